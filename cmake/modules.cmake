@@ -1,0 +1,46 @@
+# The four kinds of target of this tree. Every folder names its files and what it stands on, e.g.
+#
+#   zel_module(datafiles
+#     SOURCES store.cpp words.cpp
+#     DEPENDS kernel
+#     TESTS store_test.cpp words_test.cpp
+#     TEST_DEPENDS sample_data)
+#
+# All includes are written from the root of the tree: #include "kernel/ini.h".
+
+add_library(zel_options INTERFACE)
+target_compile_options(zel_options INTERFACE -Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor
+                                             -Werror)
+target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
+
+# A static library from the sources of one folder, with the tests that stand beside them.
+function(zel_module name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS;TESTS;TEST_DEPENDS" ${ARGN})
+  add_library(${name} STATIC ${ARG_SOURCES})
+  target_link_libraries(${name} PUBLIC zel_options Threads::Threads ${ARG_DEPENDS})
+  if(ARG_TESTS)
+    zel_test(${name}_test SOURCES ${ARG_TESTS} DEPENDS ${name} ${ARG_TEST_DEPENDS})
+  endif()
+endfunction()
+
+# A test program; each of its cases runs in a process of its own, so none sees another's state.
+function(zel_test name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS} GTest::gtest_main GTest::gmock)
+  gtest_discover_tests(${name} TEST_PREFIX "${name}." DISCOVERY_MODE PRE_TEST)
+endfunction()
+
+function(zel_program name)
+  cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
+  add_executable(${name} ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS})
+endfunction()
+
+# A fuzz target NAME_fuzz.cpp; its saved inputs stand in fuzz/inputs/NAME.
+function(zel_fuzz name)
+  cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
+  add_executable(${name}_fuzz ${name}_fuzz.cpp)
+  target_link_libraries(${name}_fuzz PRIVATE zel_options ${ARG_DEPENDS})
+  target_link_options(${name}_fuzz PRIVATE -fsanitize=fuzzer)
+endfunction()

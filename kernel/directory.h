@@ -1,0 +1,40 @@
+// Directories, their listings, drives and the parts of a path.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "kernel/types.h"
+
+// 0 when the directory exists or, with `create`, was made with its parents.
+KXStatus KXDirCheck(const char* directory, bool create);
+KXStatus KXDirRemove(const char* directory);
+
+inline constexpr uint32_t kListFiles = 1;
+inline constexpr uint32_t kListDirectories = 2;
+inline constexpr uint32_t kListHidden = 4;
+
+// A listing belongs to the calling thread; all names are read at the first call, sorted without
+// case.
+KXStatus KXDirFindFirst(const char* pattern, uint32_t kinds);
+inline KXStatus KXDirFindFirstEx(const char* pattern, uint32_t kinds) {
+  return KXDirFindFirst(pattern, kinds);
+}
+bool KXDirFindNext(char* out, size_t size = 256);
+void KXDirFindClose();
+
+// 1 removable, 2 fixed, 3 network, 4 CD-ROM, 0 unknown.
+int KXDriveType(const char* name);
+
+// Directory without a closing separator, name, and extension without its dot. An existing directory
+// is all directory, unless the program runs without file-system checks.
+KXStatus KXPathSplit(const char* full_name, std::string* directory, std::string* name,
+                     std::string* extension);
+// "C:\...\last\parts" within the width; at least the last part, cut.
+void KXPathShorten(const char* path, char* out, size_t width);
+
+namespace kernel {
+
+KXStatus ListDirectory(const char* pattern, uint32_t kinds, std::vector<std::string>* names);
+
+}  // namespace kernel

@@ -1,0 +1,105 @@
+// Files by name, with share modes that hold between programs too, and one position a handle. Reads
+// and writes are whole or fail. Threads that share a handle use KXFileReadAt.
+#pragma once
+
+#include <string>
+
+#include "kernel/date.h"
+#include "kernel/types.h"
+
+// Flags of KXFileOpen. Without a share flag a reader keeps writers out and a writer keeps everybody
+// out.
+inline constexpr uint32_t kFileRead = 0;
+inline constexpr uint32_t kFileUpdate = 0x1;  // read and write a file that exists
+inline constexpr uint32_t kFileCreate = 0x2;  // create, or empty it
+inline constexpr uint32_t kFileSequential = 0x20;
+inline constexpr uint32_t kFileWrite = 0x40;  // a name beginning "+" appends, any other replaces
+inline constexpr uint32_t kFileShareRead = 0x200000;
+inline constexpr uint32_t kFileShareAll = 0x400000;
+inline constexpr uint32_t kFileCheckDate = 0x40000000;  // see KXDataVersionText
+inline constexpr uint32_t kFileLoadSettings =
+    0x80000000;  // its settings become the kernel's current
+
+// What a data file says of itself.
+struct KXDataFileInfo {
+  std::string date_text;  // `Date` of its settings block
+  KXDate date;
+  std::string full_name;
+};
+
+// Builds a full name: "!" leads to the home, "$" to the data directory; an absolute name ignores
+// the directory; the extension is added to a name without one, "!ext" replaces the one it has.
+KXStatus KXFileMakeName(std::string* out, const char* directory, const char* name,
+                        const char* extension);
+const char* KXFileNamePart(const char* path);
+
+// On failure *handle is -1. Failures are reported with the full name, except -1010: callers look in
+// several places.
+KXStatus KXFileOpen(std::string* full_name, const char* directory, const char* name,
+                    const char* extension, uint32_t flags, KXFileHandle* handle,
+                    KXDataFileInfo* info = nullptr);
+inline KXStatus KXFileOpenEx(std::string* full_name, const char* directory, const char* name,
+                             const char* extension, uint32_t flags, KXFileHandle* handle,
+                             KXDataFileInfo* info = nullptr) {
+  return KXFileOpen(full_name, directory, name, extension, flags, handle, info);
+}
+void KXFileClose(KXFileHandle handle);
+
+bool KXFileExists(std::string* full_name, const char* directory, const char* name,
+                  const char* extension);
+bool KXFileExists(const char* directory, const char* name, const char* extension);
+KXStatus KXFileDelete(const char* name);
+
+KXStatus KXFileRead(KXFileHandle handle, void* buffer, size_t count);
+size_t KXFileReadAvail(KXFileHandle handle, void* buffer, size_t count);
+// Does not use the handle's position.
+KXStatus KXFileReadAt(KXFileHandle handle, uint64_t position, void* buffer, size_t count);
+// 1 when a line was read, cut at the size; negative at the end of the file.
+KXStatus KXFileReadLn(KXFileHandle handle, char* buffer, size_t size);
+KXStatus KXFileWrite(KXFileHandle handle, const void* buffer, size_t count);
+// Writes each line feed as CR LF.
+KXStatus KXFilePrint(KXFileHandle handle, const char* text);
+KXStatus KXFileSeek(KXFileHandle handle, uint64_t position);
+uint64_t KXFileSeekEnd(KXFileHandle handle);
+uint64_t KXFileTell(KXFileHandle handle);
+KXStatus KXFileTruncate(KXFileHandle handle);
+KXStatus KXFileSet(KXFileHandle handle, char character, size_t count);
+
+// Release date and text of the data that files opened with kFileCheckDate share; empty before the
+// first.
+const char* KXDataVersionText();
+void KXDataVersionReset();
+
+namespace kernel {
+
+// Closes the file when it goes.
+class File {
+ public:
+  File() = default;
+  explicit File(KXFileHandle handle) : handle_(handle) {}
+  ~File() { KXFileClose(handle_); }
+  File(File&& other) noexcept : handle_(other.Release()) {}
+  File& operator=(File&& other) noexcept {
+    if (this != &other) {
+      KXFileClose(handle_);
+      handle_ = other.Release();
+    }
+    return *this;
+  }
+  KXFileHandle Get() const { return handle_; }
+  explicit operator bool() const { return handle_ != -1; }
+  KXFileHandle Release() {
+    KXFileHandle handle = handle_;
+    handle_ = -1;
+    return handle;
+  }
+
+ private:
+  KXFileHandle handle_ = -1;
+};
+
+// Replaces a file as a whole: writes beside it, syncs and renames. Until that has succeeded the old
+// file stays as it is. -1016 while another program holds the file.
+KXStatus ReplaceFile(const std::string& full_name, std::string_view content);
+
+}  // namespace kernel

@@ -1,0 +1,128 @@
+// Configuration texts: [sections] of key=value lines, further lines of a value beginning with "+".
+//
+// A KXIni is a view: it shares its text with its copies and with whoever opened it, and keeps a
+// current section, a key prefix and a mode of its own. Edits made through one view are seen by all.
+// Threads read the same text safely as long as each has its own view.
+//
+// A key is looked up in the section given (none or "": the current one) and then in [KXDefault]; in
+// each first with the prefix in front, then, without a prefix or with mode 4, as it stands.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kernel/types.h"
+
+struct KXList;
+
+namespace kernel {
+class IniText;  // the shared text with its index
+}
+
+inline constexpr uint32_t kIniNoDefault = 1;  // no fall-back to KXDefault
+inline constexpr uint32_t kIniExactSections = 2;
+inline constexpr uint32_t kIniPlainKeysToo = 4;
+
+struct KXIni {
+  std::shared_ptr<kernel::IniText> text;
+  std::string section;
+  std::string prefix;
+  uint32_t mode = 0;
+  // The value last read or written, for KXIniGetNext and KXIniAddNext.
+  std::string value_section, value_key;
+  uint32_t value_line = 0;
+  // Where the enumerations stand.
+  uint32_t next_section = 0, next_key = 0;
+  std::string key_section;
+};
+
+// None as name gives an empty text that counts as present. After a failure KXIniClose is harmless.
+KXStatus KXIniOpen(KXIni& ini, const char* name);
+KXStatus KXIniRead(KXIni& ini, KXFileHandle file);
+// The settings block at the end of a data file.
+KXStatus KXFileLoadIni(KXFileHandle file, KXIni& ini);
+void KXIniClose(KXIni& ini);
+KXStatus KXIniWrite(KXIni& ini, KXFileHandle file);
+// Replaces the file as a whole or leaves it as it was.
+KXStatus KXIniSave(KXIni& ini, const char* name);
+// Gives the view a text of its own.
+KXStatus KXIniCopyText(KXIni& ini);
+
+// 1 when found; the value's first line or the default, cut at the size.
+int KXIniGetStr(KXIni& ini, const char* section, const char* key, const char* fallback, char* out,
+                size_t size);
+// The next line of the value last read, without its "+"; 0 when there is none.
+int KXIniGetNext(KXIni& ini, char* out, size_t size);
+int32_t KXIniGetLong(KXIni& ini, const char* section, const char* key, int32_t fallback);
+bool KXIniGetBool(KXIni& ini, const char* section, const char* key, bool fallback);
+// Warns in the log about a value that is neither true nor false and gives the default.
+bool KXIniGetBoolChecked(KXIni& ini, const char* section, const char* key, bool fallback);
+// Adds every part of every line of the value to the list.
+KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
+                      char delimiter);
+
+uint32_t KXIniSetMode(KXIni& ini, uint32_t bits);
+void KXIniSetKeyPrefix(KXIni& ini, const char* prefix);
+const char* KXIniKeyPrefix(const KXIni& ini);
+
+// Replaces a value with all its lines; none as value deletes it.
+KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const char* value);
+KXStatus KXIniSetLong(KXIni& ini, const char* section, const char* key, int32_t value);
+KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool value);
+// One more line behind the value last read or written.
+KXStatus KXIniAddNext(KXIni& ini, const char* text);
+KXStatus KXIniAddSection(KXIni& ini, const char* name, const char* text);
+void KXIniDeleteSection(KXIni& ini, const char* name);
+// The section's lines, each ended by a line feed, in kernel memory; null when there is no such
+// section.
+char* KXIniGetSectionText(KXIni& ini, const char* name);
+bool KXIniHasSection(KXIni& ini, const char* name);
+bool KXIniNextSection(KXIni& ini, bool restart, char* out, size_t size);
+bool KXIniNextKey(KXIni& ini, bool restart, char* out, size_t size);
+void KXIniCurrentSection(KXIni& ini, const char* section);
+void KXIniCurrentSection(const KXIni& ini, char* out, size_t size);
+
+void KXIniPushEnvEx(KXIni& save, KXIni& ini, bool clear);
+void KXIniPopEnvEx(const KXIni& save, KXIni& ini);
+
+// The kernel's own configuration: a stack of loaded texts whose top serves every call below.
+// Prefix, mode and position are process-wide: for several calls in a row take a view with
+// KXIniPushEnv.
+KXStatus KXKernelIniOpen(const char* name);
+void KXKernelIniClose();
+KXStatus KXKernelIniSave(const char* name);
+void KXIniPushEnv(KXIni& save, bool clear = false);
+void KXIniPopEnv(const KXIni& save);
+int KXKernelIniGetStr(const char* section, const char* key, const char* fallback, char* out,
+                      size_t size);
+int32_t KXKernelIniGetLong(const char* section, const char* key, int32_t fallback);
+bool KXKernelIniGetBool(const char* section, const char* key, bool fallback);
+int KXKernelIniGetNext(char* out, size_t size);
+KXStatus KXKernelIniSetStr(const char* section, const char* key, const char* value);
+KXStatus KXKernelIniSetLong(const char* section, const char* key, int32_t value);
+KXStatus KXKernelIniSetBool(const char* section, const char* key, bool value);
+KXStatus KXKernelIniAddNext(const char* text);
+bool KXKernelIniHasSection(const char* name);
+bool KXKernelIniNextSection(bool restart, char* out, size_t size);
+bool KXKernelIniNextKey(bool restart, char* out, size_t size);
+uint32_t KXKernelIniSetMode(uint32_t bits);
+void KXKernelIniSetKeyPrefix(const char* prefix);
+
+namespace kernel {
+
+// A view on a text given as it is: for settings that arrive by message and for tests.
+KXIni IniFromText(std::string_view text);
+// The whole text, lines ended by a line feed.
+std::string IniToText(const KXIni& ini);
+
+// The first line of a value of any length, and whether the key is there.
+std::string IniValue(KXIni& ini, const char* section, const char* key,
+                     std::string_view fallback = {}, bool* found = nullptr);
+// All lines of a value; empty when the key is absent.
+std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* key);
+std::vector<std::string> IniSections(const KXIni& ini);
+std::vector<std::string> IniKeys(const KXIni& ini, const char* section);
+
+}  // namespace kernel

@@ -1,0 +1,68 @@
+// Memory that crosses a module's boundary, its statistics, and the failures that tests inject.
+// Inside a module use standard containers. The allocator reports nothing: callers name what they
+// could not get.
+#pragma once
+
+#include <memory>
+
+#include "kernel/types.h"
+
+inline constexpr uint32_t kZeroFill = 1;
+
+void* KXMemAlloc(uint32_t flags, size_t size);
+// Null allocates. The contents stay; after a failure the old block is unchanged.
+void* KXMemRealloc(void* block, uint32_t flags, size_t size);
+void KXMemFree(void* block);
+
+// The two paths behind KXMemAlloc; a block goes back to the path that made it.
+void* KXPlainAlloc(uint32_t flags, size_t size);
+void KXPlainFree(void* block);
+struct KXPool;
+KXPool* KXPoolForSize(size_t size);
+void* KXPoolAlloc(KXPool* pool, uint32_t flags);
+void KXPoolFree(KXPool* pool, void* block);
+
+struct KXMemoryStats {
+  uint64_t allocations;
+  int64_t limit;  // -1: none
+  uint64_t in_use;
+  uint64_t pooled_data_used, pooled_data_free;
+  uint64_t pooled_blocks_used, pooled_blocks_free;
+};
+void KXMemStats(KXMemoryStats* stats);
+uint64_t KXMemBlockCount();
+
+// One kind of failure that can be injected: every `dwChance`-th question on average answers "fail".
+struct tagSTRESSINFO {
+  const char* psName;
+  uint32_t dwChance;
+};
+extern tagSTRESSINFO gtStressMemAlloc, gtStressMemLock, gtStressFileOpen, gtStressFileRead,
+    gtStressFileWrite;
+extern uint32_t gdwStressSeed;
+extern uint16_t gwStressLevel;  // 0 while failures are injected
+bool KXStressFailure(tagSTRESSINFO& record);
+// Called by the kernel's start and last stop; reads the Stress settings of the kernel's
+// configuration.
+void KXStressBegin();
+void KXStressEnd();
+
+namespace kernel {
+
+struct MemFree {
+  void operator()(void* block) const { KXMemFree(block); }
+};
+// A block of kernel memory with an owner.
+template <typename T>
+using Block = std::unique_ptr<T, MemFree>;
+
+// Keeps failures from being injected in a scope that must not fail.
+class NoStress {
+ public:
+  NoStress();
+  ~NoStress();
+  NoStress(const NoStress&) = delete;
+  NoStress& operator=(const NoStress&) = delete;
+};
+
+}  // namespace kernel

@@ -1,0 +1,24 @@
+// Libraries loaded by name and programs started without a shell. Neither ever comes from the
+// current directory.
+#pragma once
+
+#include <sys/types.h>
+
+#include "kernel/types.h"
+
+// False, with -1091 reported, when it cannot be loaded. "usps4cb32.dll" finds usps4cb32.so; a name
+// with a directory is loaded from there only.
+bool KXLoadLibrary(const char* name, void** handle);
+void* KXLibraryBind(void* handle, const char* function);
+void KXLibraryFree(void* handle);
+
+struct tagTASKINFO {
+  int bActive;
+  pid_t hProcess;
+};
+// The arguments are split like a command line. Does not wait for the program.
+KXStatus KXTaskCreate(const char* program, const char* arguments, tagTASKINFO* task);
+inline KXStatus KXRunProgram(const char* program, const char* arguments, tagTASKINFO* task) {
+  return KXTaskCreate(program, arguments, task);
+}
+int KXTaskActive(tagTASKINFO* task);

@@ -1,0 +1,87 @@
+// Single-byte texts: bounded copies, tokens, matching, numbers and the check sum of files and
+// frames. Sizes count the closing NUL; a text that does not fit is cut; a size of 0 writes nothing;
+// a null source is an empty text. Letters are compared through the tables of characters.h, never by
+// the C library's locale.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kernel/types.h"
+
+// Copies and returns the address of the copy's NUL. For KXStrCat the size is that of the whole
+// buffer.
+char* KXStrCopy(char* out, const char* source, size_t size);
+char* KXStrCat(char* out, const char* source, size_t size);
+// Without leading and trailing white space; out may be the source.
+char* KXStrTrimCopy(char* out, const char* source, size_t size = SIZE_MAX);
+
+char* KXStrToUpper(char* text);
+char* KXStrToLower(char* text);
+char* KXStrToUpper(char* out, const char* source);
+char* KXStrToLower(char* out, const char* source);
+
+// Copies the next token and returns what follows it, or null after the last one, which is copied
+// all the same: loop on the token, not on the result. A blank as delimiter stands for any white
+// space.
+const char* KXStrToken(char* out, const char* source, size_t size, char delimiter);
+size_t KXStrCountChar(const char* text, char character);
+
+// True for texts that begin with 1, T, Y or On after blanks.
+bool KXStrIsTrue(const char* text);
+
+const char* KXStrFindNoCase(const char* text, const char* part);
+
+// Whether the whole text fits the pattern: * any run, ? any one character, letters without case.
+bool KXStrMatch(const char* pattern, const char* text);
+bool KXHasWildcards(const char* name);
+
+// First place of the pattern in the text; *match is null when there is none.
+KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length, const char** match);
+
+// Comparisons by base letter without case; KXStrCollate is 0 only for equal bytes.
+int KXStrCompareFold(const char* a, const char* b);
+int KXStrCompareFoldN(const char* a, const char* b, size_t n);
+int KXStrCollate(const char* a, const char* b);
+int KXStrCollateN(const char* a, const char* b, size_t n);
+
+// Reads [+-] digits, 0x and hexadecimal digits, or a character in quotes; values wrap at 32 bits.
+// *end is the first character behind the number, or the text itself when there is none.
+int32_t KXStrToLong(const char* text, const char** end = nullptr);
+// The same, and *end then passes blanks and one of , / :
+int32_t KXStrToLongSep(const char* text, const char** end = nullptr);
+
+// Reflected CRC-32 (0xEDB88320) continued from `start`, without a final inversion. The usual CRC-32
+// of a file starts at 0xFFFFFFFF and inverts the result.
+uint32_t KXCrc32Update(uint32_t start, const void* bytes, size_t length);
+
+namespace kernel {
+
+// Helpers for texts held in strings. Views without a copy where the type says so.
+std::string_view Trim(std::string_view text);
+std::string Upper(std::string_view text);
+std::string Lower(std::string_view text);
+bool EqualNoCase(std::string_view a, std::string_view b);
+int CompareNoCase(std::string_view a, std::string_view b);
+bool StartsWithNoCase(std::string_view text, std::string_view start);
+bool IsTrue(std::string_view text);
+int32_t ToLong(std::string_view text);
+// Parts between delimiters, trimmed; an empty text has no parts.
+std::vector<std::string_view> Split(std::string_view text, char delimiter);
+// Like printf, into a string.
+[[gnu::format(printf, 1, 2)]] std::string Format(const char* format, ...);
+// The usual CRC-32 of a whole block.
+uint32_t Crc32(const void* bytes, size_t length);
+
+// For maps keyed by names whose case does not matter.
+struct HashNoCase {
+  using is_transparent = void;
+  size_t operator()(std::string_view text) const;
+};
+struct SameNoCase {
+  using is_transparent = void;
+  bool operator()(std::string_view a, std::string_view b) const { return EqualNoCase(a, b); }
+};
+
+}  // namespace kernel
