@@ -3,7 +3,7 @@
 // newest first, without any lock, so a handler may link and unlink nodes.
 #pragma once
 
-#include <algorithm>
+#include <mutex>
 #include <type_traits>
 #include <vector>
 
@@ -18,6 +18,7 @@ KXLock& KXChainLock();
 template <typename Handler>
 struct KXHookNode {
   Handler handler = nullptr;
+  KXHookNode* next = nullptr;
 };
 
 template <typename Handler>
@@ -27,28 +28,35 @@ class KXHookChain {
   std::vector<Handler> Handlers() const {
     std::lock_guard guard(KXChainLock());
     std::vector<Handler> handlers;
-    for (const KXHookNode<Handler>* node : nodes_) handlers.push_back(node->handler);
+    for (const auto* node = first_; node != nullptr; node = node->next) {
+      handlers.push_back(node->handler);
+    }
     return handlers;
   }
   // Links the node at the front; one that is linked already only gets the new handler; none unlinks
   // it.
   void Register(KXHookNode<Handler>& node, Handler handler) {
     std::lock_guard guard(KXChainLock());
-    auto place = std::find(nodes_.begin(), nodes_.end(), &node);
+    KXHookNode<Handler>** place = &first_;
+    while (*place != nullptr && *place != &node) place = &(*place)->next;
+    const bool linked = *place != nullptr;
     if (handler == nullptr) {
-      if (place != nodes_.end()) nodes_.erase(place);
-    } else if (place == nodes_.end()) {
-      nodes_.insert(nodes_.begin(), &node);
+      if (linked) *place = node.next;
+    } else if (!linked) {
+      node.next = first_;
+      first_ = &node;
     }
     node.handler = handler;
   }
 
  private:
-  std::vector<KXHookNode<Handler>*> nodes_;
+  KXHookNode<Handler>* first_ = nullptr;
 };
 
-using KXTextHandler = const char* (*)(KXStatus code, uint16_t language);  // null: not mine
-using KXLevelHandler = uint16_t (*)(KXStatus code);                       // 0: no opinion
+// The text of a code, or null for one of another module. It must stay valid: a constant, or a
+// buffer of the thread.
+using KXTextHandler = const char* (*)(KXStatus code, uint16_t language);
+using KXLevelHandler = uint16_t (*)(KXStatus code);  // 0: no opinion
 using KXLanguageHandler = void (*)();
 using KXStopHandler = KXStatus (*)(int notice);  // 1: the kernel is stopping
 using KXSystemInfoHandler = void (*)(KXList* lines);
@@ -64,4 +72,11 @@ KXStatus KXHookRegister(KXHookChain<Handler>& chain, KXHookNode<Handler>& node,
                         std::type_identity_t<Handler> handler) {
   chain.Register(node, handler);
   return 0;
+}
+// The same while a lock of the caller is held.
+template <typename Handler>
+KXStatus KXHookRegisterLocked(KXHookChain<Handler>& chain, KXHookNode<Handler>& node,
+                              std::type_identity_t<Handler> handler, KXLock& lock) {
+  std::lock_guard guard(lock);
+  return KXHookRegister(chain, node, handler);
 }

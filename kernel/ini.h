@@ -93,6 +93,7 @@ void KXIniPopEnvEx(const KXIni& save, KXIni& ini);
 KXStatus KXKernelIniOpen(const char* name);
 void KXKernelIniClose();
 KXStatus KXKernelIniSave(const char* name);
+void KXKernelIniReset();  // drops every text: the kernel has stopped
 void KXIniPushEnv(KXIni& save, bool clear = false);
 void KXIniPopEnv(const KXIni& save);
 int KXKernelIniGetStr(const char* section, const char* key, const char* fallback, char* out,

@@ -27,7 +27,9 @@ struct KXLogSettings {
 KXStatus KXLogOpen(const KXLogSettings& settings);
 void KXLogClose();
 bool KXLogErrors();
-void KXLogFlushForExit();  // passes a lock that a dying thread holds
+// The last words of a dying process, and everything written before them, reach the file, whoever
+// holds the log's lock.
+void KXLogFlushForExit(const char* text = nullptr);
 
 // Components of the component log.
 enum KXComponent : uint32_t {

@@ -61,6 +61,7 @@ const char* KXKernelIniFile();
 const char* KXKernelSection();   // KXDefault when the file has no section of the run-time name
 const char* KXRunTimeSection();  // as named
 const char* KXDefaultSection();
+const char* KXBuildDatePicture();  // the setting BuildDate
 uint16_t AppTraceLevel();
 void KXGenReadTraceLevel(struct KXIni& ini);
 void KXSetAppTraceLevel(uint16_t level);

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "kernel/types.h"
 
@@ -57,3 +58,25 @@ class KXLock {
 // A KXLock is ready from the start; these remain for callers that make and delete theirs.
 inline void KXLockInit(KXLock&) {}
 inline void KXLockDelete(KXLock&) {}
+
+namespace kernel {
+
+// The number by which logs, the system and debuggers know a thread.
+uint32_t ThreadId();
+// The attached threads other than the caller.
+std::vector<uint32_t> ThreadsActive();
+
+// While it lives, the kernel's last stop does not wait for the calling thread, attached or not: the
+// thread itself waits for the end of that stop.
+class ThreadSteppedAside {
+ public:
+  ThreadSteppedAside();
+  ~ThreadSteppedAside();
+  ThreadSteppedAside(const ThreadSteppedAside&) = delete;
+  ThreadSteppedAside& operator=(const ThreadSteppedAside&) = delete;
+
+ private:
+  bool was_active_;
+};
+
+}  // namespace kernel
