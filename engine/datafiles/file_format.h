@@ -8,10 +8,10 @@
 // kernel/settings_block.h. Sections start at multiples of 64 and do not overlap; unknown ones are
 // ignored.
 //
-// Positions. The root is 0; every other node has the number of its place in a depth-first walk, so
-// the nodes below p are exactly p+1 to end(p)-1. Base nodes are 0 to N-1, N being the position
-// limit. An .ads numbers its own nodes from N upward and names base nodes by their positions below
-// N. The top bit of a position is never set.
+// Positions (and kNoMember below) are those of element_data.h. The root is 0; every other node has
+// the number of its place in a depth-first walk, so the nodes below p are exactly p+1 to end(p)-1.
+// Base nodes are 0 to N-1, N being the position limit. An .ads numbers its own nodes from N upward
+// and names base nodes by their positions below N. The top bit of a position is never set.
 //
 // Section  Entry        Content
 // NODE     NodeEntry    .dts, .ads: one per node, in order of positions
@@ -94,9 +94,6 @@ struct SectionEntry {
 };
 static_assert(sizeof(SectionEntry) == 32);
 
-inline constexpr uint32_t kNoPosition = 0xFFFFFFFF;
-inline constexpr uint32_t kPositionMark = 0x80000000;  // free for callers' own use
-inline constexpr uint32_t kNoMember = 0xFFFFFFFF;
 inline constexpr uint8_t kRootObject = 255;
 
 struct NodeEntry {
