@@ -47,6 +47,8 @@ int KXLocaleCompare(const KXLocale* locale, int level, const char* a, const char
 
 namespace kernel {
 
+extern const KXCharTable kFoldUpper;  // the base letter's upper case: equal for what compares equal
+
 inline uint8_t CharClass(char c) { return KXCharClassTable[static_cast<uint8_t>(c)]; }
 inline bool IsSpace(char c) { return (CharClass(c) & kCharSpace) != 0; }
 inline bool IsDigit(char c) { return c >= '0' && c <= '9'; }
@@ -57,9 +59,7 @@ inline bool IsAnyLetter(char c) {
 }
 inline char ToUpper(char c) { return static_cast<char>(KXCharUpperTable[static_cast<uint8_t>(c)]); }
 inline char ToLower(char c) { return static_cast<char>(KXLowerCaseTable[static_cast<uint8_t>(c)]); }
-inline char FoldUpper(char c) {
-  return static_cast<char>(KXCharUpperTable[KXCharFoldTable[static_cast<uint8_t>(c)]]);
-}
+inline char FoldUpper(char c) { return static_cast<char>(kFoldUpper[static_cast<uint8_t>(c)]); }
 
 std::string Fold(uint32_t options, uint16_t language, std::string_view text);
 

@@ -3,6 +3,7 @@
 // could not get.
 #pragma once
 
+#include <atomic>
 #include <memory>
 
 #include "kernel/types.h"
@@ -32,18 +33,19 @@ struct KXMemoryStats {
 void KXMemStats(KXMemoryStats* stats);
 uint64_t KXMemBlockCount();
 
-// One kind of failure that can be injected: every `dwChance`-th question on average answers "fail".
+// One kind of failure that can be injected: one question in `dwChance` answers "fail", none while
+// it is 0. What asks: memory.cpp and file.cpp.
 struct tagSTRESSINFO {
   const char* psName;
-  uint32_t dwChance;
+  std::atomic<uint32_t> dwChance = 0;
 };
 extern tagSTRESSINFO gtStressMemAlloc, gtStressMemLock, gtStressFileOpen, gtStressFileRead,
     gtStressFileWrite;
-extern uint32_t gdwStressSeed;
-extern uint16_t gwStressLevel;  // 0 while failures are injected
+extern std::atomic<uint32_t> gdwStressSeed;
+extern std::atomic<uint16_t> gwStressLevel;  // 0 while failures are injected
 bool KXStressFailure(tagSTRESSINFO& record);
 // Called by the kernel's start and last stop; reads the Stress settings of the kernel's
-// configuration.
+// configuration, which count only with kStartStress.
 void KXStressBegin();
 void KXStressEnd();
 
@@ -63,6 +65,9 @@ class NoStress {
   ~NoStress();
   NoStress(const NoStress&) = delete;
   NoStress& operator=(const NoStress&) = delete;
+
+ private:
+  bool raised_;
 };
 
 }  // namespace kernel

@@ -1,0 +1,296 @@
+#include "kernel/text.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdarg>
+#include <cstdio>
+#include <cstring>
+
+#include "kernel/characters.h"
+
+namespace {
+
+const char* OrEmpty(const char* text) { return text != nullptr ? text : ""; }
+
+const char* SkipSpace(const char* text) {
+  while (kernel::IsSpace(*text)) ++text;
+  return text;
+}
+
+// Copies as much as fits; the parts may overlap.
+char* CopyBounded(char* out, std::string_view source, size_t size) {
+  if (size == 0) return out;
+  size_t length = std::min(source.size(), size - 1);
+  std::memmove(out, source.data(), length);
+  out[length] = 0;
+  return out + length;
+}
+
+char* MapText(const KXCharTable& table, char* out, const char* source) {
+  source = OrEmpty(source);
+  char* place = out;
+  do {
+    *place++ = static_cast<char>(table[static_cast<uint8_t>(*source)]);
+  } while (*source++ != 0);
+  return out;
+}
+
+}  // namespace
+
+char* KXStrCopy(char* out, const char* source, size_t size) {
+  if (size == 0) return out;
+  source = OrEmpty(source);
+  return CopyBounded(out, {source, strnlen(source, size)}, size);
+}
+
+char* KXStrCat(char* out, const char* source, size_t size) {
+  size_t used = strnlen(out, size);
+  if (used == size) return out + used;  // no room, not even for a NUL
+  return KXStrCopy(out + used, source, size - used);
+}
+
+char* KXStrTrimCopy(char* out, const char* source, size_t size) {
+  return CopyBounded(out, kernel::Trim(OrEmpty(source)), size);
+}
+
+char* KXStrToUpper(char* text) { return MapText(KXCharUpperTable, text, text); }
+char* KXStrToLower(char* text) { return MapText(KXLowerCaseTable, text, text); }
+char* KXStrToUpper(char* out, const char* source) { return MapText(KXCharUpperTable, out, source); }
+char* KXStrToLower(char* out, const char* source) { return MapText(KXLowerCaseTable, out, source); }
+
+const char* KXStrToken(char* out, const char* source, size_t size, char delimiter) {
+  source = OrEmpty(source);
+  if (delimiter != ' ') {
+    const char* end = std::strchr(source, delimiter);
+    CopyBounded(out, end != nullptr ? std::string_view(source, end) : source, size);
+    return end != nullptr && *end != 0 ? end + 1 : nullptr;
+  }
+  const char* start = SkipSpace(source);
+  const char* end = start;
+  while (*end != 0 && !kernel::IsSpace(*end)) ++end;
+  const char* rest = SkipSpace(end);
+  CopyBounded(out, {start, end}, size);
+  return *rest != 0 ? rest : nullptr;
+}
+
+size_t KXStrCountChar(const char* text, char character) {
+  std::string_view whole = OrEmpty(text);
+  return static_cast<size_t>(std::count(whole.begin(), whole.end(), character));
+}
+
+bool KXStrIsTrue(const char* text) { return kernel::IsTrue(OrEmpty(text)); }
+
+const char* KXStrFindNoCase(const char* text, const char* part) {
+  std::string_view whole = OrEmpty(text), sought = OrEmpty(part);
+  auto same = [](char a, char b) { return kernel::ToLower(a) == kernel::ToLower(b); };
+  auto place = std::search(whole.begin(), whole.end(), sought.begin(), sought.end(), same);
+  return place != whole.end() || sought.empty() ? whole.data() + (place - whole.begin()) : nullptr;
+}
+
+bool KXStrMatch(const char* pattern, const char* text) {
+  pattern = OrEmpty(pattern);
+  text = OrEmpty(text);
+  // Where to go on after a mismatch: the last star takes one character more.
+  const char* after_star = nullptr;
+  const char* retry = nullptr;
+  while (*text != 0) {
+    if (*pattern == '*') {
+      after_star = ++pattern;
+      retry = text;
+    } else if (*pattern == '?' || (kernel::ToUpper(*pattern) == kernel::ToUpper(*text))) {
+      ++pattern;
+      ++text;
+    } else if (after_star != nullptr) {
+      pattern = after_star;
+      text = ++retry;
+    } else {
+      return false;
+    }
+  }
+  while (*pattern == '*') ++pattern;
+  return *pattern == 0;
+}
+
+bool KXHasWildcards(const char* name) { return std::strpbrk(OrEmpty(name), "*?") != nullptr; }
+
+KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length, const char** match) {
+  // Linear in the worst case too, and needs no table.
+  *match = static_cast<const char*>(memmem(text, length, pattern, std::strlen(pattern)));
+  return 0;
+}
+
+int KXStrCompareFoldN(const char* a, const char* b, size_t n) {
+  for (size_t i = 0; i < n; ++i) {
+    int difference = static_cast<uint8_t>(kernel::FoldUpper(a[i])) -
+                     static_cast<uint8_t>(kernel::FoldUpper(b[i]));
+    if (difference != 0 || a[i] == 0) return difference;
+  }
+  return 0;
+}
+
+int KXStrCompareFold(const char* a, const char* b) { return KXStrCompareFoldN(a, b, SIZE_MAX); }
+
+int KXStrCollateN(const char* a, const char* b, size_t n) {
+  int order = KXStrCompareFoldN(a, b, n);
+  return order != 0 ? order : std::strncmp(OrEmpty(a), OrEmpty(b), n);
+}
+
+int KXStrCollate(const char* a, const char* b) { return KXStrCollateN(a, b, SIZE_MAX); }
+
+namespace {
+
+// Value of a digit in any base up to 16; 16 for all else.
+uint32_t DigitValue(char c) {
+  if (kernel::IsDigit(c)) return static_cast<uint32_t>(c - '0');
+  char upper = kernel::ToUpper(c);
+  return upper >= 'A' && upper <= 'F' ? static_cast<uint32_t>(upper - 'A' + 10) : 16;
+}
+
+}  // namespace
+
+int32_t KXStrToLong(const char* text, const char** end) {
+  text = OrEmpty(text);
+  if (end != nullptr) *end = text;
+  const char* place = SkipSpace(text);
+  bool negative = *place == '-';
+  if (*place == '-' || *place == '+') ++place;
+
+  uint32_t value = 0;
+  if ((*place == '\'' || *place == '"') && place[1] != 0 && place[2] == *place) {
+    value = static_cast<uint8_t>(place[1]);
+    place += 3;
+  } else {
+    bool hexadecimal = place[0] == '0' && (place[1] | 0x20) == 'x' && DigitValue(place[2]) < 16;
+    uint32_t base = hexadecimal ? 16 : 10;
+    if (hexadecimal) place += 2;
+    if (DigitValue(*place) >= base) return 0;
+    for (; DigitValue(*place) < base; ++place) value = value * base + DigitValue(*place);
+  }
+  if (end != nullptr) *end = place;
+  return static_cast<int32_t>(negative ? 0 - value : value);
+}
+
+int32_t KXStrToLongSep(const char* text, const char** end) {
+  const char* place = nullptr;
+  int32_t value = KXStrToLong(text, &place);
+  place = SkipSpace(place);
+  if (*place == ',' || *place == '/' || *place == ':') place = SkipSpace(place + 1);
+  if (end != nullptr) *end = place;
+  return value;
+}
+
+namespace {
+
+// Table k gives the check sum of a byte followed by k zero bytes, so that eight bytes go at once.
+constexpr auto kCrcTables = [] {
+  std::array<std::array<uint32_t, 256>, 8> tables{};
+  for (uint32_t byte = 0; byte < 256; ++byte) {
+    uint32_t sum = byte;
+    for (int bit = 0; bit < 8; ++bit) sum = sum >> 1 ^ (sum & 1 ? 0xEDB88320 : 0);
+    tables[0][byte] = sum;
+  }
+  for (size_t k = 1; k < 8; ++k) {
+    for (size_t byte = 0; byte < 256; ++byte) {
+      uint32_t sum = tables[k - 1][byte];
+      tables[k][byte] = sum >> 8 ^ tables[0][sum & 0xFF];
+    }
+  }
+  return tables;
+}();
+
+}  // namespace
+
+uint32_t KXCrc32Update(uint32_t start, const void* bytes, size_t length) {
+  const auto* next = static_cast<const uint8_t*>(bytes);
+  uint32_t sum = start;
+  for (; length >= 8; length -= 8, next += 8) {
+    uint32_t folded = 0;
+    for (size_t i = 0; i < 4; ++i) {
+      folded ^=
+          kCrcTables[7 - i][(sum >> (8 * i) & 0xFF) ^ next[i]] ^ kCrcTables[3 - i][next[4 + i]];
+    }
+    sum = folded;
+  }
+  for (; length > 0; --length) sum = sum >> 8 ^ kCrcTables[0][(sum & 0xFF) ^ *next++];
+  return sum;
+}
+
+namespace kernel {
+
+std::string_view Trim(std::string_view text) {
+  while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
+  while (!text.empty() && IsSpace(text.back())) text.remove_suffix(1);
+  return text;
+}
+
+std::string Upper(std::string_view text) {
+  std::string out(text);
+  for (char& c : out) c = ToUpper(c);
+  return out;
+}
+
+std::string Lower(std::string_view text) {
+  std::string out(text);
+  for (char& c : out) c = ToLower(c);
+  return out;
+}
+
+bool EqualNoCase(std::string_view a, std::string_view b) {
+  return a.size() == b.size() && CompareNoCase(a, b) == 0;
+}
+
+int CompareNoCase(std::string_view a, std::string_view b) {
+  size_t shared = std::min(a.size(), b.size());
+  for (size_t i = 0; i < shared; ++i) {
+    int difference = static_cast<uint8_t>(ToUpper(a[i])) - static_cast<uint8_t>(ToUpper(b[i]));
+    if (difference != 0) return difference;
+  }
+  return (a.size() > b.size()) - (a.size() < b.size());
+}
+
+bool StartsWithNoCase(std::string_view text, std::string_view start) {
+  return EqualNoCase(text.substr(0, start.size()), start);
+}
+
+bool IsTrue(std::string_view text) {
+  text = Trim(text);
+  return !text.empty() && (text.front() == '1' || ToUpper(text.front()) == 'T' ||
+                           ToUpper(text.front()) == 'Y' || StartsWithNoCase(text, "On"));
+}
+
+int32_t ToLong(std::string_view text) { return KXStrToLong(std::string(text).c_str()); }
+
+std::vector<std::string_view> Split(std::string_view text, char delimiter) {
+  std::vector<std::string_view> parts;
+  if (text.empty()) return parts;
+  while (true) {
+    size_t end = text.find(delimiter);
+    parts.push_back(Trim(text.substr(0, end)));
+    if (end == std::string_view::npos) return parts;
+    text.remove_prefix(end + 1);
+  }
+}
+
+std::string Format(const char* format, ...) {
+  va_list arguments, again;
+  va_start(arguments, format);
+  va_copy(again, arguments);
+  int length = std::vsnprintf(nullptr, 0, format, arguments);
+  va_end(arguments);
+  std::string text(length > 0 ? static_cast<size_t>(length) : 0, '\0');
+  std::vsnprintf(text.data(), text.size() + 1, format, again);
+  va_end(again);
+  return text;
+}
+
+uint32_t Crc32(const void* bytes, size_t length) {
+  return ~KXCrc32Update(0xFFFFFFFF, bytes, length);
+}
+
+size_t HashNoCase::operator()(std::string_view text) const {
+  uint64_t hash = 0xCBF29CE484222325;  // FNV-1a
+  for (char c : text) hash = (hash ^ static_cast<uint8_t>(ToUpper(c))) * 0x100000001B3;
+  return static_cast<size_t>(hash);
+}
+
+}  // namespace kernel
