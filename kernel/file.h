@@ -14,6 +14,7 @@ inline constexpr uint32_t kFileUpdate = 0x1;  // read and write a file that exis
 inline constexpr uint32_t kFileCreate = 0x2;  // create, or empty it
 inline constexpr uint32_t kFileSequential = 0x20;
 inline constexpr uint32_t kFileWrite = 0x40;  // a name beginning "+" appends, any other replaces
+inline constexpr uint32_t kFileOwnerOnly = 0x1000;  // nobody else may open a file made by this call
 inline constexpr uint32_t kFileShareRead = 0x200000;
 inline constexpr uint32_t kFileShareAll = 0x400000;
 inline constexpr uint32_t kFileCheckDate = 0x40000000;  // see KXDataVersionText

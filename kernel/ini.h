@@ -30,15 +30,24 @@ struct KXIni {
   std::string section;
   std::string prefix;
   uint32_t mode = 0;
-  // The value last read or written, for KXIniGetNext and KXIniAddNext.
+  // The value last read or written and how many of its further lines were given out. Places are
+  // kept by name, so edits through another view cannot make them point elsewhere.
   std::string value_section, value_key;
   uint32_t value_line = 0;
-  // Where the enumerations stand.
-  uint32_t next_section = 0, next_key = 0;
+  // Where an enumeration stands: the name given last, and its position should it be deleted.
+  struct Place {
+    std::string name;
+    uint32_t position = 0;
+  };
+  Place next_section, next_key;
   std::string key_section;
+  // Only in states taken by KXIniPushEnv from a file that KXKernelIniOpen had loaded.
+  std::string kernel_file;
+  uint32_t kernel_uses = 0;
 };
 
-// None as name gives an empty text that counts as present. After a failure KXIniClose is harmless.
+// A name without a directory is looked for in the current, the home and the program directory. None
+// as name gives an empty text that counts as present. After a failure KXIniClose is harmless.
 KXStatus KXIniOpen(KXIni& ini, const char* name);
 KXStatus KXIniRead(KXIni& ini, KXFileHandle file);
 // The settings block at the end of a data file.
@@ -112,6 +121,13 @@ uint32_t KXKernelIniSetMode(uint32_t bits);
 void KXKernelIniSetKeyPrefix(const char* prefix);
 
 namespace kernel {
+
+// The full name under which KXIniOpen finds a file and KXIniSave writes it; that of the current
+// directory when there is none yet.
+std::string IniFileName(const char* name);
+// Makes a text the top of the kernel's configuration, as KXKernelIniOpen does with the named file;
+// KXKernelIniClose drops it. For texts that do not come from an ini file, or not yet.
+void KernelIniPush(KXIni ini, std::string_view full_name);
 
 // A view on a text given as it is: for settings that arrive by message and for tests.
 KXIni IniFromText(std::string_view text);
