@@ -93,17 +93,23 @@ KXStatus KXGenRegister();
 //   KXAllocating what("Failed to allocate instance");
 class KXAllocating {
  public:
-  explicit KXAllocating(const char* what);
+  explicit KXAllocating(const char* what);  // a constant
   ~KXAllocating();
   KXAllocating(const KXAllocating&) = delete;
   KXAllocating& operator=(const KXAllocating&) = delete;
 
  private:
-  const char* previous_;
+  const char* what_;
   int exceptions_;
 };
 
 namespace kernel {
+
+// Hands the text to the message hook; without one to standard error.
+void ShowMessage(const char* text);
+// Back to the flags and the last code of a new thread. The history stays until the thread ends:
+// outside callers attach and detach in every call and ask for it afterwards.
+void ResetThreadErrors();
 
 // Reports -1001 with the innermost KXAllocating text that the exception passed.
 KXStatus ReportOutOfMemory();
