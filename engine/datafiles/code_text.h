@@ -1,0 +1,33 @@
+// The short code of an address that some countries print or scan (delivery point suffix, delivery
+// point identifier), kept as ancillary bytes of its level.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "engine/datafiles/element_data.h"
+
+inline constexpr KXStatus kNoCodeText = -2419;
+inline constexpr KXStatus kHasAncillary = -2420;
+inline constexpr KXStatus kSchemeNotServed = -2421;
+
+enum class LL2CodeScheme : int16_t {
+  kNone = -1,
+  kIdentifier = 0,  // Australia: kind letter and 8 digits
+  kSuffix = 1,      // United Kingdom: "1A"
+  kNumeric = 2,     // a number of 1 to 8 bytes
+  kSuffixAndNumber = 3,
+};
+inline constexpr uint16_t kWholeCode = 0xFFFF;
+
+// Writes the code of the deepest level that has one, cut to the buffer. Variants are parts of a
+// code: kIdentifier 0 the digits, 1 the letter; kSuffixAndNumber 0 the suffix, 1 the number.
+// `parameter` is the number of bytes of a kNumeric code, 0 for all there are. -2419, which is not
+// reported, and an empty text when the address has no code.
+KXStatus LL2CodeText(const LL2Data& data, LL2CodeScheme scheme, uint16_t variant,
+                     uint32_t parameter, std::span<char> buffer);
+
+// Sets the ancillary bytes of a level from a code; codes for the members of a range are separated
+// by 0x01. -2419 when the text does not fit the scheme, -2420 when the level has such bytes.
+KXStatus LL2AncillaryFromCode(LL2Level& level, std::string_view code, LL2CodeScheme scheme,
+                              uint32_t parameter);

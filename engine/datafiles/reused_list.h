@@ -1,0 +1,68 @@
+// A list whose removed entries keep their memory for the next ones: a record that is filled again
+// and again allocates nothing once it has grown. Entries need a Clear() that makes them as new.
+#pragma once
+
+#include <algorithm>
+#include <span>
+#include <utility>
+#include <vector>
+
+namespace datafiles {
+
+template <typename T>
+class ReusedList {
+ public:
+  ReusedList() = default;
+  ReusedList(const ReusedList& other) : slots_(other.begin(), other.end()), size_(other.size_) {}
+  ReusedList(ReusedList&& other) noexcept
+      : slots_(std::move(other.slots_)), size_(std::exchange(other.size_, 0)) {}
+  ReusedList& operator=(const ReusedList& other) {
+    if (this != &other) Assign(other);
+    return *this;
+  }
+  // The lists change places, so that neither loses its memory.
+  ReusedList& operator=(ReusedList&& other) noexcept {
+    slots_.swap(other.slots_);
+    size_ = std::exchange(other.size_, 0);
+    return *this;
+  }
+
+  size_t size() const { return size_; }
+  bool empty() const { return size_ == 0; }
+  T* begin() { return slots_.data(); }
+  T* end() { return slots_.data() + size_; }
+  const T* begin() const { return slots_.data(); }
+  const T* end() const { return slots_.data() + size_; }
+  T& operator[](size_t index) { return slots_[index]; }
+  const T& operator[](size_t index) const { return slots_[index]; }
+  T& front() { return slots_[0]; }
+  const T& front() const { return slots_[0]; }
+  T& back() { return slots_[size_ - 1]; }
+  const T& back() const { return slots_[size_ - 1]; }
+
+  // A new entry at the end. As with a vector, references to other entries end here.
+  T& Add() {
+    if (size_ == slots_.size()) {
+      slots_.emplace_back();
+    } else {
+      slots_[size_].Clear();
+    }
+    return slots_[size_++];
+  }
+  void Assign(std::span<const T> source) {
+    if (source.size() > slots_.size()) slots_.resize(source.size());
+    std::copy(source.begin(), source.end(), slots_.begin());
+    size_ = source.size();
+  }
+  void Remove(T* entry) {
+    std::rotate(entry, entry + 1, end());
+    --size_;
+  }
+  void Clear() { size_ = 0; }
+
+ private:
+  std::vector<T> slots_;
+  size_t size_ = 0;
+};
+
+}  // namespace datafiles
