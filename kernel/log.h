@@ -4,6 +4,7 @@
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "kernel/types.h"
 
@@ -13,22 +14,27 @@ struct KXIni;
 void KXLogWrite(const char* text);
 // With a line end when it lacks one.
 void KXLogMessage(const char* text);
-// Only with the setting LogTrace.
+// A message, only with the setting LogTrace; from any thread but the starting one it carries the
+// thread's number.
 void KXLogTrace(const char* text);
-// Receives the pieces in place of the console; null as text asks it to clear.
+// Receives the pieces, besides the log file, in place of the console; null as text asks it to
+// clear. It is called in order and without a lock, by whichever thread is logging.
 using KXLogCallback = void (*)(const char* text);
 void KXSetLogCallback(KXLogCallback callback);
 
-// Called by the kernel's start and last stop.
+// Called by the kernel's start and last stop. While no log is open, only the callback receives
+// texts.
 struct KXLogSettings {
-  std::string file;  // a leading "+" appends
+  std::string file;     // none: no file; a leading "+" appends
+  bool console = true;  // standard error serves without file and callback: not in windowed programs
+                        // and libraries
   bool errors = true, trace = true, tick = false, time = false, thread = false;
 };
 KXStatus KXLogOpen(const KXLogSettings& settings);
 void KXLogClose();
 bool KXLogErrors();
-// The last words of a dying process, and everything written before them, reach the file, whoever
-// holds the log's lock.
+// The last words of a dying process reach the file, whoever holds the log's lock. From then on the
+// callback gets nothing more.
 void KXLogFlushForExit(const char* text = nullptr);
 
 // Components of the component log.
@@ -75,6 +81,13 @@ void KXEventLogReport(const char* text, bool error);
 void KXInstallCrashRecord();
 
 namespace kernel {
+
+// Where a line goes besides the log itself.
+inline constexpr uint32_t kToLog = 1;       // the log: file and callback, else the console
+inline constexpr uint32_t kToConsole = 2;   // standard error
+inline constexpr uint32_t kToCallback = 4;  // the callback without the file
+// One line, with a line end when it lacks one.
+void LogLine(std::string_view line, uint32_t routes);
 
 // Text from outside made harmless for a log: control bytes become ".".
 std::string Printable(std::string_view text);
