@@ -1,0 +1,84 @@
+// What a way of carrying messages must provide, and how it hands over what arrives. The transport
+// above it knows transactions, handlers and threads; a Transport only moves messages and notices
+// when the other side has gone.
+//
+// What a link receives:                      it calls
+//   client: a reply                          ClientConnection::Deliver
+//   client: the handler's result             ClientConnection::Finish
+//   client: the server has gone              ClientConnection::Close
+//   server: a first message                  EndPoint::Accept, then as any message
+//   server: a message                        ServedConnection::Arrived
+//   server: the client has gone              ServedConnection::Close
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+
+#include "engine/transport/transport.h"
+
+namespace transport {
+
+class ClientConnection;
+
+class Link {
+ public:
+  virtual ~Link() = default;
+
+  // Longest message, in bytes.
+  virtual uint32_t MaxPayload() const = 0;
+  // Returns when the message's bytes are no longer needed. Waits while the other side is slow, but
+  // ends soon with an error after Close.
+  virtual KXStatus Send(const COMMessage& message) = 0;
+  // Called once, from any thread, also while others are in Send or Wait. Tells the other side.
+  virtual void Close() = 0;
+};
+
+class ClientLink : public Link {
+ public:
+  // Waits for the server, at most a quarter of a second where the thread itself watches the
+  // network, and hands over what came in the calling thread. An error ends the transaction.
+  virtual KXStatus Wait() = 0;
+};
+
+class ServerLink : public Link {
+ public:
+  // The handler has returned; the status goes to the client.
+  virtual KXStatus Finish(KXStatus status) = 0;
+};
+
+// Accepts clients for an end point.
+class Listener {
+ public:
+  virtual ~Listener() = default;
+  // Accepts no more, closes what it accepted and ends its threads. Called once.
+  virtual void Stop() = 0;
+};
+
+class Transport {
+ public:
+  virtual ~Transport() = default;
+  // The address comes without the prefix.
+  virtual KXStatus Listen(EndPoint& end_point, const std::string& address,
+                          std::unique_ptr<Listener>* listener) = 0;
+  virtual KXStatus Connect(ClientConnection& client, const std::string& address,
+                           uint32_t timeout_milliseconds, std::unique_ptr<ClientLink>* link) = 0;
+};
+
+Transport& LocalTransport();
+
+}  // namespace transport
+
+// One way of carrying messages and the beginning of its addresses, compared without case.
+struct COMTransport {
+  std::string_view prefix;
+  transport::Transport* (*transport)();  // none: known by name only
+};
+
+namespace transport {
+
+// Finds the row of an address and what follows its prefix. -2451 for an unknown prefix, -2453 for
+// one without a transport.
+KXStatus FindTransport(const std::string& address, const COMTransport** row, std::string* rest);
+
+}  // namespace transport

@@ -1,0 +1,190 @@
+// Messages between engine clients and engine servers, in this process ("KXLOCAL:name") or over TCP
+// ("KXTCPIP:host:port"), with the same calls and the same results.
+//
+// A client sends one message and gets any number of replies, until the server's handler returns:
+//
+//   COMConnect connect{.address = "KXLOCAL:"};
+//   if (KXStatus status = COMDispatch(connect); status != 0) return status;
+//   connection_ = std::move(connect.connection);            // closed when it goes
+//   ...
+//   return COMDispatch(COMTransact{
+//       .connection = connection_.get(), .code = 3003, .parameter = 3, .bytes = request.View(),
+//       .reply = [&](COMConnection&, const COMMessage& reply) { return Decode(reply); }});
+//
+// A server module is a Handler registered for a range of codes:
+//
+//   KXStatus HousekeepingServer::HandleMessage(COMConnection& client, const COMMessage& request) {
+//     ...
+//     return COMDispatch(COMReply{.connection = &client, .code = 3015, .parameter = 3,
+//                                 .bytes = answer.View()});
+//   }
+//
+// No lock of the transport is held while a handler, a callback or a destructor runs.
+#pragma once
+
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+
+#include "engine/transport/connection.h"
+#include "kernel/types.h"
+
+struct COMApiInfo;
+struct COMQuery;
+struct COMChange;
+
+struct COMMessage {
+  uint32_t code = 0;
+  uint32_t parameter = 0;
+  std::span<const uint8_t> bytes = {};  // the receiver may read them until it returns
+};
+
+namespace transport {
+
+inline constexpr KXStatus kNotListening = -2456;
+inline constexpr KXStatus kInvalidHandle = -2457;
+inline constexpr KXStatus kConnectionLost = -2458;
+inline constexpr KXStatus kMalformedMessage = -2460;  // fewer bytes than the message should have
+inline constexpr KXStatus kClosedInCallback = -2464;
+inline constexpr KXStatus kUnknownMessage = -2465;
+inline constexpr KXStatus kNoMessage = -2466;
+inline constexpr KXStatus kServerOutOfMemory = -2467;
+inline constexpr KXStatus kMessageTooLong = -2468;
+inline constexpr KXStatus kTooManyConnections = -2470;
+inline constexpr KXStatus kTimedOut = -2472;
+inline constexpr KXStatus kVersionNotSupported = -2474;
+inline constexpr KXStatus kEndTransaction = -2479;  // see COMTransact::reply
+
+// What a server module registers. One message of a connection is handled at a time; messages of
+// different connections arrive in different threads at the same time.
+class Handler {
+ public:
+  virtual ~Handler() = default;
+
+  // The status ends the client's transaction and is its result. The request's bytes stay valid
+  // until the handler returns. It must not wait for the client it serves.
+  virtual KXStatus HandleMessage(COMConnection& client, const COMMessage& request) = 0;
+
+  // The management interface (management.h). A module takes part by describing itself; only the
+  // process that holds the end point can reach these.
+  virtual KXStatus DescribeApi(COMApiInfo& info);
+  virtual KXStatus Query(COMQuery& query);
+  virtual KXStatus Change(COMChange& change);
+  // For one connection, while it may be serving a message in another thread: use only what is made
+  // for that. Scan says with any status but 0 and -2465 that the connection is to be listed.
+  virtual KXStatus Scan(COMConnection& client);
+  virtual KXStatus Reset(COMConnection& client);
+};
+
+struct Closer {
+  void operator()(COMConnection* connection) const;
+  void operator()(EndPoint* end_point) const;
+};
+using OwnedConnection = std::unique_ptr<COMConnection, Closer>;
+using OwnedEndPoint = std::unique_ptr<EndPoint, Closer>;
+
+}  // namespace transport
+
+// Opens the place where servers are reached.
+struct COMOpenEndPoint {
+  std::string address = {};
+  uint16_t worker_threads = 1;
+  uint16_t connections = 65535;        // accepted at the same time
+  uint16_t connections_limit = 65535;  // to which the management interface may raise it
+  // In process only: handlers run in the client's thread, and every reply reaches the client's
+  // callback before the handler goes on.
+  bool in_callers_thread = false;
+  uint32_t keep_alive = 0;  // milliseconds; 0: no probes and no idle limit
+  uint32_t idle_limit = 0;  // milliseconds
+
+  transport::OwnedEndPoint end_point = {};
+};
+KXStatus COMDispatch(COMOpenEndPoint& request);
+
+// A module registered later answers the codes that it shares with earlier ones.
+struct COMRegister {
+  transport::EndPoint* end_point = nullptr;
+  uint32_t first_code = 0;
+  uint32_t last_code = 0;
+  std::shared_ptr<transport::Handler> handler = {};  // let go when the end point closes
+};
+KXStatus COMDispatch(const COMRegister& request);
+
+struct COMConnect {
+  std::string address = {};
+  uint32_t transaction_timeout = 0;  // milliseconds without a sign of the server; 0: 120000
+  uint32_t connect_timeout = 0;      // milliseconds; 0: 10000
+
+  transport::OwnedConnection connection = {};
+};
+KXStatus COMDispatch(COMConnect& request);
+
+// Ends the connection; its owner still frees it. -2464 from inside its own transaction, which then
+// ends with the same status.
+struct COMClose {
+  COMConnection* connection = nullptr;
+};
+KXStatus COMDispatch(const COMClose& request);
+
+// Ends all connections and waits until no handler runs; -2464 without waiting when called from one
+// of its own handlers.
+struct COMCloseEndPoint {
+  transport::EndPoint* end_point = nullptr;
+};
+KXStatus COMDispatch(const COMCloseEndPoint& request);
+
+using COMReplyCallback =
+    std::function<KXStatus(COMConnection& connection, const COMMessage& reply)>;
+
+// One call of a client. The result is the status of the server's handler or of a lost connection.
+// From inside the connection's own transaction it sends a continuation, see COMContinue; other
+// threads wait for their turn.
+struct COMTransact {
+  COMConnection* connection = nullptr;
+  uint32_t code = 0;
+  uint32_t parameter = 0;
+  std::span<const uint8_t> bytes = {};  // unchanged until the call returns
+  // Called in the caller's thread for every reply. -2479 ends the transaction at once with 0; other
+  // results are ignored.
+  COMReplyCallback reply = {};
+  // Called before each wait for a server elsewhere; -2479 ends the transaction.
+  std::function<KXStatus()> waiting = {};
+  // The server answers with plain bytes; they come as replies of code 0 until it hangs up.
+  bool raw_replies = false;
+};
+KXStatus COMDispatch(const COMTransact& request);
+
+// Sends more to the server whose answer is still coming, usually from the reply callback: this is
+// how a search is cancelled. -2462 when no transaction runs.
+struct COMContinue {
+  COMConnection* connection = nullptr;
+  std::span<const uint8_t> bytes = {};
+  uint32_t parameter = 0;
+};
+KXStatus COMDispatch(const COMContinue& request);
+
+// Sends one reply from a handler to its client. An error is a reason to stop working for it.
+struct COMReply {
+  COMConnection* connection = nullptr;
+  uint32_t code = 0;
+  uint32_t parameter = 0;
+  std::span<const uint8_t> bytes = {};
+};
+KXStatus COMDispatch(const COMReply& request);
+
+// Whether the client has sent something since the handler was called: 0 when it has, -2466 when
+// not. Never waits.
+struct COMPoll {
+  COMConnection* connection = nullptr;
+};
+KXStatus COMDispatch(const COMPoll& request);
+
+// Takes the client's next continuation; -2466 when there is none. The bytes stay valid until the
+// next call and at most until the handler returns.
+struct COMReceive {
+  COMConnection* connection = nullptr;
+
+  COMMessage message = {};
+};
+KXStatus COMDispatch(COMReceive& request);
