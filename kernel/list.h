@@ -55,7 +55,7 @@ using KXListCallback = int32_t (*)(KXList* list, KXListAction action, uint32_t p
                                    void** item, void* context);
 void KXListSetCallback(KXList* list, KXListCallback callback, void* context);
 
-// Stable, in place.
+// Stable, in place; needs memory for a copy of the items and throws std::bad_alloc without it.
 void KXQuickSort(void* base, size_t count, size_t size, KXCompare compare, void* context = nullptr);
 void* KXBinarySearch(const void* key, const void* base, size_t count, size_t size,
                      KXCompare compare, void* context = nullptr);

@@ -5,6 +5,7 @@
 
 #include <atomic>
 #include <memory>
+#include <new>
 
 #include "kernel/types.h"
 
@@ -57,6 +58,23 @@ struct MemFree {
 // A block of kernel memory with an owner.
 template <typename T>
 using Block = std::unique_ptr<T, MemFree>;
+
+// Lets a standard container take kernel memory: it then counts in the statistics and meets injected
+// failures, as std::bad_alloc.
+template <typename T>
+struct Allocator {
+  using value_type = T;
+  Allocator() = default;
+  template <typename U>
+  Allocator(const Allocator<U>&) {}
+  T* allocate(size_t count) {
+    void* block = count <= SIZE_MAX / sizeof(T) ? KXMemAlloc(0, count * sizeof(T)) : nullptr;
+    if (block == nullptr) throw std::bad_alloc();
+    return static_cast<T*>(block);
+  }
+  void deallocate(T* block, size_t) { KXMemFree(block); }
+  friend bool operator==(const Allocator&, const Allocator&) { return true; }
+};
 
 // Keeps failures from being injected in a scope that must not fail.
 class NoStress {

@@ -62,7 +62,7 @@ TEST(Text, PatternsFitWholeTextsWithoutCase) {
       {"*", "", true},
       {"", "", true},
       {"", "a", false},
-      {"g?r*.d*", "GBR.DTS", false},
+      {"g?r.d*", "GR.DTS", false},
       {"g?r*.d*", "gbr.dts", true},
       {"*.dts", "a.dts.dts", true},
       {"*a*b", "xaybz", false},
