@@ -1,0 +1,166 @@
+#include "kernel/process.h"
+
+#include <dlfcn.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <cerrno>
+#include <cstdlib>
+#include <filesystem>
+#include <mutex>
+#include <string>
+#include <system_error>
+#include <vector>
+
+#include "kernel/characters.h"
+#include "kernel/command_line.h"
+#include "kernel/error.h"
+#include "kernel/file.h"
+#include "kernel/path.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
+
+namespace {
+
+bool HasDirectory(std::string_view name) {
+  return std::any_of(name.begin(), name.end(), kernel::IsSeparator);
+}
+
+std::string WithoutExtension(std::string_view name, std::string_view extension) {
+  size_t length = name.size() - std::min(name.size(), extension.size());
+  if (kernel::EqualNoCase(name.substr(length), extension)) name = name.substr(0, length);
+  return std::string(name);
+}
+
+// The path on this system of the first name that is a file in the directory; empty when none is.
+// An absolute name stands for itself.
+std::string FindFile(const char* directory, const std::vector<std::string>& names) {
+  for (const std::string& name : names) {
+    std::string full_name, host_path;
+    std::error_code ignored;
+    if (KXFileMakeName(&full_name, directory, name.c_str(), nullptr) == 0 &&
+        KXHostPath(full_name.c_str(), &host_path) == 0 &&
+        std::filesystem::is_regular_file(host_path, ignored)) {
+      return host_path;
+    }
+  }
+  return {};
+}
+
+// "dpv_lookup.dll" may be installed as dpv_lookup.so or libdpv_lookup.so.
+std::vector<std::string> LibraryNames(const std::string& name) {
+  std::string base = WithoutExtension(name, ".dll");
+  if (base.find(".so") == std::string::npos) base += ".so";
+  size_t start = base.size();
+  while (start > 0 && !kernel::IsSeparator(base[start - 1])) --start;
+  return {base, base.substr(0, start) + "lib" + base.substr(start)};
+}
+
+std::string FindProgram(const std::string& name) {
+  std::string base = WithoutExtension(name, ".exe");
+  std::vector<std::string> names = {base, base + ".exe"};
+  std::string found = FindFile(KXProgramDir(), names);
+  if (!found.empty() || HasDirectory(name)) return found;
+  const char* path = getenv("PATH");
+  for (std::string_view directory : kernel::Split(path == nullptr ? "" : path, ':')) {
+    if (!directory.starts_with('/')) continue;  // it would depend on the current directory
+    found = FindFile(kernel::DocumentPath(directory).c_str(), names);
+    if (!found.empty()) return found;
+  }
+  return {};
+}
+
+// Programs that were started and not yet collected from the system.
+struct Running {
+  std::mutex mutex;
+  std::vector<pid_t> programs;
+};
+
+Running& TheRunning() {
+  static Running running;
+  return running;
+}
+
+// Collects the program when it has ended.
+bool Runs(pid_t program) {
+  pid_t ended;
+  do {
+    ended = waitpid(program, nullptr, WNOHANG);
+  } while (ended == -1 && errno == EINTR);
+  return ended == 0;
+}
+
+}  // namespace
+
+bool KXLoadLibrary(const char* name, void** handle) {
+  *handle = nullptr;
+  std::vector<std::string> names = LibraryNames(name);
+  std::string path = FindFile(KXProgramDir(), names);
+  if (!path.empty()) {
+    *handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  } else if (!HasDirectory(name)) {
+    names.push_back(kernel::Lower(names[0]));
+    names.push_back(kernel::Lower(names[1]));
+    for (size_t i = 0; i < names.size() && *handle == nullptr; ++i) {
+      *handle = dlopen(kernel::ToUtf8(names[i]).c_str(), RTLD_NOW | RTLD_LOCAL);
+    }
+  }
+  if (*handle != nullptr) return true;
+  const char* reason = dlerror();
+  KXReportError(
+      kLibraryNotLoaded,
+      kernel::Format("Failed to load '%s': %s", name, reason != nullptr ? reason : "no such file")
+          .c_str(),
+      kShowToUser);
+  return false;
+}
+
+void* KXLibraryBind(void* handle, const char* function) {
+  return handle == nullptr ? nullptr : dlsym(handle, function);
+}
+
+void KXLibraryFree(void* handle) {
+  if (handle != nullptr) dlclose(handle);
+}
+
+KXStatus KXTaskCreate(const char* program, const char* arguments, tagTASKINFO* task) {
+  *task = {};
+  std::string path = FindProgram(program);
+  if (path.empty()) return KXReportError(kFileNotFound, program);
+
+  std::vector<std::string> texts = {path};
+  for (const std::string& argument :
+       kernel::SplitArguments(arguments == nullptr ? "" : arguments)) {
+    texts.push_back(kernel::ToUtf8(argument));
+  }
+  std::vector<char*> vector;
+  for (std::string& text : texts) vector.push_back(text.data());
+  vector.push_back(nullptr);
+
+  pid_t started = 0;
+  int failure = posix_spawn(&started, path.c_str(), nullptr, nullptr, vector.data(), environ);
+  if (failure != 0) {
+    std::string reason = std::generic_category().message(failure);
+    return KXReportError(kProgramNotStarted,
+                         kernel::Format("%s: %s", program, reason.c_str()).c_str());
+  }
+  *task = {1, started};
+  Running& running = TheRunning();
+  std::lock_guard guard(running.mutex);
+  std::erase_if(running.programs, [](pid_t earlier) { return !Runs(earlier); });
+  running.programs.push_back(started);
+  return 0;
+}
+
+int KXTaskActive(tagTASKINFO* task) {
+  if (task->bActive == 0) return 0;
+  Running& running = TheRunning();
+  std::lock_guard guard(running.mutex);
+  auto place = std::find(running.programs.begin(), running.programs.end(), task->hProcess);
+  if (place != running.programs.end() && Runs(*place)) return 1;
+  if (place != running.programs.end()) running.programs.erase(place);
+  task->bActive = 0;
+  return 0;
+}
