@@ -1,40 +1,9 @@
-// Codes that name one element of an address: "S11" is the first text of the first street level.
-// What a data set's elements are called and hold is the settings' business, not asked here.
+// The objects that an address in the data files is made of. What a data set's elements are called
+// and hold is the settings' business, not asked here.
 #pragma once
 
-#include <string_view>
-
+#include "kernel/element_code.h"
 #include "kernel/types.h"
-
-inline constexpr uint16_t kAnyElement = 0xFFFF;
-
-// Numbers count from 0; kAnyElement stands for any.
-struct DDFElementCode {
-  uint16_t object = kAnyElement;
-  uint16_t level = kAnyElement;
-  uint16_t tag = kAnyElement;
-  uint16_t item = kAnyElement;
-
-  friend bool operator==(const DDFElementCode&, const DDFElementCode&) = default;
-};
-
-// Letters of the object types 0 to 19 in written codes. U and D occur twice: read codes mean 19 and
-// no object.
-inline constexpr std::string_view kObjectLetters = "PROSCBLXIUVNDADZETKU";
-
-// Object type of a letter, in either case, that may be read from a text; -1 for any other.
-int DDFObjectFromLetter(char letter);
-
-// Reads a code: the letter, then level, tag and item as hexadecimal digits counted from 1, "0" for
-// any, and "#" as flag 4. Each output may be null. Returns the text behind the code and all blanks
-// and commas after it, null at the end of the text. A bad letter gives object kAnyElement and the
-// text itself.
-const char* DDFParseElement(const char* text, uint16_t* object, uint16_t* level = nullptr,
-                            uint16_t* tag = nullptr, uint16_t* item = nullptr,
-                            uint16_t* flags = nullptr);
-
-// Writes the code as it is read, at most 5 bytes with the NUL.
-void DDFElementToText(const DDFElementCode& code, char* buffer);
 
 namespace datafiles {
 
