@@ -198,6 +198,14 @@ void UFCollectLevelsByPosition(std::vector<UFLevelEntry>& entries, const LL2Data
 // Place of the position among such entries, or where it would be inserted.
 size_t UFFindLevelPosition(std::span<const UFLevelEntry> entries, uint32_t position, bool* found);
 
+namespace datafiles {
+
+// Puts the deepest objects first, and the deepest levels within each, as callers rely on; levels
+// without a position come last. What is in order stays as it is.
+void SortByDepth(LL2Data& data);
+
+}  // namespace datafiles
+
 // --- Removing. Levels and objects that become empty go too.
 
 // The first tag that agrees with the code, or the range level that stands for it.

@@ -2,7 +2,7 @@
 // a chosen member becomes ordinary elements. Members count from 0.
 #pragma once
 
-#include <string>
+#include <span>
 #include <string_view>
 
 #include "engine/datafiles/element_data.h"
@@ -20,23 +20,27 @@ class MemberText {
   size_t length_ = 0;
 };
 
-// The member that the text names by its first number, or by its first letter in a run of letters;
-// kNoMember when it names none.
+// The member that a number means; kNoMember when the run leaves it out.
+uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number);
+// The member that a text means by its first number, or in a run of letters by its first letter that
+// stands alone.
 uint32_t MemberOfText(const LL2Range& range, const LL2RangeItem& item, std::string_view text);
 
 // The member chosen by psMatch in one of the items, or kNoMember.
 uint32_t ChosenMember(const LL2Range& range);
+// Chooses a member in every item that has no choice yet.
+void ChooseMember(LL2Range& range, uint32_t member);
 
 // The ancillary bytes of one member of a range level.
 std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member);
 
-// Whether the text, or some text of the record's elements that the range stands for, is a member.
-// The filter limits the items of the range that are looked at.
+// Whether the text, or a text of one of the record's elements that the range stands for, is a
+// member. The filter limits the items of the range that are looked at.
 bool InRange(const LL2Range& range, std::string_view text, const DDFElementCode& filter = {});
 bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& filter = {});
 
-// Puts ordinary elements for the chosen member in the place of the record's first range; a range
-// without a chosen member stays.
-void ExpandChosenMember(LL2Data& data);
+// Puts ordinary elements for one member in the place of the range that has such an item; psMatch of
+// the item, which may belong to another record, names the member. Nothing when there is none.
+void ExpandRange(LL2Data& data, const LL2RangeItem& chosen);
 
 }  // namespace datafiles

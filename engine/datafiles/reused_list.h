@@ -58,6 +58,23 @@ class ReusedList {
     std::rotate(entry, entry + 1, end());
     --size_;
   }
+  template <typename Test>
+  void RemoveIf(Test test) {
+    size_t kept = 0;
+    for (size_t i = 0; i < size_; ++i) {
+      if (test(slots_[i])) continue;
+      if (i != kept) std::swap(slots_[i], slots_[kept]);
+      ++kept;
+    }
+    size_ = kept;
+  }
+  // Stable, and without a move where the order is right.
+  template <typename Less>
+  void Sort(Less less) {
+    for (T* entry = begin(); entry != end(); ++entry) {
+      std::rotate(std::upper_bound(begin(), entry, *entry, less), entry, entry + 1);
+    }
+  }
   void Clear() { size_ = 0; }
 
  private:
