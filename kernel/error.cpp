@@ -304,7 +304,7 @@ KXInputHook KXGetInputHook() { return input_hook; }
 
 KXStatus KXGenRegister() {
   static KXHookNode<KXTextHandler> texts;
-  KXRegisterLibrary("KXGENLD", "1.00", "(1.120-)");
+  KXRegisterLibrary("KXGENLD", "1.00", "1.120-");
   return KXHookRegister(KXChainText(), texts, GeneralText);
 }
 

@@ -59,4 +59,7 @@ struct MessageText {
 // The text of a code, or null.
 const char* FindMessage(std::span<const MessageText> texts, KXStatus code);
 
+// Called by the kernel's last stop: forgets the texts read from the language resource file.
+void CloseResources();
+
 }  // namespace kernel

@@ -14,15 +14,16 @@ inline constexpr uint16_t kSlotEnvironment = 7;
 inline constexpr uint16_t kSlotKeyFinder = 10;
 inline constexpr uint16_t kSlotDeliveryPoint = 13;
 
+// Brackets a module's use of the registry; the objects do not depend on it.
 struct SHROpen {};
 struct SHRClose {};
 
 struct SHRAcquire {
   uint16_t slot = 0;
-  std::string key;  // compared exactly, at most 255 characters
-  // Called at every acquire with the number of holders so far; 0 means that *slot_object must be
-  // made. What it leaves in request.object goes to the caller; left empty, the caller gets the
-  // slot's object.
+  std::string key;  // compared exactly
+  // The slot keeps the functions of the request that finds it unused. Called at every acquire with
+  // the number of holders so far; 0 means that *slot_object must be made. What it leaves in
+  // request.object goes to the caller; left empty, the caller gets the slot's object.
   KXStatus (*constructor)(void** slot_object, uint32_t count, SHRAcquire& request) = nullptr;
   // Called at every release with the number of holders left.
   void (*destructor)(void** slot_object, void* released, uint32_t remaining) = nullptr;
