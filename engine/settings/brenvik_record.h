@@ -1,0 +1,49 @@
+// How search terms are prepared for the dictionary search: the section Brenvik.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/settings/lists.h"
+
+namespace settings {
+
+// The elements that a letter behind "@" stands for.
+struct ElementConstraint {
+  char letter = 0;
+  ElementList elements;
+};
+
+struct Locator {
+  std::string word, second;
+};
+
+// Writes one text for another in tokens of certain elements.
+struct TextFilter {
+  static constexpr uint32_t kS = 0x01, kP = 0x02, kE = 0x04, kT = 0x08, kD = 0x10, kM = 0x20;
+
+  std::string replacement, pattern;
+  uint16_t object = 0;
+  uint8_t levelMask = 0xFF;  // a bit for each level
+  uint8_t tagMask = 0xFF;
+  uint32_t flags = 0;
+};
+
+}  // namespace settings
+
+struct DDFBrenvikRecord {
+  bool outOfOrder = false;
+  std::optional<std::array<uint16_t, 4>> distances;  // none: 0, 1, 3 and 4 serve
+  std::string termSeparators = ",";
+  std::vector<settings::ElementConstraint> constraints;
+  std::vector<std::string> spotPostcode;
+  std::vector<DDFElementCode> lowConfidence, partPaf;  // in the order of the settings
+  bool removePunctuation = false;
+  char itemSeparator = ',';
+  std::string retained;  // punctuation that stays
+  std::vector<settings::Locator> locators;
+  std::vector<settings::TextFilter> filters, nonCertFilters;
+};
