@@ -67,12 +67,8 @@ bool DDFSearchElementList(std::span<const DDFElementCode> list, const DDFElement
 }
 
 bool DDFElementInList(std::span<const DDFElementCode> list, const DDFElementCode& code) {
-  auto agree = [](uint16_t a, uint16_t b) {
-    return a == b || a == kAnyElement || b == kAnyElement;
-  };
   return std::any_of(list.begin(), list.end(), [&](const DDFElementCode& entry) {
-    return agree(entry.object, code.object) && agree(entry.level, code.level) &&
-           agree(entry.tag, code.tag) && agree(entry.item, code.item);
+    return kernel::ElementsAgree(entry, code);
   });
 }
 

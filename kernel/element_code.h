@@ -49,10 +49,19 @@ int DDFCompareElements(const DDFElementCode& a, const DDFElementCode& b);
 bool DDFSearchElementList(std::span<const DDFElementCode> list, const DDFElementCode& code,
                           size_t* index = nullptr);
 
-// Whether some entry agrees in all four parts, kAnyElement on either side agreeing with everything.
+// Whether some entry agrees with the code, as below.
 bool DDFElementInList(std::span<const DDFElementCode> list, const DDFElementCode& code);
 
 namespace kernel {
+
+// Whether the codes agree in all four parts, kAnyElement on either side agreeing with everything.
+constexpr bool ElementsAgree(const DDFElementCode& a, const DDFElementCode& b) {
+  auto agree = [](uint16_t x, uint16_t y) {
+    return x == y || x == kAnyElement || y == kAnyElement;
+  };
+  return agree(a.object, b.object) && agree(a.level, b.level) && agree(a.tag, b.tag) &&
+         agree(a.item, b.item);
+}
 
 // Keeps the list as DDFSearchElementList needs it; a code that is there already is not added.
 void InsertElement(std::vector<DDFElementCode>& list, const DDFElementCode& code);

@@ -7,7 +7,7 @@
 namespace {
 
 using datafiles::kRange;
-using datafiles::SameElement;
+using kernel::ElementsAgree;
 
 // The official name: the text up to the first form or alternative of it.
 std::string_view FirstName(std::string_view text) {
@@ -22,11 +22,11 @@ bool HasOfficialName(const LL2Level& level) {
 // Whether the range stands for the element, which a run without texts does by its number alone.
 bool StandsFor(const LL2RangeItem& item, const DDFElementCode& code) {
   if (item.ptTag.empty()) {
-    return SameElement(code, {item.wObjType, item.wLevelNum, item.wTagNumber});
+    return ElementsAgree(code, {item.wObjType, item.wLevelNum, item.wTagNumber});
   }
   return std::any_of(item.ptTag.begin(), item.ptTag.end(), [&](const LL2Tag& tag) {
     auto number = static_cast<uint16_t>(item.wTagNumber + tag.number);
-    return SameElement(code, {item.wObjType, item.wLevelNum, number});
+    return ElementsAgree(code, {item.wObjType, item.wLevelNum, number});
   });
 }
 
@@ -181,10 +181,10 @@ LL2Level& UFAppendLevelCopy(LL2Data& data, const LL2Level& source, uint16_t obje
 
 const LL2Tag* LL2FindTag(const LL2Data& data, const DDFElementCode& code) {
   for (const LL2Object& object : data.objects) {
-    if (!SameElement(code, {object.type})) continue;
+    if (!ElementsAgree(code, {object.type})) continue;
     for (const LL2Level& level : object.levels) {
       for (const LL2Tag& tag : level.tags) {
-        if (SameElement(code, {object.type, level.number, tag.number})) return &tag;
+        if (ElementsAgree(code, {object.type, level.number, tag.number})) return &tag;
       }
     }
   }
@@ -225,11 +225,9 @@ bool LL2TestElementCondition(const LL2Data& data, std::string_view condition,
   if (kernel::Trim(condition).empty()) return true;
   if (!kernel::EqualNoCase(next_part(), data_set)) return false;
 
-  char element[8] = {};
-  next_part().copy(element, sizeof(element) - 1);
   DDFElementCode code;
-  DDFParseElement(element, &code.object, &code.level, &code.tag);
-  const LL2Tag* tag = LL2FindTag(data, code);
+  DDFParseElement(next_part(), code);
+  const LL2Tag* tag = code.object != kAnyElement ? LL2FindTag(data, code) : nullptr;
   if (tag == nullptr) {
     std::string_view first = next_part();
     return first.empty() || first.starts_with('$');
@@ -282,7 +280,7 @@ void LL2RemoveElement(LL2Data& data, const DDFElementCode& code) {
         return;
       }
       for (LL2Tag& tag : level.tags) {
-        if (!SameElement(code, {object.type, level.number, tag.number})) continue;
+        if (!ElementsAgree(code, {object.type, level.number, tag.number})) continue;
         level.tags.Remove(&tag);
         if (level.tags.empty()) RemoveLevel(data, object, level);
         return;

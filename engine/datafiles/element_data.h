@@ -12,11 +12,29 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/datafiles/element_code.h"
 #include "engine/datafiles/reused_list.h"
+#include "kernel/element_code.h"
 #include "kernel/types.h"
 
 namespace datafiles {
+
+// Object types of an address.
+inline constexpr uint16_t kPremise = 0;
+inline constexpr uint16_t kRange = 1;  // a run of premises or other elements in one level
+inline constexpr uint16_t kOrganisation = 2;
+inline constexpr uint16_t kStreet = 3;
+inline constexpr uint16_t kPostcode = 4;
+inline constexpr uint16_t kPoBox = 5;
+inline constexpr uint16_t kPlace = 6;
+inline constexpr uint16_t kCountry = 7;
+inline constexpr uint16_t kPlaceholder = 9;  // delivery id or "the building itself": has no texts
+inline constexpr uint16_t kName = 11;
+inline constexpr uint16_t kCodeText = 13;  // computed from ancillary bytes, never stored
+inline constexpr uint16_t kFinding = 16;   // written by the engines
+inline constexpr uint16_t kTelephoneKey = 17;
+inline constexpr uint16_t kKey = 18;
+inline constexpr uint16_t kUnplaced = 19;  // text for which the engines found no element
+inline constexpr uint16_t kObjectTypes = 20;
 
 // Positions number the nodes of the address tree depth first; 0 is the root and, in a record, none.
 inline constexpr uint32_t kNoPosition = 0xFFFFFFFF;

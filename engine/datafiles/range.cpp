@@ -97,14 +97,14 @@ std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member)
 
 bool InRange(const LL2Range& range, std::string_view text, const DDFElementCode& filter) {
   return std::any_of(range.items.begin(), range.items.end(), [&](const LL2RangeItem& item) {
-    return SameElement(filter, {item.wObjType, item.wLevelNum}) &&
+    return kernel::ElementsAgree(filter, {item.wObjType, item.wLevelNum}) &&
            MemberOfText(range, item, text) != kNoMember;
   });
 }
 
 bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& filter) {
   for (const LL2RangeItem& item : range.items) {
-    if (!SameElement(filter, {item.wObjType, item.wLevelNum})) continue;
+    if (!kernel::ElementsAgree(filter, {item.wObjType, item.wLevelNum})) continue;
     const LL2Object* object = data.FindObject(item.wObjType);
     const LL2Level* level = object != nullptr ? object->FindLevel(item.wLevelNum) : nullptr;
     if (level == nullptr) continue;

@@ -1,1 +1,0 @@
-#include "engine/datafiles/element_code.h"
