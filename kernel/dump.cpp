@@ -14,27 +14,22 @@
 
 namespace {
 
+constexpr struct {
+  char character;
+  const char* entity;
+} kEntities[] = {
+    {'&', "&amp;"}, {'<', "&lt;"}, {'>', "&gt;"}, {'"', "&quot;"}, {'\'', "&#39;"},
+};
+
 std::string Escape(std::string_view text) {
   std::string escaped;
   for (char c : text) {
-    switch (c) {
-      case '&':
-        escaped += "&amp;";
-        break;
-      case '<':
-        escaped += "&lt;";
-        break;
-      case '>':
-        escaped += "&gt;";
-        break;
-      case '"':
-        escaped += "&quot;";
-        break;
-      case '\'':
-        escaped += "&#39;";
-        break;
-      default:
-        escaped += c;
+    auto entity = std::find_if(std::begin(kEntities), std::end(kEntities),
+                               [c](const auto& known) { return known.character == c; });
+    if (entity == std::end(kEntities)) {
+      escaped += c;
+    } else {
+      escaped += entity->entity;
     }
   }
   return escaped;

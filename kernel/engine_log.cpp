@@ -1,0 +1,199 @@
+#include "kernel/engine_log.h"
+
+#include <openssl/crypto.h>
+#include <sys/stat.h>
+
+#include <memory>
+#include <mutex>
+#include <set>
+#include <string_view>
+#include <utility>
+
+#include "kernel/append_file.h"
+#include "kernel/bytes.h"
+#include "kernel/cipher.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+#include "kernel/file.h"
+#include "kernel/ini.h"
+#include "kernel/log.h"
+#include "kernel/start.h"
+
+std::atomic<uint32_t> KXTraceFlags = 0;
+
+namespace {
+
+constexpr KXStatus kLogNotOpened = -13002;
+constexpr KXStatus kNoKey = -13003;
+constexpr KXStatus kNotSent = -13004;
+constexpr KXStatus kBadHandle = -13005;
+
+constexpr std::string_view kHead = "KXELG001";
+constexpr size_t kRecordExtra = kernel::Cipher::kNonceSize + kernel::Cipher::kTagSize;
+
+// The key of a file that nobody but its owner may read; null when there is none.
+std::unique_ptr<kernel::Cipher> ReadKey(const std::string& name) {
+  KXFileHandle handle = -1;
+  if (name.empty() ||
+      KXFileOpen(nullptr, "!", name.c_str(), nullptr, kFileShareRead, &handle) < 0) {
+    return nullptr;
+  }
+  kernel::File file(handle);
+  struct stat facts;
+  if (fstat(handle, &facts) != 0 || (facts.st_mode & 077) != 0) return nullptr;
+  char digits[80];
+  size_t length = KXFileReadAvail(handle, digits, sizeof digits);
+  auto cipher = kernel::Cipher::FromDigits({digits, length});
+  OPENSSL_cleanse(digits, sizeof digits);
+  return cipher;
+}
+
+struct EngineLog {
+  std::mutex mutex;
+  std::set<uint32_t> handles;
+  uint32_t last_handle = 0;
+  bool failure_reported = false;
+  // Without a cipher texts go to the kernel log, in clear: the settings ask for that.
+  std::unique_ptr<kernel::Cipher> cipher;
+  kernel::AppendFile file;
+
+  KXStatus Open(KXIni settings, std::string* detail);
+};
+
+EngineLog& TheEngineLog() {
+  static EngineLog& log = *std::make_unique<EngineLog>().release();
+  return log;
+}
+
+KXStatus EngineLog::Open(KXIni settings, std::string* detail) {
+  KXIniSetMode(settings, 0);
+  KXIniSetKeyPrefix(settings, nullptr);
+  std::string name = kernel::IniValue(settings, KXKernelSection(), "EngineLogFile", "kxelg.enc");
+  if (name.empty()) return 0;
+
+  *detail = kernel::IniValue(settings, KXKernelSection(), "EngineLogKey");
+  cipher = ReadKey(*detail);
+  if (!cipher) return kNoKey;
+  KXStatus status = KXFileMakeName(detail, "!", name.c_str(), nullptr);
+  if (status == 0) status = file.Open(detail->c_str(), kHead);
+  return status < 0 ? kLogNotOpened : 0;
+}
+
+std::atomic<KXELGSender> sender = nullptr;
+
+}  // namespace
+
+KXStatus KXELG_Request(KXELGRegister& request) {
+  EngineLog& log = TheEngineLog();
+  KXStatus failure = 0;
+  std::string detail;
+  request.handle = 0;
+  {
+    std::lock_guard guard(log.mutex);
+    if (log.handles.empty()) failure = log.Open(*request.settings, &detail);
+    if (failure == 0) {
+      request.handle = ++log.last_handle;
+      log.handles.insert(request.handle);
+    } else {
+      log.cipher.reset();
+      if (std::exchange(log.failure_reported, true)) return 0;
+    }
+  }
+  if (failure != 0) KXReportError(failure, detail.empty() ? nullptr : detail.c_str());
+  return 0;
+}
+
+KXStatus KXELG_Request(KXELGEnd& request) {
+  EngineLog& log = TheEngineLog();
+  {
+    std::lock_guard guard(log.mutex);
+    if (log.handles.erase(request.handle) != 0) {
+      if (log.handles.empty()) {
+        log.file.Close();
+        log.cipher.reset();
+      }
+      return 0;
+    }
+  }
+  return KXReportError(kBadHandle);
+}
+
+void KXELG_Log(uint32_t handle, const char* text) {
+  if (handle == 0) return;
+  EngineLog& log = TheEngineLog();
+  std::unique_lock lock(log.mutex);
+  if (!log.handles.contains(handle)) return;
+  if (!log.cipher) {
+    lock.unlock();
+    KXLogWrite(text);
+    return;
+  }
+  char time[32];
+  KXTimeStampText(time);
+  auto sealed = log.cipher->Seal(std::string(time) + " " + std::to_string(handle) + " " + text);
+  if (!sealed) return;
+  ByteWriter record;
+  record.U32(static_cast<uint32_t>(sealed->size() - kRecordExtra));
+  record.Bytes({reinterpret_cast<const uint8_t*>(sealed->data()), sealed->size()});
+  log.file.Append({reinterpret_cast<const char*>(record.View().data()), record.Size()});
+}
+
+KXStatus KXELG_Read(const char* file, const char* key,
+                    const std::function<void(const char*)>& line) {
+  auto cipher = kernel::Cipher::FromDigits(key);
+  if (!cipher) return KXReportError(kNoKey);
+  KXFileHandle handle = -1;
+  KXStatus status = KXFileOpen(nullptr, "!", file, nullptr, kFileShareAll, &handle);
+  if (status < 0) return status;
+  kernel::File opened(handle);
+  uint64_t left = KXFileSeekEnd(handle);
+  KXFileSeek(handle, 0);
+
+  char head[kHead.size()];
+  if (KXFileReadAvail(handle, head, sizeof head) != sizeof head ||
+      std::string_view(head, sizeof head) != kHead) {
+    return KXReportError(kDataFileDamaged, file);
+  }
+  left -= sizeof head;
+  while (left > 0) {
+    uint8_t length_bytes[4];
+    size_t read = KXFileReadAvail(handle, length_bytes, sizeof length_bytes);
+    uint64_t length = ByteReader(length_bytes, read).U32() + uint64_t{kRecordExtra};
+    if (read != sizeof length_bytes || length > left - read) {
+      return KXReportError(kDataFileDamaged, file);
+    }
+    std::string sealed(length, '\0');
+    status = KXFileRead(handle, sealed.data(), sealed.size());
+    if (status < 0) return status;
+    auto text = cipher->Open(sealed);
+    if (!text) return KXReportError(kDataFileDamaged, file);
+    line(text->c_str());
+    left -= read + length;
+  }
+  return 0;
+}
+
+KXStatus KXELG_TraceAppend(KXELGTrace& trace, const char* text) {
+  constexpr size_t kRoom = sizeof trace.text - 1;
+  std::string_view rest = text;
+  while (!rest.empty()) {
+    if (trace.used > 0 && rest.size() > kRoom - trace.used) {
+      KXStatus status = KXELG_SendTrace(trace);
+      trace.used = 0;
+      if (status < 0) return KXReportError(kNotSent);
+    }
+    size_t length = rest.copy(trace.text + trace.used, kRoom - trace.used);
+    trace.used += static_cast<uint32_t>(length);
+    rest.remove_prefix(length);
+  }
+  return 0;
+}
+
+KXStatus KXELG_SendTrace(KXELGTrace& trace) {
+  KXELGSender send = sender;
+  if (trace.connection == nullptr || send == nullptr) return 0;
+  trace.text[trace.used] = '\0';
+  return send(trace.connection, kTraceMessage, 0x80000000, trace.text, trace.used + 1);
+}
+
+void KXELG_SetSender(KXELGSender new_sender) { sender = new_sender; }

@@ -17,8 +17,10 @@ struct KXIni;
 // 1 search trace, 2 tokens, results and scores, 4 scripts; exactly 8: no typedown listing.
 extern std::atomic<uint32_t> KXTraceFlags;
 
+// The first registration opens the file that its settings name, the last end closes it. A log that
+// cannot be written is reported once, and registering still succeeds, with handle 0.
 struct KXELGRegister {
-  KXIni* settings = nullptr;
+  KXIni* settings;
   uint32_t handle = 0;  // 0: writing to it does nothing
 };
 struct KXELGEnd {
@@ -26,9 +28,11 @@ struct KXELGEnd {
 };
 KXStatus KXELG_Request(KXELGRegister& request);
 KXStatus KXELG_Request(KXELGEnd& request);
+// Goes to the kernel log, in clear, when the setting EngineLogFile is there and empty.
 void KXELG_Log(uint32_t handle, const char* text);
 
-// Reads a log back; the key is the 64 hexadecimal digits of the key file.
+// Reads a log back; the key is the 64 hexadecimal digits of the key file. -1037 at the first record
+// that is damaged or was written with another key.
 KXStatus KXELG_Read(const char* file, const char* key,
                     const std::function<void(const char*)>& line);
 
@@ -39,8 +43,9 @@ struct KXELGTrace {
   uint32_t used = 0;
   void* connection = nullptr;
 };
-// Sends a full buffer first; -13004 when that fails.
+// Sends and empties the buffer when the text does not fit; -13004 when that fails.
 KXStatus KXELG_TraceAppend(KXELGTrace& trace, const char* text);
+// Sends the text with its NUL; the caller empties the buffer. Without a connection it is dropped.
 KXStatus KXELG_SendTrace(KXELGTrace& trace);
 // Installed by the transport.
 using KXELGSender = KXStatus (*)(void* connection, uint32_t code, uint32_t flags, const void* data,
