@@ -49,6 +49,8 @@
 #include <bit>
 #include <cstdint>
 
+#include "kernel/bytes.h"
+
 namespace datafiles {
 
 static_assert(std::endian::native == std::endian::little, "the files are read in place");
@@ -110,6 +112,8 @@ inline constexpr unsigned kRecordAlignment = 4;
 inline constexpr unsigned kMaxDepth = 16;  // nodes from below the root to a leaf
 inline constexpr unsigned kMaxNodeLevels = 8;
 inline constexpr unsigned kMaxRangeItems = 8;
+inline constexpr unsigned kMaxRangeMembers = 65535;
+inline constexpr unsigned kMaxNumberWidth = 10;
 inline constexpr unsigned kMaxTextLength = 1023;
 
 inline constexpr uint8_t kFormAncillary = 1;
@@ -154,5 +158,21 @@ struct MergeEntry {
   uint32_t own;     // position of the node that stands for it
 };
 static_assert(sizeof(MergeEntry) == 12);
+
+// Numbers marked V.
+inline uint32_t ReadV(ByteReader& reader) {
+  uint32_t value = 0;
+  for (unsigned shift = 0; shift < 35; shift += 7) {
+    uint8_t byte = reader.U8();
+    value |= static_cast<uint32_t>(byte & 0x7F) << shift;
+    if (byte < 0x80) return value;
+  }
+  reader.Fail();
+  return 0;
+}
+inline void WriteV(ByteWriter& writer, uint32_t value) {
+  for (; value >= 0x80; value >>= 7) writer.U8(static_cast<uint8_t>(value | 0x80));
+  writer.U8(static_cast<uint8_t>(value));
+}
 
 }  // namespace datafiles

@@ -1,0 +1,115 @@
+// One reader of an installed data set: the base data with the additional sets opened on top of it,
+// seen as one tree of addresses, and a current position in it. An instance belongs to one thread at
+// a time; the files behind it are shared by all instances of the process. It never writes, and
+// never asks what a set's elements mean: that is the settings' business.
+//
+// Positions number the nodes depth first, the root being 0: what lies below p has higher numbers
+// than p. The base data use the positions below the limit; each additional set has the next free
+// ones. Positions hold for one release of the data and one list of additional sets.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/joined_tree.h"
+#include "kernel/types.h"
+
+// What to read in advance because it will be searched often; nothing is copied.
+struct LL2CacheChoice {
+  uint32_t main_index = 0;          // 1 the words, 2 the words and where they occur
+  uint32_t description_levels = 0;  // the first n of LL2CacheInfo::description_levels
+  bool all_levels = false;
+};
+// Parts of an additional set for LL2Search::AddSet.
+inline constexpr uint32_t kCacheIndex = 1;
+inline constexpr uint32_t kCachePostings = 2;
+inline constexpr uint32_t kCacheLinks = 4;
+inline constexpr uint32_t kCacheData = 8;
+
+// Sizes in bytes of the parts that can be read in advance.
+struct LL2CacheInfo {
+  uint64_t dictionary = 0;
+  uint64_t postings = 0;
+  std::vector<uint64_t> description_levels;  // each with all before it
+  struct AdditionalSet {
+    uint64_t index = 0, postings = 0, links = 0, data = 0;
+  };
+  std::vector<AdditionalSet> additional_sets;
+  std::string description_file;  // full name
+};
+
+// An additional set that says something about a position, by its first node there.
+struct LL2LinkedSet {
+  std::string name;
+  uint16_t object;
+  uint16_t flags;
+};
+
+// Options of LL2Search::GetRelatedData.
+inline constexpr uint32_t kRelatedKeys = 0x40000;  // telephone numbers, meter numbers
+inline constexpr uint32_t kRelatedLinkedSets =
+    0x80000;  // what additional sets hold for the address
+
+class LL2Search {
+ public:
+  // Opens the set at its root. A set that has no description file but is an additional one is
+  // opened alone, with everything it holds directly below the root.
+  static KXStatus Open(const char* name, const char* directory, const LL2CacheChoice* choice,
+                       std::unique_ptr<LL2Search>* search, LL2CacheInfo* info = nullptr);
+  // Adds an additional set of the same release (-2407 for another); one that is there already
+  // stays.
+  KXStatus AddSet(const char* name, const char* directory, uint32_t cached_parts = 0,
+                  LL2CacheInfo* info = nullptr);
+  // In the order of adding, without the base set; valid until the next AddSet.
+  std::span<const LL2SetInfo> AdditionalSets() const { return tree_.Sets(); }
+  uint32_t PositionLimit() const { return tree_.PositionLimit(); }
+  uint32_t SizeInMegabytes() const;
+
+  // Moves. At the end of a walk they give -2404, which is no error and is not reported, and stay
+  // where they are. Above the first nodes comes the root, with object 0xFFFF.
+  uint32_t Position() const { return position_; }
+  KXStatus SetPosition(uint32_t position, uint16_t* object = nullptr);
+  KXStatus NextSibling(uint32_t* position = nullptr, uint16_t* object = nullptr);
+  KXStatus Parent(uint32_t* position = nullptr, uint16_t* object = nullptr);
+  KXStatus FirstChild(uint32_t* position = nullptr, uint16_t* object = nullptr);
+  // Behind the last node below the position, within its own set.
+  KXStatus SubtreeEnd(uint32_t position, uint32_t* end) const;
+
+  // The address from the current position up to the root; only the levels beyond `above` when that
+  // is neither 0 nor kNoPosition. An empty record at the root.
+  KXStatus GetData(LL2Data* data, uint32_t above = 0, bool merge_ranges = false) const;
+  KXStatus GetDataAt(uint32_t position, LL2Data* data, uint32_t above = 0) const;
+  KXStatus CurrentDataRef(LL2DataRef* reference) const;
+
+  // The following lists stay valid until the next call that gives one.
+
+  // From below the root to the current position, without an end mark.
+  KXStatus Chain(std::span<const uint32_t>* positions);
+  // What a pick list shows for the positions: those below others left out, and nodes that only hold
+  // the tree together replaced by what is below them. Ascending.
+  KXStatus PositionsToShow(std::span<const uint32_t> positions, std::span<const uint32_t>* shown);
+  KXStatus CollectItemPositions(uint32_t position, std::span<const uint32_t>* shown);
+
+  KXStatus GetLinkedSets(uint32_t position, std::vector<LL2LinkedSet>* sets) const;
+  // *found is false, and the record empty, when there is none.
+  KXStatus GetRelatedData(const LL2Data& data, uint32_t option, LL2Data* related,
+                          bool* found) const;
+  // Whether an address ends at the position, with nothing but names or placeholders below.
+  KXStatus IsComplete(uint32_t position, bool* complete) const;
+  // Adds the nodes by which additional sets say more about each position or range member; those get
+  // kNoMember. Both lists stay parallel, ascending and without repeats.
+  KXStatus ExpandResultPositions(std::vector<uint32_t>* positions,
+                                 std::vector<uint32_t>* members) const;
+
+  const datafiles::JoinedTree& Tree() const { return tree_; }
+
+ private:
+  LL2Search() = default;
+
+  datafiles::JoinedTree tree_;
+  uint32_t position_ = 0;
+  std::vector<uint32_t> list_;
+};

@@ -1,0 +1,85 @@
+#include "engine/datafiles/words.h"
+
+#include <algorithm>
+
+namespace datafiles {
+
+WordIndex::WordIndex(const FileImage& image)
+    : image_(&image),
+      words_(image.Entries<WordEntry>("WORD")),
+      texts_(image.Entries<uint8_t>("WTXT")),
+      lists_(image.Entries<ListEntry>("LIST")),
+      skips_(image.Entries<SkipEntry>("SKIP")),
+      postings_(image.Entries<uint8_t>("POST")) {}
+
+std::string_view WordIndex::Text(const WordEntry& word) const {
+  if (uint64_t{word.text} + word.length > texts_.size()) return {};
+  return {reinterpret_cast<const char*>(texts_.data()) + word.text, word.length};
+}
+
+std::span<const WordEntry> WordIndex::Find(std::string_view text, bool beginnings) const {
+  auto begin = std::lower_bound(
+      words_.begin(), words_.end(), text,
+      [this](const WordEntry& word, std::string_view wanted) { return Text(word) < wanted; });
+  auto end = std::partition_point(begin, words_.end(), [&](const WordEntry& word) {
+    return beginnings ? Text(word).starts_with(text) : Text(word) == text;
+  });
+  return {begin, end};
+}
+
+std::span<const ListEntry> WordIndex::Lists(const WordEntry& word) const {
+  if (uint64_t{word.first_list} + word.list_count > lists_.size()) return {};
+  return lists_.subspan(word.first_list, word.list_count);
+}
+
+Postings::Postings(const WordIndex& index, const ListEntry& list)
+    : index_(&index), start_(list.offset), count_(list.position_count) {
+  uint64_t runs = (uint64_t{count_} + kSkipInterval - 1) / kSkipInterval;
+  if (list.first_skip + runs <= index.skips_.size()) {
+    runs_ = index.skips_.subspan(list.first_skip, runs);
+  }
+}
+
+KXStatus Postings::BeginRun(uint32_t run) {
+  uint64_t place = start_ + runs_[run].offset;
+  if (place >= index_->postings_.size()) return Damaged();
+  reader_ = ByteReader(index_->postings_.subspan(place));
+  bool ascending = taken_ == 0 || runs_[run].position > position_;
+  if (ReadV(reader_) != 0 || !ascending || runs_[run].position >= kPositionMark) return Damaged();
+  position_ = runs_[run].position;
+  taken_ = run * kSkipInterval + 1;
+  return 0;
+}
+
+KXStatus Postings::Next() {
+  if (taken_ == count_) {
+    position_ = kNoPosition;
+    return 0;
+  }
+  if (taken_ % kSkipInterval == 0) return BeginRun(taken_ / kSkipInterval);
+  uint32_t step = ReadV(reader_);
+  if (step == 0 || step >= kPositionMark - position_) return Damaged();
+  position_ += step;
+  ++taken_;
+  return 0;
+}
+
+KXStatus Postings::SkipTo(uint32_t position) {
+  if (runs_.empty() && count_ != 0) return Damaged();
+  // The last run that begins at or before the position, when it lies ahead.
+  auto behind =
+      std::upper_bound(runs_.begin() + taken_ / kSkipInterval, runs_.end(), position,
+                       [](uint32_t wanted, const SkipEntry& run) { return wanted < run.position; });
+  auto run = static_cast<uint32_t>(behind - runs_.begin());
+  if (run > 0 && (run - 1) * kSkipInterval >= taken_) {
+    KXStatus status = BeginRun(run - 1);
+    if (status != 0) return status;
+  }
+  while (position_ != kNoPosition && (taken_ == 0 || position_ < position)) {
+    KXStatus status = Next();
+    if (status != 0) return status;
+  }
+  return 0;
+}
+
+}  // namespace datafiles

@@ -1,0 +1,63 @@
+// The word index of a .tpx or .ads file: which nodes hold a word, and in which element. Words are
+// normalised as LL2NormaliseText leaves them, without wildcards. What a search text means, and
+// which of its words are not in the index, is for scans to know.
+#pragma once
+
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/file_image.h"
+
+namespace datafiles {
+
+class WordIndex {
+ public:
+  WordIndex() = default;
+  // The image must outlive the index.
+  explicit WordIndex(const FileImage& image);
+
+  // The words that are the text or, with `beginnings`, begin with it; they stand together.
+  std::span<const WordEntry> Find(std::string_view text, bool beginnings) const;
+  // Where a word occurs, by element. None when the file is damaged there.
+  std::span<const ListEntry> Lists(const WordEntry& word) const;
+
+ private:
+  friend class Postings;
+  std::string_view Text(const WordEntry& word) const;
+
+  const FileImage* image_ = nullptr;
+  std::span<const WordEntry> words_;
+  std::span<const uint8_t> texts_;
+  std::span<const ListEntry> lists_;
+  std::span<const SkipEntry> skips_;
+  std::span<const uint8_t> postings_;
+};
+
+// Walks through the positions of one list, ascending, in the file's own numbering.
+class Postings {
+ public:
+  // The index must outlive the walk. Stands before the first position: call SkipTo.
+  Postings(const WordIndex& index, const ListEntry& list);
+
+  // kNoPosition behind the last one.
+  uint32_t Position() const { return position_; }
+  KXStatus Next();
+  // To the first position from this one on, never backwards.
+  KXStatus SkipTo(uint32_t position);
+
+ private:
+  KXStatus BeginRun(uint32_t run);
+  KXStatus Damaged() const { return index_->image_->Damaged("POST"); }
+
+  const WordIndex* index_;
+  std::span<const SkipEntry> runs_;
+  uint64_t start_;      // of the list in POST
+  uint32_t count_;      // positions in the list
+  uint32_t taken_ = 0;  // up to and with the current one
+  uint32_t position_ = 0;
+  ByteReader reader_;
+};
+
+}  // namespace datafiles
