@@ -17,15 +17,6 @@ const char* SkipSpace(const char* text) {
   return text;
 }
 
-// Copies as much as fits; the parts may overlap.
-char* CopyBounded(char* out, std::string_view source, size_t size) {
-  if (size == 0) return out;
-  size_t length = std::min(source.size(), size - 1);
-  std::memmove(out, source.data(), length);
-  out[length] = 0;
-  return out + length;
-}
-
 char* MapText(const KXCharTable& table, char* out, const char* source) {
   source = OrEmpty(source);
   char* place = out;
@@ -40,7 +31,7 @@ char* MapText(const KXCharTable& table, char* out, const char* source) {
 char* KXStrCopy(char* out, const char* source, size_t size) {
   if (size == 0) return out;
   source = OrEmpty(source);
-  return CopyBounded(out, {source, strnlen(source, size)}, size);
+  return kernel::CopyText(out, {source, strnlen(source, size)}, size);
 }
 
 char* KXStrCat(char* out, const char* source, size_t size) {
@@ -50,7 +41,7 @@ char* KXStrCat(char* out, const char* source, size_t size) {
 }
 
 char* KXStrTrimCopy(char* out, const char* source, size_t size) {
-  return CopyBounded(out, kernel::Trim(OrEmpty(source)), size);
+  return kernel::CopyText(out, kernel::Trim(OrEmpty(source)), size);
 }
 
 char* KXStrToUpper(char* text) { return MapText(KXCharUpperTable, text, text); }
@@ -62,14 +53,14 @@ const char* KXStrToken(char* out, const char* source, size_t size, char delimite
   source = OrEmpty(source);
   if (delimiter != ' ') {
     const char* end = std::strchr(source, delimiter);
-    CopyBounded(out, end != nullptr ? std::string_view(source, end) : source, size);
+    kernel::CopyText(out, end != nullptr ? std::string_view(source, end) : source, size);
     return end != nullptr && *end != 0 ? end + 1 : nullptr;
   }
   const char* start = SkipSpace(source);
   const char* end = start;
   while (*end != 0 && !kernel::IsSpace(*end)) ++end;
   const char* rest = SkipSpace(end);
-  CopyBounded(out, {start, end}, size);
+  kernel::CopyText(out, {start, end}, size);
   return *rest != 0 ? rest : nullptr;
 }
 
@@ -221,6 +212,14 @@ std::string_view Trim(std::string_view text) {
   while (!text.empty() && IsSpace(text.front())) text.remove_prefix(1);
   while (!text.empty() && IsSpace(text.back())) text.remove_suffix(1);
   return text;
+}
+
+char* CopyText(char* out, std::string_view source, size_t size) {
+  if (size == 0) return out;
+  size_t length = std::min(source.size(), size - 1);
+  std::memmove(out, source.data(), length);
+  out[length] = 0;
+  return out + length;
 }
 
 std::string Upper(std::string_view text) {

@@ -60,6 +60,8 @@ namespace kernel {
 
 // Helpers for texts held in strings. Views without a copy where the type says so.
 std::string_view Trim(std::string_view text);
+// KXStrCopy for a part of a text; the two may overlap.
+char* CopyText(char* out, std::string_view source, size_t size);
 std::string Upper(std::string_view text);
 std::string Lower(std::string_view text);
 bool EqualNoCase(std::string_view a, std::string_view b);
