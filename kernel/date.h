@@ -21,7 +21,8 @@ void KXDateAdd(KXDate* date, int32_t days, int32_t months, int32_t years);
 int32_t KXDateDiffDays(const KXDate& a, const KXDate& b);
 // Day, month and year as three numbers; missing ones are 0.
 void KXDateFromNumbers(KXDate* date, const char* text);
-// -1000 and a zero date when the text does not fit the picture or is no calendar date.
+// For pictures of numbers. -1000 and a zero date when the text does not fit or is no calendar date.
+// Years below 70 are 20.., others below 100 are 19...
 KXStatus KXDateParse(const char* text, const char* picture, KXDate* date);
 KXStatus KXDateParseEx(const char* text, const char* picture, uint32_t flags, KXDate* date);
 
