@@ -35,15 +35,17 @@ KXStatus JoinedTree::Open(const char* directory, const char* name) {
   return base_.store.Check();
 }
 
-KXStatus JoinedTree::AddSet(const char* directory, const char* name) {
+KXStatus JoinedTree::AddSet(const char* directory, const char* name, const Part** part) {
   SharedImage image;
   KXStatus status = OpenImage(directory, name, FileKind::kAdditional, &image);
   if (status == kFileNotFound) return KXReportError(status, name);
   if (status != 0) return status;
   std::string set = image->DataSet();
-  auto same_name = [&](const LL2SetInfo& info) { return kernel::EqualNoCase(info.name, set); };
-  if (std::any_of(infos_.begin(), infos_.end(), same_name)) return 0;
-  return AddPart(std::move(image));
+  size_t place = 0;
+  while (place < infos_.size() && !kernel::EqualNoCase(infos_[place].name, set)) ++place;
+  if (place == infos_.size()) status = AddPart(std::move(image));
+  if (status == 0) *part = &parts_[place];
+  return status;
 }
 
 KXStatus JoinedTree::AddPart(SharedImage image) {

@@ -57,7 +57,8 @@ class JoinedTree {
 
   // The files NAME.dts and NAME.tpx; without the first NAME.ads alone, all of it below the root.
   KXStatus Open(const char* directory, const char* name);
-  KXStatus AddSet(const char* directory, const char* name);
+  // A set that is there already stays as it is.
+  KXStatus AddSet(const char* directory, const char* name, const Part** part);
 
   uint32_t PositionLimit() const { return limit_; }
   std::span<const LL2SetInfo> Sets() const { return infos_; }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
-#include <tuple>
 
 namespace datafiles {
 namespace {
@@ -69,10 +68,10 @@ KXStatus Links::NextGraft(const Store& store, uint32_t own, uint32_t* next) cons
   if (!store.EndIsSound(own)) return image_->Damaged("NODE");
   uint32_t behind = store.Node(own).end;
   if (behind == store.End()) return kNoSuchPosition;
-  if (Anchor(store, behind) != Anchor(store, own)) {
-    return kNoSuchPosition;
+  if (!store.EndIsSound(behind) || store.Node(behind).parent >= limit_) {
+    return image_->Damaged("NODE");
   }
-  if (!store.EndIsSound(behind)) return image_->Damaged("NODE");
+  if (Anchor(store, behind) != Anchor(store, own)) return kNoSuchPosition;
   *next = behind;
   return 0;
 }
@@ -89,11 +88,12 @@ KXStatus Links::Below(const Store& store, uint32_t begin, uint32_t end, uint32_t
   return sound ? 0 : image_->Damaged("GRFT");
 }
 
-std::span<const MergeEntry> Links::Merged(uint32_t base, uint32_t member) const {
-  auto place = [](const MergeEntry& entry) { return std::tie(entry.merged, entry.member); };
-  auto [begin, end] = std::equal_range(
-      merged_.begin(), merged_.end(), MergeEntry{base, member, 0},
-      [&](const MergeEntry& a, const MergeEntry& b) { return place(a) < place(b); });
+std::span<const MergeEntry> Links::Merged(uint32_t base) const {
+  auto begin = std::lower_bound(
+      merged_.begin(), merged_.end(), base,
+      [](const MergeEntry& entry, uint32_t wanted) { return entry.merged < wanted; });
+  auto end = std::find_if(begin, merged_.end(),
+                          [&](const MergeEntry& entry) { return entry.merged != base; });
   return {begin, end};
 }
 

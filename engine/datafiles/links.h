@@ -40,8 +40,8 @@ class Links {
   KXStatus Below(const Store& store, uint32_t begin, uint32_t end, uint32_t* own_begin,
                  uint32_t* own_end) const;
 
-  // The own nodes that stand for a base node or, with a member, for that member of its range.
-  std::span<const MergeEntry> Merged(uint32_t base, uint32_t member) const;
+  // The own nodes that stand for a base node or for a member of its range.
+  std::span<const MergeEntry> Merged(uint32_t base) const;
 
  private:
   // Base nodes before this one that have something below.

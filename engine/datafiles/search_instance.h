@@ -13,6 +13,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/datafiles/data_ref.h"
 #include "engine/datafiles/element_data.h"
 #include "engine/datafiles/joined_tree.h"
 #include "kernel/types.h"
@@ -80,9 +81,9 @@ class LL2Search {
 
   // The address from the current position up to the root; only the levels beyond `above` when that
   // is neither 0 nor kNoPosition. An empty record at the root.
-  KXStatus GetData(LL2Data* data, uint32_t above = 0, bool merge_ranges = false) const;
-  KXStatus GetDataAt(uint32_t position, LL2Data* data, uint32_t above = 0) const;
-  KXStatus CurrentDataRef(LL2DataRef* reference) const;
+  KXStatus GetData(LL2Data* data, uint32_t above = 0, bool merge_ranges = false);
+  KXStatus GetDataAt(uint32_t position, LL2Data* data, uint32_t above = 0);
+  KXStatus CurrentDataRef(LL2DataRef* reference);
 
   // The following lists stay valid until the next call that gives one.
 
@@ -95,8 +96,7 @@ class LL2Search {
 
   KXStatus GetLinkedSets(uint32_t position, std::vector<LL2LinkedSet>* sets) const;
   // *found is false, and the record empty, when there is none.
-  KXStatus GetRelatedData(const LL2Data& data, uint32_t option, LL2Data* related,
-                          bool* found) const;
+  KXStatus GetRelatedData(const LL2Data& data, uint32_t option, LL2Data* related, bool* found);
   // Whether an address ends at the position, with nothing but names or placeholders below.
   KXStatus IsComplete(uint32_t position, bool* complete) const;
   // Adds the nodes by which additional sets say more about each position or range member; those get
@@ -108,8 +108,16 @@ class LL2Search {
 
  private:
   LL2Search() = default;
+  LL2CacheInfo CacheInfo() const;
+  KXStatus MoveTo(KXStatus status, uint32_t target, uint32_t* position, uint16_t* object);
+  KXStatus IsItem(uint32_t position, bool* item);
+  KXStatus AddItemPositions(uint32_t position, unsigned depth);
+  KXStatus DropCovered(std::vector<uint32_t>* positions) const;
+  template <typename Visit>
+  KXStatus VisitLinked(uint32_t position, uint32_t member, bool merged_only, Visit visit) const;
 
   datafiles::JoinedTree tree_;
   uint32_t position_ = 0;
-  std::vector<uint32_t> list_;
+  std::vector<uint32_t> list_;  // the list given out last
+  datafiles::StoredRecord scratch_;
 };
