@@ -7,7 +7,7 @@
 
 class KXXMLInstance;
 
-// Counted; the parser keeps its memory in the kernel's allocator.
+// Counted.
 KXStatus KXXMLInit();
 void KXXMLTerm();
 
