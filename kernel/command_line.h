@@ -2,12 +2,16 @@
 // file. The kernel takes the options that every program has and leaves the rest to the program.
 #pragma once
 
+#include <deque>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kernel/types.h"
 
-// Blanks separate, double quotes group; at most 63 arguments.
+// Splits the command line of a windowed program, which comes as one text, and keeps the result in
+// the form of main's arguments: the program first. Blanks separate, double quotes group; at most 63
+// arguments and 4096 characters, the rest is dropped.
 void KXCmdLineSplit(const char* text);
 const std::vector<std::string>& KXCmdLineArgs();
 
@@ -18,6 +22,8 @@ enum KXArgument : KXStatus {
   kArgumentKernel = 3,
   kArgumentHelp = 4,
 };
+// A further pass over the arguments, the calling thread's own. Own options: names run together,
+// each with its "-" and, when it takes a value, its ":"; for example "-FILE:-Q".
 void KXCmdLineBegin(int argc, const char* const* argv, const char* own_options);
 // One of KXArgument, or -1030 for an option in no list. The name comes whole, without "-" and ":".
 KXStatus KXCmdLineNextArg(std::string* option, std::string* value);
@@ -26,5 +32,21 @@ void KXCmdLineEnd();
 namespace kernel {
 
 std::vector<std::string> SplitArguments(std::string_view text);
+
+// The pass itself, which reports nothing. The program's name, argv[0], is passed over.
+class ArgumentReader {
+ public:
+  ArgumentReader(int argc, const char* const* argv, const char* own_options);
+  // As KXCmdLineNextArg. After an error the value is the argument that is to blame; the next call
+  // goes on behind it.
+  KXStatus Next(std::string* option, std::string* value);
+
+ private:
+  KXStatus Insert(const std::string& file);
+
+  std::string own_options_;
+  std::deque<std::string> arguments_;
+  size_t from_file_ = 0;  // how many of them, at the front, come from an argument file
+};
 
 }  // namespace kernel

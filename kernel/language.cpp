@@ -89,10 +89,9 @@ const Row* PickRow(const Row* table, uint16_t language) {
 
 int CopyCut(std::string_view text, char* buffer, size_t size) {
   if (buffer == nullptr || size == 0) return 0;
-  const size_t length = std::min(text.size(), size - 1);
-  text.copy(buffer, length);
-  buffer[length] = '\0';
-  if (length > 0 && length < text.size() && text.back() == '~') buffer[length - 1] = '~';
+  char* end = kernel::CopyText(buffer, text, size);
+  const bool cut = static_cast<size_t>(end - buffer) < text.size();
+  if (cut && end > buffer && text.back() == '~') end[-1] = '~';
   return 1;
 }
 

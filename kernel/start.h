@@ -66,3 +66,12 @@ uint16_t AppTraceLevel();
 void KXGenReadTraceLevel(struct KXIni& ini);
 void KXSetAppTraceLevel(uint16_t level);
 KXLock& KXGlobalLock();
+
+namespace kernel {
+
+// One more start, or one less, by an outside program that may come before the first real start: the
+// kernel then stays from that start on until the hold is given back.
+void HoldStarted();
+void ReleaseStarted();
+
+}  // namespace kernel
