@@ -9,18 +9,18 @@
 
 #include "kernel/types.h"
 
-// What a text is compared with. "*" at a word's end and "?" stay as wildcards but in kPoBoxTypes.
+// Where a text comes from. In typed texts "*" at a word's end and "?" are wildcards.
 enum class LL2TextKind : uint8_t {
+  kData = 0,
   kSearch = 1,
-  kPoBoxTypes = 2,  // "P O Box", "PO Box" and "POBox" all become "POBOX"
+  kPoBoxTypes = 2,  // no wildcards; "P.O. Box", "PO Box" and "POBox" all become "POBOX"
   kDictionary = 5,  // as kSearch
   kTerms = 6,       // as kSearch, and leading zeros of numbers vanish
 };
 
 // Upper-case base letters, digits and single blanks. "-" and "/" stay inside words that hold a
-// digit; apostrophes and full stops vanish; all else is a blank. Works in place up to the first NUL
-// or alternative name; what follows stays, behind the shortened text. Returns the new length.
-size_t LL2NormaliseText(char* text, LL2TextKind kind);
+// digit; apostrophes and full stops vanish; all else is a blank. Only the first name is changed:
+// what follows the first alternative stays, behind the shortened name.
 void LL2NormaliseText(std::string& text, LL2TextKind kind);
 
 // Weights of the characters in index keys; -1 is skipped, 0 ends the text. Unlike the form above
@@ -30,8 +30,8 @@ inline constexpr const std::array<int16_t, 256>& KFSWeights = TIXCollationWeight
 
 namespace datafiles {
 
-// The same for a part of a text, into a buffer at least as long. offsets, as long as the text or
-// empty, receives for each character written its place in the text.
-size_t Normalise(std::string_view text, LL2TextKind kind, char* out, std::span<uint16_t> offsets);
+// The same into a buffer as long as the text, which may be the text itself. Each character written
+// gets its place in the text into offsets, unless that is null. Returns the length.
+size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets = nullptr);
 
 }  // namespace datafiles

@@ -6,13 +6,9 @@
 
 namespace {
 
+using datafiles::FirstName;
 using datafiles::kRange;
 using kernel::ElementsAgree;
-
-// The official name: the text up to the first form or alternative of it.
-std::string_view FirstName(std::string_view text) {
-  return text.substr(0, text.find_first_of("\x05\x0B"));
-}
 
 bool HasOfficialName(const LL2Level& level) {
   return std::any_of(level.tags.begin(), level.tags.end(),

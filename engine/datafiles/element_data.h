@@ -49,6 +49,11 @@ inline constexpr char kNextName = 0x0B;      // shown as "/"
 inline constexpr char kNextItem = 0x11;      // shown as "^"
 inline constexpr char kMemberNumber = 0x07;  // in a range's template: place of the member's number
 
+// The official name of an element, without the other forms and alternatives behind it.
+inline std::string_view FirstName(std::string_view text) {
+  return text.substr(0, text.find_first_of("\x05\x0B"));
+}
+
 // Bits of LL2Level::wAdsFlags. The lowest two are free marks of the data.
 inline constexpr uint16_t kLevelSuppressed = 0x0004;     // from suppression data
 inline constexpr uint16_t kLevelAdditional = 0x0100;     // from an additional data set

@@ -41,12 +41,13 @@ class LL2LevelReuse {
   struct SentLevel {
     uint32_t position;
     uint16_t object, number;
-    size_t content;  // hash
+    size_t content;  // hash; the position's level is never referred to when this is 0
   };
-  bool MayRefer(uint16_t object, const LL2Level& level) const;
+  std::vector<SentLevel>::iterator Find(uint32_t position);
+  bool MayRefer(uint16_t object, const LL2Level& level);
   void Remember(uint16_t object, const LL2Level& level);
 
-  std::vector<SentLevel> sent_;  // ascending by position
+  std::vector<SentLevel> sent_;  // the first level met at each position, ascending
 };
 
 // Reads one record and leaves the buffer behind it. The first refuses references, the second takes
