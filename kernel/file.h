@@ -1,8 +1,10 @@
 // Files by name, with share modes that hold between programs too, and one position a handle. Reads
-// and writes are whole or fail. Threads that share a handle use KXFileReadAt.
+// and writes are whole or fail; they report nothing, since only the caller can say what was being
+// read. Threads that share a handle use KXFileReadAt.
 #pragma once
 
 #include <string>
+#include <string_view>
 
 #include "kernel/date.h"
 #include "kernel/types.h"
@@ -29,13 +31,16 @@ struct KXDataFileInfo {
 };
 
 // Builds a full name: "!" leads to the home, "$" to the data directory; an absolute name ignores
-// the directory; the extension is added to a name without one, "!ext" replaces the one it has.
+// the directory, and none is the current one; the extension is added to a name without one, "!ext"
+// replaces the one it has, and a name that ends in "." stays without. `out` may hold one of the
+// parts.
 KXStatus KXFileMakeName(std::string* out, const char* directory, const char* name,
                         const char* extension);
 const char* KXFileNamePart(const char* path);
 
 // On failure *handle is -1. Failures are reported with the full name, except -1010: callers look in
-// several places.
+// several places. With `info` or a flag for it the file must end in a settings block; `info` then
+// says what the block does.
 KXStatus KXFileOpen(std::string* full_name, const char* directory, const char* name,
                     const char* extension, uint32_t flags, KXFileHandle* handle,
                     KXDataFileInfo* info = nullptr);
@@ -49,6 +54,7 @@ void KXFileClose(KXFileHandle handle);
 bool KXFileExists(std::string* full_name, const char* directory, const char* name,
                   const char* extension);
 bool KXFileExists(const char* directory, const char* name, const char* extension);
+// -1016 while another program writes it or counts on it.
 KXStatus KXFileDelete(const char* name);
 
 KXStatus KXFileRead(KXFileHandle handle, void* buffer, size_t count);
@@ -66,8 +72,8 @@ uint64_t KXFileTell(KXFileHandle handle);
 KXStatus KXFileTruncate(KXFileHandle handle);
 KXStatus KXFileSet(KXFileHandle handle, char character, size_t count);
 
-// Release date and text of the data that files opened with kFileCheckDate share; empty before the
-// first.
+// Release date and text of the data that files opened with kFileCheckDate share, in the form
+// "15 March 2006 (Release 2)"; empty before the first. Valid until the thread's next call.
 const char* KXDataVersionText();
 void KXDataVersionReset();
 
@@ -99,8 +105,13 @@ class File {
   KXFileHandle handle_ = -1;
 };
 
+uint64_t FileSize(KXFileHandle handle);
+
 // Replaces a file as a whole: writes beside it, syncs and renames. Until that has succeeded the old
-// file stays as it is. -1016 while another program holds the file.
+// file stays as it is. -1016 while another program writes the file or keeps writers out.
 KXStatus ReplaceFile(const std::string& full_name, std::string_view content);
+
+// The text with its line feeds written as CR LF, as text files hold them.
+std::string FileLines(std::string_view text);
 
 }  // namespace kernel

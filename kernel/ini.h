@@ -68,7 +68,7 @@ int32_t KXIniGetLong(KXIni& ini, const char* section, const char* key, int32_t f
 bool KXIniGetBool(KXIni& ini, const char* section, const char* key, bool fallback);
 // Warns in the log about a value that is neither true nor false and gives the default.
 bool KXIniGetBoolChecked(KXIni& ini, const char* section, const char* key, bool fallback);
-// Adds every part of every line of the value to the list.
+// Adds every part of every line of the value to the list; empty parts are passed over.
 KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
                       char delimiter);
 
@@ -76,7 +76,8 @@ uint32_t KXIniSetMode(KXIni& ini, uint32_t bits);
 void KXIniSetKeyPrefix(KXIni& ini, const char* prefix);
 const char* KXIniKeyPrefix(const KXIni& ini);
 
-// Replaces a value with all its lines; none as value deletes it.
+// Replaces a value with all its lines; none as value deletes it. Line ends in what is written
+// become blanks. -1000 for a key that would not be read as one again.
 KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const char* value);
 KXStatus KXIniSetLong(KXIni& ini, const char* section, const char* key, int32_t value);
 KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool value);

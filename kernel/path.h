@@ -3,21 +3,35 @@
 // component.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 
 #include "kernel/types.h"
 
-// The path to hand to the system or to an outside library, in UTF-8. -1021 for names with control
-// bytes, -1027 for a drive letter that is not mapped.
+// The path to hand to the system or to an outside library, in UTF-8. What does not exist keeps the
+// spelling given. -1021 for an empty name, one with control bytes and the devices that this system
+// lacks; -1027 for a drive letter that is not mapped.
 KXStatus KXHostPath(const char* document_path, std::string* host_path);
 
-// Gives a drive letter a directory of this system. Types as KXDriveType gives them. C: is "/".
+// Gives a drive letter a directory of this system, or takes it away (none). Types as KXDriveType
+// gives them. C: is "/".
 void KXMapDrive(char letter, const char* host_directory, int type);
 
 namespace kernel {
 
-// A path of this system as settings and messages hold it: Windows-1252.
+struct Drive {
+  std::string host_directory;  // without a closing separator, so "" for "/"
+  int type = 0;
+};
+// The drive of a path that begins with a mapped letter and a colon.
+std::optional<Drive> FindDrive(std::string_view path);
+bool HasDriveLetter(std::string_view path);
+// NUL, CON, COM1 and their like: no files, whatever the directory. Only NUL can be opened.
+bool IsDeviceName(std::string_view name);
+
+// A path of this system as settings and messages hold it: Windows-1252, or the bytes of the system
+// when that set lacks a character; KXHostPath finds both again.
 std::string DocumentPath(std::string_view host_path);
 // Joined with the separator that the directory already uses, "\" when it has none.
 std::string JoinPath(std::string_view directory, std::string_view name);
