@@ -20,6 +20,7 @@
 
 #include "engine/datafiles/element_data.h"
 #include "engine/datafiles/file_format.h"
+#include "engine/datafiles/store.h"
 #include "tools/lldbuild/output_files.h"
 
 namespace lldbuild {
@@ -46,6 +47,48 @@ class StoreTree {
   const datafiles::NodeEntry& Node(uint32_t position) const { return nodes_[position - first_]; }
   // What was given to Add that no file can hold; empty: nothing. Such a tree is not written.
   const std::string& Error() const { return error_; }
+
+ private:
+  friend class RecordWriter;
+  friend class WordWriter;
+  friend void AddLinkSections(const StoreTree& tree, class Sections& sections);
+
+  // A level as the tree keeps it; the first one of each node stands at NodeEntry::record.
+  struct Level {
+    uint8_t object, number, tag_count;
+    uint16_t flags;
+    uint32_t first_tag;
+    uint32_t more;  // in more_; kNoMore for what has only texts
+  };
+  struct More {
+    uint32_t merged = 0, member = datafiles::kNoMember;
+    uint32_t ancillary = 0, ancillary_size = 0;  // in ancillary_
+    uint8_t range_kind = 0;
+    uint32_t range_count = 0, first_item = 0, item_count = 0;
+  };
+  static constexpr uint32_t kNoMore = 0xFFFFFFFF;
+
+  std::span<const Level> Levels(uint32_t position) const;
+  uint32_t Text(std::string_view text);
+  uint32_t AddTags(const datafiles::ReusedList<LL2Tag>& tags);
+  uint32_t AddMore(const LL2Level& level);
+  void AddItem(const LL2Range& range, const LL2RangeItem& item);
+  void Require(bool fits, const char* what);
+
+  const StoreTree* base_ = nullptr;
+  uint32_t first_ = 0;
+  uint32_t anchor_ = 0;
+  unsigned anchor_depth_ = 0;
+  std::vector<uint32_t> open_;  // the last node of each depth
+  std::vector<datafiles::NodeEntry> nodes_;
+  std::vector<Level> levels_;
+  std::vector<datafiles::StoredTag> tags_;
+  std::vector<datafiles::StoredItem> items_;
+  std::vector<More> more_;
+  std::vector<uint8_t> ancillary_;
+  std::unordered_map<std::string, uint32_t> text_numbers_;
+  std::vector<const std::string*> texts_;
+  std::string error_;
 };
 
 struct SetDescription {

@@ -1,0 +1,207 @@
+// Writes the word index of a tree: WORD, WTXT, LIST, SKIP and POST.
+//
+// Searches count on it to be complete but for words that begin with a digit, in premises and PO
+// boxes, and for single letters: those may also be members of a range, and are found by walking.
+#include <algorithm>
+#include <set>
+
+#include "engine/datafiles/charmap.h"
+#include "engine/datafiles/range.h"
+#include "kernel/characters.h"
+#include "tools/lldbuild/sections.h"
+
+namespace lldbuild {
+
+using namespace datafiles;
+
+namespace {
+
+constexpr unsigned kIndexedObjects = 1u << kPremise | 1u << kOrganisation | 1u << kStreet |
+                                     1u << kPostcode | 1u << kPoBox | 1u << kPlace |
+                                     1u << kCountry | 1u << kName;
+constexpr size_t kMaxWordLength = 255;
+
+// Calls add(word) for each word of each name of an element text, in every form in which a typed
+// word may reach it.
+template <typename Add>
+void ForEachWord(std::string_view text, Add add) {
+  bool accents = std::any_of(text.begin(), text.end(), [](char c) { return c < 0; });
+  while (!text.empty()) {
+    std::string_view name = text.substr(0, text.find_first_of("\x05\x0B"));
+    text.remove_prefix(std::min(text.size(), name.size() + 1));
+    for (uint16_t language : {44, 49}) {
+      if (language == 49 && !accents) break;
+      std::string form = kernel::Fold(0, language, name);
+      form.resize(Normalise(form, LL2TextKind::kData, form.data()));
+      for (size_t begin = 0; begin < form.size();) {
+        size_t end = std::min(form.find(' ', begin), form.size());
+        if (end > begin && end - begin <= kMaxWordLength) add(form.substr(begin, end - begin));
+        begin = end + 1;
+      }
+    }
+  }
+}
+
+struct Element {
+  uint8_t object, level, tag;
+};
+
+}  // namespace
+
+class WordWriter {
+ public:
+  explicit WordWriter(const StoreTree& tree) : tree_(tree), text_words_(tree.texts_.size()) {}
+
+  void AddNode(uint32_t position) {
+    for (const StoreTree::Level& level : tree_.Levels(position)) {
+      for (uint32_t i = 0; i < level.tag_count; ++i) {
+        const StoredTag& tag = tree_.tags_[level.first_tag + i];
+        AddText({level.object, level.number, tag.number}, tag.text, position);
+      }
+      if (level.more == StoreTree::kNoMore) continue;
+      const StoreTree::More& more = tree_.more_[level.more];
+      for (uint32_t i = 0; i < more.item_count; ++i) {
+        AddItem(tree_.items_[more.first_item + i], more.range_count, position);
+      }
+    }
+  }
+
+  void Write(Sections& sections) {
+    std::vector<uint32_t> order;
+    for (uint32_t word = 0; word < words_.size(); ++word) {
+      if (!words_[word].lists.empty()) order.push_back(word);
+    }
+    std::sort(order.begin(), order.end(),
+              [&](uint32_t a, uint32_t b) { return *words_[a].text < *words_[b].text; });
+    std::vector<WordEntry> entries;
+    std::vector<char> texts;
+    for (uint32_t number : order) {
+      Word& word = words_[number];
+      WordEntry entry = {};
+      entry.text = static_cast<uint32_t>(texts.size());
+      entry.length = static_cast<uint8_t>(word.text->size());
+      entry.list_count = static_cast<uint16_t>(word.lists.size());
+      entry.first_list = static_cast<uint32_t>(lists_.size());
+      texts.insert(texts.end(), word.text->begin(), word.text->end());
+      for (const List& list : word.lists) {
+        entry.position_count += static_cast<uint32_t>(list.positions.size());
+        WriteList(list);
+      }
+      entries.push_back(entry);
+      word.lists.clear();
+    }
+    sections.Add("WORD", std::move(entries));
+    sections.Add("WTXT", std::move(texts));
+    sections.Add("LIST", std::move(lists_));
+    sections.Add("SKIP", std::move(skips_));
+    sections.Add("POST", postings_.Take());
+  }
+
+ private:
+  struct List {
+    Element element;
+    std::vector<uint32_t> positions;
+  };
+  struct Word {
+    const std::string* text;
+    std::vector<List> lists;
+  };
+
+  uint32_t Number(const std::string& word) {
+    auto [place, added] = numbers_.try_emplace(word, static_cast<uint32_t>(words_.size()));
+    if (added) words_.push_back({&place->first, {}});
+    return place->second;
+  }
+
+  void AddWord(const Element& element, uint32_t number, uint32_t position) {
+    if ((kIndexedObjects >> element.object & 1) == 0) return;
+    Word& word = words_[number];
+    bool premise = element.object == kPremise || element.object == kPoBox;
+    if (premise && kernel::IsDigit(word.text->front())) return;
+    auto list = std::find_if(word.lists.begin(), word.lists.end(), [&](const List& known) {
+      return std::memcmp(&known.element, &element, sizeof element) == 0;
+    });
+    if (list == word.lists.end()) list = word.lists.insert(list, {element, {}});
+    if (list->positions.empty() || list->positions.back() != position) {
+      list->positions.push_back(position);
+    }
+  }
+
+  void AddText(const Element& element, uint32_t text, uint32_t position) {
+    if (text == 0 || (kIndexedObjects >> element.object & 1) == 0) return;
+    std::vector<uint32_t>& words = text_words_[text];
+    if (words.empty()) {
+      ForEachWord(*tree_.texts_[text],
+                  [&](const std::string& word) { words.push_back(Number(word)); });
+    }
+    for (uint32_t word : words) AddWord(element, word, position);
+  }
+
+  // The words around the number; and where it is glued to letters ("B1" to "B9"), those of every
+  // member.
+  void AddItem(const StoredItem& stored, uint32_t count, uint32_t position) {
+    LL2RangeItem item;
+    item.bIsNumeric = stored.numeric;
+    item.dwNum = stored.start;
+    item.bySize = stored.width;
+    item.dwStep = static_cast<int32_t>(stored.step);
+    for (uint32_t i = 0; i < stored.tags.count; ++i) {
+      const StoredTag& tag = tree_.tags_[stored.tags.first + i];
+      Element element = {stored.object, stored.level,
+                         static_cast<uint8_t>(stored.tag + tag.number)};
+      std::set<std::string> words = MemberWords(*tree_.texts_[tag.text], item, 0);
+      bool glued = count > 1 && words != MemberWords(*tree_.texts_[tag.text], item, 1);
+      for (uint32_t member = 1; glued && member < count; ++member) {
+        words.merge(MemberWords(*tree_.texts_[tag.text], item, member));
+      }
+      for (const std::string& word : words) AddWord(element, Number(word), position);
+    }
+  }
+  static std::set<std::string> MemberWords(std::string text, const LL2RangeItem& item,
+                                           uint32_t member) {
+    size_t place = std::min(text.find(kMemberNumber), text.size());
+    text.replace(place, place < text.size() ? 1 : 0, MemberText(item, member).View());
+    std::set<std::string> words;
+    ForEachWord(text, [&](const std::string& word) {
+      if (word.size() > 1 && !kernel::IsDigit(word[0])) words.insert(word);
+    });
+    return words;
+  }
+
+  void WriteList(const List& list) {
+    ListEntry entry = {};
+    entry.object = list.element.object;
+    entry.level = list.element.level;
+    entry.tag = list.element.tag;
+    entry.position_count = static_cast<uint32_t>(list.positions.size());
+    entry.offset = postings_.Size();
+    entry.first_skip = static_cast<uint32_t>(skips_.size());
+    uint32_t before = 0;
+    for (size_t i = 0; i < list.positions.size(); ++i) {
+      uint32_t position = list.positions[i];
+      if (i % kSkipInterval == 0) {
+        skips_.push_back({position, static_cast<uint32_t>(postings_.Size() - entry.offset)});
+        before = position;
+      }
+      WriteV(postings_, position - before);
+      before = position;
+    }
+    lists_.push_back(entry);
+  }
+
+  const StoreTree& tree_;
+  std::vector<std::vector<uint32_t>> text_words_;  // by number of the text; filled at its first use
+  std::unordered_map<std::string, uint32_t> numbers_;
+  std::vector<Word> words_;
+  std::vector<ListEntry> lists_;
+  std::vector<SkipEntry> skips_;
+  ByteWriter postings_;
+};
+
+void AddWordSections(const StoreTree& tree, Sections& sections) {
+  WordWriter words(tree);
+  for (uint32_t position = tree.First(); position < tree.End(); ++position) words.AddNode(position);
+  words.Write(sections);
+}
+
+}  // namespace lldbuild
