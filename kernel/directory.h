@@ -26,11 +26,13 @@ void KXDirFindClose();
 // 1 removable, 2 fixed, 3 network, 4 CD-ROM, 0 unknown.
 int KXDriveType(const char* name);
 
-// Directory without a closing separator, name, and extension without its dot. An existing directory
-// is all directory, unless the program runs without file-system checks.
+// Directory without a closing separator, name, and extension without its dot; with no place for the
+// extension the name keeps it. An existing directory is all directory, and a missing one -1028,
+// unless the program runs without file-system checks.
 KXStatus KXPathSplit(const char* full_name, std::string* directory, std::string* name,
                      std::string* extension);
-// "C:\...\last\parts" within the width; at least the last part, cut.
+// "C:\...\last\parts" of at most `width` characters; at least the last part, cut. The buffer holds
+// one character more.
 void KXPathShorten(const char* path, char* out, size_t width);
 
 namespace kernel {
