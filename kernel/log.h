@@ -25,7 +25,7 @@ void KXSetLogCallback(KXLogCallback callback);
 // Called by the kernel's start and last stop. While no log is open, only the callback receives
 // texts.
 struct KXLogSettings {
-  std::string file;     // none: no file; a leading "+" appends
+  std::string file = {};  // none: no file; a leading "+" appends
   bool console = true;  // standard error serves without file and callback: not in windowed programs
                         // and libraries
   bool errors = true, trace = true, tick = false, time = false, thread = false;

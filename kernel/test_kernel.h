@@ -1,0 +1,23 @@
+// A started kernel for one test, whose home is a fresh folder. Only tests include this.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "kernel/start.h"
+#include "kernel/test_folder.h"
+
+class TestKernel {
+ public:
+  // The settings are lines of [KXDefault].
+  explicit TestKernel(std::string_view settings = {}) {
+    std::string text = "[KXDefault]\nHomeDir=" + folder.Path() + "\n" + std::string(settings);
+    EXPECT_EQ(0, KXKernelStart("kerneltest", "1.00", "(1)", 0,
+                               folder.Write("kerneltest.ini", text).c_str(), ""));
+  }
+  ~TestKernel() { KXKernelStop(0); }
+  TestKernel(const TestKernel&) = delete;
+  TestKernel& operator=(const TestKernel&) = delete;
+
+  const TestFolder folder;
+};
