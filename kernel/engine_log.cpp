@@ -184,6 +184,7 @@ KXStatus KXELG_TraceAppend(KXELGTrace& trace, const char* text) {
     }
     size_t length = rest.copy(trace.text + trace.used, kRoom - trace.used);
     trace.used += static_cast<uint32_t>(length);
+    trace.text[trace.used] = '\0';
     rest.remove_prefix(length);
   }
   return 0;
@@ -192,7 +193,7 @@ KXStatus KXELG_TraceAppend(KXELGTrace& trace, const char* text) {
 KXStatus KXELG_SendTrace(KXELGTrace& trace) {
   KXELGSender send = sender;
   if (trace.connection == nullptr || send == nullptr) return 0;
-  trace.text[trace.used] = '\0';
+  trace.text[trace.used] = '\0';  // the caller may have emptied it
   return send(trace.connection, kTraceMessage, 0x80000000, trace.text, trace.used + 1);
 }
 

@@ -194,6 +194,7 @@ void KXLogTrace(const char* text) {
 void KXSetLogCallback(KXLogCallback callback) { TheLog().SetCallback(callback); }
 
 KXStatus KXLogOpen(const KXLogSettings& settings) {
+  KXLogClose();
   KXFileHandle handle = -1;
   KXStatus status = 0;
   if (!settings.file.empty()) {

@@ -70,6 +70,9 @@ KXStatus ToKernelMemory(const xmlChar* text, size_t length, char** out) {
   return 0;
 }
 
+// In place of the libraries' own reports on standard error.
+void KeepSilent(void*, const char*, ...) {}
+
 // Other stylesheets are read while a stylesheet is compiled, when no security settings but those of
 // the whole process hold.
 bool ReadsOtherSheets(xmlDoc* sheet) {
@@ -244,7 +247,7 @@ KXStatus KXXMLXPath(KXXMLInstance* instance, uint32_t index, const char* express
   std::unique_ptr<xmlXPathContext, Free<xmlXPathFreeContext>> context(
       xmlXPathNewContext(entry->document.get()));
   if (!context) return KXReportError(kOutOfMemory, "KXXML : search of a document");
-  context->error = [](void*, xmlError*) {};  // it would write to standard error
+  context->error = [](void*, xmlError*) {};
   std::unique_ptr<xmlXPathObject, Free<xmlXPathFreeObject>> result(
       xmlXPathEvalExpression(Xml(Utf8(expression)), context.get()));
   if (!result) return KXReportError(kFailed, expression);
@@ -275,6 +278,7 @@ KXStatus KXXMLTransform(KXXMLInstance* instance, uint32_t index, uint32_t styles
     Security security(xsltNewSecurityPrefs());
     Transformation transformation(xsltNewTransformContext(compiled.get(), input.get()));
     if (!security || !transformation) throw std::bad_alloc();
+    xsltSetTransformErrorFunc(transformation.get(), nullptr, KeepSilent);
     for (xsltSecurityOption option :
          {XSLT_SECPREF_READ_FILE, XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY,
           XSLT_SECPREF_READ_NETWORK, XSLT_SECPREF_WRITE_NETWORK}) {
