@@ -1,0 +1,76 @@
+// Runs the demonstration in a fresh folder, as a person would, and looks at what it leaves there.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+
+#include "kernel/file.h"
+#include "kernel/test_folder.h"
+#include "samples/kernel_demo_files.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+
+class KernelDemoTest : public testing::Test {
+ protected:
+  KernelDemoTest() {
+    for (const samples::DemoFile& file : samples::KernelDemoFiles()) {
+      folder_.Write(file.name, file.content);
+    }
+  }
+  // True when every step went well. The output is what the person saw.
+  bool Run() {
+    std::string command = "cd '" + folder_.Path() + "' && '" KERNEL_DEMO "'";
+    for (const char* argument : samples::kKernelDemoArguments) {
+      command += std::string(" ") + argument;
+    }
+    int status = std::system((command + " > output 2>&1").c_str());
+    output_ = folder_.Read("output");
+    return status == 0;
+  }
+
+  TestFolder folder_;
+  std::string output_;
+};
+
+TEST_F(KernelDemoTest, EveryStepShowsItsResultAndLeavesItsFiles) {
+  const std::string settings = folder_.Read("kxdemo.ini");
+  ASSERT_TRUE(Run()) << output_;
+  for (const char* shown :
+       {"first.txt", "Demo", "33", "Rue non trouv\u00E9e", "Name=D\u00E9mo", "KXTCPIP:host:1234",
+        "United Kingdom", "15 mars 2006 (Release 2)", "221b Baker Street", "Home directory"}) {
+    EXPECT_THAT(output_, HasSubstr(shown));
+  }
+
+  const std::string log = folder_.Read("demo.log");
+  EXPECT_THAT(log, HasSubstr("> Rue non trouv\xE9"
+                             "e (Baker Street)\n"));
+  EXPECT_THAT(log, HasSubstr("> Rue non trouv\xE9"
+                             "e (Abbey Road)\n"));
+  EXPECT_THAT(log, HasSubstr("Data file opened: United Kingdom\n"));
+  EXPECT_THAT(folder_.Read("api.log"), HasSubstr("! Function: KXSystemInfo\n!     Line -> 0\n"));
+
+  std::string expected = settings;
+  const std::string last_server = "+KXTCPIP:host:1234\r\n";
+  expected.insert(expected.find(last_server) + last_server.size(), "+KXTCPIP:spare:1234\r\n");
+  EXPECT_EQ(folder_.Read("kxdemo.ini"), expected);
+
+  EXPECT_THAT(folder_.Read("kxelg.enc"), Not(HasSubstr("Baker Street")));
+  EXPECT_THAT(folder_.Read("kxelg.enc"), testing::StartsWith("KXELG001"));
+}
+
+TEST_F(KernelDemoTest, SettingsHeldByAnotherProgramStayAsTheyAre) {
+  const std::string settings = folder_.Read("kxdemo.ini");
+  KXFileHandle handle;
+  ASSERT_EQ(0, KXFileOpen(nullptr, nullptr, folder_.Path("kxdemo.ini").c_str(), nullptr,
+                          kFileShareRead, &handle));
+  kernel::File held(handle);
+  EXPECT_FALSE(Run());
+  EXPECT_THAT(output_, HasSubstr("File is in use or access is denied"));
+  EXPECT_EQ(folder_.Read("kxdemo.ini"), settings);
+}
+
+}  // namespace
