@@ -99,33 +99,32 @@ uint32_t LL2Search::SizeInMegabytes() const {
   return static_cast<uint32_t>(size >> 20);
 }
 
-KXStatus LL2Search::MoveTo(KXStatus status, uint32_t target, uint32_t* position, uint16_t* object) {
-  if (status != 0) return status;
-  position_ = target;
-  if (position != nullptr) *position = target;
-  if (object != nullptr) *object = tree_.Object(target);
+KXStatus LL2Search::SetPosition(uint32_t position, uint16_t* object) {
+  position &= ~kPositionMark;
+  if (tree_.PartOf(position) == nullptr) return kNoSuchPosition;
+  position_ = position;
+  if (object != nullptr) *object = tree_.Object(position);
   return 0;
 }
 
-KXStatus LL2Search::SetPosition(uint32_t position, uint16_t* object) {
-  position &= ~kPositionMark;
-  KXStatus status = tree_.PartOf(position) == nullptr ? kNoSuchPosition : 0;
-  return MoveTo(status, position, nullptr, object);
+KXStatus LL2Search::Move(Step step, uint32_t* position, uint16_t* object) {
+  uint32_t target = 0;
+  KXStatus status = (tree_.*step)(position_, &target);
+  if (status != 0) return status;
+  if (position != nullptr) *position = target;
+  return SetPosition(target, object);
 }
 
 KXStatus LL2Search::NextSibling(uint32_t* position, uint16_t* object) {
-  uint32_t target = 0;
-  return MoveTo(tree_.NextSibling(position_, &target), target, position, object);
+  return Move(&JoinedTree::NextSibling, position, object);
 }
 
 KXStatus LL2Search::Parent(uint32_t* position, uint16_t* object) {
-  uint32_t target = 0;
-  return MoveTo(tree_.Parent(position_, &target), target, position, object);
+  return Move(&JoinedTree::Parent, position, object);
 }
 
 KXStatus LL2Search::FirstChild(uint32_t* position, uint16_t* object) {
-  uint32_t target = 0;
-  return MoveTo(tree_.FirstChild(position_, &target), target, position, object);
+  return Move(&JoinedTree::FirstChild, position, object);
 }
 
 KXStatus LL2Search::SubtreeEnd(uint32_t position, uint32_t* end) const {

@@ -107,9 +107,11 @@ class LL2Search {
   const datafiles::JoinedTree& Tree() const { return tree_; }
 
  private:
+  using Step = KXStatus (datafiles::JoinedTree::*)(uint32_t from, uint32_t* to) const;
+
   LL2Search() = default;
   LL2CacheInfo CacheInfo() const;
-  KXStatus MoveTo(KXStatus status, uint32_t target, uint32_t* position, uint16_t* object);
+  KXStatus Move(Step step, uint32_t* position, uint16_t* object);
   KXStatus IsItem(uint32_t position, bool* item);
   KXStatus AddItemPositions(uint32_t position, unsigned depth);
   KXStatus DropCovered(std::vector<uint32_t>* positions) const;

@@ -104,10 +104,9 @@ class Store {
   KXStatus AddLevels(uint32_t position, uint32_t shown_position, uint16_t flags,
                      StoredRecord& scratch, LL2Data* data) const;
 
-  uint32_t TextCount() const { return text_count_; }
   // False when the file is damaged there.
   bool Text(uint32_t number, std::string_view* text) const {
-    if (number >= text_count_) return false;
+    if (size_t{number} + 1 >= text_offsets_.size()) return false;
     uint32_t begin = text_offsets_[number], end = text_offsets_[number + 1];
     if (begin > end || end > texts_.size() || end - begin > kMaxTextLength) return false;
     *text = {reinterpret_cast<const char*>(texts_.data()) + begin, end - begin};
@@ -122,7 +121,6 @@ class Store {
 
   const FileImage* image_ = nullptr;
   uint32_t first_ = 0;
-  uint32_t text_count_ = 0;
   std::span<const NodeEntry> nodes_;
   std::span<const uint8_t> records_;
   std::span<const uint32_t> text_offsets_;
