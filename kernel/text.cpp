@@ -5,6 +5,7 @@
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
+#include <numeric>
 
 #include "kernel/characters.h"
 
@@ -268,6 +269,25 @@ std::vector<std::string_view> Split(std::string_view text, char delimiter) {
     if (end == std::string_view::npos) return parts;
     text.remove_prefix(end + 1);
   }
+}
+
+size_t EditDistance(std::string_view a, std::string_view b) {
+  constexpr size_t kLimit = 128;
+  a = a.substr(0, kLimit);
+  b = b.substr(0, kLimit);
+  // Distances of the beginning of a, so far, from every beginning of b.
+  std::array<uint8_t, kLimit + 1> row;
+  std::iota(row.begin(), row.begin() + b.size() + 1, uint8_t{0});
+  for (size_t i = 0; i < a.size(); ++i) {
+    uint8_t above_left = row[0]++;
+    for (size_t j = 0; j < b.size(); ++j) {
+      uint8_t above = row[j + 1];
+      int replaced = above_left + (a[i] != b[j] ? 1 : 0);
+      row[j + 1] = static_cast<uint8_t>(std::min({replaced, above + 1, row[j] + 1}));
+      above_left = above;
+    }
+  }
+  return row[b.size()];
 }
 
 std::string Format(const char* format, ...) {

@@ -71,6 +71,9 @@ bool IsTrue(std::string_view text);
 int32_t ToLong(std::string_view text);
 // Parts between delimiters, trimmed; an empty text has no parts.
 std::vector<std::string_view> Split(std::string_view text, char delimiter);
+// Letters to insert, delete or replace to turn one text into the other, counted over the first 128
+// characters of each.
+size_t EditDistance(std::string_view a, std::string_view b);
 // Like printf, into a string.
 [[gnu::format(printf, 1, 2)]] std::string Format(const char* format, ...);
 // The usual CRC-32 of a whole block.

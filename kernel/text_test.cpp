@@ -166,6 +166,14 @@ TEST(Text, TruthValues) {
     EXPECT_FALSE(KXStrIsTrue(text)) << text;
 }
 
+TEST(Text, EditDistance) {
+  EXPECT_EQ(kernel::EditDistance("KITTEN", "SITTING"), 3u);
+  EXPECT_EQ(kernel::EditDistance("SITTING", "KITTEN"), 3u);
+  EXPECT_EQ(kernel::EditDistance("", "ABC"), 3u);
+  EXPECT_EQ(kernel::EditDistance("ABC", "ABC"), 0u);
+  EXPECT_EQ(kernel::EditDistance(std::string(300, 'A'), std::string(300, 'B')), 128u);
+}
+
 TEST(Text, HelpersForStrings) {
   EXPECT_THAT(kernel::Split(" a ,, b", ','), ElementsAre("a", "", "b"));
   EXPECT_THAT(kernel::Split("", ','), ElementsAre());

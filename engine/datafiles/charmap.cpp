@@ -1,6 +1,7 @@
 #include "engine/datafiles/charmap.h"
 
 #include <algorithm>
+#include <numeric>
 
 #include "engine/datafiles/element_data.h"
 #include "kernel/characters.h"
@@ -64,14 +65,13 @@ size_t JoinPoBox(char* text, size_t length, uint16_t* offsets) {
   return length;
 }
 
-}  // namespace
-
-size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets) {
+// `offsets`, when given, holds a place for each character of the text, and then for each written.
+size_t WriteNormalised(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets) {
   const bool wildcards = kind != LL2TextKind::kData && kind != LL2TextKind::kPoBoxTypes;
   size_t length = 0, word = 0;  // word: where the current one begins
   bool number = false;          // it holds a digit
   auto write = [&](char c, size_t place) {
-    if (offsets != nullptr) offsets[length] = static_cast<uint16_t>(place);
+    if (offsets != nullptr) offsets[length] = offsets[place];
     out[length++] = c;
   };
   auto end_word = [&] {
@@ -82,7 +82,6 @@ size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* o
     number = false;
   };
 
-  text = FirstName(text);
   for (size_t i = 0; i < text.size(); ++i) {
     char c = kernel::FoldUpper(text[i]);
     bool inside = length > word;
@@ -110,6 +109,30 @@ size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* o
   end_word();
   if (length > 0 && out[length - 1] == ' ') --length;
   return kind == LL2TextKind::kPoBoxTypes ? JoinPoBox(out, length, offsets) : length;
+}
+
+}  // namespace
+
+size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets) {
+  text = FirstName(text);
+  if (offsets != nullptr) std::iota(offsets, offsets + text.size(), uint16_t{0});
+  return WriteNormalised(text, kind, out, offsets);
+}
+
+size_t NormaliseFolded(std::string_view text, LL2TextKind kind, uint16_t language,
+                       std::span<char> out, uint16_t* offsets) {
+  text = FirstName(text).substr(0, out.size() / 2);
+  if (!HasAccents(text)) return Normalise(text, kind, out.data(), offsets);
+  size_t length = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    char letters[8];
+    size_t count = KXStrFoldDiacritics(0, language, letters, sizeof(letters), &text[i], 1) - 1;
+    for (size_t letter = 0; letter < std::min<size_t>(count, 2); ++letter) {
+      if (offsets != nullptr) offsets[length] = static_cast<uint16_t>(i);
+      out[length++] = letters[letter];
+    }
+  }
+  return WriteNormalised({out.data(), length}, kind, out.data(), offsets);
 }
 
 }  // namespace datafiles

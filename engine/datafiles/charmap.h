@@ -2,6 +2,7 @@
 // keys of the typedown and key-finder indexes.
 #pragma once
 
+#include <algorithm>
 #include <array>
 #include <span>
 #include <string>
@@ -33,5 +34,15 @@ namespace datafiles {
 // The same into a buffer as long as the text, which may be the text itself. Each character written
 // gets its place in the text into offsets, unless that is null. Returns the length.
 size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets = nullptr);
+
+// The same after accented letters were written out as the language does: ß as SS, and in German
+// (49) also ö as OE. Names of the data are known in both forms, that of language 44 and that of 49.
+// The buffer must hold twice the text; a longer text is cut.
+size_t NormaliseFolded(std::string_view text, LL2TextKind kind, uint16_t language,
+                       std::span<char> out, uint16_t* offsets = nullptr);
+inline bool HasAccents(std::string_view text) {
+  return std::any_of(text.begin(), text.end(),
+                     [](char c) { return static_cast<uint8_t>(c) > 0x7F; });
+}
 
 }  // namespace datafiles

@@ -7,7 +7,6 @@
 #include <string>
 #include <string_view>
 
-#include "engine/datafiles/charmap.h"
 #include "engine/datafiles/element_data.h"
 
 namespace datafiles {
@@ -50,9 +49,9 @@ struct LL2Abbreviation {
 };
 
 struct LL2MatchOptions {
-  std::span<const DDFElementCode> elements;   // that may match; none: every element
-  std::span<const std::string> po_box_types;  // name of each type, by tag number
-  std::span<const LL2Abbreviation> abbreviations;
+  std::span<const DDFElementCode> elements = {};   // that may match; none: every element
+  std::span<const std::string> po_box_types = {};  // name of each type, by tag number
+  std::span<const LL2Abbreviation> abbreviations = {};
   bool whole_words = false;    // the last word is complete
   uint8_t word_tolerance = 0;  // wrong letters allowed in each word
 };
@@ -78,62 +77,3 @@ uint16_t LL2ScoreMatchItems(std::span<const LL2MatchItem> items,
 // Whether the matched elements, taken in the given order, stand in this order in the text.
 bool LL2MatchItemsInOrder(std::span<const LL2MatchItem> items,
                           std::span<const DDFElementCode> order);
-
-namespace datafiles {
-
-// Items under construction in an array of the caller.
-struct MatchItems {
-  explicit MatchItems(std::span<LL2MatchItem> array) : room(array) {}
-  void Add(const LL2MatchItem& item) {
-    if (count < room.size()) {
-      room[count++] = item;
-    } else {
-      full = true;
-    }
-  }
-  std::span<LL2MatchItem> All() const { return room.first(count); }
-
-  std::span<LL2MatchItem> room;
-  size_t count = 0;
-  bool full = false;  // an item found no room
-};
-
-// A typed text, prepared once for comparison with many records. The options' lists must outlive
-// it.
-class SearchText {
- public:
-  static constexpr size_t kMaxWords = 32;
-
-  SearchText(std::string_view text, const LL2MatchOptions& options,
-             LL2TextKind kind = LL2TextKind::kSearch);
-
-  // False for a text that is too long to match anything.
-  bool Usable() const { return usable_; }
-  size_t WordCount() const { return word_count_; }
-  uint32_t AllWords() const;  // one bit for each word
-  bool HasNumber() const { return has_number_; }
-  std::string_view Word(size_t index) const;
-
-  // Adds an item for each name of the level's elements that fits part of the text.
-  void MatchLevel(uint16_t object, const LL2Level& level, MatchItems& items) const;
-  // The same for one element text, without a level.
-  void MatchElement(const DDFElementCode& code, std::string_view text, MatchItems& items) const;
-  // Lets each word belong to the best of the items and marks the others as repeated. Returns the
-  // words that are covered.
-  uint32_t Choose(std::span<LL2MatchItem> items) const;
-
- private:
-  struct SearchWord {
-    uint16_t start, length;  // in text_
-    uint16_t from, to;       // in the text as it was passed
-    bool number;             // holds a digit
-  };
-
-  LL2MatchOptions options_;
-  char text_[512];
-  SearchWord words_[kMaxWords];
-  size_t word_count_ = 0;
-  bool usable_ = true, has_number_ = false;
-};
-
-}  // namespace datafiles

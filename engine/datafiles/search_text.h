@@ -1,0 +1,98 @@
+// A typed text, split into words once and then compared with the texts of many addresses. Scans ask
+// it node by node, so nothing here allocates.
+//
+// What a person types seldom looks like the data: the last word may be unfinished, "12" means the
+// house 12A too, "St" a Street, and "Köln", "Koln" and "Koeln" are one town.
+#pragma once
+
+#include <bitset>
+
+#include "engine/datafiles/charmap.h"
+#include "engine/datafiles/match.h"
+
+namespace datafiles {
+
+// Items under construction in an array of the caller.
+struct MatchItems {
+  explicit MatchItems(std::span<LL2MatchItem> array) : room(array) {}
+  void Add(const LL2MatchItem& item) {
+    if (count < room.size()) {
+      room[count++] = item;
+    } else {
+      full = true;
+    }
+  }
+  std::span<LL2MatchItem> All() const { return room.first(count); }
+
+  std::span<LL2MatchItem> room;
+  size_t count = 0;
+  bool full = false;  // an item found no room
+};
+
+class SearchText {
+ public:
+  static constexpr size_t kMaxWords = 32;
+
+  // The lists of the options must outlive it, the text need not.
+  explicit SearchText(std::string_view text, const LL2MatchOptions& options = {},
+                      LL2TextKind kind = LL2TextKind::kSearch);
+  SearchText(const SearchText&) = delete;  // its words point into it
+  SearchText& operator=(const SearchText&) = delete;
+
+  // False for a text that is too long to match anything.
+  bool Usable() const { return usable_; }
+  size_t WordCount() const { return word_count_; }
+  std::string_view Word(size_t index) const { return words_[index].text; }
+  bool HasNumber(size_t index) const { return words_[index].number; }
+  // One bit for each word.
+  uint32_t AllWords() const { return static_cast<uint32_t>((uint64_t{1} << word_count_) - 1); }
+
+  // Adds an item for each of the level's elements that fits part of the text.
+  void MatchLevel(uint16_t object, const LL2Level& level, MatchItems& items) const;
+  // The same for one element's text, whose position the caller adds. Returns whether it fits.
+  bool MatchElement(const DDFElementCode& code, std::string_view text, MatchItems& items) const;
+
+  // Lets each word belong to the best of the items and marks the others as repeated. Returns the
+  // words that are covered, one bit for each.
+  uint32_t Choose(std::span<LL2MatchItem> items) const;
+
+ private:
+  struct SearchWord {
+    std::string_view text;
+    uint16_t from, to;  // in the text as it was passed
+    bool number;        // holds a digit
+    bool unfinished;    // more letters may follow
+    uint8_t alternative_count;
+    std::string_view alternatives[4];  // words that it stands for, or that stand for it
+  };
+  // Consecutive words that fit consecutive words of a name.
+  struct Run {
+    size_t first = 0, count = 0;  // of the typed words
+    uint32_t flags = 0;
+
+    bool IsBetterThan(const Run& other) const;
+  };
+  class Name;
+
+  void PrepareWord(SearchWord& word);
+  bool MayFit(std::string_view text) const;
+  uint32_t FitWord(const SearchWord& word, std::string_view data, bool numbers) const;
+  Run RunFrom(const Name& name, size_t place, size_t first, bool postcode) const;
+  Run LongestRun(const Name& name, uint16_t object) const;
+  size_t BoxTypeBefore(size_t word, uint16_t tag) const;
+  uint32_t FitMember(const SearchWord& word, const LL2Range& range, const LL2RangeItem& item,
+                     uint32_t* member) const;
+  void AddTemplateWords(const LL2RangeItem& item, Run& run) const;
+  void MatchRange(const LL2Level& level, MatchItems& items) const;
+  LL2MatchItem MakeItem(const DDFElementCode& code, const Run& run) const;
+  uint32_t WordsOf(const LL2MatchItem& item) const;
+
+  LL2MatchOptions options_;
+  char text_[1024];
+  SearchWord words_[kMaxWords];
+  size_t word_count_ = 0;
+  bool usable_ = false;
+  std::bitset<256> first_letters_;  // with which a word of the data can begin to fit
+};
+
+}  // namespace datafiles
