@@ -7,6 +7,11 @@
 #include "kernel/error.h"
 #include "kernel/text.h"
 
+using datafiles::kHasAncillary;
+using datafiles::kNoCodeText;
+using datafiles::kSchemeNotServed;
+using datafiles::kWholeCode;
+
 namespace {
 
 using Bytes = std::span<const uint8_t>;
@@ -142,14 +147,12 @@ bool AppendNumbers(std::vector<uint8_t>& out, std::span<const std::string_view> 
 }  // namespace
 
 KXStatus LL2CodeText(const LL2Data& data, LL2CodeScheme scheme, uint16_t variant,
-                     uint32_t parameter, std::span<char> buffer) {
-  std::string text;
-  if (scheme != LL2CodeScheme::kNone) {
-    const LL2Level* level = DeepestWithCode(data);
-    if (level != nullptr) text = CodeOfLevel(*level, scheme, variant, parameter);
-  }
-  KXStrCopy(buffer.data(), text.c_str(), buffer.size());
-  return text.empty() && scheme != LL2CodeScheme::kNone ? kNoCodeText : 0;
+                     uint32_t parameter, std::string* text) {
+  text->clear();
+  if (scheme == LL2CodeScheme::kNone) return 0;
+  const LL2Level* level = DeepestWithCode(data);
+  if (level != nullptr) *text = CodeOfLevel(*level, scheme, variant, parameter);
+  return text->empty() ? kNoCodeText : 0;
 }
 
 KXStatus LL2AncillaryFromCode(LL2Level& level, std::string_view code, LL2CodeScheme scheme,

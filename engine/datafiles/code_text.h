@@ -2,14 +2,19 @@
 // point identifier), kept as ancillary bytes of its level.
 #pragma once
 
-#include <span>
+#include <string>
 #include <string_view>
 
 #include "engine/datafiles/element_data.h"
 
-inline constexpr KXStatus kNoCodeText = -2419;
+namespace datafiles {
+
+inline constexpr KXStatus kNoCodeText = -2419;  // an answer, not an error: it is never reported
 inline constexpr KXStatus kHasAncillary = -2420;
 inline constexpr KXStatus kSchemeNotServed = -2421;
+inline constexpr uint16_t kWholeCode = 0xFFFF;
+
+}  // namespace datafiles
 
 enum class LL2CodeScheme : int16_t {
   kNone = -1,
@@ -18,14 +23,13 @@ enum class LL2CodeScheme : int16_t {
   kNumeric = 2,     // a number of 1 to 8 bytes
   kSuffixAndNumber = 3,
 };
-inline constexpr uint16_t kWholeCode = 0xFFFF;
 
-// Writes the code of the deepest level that has one, cut to the buffer. Variants are parts of a
+// Gives the code of the deepest level that has one. Variants are parts of a
 // code: kIdentifier 0 the digits, 1 the letter; kSuffixAndNumber 0 the suffix, 1 the number.
 // `parameter` is the number of bytes of a kNumeric code, 0 for all there are. -2419, which is not
 // reported, and an empty text when the address has no code.
 KXStatus LL2CodeText(const LL2Data& data, LL2CodeScheme scheme, uint16_t variant,
-                     uint32_t parameter, std::span<char> buffer);
+                     uint32_t parameter, std::string* text);
 
 // Sets the ancillary bytes of a level from a code; codes for the members of a range are separated
 // by 0x01. -2419 when the text does not fit the scheme, -2420 when the level has such bytes.

@@ -3,15 +3,20 @@
 // requests may be called directly where speed counts.
 #pragma once
 
-#include <span>
+#include <string>
 #include <string_view>
-#include <vector>
 
 #include "engine/datafiles/code_text.h"
 #include "engine/datafiles/element_data.h"
 #include "engine/datafiles/transfer.h"
 
 class LL2Search;
+
+namespace datafiles {
+
+inline constexpr KXStatus kNotStarted = -2401;  // no data set has been opened
+
+}  // namespace datafiles
 
 // --- Requests that concern records alone. They need no open data.
 
@@ -38,12 +43,12 @@ struct LL2RestartReuseRequest {
 };
 KXStatus LL2Dispatch(LL2RestartReuseRequest& request);
 
-// Whether a text is a member of a range, or, without a text, one of the record's elements.
+// Whether a text is a member of a range, or, when there is a record, one of its elements.
 struct LL2InRangeRequest {
   const LL2Range* range;
   std::string_view text;
   const LL2Data* data = nullptr;
-  DDFElementCode element = {};  // limits the items of the range
+  DDFElementCode element = {};  // limits what the range may stand for
 
   bool inside = false;
 };
@@ -53,21 +58,24 @@ KXStatus LL2Dispatch(LL2InRangeRequest& request);
 struct LL2MergeRequest {
   const LL2Data* source;
   const LL2Data* other = nullptr;
-  uint32_t cut = 0;           // levels of the source beyond this position are left out; 0: none
-  bool expand_range = false;  // the chosen member of a range becomes ordinary elements
+  uint32_t cut = 0;  // levels of the source beyond this position are left out; 0: none
+  // Its psMatch names the member of a range that becomes ordinary elements.
+  const LL2RangeItem* expand = nullptr;
 
   LL2Data data;
 };
 KXStatus LL2Dispatch(LL2MergeRequest& request);
 
-// The code of an address, for printing or scanning; the current position's when there is no record.
+// The code of an address, for printing or scanning. Without a record it is that of the instance's
+// current position.
 struct LL2CodeTextRequest {
   const LL2Data* data;
   LL2CodeScheme scheme;
-  uint16_t variant = kWholeCode;
+  uint16_t variant = datafiles::kWholeCode;
   uint32_t parameter = 0;
-  std::span<char> text;
   LL2Search* search = nullptr;
+
+  std::string text;
 };
 KXStatus LL2Dispatch(LL2CodeTextRequest& request);
 

@@ -1,0 +1,63 @@
+#include "engine/datafiles/requests.h"
+
+#include "engine/datafiles/merge.h"
+#include "engine/datafiles/range.h"
+#include "engine/datafiles/search_instance.h"
+#include "kernel/error.h"
+
+KXStatus LL2Dispatch(LL2PackRequest& request) {
+  return kernel::AtDoor([&] {
+    LL2PackData(*request.buffer, request.data, request.object_mask);
+    return KXStatus{0};
+  });
+}
+
+KXStatus LL2Dispatch(LL2PackReusingRequest& request) {
+  return kernel::AtDoor([&] {
+    KXAllocating what("Couldn't reallocate return buffer");
+    request.reuse->PackData(*request.buffer, request.data, request.object_mask);
+    return KXStatus{0};
+  });
+}
+
+KXStatus LL2Dispatch(LL2RestartReuseRequest& request) {
+  request.reuse->Restart();
+  return 0;
+}
+
+KXStatus LL2Dispatch(LL2InRangeRequest& request) {
+  request.inside = request.data != nullptr
+                       ? datafiles::InRange(*request.range, *request.data, request.element)
+                       : datafiles::InRange(*request.range, request.text, request.element);
+  return 0;
+}
+
+KXStatus LL2Dispatch(LL2MergeRequest& request) {
+  return kernel::AtDoor([&] {
+    request.data = *request.source;
+    if (request.cut != 0) LL2CutData(request.data, request.cut);
+    if (request.other != nullptr) LL2MergeData(request.data, *request.other);
+    if (request.expand != nullptr) datafiles::ExpandRange(request.data, *request.expand);
+    return KXStatus{0};
+  });
+}
+
+KXStatus LL2Dispatch(LL2CodeTextRequest& request) {
+  return kernel::AtDoor([&] {
+    LL2Data current;
+    const LL2Data* data = request.data;
+    if (data == nullptr) {
+      if (request.search == nullptr) return KXReportError(datafiles::kNotStarted);
+      KXStatus status = request.search->GetData(&current);
+      if (status != 0) return status;
+      data = &current;
+    }
+    return LL2CodeText(*data, request.scheme, request.variant, request.parameter, &request.text);
+  });
+}
+
+KXStatus LL2Dispatch(LL2AncillaryRequest& request) {
+  return kernel::AtDoor([&] {
+    return LL2AncillaryFromCode(*request.level, request.code, request.scheme, request.parameter);
+  });
+}
