@@ -1,0 +1,25 @@
+// Whatever a configuration file holds: what is read and edited in memory is what the saved text
+// says when it is read again.
+#include <cstdlib>
+
+#include "kernel/ini.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const std::string text(reinterpret_cast<const char*>(data), size);
+  const std::string edit = text.substr(0, text.find('\n'));
+  KXIni ini = kernel::IniFromText(text);
+  if (KXIniSetStr(ini, edit.c_str(), edit.c_str(), text.c_str()) == 0) {
+    KXIniAddNext(ini, text.c_str());
+    KXIniSetStr(ini, nullptr, "Key", edit.c_str());
+  }
+  KXIni again = kernel::IniFromText(kernel::IniToText(ini));
+  if (kernel::IniSections(ini) != kernel::IniSections(again)) abort();
+  for (const std::string& section : kernel::IniSections(ini)) {
+    if (kernel::IniKeys(ini, section.c_str()) != kernel::IniKeys(again, section.c_str())) abort();
+    for (const std::string& key : kernel::IniKeys(ini, section.c_str())) {
+      auto lines = kernel::IniLines(ini, section.c_str(), key.c_str());
+      if (lines.empty() || lines != kernel::IniLines(again, section.c_str(), key.c_str())) abort();
+    }
+  }
+  return 0;
+}
