@@ -38,7 +38,7 @@ size_t KXStrFoldDiacritics(uint32_t options, uint16_t language, char* out, size_
 
 // Order of texts in a language. Level 1 compares base letters without case; any other level lets
 // accents and then case decide between equal ones.
-class KXLocale;
+struct KXLocale;
 KXLocale* KXLocaleCreate();
 KXStatus KXLocaleSelect(KXLocale* locale, const char* language);  // "044"
 void KXLocaleFree(KXLocale* locale);
