@@ -6,6 +6,7 @@
 #include <memory>
 #include <mutex>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kernel/types.h"
@@ -50,15 +51,18 @@ class COMConnection {
     StoreUserData(&transport::user_data_key<T>, std::move(data));
   }
 
+  // For transports that learn more about the other side; without the prefix.
+  void SetAddress(std::string address);
+
   uint64_t BytesReceived() const { return received_.load(std::memory_order_relaxed); }
   uint64_t BytesSent() const { return sent_.load(std::memory_order_relaxed); }
 
  protected:
-  COMConnection(std::string address, uint32_t number);
+  COMConnection(std::string_view prefix, std::string address, uint32_t number);
   void ClearUserData();
 
-  mutable std::mutex lock_;  // guards the address, the user data and what subclasses say
-  std::string address_;
+  mutable std::mutex lock_;        // guards address, user data and what subclasses say
+  const std::string_view prefix_;  // of a row of the transports' table
   const uint32_t number_;
   std::atomic<bool> closed_ = false;
   std::atomic<KXStatus> last_error_ = 0;
@@ -73,5 +77,6 @@ class COMConnection {
   std::shared_ptr<void> FindUserData(const void* key) const;
   void StoreUserData(const void* key, std::shared_ptr<void> data);
 
+  std::string address_;
   std::vector<Slot> user_data_;
 };

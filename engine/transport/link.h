@@ -72,7 +72,7 @@ Transport& LocalTransport();
 // One way of carrying messages and the beginning of its addresses, compared without case.
 struct COMTransport {
   std::string_view prefix;
-  transport::Transport* (*transport)();  // none: known by name only
+  transport::Transport& (*transport)();  // none: known by name only
 };
 
 namespace transport {

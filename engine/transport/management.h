@@ -96,15 +96,18 @@ KXStatus COMDispatch(COMLimits& request);
 
 // Asked before every message that a server thread hands to a module; any status but 0 is the
 // message's result in place of the module's.
+using COMFilter = std::function<KXStatus(COMConnection& client, uint32_t code)>;
 struct COMSetFilter {
   transport::EndPoint* end_point = nullptr;
-  std::function<KXStatus(COMConnection& client, uint32_t code)> filter = {};
+  COMFilter filter = {};  // none removes it
 };
 KXStatus COMDispatch(const COMSetFilter& request);
 
 // Called with section, key and value when a limit was changed, so that the program can keep it.
+using COMSettingsCallback =
+    std::function<void(const char* section, const char* key, const char* value)>;
 struct COMSetSettingsCallback {
   transport::EndPoint* end_point = nullptr;
-  std::function<void(const char* section, const char* key, const char* value)> callback = {};
+  COMSettingsCallback callback = {};
 };
 KXStatus COMDispatch(const COMSetSettingsCallback& request);

@@ -26,6 +26,7 @@
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 
 #include "engine/transport/connection.h"
 #include "kernel/types.h"
@@ -40,19 +41,40 @@ struct COMMessage {
   std::span<const uint8_t> bytes = {};  // the receiver may read them until it returns
 };
 
+// Plain text from a peer that speaks no frames, such as a browser, offered to the handlers that are
+// registered from code 2601 on.
+struct COMTextOffer {
+  enum class Answer { kClaimed = 0, kDeclined = 1, kMore = 3 };
+
+  std::string_view text = {};
+  bool first = true;                // of a new request; false for what follows after kMore
+  std::shared_ptr<void> data = {};  // the handler's own, kept with the peer
+  // Sends to the peer at once.
+  std::function<KXStatus(std::string_view text)> send = {};
+};
+
 namespace transport {
 
+inline constexpr KXStatus kUnknownTransport = -2451;
+inline constexpr KXStatus kNoHandler = -2452;
+inline constexpr KXStatus kTransportMissing = -2453;
+inline constexpr KXStatus kAlreadyListening = -2454;
 inline constexpr KXStatus kNotListening = -2456;
 inline constexpr KXStatus kInvalidHandle = -2457;
 inline constexpr KXStatus kConnectionLost = -2458;
 inline constexpr KXStatus kMalformedMessage = -2460;  // fewer bytes than the message should have
+inline constexpr KXStatus kKernelNotStarted = -2461;
+inline constexpr KXStatus kNoTransaction = -2462;
+inline constexpr KXStatus kCodeMissing = -2463;
 inline constexpr KXStatus kClosedInCallback = -2464;
 inline constexpr KXStatus kUnknownMessage = -2465;
 inline constexpr KXStatus kNoMessage = -2466;
 inline constexpr KXStatus kServerOutOfMemory = -2467;
 inline constexpr KXStatus kMessageTooLong = -2468;
 inline constexpr KXStatus kTooManyConnections = -2470;
+inline constexpr KXStatus kOwnConnection = -2471;
 inline constexpr KXStatus kTimedOut = -2472;
+inline constexpr KXStatus kScanRunning = -2473;
 inline constexpr KXStatus kVersionNotSupported = -2474;
 inline constexpr KXStatus kEndTransaction = -2479;  // see COMTransact::reply
 
@@ -65,6 +87,10 @@ class Handler {
   // The status ends the client's transaction and is its result. The request's bytes stay valid
   // until the handler returns. It must not wait for the client it serves.
   virtual KXStatus HandleMessage(COMConnection& client, const COMMessage& request) = 0;
+
+  // A claimed text comes to HandleMessage with code 2603; replies of the codes 2601 to 2700 go out
+  // as plain text.
+  virtual COMTextOffer::Answer OfferText(COMTextOffer& offer);
 
   // The management interface (management.h). A module takes part by describing itself; only the
   // process that holds the end point can reach these.

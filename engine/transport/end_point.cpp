@@ -1,0 +1,266 @@
+#include "engine/transport/end_point.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/transport/served_connection.h"
+#include "kernel/error.h"
+#include "kernel/log.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
+
+namespace transport {
+
+namespace {
+
+constexpr uint32_t kFirstConsoleCode = 1701;
+constexpr uint32_t kLastConsoleCode = 1800;
+constexpr uint32_t kFirstTextCode = 2601;
+
+constexpr uint32_t kTagConnections = 2454;
+constexpr uint32_t kTagNoWorker = 2455;
+constexpr uint32_t kTagNoConsole = 2456;
+
+// The end points whose handlers the calling thread is in, innermost first.
+struct Serving {
+  explicit Serving(const EndPoint* serving) : end_point(serving), outer(innermost) {
+    innermost = this;
+  }
+  ~Serving() { innermost = outer; }
+  Serving(const Serving&) = delete;
+  Serving& operator=(const Serving&) = delete;
+
+  static bool Any(const EndPoint* end_point) {
+    const Serving* serving = innermost;
+    while (serving != nullptr && serving->end_point != end_point) serving = serving->outer;
+    return serving != nullptr;
+  }
+
+  const EndPoint* const end_point;
+  const Serving* const outer;
+  static thread_local const Serving* innermost;
+};
+thread_local const Serving* Serving::innermost = nullptr;
+
+template <typename Callback>
+std::shared_ptr<const Callback> Shared(Callback callback) {
+  return callback ? std::make_shared<const Callback>(std::move(callback)) : nullptr;
+}
+
+}  // namespace
+
+EndPoint::EndPoint(const COMOpenEndPoint& options, std::string_view prefix)
+    : prefix_(prefix),
+      in_callers_thread_(options.in_callers_thread),
+      keep_alive_(options.keep_alive),
+      idle_limit_(options.idle_limit),
+      workers_(std::make_shared<ServerThreads>(options.worker_threads, kTagNoWorker,
+                                               "KXComms could not create Listen service thread:")),
+      // Questions about the server are answered even while all workers are busy.
+      console_(std::make_shared<ServerThreads>(1, kTagNoConsole,
+                                               "KXComms could not create Console service thread:")),
+      connections_max_(options.connections),
+      connections_limit_(options.connections_limit) {}
+
+KXStatus EndPoint::Open(COMOpenEndPoint& request) {
+  const COMTransport* row = nullptr;
+  std::string name;
+  if (KXStatus status = FindTransport(request.address, &row, &name); status != 0) return status;
+  KXAllocating what("Failed to allocate end point");
+  auto end_point = std::make_shared<EndPoint>(request, row->prefix);
+  KXStatus status = row->transport().Listen(*end_point, name, &end_point->listener_);
+  if (status != 0) return status;
+  end_point->owned_ = end_point;
+  request.end_point.reset(end_point.get());
+  return 0;
+}
+
+KXStatus EndPoint::Register(const COMRegister& request) {
+  if (request.handler == nullptr) return KXReportError(kNoHandler);
+  Turn turn(*this);
+  auto registration = std::make_unique<Registration>();
+  registration->first_code = request.first_code;
+  registration->last_code = request.last_code;
+  registration->handler = request.handler;
+  KXStatus status = kernel::AtDoor([&] { return request.handler->DescribeApi(registration->api); });
+  if (status != 0) registration->api = {};
+
+  std::lock_guard guard(lock_);
+  registration->older = std::move(registrations_);
+  registrations_ = std::move(registration);
+  newest_ = registrations_.get();
+  return status == kUnknownMessage ? 0 : status;
+}
+
+KXStatus EndPoint::Close() {
+  bool first;
+  {
+    std::lock_guard guard(lock_);
+    first = !std::exchange(closing_, true);
+  }
+  if (first) listener_->Stop();
+  for (const auto& connection : Connections()) connection->Close();
+
+  // Its own handler cannot wait for itself; what it still uses goes when it has returned.
+  const bool inside = Serving::Any(this);
+  std::unique_lock guard(lock_);
+  if (!inside) changed_.wait(guard, [&] { return connections_.empty(); });
+  guard.unlock();
+  workers_->Stop(!inside);
+  console_->Stop(!inside);
+  if (inside) return KXReportError(kClosedInCallback);
+
+  guard.lock();
+  newest_ = nullptr;
+  const std::unique_ptr<Registration> registrations = std::move(registrations_);
+  guard.unlock();
+  return 0;
+}
+
+void EndPoint::Release() {
+  const std::shared_ptr<EndPoint> keep = std::move(owned_);
+  Close();
+}
+
+KXStatus EndPoint::Accept(std::unique_ptr<ServerLink> link, std::string address,
+                          std::shared_ptr<ServedConnection>* connection,
+                          std::shared_ptr<Handler> text_handler) {
+  std::unique_lock guard(lock_);
+  if (closing_) return KXReportError(kNotListening);
+  if (connections_.size() >= connections_max_) return KXReportError(kTooManyConnections);
+  const uint32_t number = last_number_ + 1;
+  auto accepted =
+      std::make_shared<ServedConnection>(shared_from_this(), std::move(link), prefix_,
+                                         std::move(address), number, std::move(text_handler));
+  connections_.emplace(number, accepted);
+  last_number_ = number;
+  const size_t count = connections_.size();
+  guard.unlock();
+  if (KXComponentLogLevel(KXCOMCONNSTATUS, 2)) {
+    KXComponentLog(kTagConnections,
+                   kernel::Format("New Connection: # of Connections: %zu", count).c_str());
+  }
+  *connection = std::move(accepted);
+  return 0;
+}
+
+std::vector<std::shared_ptr<Handler>> EndPoint::TextHandlers() const {
+  std::vector<std::shared_ptr<Handler>> handlers;
+  for (const Registration* r = newest_; r != nullptr; r = r->older.get()) {
+    if (r->first_code == kFirstTextCode) handlers.push_back(r->handler);
+  }
+  std::reverse(handlers.begin(), handlers.end());
+  return handlers;
+}
+
+KXStatus EndPoint::Handle(ServedConnection& client, const COMMessage& request) {
+  const Serving serving(this);
+  Handler* handler = client.TextHandler();
+  for (const Registration* r = newest_; r != nullptr && handler == nullptr; r = r->older.get()) {
+    if (r->first_code <= request.code && request.code <= r->last_code) handler = r->handler.get();
+  }
+  if (handler == nullptr) {
+    return KXReportError(kUnknownMessage, kernel::Format("%u", request.code).c_str());
+  }
+  KXStatus status = kernel::AtDoor([&] {
+    if (filtered_) {
+      std::unique_lock guard(lock_);
+      const std::shared_ptr<const COMFilter> filter = filter_;
+      guard.unlock();
+      if (filter != nullptr) {
+        if (KXStatus refused = (*filter)(client, request.code); refused != 0) return refused;
+      }
+    }
+    return handler->HandleMessage(client, request);
+  });
+  return status == kOutOfMemory ? kServerOutOfMemory : status;
+}
+
+void EndPoint::Queue(std::shared_ptr<ServedConnection> client, uint32_t code) {
+  const bool console = code >= kFirstConsoleCode && code <= kLastConsoleCode;
+  (console ? console_ : workers_)->Add(std::move(client));
+}
+
+void EndPoint::Forget(const ServedConnection& client) {
+  std::shared_ptr<ServedConnection> gone;  // goes after the lock
+  std::lock_guard guard(lock_);
+  auto place = connections_.find(client.Number());
+  if (place == connections_.end()) return;
+  gone = std::move(place->second);
+  connections_.erase(place);
+  past_received_ += client.BytesReceived();
+  past_sent_ += client.BytesSent();
+  changed_.notify_all();
+}
+
+std::vector<std::shared_ptr<ServedConnection>> EndPoint::Connections() const {
+  std::lock_guard guard(lock_);
+  std::vector<std::shared_ptr<ServedConnection>> connections;
+  connections.reserve(connections_.size());
+  for (auto i = connections_.rbegin(); i != connections_.rend(); ++i) {
+    connections.push_back(i->second);
+  }
+  return connections;
+}
+
+void EndPoint::CountBytes(uint64_t* received, uint64_t* sent) const {
+  std::lock_guard guard(lock_);
+  *received = past_received_;
+  *sent = past_sent_;
+  for (const auto& [number, connection] : connections_) {
+    *received += connection->BytesReceived();
+    *sent += connection->BytesSent();
+  }
+}
+
+void EndPoint::Limits(COMLimits& limits) {
+  if (limits.worker_threads != 0) workers_->SetLimit(limits.worker_threads);
+  limits.worker_threads = workers_->Limit();
+  std::lock_guard guard(lock_);
+  if (limits.connections != 0) connections_max_ = limits.connections;
+  if (limits.connections_limit != 0) connections_limit_ = limits.connections_limit;
+  limits.connections = connections_max_;
+  limits.connections_limit = connections_limit_;
+}
+
+void EndPoint::SetFilter(COMFilter filter) {
+  auto shared = Shared(std::move(filter));
+  std::lock_guard guard(lock_);
+  filter_.swap(shared);
+  filtered_ = filter_ != nullptr;
+}
+
+void EndPoint::SetSettingsCallback(COMSettingsCallback callback) {
+  auto shared = Shared(std::move(callback));
+  std::lock_guard guard(lock_);
+  settings_callback_.swap(shared);
+}
+
+void EndPoint::TellSetting(const char* key, uint16_t value) const {
+  std::unique_lock guard(lock_);
+  const auto callback = settings_callback_;
+  guard.unlock();
+  if (callback != nullptr) (*callback)(KXKernelSection(), key, std::to_string(value).c_str());
+}
+
+EndPoint::Turn::Turn(EndPoint& end_point) : end_point_(end_point) {
+  const std::thread::id self = std::this_thread::get_id();
+  std::unique_lock guard(end_point.lock_);
+  end_point.changed_.wait(guard,
+                          [&] { return end_point_.turns_ == 0 || end_point_.manager_ == self; });
+  end_point.manager_ = self;
+  ++end_point.turns_;
+}
+
+EndPoint::Turn::~Turn() {
+  std::lock_guard guard(end_point_.lock_);
+  --end_point_.turns_;
+  end_point_.changed_.notify_all();
+}
+
+bool EndPoint::HasTurn() const {
+  std::lock_guard guard(lock_);
+  return turns_ > 0 && manager_ == std::this_thread::get_id();
+}
+
+}  // namespace transport

@@ -1,0 +1,254 @@
+#include "engine/transport/management.h"
+
+#include <algorithm>
+#include <atomic>
+#include <utility>
+
+#include "engine/transport/end_point.h"
+#include "engine/transport/served_connection.h"
+#include "kernel/error.h"
+#include "kernel/start.h"
+
+namespace {
+
+using transport::EndPoint;
+using transport::Registration;
+using transport::ServedConnection;
+
+constexpr uint32_t kOwnApi = 0;
+constexpr char kOwnName[] = "Comms API";
+constexpr uint16_t kListed = 4;      // attribute of values that stand for a connection
+constexpr uint16_t kChangeable = 2;  // attribute of limits
+
+std::vector<COMReportField> OwnFields(EndPoint& end_point) {
+  constexpr uint16_t kNamedText = ACCValue::kText | ACCValue::kFlag;
+  constexpr uint16_t kBytes = ACCValue::kPair | ACCValue::kFlag;
+  COMLimits limits;
+  end_point.Limits(limits);
+  return {
+      {kConnectedClients, "Connected clients", kListed, kNamedText, 0, 0, 0, ""},
+      {kRegisteredApis, "Registered APIs", 0, ACCValue::kText, 0, 0, 0, ""},
+      {kBytesReceived, "Total bytes received by server", 0, kBytes, 0, 0, 0, "Bytes"},
+      {kBytesSent, "Total bytes transmitted by server", 0, kBytes, 0, 0, 0, "Bytes"},
+      {kBytesReceivedFromClient, "Bytes received from client", 0, kBytes, 0, 0, 0, "Bytes"},
+      {kBytesSentToClient, "Bytes transmitted to client", 0, kBytes, 0, 0, 0, "Bytes"},
+      {kMaxWorkerThreads, "Max no of worker threads", kChangeable, ACCValue::kNumber, 50, 10, 30,
+       ""},
+      {kMaxClients, "Max no of clients", kChangeable, ACCValue::kNumber, limits.connections_limit,
+       5, limits.connections, ""},
+      {kApiResetFlags, "API Reset Flags", kListed, ACCValue::kNumber, 0, 0, 0, ""},
+  };
+}
+
+const Registration* FindApi(const EndPoint& end_point, uint32_t api) {
+  const Registration* found = end_point.NewestRegistration();
+  while (found != nullptr && found->api.id != api) found = found->older.get();
+  return found;
+}
+
+// A module that does not serve a call takes no part in it; that is no error.
+KXStatus Answer(KXStatus status) { return status == transport::kUnknownMessage ? 0 : status; }
+
+// While it lives, no other scan starts.
+class ScanMark {
+ public:
+  explicit ScanMark(EndPoint& end_point)
+      : end_point_(end_point), taken(!end_point.scanning.exchange(true)) {}
+  ~ScanMark() {
+    if (taken) end_point_.scanning = false;
+  }
+  ScanMark(const ScanMark&) = delete;
+  ScanMark& operator=(const ScanMark&) = delete;
+
+ private:
+  EndPoint& end_point_;
+
+ public:
+  const bool taken;
+};
+
+// Lists the other connections that a module lays claim to.
+KXStatus Scan(COMQuery& query) {
+  EndPoint& end_point = *query.end_point;
+  const ScanMark mark(end_point);
+  if (!mark.taken) return KXReportError(transport::kScanRunning);
+  const EndPoint::Turn turn(end_point);
+  for (const auto& connection : end_point.Connections()) {
+    if (connection.get() == query.requester || !connection->Connected()) continue;
+    const Registration* module = end_point.NewestRegistration();
+    while (module != nullptr &&
+           (module->api.id == 0 || Answer(module->handler->Scan(*connection)) == 0)) {
+      module = module->older.get();
+    }
+    if (module == nullptr) continue;
+    const auto index = static_cast<uint32_t>(query.values.size() + 1);
+    query.values.push_back(ACCValue::Number(index, connection->Number()));
+  }
+  return 0;
+}
+
+KXStatus QueryOwn(COMQuery& query) {
+  EndPoint& end_point = *query.end_point;
+  std::vector<ACCValue>& values = query.values;
+  uint64_t received = 0;
+  uint64_t sent = 0;
+  COMLimits limits;
+  switch (query.row) {
+    case kConnectedClients:
+      for (const auto& connection : end_point.Connections()) {
+        values.push_back(
+            ACCValue::Text(connection->Address(), connection->Number(), ACCValue::kFlag, kListed));
+      }
+      return 0;
+    case kRegisteredApis:
+      values.push_back(ACCValue::Text(kOwnName, kOwnApi));
+      for (auto module = end_point.NewestRegistration(); module != nullptr;
+           module = module->older.get()) {
+        if (module->api.id != 0) {
+          values.push_back(ACCValue::Text(module->api.name, module->api.id));
+        }
+      }
+      return 0;
+    case kBytesReceived:
+    case kBytesSent:
+      end_point.CountBytes(&received, &sent);
+      values.push_back(
+          ACCValue::Count(query.row == kBytesSent ? sent : received, 0, ACCValue::kFlag));
+      return 0;
+    case kBytesReceivedFromClient:
+    case kBytesSentToClient:
+      for (const auto& connection : end_point.Connections()) {
+        values.push_back(ACCValue::Count(
+            query.row == kBytesSentToClient ? connection->BytesSent() : connection->BytesReceived(),
+            connection->Number(), ACCValue::kFlag));
+      }
+      return 0;
+    case kMaxWorkerThreads:
+    case kMaxClients:
+      end_point.Limits(limits);
+      values.push_back(
+          ACCValue::Number(query.row == kMaxClients ? limits.connections : limits.worker_threads, 0,
+                           0, kChangeable));
+      return 0;
+    case kApiResetFlags:
+      return Scan(query);
+    default:
+      return 0;
+  }
+}
+
+KXStatus Disconnect(const COMChange& change) {
+  for (const auto& connection : change.end_point->Connections()) {
+    if (connection->Number() != change.item) continue;
+    if (connection.get() == change.requester) return KXReportError(transport::kOwnConnection);
+    connection->Close();
+  }
+  return 0;
+}
+
+KXStatus ChangeLimit(const COMChange& change) {
+  if (!change.value.IsNumber() && !change.value.IsPair()) return 0;
+  const auto limit = static_cast<uint16_t>(std::clamp<uint32_t>(change.value.AsNumber(), 1, 65535));
+  const bool clients = change.row == kMaxClients;
+  COMLimits limits;
+  (clients ? limits.connections : limits.worker_threads) = limit;
+  change.end_point->Limits(limits);
+  change.end_point->TellSetting(clients ? "CONNS" : "WorkerThreads", limit);
+  return 0;
+}
+
+KXStatus ChangeOwn(const COMChange& change) {
+  switch (change.row) {
+    case kConnectedClients:
+    case kApiResetFlags:
+      return change.value.IsEmpty() ? Disconnect(change) : 0;
+    case kMaxWorkerThreads:
+    case kMaxClients:
+      return ChangeLimit(change);
+    default:
+      return 0;
+  }
+}
+
+template <typename Body>
+KXStatus AtEndPoint(EndPoint* end_point, Body&& body) {
+  if (KXStartCount() == 0) return KXReportError(transport::kKernelNotStarted);
+  if (end_point == nullptr) return KXReportError(transport::kInvalidHandle);
+  return kernel::AtDoor(std::forward<Body>(body));
+}
+
+}  // namespace
+
+KXStatus COMDispatch(COMReportFields& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    if (request.api == kOwnApi) {
+      request.fields = OwnFields(*request.end_point);
+      return 0;
+    }
+    const Registration* module = FindApi(*request.end_point, request.api);
+    if (module == nullptr) return KXReportError(transport::kUnknownMessage);
+    request.fields = module->api.fields;
+    return 0;
+  });
+}
+
+KXStatus COMDispatch(COMQuery& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    request.values.clear();
+    request.mark = 0;
+    if (request.api == kOwnApi) return QueryOwn(request);
+    const Registration* module = FindApi(*request.end_point, request.api);
+    if (module == nullptr || module->api.fields.empty()) {
+      return KXReportError(transport::kUnknownMessage);
+    }
+    const EndPoint::Turn turn(*request.end_point);
+    return Answer(module->handler->Query(request));
+  });
+}
+
+KXStatus COMDispatch(COMChange& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    if (request.api == kOwnApi) return ChangeOwn(request);
+    const Registration* module = FindApi(*request.end_point, request.api);
+    if (module == nullptr || module->api.fields.empty()) {
+      return KXReportError(transport::kUnknownMessage);
+    }
+    const EndPoint::Turn turn(*request.end_point);
+    return Answer(module->handler->Change(request));
+  });
+}
+
+KXStatus COMDispatch(const COMReset& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    EndPoint& end_point = *request.end_point;
+    const ScanMark mark(end_point);
+    if (!mark.taken || !end_point.HasTurn()) return KXReportError(transport::kScanRunning);
+    for (auto module = end_point.NewestRegistration(); module != nullptr;
+         module = module->older.get()) {
+      if (request.api != COMReset::kAllApis && request.api != module->api.id) continue;
+      for (const auto& connection : end_point.Connections()) module->handler->Reset(*connection);
+    }
+    return 0;
+  });
+}
+
+KXStatus COMDispatch(COMLimits& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    request.end_point->Limits(request);
+    return 0;
+  });
+}
+
+KXStatus COMDispatch(const COMSetFilter& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    request.end_point->SetFilter(request.filter);
+    return 0;
+  });
+}
+
+KXStatus COMDispatch(const COMSetSettingsCallback& request) {
+  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+    request.end_point->SetSettingsCallback(request.callback);
+    return 0;
+  });
+}

@@ -1,0 +1,157 @@
+#include "engine/transport/served_connection.h"
+
+#include <utility>
+
+#include "engine/transport/end_point.h"
+#include "kernel/error.h"
+
+namespace transport {
+
+namespace {
+
+// What may wait for a handler. A client that sends more does not wait for its answers.
+constexpr size_t kWaitingLimit = 0x200000;
+
+}  // namespace
+
+ServedConnection::ServedConnection(std::shared_ptr<class EndPoint> end_point,
+                                   std::unique_ptr<ServerLink> link, std::string_view prefix,
+                                   std::string address, uint32_t number,
+                                   std::shared_ptr<Handler> text_handler)
+    : COMConnection(prefix, std::move(address), number),
+      end_point_(std::move(end_point)),
+      link_(std::move(link)),
+      text_handler_(std::move(text_handler)) {}
+
+ServedConnection::~ServedConnection() { ClearUserData(); }
+
+KXStatus ServedConnection::Arrived(const COMMessage& message) {
+  {
+    std::lock_guard guard(lock_);
+    if (closed_) return last_error_;
+    // A continuation that comes after the handler's end has lost its purpose.
+    if (message.code == 0 && state_ == State::kIdle) return 0;
+    if (store_.Bytes() + message.bytes.size() > kWaitingLimit) return kMessageTooLong;
+    store_.Append(message);
+    received_ += message.bytes.size();
+    if (state_ != State::kIdle) return 0;
+    state_ = State::kQueued;
+  }
+  end_point_->Queue(shared_from_this(), message.code);
+  return 0;
+}
+
+KXStatus ServedConnection::Serve(const COMMessage& message) {
+  {
+    std::lock_guard guard(lock_);
+    if (closed_) return last_error_;
+    store_.Clear();
+    received_ += message.bytes.size();
+    state_ = State::kBusy;
+  }
+  Answer(end_point_->Handle(*this, message));
+  return 0;
+}
+
+void ServedConnection::ServeNext() {
+  bool found = false;
+  {
+    std::lock_guard guard(lock_);
+    state_ = State::kBusy;
+    while (!closed_ && !found && store_.Next() != nullptr) {
+      store_.Take(request_);
+      found = request_.code != 0;
+    }
+  }
+  if (found) {
+    Answer(end_point_->Handle(*this, request_.View()));
+  } else {
+    EndWork();
+  }
+}
+
+void ServedConnection::Refuse(KXStatus status) {
+  {
+    std::lock_guard guard(lock_);
+    state_ = State::kBusy;
+    store_.Clear();
+  }
+  Answer(status);
+}
+
+void ServedConnection::Answer(KXStatus status) {
+  {
+    std::lock_guard guard(lock_);
+    if (!closed_) last_error_ = status;
+  }
+  link_->Finish(status);
+  if (text_handler_ != nullptr) Close();
+  EndWork();
+}
+
+void ServedConnection::EndWork() {
+  bool gone;
+  uint32_t next_code = 0;
+  {
+    std::lock_guard guard(lock_);
+    MessageStore::Recycle(request_);
+    MessageStore::Recycle(continuation_);
+    while (store_.Next() != nullptr && store_.Next()->code == 0) store_.Drop();
+    if (store_.Next() != nullptr) next_code = store_.Next()->code;
+    gone = closed_;
+    state_ = next_code != 0 && !gone ? State::kQueued : State::kIdle;
+  }
+  if (gone) {
+    Leave();
+  } else if (next_code != 0) {
+    end_point_->Queue(shared_from_this(), next_code);
+  }
+}
+
+void ServedConnection::Close(KXStatus reason) {
+  const std::shared_ptr<ServedConnection> keep = shared_from_this();
+  bool idle;
+  {
+    std::lock_guard guard(lock_);
+    if (closed_) return;
+    last_error_ = reason;
+    closed_ = true;
+    idle = state_ == State::kIdle;
+  }
+  link_->Close();
+  if (idle) Leave();
+}
+
+void ServedConnection::Leave() {
+  ClearUserData();
+  end_point_->Forget(*this);
+}
+
+KXStatus ServedConnection::Reply(const COMMessage& reply) {
+  if (reply.bytes.size() > maxPayload()) return KXReportError(kMessageTooLong);
+  {
+    std::lock_guard guard(lock_);
+    if (closed_) return last_error_;
+    if (state_ != State::kBusy) return KXReportError(kNoTransaction);
+  }
+  sent_ += reply.bytes.size();
+  return link_->Send(reply);
+}
+
+KXStatus ServedConnection::Poll() const {
+  std::lock_guard guard(lock_);
+  if (closed_) return last_error_;
+  return store_.Next() != nullptr ? 0 : kNoMessage;
+}
+
+KXStatus ServedConnection::Receive(COMMessage* message) {
+  std::lock_guard guard(lock_);
+  if (closed_) return last_error_;
+  // A further request waits for a handler of its own.
+  if (store_.Next() == nullptr || store_.Next()->code != 0) return kNoMessage;
+  store_.Take(continuation_);
+  *message = continuation_.View();
+  return 0;
+}
+
+}  // namespace transport

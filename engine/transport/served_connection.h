@@ -1,0 +1,63 @@
+// The server's end of a connection: what the client has sent waits here until a handler runs for
+// it, one message at a time.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/transport/link.h"
+#include "engine/transport/message_store.h"
+
+namespace transport {
+
+class ServedConnection final : public COMConnection,
+                               public std::enable_shared_from_this<ServedConnection> {
+ public:
+  // With `text_handler` the connection serves one plain text, which only this handler answers.
+  ServedConnection(std::shared_ptr<class EndPoint> end_point, std::unique_ptr<ServerLink> link,
+                   std::string_view prefix, std::string address, uint32_t number,
+                   std::shared_ptr<Handler> text_handler);
+  ~ServedConnection() override;
+
+  uint32_t maxPayload() const override { return link_->MaxPayload(); }
+  class EndPoint* EndPoint() const override {
+    return end_point_.get();
+  }
+  Handler* TextHandler() const { return text_handler_.get(); }
+
+  // For links. A message is stored, and a server thread called for it unless the client's last one
+  // is still in work; -2468 when too much waits already.
+  KXStatus Arrived(const COMMessage& message);
+  // Has the message handled before it returns.
+  KXStatus Serve(const COMMessage& message);
+  // The client has gone or is sent away. A running handler learns it from its next reply.
+  void Close(KXStatus reason = kConnectionLost);
+
+  // For server threads: has the next message handled, or answers it with an error.
+  void ServeNext();
+  void Refuse(KXStatus status);
+  std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
+
+  // For the handler.
+  KXStatus Reply(const COMMessage& reply);
+  KXStatus Poll() const;
+  KXStatus Receive(COMMessage* message);
+
+ private:
+  enum class State { kIdle, kQueued, kBusy };
+
+  void Answer(KXStatus status);
+  void EndWork();
+  void Leave();
+
+  const std::shared_ptr<class EndPoint> end_point_;
+  const std::unique_ptr<ServerLink> link_;
+  const std::shared_ptr<Handler> text_handler_;
+
+  State state_ = State::kIdle;
+  MessageStore store_;
+  StoredMessage request_;       // read by the handler
+  StoredMessage continuation_;  // likewise
+};
+
+}  // namespace transport

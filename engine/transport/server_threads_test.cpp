@@ -1,0 +1,199 @@
+// End points that serve their clients in threads of their own.
+#include "engine/transport/server_threads.h"
+
+#include <atomic>
+#include <thread>
+#include <vector>
+
+#include "engine/transport/transport_fixture.h"
+#include "kernel/thread.h"
+
+namespace transport {
+namespace {
+
+using ServerThreadsTest = TransportTest;
+
+class Gate {
+ public:
+  Gate() { KXEventCreate(event_); }
+  void Open() { KXEventSet(event_); }
+  void Wait() { EXPECT_TRUE(KXEventTest(event_, 30000)); }
+
+ private:
+  KXEvent event_;
+};
+
+KXStatus Send(const OwnedConnection& client, uint32_t code, uint32_t parameter = 0,
+              COMReplyCallback reply = {}) {
+  return COMDispatch(COMTransact{
+      .connection = client.get(), .code = code, .parameter = parameter, .reply = std::move(reply)});
+}
+
+TEST_F(ServerThreadsTest, ManyClientsGetTheirOwnAnswersInOrder) {
+  Open({.worker_threads = 3});
+  std::atomic<int> running = 0;
+  std::atomic<int> most = 0;
+  Register(100, 100, [&](COMConnection& client, const COMMessage& request) -> KXStatus {
+    const int now = ++running;
+    int before = most;
+    while (before < now && !most.compare_exchange_weak(before, now)) {
+    }
+    for (uint32_t i = 0; i < 10; ++i) {
+      COMDispatch(COMReply{.connection = &client, .code = i, .parameter = request.parameter});
+    }
+    --running;
+    return static_cast<KXStatus>(request.parameter);
+  });
+  std::vector<std::thread> clients;
+  for (uint32_t number = 1; number <= 8; ++number) {
+    clients.emplace_back([&, number] {
+      const OwnedConnection client = Connect();
+      for (uint32_t i = 0; i < 200; ++i) {
+        const uint32_t parameter = number * 1000 + i;
+        uint32_t replies = 0;
+        const auto count = [&](COMConnection&, const COMMessage& reply) {
+          EXPECT_EQ(reply.code, replies++);
+          EXPECT_EQ(reply.parameter, parameter);
+          return 0;
+        };
+        EXPECT_EQ(Send(client, 100, parameter, count), static_cast<KXStatus>(parameter));
+        EXPECT_EQ(replies, 10U);
+      }
+    });
+  }
+  for (std::thread& client : clients) client.join();
+  EXPECT_LE(most, 3);
+}
+
+TEST_F(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBusy) {
+  Open({.worker_threads = 1});
+  Gate started;
+  Gate finish;
+  Register(100, 100, [&](COMConnection&, const COMMessage&) {
+    started.Open();
+    finish.Wait();
+    return 0;
+  });
+  Register(1701, 1800, [](COMConnection&, const COMMessage&) { return 5; });
+  const OwnedConnection busy = Connect();
+  std::thread other([&] { EXPECT_EQ(Send(busy, 100), 0); });
+  started.Wait();
+  const OwnedConnection client = Connect();
+  EXPECT_EQ(Send(client, 1701), 5);
+  finish.Open();
+  other.join();
+}
+
+// The server still works for the transaction that its client has ended; none of that may be taken
+// for an answer to the next one.
+TEST_F(ServerThreadsTest, AnEndedTransactionLeavesNothingBehind) {
+  Open({.worker_threads = 2});
+  Gate ended;
+  Register(100, 100, [&](COMConnection& client, const COMMessage& request) -> KXStatus {
+    COMDispatch(COMReply{.connection = &client, .code = 1, .parameter = request.parameter});
+    if (request.parameter == 1) {
+      ended.Wait();
+      COMDispatch(COMReply{.connection = &client, .code = 1, .parameter = 1});
+      return -1;
+    }
+    return 0;
+  });
+  const OwnedConnection client = Connect();
+  EXPECT_EQ(Send(client, 100, 1, [](COMConnection&, const COMMessage&) { return kEndTransaction; }),
+            0);
+  ended.Open();
+  std::vector<uint32_t> replies;
+  EXPECT_EQ(Send(client, 100, 2,
+                 [&](COMConnection&, const COMMessage& reply) {
+                   replies.push_back(reply.parameter);
+                   return 0;
+                 }),
+            0);
+  EXPECT_EQ(replies, std::vector<uint32_t>{2});
+}
+
+TEST_F(ServerThreadsTest, ClosingTheEndPointEndsWaitingClientsAndRunningHandlers) {
+  Open({.worker_threads = 1});
+  Gate started;
+  std::atomic<bool> returned = false;
+  Register(100, 100, [&](COMConnection& client, const COMMessage&) {
+    started.Open();
+    KXStatus status = 0;
+    while (status == 0) {
+      status = COMDispatch(COMReply{.connection = &client, .code = 1});
+    }
+    EXPECT_EQ(status, kConnectionLost);
+    returned = true;
+    return 0;
+  });
+  std::vector<OwnedConnection> connections;
+  for (int i = 0; i < 3; ++i) connections.push_back(Connect());
+  std::vector<std::thread> clients;
+  for (const OwnedConnection& connection : connections) {
+    clients.emplace_back([&] { EXPECT_EQ(Send(connection, 100), kConnectionLost); });
+  }
+  started.Wait();
+  end_point_.reset();
+  EXPECT_TRUE(returned);
+  for (std::thread& client : clients) client.join();
+}
+
+TEST_F(ServerThreadsTest, ThreadsThatShareAConnectionTakeTurns) {
+  for (const bool in_callers_thread : {false, true}) {
+    Open({.worker_threads = 2, .in_callers_thread = in_callers_thread});
+    Register(100, 100, [](COMConnection& client, const COMMessage& request) {
+      COMDispatch(COMReply{.connection = &client, .code = 1, .parameter = request.parameter});
+      return 0;
+    });
+    const OwnedConnection client = Connect();
+    std::vector<std::thread> callers;
+    for (uint32_t number = 0; number < 4; ++number) {
+      callers.emplace_back([&, number] {
+        for (int i = 0; i < 200; ++i) {
+          uint32_t answer = ~0U;
+          Send(client, 100, number, [&](COMConnection&, const COMMessage& reply) {
+            answer = reply.parameter;
+            return 0;
+          });
+          EXPECT_EQ(answer, number);
+        }
+      });
+    }
+    for (std::thread& caller : callers) caller.join();
+    end_point_.reset();
+  }
+}
+
+// Clients come, ask and vanish in the middle of an answer while the end point closes.
+TEST_F(ServerThreadsTest, ClientsMayVanishAtAnyTime) {
+  for (const bool in_callers_thread : {false, true}) {
+    Open({.worker_threads = 4, .in_callers_thread = in_callers_thread});
+    Register(100, 100, [](COMConnection& client, const COMMessage&) {
+      client.SetUserData(std::make_shared<std::string>("data"));
+      for (int i = 0; i < 5; ++i) COMDispatch(COMReply{.connection = &client, .code = 1});
+      return 0;
+    });
+    std::vector<std::thread> clients;
+    std::atomic<int> served = 0;
+    for (int number = 0; number < 6; ++number) {
+      clients.emplace_back([&, number] {
+        for (;;) {
+          COMConnect connect{.address = "KXLOCAL:test"};
+          if (COMDispatch(connect) != 0) return;
+          int replies = 0;
+          Send(connect.connection, 100, 0, [&](COMConnection&, const COMMessage&) {
+            if (++replies == number) connect.connection.reset();
+            return 0;
+          });
+          ++served;
+        }
+      });
+    }
+    while (served < 300) std::this_thread::yield();
+    end_point_.reset();
+    for (std::thread& client : clients) client.join();
+  }
+}
+
+}  // namespace
+}  // namespace transport
