@@ -1,0 +1,74 @@
+#include "kernel/thread.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <chrono>
+#include <stdexcept>
+#include <thread>
+
+#include "kernel/error.h"
+#include "kernel/test_kernel.h"
+
+namespace {
+
+TEST(KernelThreads, AreActiveFromTheirStartToTheirEnd) {
+  KXEvent finish;
+  KXEventCreate(finish);
+  EXPECT_EQ(KXThreadStart([](void* event, void*) { KXEventWait(*static_cast<KXEvent*>(event)); },
+                          &finish),
+            0);
+  EXPECT_EQ(KXThreadsActive(), 1U);
+  KXThreadAttach();
+  KXThreadAttach();
+  KXThreadDetach();
+  std::thread([] { EXPECT_EQ(KXThreadsActive(), 2U); }).join();
+  KXThreadDetach();
+  KXThreadDetach();  // one too many
+  KXEventSet(finish);
+  while (KXThreadsActive() > 0) std::this_thread::yield();
+  std::thread([] { EXPECT_EQ(KXThreadsActive(), 0U); }).join();
+}
+
+TEST(KernelThreads, ThatEndWithoutDetachingAreForgotten) {
+  std::thread([] { KXThreadAttach(); }).join();
+  EXPECT_EQ(KXThreadsActive(), 0U);
+}
+
+TEST(EventThreads, WaitForAnEventThatStaysSet) {
+  KXEvent event;
+  KXEventCreate(event);
+  EXPECT_FALSE(KXEventTest(event, 0));
+  EXPECT_FALSE(KXEventTest(event, 5));
+  std::array<std::thread, 4> waiting;
+  std::atomic<int> passed = 0;
+  for (std::thread& thread : waiting) {
+    thread = std::thread([&passed, slot = event]() mutable {
+      KXEventWait(slot);
+      ++passed;
+    });
+  }
+  KXEventSet(event);
+  KXEventClose(event);  // while the others return from their wait
+  for (std::thread& thread : waiting) thread.join();
+  EXPECT_EQ(passed, 4);
+
+  KXEventCreate(event);
+  KXEventSet(event);
+  EXPECT_TRUE(KXEventTest(event, 0));
+  KXEventReset(event);
+  EXPECT_FALSE(KXEventTest(event, 0));
+}
+
+TEST(ThreadDeathTest, MisuseIsFatal) {
+  KXEvent empty;
+  EXPECT_EXIT(KXEventSet(empty), testing::ExitedWithCode(3), "Failure to set event");
+  EXPECT_EXIT(KXEventTest(empty, 0), testing::ExitedWithCode(3), "Failure to test event");
+  auto throw_in_thread = [] {
+    KXThreadStart([](void*, void*) { throw std::runtime_error("lost connection"); }, nullptr);
+    std::this_thread::sleep_for(std::chrono::seconds(20));
+  };
+  EXPECT_EXIT(throw_in_thread(), testing::ExitedWithCode(3), "exception: lost connection");
+}
+
+}  // namespace
