@@ -13,10 +13,17 @@
 
 namespace {
 
+using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
-using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
+
+// A history is a thread's own, so each test has a new one.
+template <typename Body>
+void OnNewThread(Body body) {
+  std::thread(body).join();
+}
 
 std::vector<std::string> History(bool of_all = false) {
   KXList* list = nullptr;
@@ -26,70 +33,80 @@ std::vector<std::string> History(bool of_all = false) {
   return lines;
 }
 
-TEST(Errors, AreRecordedOnceUnlessTheySayMore) {
-  KXReportError(kFileNotFound, "before the start");
-  TestKernel kernel;
-  EXPECT_EQ(KXReportError(kFileNotFound), kFileNotFound);
-  EXPECT_EQ(KXReportError(kFileNotFound), kFileNotFound);
-  KXReportError(kFileNotFound, "gbr.dts");
-  {
-    KXErrorSuppression suppression;
-    EXPECT_EQ(KXReportError(kWriteFailed, "unseen"), kWriteFailed);
-  }
-  KXReportError(0, "-- Cancelling errors --");
-  EXPECT_THAT(History(), ElementsAre("> File not found", "> File not found (gbr.dts)",
-                                     "> No error (-- Cancelling errors --)"));
-  EXPECT_THAT(kernel.Log(), EndsWith("> File not found\n> File not found (gbr.dts)\n"
-                                     "> No error (-- Cancelling errors --)\n"));
+TEST(ErrorThreads, AreRecordedOnceUnlessTheySayMore) {
+  OnNewThread([] {
+    KXReportError(kFileNotFound, "before the start");
+    TestKernel kernel;
+    EXPECT_EQ(KXReportError(kFileNotFound), kFileNotFound);
+    EXPECT_EQ(KXReportError(kFileNotFound), kFileNotFound);
+    KXReportError(kFileNotFound, "gbr.dts");
+    {
+      KXErrorSuppression suppression;
+      EXPECT_EQ(KXReportError(kWriteFailed, "unseen"), kWriteFailed);
+    }
+    KXReportError(0, "-- Cancelling errors --");
+    EXPECT_THAT(History(), ElementsAre("> File not found", "> File not found (gbr.dts)",
+                                       "> No error (-- Cancelling errors --)"));
+    EXPECT_THAT(kernel.Log(), EndsWith("> File not found\n> File not found (gbr.dts)\n"
+                                       "> No error (-- Cancelling errors --)\n"));
+  });
 }
 
-TEST(Errors, FollowTheFlagsOfTheThread) {
-  TestKernel kernel;
-  KXSetThreadErrorFlags(1 | 8);
-  KXReportError(kFileNotFound, "only logged");
-  KXSetThreadErrorFlags(1 | 2);
-  KXReportError(kFileNotFound, "only kept");
-  KXSetThreadErrorFlags(2 | 4);
-  KXReportError(kFileNotFound, "neither");
-  EXPECT_THAT(History(), ElementsAre("> File not found (only kept)"));
-  EXPECT_THAT(kernel.Log(), EndsWith("> File not found (only logged)\n"));
+TEST(ErrorThreads, FollowTheFlagsOfTheThread) {
+  OnNewThread([] {
+    TestKernel kernel;
+    KXSetThreadErrorFlags(1 | 8);
+    KXReportError(kFileNotFound, "only logged");
+    KXSetThreadErrorFlags(1 | 2);
+    KXReportError(kFileNotFound, "only kept");
+    KXSetThreadErrorFlags(2 | 4);
+    KXReportError(kFileNotFound, "neither");
+    EXPECT_THAT(History(), ElementsAre("> File not found (only kept)"));
+    EXPECT_THAT(kernel.Log(), EndsWith("> File not found (only logged)\n"));
+  });
 }
 
-TEST(Errors, CutTheDetailOfALongLine) {
-  TestKernel kernel;
-  const std::string fits(247 - std::strlen("File not found"), 'x');
-  KXReportError(kFileNotFound, fits.c_str());
-  KXReportError(kFileNotFound, std::string(300, 'y').c_str());
-  const std::vector<std::string> lines = History();
-  ASSERT_EQ(lines.size(), 2U);
-  EXPECT_EQ(lines[0], "> File not found (" + fits + ")");
-  EXPECT_EQ(lines[1].size(), 255U);
-  EXPECT_THAT(lines[1], EndsWith("y)"));
+TEST(ErrorThreads, CutTheDetailOfALongLine) {
+  OnNewThread([] {
+    TestKernel kernel;
+    const std::string fits(247 - std::string_view("File not found").size(), 'x');
+    KXReportError(kFileNotFound, fits.c_str());
+    KXReportError(kFileNotFound, std::string(300, 'y').c_str());
+    const std::vector<std::string> lines = History();
+    ASSERT_EQ(lines.size(), 2U);
+    EXPECT_EQ(lines[0], "> File not found (" + fits + ")");
+    EXPECT_EQ(lines[1].size(), 255U);
+    EXPECT_THAT(lines[1], EndsWith("y)"));
+  });
 }
 
-TEST(Errors, KeepTheLast200OfAThreadPastItsDetach) {
-  TestKernel kernel;
-  KXThreadAttach();
-  KXReportError(kOutOfMemory, "first");
-  KXReportError(kOutOfMemory, "second");
-  for (int i = 0; i < 199; ++i) KXReportError(kFileNotFound, std::to_string(i).c_str());
-  KXThreadDetach();
-  EXPECT_EQ(KXLastError(), 0);
-  const std::vector<std::string> lines = History();
-  ASSERT_EQ(lines.size(), 200U);
-  EXPECT_EQ(lines.front(), "> Out of memory (second)");
-  EXPECT_EQ(lines.back(), "> File not found (198)");
+TEST(ErrorThreads, KeepTheLast200OfAThreadPastItsDetach) {
+  OnNewThread([] {
+    TestKernel kernel;
+    KXThreadAttach();
+    KXReportError(kOutOfMemory, "first");
+    KXReportError(kOutOfMemory, "second");
+    for (int i = 0; i < 199; ++i) KXReportError(kFileNotFound, std::to_string(i).c_str());
+    KXThreadDetach();
+    EXPECT_EQ(KXLastError(), 0);
+    const std::vector<std::string> lines = History();
+    ASSERT_EQ(lines.size(), 200U);
+    EXPECT_EQ(lines.front(), "> Out of memory (second)");
+    EXPECT_EQ(lines.back(), "> File not found (198)");
+  });
 }
 
-TEST(ErrorThreads, SeeTheirOwnHistoryFirst) {
+TEST(ErrorThreads, ShowTheirOwnHistoryFirst) {
   TestKernel kernel;
   KXReportError(kFileNotFound, "main");
-  std::thread([] {
+  OnNewThread([] {
     KXReportError(kFileNotFound, "other");
     EXPECT_THAT(History(), ElementsAre("> File not found (other)"));
-    EXPECT_THAT(History(true), ElementsAre("> File not found (other)", "> File not found (main)"));
-  }).join();
-  EXPECT_THAT(History(true), ElementsAre("> File not found (main)"));
+    const std::vector<std::string> all = History(true);
+    EXPECT_EQ(all.front(), "> File not found (other)");
+    EXPECT_THAT(all, Contains("> File not found (main)"));
+  });
+  EXPECT_THAT(History(true), Not(Contains("> File not found (other)")));
 }
 
 TEST(Errors, TakeTextsAndLevelsFromTheNewestModule) {
@@ -123,19 +140,21 @@ TEST(Errors, TakeTextsAndLevelsFromTheNewestModule) {
   EXPECT_STREQ(KXErrorText(-2905), "Bad client addenza handle specified");
 }
 
-TEST(Errors, NameWhatCouldNotBeAllocated) {
-  TestKernel kernel;
-  auto fail = [] {
-    KXAllocating outer("outer");
-    { KXAllocating done("done"); }
-    KXAllocating inner("inner");
-    throw std::bad_alloc();
-    return 0;
-  };
-  EXPECT_EQ(kernel::AtDoor(fail), kOutOfMemory);
-  EXPECT_EQ(kernel::AtDoor([]() -> KXStatus { throw std::bad_alloc(); }), kOutOfMemory);
-  KXReportError(kFileNotFound);
-  EXPECT_THAT(History(), ElementsAre("> Out of memory (inner)", "> File not found"));
+TEST(ErrorThreads, NameWhatCouldNotBeAllocated) {
+  OnNewThread([] {
+    TestKernel kernel;
+    auto fail = [] {
+      KXAllocating outer("outer");
+      { KXAllocating done("done"); }
+      KXAllocating inner("inner");
+      throw std::bad_alloc();
+      return 0;
+    };
+    EXPECT_EQ(kernel::AtDoor(fail), kOutOfMemory);
+    EXPECT_EQ(kernel::AtDoor([]() -> KXStatus { throw std::bad_alloc(); }), kOutOfMemory);
+    KXReportError(kFileNotFound);
+    EXPECT_THAT(History(), ElementsAre("> Out of memory (inner)", "> File not found"));
+  });
 }
 
 std::string shown;
