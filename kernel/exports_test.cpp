@@ -37,7 +37,7 @@ TEST(Exports, WriteNothingWithoutABuffer) {
   EXPECT_EQ(KXVersionInfo(nullptr, 64), 0);
   EXPECT_STREQ(text, "untouched");
   EXPECT_EQ(KXVersionInfo(text, sizeof(text)), 0);
-  EXPECT_STREQ(text, "TEST 1.00:1, KXKRNLF 2.30(1.363-)");
+  EXPECT_STREQ(text, "kerneltest 1.00(1), KXKRNLF 2.30(1.363-)");
   EXPECT_EQ(KXErrorMessage(kFileNotFound, text, sizeof(text)), 0);
   EXPECT_STREQ(text, "File not found");
 }
@@ -47,7 +47,7 @@ TEST(Exports, GiveTheSystemInformationWhileTheKernelRuns) {
   {
     TestKernel kernel;
     EXPECT_EQ(KXSystemInfo(0, line, sizeof(line)), 0);
-    EXPECT_STREQ(line, "Program:\tTEST");
+    EXPECT_STREQ(line, "Program:\tkerneltest");
     EXPECT_EQ(KXSystemInfo(1000, line, sizeof(line)), kNoSuchItem);
     EXPECT_EQ(KXSystemInfo(-1, nullptr, 0), 0);
   }

@@ -77,9 +77,9 @@ TEST_F(Languages, CutStringsOfATable) {
 
 TEST_F(Languages, ReadTheStringsOfTheLanguageFile) {
   TestFolder folder;
-  folder.Write("test.044", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Next\\n\\\\\\tdisk\r\n");
-  folder.Write("test.033", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Suivant\r\n");
-  folder.Write("test.049", "[KIRES]\r\nVersion=1\r\n7=Weiter\r\n");
+  folder.Write("kerneltest.044", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Next\\n\\\\\\tdisk\r\n");
+  folder.Write("kerneltest.033", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Suivant\r\n");
+  folder.Write("kerneltest.049", "[KIRES]\r\nVersion=1\r\n7=Weiter\r\n");
   TestKernel kernel("ProgDir=" + folder.Path() + "\r\n");
   const int group = _ResModule("KIRES", "1");
   ASSERT_GE(group, 0);

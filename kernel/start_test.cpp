@@ -192,7 +192,7 @@ TEST(Start, ShowsTheStatusOfAFailedProgram) {
     KXKernelStop(kFileNotFound);
     KXKernelStop(0);
     KXSetMessageHook(nullptr);
-    EXPECT_EQ(shown, "TEST\nFile not found");
+    EXPECT_EQ(shown, "kerneltest\nFile not found");
   }
 }
 

@@ -14,12 +14,12 @@ using testing::StartsWith;
 TEST(SystemInfo, TellsProgramLibrariesAndDirectories) {
   KXSetBuildMarkFiller([](const char** table) {
     table[0] = "\r\n:RESDEFMARK:KXTCPLF 1.01(1.9-):gcc\r\n";
-    table[1] = "\r\n:RESDEFMARK:TEST 1.00(1):gcc\r\n";
+    table[1] = "\r\n:RESDEFMARK:KERNELTEST 1.00(1):gcc\r\n";
   });
   TestKernel kernel("", kStartKeepIni);
   KXRegisterLibrary("kxmylib", "2.00", ":25 :1.95-");
   KXRegisterLibrary("KXMYLIB", "9.99", "");
-  KXRegisterLibrary("test", "1.00", "");
+  KXRegisterLibrary("kerneltest", "1.00", "");
   static KXHookNode<KXSystemInfoHandler> node;
   KXHookRegister(KXChainSystemInfo(), node,
                  [](KXList* lines) { KXListAdd(lines, "Installed:\tGBR"); });
@@ -38,10 +38,10 @@ TEST(SystemInfo, TellsProgramLibrariesAndDirectories) {
   });
   const std::string folder = kernel.folder.Path();
   EXPECT_THAT(lines,
-              ElementsAre("Program:\tTEST", "Release:\t1.00:1", StartsWith("Platform:\tLinux "),
-                          "Libraries:\tKXTCPLF 1.01(1.9-):gcc", "\tKXKRNLF 2.30(1.363-)",
-                          "\tKXMYLIB 2.00(:25 :1.95-)", "Data:\t",
-                          "Configuration:\t" + folder + "/test.ini [KXDefault]",
+              ElementsAre("Program:\tkerneltest", "Release:\t1.00(1)",
+                          StartsWith("Platform:\tLinux "), "Libraries:\tKXTCPLF 1.01(1.9-):gcc",
+                          "\tKXKRNLF 2.30(1.363-)", "\tKXMYLIB 2.00(:25 :1.95-)", "Data:\t",
+                          "Configuration:\t" + folder + "/kerneltest.ini [KXDefault]",
                           StartsWith("Program directory:\t/"), "Home directory:\t" + folder,
                           "Data directory:\t" + folder, StartsWith("Memory:\t"), "Hot key:\tAlt+Q",
                           "Installed:\tGBR", "Searches:\t7"));
