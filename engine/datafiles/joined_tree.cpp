@@ -54,7 +54,7 @@ KXStatus JoinedTree::AddPart(SharedImage image) {
     return KXReportError(kOtherRelease, image->FullName().c_str());
   }
   uint32_t first = infos_.empty() ? limit_ : infos_.back().last_position + 1;
-  if (uint64_t{first} + header.node_count > kPositionMark) {
+  if (uint64_t{first} + header.node_count > kPositionMark || parts_.size() == UINT8_MAX) {
     return KXReportError(kNotPossible, image->FullName().c_str());
   }
   Part part;
@@ -63,6 +63,7 @@ KXStatus JoinedTree::AddPart(SharedImage image) {
   part.words = WordIndex(*image);
   part.links = Links(*image, alone_);
   part.shift = first - limit_;
+  part.number = static_cast<uint8_t>(parts_.size() + 1);
   part.flags = kLevelAdditional;
   if ((header.flags & kFileSuppression) != 0) part.flags |= kLevelSuppressed;
   KXStatus status = part.store.Check();

@@ -51,6 +51,7 @@ class JoinedTree {
     Links links;
     uint32_t shift = 0;  // from the file's numbers to those of the joined tree
     uint16_t flags = 0;  // that every level of the part carries
+    uint8_t number = 0;  // 0 for the base data
 
     bool Has(uint32_t position) const { return store.Has(position - shift); }
   };

@@ -89,7 +89,7 @@ inline LL2Data Range(uint16_t level, uint32_t first, uint32_t step, uint32_t cou
 
 // A premise of an additional set that stands for one member of a base range.
 inline LL2Data Member(std::string_view text, uint32_t range, uint32_t member) {
-  LL2Data node = Node({{"P11", text}}, datafiles::kLevelMerged | datafiles::kLevelKnownPremise);
+  LL2Data node = Node({{"P11", text}}, datafiles::kLevelMerged | datafiles::kLevelDeliveryPoint);
   LL2Level& level = node.objects[0].levels[0];
   level.dwMergedDplPos = range;
   level.dwMergedRangeOffset = member;

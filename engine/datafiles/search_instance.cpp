@@ -4,7 +4,7 @@
 #include <numeric>
 
 #include "engine/datafiles/merge.h"
-#include "engine/datafiles/range.h"
+#include "engine/datafiles/scan_memory.h"
 
 using namespace datafiles;
 
@@ -37,6 +37,9 @@ LL2CacheInfo::AdditionalSet AdditionalSizes(const FileImage& image) {
 }
 
 }  // namespace
+
+LL2Search::LL2Search() = default;
+LL2Search::~LL2Search() = default;
 
 KXStatus LL2Search::Open(const char* name, const char* directory, const LL2CacheChoice* choice,
                          std::unique_ptr<LL2Search>* search, LL2CacheInfo* info) {

@@ -54,8 +54,15 @@ inline constexpr uint32_t kRelatedKeys = 0x40000;  // telephone numbers, meter n
 inline constexpr uint32_t kRelatedLinkedSets =
     0x80000;  // what additional sets hold for the address
 
+namespace datafiles {
+struct ScanMemory;
+class ScanLoan;
+}  // namespace datafiles
+
 class LL2Search {
  public:
+  ~LL2Search();
+
   // Opens the set at its root. A set that has no description file but is an additional one is
   // opened alone, with everything it holds directly below the root.
   static KXStatus Open(const char* name, const char* directory, const LL2CacheChoice* choice,
@@ -107,9 +114,10 @@ class LL2Search {
   const datafiles::JoinedTree& Tree() const { return tree_; }
 
  private:
+  friend class datafiles::ScanLoan;
   using Step = KXStatus (datafiles::JoinedTree::*)(uint32_t from, uint32_t* to) const;
 
-  LL2Search() = default;
+  LL2Search();
   LL2CacheInfo CacheInfo() const;
   KXStatus Move(Step step, uint32_t* position, uint16_t* object);
   KXStatus IsItem(uint32_t position, bool* item);
@@ -122,4 +130,5 @@ class LL2Search {
   uint32_t position_ = 0;
   std::vector<uint32_t> list_;  // the list given out last
   datafiles::StoredRecord scratch_;
+  std::unique_ptr<datafiles::ScanMemory> scan_memory_;
 };

@@ -123,7 +123,7 @@ TEST_F(SearchInstance, RecordsOfAdditionalSetsSayWhoseTheyAre) {
   EXPECT_EQ(23u, premise.dwPos);
   EXPECT_EQ(5u, premise.dwMergedDplPos);
   EXPECT_EQ(6u, premise.dwMergedRangeOffset);
-  EXPECT_EQ(kLevelMerged | kLevelKnownPremise | kLevelAdditional | kLevelSuppressed,
+  EXPECT_EQ(kLevelMerged | kLevelDeliveryPoint | kLevelAdditional | kLevelSuppressed,
             premise.wAdsFlags);
   EXPECT_EQ(sample::kEnd | kLevelHasAdditional, data.FindObject(kRange)->levels[0].wAdsFlags);
 

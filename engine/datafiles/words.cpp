@@ -2,7 +2,19 @@
 
 #include <algorithm>
 
+#include "kernel/characters.h"
+
 namespace datafiles {
+
+std::string WithoutLeadingZeros(std::string_view word) {
+  std::string out;
+  for (size_t i = 0; i < word.size(); ++i) {
+    bool leading = out.empty() || !kernel::IsDigit(out.back());
+    if (word[i] == '0' && leading && i + 1 < word.size() && kernel::IsDigit(word[i + 1])) continue;
+    out += word[i];
+  }
+  return out;
+}
 
 WordIndex::WordIndex(const FileImage& image)
     : image_(&image),

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -11,6 +12,9 @@
 #include "engine/datafiles/file_image.h"
 
 namespace datafiles {
+
+// The form in which words with digits stand in the index besides their own: "AB01" as AB1.
+std::string WithoutLeadingZeros(std::string_view word);
 
 class WordIndex {
  public:

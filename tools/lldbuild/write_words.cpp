@@ -7,7 +7,9 @@
 
 #include "engine/datafiles/charmap.h"
 #include "engine/datafiles/range.h"
+#include "engine/datafiles/words.h"
 #include "kernel/characters.h"
+#include "kernel/text.h"
 #include "tools/lldbuild/sections.h"
 
 namespace lldbuild {
@@ -22,23 +24,30 @@ constexpr unsigned kIndexedObjects = 1u << kPremise | 1u << kOrganisation | 1u <
 constexpr size_t kMaxWordLength = 255;
 
 // Calls add(word) for each word of each name of an element text, in every form in which a typed
-// word may reach it.
+// word may reach it: "Köln" as KOLN and KOELN, "A12/B07" as itself, without zeros and by its second
+// part.
 template <typename Add>
 void ForEachWord(std::string_view text, Add add) {
-  bool accents = std::any_of(text.begin(), text.end(), [](char c) { return c < 0; });
-  while (!text.empty()) {
-    std::string_view name = text.substr(0, text.find_first_of("\x05\x0B"));
-    text.remove_prefix(std::min(text.size(), name.size() + 1));
+  char form[2 * kMaxTextLength];
+  auto add_forms = [&](std::string_view word) {
+    if (word.size() > kMaxWordLength) return;
+    add(std::string(word));
+    if (word.find('0') != std::string_view::npos) add(WithoutLeadingZeros(word));
+  };
+  for (bool more = true; more;) {
+    std::string_view name = FirstName(text);
     for (uint16_t language : {44, 49}) {
-      if (language == 49 && !accents) break;
-      std::string form = kernel::Fold(0, language, name);
-      form.resize(Normalise(form, LL2TextKind::kData, form.data()));
-      for (size_t begin = 0; begin < form.size();) {
-        size_t end = std::min(form.find(' ', begin), form.size());
-        if (end > begin && end - begin <= kMaxWordLength) add(form.substr(begin, end - begin));
-        begin = end + 1;
+      if (language == 49 && !HasAccents(name)) break;
+      std::string_view words(form, NormaliseFolded(name, LL2TextKind::kData, language, form));
+      for (std::string_view word : kernel::Split(words, ' ')) {
+        add_forms(word);
+        for (size_t i = 0; i < word.size(); ++i) {
+          if (word[i] == '-' || word[i] == '/') add_forms(word.substr(i + 1));
+        }
       }
     }
+    more = name.size() < text.size();
+    text.remove_prefix(std::min(text.size(), name.size() + 1));
   }
 }
 

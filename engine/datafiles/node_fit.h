@@ -1,0 +1,30 @@
+// Which of a scan's words, or of its texts, fit the elements of a node. Most texts of the data
+// occur at many nodes ("12" in every street), so what was found out for a text is kept for the next
+// node.
+#pragma once
+
+#include <functional>
+
+#include "engine/datafiles/scan_memory.h"
+
+namespace datafiles {
+
+class NodeFit {
+ public:
+  // Both give one bit for each word or text that fits. `range` may be empty when no range can fit.
+  using TextFit = std::function<uint32_t(const DDFElementCode& code, std::string_view text)>;
+  using RangeFit = std::function<uint32_t(const LL2Level& level)>;
+
+  NodeFit(ScanMemory& memory, TextFit text, RangeFit range);
+
+  KXStatus Find(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
+
+ private:
+  KXStatus FindRanges(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
+
+  ScanMemory& memory_;
+  TextFit text_;
+  RangeFit range_;
+};
+
+}  // namespace datafiles

@@ -1,0 +1,422 @@
+#include "engine/datafiles/scan.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/node_fit.h"
+#include "engine/datafiles/scan_hit.h"
+#include "engine/datafiles/scan_memory.h"
+#include "engine/datafiles/search_text.h"
+#include "engine/datafiles/tree_walk.h"
+#include "engine/datafiles/word_lookup.h"
+#include "kernel/error.h"
+
+namespace datafiles {
+namespace {
+
+constexpr uint32_t kProgressInterval = 256;
+constexpr uint32_t kSmallStretch = 4096;  // nodes that are sooner walked through than looked up
+constexpr PathState kListed = 1;          // without a text: a listed element was met
+
+std::vector<DDFElementCode> Joined(std::span<const DDFElementCode> elements,
+                                   std::span<const DDFElementCode> secondary) {
+  std::vector<DDFElementCode> all(elements.begin(), elements.end());
+  if (!elements.empty()) all.insert(all.end(), secondary.begin(), secondary.end());
+  return all;
+}
+
+// One run of LL2Scan.
+//
+// A node's state is the set of words that fit something on its path below the start. It may hold
+// words too many (in a range only one member can count), so a node whose state is complete is
+// compared as a whole before it is reported.
+class Scan {
+ public:
+  Scan(const JoinedTree& tree, const LL2ScanRequest& request, const LL2ScanCallback& callback,
+       const LL2Progress& progress, ScanMemory& memory)
+      : tree_(tree),
+        request_(request),
+        callback_(callback),
+        progress_(progress, kProgressInterval),
+        memory_(memory),
+        elements_(Joined(request.elements, request.secondary_elements)),
+        options_{elements_, request.po_box_types, request.abbreviations, request.whole_words,
+                 request.word_tolerance},
+        text_(
+            request.text, options_,
+            request.kind == LL2ScanKind::kTermMatches ? LL2TextKind::kTerms : LL2TextKind::kSearch),
+        kind_(request.kind),
+        fit_(
+            memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
+            [this](auto& level) { return WordsOfRange(level); }),
+        lookup_(text_, options_),
+        hit_(memory, text_, request.start, IsMatchKind()) {}
+
+  KXStatus Run();
+
+ private:
+  // Base nodes below which the nodes of an additional set hang; empty for nodes below one of its
+  // own.
+  struct Anchors {
+    uint32_t begin = 0, end = 0;
+  };
+
+  bool HasText() const { return text_.WordCount() > 0; }
+  bool IsMatchKind() const {
+    return request_.kind == LL2ScanKind::kMatches || request_.kind == LL2ScanKind::kTermMatches;
+  }
+
+  uint32_t WordsOfText(const DDFElementCode& code, std::string_view text) const;
+  uint32_t WordsOfRange(const LL2Level& level) const;
+  KXStatus FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits);
+  KXStatus FindFits(const JoinedTree::Part& part, uint32_t own, PathState* fits);
+
+  KXStatus Narrow(const Stretch& stretch, Anchors anchors, uint32_t words);
+  KXStatus NarrowTo(const Stretch& stretch, Anchors anchors, uint32_t words, size_t word);
+  KXStatus Walk(const Stretch& stretch);
+  KXStatus StateAbove(const JoinedTree::Part& part, uint32_t own, PathState* state);
+  KXStatus Judge(const JoinedTree::Part& part, uint32_t own, bool report, PathState* state);
+
+  bool HasChild(const JoinedTree::Part& part, uint32_t own) const;
+  bool IsAddress(const JoinedTree::Part& part, uint32_t own) const;
+  KXStatus IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool* passed);
+  bool IsListed(const LL2Level& level, LL2MatchItem* item) const;
+  KXStatus Compare(uint32_t position, bool* matched);
+  KXStatus Report(const JoinedTree::Part& part, uint32_t own);
+
+  const JoinedTree& tree_;
+  const LL2ScanRequest& request_;
+  const LL2ScanCallback& callback_;
+  ProgressCount progress_;
+  ScanMemory& memory_;
+  std::vector<DDFElementCode> elements_;
+  LL2MatchOptions options_;
+  SearchText text_;
+  LL2ScanKind kind_;
+  NodeFit fit_;
+  WordLookup lookup_;
+  HitBuilder hit_;
+  PathState complete_ = 0;
+  PathState start_state_ = 0;
+  uint32_t above_position_ = kNoPosition;  // the node above a stretch that was asked for last
+  PathState above_state_ = 0;
+};
+
+KXStatus Scan::Run() {
+  const JoinedTree::Part* part = tree_.PartOf(request_.start);
+  if (part == nullptr) return kNoSuchPosition;
+  if (!text_.Usable()) return 0;
+  if (HasText()) {
+    complete_ = text_.AllWords();
+  } else if (IsMatchKind()) {
+    kind_ = LL2ScanKind::kAddresses;
+  } else if (kind_ != LL2ScanKind::kAddresses) {
+    complete_ = kListed;
+  }
+  KXStatus status = 0;
+  if (IsMatchKind() && HasText()) {
+    TreePath path;
+    status = tree_.PathTo(request_.start, &path);
+    for (size_t i = 0; i < path.depth && status == 0; ++i) {
+      const JoinedTree::Part& above = *tree_.PartOf(path.positions[i]);
+      PathState fits = 0;
+      status = FindFits(above, path.positions[i] - above.shift, &fits);
+      start_state_ |= fits;
+    }
+    if (status != 0) return status;
+  }
+
+  uint32_t own = request_.start - part->shift;
+  if (!part->store.EndIsSound(own)) return part->store.Damaged("NODE");
+  uint32_t end = part->store.Node(own).end;
+  auto words = static_cast<uint32_t>(complete_ & ~start_state_);
+  status = Narrow({part, own + 1, end}, {}, words);
+  if (part != &tree_.Base()) return status;
+  for (const JoinedTree::Part& additional : tree_.AdditionalParts()) {
+    Stretch below{&additional, 0, 0};
+    if (status == 0) {
+      status = additional.links.Below(additional.store, own, end, &below.begin, &below.end);
+    }
+    if (status == 0) status = Narrow(below, {own, end}, words);
+  }
+  return status;
+}
+
+// --- What fits a node.
+
+uint32_t Scan::WordsOfText(const DDFElementCode& code, std::string_view text) const {
+  LL2MatchItem item[1];
+  MatchItems items(item);
+  return text_.MatchElement(code, text, items) ? text_.Choose(items.All()) : 0;
+}
+
+uint32_t Scan::WordsOfRange(const LL2Level& level) const {
+  LL2MatchItem found[64];
+  MatchItems items(found);
+  text_.MatchLevel(kRange, level, items);
+  uint32_t words = 0;
+  for (LL2MatchItem& item : items.All()) words |= text_.Choose({&item, 1});
+  return words;
+}
+
+KXStatus Scan::FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits) {
+  if (request_.elements.empty()) {
+    *fits = kListed;
+    return 0;
+  }
+  StoredRecord& record = memory_.record;
+  KXStatus status = part.store.ReadRecord(own, &record);
+  if (status != 0) return status;
+  auto admit = [&](uint16_t object, uint16_t level, uint16_t tag) {
+    if (DDFElementInList(request_.elements, {object, level, tag})) *fits = kListed;
+  };
+  for (const StoredLevel& level : record.levels) {
+    if (level.tags.count == 0 && level.items.count == 0) {
+      admit(level.object, level.level, kAnyElement);
+    }
+    for (const StoredTag& tag : record.Tags(level.tags)) {
+      admit(level.object, level.level, tag.number);
+    }
+    for (const StoredItem& item : record.Items(level)) {
+      if (item.tags.count == 0) admit(item.object, item.level, item.tag);
+      for (const StoredTag& tag : record.Tags(item.tags)) {
+        admit(item.object, item.level, static_cast<uint16_t>(item.tag + tag.number));
+      }
+    }
+  }
+  return 0;
+}
+
+// What the node itself adds to the state.
+KXStatus Scan::FindFits(const JoinedTree::Part& part, uint32_t own, PathState* fits) {
+  *fits = 0;
+  if (!HasText()) return complete_ == 0 ? 0 : FindListed(part, own, fits);
+  uint32_t words = 0;
+  KXStatus status = fit_.Find(part, own, &words);
+  *fits = words;
+  return status;
+}
+
+// --- Where to look.
+
+// Walks through the stretch, or where that takes long, only through those subtrees of it that hold
+// the words still missing.
+KXStatus Scan::Narrow(const Stretch& stretch, Anchors anchors, uint32_t words) {
+  uint32_t size = stretch.end - stretch.begin;
+  if (size <= kSmallStretch) return Walk(stretch);
+  size_t rarest = SearchText::kMaxWords;
+  uint64_t fewest = size;
+  for (size_t word = 0; word < text_.WordCount(); ++word) {
+    if ((words & lookup_.Words() & uint32_t{1} << word) == 0) continue;
+    const WordLists& lists = lookup_.Find(*stretch.part, word);
+    uint64_t positions = lists.positions;
+    uint64_t cost = lists.lists.size();
+    if (anchors.end != 0) {
+      const WordLists& base = lookup_.Find(tree_.Base(), word);
+      positions += base.positions;
+      cost += base.lists.size();
+    }
+    // Every list must be searched for its first position.
+    positions += 8 * cost;
+    if (positions >= fewest) continue;
+    fewest = positions;
+    rarest = word;
+  }
+  if (rarest == SearchText::kMaxWords) return Walk(stretch);
+  return NarrowTo(stretch, anchors, words & ~(uint32_t{1} << rarest), rarest);
+}
+
+// Visits the subtrees below the word: those of the part itself, and in an additional set also what
+// it hangs below base nodes with the word.
+KXStatus Scan::NarrowTo(const Stretch& stretch, Anchors anchors, uint32_t words, size_t word) {
+  const JoinedTree::Part& part = *stretch.part;
+  WordHits own_hits(part, lookup_.Find(part, word));
+  WordHits base_hits(tree_.Base(),
+                     anchors.end != 0 ? lookup_.Find(tree_.Base(), word) : WordLists{});
+  Stretch grafted{&part, stretch.end, stretch.end};
+  Anchors below;
+  // The next stretch that hangs below a base node with the word.
+  auto next_grafted = [&]() -> KXStatus {
+    grafted = {&part, stretch.end, stretch.end};
+    while (below.end < anchors.end) {
+      uint32_t hit = 0;
+      KXStatus status = base_hits.SkipTo(std::max(anchors.begin, below.end), &hit);
+      if (status != 0 || hit >= anchors.end) return status;
+      const Store& base = tree_.Base().store;
+      if (!base.Has(hit) || !base.EndIsSound(hit)) return base.Damaged("NODE");
+      below = {hit, base.Node(hit).end};
+      status = progress_.Add(hit, anchors.end);
+      if (status != 0) return status;
+      status = part.links.Below(part.store, below.begin, below.end, &grafted.begin, &grafted.end);
+      if (status != 0 || grafted.begin < grafted.end) return status;
+    }
+    return 0;
+  };
+
+  KXStatus status = next_grafted();
+  for (uint32_t place = stretch.begin; status == 0 && place < stretch.end;) {
+    uint32_t hit = 0;
+    status = own_hits.SkipTo(place, &hit);
+    if (status == 0) status = progress_.Add(place + part.shift, stretch.end + part.shift);
+    if (status != 0) return status;
+    if (hit < grafted.begin) {
+      if (hit >= stretch.end) break;
+      if (!part.store.EndIsSound(hit)) return part.store.Damaged("NODE");
+      place = std::min(part.store.Node(hit).end, stretch.end);
+      status = Narrow({&part, hit, place}, {}, words);
+    } else if (grafted.begin < stretch.end) {
+      if (grafted.begin < place) return part.store.Damaged("GRFT");
+      place = std::min(grafted.end, stretch.end);
+      status = Narrow({&part, grafted.begin, place}, below, words);
+      if (status == 0) status = next_grafted();
+    } else {
+      break;
+    }
+  }
+  return status;
+}
+
+KXStatus Scan::Walk(const Stretch& stretch) {
+  const JoinedTree::Part& part = *stretch.part;
+  return WalkStretch(
+      stretch, progress_,
+      [this](const JoinedTree::Part& in, uint32_t own, PathState* state) {
+        return StateAbove(in, own, state);
+      },
+      [&](uint32_t own, PathState* state) { return Judge(part, own, true, state); });
+}
+
+// The state at the node above the first ones of a stretch.
+KXStatus Scan::StateAbove(const JoinedTree::Part& part, uint32_t own, PathState* state) {
+  uint32_t above = 0;
+  KXStatus status = tree_.Parent(own + part.shift, &above);
+  if (status != 0) return status;
+  if (above != above_position_) {
+    TreePath path;
+    status = tree_.PathTo(above, &path);
+    if (status != 0) return status;
+    auto all = path.All();
+    size_t depth =
+        request_.start == 0
+            ? all.size()
+            : static_cast<size_t>(std::find(all.begin(), all.end(), request_.start) - all.begin());
+    if (depth == all.size() && request_.start != 0) return part.store.Damaged("NODE");
+    above_state_ = start_state_;
+    while (depth > 0 && above_state_ != kLeaveOut && status == 0) {
+      const JoinedTree::Part& in = *tree_.PartOf(all[--depth]);
+      status = Judge(in, all[depth] - in.shift, false, &above_state_);
+    }
+    if (status != 0) return status;
+    above_position_ = above;
+  }
+  *state = above_state_;
+  return 0;
+}
+
+// --- What to report.
+
+// Turns the state of the node's parent into its own, and reports the node when it is a hit.
+KXStatus Scan::Judge(const JoinedTree::Part& part, uint32_t own, bool report, PathState* state) {
+  PathState fits = 0;
+  KXStatus status = FindFits(part, own, &fits);
+  *state |= fits;
+  if (status != 0 || (*state & complete_) != complete_) return status;
+  if (kind_ != LL2ScanKind::kEntries) {
+    bool hit = IsMatchKind() && HasText() ? fits != 0 : IsAddress(part, own);
+    if (!report || !hit) return 0;
+  } else {
+    bool passed = false;
+    status = IsPassedThrough(part, own, &passed);
+    if (status != 0 || passed) return status;
+  }
+  bool matched = false;
+  status = Compare(own + part.shift, &matched);
+  if (status != 0 || !matched) return status;
+  if (kind_ == LL2ScanKind::kEntries) *state = kLeaveOut;
+  return report ? Report(part, own) : 0;
+}
+
+bool Scan::HasChild(const JoinedTree::Part& part, uint32_t own) const {
+  if (part.store.Node(own).end > own + 1) return true;
+  if (&part != &tree_.Base()) return false;
+  return std::any_of(
+      tree_.AdditionalParts().begin(), tree_.AdditionalParts().end(),
+      [&](const JoinedTree::Part& additional) { return additional.links.HasGraft(own); });
+}
+
+// A building that holds further addresses is one only through its placeholder.
+bool Scan::IsAddress(const JoinedTree::Part& part, uint32_t own) const {
+  const NodeEntry& node = part.store.Node(own);
+  if (node.end > own + 1 && part.store.Node(own + 1).object == kPlaceholder) return false;
+  return (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0 || !HasChild(part, own);
+}
+
+// Nodes in whose place an entry list shows what is next below them: copies of base nodes, and in a
+// plain step postcodes, since a step into a street leads to its houses.
+KXStatus Scan::IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool* passed) {
+  const NodeEntry& node = part.store.Node(own);
+  if ((node.flags & kLevelMerged) != 0 && HasChild(part, own)) {
+    *passed = true;
+    return 0;
+  }
+  if (HasText() || !request_.elements.empty() || node.object != kPostcode || !HasChild(part, own)) {
+    return 0;
+  }
+  KXStatus status = part.store.ReadRecord(own, &memory_.record);
+  *passed = std::all_of(memory_.record.levels.begin(), memory_.record.levels.end(),
+                        [](const StoredLevel& level) { return level.object == kPostcode; });
+  return status;
+}
+
+// Whether a list without text shows the level, and by which of its elements.
+bool Scan::IsListed(const LL2Level& level, LL2MatchItem* item) const {
+  auto listed = [&](uint16_t tag) {
+    return DDFElementInList(request_.elements, {item->object, item->level, tag});
+  };
+  if (request_.elements.empty() || listed(item->tag)) return true;
+  for (const LL2Tag& tag : level.tags) {
+    if (!listed(tag.number)) continue;
+    item->tag = tag.number;
+    return true;
+  }
+  return false;
+}
+
+// Reads the record of a node and makes its items.
+KXStatus Scan::Compare(uint32_t position, bool* matched) {
+  KXStatus status = tree_.ReadData(position, 0, memory_.record, &memory_.data);
+  if (status != 0) return status;
+  if (HasText()) {
+    *matched = hit_.Match();
+    return 0;
+  }
+  *matched = true;
+  memory_.items.clear();
+  ForEachPathLevel(memory_.data, request_.start, [&](uint16_t object, const LL2Level& level) {
+    LL2MatchItem item = PathItem(object, level);
+    if (kind_ != LL2ScanKind::kAddresses && IsListed(level, &item)) {
+      item.flags |= kMatchBeginning;  // an empty text begins every name
+    }
+    memory_.items.push_back(item);
+  });
+  return 0;
+}
+
+KXStatus Scan::Report(const JoinedTree::Part& part, uint32_t own) {
+  LL2ScanHit hit;
+  hit.items = memory_.items;
+  hit.text = ChooseFoundMember(memory_.data, memory_.items);
+  hit.leaf = !HasChild(part, own);
+  hit.data = &memory_.data;
+  return callback_(hit);
+}
+
+}  // namespace
+}  // namespace datafiles
+
+KXStatus LL2Scan(LL2Search& search, const LL2ScanRequest& request, const LL2ScanCallback& callback,
+                 const LL2Progress& progress) {
+  return kernel::AtDoor([&] {
+    datafiles::ScanLoan loan(search);
+    return datafiles::Scan(search.Tree(), request, callback, progress, loan.Memory()).Run();
+  });
+}

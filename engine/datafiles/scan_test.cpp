@@ -1,0 +1,147 @@
+#include "engine/datafiles/scan.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/datafiles/sample_set.h"
+
+namespace datafiles {
+namespace {
+
+using testing::ElementsAre;
+
+class ScanTest : public testing::Test {
+ protected:
+  // Positions of the hits, in the order in which they are reported.
+  std::vector<uint32_t> Scan(LL2ScanKind kind, uint32_t start, std::string_view text,
+                             std::span<const DDFElementCode> elements = {}) {
+    LL2ScanRequest request;
+    request.kind = kind;
+    request.start = start;
+    request.text = text;
+    request.elements = elements;
+    std::vector<uint32_t> hits;
+    EXPECT_EQ(0, LL2Scan(*search_, request, [&](const LL2ScanHit& hit) {
+                hits.push_back(hit.items[0].position);
+                return 0;
+              }));
+    return hits;
+  }
+
+  sample::Sets sets_;
+  std::unique_ptr<LL2Search> search_ = sets_.Open({"GBRNAM", "GBRMOR"});
+};
+
+TEST_F(ScanTest, FindsWhatIsTyped) {
+  struct Case {
+    LL2ScanKind kind;
+    uint32_t start;
+    const char* text;
+    std::vector<uint32_t> hits;
+  };
+  const Case cases[] = {
+      // The uppermost node at which all words are found.
+      {LL2ScanKind::kEntries, 0, "anytown", {2}},
+      {LL2ScanKind::kEntries, 0, "High Street", {3, 16}},
+      {LL2ScanKind::kEntries, 0, "high str newtown", {}},  // only the last word may be unfinished
+      {LL2ScanKind::kEntries, 0, "newtown high str", {3}},
+      {LL2ScanKind::kEntries, 0, "12 high street anytown", {5}},
+      {LL2ScanKind::kEntries, 0, "12 high street", {5, 17}},
+      {LL2ScanKind::kEntries, 3, "high street", {}},  // the start is not searched
+      {LL2ScanKind::kEntries, 0, "alex sample", {19}},
+      {LL2ScanKind::kEntries, 0, "example", {20, 21, 25}},
+      {LL2ScanKind::kEntries, 0, "flat 3 rose house", {8}},
+      // Addresses at or below it. A house with flats is one through its placeholder.
+      {LL2ScanKind::kAddresses, 0, "rose house", {7, 8}},
+      {LL2ScanKind::kEntryAddresses, 0, "station road", {14, 20, 21, 25}},
+      {LL2ScanKind::kAddresses, 0, "bury", {}},
+      // The start counts as typed, and further fits are reported too.
+      {LL2ScanKind::kMatches, 3, "high street 25 rose", {6}},
+      {LL2ScanKind::kMatches, 3, "12", {5, 18}},
+      {LL2ScanKind::kTermMatches, 14, "road 007 sam", {25}},
+  };
+  for (const Case& c : cases) EXPECT_EQ(c.hits, Scan(c.kind, c.start, c.text)) << c.text;
+}
+
+TEST_F(ScanTest, ListsWhatIsNextBelow) {
+  const DDFElementCode streets[] = {{kStreet, kAnyElement, kAnyElement}};
+  const DDFElementCode premises[] = {{kPremise, 0, kAnyElement}};
+  struct Case {
+    uint32_t start;
+    std::span<const DDFElementCode> elements;
+    std::vector<uint32_t> hits;
+  };
+  const Case cases[] = {
+      {0, {}, {1}},
+      {0, streets, {3, 12, 16}},
+      {2, {}, {3, 12}},
+      {3, {}, {5, 6, 10}},  // houses, not their postcodes
+      {5, {}, {19, 24}},    // in place of the members, who lives there
+      {6, {}, {7, 8}},      // the house itself first
+      {2, premises, {5, 6, 10, 14}},
+      {16, {}, {17, 22}},
+      {14, {}, {20, 21, 25}},
+  };
+  for (const Case& c : cases) {
+    EXPECT_EQ(c.hits, Scan(LL2ScanKind::kEntries, c.start, "", c.elements)) << c.start;
+  }
+  EXPECT_THAT(Scan(LL2ScanKind::kAddresses, 4, ""), ElementsAre(5, 7, 8, 19, 24));
+}
+
+TEST_F(ScanTest, ReportsThePathWithWhatFits) {
+  LL2ScanRequest request;
+  request.start = 1;
+  request.text = "12 High Street, Newtown";
+  int hits = 0;
+  EXPECT_EQ(0, LL2Scan(*search_, request, [&](const LL2ScanHit& hit) {
+              ++hits;
+              EXPECT_EQ(4u, hit.items.size());
+              EXPECT_EQ(5u, hit.items[0].position);
+              EXPECT_EQ(kPremise, hit.items[0].object);
+              EXPECT_EQ(kMatchMember | kMatchWhole | kMatchDeliveryPoint, hit.items[0].flags);
+              EXPECT_EQ(5u, hit.items[0].member);
+              EXPECT_EQ(4u, hit.items[1].position);  // the postcode was not typed
+              EXPECT_EQ(0u, hit.items[1].flags);
+              EXPECT_EQ(3u, hit.items[2].start);
+              EXPECT_EQ(11u, hit.items[2].length);
+              EXPECT_EQ(kMatchWhole | kMatchOtherName, hit.items[3].flags);
+              EXPECT_EQ(1, hit.items[3].match_number);
+              EXPECT_EQ("12", hit.text);
+              EXPECT_EQ("12", LL2GetRangeOfData(*hit.data)->items[0].psMatch);
+              EXPECT_FALSE(hit.leaf);  // residents are known
+              return 0;
+            }));
+  EXPECT_EQ(1, hits);
+}
+
+TEST_F(ScanTest, CallbacksMayUseTheInstance) {
+  ASSERT_EQ(0, search_->SetPosition(12));
+  LL2ScanRequest request;
+  request.text = "high street";
+  std::vector<uint32_t> below;
+  EXPECT_EQ(0, LL2Scan(*search_, request, [&](const LL2ScanHit& hit) {
+              LL2ScanRequest inner;
+              inner.start = hit.items[0].position;
+              inner.text = "12";
+              EXPECT_EQ(0, search_->SetPosition(inner.start));
+              return LL2Scan(*search_, inner, [&](const LL2ScanHit& premise) {
+                below.push_back(premise.items[0].position);
+                return 0;
+              });
+            }));
+  EXPECT_THAT(below, ElementsAre(5, 17));
+  EXPECT_EQ(12u, search_->Position());
+}
+
+TEST_F(ScanTest, EndsWhenACallbackSaysSo) {
+  LL2ScanRequest request;
+  request.kind = LL2ScanKind::kAddresses;
+  int hits = 0;
+  EXPECT_EQ(-4365,
+            LL2Scan(*search_, request, [&](const LL2ScanHit&) { return ++hits == 2 ? -4365 : 0; }));
+  EXPECT_EQ(2, hits);
+  request.start = 999;
+  EXPECT_EQ(kNoSuchPosition, LL2Scan(*search_, request, [](const LL2ScanHit&) { return 0; }));
+}
+
+}  // namespace
+}  // namespace datafiles

@@ -1,0 +1,77 @@
+// Walks through stretches of a tree in the order of positions, for scans. Each node is judged with
+// what was found above it, and may have everything below it left out.
+#pragma once
+
+#include "engine/datafiles/joined_tree.h"
+#include "engine/datafiles/scan.h"
+
+namespace datafiles {
+
+// What is known of a node's path: for a search text one bit for each word that fits it.
+using PathState = uint64_t;
+// Nothing below the node is of interest.
+inline constexpr PathState kLeaveOut = uint64_t{1} << 32;
+
+// Nodes of one part, in the numbering of its file. A stretch holds whole subtrees.
+struct Stretch {
+  const JoinedTree::Part* part;
+  uint32_t begin, end;
+};
+
+// Calls the progress callback once for so many nodes or postings.
+class ProgressCount {
+ public:
+  ProgressCount(const LL2Progress& progress, uint32_t interval)
+      : progress_(progress), interval_(interval) {}
+
+  KXStatus Add(uint32_t position, uint32_t end) {
+    if (++count_ % interval_ != 0 || !progress_) return 0;
+    return progress_(position, end);
+  }
+
+ private:
+  const LL2Progress& progress_;
+  uint32_t interval_;
+  uint32_t count_ = 0;
+};
+
+// above(position, &state) gives the state at a node above the stretch. judge(own, &state) receives
+// that of the node's parent and leaves the node's own there.
+template <typename Above, typename Judge>
+KXStatus WalkStretch(const Stretch& stretch, ProgressCount& progress, Above above, Judge judge) {
+  struct Open {
+    uint32_t position, end;
+    PathState state;
+  };
+  Open open[kMaxDepth];
+  unsigned depth = 0;
+  const JoinedTree::Part& part = *stretch.part;
+  for (uint32_t own = stretch.begin; own < stretch.end;) {
+    KXStatus status = progress.Add(own + part.shift, stretch.end + part.shift);
+    if (status != 0) return status;
+    const NodeEntry& node = part.store.Node(own);
+    while (depth > 0 && own >= open[depth - 1].end) --depth;
+    bool inside = depth > 0;
+    if (node.end <= own || node.end > (inside ? open[depth - 1].end : stretch.end) ||
+        (inside && node.parent != open[depth - 1].position) || depth == kMaxDepth) {
+      return part.store.Damaged("NODE");
+    }
+    PathState state = 0;
+    if (inside) {
+      state = open[depth - 1].state;
+    } else {
+      status = above(part, own, &state);
+    }
+    if (status == 0 && state != kLeaveOut) status = judge(own, &state);
+    if (status != 0) return status;
+    if (state == kLeaveOut) {
+      own = node.end;
+    } else {
+      open[depth++] = {own, node.end, state};
+      ++own;
+    }
+  }
+  return 0;
+}
+
+}  // namespace datafiles
