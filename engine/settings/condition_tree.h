@@ -29,7 +29,7 @@ struct Condition {
   ConditionKind kind = ConditionKind::kLeaf;
   std::string text;              // of a leaf; empty: the value itself
   DDFElementCode element;        // of a leaf that names one
-  std::vector<Condition> parts;  // the left and the right operand
+  std::vector<Condition> parts;  // operands, from left to right
 };
 
 struct ConditionTests {

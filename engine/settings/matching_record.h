@@ -123,7 +123,8 @@ struct EquivalenceRule {
 
 struct AbbreviatedWord {
   DDFElementCode element;
-  std::string code, first, second;  // for abbreviations the short form, then the full one
+  std::string type;
+  std::string first, second;  // for abbreviations the short form, then the full one
 };
 
 struct DrillRule {

@@ -1,0 +1,327 @@
+#include "engine/settings/matching_record.h"
+
+#include <algorithm>
+
+#include "engine/settings/record_readers.h"
+#include "engine/settings/references.h"
+#include "kernel/characters.h"
+#include "kernel/log.h"
+#include "kernel/text.h"
+
+// The settings that fill one field each, and the search stages. Those made of rows are read in
+// matching_rows.cpp.
+namespace settings {
+namespace {
+
+using Record = DDFVelmoraSettings;
+
+// What the matching engine has room for.
+constexpr size_t kMostStages = 20;
+constexpr size_t kMostSelectors = 32;
+constexpr size_t kLongestScript = 2047;
+constexpr size_t kMostOrderedObjects = 32;
+
+constexpr std::string_view kModeLetters = "VFESX";
+
+void ReadModes(const Value& value, SearchStage& stage) {
+  for (char letter : kernel::Trim(value.First())) {
+    const size_t mode = kModeLetters.find(letter);
+    if (mode == std::string_view::npos) return value.Refuse();
+    stage.modes = static_cast<uint16_t>(stage.modes | 1U << mode);
+  }
+}
+
+template <std::string SearchStage::*member>
+void ReadScript(const Value& value, SearchStage& stage) {
+  stage.*member = value.First();
+  if ((stage.*member).size() > kLongestScript) value.Refuse();
+}
+
+// "DEF:1;POSTCODE:0": distances by expression, one of them for all other terms.
+void ReadEditDistance(const Value& value, SearchStage& stage) {
+  ReadScript<&SearchStage::editDistance>(value, stage);
+  auto parts = kernel::Split(stage.editDistance, ';');
+  const auto defaults = std::count_if(parts.begin(), parts.end(), [](std::string_view part) {
+    return kernel::StartsWithNoCase(part, "DEF");
+  });
+  if (defaults != 1) value.Refuse();
+}
+
+// "BF,POSTCODE:C11,C21;": behind the colon, selectors of four characters with their separator.
+void ReadTermFilters(const Value& value, SearchStage& stage) {
+  ReadScript<&SearchStage::termFilters>(value, stage);
+  for (std::string_view part : kernel::Split(stage.termFilters, ';')) {
+    const size_t colon = part.find(':');
+    if (colon != std::string_view::npos && part.size() - colon > 4 * kMostSelectors) value.Refuse();
+  }
+}
+
+// Each with as many lines as there are stages.
+constexpr Key<SearchStage> kStageKeys[] = {
+    {"SearchModes", ReadModes},
+    {"Engines", ReadScript<&SearchStage::engines>},
+    {"Terms", ReadScript<&SearchStage::terms>},
+    {"TermFilters", ReadTermFilters},
+    {"EditDistance", ReadEditDistance},
+    {"NecessaryTerms", ReadScript<&SearchStage::necessaryTerms>},
+    {"TermsNotPresent", ReadScript<&SearchStage::termsNotPresent>},
+    {"MinTerms", ReadNumber<&SearchStage::minTerms>},
+    {"StoppingConfidence", ReadNumber<&SearchStage::stoppingConfidence>},
+    {"StopAt", ReadRule<&SearchStage::stopAt>, "MayStopAt"},
+};
+
+void ReadStages(SectionReader& section, std::vector<SearchStage>& stages) {
+  std::optional<Value> count = section.Need("SearchStageCount");
+  if (!count) return;
+  const uint32_t number = count->Number(0);
+  if (number < 1 || number > kMostStages) return count->Refuse();
+  stages.resize(number);
+  for (const Key<SearchStage>& key : kStageKeys) {
+    if (!section.Ok()) return;
+    std::optional<Value> value = section.Find(key);
+    if (!value) return section.Refuse(key.name);
+    if (value->Lines().size() != stages.size()) return value->Refuse();
+    for (size_t i = 0; i < stages.size(); ++i) key.read(value->Part(value->Lines()[i]), stages[i]);
+  }
+}
+
+// The variables that a text names: "$" and letters or "_".
+std::vector<size_t> VariablesIn(std::string_view text,
+                                const std::vector<ScriptVariable>& variables) {
+  std::vector<size_t> found;
+  for (size_t at = text.find('$'); at != std::string_view::npos; at = text.find('$', at + 1)) {
+    size_t end = at + 1;
+    while (end < text.size() && (kernel::IsLetter(text[end]) || text[end] == '_')) ++end;
+    auto variable = std::find_if(variables.begin(), variables.end(), [&](const auto& entry) {
+      return entry.name == text.substr(at + 1, end - at - 1);
+    });
+    if (variable != variables.end()) {
+      found.push_back(static_cast<size_t>(variable - variables.begin()));
+    }
+  }
+  return found;
+}
+
+void ReadVariable(Fields& line, ScriptVariable& variable) {
+  variable.name = line.Next(':');
+  if (!line.More() || line.Rest().size() > kLongestScript) line.Setting().Refuse();
+  variable.text = line.Rest();
+}
+
+void ReadVariables(const Value& value, Record& record) {
+  record.scriptVars = RowsOf(value, ReadVariable);
+  std::vector<std::vector<size_t>> named;
+  for (const ScriptVariable& variable : record.scriptVars) {
+    named.push_back(VariablesIn(variable.text, record.scriptVars));
+  }
+  if (FindCircle(named) < named.size()) value.Refuse();
+}
+
+void ReadStreetTypeCheck(const Value& value, Record& record) {
+  KXStatus status = CompileStreetTypeCheck(value.First(), record.StreetTypeCheck);
+  if (status != 0) value.Refuse(nullptr, status);
+}
+
+// "2 S11E": a number, and with 2 a rule.
+template <ConsiderAll Record::*member>
+void ReadConsiderAll(const Value& value, Record& record) {
+  std::string_view text = kernel::Trim(value.First());
+  const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
+  uint32_t mode = 0;
+  if (!IsNumber(text.substr(0, digits), &mode) || mode > 2) {
+    KXLogMessage(("DDF: " + value.Name() + " rule error").c_str());
+    mode = 0;
+  }
+  (record.*member).mode = static_cast<uint16_t>(mode);
+  if (mode != 2) return;
+  text = kernel::Trim(text.substr(digits));
+  if (text.starts_with(',')) text.remove_prefix(1);
+  (record.*member).rule = value.Part(text).Rule();
+}
+
+constexpr Key<Record> kRuleKeys[] = {
+    {"Essential", ReadRule<&Record::Essential>},
+    {"Preferred", ReadRule<&Record::Preferred>},
+    {"FlagClose", ReadRule<&Record::FlagClose>, "Close"},
+    {"TestFail", ReadRule<&Record::TestFail>},
+    {"POBoxMatch", ReadRule<&Record::POBoxMatch>, "POBoxCheck"},
+    {"StreetFail", ReadRule<&Record::StreetFail>},
+    {"StreetExact", ReadRule<&Record::StreetExact>},
+    {"StreetTypeCheck", ReadStreetTypeCheck},
+    {"RangeScan", ReadRule<&Record::RangeScan>},
+    {"CannotBeCorrected", ReadRule<&Record::CannotBeCorrected>},
+    {"CustomRule1", ReadRule<&Record::CustomRule1>},
+    {"CustomRule2", ReadRule<&Record::CustomRule2>},
+    {"AveConfTryPartial", ReadRule<&Record::AveConfTryPartial>},
+    {"LowConfTryPartial", ReadRule<&Record::LowConfTryPartial>},
+    {"PartStopAtPremise", ReadRule<&Record::PartStopAtPremise>},
+    {"PartStopAtStreet", ReadRule<&Record::PartStopAtStreet>},
+    {"PartStopAtPlace", ReadRule<&Record::PartStopAtPlace>},
+    {"ConsiderAllPremisePart", ReadConsiderAll<&Record::ConsiderAllPremisePart>},
+    {"ConsiderAllStreetPart", ReadConsiderAll<&Record::ConsiderAllStreetPart>},
+    {"ConsiderAllPlacePart", ReadConsiderAll<&Record::ConsiderAllPlacePart>},
+    {"ReliableAddress", ReadRule<&Record::ReliableAddress>},
+    {"ReliableAddressTownChecked", ReadRule<&Record::ReliableAddressTownChecked>},
+    {"ReliableAddressSpecial", ReadRule<&Record::ReliableAddressSpecial>},
+    {"NameMatch", ReadRule<&Record::NameMatch>},
+};
+
+constexpr Key<Record> kElementKeys[] = {
+    {"DontScore", ReadCodes<&Record::DontScore>},
+    {"DontScoreStreet", ReadCodes<&Record::DontScoreStreet>},
+    {"DontScorePremisePart", ReadCodes<&Record::DontScorePremisePart>},
+    {"DontScoreStreetPart", ReadCodes<&Record::DontScoreStreetPart>},
+    {"DontScorePlacePart", ReadCodes<&Record::DontScorePlacePart>},
+    {"PremMismatchDontHitScore", ReadCodes<&Record::PremMismatchDontHitScore>},
+    {"ScoreDontMask", ReadCodes<&Record::ScoreDontMask>},
+    {"ScoreContinue", ReadCodes<&Record::ScoreContinue>},
+    {"CheckSubItemOrder", ReadCodes<&Record::CheckSubItemOrder>},
+    {"ScorePAFAbbreviations", ReadCodes<&Record::ScorePAFAbbreviations>},
+    {"ScoreInputAbbreviations", ReadCodes<&Record::ScoreInputAbbreviations>},
+    {"ScoreSkipWords", ReadCodes<&Record::ScoreSkipWords>},
+    {"ScoreSkipCareOf", ReadCodes<&Record::ScoreSkipCareOf>},
+    {"ScoreNumMatchAlways", ReadCodes<&Record::ScoreNumMatchAlways>},
+    {"ScoreOrgSpecial", ReadCodes<&Record::ScoreOrgSpecial>},
+    {"GenderMatch", ReadCodes<&Record::GenderMatch>},
+    {"SmallStringExact", ReadCodes<&Record::SmallStringExact>},
+    {"CheckUnmatchedNumerics", ReadCodes<&Record::CheckUnmatchedNumerics>},
+    {"ScoreCountMappedChars", ReadCodes<&Record::ScoreCountMappedChars>},
+    {"ScoreCountUnmappedChars", ReadCodes<&Record::ScoreCountUnmappedChars>},
+    {"ScoreStrictSubitemAlias", ReadCodes<&Record::ScoreStrictSubitemAlias>},
+    {"SubItemDistanceCount", ReadCodes<&Record::SubItemDistanceCount>},
+    {"ScanTextualElements", ReadCodes<&Record::ScanTextualElements>},
+    {"ScanNoPartialElements", ReadCodes<&Record::ScanNoPartialElements>},
+    {"DontScorePoorLeaf", ReadCodes<&Record::DontScorePoorLeaf>},
+    {"NonNumericPremNum", ReadCodes<&Record::NonNumericPremNum>},
+};
+
+constexpr Choice kRangeMatching[] = {{"PafContainsInput", Record::kPafContainsInput},
+                                     {"InputContainsPaf", Record::kInputContainsPaf},
+                                     {"NotIfInputContainsPaf", Record::kNotIfInputContainsPaf},
+                                     {"AllToAll", Record::kAllToAll},
+                                     {"EndPoints", Record::kEndPoints},
+                                     {"CreateAllInbetween", Record::kCreateAllInbetween},
+                                     {"SubItemIntoInput", Record::kSubItemIntoInput}};
+constexpr Choice kAdjustScore[] = {{"PrimaryPoint", Record::kPrimaryPoint},
+                                   {"HigherConfidence", Record::kHigherConfidence},
+                                   {"MinAliasCount", Record::kMinAliasCount},
+                                   {"CountryAdjust", Record::kCountryAdjust},
+                                   {"ExactSecondary", Record::kExactSecondary},
+                                   {"ConsiderExactMapping", Record::kConsiderExactMapping}};
+constexpr Choice kPreferredAddress[] = {{"POBox", 1}, {"Street", 2}, {"Default", 0}};
+
+void ReadObjectOrder(const Value& value, Record& record) {
+  record.objectOrder = value.Objects();
+  if (record.objectOrder.size() > kMostOrderedObjects) value.Refuse();
+}
+
+void ReadCombined(const Value& value, Record& record) {
+  for (uint16_t object : value.Objects()) record.combinedMask |= 1U << object;
+}
+
+void ReadObjectsToMask(const Value& value, Record& record) {
+  record.maskBatch = kernel::EqualNoCase(kernel::Trim(value.First()), "Batch");
+}
+
+// "Yes,2,200"
+void ReadDrill(const Value& value, Record& record) {
+  Fields fields(value, value.First());
+  record.drill.on = kernel::IsTrue(fields.Next());
+  record.drill.mode = fields.Word();
+  record.drill.limit = fields.Word();
+  if (record.drill.limit == 0) record.drill.limit = DrillRule().limit;
+}
+
+constexpr Key<Record> kValueKeys[] = {
+    {"ScriptVar", ReadVariables},
+    {"TokenScore", ReadChoice<&Record::tokenLeft, kLeftRight>},
+    {"NameTokenScore", ReadChoice<&Record::nameTokenLeft, kLeftRight>},
+    {"NameOddOrder", ReadFlag<&Record::nameOddOrder>},
+    {"RangeMatching", ReadBits<&Record::rangeMatching, kRangeMatching>},
+    {"AdjustScore", ReadBits<&Record::adjustScore, kAdjustScore>},
+    {"PreferredAddress", ReadChoice<&Record::preferredAddress, kPreferredAddress>},
+    {"ScoreObjectOrder", ReadObjectOrder},
+    {"ScoreCombined", ReadCombined},
+    {"ScoreSkipChars", ReadText<&Record::skipChars, 31>},
+    {"WeightConflictsMinLen", ReadNumber<&Record::WeightConflictsMinLen>},
+    {"SmallStringThreshold", ReadNumber<&Record::SmallStringThreshold>},
+    {"GenericMismatchLevel", ReadNumber<&Record::mismatchLevel>},
+    {"Equivalences", ReadLines<&Record::equivalences, kLongestScript>},
+    {"LieuDitDesc", ReadToleranceWords<&Record::LieuDitDesc>},
+    {"IndustrialArea", ReadToleranceWords<&Record::IndustrialArea>},
+    {"NonPAFDesc", ReadToleranceWords<&Record::NonPAFDesc>},
+    {"PremiseSuffix", ReadToleranceWords<&Record::PremiseSuffix>},
+    {"StreetPrep", ReadWords<&Record::StreetPrep>},
+    {"CleanStreetResource", ReadWords<&Record::CleanStreetResource>},
+    {"ScanStopwords", ReadList<&Record::scanStopwords>},
+    {"Directionals", ReadList<&Record::directionals>},
+    {"PlaceScan", ReadChoice<&Record::placeScanLeft, kLeftRight>},
+    {"PrioritisePostcode", ReadFlag<&Record::PrioritisePostcode>},
+    {"TypedownScoreGeneric", ReadFlag<&Record::TypedownScoreGeneric>},
+    {"HighResPostcode", ReadFlag<&Record::HighResPostcode>},
+    {"ObjectsToMask", ReadObjectsToMask},
+    {"AllowNullMatches", ReadFlag<&Record::AllowNullMatches>},
+    {"ScorePartPlacesWithPartStreets", ReadFlag<&Record::ScorePartPlacesWithPartStreets>},
+    {"StoreBestPartialMatchBlock", ReadFlag<&Record::StoreBestPartialMatchBlock>},
+    {"DontAddPlaceTokenToStack", ReadFlag<&Record::DontAddPlaceTokenToStack>},
+    {"DrillAllChildren", ReadDrill},
+    {"TownCheckedThreshold", ReadNumber<&Record::townChecked>},
+    {"BrenvikPostcodeAsPlace", ReadFlag<&Record::postcodeAsPlace>},
+    {"PostcodeCutoffLength", ReadNumber<&Record::postcodeCutoff>},
+    {"BrenvikTimeLimit", ReadNumber<&Record::brenvikTimeLimit>},
+    {"ListInputWords", ReadFlag<&Record::listInputWords>},
+};
+
+template <CacheWeight CacheWeights::*member>
+void ReadWeight(const Value& value, CacheWeights& weights) {
+  if (!ParseCacheWeight(value.First(), weights.*member)) value.Refuse();
+}
+template <CacheWeight CacheWeights::AdditionalSet::*member>
+void ReadSetWeight(const Value& value, CacheWeights::AdditionalSet& weights) {
+  if (!ParseCacheWeight(value.First(), weights.*member)) value.Refuse();
+}
+
+constexpr Key<CacheWeights> kCacheKeys[] = {
+    {"CacheValueTPXDictionary", ReadWeight<&CacheWeights::tpxDictionary>},
+    {"CacheValueTPXBitmaps", ReadWeight<&CacheWeights::tpxBitmaps>},
+    {"CacheValueDTSLevels", ReadWeight<&CacheWeights::dtsLevels>},
+    {"CacheValueBrenvikDict", ReadWeight<&CacheWeights::brenvikDictionary>},
+    {"CacheValueKFXIndex", ReadWeight<&CacheWeights::kfxIndex>},
+};
+constexpr Key<CacheWeights::AdditionalSet> kSetCacheKeys[] = {
+    {"CacheValueADSIndex", ReadSetWeight<&CacheWeights::AdditionalSet::index>},
+    {"CacheValueADSBitmaps", ReadSetWeight<&CacheWeights::AdditionalSet::bitmaps>},
+    {"CacheValueADSDeltaDelta", ReadSetWeight<&CacheWeights::AdditionalSet::deltaDelta>},
+    {"CacheValueADSData", ReadSetWeight<&CacheWeights::AdditionalSet::data>},
+};
+
+// An additional data set may say itself what its parts are worth.
+void ReadCacheWeights(const Request& request, SectionReader& section, CacheWeights& weights) {
+  ReadKeys(section, kCacheKeys, weights);
+  SectionReader base(request, request.instance.set, Common::kNever);
+  std::optional<Value> sets = base.Find("ADSFiles");
+  if (!sets) return;
+  for (const std::string& name : sets->List()) {
+    CacheWeights::AdditionalSet& set = weights.additionalSets.emplace_back();
+    set.name = name;
+    ReadKeys(section, kSetCacheKeys, set);
+    SectionReader own(request, name, Common::kNever);
+    ReadKeys(own, kSetCacheKeys, set);
+  }
+}
+
+}  // namespace
+
+void ReadRecord(const Request& request, DDFVelmoraSettings& record) {
+  SectionReader section(request, "Velmora");
+  if (!section.Exists()) return;
+  ReadStages(section, record.stages);
+  ReadKeys(section, kRuleKeys, record);
+  ReadKeys(section, kElementKeys, record);
+  ReadKeys(section, kValueKeys, record);
+  ReadMatchingRows(section, record);
+  ReadRetentionSettings(section, record.retention);
+  ReadCacheWeights(request, section, record.cacheWeights);
+}
+
+}  // namespace settings

@@ -1,0 +1,149 @@
+#include "engine/settings/settings.h"
+
+#include "engine/settings/lookup.h"
+#include "engine/settings/record_cache.h"
+#include "engine/settings/record_readers.h"
+#include "kernel/accents.h"
+#include "kernel/chains.h"
+#include "kernel/error.h"
+#include "kernel/language.h"
+#include "kernel/system_info.h"
+#include "kernel/text.h"
+
+using namespace kernel::literals;
+
+namespace {
+
+constexpr uint16_t kFrench = 33;
+constexpr kernel::MessageText kTexts[] = {
+    {kInvalidSetting, "Invalid Definition in data file"},
+    {kInvalidRule, "Priority rule is invalid"},
+    {kAmbiguousRule, "Priority rule evaluation is ambiguous"},
+};
+constexpr kernel::MessageText kFrenchTexts[] = {
+    {kInvalidSetting, u"Définition incorrecte dans le fichier de données"_w},
+};
+
+const char* MessageText(KXStatus code, uint16_t language) {
+  const char* text = language == kFrench ? kernel::FindMessage(kFrenchTexts, code) : nullptr;
+  return text != nullptr ? text : kernel::FindMessage(kTexts, code);
+}
+
+void RegisterOnce() {
+  static const bool registered = [] {
+    static KXHookNode<KXTextHandler> texts;
+    KXRegisterLibrary("KXDDFLD", "5.40", "1.85-");
+    return KXHookRegister(KXChainText(), texts, MessageText) == 0;
+  }();
+  static_cast<void>(registered);
+}
+
+// What tells a text from others, with the least doubt that is worth having.
+std::string Fingerprint(const KXIni& ini) {
+  const std::string text = kernel::IniToText(ini);
+  return kernel::Format("%08X %zu\n", kernel::Crc32(text.data(), text.size()), text.size());
+}
+
+template <typename Record, typename Pointer>
+std::string Identity(const DDFGetRecord<Record, Pointer>& request) {
+  std::string identity = request.instance->identity;
+  identity.append(request.name).append("\n").append(request.dataMap);
+  return identity.append(request.uncertified ? "\nNonCert" : "\n");
+}
+
+template <typename Record, typename Pointer>
+KXStatus Load(const DDFGetRecord<Record, Pointer>& request, settings::Loading& loading,
+              Record& record) {
+  settings::ReadRecord(
+      {*request.instance, request.name, request.dataMap, request.uncertified, loading}, record);
+  return loading.status;
+}
+
+}  // namespace
+
+KXStatus DDFDispatch(DDFCreateInstance& request) {
+  return kernel::AtDoor([&] {
+    RegisterOnce();
+    auto instance = std::make_shared<DDFInstance>();
+    instance->data = request.data;
+    instance->overrides = request.overrides;
+    // The configuration may be edited while the instance lives; the records read so far would not
+    // notice, so those to come must not either.
+    if (instance->overrides.text != nullptr) KXIniCopyText(instance->overrides);
+    instance->overrideText = request.overrideText;
+    instance->language = request.language;
+    instance->set = kernel::IniValue(instance->data, "KXDefault", "Section");
+    instance->identity = instance->set + "\n" +
+                         kernel::IniValue(instance->data, "KXDefault", "Date") + "\n" +
+                         Fingerprint(instance->data) + Fingerprint(instance->overrides) +
+                         request.overrideText + "\n" + request.language + "\n";
+    request.instance = std::move(instance);
+    return 0;
+  });
+}
+
+template <typename Record>
+KXStatus DDFDispatch(DDFGetRecord<Record>& request) {
+  settings::Loading loading;
+  return kernel::AtDoor([&] {
+    KXAllocating what(loading.allocating);
+    const auto cache = settings::RecordCache<Record>::Get();
+    const std::string identity = Identity(request);
+    request.record = cache->Find(identity);
+    if (request.record != nullptr) return 0;
+    auto record = cache->New(identity);
+    KXStatus status = Load(request, loading, *record);
+    if (status == 0) request.record = cache->Share(identity, record);
+    return status;
+  });
+}
+
+template <typename Record>
+KXStatus DDFDispatch(DDFGetPrivateRecord<Record>& request) {
+  settings::Loading loading;
+  return kernel::AtDoor([&] {
+    KXAllocating what(loading.allocating);
+    auto record = std::make_unique<Record>();
+    KXStatus status = Load(request, loading, *record);
+    request.record = status == 0 ? std::move(record) : nullptr;
+    return status;
+  });
+}
+
+KXStatus DDFDispatch(DDFRawValues& request) {
+  return kernel::AtDoor([&] {
+    request.values = settings::Section(*request.instance, request.section).Lines(request.key);
+    return 0;
+  });
+}
+
+#define RECORD(Type)                                  \
+  template KXStatus DDFDispatch(DDFGetRecord<Type>&); \
+  template KXStatus DDFDispatch(DDFGetPrivateRecord<Type>&);
+
+RECORD(DDFCommonRecord)
+RECORD(DDFLayoutRules)
+RECORD(settings::FormatRecord)
+RECORD(DDFVelmoraSettings)
+RECORD(settings::TokeniserRecord)
+RECORD(DDFBrenvikRecord)
+RECORD(settings::ClientRecord)
+RECORD(settings::PickListRecord)
+RECORD(DDFVelmoraSharedSettings)
+RECORD(settings::AddenzaDataSet)
+RECORD(settings::KeyFinderRecord)
+RECORD(settings::AddenzaSet)
+RECORD(settings::SuppressionRules)
+RECORD(settings::DefinedAddenzaSet)
+RECORD(DDFElementTable)
+
+#undef RECORD
+
+namespace settings {
+
+std::string DataMapSection(std::span<const std::string> additional_sets) {
+  if (additional_sets.empty()) return "Base";
+  return additional_sets.size() == 1 ? additional_sets[0] : "Common";
+}
+
+}  // namespace settings
