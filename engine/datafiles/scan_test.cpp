@@ -113,6 +113,42 @@ TEST_F(ScanTest, ReportsThePathWithWhatFits) {
   EXPECT_EQ(1, hits);
 }
 
+TEST_F(ScanTest, ReportsDeepestFitOfSeveralTextsWithItsAddresses) {
+  struct Case {
+    uint32_t start;
+    std::vector<LL2ScanText> texts;
+    std::string hits;  // position, "." for an address, kind bits and text of the first item
+  };
+  const DDFElementCode names[] = {{kName, kAnyElement, kAnyElement}};
+  const DDFElementCode postcodes[] = {{kPostcode, kAnyElement, kAnyElement}};
+  const Case cases[] = {
+      {3, {{"12", {}}}, "5.1:12 18.1:12 "},  // base data and residents are judged apart
+      {3, {{"Flat 3", {}}, {"Rose House", {}}}, "8.1:3 "},
+      {3, {{"Rose", {}}}, "6:4:Rose 7.0: 8.0: "},
+      {3, {{"the", {}}, {"house", names}}, ""},
+      {12, {{"Sam", names}, {"7", {}}}, "14.1:7 25:1:Sam "},
+      {3, {{"AB1 2CE", {std::span<const DDFElementCode>()}}}, "9:1:AB1 2CE 11.0: "},
+  };
+  for (const Case& c : cases) {
+    LL2MultiScanRequest request;
+    request.start = c.start;
+    request.texts = c.texts;
+    const std::string stop_words[] = {"The"};
+    request.stop_words = stop_words;
+    request.no_partial_elements = postcodes;
+    std::string hits;
+    EXPECT_EQ(0, LL2ScanTexts(*search_, request, [&](const LL2ScanHit& hit) {
+                const LL2MatchItem& item = hit.items[0];
+                hits += std::to_string(item.position) + (hit.leaf ? "." : ":") +
+                        std::to_string(item.flags & kMatchKinds) + ":" + std::string(hit.text) +
+                        " ";
+                EXPECT_EQ(nullptr, hit.data->FindObject(kPlace));
+                return 0;
+              }));
+    EXPECT_EQ(c.hits, hits);
+  }
+}
+
 TEST_F(ScanTest, CallbacksMayUseTheInstance) {
   ASSERT_EQ(0, search_->SetPosition(12));
   LL2ScanRequest request;
