@@ -12,6 +12,7 @@
 #include <cstdio>
 #include <memory>
 #include <mutex>
+#include <thread>
 #include <utility>
 
 #include "kernel/append_file.h"
@@ -34,14 +35,14 @@ class Log {
   std::atomic<bool> dying = false;
 
  private:
-  using Lock = std::unique_lock<std::timed_mutex>;
+  using Lock = std::unique_lock<std::mutex>;
   Lock Enter();
   void Add(std::string_view text, uint32_t routes);
   void AddPrefix(uint32_t routes, bool with_thread);
   void Flush(uint32_t routes);
   void Deliver(Lock& lock);
 
-  std::timed_mutex mutex_;
+  std::mutex mutex_;
   kernel::File file_;
   bool console_ = false, tick_ = false, time_ = false, thread_ = false;
   bool line_open_ = false;
@@ -61,9 +62,14 @@ Log& TheLog() {
 }
 
 Log::Lock Log::Enter() {
+  if (!dying) return Lock(mutex_);
   // A dying process goes on without the lock when nobody gives it back.
-  if (dying) return {mutex_, std::chrono::milliseconds(200)};
-  return Lock(mutex_);
+  Lock lock(mutex_, std::try_to_lock);
+  for (int attempts = 0; !lock && attempts < 200; ++attempts) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    lock.try_lock();
+  }
+  return lock;
 }
 
 void Log::Open(const KXLogSettings& settings, kernel::File file) {
