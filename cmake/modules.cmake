@@ -11,6 +11,9 @@
 add_library(zel_options INTERFACE)
 target_compile_options(zel_options INTERFACE -Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor
                                              -Werror)
+# With full optimisation gcc sees overflows inside the standard library that cannot happen.
+target_compile_options(zel_options INTERFACE
+  $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread>)
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 
 # A static library from the sources of one folder, with the tests that stand beside them.
