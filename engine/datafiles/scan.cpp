@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/node_fit.h"
+#include "engine/datafiles/requests.h"
 #include "engine/datafiles/scan_hit.h"
 #include "engine/datafiles/scan_memory.h"
 #include "engine/datafiles/search_text.h"
@@ -31,12 +32,10 @@ std::vector<DDFElementCode> Joined(std::span<const DDFElementCode> elements,
 // compared as a whole before it is reported.
 class Scan {
  public:
-  Scan(const JoinedTree& tree, const LL2ScanRequest& request, const LL2ScanCallback& callback,
-       const LL2Progress& progress, ScanMemory& memory)
-      : tree_(tree),
+  Scan(const LL2ScanRequest& request, ScanMemory& memory)
+      : tree_(request.search->Tree()),
         request_(request),
-        callback_(callback),
-        progress_(progress, kProgressInterval),
+        progress_(request.progress, kProgressInterval),
         memory_(memory),
         elements_(Joined(request.elements, request.secondary_elements)),
         options_{elements_, request.po_box_types, request.abbreviations, request.whole_words,
@@ -85,7 +84,6 @@ class Scan {
 
   const JoinedTree& tree_;
   const LL2ScanRequest& request_;
-  const LL2ScanCallback& callback_;
   ProgressCount progress_;
   ScanMemory& memory_;
   std::vector<DDFElementCode> elements_;
@@ -407,16 +405,16 @@ KXStatus Scan::Report(const JoinedTree::Part& part, uint32_t own) {
   hit.text = ChooseFoundMember(memory_.data, memory_.items);
   hit.leaf = !HasChild(part, own);
   hit.data = &memory_.data;
-  return callback_(hit);
+  return request_.callback(hit);
 }
 
 }  // namespace
 }  // namespace datafiles
 
-KXStatus LL2Scan(LL2Search& search, const LL2ScanRequest& request, const LL2ScanCallback& callback,
-                 const LL2Progress& progress) {
+KXStatus LL2Dispatch(LL2ScanRequest& request) {
+  if (request.search == nullptr) return KXReportError(datafiles::kNotStarted);
   return kernel::AtDoor([&] {
-    datafiles::ScanLoan loan(search);
-    return datafiles::Scan(search.Tree(), request, callback, progress, loan.Memory()).Run();
+    datafiles::ScanLoan loan(*request.search);
+    return datafiles::Scan(request, loan.Memory()).Run();
   });
 }

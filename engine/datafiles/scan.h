@@ -35,23 +35,24 @@ enum class LL2ScanKind : uint8_t {
   kTermMatches = 6,     // the same with leading zeros of numbers left out
 };
 
+// -2404, unreported, when the start does not exist.
 struct LL2ScanRequest {
+  LL2Search* search;
   LL2ScanKind kind = LL2ScanKind::kEntries;
   uint32_t start = 0;
-  std::string_view text;
+  std::string_view text = {};
   // With a text the elements that it may fit, without one those that are listed; none: any.
-  std::span<const DDFElementCode> elements;
+  std::span<const DDFElementCode> elements = {};
   // Elements that can be typed too, but are not listed.
-  std::span<const DDFElementCode> secondary_elements;
-  std::span<const std::string> po_box_types;
-  std::span<const LL2Abbreviation> abbreviations;
+  std::span<const DDFElementCode> secondary_elements = {};
+  std::span<const std::string> po_box_types = {};
+  std::span<const LL2Abbreviation> abbreviations = {};
   bool whole_words = false;
   uint8_t word_tolerance = 0;
+  LL2ScanCallback callback = {};
+  LL2Progress progress = {};
 };
-
-// -2404, unreported, when the start does not exist.
-KXStatus LL2Scan(LL2Search& search, const LL2ScanRequest& request, const LL2ScanCallback& callback,
-                 const LL2Progress& progress = {});
+KXStatus LL2Dispatch(LL2ScanRequest& request);
 
 // One of several texts, each of which may fit other elements.
 struct LL2ScanText {
@@ -60,19 +61,20 @@ struct LL2ScanText {
   std::optional<std::span<const DDFElementCode>> elements;
 };
 
-struct LL2MultiScanRequest {
-  uint32_t start = 0;
-  std::span<const LL2ScanText> texts;
-  std::span<const std::string> po_box_types;
-  std::span<const DDFElementCode> textual_elements;       // compared as words, not as numbers
-  std::span<const DDFElementCode> no_partial_elements;    // only a whole name fits
-  std::span<const DDFElementCode> abbreviation_elements;  // abbreviations fit too
-  std::span<const LL2Abbreviation> abbreviations;
-  std::span<const std::string> stop_words;  // fit nothing by themselves
-};
-
 // Reports each node that one of the texts fits, unless a deeper one of the same set does too, and
 // then the addresses below it. Records hold only levels below the start; progress is called after
 // every 64 nodes with the number of its calls so far.
-KXStatus LL2ScanTexts(LL2Search& search, const LL2MultiScanRequest& request,
-                      const LL2ScanCallback& callback, const LL2Progress& progress = {});
+struct LL2MultiScanRequest {
+  LL2Search* search;
+  uint32_t start = 0;
+  std::span<const LL2ScanText> texts = {};
+  std::span<const std::string> po_box_types = {};
+  std::span<const DDFElementCode> textual_elements = {};       // compared as words, not as numbers
+  std::span<const DDFElementCode> no_partial_elements = {};    // only a whole name fits
+  std::span<const DDFElementCode> abbreviation_elements = {};  // abbreviations fit too
+  std::span<const LL2Abbreviation> abbreviations = {};
+  std::span<const std::string> stop_words = {};  // fit nothing by themselves
+  LL2ScanCallback callback = {};
+  LL2Progress progress = {};
+};
+KXStatus LL2Dispatch(LL2MultiScanRequest& request);

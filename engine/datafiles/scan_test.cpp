@@ -11,16 +11,21 @@ using testing::ElementsAre;
 
 class ScanTest : public testing::Test {
  protected:
+  template <typename Request, typename Callback>
+  static KXStatus Run(Request& request, Callback callback) {
+    request.callback = callback;
+    return LL2Dispatch(request);
+  }
   // Positions of the hits, in the order in which they are reported.
   std::vector<uint32_t> Scan(LL2ScanKind kind, uint32_t start, std::string_view text,
                              std::span<const DDFElementCode> elements = {}) {
-    LL2ScanRequest request;
+    LL2ScanRequest request{search_.get()};
     request.kind = kind;
     request.start = start;
     request.text = text;
     request.elements = elements;
     std::vector<uint32_t> hits;
-    EXPECT_EQ(0, LL2Scan(*search_, request, [&](const LL2ScanHit& hit) {
+    EXPECT_EQ(0, Run(request, [&](const LL2ScanHit& hit) {
                 hits.push_back(hit.items[0].position);
                 return 0;
               }));
@@ -88,11 +93,11 @@ TEST_F(ScanTest, ListsWhatIsNextBelow) {
 }
 
 TEST_F(ScanTest, ReportsThePathWithWhatFits) {
-  LL2ScanRequest request;
+  LL2ScanRequest request{search_.get()};
   request.start = 1;
   request.text = "12 High Street, Newtown";
   int hits = 0;
-  EXPECT_EQ(0, LL2Scan(*search_, request, [&](const LL2ScanHit& hit) {
+  EXPECT_EQ(0, Run(request, [&](const LL2ScanHit& hit) {
               ++hits;
               EXPECT_EQ(4u, hit.items.size());
               EXPECT_EQ(5u, hit.items[0].position);
@@ -130,14 +135,14 @@ TEST_F(ScanTest, ReportsDeepestFitOfSeveralTextsWithItsAddresses) {
       {3, {{"AB1 2CE", {std::span<const DDFElementCode>()}}}, "9:1:AB1 2CE 11.0: "},
   };
   for (const Case& c : cases) {
-    LL2MultiScanRequest request;
+    LL2MultiScanRequest request{search_.get()};
     request.start = c.start;
     request.texts = c.texts;
     const std::string stop_words[] = {"The"};
     request.stop_words = stop_words;
     request.no_partial_elements = postcodes;
     std::string hits;
-    EXPECT_EQ(0, LL2ScanTexts(*search_, request, [&](const LL2ScanHit& hit) {
+    EXPECT_EQ(0, Run(request, [&](const LL2ScanHit& hit) {
                 const LL2MatchItem& item = hit.items[0];
                 hits += std::to_string(item.position) + (hit.leaf ? "." : ":") +
                         std::to_string(item.flags & kMatchKinds) + ":" + std::string(hit.text) +
@@ -151,15 +156,15 @@ TEST_F(ScanTest, ReportsDeepestFitOfSeveralTextsWithItsAddresses) {
 
 TEST_F(ScanTest, CallbacksMayUseTheInstance) {
   ASSERT_EQ(0, search_->SetPosition(12));
-  LL2ScanRequest request;
+  LL2ScanRequest request{search_.get()};
   request.text = "high street";
   std::vector<uint32_t> below;
-  EXPECT_EQ(0, LL2Scan(*search_, request, [&](const LL2ScanHit& hit) {
-              LL2ScanRequest inner;
+  EXPECT_EQ(0, Run(request, [&](const LL2ScanHit& hit) {
+              LL2ScanRequest inner{search_.get()};
               inner.start = hit.items[0].position;
               inner.text = "12";
               EXPECT_EQ(0, search_->SetPosition(inner.start));
-              return LL2Scan(*search_, inner, [&](const LL2ScanHit& premise) {
+              return Run(inner, [&](const LL2ScanHit& premise) {
                 below.push_back(premise.items[0].position);
                 return 0;
               });
@@ -169,14 +174,13 @@ TEST_F(ScanTest, CallbacksMayUseTheInstance) {
 }
 
 TEST_F(ScanTest, EndsWhenACallbackSaysSo) {
-  LL2ScanRequest request;
+  LL2ScanRequest request{search_.get()};
   request.kind = LL2ScanKind::kAddresses;
   int hits = 0;
-  EXPECT_EQ(-4365,
-            LL2Scan(*search_, request, [&](const LL2ScanHit&) { return ++hits == 2 ? -4365 : 0; }));
+  EXPECT_EQ(-4365, Run(request, [&](const LL2ScanHit&) { return ++hits == 2 ? -4365 : 0; }));
   EXPECT_EQ(2, hits);
   request.start = 999;
-  EXPECT_EQ(kNoSuchPosition, LL2Scan(*search_, request, [](const LL2ScanHit&) { return 0; }));
+  EXPECT_EQ(kNoSuchPosition, Run(request, [](const LL2ScanHit&) { return 0; }));
 }
 
 }  // namespace

@@ -4,6 +4,7 @@
 #include <deque>
 
 #include "engine/datafiles/node_fit.h"
+#include "engine/datafiles/requests.h"
 #include "engine/datafiles/scan.h"
 #include "engine/datafiles/scan_hit.h"
 #include "engine/datafiles/scan_memory.h"
@@ -19,13 +20,11 @@ constexpr DDFElementCode kPostcodesOnly[] = {{kPostcode, kAnyElement, kAnyElemen
 
 class ScanTexts {
  public:
-  ScanTexts(const JoinedTree& tree, const LL2MultiScanRequest& request,
-            const LL2ScanCallback& callback, const LL2Progress& progress, ScanMemory& memory)
-      : tree_(tree),
+  ScanTexts(const LL2MultiScanRequest& request, ScanMemory& memory)
+      : tree_(request.search->Tree()),
         request_(request),
-        callback_(callback),
-        count_calls_([this, &progress](uint32_t, uint32_t end) {
-          return progress ? progress(++calls_, end) : 0;
+        count_calls_([this](uint32_t, uint32_t end) {
+          return request_.progress ? request_.progress(++calls_, end) : 0;
         }),
         progress_(count_calls_, kProgressInterval),
         memory_(memory),
@@ -79,7 +78,6 @@ class ScanTexts {
 
   const JoinedTree& tree_;
   const LL2MultiScanRequest& request_;
-  const LL2ScanCallback& callback_;
   uint32_t calls_ = 0;
   LL2Progress count_calls_;
   ProgressCount progress_;
@@ -206,16 +204,16 @@ KXStatus ScanTexts::Report(const JoinedTree::Part& part, uint32_t own, bool leaf
                         [](const LL2MatchItem& item) { return (item.flags & kMatchKinds) != 0; });
   std::string_view member = ChooseFoundMember(memory_.data, memory_.items);
   bool in_range = !memory_.items.empty() && memory_.items[0].member != kNoMember;
-  return callback_({memory_.items, in_range ? member : text, leaf, &memory_.data});
+  return request_.callback({memory_.items, in_range ? member : text, leaf, &memory_.data});
 }
 
 }  // namespace
 }  // namespace datafiles
 
-KXStatus LL2ScanTexts(LL2Search& search, const LL2MultiScanRequest& request,
-                      const LL2ScanCallback& callback, const LL2Progress& progress) {
+KXStatus LL2Dispatch(LL2MultiScanRequest& request) {
+  if (request.search == nullptr) return KXReportError(datafiles::kNotStarted);
   return kernel::AtDoor([&] {
-    datafiles::ScanLoan loan(search);
-    return datafiles::ScanTexts(search.Tree(), request, callback, progress, loan.Memory()).Run();
+    datafiles::ScanLoan loan(*request.search);
+    return datafiles::ScanTexts(request, loan.Memory()).Run();
   });
 }

@@ -1,0 +1,38 @@
+#include "engine/datafiles/messages.h"
+
+#include "engine/datafiles/code_text.h"
+#include "engine/datafiles/file_image.h"
+#include "engine/datafiles/requests.h"
+#include "kernel/chains.h"
+#include "kernel/language.h"
+#include "kernel/system_info.h"
+
+namespace datafiles {
+namespace {
+
+constexpr kernel::MessageText kTexts[] = {
+    {-2400, "Bad function code to data-file access"},
+    {kNotStarted, "Data-file access not started"},
+    {kNoSuchPosition, "No such position in the data"},
+    {kDamaged, "Data file is damaged"},
+    {kOtherFormat, "Data file has another format"},
+    {kOtherRelease, "Data files belong to different releases"},
+    {kNoCodeText, "No data for this address code"},
+    {kHasAncillary, "Ancillary data already present"},
+    {kSchemeNotServed, "Address code scheme not served"},
+};
+
+const char* MessageText(KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); }
+
+}  // namespace
+
+void RegisterModule() {
+  static const bool registered = [] {
+    static KXHookNode<KXTextHandler> texts;
+    KXRegisterLibrary("KXLL2LD", "1.00", "(1)");
+    return KXHookRegister(KXChainText(), texts, MessageText) == 0;
+  }();
+  static_cast<void>(registered);
+}
+
+}  // namespace datafiles
