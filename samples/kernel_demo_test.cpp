@@ -14,9 +14,9 @@ namespace {
 using testing::HasSubstr;
 using testing::Not;
 
-class KernelDemoTest : public testing::Test {
+class KernelDemoThreads : public testing::Test {
  protected:
-  KernelDemoTest() {
+  KernelDemoThreads() {
     for (const samples::DemoFile& file : samples::KernelDemoFiles()) {
       folder_.Write(file.name, file.content);
     }
@@ -36,7 +36,7 @@ class KernelDemoTest : public testing::Test {
   std::string output_;
 };
 
-TEST_F(KernelDemoTest, EveryStepShowsItsResultAndLeavesItsFiles) {
+TEST_F(KernelDemoThreads, EveryStepShowsItsResultAndLeavesItsFiles) {
   const std::string settings = folder_.Read("kxdemo.ini");
   ASSERT_TRUE(Run()) << output_;
   for (const char* shown :
@@ -62,7 +62,7 @@ TEST_F(KernelDemoTest, EveryStepShowsItsResultAndLeavesItsFiles) {
   EXPECT_THAT(folder_.Read("kxelg.enc"), testing::StartsWith("KXELG001"));
 }
 
-TEST_F(KernelDemoTest, SettingsHeldByAnotherProgramStayAsTheyAre) {
+TEST_F(KernelDemoThreads, SettingsHeldByAnotherProgramStayAsTheyAre) {
   const std::string settings = folder_.Read("kxdemo.ini");
   KXFileHandle handle;
   ASSERT_EQ(0, KXFileOpen(nullptr, nullptr, folder_.Path("kxdemo.ini").c_str(), nullptr,
