@@ -8,7 +8,7 @@
 #include "engine/datafiles/element_data.h"
 
 struct LL2DataRef {
-  std::string data_set;         // empty: the companions of the base data are meant
+  std::string data_set = {};    // empty: the companions of the base data are meant
   bool base_end = false;        // some level ends an address of the base data
   bool additional_end = false;  // some level ends an address of an additional set
   // Ascending and ended by 0, in the numbering of the set's own files.
@@ -16,7 +16,7 @@ struct LL2DataRef {
   int32_t range_offset = -1;  // member of the range, or -1
   uint32_t position_limit = 0;
   bool merged = false;             // the position of a merged level's base node was taken
-  std::string key;                 // of the additional set, at most 3 characters
+  std::string key = {};            // of the additional set, at most 3 characters
   uint32_t alternative_limit = 0;  // highest position of an address with a name, else 0
 
   friend bool operator==(const LL2DataRef&, const LL2DataRef&) = default;
