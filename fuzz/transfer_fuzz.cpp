@@ -1,0 +1,46 @@
+// Records from a message, and everything that is then done with them: whatever can be read must be
+// sound enough to match, cut, merge, expand and send on.
+#include "engine/datafiles/transfer.h"
+
+#include <cstdlib>
+
+#include "engine/datafiles/code_text.h"
+#include "engine/datafiles/data_ref.h"
+#include "engine/datafiles/dump.h"
+#include "engine/datafiles/merge.h"
+#include "engine/datafiles/range.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
+  ByteReader reader(bytes, size);
+  LL2Data first, data;
+  std::vector<UFLevelEntry> levels;
+  if (LLDUnpackData(reader, first) != 0) return 0;
+  UFCollectLevelsByPosition(levels, first, false);
+  if (LLDUnpackDataOnto(reader, data, levels) != 0) data = first;
+
+  LL2MatchItem items[64];
+  size_t count = 0;
+  LL2MatchData(data, "Flat 3, 12A High St*", items, &count);
+  LL2DataRef reference;
+  LL2BuildDataRef(data, reference);
+  std::string code;
+  LL2CodeText(data, LL2CodeScheme::kIdentifier, 0, 0, &code);
+  datafiles::DescribeData(data);
+
+  LL2MergeData(first, data);
+  LL2MergeRangeLevels(first);
+  LL2CutData(first, reference.positions[0]);
+  if (const LL2Range* range = LL2GetRangeOfData(first)) {
+    LL2RangeItem chosen = range->items.front();
+    chosen.psMatch = datafiles::MemberText(chosen, 1).View();
+    datafiles::ExpandRange(first, chosen);
+  }
+
+  ByteWriter sent, again;
+  LL2PackData(sent, &data);
+  ByteReader back(sent.View());
+  if (LLDUnpackData(back, data) != 0) std::abort();
+  LL2PackData(again, &data);
+  if (sent.Take() != again.Take()) std::abort();
+  return 0;
+}
