@@ -36,8 +36,8 @@ class COMConnection {
   std::string Address() const;
   // 1 and up for the connections that an end point accepted, 0 for a client's own.
   uint32_t Number() const { return number_; }
-  // None for a client's own.
-  virtual transport::EndPoint* EndPoint() const { return nullptr; }
+  // The end point whose servers answer here; none for a client's own.
+  virtual transport::EndPoint* AcceptedBy() const { return nullptr; }
 
   // What a server module keeps for this client, found by its type; none before it was set. It is
   // destroyed when it is replaced and when the connection ends, newest first, without any lock.

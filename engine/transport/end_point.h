@@ -15,6 +15,8 @@
 #include "engine/transport/link.h"
 #include "engine/transport/management.h"
 #include "engine/transport/server_threads.h"
+#include "kernel/error.h"
+#include "kernel/start.h"
 
 namespace transport {
 
@@ -110,5 +112,13 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   std::thread::id manager_;  // whose turn it is
   uint32_t turns_ = 0;
 };
+
+// How requests come to the end point that they name.
+template <typename Body>
+KXStatus AtEndPoint(EndPoint* end_point, Body&& body) {
+  if (KXStartCount() == 0) return KXReportError(kKernelNotStarted);
+  if (end_point == nullptr) return KXReportError(kInvalidHandle);
+  return kernel::AtDoor([&]() -> KXStatus { return body(*end_point); });
+}
 
 }  // namespace transport

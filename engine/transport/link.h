@@ -28,9 +28,11 @@ class Link {
   // Longest message, in bytes.
   virtual uint32_t MaxPayload() const = 0;
   // Returns when the message's bytes are no longer needed. Waits while the other side is slow, but
-  // ends soon with an error after Close.
+  // ends soon with an error after Close. An error means that the message was not sent. A client's
+  // continuation (code 0) may come from another thread than the one in Wait.
   virtual KXStatus Send(const COMMessage& message) = 0;
-  // Called once, from any thread, also while others are in Send or Wait. Tells the other side.
+  // Called once, from any thread: also while others are in Send or Wait, and from inside these when
+  // the link itself says that its connection has ended. Tells the other side.
   virtual void Close() = 0;
 };
 

@@ -1,19 +1,16 @@
 #include "engine/transport/management.h"
 
 #include <algorithm>
-#include <atomic>
-#include <utility>
 
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
 #include "kernel/error.h"
-#include "kernel/start.h"
 
 namespace {
 
+using transport::AtEndPoint;
 using transport::EndPoint;
 using transport::Registration;
-using transport::ServedConnection;
 
 constexpr uint32_t kOwnApi = 0;
 constexpr char kOwnName[] = "Comms API";
@@ -170,22 +167,15 @@ KXStatus ChangeOwn(const COMChange& change) {
   }
 }
 
-template <typename Body>
-KXStatus AtEndPoint(EndPoint* end_point, Body&& body) {
-  if (KXStartCount() == 0) return KXReportError(transport::kKernelNotStarted);
-  if (end_point == nullptr) return KXReportError(transport::kInvalidHandle);
-  return kernel::AtDoor(std::forward<Body>(body));
-}
-
 }  // namespace
 
 KXStatus COMDispatch(COMReportFields& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
     if (request.api == kOwnApi) {
-      request.fields = OwnFields(*request.end_point);
+      request.fields = OwnFields(end_point);
       return 0;
     }
-    const Registration* module = FindApi(*request.end_point, request.api);
+    const Registration* module = FindApi(end_point, request.api);
     if (module == nullptr) return KXReportError(transport::kUnknownMessage);
     request.fields = module->api.fields;
     return 0;
@@ -193,34 +183,33 @@ KXStatus COMDispatch(COMReportFields& request) {
 }
 
 KXStatus COMDispatch(COMQuery& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
     request.values.clear();
     request.mark = 0;
     if (request.api == kOwnApi) return QueryOwn(request);
-    const Registration* module = FindApi(*request.end_point, request.api);
+    const Registration* module = FindApi(end_point, request.api);
     if (module == nullptr || module->api.fields.empty()) {
       return KXReportError(transport::kUnknownMessage);
     }
-    const EndPoint::Turn turn(*request.end_point);
+    const EndPoint::Turn turn(end_point);
     return Answer(module->handler->Query(request));
   });
 }
 
 KXStatus COMDispatch(COMChange& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
     if (request.api == kOwnApi) return ChangeOwn(request);
-    const Registration* module = FindApi(*request.end_point, request.api);
+    const Registration* module = FindApi(end_point, request.api);
     if (module == nullptr || module->api.fields.empty()) {
       return KXReportError(transport::kUnknownMessage);
     }
-    const EndPoint::Turn turn(*request.end_point);
+    const EndPoint::Turn turn(end_point);
     return Answer(module->handler->Change(request));
   });
 }
 
 KXStatus COMDispatch(const COMReset& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
-    EndPoint& end_point = *request.end_point;
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
     const ScanMark mark(end_point);
     if (!mark.taken || !end_point.HasTurn()) return KXReportError(transport::kScanRunning);
     for (auto module = end_point.NewestRegistration(); module != nullptr;
@@ -233,22 +222,22 @@ KXStatus COMDispatch(const COMReset& request) {
 }
 
 KXStatus COMDispatch(COMLimits& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
-    request.end_point->Limits(request);
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
+    end_point.Limits(request);
     return 0;
   });
 }
 
 KXStatus COMDispatch(const COMSetFilter& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
-    request.end_point->SetFilter(request.filter);
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
+    end_point.SetFilter(request.filter);
     return 0;
   });
 }
 
 KXStatus COMDispatch(const COMSetSettingsCallback& request) {
-  return AtEndPoint(request.end_point, [&]() -> KXStatus {
-    request.end_point->SetSettingsCallback(request.callback);
+  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
+    end_point.SetSettingsCallback(request.callback);
     return 0;
   });
 }

@@ -14,7 +14,7 @@ constexpr size_t kWaitingLimit = 0x200000;
 
 }  // namespace
 
-ServedConnection::ServedConnection(std::shared_ptr<class EndPoint> end_point,
+ServedConnection::ServedConnection(std::shared_ptr<EndPoint> end_point,
                                    std::unique_ptr<ServerLink> link, std::string_view prefix,
                                    std::string address, uint32_t number,
                                    std::shared_ptr<Handler> text_handler)

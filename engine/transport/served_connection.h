@@ -14,15 +14,13 @@ class ServedConnection final : public COMConnection,
                                public std::enable_shared_from_this<ServedConnection> {
  public:
   // With `text_handler` the connection serves one plain text, which only this handler answers.
-  ServedConnection(std::shared_ptr<class EndPoint> end_point, std::unique_ptr<ServerLink> link,
+  ServedConnection(std::shared_ptr<EndPoint> end_point, std::unique_ptr<ServerLink> link,
                    std::string_view prefix, std::string address, uint32_t number,
                    std::shared_ptr<Handler> text_handler);
   ~ServedConnection() override;
 
   uint32_t maxPayload() const override { return link_->MaxPayload(); }
-  class EndPoint* EndPoint() const override {
-    return end_point_.get();
-  }
+  EndPoint* AcceptedBy() const override { return end_point_.get(); }
   Handler* TextHandler() const { return text_handler_.get(); }
 
   // For links. A message is stored, and a server thread called for it unless the client's last one
@@ -50,7 +48,7 @@ class ServedConnection final : public COMConnection,
   void EndWork();
   void Leave();
 
-  const std::shared_ptr<class EndPoint> end_point_;
+  const std::shared_ptr<EndPoint> end_point_;
   const std::unique_ptr<ServerLink> link_;
   const std::shared_ptr<Handler> text_handler_;
 

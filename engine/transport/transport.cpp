@@ -50,7 +50,7 @@ template <typename End, typename Body>
 KXStatus On(COMConnection* connection, Body&& body) {
   constexpr bool kServed = std::is_same_v<End, ServedConnection>;
   if (KXStartCount() == 0) return KXReportError(kKernelNotStarted);
-  if (connection == nullptr || (connection->EndPoint() != nullptr) != kServed) {
+  if (connection == nullptr || (connection->AcceptedBy() != nullptr) != kServed) {
     return KXReportError(kInvalidHandle);
   }
   return kernel::AtDoor([&] { return body(static_cast<End&>(*connection)); });
@@ -105,14 +105,17 @@ KXStatus COMDispatch(COMConnect& request) {
 }
 
 KXStatus COMDispatch(const COMRegister& request) {
-  if (KXStartCount() == 0) return KXReportError(transport::kKernelNotStarted);
-  return kernel::AtDoor([&] { return request.end_point->Register(request); });
+  return transport::AtEndPoint(request.end_point,
+                               [&](EndPoint& end_point) { return end_point.Register(request); });
 }
 
-KXStatus COMDispatch(const COMCloseEndPoint& request) { return request.end_point->Close(); }
+KXStatus COMDispatch(const COMCloseEndPoint& request) {
+  return transport::AtEndPoint(request.end_point,
+                               [](EndPoint& end_point) { return end_point.Close(); });
+}
 
 KXStatus COMDispatch(const COMClose& request) {
-  if (request.connection != nullptr && request.connection->EndPoint() != nullptr) {
+  if (request.connection != nullptr && request.connection->AcceptedBy() != nullptr) {
     static_cast<ServedConnection*>(request.connection)->Close();
     return 0;
   }

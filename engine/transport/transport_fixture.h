@@ -1,8 +1,6 @@
 // For tests: a started kernel, an end point in this process and handlers made of a function.
 #pragma once
 
-#include <gtest/gtest.h>
-
 #include <functional>
 #include <memory>
 #include <string>
@@ -10,7 +8,7 @@
 #include <utility>
 
 #include "engine/transport/transport.h"
-#include "kernel/start.h"
+#include "kernel/test_kernel.h"
 
 namespace transport {
 
@@ -36,14 +34,6 @@ inline std::string Text(const COMMessage& message) {
 
 class TransportTest : public testing::Test {
  protected:
-  TransportTest() {
-    KXKernelStart("transport_test", "1.00", "", kStartIniOptional | kStartNoRun, nullptr, nullptr);
-  }
-  ~TransportTest() override {
-    end_point_.reset();
-    KXKernelStop(0);
-  }
-
   void Open(COMOpenEndPoint options) {
     options.address = "KXLOCAL:test";
     ASSERT_EQ(COMDispatch(options), 0);
@@ -61,6 +51,7 @@ class TransportTest : public testing::Test {
     return std::move(connect.connection);
   }
 
+  const TestKernel kernel_;
   OwnedEndPoint end_point_;
 };
 

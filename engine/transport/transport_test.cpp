@@ -142,18 +142,21 @@ TEST_F(InProcess, AHandlerCanCloseItsClientAndItsEndPoint) {
 
 TEST_F(InProcess, ModulesKeepDataWithAClientUntilItGoes) {
   struct Data {
-    std::string& log;
-    char name;
+    Data(std::string& to, char letter) : log(to), name(letter) {}
     ~Data() { log += name; }
+    std::string& log;
+    const char name;
   };
-  struct Other : Data {};
+  struct Other : Data {
+    using Data::Data;
+  };
   std::string log;
   Register(100, 100, [&](COMConnection& client, const COMMessage& request) {
-    EXPECT_EQ(client.EndPoint(), end_point_.get());
+    EXPECT_EQ(client.AcceptedBy(), end_point_.get());
     if (request.parameter == 1) client.SetUserData(std::make_shared<Data>(log, 'a'));
     if (request.parameter == 2) client.SetUserData(std::make_shared<Data>(log, 'b'));
     if (request.parameter == 3) client.SetUserData(client.UserData<Data>());
-    if (request.parameter == 4) client.SetUserData(std::make_shared<Other>(Data{log, 'c'}));
+    if (request.parameter == 4) client.SetUserData(std::make_shared<Other>(log, 'c'));
     return client.UserData<Data>() == nullptr ? 1 : 0;
   });
   OwnedConnection client = Connect();
@@ -168,11 +171,9 @@ TEST_F(InProcess, ModulesKeepDataWithAClientUntilItGoes) {
   EXPECT_EQ(send(3), 1);
   EXPECT_EQ(log, "ab");
   send(1);
-  log.clear();
   send(4);
-  log.clear();
   client.reset();
-  EXPECT_EQ(log, "ca");
+  EXPECT_EQ(log, "abca");
 }
 
 TEST_F(InProcess, TracesOfAServerReachItsClient) {
@@ -207,14 +208,13 @@ TEST_F(TransportTest, AnEndPointAcceptsNoMoreClientsThanItMay) {
 TEST(Transport, NeedsTheKernelAndHasTexts) {
   COMConnect connect{.address = "KXLOCAL:test"};
   EXPECT_EQ(COMDispatch(connect), kKernelNotStarted);
-  KXKernelStart("transport_test", "1.00", "", kStartIniOptional, nullptr, nullptr);
+  const TestKernel kernel;
   EXPECT_EQ(COMDispatch(connect), kNotListening);
   for (KXStatus code = -2478; code <= -2450; ++code) {
     EXPECT_FALSE(std::string(KXErrorText(code)).starts_with("Error ")) << code;
   }
   EXPECT_STREQ(KXErrorText(kUnknownMessage),
                "No registered function was found for this transaction number");
-  KXKernelStop(0);
 }
 
 }  // namespace
