@@ -40,6 +40,7 @@ uint32_t EnterSection(const IniText& text, KXIni& ini, const char* section) {
 using KeyBuffer = std::array<char, kLongestKey + 1>;
 
 std::string_view WithPrefix(const KXIni& ini, std::string_view key, KeyBuffer* buffer) {
+  if (ini.prefix.empty()) return key;
   char* end = kernel::CopyText(buffer->data(), ini.prefix, buffer->size());
   end = kernel::CopyText(end, key, buffer->size() - static_cast<size_t>(end - buffer->data()));
   return {buffer->data(), end};
@@ -54,8 +55,8 @@ std::optional<ValuePlace> FindValue(const IniText& text, KXIni& ini, const char*
                                     std::string_view key) {
   KeyBuffer buffer;
   std::string_view keys[2];
-  if (!ini.prefix.empty()) keys[0] = WithPrefix(ini, key, &buffer);
-  if (ini.prefix.empty() || ini.mode & kIniPlainKeysToo) keys[1] = key;
+  keys[0] = WithPrefix(ini, key, &buffer);
+  if (ini.mode & kIniPlainKeysToo) keys[1] = key;
 
   for (bool own : {true, false}) {
     if (!own && ini.mode & kIniNoDefault) break;

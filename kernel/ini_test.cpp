@@ -118,6 +118,9 @@ TEST(Ini, EditsLeaveAllOtherLinesAsTheyWere) {
   EXPECT_EQ(IniToText(again), IniToText(ini));
   EXPECT_THAT(IniLines(ini, "A", "Key"), ElementsAre("new", "next"));
   EXPECT_EQ(IniValue(ini, "A", "E"), "Yes");
+  const std::string longest(100, 'k');
+  EXPECT_EQ(KXIniSetStr(ini, "A", longest.c_str(), "1"), 0);
+  EXPECT_EQ(KXIniGetLong(ini, "A", longest.c_str(), 0), 1);
 }
 
 TEST(Ini, NothingWrittenCanAddALineOfItsOwn) {
