@@ -214,6 +214,12 @@ Line ErrorLine(KXStatus code, const char* detail) {
   return line;
 }
 
+// Without a hook that will show the text, the log shows it on standard error.
+void LogForUser(const char* text) {
+  const bool console = message_hook.load() == nullptr;
+  kernel::LogLine(text, kernel::kToLog | (console ? kernel::kToConsole : 0));
+}
+
 void Record(KXStatus code, const char* detail, uint32_t flags) {
   const uint32_t wanted = errors.flags;
   errors.last = code;
@@ -289,10 +295,10 @@ void KXFatalError(const char* text) {
   constexpr int kExitCode = 3;
   static std::atomic<bool> dying = false;
   if (dying.exchange(true)) _exit(kExitCode);
-  KXLogFlushForExit(text);
-  if (KXFatalExitHook hook = fatal_exit_hook) hook();
-  kernel::ShowMessage(text);
   KXLogFlushForExit();
+  LogForUser(text);
+  if (KXFatalExitHook hook = fatal_exit_hook) hook();
+  if (KXMessageHook show = message_hook) show(text);
   _exit(kExitCode);
 }
 
@@ -321,12 +327,9 @@ KXAllocating::~KXAllocating() {
 
 namespace kernel {
 
-void ShowMessage(const char* text) {
-  if (KXMessageHook hook = message_hook) {
-    hook(text);
-  } else {
-    std::fprintf(stderr, "%s\n", text);
-  }
+void LogAndShow(const char* text) {
+  LogForUser(text);
+  if (KXMessageHook show = message_hook) show(text);
 }
 
 void ResetThreadErrors() {

@@ -105,8 +105,8 @@ class KXAllocating {
 
 namespace kernel {
 
-// Hands the text to the message hook; without one to standard error.
-void ShowMessage(const char* text);
+// Logs the text and shows it: through the message hook or, without one, on standard error.
+void LogAndShow(const char* text);
 // Back to the flags and the last code of a new thread. The history stays until the thread ends:
 // outside callers attach and detach in every call and ask for it afterwards.
 void ResetThreadErrors();

@@ -175,15 +175,13 @@ TEST(ErrorDeathTest, FatalErrorsAreLoggedAndEndTheProcess) {
   TestKernel kernel;
   auto die = [] {
     KXSetFatalExitHook([] {
-      std::fputs("hook, ", stderr);
+      std::fputs("hook", stderr);
       KXFatalError("a second one ends at once");
     });
     KXFatalError("Failure to set event");
   };
-  EXPECT_EXIT(die(), testing::ExitedWithCode(3), "^hook, $");
+  EXPECT_EXIT(die(), testing::ExitedWithCode(3), "^Failure to set event\nhook$");
   EXPECT_THAT(kernel.Log(), EndsWith("Failure to set event\n"));
-  EXPECT_EXIT(KXFatalError("Failure to set event"), testing::ExitedWithCode(3),
-              "Failure to set event");
 }
 
 }  // namespace

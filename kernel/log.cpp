@@ -215,10 +215,7 @@ void KXLogClose() { TheLog().Close(); }
 
 bool KXLogErrors() { return TheLog().errors; }
 
-void KXLogFlushForExit(const char* text) {
-  TheLog().dying = true;
-  if (text != nullptr) KXLogMessage(text);
-}
+void KXLogFlushForExit() { TheLog().dying = true; }
 
 namespace kernel {
 

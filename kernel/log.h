@@ -33,9 +33,9 @@ struct KXLogSettings {
 KXStatus KXLogOpen(const KXLogSettings& settings);
 void KXLogClose();
 bool KXLogErrors();
-// The last words of a dying process reach the file, whoever holds the log's lock. From then on the
-// callback gets nothing more.
-void KXLogFlushForExit(const char* text = nullptr);
+// The process is dying: its last words reach the file, whoever holds the log's lock. The callback
+// gets nothing more.
+void KXLogFlushForExit();
 
 // Components of the component log.
 enum KXComponent : uint32_t {

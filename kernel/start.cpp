@@ -79,7 +79,6 @@ struct Kernel {
   std::atomic<uint16_t> trace_level = 0;
   std::atomic<bool> ever_started = false;
   std::atomic<bool> windowed = false;
-  bool shows_log = false;  // on the console
   std::optional<std::string> base_name;
   Values values;
 
@@ -173,7 +172,6 @@ void OpenLog(KXIni& settings, const Options& options, bool program) {
   log.tick = wanted("LogTick", false);
   log.time = wanted("LogTime", false);
   log.thread = wanted("LogThread", false);
-  state.shows_log = log.console && log.file.empty();
   KXLogOpen(log);  // a log that cannot be opened has been reported and stops nothing
 }
 
@@ -265,9 +263,7 @@ void ShowVersion() {
 void ShowFailure(KXStatus status) {
   const std::string name = KXGetProgramInfo().name;
   const std::string text = (name.empty() ? "Application error" : name) + "\n" + KXErrorText(status);
-  KXLogMessage(text.c_str());
-  const bool seen = TheKernel().shows_log && KXGetMessageHook() == nullptr;
-  if (!seen) kernel::ShowMessage(text.c_str());
+  kernel::LogAndShow(text.c_str());
 }
 
 // Threads report their end before they detach, so they get a moment. In a forced stop those that

@@ -19,6 +19,7 @@
 namespace {
 
 constexpr std::string_view kKernelMark = "KXKRNLF 2.30(1.363-)";
+constexpr std::string_view kClassLibraryMark = "KXCPPLF 1.00(1.85-)";
 
 struct Libraries {
   std::mutex lock;
@@ -64,6 +65,7 @@ std::vector<std::string> LibraryLines(const std::string& program) {
     if (mark != nullptr) add(MarkText(mark));
   }
   add(kKernelMark);
+  add(kClassLibraryMark);
   for (const std::string& mark : known.marks) add(mark);
   return lines;
 }

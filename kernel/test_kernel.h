@@ -11,8 +11,8 @@ class TestKernel {
  public:
   // The settings are lines of [KXDefault].
   explicit TestKernel(std::string_view settings = {}, uint32_t flags = 0) {
-    std::string text = "[KXDefault]\nHomeDir=" + folder.Path() + "\n" + std::string(settings) +
-                       "LogFile=test\n";
+    std::string text =
+        "[KXDefault]\nHomeDir=" + folder.Path() + "\n" + std::string(settings) + "LogFile=test\n";
     EXPECT_EQ(0, KXKernelStart("kerneltest", "1.00", "(1)", flags | kStartIgnoreEnvironment,
                                folder.Write("kerneltest.ini", text).c_str(), ""));
   }
