@@ -56,16 +56,6 @@ std::string HostName() {
 
 namespace kernel {
 
-KXStatus LogSettings(const KXIni* given, KXIni* view) {
-  if (given != nullptr) {
-    *view = *given;
-    return 0;
-  }
-  if (*KXKernelIniFile() == '\0') return 0;
-  KXStatus status = KXIniOpen(*view, KXKernelIniFile());
-  return status == kFileNotFound ? 0 : status;
-}
-
 KXStatus ConfigureAudit(KXIni& settings) {
   bool has_name = false, has_mode = false;
   std::string name = IniValue(settings, KXKernelSection(), "AuditLog", {}, &has_name);

@@ -12,10 +12,6 @@ namespace kernel {
 
 inline constexpr uint32_t kToAudit = 8;  // a route of the component log, besides those of log.h
 
-// A view of the settings given or, for none, of the kernel's configuration file; empty when there
-// is no such file.
-KXStatus LogSettings(const KXIni* given, KXIni* view);
-
 // Takes over AuditLog and AuditMode, as far as the settings hold them.
 KXStatus ConfigureAudit(KXIni& settings);
 // Does nothing before KXAuditLogStart or without a file name.

@@ -12,6 +12,7 @@
 
 #include "kernel/audit_log.h"
 #include "kernel/chains.h"
+#include "kernel/error.h"
 #include "kernel/ini.h"
 #include "kernel/log.h"
 #include "kernel/start.h"
@@ -152,6 +153,18 @@ KXStatus ForgetConfiguration(int) {
 }
 
 }  // namespace
+
+KXStatus kernel::LogSettings(const KXIni* given, KXIni* view) {
+  KXStatus status = 0;
+  if (given != nullptr) {
+    *view = *given;
+  } else if (*KXKernelIniFile() != '\0') {
+    status = KXIniOpen(*view, KXKernelIniFile());
+  }
+  KXIniSetMode(*view, 0);
+  KXIniSetKeyPrefix(*view, nullptr);
+  return status == kFileNotFound ? 0 : status;
+}
 
 bool KXComponentLogLevel(uint32_t component, uint32_t level) {
   return levels[std::min(component, kComponents - 1)].load(std::memory_order_relaxed) >= level;

@@ -53,11 +53,12 @@ struct EngineLog {
   std::set<uint32_t> handles;
   uint32_t last_handle = 0;
   bool failure_reported = false;
-  // Without a cipher texts go to the kernel log, in clear: the settings ask for that.
+  bool in_clear = false;  // to the kernel log, as the settings ask for
   std::unique_ptr<kernel::Cipher> cipher;
   kernel::AppendFile file;
 
-  KXStatus Open(KXIni settings, std::string* detail);
+  // After a failure all is as before.
+  KXStatus Open(KXIni& settings, std::string* detail);
 };
 
 EngineLog& TheEngineLog() {
@@ -65,18 +66,20 @@ EngineLog& TheEngineLog() {
   return log;
 }
 
-KXStatus EngineLog::Open(KXIni settings, std::string* detail) {
-  KXIniSetMode(settings, 0);
-  KXIniSetKeyPrefix(settings, nullptr);
+KXStatus EngineLog::Open(KXIni& settings, std::string* detail) {
   std::string name = kernel::IniValue(settings, KXKernelSection(), "EngineLogFile", "kxelg.enc");
-  if (name.empty()) return 0;
+  in_clear = name.empty();
+  if (in_clear) return 0;
 
   *detail = kernel::IniValue(settings, KXKernelSection(), "EngineLogKey");
-  cipher = ReadKey(*detail);
-  if (!cipher) return kNoKey;
-  KXStatus status = KXFileMakeName(detail, "!", name.c_str(), nullptr);
-  if (status == 0) status = file.Open(detail->c_str(), kHead);
-  return status < 0 ? kLogNotOpened : 0;
+  std::unique_ptr<kernel::Cipher> key = ReadKey(*detail);
+  if (!key) return kNoKey;
+  if (KXFileMakeName(detail, "!", name.c_str(), nullptr) < 0 ||
+      file.Open(detail->c_str(), kHead) < 0) {
+    return kLogNotOpened;
+  }
+  cipher = std::move(key);
+  return 0;
 }
 
 std::atomic<KXELGSender> sender = nullptr;
@@ -84,23 +87,23 @@ std::atomic<KXELGSender> sender = nullptr;
 }  // namespace
 
 KXStatus KXELG_Request(KXELGRegister& request) {
-  EngineLog& log = TheEngineLog();
-  KXStatus failure = 0;
-  std::string detail;
   request.handle = 0;
+  KXIni settings;
+  KXStatus failure = kernel::LogSettings(request.settings, &settings);
+  std::string detail;
+  EngineLog& log = TheEngineLog();
   {
     std::lock_guard guard(log.mutex);
-    if (log.handles.empty()) failure = log.Open(*request.settings, &detail);
+    if (log.handles.empty() && failure == 0) failure = log.Open(settings, &detail);
     if (failure == 0) {
       request.handle = ++log.last_handle;
       log.handles.insert(request.handle);
-    } else {
-      log.cipher.reset();
-      if (std::exchange(log.failure_reported, true)) return 0;
+      return 0;
     }
+    if (std::exchange(log.failure_reported, true)) return 0;
   }
-  if (failure != 0) KXReportError(failure, detail.empty() ? nullptr : detail.c_str());
-  return 0;
+  KXReportError(failure, detail.empty() ? nullptr : detail.c_str());
+  return 0;  // searches go on
 }
 
 KXStatus KXELG_Request(KXELGEnd& request) {
@@ -123,7 +126,7 @@ void KXELG_Log(uint32_t handle, const char* text) {
   EngineLog& log = TheEngineLog();
   std::unique_lock lock(log.mutex);
   if (!log.handles.contains(handle)) return;
-  if (!log.cipher) {
+  if (log.in_clear) {
     lock.unlock();
     KXLogWrite(text);
     return;

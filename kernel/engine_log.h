@@ -20,7 +20,7 @@ extern std::atomic<uint32_t> KXTraceFlags;
 // The first registration opens the file that its settings name, the last end closes it. A log that
 // cannot be written is reported once, and registering still succeeds, with handle 0.
 struct KXELGRegister {
-  KXIni* settings;
+  KXIni* settings;      // none: the kernel's configuration file
   uint32_t handle = 0;  // 0: writing to it does nothing
 };
 struct KXELGEnd {

@@ -106,21 +106,23 @@ void Log::SetCallback(KXLogCallback callback) {
 
 void Log::Write(std::string_view text, uint32_t routes, bool end_line, bool with_thread) {
   Lock lock = Enter();
-  if (line_open_ && (text.starts_with("> ") || text.starts_with("< "))) {
+  bool elsewhere = false;  // lines that pass the log by leave its open line alone
+  bool& line_open = (routes & kernel::kToLog) != 0 ? line_open_ : elsewhere;
+  if (line_open && (text.starts_with("> ") || text.starts_with("< "))) {
     Add("\n", routes);
-    line_open_ = false;
+    line_open = false;
   }
   end_line = end_line && !text.ends_with('\n');
   while (!text.empty()) {
-    if (!line_open_) AddPrefix(routes, with_thread);
+    if (!line_open) AddPrefix(routes, with_thread);
     size_t length = std::min(text.find('\n'), text.size() - 1) + 1;
-    line_open_ = text[length - 1] != '\n';
+    line_open = text[length - 1] != '\n';
     Add(text.substr(0, length), routes);
     text.remove_prefix(length);
   }
   if (end_line) {
     Add("\n", routes);
-    line_open_ = false;
+    line_open = false;
   }
   Flush(routes);
   Deliver(lock);

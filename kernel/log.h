@@ -89,6 +89,10 @@ inline constexpr uint32_t kToCallback = 4;  // the callback without the file
 // One line, with a line end when it lacks one.
 void LogLine(std::string_view line, uint32_t routes);
 
+// A view for reading the settings of logs, without prefix and mode: of those given or, for none, of
+// the kernel's configuration file, where a missing file is an empty one.
+KXStatus LogSettings(const KXIni* given, KXIni* view);
+
 // Text from outside made harmless for a log: control bytes become ".".
 std::string Printable(std::string_view text);
 
