@@ -12,11 +12,11 @@
 #include "kernel/start.h"
 #include "kernel/text.h"
 
+using kernel::OrEmpty;
+
 namespace {
 
 namespace fs = std::filesystem;
-
-const char* OrEmpty(const char* text) { return text != nullptr ? text : ""; }
 
 // Directories are named like files: "!" and "$" lead to the home and the data directory.
 KXStatus HostDirectory(const char* directory, std::string* host_path) {

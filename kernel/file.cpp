@@ -20,20 +20,13 @@
 #include "kernel/text.h"
 
 using kernel::File;
+using kernel::OrEmpty;
 
 // Names.
 
 namespace {
 
 constexpr size_t kLongestName = 4095;  // of this system's paths
-
-const char* OrEmpty(const char* text) { return text != nullptr ? text : ""; }
-
-std::string CurrentDirectory() {
-  std::error_code error;
-  std::filesystem::path directory = std::filesystem::current_path(error);
-  return error ? "." : kernel::DocumentPath(directory.string());
-}
 
 void SetExtension(std::string_view extension, std::string* name) {
   const bool replace = extension.starts_with('!');
@@ -66,7 +59,7 @@ KXStatus KXFileMakeName(std::string* out, const char* directory, const char* nam
     } while (!rest.empty() && kernel::IsSeparator(rest[0]));
   } else if (!kernel::IsAbsolutePath(rest)) {
     if (*OrEmpty(directory) == 0) {
-      full = CurrentDirectory();
+      full = kernel::CurrentDirectory();
     } else if (KXStatus status = KXFileMakeName(&full, nullptr, directory, nullptr); status != 0) {
       return status;
     }
@@ -374,6 +367,7 @@ namespace {
 
 // Writes a new file beside the old one, for the same people to read.
 KXStatus WriteBeside(const std::string& host_path, std::string_view content, std::string* beside) {
+  if (KXStressFailure(gtStressFileOpen)) return kCannotCreate;
   static std::atomic<unsigned> count{0};
   struct stat old = {};
   const bool exists = stat(host_path.c_str(), &old) == 0;

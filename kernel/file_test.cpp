@@ -12,6 +12,7 @@
 
 #include "kernel/error.h"
 #include "kernel/ini.h"
+#include "kernel/memory.h"
 #include "kernel/path.h"
 #include "kernel/settings_block.h"
 #include "kernel/start.h"
@@ -161,6 +162,28 @@ TEST(File, ReadsWholeOrFailsAndCutsAtThePosition) {
   KXFileSeek(file.Get(), 10);
   EXPECT_EQ(KXFileTruncate(file.Get()), 0);
   EXPECT_EQ(KXFileSeekEnd(file.Get()), 10u);
+}
+
+TEST(File, InjectedFailuresLookLikeRealOnes) {
+  TestFolder folder;
+  const std::string name = folder.Write("zel.ini", "old\n");
+  File file = Open(name, kFileUpdate | kFileShareAll);
+  tagSTRESSINFO* const kinds[] = {&gtStressFileOpen, &gtStressFileRead, &gtStressFileWrite};
+  for (tagSTRESSINFO* kind : kinds) kind->dwChance = 1;
+  gwStressLevel = 0;
+  char buffer[4] = "x";
+  Open(name, kFileRead, kFileNotFound);
+  Open(name, kFileUpdate, kCannotCreate);
+  EXPECT_EQ(KXFileRead(file.Get(), buffer, 1), kReadFailed);
+  EXPECT_EQ(KXFileReadAvail(file.Get(), buffer, 1), 0u);
+  EXPECT_EQ(KXFileReadLn(file.Get(), buffer, sizeof buffer), 1);
+  EXPECT_STREQ(buffer, "");
+  EXPECT_EQ(KXFileWrite(file.Get(), "new", 3), kWriteFailed);
+  gtStressFileOpen.dwChance = 0;
+  EXPECT_EQ(kernel::ReplaceFile(name, "new"), kWriteFailed);
+  gwStressLevel = 1;
+  for (tagSTRESSINFO* kind : kinds) kind->dwChance = 0;
+  EXPECT_EQ(folder.Read("zel.ini"), "old\n");
 }
 
 TEST(File, IsReplacedAsAWholeOrNotAtAll) {

@@ -18,14 +18,13 @@
 #include "kernel/text.h"
 
 using kernel::IniText;
+using kernel::OrEmpty;
 
 namespace {
 
 constexpr size_t kLongestPrefix = 40;
 constexpr size_t kLongestKey = 79;  // with its prefix
 constexpr size_t kLongestListLine = 199;
-
-const char* OrEmpty(const char* text) { return text != nullptr ? text : ""; }
 
 bool Exact(const KXIni& ini) { return (ini.mode & kIniExactSections) != 0; }
 

@@ -1,4 +1,5 @@
 // The kernel's own configuration: the stack of loaded texts behind the KXKernelIni functions.
+#include <memory>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -17,7 +18,8 @@ struct Stack {
 };
 
 Stack& Configurations() {
-  static Stack stack;
+  // Never destroyed: threads read their settings while the process ends.
+  static Stack& stack = *std::make_unique<Stack>().release();
   return stack;
 }
 

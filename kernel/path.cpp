@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <memory>
 #include <mutex>
 
 #include "kernel/characters.h"
@@ -22,7 +23,8 @@ struct DriveMap {
 };
 
 DriveMap& Drives() {
-  static DriveMap map;
+  // Never destroyed: threads open files while the process ends.
+  static DriveMap& map = *std::make_unique<DriveMap>().release();
   return map;
 }
 
@@ -131,6 +133,12 @@ bool IsDeviceName(std::string_view name) {
 std::string DocumentPath(std::string_view host_path) {
   std::string text;
   return FromUtf8Exactly(host_path, &text) ? text : std::string(host_path);
+}
+
+std::string CurrentDirectory() {
+  std::error_code error;
+  std::filesystem::path directory = std::filesystem::current_path(error);
+  return error ? "." : DocumentPath(directory.string());
 }
 
 std::string JoinPath(std::string_view directory, std::string_view name) {

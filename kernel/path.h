@@ -33,6 +33,7 @@ bool IsDeviceName(std::string_view name);
 // A path of this system as settings and messages hold it: Windows-1252, or the bytes of the system
 // when that set lacks a character; KXHostPath finds both again.
 std::string DocumentPath(std::string_view host_path);
+std::string CurrentDirectory();
 // Joined with the separator that the directory already uses, "\" when it has none.
 std::string JoinPath(std::string_view directory, std::string_view name);
 bool IsAbsolutePath(std::string_view path);

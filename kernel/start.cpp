@@ -55,15 +55,10 @@ std::string OwnDirectory() {
   return kernel::DocumentPath(file.parent_path().string());
 }
 
-std::string CurrentDirectory() {
-  std::error_code error;
-  return kernel::DocumentPath(std::filesystem::current_path(error).string());
-}
-
 // What the kernel knows of the running program, as it is before the start.
 struct Values {
   std::string program_dir = OwnDirectory();
-  std::string home_dir = CurrentDirectory();
+  std::string home_dir = kernel::CurrentDirectory();
   std::string data_dir = home_dir;
   std::string ini_file, section = kDefaultSection, run_time_section, build_date = "dd MMMM yyyy";
 };

@@ -9,9 +9,9 @@
 
 #include "kernel/characters.h"
 
-namespace {
+using kernel::OrEmpty;
 
-const char* OrEmpty(const char* text) { return text != nullptr ? text : ""; }
+namespace {
 
 const char* SkipSpace(const char* text) {
   while (kernel::IsSpace(*text)) ++text;

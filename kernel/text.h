@@ -58,6 +58,8 @@ uint32_t KXCrc32Update(uint32_t start, const void* bytes, size_t length);
 
 namespace kernel {
 
+inline const char* OrEmpty(const char* text) { return text != nullptr ? text : ""; }
+
 // Helpers for texts held in strings. Views without a copy where the type says so.
 std::string_view Trim(std::string_view text);
 // KXStrCopy for a part of a text; the two may overlap.
