@@ -1,5 +1,6 @@
 // The kernel's functions as outside programs see them in the suite's libraries. They trace their
-// calls and never throw. Null or zero-sized buffers receive nothing.
+// calls and never throw. Null or zero-sized buffers receive nothing. A shared library takes them in
+// when it is linked with -u KXBeginInstance, because nothing in it calls them.
 #pragma once
 
 #include "kernel/types.h"

@@ -109,9 +109,8 @@ void ReadEnvironment(Options& options) {
   }
 }
 
-// Looks for the configuration file: the one named, else the default one, which is never taken from
-// the current directory. False when there is none; the name is then the one under which it can be
-// created.
+// Looks for the configuration file: the one named, else the default one in the home or the program
+// directory. False when there is none; the name is then the one under which it can be created.
 bool FindConfiguration(const std::string& named, std::string& full_name) {
   const std::string name = named.empty() ? TheKernel().base_name.value_or("") : named;
   if (name.empty()) return false;
@@ -130,8 +129,9 @@ bool FindConfiguration(const std::string& named, std::string& full_name) {
 }
 
 // Loads the configuration as the kernel's current settings. Without one the kernel runs on an empty
-// text.
+// text. An error is the caller's to report, once there is a log.
 KXStatus OpenConfiguration(const Options& options, uint32_t flags) {
+  const KXErrorSuppression no_log_yet;
   std::string& full_name = TheKernel().values.ini_file;
   const bool found = FindConfiguration(options.ini_file, full_name);
   const KXStatus status = found ? KXKernelIniOpen(full_name.c_str()) : kFileNotFound;
@@ -189,10 +189,11 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   ReadDirectories(settings, options);
   values.build_date = kernel::IniValue(settings, section, "BuildDate", values.build_date);
   OpenLog(settings, options, program);
-  const int32_t language = options.language != 0
-                               ? options.language
-                               : KXIniGetLong(settings, section, "Language", kEnglish);
-  KXSetLanguage(static_cast<uint16_t>(language) != 0 ? static_cast<uint16_t>(language) : kEnglish);
+  uint16_t language = options.language;
+  if (language == 0) {
+    language = static_cast<uint16_t>(KXIniGetLong(settings, section, "Language", kEnglish));
+  }
+  KXSetLanguage(language != 0 ? language : kEnglish);
   KXSetHotKey(options.hot_key.c_str());
   KXSetSearchText(options.search_text.c_str());
   KXStressBegin();

@@ -8,6 +8,7 @@
 
 #include "kernel/chains.h"
 #include "kernel/error.h"
+#include "kernel/file.h"
 #include "kernel/ini.h"
 #include "kernel/language.h"
 #include "kernel/memory.h"
@@ -181,6 +182,17 @@ TEST(Start, ObeysTheCommandLine) {
   EXPECT_EQ(KXGetProgramInfo().search_text, "");
   KXKernelStop(0);
   KXSetLanguage(44);
+}
+
+TEST(Start, ReportsAHeldConfigurationOnceInTheLog) {
+  TestFolder folder;
+  const std::string file = folder.Write("held.ini", "[KXDefault]\n");
+  KXFileHandle holder = -1;
+  ASSERT_EQ(KXFileOpen(nullptr, nullptr, file.c_str(), nullptr, kFileUpdate, &holder), 0);
+  EXPECT_EQ(StartWith({"-INI:" + file, "-LOG:" + folder.Path("start")}), kFileInUse);
+  EXPECT_EQ(folder.Read("start.log"), "> File is in use or access is denied (" + file + ")\n");
+  KXKernelStop(0);
+  KXFileClose(holder);
 }
 
 TEST(Start, ShowsTheStatusOfAFailedProgram) {
