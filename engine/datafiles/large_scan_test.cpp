@@ -11,9 +11,7 @@ namespace {
 
 constexpr int kTowns = 12, kStreets = 40, kPremises = 60;
 constexpr const char* kNames[] = {"High", "Station", "Mill", "Church", "K\xF6ln", "St. John's"};
-constexpr const char* kKinds[] = {"Street", "Road", "Lane",
-                                  "Stra\xDF"
-                                  "e"};
+constexpr const char* kKinds[] = {"Street", "Road", "Lane", "Stra\xDF\x65"};
 
 // Towns with many streets and, in every third house, a resident.
 class LargeScan : public testing::Test {
@@ -114,7 +112,9 @@ TEST_F(LargeScan, StopsSoonWhenTheProgressCallbackSaysSo) {
   EXPECT_EQ(3, calls);
 }
 
-TEST_F(LargeScan, ThreadsSearchTheSameFilesSideBySide) {
+using LargeScanThreads = LargeScan;
+
+TEST_F(LargeScanThreads, SearchTheSameFilesSideBySide) {
   std::vector<uint32_t> expected = Hits(*Open(), LL2ScanKind::kAddresses, 0, "12 station road");
   std::vector<std::thread> threads;
   for (int i = 0; i < 8; ++i) {
