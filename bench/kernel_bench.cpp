@@ -1,13 +1,108 @@
-// Calls of the kernel that stand on hot paths and mostly have nothing to do: each must cost a few
-// nanoseconds.
+// Speed of what a search calls most. Where a time must stand comparison, both sides are measured in
+// one run: one thread and eight, the kernel's function and the C library's.
 #include <benchmark/benchmark.h>
+#include <strings.h>
+
+#include <algorithm>
+#include <cctype>
+#include <string>
+#include <vector>
 
 #include "kernel/api_trace.h"
 #include "kernel/error.h"
+#include "kernel/ini.h"
 #include "kernel/log.h"
+#include "kernel/memory.h"
 #include "kernel/start.h"
+#include "kernel/text.h"
 
 namespace {
+
+// The processor time for a block must not grow with the threads.
+void AllocateAndFree(benchmark::State& state) {
+  for (auto _ : state) {
+    void* block = KXMemAlloc(0, 64);
+    benchmark::DoNotOptimize(block);
+    KXMemFree(block);
+  }
+}
+BENCHMARK(AllocateAndFree)->Threads(1)->Threads(8)->UseRealTime();
+
+// Street names in order, as a data file holds them.
+std::vector<std::string> StreetNames() {
+  std::vector<std::string> names;
+  for (const char* start : {"Albert", "Albion", "Church", "Churchill", "High", "Kennington Park",
+                            "King Edward", "King George", "Queen Elizabeth II", "Saint Andrew's",
+                            "Saint Anne's", "Station", "Victoria", "Windsor Castle"}) {
+    for (const char* end : {"Avenue", "Close", "Court", "Crescent", "Drive", "Gardens", "Grove",
+                            "Lane", "Mews", "Park Industrial Estate", "Place", "Road", "Square",
+                            "Street", "Street East", "Street West", "Terrace", "Way"}) {
+      names.push_back(kernel::Format("%s %s", start, end));
+    }
+  }
+  std::sort(names.begin(), names.end(), [](const std::string& a, const std::string& b) {
+    return kernel::CompareNoCase(a, b) < 0;
+  });
+  return names;
+}
+
+// Every name, typed in capitals, is looked for among all names.
+template <int (*Compare)(const char*, const char*)>
+void FindByComparing(benchmark::State& state) {
+  const std::vector<std::string> names = StreetNames();
+  std::vector<std::string> typed;
+  for (size_t i = 0; i < names.size(); ++i) {
+    typed.push_back(kernel::Upper(names[i * 101 % names.size()]));
+  }
+  for (auto _ : state) {
+    for (const std::string& text : typed) {
+      benchmark::DoNotOptimize(std::lower_bound(
+          names.begin(), names.end(), text, [](const std::string& name, const std::string& sought) {
+            return Compare(name.c_str(), sought.c_str()) < 0;
+          }));
+    }
+  }
+}
+BENCHMARK(FindByComparing<KXStrCompareFold>);
+BENCHMARK(FindByComparing<strcasecmp>);
+
+char* ToUpperByLibrary(char* out, const char* source) {
+  char* place = out;
+  do {
+    *place++ = static_cast<char>(std::toupper(static_cast<unsigned char>(*source)));
+  } while (*source++ != 0);
+  return out;
+}
+
+template <char* (*ToUpper)(char*, const char*)>
+void PutIntoCapitals(benchmark::State& state) {
+  const std::vector<std::string> names = StreetNames();
+  char out[64];
+  for (auto _ : state) {
+    for (const std::string& name : names) {
+      ToUpper(out, name.c_str());
+      benchmark::ClobberMemory();
+    }
+  }
+}
+BENCHMARK(PutIntoCapitals<KXStrToUpper>);
+BENCHMARK(PutIntoCapitals<ToUpperByLibrary>);
+
+// The settings of a large data set: the time for a key must not grow with their number.
+void ReadSetting(benchmark::State& state) {
+  std::string text = "[Data]\n";
+  for (int64_t i = 0; i < state.range(0); ++i) {
+    text += kernel::Format("Key%d=%d\n", static_cast<int>(i), static_cast<int>(i));
+  }
+  KXIni ini = kernel::IniFromText(text);
+  std::string last = kernel::Format("Key%d", static_cast<int>(state.range(0) - 1));
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(KXIniGetLong(ini, "Data", last.c_str(), 0));
+  }
+}
+BENCHMARK(ReadSetting)->Arg(50)->Arg(5000);
+
+// What follows mostly has nothing to do and must cost a few nanoseconds.
 
 // The second report of the same code.
 void ReportOfNothingNew(benchmark::State& state) {

@@ -22,20 +22,45 @@ struct alignas(std::max_align_t) Header {
 
 Header* HeaderOf(void* block) { return static_cast<Header*>(block) - 1; }
 
-// The statistics are kept in parts, each on a cache line of its own, or threads that allocate would
-// wait for each other's counting. Only the sums mean something: a block may be freed by another
-// thread than its maker.
+// The statistics. Each thread counts on a cache line of its own, so that no allocation waits for
+// another thread; only the sum over all lines means something, since a block may be freed by
+// another thread than its maker. A line goes to another thread when its own ends. The first line
+// serves threads for which none is left and those that are ending.
 struct alignas(64) Counters {
   std::atomic<uint64_t> allocations = 0;
   std::atomic<uint64_t> in_use = 0;
+  std::atomic<bool> taken = false;
 };
-constinit std::array<Counters, 64> all_counters;
-constinit std::atomic<uint32_t> threads_seen = 0;
+constinit std::array<Counters, 256> all_counters;
+constinit Counters& shared_counters = all_counters[0];
+constinit thread_local Counters* own_counters = nullptr;
 
-Counters& ThreadCounters() {
-  static thread_local Counters* const counters =
-      &all_counters[threads_seen.fetch_add(1, std::memory_order_relaxed) % all_counters.size()];
-  return *counters;
+struct OwnCounters {
+  OwnCounters() {
+    auto free_one = std::find_if(all_counters.begin() + 1, all_counters.end(),
+                                 [](Counters& counters) { return !counters.taken.exchange(true); });
+    own_counters = free_one != all_counters.end() ? &*free_one : &shared_counters;
+  }
+  ~OwnCounters() {
+    own_counters->taken = false;
+    own_counters = &shared_counters;
+  }
+};
+
+[[gnu::noinline]] void TakeCounters() { static thread_local OwnCounters until_the_thread_ends; }
+
+// Nobody else writes to a thread's own counters, which spares the cost of an atomic sum.
+void Count(uint64_t allocations, uint64_t bytes) {
+  if (own_counters == nullptr) TakeCounters();
+  Counters& counters = *own_counters;
+  constexpr auto kRelaxed = std::memory_order_relaxed;
+  if (&counters == &shared_counters) {
+    counters.allocations.fetch_add(allocations, kRelaxed);
+    counters.in_use.fetch_add(bytes, kRelaxed);
+  } else {
+    counters.allocations.store(counters.allocations.load(kRelaxed) + allocations, kRelaxed);
+    counters.in_use.store(counters.in_use.load(kRelaxed) + bytes, kRelaxed);
+  }
 }
 
 }  // namespace
@@ -47,9 +72,7 @@ void* KXMemAlloc(uint32_t flags, size_t size) {
       static_cast<Header*>((flags & kZeroFill) != 0 ? std::calloc(1, whole) : std::malloc(whole));
   if (header == nullptr) return nullptr;
   header->size = size;
-  Counters& counters = ThreadCounters();
-  counters.allocations.fetch_add(1, std::memory_order_relaxed);
-  counters.in_use.fetch_add(size, std::memory_order_relaxed);
+  Count(1, size);
   return header + 1;
 }
 
@@ -64,14 +87,14 @@ void* KXMemRealloc(void* block, uint32_t flags, size_t size) {
   if ((flags & kZeroFill) != 0 && size > old_size) {
     std::memset(static_cast<char*>(block) + old_size, 0, size - old_size);
   }
-  ThreadCounters().in_use.fetch_add(size - old_size, std::memory_order_relaxed);
+  Count(0, size - old_size);
   return block;
 }
 
 void KXMemFree(void* block) {
   if (block == nullptr) return;
   Header* header = HeaderOf(block);
-  ThreadCounters().in_use.fetch_sub(header->size, std::memory_order_relaxed);
+  Count(0, 0 - uint64_t{header->size});
   std::free(header);
 }
 

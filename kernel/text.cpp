@@ -1,7 +1,12 @@
 #include "kernel/text.h"
 
+#ifdef __SSE2__
+#include <emmintrin.h>
+#endif
+
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
@@ -111,23 +116,71 @@ KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length, const
   return 0;
 }
 
+namespace {
+
+inline int CompareLetters(char a, char b) {
+  return static_cast<uint8_t>(kernel::FoldUpper(a)) - static_cast<uint8_t>(kernel::FoldUpper(b));
+}
+
+constexpr size_t kBlock = 16;
+
+// Which of the next 16 characters have to be looked up, one bit each: those that differ by more
+// than the case of a to z, and a NUL. Reads the whole block, wherever the text ends in it.
+#ifdef __SSE2__
+[[gnu::no_sanitize("address")]] inline unsigned ToLookUp(const char* a, const char* b) {
+  const __m128i zero = _mm_setzero_si128(), case_bit = _mm_set1_epi8(0x20);
+  __m128i x = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a));
+  __m128i y = _mm_loadu_si128(reinterpret_cast<const __m128i*>(b));
+  // Moved so that a to z are the lowest of all signed values.
+  __m128i moved = _mm_sub_epi8(_mm_or_si128(x, case_bit), _mm_set1_epi8('a' - 128));
+  __m128i letters = _mm_cmplt_epi8(moved, _mm_set1_epi8(-128 + 26));
+  __m128i difference = _mm_andnot_si128(_mm_and_si128(letters, case_bit), _mm_xor_si128(x, y));
+  __m128i equal = _mm_cmpeq_epi8(difference, zero);
+  return static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi8(_mm_min_epu8(equal, x), zero)));
+}
+#else
+inline unsigned ToLookUp(const char*, const char*) { return 1; }
+#endif
+
+// A block that lies in one page of memory can be read even beyond the text.
+inline bool LeavesPage(const char* block) {
+  return reinterpret_cast<uintptr_t>(block) % 4096 > 4096 - kBlock;
+}
+
+}  // namespace
+
+int KXStrCompareFold(const char* a, const char* b) {
+  for (size_t i = 0;; ++i) {
+    while (!LeavesPage(a + i) && !LeavesPage(b + i)) {
+      unsigned places = ToLookUp(a + i, b + i);
+      if (places != 0) [[likely]] {
+        i += static_cast<size_t>(std::countr_zero(places));
+        break;
+      }
+      i += kBlock;
+    }
+    int difference = CompareLetters(a[i], b[i]);
+    if (difference != 0 || a[i] == 0) return difference;
+  }
+}
+
 int KXStrCompareFoldN(const char* a, const char* b, size_t n) {
   for (size_t i = 0; i < n; ++i) {
-    int difference = static_cast<uint8_t>(kernel::FoldUpper(a[i])) -
-                     static_cast<uint8_t>(kernel::FoldUpper(b[i]));
+    int difference = CompareLetters(a[i], b[i]);
     if (difference != 0 || a[i] == 0) return difference;
   }
   return 0;
 }
 
-int KXStrCompareFold(const char* a, const char* b) { return KXStrCompareFoldN(a, b, SIZE_MAX); }
+int KXStrCollate(const char* a, const char* b) {
+  int order = KXStrCompareFold(a, b);
+  return order != 0 ? order : std::strcmp(a, b);
+}
 
 int KXStrCollateN(const char* a, const char* b, size_t n) {
   int order = KXStrCompareFoldN(a, b, n);
-  return order != 0 ? order : std::strncmp(OrEmpty(a), OrEmpty(b), n);
+  return order != 0 ? order : std::strncmp(a, b, n);
 }
-
-int KXStrCollate(const char* a, const char* b) { return KXStrCollateN(a, b, SIZE_MAX); }
 
 namespace {
 

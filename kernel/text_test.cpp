@@ -2,6 +2,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/mman.h>
+#include <unistd.h>
+
+#include <cstring>
 
 #include "kernel/characters.h"
 
@@ -141,6 +145,25 @@ TEST(Text, ComparisonByBaseLetterHoldsForAllCharactersAndLengths) {
   }
   EXPECT_EQ(KXStrCompareFoldN("High Street", "high road", 5), 0);
   EXPECT_GT(KXStrCompareFoldN("High Street", "high road", 6), 0);
+}
+
+// A text may end where the memory that belongs to the process ends.
+TEST(Text, ComparisonReadsNoPageBeyondTheTexts) {
+  size_t page = static_cast<size_t>(sysconf(_SC_PAGESIZE));
+  void* pages = mmap(nullptr, 2 * page, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS, -1, 0);
+  ASSERT_NE(pages, MAP_FAILED);
+  char* end = static_cast<char*>(pages) + page;
+  ASSERT_EQ(mprotect(end, page, PROT_NONE), 0);
+  for (size_t length = 0; length < 40; ++length) {
+    std::string other(length, 'E');
+    char* text = end - length - 1;
+    std::memset(text, 0xE9, length);
+    end[-1] = 0;
+    EXPECT_EQ(KXStrCompareFold(text, other.c_str()), 0);
+    EXPECT_EQ(KXStrCompareFold(other.c_str(), text), 0);
+    EXPECT_GT(KXStrCompareFold((other + "a").c_str(), text), 0);
+  }
+  munmap(pages, 2 * page);
 }
 
 TEST(Text, CollationIsEqualOnlyForEqualBytes) {
