@@ -127,7 +127,8 @@ constexpr size_t kBlock = 16;
 // Which of the next 16 characters have to be looked up, one bit each: those that differ by more
 // than the case of a to z, and a NUL. Reads the whole block, wherever the text ends in it.
 #ifdef __SSE2__
-[[gnu::no_sanitize("address")]] inline unsigned ToLookUp(const char* a, const char* b) {
+[[gnu::no_sanitize_address, gnu::no_sanitize_thread]] inline unsigned ToLookUp(const char* a,
+                                                                               const char* b) {
   const __m128i zero = _mm_setzero_si128(), case_bit = _mm_set1_epi8(0x20);
   __m128i x = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a));
   __m128i y = _mm_loadu_si128(reinterpret_cast<const __m128i*>(b));
