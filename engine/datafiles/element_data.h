@@ -51,7 +51,9 @@ inline constexpr char kMemberNumber = 0x07;  // in a range's template: place of 
 
 // The official name of an element, without the other forms and alternatives behind it.
 inline std::string_view FirstName(std::string_view text) {
-  return text.substr(0, text.find_first_of("\x05\x0B"));
+  size_t length = 0;
+  while (length < text.size() && text[length] != kNextGroup && text[length] != kNextName) ++length;
+  return text.substr(0, length);
 }
 
 // Bits of LL2Level::wAdsFlags. The lowest two are free marks of the data.

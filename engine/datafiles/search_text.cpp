@@ -52,10 +52,6 @@ uint32_t FitNumber(std::string_view typed, std::string_view data) {
   return 0;
 }
 
-bool HasWildcard(std::string_view word) {
-  return word.find_first_of("?*") != std::string_view::npos;
-}
-
 uint32_t FitWildcards(std::string_view typed, std::string_view data, bool unfinished) {
   bool any_rest = typed.ends_with('*');
   typed = typed.substr(0, typed.find('*'));
@@ -156,6 +152,7 @@ SearchText::SearchText(std::string_view text, const LL2MatchOptions& options, LL
 
 void SearchText::PrepareWord(SearchWord& word) {
   word.number = HasDigit(word.text);
+  word.wildcards = word.text.find_first_of("?*") != std::string_view::npos;
   word.alternative_count = 0;
   for (const LL2Abbreviation& pair : options_.abbreviations) {
     if (word.alternative_count == std::size(word.alternatives)) break;
@@ -191,7 +188,7 @@ uint32_t SearchText::FitWord(const SearchWord& word, std::string_view data, bool
   for (size_t i = 0; i < word.alternative_count; ++i) {
     if (word.alternatives[i] == data) return kMatchWhole | kMatchInexact;
   }
-  if (HasWildcard(word.text)) return FitWildcards(word.text, data, word.unfinished);
+  if (word.wildcards) return FitWildcards(word.text, data, word.unfinished);
   if (word.number && numbers && HasDigit(data)) {
     if (uint32_t fit = FitNumber(word.text, data); fit != 0) return fit;
   }

@@ -61,7 +61,8 @@ class SearchText {
     std::string_view text;
     uint16_t from, to;  // in the text as it was passed
     bool number;        // holds a digit
-    bool unfinished;    // more letters may follow
+    bool wildcards;
+    bool unfinished;  // more letters may follow
     uint8_t alternative_count;
     std::string_view alternatives[4];  // words that it stands for, or that stand for it
   };
