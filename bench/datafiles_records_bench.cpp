@@ -43,7 +43,7 @@ BENCHMARK(CopyIntoUsedRecords);
 void SendList(benchmark::State& state) {
   auto records = PickList();
   ByteWriter writer;
-  LL2LevelReuse reuse;
+  LevelReuse reuse;
   for (auto _ : state) {
     writer.Clear();
     reuse.Restart();
@@ -57,7 +57,7 @@ BENCHMARK(SendList);
 void ReceiveList(benchmark::State& state) {
   auto records = PickList(), received = records;
   ByteWriter writer;
-  LL2LevelReuse reuse;
+  LevelReuse reuse;
   for (const LL2Data& data : records) reuse.PackData(writer, &data);
   std::vector<UFLevelEntry> levels;
   for (auto _ : state) {

@@ -24,12 +24,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   LL2DataRef reference;
   LL2BuildDataRef(data, reference);
   std::string code;
-  LL2CodeText(data, LL2CodeScheme::kIdentifier, 0, 0, &code);
+  datafiles::CodeText(data, datafiles::CodeScheme::kIdentifier, 0, 0, &code);
   datafiles::DescribeData(data);
 
-  LL2MergeData(first, data);
+  datafiles::MergeData(first, data);
   LL2MergeRangeLevels(first);
-  LL2CutData(first, reference.positions[0]);
+  datafiles::CutData(first, reference.positions[0]);
   if (const LL2Range* range = LL2GetRangeOfData(first)) {
     LL2RangeItem chosen = range->items.front();
     chosen.psMatch = datafiles::MemberText(chosen, 1).View();
@@ -37,10 +37,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   }
 
   ByteWriter sent, again;
-  LL2PackData(sent, &data);
+  datafiles::PackData(sent, &data);
   ByteReader back(sent.View());
   if (LLDUnpackData(back, data) != 0) std::abort();
-  LL2PackData(again, &data);
+  datafiles::PackData(again, &data);
   if (sent.Take() != again.Take()) std::abort();
   return 0;
 }

@@ -66,8 +66,8 @@ size_t JoinPoBox(char* text, size_t length, uint16_t* offsets) {
 }
 
 // `offsets`, when given, holds a place for each character of the text, and then for each written.
-size_t WriteNormalised(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets) {
-  const bool wildcards = kind != LL2TextKind::kData && kind != LL2TextKind::kPoBoxTypes;
+size_t WriteNormalised(std::string_view text, TextKind kind, char* out, uint16_t* offsets) {
+  const bool wildcards = kind != TextKind::kData && kind != TextKind::kPoBoxTypes;
   size_t length = 0, word = 0;  // word: where the current one begins
   bool number = false;          // it holds a digit
   auto write = [&](char c, size_t place) {
@@ -87,7 +87,7 @@ size_t WriteNormalised(std::string_view text, LL2TextKind kind, char* out, uint1
     bool inside = length > word;
     if (IsAlnum(c)) {
       bool digit = kernel::IsDigit(c);
-      if (c == '0' && kind == LL2TextKind::kTerms && kernel::IsDigit(NextChar(text, i + 1)) &&
+      if (c == '0' && kind == TextKind::kTerms && kernel::IsDigit(NextChar(text, i + 1)) &&
           !(inside && kernel::IsDigit(out[length - 1]))) {
         continue;
       }
@@ -108,19 +108,19 @@ size_t WriteNormalised(std::string_view text, LL2TextKind kind, char* out, uint1
   }
   end_word();
   if (length > 0 && out[length - 1] == ' ') --length;
-  return kind == LL2TextKind::kPoBoxTypes ? JoinPoBox(out, length, offsets) : length;
+  return kind == TextKind::kPoBoxTypes ? JoinPoBox(out, length, offsets) : length;
 }
 
 }  // namespace
 
-size_t Normalise(std::string_view text, LL2TextKind kind, char* out, uint16_t* offsets) {
+size_t Normalise(std::string_view text, TextKind kind, char* out, uint16_t* offsets) {
   text = FirstName(text);
   if (offsets != nullptr) std::iota(offsets, offsets + text.size(), uint16_t{0});
   return WriteNormalised(text, kind, out, offsets);
 }
 
-size_t NormaliseFolded(std::string_view text, LL2TextKind kind, uint16_t language,
-                       std::span<char> out, uint16_t* offsets) {
+size_t NormaliseFolded(std::string_view text, TextKind kind, uint16_t language, std::span<char> out,
+                       uint16_t* offsets) {
   text = FirstName(text).substr(0, out.size() / 2);
   if (!HasAccents(text)) return Normalise(text, kind, out.data(), offsets);
   size_t length = 0;
@@ -139,7 +139,7 @@ size_t NormaliseFolded(std::string_view text, LL2TextKind kind, uint16_t languag
 
 constinit const std::array<int16_t, 256> TIXCollationWeights = datafiles::MakeWeights();
 
-void LL2NormaliseText(std::string& text, LL2TextKind kind) {
+void LL2NormaliseText(std::string& text, datafiles::TextKind kind) {
   size_t name = datafiles::FirstName(text).size();
   size_t length = datafiles::Normalise(text, kind, text.data());
   text.erase(length, name - length);

@@ -7,9 +7,9 @@
 namespace {
 
 TEST(Normalise, TextsAreComparedInOneForm) {
-  using enum LL2TextKind;
+  using enum datafiles::TextKind;
   struct {
-    LL2TextKind kind;
+    datafiles::TextKind kind;
     const char* text;
     const char* normalised;
   } cases[] = {
@@ -48,14 +48,15 @@ TEST(Normalise, EachCharacterKnowsItsPlace) {
       "e P.O. Box 7";
   char out[64];
   uint16_t places[64];
-  size_t length = datafiles::NormaliseFolded(text, LL2TextKind::kPoBoxTypes, 44, out, places);
+  size_t length =
+      datafiles::NormaliseFolded(text, datafiles::TextKind::kPoBoxTypes, 44, out, places);
   std::string_view normalised(out, length);
   EXPECT_EQ(normalised, "HAUPTSTRASSE POBOX 7");
   for (size_t i = 0; i < length; ++i) {
     char source = text[places[i]];
     EXPECT_EQ(source == '\xDF' ? 'S' : kernel::ToUpper(source), normalised[i]) << i;
   }
-  length = datafiles::NormaliseFolded("K\xF6ln", LL2TextKind::kData, 49, out);
+  length = datafiles::NormaliseFolded("K\xF6ln", datafiles::TextKind::kData, 49, out);
   EXPECT_EQ(std::string_view(out, length), "KOELN");
 }
 

@@ -7,10 +7,7 @@
 #include "kernel/error.h"
 #include "kernel/text.h"
 
-using datafiles::kHasAncillary;
-using datafiles::kNoCodeText;
-using datafiles::kSchemeNotServed;
-using datafiles::kWholeCode;
+namespace datafiles {
 
 namespace {
 
@@ -65,35 +62,35 @@ std::string IdentifierText(Bytes code, uint16_t variant, bool kind_known) {
 }
 
 // The code of a member of a range, with whether a member was chosen at all.
-std::string CodeOfLevel(const LL2Level& level, LL2CodeScheme scheme, uint16_t variant,
+std::string CodeOfLevel(const LL2Level& level, CodeScheme scheme, uint16_t variant,
                         uint32_t parameter) {
   Bytes code = level.ancillary;
   bool chosen = true;
   if (level.range.dwCount > 0) {
-    uint32_t member = datafiles::ChosenMember(level.range);
-    chosen = member != datafiles::kNoMember;
-    code = datafiles::MemberAncillary(level, chosen ? member : 0);
+    uint32_t member = ChosenMember(level.range);
+    chosen = member != kNoMember;
+    code = MemberAncillary(level, chosen ? member : 0);
   }
   if (code.empty()) return {};
   // Callers that only ask whether an address is a delivery point do not know its country's scheme.
   if (variant == kWholeCode && code.size() == kIdentifierSize &&
       kPointKinds.find(static_cast<char>(code[0])) != std::string_view::npos) {
-    scheme = LL2CodeScheme::kIdentifier;
+    scheme = CodeScheme::kIdentifier;
   }
   switch (scheme) {
-    case LL2CodeScheme::kIdentifier:
+    case CodeScheme::kIdentifier:
       return IdentifierText(code, variant, chosen);
-    case LL2CodeScheme::kSuffix:
+    case CodeScheme::kSuffix:
       return SuffixText(code[0]);
-    case LL2CodeScheme::kNumeric: {
+    case CodeScheme::kNumeric: {
       size_t size = parameter != 0 ? parameter : kMaxNumberSize;
       return std::to_string(ReadNumber(code.first(std::min({size, code.size(), kMaxNumberSize}))));
     }
-    case LL2CodeScheme::kSuffixAndNumber:
+    case CodeScheme::kSuffixAndNumber:
       if (variant != 1) return SuffixText(code[0]);
       code = code.subspan(1, std::min(code.size() - 1, kMaxNumberSize));
       return code.empty() ? std::string() : std::to_string(ReadNumber(code));
-    case LL2CodeScheme::kNone:
+    case CodeScheme::kNone:
       break;
   }
   return {};
@@ -146,17 +143,17 @@ bool AppendNumbers(std::vector<uint8_t>& out, std::span<const std::string_view> 
 
 }  // namespace
 
-KXStatus LL2CodeText(const LL2Data& data, LL2CodeScheme scheme, uint16_t variant,
-                     uint32_t parameter, std::string* text) {
+KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint32_t parameter,
+                  std::string* text) {
   text->clear();
-  if (scheme == LL2CodeScheme::kNone) return 0;
+  if (scheme == CodeScheme::kNone) return 0;
   const LL2Level* level = DeepestWithCode(data);
   if (level != nullptr) *text = CodeOfLevel(*level, scheme, variant, parameter);
   return text->empty() ? kNoCodeText : 0;
 }
 
-KXStatus LL2AncillaryFromCode(LL2Level& level, std::string_view code, LL2CodeScheme scheme,
-                              uint32_t parameter) {
+KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme scheme,
+                           uint32_t parameter) {
   if (!level.ancillary.empty()) return KXReportError(kHasAncillary);
   KXAllocating what("LL2: Unable to allocate ancillary data");
   std::vector<std::string_view> codes = kernel::Split(code, kNextMember);
@@ -167,13 +164,13 @@ KXStatus LL2AncillaryFromCode(LL2Level& level, std::string_view code, LL2CodeSch
   };
   bool fits = false;
   switch (scheme) {
-    case LL2CodeScheme::kIdentifier:
+    case CodeScheme::kIdentifier:
       fits = append_all(AppendIdentifier);
       break;
-    case LL2CodeScheme::kSuffix:
+    case CodeScheme::kSuffix:
       fits = append_all(AppendSuffix);
       break;
-    case LL2CodeScheme::kNumeric:
+    case CodeScheme::kNumeric:
       fits = AppendNumbers(bytes, codes, parameter);
       break;
     default:
@@ -183,3 +180,5 @@ KXStatus LL2AncillaryFromCode(LL2Level& level, std::string_view code, LL2CodeSch
   level.ancillary = std::move(bytes);
   return 0;
 }
+
+}  // namespace datafiles

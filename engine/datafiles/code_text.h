@@ -14,9 +14,7 @@ inline constexpr KXStatus kHasAncillary = -2420;
 inline constexpr KXStatus kSchemeNotServed = -2421;
 inline constexpr uint16_t kWholeCode = 0xFFFF;
 
-}  // namespace datafiles
-
-enum class LL2CodeScheme : int16_t {
+enum class CodeScheme : int16_t {
   kNone = -1,
   kIdentifier = 0,  // Australia: kind letter and 8 digits
   kSuffix = 1,      // United Kingdom: "1A"
@@ -28,10 +26,12 @@ enum class LL2CodeScheme : int16_t {
 // code: kIdentifier 0 the digits, 1 the letter; kSuffixAndNumber 0 the suffix, 1 the number.
 // `parameter` is the number of bytes of a kNumeric code, 0 for all there are. -2419, which is not
 // reported, and an empty text when the address has no code.
-KXStatus LL2CodeText(const LL2Data& data, LL2CodeScheme scheme, uint16_t variant,
-                     uint32_t parameter, std::string* text);
+KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint32_t parameter,
+                  std::string* text);
 
 // Sets the ancillary bytes of a level from a code; codes for the members of a range are separated
 // by 0x01. -2419 when the text does not fit the scheme, -2420 when the level has such bytes.
-KXStatus LL2AncillaryFromCode(LL2Level& level, std::string_view code, LL2CodeScheme scheme,
-                              uint32_t parameter);
+KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme scheme,
+                           uint32_t parameter);
+
+}  // namespace datafiles

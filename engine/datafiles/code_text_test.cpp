@@ -9,13 +9,13 @@ namespace {
 
 using namespace datafiles;
 using Bytes = std::vector<uint8_t>;
-using enum LL2CodeScheme;
+using enum CodeScheme;
 
 TEST(CodeText, EachCountryHasItsScheme) {
   const Bytes point = {'P', 0x02, 0xFA, 0xF0, 0x80};  // 50000000
   struct {
     Bytes ancillary;
-    LL2CodeScheme scheme;
+    CodeScheme scheme;
     uint16_t variant;
     uint32_t parameter;
     const char* text;  // empty: none
@@ -43,12 +43,12 @@ TEST(CodeText, EachCountryHasItsScheme) {
     data.objects[0].levels[0].ancillary = test.ancillary;
     data.objects[1].levels[0].ancillary = {};
     std::string text = "old";
-    KXStatus status = LL2CodeText(data, test.scheme, test.variant, test.parameter, &text);
+    KXStatus status = CodeText(data, test.scheme, test.variant, test.parameter, &text);
     EXPECT_EQ(text, test.text);
     EXPECT_EQ(status, text.empty() ? kNoCodeText : 0) << test.text;
   }
   std::string text = "old";
-  EXPECT_EQ(LL2CodeText({}, kNone, 0, 0, &text), 0);
+  EXPECT_EQ(CodeText({}, kNone, 0, 0, &text), 0);
   EXPECT_EQ(text, "");
 }
 
@@ -58,26 +58,26 @@ TEST(CodeText, MembersOfARangeHaveTheirOwn) {
   LL2Level& level = AddTestRange(data, {kPremise, 0, 0}, 2, 2, 3);
   level.ancillary = {1, 2, 3};
   std::string text;
-  EXPECT_EQ(LL2CodeText(data, kSuffix, 0, 0, &text), 0);
+  EXPECT_EQ(CodeText(data, kSuffix, 0, 0, &text), 0);
   EXPECT_EQ(text, "1A");
   level.range.items[0].psMatch = "6";
-  EXPECT_EQ(LL2CodeText(data, kSuffix, 0, 0, &text), 0);
+  EXPECT_EQ(CodeText(data, kSuffix, 0, 0, &text), 0);
   EXPECT_EQ(text, "1C");
 
   // Without a chosen member it is open whether the address is a delivery point.
   level.ancillary = {'P', 0, 0, 0, 1, 'R', 0, 0, 0, 2, 'G', 0, 0, 0, 3};
-  EXPECT_EQ(LL2CodeText(data, kIdentifier, 1, 0, &text), 0);
+  EXPECT_EQ(CodeText(data, kIdentifier, 1, 0, &text), 0);
   EXPECT_EQ(text, "G");
   level.range.items[0].psMatch.clear();
-  EXPECT_EQ(LL2CodeText(data, kIdentifier, 1, 0, &text), kNoCodeText);
-  EXPECT_EQ(LL2CodeText(data, kIdentifier, kWholeCode, 0, &text), 0);
+  EXPECT_EQ(CodeText(data, kIdentifier, 1, 0, &text), kNoCodeText);
+  EXPECT_EQ(CodeText(data, kIdentifier, kWholeCode, 0, &text), 0);
   EXPECT_EQ(text, "00000001");
 }
 
 TEST(CodeText, BackToAncillaryBytes) {
   struct {
     const char* code;
-    LL2CodeScheme scheme;
+    CodeScheme scheme;
     uint32_t parameter;
     KXStatus status;
     Bytes ancillary;
@@ -114,13 +114,13 @@ TEST(CodeText, BackToAncillaryBytes) {
   };
   for (const auto& test : cases) {
     LL2Level level;
-    EXPECT_EQ(LL2AncillaryFromCode(level, test.code, test.scheme, test.parameter), test.status)
+    EXPECT_EQ(AncillaryFromCode(level, test.code, test.scheme, test.parameter), test.status)
         << test.code;
     EXPECT_EQ(level.ancillary, test.ancillary) << test.code;
   }
   LL2Level level;
   level.ancillary = {1};
-  EXPECT_EQ(LL2AncillaryFromCode(level, "1B", kSuffix, 0), kHasAncillary);
+  EXPECT_EQ(AncillaryFromCode(level, "1B", kSuffix, 0), kHasAncillary);
 }
 
 }  // namespace

@@ -65,7 +65,7 @@ const LL2Tag* LL2Level::FindTag(uint16_t tag) const {
 }
 
 void LL2Level::Clear() {
-  static_cast<LL2LevelData&>(*this) = {};
+  static_cast<datafiles::LevelData&>(*this) = {};
   number = 0;
   ancillary.clear();
   tags.Clear();
@@ -97,8 +97,8 @@ void LL2Data::Clear() {
   position_base = position_limit = 0;
 }
 
-UFElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCode& code) {
-  UFElementSlot slot = {};
+datafiles::ElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCode& code) {
+  datafiles::ElementSlot slot = {};
   slot.object = data.FindObject(code.object);
   if (slot.object == nullptr) {
     KXAllocating what("Couldn't create new object");
@@ -120,9 +120,9 @@ UFElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCode& code) 
 }
 
 LL2Level& UFAddElement(LL2Data& data, const DDFElementCode& code, std::string_view text,
-                       uint16_t wMatchNum, const LL2LevelData& level,
+                       uint16_t wMatchNum, const datafiles::LevelData& level,
                        std::span<const uint8_t> ancillary) {
-  UFElementSlot slot = UFFindOrAddElementSlot(data, code);
+  datafiles::ElementSlot slot = UFFindOrAddElementSlot(data, code);
   if (slot.new_tag != nullptr) {
     KXAllocating what("Couldn't create new tag");
     slot.new_tag->sTagData = text;
@@ -132,9 +132,10 @@ LL2Level& UFAddElement(LL2Data& data, const DDFElementCode& code, std::string_vi
   return *slot.level;
 }
 
-void UFSetLevelData(LL2Level& level, const LL2LevelData& data, std::span<const uint8_t> ancillary) {
+void UFSetLevelData(LL2Level& level, const datafiles::LevelData& data,
+                    std::span<const uint8_t> ancillary) {
   uint32_t position = data.dwPos != 0 ? data.dwPos : level.dwPos;
-  static_cast<LL2LevelData&>(level) = data;
+  static_cast<datafiles::LevelData&>(level) = data;
   level.dwPos = position;
   if (level.ancillary.empty() && !ancillary.empty()) {
     KXAllocating what("Couldn't create ancillary data");
@@ -145,7 +146,7 @@ void UFSetLevelData(LL2Level& level, const LL2LevelData& data, std::span<const u
 LL2Level& LL2AddAddressElement(LL2Data& data, uint32_t position, const DDFElementCode& code,
                                std::string_view text) {
   KXAllocating what("Couldn't add address element to data structure");
-  UFElementSlot slot = UFFindOrAddElementSlot(data, code);
+  datafiles::ElementSlot slot = UFFindOrAddElementSlot(data, code);
   LL2Tag* tag = slot.new_tag != nullptr ? slot.new_tag : slot.level->FindTag(code.tag);
   if (tag != nullptr) tag->sTagData = text;
   if (position != 0) slot.level->dwPos = position;

@@ -111,16 +111,20 @@ struct LL2Range {
   void Clear();
 };
 
+namespace datafiles {
+
 // What a level says besides its texts.
-struct LL2LevelData {
+struct LevelData {
   uint32_t dwPos = 0;
   uint16_t wAdsFlags = 0;
-  uint32_t dwMergedDplPos = 0;                          // base position that the level stands for
-  uint32_t dwMergedRangeOffset = datafiles::kNoMember;  // and the member of the range there
-  uint32_t dwFurther = 0;                               // carried along, never read
+  uint32_t dwMergedDplPos = 0;               // base position that the level stands for
+  uint32_t dwMergedRangeOffset = kNoMember;  // and the member of the range there
+  uint32_t dwFurther = 0;                    // carried along, never read
 };
 
-struct LL2Level : LL2LevelData {
+}  // namespace datafiles
+
+struct LL2Level : datafiles::LevelData {
   uint16_t number = 0;
   std::vector<uint8_t> ancillary;  // codes of the address; in a range one equal slice per member
   datafiles::ReusedList<LL2Tag> tags;
@@ -165,20 +169,26 @@ using LL2RangeDescription = LL2Range;
 
 // --- Adding. References into a record end when something is added to it.
 
-struct UFElementSlot {
+namespace datafiles {
+
+struct ElementSlot {
   LL2Object* object;
   LL2Level* level;
   LL2Tag* new_tag;  // null when the tag was there already, and for placeholders, which have none
 };
-UFElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCode& code);
+
+}  // namespace datafiles
+
+datafiles::ElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCode& code);
 
 // Adds one element. One that is there already keeps its text and match number, but its level takes
 // the new level data.
 LL2Level& UFAddElement(LL2Data& data, const DDFElementCode& code, std::string_view text,
-                       uint16_t wMatchNum = datafiles::kUnmatched, const LL2LevelData& level = {},
+                       uint16_t wMatchNum = datafiles::kUnmatched,
+                       const datafiles::LevelData& level = {},
                        std::span<const uint8_t> ancillary = {});
 // A position of 0 and ancillary bytes for a level that has some change nothing.
-void UFSetLevelData(LL2Level& level, const LL2LevelData& data,
+void UFSetLevelData(LL2Level& level, const datafiles::LevelData& data,
                     std::span<const uint8_t> ancillary = {});
 // Sets the text of an element, which is added when missing, and its level's position when not 0.
 LL2Level& LL2AddAddressElement(LL2Data& data, uint32_t position, const DDFElementCode& code,

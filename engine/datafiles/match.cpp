@@ -33,9 +33,9 @@ size_t PlaceInOrder(const LL2MatchItem& item, std::span<const DDFElementCode> or
 
 }  // namespace
 
-LL2MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
-                            std::span<LL2MatchItem> items, size_t* count,
-                            const LL2MatchOptions& options) {
+datafiles::MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
+                                    std::span<LL2MatchItem> items, size_t* count,
+                                    const datafiles::MatchOptions& options) {
   datafiles::SearchText search(text, options);
   datafiles::MatchItems found(items);
   uint32_t covered = 0;
@@ -47,9 +47,9 @@ LL2MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
   }
   *count = found.count;
   if (found.count < items.size()) items[found.count].position = datafiles::kNoPosition;
-  if (found.full) return LL2MatchResult::kTooManyItems;
-  return search.Usable() && covered == search.AllWords() ? LL2MatchResult::kMatched
-                                                         : LL2MatchResult::kNoMatch;
+  if (found.full) return datafiles::MatchResult::kTooManyItems;
+  return search.Usable() && covered == search.AllWords() ? datafiles::MatchResult::kMatched
+                                                         : datafiles::MatchResult::kNoMatch;
 }
 
 bool LL2ResolveDuplicateMatches(std::span<LL2MatchItem> items, bool* member) {

@@ -43,26 +43,30 @@ struct LL2MatchItem {
 };
 using LL2FoundPosition = LL2MatchItem;
 
+namespace datafiles {
+
 // Normalised words of which one may stand for the other.
-struct LL2Abbreviation {
+struct Abbreviation {
   std::string_view brief, full;
 };
 
-struct LL2MatchOptions {
+struct MatchOptions {
   std::span<const DDFElementCode> elements = {};   // that may match; none: every element
   std::span<const std::string> po_box_types = {};  // name of each type, by tag number
-  std::span<const LL2Abbreviation> abbreviations = {};
+  std::span<const Abbreviation> abbreviations = {};
   bool whole_words = false;    // the last word is complete
   uint8_t word_tolerance = 0;  // wrong letters allowed in each word
 };
 
-enum class LL2MatchResult { kMatched = 0, kNoMatch = 1, kTooManyItems = 2 };
+enum class MatchResult { kMatched = 0, kNoMatch = 1, kTooManyItems = 2 };
+
+}  // namespace datafiles
 
 // Compares the text, normalised or not, with the record. Items are delivered with every result, the
 // one behind the last with kNoPosition if there is room. Matched when each word is covered.
-LL2MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
-                            std::span<LL2MatchItem> items, size_t* count,
-                            const LL2MatchOptions& options = {});
+datafiles::MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
+                                    std::span<LL2MatchItem> items, size_t* count,
+                                    const datafiles::MatchOptions& options = {});
 
 // Takes the kind bits from all but the best of the items that begin at the same place of the text.
 // Returns whether there were such; *member tells whether one of them was a member of a range.

@@ -12,10 +12,10 @@ using namespace datafiles;
 using testing::ElementsAre;
 
 struct Matching {
-  LL2MatchResult result;
+  MatchResult result;
   std::vector<LL2MatchItem> items;
 
-  bool Matched() const { return result == LL2MatchResult::kMatched; }
+  bool Matched() const { return result == MatchResult::kMatched; }
   // Flags of the item for an element, 0 without one.
   uint32_t Flags(std::string_view element) const {
     DDFElementCode code;
@@ -27,7 +27,7 @@ struct Matching {
   }
 };
 
-Matching Match(const LL2Data& data, std::string_view text, const LL2MatchOptions& options = {},
+Matching Match(const LL2Data& data, std::string_view text, const MatchOptions& options = {},
                size_t room = 32) {
   Matching matching;
   matching.items.resize(room);
@@ -83,8 +83,8 @@ TEST(Match, FlagsSayHowWellATextFitsAnElement) {
       {"B11:PO Box 77", "pobox 77", kMatchWhole},
   };
   const std::string types[] = {"PO Box", "Locked Bag"};
-  const LL2Abbreviation abbreviations[] = {{"ST", "STREET"}, {"ST", "SAINT"}};
-  LL2MatchOptions options{.po_box_types = types, .abbreviations = abbreviations};
+  const Abbreviation abbreviations[] = {{"ST", "STREET"}, {"ST", "SAINT"}};
+  MatchOptions options{.po_box_types = types, .abbreviations = abbreviations};
   for (const auto& test : cases) {
     EXPECT_EQ(Match(TestRecord(test.element), test.text, options).Flags(""), test.flags)
         << test.element << " | " << test.text;
@@ -115,10 +115,10 @@ TEST(Match, EveryWordMustBelongToAnElement) {
   EXPECT_EQ(longer.items[1].start, 18u);
   EXPECT_EQ(longer.items[1].length, 11u);
 
-  EXPECT_EQ(Match(data, "12 high", {}, 1).result, LL2MatchResult::kTooManyItems);
+  EXPECT_EQ(Match(data, "12 high", {}, 1).result, MatchResult::kTooManyItems);
   std::string many;
   for (int i = 0; i < 40; ++i) many += "high ";
-  EXPECT_EQ(Match(data, many).result, LL2MatchResult::kNoMatch);
+  EXPECT_EQ(Match(data, many).result, MatchResult::kNoMatch);
 }
 
 TEST(Match, OnlyTheElementsAskedFor) {

@@ -75,7 +75,7 @@ bool RunInParallel(const LL2Range& a, const LL2Range& b) {
 
 }  // namespace
 
-void LL2CutData(LL2Data& data, uint32_t position) {
+void datafiles::CutData(LL2Data& data, uint32_t position) {
   ForEachLevel(data, [&](const LL2Level& level) {
     if (level.dwPos > position) ChooseMergedMember(data, level);
   });
@@ -86,7 +86,7 @@ void LL2CutData(LL2Data& data, uint32_t position) {
   }
 }
 
-void LL2MergeData(LL2Data& data, const LL2Data& other) {
+void datafiles::MergeData(LL2Data& data, const LL2Data& other) {
   if (data.data_set.empty()) {
     data.data_set = other.data_set;
     data.position_base = other.position_base;

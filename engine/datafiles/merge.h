@@ -3,13 +3,17 @@
 
 #include "engine/datafiles/element_data.h"
 
+namespace datafiles {
+
 // Drops every level deeper in the tree than the position. When that cuts off the premise that is a
 // member of a range, the range remembers the member as its choice.
-void LL2CutData(LL2Data& data, uint32_t position);
+void CutData(LL2Data& data, uint32_t position);
 
 // Adds what the other record knows: levels that are not there yet, and match numbers and chosen
 // members where none are set. Merging a record with itself changes nothing.
-void LL2MergeData(LL2Data& data, const LL2Data& other);
+void MergeData(LL2Data& data, const LL2Data& other);
+
+}  // namespace datafiles
 
 // Joins ranges that run in parallel (houses, and their postcodes kept apart in the data) to one on
 // the deepest of them, and chooses the members that merged levels name. Levels are never removed.

@@ -32,9 +32,9 @@ TEST(Merge, ARecordWithItselfIsUnchanged) {
   LL2Data data = Resident();
   UFAddElement(data, {kTelephoneKey, 0, 0}, "01234567890");  // has no position
   LL2Data merged = data;
-  LL2MergeData(merged, data);
+  MergeData(merged, data);
   EXPECT_EQ(DescribeData(merged), DescribeData(data));
-  LL2MergeData(merged, merged);
+  MergeData(merged, merged);
   EXPECT_EQ(DescribeData(merged), DescribeData(data));
 }
 
@@ -43,7 +43,7 @@ TEST(Merge, AddsWhatIsNewDeepestFirst) {
   LL2Data resident = Resident();
   resident.FindObject(kStreet)->levels[0].tags[0].wMatchNum = 1;
   resident.FindObject(kRange)->levels[0].range.items[0].psMatch = "12";
-  LL2MergeData(data, resident);
+  MergeData(data, resident);
   EXPECT_THAT(DescribeData(data),
               ElementsAre("N1 141 0800 1:Sample", "P1 140 8000 1:12", "R1 3 1000 P11:{2..20/2}=12",
                           "S1 2 0000 1:High Street", "L2 1 0000 1:Anytown"));
@@ -54,7 +54,7 @@ TEST(Merge, AddsWhatIsNewDeepestFirst) {
 
 TEST(Merge, CuttingKeepsTheMemberInMind) {
   LL2Data data = Resident();
-  LL2CutData(data, 3);
+  CutData(data, 3);
   EXPECT_THAT(DescribeData(data), ElementsAre("R1 3 1000 P11:{2..20/2}=12",
                                               "S1 2 0000 1:High Street", "L2 1 0000 1:Anytown"));
 }

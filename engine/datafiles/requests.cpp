@@ -7,7 +7,7 @@
 
 KXStatus LL2Dispatch(LL2PackRequest& request) {
   return kernel::AtDoor([&] {
-    LL2PackData(*request.buffer, request.data, request.object_mask);
+    datafiles::PackData(*request.buffer, request.data, request.object_mask);
     return KXStatus{0};
   });
 }
@@ -35,8 +35,8 @@ KXStatus LL2Dispatch(LL2InRangeRequest& request) {
 KXStatus LL2Dispatch(LL2MergeRequest& request) {
   return kernel::AtDoor([&] {
     request.data = *request.source;
-    if (request.cut != 0) LL2CutData(request.data, request.cut);
-    if (request.other != nullptr) LL2MergeData(request.data, *request.other);
+    if (request.cut != 0) datafiles::CutData(request.data, request.cut);
+    if (request.other != nullptr) datafiles::MergeData(request.data, *request.other);
     if (request.expand != nullptr) datafiles::ExpandRange(request.data, *request.expand);
     return KXStatus{0};
   });
@@ -52,12 +52,14 @@ KXStatus LL2Dispatch(LL2CodeTextRequest& request) {
       if (status != 0) return status;
       data = &current;
     }
-    return LL2CodeText(*data, request.scheme, request.variant, request.parameter, &request.text);
+    return datafiles::CodeText(*data, request.scheme, request.variant, request.parameter,
+                               &request.text);
   });
 }
 
 KXStatus LL2Dispatch(LL2AncillaryRequest& request) {
   return kernel::AtDoor([&] {
-    return LL2AncillaryFromCode(*request.level, request.code, request.scheme, request.parameter);
+    return datafiles::AncillaryFromCode(*request.level, request.code, request.scheme,
+                                        request.parameter);
   });
 }

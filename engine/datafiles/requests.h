@@ -31,7 +31,7 @@ KXStatus LL2Dispatch(LL2PackRequest& request);
 // The same for the entries of a list; levels that the receiver has got already travel as
 // references.
 struct LL2PackReusingRequest {
-  LL2LevelReuse* reuse;
+  datafiles::LevelReuse* reuse;
   ByteWriter* buffer;
   const LL2Data* data;
   uint32_t object_mask = 0;
@@ -39,7 +39,7 @@ struct LL2PackReusingRequest {
 KXStatus LL2Dispatch(LL2PackReusingRequest& request);
 
 struct LL2RestartReuseRequest {
-  LL2LevelReuse* reuse;
+  datafiles::LevelReuse* reuse;
 };
 KXStatus LL2Dispatch(LL2RestartReuseRequest& request);
 
@@ -70,7 +70,7 @@ KXStatus LL2Dispatch(LL2MergeRequest& request);
 // current position.
 struct LL2CodeTextRequest {
   const LL2Data* data;
-  LL2CodeScheme scheme;
+  datafiles::CodeScheme scheme;
   uint16_t variant = datafiles::kWholeCode;
   uint32_t parameter = 0;
   LL2Search* search = nullptr;
@@ -83,7 +83,7 @@ KXStatus LL2Dispatch(LL2CodeTextRequest& request);
 struct LL2AncillaryRequest {
   LL2Level* level;
   std::string_view code;
-  LL2CodeScheme scheme;
+  datafiles::CodeScheme scheme;
   uint32_t parameter = 0;
 };
 KXStatus LL2Dispatch(LL2AncillaryRequest& request);

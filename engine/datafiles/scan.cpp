@@ -40,9 +40,8 @@ class Scan {
         elements_(Joined(request.elements, request.secondary_elements)),
         options_{elements_, request.po_box_types, request.abbreviations, request.whole_words,
                  request.word_tolerance},
-        text_(
-            request.text, options_,
-            request.kind == LL2ScanKind::kTermMatches ? LL2TextKind::kTerms : LL2TextKind::kSearch),
+        text_(request.text, options_,
+              request.kind == LL2ScanKind::kTermMatches ? TextKind::kTerms : TextKind::kSearch),
         kind_(request.kind),
         fit_(
             memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
@@ -87,7 +86,7 @@ class Scan {
   ProgressCount progress_;
   ScanMemory& memory_;
   std::vector<DDFElementCode> elements_;
-  LL2MatchOptions options_;
+  MatchOptions options_;
   SearchText text_;
   LL2ScanKind kind_;
   NodeFit fit_;

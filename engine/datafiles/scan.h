@@ -46,7 +46,7 @@ struct LL2ScanRequest {
   // Elements that can be typed too, but are not listed.
   std::span<const DDFElementCode> secondary_elements = {};
   std::span<const std::string> po_box_types = {};
-  std::span<const LL2Abbreviation> abbreviations = {};
+  std::span<const datafiles::Abbreviation> abbreviations = {};
   bool whole_words = false;
   uint8_t word_tolerance = 0;
   LL2ScanCallback callback = {};
@@ -72,7 +72,7 @@ struct LL2MultiScanRequest {
   std::span<const DDFElementCode> textual_elements = {};       // compared as words, not as numbers
   std::span<const DDFElementCode> no_partial_elements = {};    // only a whole name fits
   std::span<const DDFElementCode> abbreviation_elements = {};  // abbreviations fit too
-  std::span<const LL2Abbreviation> abbreviations = {};
+  std::span<const datafiles::Abbreviation> abbreviations = {};
   std::span<const std::string> stop_words = {};  // fit nothing by themselves
   LL2ScanCallback callback = {};
   LL2Progress progress = {};

@@ -33,7 +33,7 @@ class ScanTexts {
             [this](auto& level) { return TextsThatFitRange(level); }) {
     for (const LL2ScanText& text :
          request.texts.first(std::min<size_t>(request.texts.size(), 32))) {
-      LL2MatchOptions options;
+      MatchOptions options;
       if (text.elements.has_value()) {
         options.elements = text.elements->empty() ? std::span(kPostcodesOnly) : *text.elements;
       }
@@ -43,7 +43,7 @@ class ScanTexts {
       texts_.emplace_back(text.text, options);
     }
     for (std::string word : request.stop_words) {
-      LL2NormaliseText(word, LL2TextKind::kSearch);
+      LL2NormaliseText(word, TextKind::kSearch);
       stop_words_.push_back(std::move(word));
     }
   }

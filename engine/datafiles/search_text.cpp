@@ -87,7 +87,7 @@ class SearchText::Name {
  public:
   static constexpr size_t kMaxNameWords = 64;
 
-  Name(std::string_view name, LL2TextKind kind) {
+  Name(std::string_view name, TextKind kind) {
     length_ = NormaliseFolded(name, kind, kEnglish, text_);
     Split({text_, length_}, starts_, &count_);
     if (!HasAccents(name)) return;
@@ -130,7 +130,7 @@ class SearchText::Name {
   bool has_other_ = false;
 };
 
-SearchText::SearchText(std::string_view text, const LL2MatchOptions& options, LL2TextKind kind)
+SearchText::SearchText(std::string_view text, const MatchOptions& options, TextKind kind)
     : options_(options) {
   text = FirstName(text);
   if (text.size() > sizeof(text_) / 2) return;
@@ -154,7 +154,7 @@ void SearchText::PrepareWord(SearchWord& word) {
   word.number = HasDigit(word.text);
   word.wildcards = word.text.find_first_of("?*") != std::string_view::npos;
   word.alternative_count = 0;
-  for (const LL2Abbreviation& pair : options_.abbreviations) {
+  for (const Abbreviation& pair : options_.abbreviations) {
     if (word.alternative_count == std::size(word.alternatives)) break;
     if (word.text == pair.brief) word.alternatives[word.alternative_count++] = pair.full;
     if (word.text == pair.full) word.alternatives[word.alternative_count++] = pair.brief;
@@ -249,14 +249,14 @@ size_t SearchText::BoxTypeBefore(size_t word, uint16_t tag) const {
   size_t type_length = 0;
   if (tag < options_.po_box_types.size()) {
     type_length =
-        NormaliseFolded(options_.po_box_types[tag], LL2TextKind::kPoBoxTypes, kEnglish, type);
+        NormaliseFolded(options_.po_box_types[tag], TextKind::kPoBoxTypes, kEnglish, type);
   }
   for (size_t count = std::min<size_t>(word, 5); count > 0; --count) {
     const char* start = words_[word - count].text.data();
     const std::string_view& last = words_[word - 1].text;
     std::string_view before(start, static_cast<size_t>(last.data() + last.size() - start));
     if (before.size() > kLongestType) continue;
-    std::string_view name(typed, Normalise(before, LL2TextKind::kPoBoxTypes, typed));
+    std::string_view name(typed, Normalise(before, TextKind::kPoBoxTypes, typed));
     if (name == kPoBoxWord || name == std::string_view(type, type_length)) return count;
   }
   return 0;
@@ -282,7 +282,7 @@ bool SearchText::MatchElement(const DDFElementCode& code, std::string_view text,
   for (uint16_t number = 0;; ++number) {
     std::string_view first = FirstName(text);
     if (!first.empty()) {
-      Name name(first, code.object == kPoBox ? LL2TextKind::kPoBoxTypes : LL2TextKind::kData);
+      Name name(first, code.object == kPoBox ? TextKind::kPoBoxTypes : TextKind::kData);
       if (code.object == kPoBox && name.size() > 1 && name[0] == kPoBoxWord) name.DropFirst();
       Run run = LongestRun(name, code.object);
       if (run.count > 0 && run.IsBetterThan(best)) {
@@ -335,8 +335,8 @@ void SearchText::AddTemplateWords(const LL2RangeItem& item, Run& run) const {
   if (item.ptTag.empty()) return;
   std::string_view text = FirstName(item.ptTag.front().sTagData);
   size_t place = std::min(text.find(kMemberNumber), text.size());
-  Name before(text.substr(0, place), LL2TextKind::kData);
-  Name after(text.substr(std::min(place + 1, text.size())), LL2TextKind::kData);
+  Name before(text.substr(0, place), TextKind::kData);
+  Name after(text.substr(std::min(place + 1, text.size())), TextKind::kData);
   size_t found = 0;
   while (found < before.size() && run.first > 0 &&
          FitWord(words_[run.first - 1], before[before.size() - 1 - found], false) != 0) {

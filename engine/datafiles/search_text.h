@@ -34,8 +34,8 @@ class SearchText {
   static constexpr size_t kMaxWords = 32;
 
   // The lists of the options must outlive it, the text need not.
-  explicit SearchText(std::string_view text, const LL2MatchOptions& options = {},
-                      LL2TextKind kind = LL2TextKind::kSearch);
+  explicit SearchText(std::string_view text, const MatchOptions& options = {},
+                      TextKind kind = TextKind::kSearch);
   SearchText(const SearchText&) = delete;  // its words point into it
   SearchText& operator=(const SearchText&) = delete;
 
@@ -88,7 +88,7 @@ class SearchText {
   LL2MatchItem MakeItem(const DDFElementCode& code, const Run& run) const;
   uint32_t WordsOf(const LL2MatchItem& item) const;
 
-  LL2MatchOptions options_;
+  MatchOptions options_;
   char text_[1024];
   SearchWord words_[kMaxWords];
   size_t word_count_ = 0;

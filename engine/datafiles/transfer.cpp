@@ -201,11 +201,13 @@ void UnpackRecord(ByteReader& in, LL2Data& data, std::span<const UFLevelEntry> k
 
 }  // namespace
 
-void LL2PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask) {
+namespace datafiles {
+
+void PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask) {
   PackRecord(buffer, data, object_mask, [](const LL2Object&, const LL2Level&) { return kWhole; });
 }
 
-void LL2LevelReuse::PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask) {
+void LevelReuse::PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask) {
   PackRecord(buffer, data, object_mask, [&](const LL2Object& object, const LL2Level& level) {
     return MayRefer(object.type, level) ? kReference : kWhole;
   });
@@ -217,25 +219,27 @@ void LL2LevelReuse::PackData(ByteWriter& buffer, const LL2Data* data, uint32_t o
   }
 }
 
-std::vector<LL2LevelReuse::SentLevel>::iterator LL2LevelReuse::Find(uint32_t position) {
+std::vector<LevelReuse::SentLevel>::iterator LevelReuse::Find(uint32_t position) {
   return std::lower_bound(
       sent_.begin(), sent_.end(), position,
       [](const SentLevel& sent, uint32_t sought) { return sent.position < sought; });
 }
 
-bool LL2LevelReuse::MayRefer(uint16_t object, const LL2Level& level) {
+bool LevelReuse::MayRefer(uint16_t object, const LL2Level& level) {
   auto sent = Find(level.dwPos);
   return sent != sent_.end() && sent->position == level.dwPos && sent->object == object &&
          sent->number == level.number && sent->content != 0 && MayBeReferredTo(level) &&
          sent->content == ContentHash(level);
 }
 
-void LL2LevelReuse::Remember(uint16_t object, const LL2Level& level) {
+void LevelReuse::Remember(uint16_t object, const LL2Level& level) {
   auto place = Find(level.dwPos);
   if (place != sent_.end() && place->position == level.dwPos) return;
   size_t content = MayBeReferredTo(level) ? ContentHash(level) : 0;
   sent_.insert(place, {level.dwPos, object, level.number, content});
 }
+
+}  // namespace datafiles
 
 KXStatus LLDUnpackData(ByteReader& buffer, LL2Data& data) {
   return LLDUnpackDataOnto(buffer, data, {});

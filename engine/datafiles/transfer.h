@@ -25,12 +25,14 @@
 #include "engine/datafiles/element_data.h"
 #include "kernel/bytes.h"
 
+namespace datafiles {
+
 // Appends the record, or none. A mask other than 0 selects objects: bit n is type n.
-void LL2PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask = 0);
+void PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask = 0);
 
 // What the receiver of a list of records has got already. A level that it knows travels as a
 // reference of a few bytes: entries of a pick list share most of their levels.
-class LL2LevelReuse {
+class LevelReuse {
  public:
   // Appends the record; the next ones may refer to its levels.
   void PackData(ByteWriter& buffer, const LL2Data* data, uint32_t object_mask = 0);
@@ -49,6 +51,8 @@ class LL2LevelReuse {
 
   std::vector<SentLevel> sent_;  // the first level met at each position, ascending
 };
+
+}  // namespace datafiles
 
 // Reads one record and leaves the buffer behind it. The first refuses references, the second takes
 // such levels from the given ones (UFCollectLevelsByPosition without include_all).

@@ -28,7 +28,7 @@ LL2Data FullRecord() {
 
 std::vector<uint8_t> Pack(const LL2Data& data, uint32_t mask = 0) {
   ByteWriter writer;
-  LL2PackData(writer, &data, mask);
+  PackData(writer, &data, mask);
   return writer.Take();
 }
 
@@ -49,7 +49,7 @@ TEST(Transfer, ARecordComesBackWhole) {
 
 TEST(Transfer, NoRecordIsElevenBytes) {
   ByteWriter writer;
-  LL2PackData(writer, nullptr);
+  PackData(writer, nullptr);
   EXPECT_EQ(writer.Take(), std::vector<uint8_t>(11, 0));
 }
 
@@ -71,7 +71,7 @@ TEST(Transfer, ADamagedBufferChangesNothing) {
 // Sends the records as one reply and returns what the receiver makes of it.
 std::vector<LL2Data> SendList(const std::vector<LL2Data>& records, size_t* size,
                               bool collect_all = false) {
-  LL2LevelReuse reuse;
+  LevelReuse reuse;
   ByteWriter writer;
   for (const LL2Data& data : records) reuse.PackData(writer, &data);
   *size = writer.Size();
@@ -99,7 +99,7 @@ TEST(Transfer, EntriesOfAListShareTheirLevels) {
   EXPECT_LT(size, 3 * Pack(records[0]).size() - 40);
 
   // A reference needs the levels it refers to.
-  LL2LevelReuse reuse;
+  LevelReuse reuse;
   ByteWriter writer;
   reuse.PackData(writer, &records[0]);
   size_t first = writer.Size();

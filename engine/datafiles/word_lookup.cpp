@@ -15,7 +15,7 @@ bool IsBoxWord(std::string_view word, std::span<const std::string> types) {
   if (std::find(std::begin(kBoxWords), std::end(kBoxWords), word) != std::end(kBoxWords))
     return true;
   return std::any_of(types.begin(), types.end(), [&](std::string type) {
-    LL2NormaliseText(type, LL2TextKind::kData);
+    LL2NormaliseText(type, TextKind::kData);
     return (" " + type + " ").find(" " + std::string(word) + " ") != std::string::npos;
   });
 }
@@ -47,7 +47,7 @@ KXStatus WordHits::SkipTo(uint32_t position, uint32_t* found) {
   return 0;
 }
 
-WordLookup::WordLookup(const SearchText& text, const LL2MatchOptions& options)
+WordLookup::WordLookup(const SearchText& text, const MatchOptions& options)
     : text_(text), options_(options) {
   for (size_t word = 0; word < text.WordCount(); ++word) {
     if (CanLookUp(text.Word(word))) words_ |= uint32_t{1} << word;
@@ -84,7 +84,7 @@ const WordLists& WordLookup::Find(const JoinedTree::Part& part, size_t word) {
   bool unfinished = word + 1 == text_.WordCount() && !options_.whole_words;
   bool beginnings = unfinished || letters.size() < typed.size() || text_.HasNumber(word);
   AddLists(part, WithoutLeadingZeros(letters), beginnings, &lists);
-  for (const LL2Abbreviation& pair : options_.abbreviations) {
+  for (const Abbreviation& pair : options_.abbreviations) {
     if (pair.brief == typed) AddLists(part, pair.full, false, &lists);
     if (pair.full == typed) AddLists(part, pair.brief, false, &lists);
   }

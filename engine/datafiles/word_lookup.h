@@ -36,7 +36,7 @@ class WordHits {
 class WordLookup {
  public:
   // All arguments must outlive it.
-  WordLookup(const SearchText& text, const LL2MatchOptions& options);
+  WordLookup(const SearchText& text, const MatchOptions& options);
 
   // The words that can be looked up, one bit for each.
   uint32_t Words() const { return words_; }
@@ -48,7 +48,7 @@ class WordLookup {
                 WordLists* found) const;
 
   const SearchText& text_;
-  const LL2MatchOptions& options_;
+  const MatchOptions& options_;
   uint32_t words_ = 0;
   struct Known {
     const JoinedTree::Part* part;

@@ -38,7 +38,7 @@ void ForEachWord(std::string_view text, Add add) {
     std::string_view name = FirstName(text);
     for (uint16_t language : {44, 49}) {
       if (language == 49 && !HasAccents(name)) break;
-      std::string_view words(form, NormaliseFolded(name, LL2TextKind::kData, language, form));
+      std::string_view words(form, NormaliseFolded(name, TextKind::kData, language, form));
       for (std::string_view word : kernel::Split(words, ' ')) {
         add_forms(word);
         for (size_t i = 0; i < word.size(); ++i) {
