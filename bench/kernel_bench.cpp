@@ -8,6 +8,9 @@
 #include <string>
 #include <vector>
 
+#include <string>
+#include <vector>
+
 #include "kernel/api_trace.h"
 #include "kernel/error.h"
 #include "kernel/ini.h"
@@ -129,6 +132,51 @@ void ApiTraceWhenOff(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(KXApiReturn(0));
 }
 BENCHMARK(ApiTraceWhenOff);
+
+// The settings of a data set: one long section.
+constexpr int kSettings = 5000;
+
+std::string DataSetSettings() {
+  std::string text = "[GBR]\n";
+  for (int i = 0; i < kSettings; ++i) {
+    text += "Variation" + std::to_string(i) + "=Some words about a layout\n";
+  }
+  return text;
+}
+
+// A lookup, wherever in the section the key stands; 1 as argument looks with a prefix first.
+void SettingAmongThousands(benchmark::State& state) {
+  static const KXIni settings = kernel::IniFromText(DataSetSettings());
+  KXIni view = settings;
+  if (state.range(0) != 0) {
+    KXIniSetKeyPrefix(view, "044");
+    KXIniSetMode(view, kIniPlainKeysToo);
+  }
+  std::vector<std::string> keys;
+  for (int i = 0; i < kSettings; ++i) {
+    keys.push_back("Variation" + std::to_string(i * 7919 % kSettings));
+  }
+  size_t next = 0;
+  char value[64];
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(KXIniGetStr(view, "GBR", keys[next].c_str(), "", value, sizeof value));
+    next = next + 1 < keys.size() ? next + 1 : 0;
+  }
+}
+BENCHMARK(SettingAmongThousands)->Arg(0)->Arg(1)->Threads(1)->Threads(8);
+
+// What the lookup is measured against: one pass over the text.
+void SearchOfTheSettingsText(benchmark::State& state) {
+  const std::string text = DataSetSettings();
+  for (auto _ : state) benchmark::DoNotOptimize(text.find("\nVariation2500="));
+}
+BENCHMARK(SearchOfTheSettingsText);
+
+void LoadingOfTheSettings(benchmark::State& state) {
+  const std::string text = DataSetSettings();
+  for (auto _ : state) benchmark::DoNotOptimize(kernel::IniFromText(text));
+}
+BENCHMARK(LoadingOfTheSettings);
 
 }  // namespace
 
