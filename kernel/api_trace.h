@@ -1,6 +1,7 @@
-// The trace of calls from outside programs, switched on by the file kxapi.ini. When off, each call
-// costs one test. Argument functions pass their value on, so a function reads its arguments through
-// them.
+// The trace of calls from outside programs, switched on by the file kxapi.ini in the program or
+// home directory or along PATH: in its section KXDefault, ApiFile names a file, ApiConsole and
+// ApiLog send the lines to standard error and to the kernel log. When off, each call costs one
+// test. Argument functions pass their value on, so a function reads its arguments through them.
 #pragma once
 
 #include "kernel/types.h"

@@ -2,7 +2,9 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 #include <string>
 #include <thread>
@@ -132,6 +134,25 @@ TEST_F(EngineLogTest, ReadsUpToTheDamage) {
   EXPECT_TRUE(lines_.empty());
   EXPECT_EQ(Read(), 0);
   EXPECT_EQ(lines_.size(), 2U);
+}
+
+TEST_F(EngineLogTest, AFullDiskLeavesNoHalfRecord) {
+  WriteKey();
+  uint32_t handle = Register();
+  KXELG_Log(handle, "first");
+  rlimit usual;
+  getrlimit(RLIMIT_FSIZE, &usual);
+  auto old_handler = signal(SIGXFSZ, SIG_IGN);
+  rlimit full = {kernel_.folder.Read("kxelg.enc").size() + 30, usual.rlim_max};
+  setrlimit(RLIMIT_FSIZE, &full);
+  KXELG_Log(handle, "second");
+  setrlimit(RLIMIT_FSIZE, &usual);
+  signal(SIGXFSZ, old_handler);
+  KXELG_Log(handle, "third");
+  End(handle);
+  EXPECT_EQ(Read(), 0);
+  ASSERT_EQ(lines_.size(), 2U);
+  EXPECT_TRUE(lines_[1].ends_with("third"));
 }
 
 std::vector<std::string> sent;

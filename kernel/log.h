@@ -72,6 +72,8 @@ inline KXStatus KXComponentLogSettings(KXIni* ini) { return KXComponentLogConfig
 // One line to the routes of the tag's component, whatever the level.
 void KXComponentLog(uint32_t tag, const char* text, const char* detail = nullptr);
 
+// Lets component lines that have the audit route reach the file that AuditLog names, until the
+// kernel stops. None: from the kernel's configuration file.
 KXStatus KXAuditLogStart(KXIni* ini);
 
 void KXEventLogReport(const char* text, bool error);

@@ -80,9 +80,7 @@ void ShowStart(int argc, char** argv) {
 // Texts of a module of its own, in two languages.
 const char* EnglishText(KXStatus code) { return code == kDemoError ? "Street not found" : nullptr; }
 const char* FrenchText(KXStatus code) {
-  return code == kDemoError ? "Rue non trouv\xE9"
-                              "e"
-                            : nullptr;
+  return code == kDemoError ? "Rue non trouv\351e" : nullptr;
 }
 
 const char* DemoText(KXStatus code, uint16_t language) {

@@ -46,10 +46,8 @@ TEST_F(KernelDemoThreads, EveryStepShowsItsResultAndLeavesItsFiles) {
   }
 
   const std::string log = folder_.Read("demo.log");
-  EXPECT_THAT(log, HasSubstr("> Rue non trouv\xE9"
-                             "e (Baker Street)\n"));
-  EXPECT_THAT(log, HasSubstr("> Rue non trouv\xE9"
-                             "e (Abbey Road)\n"));
+  EXPECT_THAT(log, HasSubstr("> Rue non trouv\351e (Baker Street)\n"));
+  EXPECT_THAT(log, HasSubstr("> Rue non trouv\351e (Abbey Road)\n"));
   EXPECT_THAT(log, HasSubstr("Data file opened: United Kingdom\n"));
   EXPECT_THAT(folder_.Read("api.log"), HasSubstr("! Function: KXSystemInfo\n!     Line -> 0\n"));
 
