@@ -19,11 +19,10 @@
 #include "kernel/ini.h"
 
 struct DDFInstance {
-  KXIni data, overrides;
-  std::string overrideText;
-  std::string language;
-  std::string set;       // name of the data set's own section; may be empty
-  std::string identity;  // equal for instances that read the same settings in the same way
+  KXIni data = {}, overrides = {};
+  std::string overrideText = {}, language = {};
+  std::string set = {};       // name of the data set's own section; may be empty
+  std::string identity = {};  // equal for instances that read the same settings in the same way
 };
 
 namespace settings {

@@ -1,6 +1,7 @@
 #include "engine/settings/matching_record.h"
 
 #include <algorithm>
+#include <unordered_map>
 
 #include "engine/settings/record_readers.h"
 #include "engine/settings/references.h"
@@ -85,19 +86,15 @@ void ReadStages(SectionReader& section, std::vector<SearchStage>& stages) {
   }
 }
 
-// The variables that a text names: "$" and letters or "_".
+// Variables are used as "$" and the name, which runs over letters and "_".
 std::vector<size_t> VariablesIn(std::string_view text,
-                                const std::vector<ScriptVariable>& variables) {
+                                const std::unordered_map<std::string_view, size_t>& places) {
   std::vector<size_t> found;
   for (size_t at = text.find('$'); at != std::string_view::npos; at = text.find('$', at + 1)) {
     size_t end = at + 1;
     while (end < text.size() && (kernel::IsLetter(text[end]) || text[end] == '_')) ++end;
-    auto variable = std::find_if(variables.begin(), variables.end(), [&](const auto& entry) {
-      return entry.name == text.substr(at + 1, end - at - 1);
-    });
-    if (variable != variables.end()) {
-      found.push_back(static_cast<size_t>(variable - variables.begin()));
-    }
+    auto variable = places.find(text.substr(at + 1, end - at - 1));
+    if (variable != places.end()) found.push_back(variable->second);
   }
   return found;
 }
@@ -110,9 +107,13 @@ void ReadVariable(Fields& line, ScriptVariable& variable) {
 
 void ReadVariables(const Value& value, Record& record) {
   record.scriptVars = RowsOf(value, ReadVariable);
+  std::unordered_map<std::string_view, size_t> places;
+  for (size_t i = 0; i < record.scriptVars.size(); ++i) {
+    places.try_emplace(record.scriptVars[i].name, i);
+  }
   std::vector<std::vector<size_t>> named;
   for (const ScriptVariable& variable : record.scriptVars) {
-    named.push_back(VariablesIn(variable.text, record.scriptVars));
+    named.push_back(VariablesIn(variable.text, places));
   }
   if (FindCircle(named) < named.size()) value.Refuse();
 }

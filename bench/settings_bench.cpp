@@ -1,0 +1,44 @@
+// The settings of the British sample set: what a client pays when it opens a data set.
+#include <benchmark/benchmark.h>
+
+#include "engine/settings/element_table.h"
+#include "engine/settings/matching_record.h"
+#include "engine/settings/settings.h"
+
+namespace {
+
+std::shared_ptr<const DDFInstance> Open(const KXIni& ini) {
+  DDFCreateInstance create{.data = ini};
+  DDFDispatch(create);
+  return create.instance;
+}
+
+KXIni Sample() {
+  KXIni ini;
+  KXIniOpen(ini, SAMPLE_SETTINGS "/gbr.ini");
+  return ini;
+}
+
+void CreateInstance(benchmark::State& state) {
+  const KXIni ini = Sample();
+  for (auto _ : state) benchmark::DoNotOptimize(Open(ini));
+}
+BENCHMARK(CreateInstance);
+
+template <typename Request>
+void GetRecord(benchmark::State& state) {
+  const auto instance = Open(Sample());
+  Request kept{.instance = instance.get()};
+  if (DDFDispatch(kept) != 0) state.SkipWithError("cannot load");
+  for (auto _ : state) {
+    Request request{.instance = instance.get()};
+    benchmark::DoNotOptimize(DDFDispatch(request));
+  }
+}
+BENCHMARK(GetRecord<DDFGetPrivateRecord<DDFVelmoraSettings>>)->Name("ParseMatchingRecord");
+BENCHMARK(GetRecord<DDFGetPrivateRecord<DDFElementTable>>)->Name("ParseElementTable");
+BENCHMARK(GetRecord<DDFGetRecord<DDFVelmoraSettings>>)->Name("ShareMatchingRecord");
+
+}  // namespace
+
+BENCHMARK_MAIN();

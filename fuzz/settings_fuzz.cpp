@@ -1,0 +1,38 @@
+// Every record of a data set whose settings hold anything at all. Overrides come from the same
+// text.
+#include <string>
+
+#include "engine/settings/addenza_records.h"
+#include "engine/settings/brenvik_record.h"
+#include "engine/settings/client_record.h"
+#include "engine/settings/common_record.h"
+#include "engine/settings/element_table.h"
+#include "engine/settings/format_record.h"
+#include "engine/settings/layout_rules.h"
+#include "engine/settings/matching_record.h"
+#include "engine/settings/picklist_record.h"
+#include "engine/settings/settings.h"
+#include "engine/settings/shared_record.h"
+#include "engine/settings/tokeniser_record.h"
+
+namespace {
+
+template <typename... Records>
+void Load(const DDFInstance& instance) {
+  auto load = [&]<typename Record>(DDFGetRecord<Record> request) { DDFDispatch(request); };
+  (load(DDFGetRecord<Records>{.instance = &instance, .name = "GBRNAM"}), ...);
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  const KXIni text = kernel::IniFromText({reinterpret_cast<const char*>(data), size});
+  DDFCreateInstance create{.data = text, .overrides = text, .overrideText = "A", .language = "044"};
+  if (DDFDispatch(create) != 0) return 0;
+  Load<DDFCommonRecord, DDFLayoutRules, settings::FormatRecord, DDFVelmoraSettings,
+       settings::TokeniserRecord, DDFBrenvikRecord, settings::ClientRecord,
+       settings::PickListRecord, DDFVelmoraSharedSettings, settings::AddenzaDataSet,
+       settings::KeyFinderRecord, settings::AddenzaSet, settings::SuppressionRules,
+       settings::DefinedAddenzaSet, DDFElementTable>(*create.instance);
+  return 0;
+}
