@@ -125,22 +125,20 @@ void EndPoint::Release() {
 KXStatus EndPoint::Accept(std::unique_ptr<ServerLink> link, std::string address,
                           std::shared_ptr<ServedConnection>* connection,
                           std::shared_ptr<Handler> text_handler) {
-  std::unique_lock guard(lock_);
-  if (closing_) return KXReportError(kNotListening);
-  if (connections_.size() >= connections_max_) return KXReportError(kTooManyConnections);
-  const uint32_t number = last_number_ + 1;
-  auto accepted =
-      std::make_shared<ServedConnection>(shared_from_this(), std::move(link), prefix_,
-                                         std::move(address), number, std::move(text_handler));
-  connections_.emplace(number, accepted);
-  last_number_ = number;
-  const size_t count = connections_.size();
-  guard.unlock();
   if (KXComponentLogLevel(KXCOMCONNSTATUS, 2)) {
+    const size_t count = Connections().size();
     KXComponentLog(kTagConnections,
                    kernel::Format("New Connection: # of Connections: %zu", count).c_str());
   }
-  *connection = std::move(accepted);
+  std::lock_guard guard(lock_);
+  if (closing_) return KXReportError(kNotListening);
+  if (connections_.size() >= connections_max_) return KXReportError(kTooManyConnections);
+  const uint32_t number = last_number_ + 1;
+  *connection =
+      std::make_shared<ServedConnection>(shared_from_this(), std::move(link), prefix_,
+                                         std::move(address), number, std::move(text_handler));
+  connections_.emplace(number, *connection);
+  last_number_ = number;
   return 0;
 }
 
@@ -155,25 +153,31 @@ std::vector<std::shared_ptr<Handler>> EndPoint::TextHandlers() const {
 
 KXStatus EndPoint::Handle(ServedConnection& client, const COMMessage& request) {
   const Serving serving(this);
-  Handler* handler = client.TextHandler();
-  for (const Registration* r = newest_; r != nullptr && handler == nullptr; r = r->older.get()) {
-    if (r->first_code <= request.code && request.code <= r->last_code) handler = r->handler.get();
-  }
-  if (handler == nullptr) {
-    return KXReportError(kUnknownMessage, kernel::Format("%u", request.code).c_str());
-  }
-  KXStatus status = kernel::AtDoor([&] {
-    if (filtered_) {
-      std::unique_lock guard(lock_);
-      const std::shared_ptr<const COMFilter> filter = filter_;
-      guard.unlock();
-      if (filter != nullptr) {
-        if (KXStatus refused = (*filter)(client, request.code); refused != 0) return refused;
-      }
+  const KXStatus status = kernel::AtDoor([&] {
+    Handler* handler = client.TextHandler();
+    if (handler == nullptr) handler = FindHandler(request.code);
+    if (handler == nullptr) {
+      return KXReportError(kUnknownMessage, std::to_string(request.code).c_str());
     }
-    return handler->HandleMessage(client, request);
+    const KXStatus refused = filtered_ ? Filter(client, request.code) : 0;
+    return refused != 0 ? refused : handler->HandleMessage(client, request);
   });
   return status == kOutOfMemory ? kServerOutOfMemory : status;
+}
+
+Handler* EndPoint::FindHandler(uint32_t code) const {
+  const Registration* found = newest_;
+  while (found != nullptr && (code < found->first_code || code > found->last_code)) {
+    found = found->older.get();
+  }
+  return found == nullptr ? nullptr : found->handler.get();
+}
+
+KXStatus EndPoint::Filter(ServedConnection& client, uint32_t code) const {
+  std::unique_lock guard(lock_);
+  const std::shared_ptr<const COMFilter> filter = filter_;
+  guard.unlock();
+  return filter == nullptr ? 0 : (*filter)(client, code);
 }
 
 void EndPoint::Queue(std::shared_ptr<ServedConnection> client, uint32_t code) {

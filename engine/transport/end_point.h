@@ -83,6 +83,9 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   std::atomic<bool> scanning = false;
 
  private:
+  Handler* FindHandler(uint32_t code) const;
+  KXStatus Filter(ServedConnection& client, uint32_t code) const;
+
   const std::string_view prefix_;
   const bool in_callers_thread_;
   const uint32_t keep_alive_;

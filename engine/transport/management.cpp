@@ -47,20 +47,16 @@ const Registration* FindApi(const EndPoint& end_point, uint32_t api) {
 KXStatus Answer(KXStatus status) { return status == transport::kUnknownMessage ? 0 : status; }
 
 // While it lives, no other scan starts.
-class ScanMark {
- public:
-  explicit ScanMark(EndPoint& end_point)
-      : end_point_(end_point), taken(!end_point.scanning.exchange(true)) {}
+struct ScanMark {
+  explicit ScanMark(EndPoint& scanned)
+      : end_point(scanned), taken(!scanned.scanning.exchange(true)) {}
   ~ScanMark() {
-    if (taken) end_point_.scanning = false;
+    if (taken) end_point.scanning = false;
   }
   ScanMark(const ScanMark&) = delete;
   ScanMark& operator=(const ScanMark&) = delete;
 
- private:
-  EndPoint& end_point_;
-
- public:
+  EndPoint& end_point;
   const bool taken;
 };
 
@@ -210,8 +206,7 @@ KXStatus COMDispatch(COMChange& request) {
 
 KXStatus COMDispatch(const COMReset& request) {
   return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
-    const ScanMark mark(end_point);
-    if (!mark.taken || !end_point.HasTurn()) return KXReportError(transport::kScanRunning);
+    if (!end_point.HasTurn()) return KXReportError(transport::kScanRunning);
     for (auto module = end_point.NewestRegistration(); module != nullptr;
          module = module->older.get()) {
       if (request.api != COMReset::kAllApis && request.api != module->api.id) continue;

@@ -7,7 +7,7 @@ namespace transport {
 
 namespace {
 
-constexpr size_t kKeptBuffer = 65536;
+constexpr size_t kKeptBuffer = 4096;
 
 }  // namespace
 

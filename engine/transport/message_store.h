@@ -26,7 +26,8 @@ class MessageStore {
   void Take(StoredMessage& message);
   void Drop();
   void Clear();
-  size_t Bytes() const { return bytes_; }
+  // Memory that the waiting messages take.
+  size_t Bytes() const { return bytes_ + count_ * sizeof(StoredMessage); }
 
   // Empties a message that has been read.
   static void Recycle(StoredMessage& message);

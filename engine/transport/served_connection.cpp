@@ -53,7 +53,7 @@ KXStatus ServedConnection::Serve(const COMMessage& message) {
   return 0;
 }
 
-void ServedConnection::ServeNext() {
+void ServedConnection::ServeNext(KXStatus refusal) {
   bool found = false;
   {
     std::lock_guard guard(lock_);
@@ -64,19 +64,10 @@ void ServedConnection::ServeNext() {
     }
   }
   if (found) {
-    Answer(end_point_->Handle(*this, request_.View()));
+    Answer(refusal != 0 ? refusal : end_point_->Handle(*this, request_.View()));
   } else {
     EndWork();
   }
-}
-
-void ServedConnection::Refuse(KXStatus status) {
-  {
-    std::lock_guard guard(lock_);
-    state_ = State::kBusy;
-    store_.Clear();
-  }
-  Answer(status);
 }
 
 void ServedConnection::Answer(KXStatus status) {
@@ -84,8 +75,9 @@ void ServedConnection::Answer(KXStatus status) {
     std::lock_guard guard(lock_);
     if (!closed_) last_error_ = status;
   }
-  link_->Finish(status);
-  if (text_handler_ != nullptr) Close();
+  // A client that cannot be told its result must not wait for it.
+  const KXStatus told = kernel::AtDoor([&] { return link_->Finish(status); });
+  if (told != 0 || text_handler_ != nullptr) Close();
   EndWork();
 }
 

@@ -31,9 +31,8 @@ class ServedConnection final : public COMConnection,
   // The client has gone or is sent away. A running handler learns it from its next reply.
   void Close(KXStatus reason = kConnectionLost);
 
-  // For server threads: has the next message handled, or answers it with an error.
-  void ServeNext();
-  void Refuse(KXStatus status);
+  // For server threads: has the next request handled, or answers it with the error given.
+  void ServeNext(KXStatus refusal = 0);
   std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
 
   // For the handler.

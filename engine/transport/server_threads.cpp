@@ -56,7 +56,7 @@ void ServerThreads::StartThread() {
   while (first_ != nullptr) {
     std::shared_ptr<ServedConnection> connection = TakeFirst();
     guard.unlock();
-    connection->Refuse(status);
+    connection->ServeNext(status);
     connection.reset();
     guard.lock();
   }

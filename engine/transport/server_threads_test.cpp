@@ -87,29 +87,36 @@ TEST_F(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBu
 // The server still works for the transaction that its client has ended; none of that may be taken
 // for an answer to the next one.
 TEST_F(ServerThreadsTest, AnEndedTransactionLeavesNothingBehind) {
-  Open({.worker_threads = 2});
-  Gate ended;
-  Register(100, 100, [&](COMConnection& client, const COMMessage& request) -> KXStatus {
-    COMDispatch(COMReply{.connection = &client, .code = 1, .parameter = request.parameter});
-    if (request.parameter == 1) {
+  for (const bool ended_while_waiting : {false, true}) {
+    Open({.worker_threads = 2});
+    Gate ended;
+    Register(100, 100, [&](COMConnection& client, const COMMessage& request) -> KXStatus {
+      const COMReply reply{.connection = &client, .code = 1, .parameter = request.parameter};
+      COMDispatch(reply);
+      if (request.parameter == 2) return 0;
       ended.Wait();
-      COMDispatch(COMReply{.connection = &client, .code = 1, .parameter = 1});
+      COMDispatch(reply);
       return -1;
+    });
+    const OwnedConnection client = Connect();
+    COMTransact first{.connection = client.get(), .code = 100, .parameter = 1};
+    if (ended_while_waiting) {
+      first.waiting = [] { return kEndTransaction; };
+    } else {
+      first.reply = [](COMConnection&, const COMMessage&) { return kEndTransaction; };
     }
-    return 0;
-  });
-  const OwnedConnection client = Connect();
-  EXPECT_EQ(Send(client, 100, 1, [](COMConnection&, const COMMessage&) { return kEndTransaction; }),
-            0);
-  ended.Open();
-  std::vector<uint32_t> replies;
-  EXPECT_EQ(Send(client, 100, 2,
-                 [&](COMConnection&, const COMMessage& reply) {
-                   replies.push_back(reply.parameter);
-                   return 0;
-                 }),
-            0);
-  EXPECT_EQ(replies, std::vector<uint32_t>{2});
+    EXPECT_EQ(COMDispatch(first), 0);
+    ended.Open();
+    std::vector<uint32_t> replies;
+    EXPECT_EQ(Send(client, 100, 2,
+                   [&](COMConnection&, const COMMessage& reply) {
+                     replies.push_back(reply.parameter);
+                     return 0;
+                   }),
+              0);
+    EXPECT_EQ(replies, std::vector<uint32_t>{2});
+    end_point_.reset();
+  }
 }
 
 TEST_F(ServerThreadsTest, ClosingTheEndPointEndsWaitingClientsAndRunningHandlers) {

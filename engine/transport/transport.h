@@ -200,7 +200,7 @@ struct COMReply {
 KXStatus COMDispatch(const COMReply& request);
 
 // Whether the client has sent something since the handler was called: 0 when it has, -2466 when
-// not. Never waits.
+// not, another error when it has gone. Never waits.
 struct COMPoll {
   COMConnection* connection = nullptr;
 };
