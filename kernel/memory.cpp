@@ -176,17 +176,15 @@ bool KXStressFailure(tagSTRESSINFO& record) {
 }
 
 void KXStressBegin() {
-  if ((KXStartFlags() & kStartStress) != 0) {
-    const char* section = KXKernelSection();
-    auto seed = static_cast<uint32_t>(KXKernelIniGetLong(section, "StressSeed", 0));
-    gdwStressSeed = seed != 0 ? seed : KXTickCount();
-    for (const StressSetting& setting : kStressSettings) {
-      setting.record.dwChance = static_cast<uint32_t>(KXKernelIniGetLong(section, setting.key, 0));
-    }
-    if (AnyStress()) {
-      KXLogWrite(kernel::Format("%% Stress seed = %u\n", gdwStressSeed.load()).c_str());
-    }
-  }
+  const bool wanted = (KXStartFlags() & kStartStress) != 0;
+  auto setting = [&](const char* key) {
+    return wanted ? static_cast<uint32_t>(KXKernelIniGetLong(KXKernelSection(), key, 0)) : 0;
+  };
+  const uint32_t seed = setting("StressSeed");
+  gdwStressSeed = seed != 0 ? seed : KXTickCount();
+  for (const StressSetting& stress : kStressSettings) stress.record.dwChance = setting(stress.key);
+  if (AnyStress())
+    KXLogWrite(kernel::Format("%% Stress seed = %u\n", gdwStressSeed.load()).c_str());
   gwStressLevel = 0;
 }
 

@@ -1,10 +1,13 @@
 #include "kernel/memory.h"
 
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cstring>
 #include <thread>
 #include <vector>
+
+#include "kernel/test_kernel.h"
 
 namespace {
 
@@ -88,6 +91,20 @@ TEST(Memory, InjectedFailuresFollowTheSeedAndRate) {
   KXStressEnd();
   EXPECT_EQ(failures(), "............");
   gtStressMemAlloc.dwChance = 0;
+}
+
+TEST(Memory, FailuresAreInjectedWhereSettingsAndStartFlagAskForThem) {
+  const char* settings = "StressSeed=7\nStressMemAlloc=1\n";
+  {
+    TestKernel stressed(settings, kStartStress);
+    EXPECT_EQ(KXMemAlloc(0, 1), nullptr);
+    EXPECT_THAT(stressed.Log(), testing::HasSubstr("% Stress seed = 7"));
+    EXPECT_THAT(stressed.Log(), testing::HasSubstr("% Stress failure -- Memory allocation"));
+  }
+  TestKernel calm(settings);
+  void* block = KXMemAlloc(0, 1);
+  EXPECT_NE(block, nullptr);
+  KXMemFree(block);
 }
 
 }  // namespace
