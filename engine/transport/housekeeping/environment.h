@@ -1,0 +1,36 @@
+// The data environment: everything that is installed, and how it is grouped, as it was when
+// kxwserve.ini was last read. One environment is current at a time and shared by the whole process;
+// it never changes. A refresh builds a new one, and whoever holds the old one keeps it until he
+// acquires again.
+//
+//   std::shared_ptr<const HKSDataEnvironment> environment = HKSAcquireDataEnvironment();
+//   if (environment == nullptr) ...  // there is no configuration
+//   KXIni configuration = environment->configuration;  // a view of one's own, for reading only
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/transport/housekeeping/data_sets.h"
+
+struct HKSDataEnvironment {
+  std::string key;  // no other environment has the same
+  HKHDataSets sets;
+  HKHDataMaps maps;
+  KXIni configuration;
+};
+
+// Builds the first environment, unless there is one. -1010 without a configuration file; a later
+// refresh finds the file should it appear.
+KXStatus HKSInit();
+// Drops the current environment; the kernel's last stop does it too.
+void HKSStop();
+
+// The current environment, or null.
+std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
+
+// Read everything again and make the result current. When that fails the current environment stays,
+// and the error is the result.
+KXStatus HKSRefreshDataEnvironment();
+// The same with the data maps of other settings (DataMappings, MappingNames).
+KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
