@@ -1,5 +1,6 @@
 // Records from a message, and everything that is then done with them: whatever can be read must be
-// sound enough to match, cut, merge, expand and send on.
+// sound enough to match, cut, merge, expand and send on. What follows the records is the typed
+// text.
 #include "engine/datafiles/transfer.h"
 
 #include <cstdlib>
@@ -18,9 +19,14 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   UFCollectLevelsByPosition(levels, first, false);
   if (LLDUnpackDataOnto(reader, data, levels) != 0) data = first;
 
+  auto typed = reader.Bytes(reader.Remaining());
+  std::string_view text(reinterpret_cast<const char*>(typed.data()), typed.size());
   LL2MatchItem items[64];
   size_t count = 0;
-  LL2MatchData(data, "Flat 3, 12A High St*", items, &count);
+  LL2MatchData(data, text, items, &count, {.word_tolerance = 1});
+  for (const LL2MatchItem& item : std::span(items, count)) {
+    if (item.start + item.length > text.size()) std::abort();
+  }
   LL2DataRef reference;
   LL2BuildDataRef(data, reference);
   std::string code;

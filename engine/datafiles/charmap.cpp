@@ -86,19 +86,19 @@ size_t WriteNormalised(std::string_view text, TextKind kind, char* out, uint16_t
     char c = kernel::FoldUpper(text[i]);
     bool inside = length > word;
     if (IsAlnum(c)) {
-      bool digit = kernel::IsDigit(c);
       if (c == '0' && kind == TextKind::kTerms && kernel::IsDigit(NextChar(text, i + 1)) &&
           !(inside && kernel::IsDigit(out[length - 1]))) {
         continue;
       }
-      number |= digit;
+      number = number || kernel::IsDigit(c);
       write(c, i);
-    } else if (Vanishes(c)) {
       continue;
-    } else if ((c == '-' || c == '/') && inside && IsAlnum(out[length - 1]) &&
-               IsAlnum(NextChar(text, i + 1))) {
-      write(c, i);
-    } else if (wildcards && (c == '?' || (c == '*' && inside && !IsAlnum(NextChar(text, i + 1))))) {
+    }
+    if (Vanishes(c)) continue;
+    bool last = !IsAlnum(NextChar(text, i + 1));  // of its word
+    bool joins = (c == '-' || c == '/') && inside && IsAlnum(out[length - 1]) && !last;
+    bool wildcard = wildcards && (c == '?' || (c == '*' && inside && last));
+    if (joins || wildcard) {
       write(c, i);
     } else if (inside) {
       end_word();

@@ -101,15 +101,18 @@ uint16_t LL2ScoreMatchItems(std::span<const LL2MatchItem> items,
 
 bool LL2MatchItemsInOrder(std::span<const LL2MatchItem> items,
                           std::span<const DDFElementCode> order) {
-  uint32_t start = 0;
+  uint32_t reached = 0;
   for (const DDFElementCode& code : order) {
+    // Elements that one code stands for have no order among themselves.
+    uint32_t furthest = reached;
     for (const LL2MatchItem& item : items) {
       if (!IsMatched(item) || !kernel::ElementsAgree(code, {item.object, item.level, item.tag})) {
         continue;
       }
-      if (item.start < start) return false;
-      start = item.start;
+      if (item.start < reached) return false;
+      furthest = std::max(furthest, item.start);
     }
+    reached = furthest;
   }
   return true;
 }

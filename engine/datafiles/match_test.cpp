@@ -217,6 +217,8 @@ TEST(MatchItems, ScoreAndOrder) {
 
   EXPECT_TRUE(LL2MatchItemsInOrder(Match(data, "12 high street").items, order));
   EXPECT_FALSE(LL2MatchItemsInOrder(Match(data, "high street 12").items, order));
+  data = TestRecord("P21:Flat 3; P11:12; S11:High Street");
+  EXPECT_TRUE(LL2MatchItemsInOrder(Match(data, "12 flat 3 high street").items, order));
 }
 
 }  // namespace
