@@ -69,9 +69,15 @@ class ByteReader {
  private:
   template <typename T>
   T Number() {
-    auto bytes = Bytes(sizeof(T));
+    if (!ok_ || sizeof(T) > Remaining()) {
+      ok_ = false;
+      return 0;
+    }
     T value = 0;
-    for (size_t i = 0; i < bytes.size(); ++i) value |= static_cast<T>(T{bytes[i]} << (8 * i));
+    for (size_t i = 0; i < sizeof(T); ++i) {
+      value |= static_cast<T>(T{bytes_[position_ + i]} << (8 * i));
+    }
+    position_ += sizeof(T);
     return value;
   }
 

@@ -2,8 +2,8 @@
 
 namespace datafiles {
 
-NodeFit::NodeFit(ScanMemory& memory, TextFit text, RangeFit range)
-    : memory_(memory), text_(std::move(text)), range_(std::move(range)) {
+NodeFit::NodeFit(ScanMemory& memory, TextFit text, LevelFit level)
+    : memory_(memory), text_(std::move(text)), level_(std::move(level)) {
   if (++memory_.scan == 0) {
     memory_.known = {};
     memory_.scan = 1;
@@ -12,39 +12,32 @@ NodeFit::NodeFit(ScanMemory& memory, TextFit text, RangeFit range)
 
 KXStatus NodeFit::Find(const JoinedTree::Part& part, uint32_t own, uint32_t* bits) {
   *bits = 0;
-  KXStatus status = part.store.ReadRecord(own, &memory_.record);
-  if (status != 0) return status;
   bool ranges = false;
-  for (const StoredLevel& level : memory_.record.levels) {
-    ranges = ranges || level.items.count != 0;
-    for (const StoredTag& tag : memory_.record.Tags(level.tags)) {
-      uint32_t element = static_cast<uint32_t>(level.object) << 24 |
-                         static_cast<uint32_t>(level.level) << 16 |
-                         static_cast<uint32_t>(tag.number) << 8 | part.number;
-      ScanMemory::KnownFit& known =
-          memory_.known[(tag.text * 2654435761u ^ element * 40503u) % memory_.known.size()];
-      if (known.text != tag.text || known.element != element || known.scan != memory_.scan) {
-        std::string_view text;
-        if (!part.store.Text(tag.text, &text)) return part.store.Damaged("TEXT");
-        known = {tag.text, element, memory_.scan,
-                 text_({level.object, level.level, tag.number}, text)};
-      }
-      *bits |= known.bits;
-    }
-  }
-  return ranges && range_ ? FindRanges(part, own, bits) : 0;
+  KXStatus status = part.store.VisitTexts(
+      own, &ranges, [&](uint8_t object, uint8_t level, uint8_t tag, uint32_t text) -> KXStatus {
+        uint32_t element = static_cast<uint32_t>(object) << 24 |
+                           static_cast<uint32_t>(level) << 16 | static_cast<uint32_t>(tag) << 8 |
+                           part.number;
+        ScanMemory::KnownFit& known = memory_.known[(text ^ element >> 16) % memory_.known.size()];
+        if (known.text != text || known.element != element || known.scan != memory_.scan) {
+          std::string_view content;
+          if (!part.store.Text(text, &content)) return part.store.Damaged("TEXT");
+          known = {text, element, memory_.scan, text_({object, level, tag}, content)};
+        }
+        *bits |= known.bits;
+        return 0;
+      });
+  return status == 0 && ranges ? FindAll(part, own, bits) : status;
 }
 
-KXStatus NodeFit::FindRanges(const JoinedTree::Part& part, uint32_t own, uint32_t* bits) {
+// Compares all levels of the node, which has a range among them.
+KXStatus NodeFit::FindAll(const JoinedTree::Part& part, uint32_t own, uint32_t* bits) {
   memory_.node.Clear();
   KXStatus status = part.store.AddLevels(own, own, 0, memory_.record, &memory_.node);
-  if (status != 0) return status;
   for (const LL2Object& object : memory_.node.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (!level.range.empty()) *bits |= range_(level);
-    }
+    for (const LL2Level& level : object.levels) *bits |= level_(object.type, level);
   }
-  return 0;
+  return status;
 }
 
 }  // namespace datafiles

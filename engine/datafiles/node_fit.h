@@ -11,20 +11,20 @@ namespace datafiles {
 
 class NodeFit {
  public:
-  // Both give one bit for each word or text that fits. `range` may be empty when no range can fit.
+  // Both give one bit for each word or text that fits.
   using TextFit = std::function<uint32_t(const DDFElementCode& code, std::string_view text)>;
-  using RangeFit = std::function<uint32_t(const LL2Level& level)>;
+  using LevelFit = std::function<uint32_t(uint16_t object, const LL2Level& level)>;
 
-  NodeFit(ScanMemory& memory, TextFit text, RangeFit range);
+  NodeFit(ScanMemory& memory, TextFit text, LevelFit level);
 
   KXStatus Find(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
 
  private:
-  KXStatus FindRanges(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
+  KXStatus FindAll(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
 
   ScanMemory& memory_;
   TextFit text_;
-  RangeFit range_;
+  LevelFit level_;
 };
 
 }  // namespace datafiles

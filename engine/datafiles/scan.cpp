@@ -45,7 +45,7 @@ class Scan {
         kind_(request.kind),
         fit_(
             memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
-            [this](auto& level) { return WordsOfRange(level); }),
+            [this](auto object, auto& level) { return WordsOfLevel(object, level); }),
         lookup_(text_, options_),
         hit_(memory, text_, request.start, IsMatchKind()) {}
 
@@ -64,7 +64,7 @@ class Scan {
   }
 
   uint32_t WordsOfText(const DDFElementCode& code, std::string_view text) const;
-  uint32_t WordsOfRange(const LL2Level& level) const;
+  uint32_t WordsOfLevel(uint16_t object, const LL2Level& level) const;
   KXStatus FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits);
   KXStatus FindFits(const JoinedTree::Part& part, uint32_t own, PathState* fits);
 
@@ -146,10 +146,10 @@ uint32_t Scan::WordsOfText(const DDFElementCode& code, std::string_view text) co
   return text_.MatchElement(code, text, items) ? text_.Choose(items.All()) : 0;
 }
 
-uint32_t Scan::WordsOfRange(const LL2Level& level) const {
+uint32_t Scan::WordsOfLevel(uint16_t object, const LL2Level& level) const {
   LL2MatchItem found[64];
   MatchItems items(found);
-  text_.MatchLevel(kRange, level, items);
+  text_.MatchLevel(object, level, items);
   uint32_t words = 0;
   for (LL2MatchItem& item : items.All()) words |= text_.Choose({&item, 1});
   return words;

@@ -30,7 +30,7 @@ class ScanTexts {
         memory_(memory),
         fit_(
             memory, [this](auto& code, auto text) { return TextsThatFit(code, text); },
-            [this](auto& level) { return TextsThatFitRange(level); }) {
+            [this](auto object, auto& level) { return FitsLevel(object, level); }) {
     for (const LL2ScanText& text :
          request.texts.first(std::min<size_t>(request.texts.size(), 32))) {
       MatchOptions options;
@@ -70,7 +70,7 @@ class ScanTexts {
   // An element's item as it counts here, or without kind bits when it does not.
   LL2MatchItem Judged(const SearchText& text, LL2MatchItem item) const;
   uint32_t TextsThatFit(const DDFElementCode& code, std::string_view element) const;
-  uint32_t TextsThatFitRange(const LL2Level& level) const;
+  bool FitsLevel(uint16_t object, const LL2Level& level) const;
   KXStatus ScanStretch(const Stretch& stretch);
   KXStatus ReportBelow(const JoinedTree::Part& part, uint32_t own);
   KXStatus Report(const JoinedTree::Part& part, uint32_t own, bool leaf);
@@ -124,9 +124,9 @@ uint32_t ScanTexts::TextsThatFit(const DDFElementCode& code, std::string_view el
   return texts;
 }
 
-uint32_t ScanTexts::TextsThatFitRange(const LL2Level& level) const {
+bool ScanTexts::FitsLevel(uint16_t object, const LL2Level& level) const {
   std::string_view typed;
-  return (BestItem(kRange, level, &typed).flags & kMatchKinds) != 0 ? 1 : 0;
+  return (BestItem(object, level, &typed).flags & kMatchKinds) != 0;
 }
 
 // The item of the text that fits the level best; without kind bits when none does.

@@ -164,9 +164,8 @@ void SearchText::PrepareWord(SearchWord& word) {
   };
   add_letter(word.text);
   for (size_t i = 0; i < word.alternative_count; ++i) add_letter(word.alternatives[i]);
-  if (word.number) {
-    for (int digit = '0'; digit <= '9'; ++digit) first_letters_.set(static_cast<size_t>(digit));
-  }
+  // Numbers are compared without their leading zeros.
+  add_letter(word.text.substr(std::min(word.text.find_first_not_of('0'), word.text.size() - 1)));
   if (word.text[0] == '?' || options_.word_tolerance > 0) first_letters_.set();
 }
 
@@ -174,8 +173,10 @@ void SearchText::PrepareWord(SearchWord& word) {
 // none may begin a word.
 bool SearchText::MayFit(std::string_view text) const {
   bool inside = false;
-  for (char c : text) {
-    char letter = kernel::FoldUpper(c);
+  for (size_t i = 0; i < text.size(); ++i) {
+    bool leading_zero = !inside && text[i] == '0' && i + 1 < text.size();
+    if (leading_zero && kernel::IsDigit(text[i + 1])) continue;
+    char letter = kernel::FoldUpper(text[i]);
     bool alnum = (kernel::CharClass(letter) & (kCharLetter | kCharDigit)) != 0;
     if (alnum && !inside && first_letters_[static_cast<uint8_t>(letter)]) return true;
     inside = alnum;

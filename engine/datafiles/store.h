@@ -99,6 +99,11 @@ class Store {
   }
 
   KXStatus ReadRecord(uint32_t position, StoredRecord* record) const;
+  // Calls visit(object, level, tag, text number) for each text of the node, without keeping
+  // anything: scans look at most nodes no further. *ranges tells that a range stands there too,
+  // with texts of its own, and that levels may follow which were not visited.
+  template <typename Visit>
+  KXStatus VisitTexts(uint32_t position, bool* ranges, Visit visit) const;
   // Appends the node's levels to the record, under the position and with flags added that its
   // caller gives.
   KXStatus AddLevels(uint32_t position, uint32_t shown_position, uint16_t flags,
@@ -126,5 +131,33 @@ class Store {
   std::span<const uint32_t> text_offsets_;
   std::span<const uint8_t> texts_;
 };
+
+template <typename Visit>
+KXStatus Store::VisitTexts(uint32_t position, bool* ranges, Visit visit) const {
+  const NodeEntry& node = Node(position);
+  uint64_t place = uint64_t{node.record} * kRecordAlignment;
+  if (place >= records_.size()) return Damaged("RECS");
+  ByteReader reader(records_.subspan(place));
+  uint8_t object = node.object, level = node.level;
+  for (unsigned left = reader.U8(); left > 0 && reader.Ok(); --left) {
+    uint8_t form = reader.U8();
+    for (unsigned tags = reader.U8(); tags > 0 && reader.Ok(); --tags) {
+      uint8_t tag = reader.U8();
+      KXStatus status = visit(object, level, tag, ReadV(reader));
+      if (status != 0) return status;
+    }
+    if ((form & kFormRange) != 0) {
+      *ranges = true;
+      return 0;
+    }
+    if (left == 1) break;
+    if ((form & kFormMerged) != 0) reader.Skip(2 * sizeof(uint32_t));
+    if ((form & kFormAncillary) != 0) reader.Skip(ReadV(reader));
+    object = reader.U8();
+    level = reader.U8();
+    reader.Skip(sizeof(uint16_t));
+  }
+  return reader.Ok() ? 0 : Damaged("RECS");
+}
 
 }  // namespace datafiles
