@@ -13,6 +13,13 @@ namespace {
 constexpr uint16_t kEnglish = 44, kGerman = 49;
 constexpr std::string_view kPoBoxWord = "POBOX";
 
+bool IsAlnum(char letter) { return (kernel::CharClass(letter) & (kCharLetter | kCharDigit)) != 0; }
+
+// A small number for the first two letters of a normalised word; the second may be missing.
+size_t LetterPair(char first, char second) {
+  return static_cast<size_t>(first & 63) << 6 | static_cast<size_t>(second & 63);
+}
+
 bool HasDigit(std::string_view word) {
   return std::any_of(word.begin(), word.end(), kernel::IsDigit);
 }
@@ -159,14 +166,22 @@ void SearchText::PrepareWord(SearchWord& word) {
     if (word.text == pair.brief) word.alternatives[word.alternative_count++] = pair.full;
     if (word.text == pair.full) word.alternatives[word.alternative_count++] = pair.brief;
   }
-  auto add_letter = [&](std::string_view text) {
-    if (!text.empty()) first_letters_.set(static_cast<uint8_t>(text[0]));
+  auto add_beginning = [&](std::string_view text) {
+    if (text.empty()) return;
+    // "1" fits 1 and 12, "A7" fits A07: then the second letter says nothing.
+    bool any_second = text.size() == 1 ? word.number || word.unfinished
+                                       : word.number && !kernel::IsDigit(text[0]);
+    if (word.wildcards && text.find_first_of("?*") < 2) any_second = true;
+    for (size_t second = 0; any_second && second < 64; ++second) {
+      beginnings_.set(LetterPair(text[0], static_cast<char>(second)));
+    }
+    beginnings_.set(LetterPair(text[0], text.size() > 1 && IsAlnum(text[1]) ? text[1] : '\0'));
   };
-  add_letter(word.text);
-  for (size_t i = 0; i < word.alternative_count; ++i) add_letter(word.alternatives[i]);
+  add_beginning(word.text);
+  for (size_t i = 0; i < word.alternative_count; ++i) add_beginning(word.alternatives[i]);
   // Numbers are compared without their leading zeros.
-  add_letter(word.text.substr(std::min(word.text.find_first_not_of('0'), word.text.size() - 1)));
-  if (word.text[0] == '?' || options_.word_tolerance > 0) first_letters_.set();
+  add_beginning(word.text.substr(std::min(word.text.find_first_not_of('0'), word.text.size() - 1)));
+  if (word.text[0] == '?' || options_.word_tolerance > 0) beginnings_.set();
 }
 
 // A quick look that spares most texts of a scan the closer one. Every letter behind a sign that is
@@ -177,9 +192,16 @@ bool SearchText::MayFit(std::string_view text) const {
     bool leading_zero = !inside && text[i] == '0' && i + 1 < text.size();
     if (leading_zero && kernel::IsDigit(text[i + 1])) continue;
     char letter = kernel::FoldUpper(text[i]);
-    bool alnum = (kernel::CharClass(letter) & (kCharLetter | kCharDigit)) != 0;
-    if (alnum && !inside && first_letters_[static_cast<uint8_t>(letter)]) return true;
-    inside = alnum;
+    bool begins = IsAlnum(letter) && !inside;
+    inside = IsAlnum(letter);
+    if (!begins) continue;
+    size_t next = i + 1;
+    while (next < text.size() && (text[next] == '\'' || text[next] == '.')) ++next;
+    char second = next < text.size() ? text[next] : '\0';
+    // Accented letters can be written in several ways.
+    if (HasAccents({&text[i], 1}) || HasAccents({&second, 1})) return true;
+    second = kernel::FoldUpper(second);
+    if (beginnings_[LetterPair(letter, IsAlnum(second) ? second : '\0')]) return true;
   }
   return false;
 }

@@ -93,7 +93,7 @@ class SearchText {
   SearchWord words_[kMaxWords];
   size_t word_count_ = 0;
   bool usable_ = false;
-  std::bitset<256> first_letters_;  // with which a word of the data can begin to fit
+  std::bitset<64 * 64> beginnings_;  // pairs of letters with which a fitting word can begin
 };
 
 }  // namespace datafiles
