@@ -2,21 +2,20 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/narrow.h"
 #include "engine/datafiles/node_fit.h"
 #include "engine/datafiles/requests.h"
 #include "engine/datafiles/scan_hit.h"
 #include "engine/datafiles/scan_memory.h"
 #include "engine/datafiles/search_text.h"
 #include "engine/datafiles/tree_walk.h"
-#include "engine/datafiles/word_lookup.h"
 #include "kernel/error.h"
 
 namespace datafiles {
 namespace {
 
 constexpr uint32_t kProgressInterval = 256;
-constexpr uint32_t kSmallStretch = 4096;  // nodes that are sooner walked through than looked up
-constexpr PathState kListed = 1;          // without a text: a listed element was met
+constexpr PathState kListed = 1;  // without a text: a listed element was met
 
 std::vector<DDFElementCode> Joined(std::span<const DDFElementCode> elements,
                                    std::span<const DDFElementCode> secondary) {
@@ -46,18 +45,13 @@ class Scan {
         fit_(
             memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
             [this](auto object, auto& level) { return WordsOfLevel(object, level); }),
-        lookup_(text_, options_),
+        narrowing_(tree_, text_, options_, progress_,
+                   [this](auto& stretch) { return Walk(stretch); }),
         hit_(memory, text_, request.start, IsMatchKind()) {}
 
   KXStatus Run();
 
  private:
-  // Base nodes below which the nodes of an additional set hang; empty for nodes below one of its
-  // own.
-  struct Anchors {
-    uint32_t begin = 0, end = 0;
-  };
-
   bool HasText() const { return text_.WordCount() > 0; }
   bool IsMatchKind() const {
     return request_.kind == LL2ScanKind::kMatches || request_.kind == LL2ScanKind::kTermMatches;
@@ -68,8 +62,6 @@ class Scan {
   KXStatus FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits);
   KXStatus FindFits(const JoinedTree::Part& part, uint32_t own, PathState* fits);
 
-  KXStatus Narrow(const Stretch& stretch, Anchors anchors, uint32_t words);
-  KXStatus NarrowTo(const Stretch& stretch, Anchors anchors, uint32_t words, size_t word);
   KXStatus Walk(const Stretch& stretch);
   KXStatus StateAbove(const JoinedTree::Part& part, uint32_t own, PathState* state);
   KXStatus Judge(const JoinedTree::Part& part, uint32_t own, bool report, PathState* state);
@@ -90,7 +82,7 @@ class Scan {
   SearchText text_;
   LL2ScanKind kind_;
   NodeFit fit_;
-  WordLookup lookup_;
+  Narrowing narrowing_;
   HitBuilder hit_;
   PathState complete_ = 0;
   PathState start_state_ = 0;
@@ -126,14 +118,14 @@ KXStatus Scan::Run() {
   if (!part->store.EndIsSound(own)) return part->store.Damaged("NODE");
   uint32_t end = part->store.Node(own).end;
   auto words = static_cast<uint32_t>(complete_ & ~start_state_);
-  status = Narrow({part, own + 1, end}, {}, words);
+  status = narrowing_.Run({part, own + 1, end}, {}, words);
   if (part != &tree_.Base()) return status;
   for (const JoinedTree::Part& additional : tree_.AdditionalParts()) {
     Stretch below{&additional, 0, 0};
     if (status == 0) {
       status = additional.links.Below(additional.store, own, end, &below.begin, &below.end);
     }
-    if (status == 0) status = Narrow(below, {own, end}, words);
+    if (status == 0) status = narrowing_.Run(below, {own, end}, words);
   }
   return status;
 }
@@ -194,83 +186,6 @@ KXStatus Scan::FindFits(const JoinedTree::Part& part, uint32_t own, PathState* f
 }
 
 // --- Where to look.
-
-// Walks through the stretch, or where that takes long, only through those subtrees of it that hold
-// the words still missing.
-KXStatus Scan::Narrow(const Stretch& stretch, Anchors anchors, uint32_t words) {
-  uint32_t size = stretch.end - stretch.begin;
-  if (size <= kSmallStretch) return Walk(stretch);
-  size_t rarest = SearchText::kMaxWords;
-  uint64_t fewest = size;
-  for (size_t word = 0; word < text_.WordCount(); ++word) {
-    if ((words & lookup_.Words() & uint32_t{1} << word) == 0) continue;
-    const WordLists& lists = lookup_.Find(*stretch.part, word);
-    uint64_t positions = lists.positions;
-    uint64_t cost = lists.lists.size();
-    if (anchors.end != 0) {
-      const WordLists& base = lookup_.Find(tree_.Base(), word);
-      positions += base.positions;
-      cost += base.lists.size();
-    }
-    // Every list must be searched for its first position.
-    positions += 8 * cost;
-    if (positions >= fewest) continue;
-    fewest = positions;
-    rarest = word;
-  }
-  if (rarest == SearchText::kMaxWords) return Walk(stretch);
-  return NarrowTo(stretch, anchors, words & ~(uint32_t{1} << rarest), rarest);
-}
-
-// Visits the subtrees below the word: those of the part itself, and in an additional set also what
-// it hangs below base nodes with the word.
-KXStatus Scan::NarrowTo(const Stretch& stretch, Anchors anchors, uint32_t words, size_t word) {
-  const JoinedTree::Part& part = *stretch.part;
-  WordHits own_hits(part, lookup_.Find(part, word));
-  WordHits base_hits(tree_.Base(),
-                     anchors.end != 0 ? lookup_.Find(tree_.Base(), word) : WordLists{});
-  Stretch grafted{&part, stretch.end, stretch.end};
-  Anchors below;
-  // The next stretch that hangs below a base node with the word.
-  auto next_grafted = [&]() -> KXStatus {
-    grafted = {&part, stretch.end, stretch.end};
-    while (below.end < anchors.end) {
-      uint32_t hit = 0;
-      KXStatus status = base_hits.SkipTo(std::max(anchors.begin, below.end), &hit);
-      if (status != 0 || hit >= anchors.end) return status;
-      const Store& base = tree_.Base().store;
-      if (!base.Has(hit) || !base.EndIsSound(hit)) return base.Damaged("NODE");
-      below = {hit, base.Node(hit).end};
-      status = progress_.Add(hit, anchors.end);
-      if (status != 0) return status;
-      status = part.links.Below(part.store, below.begin, below.end, &grafted.begin, &grafted.end);
-      if (status != 0 || grafted.begin < grafted.end) return status;
-    }
-    return 0;
-  };
-
-  KXStatus status = next_grafted();
-  for (uint32_t place = stretch.begin; status == 0 && place < stretch.end;) {
-    uint32_t hit = 0;
-    status = own_hits.SkipTo(place, &hit);
-    if (status == 0) status = progress_.Add(place + part.shift, stretch.end + part.shift);
-    if (status != 0) return status;
-    if (hit < grafted.begin) {
-      if (hit >= stretch.end) break;
-      if (!part.store.EndIsSound(hit)) return part.store.Damaged("NODE");
-      place = std::min(part.store.Node(hit).end, stretch.end);
-      status = Narrow({&part, hit, place}, {}, words);
-    } else if (grafted.begin < stretch.end) {
-      if (grafted.begin < place) return part.store.Damaged("GRFT");
-      place = std::min(grafted.end, stretch.end);
-      status = Narrow({&part, grafted.begin, place}, below, words);
-      if (status == 0) status = next_grafted();
-    } else {
-      break;
-    }
-  }
-  return status;
-}
 
 KXStatus Scan::Walk(const Stretch& stretch) {
   const JoinedTree::Part& part = *stretch.part;
