@@ -84,11 +84,11 @@ struct HKHDataSet {
 using HKHDataSets = std::list<HKHDataSet>;
 
 struct HKDataMap_t {
-  std::string name;  // in upper case
-  std::string description;
+  std::string name = {};  // in upper case
+  std::string description = {};
   const HKHDataSet* base = nullptr;
-  HKHSetList subsidiary;  // further base sets
-  HKHSetList additional, key_finders;
+  HKHSetList subsidiary = {};  // further base sets
+  HKHSetList additional = {}, key_finders = {};
 };
 using HKHDataMaps = std::vector<HKDataMap_t>;
 

@@ -5,6 +5,8 @@
 // variable KXWSERVE names.
 #pragma once
 
+#include <string>
+
 #include "kernel/ini.h"
 
 // -1010 when no place has the file.
@@ -13,3 +15,11 @@ KXStatus HKSReadServerConfig(KXIni& configuration);
 // Replaces the file as a whole or leaves it as it was. -1010 when no place has one: none is ever
 // created.
 KXStatus HKSWriteServerConfig(const KXIni& configuration);
+
+namespace housekeeping {
+
+// The search for a program in the given directory; `configuration` may be none.
+KXStatus FindServerConfig(const char* program_directory, std::string* full_name,
+                          KXIni* configuration);
+
+}  // namespace housekeeping

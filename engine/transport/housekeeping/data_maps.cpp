@@ -1,0 +1,145 @@
+#include "engine/transport/housekeeping/data_maps.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "kernel/error.h"
+#include "kernel/language.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
+
+using namespace housekeeping;
+
+namespace {
+
+constexpr char kMappings[] = "DataMappings";
+constexpr char kBatchSection[] = "Merrow Batch Session";
+
+KXStatus Refuse(const std::string& detail, KXStatus status = kInvalidConfiguration) {
+  return KXReportError(status, detail.c_str());
+}
+
+struct MappingLine {
+  std::string name, description;
+  std::vector<std::string> members;
+};
+
+// The text before the first comma, which is taken away with it; false without a comma.
+bool TakePart(std::string_view& line, size_t longest, std::string* part) {
+  const size_t comma = line.find(',');
+  if (comma == std::string_view::npos) return false;
+  *part = kernel::Trim(line.substr(0, comma)).substr(0, longest);
+  line.remove_prefix(comma + 1);
+  return true;
+}
+
+bool ParseMappingLine(std::string_view line, MappingLine* parsed) {
+  if (!TakePart(line, kLongestName, &parsed->name) ||
+      !TakePart(line, kLongestText, &parsed->description)) {
+    return false;
+  }
+  parsed->name = kernel::Upper(parsed->name);
+  for (std::string_view member : kernel::Split(line, '+')) {
+    parsed->members.emplace_back(member.substr(0, kLongestName));
+  }
+  return true;
+}
+
+KXStatus AddMember(const HKHDataSet& set, HKDataMap_t* map) {
+  const std::string where = "'" + set.name + "' to data mapping '" + map->name + "'";
+  switch (set.kind) {
+    case HKHDataSet::kBase:
+      if (map->base == nullptr) {
+        map->base = &set;
+        return 0;
+      }
+      if (set.dual_search_files) return HKHAddDataSet(set, map->subsidiary);
+      return Refuse("Unable to add Subsidiary set " + where +
+                        " (Dual Search Files out of sync or unavailable)",
+                    kOtherRelease);
+    case HKHDataSet::kAdditional: {
+      KXStatus status = HKHAddDataSet(set, map->additional);
+      return status == 0 ? 0 : Refuse("Unable to add ADS set " + where, status);
+    }
+    case HKHDataSet::kAddenza:
+      return Refuse("Addenza set '" + set.name + "' is not valid to be added to data mapping '" +
+                    map->name + "'");
+    default:
+      return 0;  // key-finder sets come with their base sets
+  }
+}
+
+// The key-finder sets of a base set that the line names, by either of their names.
+KXStatus AddKeyFinders(const HKHDataSet& base, const std::vector<std::string>& members,
+                       HKDataMap_t* map) {
+  for (const HKHDataSet* set : base.key_finders) {
+    const bool named = std::any_of(members.begin(), members.end(), [&](const std::string& member) {
+      return kernel::EqualNoCase(member, set->name) ||
+             kernel::EqualNoCase(member, set->compatible_set);
+    });
+    KXStatus status = named ? HKHAddDataSet(*set, map->key_finders) : 0;
+    if (status != 0) {
+      return Refuse(
+          "Unable to add Keyfinder set '" + set->name + "' to data mapping '" + map->name + "'",
+          status);
+    }
+  }
+  return 0;
+}
+
+KXStatus BuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDataMaps& maps) {
+  constexpr HKHSetKind kMembers =
+      HKHDataSet::kBase | HKHDataSet::kAdditional | HKHDataSet::kAddenza | HKHDataSet::kKeyFinder;
+  HKDataMap_t map{.name = line.name, .description = line.description};
+  for (const std::string& member : line.members) {
+    const HKHDataSet* set = HKHFindDataSetInList(member, kMembers, sets);
+    if (set == nullptr) {
+      return Refuse("Unable to locate data set '" + member + "' for data map '" + map.name + "'");
+    }
+    if (KXStatus status = AddMember(*set, &map); status != 0) return status;
+  }
+  if (map.base == nullptr) {
+    return Refuse("Data mapping '" + map.name + "' does not include a base data set");
+  }
+  KXStatus status = AddKeyFinders(*map.base, line.members, &map);
+  for (const HKHDataSet* set : map.subsidiary) {
+    if (status == 0) status = AddKeyFinders(*set, line.members, &map);
+  }
+  return status == 0 ? HKHAddDataMap(std::move(map), maps) : status;
+}
+
+// Only lines for the current language count.
+void ApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
+  KXIniSetKeyPrefix(settings, kernel::Format("%03u", KXCurrentLanguage()).c_str());
+  for (std::string_view line : kernel::IniLines(settings, KXDefaultSection(), "MappingNames")) {
+    std::string name;
+    const bool complete = TakePart(line, kLongestName, &name);
+    const HKDataMap_t* map = complete ? HKHFindDataMap(name, maps) : nullptr;
+    if (map != nullptr) {
+      maps[static_cast<size_t>(map - maps.data())].description = line.substr(0, kLongestText);
+      continue;
+    }
+    if (complete) Refuse("Unable to locate mapping '" + name + "' for a language override");
+    Refuse("Invalid MappingNames line in configuration");
+  }
+}
+
+}  // namespace
+
+void HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps) {
+  KXIni view = settings;
+  std::vector<std::string> lines = kernel::IniLines(view, KXDefaultSection(), kMappings);
+  if (lines.empty()) lines = kernel::IniLines(view, kBatchSection, kMappings);
+  for (const std::string& text : lines) {
+    MappingLine line;
+    if (!ParseMappingLine(text, &line)) {
+      Refuse("Invalid DataMappings line '" + text + "'");
+      continue;
+    }
+    KXStatus status = BuildDataMap(sets, line, maps);
+    if (status == 0) continue;
+    Refuse("Error while processing 'DataMappings' configuration setting", status);
+    Refuse("Unable to create data map '" + line.name + "'", status);
+  }
+  ApplyMappingNames(settings, maps);
+}

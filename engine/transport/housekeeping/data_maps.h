@@ -1,0 +1,13 @@
+// Groups installed sets into data maps, as the configuration says:
+//
+//   DataMappings=GBR,United Kingdom,GBR           name, description, the sets joined by "+"
+//   +GBN,With names,GBRNAM+GBR
+//   033MappingNames=GBR,Royaume-Uni               descriptions for one language
+//
+// Without DataMappings in the default section those of the section [Merrow Batch Session] count.
+#pragma once
+
+#include "engine/transport/housekeeping/data_sets.h"
+
+// A line that gives no map is reported and passed over.
+void HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps);

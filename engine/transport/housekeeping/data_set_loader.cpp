@@ -1,0 +1,258 @@
+#include "engine/transport/housekeeping/data_set_loader.h"
+
+#include <algorithm>
+
+#include "engine/transport/housekeeping/descriptor.h"
+#include "kernel/directory.h"
+#include "kernel/error.h"
+#include "kernel/file.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
+
+using namespace housekeeping;
+
+namespace {
+
+// One base set and all that belongs to it. The base set's settings describe its companions too.
+class BaseSetLoader {
+ public:
+  BaseSetLoader(HKHDataSets& sets, bool allow_duplicates)
+      : sets_(sets), allow_duplicates_(allow_duplicates) {}
+
+  // The base set alone; a file that cannot be opened gives none, and that is no error.
+  KXStatus LoadBase(const std::string& file, const std::string& directory);
+  bool HasBase() const { return base_ != nullptr; }
+  KXStatus LoadCompanions();
+  KXStatus CheckDualSearchFiles();
+  KXStatus LoadAddressBooks(const std::vector<std::string>& directories);
+  void TakeOut();
+
+ private:
+  KXStatus Add(HKHDataSets& set);
+  // The set just added, or none when it cannot be used.
+  HKHDataSet* AddCompanion(HKHSetKind kind, const std::string& file, const std::string& directory,
+                           const HKHDataSet& owner);
+  HKHDataSet* AddPseudoSet(const std::string& name, const HKHDataSet& owner);
+  KXStatus LoadAddenzaSets(HKHDataSet& owner);
+  KXStatus LoadSuppressionSets(HKHDataSet& owner);
+  KXStatus LoadSearchSets(const char* key, HKHSetKind kind, HKHSetList& list);
+
+  HKHDataSets& sets_;
+  const bool allow_duplicates_;
+  HKHDataSet* base_ = nullptr;
+  std::shared_ptr<const DDFInstance> settings_;
+};
+
+KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& directory) {
+  DataFile opened;
+  KXStatus status = OpenDataFile(file, directory, HKHFileKindName(HKHDataSet::kBase), &opened);
+  if (!opened.found) ReportDataFile(status, file, directory);
+  if (status != 0) return opened.found ? status : 0;
+  settings_ = opened.instance;
+
+  HKHDataSets added;
+  HKHDataSet& set = added.emplace_back();
+  set.kind = HKHDataSet::kBase;
+  set.file = file;
+  set.directory = directory;
+  set.settings = opened.settings;
+  set.served_settings = HKSBuildServedSettings(opened.settings);
+  status = HKSReadDescriptor(*settings_, *settings_, set, &set);
+  if (status == 0) status = HKSCheckSynchronisation(*settings_, set);
+  if (status == 0) status = Add(added);
+  if (status == 0) base_ = &set;
+  return status;
+}
+
+KXStatus BaseSetLoader::Add(HKHDataSets& set) {
+  if (!allow_duplicates_) return HKHAddDataSet(set, sets_);
+  sets_.splice(sets_.end(), set);
+  return 0;
+}
+
+HKHDataSet* BaseSetLoader::AddCompanion(HKHSetKind kind, const std::string& file,
+                                        const std::string& directory, const HKHDataSet& owner) {
+  DataFile opened;
+  if (OpenDataFile(file, directory, HKHFileKindName(kind), &opened) != 0) return nullptr;
+  HKHDataSets added;
+  HKHDataSet& set = added.emplace_back();
+  set.kind = kind;
+  set.file = file;
+  set.directory = directory;
+  set.base = base_;
+  KXStatus status = HKSReadDescriptor(*opened.instance, *settings_, owner, &set);
+  if (status == 0) status = HKSCheckSynchronisation(*settings_, set);
+  if (status == 0 && !set.name.empty()) Add(added);
+  return added.empty() ? &set : nullptr;
+}
+
+// Items that an engine works out itself: described like a set, but without a file.
+HKHDataSet* BaseSetLoader::AddPseudoSet(const std::string& name, const HKHDataSet& owner) {
+  Keys keys(*settings_, name);
+  const std::vector<std::string> description = keys.Lines("Description");
+  if (description.size() > 1) keys.Fail("PseudoDPSetDescription");
+  if (keys.Status() != 0) return nullptr;
+  HKHDataSet& set = sets_.emplace_back();
+  set.kind = HKHDataSet::kAddenza;
+  set.contents = owner.contents | HKHDataSet::kPseudo;
+  set.allowed_uses = owner.allowed_uses;
+  set.name = name.substr(0, kLongestName);
+  set.section = name.substr(0, kLongestText);
+  set.core_country = owner.core_country;
+  set.compatible_set = owner.compatible_set;
+  if (!description.empty()) set.description = description[0].substr(0, kLongestText);
+  set.copyright = owner.copyright;
+  set.date_text = owner.date_text;
+  set.date = owner.date;
+  set.base = base_;
+  return &set;
+}
+
+KXStatus BaseSetLoader::LoadAddenzaSets(HKHDataSet& owner) {
+  Keys keys(*settings_, owner.section);
+  for (const std::string& file : keys.Names("DPFiles")) {
+    const HKHDataSet* set = HKHFindDataSetInList(file, HKHDataSet::kAddenza, sets_);
+    if (set == nullptr) set = AddCompanion(HKHDataSet::kAddenza, file, owner.directory, owner);
+    if (set != nullptr) owner.addenza.push_back(set);
+  }
+  for (const std::string& entry : keys.Names("PseudoDPSets")) {
+    const std::string name = kernel::Upper(entry);
+    const HKHDataSet* set = HKHFindDataSetInList(name, HKHDataSet::kAddenza, sets_);
+    if (set == nullptr) set = AddPseudoSet(name, owner);
+    if (set != nullptr) owner.addenza.push_back(set);
+  }
+  return keys.Status();
+}
+
+KXStatus BaseSetLoader::LoadSuppressionSets(HKHDataSet& owner) {
+  Keys keys(*settings_, owner.section);
+  for (const std::string& file : keys.Names("SDPFiles")) {
+    const HKHDataSet* set = AddCompanion(HKHDataSet::kSuppression, file, owner.directory, owner);
+    if (set == nullptr) continue;
+    owner.suppression.push_back(set);
+    auto addenza = std::find_if(sets_.begin(), sets_.end(), [&](const HKHDataSet& other) {
+      return other.Is(set->name, HKHDataSet::kAddenza);
+    });
+    if (addenza != sets_.end()) addenza->contents |= HKHDataSet::kHasSuppressionSet;
+  }
+  return keys.Status();
+}
+
+// Additional or key-finder sets, which have Addenza and suppression sets of their own.
+KXStatus BaseSetLoader::LoadSearchSets(const char* key, HKHSetKind kind, HKHSetList& list) {
+  Keys keys(*settings_, base_->section);
+  for (const std::string& file : keys.Names(key)) {
+    HKHDataSet* set = AddCompanion(kind, file, base_->directory, *base_);
+    if (set == nullptr) continue;
+    list.push_back(set);
+    if (LoadAddenzaSets(*set) == 0) LoadSuppressionSets(*set);
+  }
+  return keys.Status();
+}
+
+KXStatus BaseSetLoader::LoadCompanions() {
+  KXStatus status = LoadAddenzaSets(*base_);
+  if (status == 0) status = LoadSuppressionSets(*base_);
+  if (status == 0) status = LoadSearchSets("ADSFiles", HKHDataSet::kAdditional, base_->additional);
+  if (status == 0) status = LoadSearchSets("KFXFiles", HKHDataSet::kKeyFinder, base_->key_finders);
+  return status;
+}
+
+KXStatus BaseSetLoader::CheckDualSearchFiles() {
+  Keys keys(*settings_, base_->section);
+  const std::vector<std::string> entries = keys.Names("DSFiles");
+  base_->dual_search_files =
+      !entries.empty() &&
+      std::all_of(entries.begin(), entries.end(),
+                  [&](const std::string& entry) { return HKSCheckFile(entry, *base_) == 0; });
+  return keys.Status();
+}
+
+KXStatus BaseSetLoader::LoadAddressBooks(const std::vector<std::string>& directories) {
+  Keys keys(*settings_, base_->section);
+  for (const std::string& file : keys.Names("AddressBooks")) {
+    std::vector<std::string> places = {base_->directory};
+    places.insert(places.end(), directories.begin(), directories.end());
+    auto place = std::find_if(places.begin(), places.end(), [&](const std::string& directory) {
+      return KXFileExists(directory.c_str(), file.c_str(),
+                          HKHFileKindName(HKHDataSet::kAddressBook));
+    });
+    const HKHDataSet* set = place != places.end()
+                                ? AddCompanion(HKHDataSet::kAddressBook, file, *place, *base_)
+                                : nullptr;
+    if (set != nullptr) base_->address_books.push_back(set);
+  }
+  return keys.Status();
+}
+
+void BaseSetLoader::TakeOut() {
+  sets_.remove_if([base = base_](const HKHDataSet& set) { return &HKHRootDataSet(set) == base; });
+  base_ = nullptr;
+}
+
+}  // namespace
+
+namespace housekeeping {
+
+bool ParseInstalledFile(std::string_view line, InstalledFile* installed) {
+  const size_t comma = line.find(',');
+  if (comma == std::string_view::npos) return false;
+  installed->file = kernel::Lower(kernel::Trim(line.substr(0, comma)));
+  installed->directory = kernel::Trim(line.substr(comma + 1));
+  return true;
+}
+
+}  // namespace housekeeping
+
+KXStatus HKSLoadBaseSet(const InstalledFile& installed,
+                        const std::vector<std::string>& address_book_directories,
+                        bool ignore_errors, HKHDataSets& sets) {
+  BaseSetLoader loader(sets, ignore_errors);
+  KXStatus status = loader.LoadBase(installed.file, installed.directory);
+  if (loader.HasBase()) {
+    status = loader.LoadCompanions();
+    if (status == 0) status = loader.CheckDualSearchFiles();
+    if (status == 0) status = loader.LoadAddressBooks(address_book_directories);
+    if (status != 0) loader.TakeOut();
+  }
+  return ignore_errors || status == kFileNotFound ? 0 : status;
+}
+
+KXStatus HKSLoadSetsFromPath(const std::string& path, HKHDataSets& sets) {
+  std::string full_name, directory, file, extension;
+  KXStatus status =
+      KXFileMakeName(&full_name, nullptr, path.c_str(), HKHFileKindName(HKHDataSet::kBase));
+  if (status == 0) status = KXPathSplit(full_name.c_str(), &directory, &file, &extension);
+  if (status != 0) {
+    KXReportError(status, path.c_str());
+    return 0;
+  }
+  BaseSetLoader loader(sets, false);
+  status = loader.LoadBase(file, directory);
+  if (!loader.HasBase()) return status;
+  status = loader.LoadCompanions();
+  if (status != 0) loader.TakeOut();
+  return status;
+}
+
+KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key, bool ignore_errors,
+                              HKHDataSets& sets) {
+  KXIni view = configuration;
+  std::vector<std::string> lines = kernel::IniLines(view, KXDefaultSection(), key);
+  // Without data the others may be missing, but not what is installed.
+  if (lines.empty() && !ignore_errors) lines.emplace_back();
+  std::vector<std::string> books = kernel::IniLines(view, KXDefaultSection(), "AddressBookData");
+  if (books.empty()) books.emplace_back();  // the current directory
+
+  KXStatus status = 0;
+  for (size_t i = 0; i < lines.size() && status == 0; ++i) {
+    InstalledFile installed;
+    if (ParseInstalledFile(lines[i], &installed)) {
+      status = HKSLoadBaseSet(installed, books, ignore_errors, sets);
+    } else {
+      const std::string detail = std::string(key) + " is incorrect or missing: '" + lines[i] + "'";
+      KXReportError(kInvalidConfiguration, detail.c_str());
+    }
+  }
+  return status;
+}

@@ -1,0 +1,100 @@
+#include "engine/transport/housekeeping/environment.h"
+
+#include <algorithm>
+#include <mutex>
+#include <utility>
+
+#include "engine/transport/housekeeping/data_maps.h"
+#include "engine/transport/housekeeping/data_set_loader.h"
+#include "engine/transport/housekeeping/server_config.h"
+#include "kernel/chains.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+#include "kernel/system_info.h"
+
+namespace {
+
+using Environment = std::shared_ptr<const HKSDataEnvironment>;
+
+struct State {
+  // Held by the one who builds, so that what becomes current last was also read last.
+  std::mutex building;
+  int64_t last_tick = 0;
+
+  std::mutex lock;
+  Environment current;
+};
+State& TheState() {
+  static State state;
+  return state;
+}
+
+void SetCurrent(Environment environment) {
+  State& state = TheState();
+  std::lock_guard guard(state.lock);
+  state.current.swap(environment);  // the old one goes when the lock is free again
+}
+
+// A time stamp and a tick, as clients on other machines tell environments apart by it. Two builds
+// within a millisecond must differ too.
+std::string NewKey(int64_t* last_tick) {
+  *last_tick = std::max(kernel::SteadyMilliseconds(), *last_tick + 1);
+  char now[32];
+  KXTimeStampText(now);
+  return now + std::to_string(*last_tick);
+}
+
+// The data maps come from `mappings`, or else from the configuration itself.
+KXStatus Build(const KXIni* mappings) {
+  auto environment = std::make_shared<HKSDataEnvironment>();
+  environment->key = NewKey(&TheState().last_tick);
+  KXIni& configuration = environment->configuration;
+  KXStatus status = HKSReadServerConfig(configuration);
+  if (status == 0) {
+    status = HKSLoadInstalledData(configuration, "InstalledData", false, environment->sets);
+  }
+  if (status != 0) return status;
+  HKSBuildDataMaps(environment->sets, mappings != nullptr ? *mappings : configuration,
+                   environment->maps);
+  SetCurrent(std::move(environment));
+  return 0;
+}
+
+KXStatus Rebuild(const KXIni* mappings) {
+  return kernel::AtDoor([&] {
+    std::lock_guard guard(TheState().building);
+    return Build(mappings);
+  });
+}
+
+KXStatus Shutdown(int notice) {
+  if (notice == 1) HKSStop();
+  return 0;
+}
+
+}  // namespace
+
+KXStatus HKSInit() {
+  static KXHookNode<KXStopHandler> stop;
+  static std::once_flag once;
+  std::call_once(once, [] {
+    KXRegisterLibrary("KXHKSLD", "1.00", "1.201-");
+    KXHookRegister(KXChainStop(), stop, Shutdown);
+  });
+  return kernel::AtDoor([] {
+    std::lock_guard guard(TheState().building);
+    return HKSAcquireDataEnvironment() != nullptr ? 0 : Build(nullptr);
+  });
+}
+
+void HKSStop() { SetCurrent(nullptr); }
+
+std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment() {
+  State& state = TheState();
+  std::lock_guard guard(state.lock);
+  return state.current;
+}
+
+KXStatus HKSRefreshDataEnvironment() { return Rebuild(nullptr); }
+
+KXStatus HKSReplaceDataEnvironment(const KXIni& mappings) { return Rebuild(&mappings); }

@@ -1,0 +1,222 @@
+#include "engine/transport/housekeeping/transfer_form.h"
+
+#include <new>
+#include <unordered_map>
+
+#include "engine/transport/transport.h"
+#include "kernel/error.h"
+#include "kernel/memory.h"
+
+using housekeeping::kLongestName;
+using housekeeping::kLongestText;
+
+namespace {
+
+constexpr KXStatus kSetMissing = -2478;
+constexpr uint32_t kWithCoreCountry = 2;  // versions from which on a record has the field
+constexpr uint32_t kWithAllowedUses = 3;
+constexpr size_t kLongestFile = 254;
+constexpr size_t kLongestDirectory = 255;
+
+void WriteNames(const HKHSetList& sets, ByteWriter& out) {
+  out.U16(static_cast<uint16_t>(sets.size()));
+  for (const HKHDataSet* set : sets) out.Text(set->name);
+}
+
+void WriteRecord(const HKHDataSet& set, uint32_t version, ByteWriter& out) {
+  out.U16(set.kind);
+  out.U32(set.contents);
+  out.U32(set.engines);
+  if (version >= kWithAllowedUses) out.I16(set.allowed_uses);
+  out.Text(set.file);
+  out.Text(set.directory);
+  out.Text(set.name);
+  if (version >= kWithCoreCountry) out.Text(set.core_country);
+  out.Text(set.section);
+  out.Text(set.description);
+  out.Text(set.copyright);
+  out.Text(set.date_text);
+  out.U16(set.date.day);
+  out.U16(set.date.month);
+  out.U16(set.date.year);
+  constexpr uint8_t kReserved[3 * 2 + 4 + 1 + 4 + 3 * 2 + 3 * 1 + 2 * 4] = {};
+  out.Bytes(kReserved);
+}
+
+std::string ReadText(ByteReader& in, size_t longest) {
+  return std::string(in.Text().substr(0, longest));
+}
+
+void ReadRecord(ByteReader& in, uint32_t version, HKHDataSet& set) {
+  set.kind = in.U16();
+  set.contents = in.U32();
+  set.engines = in.U32();
+  if (version >= kWithAllowedUses) set.allowed_uses = in.I16();
+  set.file = ReadText(in, kLongestFile);
+  set.directory = ReadText(in, kLongestDirectory);
+  set.name = ReadText(in, kLongestName);
+  if (version >= kWithCoreCountry) set.core_country = ReadText(in, kLongestName);
+  set.section = ReadText(in, kLongestText);
+  set.description = ReadText(in, kLongestText);
+  set.copyright = ReadText(in, kLongestText);
+  set.date_text = ReadText(in, kLongestText);
+  set.date.day = in.U16();
+  set.date.month = in.U16();
+  set.date.year = in.U16();
+  in.Skip(3 * 2 + 4);
+  in.Text();
+  in.Skip(4 + 3 * 2);
+  for (int text = 0; text < 3; ++text) in.Text();
+  in.Skip(2 * 4);
+}
+
+KXStatus Malformed(const char* what) { return KXReportError(transport::kMalformedMessage, what); }
+
+// Resolves the name that follows among the sets received.
+KXStatus ReadSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
+                 const std::string& owner, const HKHDataSet** found) {
+  const std::string name = ReadText(in, kLongestName);
+  if (!in.Ok()) return Malformed("Name of a data set");
+  *found = HKHFindDataSetInList(name, kinds, sets);
+  if (*found != nullptr) return 0;
+  const std::string detail =
+      "Data map '" + owner + "' could not locate data set '" + name + "' in the avaiable sets";
+  return KXReportError(kSetMissing, detail.c_str());
+}
+
+KXStatus ReadSets(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
+                  const std::string& owner, HKHSetList& list) {
+  KXStatus status = 0;
+  for (uint16_t left = in.U16(); left > 0 && status == 0; --left) {
+    const HKHDataSet* set = nullptr;
+    status = ReadSet(in, kinds, sets, owner, &set);
+    if (status == 0) status = HKHAddDataSet(*set, list);
+  }
+  return status;
+}
+
+// Sets own sets of higher ranks only, so a walk through them always ends.
+int Rank(const HKHDataSet& set) {
+  if (set.kind == HKHDataSet::kBase) return 0;
+  return set.kind == HKHDataSet::kAdditional || set.kind == HKHDataSet::kKeyFinder ? 1 : 2;
+}
+
+using Owners = std::unordered_map<const HKHDataSet*, const HKHDataSet*>;
+
+KXStatus ReadChildren(ByteReader& in, const HKHDataSets& sets, HKHDataSet& owner, Owners& owners) {
+  const struct {
+    HKHSetKind kinds;
+    HKHSetList& list;
+  } lists[] = {{HKHDataSet::kAdditional, owner.additional},
+               {HKHDataSet::kKeyFinder, owner.key_finders},
+               {HKHDataSet::kAddenza | HKHDataSet::kSuppression, owner.addenza},
+               {HKHDataSet::kAddressBook, owner.address_books}};
+  for (const auto& [kinds, list] : lists) {
+    KXStatus status = ReadSets(in, kinds, sets, owner.name, list);
+    if (status != 0) return status;
+    for (const HKHDataSet* child : list) {
+      if (Rank(*child) <= Rank(owner)) return Malformed("Data sets that own each other");
+      owners[child] = &owner;
+    }
+  }
+  return 0;
+}
+
+}  // namespace
+
+void HKHWriteDataSets(const HKHDataSets& sets, uint32_t version, ByteWriter& out) {
+  std::vector<const HKHDataSet*> served;
+  for (const HKHDataSet& set : sets) {
+    if (set.kind != HKHDataSet::kSuppression) served.push_back(&set);
+  }
+  out.U16(static_cast<uint16_t>(served.size()));
+  for (const HKHDataSet* set : served) WriteRecord(*set, version, out);
+  for (const HKHDataSet* set : served) {
+    WriteNames(set->additional, out);
+    WriteNames(set->key_finders, out);
+    WriteNames(set->addenza, out);
+    WriteNames(set->address_books, out);
+  }
+}
+
+KXStatus HKHReadDataSets(ByteReader& in, uint32_t version, HKHDataSets& sets) {
+  HKHDataSets received;
+  for (uint16_t left = in.U16(); left > 0; --left) {
+    HKHDataSets record;
+    ReadRecord(in, version, record.emplace_back());
+    if (!in.Ok()) return Malformed("Data set");
+    if (KXStatus status = HKHAddDataSet(record, received); status != 0) return status;
+  }
+  Owners owners;
+  for (HKHDataSet& set : received) {
+    if (KXStatus status = ReadChildren(in, received, set, owners); status != 0) return status;
+  }
+  if (!in.Ok()) return Malformed("Data sets");
+  for (HKHDataSet& set : received) {
+    for (auto owner = owners.find(&set); owner != owners.end(); owner = owners.find(set.base)) {
+      set.base = owner->second;
+    }
+  }
+  sets = std::move(received);
+  return 0;
+}
+
+void HKHWriteDataMaps(const HKHDataMaps& maps, ByteWriter& out) {
+  out.U16(static_cast<uint16_t>(maps.size()));
+  for (const HKDataMap_t& map : maps) {
+    out.Text(map.name);
+    out.Text(map.description);
+    out.Text(map.base->name);
+    WriteNames(map.additional, out);
+    WriteNames(map.key_finders, out);
+    WriteNames(map.subsidiary, out);
+  }
+}
+
+KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& maps) {
+  HKHDataMaps received;
+  for (uint16_t left = in.U16(); left > 0; --left) {
+    HKDataMap_t map;
+    map.name = ReadText(in, kLongestName);
+    map.description = ReadText(in, kLongestText);
+    KXStatus status = ReadSet(in, HKHDataSet::kBase, sets, map.name, &map.base);
+    const struct {
+      HKHSetKind kinds;
+      HKHSetList& list;
+    } lists[] = {{HKHDataSet::kAdditional, map.additional},
+                 {HKHDataSet::kKeyFinder, map.key_finders},
+                 {HKHDataSet::kBase, map.subsidiary}};
+    for (const auto& [kinds, list] : lists) {
+      if (status == 0) status = ReadSets(in, kinds, sets, map.name, list);
+    }
+    if (status == 0) status = HKHAddDataMap(std::move(map), received);
+    if (status != 0) return status;
+  }
+  if (!in.Ok()) return Malformed("Data maps");
+  maps = std::move(received);
+  return 0;
+}
+
+void HKSWriteSettings(const KXIni& settings, ByteWriter& out) {
+  KXIni view = settings;
+  const std::vector<std::string> sections = kernel::IniSections(view);
+  out.U32(static_cast<uint32_t>(sections.size()));
+  for (const std::string& section : sections) {
+    kernel::Block<char> lines(KXIniGetSectionText(view, section.c_str()));
+    if (lines == nullptr) throw std::bad_alloc();
+    out.Text(section);
+    out.Text(lines.get());
+  }
+}
+
+KXStatus HKSReadSettings(ByteReader& in, KXIni& settings) {
+  KXIni received = kernel::IniFromText("");
+  for (uint32_t left = in.U32(); left > 0 && in.Ok(); --left) {
+    const std::string section = ReadText(in, kLongestText);
+    const std::string lines(in.Text());
+    if (in.Ok()) KXIniAddSection(received, section.c_str(), lines.c_str());
+  }
+  if (!in.Ok()) return Malformed("Settings");
+  settings = std::move(received);
+  return 0;
+}
