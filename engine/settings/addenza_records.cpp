@@ -54,10 +54,16 @@ constexpr Key<AddenzaDataSet> kDataSetKeys[] = {
 };
 
 void ReadPattern(Fields& line, TelephonePattern& pattern) {
-  pattern.prefix = line.Text(kLongestPatternText);
+  {
+    KXAllocating what("DDF: Allocate Telno Prefix");
+    pattern.prefix = line.Text(kLongestPatternText);
+  }
   pattern.digits = line.Word();
   pattern.split = line.Word();
-  pattern.rewrite = line.Text(kLongestPatternText);
+  {
+    KXAllocating what("DDF: Allocate Telno Prefix2");
+    pattern.rewrite = line.Text(kLongestPatternText);
+  }
   pattern.rewriteSplit = line.Word();
   pattern.description = line.Text(kLongestPatternText);
 }

@@ -84,7 +84,7 @@ void ReadLevels(const Value& value, Table::ObjectRow& row) {
   row.defined = true;
   for (uint32_t number = 1; number <= levels && value.Ok(); ++number) {
     Table::Level& level = row.levels.emplace_back();
-    const uint32_t tags = counts.Number();
+    const uint32_t tags = counts.NeededNumber();
     Fields entries(value, lines[number]);
     if (lines[number].starts_with('@')) level.description = entries.Next().substr(1);
     if (tags > kMostTags) return value.Refuse();
@@ -103,17 +103,19 @@ void ApplyValidElements(const Request& request, Table& table) {
     if (!value) continue;
     const ElementList valid = value->Codes();
     if (valid.empty()) return;
-    auto defined = [&](uint16_t object, uint16_t level = kAnyElement, uint16_t tag = kAnyElement) {
-      return DDFElementInList(valid, {object, level, tag});
-    };
     for (Table::ObjectRow& row : table.objects) {
-      row.defined = row.defined && defined(row.type);
-      for (uint16_t level = 0; level < row.levels.size(); ++level) {
-        row.levels[level].defined = defined(row.type, level);
-        auto& tags = row.levels[level].tags;
-        for (uint16_t tag = 0; tag < tags.size(); ++tag) {
-          tags[tag].defined = defined(row.type, level, tag);
+      DDFElementCode code{row.type};
+      row.defined = row.defined && DDFElementInList(valid, code);
+      code.level = 0;
+      for (Table::Level& level : row.levels) {
+        code.tag = kAnyElement;
+        level.defined = DDFElementInList(valid, code);
+        code.tag = 0;
+        for (Table::Tag& tag : level.tags) {
+          tag.defined = DDFElementInList(valid, code);
+          ++code.tag;
         }
+        ++code.level;
       }
     }
     return;
@@ -123,9 +125,8 @@ void ApplyValidElements(const Request& request, Table& table) {
 }  // namespace
 
 void ReadRecord(const Request& request, DDFElementTable& record) {
-  for (uint16_t object = 0; object < record.objects.size(); ++object) {
-    record.objects[object].type = object;
-  }
+  uint16_t object = 0;
+  for (Table::ObjectRow& row : record.objects) row.type = object++;
   SectionReader section(request, request.instance.set.empty() ? "Common" : request.instance.set);
   for (const LevelKey& entry : kLevelKeys) {
     std::optional<Value> value = section.Find(entry.key);
@@ -172,9 +173,9 @@ uint16_t DDFSubItemCount(const DDFElementTable& table, const DDFElementCode& ele
 bool DDFLocateElement(const DDFElementTable& table, const DDFElementCode& element,
                       DDFElementPlace* place) {
   DDFElementPlace found;
-  if (element.object >= table.objects.size() || !table.objects[element.object].defined)
-    return false;
+  if (element.object >= table.objects.size()) return false;
   found.object = &table.objects[element.object];
+  if (!found.object->defined) return false;
   if (element.level != kAnyElement) {
     found.level = FindLevel(table, element.object, element.level);
     if (found.level == nullptr || !found.level->defined) return false;

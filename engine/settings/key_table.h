@@ -196,6 +196,10 @@ inline void ReadAlternatives(Fields& line, std::vector<std::string>& texts) {
   }
 }
 
+inline void ReadPair(Fields& line, ElementPair& pair) {
+  pair = {line.NeededElement(), line.NeededElement()};
+}
+
 // One row for each line that is not empty.
 template <typename Row>
 std::vector<Row> RowsOf(const Value& value, void (*read_row)(Fields& line, Row& row)) {

@@ -31,7 +31,7 @@ void ReadOrder(const Value& value, Variation::Orders& orders) {
       }
     }
   }
-  if (joined) value.Refuse();  // with what?
+  if (joined) value.Refuse();  // nothing follows the last mark
 }
 
 using Orders = Variation::Orders;
@@ -64,11 +64,6 @@ void ReadElementWord(Fields& line, ElementWord& row) {
   row.second = line.NeededElement();
   row.word = line.Text(11);
   row.flag = line.More() && line.One(kYesNo) != 0;
-}
-
-void ReadElementPair(Fields& line, std::pair<DDFElementCode, DDFElementCode>& pair) {
-  pair.first = line.NeededElement();
-  pair.second = line.NeededElement();
 }
 
 // "L41=L42&L31?|C11!": equal, not empty, empty; joined by and, or.
@@ -124,7 +119,7 @@ constexpr Key<Variation> kVariationKeys[] = {
     {"RetentionInPicklist", ReadFlag<&Variation::retentionInPicklist>},
     {"ElementWords", ReadRows<&Variation::elementWords, ReadElementWord>},
     {"SecondaryItems", ReadCodes<&Variation::secondary>},
-    {"BreakElements", ReadRows<&Variation::breakPairs, ReadElementPair>},
+    {"BreakElements", ReadRows<&Variation::breakPairs, ReadPair>},
     {"ConditionalFormats", ReadRows<&Variation::conditional, ReadConditionalFormat>},
 };
 

@@ -77,7 +77,7 @@ struct Variation {
   } orders;
   std::vector<ElementWord> elementWords;
   ElementList secondary;  // their sub-items may also be found as the whole element
-  std::vector<std::pair<DDFElementCode, DDFElementCode>> breakPairs;
+  std::vector<ElementPair> breakPairs;
   std::vector<ConditionalFormat> conditional;
 };
 

@@ -13,6 +13,10 @@ namespace settings {
 // In the order that DDFSearchElementList needs.
 using ElementList = std::vector<DDFElementCode>;
 
+struct ElementPair {
+  DDFElementCode first, second;
+};
+
 using Words = std::vector<std::string>;
 bool HasWord(const Words& words, std::string_view word);
 

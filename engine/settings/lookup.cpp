@@ -56,8 +56,8 @@ Section::Section(const DDFInstance& instance, std::string_view name, bool uncert
 
 void Section::AddPlace(KXIni& text, std::string section) {
   // Without a name the kernel would take its current section.
-  if (!section.empty() && KXIniHasSection(text, section.c_str()))
-    places_.push_back({&text, std::move(section)});
+  if (section.empty() || !KXIniHasSection(text, section.c_str())) return;
+  places_.push_back({&text, std::move(section)});
 }
 
 std::vector<std::string> Section::Lines(std::string_view key) {

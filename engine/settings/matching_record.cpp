@@ -1,122 +1,20 @@
 #include "engine/settings/matching_record.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "engine/settings/record_readers.h"
-#include "engine/settings/references.h"
-#include "kernel/characters.h"
 #include "kernel/log.h"
 #include "kernel/text.h"
 
-// The settings that fill one field each, and the search stages. Those made of rows are read in
-// matching_rows.cpp.
+// The settings that fill one field each. Those made of rows are read in matching_rows.cpp, the
+// search stages in search_stages.cpp.
 namespace settings {
 namespace {
 
 using Record = DDFVelmoraSettings;
 
-// What the matching engine has room for.
-constexpr size_t kMostStages = 20;
-constexpr size_t kMostSelectors = 32;
-constexpr size_t kLongestScript = 2047;
+constexpr size_t kLongestEquivalence = 2047;
 constexpr size_t kMostOrderedObjects = 32;
-
-constexpr std::string_view kModeLetters = "VFESX";
-
-void ReadModes(const Value& value, SearchStage& stage) {
-  for (char letter : kernel::Trim(value.First())) {
-    const size_t mode = kModeLetters.find(letter);
-    if (mode == std::string_view::npos) return value.Refuse();
-    stage.modes = static_cast<uint16_t>(stage.modes | 1U << mode);
-  }
-}
-
-template <std::string SearchStage::*member>
-void ReadScript(const Value& value, SearchStage& stage) {
-  stage.*member = value.First();
-  if ((stage.*member).size() > kLongestScript) value.Refuse();
-}
-
-// "DEF:1;POSTCODE:0": distances by expression, one of them for all other terms.
-void ReadEditDistance(const Value& value, SearchStage& stage) {
-  ReadScript<&SearchStage::editDistance>(value, stage);
-  auto parts = kernel::Split(stage.editDistance, ';');
-  const auto defaults = std::count_if(parts.begin(), parts.end(), [](std::string_view part) {
-    return kernel::StartsWithNoCase(part, "DEF");
-  });
-  if (defaults != 1) value.Refuse();
-}
-
-// "BF,POSTCODE:C11,C21;": behind the colon, selectors of four characters with their separator.
-void ReadTermFilters(const Value& value, SearchStage& stage) {
-  ReadScript<&SearchStage::termFilters>(value, stage);
-  for (std::string_view part : kernel::Split(stage.termFilters, ';')) {
-    const size_t colon = part.find(':');
-    if (colon != std::string_view::npos && part.size() - colon > 4 * kMostSelectors) value.Refuse();
-  }
-}
-
-// Each with as many lines as there are stages.
-constexpr Key<SearchStage> kStageKeys[] = {
-    {"SearchModes", ReadModes},
-    {"Engines", ReadScript<&SearchStage::engines>},
-    {"Terms", ReadScript<&SearchStage::terms>},
-    {"TermFilters", ReadTermFilters},
-    {"EditDistance", ReadEditDistance},
-    {"NecessaryTerms", ReadScript<&SearchStage::necessaryTerms>},
-    {"TermsNotPresent", ReadScript<&SearchStage::termsNotPresent>},
-    {"MinTerms", ReadNumber<&SearchStage::minTerms>},
-    {"StoppingConfidence", ReadNumber<&SearchStage::stoppingConfidence>},
-    {"StopAt", ReadRule<&SearchStage::stopAt>, "MayStopAt"},
-};
-
-void ReadStages(SectionReader& section, std::vector<SearchStage>& stages) {
-  std::optional<Value> count = section.Need("SearchStageCount");
-  if (!count) return;
-  const uint32_t number = count->Number(0);
-  if (number < 1 || number > kMostStages) return count->Refuse();
-  stages.resize(number);
-  for (const Key<SearchStage>& key : kStageKeys) {
-    if (!section.Ok()) return;
-    std::optional<Value> value = section.Find(key);
-    if (!value) return section.Refuse(key.name);
-    if (value->Lines().size() != stages.size()) return value->Refuse();
-    for (size_t i = 0; i < stages.size(); ++i) key.read(value->Part(value->Lines()[i]), stages[i]);
-  }
-}
-
-// Variables are used as "$" and the name, which runs over letters and "_".
-std::vector<size_t> VariablesIn(std::string_view text,
-                                const std::unordered_map<std::string_view, size_t>& places) {
-  std::vector<size_t> found;
-  for (size_t at = text.find('$'); at != std::string_view::npos; at = text.find('$', at + 1)) {
-    size_t end = at + 1;
-    while (end < text.size() && (kernel::IsLetter(text[end]) || text[end] == '_')) ++end;
-    auto variable = places.find(text.substr(at + 1, end - at - 1));
-    if (variable != places.end()) found.push_back(variable->second);
-  }
-  return found;
-}
-
-void ReadVariable(Fields& line, ScriptVariable& variable) {
-  variable.name = line.Next(':');
-  if (!line.More() || line.Rest().size() > kLongestScript) line.Setting().Refuse();
-  variable.text = line.Rest();
-}
-
-void ReadVariables(const Value& value, Record& record) {
-  record.scriptVars = RowsOf(value, ReadVariable);
-  std::unordered_map<std::string_view, size_t> places;
-  for (size_t i = 0; i < record.scriptVars.size(); ++i) {
-    places.try_emplace(record.scriptVars[i].name, i);
-  }
-  std::vector<std::vector<size_t>> named;
-  for (const ScriptVariable& variable : record.scriptVars) {
-    named.push_back(VariablesIn(variable.text, places));
-  }
-  if (FindCircle(named) < named.size()) value.Refuse();
-}
 
 void ReadStreetTypeCheck(const Value& value, Record& record) {
   KXStatus status = CompileStreetTypeCheck(value.First(), record.StreetTypeCheck);
@@ -234,7 +132,6 @@ void ReadDrill(const Value& value, Record& record) {
 }
 
 constexpr Key<Record> kValueKeys[] = {
-    {"ScriptVar", ReadVariables},
     {"TokenScore", ReadChoice<&Record::tokenLeft, kLeftRight>},
     {"NameTokenScore", ReadChoice<&Record::nameTokenLeft, kLeftRight>},
     {"NameOddOrder", ReadFlag<&Record::nameOddOrder>},
@@ -247,7 +144,7 @@ constexpr Key<Record> kValueKeys[] = {
     {"WeightConflictsMinLen", ReadNumber<&Record::WeightConflictsMinLen>},
     {"SmallStringThreshold", ReadNumber<&Record::SmallStringThreshold>},
     {"GenericMismatchLevel", ReadNumber<&Record::mismatchLevel>},
-    {"Equivalences", ReadLines<&Record::equivalences, kLongestScript>},
+    {"Equivalences", ReadLines<&Record::equivalences, kLongestEquivalence>},
     {"LieuDitDesc", ReadToleranceWords<&Record::LieuDitDesc>},
     {"IndustrialArea", ReadToleranceWords<&Record::IndustrialArea>},
     {"NonPAFDesc", ReadToleranceWords<&Record::NonPAFDesc>},
@@ -316,7 +213,7 @@ void ReadCacheWeights(const Request& request, SectionReader& section, CacheWeigh
 void ReadRecord(const Request& request, DDFVelmoraSettings& record) {
   SectionReader section(request, "Velmora");
   if (!section.Exists()) return;
-  ReadStages(section, record.stages);
+  ReadSearchStages(section, record);
   ReadKeys(section, kRuleKeys, record);
   ReadKeys(section, kElementKeys, record);
   ReadKeys(section, kValueKeys, record);

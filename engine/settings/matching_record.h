@@ -45,9 +45,6 @@ struct ElementNumber {  // a limit, a weight, a bonus or flags, as the field say
   DDFElementCode element;
   uint16_t value = 0;
 };
-struct ElementPair {
-  DDFElementCode first, second;
-};
 struct PositionRestriction {
   DDFElementCode a, b;
   bool left = false;

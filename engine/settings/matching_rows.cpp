@@ -49,10 +49,6 @@ void ReadRestriction(Fields& line, PositionRestriction& row) {
   row.distance = line.Word();
 }
 
-void ReadPair(Fields& line, ElementPair& row) {
-  row = {line.NeededElement(), line.NeededElement()};
-}
-
 // "H,S11,P12"; there is no other letter.
 void ReadOverride(Fields& line, ElementPair& row) {
   if (line.Next() != "H") line.Setting().Refuse();
@@ -145,6 +141,7 @@ void ReadGenderWords(const Value& value, Record& record) {
   GenderWords& words = record.*member;
   words.elements = value.Part(value.First()).Codes();
   for (size_t i = 1; i < value.Lines().size(); ++i) {
+    if (value.Lines()[i].empty()) continue;
     Fields line(value, value.Lines()[i]);
     ReadGenderWord(line, words.words.emplace_back());
   }

@@ -33,6 +33,7 @@ void ReadRecord(const Request& request, DefinedAddenzaSet& record);
 void ReadRecord(const Request& request, DDFElementTable& record);
 
 // Parts of the matching settings.
+void ReadSearchStages(SectionReader& section, DDFVelmoraSettings& record);
 void ReadMatchingRows(SectionReader& section, DDFVelmoraSettings& record);
 void ReadRetentionSettings(SectionReader& section, RetentionSettings& settings);
 

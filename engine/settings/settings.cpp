@@ -38,7 +38,7 @@ void RegisterOnce() {
   static_cast<void>(registered);
 }
 
-// What tells a text from others, with the least doubt that is worth having.
+// Tells one text from another.
 std::string Fingerprint(const KXIni& ini) {
   const std::string text = kernel::IniToText(ini);
   return kernel::Format("%08X %zu\n", kernel::Crc32(text.data(), text.size()), text.size());

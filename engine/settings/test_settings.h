@@ -21,8 +21,8 @@ inline std::shared_ptr<const DDFInstance> OpenSettings(std::string_view data,
 
 template <typename Record>
 std::shared_ptr<const Record> LoadRecord(const std::shared_ptr<const DDFInstance>& instance,
-                                         std::string name = {}) {
-  DDFGetRecord<Record> request{.instance = instance.get(), .name = std::move(name)};
+                                         const std::string& name = {}) {
+  DDFGetRecord<Record> request{.instance = instance.get(), .name = name};
   EXPECT_EQ(DDFDispatch(request), 0);
   return request.record;
 }

@@ -116,6 +116,7 @@ SLGRuleScript Value::Rule() const {
 
 WordList Value::ToleranceWords() const {
   DescriptorList lists = Descriptors();
+  if (!lists.exact.empty()) Refuse();  // nobody asks for these words
   return {std::move(lists.plain), std::move(lists.tolerant)};
 }
 
