@@ -39,8 +39,9 @@ class TestInstallation {
 
   // Replaces kxwserve.ini; "DATA" in the text stands for the folder.
   void Configure(std::string text) const {
-    for (size_t at; (at = text.find("DATA")) != std::string::npos;) {
-      text.replace(at, 4, folder.Path());
+    const std::string& path = folder.Path();
+    for (size_t at = 0; (at = text.find("DATA", at)) != std::string::npos; at += path.size()) {
+      text.replace(at, 4, path);
     }
     folder.Write("kxwserve.ini", text);
   }

@@ -1,0 +1,176 @@
+#include "engine/transport/housekeeping/environment.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <set>
+#include <thread>
+
+#include "engine/transport/housekeeping/test_installation.h"
+#include "kernel/error.h"
+#include "kernel/language.h"
+#include "kernel/thread.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+// "GBN With names: GBR GBRNAM GBRMPS"
+std::vector<std::string> Maps(const HKSDataEnvironment& environment) {
+  std::vector<std::string> maps;
+  for (const HKDataMap_t& map : environment.maps) {
+    std::string text = map.name + " " + map.description + ": " + map.base->name;
+    for (const HKHSetList* list : {&map.subsidiary, &map.additional, &map.key_finders}) {
+      for (const HKHDataSet* set : *list) text += " " + set->name;
+    }
+    maps.push_back(std::move(text));
+  }
+  return maps;
+}
+
+std::string InstalledRelease(const HKSDataEnvironment& environment) {
+  return HKHFindDataSetInList("GBR", HKHDataSet::kBase, environment.sets)->date_text;
+}
+
+TEST(Environment, GroupsWhatIsInstalledAndPassesOverWhatIsNot) {
+  TestInstallation installation;
+  ASSERT_EQ(HKSInit(), 0);
+  auto environment = HKSAcquireDataEnvironment();
+  EXPECT_THAT(Maps(*environment),
+              ElementsAre("GBR Great Britain: GBR", "GBN With names: GBR GBRNAM GBRMPS",
+                          "LPG Local and national: LP1 GBR", "USA United States: USA USANAM"));
+  const std::string log = installation.kernel.Log();
+  EXPECT_THAT(log, HasSubstr("nofile at " + installation.folder.Path("none")));
+  EXPECT_THAT(log, HasSubstr("InstalledData is incorrect or missing: 'badline'"));
+  EXPECT_THAT(log, HasSubstr("Invalid DataMappings line 'BAD,Broken'"));
+}
+
+TEST(Environment, NamesMapsInTheLanguageOfTheBuild) {
+  TestInstallation installation;
+  KXSetLanguage(33);
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_EQ(HKSAcquireDataEnvironment()->maps[0].description, "Royaume-Uni");
+  KXSetLanguage(49);
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  EXPECT_EQ(HKSAcquireDataEnvironment()->maps[0].description, "United Kingdom");
+}
+
+// Every line but the last is refused for its own reason and leaves the others alone.
+TEST(Environment, SaysWhyALineGivesNoMap) {
+  const struct {
+    const char* line;
+    const char* reason;
+  } cases[] = {
+      {"A,Unknown,GBR+NONE", "Unable to locate data set 'NONE' for data map 'A'"},
+      {"B,Not in step,GBR+USA",
+       "Unable to add Subsidiary set 'USA' to data mapping 'B' (Dual Search Files out of sync or "
+       "unavailable)"},
+      {"C,Addenza,GBR+GBRDEM", "Addenza set 'GBRDEM' is not valid to be added to data mapping 'C'"},
+      {"D,No base,GBRNAM", "Data mapping 'D' does not include a base data set"},
+      {"E,Twice,GBR+GBRNAM+gbrnam", "Unable to add ADS set 'GBRNAM' to data mapping 'E'"},
+      {"tel,With telephone numbers,GBRTEL+GBRNAM+GBR", nullptr},
+      {"TEL,Again,GBR", "Duplicate data map (TEL) already specified"},
+  };
+  std::string mappings = "[KXDefault]\nInstalledData=gbr,DATA/gbr1\n+usa,DATA/usa\nDataMappings=";
+  for (const auto& row : cases) mappings.append(row.line).append("\n+");
+  TestInstallation installation;
+  installation.Configure(mappings);
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_THAT(Maps(*HKSAcquireDataEnvironment()),
+              ElementsAre("TEL With telephone numbers: GBR GBRNAM GBRTEL"));
+  for (const auto& row : cases) {
+    if (row.reason == nullptr) continue;
+    EXPECT_THAT(installation.kernel.Log(), HasSubstr(row.reason));
+  }
+}
+
+TEST(Environment, TakesTheMapsOfTheBatchSectionWithoutOthers) {
+  TestInstallation installation;
+  installation.Configure(
+      "[KXDefault]\nInstalledData=gbr,DATA/gbr1\n"
+      "[Merrow Batch Session]\nDataMappings=MBS,Batch,GBR\n");
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_THAT(Maps(*HKSAcquireDataEnvironment()), ElementsAre("MBS Batch: GBR"));
+}
+
+TEST(Environment, StaysWithItsHoldersAfterARefresh) {
+  TestInstallation installation;
+  ASSERT_EQ(HKSInit(), 0);
+  const auto old = HKSAcquireDataEnvironment();
+  installation.Configure("[KXDefault]\nInstalledData=gbr,DATA/gbr2\nDataMappings=GBR,New,GBR\n");
+  ASSERT_EQ(HKSInit(), 0);
+  EXPECT_EQ(HKSAcquireDataEnvironment(), old);
+
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  EXPECT_EQ(InstalledRelease(*HKSAcquireDataEnvironment()), TestInstallation::kNewRelease);
+  EXPECT_EQ(InstalledRelease(*old), TestInstallation::kRelease);
+  EXPECT_EQ(old->maps.size(), 4U);
+}
+
+TEST(Environment, CanTakeItsMapsFromOtherSettings) {
+  TestInstallation installation;
+  ASSERT_EQ(HKSInit(), 0);
+  const KXIni mappings = kernel::IniFromText("[KXDefault]\nDataMappings=OWN,My map,GBR\n");
+  ASSERT_EQ(HKSReplaceDataEnvironment(mappings), 0);
+  EXPECT_THAT(Maps(*HKSAcquireDataEnvironment()), ElementsAre("OWN My map: GBR"));
+}
+
+TEST(Environment, StaysWhenARebuildFails) {
+  TestInstallation installation;
+  ASSERT_EQ(HKSInit(), 0);
+  const auto current = HKSAcquireDataEnvironment();
+
+  installation.folder.Write("usa/usa.tpx", "no settings");
+  EXPECT_EQ(HKSRefreshDataEnvironment(), kDataFileDamaged);
+  EXPECT_EQ(HKSReplaceDataEnvironment(current->configuration), kDataFileDamaged);
+  std::filesystem::remove(installation.folder.Path("kxwserve.ini"));
+  EXPECT_EQ(HKSRefreshDataEnvironment(), kFileNotFound);
+  EXPECT_EQ(HKSAcquireDataEnvironment(), current);
+}
+
+TEST(Environment, AppearsWithItsConfigurationAndGoesWithTheKernel) {
+  {
+    TestInstallation installation;
+    std::filesystem::remove(installation.folder.Path("kxwserve.ini"));
+    EXPECT_EQ(HKSInit(), kFileNotFound);
+    EXPECT_EQ(HKSAcquireDataEnvironment(), nullptr);
+    installation.Configure(TestInstallation::Configuration());
+    EXPECT_EQ(HKSRefreshDataEnvironment(), 0);
+    EXPECT_NE(HKSAcquireDataEnvironment(), nullptr);
+  }
+  EXPECT_EQ(HKSAcquireDataEnvironment(), nullptr);
+}
+
+// Clients know what they hold by the key alone.
+TEST(Environment, HasAKeyOfItsOwnHoweverFastTheNextIsBuilt) {
+  TestInstallation installation;
+  installation.Configure("[KXDefault]\nInstalledData=none,DATA\n");
+  std::set<std::string> keys;
+  for (int i = 0; i < 50; ++i) {
+    ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+    EXPECT_TRUE(keys.insert(HKSAcquireDataEnvironment()->key).second);
+  }
+}
+
+TEST(EnvironmentThreads, ReadersSeeWholeEnvironmentsWhileOthersRefresh) {
+  TestInstallation installation;
+  ASSERT_EQ(HKSInit(), 0);
+  std::vector<std::thread> threads;
+  for (int thread = 0; thread < 4; ++thread) {
+    threads.emplace_back([thread] {
+      KXThreadAttachment attachment;
+      for (int i = 0; i < 20; ++i) {
+        EXPECT_EQ(thread == 0 ? HKSRefreshDataEnvironment() : 0, 0);
+        const auto environment = HKSAcquireDataEnvironment();
+        EXPECT_EQ(environment->maps.size(), 4U);
+        KXIni settings = environment->maps[0].base->settings;
+        EXPECT_EQ(kernel::IniValue(settings, "GBR", "Identifier"), "GBR");
+      }
+    });
+  }
+  for (std::thread& thread : threads) thread.join();
+}
+
+}  // namespace
