@@ -1,0 +1,117 @@
+// What clients of the engine know of an installation: its data sets and data maps, what the data
+// sets say of themselves, and the server configuration. Everything comes over a connection from the
+// housekeeping server there, in this process or elsewhere, and is shared by all clients of this
+// process that are given the same.
+//
+//   HKCCreateClient create{.connection = connection};
+//   if (KXStatus status = HKCDispatch(create); status != 0) return status;
+//   housekeeping_ = std::move(create.client);
+//
+//   HKCGetDataDetails installed{.client = housekeeping_.get()};
+//   if (KXStatus status = HKCDispatch(installed); status != 0) return status;
+//   const HKDataMap_t* map = HKHFindDataMap("GBR", installed.details->maps);
+//
+// What a client was given never changes. It asks the server again only after a refresh or a reload,
+// and sees changes made by others only then.
+//
+// One thread at a time uses a client.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/transport/connection.h"
+#include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/ini.h"
+
+class HKCClient;
+
+// The records point at each other and live as long as the details do.
+struct HKCDataDetails {
+  HKHDataSets sets;
+  HKHDataMaps maps;
+};
+
+namespace housekeeping {
+
+struct CloseClient {
+  void operator()(HKCClient* client) const;
+};
+using OwnedClient = std::unique_ptr<HKCClient, CloseClient>;
+
+inline constexpr KXStatus kNoConfiguration = -8503;
+inline constexpr KXStatus kUnknownDataSet = -8504;
+
+}  // namespace housekeeping
+
+struct HKCCreateClient {
+  COMConnection* connection = nullptr;  // outlives the client
+
+  housekeeping::OwnedClient client = {};
+};
+KXStatus HKCDispatch(HKCCreateClient& request);
+
+// Makes the server read its configuration and data sets again. Everything that the client held is
+// forgotten; what it handed out stays valid.
+struct HKCRefresh {
+  HKCClient* client = nullptr;
+};
+KXStatus HKCDispatch(const HKCRefresh& request);
+
+struct HKCGetDataDetails {
+  HKCClient* client = nullptr;
+
+  std::shared_ptr<const HKCDataDetails> details = {};
+};
+KXStatus HKCDispatch(HKCGetDataDetails& request);
+
+// Asks for the data details again, which costs little while they are the same.
+struct HKCReloadDetails {
+  HKCClient* client = nullptr;
+};
+KXStatus HKCDispatch(const HKCReloadDetails& request);
+
+// What a base set says of itself and its companions, but for what is meant for servers. -8504 for
+// other sets.
+struct HKCGetDataSetSettings {
+  HKCClient* client = nullptr;
+  std::string name = {};  // "GBR"
+
+  KXIni settings = {};  // a view of one's own: KXIniCopyText before a change
+};
+KXStatus HKCDispatch(HKCGetDataSetSettings& request);
+
+// kxwserve.ini as the server last read it.
+struct HKCGetServerConfig {
+  HKCClient* client = nullptr;
+
+  KXIni configuration = {};  // a view of one's own: KXIniCopyText before a change
+};
+KXStatus HKCDispatch(HKCGetServerConfig& request);
+
+// Replaces the file. The server reads it at the next refresh. `DPVAPILoc`, which names code that
+// the server runs, keeps its value unless the server is in this process.
+struct HKCWriteServerConfig {
+  HKCClient* client = nullptr;
+  KXIni configuration = {};
+  bool refresh = false;
+};
+KXStatus HKCDispatch(const HKCWriteServerConfig& request);
+
+// Gives the server, with all its clients, the data maps of other settings (DataMappings and
+// MappingNames) until its next refresh.
+struct HKCReplaceDataMaps {
+  HKCClient* client = nullptr;
+  KXIni mappings = {};
+};
+KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
+
+// The base set in a file of the server, installed or not, with its companions. -4895 when there is
+// none.
+struct HKCInfoFromPath {
+  HKCClient* client = nullptr;
+  std::string path = {};  // "C:\Data\GBR2\gbr.tpx"
+
+  std::shared_ptr<const HKHDataSet> set = {};  // keeps its companions alive too
+};
+KXStatus HKCDispatch(HKCInfoFromPath& request);
