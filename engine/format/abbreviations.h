@@ -1,0 +1,38 @@
+// The lists of texts that a data set or a layout replaces in values: abbreviations of whole words
+// ("Street" by "St") and substitutions of single characters.
+#pragma once
+
+#include <array>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "kernel/element_code.h"
+#include "kernel/ini.h"
+#include "kernel/types.h"
+
+namespace format {
+
+// A line of the setting Abbreviations: "S11,E,Street,St". Its flags are those of
+// settings::AbbreviationFlags.
+struct Abbreviation {
+  DDFElementCode element;  // all but the object may be kAnyElement
+  uint32_t flags = 0;
+  std::string longText, shortText;
+  // By variation, another short text; empty when no variation has one.
+  std::vector<std::optional<std::string>> variation_texts;
+};
+// The longest long text first.
+using Abbreviations = std::vector<Abbreviation>;
+
+// By character, what stands in its place.
+using Substitutions = std::array<std::optional<std::string>, 256>;
+
+// Read from the view's current section. Without the key the list is null; a line that breaks the
+// rules gives -3801.
+KXStatus LoadAbbreviations(KXIni& settings, size_t variation_count,
+                           std::shared_ptr<const Abbreviations>* list);
+KXStatus LoadSubstitutions(KXIni& settings, std::shared_ptr<const Substitutions>* list);
+
+}  // namespace format

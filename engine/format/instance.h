@@ -1,0 +1,42 @@
+// What the files of this module share: the formatting instance of one data set. Callers outside use
+// formatter.h.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/format/abbreviations.h"
+#include "engine/format/extra_data.h"
+#include "engine/format/formatter.h"
+#include "engine/settings/common_record.h"
+#include "engine/settings/element_table.h"
+#include "engine/settings/format_record.h"
+#include "engine/settings/layout_rules.h"
+#include "kernel/ini.h"
+
+struct FMTInstance {
+  std::shared_ptr<AddenzaClient> addenza;  // may be null
+  std::shared_ptr<const HKDataMap_t> data_map;
+  std::string language;  // "044"
+  std::string section;
+  KXIni definition;  // what the data set says of itself: a view for reading only
+
+  std::shared_ptr<const DDFCommonRecord> common;
+  std::shared_ptr<const DDFLayoutRules> rules;
+  std::shared_ptr<const settings::FormatRecord> format;
+  std::unique_ptr<DDFElementTable> elements;  // with the extra data items in its row 14
+  std::shared_ptr<const format::Abbreviations> abbreviations;
+  std::vector<FMTExample> examples;  // the first one is empty
+
+  // Work memory of one call.
+  std::string value, value_before_folding;
+};
+
+namespace format {
+
+// The language in which the module's own texts are written.
+const char* ModuleText(uint32_t number);
+inline constexpr uint32_t kEndOfRange = 0;  // "End"
+
+}  // namespace format
