@@ -142,5 +142,6 @@ KXStatus HKHAddDataSet(const HKHDataSet& set, HKHSetList& list);
 KXStatus HKHAddDataSet(HKHDataSets& set, HKHDataSets& sets);
 KXStatus HKHAddDataMap(HKDataMap_t map, HKHDataMaps& maps);
 
-// Makes the module and its texts known to the kernel, once however often it is called.
+// Makes the module and its texts known to the kernel, once however often it is called. HKSInit does
+// it for servers.
 void HKHRegisterModule();

@@ -78,6 +78,7 @@ KXStatus HKSInit() {
   static KXHookNode<KXStopHandler> stop;
   static std::once_flag once;
   std::call_once(once, [] {
+    HKHRegisterModule();
     KXRegisterLibrary("KXHKSLD", "1.00", "1.201-");
     KXHookRegister(KXChainStop(), stop, Shutdown);
   });
