@@ -47,3 +47,21 @@ function(zel_fuzz name)
   target_link_libraries(${name}_fuzz PRIVATE zel_options ${ARG_DEPENDS})
   target_link_options(${name}_fuzz PRIVATE -fsanitize=fuzzer)
 endfunction()
+
+# A data set that the build compiles into sample_data/ of the build tree, from its input and the
+# further files that the input names: zel_data_set(GBR gbr.set settings/gbr.ini). Tests that link
+# sample_data find the files in the directory ZEL_SAMPLE_DATA.
+set(ZEL_SAMPLE_DATA ${CMAKE_BINARY_DIR}/sample_data)
+add_library(sample_data INTERFACE)
+target_compile_definitions(sample_data INTERFACE ZEL_SAMPLE_DATA="${ZEL_SAMPLE_DATA}")
+
+function(zel_data_set name input)
+  add_custom_command(
+    OUTPUT ${ZEL_SAMPLE_DATA}/${name}.dts
+    COMMAND lldbuild ${input} ${ZEL_SAMPLE_DATA}
+    DEPENDS lldbuild ${input} ${ARGN}
+    WORKING_DIRECTORY ${CMAKE_CURRENT_SOURCE_DIR}
+    VERBATIM)
+  add_custom_target(sample_data_${name} ALL DEPENDS ${ZEL_SAMPLE_DATA}/${name}.dts)
+  add_dependencies(sample_data sample_data_${name})
+endfunction()

@@ -1,5 +1,7 @@
 #include "tools/lldbuild/output_files.h"
 
+#include <stdlib.h>
+
 #include <fstream>
 
 #include "kernel/error.h"
@@ -7,20 +9,35 @@
 
 namespace lldbuild {
 
+namespace {
+
+constexpr const char kOld[] = ".old";
+
+}  // namespace
+
 OutputFiles::OutputFiles(std::filesystem::path directory) : directory_(std::move(directory)) {}
 
 OutputFiles::~OutputFiles() {
   std::error_code ignored;
-  for (const auto& [temporary, name] : files_) std::filesystem::remove(temporary, ignored);
+  if (!folder_.empty()) std::filesystem::remove_all(folder_, ignored);
+}
+
+KXStatus OutputFiles::MakeFolder() {
+  if (!folder_.empty()) return 0;
+  std::error_code error;
+  std::filesystem::create_directories(directory_, error);
+  std::string name = (directory_ / "new-XXXXXX").string();
+  if (mkdtemp(name.data()) == nullptr) return KXReportError(kCannotCreate, name.c_str());
+  folder_ = name;
+  return 0;
 }
 
 KXStatus OutputFiles::Write(const std::string& name, std::span<const std::string_view> payload,
                             std::string_view settings) {
-  std::error_code error;
-  std::filesystem::create_directories(directory_, error);
-  std::filesystem::path temporary = directory_ / (name + ".new");
-  files_.emplace_back(temporary, directory_ / name);
-  std::ofstream file(temporary, std::ios::binary | std::ios::trunc);
+  KXStatus status = MakeFolder();
+  if (status != 0) return status;
+  std::filesystem::path path = folder_ / name;
+  std::ofstream file(path, std::ios::binary | std::ios::trunc);
   uint64_t length = 0;
   for (std::string_view piece : payload) {
     file.write(piece.data(), static_cast<std::streamsize>(piece.size()));
@@ -28,18 +45,36 @@ KXStatus OutputFiles::Write(const std::string& name, std::span<const std::string
   }
   file << KXMakeSettingsBlock(settings, length);
   file.close();
-  return file ? 0 : KXReportError(kWriteFailed, temporary.c_str());
+  if (!file) return KXReportError(kWriteFailed, path.c_str());
+  names_.push_back(name);
+  return 0;
 }
 
 KXStatus OutputFiles::Commit() {
-  while (!files_.empty()) {
-    const auto& [temporary, name] = files_.back();
-    std::error_code error;
-    std::filesystem::rename(temporary, name, error);
-    if (error) return KXReportError(kCannotCreate, name.c_str());
-    files_.pop_back();
+  for (size_t i = 0; i < names_.size(); ++i) {
+    std::filesystem::path path = directory_ / names_[i];
+    std::error_code no_old_file, error;
+    std::filesystem::create_hard_link(path, folder_ / (names_[i] + kOld), no_old_file);
+    std::filesystem::rename(folder_ / names_[i], path, error);
+    if (error) {
+      TakeBack(i);
+      return KXReportError(kCannotCreate, path.c_str());
+    }
   }
+  names_.clear();
   return 0;
+}
+
+void OutputFiles::TakeBack(size_t moved) {
+  for (size_t i = 0; i < moved; ++i) {
+    std::filesystem::path path = directory_ / names_[i], old = folder_ / (names_[i] + kOld);
+    std::error_code ignored;
+    if (std::filesystem::exists(old, ignored)) {
+      std::filesystem::rename(old, path, ignored);
+    } else {
+      std::filesystem::remove(path, ignored);
+    }
+  }
 }
 
 }  // namespace lldbuild

@@ -1,13 +1,12 @@
-// The files of one run of the compiler. They are written under temporary names and renamed together
-// at the end, so an error leaves nothing behind, and a program that has the old files open keeps
-// them.
+// The files of one run of the compiler. They are written to a folder of their own beside the old
+// ones, where they can be tried out, and take their places together at the end. An error leaves
+// everything as it was, and a program that has old files open keeps them.
 #pragma once
 
 #include <filesystem>
 #include <span>
 #include <string>
 #include <string_view>
-#include <utility>
 #include <vector>
 
 #include "kernel/types.h"
@@ -23,15 +22,21 @@ class OutputFiles {
   OutputFiles(const OutputFiles&) = delete;
   OutputFiles& operator=(const OutputFiles&) = delete;
 
+  // Where the files are until they are committed.
+  const std::filesystem::path& Folder() const { return folder_; }
+
   // Writes a data file: the pieces of its payload in a row, then the settings block with this text.
   KXStatus Write(const std::string& name, std::span<const std::string_view> payload,
                  std::string_view settings);
-  // Gives all files their names.
+  // Moves all files to their places, or none.
   KXStatus Commit();
 
  private:
-  std::filesystem::path directory_;
-  std::vector<std::pair<std::filesystem::path, std::filesystem::path>> files_;  // temporary, final
+  KXStatus MakeFolder();
+  void TakeBack(size_t moved);
+
+  std::filesystem::path directory_, folder_;
+  std::vector<std::string> names_;
 };
 
 }  // namespace lldbuild

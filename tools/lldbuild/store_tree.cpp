@@ -71,10 +71,7 @@ std::span<const StoreTree::Level> StoreTree::Levels(uint32_t position) const {
 
 uint32_t StoreTree::Text(std::string_view text) {
   Require(text.size() <= kMaxTextLength, "text of more than 1023 bytes");
-  auto [place, added] =
-      text_numbers_.try_emplace(std::string(text), static_cast<uint32_t>(texts_.size()));
-  if (added) texts_.push_back(&place->first);
-  return place->second;
+  return texts_.Add(text);
 }
 
 uint32_t StoreTree::AddTags(const ReusedList<LL2Tag>& tags) {

@@ -94,8 +94,9 @@ class RecordWriter {
     std::string_view bytes = BytesOf(record_.View().data(), record_.Size());
     auto place = static_cast<uint32_t>(records_.size() / kRecordAlignment);
     if (bytes.size() <= kSharedSize) {
-      auto [known, added] = shared_.try_emplace(std::string(bytes), place);
-      if (!added) return known->second;
+      uint32_t number = shared_.Add(bytes);
+      if (number < shared_places_.size()) return shared_places_[number];
+      shared_places_.push_back(place);
     }
     records_.insert(records_.end(), bytes.begin(), bytes.end());
     return place;
@@ -103,12 +104,13 @@ class RecordWriter {
 
   std::vector<uint8_t> TakeRecords() { return std::move(records_); }
   void WriteTexts(Sections& sections) const {
-    std::vector<const std::string*> ordered(numbers_.size());
-    for (size_t i = 0; i < numbers_.size(); ++i) ordered[numbers_[i]] = tree_.texts_[i];
+    std::vector<uint32_t> ordered(numbers_.size());
+    for (uint32_t i = 0; i < numbers_.size(); ++i) ordered[numbers_[i]] = i;
     std::vector<uint32_t> offsets = {0};
     std::vector<char> texts;
-    for (const std::string* text : ordered) {
-      texts.insert(texts.end(), text->begin(), text->end());
+    for (uint32_t number : ordered) {
+      std::string_view text = tree_.texts_[number];
+      texts.insert(texts.end(), text.begin(), text.end());
       offsets.push_back(static_cast<uint32_t>(texts.size()));
     }
     sections.Add("TOFF", std::move(offsets));
@@ -172,7 +174,8 @@ class RecordWriter {
   std::vector<uint32_t> numbers_;  // of the texts in the file
   ByteWriter record_;
   std::vector<uint8_t> records_;
-  std::unordered_map<std::string, uint32_t> shared_;
+  TextTable shared_;  // records that others may use too, and their places
+  std::vector<uint32_t> shared_places_;
 };
 
 void AddTreeSections(const StoreTree& tree, Sections& sections) {

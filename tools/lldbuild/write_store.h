@@ -15,13 +15,13 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 #include "engine/datafiles/element_data.h"
 #include "engine/datafiles/file_format.h"
 #include "engine/datafiles/store.h"
 #include "tools/lldbuild/output_files.h"
+#include "tools/lldbuild/text_table.h"
 
 namespace lldbuild {
 
@@ -86,8 +86,7 @@ class StoreTree {
   std::vector<datafiles::StoredItem> items_;
   std::vector<More> more_;
   std::vector<uint8_t> ancillary_;
-  std::unordered_map<std::string, uint32_t> text_numbers_;
-  std::vector<const std::string*> texts_;
+  TextTable texts_;
   std::string error_;
 };
 

@@ -77,27 +77,28 @@ class WordWriter {
 
   void Write(Sections& sections) {
     std::vector<uint32_t> order;
-    for (uint32_t word = 0; word < words_.size(); ++word) {
-      if (!words_[word].lists.empty()) order.push_back(word);
+    for (uint32_t word = 0; word < lists_of_.size(); ++word) {
+      if (!lists_of_[word].empty()) order.push_back(word);
     }
     std::sort(order.begin(), order.end(),
-              [&](uint32_t a, uint32_t b) { return *words_[a].text < *words_[b].text; });
+              [&](uint32_t a, uint32_t b) { return texts_[a] < texts_[b]; });
     std::vector<WordEntry> entries;
     std::vector<char> texts;
     for (uint32_t number : order) {
-      Word& word = words_[number];
+      std::vector<List>& lists = lists_of_[number];
+      std::string_view text = texts_[number];
       WordEntry entry = {};
       entry.text = static_cast<uint32_t>(texts.size());
-      entry.length = static_cast<uint8_t>(word.text->size());
-      entry.list_count = static_cast<uint16_t>(word.lists.size());
+      entry.length = static_cast<uint8_t>(text.size());
+      entry.list_count = static_cast<uint16_t>(lists.size());
       entry.first_list = static_cast<uint32_t>(lists_.size());
-      texts.insert(texts.end(), word.text->begin(), word.text->end());
-      for (const List& list : word.lists) {
+      texts.insert(texts.end(), text.begin(), text.end());
+      for (const List& list : lists) {
         entry.position_count += static_cast<uint32_t>(list.positions.size());
         WriteList(list);
       }
       entries.push_back(entry);
-      word.lists.clear();
+      lists.clear();
     }
     sections.Add("WORD", std::move(entries));
     sections.Add("WTXT", std::move(texts));
@@ -111,26 +112,22 @@ class WordWriter {
     Element element;
     std::vector<uint32_t> positions;
   };
-  struct Word {
-    const std::string* text;
-    std::vector<List> lists;
-  };
 
-  uint32_t Number(const std::string& word) {
-    auto [place, added] = numbers_.try_emplace(word, static_cast<uint32_t>(words_.size()));
-    if (added) words_.push_back({&place->first, {}});
-    return place->second;
+  uint32_t Number(std::string_view word) {
+    uint32_t number = texts_.Add(word);
+    if (number == lists_of_.size()) lists_of_.emplace_back();
+    return number;
   }
 
   void AddWord(const Element& element, uint32_t number, uint32_t position) {
     if ((kIndexedObjects >> element.object & 1) == 0) return;
-    Word& word = words_[number];
+    std::vector<List>& lists = lists_of_[number];
     bool premise = element.object == kPremise || element.object == kPoBox;
-    if (premise && kernel::IsDigit(word.text->front())) return;
-    auto list = std::find_if(word.lists.begin(), word.lists.end(), [&](const List& known) {
+    if (premise && kernel::IsDigit(texts_[number].front())) return;
+    auto list = std::find_if(lists.begin(), lists.end(), [&](const List& known) {
       return std::memcmp(&known.element, &element, sizeof element) == 0;
     });
-    if (list == word.lists.end()) list = word.lists.insert(list, {element, {}});
+    if (list == lists.end()) list = lists.insert(list, {element, {}});
     if (list->positions.empty() || list->positions.back() != position) {
       list->positions.push_back(position);
     }
@@ -140,7 +137,7 @@ class WordWriter {
     if (text == 0 || (kIndexedObjects >> element.object & 1) == 0) return;
     std::vector<uint32_t>& words = text_words_[text];
     if (words.empty()) {
-      ForEachWord(*tree_.texts_[text],
+      ForEachWord(tree_.texts_[text],
                   [&](const std::string& word) { words.push_back(Number(word)); });
     }
     for (uint32_t word : words) AddWord(element, word, position);
@@ -158,16 +155,17 @@ class WordWriter {
       const StoredTag& tag = tree_.tags_[stored.tags.first + i];
       Element element = {stored.object, stored.level,
                          static_cast<uint8_t>(stored.tag + tag.number)};
-      std::set<std::string> words = MemberWords(*tree_.texts_[tag.text], item, 0);
-      bool glued = count > 1 && words != MemberWords(*tree_.texts_[tag.text], item, 1);
+      std::set<std::string> words = MemberWords(tree_.texts_[tag.text], item, 0);
+      bool glued = count > 1 && words != MemberWords(tree_.texts_[tag.text], item, 1);
       for (uint32_t member = 1; glued && member < count; ++member) {
-        words.merge(MemberWords(*tree_.texts_[tag.text], item, member));
+        words.merge(MemberWords(tree_.texts_[tag.text], item, member));
       }
       for (const std::string& word : words) AddWord(element, Number(word), position);
     }
   }
-  static std::set<std::string> MemberWords(std::string text, const LL2RangeItem& item,
+  static std::set<std::string> MemberWords(std::string_view around, const LL2RangeItem& item,
                                            uint32_t member) {
+    std::string text(around);
     size_t place = std::min(text.find(kMemberNumber), text.size());
     text.replace(place, place < text.size() ? 1 : 0, MemberText(item, member).View());
     std::set<std::string> words;
@@ -200,8 +198,8 @@ class WordWriter {
 
   const StoreTree& tree_;
   std::vector<std::vector<uint32_t>> text_words_;  // by number of the text; filled at its first use
-  std::unordered_map<std::string, uint32_t> numbers_;
-  std::vector<Word> words_;
+  TextTable texts_;                                // the words
+  std::vector<std::vector<List>> lists_of_;        // by number of the word
   std::vector<ListEntry> lists_;
   std::vector<SkipEntry> skips_;
   ByteWriter postings_;
