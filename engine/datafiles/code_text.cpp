@@ -17,7 +17,6 @@ constexpr std::string_view kPointKinds = "RPGL";
 constexpr size_t kIdentifierSize = 5;  // kind letter, then the number
 constexpr size_t kMaxNumberSize = 8;
 constexpr unsigned kLetters = 26;
-constexpr char kNextMember = 0x01;
 
 uint64_t ReadNumber(Bytes bytes) {  // most significant byte first
   uint64_t number = 0;

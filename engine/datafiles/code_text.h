@@ -13,6 +13,7 @@ inline constexpr KXStatus kNoCodeText = -2419;  // an answer, not an error: it i
 inline constexpr KXStatus kHasAncillary = -2420;
 inline constexpr KXStatus kSchemeNotServed = -2421;
 inline constexpr uint16_t kWholeCode = 0xFFFF;
+inline constexpr char kNextMember = 0x01;  // between the codes of a range's members
 
 enum class CodeScheme : int16_t {
   kNone = -1,
@@ -30,7 +31,7 @@ KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint
                   std::string* text);
 
 // Sets the ancillary bytes of a level from a code; codes for the members of a range are separated
-// by 0x01. -2419 when the text does not fit the scheme, -2420 when the level has such bytes.
+// by kNextMember. -2419 when the text does not fit the scheme, -2420 when the level has such bytes.
 KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme scheme,
                            uint32_t parameter);
 

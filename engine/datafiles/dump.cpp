@@ -10,7 +10,19 @@ namespace datafiles {
 
 namespace {
 
-std::string DescribeItem(const LL2Range& range, const LL2RangeItem& item) {
+std::string DescribeLevel(uint16_t object, const LL2Level& level) {
+  std::string text = kernel::Format("%s%X %u %04x", DDFElementToText({object}).c_str(),
+                                    level.number + 1U, level.dwPos, level.wAdsFlags);
+  for (const LL2Tag& tag : level.tags) {
+    text += kernel::Format(" %u:", tag.number + 1U) + DisplayText(tag.sTagData);
+  }
+  for (const LL2RangeItem& item : level.range.items) text += " " + DescribeRun(level.range, item);
+  return text;
+}
+
+}  // namespace
+
+std::string DescribeRun(const LL2Range& range, const LL2RangeItem& item) {
   std::string text = DDFElementToText({item.wObjType, item.wLevelNum, item.wTagNumber}) + ":";
   if (!item.ptTag.empty()) text += DisplayText(item.ptTag.front().sTagData);
   text += "{";
@@ -22,18 +34,6 @@ std::string DescribeItem(const LL2Range& range, const LL2RangeItem& item) {
   if (!item.psMatch.empty()) text += "=" + item.psMatch;
   return text;
 }
-
-std::string DescribeLevel(uint16_t object, const LL2Level& level) {
-  std::string text = kernel::Format("%s%X %u %04x", DDFElementToText({object}).c_str(),
-                                    level.number + 1U, level.dwPos, level.wAdsFlags);
-  for (const LL2Tag& tag : level.tags) {
-    text += kernel::Format(" %u:", tag.number + 1U) + DisplayText(tag.sTagData);
-  }
-  for (const LL2RangeItem& item : level.range.items) text += " " + DescribeItem(level.range, item);
-  return text;
-}
-
-}  // namespace
 
 std::string DisplayText(std::string_view text) {
   std::string shown(text);

@@ -26,10 +26,10 @@ class WordIndex {
   std::span<const WordEntry> Find(std::string_view text, bool beginnings) const;
   // Where a word occurs, by element. None when the file is damaged there.
   std::span<const ListEntry> Lists(const WordEntry& word) const;
+  std::string_view Text(const WordEntry& word) const;
 
  private:
   friend class Postings;
-  std::string_view Text(const WordEntry& word) const;
 
   const FileImage* image_ = nullptr;
   std::span<const WordEntry> words_;

@@ -1,0 +1,59 @@
+#include "tools/lldbuild/build.h"
+
+#include <fstream>
+
+#include "kernel/error.h"
+#include "kernel/text.h"
+#include "tools/lldbuild/data_set.h"
+#include "tools/lldbuild/output_files.h"
+
+namespace lldbuild {
+
+namespace {
+
+void Require(KXStatus status, const std::string& what) {
+  if (status != 0) throw InputError(what + ": " + KXErrorText(status));
+}
+
+// Companions of a base set carry nothing but its date; what they are stands in its own settings.
+std::string CompanionSettings(const DataSet& set) { return "[KXDefault]\nDate=" + set.date + "\n"; }
+
+void WriteStores(const DataSet& set, OutputFiles& files) {
+  SetDescription description;
+  description.name = set.name;
+  description.date = set.date_number;
+  description.build = set.checksum;
+  description.settings = set.settings;
+  Require(WriteBaseSet(set.store, description, files), set.name);
+  std::string settings = CompanionSettings(set);
+  for (const auto& additional : set.additional) {
+    description.name = additional->name;
+    description.key = additional->key;
+    description.suppression = additional->suppression;
+    description.settings = settings;
+    Require(WriteAdditionalSet(additional->store, description, files), additional->name);
+  }
+}
+
+}  // namespace
+
+BuildReport BuildDataSet(const std::filesystem::path& input,
+                         const std::filesystem::path& directory) {
+  BuildReport report;
+  try {
+    std::ifstream stream(input, std::ios::binary);
+    if (!stream) throw InputError(input.string() + ": " + KXErrorText(kFileNotFound));
+    InputFile file(stream, input.string());
+    DataSet set;
+    ReadDataSet(file, input.parent_path(), set);
+    OutputFiles files(directory);
+    WriteStores(set, files);
+    Require(files.Commit(), directory.string());
+    report.remarks = std::move(set.remarks);
+  } catch (const std::exception& error) {
+    report.error = error.what();
+  }
+  return report;
+}
+
+}  // namespace lldbuild

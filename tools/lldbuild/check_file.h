@@ -1,0 +1,20 @@
+// Verifies a data file as a whole: the check sum of each section, and all that its records, words
+// and links say. The engine does not when it opens a file; that would read all of it.
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+
+#include "engine/datafiles/file_image.h"
+
+namespace lldbuild {
+
+// What is wrong with the file; empty when it is sound.
+std::string CheckFile(const std::filesystem::path& file);
+
+// Opens a .tpx, .dts or .ads file by its path.
+KXStatus MapDataFile(const std::filesystem::path& file,
+                     std::unique_ptr<const datafiles::FileImage>* image);
+
+}  // namespace lldbuild

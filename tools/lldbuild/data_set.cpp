@@ -1,0 +1,265 @@
+#include "tools/lldbuild/data_set.h"
+
+#include <algorithm>
+#include <array>
+
+#include "kernel/date.h"
+#include "kernel/ini.h"
+#include "kernel/settings_block.h"
+#include "kernel/text.h"
+
+namespace lldbuild {
+
+using namespace datafiles;
+
+namespace {
+
+// Puts single keys in the place of those in the settings, or beside them.
+void MergeSettings(std::string_view changes, KXIni& settings) {
+  KXIni from = kernel::IniFromText(changes);
+  for (const std::string& section : kernel::IniSections(from)) {
+    if (!KXIniHasSection(settings, section.c_str())) {
+      KXIniAddSection(settings, section.c_str(), "");
+    }
+    for (const std::string& key : kernel::IniKeys(from, section.c_str())) {
+      std::vector<std::string> lines = kernel::IniLines(from, section.c_str(), key.c_str());
+      KXIniSetStr(settings, section.c_str(), key.c_str(), lines[0].c_str());
+      for (size_t i = 1; i < lines.size(); ++i) KXIniAddNext(settings, lines[i].c_str());
+    }
+  }
+}
+
+class DataSetReader {
+ public:
+  DataSetReader(InputFile& input, const std::filesystem::path& folder, DataSet& set)
+      : input_(input), folder_(folder), set_(set) {}
+
+  void Read() {
+    while (input_.NextBlock()) {
+      auto block = std::find_if(std::begin(kBlocks), std::end(kBlocks), [&](const Block& known) {
+        return known.word == input_.BlockWord();
+      });
+      if (block == std::end(kBlocks)) {
+        throw InputError("unknown block @" + std::string(input_.BlockWord()));
+      }
+      if (set_.name.empty() && block->word != "set") throw InputError("expected @set first");
+      (this->*block->read)();
+    }
+    if (set_.name.empty()) throw InputError("expected @set");
+    FinishPart();
+    AddDate();
+    set_.checksum = input_.Checksum();
+  }
+
+ private:
+  struct Block {
+    std::string_view word;
+    void (DataSetReader::*read)();
+  };
+  static const Block kBlocks[9];
+
+  void ReadSet();
+  void ReadOrder();
+  void ReadSettings();
+  void ReadData();
+  void ReadAdditionalSet();
+  void PassOver();
+
+  void ReadAdditionalAddresses(std::string_view own_order);
+  void EndAddress(AddressTree& tree, uint32_t node);
+  void MarkPremise(AddressTree& tree, uint32_t node);
+  void FinishPart();
+  void WriteTree(AddressTree& tree, StoreTree& store);
+  void AddDate();
+
+  InputFile& input_;
+  const std::filesystem::path& folder_;
+  DataSet& set_;
+  AddressLine line_;
+  bool base_is_written_ = false;
+  // The additional set whose @order is to come.
+  struct {
+    std::string name, key;
+    bool suppression;
+  } next_set_;
+};
+
+constexpr DataSetReader::Block DataSetReader::kBlocks[] = {
+    {"set", &DataSetReader::ReadSet},           {"order", &DataSetReader::ReadOrder},
+    {"settings", &DataSetReader::ReadSettings}, {"data", &DataSetReader::ReadData},
+    {"ads", &DataSetReader::ReadAdditionalSet}, {"addenza", &DataSetReader::PassOver},
+    {"keys", &DataSetReader::PassOver},         {"dictionary", &DataSetReader::PassOver},
+    {"book", &DataSetReader::PassOver},
+};
+
+void DataSetReader::PassOver() {
+  set_.remarks.push_back("@" + std::string(input_.BlockWord()) + " is not written yet");
+  while (input_.NextLine()) continue;
+}
+
+void DataSetReader::ReadSet() {
+  Options options(input_.BlockOptions());
+  if (!set_.name.empty()) throw InputError("a second @set");
+  set_.name = options.Name();
+  KXDate date;
+  if (KXDateParse(options.Need("date").c_str(), "dd/mm/yyyy", &date) != 0) {
+    throw InputError("expected date=DD/MM/YYYY");
+  }
+  set_.date = kernel::DateText("dd/mm/yyyy", date);
+  set_.date_number = date.year * 10000u + date.month * 100u + date.day;
+  std::string scheme = options.Take("scheme").value_or("-1");
+  options.RequireAllTaken();
+  if (scheme.size() == 1 && scheme[0] >= '0' && scheme[0] <= '3') {
+    set_.scheme = static_cast<CodeScheme>(scheme[0] - '0');
+  } else if (scheme != "-1") {
+    throw InputError("expected scheme=0 to scheme=3");
+  }
+  if (set_.name.empty() || set_.name.size() > 8) throw InputError("expected a name, such as GBR");
+}
+
+void DataSetReader::ReadOrder() {
+  if (!input_.NextLine()) throw InputError("expected the order of the levels");
+  if (!next_set_.name.empty()) {
+    std::string order(input_.Line());
+    ReadAdditionalAddresses(order);
+  } else {
+    if (set_.order.Size() != 0) throw InputError("a second order for the same data");
+    set_.order = ElementOrder(input_.Line());
+  }
+}
+
+void DataSetReader::ReadSettings() {
+  if (!set_.settings.empty()) throw InputError("settings are there already");
+  Options options(input_.BlockOptions());
+  auto file = options.Take("file");
+  options.RequireAllTaken();
+  std::string own;
+  while (input_.NextLine()) own.append(input_.Line()) += '\n';
+  if (!file) {
+    set_.settings = own;
+    return;
+  }
+  KXIni settings = kernel::IniFromText(input_.ReadOther(folder_ / *file));
+  MergeSettings(own, settings);
+  set_.settings = kernel::IniToText(settings);
+}
+
+void DataSetReader::ReadData() {
+  if (set_.order.Size() == 0) throw InputError("expected @order before the addresses");
+  if (base_is_written_) throw InputError("expected the base data before additional sets");
+  AddressParser parser(set_.order, set_.scheme);
+  // The node down to which each place of the last line led.
+  std::array<uint32_t, ElementOrder::kMaxPlaces + 1> path = {};
+  for (bool first = true; input_.NextLine(); first = false) {
+    if (first && input_.Line().starts_with(';')) throw InputError("no line before to take over");
+    parser.Parse(input_.Line(), line_);
+    size_t depth = line_.delivery_id != 0 ? 1 : 0;
+    for (size_t place = 0; place < set_.order.Size(); ++place) {
+      if (line_.Has(place)) ++depth;
+      if (place < line_.first_own) continue;
+      path[place + 1] =
+          line_.Has(place) ? set_.addresses.Child(path[place], line_.places[place]) : path[place];
+    }
+    if (depth > kMaxDepth) throw InputError(kTooDeep);
+    EndAddress(set_.addresses, path[set_.order.Size()]);
+    set_.line_nodes.push_back(path[set_.order.Size()]);
+  }
+}
+
+void DataSetReader::ReadAdditionalSet() {
+  Options options(input_.BlockOptions());
+  next_set_.name = options.Name();
+  next_set_.key = options.Take("key").value_or("");
+  next_set_.suppression = kernel::IsTrue(options.Take("suppression").value_or("no"));
+  options.RequireAllTaken();
+  if (next_set_.name.empty() || next_set_.name.size() > 8) {
+    throw InputError("expected a name of at most 8 characters, such as GBRNAM");
+  }
+  if (next_set_.key.size() > 3) throw InputError("expected a key of at most 3 characters");
+}
+
+void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
+  FinishPart();
+  set_.additional.push_back(
+      std::make_unique<AdditionalSet>(set_.addresses, set_.store, set_.order, own_order));
+  AdditionalSet& set = *set_.additional.back();
+  set.name = std::exchange(next_set_.name, {});
+  set.key = next_set_.key;
+  set.suppression = next_set_.suppression;
+  AddressParser parser(set.addresses.LineOrder(), set_.scheme);
+  for (bool first = true; input_.NextLine(); first = false) {
+    if (first && input_.Line().starts_with(';')) throw InputError("no line before to take over");
+    parser.Parse(input_.Line(), line_);
+    bool known = false;
+    uint32_t node = set.addresses.Add(line_, &known);
+    if (!known) {
+      set_.remarks.push_back(
+          input_.ErrorAt(input_.LineNumber(), "the base data hold nothing of this address").what());
+    }
+    EndAddress(set.addresses.Tree(), node);
+    set.line_nodes.push_back(node);
+  }
+}
+
+// Below the last node of its elements.
+void DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
+  if (line_.delivery_id != 0) {
+    LL2Data placeholder;
+    LL2Object& object = placeholder.objects.Add();
+    object.type = kPlaceholder;
+    object.levels.Add().ancillary = line_.ancillary;
+    node = tree.Child(node, placeholder);
+  } else if (!tree.SetAncillary(node, line_.ancillary)) {
+    throw InputError("the address has another code already");
+  }
+  tree.EndAddress(node);
+  tree.Mark(node, line_.marks & ~kLevelKnownPremise);
+  if ((line_.marks & kLevelKnownPremise) != 0) MarkPremise(tree, node);
+}
+
+void DataSetReader::MarkPremise(AddressTree& tree, uint32_t node) {
+  LL2Data elements;
+  for (tree.GetElements(node, &elements); elements.FindObject(kPremise) == nullptr;) {
+    node = tree.Parent(node);
+    if (node == 0) throw InputError("expected a premise for the mark 2000");
+    tree.GetElements(node, &elements);
+  }
+  tree.Mark(node, kLevelKnownPremise);
+}
+
+void DataSetReader::WriteTree(AddressTree& tree, StoreTree& store) {
+  tree.Write(store);
+  if (!store.Error().empty()) throw InputError(store.Error());
+}
+
+// The part that was read last is complete.
+void DataSetReader::FinishPart() {
+  if (!std::exchange(base_is_written_, true)) {
+    WriteTree(set_.addresses, set_.store);
+  } else if (!set_.additional.empty()) {
+    AdditionalSet& last = *set_.additional.back();
+    WriteTree(last.addresses.Tree(), last.store);
+  }
+}
+
+void DataSetReader::AddDate() {
+  KXIni settings = kernel::IniFromText(set_.settings);
+  KXIniSetStr(settings, "KXDefault", "Date", set_.date.c_str());
+  set_.settings = kernel::IniToText(settings);
+  if (kernel::FileLines(set_.settings).size() > kSettingsTextLimit) {
+    throw InputError("settings of more than 4 MiB");
+  }
+}
+
+}  // namespace
+
+void ReadDataSet(InputFile& input, const std::filesystem::path& folder, DataSet& set) {
+  try {
+    DataSetReader(input, folder, set).Read();
+  } catch (const InputError& error) {
+    if (error.has_place) throw;
+    throw input.ErrorAt(input.LineNumber(), error.what());
+  }
+}
+
+}  // namespace lldbuild

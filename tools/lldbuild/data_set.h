@@ -1,0 +1,58 @@
+// A data set as its input describes it: read, checked and brought into the order of the files, but
+// not written yet.
+//
+//   @set GBR date=15/03/2026 scheme=1     name, release date, what address codes look like
+//   @order                                levels from the top of the tree to its leaves
+//   X1 L1 L2 S1 C1 P1 P2 O1
+//   @settings file=settings/gbr.ini       settings block; own lines replace the file's
+//   @data                                 addresses, a line each (address_line.h)
+//   @ads GBRNAM key=GBN                   additional addresses, below their own @order
+//   @order
+//   P1 P2 N1 N2
+//   ...
+#pragma once
+
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "tools/lldbuild/additional_set.h"
+#include "tools/lldbuild/address_line.h"
+#include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/input_file.h"
+#include "tools/lldbuild/write_store.h"
+
+namespace lldbuild {
+
+struct AdditionalSet {
+  AdditionalSet(const AddressTree& base, const StoreTree& base_store,
+                const ElementOrder& base_order, std::string_view own_order)
+      : addresses(base, base_store, base_order, own_order), store(base_store) {}
+
+  std::string name, key;
+  bool suppression = false;
+  AdditionalAddresses addresses;
+  StoreTree store;
+  std::vector<uint32_t> line_nodes;
+};
+
+struct DataSet {
+  std::string name;
+  std::string date;          // as the input has it
+  uint32_t date_number = 0;  // year x 10000 + month x 100 + day
+  datafiles::CodeScheme scheme = datafiles::CodeScheme::kNone;
+  std::string settings;
+  ElementOrder order;
+  AddressTree addresses;
+  StoreTree store;
+  std::vector<uint32_t> line_nodes;  // the last node of each line's address
+  std::vector<std::unique_ptr<AdditionalSet>> additional;
+  uint64_t checksum = 0;             // of the input
+  std::vector<std::string> remarks;  // for whoever wrote the input
+};
+
+// Files that the input names are looked for in the folder. Throws InputError.
+void ReadDataSet(InputFile& input, const std::filesystem::path& folder, DataSet& set);
+
+}  // namespace lldbuild

@@ -1,0 +1,162 @@
+#include "tools/lldbuild/dump_file.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/dump.h"
+#include "engine/datafiles/file_image.h"
+#include "engine/datafiles/store.h"
+#include "engine/datafiles/words.h"
+#include "kernel/characters.h"
+#include "kernel/error.h"
+#include "kernel/text.h"
+#include "tools/lldbuild/check_file.h"
+
+namespace lldbuild {
+
+using namespace datafiles;
+
+namespace {
+
+struct FlagText {
+  uint16_t flag;
+  const char* text;
+};
+constexpr FlagText kFlagTexts[] = {
+    {kLevelBaseEnd | kLevelAdditionalEnd, "address"},
+    {kLevelDeliveryPoint, "delivery point"},
+    {kLevelAlternative, "alternative record"},
+    {kLevelKnownPremise, "known premise"},
+    {0x1, "mark 1"},
+    {0x2, "mark 2"},
+};
+
+// "[address, code 01]" and the like; nothing for a node that only holds others.
+std::string Remarks(const LL2Level& level) {
+  std::string text;
+  auto add = [&](const std::string& remark) { text += (text.empty() ? " [" : ", ") + remark; };
+  for (const FlagText& known : kFlagTexts) {
+    if ((level.wAdsFlags & known.flag) != 0) add(known.text);
+  }
+  if ((level.wAdsFlags & kLevelMerged) != 0) {
+    std::string merged = "stands for " + std::to_string(level.dwMergedDplPos);
+    if (level.dwMergedRangeOffset != kNoMember) {
+      merged += " member " + std::to_string(level.dwMergedRangeOffset);
+    }
+    add(merged);
+  }
+  if (!level.ancillary.empty()) {
+    std::string code = "code ";
+    for (uint8_t byte : level.ancillary) code += kernel::Format("%02x", byte);
+    add(code);
+  }
+  return text.empty() ? text : text + "]";
+}
+
+// "P11:25; P12:Rose House [address]"
+std::string Elements(const LL2Data& levels) {
+  std::string text;
+  auto add = [&](const std::string& element) { text += (text.empty() ? "" : "; ") + element; };
+  for (const LL2Object& object : levels.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2RangeItem& run : level.range.items) add(DescribeRun(level.range, run));
+      for (const LL2Tag& tag : level.tags) {
+        add(DDFElementToText({object.type, level.number, tag.number}) + ":" +
+            DisplayText(tag.sTagData));
+      }
+      if (object.type == kPlaceholder) add("(the address above)");
+    }
+  }
+  return text + Remarks(levels.objects[0].levels[0]);
+}
+
+class TreePrinter {
+ public:
+  TreePrinter(const Store& store, std::ostream& out) : store_(store), out_(out) {}
+
+  KXStatus PrintAll() {
+    std::vector<uint32_t> ends;  // of the nodes above
+    for (uint32_t position = store_.First(); position < store_.End(); ++position) {
+      if (!store_.EndIsSound(position)) return store_.Damaged("NODE");
+      while (!ends.empty() && ends.back() <= position) ends.pop_back();
+      KXStatus status = Print(position, ends.size());
+      if (status != 0) return status;
+      if (position != 0) ends.push_back(store_.Node(position).end);
+    }
+    return 0;
+  }
+
+  KXStatus PrintPath(uint32_t position) {
+    std::vector<uint32_t> path;
+    for (; position != 0 && store_.Has(position); position = store_.Node(position).parent) {
+      if (path.size() == kMaxDepth) return store_.Damaged("NODE");
+      path.push_back(position);
+    }
+    if (path.empty()) return KXReportError(kNoSuchPosition);
+    for (size_t depth = 0; depth < path.size(); ++depth) {
+      KXStatus status = Print(path[path.size() - 1 - depth], depth);
+      if (status != 0) return status;
+    }
+    return 0;
+  }
+
+ private:
+  KXStatus Print(uint32_t position, size_t depth) {
+    if (position == 0) return 0;
+    LL2Data levels;
+    KXStatus status = store_.AddLevels(position, position, 0, scratch_, &levels);
+    if (status != 0) return status;
+    uint32_t parent = store_.Node(position).parent;
+    if (depth == 0 && parent < store_.First() && parent != anchor_) {
+      out_ << kernel::Format("below %u of the base data:\n", parent);
+      anchor_ = parent;
+    }
+    out_ << kernel::Format("%8u ", position) << std::string(2 * depth, ' ')
+         << kernel::ToUtf8(Elements(levels)) << '\n';
+    return 0;
+  }
+
+  const Store& store_;
+  std::ostream& out_;
+  uint32_t anchor_ = kNoPosition;
+  StoredRecord scratch_;
+};
+
+// "HIGH S11 3 16": a word, an element and the positions there.
+KXStatus PrintWords(const FileImage& image, std::ostream& out) {
+  WordIndex index(image);
+  for (const WordEntry& word : index.Find("", true)) {
+    for (const ListEntry& list : index.Lists(word)) {
+      out << kernel::ToUtf8(index.Text(word)) << ' '
+          << DDFElementToText({list.object, list.level, list.tag});
+      Postings postings(index, list);
+      KXStatus status = postings.SkipTo(0);
+      while (status == 0 && postings.Position() != kNoPosition) {
+        out << ' ' << postings.Position();
+        status = postings.Next();
+      }
+      out << '\n';
+      if (status != 0) return status;
+    }
+  }
+  return 0;
+}
+
+}  // namespace
+
+KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
+                  std::ostream& out) {
+  std::unique_ptr<const FileImage> image;
+  KXStatus status = MapDataFile(file, &image);
+  if (status != 0) return status;
+  const FileHeader& header = image->Header();
+  out << kernel::Format("%s %08u, %u nodes\n", image->DataSet().c_str(), header.date,
+                        header.node_count);
+  if (header.kind == FileKind::kWords) return PrintWords(*image, out);
+  Store store(*image);
+  status = store.Check();
+  if (status != 0) return status;
+  TreePrinter printer(store, out);
+  return position ? printer.PrintPath(*position) : printer.PrintAll();
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,29 @@
+// Texts of address lines as the data files hold them; address_line.h describes how they are
+// written. What cannot be read leaves as InputError.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/datafiles/code_text.h"
+#include "engine/datafiles/element_data.h"
+
+namespace lldbuild {
+
+// The text with each doubled character of the set written once.
+std::string Undouble(std::string_view written, std::string_view characters);
+
+void ReadElementText(std::string_view written, std::string* text);
+
+// Whether the text holds a run, such as "Flat^{1..8}".
+inline bool IsRun(std::string_view written) { return written.find('{') != std::string_view::npos; }
+// Adds the run to a range, whose other runs must have as many members.
+void ReadRun(const DDFElementCode& code, std::string_view written, LL2Range& range);
+
+// Ancillary bytes from the codes of an address or of the members of a range, separated by commas.
+std::vector<uint8_t> ReadAddressCodes(std::string_view written, datafiles::CodeScheme scheme,
+                                      uint32_t members);
+
+}  // namespace lldbuild

@@ -1,0 +1,141 @@
+#include "tools/lldbuild/input_file.h"
+
+#include <algorithm>
+#include <array>
+#include <fstream>
+
+#include "kernel/characters.h"
+#include "kernel/text.h"
+
+namespace lldbuild {
+
+namespace {
+
+constexpr uint64_t kPolynomial = 0xC96C5795D7870F42;  // ECMA-182, reflected
+
+constexpr std::array<uint64_t, 256> kChecksumTable = [] {
+  std::array<uint64_t, 256> table{};
+  for (uint64_t byte = 0; byte < table.size(); ++byte) {
+    uint64_t sum = byte;
+    for (int bit = 0; bit < 8; ++bit) sum = (sum & 1) != 0 ? sum >> 1 ^ kPolynomial : sum >> 1;
+    table[byte] = sum;
+  }
+  return table;
+}();
+
+uint64_t AddToChecksum(uint64_t sum, std::string_view text) {
+  for (char c : text) sum = kChecksumTable[(sum ^ static_cast<uint8_t>(c)) & 0xFF] ^ sum >> 8;
+  return sum;
+}
+
+bool IsAscii(std::string_view text) {
+  return std::none_of(text.begin(), text.end(), [](char c) { return (c & 0x80) != 0; });
+}
+
+}  // namespace
+
+Options::Options(std::string_view text) {
+  for (std::string_view word : kernel::Split(text, ' ')) {
+    if (word.empty()) continue;
+    size_t equals = word.find('=');
+    if (equals != std::string_view::npos && equals > 0) {
+      values_.emplace_back(word.substr(0, equals), word.substr(equals + 1));
+    } else {
+      std::string& last = values_.empty() ? name_ : values_.back().second;
+      if (!last.empty()) last += ' ';
+      last += word;
+    }
+  }
+}
+
+std::optional<std::string> Options::Take(std::string_view key) {
+  auto value = std::find_if(values_.begin(), values_.end(),
+                            [&](const auto& known) { return known.first == key; });
+  if (value == values_.end()) return std::nullopt;
+  std::string text = std::move(value->second);
+  values_.erase(value);
+  return text;
+}
+
+std::string Options::Need(std::string_view key) {
+  auto value = Take(key);
+  if (!value || value->empty()) throw InputError("expected " + std::string(key) + "=");
+  return *std::move(value);
+}
+
+void Options::RequireAllTaken() const {
+  if (!values_.empty()) throw InputError("unexpected " + values_.front().first + "=");
+}
+
+InputFile::InputFile(std::istream& stream, std::string name)
+    : stream_(stream), name_(std::move(name)) {}
+
+bool InputFile::ReadLine() {
+  while (std::getline(stream_, line_)) {
+    ++line_number_;
+    if (line_.ends_with('\r')) line_.pop_back();
+    std::string_view text = kernel::Trim(line_);
+    if (text.empty() || text.starts_with('#')) continue;
+    Convert();
+    checksum_ = AddToChecksum(AddToChecksum(checksum_, line_), "\n");
+    return true;
+  }
+  if (stream_.bad()) throw InputError("the file cannot be read");
+  line_.clear();
+  return false;
+}
+
+void InputFile::Convert() {
+  if (line_.find('\0') != std::string::npos) throw InputError("a zero byte: expected text");
+  if (IsAscii(line_)) return;
+  line_.swap(utf8_);
+  if (!kernel::FromUtf8Exactly(utf8_, &line_)) {
+    throw InputError("expected UTF-8 with characters that Windows-1252 has");
+  }
+}
+
+bool InputFile::NextLine() {
+  if (at_block_ || !ReadLine()) return false;
+  at_block_ = line_.starts_with('@');
+  return !at_block_;
+}
+
+bool InputFile::NextBlock() {
+  if (NextLine()) throw InputError("expected a block, such as @data");
+  return std::exchange(at_block_, false);
+}
+
+std::string InputFile::ReadOther(const std::filesystem::path& path) {
+  std::ifstream stream(path, std::ios::binary);
+  if (!std::filesystem::is_regular_file(path) || !stream) {
+    throw InputError("the file " + path.string() + " cannot be read");
+  }
+  InputFile other(stream, path.string());
+  std::string text;
+  try {
+    while (other.NextLine()) text.append(other.line_) += '\n';
+    if (other.at_block_) throw InputError("expected settings");
+  } catch (const InputError& error) {
+    throw other.ErrorAt(other.line_number_, error.what());
+  }
+  checksum_ = AddToChecksum(checksum_, text);
+  return text;
+}
+
+std::string_view InputFile::BlockWord() const {
+  std::string_view line = line_;
+  return line.substr(1, line.find(' ') - 1);
+}
+
+std::string_view InputFile::BlockOptions() const {
+  std::string_view line = line_;
+  return line.substr(std::min(line.find(' '), line.size()));
+}
+
+InputError InputFile::ErrorAt(uint32_t line_number, std::string_view what) const {
+  InputError error(name_ + ":" + std::to_string(line_number) + ": " + std::string(what));
+  error.has_place = true;
+  return error;
+}
+
+}  // namespace lldbuild

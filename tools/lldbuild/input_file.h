@@ -1,0 +1,83 @@
+// The text file that describes a data set, line by line. It is UTF-8 and arrives here in
+// Windows-1252; empty lines and lines that begin with "#" are passed over. Blocks begin with a line
+//   @word name key=value key=value
+// and run to the next one.
+#pragma once
+
+#include <filesystem>
+#include <istream>
+#include <optional>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+#include <utility>
+#include <vector>
+
+#include "kernel/types.h"
+
+namespace lldbuild {
+
+// What is wrong with the line being read, or with the place that the text names itself. Goes up to
+// BuildDataSet and no further.
+struct InputError : std::runtime_error {
+  using std::runtime_error::runtime_error;
+  bool has_place = false;
+};
+
+// "NAME key=value key=value": a value runs to the next key and may hold blanks.
+class Options {
+ public:
+  explicit Options(std::string_view text);
+
+  const std::string& Name() const { return name_; }
+  // Each key may be asked for once.
+  std::optional<std::string> Take(std::string_view key);
+  // The value must be there.
+  std::string Need(std::string_view key);
+  // Refuses keys that nobody has asked for.
+  void RequireAllTaken() const;
+
+ private:
+  std::string name_;
+  std::vector<std::pair<std::string, std::string>> values_;
+};
+
+class InputFile {
+ public:
+  // The name is for messages. The stream must outlive the file.
+  InputFile(std::istream& stream, std::string name);
+
+  // To the next block, when the lines of the last one have been read; false at the end of the file.
+  bool NextBlock();
+  // To the next line of the block; false behind the last one.
+  bool NextLine();
+
+  // As the file has it, without its line end.
+  std::string_view Line() const { return line_; }
+  // "street" of "@street ...", and what follows it.
+  std::string_view BlockWord() const;
+  std::string_view BlockOptions() const;
+
+  // The lines of a file that this one names; they count as its own.
+  std::string ReadOther(const std::filesystem::path& path);
+
+  uint32_t LineNumber() const { return line_number_; }
+  // The error with the file's name and a line number in front.
+  InputError ErrorAt(uint32_t line_number, std::string_view what) const;
+
+  // CRC-64 of everything read so far that counts.
+  uint64_t Checksum() const { return ~checksum_; }
+
+ private:
+  bool ReadLine();
+  void Convert();
+
+  std::istream& stream_;
+  std::string name_;
+  std::string line_, utf8_;
+  uint32_t line_number_ = 0;
+  uint64_t checksum_ = ~uint64_t{0};
+  bool at_block_ = false;  // the line begins a block that NextBlock has not given yet
+};
+
+}  // namespace lldbuild
