@@ -8,9 +8,6 @@
 #include <string>
 #include <vector>
 
-#include <string>
-#include <vector>
-
 #include "kernel/api_trace.h"
 #include "kernel/error.h"
 #include "kernel/ini.h"
@@ -90,20 +87,6 @@ void PutIntoCapitals(benchmark::State& state) {
 }
 BENCHMARK(PutIntoCapitals<KXStrToUpper>);
 BENCHMARK(PutIntoCapitals<ToUpperByLibrary>);
-
-// The settings of a large data set: the time for a key must not grow with their number.
-void ReadSetting(benchmark::State& state) {
-  std::string text = "[Data]\n";
-  for (int64_t i = 0; i < state.range(0); ++i) {
-    text += kernel::Format("Key%d=%d\n", static_cast<int>(i), static_cast<int>(i));
-  }
-  KXIni ini = kernel::IniFromText(text);
-  std::string last = kernel::Format("Key%d", static_cast<int>(state.range(0) - 1));
-  for (auto _ : state) {
-    benchmark::DoNotOptimize(KXIniGetLong(ini, "Data", last.c_str(), 0));
-  }
-}
-BENCHMARK(ReadSetting)->Arg(50)->Arg(5000);
 
 // What follows mostly has nothing to do and must cost a few nanoseconds.
 

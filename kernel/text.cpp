@@ -145,24 +145,37 @@ inline unsigned ToLookUp(const char*, const char*) { return 1; }
 
 // A block that lies in one page of memory can be read even beyond the text.
 inline bool LeavesPage(const char* block) {
-  return reinterpret_cast<uintptr_t>(block) % 4096 > 4096 - kBlock;
+  return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(block)) % 4096 > 4096 - kBlock;
+}
+
+[[gnu::noinline]] int CompareOn(const char* a, const char* b) {
+  for (;; ++a, ++b) {
+    while (!LeavesPage(a) && !LeavesPage(b)) {
+      const unsigned places = ToLookUp(a, b);
+      const size_t passed = places != 0 ? std::countr_zero(places) : kBlock;
+      a += passed;
+      b += passed;
+      if (places != 0) break;
+    }
+    const int difference = CompareLetters(*a, *b);
+    if (difference != 0 || *a == 0) return difference;
+  }
 }
 
 }  // namespace
 
+// The first block settles most comparisons. It stands apart from the loop over the others, whose
+// preparation would take as long as the block itself.
 int KXStrCompareFold(const char* a, const char* b) {
-  for (size_t i = 0;; ++i) {
-    while (!LeavesPage(a + i) && !LeavesPage(b + i)) {
-      unsigned places = ToLookUp(a + i, b + i);
-      if (places != 0) [[likely]] {
-        i += static_cast<size_t>(std::countr_zero(places));
-        break;
-      }
-      i += kBlock;
-    }
-    int difference = CompareLetters(a[i], b[i]);
-    if (difference != 0 || a[i] == 0) return difference;
+  if (!LeavesPage(a) && !LeavesPage(b)) [[likely]] {
+    const unsigned places = ToLookUp(a, b);
+    if (places == 0) return CompareOn(a + kBlock, b + kBlock);
+    const size_t passed = std::countr_zero(places);
+    a += passed;
+    b += passed;
   }
+  const int difference = CompareLetters(*a, *b);
+  return difference != 0 || *a == 0 ? difference : CompareOn(a + 1, b + 1);
 }
 
 int KXStrCompareFoldN(const char* a, const char* b, size_t n) {
