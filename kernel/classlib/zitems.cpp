@@ -15,8 +15,7 @@ bool ZItems<Items>::Before(const ZObject* a, const ZObject* b) const {
 
 template <typename Items>
 void ZItems<Items>::DestroyOwned(ZObject* item) const {
-  std::unique_ptr<ZObject> owner(item);
-  if (!Has(kZOwnsItems)) owner.release();
+  if (Has(kZOwnsItems)) std::unique_ptr<ZObject>(item).reset();
 }
 
 template <typename Items>
