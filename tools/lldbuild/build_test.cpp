@@ -84,5 +84,18 @@ TEST_F(Build, OrdersSiblingsAsPeopleExpectThem) {
 )");
 }
 
+TEST_F(Build, TakesSettingsFromSeveralFiles) {
+  folder_.Write("common.ini", "[Common]\nDataLanguage=44\n+1\nExpandableRanges=Yes\n");
+  folder_.Write("own.ini", "[Common]\nDataLanguage=33\n[TST]\nIdentifier=TST\n");
+  const std::string input =
+      "@set TST date=15/03/2026\n"
+      "@settings file=common.ini own.ini\n[Common]\nExpandableRanges=No\n"
+      "@order\nP1\n@data\nP11:1\n";
+  EXPECT_THAT(Compile(input).error, IsEmpty());
+  EXPECT_THAT(folder_.Read("out/TST.tpx"),
+              HasSubstr("[Common]\r\nDataLanguage=33\r\nExpandableRanges=No\r\n"
+                        "[TST]\r\nIdentifier=TST\r\n"));
+}
+
 }  // namespace
 }  // namespace lldbuild

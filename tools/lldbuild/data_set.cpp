@@ -131,15 +131,14 @@ void DataSetReader::ReadOrder() {
 void DataSetReader::ReadSettings() {
   if (!set_.settings.empty()) throw InputError("settings are there already");
   Options options(input_.BlockOptions());
-  auto file = options.Take("file");
+  std::string files = options.Take("file").value_or("");
   options.RequireAllTaken();
   std::string own;
   while (input_.NextLine()) own.append(input_.Line()) += '\n';
-  if (!file) {
-    set_.settings = own;
-    return;
+  KXIni settings = kernel::IniFromText({});
+  for (std::string_view file : kernel::Split(files, ' ')) {
+    MergeSettings(input_.ReadOther(folder_ / file), settings);
   }
-  KXIni settings = kernel::IniFromText(input_.ReadOther(folder_ / *file));
   MergeSettings(own, settings);
   set_.settings = kernel::IniToText(settings);
 }

@@ -4,7 +4,8 @@
 //   @set GBR date=15/03/2026 scheme=1     name, release date, what address codes look like
 //   @order                                levels from the top of the tree to its leaves
 //   X1 L1 L2 S1 C1 P1 P2 O1
-//   @settings file=settings/gbr.ini       settings block; own lines replace the file's
+//   @settings file=common.ini gbr.ini     settings block; keys of later files replace those of
+//                                         earlier ones, and lines of the block itself all of them
 //   @data                                 addresses, a line each (address_line.h)
 //   @ads GBRNAM key=GBN                   additional addresses, below their own @order
 //   @order
