@@ -25,7 +25,6 @@
 // finds it once it is there.
 KXStatus HKGInit(transport::EndPoint& end_point);
 
-// The data environment of a client, for the server modules that search its data; null while there
-// is no configuration. For the client's handlers only, and for one transaction: the client may move
-// to a newer one in its next.
+// The data environment that a client is served from, for the modules that search its data; null
+// while there is no configuration. Only for handlers, while they serve this client.
 std::shared_ptr<const HKSDataEnvironment> HKGConnectionEnvironment(COMConnection& client);

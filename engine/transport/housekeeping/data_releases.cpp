@@ -1,0 +1,274 @@
+#include "engine/transport/housekeeping/data_releases.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/transport/housekeeping/data_set_loader.h"
+#include "engine/transport/housekeeping/environment.h"
+#include "engine/transport/housekeeping/server_config.h"
+#include "kernel/accents.h"
+#include "kernel/directory.h"
+#include "kernel/error.h"
+#include "kernel/file.h"
+#include "kernel/language.h"
+#include "kernel/path.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
+
+using namespace kernel::literals;
+using namespace housekeeping;
+
+namespace {
+
+constexpr char kInstalled[] = "InstalledData";
+constexpr char kNew[] = "NewInstalledData";
+constexpr char kPrevious[] = "PreviousInstalledData";
+constexpr char kAll[] = "AllInstalledData";
+
+using Lines = std::vector<std::string>;
+
+// "gbr" of "GBR,C:\Data\GBR1".
+std::string FileOf(std::string_view line) {
+  return kernel::Lower(kernel::Trim(line.substr(0, line.find(','))));
+}
+
+// Names a set in its directory to the tools that ask for it.
+uint32_t EntryId(std::string file, std::string directory) {
+  file.resize(255);
+  directory.resize(256);
+  return KXCrc32Update(KXCrc32Update(0, file.data(), file.size()), directory.data(),
+                       directory.size());
+}
+
+// The lists of data files in the server configuration, while they are changed. The first error
+// keeps the file as it is.
+class InstalledLists {
+ public:
+  InstalledLists() : status_(HKSReadServerConfig(configuration_)) {}
+
+  Lines Get(const char* key) { return kernel::IniLines(configuration_, KXDefaultSection(), key); }
+  void Set(const char* key, const Lines& lines);
+  // Puts a line in the place of the one with the same file.
+  void Install(const std::string& line, bool keep_replaced);
+  KXStatus Status() const { return status_; }
+  KXStatus Write() { return status_ == 0 ? HKSWriteServerConfig(configuration_) : status_; }
+
+ private:
+  // Puts it first, in place of those with the same file.
+  void PutFirst(const char* key, const std::string& line);
+  void AddToAll(const std::string& line);
+
+  KXIni configuration_;
+  KXStatus status_;
+};
+
+void InstalledLists::Set(const char* key, const Lines& lines) {
+  const char* first = lines.empty() ? nullptr : lines[0].c_str();
+  if (status_ == 0) status_ = KXIniSetStr(configuration_, KXDefaultSection(), key, first);
+  for (size_t i = 1; i < lines.size() && status_ == 0; ++i) {
+    status_ = KXIniAddNext(configuration_, lines[i].c_str());
+  }
+}
+
+void InstalledLists::PutFirst(const char* key, const std::string& line) {
+  Lines lines = Get(key);
+  std::erase_if(lines, [&](const std::string& old) { return FileOf(old) == FileOf(line); });
+  lines.insert(lines.begin(), line);
+  Set(key, lines);
+}
+
+void InstalledLists::AddToAll(const std::string& line) {
+  Lines lines = Get(kAll);
+  for (const std::string& known : lines) {
+    if (kernel::EqualNoCase(known, line)) return;
+  }
+  lines.insert(lines.begin(), line);
+  Set(kAll, lines);
+}
+
+void InstalledLists::Install(const std::string& line, bool keep_replaced) {
+  const Lines installed = Get(kInstalled);
+  auto replaced = std::find_if(installed.rbegin(), installed.rend(),
+                               [&](const std::string& old) { return FileOf(old) == FileOf(line); });
+  AddToAll(line);
+  PutFirst(kInstalled, line);
+  if (!keep_replaced || replaced == installed.rend() || *replaced == line) return;
+  PutFirst(kPrevious, *replaced);
+  AddToAll(*replaced);
+}
+
+// The folder that a directory in the configuration leads to; empty when there is none.
+std::string Folder(const std::string& directory) {
+  std::string full_name, host_path;
+  KXStatus status = KXFileMakeName(&full_name, nullptr, directory.c_str(), nullptr);
+  if (status == 0) status = KXHostPath(full_name.c_str(), &host_path);
+  std::error_code missing;
+  return status == 0 ? std::filesystem::canonical(host_path, missing).string() : std::string();
+}
+
+std::string FolderOf(const std::string& line) {
+  InstalledFile installed;
+  return ParseInstalledFile(line, &installed) ? Folder(installed.directory) : std::string();
+}
+
+// Whether nobody misses what else is in the folder: it is neither in use nor more than a folder for
+// data. Without a directory, a line leads to the current one.
+bool CanDelete(const std::string& directory, InstalledLists& lists) {
+  const std::string folder = Folder(directory);
+  std::vector<std::string> needed = {Folder(KXProgramDir()), Folder(kernel::CurrentDirectory())};
+  if (auto drive = kernel::FindDrive(directory)) needed.push_back(Folder(drive->host_directory));
+  for (const std::string& line : lists.Get(kInstalled)) needed.push_back(FolderOf(line));
+  for (const std::string& books : lists.Get("AddressBookData")) needed.push_back(Folder(books));
+  if (const auto environment = HKSAcquireDataEnvironment()) {
+    for (const HKHDataSet& set : environment->sets) {
+      if (!set.directory.empty()) needed.push_back(Folder(set.directory));
+    }
+  }
+  std::vector<std::string> below;
+  kernel::ListDirectory(kernel::JoinPath(directory, "*.*").c_str(), kListDirectories | kListHidden,
+                        &below);
+  return !directory.empty() && !folder.empty() && below.empty() &&
+         std::find(needed.begin(), needed.end(), folder) == needed.end();
+}
+
+KXStatus HKGDeleteDataDirectory(const std::string& directory) {
+  std::vector<std::string> files;
+  KXStatus status = kernel::ListDirectory(kernel::JoinPath(directory, "*.*").c_str(),
+                                          kListFiles | kListHidden, &files);
+  for (size_t i = 0; i < files.size() && status == 0; ++i) {
+    status = KXFileDelete(kernel::JoinPath(directory, files[i]).c_str());
+  }
+  if (status == 0) status = KXDirRemove(directory.c_str());
+  return status == 0 ? 0 : KXReportError(status, directory.c_str());
+}
+
+KXStatus WriteAndRefresh(InstalledLists& lists) {
+  KXStatus status = lists.Write();
+  return status == 0 ? HKSRefreshDataEnvironment() : status;
+}
+
+KXStatus MoveInstalledEntries(const COMChange& change, const char* key, bool keep_replaced) {
+  InstalledLists lists;
+  for (const std::string& line : lists.Get(key)) lists.Install(line, keep_replaced);
+  lists.Set(key, {});
+  KXStatus status = WriteAndRefresh(lists);
+  COMDispatch(COMReset{.end_point = change.end_point});
+  return status;
+}
+
+KXStatus HKGApplyNewData(const COMChange& change) {
+  return MoveInstalledEntries(change, kNew, true);
+}
+
+KXStatus HKGApplyPreviousData(const COMChange& change) {
+  return MoveInstalledEntries(change, kPrevious, false);
+}
+
+KXStatus DeleteEntry(const std::string& directory, InstalledLists& lists) {
+  if (!CanDelete(directory, lists)) {
+    const std::string detail = "Directory '" + directory + "' does not hold unused data alone";
+    return KXReportError(kInvalidConfiguration, detail.c_str());
+  }
+  // Further sets in the directory go with it, and nobody should be offered them.
+  const std::string folder = Folder(directory);
+  for (const char* key : {kAll, kNew, kPrevious}) {
+    Lines lines = lists.Get(key);
+    std::erase_if(lines, [&](const std::string& line) { return FolderOf(line) == folder; });
+    lists.Set(key, lines);
+  }
+  KXStatus status = HKGDeleteDataDirectory(directory);
+  return status == 0 ? WriteAndRefresh(lists) : status;
+}
+
+KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
+  InstalledLists lists;
+  for (const std::string& line : lists.Get(kAll)) {
+    InstalledFile installed;
+    if (!ParseInstalledFile(line, &installed) ||
+        EntryId(installed.file, installed.directory) != change.item) {
+      continue;
+    }
+    if (change.value.IsEmpty()) return DeleteEntry(installed.directory, lists);
+    lists.Install(line, true);
+    return WriteAndRefresh(lists);
+  }
+  return lists.Status();
+}
+
+struct HKGManagementFunction {
+  uint32_t row;
+  const char* name;
+  uint16_t attribute;
+  const char* key;  // none: what is in use
+  KXStatus (*act)(const COMChange& change);
+};
+constexpr HKGManagementFunction kFunctions[] = {
+    {2, "Report current data", 2, nullptr, HKGApplyNewData},
+    {0, "Change to new data", 2, kNew, HKGApplyNewData},
+    {1, "Reset to old data", 2, kPrevious, HKGApplyPreviousData},
+    {3, "Report unused data", 7, kAll, HKGUseOrDeleteEntry},
+};
+
+const HKGManagementFunction* FindFunction(uint32_t row) {
+  auto found = std::find_if(std::begin(kFunctions), std::end(kFunctions),
+                            [&](const HKGManagementFunction& f) { return f.row == row; });
+  return found != std::end(kFunctions) ? found : nullptr;
+}
+
+constexpr KXLangTable kColumns[] = {
+    {44, "Database\tRelease\tLocation"},          {49, "Datenbank\tFreigabe\tPosition"},
+    {34, u"Base de datos\tVersión\tUbicación"_w}, {33, u"Base de données\tVersion\tEmplacement"_w},
+    {31, "Database\tPublicatie\tLocatie"},        {0, nullptr},
+};
+
+bool Contains(const HKHDataSets& sets, const HKHDataSet& set) {
+  return std::any_of(sets.begin(), sets.end(), [&](const HKHDataSet& other) {
+    return other.kind == set.kind && other.name == set.name && other.directory == set.directory;
+  });
+}
+
+}  // namespace
+
+KXStatus GlueReportFields(COMApiInfo& info) {
+  const auto* columns = static_cast<const char*>(KXLangPickTable(kColumns, KXCurrentLanguage()));
+  info = {.id = 1, .name = "Housekeeping API"};
+  for (const HKGManagementFunction& function : kFunctions) {
+    info.fields.push_back({.row = function.row,
+                           .name = function.name,
+                           .attribute = function.attribute,
+                           .type = ACCValue::kText,
+                           .smallest = UINT32_MAX,
+                           .standard = UINT32_MAX,
+                           .unit = columns});
+  }
+  return 0;
+}
+
+KXStatus HKGReport(COMQuery& query) {
+  const HKGManagementFunction* function = FindFunction(query.row);
+  if (function == nullptr) return 0;
+  const auto environment = HKSAcquireDataEnvironment();
+  static const HKHDataSets kNoSets;
+  const HKHDataSets& in_use = environment != nullptr ? environment->sets : kNoSets;
+  HKHDataSets listed;
+  if (function->key != nullptr) {
+    KXIni configuration;
+    KXStatus status = HKSReadServerConfig(configuration);
+    if (status == 0) status = HKSLoadInstalledData(configuration, function->key, true, listed);
+    if (status != 0) return status;
+  }
+  const HKHDataSets& reported = function->key != nullptr ? listed : in_use;
+  query.mark = reported.empty() ? 0 : 1;
+  for (const HKHDataSet& set : reported) {
+    if (set.kind != HKHDataSet::kBase || (&reported == &listed && Contains(in_use, set))) continue;
+    query.values.push_back(
+        ACCValue::Text(set.description + "\t" + set.date_text + "\t" + set.directory,
+                       EntryId(set.file, set.directory), 0, function->attribute));
+  }
+  return 0;
+}
+
+KXStatus HKGAct(COMChange& change) {
+  const HKGManagementFunction* function = FindFunction(change.row);
+  return function != nullptr ? function->act(change) : 0;
+}

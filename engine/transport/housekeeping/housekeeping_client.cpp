@@ -1,0 +1,237 @@
+#include "engine/transport/housekeeping/housekeeping_client.h"
+
+#include <algorithm>
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <utility>
+
+#include "engine/transport/housekeeping/client_cache.h"
+#include "engine/transport/housekeeping/transfer_form.h"
+#include "engine/transport/transport.h"
+#include "kernel/error.h"
+#include "kernel/system_info.h"
+
+using Kind = HKCCacheEntry::Kind;
+
+namespace {
+
+constexpr uint32_t kRefresh = 3004;
+constexpr uint32_t kWriteServerConfig = 3006;
+constexpr uint32_t kSetsFromPath = 3008;
+constexpr uint32_t kReplaceDataMaps = 3009;
+
+struct Content {
+  Kind kind;
+  uint32_t code;
+  uint32_t parameter;
+  const char* failure;
+};
+constexpr Content kDataSetSettings = {Kind::kDataSetSettings, 3002, 0,
+                                      "Failed to load data environment"};
+constexpr Content kDataDetails = {Kind::kDataDetails, 3003, housekeeping::kTransferVersion,
+                                  "Failed to load data details"};
+constexpr Content kServerConfig = {Kind::kServerConfig, 3005, 0,
+                                   "Failed to load server environment"};
+
+// Reads what follows the id in a reply.
+KXStatus ReadContent(ByteReader& in, uint32_t version, HKCCacheEntry& entry) {
+  if (entry.kind != Kind::kDataDetails) return HKSReadSettings(in, entry.settings);
+  HKCDataDetails& details = entry.details;
+  KXStatus status = HKHReadDataSets(in, version, details.sets);
+  return status == 0 ? HKHReadDataMaps(in, details.sets, details.maps) : status;
+}
+
+}  // namespace
+
+class HKCClient {
+ public:
+  explicit HKCClient(COMConnection* connection) : connection_(connection) {}
+
+  // Asks the server only for what the client does not hold.
+  KXStatus Get(const Content& content, const std::string& name, HKCHeldEntry* entry);
+  void Forget() { held_.clear(); }
+  // As Get, but always asks the server.
+  KXStatus GetAgain(const Content& content, HKCHeldEntry* entry);
+
+  // The result is the server's or, when that is 0, what the reader made of its reply.
+  KXStatus Ask(uint32_t code, uint32_t parameter, const ByteWriter& request,
+               const std::function<KXStatus(const COMMessage& reply)>& read) const;
+  KXStatus Tell(uint32_t code, const ByteWriter& request = {}) const {
+    return COMDispatch(
+        COMTransact{.connection = connection_, .code = code, .bytes = request.View()});
+  }
+
+ private:
+  KXStatus Fetch(const Content& content, const std::string& name, HKCHeldEntry* entry) const;
+
+  COMConnection* const connection_;
+  std::vector<HKCHeldEntry> held_;
+};
+
+KXStatus HKCClient::Get(const Content& content, const std::string& name, HKCHeldEntry* entry) {
+  auto place = std::find_if(held_.begin(), held_.end(), [&](const HKCHeldEntry& held) {
+    return held->kind == content.kind && held->name == name;
+  });
+  if (place != held_.end()) {
+    *entry = *place;
+    return 0;
+  }
+  KXStatus status = Fetch(content, name, entry);
+  if (status != 0) return KXReportError(status, content.failure);
+  held_.push_back(*entry);
+  return 0;
+}
+
+KXStatus HKCClient::GetAgain(const Content& content, HKCHeldEntry* entry) {
+  // Held until the answer is there: the server need not send the same content again.
+  const std::vector<HKCHeldEntry> before = held_;
+  std::erase_if(held_, [&](const HKCHeldEntry& held) { return held->kind == content.kind; });
+  return Get(content, {}, entry);
+}
+
+KXStatus HKCClient::Fetch(const Content& content, const std::string& name,
+                          HKCHeldEntry* entry) const {
+  const std::vector<HKCHeldEntry> known = HKCCacheCollect(content.kind, name);
+  ByteWriter request;
+  if (content.kind == Kind::kDataSetSettings) request.Text(name);
+  if (content.kind == Kind::kDataDetails) request.U16(0);
+  request.U16(static_cast<uint16_t>(known.size()));
+  for (const HKCHeldEntry& held : known) request.U32(held->id);
+
+  return Ask(content.code, content.parameter, request, [&](const COMMessage& reply) {
+    ByteReader in(reply.bytes);
+    const uint32_t id = in.U32();
+    auto same = std::find_if(known.begin(), known.end(),
+                             [&](const HKCHeldEntry& held) { return in.Ok() && held->id == id; });
+    if (same != known.end()) {
+      *entry = *same;
+      return 0;
+    }
+    auto received = std::make_shared<HKCCacheEntry>();
+    received->kind = content.kind;
+    received->name = name;
+    received->id = id;
+    KXStatus status = ReadContent(in, reply.parameter, *received);
+    if (status == 0) *entry = HKCCacheAdd(std::move(received));
+    return status;
+  });
+}
+
+KXStatus HKCClient::Ask(uint32_t code, uint32_t parameter, const ByteWriter& request,
+                        const std::function<KXStatus(const COMMessage& reply)>& read) const {
+  std::optional<KXStatus> received;
+  KXStatus status = COMDispatch(COMTransact{.connection = connection_,
+                                            .code = code,
+                                            .parameter = parameter,
+                                            .bytes = request.View(),
+                                            .reply = [&](COMConnection&, const COMMessage& reply) {
+                                              received = read(reply);
+                                              return 0;
+                                            }});
+  if (status != 0) return status;
+  return received ? *received : KXReportError(transport::kMalformedMessage, "No reply");
+}
+
+namespace {
+
+template <typename Body>
+KXStatus AtClient(HKCClient* client, Body&& body) {
+  if (client == nullptr) return KXReportError(transport::kInvalidHandle);
+  return kernel::AtDoor([&]() -> KXStatus { return body(*client); });
+}
+
+KXStatus Refresh(HKCClient& client) {
+  client.Forget();
+  return client.Tell(kRefresh);
+}
+
+KXStatus SendSettings(const HKCClient& client, uint32_t code, const KXIni& settings) {
+  ByteWriter request;
+  HKSWriteSettings(settings, request);
+  return client.Tell(code, request);
+}
+
+}  // namespace
+
+void housekeeping::CloseClient::operator()(HKCClient* client) const {
+  const std::unique_ptr<HKCClient> owner(client);
+}
+
+KXStatus HKCDispatch(HKCCreateClient& request) {
+  static std::once_flag once;
+  return kernel::AtDoor([&] {
+    std::call_once(once, [] { KXRegisterLibrary("KXHKCLD", "1.00", "1.155-"); });
+    auto client = std::make_unique<HKCClient>(request.connection);
+    request.client.reset(client.release());
+    return 0;
+  });
+}
+
+KXStatus HKCDispatch(const HKCRefresh& request) { return AtClient(request.client, Refresh); }
+
+KXStatus HKCDispatch(HKCGetDataDetails& request) {
+  return AtClient(request.client, [&](HKCClient& client) {
+    HKCHeldEntry entry;
+    KXStatus status = client.Get(kDataDetails, {}, &entry);
+    if (status == 0) request.details = {entry, &entry->details};
+    return status;
+  });
+}
+
+KXStatus HKCDispatch(const HKCReloadDetails& request) {
+  return AtClient(request.client, [](HKCClient& client) {
+    HKCHeldEntry entry;
+    return client.GetAgain(kDataDetails, &entry);
+  });
+}
+
+KXStatus HKCDispatch(HKCGetDataSetSettings& request) {
+  return AtClient(request.client, [&](HKCClient& client) {
+    HKCHeldEntry entry;
+    KXStatus status = client.Get(kDataSetSettings, request.name, &entry);
+    if (status == 0) request.settings = entry->settings;
+    return status;
+  });
+}
+
+KXStatus HKCDispatch(HKCGetServerConfig& request) {
+  return AtClient(request.client, [&](HKCClient& client) {
+    HKCHeldEntry entry;
+    KXStatus status = client.Get(kServerConfig, {}, &entry);
+    if (status == 0) request.configuration = entry->settings;
+    return status;
+  });
+}
+
+KXStatus HKCDispatch(const HKCWriteServerConfig& request) {
+  return AtClient(request.client, [&](HKCClient& client) {
+    KXStatus status = SendSettings(client, kWriteServerConfig, request.configuration);
+    return status == 0 && request.refresh ? Refresh(client) : status;
+  });
+}
+
+KXStatus HKCDispatch(const HKCReplaceDataMaps& request) {
+  return AtClient(request.client, [&](HKCClient& client) {
+    return SendSettings(client, kReplaceDataMaps, request.mappings);
+  });
+}
+
+KXStatus HKCDispatch(HKCInfoFromPath& request) {
+  return AtClient(request.client, [&](HKCClient& client) {
+    ByteWriter path;
+    path.Text(request.path);
+    auto sets = std::make_shared<HKHDataSets>();
+    KXStatus status = client.Ask(kSetsFromPath, housekeeping::kTransferVersion, path,
+                                 [&](const COMMessage& reply) {
+                                   ByteReader in(reply.bytes);
+                                   return HKHReadDataSets(in, reply.parameter, *sets);
+                                 });
+    if (status != 0) return status;
+    if (sets->empty()) {
+      return KXReportError(housekeeping::kNoDataSets, "HKC: getting data set info from path");
+    }
+    request.set = {sets, &sets->front()};
+    return 0;
+  });
+}

@@ -1,0 +1,222 @@
+#include "engine/transport/housekeeping/housekeeping_server.h"
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "engine/transport/housekeeping/data_releases.h"
+#include "engine/transport/housekeeping/data_set_loader.h"
+#include "engine/transport/housekeeping/housekeeping_client.h"
+#include "engine/transport/housekeeping/server_config.h"
+#include "engine/transport/housekeeping/transfer_form.h"
+#include "kernel/error.h"
+#include "kernel/system_info.h"
+#include "kernel/text.h"
+
+using namespace housekeeping;
+
+namespace {
+
+constexpr uint32_t kFirstCode = 3001;
+constexpr uint32_t kLastCode = 3100;
+constexpr uint32_t kSettingsForm = 3;  // the parameter of replies that hold settings
+
+// What is kept for each client.
+struct HKGConnectionContext {
+  std::shared_ptr<const HKSDataEnvironment> environment;
+};
+
+HKGConnectionContext& HKGGetContext(COMConnection& client) {
+  auto context = client.UserData<HKGConnectionContext>();
+  if (context == nullptr) {
+    context = std::make_shared<HKGConnectionContext>();
+    client.SetUserData(context);
+  }
+  return *context;
+}
+
+uint32_t Id(std::string_view text, uint32_t start = 0xFFFFFFFF) {
+  return KXCrc32Update(start, text.data(), text.size());
+}
+
+// Sends the id of a content and, unless its receiver holds it already, the content itself.
+template <typename Write>
+KXStatus SendContent(COMReply reply, uint32_t id, ByteReader& held_ids, Write&& write) {
+  bool held = false;
+  for (uint16_t left = held_ids.U16(); left > 0 && held_ids.Ok(); --left) {
+    held = held_ids.U32() == id || held;
+  }
+  if (!held_ids.Ok()) return KXReportError(transport::kMalformedMessage, "Ids of held contents");
+  ByteWriter content;
+  content.U32(id);
+  if (!held) write(content);
+  reply.bytes = content.View();
+  return COMDispatch(reply);
+}
+
+KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& request) {
+  ByteReader in(request.bytes);
+  const std::string name(in.Text().substr(0, kLongestName));
+  const auto environment = HKGConnectionEnvironment(client);
+  const HKHDataSet* set = environment == nullptr
+                              ? nullptr
+                              : HKHFindDataSetInList(name, HKHDataSet::kBase, environment->sets);
+  if (set == nullptr) {
+    const std::string detail =
+        "HKG: Unable to retreive data environment. Set '" + name + "' is not recognised.";
+    return KXReportError(kUnknownDataSet, detail.c_str());
+  }
+  return SendContent({.connection = &client, .code = 3015, .parameter = kSettingsForm},
+                     Id(set->date_text, Id(set->name)), in,
+                     [&](ByteWriter& out) { HKSWriteSettings(set->served_settings, out); });
+}
+
+KXStatus HKGServeDataDetails(COMConnection& client, const COMMessage& request) {
+  const auto environment = HKGConnectionEnvironment(client);
+  if (environment == nullptr) return KXReportError(kNoConfiguration, "No server INI file");
+  ByteReader in(request.bytes);
+  in.Skip(2);
+  return SendContent({.connection = &client, .code = 3015, .parameter = request.parameter},
+                     Id(environment->key), in, [&](ByteWriter& out) {
+                       HKHWriteDataSets(environment->sets, request.parameter, out);
+                       HKHWriteDataMaps(environment->maps, out);
+                     });
+}
+
+KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) {
+  const auto environment = HKGConnectionEnvironment(client);
+  if (environment == nullptr) {
+    return KXReportError(kNoConfiguration, "Missing server configuration file");
+  }
+  ByteReader in(request.bytes);
+  return SendContent({.connection = &client, .code = 3017, .parameter = kSettingsForm},
+                     Id(environment->key), in,
+                     [&](ByteWriter& out) { HKSWriteSettings(environment->configuration, out); });
+}
+
+// Moves the client to the environment that is current after a build, whether that succeeded or not.
+KXStatus MoveToCurrent(COMConnection& client, KXStatus build) {
+  HKGGetContext(client).environment = HKSAcquireDataEnvironment();
+  return build;
+}
+
+KXStatus HKGRefresh(COMConnection& client) {
+  return MoveToCurrent(client, HKSRefreshDataEnvironment());
+}
+
+KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request) {
+  ByteReader in(request.bytes);
+  KXIni mappings;
+  KXStatus status = HKSReadSettings(in, mappings);
+  return status == 0 ? MoveToCurrent(client, HKSReplaceDataEnvironment(mappings)) : status;
+}
+
+// The setting that names a library for the server to load. Layers of settings put prefixes before
+// it.
+bool NamesLibrary(std::string_view key) {
+  constexpr std::string_view kName = "DPVAPILoc";
+  key = kernel::Trim(key);
+  return key.size() >= kName.size() && !key.starts_with(';') &&
+         kernel::EqualNoCase(key.substr(key.size() - kName.size()), kName);
+}
+
+// Replaces what a configuration from another machine says of libraries by what the file says.
+// Works on the lines, since a later one of equal keys would count once the first is gone.
+KXStatus KeepLibraries(KXIni& configuration) {
+  KXIni current;
+  if (KXStatus status = HKSReadServerConfig(current); status != 0) return status;
+  const std::string text = kernel::IniToText(configuration);
+  std::string kept;
+  bool dropping = false;
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view line = rest.substr(0, rest.find('\n'));
+    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+    if (!line.starts_with('+')) dropping = NamesLibrary(line.substr(0, line.find('=')));
+    if (!dropping) kept.append(line).append("\n");
+  }
+  configuration = kernel::IniFromText(kept);
+
+  KXStatus status = 0;
+  for (const std::string& section : kernel::IniSections(current)) {
+    for (const std::string& key : kernel::IniKeys(current, section.c_str())) {
+      if (status != 0 || !NamesLibrary(key)) continue;
+      const std::string value = kernel::IniValue(current, section.c_str(), key.c_str());
+      status = KXIniSetStr(configuration, section.c_str(), key.c_str(), value.c_str());
+    }
+  }
+  return status;
+}
+
+KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) {
+  ByteReader in(request.bytes);
+  KXIni configuration;
+  KXStatus status = HKSReadSettings(in, configuration);
+  if (status != 0) return status;
+  if (kernel::IniSections(configuration).empty()) {
+    return KXReportError(transport::kMalformedMessage, "Empty server configuration");
+  }
+  const bool in_process = kernel::StartsWithNoCase(client.Address(), "KXLOCAL:");
+  if (!in_process) status = KeepLibraries(configuration);
+  return status == 0 ? HKSWriteServerConfig(configuration) : status;
+}
+
+KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) {
+  ByteReader in(request.bytes);
+  const std::string path(in.Text());
+  if (!in.Ok()) return KXReportError(transport::kMalformedMessage, "Path of a data set");
+  HKHDataSets sets;
+  KXStatus status = HKSLoadSetsFromPath(path, sets);
+  if (status != 0) return status;
+  ByteWriter reply;
+  HKHWriteDataSets(sets, request.parameter, reply);
+  return COMDispatch(COMReply{
+      .connection = &client, .code = 3019, .parameter = request.parameter, .bytes = reply.View()});
+}
+
+class HousekeepingServer final : public transport::Handler {
+ public:
+  KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
+    switch (request.code) {
+      case 3002:
+        return HKGServeDataSetSettings(client, request);
+      case 3003:
+        return HKGServeDataDetails(client, request);
+      case 3004:
+        return HKGRefresh(client);
+      case 3005:
+        return HKGServeServerConfig(client, request);
+      case 3006:
+        return HKGWriteServerConfig(client, request);
+      case 3008:
+        return HKGServeSetsFromPath(client, request);
+      case 3009:
+        return HKGReplaceEnvironment(client, request);
+      default:
+        return KXReportError(transport::kUnknownMessage);
+    }
+  }
+  KXStatus DescribeApi(COMApiInfo& info) override { return GlueReportFields(info); }
+  KXStatus Query(COMQuery& query) override { return HKGReport(query); }
+  KXStatus Change(COMChange& change) override { return HKGAct(change); }
+};
+
+}  // namespace
+
+KXStatus HKGInit(transport::EndPoint& end_point) {
+  return kernel::AtDoor([&] {
+    KXRegisterLibrary("KXHKGLD", "1.00", "1.183-");
+    HKHRegisterModule();
+    KXStatus status = HKSInit();
+    if (status != 0 && status != kFileNotFound && status != kDirectoryNotFound) return status;
+    return COMDispatch(COMRegister{.end_point = &end_point,
+                                   .first_code = kFirstCode,
+                                   .last_code = kLastCode,
+                                   .handler = std::make_shared<HousekeepingServer>()});
+  });
+}
+
+std::shared_ptr<const HKSDataEnvironment> HKGConnectionEnvironment(COMConnection& client) {
+  HKGConnectionContext& context = HKGGetContext(client);
+  if (context.environment == nullptr) context.environment = HKSAcquireDataEnvironment();
+  return context.environment;
+}
