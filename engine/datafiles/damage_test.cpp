@@ -4,9 +4,8 @@
 #include <chrono>
 #include <random>
 
-#include "engine/datafiles/dispatch.h"
 #include "engine/datafiles/sample_set.h"
-#include "kernel/text.h"
+#include "engine/datafiles/use_all.h"
 
 namespace datafiles {
 namespace {
@@ -15,92 +14,12 @@ constexpr const char* kFiles[] = {"GBR.dts", "GBR.tpx", "GBRNAM.ads", "GBRMOR.ad
 
 class DamageTest : public testing::Test {
  protected:
-  // Opens the sets, reads all they hold in every way, and gives the first error.
   KXStatus UseAll() {
-    LL2OpenRequest open{"GBR", sets_.folder.Path().c_str()};
-    KXStatus status = LL2Dispatch(open);
-    if (status != 0) return status;
-    for (const char* name : {"GBRNAM", "GBRMOR"}) {
-      KXStatus added = open.search->AddSet(name, sets_.folder.Path().c_str());
-      if (status == 0) status = added;
-    }
-    auto keep = [&](KXStatus next) {
-      if (status == 0 && next != kNoSuchPosition) status = next;
-    };
-    keep(WalkAll(*open.search));
-    LL2Data data, related;
-    bool flag = false;
-    std::vector<LL2LinkedSet> linked;
-    std::span<const uint32_t> shown;
-    for (uint32_t position = 0; position < 30; ++position) {
-      keep(open.search->GetDataAt(position, &data));
-      keep(open.search->GetRelatedData(data, kRelatedLinkedSets, &related, &flag));
-      keep(open.search->IsComplete(position, &flag));
-      keep(open.search->GetLinkedSets(position, &linked));
-      keep(open.search->CollectItemPositions(position, &shown));
-    }
-    keep(ScanAll(*open.search));
+    KXStatus status = sample::UseAll(sets_.folder.Path());
+    EXPECT_NE(sample::kEndless, status);
     return status;
   }
 
-  // Down, on and back up until the walk is over.
-  static KXStatus WalkAll(LL2Search& search) {
-    uint32_t steps = 0;
-    bool down = true;
-    for (;;) {
-      EXPECT_LT(++steps, 200u) << "the walk does not end";
-      if (steps == 200) return 0;
-      KXStatus status = down ? search.FirstChild() : search.NextSibling();
-      if (status == 0) {
-        down = true;
-      } else if (status != kNoSuchPosition) {
-        return status;
-      } else if (down) {
-        down = false;
-      } else {
-        status = search.Parent();
-        if (status != 0) return status == kNoSuchPosition ? 0 : status;
-      }
-    }
-  }
-
-  static KXStatus ScanAll(LL2Search& search) {
-    KXStatus first = 0;
-    for (const char* text : {"", "12 high street", "example"}) {
-      for (LL2ScanKind kind :
-           {LL2ScanKind::kAddresses, LL2ScanKind::kEntries, LL2ScanKind::kMatches}) {
-        LL2ScanRequest scan{&search};
-        scan.kind = kind;
-        scan.text = text;
-        scan.callback = [](const LL2ScanHit&) { return 0; };
-        KXStatus status = LL2Dispatch(scan);
-        if (first == 0) first = status;
-      }
-    }
-    const LL2ScanText texts[] = {{"rose", {}}, {"12", {}}};
-    LL2MultiScanRequest scan{&search};
-    scan.texts = texts;
-    scan.callback = [](const LL2ScanHit&) { return 0; };
-    KXStatus status = LL2Dispatch(scan);
-    return first != 0 ? first : status;
-  }
-
-  // Gives a file other bytes of the same length. In place: some file systems wait for the disk when
-  // a file was cut and written anew.
-  void Overwrite(const char* name, const std::string& content) {
-    std::fstream(sets_.folder.Path(name), std::ios::in | std::ios::out | std::ios::binary)
-        << content;
-  }
-
-  // Makes the sums of header and section table right again.
-  static void Repair(std::string& file) {
-    if (file.size() < sizeof(FileHeader)) return;
-    auto* header = reinterpret_cast<FileHeader*>(file.data());
-    size_t table = std::min<size_t>(header->section_count * sizeof(SectionEntry),
-                                    file.size() - sizeof(FileHeader));
-    header->sections_crc = kernel::Crc32(file.data() + sizeof(FileHeader), table);
-    header->header_crc = kernel::Crc32(header, offsetof(FileHeader, header_crc));
-  }
   static SectionEntry& Section(std::string& file, std::string_view name) {
     auto* sections = reinterpret_cast<SectionEntry*>(file.data() + sizeof(FileHeader));
     while (std::string_view(sections->name, 4) != name) ++sections;
@@ -119,10 +38,10 @@ TEST_F(DamageTest, CutFilesAreRefused) {
   for (const char* name : kFiles) {
     const std::string whole = sets_.folder.Read(name);
     for (size_t size : {size_t{0}, size_t{31}, size_t{127}, whole.size() / 2}) {
-      sets_.folder.Write(name, whole.substr(0, size));
+      sets_.Overwrite(name, whole.substr(0, size));
       EXPECT_EQ(kDamaged, UseAll()) << name << " of " << size;
     }
-    sets_.folder.Write(name, whole);
+    sets_.Overwrite(name, whole);
   }
 }
 
@@ -133,16 +52,16 @@ TEST_F(DamageTest, HeaderFieldsAreChecked) {
       for (char value : {'\0', '\xFF'}) {
         std::string changed = whole;
         changed[field] = changed[field + 1] = value;
-        Repair(changed);
-        Overwrite(name, changed);
+        sample::RepairSums(changed);
+        sets_.Overwrite(name, changed);
         UseAll();
       }
     }
     std::string unrepaired = whole;
     unrepaired[offsetof(FileHeader, date)] ^= 1;
-    Overwrite(name, unrepaired);
+    sets_.Overwrite(name, unrepaired);
     EXPECT_EQ(kDamaged, UseAll());
-    Overwrite(name, whole);
+    sets_.Overwrite(name, whole);
   }
 }
 
@@ -172,6 +91,10 @@ TEST_F(DamageTest, KnownFaultsAreFound) {
        }},
       {"GBR.dts", "texts out of order",
        [](std::string& f) { Entry<uint32_t>(f, "TOFF", 2) = 0xFFFF; }},
+      {"GBR.tpx", "postings out of order",
+       [](std::string& f) { Entry<SkipEntry>(f, "SKIP", 0).position = 0xFFFF0000; }},
+      {"GBR.tpx", "list without postings",
+       [](std::string& f) { Entry<ListEntry>(f, "LIST", 3).offset = Section(f, "POST").length; }},
       {"GBRNAM.ads", "graft below another node",
        [](std::string& f) { Entry<uint32_t>(f, "GRFT", 0) = 20; }},
       {"GBRNAM.ads", "wrong count of grafts",
@@ -183,10 +106,10 @@ TEST_F(DamageTest, KnownFaultsAreFound) {
     const std::string whole = sets_.folder.Read(fault.file);
     std::string changed = whole;
     fault.make(changed);
-    Repair(changed);
-    Overwrite(fault.file, changed);
+    sample::RepairSums(changed);
+    sets_.Overwrite(fault.file, changed);
     EXPECT_EQ(kDamaged, UseAll()) << fault.name;
-    Overwrite(fault.file, whole);
+    sets_.Overwrite(fault.file, whole);
   }
 }
 
@@ -200,12 +123,12 @@ TEST_F(DamageTest, AnyChangedByteGivesAnAnswerSoon) {
     size_t place = random() % changed.size();
     auto value = static_cast<char>(random());
     changed[place] = value;
-    Repair(changed);
-    Overwrite(kFiles[file], changed);
+    sample::RepairSums(changed);
+    sets_.Overwrite(kFiles[file], changed);
     auto begin = std::chrono::steady_clock::now();
     UseAll();
     auto taken = std::chrono::steady_clock::now() - begin;
-    Overwrite(kFiles[file], whole[file]);
+    sets_.Overwrite(kFiles[file], whole[file]);
     ASSERT_LT(taken, std::chrono::seconds(1))
         << kFiles[file] << ": byte " << place << " as " << static_cast<int>(value);
     if (HasFailure())

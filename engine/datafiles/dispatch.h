@@ -110,7 +110,7 @@ struct LL2LinkedSetsRequest {
   LL2Search* search;
   uint32_t position;
 
-  std::vector<LL2LinkedSet> sets = {};
+  std::vector<datafiles::LinkedSet> sets = {};
 };
 KXStatus LL2Dispatch(LL2LinkedSetsRequest& request);
 

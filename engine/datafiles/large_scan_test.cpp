@@ -54,7 +54,7 @@ class LargeScan : public testing::Test {
     EXPECT_EQ(0, search->AddSet("GBRNAM", folder_->Path().c_str()));
     return search;
   }
-  static std::vector<uint32_t> Hits(LL2Search& search, LL2ScanKind kind, uint32_t start,
+  static std::vector<uint32_t> Hits(LL2Search& search, ScanKind kind, uint32_t start,
                                     std::string_view text) {
     std::vector<uint32_t> hits;
     LL2ScanRequest scan{&search};
@@ -79,7 +79,7 @@ constexpr const char* kTexts[] = {
 
 TEST_F(LargeScan, FindsFromTheRootWhatIsFoundTownByTown) {
   auto search = Open();
-  for (LL2ScanKind kind : {LL2ScanKind::kEntries, LL2ScanKind::kAddresses, LL2ScanKind::kMatches}) {
+  for (ScanKind kind : {ScanKind::kEntries, ScanKind::kAddresses, ScanKind::kMatches}) {
     for (const char* text : kTexts) {
       std::vector<uint32_t> by_town;
       ASSERT_EQ(0, search->SetPosition(0));
@@ -94,8 +94,7 @@ TEST_F(LargeScan, FindsFromTheRootWhatIsFoundTownByTown) {
       EXPECT_EQ(std::string_view(text) == "nowhere street", from_root.empty()) << text;
     }
   }
-  EXPECT_THAT(Hits(*search, LL2ScanKind::kEntries, 0, "sampletown c high street 13 robin").size(),
-              2);
+  EXPECT_THAT(Hits(*search, ScanKind::kEntries, 0, "sampletown c high street 13 robin").size(), 2);
 }
 
 TEST_F(LargeScan, StopsSoonWhenTheProgressCallbackSaysSo) {
@@ -115,13 +114,13 @@ TEST_F(LargeScan, StopsSoonWhenTheProgressCallbackSaysSo) {
 using LargeScanThreads = LargeScan;
 
 TEST_F(LargeScanThreads, SearchTheSameFilesSideBySide) {
-  std::vector<uint32_t> expected = Hits(*Open(), LL2ScanKind::kAddresses, 0, "12 station road");
+  std::vector<uint32_t> expected = Hits(*Open(), ScanKind::kAddresses, 0, "12 station road");
   std::vector<std::thread> threads;
   for (int i = 0; i < 8; ++i) {
     threads.emplace_back([&] {
       for (int round = 0; round < 5; ++round) {
         auto search = Open();
-        EXPECT_EQ(expected, Hits(*search, LL2ScanKind::kAddresses, 0, "12 station road"));
+        EXPECT_EQ(expected, Hits(*search, ScanKind::kAddresses, 0, "12 station road"));
         LL2Data data;
         for (uint32_t position : expected) EXPECT_EQ(0, search->GetDataAt(position, &data));
       }

@@ -68,7 +68,7 @@ KXStatus LL2Search::VisitLinked(uint32_t position, uint32_t member, bool merged_
   return 0;
 }
 
-KXStatus LL2Search::GetLinkedSets(uint32_t position, std::vector<LL2LinkedSet>* sets) const {
+KXStatus LL2Search::GetLinkedSets(uint32_t position, std::vector<LinkedSet>* sets) const {
   sets->clear();
   for (size_t i = 0; i < tree_.AdditionalParts().size(); ++i) {
     const JoinedTree::Part& part = tree_.AdditionalParts()[i];

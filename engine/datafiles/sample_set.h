@@ -174,6 +174,13 @@ class Sets {
     return search;
   }
 
+  // Gives one of the files other bytes. In place: some file systems wait for the disk when a file
+  // was emptied and written anew.
+  void Overwrite(const char* name, const std::string& content) const {
+    std::fstream(folder.Path(name), std::ios::in | std::ios::out | std::ios::binary) << content;
+    std::filesystem::resize_file(folder.Path(name), content.size());
+  }
+
   TestFolder folder;
 };
 

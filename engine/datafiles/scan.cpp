@@ -40,7 +40,7 @@ class Scan {
         options_{elements_, request.po_box_types, request.abbreviations, request.whole_words,
                  request.word_tolerance},
         text_(request.text, options_,
-              request.kind == LL2ScanKind::kTermMatches ? TextKind::kTerms : TextKind::kSearch),
+              request.kind == ScanKind::kTermMatches ? TextKind::kTerms : TextKind::kSearch),
         kind_(request.kind),
         fit_(
             memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
@@ -54,7 +54,7 @@ class Scan {
  private:
   bool HasText() const { return text_.WordCount() > 0; }
   bool IsMatchKind() const {
-    return request_.kind == LL2ScanKind::kMatches || request_.kind == LL2ScanKind::kTermMatches;
+    return request_.kind == ScanKind::kMatches || request_.kind == ScanKind::kTermMatches;
   }
 
   uint32_t WordsOfText(const DDFElementCode& code, std::string_view text) const;
@@ -80,7 +80,7 @@ class Scan {
   std::vector<DDFElementCode> elements_;
   MatchOptions options_;
   SearchText text_;
-  LL2ScanKind kind_;
+  ScanKind kind_;
   NodeFit fit_;
   Narrowing narrowing_;
   HitBuilder hit_;
@@ -97,8 +97,8 @@ KXStatus Scan::Run() {
   if (HasText()) {
     complete_ = text_.AllWords();
   } else if (IsMatchKind()) {
-    kind_ = LL2ScanKind::kAddresses;
-  } else if (kind_ != LL2ScanKind::kAddresses) {
+    kind_ = ScanKind::kAddresses;
+  } else if (kind_ != ScanKind::kAddresses) {
     complete_ = kListed;
   }
   KXStatus status = 0;
@@ -232,7 +232,7 @@ KXStatus Scan::Judge(const JoinedTree::Part& part, uint32_t own, bool report, Pa
   KXStatus status = FindFits(part, own, &fits);
   *state |= fits;
   if (status != 0 || (*state & complete_) != complete_) return status;
-  if (kind_ != LL2ScanKind::kEntries) {
+  if (kind_ != ScanKind::kEntries) {
     bool hit = IsMatchKind() && HasText() ? fits != 0 : IsAddress(part, own);
     if (!report || !hit) return 0;
   } else {
@@ -243,7 +243,7 @@ KXStatus Scan::Judge(const JoinedTree::Part& part, uint32_t own, bool report, Pa
   bool matched = false;
   status = Compare(own + part.shift, &matched);
   if (status != 0 || !matched) return status;
-  if (kind_ == LL2ScanKind::kEntries) *state = kLeaveOut;
+  if (kind_ == ScanKind::kEntries) *state = kLeaveOut;
   return report ? Report(part, own) : 0;
 }
 
@@ -305,7 +305,7 @@ KXStatus Scan::Compare(uint32_t position, bool* matched) {
   memory_.items.clear();
   ForEachPathLevel(memory_.data, request_.start, [&](uint16_t object, const LL2Level& level) {
     LL2MatchItem item = PathItem(object, level);
-    if (kind_ != LL2ScanKind::kAddresses && IsListed(level, &item)) {
+    if (kind_ != ScanKind::kAddresses && IsListed(level, &item)) {
       item.flags |= kMatchBeginning;  // an empty text begins every name
     }
     memory_.items.push_back(item);

@@ -27,7 +27,9 @@ using LL2ScanCallback = std::function<KXStatus(const LL2ScanHit& hit)>;
 // Called after every 256 nodes, with the position reached and the end of the stretch being read.
 using LL2Progress = std::function<KXStatus(uint32_t position, uint32_t end)>;
 
-enum class LL2ScanKind : uint8_t {
+namespace datafiles {
+
+enum class ScanKind : uint8_t {
   kAddresses = 0,  // addresses that fit the text; without a text all of them
   kEntries = 1,    // the uppermost nodes that fit the text; without a text the nearest elements
   kEntryAddresses = 4,  // the addresses at or below such entries
@@ -35,10 +37,12 @@ enum class LL2ScanKind : uint8_t {
   kTermMatches = 6,     // the same with leading zeros of numbers left out
 };
 
+}  // namespace datafiles
+
 // -2404, unreported, when the start does not exist.
 struct LL2ScanRequest {
   LL2Search* search;
-  LL2ScanKind kind = LL2ScanKind::kEntries;
+  datafiles::ScanKind kind = datafiles::ScanKind::kEntries;
   uint32_t start = 0;
   std::string_view text = {};
   // With a text the elements that it may fit, without one those that are listed; none: any.

@@ -17,7 +17,7 @@ class ScanTest : public testing::Test {
     return LL2Dispatch(request);
   }
   // Positions of the hits, in the order in which they are reported.
-  std::vector<uint32_t> Scan(LL2ScanKind kind, uint32_t start, std::string_view text,
+  std::vector<uint32_t> Scan(ScanKind kind, uint32_t start, std::string_view text,
                              std::span<const DDFElementCode> elements = {}) {
     LL2ScanRequest request{search_.get()};
     request.kind = kind;
@@ -38,31 +38,31 @@ class ScanTest : public testing::Test {
 
 TEST_F(ScanTest, FindsWhatIsTyped) {
   struct Case {
-    LL2ScanKind kind;
+    ScanKind kind;
     uint32_t start;
     const char* text;
     std::vector<uint32_t> hits;
   };
   const Case cases[] = {
       // The uppermost node at which all words are found.
-      {LL2ScanKind::kEntries, 0, "anytown", {2}},
-      {LL2ScanKind::kEntries, 0, "High Street", {3, 16}},
-      {LL2ScanKind::kEntries, 0, "high str newtown", {}},  // only the last word may be unfinished
-      {LL2ScanKind::kEntries, 0, "newtown high str", {3}},
-      {LL2ScanKind::kEntries, 0, "12 high street anytown", {5}},
-      {LL2ScanKind::kEntries, 0, "12 high street", {5, 17}},
-      {LL2ScanKind::kEntries, 3, "high street", {}},  // the start is not searched
-      {LL2ScanKind::kEntries, 0, "alex sample", {19}},
-      {LL2ScanKind::kEntries, 0, "example", {20, 21, 25}},
-      {LL2ScanKind::kEntries, 0, "flat 3 rose house", {8}},
+      {ScanKind::kEntries, 0, "anytown", {2}},
+      {ScanKind::kEntries, 0, "High Street", {3, 16}},
+      {ScanKind::kEntries, 0, "high str newtown", {}},  // only the last word may be unfinished
+      {ScanKind::kEntries, 0, "newtown high str", {3}},
+      {ScanKind::kEntries, 0, "12 high street anytown", {5}},
+      {ScanKind::kEntries, 0, "12 high street", {5, 17}},
+      {ScanKind::kEntries, 3, "high street", {}},  // the start is not searched
+      {ScanKind::kEntries, 0, "alex sample", {19}},
+      {ScanKind::kEntries, 0, "example", {20, 21, 25}},
+      {ScanKind::kEntries, 0, "flat 3 rose house", {8}},
       // Addresses at or below it. A house with flats is one through its placeholder.
-      {LL2ScanKind::kAddresses, 0, "rose house", {7, 8}},
-      {LL2ScanKind::kEntryAddresses, 0, "station road", {14, 20, 21, 25}},
-      {LL2ScanKind::kAddresses, 0, "bury", {}},
+      {ScanKind::kAddresses, 0, "rose house", {7, 8}},
+      {ScanKind::kEntryAddresses, 0, "station road", {14, 20, 21, 25}},
+      {ScanKind::kAddresses, 0, "bury", {}},
       // The start counts as typed, and further fits are reported too.
-      {LL2ScanKind::kMatches, 3, "high street 25 rose", {6}},
-      {LL2ScanKind::kMatches, 3, "12", {5, 18}},
-      {LL2ScanKind::kTermMatches, 14, "road 007 sam", {25}},
+      {ScanKind::kMatches, 3, "high street 25 rose", {6}},
+      {ScanKind::kMatches, 3, "12", {5, 18}},
+      {ScanKind::kTermMatches, 14, "road 007 sam", {25}},
   };
   for (const Case& c : cases) EXPECT_EQ(c.hits, Scan(c.kind, c.start, c.text)) << c.text;
 }
@@ -87,9 +87,9 @@ TEST_F(ScanTest, ListsWhatIsNextBelow) {
       {14, {}, {20, 21, 25}},
   };
   for (const Case& c : cases) {
-    EXPECT_EQ(c.hits, Scan(LL2ScanKind::kEntries, c.start, "", c.elements)) << c.start;
+    EXPECT_EQ(c.hits, Scan(ScanKind::kEntries, c.start, "", c.elements)) << c.start;
   }
-  EXPECT_THAT(Scan(LL2ScanKind::kAddresses, 4, ""), ElementsAre(5, 7, 8, 19, 24));
+  EXPECT_THAT(Scan(ScanKind::kAddresses, 4, ""), ElementsAre(5, 7, 8, 19, 24));
 }
 
 TEST_F(ScanTest, ReportsThePathWithWhatFits) {
@@ -175,7 +175,7 @@ TEST_F(ScanTest, CallbacksMayUseTheInstance) {
 
 TEST_F(ScanTest, EndsWhenACallbackSaysSo) {
   LL2ScanRequest request{search_.get()};
-  request.kind = LL2ScanKind::kAddresses;
+  request.kind = ScanKind::kAddresses;
   int hits = 0;
   EXPECT_EQ(-4365, Run(request, [&](const LL2ScanHit&) { return ++hits == 2 ? -4365 : 0; }));
   EXPECT_EQ(2, hits);

@@ -24,12 +24,6 @@ struct LL2CacheChoice {
   uint32_t description_levels = 0;  // the first n of LL2CacheInfo::description_levels
   bool all_levels = false;
 };
-// Parts of an additional set for LL2Search::AddSet.
-inline constexpr uint32_t kCacheIndex = 1;
-inline constexpr uint32_t kCachePostings = 2;
-inline constexpr uint32_t kCacheLinks = 4;
-inline constexpr uint32_t kCacheData = 8;
-
 // Sizes in bytes of the parts that can be read in advance.
 struct LL2CacheInfo {
   uint64_t dictionary = 0;
@@ -42,21 +36,29 @@ struct LL2CacheInfo {
   std::string description_file;  // full name
 };
 
-// An additional set that says something about a position, by its first node there.
-struct LL2LinkedSet {
-  std::string name;
-  uint16_t object;
-  uint16_t flags;
-};
+namespace datafiles {
+
+// Parts of an additional set for LL2Search::AddSet.
+inline constexpr uint32_t kCacheIndex = 1;
+inline constexpr uint32_t kCachePostings = 2;
+inline constexpr uint32_t kCacheLinks = 4;
+inline constexpr uint32_t kCacheData = 8;
 
 // Options of LL2Search::GetRelatedData.
 inline constexpr uint32_t kRelatedKeys = 0x40000;  // telephone numbers, meter numbers
 inline constexpr uint32_t kRelatedLinkedSets =
     0x80000;  // what additional sets hold for the address
 
-namespace datafiles {
+// An additional set that says something about a position, by its first node there.
+struct LinkedSet {
+  std::string name;
+  uint16_t object;
+  uint16_t flags;
+};
+
 struct ScanMemory;
 class ScanLoan;
+
 }  // namespace datafiles
 
 class LL2Search {
@@ -101,7 +103,7 @@ class LL2Search {
   KXStatus PositionsToShow(std::span<const uint32_t> positions, std::span<const uint32_t>* shown);
   KXStatus CollectItemPositions(uint32_t position, std::span<const uint32_t>* shown);
 
-  KXStatus GetLinkedSets(uint32_t position, std::vector<LL2LinkedSet>* sets) const;
+  KXStatus GetLinkedSets(uint32_t position, std::vector<datafiles::LinkedSet>* sets) const;
   // *found is false, and the record empty, when there is none.
   KXStatus GetRelatedData(const LL2Data& data, uint32_t option, LL2Data* related, bool* found);
   // Whether an address ends at the position, with nothing but names or placeholders below.

@@ -158,7 +158,7 @@ TEST_F(SearchInstance, ShowsTheUppermostOfThePositionsGiven) {
 
 TEST_F(SearchInstance, FollowsLinksToAdditionalSets) {
   auto search = sets_.Open({"GBRNAM", "GBRMOR"});
-  std::vector<LL2LinkedSet> sets;
+  std::vector<LinkedSet> sets;
   ASSERT_EQ(0, search->GetLinkedSets(14, &sets));
   ASSERT_EQ(2u, sets.size());
   EXPECT_EQ("GBRMOR", sets[1].name);
