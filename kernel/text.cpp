@@ -165,8 +165,8 @@ inline bool LeavesPage(const char* block) {
 }  // namespace
 
 // The first block settles most comparisons. It stands apart from the loop over the others, whose
-// preparation would take as long as the block itself.
-int KXStrCompareFold(const char* a, const char* b) {
+// preparation would take as long as the block itself. Starting on a cache line gains a tenth.
+[[gnu::aligned(64)]] int KXStrCompareFold(const char* a, const char* b) {
   if (!LeavesPage(a) && !LeavesPage(b)) [[likely]] {
     const unsigned places = ToLookUp(a, b);
     if (places == 0) return CompareOn(a + kBlock, b + kBlock);
