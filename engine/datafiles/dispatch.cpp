@@ -67,7 +67,7 @@ KXStatus LL2Dispatch(LL2FirstChildRequest& request) {
   });
 }
 
-KXStatus LL2Dispatch(LL2PositionDataRequest& request) {
+KXStatus LL2Dispatch(LL2GetPositionDataRequest& request) {
   return With(request.search, [&](LL2Search& search) {
     return search.GetData(&request.data, request.above, request.merge_ranges);
   });
@@ -109,5 +109,23 @@ KXStatus LL2Dispatch(LL2RelatedDataRequest& request) {
 KXStatus LL2Dispatch(LL2IsCompleteRequest& request) {
   return With(request.search, [&](LL2Search& search) {
     return search.IsComplete(request.position, &request.complete);
+  });
+}
+
+KXStatus LL2CurrentDataRef(LL2Search* search, LL2DataRef& reference) {
+  return With(search, [&](LL2Search& opened) { return opened.CurrentDataRef(&reference); });
+}
+
+KXStatus LL2CollectItemPositions(LL2Search* search, uint32_t position,
+                                 std::span<const uint32_t>* shown) {
+  return With(search,
+              [&](LL2Search& opened) { return opened.CollectItemPositions(position, shown); });
+}
+
+KXStatus LL2ExpandResultPositions(LL2Search* search, std::vector<uint32_t>& positions,
+                                  std::vector<uint32_t>& members, bool expand) {
+  if (!expand) return 0;
+  return With(search, [&](LL2Search& opened) {
+    return opened.ExpandResultPositions(&positions, &members);
   });
 }

@@ -80,14 +80,14 @@ KXStatus LL2Dispatch(LL2FirstChildRequest& request);
 // --- What is known at a position.
 
 // The record of the current position.
-struct LL2PositionDataRequest {
+struct LL2GetPositionDataRequest {
   LL2Search* search;
   uint32_t above = 0;  // only levels beyond this position; 0 or kNoPosition: all
   bool merge_ranges = false;
 
   LL2Data data = {};
 };
-KXStatus LL2Dispatch(LL2PositionDataRequest& request);
+KXStatus LL2Dispatch(LL2GetPositionDataRequest& request);
 
 // The positions from below the root to the current one, and a 0.
 struct LL2ChainRequest {
@@ -131,3 +131,14 @@ struct LL2IsCompleteRequest {
   bool complete = false;
 };
 KXStatus LL2Dispatch(LL2IsCompleteRequest& request);
+
+// --- Helpers with the same rules.
+
+KXStatus LL2CurrentDataRef(LL2Search* search, LL2DataRef& reference);
+// As LL2PositionsToShowRequest for one position.
+KXStatus LL2CollectItemPositions(LL2Search* search, uint32_t position,
+                                 std::span<const uint32_t>* shown);
+// With `expand` the nodes by which additional sets say more about each position or range member are
+// added; those get kNoMember. Both lists stay parallel, ascending and without repeats.
+KXStatus LL2ExpandResultPositions(LL2Search* search, std::vector<uint32_t>& positions,
+                                  std::vector<uint32_t>& members, bool expand);

@@ -30,8 +30,13 @@
 //                       ones are its siblings, as long as their parent is the same base node
 // MERG     MergeEntry   .ads: nodes that stand for a base node or for one member of a range; sorted
 //
-// A record describes the levels of one node. V is a number of 1 to 5 bytes, 7 bits each, lowest
-// first, bit 7 meaning that more follow.
+// The word index has every word of every name of objects 0, 2 to 7 and 11, in all forms in which it
+// can be typed ("Köln" as KOLN and KOELN, "A12/B07" also as B07 and B7), and the words of a range
+// for the elements that it stands for. It lacks the words that begin with a digit in premises and
+// PO boxes.
+//
+// A record describes the levels of one node; equal ones may stand there once. V is a number of 1 to
+// 5 bytes, 7 bits each, lowest first, bit 7 meaning that more follow.
 //   u8 number of levels, 1 to 8. The first one has object, level number and flags in its NodeEntry,
 //   each further one begins with u8 object, u8 level number, u16 flags.
 //   Each level: u8 form (kForm... bits), u8 number of tags, tags as {u8 tag number, V text number},

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/range.h"
 #include "engine/datafiles/search_instance.h"
+#include "engine/datafiles/tree_walk.h"
 
 using namespace datafiles;
 
@@ -115,29 +116,19 @@ KXStatus LL2Search::IsComplete(uint32_t position, bool* complete) const {
   const NodeEntry& node = JoinedTree::Node(*part, position);
   // A copy of the node in an additional set is no further step; a member of a range is one.
   uint16_t copy = node.object == kRange ? 0 : kLevelMerged;
-  auto nothing_more = [&](const JoinedTree::Part& in, uint32_t begin, uint32_t end) {
-    for (uint32_t own = begin; own < end; ++own) {
-      const NodeEntry& below = in.store.Node(own);
-      if (below.object != kName && below.object != kPlaceholder && (below.flags & copy) == 0) {
-        return false;
-      }
+  bool leaf = true, further_steps = position == 0;
+  KXStatus status = VisitStretchesBelow(tree_, position, [&](const Stretch& stretch, const Anchors&) {
+    leaf = leaf && stretch.begin == stretch.end;
+    for (uint32_t own = stretch.begin; own < stretch.end && !further_steps; ++own) {
+      const NodeEntry& below = stretch.part->store.Node(own);
+      further_steps =
+          below.object != kName && below.object != kPlaceholder && (below.flags & copy) == 0;
     }
-    return true;
-  };
-  uint32_t own = position - part->shift;
-  if (!part->store.EndIsSound(own)) return part->store.Damaged("NODE");
-  if (position == 0 || !nothing_more(*part, own + 1, node.end)) return 0;
-  bool leaf = node.end == own + 1;
-  if (part == &tree_.Base()) {
-    for (const JoinedTree::Part& additional : tree_.AdditionalParts()) {
-      uint32_t begin = 0, end = 0;
-      KXStatus status = additional.links.Below(additional.store, position, node.end, &begin, &end);
-      if (status != 0) return status;
-      if (!nothing_more(additional, begin, end)) return 0;
-    }
-  }
-  *complete = leaf || (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
-  return 0;
+    return KXStatus{0};
+  });
+  bool end = (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
+  *complete = status == 0 && !further_steps && (leaf || end);
+  return status;
 }
 
 KXStatus LL2Search::ExpandResultPositions(std::vector<uint32_t>* positions,

@@ -12,11 +12,6 @@
 
 namespace datafiles {
 
-// Base nodes below which the nodes of an additional set hang; none for nodes below one of its own.
-struct Anchors {
-  uint32_t begin = 0, end = 0;
-};
-
 class Narrowing {
  public:
   using Walk = std::function<KXStatus(const Stretch& stretch)>;

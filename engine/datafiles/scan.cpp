@@ -91,8 +91,7 @@ class Scan {
 };
 
 KXStatus Scan::Run() {
-  const JoinedTree::Part* part = tree_.PartOf(request_.start);
-  if (part == nullptr) return kNoSuchPosition;
+  if (tree_.PartOf(request_.start) == nullptr) return kNoSuchPosition;
   if (!text_.Usable()) return 0;
   if (HasText()) {
     complete_ = text_.AllWords();
@@ -114,20 +113,11 @@ KXStatus Scan::Run() {
     if (status != 0) return status;
   }
 
-  uint32_t own = request_.start - part->shift;
-  if (!part->store.EndIsSound(own)) return part->store.Damaged("NODE");
-  uint32_t end = part->store.Node(own).end;
   auto words = static_cast<uint32_t>(complete_ & ~start_state_);
-  status = narrowing_.Run({part, own + 1, end}, {}, words);
-  if (part != &tree_.Base()) return status;
-  for (const JoinedTree::Part& additional : tree_.AdditionalParts()) {
-    Stretch below{&additional, 0, 0};
-    if (status == 0) {
-      status = additional.links.Below(additional.store, own, end, &below.begin, &below.end);
-    }
-    if (status == 0) status = narrowing_.Run(below, {own, end}, words);
-  }
-  return status;
+  return VisitStretchesBelow(tree_, request_.start,
+                             [&](const Stretch& stretch, const Anchors& anchors) {
+                               return narrowing_.Run(stretch, anchors, words);
+                             });
 }
 
 // --- What fits a node.

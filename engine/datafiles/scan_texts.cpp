@@ -49,21 +49,9 @@ class ScanTexts {
   }
 
   KXStatus Run() {
-    const JoinedTree::Part* part = tree_.PartOf(request_.start);
-    if (part == nullptr) return kNoSuchPosition;
-    uint32_t own = request_.start - part->shift;
-    if (!part->store.EndIsSound(own)) return part->store.Damaged("NODE");
-    uint32_t end = part->store.Node(own).end;
-    KXStatus status = ScanStretch({part, own + 1, end});
-    if (part != &tree_.Base()) return status;
-    for (const JoinedTree::Part& additional : tree_.AdditionalParts()) {
-      Stretch below{&additional, 0, 0};
-      if (status == 0) {
-        status = additional.links.Below(additional.store, own, end, &below.begin, &below.end);
-      }
-      if (status == 0) status = ScanStretch(below);
-    }
-    return status;
+    return VisitStretchesBelow(tree_, request_.start, [this](const Stretch& stretch, const Anchors&) {
+      return ScanStretch(stretch);
+    });
   }
 
  private:

@@ -18,6 +18,32 @@ struct Stretch {
   uint32_t begin, end;
 };
 
+// Base nodes below which the nodes of an additional set hang; none for nodes below one of its own.
+struct Anchors {
+  uint32_t begin = 0, end = 0;
+};
+
+// Calls visit(stretch, anchors) for all that lies below the start: a stretch of its own part and,
+// when that is the base data, one of each additional set.
+template <typename Visit>
+KXStatus VisitStretchesBelow(const JoinedTree& tree, uint32_t start, Visit visit) {
+  const JoinedTree::Part* part = tree.PartOf(start);
+  if (part == nullptr) return kNoSuchPosition;
+  uint32_t own = start - part->shift;
+  if (!part->store.EndIsSound(own)) return part->store.Damaged("NODE");
+  uint32_t end = part->store.Node(own).end;
+  KXStatus status = visit(Stretch{part, own + 1, end}, Anchors{});
+  if (part != &tree.Base()) return status;
+  for (const JoinedTree::Part& additional : tree.AdditionalParts()) {
+    Stretch below{&additional, 0, 0};
+    if (status == 0) {
+      status = additional.links.Below(additional.store, own, end, &below.begin, &below.end);
+    }
+    if (status == 0) status = visit(below, Anchors{own, end});
+  }
+  return status;
+}
+
 // Calls the progress callback once for so many nodes or postings.
 class ProgressCount {
  public:
