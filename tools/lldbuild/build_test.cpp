@@ -86,7 +86,7 @@ TEST_F(Build, OrdersSiblingsAsPeopleExpectThem) {
 
 TEST_F(Build, TakesSettingsFromSeveralFiles) {
   folder_.Write("common.ini", "[Common]\nDataLanguage=44\n+1\nExpandableRanges=Yes\n");
-  folder_.Write("own.ini", "[Common]\nDataLanguage=33\n[TST]\nIdentifier=TST\n");
+  folder_.Write("own.ini", "[Common]\nDataLanguage=33\n[TST,TSTNAM]\nCopyright=Sample\n");
   const std::string input =
       "@set TST date=15/03/2026\n"
       "@settings file=common.ini own.ini\n[Common]\nExpandableRanges=No\n"
@@ -94,7 +94,7 @@ TEST_F(Build, TakesSettingsFromSeveralFiles) {
   EXPECT_THAT(Compile(input).error, IsEmpty());
   EXPECT_THAT(folder_.Read("out/TST.tpx"),
               HasSubstr("[Common]\r\nDataLanguage=33\r\nExpandableRanges=No\r\n"
-                        "[TST]\r\nIdentifier=TST\r\n"));
+                        "[TST]\r\nCopyright=Sample\r\n[TSTNAM]\r\nCopyright=Sample\r\n"));
 }
 
 }  // namespace

@@ -15,16 +15,22 @@ using namespace datafiles;
 namespace {
 
 // Puts single keys in the place of those in the settings, or beside them.
+void MergeSection(KXIni& from, const std::string& header, const std::string& section,
+                  KXIni& settings) {
+  if (!KXIniHasSection(settings, section.c_str())) KXIniAddSection(settings, section.c_str(), "");
+  for (const std::string& key : kernel::IniKeys(from, header.c_str())) {
+    std::vector<std::string> lines = kernel::IniLines(from, header.c_str(), key.c_str());
+    KXIniSetStr(settings, section.c_str(), key.c_str(), lines[0].c_str());
+    for (size_t i = 1; i < lines.size(); ++i) KXIniAddNext(settings, lines[i].c_str());
+  }
+}
+
+// Keys below "[Variation1,Variation2]" go to both sections.
 void MergeSettings(std::string_view changes, KXIni& settings) {
   KXIni from = kernel::IniFromText(changes);
-  for (const std::string& section : kernel::IniSections(from)) {
-    if (!KXIniHasSection(settings, section.c_str())) {
-      KXIniAddSection(settings, section.c_str(), "");
-    }
-    for (const std::string& key : kernel::IniKeys(from, section.c_str())) {
-      std::vector<std::string> lines = kernel::IniLines(from, section.c_str(), key.c_str());
-      KXIniSetStr(settings, section.c_str(), key.c_str(), lines[0].c_str());
-      for (size_t i = 1; i < lines.size(); ++i) KXIniAddNext(settings, lines[i].c_str());
+  for (const std::string& header : kernel::IniSections(from)) {
+    for (std::string_view section : kernel::Split(header, ',')) {
+      MergeSection(from, header, std::string(section), settings);
     }
   }
 }
