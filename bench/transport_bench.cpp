@@ -1,11 +1,15 @@
-// One small request and its reply.
+// One small request and its reply; the data environment, and what one more user of it costs.
 #include <benchmark/benchmark.h>
 
 #include <atomic>
 #include <cstdlib>
+#include <filesystem>
+#include <fstream>
 #include <new>
 
+#include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/transport.h"
+#include "kernel/settings_block.h"
 #include "kernel/start.h"
 
 namespace {
@@ -58,6 +62,69 @@ void Transact(benchmark::State& state, const char* address, bool in_callers_thre
 
 BENCHMARK_CAPTURE(Transact, in_callers_thread, "KXLOCAL:bench", true);
 BENCHMARK_CAPTURE(Transact, in_server_thread, "KXLOCAL:bench", false)->UseRealTime();
+
+// Ten base sets with four companions each, in a folder of their own.
+class Installation {
+ public:
+  Installation() {
+    std::string path = std::filesystem::temp_directory_path() / "transport_bench-XXXXXX";
+    if (mkdtemp(path.data()) == nullptr) std::abort();
+    folder_ = path;
+    std::string installed, maps;
+    for (char digit = '0'; digit <= '9'; ++digit) {
+      const std::string set = std::string("LP") + digit;
+      std::string settings = kRelease + "Section=" + set + "\n";
+      for (const char* companion : {"", "NAM", "MPS", "DEM", "TEL"}) {
+        settings += "[" + set + companion + "]\nIdentifier=" + set + companion +
+                    "\nDescription=Sample\nCopyright=Sample\nContents=Address\n";
+        if (*companion != 0) continue;
+        settings += "ADSFiles=" + set + "NAM," + set + "MPS\nDPFiles=" + set +
+                    "DEM\nKFXFiles=" + set + "TEL\n";
+      }
+      Write(set + ".tpx", settings);
+      for (const char* companion : {"NAM.ads", "MPS.ads", "DEM.dap", "TEL.kfx"}) {
+        Write(set + companion, kRelease);
+      }
+      installed += "+" + set + "," + folder_.string() + "\n";
+      maps += "+" + set + ",Sample," + set + "+" + set + "NAM\n";
+    }
+    std::ofstream(folder_ / "kxwserve.ini") << "[KXDefault]\nInstalledData=" << installed.substr(1)
+                                            << "DataMappings=" << maps.substr(1);
+    setenv("KXWSERVE", folder_.c_str(), 1);
+    KXKernelStart("transport_bench", "1.00", "", kStartIniOptional, nullptr, nullptr);
+  }
+  ~Installation() {
+    KXKernelStop(0);
+    std::filesystem::remove_all(folder_);
+  }
+
+ private:
+  static inline const std::string kRelease = "[KXDefault]\nDate=01/06/2026\n";
+
+  void Write(const std::string& name, const std::string& settings) const {
+    std::ofstream(folder_ / name, std::ios::binary) << KXMakeSettingsBlock(settings, 0);
+  }
+
+  std::filesystem::path folder_;
+};
+
+void BuildEnvironment(benchmark::State& state) {
+  Installation installation;
+  for (auto _ : state) {
+    if (HKSRefreshDataEnvironment() != 0) state.SkipWithError("no environment");
+  }
+  if (const auto environment = HKSAcquireDataEnvironment()) {
+    state.counters["data_sets"] = static_cast<double>(environment->sets.size());
+  }
+}
+BENCHMARK(BuildEnvironment)->Unit(benchmark::kMicrosecond);
+
+void ShareEnvironment(benchmark::State& state) {
+  Installation installation;
+  if (HKSInit() != 0) state.SkipWithError("no environment");
+  for (auto _ : state) benchmark::DoNotOptimize(HKSAcquireDataEnvironment());
+}
+BENCHMARK(ShareEnvironment);
 
 }  // namespace
 
