@@ -65,18 +65,6 @@ TEST_F(DamageTest, HeaderFieldsAreChecked) {
   }
 }
 
-TEST_F(DamageTest, ContentIsComparedWithItsSums) {
-  std::unique_ptr<const FileImage> image;
-  const char* folder = sets_.folder.Path().c_str();
-  ASSERT_EQ(0, FileImage::Map(folder, "GBR", FileKind::kTree, &image));
-  EXPECT_EQ(0, image->CheckContent());
-  std::string changed = sets_.folder.Read("GBR.dts");
-  changed[Section(changed, "TEXT").offset] ^= 1;
-  sets_.Overwrite("GBR.dts", changed);
-  ASSERT_EQ(0, FileImage::Map(folder, "GBR", FileKind::kTree, &image));
-  EXPECT_EQ(kDamaged, image->CheckContent());
-}
-
 TEST_F(DamageTest, KnownFaultsAreFound) {
   struct Fault {
     const char* file;

@@ -150,15 +150,6 @@ void FileImage::ReadAhead(const char* section_name) const {
           MADV_WILLNEED);
 }
 
-KXStatus FileImage::CheckContent() const {
-  for (const SectionEntry& section : Sections()) {
-    if (kernel::Crc32(bytes_.data() + section.offset, section.length) != section.crc) {
-      return Damaged(std::string(section.name, sizeof section.name).c_str());
-    }
-  }
-  return 0;
-}
-
 KXStatus FileImage::Damaged(const char* section) const {
   return KXReportError(kDamaged, (full_name_ + ": " + section).c_str());
 }

@@ -53,9 +53,6 @@ class FileImage {
   // Asks the system to read a section now, because it will be searched often.
   void ReadAhead(const char* section) const;
 
-  // Reads the whole file and compares the sums of its sections, which opening leaves alone.
-  KXStatus CheckContent() const;
-
   // Reports kDamaged with the file and the section, and returns it.
   [[gnu::cold]] KXStatus Damaged(const char* section) const;
 

@@ -54,6 +54,7 @@ class GraftedStretches {
 KXStatus Narrowing::Run(const Stretch& stretch, const Anchors& anchors, uint32_t words) {
   readings_.clear();
   if (stretch.end - stretch.begin <= kSmallStretch) return walk_(stretch);
+  if (!lookup_.has_value()) lookup_.emplace(text_, options_);
   return Narrow(stretch, anchors, words);
 }
 
@@ -66,7 +67,7 @@ KXStatus Narrowing::Narrow(const Stretch& stretch, const Anchors& anchors, uint3
 // What looking for the word costs, in steps of a walk: a look at each of its lists, and the
 // subtrees that are expected below its hits.
 uint64_t Narrowing::Cost(const JoinedTree::Part& part, uint32_t nodes, size_t word) {
-  const WordLists& lists = lookup_.Find(part, word);
+  const WordLists& lists = lookup_->Find(part, word);
   uint64_t all = part.store.End() - part.store.First();
   return all == 0 ? 0 : 2 * lists.lists.size() + 4 * lists.positions * nodes / all;
 }
@@ -75,7 +76,7 @@ size_t Narrowing::BestWord(const Stretch& stretch, const Anchors& anchors, uint3
   size_t best = kNone;
   uint64_t lowest = stretch.end - stretch.begin;
   for (size_t word = 0; word < text_.WordCount(); ++word) {
-    if ((words & lookup_.Words() & uint32_t{1} << word) == 0) continue;
+    if ((words & lookup_->Words() & uint32_t{1} << word) == 0) continue;
     uint64_t cost = Cost(*stretch.part, stretch.end - stretch.begin, word) +
                     Cost(tree_.Base(), anchors.end - anchors.begin, word);
     if (cost >= lowest) continue;
@@ -90,7 +91,7 @@ WordHits& Narrowing::HitsOf(const JoinedTree::Part& part, size_t word) {
     if (reading->part == &part && reading->word == word) return reading->hits;
   }
   readings_.push_back(
-      std::make_unique<Reading>(Reading{&part, word, WordHits(part, lookup_.Find(part, word))}));
+      std::make_unique<Reading>(Reading{&part, word, WordHits(part, lookup_->Find(part, word))}));
   return readings_.back()->hits;
 }
 

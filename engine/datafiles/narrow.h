@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/datafiles/tree_walk.h"
@@ -19,11 +20,7 @@ class Narrowing {
   // The text and the options must outlive it.
   Narrowing(const JoinedTree& tree, const SearchText& text, const MatchOptions& options,
             ProgressCount& progress, Walk walk)
-      : tree_(tree),
-        text_(text),
-        lookup_(text, options),
-        progress_(progress),
-        walk_(std::move(walk)) {}
+      : tree_(tree), text_(text), options_(options), progress_(progress), walk_(std::move(walk)) {}
 
   // Calls walk, in ascending order, for stretches that together hold every node of this one at
   // which all the words (one bit each) have been met on the way down.
@@ -48,7 +45,8 @@ class Narrowing {
 
   const JoinedTree& tree_;
   const SearchText& text_;
-  WordLookup lookup_;
+  const MatchOptions& options_;
+  std::optional<WordLookup> lookup_;  // made for the first large stretch
   ProgressCount& progress_;
   Walk walk_;
   std::vector<std::unique_ptr<Reading>> readings_;

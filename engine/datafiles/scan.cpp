@@ -24,7 +24,7 @@ std::vector<DDFElementCode> Joined(std::span<const DDFElementCode> elements,
   return all;
 }
 
-// One run of LL2Scan.
+// One run of an LL2ScanRequest.
 //
 // A node's state is the set of words that fit something on its path below the start. It may hold
 // words too many (in a range only one member can count), so a node whose state is complete is
@@ -59,6 +59,7 @@ class Scan {
 
   uint32_t WordsOfText(const DDFElementCode& code, std::string_view text) const;
   uint32_t WordsOfLevel(uint16_t object, const LL2Level& level) const;
+  bool IsListed(uint16_t object, const LL2Level& level, LL2MatchItem* item) const;
   KXStatus FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits);
   KXStatus FindFits(const JoinedTree::Part& part, uint32_t own, PathState* fits);
 
@@ -69,7 +70,6 @@ class Scan {
   bool HasChild(const JoinedTree::Part& part, uint32_t own) const;
   bool IsAddress(const JoinedTree::Part& part, uint32_t own) const;
   KXStatus IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool* passed);
-  bool IsListed(const LL2Level& level, LL2MatchItem* item) const;
   KXStatus Compare(uint32_t position, bool* matched);
   KXStatus Report(const JoinedTree::Part& part, uint32_t own);
 
@@ -137,32 +137,51 @@ uint32_t Scan::WordsOfLevel(uint16_t object, const LL2Level& level) const {
   return words;
 }
 
+// Whether a list without text shows the level, and by which of its elements.
+bool Scan::IsListed(uint16_t object, const LL2Level& level, LL2MatchItem* item) const {
+  if (request_.elements.empty()) return true;
+  auto listed = [&](uint16_t of, uint16_t number, uint16_t tag) {
+    if (!DDFElementInList(request_.elements, {of, number, tag})) return false;
+    item->object = of;
+    item->level = number;
+    item->tag = tag == kAnyElement ? 0 : tag;
+    return true;
+  };
+  if (level.tags.empty() && level.range.empty()) return listed(object, level.number, kAnyElement);
+  for (const LL2Tag& tag : level.tags) {
+    if (listed(object, level.number, tag.number)) return true;
+  }
+  for (const LL2RangeItem& run : level.range.items) {
+    uint16_t tag = run.ptTag.empty() ? 0 : run.ptTag.front().number;
+    if (listed(run.wObjType, run.wLevelNum, static_cast<uint16_t>(run.wTagNumber + tag)))
+      return true;
+  }
+  return false;
+}
+
 KXStatus Scan::FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits) {
   if (request_.elements.empty()) {
     *fits = kListed;
     return 0;
   }
-  StoredRecord& record = memory_.record;
-  KXStatus status = part.store.ReadRecord(own, &record);
-  if (status != 0) return status;
-  auto admit = [&](uint16_t object, uint16_t level, uint16_t tag) {
-    if (DDFElementInList(request_.elements, {object, level, tag})) *fits = kListed;
-  };
-  for (const StoredLevel& level : record.levels) {
-    if (level.tags.count == 0 && level.items.count == 0) {
-      admit(level.object, level.level, kAnyElement);
-    }
-    for (const StoredTag& tag : record.Tags(level.tags)) {
-      admit(level.object, level.level, tag.number);
-    }
-    for (const StoredItem& item : record.Items(level)) {
-      if (item.tags.count == 0) admit(item.object, item.level, item.tag);
-      for (const StoredTag& tag : record.Tags(item.tags)) {
-        admit(item.object, item.level, static_cast<uint16_t>(item.tag + tag.number));
-      }
+  // Nearly all levels have texts, which say enough.
+  bool texts = false, ranges = false;
+  KXStatus status = part.store.VisitTexts(
+      own, &ranges, [&](uint8_t object, uint8_t level, uint8_t tag, uint32_t) -> KXStatus {
+        texts = true;
+        if (DDFElementInList(request_.elements, {object, level, tag})) *fits = kListed;
+        return 0;
+      });
+  if (status != 0 || *fits != 0 || (texts && !ranges)) return status;
+  memory_.node.Clear();
+  status = part.store.AddLevels(own, own, 0, memory_.record, &memory_.node);
+  LL2MatchItem item;
+  for (const LL2Object& object : memory_.node.objects) {
+    for (const LL2Level& level : object.levels) {
+      if (IsListed(object.type, level, &item)) *fits = kListed;
     }
   }
-  return 0;
+  return status;
 }
 
 // What the node itself adds to the state.
@@ -269,20 +288,6 @@ KXStatus Scan::IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool*
   return status;
 }
 
-// Whether a list without text shows the level, and by which of its elements.
-bool Scan::IsListed(const LL2Level& level, LL2MatchItem* item) const {
-  auto listed = [&](uint16_t tag) {
-    return DDFElementInList(request_.elements, {item->object, item->level, tag});
-  };
-  if (request_.elements.empty() || listed(item->tag)) return true;
-  for (const LL2Tag& tag : level.tags) {
-    if (!listed(tag.number)) continue;
-    item->tag = tag.number;
-    return true;
-  }
-  return false;
-}
-
 // Reads the record of a node and makes its items.
 KXStatus Scan::Compare(uint32_t position, bool* matched) {
   KXStatus status = tree_.ReadData(position, 0, memory_.record, &memory_.data);
@@ -295,7 +300,7 @@ KXStatus Scan::Compare(uint32_t position, bool* matched) {
   memory_.items.clear();
   ForEachPathLevel(memory_.data, request_.start, [&](uint16_t object, const LL2Level& level) {
     LL2MatchItem item = PathItem(object, level);
-    if (kind_ != ScanKind::kAddresses && IsListed(level, &item)) {
+    if (kind_ != ScanKind::kAddresses && IsListed(object, level, &item)) {
       item.flags |= kMatchBeginning;  // an empty text begins every name
     }
     memory_.items.push_back(item);

@@ -69,6 +69,8 @@ TEST_F(ScanTest, FindsWhatIsTyped) {
 
 TEST_F(ScanTest, ListsWhatIsNextBelow) {
   const DDFElementCode streets[] = {{kStreet, kAnyElement, kAnyElement}};
+  const DDFElementCode flats[] = {{kPremise, 1, 0}};
+  const DDFElementCode placeholders[] = {{kPlaceholder, kAnyElement, kAnyElement}};
   const DDFElementCode premises[] = {{kPremise, 0, kAnyElement}};
   struct Case {
     uint32_t start;
@@ -83,6 +85,8 @@ TEST_F(ScanTest, ListsWhatIsNextBelow) {
       {5, {}, {19, 24}},    // in place of the members, who lives there
       {6, {}, {7, 8}},      // the house itself first
       {2, premises, {5, 6, 10, 14}},
+      {6, flats, {8}},
+      {6, placeholders, {7}},
       {16, {}, {17, 22}},
       {14, {}, {20, 21, 25}},
   };

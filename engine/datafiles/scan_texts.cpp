@@ -49,9 +49,9 @@ class ScanTexts {
   }
 
   KXStatus Run() {
-    return VisitStretchesBelow(tree_, request_.start, [this](const Stretch& stretch, const Anchors&) {
-      return ScanStretch(stretch);
-    });
+    return VisitStretchesBelow(
+        tree_, request_.start,
+        [this](const Stretch& stretch, const Anchors&) { return ScanStretch(stretch); });
   }
 
  private:
