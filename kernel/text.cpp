@@ -306,6 +306,11 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
   return a.size() == b.size() && CompareNoCase(a, b) == 0;
 }
 
+bool EqualFold(std::string_view a, std::string_view b) {
+  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
+                    [](char x, char y) { return FoldUpper(x) == FoldUpper(y); });
+}
+
 int CompareNoCase(std::string_view a, std::string_view b) {
   size_t shared = std::min(a.size(), b.size());
   for (size_t i = 0; i < shared; ++i) {

@@ -67,6 +67,8 @@ char* CopyText(char* out, std::string_view source, size_t size);
 std::string Upper(std::string_view text);
 std::string Lower(std::string_view text);
 bool EqualNoCase(std::string_view a, std::string_view b);
+// By base letter without case.
+bool EqualFold(std::string_view a, std::string_view b);
 int CompareNoCase(std::string_view a, std::string_view b);
 bool StartsWithNoCase(std::string_view text, std::string_view start);
 bool IsTrue(std::string_view text);

@@ -69,9 +69,7 @@ class AddenzaSets {
  public:
   virtual ~AddenzaSets() = default;
 
-  // Comes first: sets are known, and can be opened, from here on. Definitions end with the next
-  // call.
-  virtual KXStatus List(std::vector<const AddenzaSetDef*>* sets) = 0;
+  virtual std::span<const AddenzaSetDef> Definitions() const = 0;
   // Codes are compared without case. Opening an open set changes nothing.
   virtual KXStatus Open(const std::string& code) = 0;
   virtual bool IsOpen(const std::string& code) const = 0;
@@ -85,11 +83,12 @@ class AddenzaClient {
  public:
   virtual ~AddenzaClient() = default;
 
-  // The definitions of all sets of the map.
-  virtual KXStatus DescribeSets(const HKDataMap_t& map, const std::string& language,
-                                std::vector<AddenzaSetDef>* sets) = 0;
+  // All sets of the map, none of them open yet.
   virtual KXStatus CreateSets(const HKDataMap_t& map, const std::string& language,
                               std::unique_ptr<AddenzaSets>* sets) = 0;
+  // Only their definitions.
+  virtual KXStatus DescribeSets(const HKDataMap_t& map, const std::string& language,
+                                std::vector<AddenzaSetDef>* sets) = 0;
   // How many of the codes are answered by the server.
   virtual uint16_t CountServed(std::span<const std::string> codes) const = 0;
 };

@@ -31,11 +31,13 @@
 
 struct DDFInstance;
 struct FMTInstance;  // instance.h, for this module only
-struct HKCClient;
+class HKCClient;
 
 namespace format {
 
+inline constexpr KXStatus kNoDataSet = -3707;
 inline constexpr KXStatus kInvalidLayout = -3801;
+inline constexpr KXStatus kTooManyLines = -3802;
 inline constexpr KXStatus kNoLines = -3804;
 inline constexpr KXStatus kOverflowed = -3805;  // a warning, as are the next two
 inline constexpr KXStatus kTruncated = -3806;

@@ -32,11 +32,3 @@ struct FMTInstance {
   // Work memory of one call.
   std::string value, value_before_folding;
 };
-
-namespace format {
-
-// The language in which the module's own texts are written.
-const char* ModuleText(uint32_t number);
-inline constexpr uint32_t kEndOfRange = 0;  // "End"
-
-}  // namespace format

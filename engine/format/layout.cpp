@@ -2,6 +2,66 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/element_data.h"
+
+namespace {
+
+bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
+  return a.object == b.object && a.level == b.level && a.tag == b.tag;
+}
+
+}  // namespace
+
+namespace format {
+
+std::unique_ptr<FMTLayoutSpec> CopyLayout(const FMTLayoutSpec& layout,
+                                          std::span<const DDFElementCode> picked,
+                                          bool apply_mappings) {
+  auto copy = std::make_unique<FMTLayoutSpec>();
+  copy->lines = layout.lines;
+  copy->items = layout.items;
+  copy->purpose = layout.purpose;
+  copy->variation_index = layout.variation_index;
+  copy->variation = layout.variation;
+  copy->element_separator = layout.element_separator;
+  copy->line_terminator = layout.line_terminator;
+  copy->LocalCountryName = layout.LocalCountryName;
+  copy->Comment = layout.Comment;
+  copy->ConditionalFormat = layout.ConditionalFormat;
+  copy->FlattenDiacritics = layout.FlattenDiacritics;
+  copy->TabSeparatePostcode = layout.TabSeparatePostcode;
+  copy->abbreviations = layout.abbreviations;
+  copy->substitutions = layout.substitutions;
+  copy->sets = layout.sets;
+
+  // A postcode's first part stays for as long as its second one is shown.
+  FMTLayoutItem* outcode = nullptr;
+  bool incode_shown = false;
+  auto leave_out = [&](const DDFElementCode& element) {
+    for (FMTLayoutItem& item : copy->items) {
+      if (!SameElement(item.element, element)) continue;
+      item.flags &= ~FMTLayoutItem::kInPicklist;
+      if (element.object == datafiles::kPostcode && element.level == 0) outcode = &item;
+    }
+  };
+  for (const DDFElementCode& element : picked) {
+    leave_out(element);
+    if (!apply_mappings) continue;
+    for (const settings::ConditionalFormat& entry : layout.variation.conditional) {
+      if (SameElement(entry.element, element)) leave_out(entry.substitute);
+    }
+  }
+  for (const FMTLayoutItem& item : copy->items) {
+    incode_shown =
+        incode_shown || (item.element.object == datafiles::kPostcode && item.element.level == 1 &&
+                         (item.flags & FMTLayoutItem::kInPicklist) != 0);
+  }
+  if (outcode != nullptr && incode_shown) outcode->flags |= FMTLayoutItem::kInPicklist;
+  return copy;
+}
+
+}  // namespace format
+
 uint16_t FMTGetLayoutVariation(const FMTLayoutSpec& layout, const settings::Variation** variation) {
   if (variation != nullptr) *variation = &layout.variation;
   return layout.variation_index;
@@ -64,18 +124,13 @@ bool FMTLayoutShowsElement(const FMTLayoutSpec& layout, const DDFElementCode& el
   });
   DDFElementCode target;
   if (shown || !use_mappings || !FMTFindConditionalMapping(layout, element, &target)) return shown;
-  return find([&](const DDFElementCode& code) {
-    return code.object == target.object && code.level == target.level && code.tag == target.tag;
-  });
+  return find([&](const DDFElementCode& code) { return SameElement(code, target); });
 }
 
 bool FMTFindConditionalMapping(const FMTLayoutSpec& layout, const DDFElementCode& element,
                                DDFElementCode* target) {
   for (const settings::ConditionalFormat& entry : layout.variation.conditional) {
-    const DDFElementCode& code = entry.element;
-    if (code.object != element.object || code.level != element.level || code.tag != element.tag) {
-      continue;
-    }
+    if (!SameElement(entry.element, element)) continue;
     *target = entry.substitute;
     return true;
   }

@@ -81,11 +81,12 @@ struct FMTLayoutItem {
   // At most 7 characters each. "Before" goes in front of the item, "after" in front of what
   // follows it on the line. The terminators count when the item is the last one on its line:
   // "after" ends this line, "before" then ends the filled line above it.
-  std::string separator_before, separator_after;
-  std::string terminator_before, terminator_after;
-  std::string prefix, suffix;  // a prefix with "[" or "(" only shows beside other items
+  std::string separator_before = {}, separator_after = {};
+  std::string terminator_before = {}, terminator_after = {};
+  std::string prefix = {}, suffix = {};
 
-  std::string literal;  // text of a literal, or the picture for the values of an extra data item
+  std::string literal =
+      {};  // text of a literal, or the picture for the values of an extra data item
 
   bool IsFixed() const { return first_line == last_line; }
   bool MayStandOn(uint16_t line) const { return first_line <= line && line <= last_line; }
@@ -127,6 +128,17 @@ struct FMTLayoutSpec {
   uint16_t lookup_sets = 0;              // how many of the sets the server answers
   std::unique_ptr<AddenzaSets> addenza;  // made when first needed
 };
+
+namespace format {
+
+// What formatting needs of a layout to show elements, without its extra data items and the options
+// of final addresses. The elements picked are not shown in pick lists, and with apply_mappings
+// neither is what a condition may put in their place.
+std::unique_ptr<FMTLayoutSpec> CopyLayout(const FMTLayoutSpec& layout,
+                                          std::span<const DDFElementCode> picked,
+                                          bool apply_mappings);
+
+}  // namespace format
 
 // --- What callers ask about a layout. Lines count from 0.
 
