@@ -10,6 +10,7 @@
 
 #include "tools/lldbuild/address_line.h"
 #include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/base_finder.h"
 #include "tools/lldbuild/element_order.h"
 
 namespace lldbuild {
@@ -30,22 +31,11 @@ class AdditionalAddresses {
   AddressTree& Tree() { return tree_; }
 
  private:
-  // Where a line leaves the base data.
-  struct Anchor {
-    std::vector<uint32_t> path;              // the base nodes that the line names, from above
-    size_t place = 0;                        // in the line's order, behind the last of them
-    uint32_t member = datafiles::kNoMember;  // of the run that is the last of them
-    bool several = false;                    // another one fits as well
-  };
   struct OwnNode {
     size_t place;
     LL2Data elements;
   };
 
-  void Search(const AddressLine& line, uint32_t node, size_t place);
-  void Follow(const AddressLine& line, uint32_t child, size_t place, uint32_t member);
-  const LL2Tag* Find(const AddressLine& line, const DDFElementCode& code) const;
-  bool Names(const AddressLine& line, size_t place, LL2Data& elements, uint32_t* member) const;
   void ListKnown();
   size_t OwnPlace(size_t line_place, const LL2Data& elements) const;
   std::vector<OwnNode> OwnNodes(const AddressLine& line) const;
@@ -55,8 +45,8 @@ class AdditionalAddresses {
   const AddressTree& base_;
   ElementOrder own_order_, line_order_;
   AddressTree tree_;
-  Anchor anchor_;               // of the line being added
-  std::vector<uint32_t> path_;  // of the search for it
+  BaseFinder finder_;
+  BaseMatch anchor_;  // where the line being added leaves the base data
   // What the base data hold above the anchor, but for the premise that is a member of a run.
   std::vector<DDFElementCode> known_;
   DDFElementCode member_level_;  // of that premise

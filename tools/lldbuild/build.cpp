@@ -35,6 +35,15 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
   }
 }
 
+void WriteExtraData(const DataSet& set, OutputFiles& files) {
+  std::string settings = CompanionSettings(set);
+  for (const ExtraDataFile& file : set.extra_data) {
+    std::string_view content(reinterpret_cast<const char*>(file.content.data()),
+                             file.content.size());
+    Require(files.Write(file.name, {&content, 1}, settings), file.name);
+  }
+}
+
 }  // namespace
 
 BuildReport BuildDataSet(const std::filesystem::path& input,
@@ -48,6 +57,7 @@ BuildReport BuildDataSet(const std::filesystem::path& input,
     ReadDataSet(file, input.parent_path(), set);
     OutputFiles files(directory);
     WriteStores(set, files);
+    WriteExtraData(set, files);
     Require(files.Commit(), directory.string());
     report.remarks = std::move(set.remarks);
   } catch (const std::exception& error) {

@@ -10,6 +10,8 @@
 #include "kernel/error.h"
 #include "kernel/file.h"
 #include "kernel/text.h"
+#include "tools/lldbuild/addenza_reader.h"
+#include "tools/lldbuild/data_file.h"
 
 namespace lldbuild {
 
@@ -126,29 +128,23 @@ class FileChecker {
 
 }  // namespace
 
-KXStatus MapDataFile(const std::filesystem::path& file, std::unique_ptr<const FileImage>* image) {
-  constexpr std::pair<const char*, FileKind> kKinds[] = {
-      {".tpx", FileKind::kWords}, {".dts", FileKind::kTree}, {".ads", FileKind::kAdditional}};
-  std::string extension = kernel::Lower(file.extension().string());
-  for (const auto& [known, kind] : kKinds) {
-    if (extension != known) continue;
-    return FileImage::Map(file.parent_path().c_str(), file.filename().c_str(), kind, image);
-  }
-  return kOtherFormat;
-}
-
 std::string CheckFile(const std::filesystem::path& file) {
-  std::unique_ptr<const FileImage> image;
-  KXStatus status = MapDataFile(file, &image);
-  if (status != 0) return KXErrorText(status);
   KXFileHandle handle = -1;
   KXDataFileInfo info;
-  if (KXFileOpen(nullptr, file.parent_path().c_str(), file.filename().c_str(), nullptr, kFileRead,
-                 &handle, &info) != 0) {
-    return "settings block";
-  }
+  KXStatus status = KXFileOpen(nullptr, file.parent_path().c_str(), file.filename().c_str(),
+                               nullptr, kFileRead, &handle, &info);
+  if (status == kDataFileDamaged) return "settings block";
+  if (status != 0) return KXErrorText(status);
   KXFileClose(handle);
-  return FileChecker(*image).Check();
+  if (IsExtraData(file)) {
+    std::vector<uint8_t> bytes;
+    status = ReadExtraData(file, &bytes);
+    if (status != 0) return KXErrorText(status);
+    return AddenzaReader(bytes).ForEachRecord([](uint32_t, const std::string&) {}) ? "" : "records";
+  }
+  std::unique_ptr<const FileImage> image;
+  status = MapStore(file, &image);
+  return status != 0 ? KXErrorText(status) : FileChecker(*image).Check();
 }
 
 }  // namespace lldbuild

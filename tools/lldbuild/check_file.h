@@ -3,18 +3,11 @@
 #pragma once
 
 #include <filesystem>
-#include <memory>
 #include <string>
-
-#include "engine/datafiles/file_image.h"
 
 namespace lldbuild {
 
 // What is wrong with the file; empty when it is sound.
 std::string CheckFile(const std::filesystem::path& file);
-
-// Opens a .tpx, .dts or .ads file by its path.
-KXStatus MapDataFile(const std::filesystem::path& file,
-                     std::unique_ptr<const datafiles::FileImage>* image);
 
 }  // namespace lldbuild

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <array>
+#include <map>
+#include <set>
 
 #include "kernel/date.h"
 #include "kernel/ini.h"
 #include "kernel/settings_block.h"
 #include "kernel/text.h"
+#include "tools/lldbuild/later_blocks.h"
 
 namespace lldbuild {
 
@@ -35,10 +38,17 @@ void MergeSettings(std::string_view changes, KXIni& settings) {
   }
 }
 
+uint32_t MembersOf(const AddressLine& line) {
+  for (const LL2Data& elements : line.places) {
+    if (const LL2Range* range = LL2GetRangeOfData(elements)) return std::max(range->dwCount, 1u);
+  }
+  return 1;
+}
+
 class DataSetReader {
  public:
   DataSetReader(InputFile& input, const std::filesystem::path& folder, DataSet& set)
-      : input_(input), folder_(folder), set_(set) {}
+      : input_(input), folder_(folder), set_(set), extra_data_(input) {}
 
   void Read() {
     while (input_.NextBlock()) {
@@ -54,6 +64,7 @@ class DataSetReader {
     if (set_.name.empty()) throw InputError("expected @set");
     FinishPart();
     AddDate();
+    MakeExtraData();
     set_.checksum = input_.Checksum();
   }
 
@@ -62,25 +73,40 @@ class DataSetReader {
     std::string_view word;
     void (DataSetReader::*read)();
   };
-  static const Block kBlocks[9];
+  static const Block kBlocks[10];
 
   void ReadSet();
   void ReadOrder();
   void ReadSettings();
   void ReadData();
   void ReadAdditionalSet();
-  void PassOver();
+  void ReadExtraData() { extra_data_.ReadBlock(input_, false); }
+  void ReadSuppression() { extra_data_.ReadBlock(input_, true); }
+  void ReadKeys() {
+    known_key_sets_.insert(Options(input_.BlockOptions()).Name());
+    NoteUnwritten(ReadKeysBlock(input_));
+  }
+  void ReadDictionary() { NoteUnwritten(set_.name + ReadDictionaryBlock(input_)); }
+  void ReadBook() { NoteUnwritten(ReadBookBlock(input_)); }
+  void NoteUnwritten(const std::string& file) {
+    set_.remarks.push_back(file + " is not written yet");
+  }
 
   void ReadAdditionalAddresses(std::string_view own_order);
-  void EndAddress(AddressTree& tree, uint32_t node);
+  uint32_t EndAddress(AddressTree& tree, uint32_t node);
   void MarkPremise(AddressTree& tree, uint32_t node);
   void FinishPart();
   void WriteTree(AddressTree& tree, StoreTree& store);
   void AddDate();
+  void MakeExtraData();
+  uint32_t FindBaseAddress(std::string_view text);
 
   InputFile& input_;
   const std::filesystem::path& folder_;
   DataSet& set_;
+  ExtraData extra_data_;
+  std::set<std::string> known_key_sets_;
+  std::map<std::string, uint32_t> key_sets_;  // that addresses name, with the first line that does
   AddressLine line_;
   bool base_is_written_ = false;
   // The additional set whose @order is to come.
@@ -91,17 +117,17 @@ class DataSetReader {
 };
 
 constexpr DataSetReader::Block DataSetReader::kBlocks[] = {
-    {"set", &DataSetReader::ReadSet},           {"order", &DataSetReader::ReadOrder},
-    {"settings", &DataSetReader::ReadSettings}, {"data", &DataSetReader::ReadData},
-    {"ads", &DataSetReader::ReadAdditionalSet}, {"addenza", &DataSetReader::PassOver},
-    {"keys", &DataSetReader::PassOver},         {"dictionary", &DataSetReader::PassOver},
-    {"book", &DataSetReader::PassOver},
+    {"set", &DataSetReader::ReadSet},
+    {"order", &DataSetReader::ReadOrder},
+    {"settings", &DataSetReader::ReadSettings},
+    {"data", &DataSetReader::ReadData},
+    {"ads", &DataSetReader::ReadAdditionalSet},
+    {"addenza", &DataSetReader::ReadExtraData},
+    {"suppression", &DataSetReader::ReadSuppression},
+    {"keys", &DataSetReader::ReadKeys},
+    {"dictionary", &DataSetReader::ReadDictionary},
+    {"book", &DataSetReader::ReadBook},
 };
-
-void DataSetReader::PassOver() {
-  set_.remarks.push_back("@" + std::string(input_.BlockWord()) + " is not written yet");
-  while (input_.NextLine()) continue;
-}
 
 void DataSetReader::ReadSet() {
   Options options(input_.BlockOptions());
@@ -166,8 +192,7 @@ void DataSetReader::ReadData() {
           line_.Has(place) ? set_.addresses.Child(path[place], line_.places[place]) : path[place];
     }
     if (depth > kMaxDepth) throw InputError(kTooDeep);
-    EndAddress(set_.addresses, path[set_.order.Size()]);
-    set_.line_nodes.push_back(path[set_.order.Size()]);
+    set_.line_nodes.push_back(EndAddress(set_.addresses, path[set_.order.Size()]));
   }
 }
 
@@ -201,13 +226,13 @@ void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
       set_.remarks.push_back(
           input_.ErrorAt(input_.LineNumber(), "the base data hold nothing of this address").what());
     }
-    EndAddress(set.addresses.Tree(), node);
-    set.line_nodes.push_back(node);
+    set.line_nodes.push_back(EndAddress(set.addresses.Tree(), node));
   }
 }
 
-// Below the last node of its elements.
-void DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
+// What the line says besides its elements, the last of which is the node. Returns the one at which
+// the address ends.
+uint32_t DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
   if (line_.delivery_id != 0) {
     LL2Data placeholder;
     LL2Object& object = placeholder.objects.Add();
@@ -220,6 +245,15 @@ void DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
   tree.EndAddress(node);
   tree.Mark(node, line_.marks & ~kLevelKnownPremise);
   if ((line_.marks & kLevelKnownPremise) != 0) MarkPremise(tree, node);
+  for (const FieldValue& value : line_.values) {
+    if (value.field.empty()) {
+      RequireKey(value.value);
+      key_sets_.try_emplace(std::string(value.set), input_.LineNumber());
+    } else {
+      extra_data_.Add(value, set_.additional.size(), node, MembersOf(line_));
+    }
+  }
+  return node;
 }
 
 void DataSetReader::MarkPremise(AddressTree& tree, uint32_t node) {
@@ -254,6 +288,35 @@ void DataSetReader::AddDate() {
   if (kernel::FileLines(set_.settings).size() > kSettingsTextLimit) {
     throw InputError("settings of more than 4 MiB");
   }
+}
+
+void DataSetReader::MakeExtraData() {
+  for (const auto& [name, line] : key_sets_) {
+    if (!known_key_sets_.contains(name)) {
+      throw input_.ErrorAt(line, "expected a block @keys " + name);
+    }
+  }
+  std::vector<ExtraData::Part> parts = {{set_.name, ""}};
+  for (const auto& additional : set_.additional)
+    parts.push_back({additional->name, additional->key});
+  PositionSource positions;
+  positions.of_node = [&](size_t part, uint32_t node) {
+    return part == 0 ? set_.addresses.AddressPosition(node)
+                     : set_.additional[part - 1]->addresses.Tree().AddressPosition(node);
+  };
+  positions.of_base_address = [&](std::string_view text) { return FindBaseAddress(text); };
+  set_.extra_data = extra_data_.MakeFiles(parts, positions);
+}
+
+uint32_t DataSetReader::FindBaseAddress(std::string_view text) {
+  AddressLine line;
+  AddressParser(set_.order, set_.scheme).Parse(text, line);
+  BaseFinder finder(set_.addresses, set_.order, set_.order.Size());
+  const BaseMatch& match = finder.Find(line);
+  if (!match.whole || match.several) {
+    throw InputError("expected one address of the base data: " + std::string(text));
+  }
+  return set_.addresses.AddressPosition(match.Last());
 }
 
 }  // namespace

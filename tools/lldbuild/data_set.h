@@ -12,6 +12,9 @@
 //   @order
 //   P1 P2 N1 N2
 //   ...
+//
+// Extra data by address have blocks of their own (extra_data.h), and so have files that are not
+// written yet (later_blocks.h).
 #pragma once
 
 #include <filesystem>
@@ -22,6 +25,7 @@
 #include "tools/lldbuild/additional_set.h"
 #include "tools/lldbuild/address_line.h"
 #include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/extra_data.h"
 #include "tools/lldbuild/input_file.h"
 #include "tools/lldbuild/write_store.h"
 
@@ -50,6 +54,7 @@ struct DataSet {
   StoreTree store;
   std::vector<uint32_t> line_nodes;  // the last node of each line's address
   std::vector<std::unique_ptr<AdditionalSet>> additional;
+  std::vector<ExtraDataFile> extra_data;
   uint64_t checksum = 0;             // of the input
   std::vector<std::string> remarks;  // for whoever wrote the input
 };

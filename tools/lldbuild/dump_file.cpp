@@ -9,7 +9,8 @@
 #include "kernel/characters.h"
 #include "kernel/error.h"
 #include "kernel/text.h"
-#include "tools/lldbuild/check_file.h"
+#include "tools/lldbuild/addenza_reader.h"
+#include "tools/lldbuild/data_file.h"
 
 namespace lldbuild {
 
@@ -141,12 +142,27 @@ KXStatus PrintWords(const FileImage& image, std::ostream& out) {
   return 0;
 }
 
+KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_t> position,
+                        std::ostream& out) {
+  std::vector<uint8_t> bytes;
+  KXStatus status = ReadExtraData(file, &bytes);
+  if (status != 0) return status;
+  AddenzaReader reader(bytes);
+  out << reader.Resource() << ' ' << reader.Key() << '\n';
+  auto print = [&](uint32_t where, const std::string& text) {
+    out << kernel::Format("%8u ", where) << kernel::ToUtf8(text) << '\n';
+  };
+  bool sound = position ? reader.FindRecord(*position, print) : reader.ForEachRecord(print);
+  return sound ? 0 : kDamaged;
+}
+
 }  // namespace
 
 KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
                   std::ostream& out) {
+  if (IsExtraData(file)) return PrintExtraData(file, position, out);
   std::unique_ptr<const FileImage> image;
-  KXStatus status = MapDataFile(file, &image);
+  KXStatus status = MapStore(file, &image);
   if (status != 0) return status;
   const FileHeader& header = image->Header();
   out << kernel::Format("%s %08u, %u nodes\n", image->DataSet().c_str(), header.date,

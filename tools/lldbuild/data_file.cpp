@@ -1,0 +1,43 @@
+#include "tools/lldbuild/data_file.h"
+
+#include <fstream>
+#include <iterator>
+
+#include "kernel/error.h"
+#include "kernel/text.h"
+
+namespace lldbuild {
+
+using datafiles::FileImage;
+using datafiles::FileKind;
+
+namespace {
+
+std::string Extension(const std::filesystem::path& file) {
+  return kernel::Lower(file.extension().string());
+}
+
+}  // namespace
+
+bool IsExtraData(const std::filesystem::path& file) {
+  return Extension(file) == ".dap" || Extension(file) == ".sdp";
+}
+
+KXStatus ReadExtraData(const std::filesystem::path& file, std::vector<uint8_t>* bytes) {
+  std::ifstream stream(file, std::ios::binary);
+  if (!stream) return kFileNotFound;
+  bytes->assign(std::istreambuf_iterator<char>(stream), {});
+  return stream.bad() ? kReadFailed : 0;
+}
+
+KXStatus MapStore(const std::filesystem::path& file, std::unique_ptr<const FileImage>* image) {
+  constexpr std::pair<const char*, FileKind> kKinds[] = {
+      {".tpx", FileKind::kWords}, {".dts", FileKind::kTree}, {".ads", FileKind::kAdditional}};
+  for (const auto& [extension, kind] : kKinds) {
+    if (Extension(file) != extension) continue;
+    return FileImage::Map(file.parent_path().c_str(), file.filename().c_str(), kind, image);
+  }
+  return datafiles::kOtherFormat;
+}
+
+}  // namespace lldbuild
