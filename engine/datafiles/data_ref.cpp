@@ -37,6 +37,18 @@ bool IsBaseAddress(const LL2Data& data) {
   return deepest != nullptr && (deepest->dwPos < data.position_limit || IsMerged(*deepest));
 }
 
+// The key of an additional set stands in a level without position; base data only have the
+// country's own texts.
+const LL2Tag* FindKey(const LL2Data& data) {
+  const LL2Object* country = data.FindObject(datafiles::kCountry);
+  if (country == nullptr) return nullptr;
+  for (const LL2Level& level : country->levels) {
+    if (level.dwPos == 0 && level.FindTag(1) != nullptr) return level.FindTag(1);
+  }
+  const LL2Tag* key = LL2FindTag(data, {datafiles::kCountry, kAnyElement, 1});
+  return key != nullptr ? key : LL2FindTag(data, {datafiles::kCountry, kAnyElement, 0});
+}
+
 }  // namespace
 
 void LL2BuildDataRef(const LL2Data& data, LL2DataRef& reference) {
@@ -69,8 +81,6 @@ void LL2BuildDataRef(const LL2Data& data, LL2DataRef& reference) {
   if (reference.range_offset < 0 && range != nullptr) {
     reference.range_offset = static_cast<int32_t>(datafiles::ChosenMember(*range));
   }
-  const LL2Tag* key = LL2FindTag(data, {datafiles::kCountry, kAnyElement, 1});
-  if (key == nullptr) key = LL2FindTag(data, {datafiles::kCountry, kAnyElement, 0});
-  if (key != nullptr) reference.key = key->sTagData.substr(0, 3);
+  if (const LL2Tag* key = FindKey(data)) reference.key = key->sTagData.substr(0, 3);
   if (data.FindObject(datafiles::kName) != nullptr) reference.alternative_limit = in_file(highest);
 }

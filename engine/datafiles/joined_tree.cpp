@@ -192,7 +192,16 @@ void JoinedTree::NameSet(uint32_t position, LL2Data* data) const {
     if (position < set.first_position || position > set.last_position) continue;
     data->data_set = set.name;
     data->position_base = set.first_position;
-    if (!set.key.empty()) LL2AddAddressElement(*data, 0, {kCountry, 0, 1}, set.key);
+    if (set.key.empty()) return;
+    // In a level of its own, which keeps the country's code and survives merging with other
+    // records.
+    LL2Object* country = data->FindObject(kCountry);
+    if (country == nullptr) country = &data->objects.Add();
+    country->type = kCountry;
+    LL2Tag& key = country->levels.Add().tags.Add();
+    key.number = 1;
+    key.sTagData = set.key;
+    return;
   }
 }
 

@@ -2,6 +2,7 @@
 
 #include <gmock/gmock.h>
 
+#include "engine/datafiles/merge.h"
 #include "engine/datafiles/sample_set.h"
 
 namespace datafiles {
@@ -114,7 +115,7 @@ TEST_F(SearchInstance, RecordsOfAdditionalSetsSayWhoseTheyAre) {
   ASSERT_EQ(0, search->GetDataAt(24, &data));
   EXPECT_EQ(
       "N11:Specimen;N21:Kim;P11:14;range;C11:AB1 2CD;S11:High\x11Street;"
-      "L21:Anytown\x05Newtown;X11:United Kingdom;X12:GBM;",
+      "L21:Anytown\x05Newtown;X11:United Kingdom;X12:GBR;X12:GBM;",
       Texts(data));
   EXPECT_EQ("GBRMOR", data.data_set);
   EXPECT_EQ(23u, data.position_base);
@@ -126,6 +127,15 @@ TEST_F(SearchInstance, RecordsOfAdditionalSetsSayWhoseTheyAre) {
   EXPECT_EQ(kLevelMerged | kLevelDeliveryPoint | kLevelAdditional | kLevelSuppressed,
             premise.wAdsFlags);
   EXPECT_EQ(sample::kEnd | kLevelHasAdditional, data.FindObject(kRange)->levels[0].wAdsFlags);
+
+  // Records that know only the lower part of an address are merged with what was known before.
+  LL2Data known;
+  LL2DataRef reference;
+  ASSERT_EQ(0, search->GetDataAt(4, &known));
+  ASSERT_EQ(0, search->GetDataAt(24, &data, 4));
+  MergeData(known, data);
+  LL2BuildDataRef(known, reference);
+  EXPECT_EQ("GBM", reference.key);
 
   // Only what has additional data below carries the mark.
   ASSERT_EQ(0, search->GetDataAt(11, &data));
