@@ -1,10 +1,12 @@
 // Scans of stretches that are too large to be walked through: they must find what a walk finds.
 #include <gmock/gmock.h>
 
+#include <chrono>
+#include <random>
 #include <thread>
 
+#include "engine/datafiles/dispatch.h"
 #include "engine/datafiles/sample_set.h"
-#include "engine/datafiles/scan.h"
 
 namespace datafiles {
 namespace {
@@ -109,6 +111,35 @@ TEST_F(LargeScan, StopsSoonWhenTheProgressCallbackSaysSo) {
   };
   EXPECT_EQ(1, LL2Dispatch(scan));
   EXPECT_EQ(3, calls);
+}
+
+TEST_F(LargeScan, DamagedFilesGiveAnAnswerSoon) {
+  TestFolder folder;
+  std::filesystem::copy(folder_->Path(), folder.Path());
+  std::mt19937 random(7);
+  for (int round = 0; round < 500; ++round) {
+    const char* name = round % 2 == 0 ? "GBR.tpx" : "GBRNAM.ads";
+    std::fstream file(folder.Path(name), std::ios::in | std::ios::out | std::ios::binary);
+    auto place = static_cast<std::streamoff>(
+        sizeof(FileHeader) +
+        random() % (std::filesystem::file_size(folder.Path(name)) - sizeof(FileHeader)));
+    auto put = [&](char byte) { file.seekp(place).put(byte).flush(); };
+    auto before = static_cast<char>(file.seekg(place).get());
+    put(static_cast<char>(random()));
+    auto begin = std::chrono::steady_clock::now();
+    LL2OpenRequest open{.name = "GBR", .directory = folder.Path().c_str()};
+    if (LL2Dispatch(open) == 0) {
+      open.search->AddSet("GBRNAM", folder.Path().c_str());
+      for (const char* text : {"robin1 high street", "koln str", "sample mill"}) {
+        LL2ScanRequest scan{.search = open.search.get(), .text = text};
+        scan.callback = [](const LL2ScanHit&) { return 0; };
+        LL2Dispatch(scan);
+      }
+    }
+    ASSERT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2))
+        << name << " at " << place;
+    put(before);
+  }
 }
 
 using LargeScanThreads = LargeScan;
