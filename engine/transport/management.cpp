@@ -1,6 +1,7 @@
 #include "engine/transport/management.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
@@ -173,8 +174,12 @@ KXStatus COMDispatch(COMReportFields& request) {
     }
     const Registration* module = FindApi(end_point, request.api);
     if (module == nullptr) return KXReportError(transport::kUnknownMessage);
-    request.fields = module->api.fields;
-    return 0;
+    // Asked again, since texts follow the language.
+    COMApiInfo api;
+    const EndPoint::Turn turn(end_point);
+    KXStatus status = module->handler->DescribeApi(api);
+    if (status == 0) request.fields = std::move(api.fields);
+    return status;
   });
 }
 

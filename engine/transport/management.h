@@ -22,7 +22,7 @@ struct COMReportField {
   std::string unit = {};  // or the headings of the columns
 };
 
-// What a module says of itself when it is registered.
+// What a module says of itself: when it is registered, and again whenever its fields are listed.
 struct COMApiInfo {
   uint32_t id = 0;  // 0: takes no part
   std::string name = {};
