@@ -1,4 +1,5 @@
-// One small request and its reply; the data environment, and what one more user of it costs.
+// One small request and its reply; the data environment, and what one more user or client of it
+// costs.
 #include <benchmark/benchmark.h>
 
 #include <atomic>
@@ -8,6 +9,8 @@
 #include <new>
 
 #include "engine/transport/housekeeping/environment.h"
+#include "engine/transport/housekeeping/housekeeping_client.h"
+#include "engine/transport/housekeeping/housekeeping_server.h"
 #include "engine/transport/transport.h"
 #include "kernel/settings_block.h"
 #include "kernel/start.h"
@@ -125,6 +128,29 @@ void ShareEnvironment(benchmark::State& state) {
   for (auto _ : state) benchmark::DoNotOptimize(HKSAcquireDataEnvironment());
 }
 BENCHMARK(ShareEnvironment);
+
+// One more client of the server that asks what is installed while another one holds the answer.
+void AddClient(benchmark::State& state) {
+  Installation installation;
+  COMOpenEndPoint server{.address = "KXLOCAL:bench", .in_callers_thread = true};
+  if (COMDispatch(server) != 0 || HKGInit(*server.end_point) != 0) {
+    state.SkipWithError("no server");
+    return;
+  }
+  const auto ask = [&] {
+    COMConnect connect{.address = "KXLOCAL:bench"};
+    COMDispatch(connect);
+    HKCCreateClient create{.connection = connect.connection.get()};
+    HKCDispatch(create);
+    HKCGetDataDetails details{.client = create.client.get()};
+    if (HKCDispatch(details) != 0) state.SkipWithError("no data details");
+    return details.details;
+  };
+  const auto held = ask();
+  for (auto _ : state) benchmark::DoNotOptimize(ask());
+  server.end_point.reset();
+}
+BENCHMARK(AddClient);
 
 }  // namespace
 
