@@ -27,12 +27,14 @@ constexpr char kAll[] = "AllInstalledData";
 
 using Lines = std::vector<std::string>;
 
-// "gbr" of "GBR,C:\Data\GBR1".
-std::string FileOf(std::string_view line) {
-  return kernel::Lower(kernel::Trim(line.substr(0, line.find(','))));
+// Empty for a line that names no data.
+InstalledFile Parse(const std::string& line) {
+  InstalledFile installed;
+  ParseInstalledFile(line, &installed);
+  return installed;
 }
 
-// Names a set in its directory to the tools that ask for it.
+// Names a release to the tools that ask for it.
 uint32_t EntryId(std::string file, std::string directory) {
   file.resize(255);
   directory.resize(256);
@@ -72,7 +74,8 @@ void InstalledLists::Set(const char* key, const Lines& lines) {
 
 void InstalledLists::PutFirst(const char* key, const std::string& line) {
   Lines lines = Get(key);
-  std::erase_if(lines, [&](const std::string& old) { return FileOf(old) == FileOf(line); });
+  std::erase_if(
+      lines, [file = Parse(line).file](const std::string& old) { return Parse(old).file == file; });
   lines.insert(lines.begin(), line);
   Set(key, lines);
 }
@@ -87,9 +90,11 @@ void InstalledLists::AddToAll(const std::string& line) {
 }
 
 void InstalledLists::Install(const std::string& line, bool keep_replaced) {
+  const std::string file = Parse(line).file;
+  if (file.empty()) return;
   const Lines installed = Get(kInstalled);
   auto replaced = std::find_if(installed.rbegin(), installed.rend(),
-                               [&](const std::string& old) { return FileOf(old) == FileOf(line); });
+                               [&](const std::string& old) { return Parse(old).file == file; });
   AddToAll(line);
   PutFirst(kInstalled, line);
   if (!keep_replaced || replaced == installed.rend() || *replaced == line) return;
@@ -106,13 +111,9 @@ std::string Folder(const std::string& directory) {
   return status == 0 ? std::filesystem::canonical(host_path, missing).string() : std::string();
 }
 
-std::string FolderOf(const std::string& line) {
-  InstalledFile installed;
-  return ParseInstalledFile(line, &installed) ? Folder(installed.directory) : std::string();
-}
+std::string FolderOf(const std::string& line) { return Folder(Parse(line).directory); }
 
-// Whether nobody misses what else is in the folder: it is neither in use nor more than a folder for
-// data. Without a directory, a line leads to the current one.
+// Whether the directory is there for unused data alone. None stands for the current one.
 bool CanDelete(const std::string& directory, InstalledLists& lists) {
   const std::string folder = Folder(directory);
   std::vector<std::string> needed = {Folder(KXProgramDir()), Folder(kernel::CurrentDirectory())};
@@ -135,9 +136,14 @@ KXStatus HKGDeleteDataDirectory(const std::string& directory) {
   std::vector<std::string> files;
   KXStatus status = kernel::ListDirectory(kernel::JoinPath(directory, "*.*").c_str(),
                                           kListFiles | kListHidden, &files);
+  for (std::string& file : files) file = kernel::JoinPath(directory, file);
+  // Who still reads one of them needs the others too.
   for (size_t i = 0; i < files.size() && status == 0; ++i) {
-    status = KXFileDelete(kernel::JoinPath(directory, files[i]).c_str());
+    KXFileHandle handle;
+    status = KXFileOpen(nullptr, nullptr, files[i].c_str(), nullptr, kFileUpdate, &handle);
+    KXFileClose(handle);
   }
+  for (size_t i = 0; i < files.size() && status == 0; ++i) status = KXFileDelete(files[i].c_str());
   if (status == 0) status = KXDirRemove(directory.c_str());
   return status == 0 ? 0 : KXReportError(status, directory.c_str());
 }
@@ -164,7 +170,8 @@ KXStatus HKGApplyPreviousData(const COMChange& change) {
   return MoveInstalledEntries(change, kPrevious, false);
 }
 
-KXStatus DeleteEntry(const std::string& directory, InstalledLists& lists) {
+KXStatus HKGDeleteEntry(const std::string& line, InstalledLists& lists) {
+  const std::string directory = Parse(line).directory;
   if (!CanDelete(directory, lists)) {
     const std::string detail = "Directory '" + directory + "' does not hold unused data alone";
     return KXReportError(kInvalidConfiguration, detail.c_str());
@@ -173,26 +180,31 @@ KXStatus DeleteEntry(const std::string& directory, InstalledLists& lists) {
   const std::string folder = Folder(directory);
   for (const char* key : {kAll, kNew, kPrevious}) {
     Lines lines = lists.Get(key);
-    std::erase_if(lines, [&](const std::string& line) { return FolderOf(line) == folder; });
+    std::erase_if(lines, [&](const std::string& other) { return FolderOf(other) == folder; });
     lists.Set(key, lines);
   }
   KXStatus status = HKGDeleteDataDirectory(directory);
   return status == 0 ? WriteAndRefresh(lists) : status;
 }
 
+// Whether the line is the one that a report gave this id, and its data are still there.
+bool HKGIsEntry(const std::string& line, uint32_t id) {
+  const InstalledFile installed = Parse(line);
+  return !installed.file.empty() && EntryId(installed.file, installed.directory) == id &&
+         KXFileExists(installed.directory.c_str(), KXFileNamePart(installed.file.c_str()),
+                      HKHFileKindName(HKHDataSet::kBase));
+}
+
 KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
   InstalledLists lists;
-  for (const std::string& line : lists.Get(kAll)) {
-    InstalledFile installed;
-    if (!ParseInstalledFile(line, &installed) ||
-        EntryId(installed.file, installed.directory) != change.item) {
-      continue;
-    }
-    if (change.value.IsEmpty()) return DeleteEntry(installed.directory, lists);
-    lists.Install(line, true);
-    return WriteAndRefresh(lists);
-  }
-  return lists.Status();
+  const Lines lines = lists.Get(kAll);
+  const auto line = std::find_if(lines.begin(), lines.end(), [&](const std::string& candidate) {
+    return HKGIsEntry(candidate, change.item);
+  });
+  if (line == lines.end()) return lists.Status();
+  if (change.value.IsEmpty()) return HKGDeleteEntry(*line, lists);
+  lists.Install(*line, true);
+  return WriteAndRefresh(lists);
 }
 
 struct HKGManagementFunction {

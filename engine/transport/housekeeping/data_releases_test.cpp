@@ -6,6 +6,8 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/test_housekeeping.h"
 #include "kernel/accents.h"
+#include "kernel/error.h"
+#include "kernel/file.h"
 #include "kernel/language.h"
 #include "kernel/path.h"
 #include "kernel/text.h"
@@ -105,6 +107,13 @@ TEST_F(DataReleases, UseOrDeleteUnusedData) {
 
   unused = Report(kUnusedData);
   ASSERT_EQ(unused.size(), 1U);
+  KXFileHandle read_elsewhere;
+  KXFileOpen(nullptr, nullptr, installation_.folder.Path("gbr2/gbrtel.kfx").c_str(), nullptr,
+             kFileRead, &read_elsewhere);
+  EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), kFileInUse);
+  EXPECT_EQ(Report(kUnusedData), unused);
+  KXFileClose(read_elsewhere);
+
   EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), 0);
   EXPECT_FALSE(installation_.folder.Has("gbr2"));
   EXPECT_TRUE(installation_.folder.Has("gbr1/gbr.tpx"));
