@@ -4,6 +4,7 @@
 #include "engine/settings/element_table.h"
 #include "engine/settings/matching_record.h"
 #include "engine/settings/settings.h"
+#include "samples/sample_settings.h"
 
 namespace {
 
@@ -13,21 +14,15 @@ std::shared_ptr<const DDFInstance> Open(const KXIni& ini) {
   return create.instance;
 }
 
-KXIni Sample() {
-  KXIni ini;
-  KXIniOpen(ini, SAMPLE_SETTINGS "/gbr.ini");
-  return ini;
-}
-
 void CreateInstance(benchmark::State& state) {
-  const KXIni ini = Sample();
+  const KXIni ini = SampleSettings("GBR");
   for (auto _ : state) benchmark::DoNotOptimize(Open(ini));
 }
 BENCHMARK(CreateInstance);
 
 template <typename Request>
 void GetRecord(benchmark::State& state) {
-  const auto instance = Open(Sample());
+  const auto instance = Open(SampleSettings("GBR"));
   Request kept{.instance = instance.get()};
   if (DDFDispatch(kept) != 0) state.SkipWithError("cannot load");
   for (auto _ : state) {

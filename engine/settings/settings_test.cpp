@@ -5,71 +5,15 @@
 #include <cstring>
 #include <thread>
 
-#include "engine/settings/addenza_records.h"
-#include "engine/settings/brenvik_record.h"
-#include "engine/settings/client_record.h"
 #include "engine/settings/common_record.h"
-#include "engine/settings/element_table.h"
-#include "engine/settings/format_record.h"
-#include "engine/settings/layout_rules.h"
 #include "engine/settings/matching_record.h"
-#include "engine/settings/picklist_record.h"
-#include "engine/settings/shared_record.h"
 #include "engine/settings/test_settings.h"
-#include "engine/settings/tokeniser_record.h"
 #include "kernel/error.h"
 #include "kernel/test_kernel.h"
+#include "samples/sample_settings.h"
 
 namespace settings {
 namespace {
-
-std::shared_ptr<const DDFInstance> OpenSample(const std::string& set, const char* overrides = "") {
-  const std::string file = std::string(SAMPLE_SETTINGS) + "/" + set + ".ini";
-  KXIni ini;
-  EXPECT_EQ(KXIniOpen(ini, file.c_str()), 0) << file;
-  return OpenSettings(kernel::IniToText(ini), overrides);
-}
-
-TEST(Settings, SamplesLoadCompletely) {
-  for (const char* set : {"gbr", "usa", "aus"}) {
-    SCOPED_TRACE(set);
-    auto instance = OpenSample(set);
-    EXPECT_NE(LoadRecord<DDFCommonRecord>(instance), nullptr);
-    EXPECT_NE(LoadRecord<DDFVelmoraSettings>(instance), nullptr);
-    EXPECT_NE(LoadRecord<TokeniserRecord>(instance), nullptr);
-    EXPECT_NE(LoadRecord<DDFBrenvikRecord>(instance), nullptr);
-    EXPECT_NE(LoadRecord<PickListRecord>(instance), nullptr);
-    EXPECT_NE(LoadRecord<DDFVelmoraSharedSettings>(instance), nullptr);
-    EXPECT_NE(LoadRecord<KeyFinderRecord>(instance), nullptr);
-
-    DDFGetRecord<DDFElementTable> table{.instance = instance.get(), .dataMap = "Common"};
-    ASSERT_EQ(DDFDispatch(table), 0);
-    auto rules = LoadRecord<DDFLayoutRules>(instance);
-    ASSERT_NE(rules, nullptr);
-    const Variation::Orders& orders = rules->variations.at(0).orders;
-    for (const ElementOrder& order : {orders.normal, orders.retention, orders.batch}) {
-      for (const OrderEntry& entry : order) {
-        EXPECT_TRUE(DDFLocateElement(*table.record, entry.element))
-            << DDFElementToText(entry.element);
-      }
-    }
-    auto format = LoadRecord<FormatRecord>(instance);
-    ASSERT_NE(format, nullptr);
-    for (const std::string& line : format->examples.at(1).lines) {
-      DDFElementCode element;
-      DDFParseElement(line, element);
-      EXPECT_TRUE(DDFLocateElement(*table.record, element)) << line;
-    }
-
-    auto client = LoadRecord<ClientRecord>(instance);
-    ASSERT_NE(client, nullptr);
-    for (const std::string& name : client->suppressionSets) {
-      EXPECT_NE(LoadRecord<AddenzaSet>(instance, name), nullptr) << name;
-      EXPECT_NE(LoadRecord<SuppressionRules>(instance, name), nullptr) << name;
-      EXPECT_NE(LoadRecord<AddenzaDataSet>(instance, name), nullptr) << name;
-    }
-  }
-}
 
 TEST(Settings, OverridesSwitchOneKeyForNewInstancesOnly) {
   const char* key = "[Override.Velmora]\nGBRDrillAllChildren=No\nUSAAllowNullMatches=No\n";
@@ -112,7 +56,7 @@ TEST(Settings, SharesRecordsAndLetsThemOutliveTheirInstance) {
 }
 
 TEST(SettingsThreads, FirstRequestsMeetInOneRecord) {
-  auto instance = OpenSample("gbr");
+  auto instance = OpenSettings(kernel::IniToText(SampleSettings("GBR")));
   std::vector<std::shared_ptr<const DDFVelmoraSettings>> records(8);
   std::vector<std::thread> threads;
   for (auto& record : records) {

@@ -42,8 +42,26 @@ class Build : public testing::Test {
   TestFolder folder_;
 };
 
-TEST(SampleData, HoldsTheAddressesOfItsInput) {
-  const std::filesystem::path folder = ZEL_SAMPLE_DATA;
+TEST_F(Build, HoldsTheAddressesOfItsInput) {
+  BuildReport report = Compile(R"(@set GBR date=15/03/2026 scheme=1
+@order
+X1 L1 L2 L3 S1 C1 B1 P1 P2 O1
+@settings
+[KXDefault]
+Section=GBR
+@data
+X11:United Kingdom; X12:GBR; L21:Anytown\Newtown; S11:High Street; C11:AB1 2CD; P11:{2..20/2}; A11:1A,1B,1D,1E,1F,1G,1H,1J,1L,1N
+; P11:25; P12:Rose House; A11:1P
+; P11:25; P12:Rose House; P21:Flat^{1..4}; A11:1Q,1R,1S,1T
+; C11:AB1 2CE; P11:40; O11:Sample Bakery; A11:1A +GBRGRD.EASTING=532100 +GBRGRD.NORTHING=181200
+; B11:77; O11:Sample Post Shop; A11:1B
+@ads GBRNAM
+@order
+P1 P2 N1 N2
+L21:Anytown; S11:High Street; C11:AB1 2CD; P11:12; N11:Sample; N21:Alex
+)");
+  ASSERT_EQ("", report.error);
+  const std::filesystem::path folder = folder_.Path("out");
   EXPECT_EQ(Records(folder / "GBR.dts"),
             R"(       1 X11:United Kingdom; X12:GBR
        2   L21:Anytown\Newtown

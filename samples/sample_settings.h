@@ -1,0 +1,16 @@
+// The settings of a sample data set as the build put them into its files, for tests and benchmarks
+// that link sample_data.
+#pragma once
+
+#include "kernel/file.h"
+#include "kernel/ini.h"
+
+// Empty, and without a text, when the set is not there.
+inline KXIni SampleSettings(const char* set) {
+  KXIni settings;
+  KXFileHandle handle = -1;
+  KXFileOpen(nullptr, ZEL_SAMPLE_DATA, set, "tpx", kFileShareAll, &handle);
+  kernel::File file(handle);
+  if (file) KXFileLoadIni(handle, settings);
+  return settings;
+}
