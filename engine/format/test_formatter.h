@@ -51,9 +51,9 @@ class TestAddenza : public AddenzaClient {
       return std::find(open_.begin(), open_.end(), code) != open_.end();
     }
     KXStatus Lookup(std::span<const AddenzaLookupKey>, bool,
-                    std::span<const AddenzaSetResult>* results) override {
+                    std::span<const AddenzaSetResult>* found) override {
       ++owner_.lookups;
-      *results = owner_.results;
+      *found = owner_.results;
       return owner_.lookup_status;
     }
 

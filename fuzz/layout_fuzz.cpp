@@ -1,0 +1,64 @@
+// The section of a layout, with a prefix for some keys, on a data set with extra data.
+#include <cstdlib>
+#include <string_view>
+
+#include "engine/format/test_formatter.h"
+
+namespace {
+
+constexpr char kSettings[] = R"([KXDefault]
+Section=TST
+[TST]
+OrganisationLevels=1,1
++Company
+PremiseLevels=1,2
++Number,House name
+StreetLevels=1,1
++Street[Name[Type
+PostcodeLevels=1,1
++Postcode
+[Common]
+ElementDefinitions=Nothing
++Building,P12,P11
++GS12Rest,C11
+SpecialAbbrevs=[A]
++M,Street,St
+SpecialAbbreviationRules=1
+SpecialAbbreviationRule1=*;0;A
+VariationCount=2
+[Variation1]
+DefaultItemOrder=O11,P12,P11&S11,C11
+ElementSeparator={, }P11{, ^ }
+[Variation2]
+SecondaryItems=S11
+)";
+
+format::TestFormatter& Formatter() {
+  static format::TestFormatter formatter(kSettings);
+  static const bool created = [] {
+    AddenzaSetDef& set = formatter.addenza->sets.emplace_back();
+    set.code = "GRD";
+    set.fields.resize(2);
+    set.fields[0].name = "East";
+    set.fields[0].group = "a,b";
+    set.fields[1].name = "North";
+    set.fields[1].flags = AddenzaFieldDef::kNotAvailable;
+    return formatter.Create() == 0;
+  }();
+  if (!created) std::abort();
+  return formatter;
+}
+
+}  // namespace
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  format::TestFormatter& formatter = Formatter();
+  const std::string_view keys(reinterpret_cast<const char*>(data), size);
+  if (formatter.Load(keys, FMTPurpose::kAddress, "P") != 0) return 0;
+  for (const FMTLayoutItem& item : formatter.layout->items) {
+    if (item.first_line > item.last_line || item.last_line >= formatter.layout->lines.size()) {
+      std::abort();
+    }
+  }
+  return 0;
+}
