@@ -6,9 +6,6 @@ namespace lldbuild {
 
 using namespace datafiles;
 
-namespace {
-
-// A line may give any of the names that the base data know.
 bool IsNameIn(std::string_view name, std::string_view names) {
   while (name != FirstName(names)) {
     size_t next = FirstName(names).size() + 1;
@@ -17,8 +14,6 @@ bool IsNameIn(std::string_view name, std::string_view names) {
   }
   return true;
 }
-
-}  // namespace
 
 DDFElementCode FirstLevel(const LL2Data& elements) {
   const LL2Object& object = elements.objects[0];

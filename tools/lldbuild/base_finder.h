@@ -23,6 +23,9 @@ struct BaseMatch {
 // The level that places elements in an order; for a run that of its first member.
 DDFElementCode FirstLevel(const LL2Data& elements);
 
+// Whether the name is one of those in the text of an element.
+bool IsNameIn(std::string_view name, std::string_view names);
+
 class BaseFinder {
  public:
   // The tree must be written. The order is that of the lines; its first places, as many as given,

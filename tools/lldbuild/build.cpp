@@ -6,6 +6,7 @@
 #include "kernel/text.h"
 #include "tools/lldbuild/data_set.h"
 #include "tools/lldbuild/output_files.h"
+#include "tools/lldbuild/read_back.h"
 
 namespace lldbuild {
 
@@ -44,20 +45,27 @@ void WriteExtraData(const DataSet& set, OutputFiles& files) {
   }
 }
 
+// Calls read(file) with the input from its beginning.
+template <typename Read>
+void WithInput(const std::filesystem::path& input, Read read) {
+  std::ifstream stream(input, std::ios::binary);
+  if (!stream) throw InputError(input.string() + ": " + KXErrorText(kFileNotFound));
+  InputFile file(stream, input.string());
+  read(file);
+}
+
 }  // namespace
 
 BuildReport BuildDataSet(const std::filesystem::path& input,
                          const std::filesystem::path& directory) {
   BuildReport report;
   try {
-    std::ifstream stream(input, std::ios::binary);
-    if (!stream) throw InputError(input.string() + ": " + KXErrorText(kFileNotFound));
-    InputFile file(stream, input.string());
     DataSet set;
-    ReadDataSet(file, input.parent_path(), set);
+    WithInput(input, [&](InputFile& file) { ReadDataSet(file, input.parent_path(), set); });
     OutputFiles files(directory);
     WriteStores(set, files);
     WriteExtraData(set, files);
+    WithInput(input, [&](InputFile& file) { ReadBack(file, set, files.Folder()); });
     Require(files.Commit(), directory.string());
     report.remarks = std::move(set.remarks);
   } catch (const std::exception& error) {

@@ -6,37 +6,18 @@
 #include <set>
 
 #include "kernel/date.h"
-#include "kernel/ini.h"
 #include "kernel/settings_block.h"
 #include "kernel/text.h"
+#include "tools/lldbuild/additional_set.h"
+#include "tools/lldbuild/address_tree.h"
 #include "tools/lldbuild/later_blocks.h"
+#include "tools/lldbuild/settings_text.h"
 
 namespace lldbuild {
 
 using namespace datafiles;
 
 namespace {
-
-// Puts single keys in the place of those in the settings, or beside them.
-void MergeSection(KXIni& from, const std::string& header, const std::string& section,
-                  KXIni& settings) {
-  if (!KXIniHasSection(settings, section.c_str())) KXIniAddSection(settings, section.c_str(), "");
-  for (const std::string& key : kernel::IniKeys(from, header.c_str())) {
-    std::vector<std::string> lines = kernel::IniLines(from, header.c_str(), key.c_str());
-    KXIniSetStr(settings, section.c_str(), key.c_str(), lines[0].c_str());
-    for (size_t i = 1; i < lines.size(); ++i) KXIniAddNext(settings, lines[i].c_str());
-  }
-}
-
-// Keys below "[Variation1,Variation2]" go to both sections.
-void MergeSettings(std::string_view changes, KXIni& settings) {
-  KXIni from = kernel::IniFromText(changes);
-  for (const std::string& header : kernel::IniSections(from)) {
-    for (std::string_view section : kernel::Split(header, ',')) {
-      MergeSection(from, header, std::string(section), settings);
-    }
-  }
-}
 
 uint32_t MembersOf(const AddressLine& line) {
   for (const LL2Data& elements : line.places) {
@@ -65,6 +46,7 @@ class DataSetReader {
     FinishPart();
     AddDate();
     MakeExtraData();
+    GivePositions();
     set_.checksum = input_.Checksum();
   }
 
@@ -96,14 +78,16 @@ class DataSetReader {
   uint32_t EndAddress(AddressTree& tree, uint32_t node);
   void MarkPremise(AddressTree& tree, uint32_t node);
   void FinishPart();
-  void WriteTree(AddressTree& tree, StoreTree& store);
   void AddDate();
   void MakeExtraData();
   uint32_t FindBaseAddress(std::string_view text);
+  void GivePositions();
 
   InputFile& input_;
   const std::filesystem::path& folder_;
   DataSet& set_;
+  AddressTree addresses_;
+  std::vector<std::unique_ptr<AdditionalAddresses>> additional_;
   ExtraData extra_data_;
   std::set<std::string> known_key_sets_;
   std::map<std::string, uint32_t> key_sets_;  // that addresses name, with the first line that does
@@ -189,10 +173,10 @@ void DataSetReader::ReadData() {
       if (line_.Has(place)) ++depth;
       if (place < line_.first_own) continue;
       path[place + 1] =
-          line_.Has(place) ? set_.addresses.Child(path[place], line_.places[place]) : path[place];
+          line_.Has(place) ? addresses_.Child(path[place], line_.places[place]) : path[place];
     }
     if (depth > kMaxDepth) throw InputError(kTooDeep);
-    set_.line_nodes.push_back(EndAddress(set_.addresses, path[set_.order.Size()]));
+    set_.positions.push_back(EndAddress(addresses_, path[set_.order.Size()]));
   }
 }
 
@@ -210,23 +194,24 @@ void DataSetReader::ReadAdditionalSet() {
 
 void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
   FinishPart();
-  set_.additional.push_back(
-      std::make_unique<AdditionalSet>(set_.addresses, set_.store, set_.order, own_order));
-  AdditionalSet& set = *set_.additional.back();
+  AdditionalAddresses& addresses = *additional_.emplace_back(
+      std::make_unique<AdditionalAddresses>(addresses_, set_.store, set_.order, own_order));
+  AdditionalSet& set = *set_.additional.emplace_back(std::make_unique<AdditionalSet>(set_.store));
   set.name = std::exchange(next_set_.name, {});
   set.key = next_set_.key;
   set.suppression = next_set_.suppression;
-  AddressParser parser(set.addresses.LineOrder(), set_.scheme);
+  set.line_order = addresses.LineOrder();
+  AddressParser parser(set.line_order, set_.scheme);
   for (bool first = true; input_.NextLine(); first = false) {
     if (first && input_.Line().starts_with(';')) throw InputError("no line before to take over");
     parser.Parse(input_.Line(), line_);
     bool known = false;
-    uint32_t node = set.addresses.Add(line_, &known);
+    uint32_t node = addresses.Add(line_, &known);
     if (!known) {
       set_.remarks.push_back(
           input_.ErrorAt(input_.LineNumber(), "the base data hold nothing of this address").what());
     }
-    set.line_nodes.push_back(EndAddress(set.addresses.Tree(), node));
+    set.positions.push_back(EndAddress(addresses.Tree(), node));
   }
 }
 
@@ -266,19 +251,12 @@ void DataSetReader::MarkPremise(AddressTree& tree, uint32_t node) {
   tree.Mark(node, kLevelKnownPremise);
 }
 
-void DataSetReader::WriteTree(AddressTree& tree, StoreTree& store) {
-  tree.Write(store);
-  if (!store.Error().empty()) throw InputError(store.Error());
-}
-
 // The part that was read last is complete.
 void DataSetReader::FinishPart() {
-  if (!std::exchange(base_is_written_, true)) {
-    WriteTree(set_.addresses, set_.store);
-  } else if (!set_.additional.empty()) {
-    AdditionalSet& last = *set_.additional.back();
-    WriteTree(last.addresses.Tree(), last.store);
-  }
+  bool is_base = !std::exchange(base_is_written_, true);
+  StoreTree& store = is_base ? set_.store : set_.additional.back()->store;
+  (is_base ? addresses_ : additional_.back()->Tree()).Write(store);
+  if (!store.Error().empty()) throw InputError(store.Error());
 }
 
 void DataSetReader::AddDate() {
@@ -301,8 +279,7 @@ void DataSetReader::MakeExtraData() {
     parts.push_back({additional->name, additional->key});
   PositionSource positions;
   positions.of_node = [&](size_t part, uint32_t node) {
-    return part == 0 ? set_.addresses.AddressPosition(node)
-                     : set_.additional[part - 1]->addresses.Tree().AddressPosition(node);
+    return (part == 0 ? addresses_ : additional_[part - 1]->Tree()).AddressPosition(node);
   };
   positions.of_base_address = [&](std::string_view text) { return FindBaseAddress(text); };
   set_.extra_data = extra_data_.MakeFiles(parts, positions);
@@ -311,23 +288,28 @@ void DataSetReader::MakeExtraData() {
 uint32_t DataSetReader::FindBaseAddress(std::string_view text) {
   AddressLine line;
   AddressParser(set_.order, set_.scheme).Parse(text, line);
-  BaseFinder finder(set_.addresses, set_.order, set_.order.Size());
+  BaseFinder finder(addresses_, set_.order, set_.order.Size());
   const BaseMatch& match = finder.Find(line);
   if (!match.whole || match.several) {
     throw InputError("expected one address of the base data: " + std::string(text));
   }
-  return set_.addresses.AddressPosition(match.Last());
+  return addresses_.AddressPosition(match.Last());
+}
+
+// Until now the lines have the numbers of their nodes.
+void DataSetReader::GivePositions() {
+  for (uint32_t& line : set_.positions) line = addresses_.AddressPosition(line);
+  for (size_t i = 0; i < additional_.size(); ++i) {
+    for (uint32_t& line : set_.additional[i]->positions) {
+      line = additional_[i]->Tree().AddressPosition(line);
+    }
+  }
 }
 
 }  // namespace
 
 void ReadDataSet(InputFile& input, const std::filesystem::path& folder, DataSet& set) {
-  try {
-    DataSetReader(input, folder, set).Read();
-  } catch (const InputError& error) {
-    if (error.has_place) throw;
-    throw input.ErrorAt(input.LineNumber(), error.what());
-  }
+  input.WithPlaces([&] { DataSetReader(input, folder, set).Read(); });
 }
 
 }  // namespace lldbuild

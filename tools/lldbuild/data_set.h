@@ -22,9 +22,7 @@
 #include <string>
 #include <vector>
 
-#include "tools/lldbuild/additional_set.h"
-#include "tools/lldbuild/address_line.h"
-#include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/element_order.h"
 #include "tools/lldbuild/extra_data.h"
 #include "tools/lldbuild/input_file.h"
 #include "tools/lldbuild/write_store.h"
@@ -32,15 +30,13 @@
 namespace lldbuild {
 
 struct AdditionalSet {
-  AdditionalSet(const AddressTree& base, const StoreTree& base_store,
-                const ElementOrder& base_order, std::string_view own_order)
-      : addresses(base, base_store, base_order, own_order), store(base_store) {}
+  explicit AdditionalSet(const StoreTree& base) : store(base) {}
 
   std::string name, key;
   bool suppression = false;
-  AdditionalAddresses addresses;
+  ElementOrder line_order;  // in which its lines are to be parsed
   StoreTree store;
-  std::vector<uint32_t> line_nodes;
+  std::vector<uint32_t> positions;  // of each line's address
 };
 
 struct DataSet {
@@ -50,9 +46,8 @@ struct DataSet {
   datafiles::CodeScheme scheme = datafiles::CodeScheme::kNone;
   std::string settings;
   ElementOrder order;
-  AddressTree addresses;
   StoreTree store;
-  std::vector<uint32_t> line_nodes;  // the last node of each line's address
+  std::vector<uint32_t> positions;  // of each line's address
   std::vector<std::unique_ptr<AdditionalSet>> additional;
   std::vector<ExtraDataFile> extra_data;
   uint64_t checksum = 0;             // of the input

@@ -112,12 +112,10 @@ std::string InputFile::ReadOther(const std::filesystem::path& path) {
   }
   InputFile other(stream, path.string());
   std::string text;
-  try {
+  other.WithPlaces([&] {
     while (other.NextLine()) text.append(other.line_) += '\n';
     if (other.at_block_) throw InputError("expected settings");
-  } catch (const InputError& error) {
-    throw other.ErrorAt(other.line_number_, error.what());
-  }
+  });
   checksum_ = AddToChecksum(checksum_, text);
   return text;
 }

@@ -65,6 +65,17 @@ class InputFile {
   // The error with the file's name and a line number in front.
   InputError ErrorAt(uint32_t line_number, std::string_view what) const;
 
+  // Calls read(); an error that leaves it names the current line.
+  template <typename Read>
+  void WithPlaces(Read read) const {
+    try {
+      read();
+    } catch (const InputError& error) {
+      if (error.has_place) throw;
+      throw ErrorAt(line_number_, error.what());
+    }
+  }
+
   // CRC-64 of everything read so far that counts.
   uint64_t Checksum() const { return ~checksum_; }
 

@@ -35,8 +35,12 @@ class NumberIndex {
   }
 
  private:
+  // Hashes may differ in any of their bits.
   size_t Spread(size_t hash) const {
-    return (hash * 0x9E3779B97F4A7C15u >> 20) & (slots_.size() - 1);
+    constexpr size_t kFactor = 0x9E3779B97F4A7C15;
+    hash *= kFactor;
+    hash = (hash ^ hash >> 32) * kFactor;
+    return (hash ^ hash >> 32) & (slots_.size() - 1);
   }
   void Put(size_t hash, uint32_t number) {
     size_t slot = Spread(hash);

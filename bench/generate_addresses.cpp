@@ -1,0 +1,110 @@
+// Writes the input of a large data set: as many invented addresses as asked for, spread over
+// places, streets and postcodes as those of a country are. The same number always gives the same
+// set.
+//
+//   generate_addresses 5000000 > large.set && lldbuild large.set DIRECTORY
+#include <array>
+#include <cstdint>
+#include <cstdio>
+#include <cstdlib>
+#include <random>
+#include <string>
+#include <string_view>
+
+namespace {
+
+constexpr std::array<std::string_view, 40> kStems = {
+    "Alder", "Amber",   "Bram",   "Birch",  "Cold",    "Copper",  "Dapple", "Dun",
+    "East",  "Elder",   "Ember",  "Fallow", "Fern",    "Flint",   "Garnet", "Gorse",
+    "Hazel", "Heather", "Hollin", "Ivory",  "Juniper", "Kestrel", "Larch",  "Linden",
+    "Marsh", "Meadow",  "North",  "Oaken",  "Otter",   "Pebble",  "Quarry", "Raven",
+    "Rowan", "Sable",   "Sedge",  "Silver", "Thistle", "Umber",   "West",   "Willow"};
+constexpr std::array<std::string_view, 20> kEndings = {
+    "bury",  "by",  "combe", "cote", "den",  "ditch", "fold", "ford",   "gate", "ham",
+    "hurst", "ley", "mere",  "moor", "port", "stead", "stow", "thorpe", "wick", "worth"};
+constexpr std::array<std::string_view, 12> kStreetTypes = {
+    "Street", "Road",  "Lane",    "Avenue",   "Close",   "Drive",
+    "Way",    "Court", "Gardens", "Crescent", "Terrace", "Grove"};
+constexpr std::array<std::string_view, 10> kBuildings = {
+    "House", "Cottage", "Lodge", "Hall", "Barn", "Mill", "Villa", "Farm", "Court", "View"};
+constexpr std::array<std::string_view, 12> kTrades = {
+    "Bakery",     "Motors", "Books",     "Flowers",  "Joinery",  "Dental Practice",
+    "Solicitors", "Stores", "Nurseries", "Printers", "Plumbing", "Veterinary Surgery"};
+
+class Generator {
+ public:
+  explicit Generator(uint64_t addresses) : left_(addresses) {}
+
+  void Write() {
+    std::fputs(
+        "@set BIG date=15/03/2026 scheme=1\n"
+        "@order\nL1 L2 S1 C1 P1 P2 O1\n"
+        "@settings\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=BIG\nDescription=Large set\n"
+        "@data\n",
+        stdout);
+    for (uint64_t place = 0; left_ > 0; ++place) WritePlace(place);
+  }
+
+ private:
+  uint32_t Below(uint32_t limit) { return static_cast<uint32_t>(random_() % limit); }
+  template <size_t N>
+  std::string Pick(const std::array<std::string_view, N>& texts) {
+    return std::string(texts[Below(N)]);
+  }
+
+  void WritePlace(uint64_t number) {
+    std::string name = std::string(kStems[number % kStems.size()]) +
+                       std::string(kEndings[number / kStems.size() % kEndings.size()]);
+    uint64_t repeat = number / (kStems.size() * kEndings.size());
+    if (repeat > 0) name += " " + std::string(kStems[repeat % kStems.size()]);
+    std::string county = std::string(kStems[repeat % kStems.size()]) + "shire";
+    uint32_t streets = 8 + Below(25);
+    for (uint32_t street = 0; street < streets && left_ > 0; ++street) {
+      std::string street_name = std::string(kStems[(number + street) % kStems.size()]) + "^" +
+                                std::string(kStreetTypes[(number / 7 + street) % 12]);
+      WriteStreet("L11:" + county + "; L21:" + name + "; S11:" + street_name, number, street);
+    }
+  }
+
+  void WriteStreet(const std::string& above, uint64_t place, uint32_t street) {
+    uint32_t number = 1, postcodes = 1 + Below(3);
+    for (uint32_t postcode = 0; postcode < postcodes && left_ > 0; ++postcode) {
+      char text[40];
+      std::snprintf(text, sizeof text, "; C11:%c%c%u %u%c%c", static_cast<char>('A' + place % 26),
+                    static_cast<char>('A' + place / 26 % 26),
+                    static_cast<unsigned>(1 + place / 676 % 99), street % 10,
+                    static_cast<char>('A' + street / 10), static_cast<char>('A' + postcode));
+      std::string start = above + text + "; ";
+      uint32_t premises = 8 + Below(18);
+      for (uint32_t i = 0; i < premises && left_ > 0; ++i, ++number, --left_) {
+        std::printf("%s%s; A11:%u%c\n", start.c_str(), Premise(number).c_str(), 1 + i / 26,
+                    static_cast<char>('A' + i % 26));
+        start = "; ";
+      }
+    }
+  }
+
+  std::string Premise(uint32_t number) {
+    std::string premise = "P11:" + std::to_string(number);
+    uint32_t kind = Below(100);
+    if (kind < 6) premise += "; P12:" + Pick(kStems) + " " + Pick(kBuildings);
+    if (kind == 6) premise += "; P21:Flat^" + std::to_string(1 + Below(20));
+    if (kind > 92) premise += "; O11:" + Pick(kStems) + Pick(kEndings) + " " + Pick(kTrades);
+    return premise;
+  }
+
+  uint64_t left_;
+  std::mt19937_64 random_;
+};
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  uint64_t addresses = argc == 2 ? std::strtoull(argv[1], nullptr, 10) : 0;
+  if (addresses == 0) {
+    std::fputs("Usage: generate_addresses NUMBER > FILE.set\n", stderr);
+    return 2;
+  }
+  Generator(addresses).Write();
+  return std::fflush(stdout) == 0 && std::ferror(stdout) == 0 ? 0 : 1;
+}
