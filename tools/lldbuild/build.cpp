@@ -7,6 +7,7 @@
 #include "tools/lldbuild/data_set.h"
 #include "tools/lldbuild/output_files.h"
 #include "tools/lldbuild/read_back.h"
+#include "tools/lldbuild/typedown_index.h"
 
 namespace lldbuild {
 
@@ -25,6 +26,8 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
   description.date = set.date_number;
   description.build = set.checksum;
   description.settings = set.settings;
+  TypedownIndex typedown(set.store);
+  description.typedown = typedown.Content();
   Require(WriteBaseSet(set.store, description, files), set.name);
   std::string settings = CompanionSettings(set);
   for (const auto& additional : set.additional) {
@@ -32,6 +35,8 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
     description.key = additional->key;
     description.suppression = additional->suppression;
     description.settings = settings;
+    TypedownIndex own_typedown(additional->store, &typedown);
+    description.typedown = own_typedown.Content();
     Require(WriteAdditionalSet(additional->store, description, files), additional->name);
   }
 }

@@ -12,6 +12,7 @@
 #include "kernel/text.h"
 #include "tools/lldbuild/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
+#include "tools/lldbuild/typedown_reader.h"
 
 namespace lldbuild {
 
@@ -31,6 +32,7 @@ class FileChecker {
     if (header_.kind != FileKind::kWords) wrong = CheckTree();
     if (wrong == nullptr && header_.kind != FileKind::kTree) wrong = CheckWords();
     if (wrong == nullptr && header_.kind == FileKind::kAdditional) wrong = CheckLinks();
+    if (wrong == nullptr && !TypedownIsSound()) wrong = "TIXI";
     return wrong != nullptr ? wrong : "";
   }
 
@@ -92,6 +94,17 @@ class FileChecker {
       ++count;
     }
     return status == 0 && count == list.position_count;
+  }
+
+  bool TypedownIsSound() const {
+    if (image_.FindSection("TIXI") == nullptr) return true;
+    TypedownReader index(image_.Entries<uint8_t>("TIXI"));
+    std::vector<TypedownReader::Key> keys;
+    std::string choices;
+    return index.ReadKeys(&keys) &&
+           std::all_of(keys.begin(), keys.end(), [&](const TypedownReader::Key& key) {
+             return index.Describe(key.link, &choices);
+           });
   }
 
   const char* CheckLinks() const {

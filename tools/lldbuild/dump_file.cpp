@@ -11,6 +11,7 @@
 #include "kernel/text.h"
 #include "tools/lldbuild/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
+#include "tools/lldbuild/typedown_reader.h"
 
 namespace lldbuild {
 
@@ -142,6 +143,19 @@ KXStatus PrintWords(const FileImage& image, std::ostream& out) {
   return 0;
 }
 
+KXStatus PrintTypedown(const FileImage& image, std::ostream& out) {
+  if (image.FindSection("TIXI") == nullptr) return 0;
+  TypedownReader index(image.Entries<uint8_t>("TIXI"));
+  std::vector<TypedownReader::Key> keys;
+  if (!index.ReadKeys(&keys)) return image.Damaged("TIXI");
+  for (const TypedownReader::Key& key : keys) {
+    std::string choices;
+    if (!index.Describe(key.link, &choices)) return image.Damaged("TIXI");
+    out << kernel::ToUtf8(key.text + " " + choices) << '\n';
+  }
+  return 0;
+}
+
 KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_t> position,
                         std::ostream& out) {
   std::vector<uint8_t> bytes;
@@ -167,12 +181,17 @@ KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> pos
   const FileHeader& header = image->Header();
   out << kernel::Format("%s %08u, %u nodes\n", image->DataSet().c_str(), header.date,
                         header.node_count);
-  if (header.kind == FileKind::kWords) return PrintWords(*image, out);
+  if (header.kind == FileKind::kWords) {
+    status = PrintWords(*image, out);
+    return status == 0 ? PrintTypedown(*image, out) : status;
+  }
   Store store(*image);
   status = store.Check();
   if (status != 0) return status;
   TreePrinter printer(store, out);
-  return position ? printer.PrintPath(*position) : printer.PrintAll();
+  if (position) return printer.PrintPath(*position);
+  status = printer.PrintAll();
+  return status == 0 ? PrintTypedown(*image, out) : status;
 }
 
 }  // namespace lldbuild

@@ -1,3 +1,5 @@
+#include <algorithm>
+
 #include "engine/datafiles/file_format.h"
 #include "tools/lldbuild/write_store.h"
 
@@ -67,6 +69,15 @@ std::span<const StoreTree::Level> StoreTree::Levels(uint32_t position) const {
   size_t begin = nodes_[index].record;
   size_t end = index + 1 < nodes_.size() ? nodes_[index + 1].record : levels_.size();
   return {levels_.data() + begin, end - begin};
+}
+
+uint32_t StoreTree::RunMembers(uint32_t position, uint16_t object) const {
+  for (const Level& level : Levels(position)) {
+    if (level.more == kNoMore || more_[level.more].item_count == 0) continue;
+    const More& run = more_[level.more];
+    if (items_[run.first_item].object == object) return std::max(run.range_count, 1u);
+  }
+  return 0;
 }
 
 uint32_t StoreTree::Text(std::string_view text) {

@@ -45,6 +45,18 @@ class StoreTree {
   uint32_t End() const { return first_ + static_cast<uint32_t>(nodes_.size()); }
   // End, parent, object, level number and flags of a node; its record is not yet placed.
   const datafiles::NodeEntry& Node(uint32_t position) const { return nodes_[position - first_]; }
+  // Calls visit(object, text) for each text of a node; those around the members of a run are none.
+  template <typename Visit>
+  void ForEachText(uint32_t position, Visit visit) const {
+    for (const Level& level : Levels(position)) {
+      for (uint32_t i = 0; i < level.tag_count; ++i) {
+        visit(uint16_t{level.object}, texts_[tags_[level.first_tag + i].text]);
+      }
+    }
+  }
+  // How many members the node's run has, if it stands for that object; 0 for no such run.
+  uint32_t RunMembers(uint32_t position, uint16_t object) const;
+
   // What was given to Add that no file can hold; empty: nothing. Such a tree is not written.
   const std::string& Error() const { return error_; }
 
