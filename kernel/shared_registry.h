@@ -1,5 +1,5 @@
 // Objects that the whole process shares by name, made at the first use and destroyed at the last:
-// data files, environments, outside libraries. Each of the 128 slots has a lock of its own,
+// data files, outside libraries. Each of the 128 slots has a lock of its own,
 // re-entrant, held while constructors and destructors run: they may use the same slot.
 #pragma once
 
@@ -10,7 +10,6 @@
 inline constexpr uint16_t kSlotDataFile = 1;
 inline constexpr uint16_t kSlotDictionary = 3;
 inline constexpr uint16_t kSlotCountryTable = 5;
-inline constexpr uint16_t kSlotEnvironment = 7;
 inline constexpr uint16_t kSlotKeyFinder = 10;
 inline constexpr uint16_t kSlotDeliveryPoint = 13;
 
