@@ -3,7 +3,6 @@
 #include <cstdlib>
 
 #include "kernel/error.h"
-#include "kernel/file.h"
 #include "kernel/path.h"
 #include "kernel/start.h"
 #include "kernel/text.h"
@@ -13,39 +12,34 @@ namespace {
 constexpr char kName[] = "kxwserve";
 constexpr char kNameAbove[] = "..\\kxwserve";
 
-// Readers never stand in the way of a writer: he replaces the file and leaves them the old one.
-KXStatus Open(const std::string& directory, const char* name, std::string* full_name,
-              kernel::File* file) {
-  KXFileHandle handle;
-  KXStatus status = KXFileOpen(full_name, directory.c_str(), name, "ini",
-                               kFileShareAll | kFileSequential, &handle);
-  *file = kernel::File(handle);
-  return status;
-}
-
 }  // namespace
 
-namespace housekeeping {
-
-KXStatus FindServerConfig(const char* program_directory, std::string* full_name,
-                          KXIni* configuration) {
-  kernel::File file;
-  KXStatus status = Open(program_directory, kName, full_name, &file);
-  if (status == kFileNotFound) status = Open(program_directory, kNameAbove, full_name, &file);
+KXStatus HKSOpenServerConfigFile(const char* program_directory, std::string* full_name,
+                                 kernel::File* file) {
   const std::string elsewhere = kernel::DocumentPath(kernel::OrEmpty(std::getenv("KXWSERVE")));
-  if (status == kFileNotFound && !elsewhere.empty()) {
-    status = Open(elsewhere, kName, full_name, &file);
+  const struct {
+    const char* directory;
+    const char* name;
+  } places[] = {
+      {program_directory, kName}, {program_directory, kNameAbove}, {elsewhere.c_str(), kName}};
+  KXStatus status = kFileNotFound;
+  for (const auto& [directory, name] : places) {
+    if (status != kFileNotFound || *directory == 0) continue;
+    // Readers never stand in the way of a writer: he replaces the file and leaves them the old one.
+    KXFileHandle handle;
+    status =
+        KXFileOpen(full_name, directory, name, "ini", kFileShareAll | kFileSequential, &handle);
+    *file = kernel::File(handle);
   }
-  if (status == 0 && configuration != nullptr) status = KXIniRead(*configuration, file.Get());
   return status;
 }
-
-}  // namespace housekeeping
 
 KXStatus HKSReadServerConfig(KXIni& configuration) {
   return kernel::AtDoor([&] {
     std::string full_name;
-    KXStatus status = housekeeping::FindServerConfig(KXProgramDir(), &full_name, &configuration);
+    kernel::File file;
+    KXStatus status = HKSOpenServerConfigFile(KXProgramDir(), &full_name, &file);
+    if (status == 0) status = KXIniRead(configuration, file.Get());
     return status == 0 ? 0 : KXReportError(status, "Error reading server configuration file");
   });
 }
@@ -53,7 +47,8 @@ KXStatus HKSReadServerConfig(KXIni& configuration) {
 KXStatus HKSWriteServerConfig(const KXIni& configuration) {
   return kernel::AtDoor([&] {
     std::string full_name;
-    KXStatus status = housekeeping::FindServerConfig(KXProgramDir(), &full_name, nullptr);
+    kernel::File file;
+    KXStatus status = HKSOpenServerConfigFile(KXProgramDir(), &full_name, &file);
     if (status != 0) return KXReportError(status, "kxwserve.ini");
     KXIni view = configuration;
     return KXIniSave(view, full_name.c_str());

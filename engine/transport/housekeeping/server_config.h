@@ -7,6 +7,7 @@
 
 #include <string>
 
+#include "kernel/file.h"
 #include "kernel/ini.h"
 
 // -1010 when no place has the file.
@@ -16,10 +17,6 @@ KXStatus HKSReadServerConfig(KXIni& configuration);
 // created.
 KXStatus HKSWriteServerConfig(const KXIni& configuration);
 
-namespace housekeeping {
-
-// The search for a program in the given directory; `configuration` may be none.
-KXStatus FindServerConfig(const char* program_directory, std::string* full_name,
-                          KXIni* configuration);
-
-}  // namespace housekeeping
+// Opens the file that a program in the given directory uses, for reading.
+KXStatus HKSOpenServerConfigFile(const char* program_directory, std::string* full_name,
+                                 kernel::File* file);

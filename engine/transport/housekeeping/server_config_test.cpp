@@ -21,8 +21,10 @@ TEST(ServerConfig, IsFoundBesideTheProgramThenAboveThenElsewhere) {
   std::filesystem::create_directories(elsewhere);
   const auto find = [&] {
     std::string full_name;
+    kernel::File file;
     KXIni configuration;
-    KXStatus status = housekeeping::FindServerConfig(program.c_str(), &full_name, &configuration);
+    KXStatus status = HKSOpenServerConfigFile(program.c_str(), &full_name, &file);
+    if (status == 0) status = KXIniRead(configuration, file.Get());
     return status == 0 ? kernel::IniValue(configuration, "KXDefault", "Place")
                        : std::to_string(status);
   };

@@ -31,8 +31,9 @@ void HKHWriteDataSets(const HKHDataSets& sets, uint32_t version, ByteWriter& out
 void HKHWriteDataMaps(const HKHDataMaps& maps, ByteWriter& out);
 void HKSWriteSettings(const KXIni& settings, ByteWriter& out);
 
-// After an error nothing is added. -2460 for bytes that break the form, -2478 for the name of a set
-// that is not among those received, -4886 for a second set or map of one name.
+// What is read replaces what was there; an error leaves it as it was. -2460 for bytes that break
+// the form, -2478 for the name of a set that is not among those received, -4886 for a second set or
+// map of one name.
 KXStatus HKHReadDataSets(ByteReader& in, uint32_t version, HKHDataSets& sets);
 KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& maps);
 KXStatus HKSReadSettings(ByteReader& in, KXIni& settings);
