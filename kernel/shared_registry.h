@@ -1,6 +1,6 @@
 // Objects that the whole process shares by name, made at the first use and destroyed at the last:
-// data files, outside libraries. Each of the 128 slots has a lock of its own, re-entrant, held while
-// constructors and destructors run: they may use the same slot.
+// data files, outside libraries. Each of the 128 slots has a lock of its own, re-entrant, held
+// while constructors and destructors run: they may use the same slot.
 #pragma once
 
 #include <string>

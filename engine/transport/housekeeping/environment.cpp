@@ -35,8 +35,8 @@ void SetCurrent(Environment environment) {
   state.current.swap(environment);  // the old one goes when the lock is free again
 }
 
-// Clients tell environments apart by the key alone, also those of several servers. Two builds within
-// a millisecond must differ too.
+// Clients tell environments apart by the key alone, also those of several servers. Two builds
+// within a millisecond must differ too.
 std::string NewKey(int64_t* last_tick) {
   *last_tick = std::max(kernel::SteadyMilliseconds(), *last_tick + 1);
   char now[32];
