@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <thread>
 
+#include "engine/datafiles/dump.h"
 #include "engine/datafiles/requests.h"
 #include "engine/datafiles/scan.h"
 #include "kernel/characters.h"
@@ -50,14 +51,22 @@ TEST(SampleAddresses, FilesAreSound) {
   for (const auto& entry : std::filesystem::directory_iterator(ZEL_SAMPLE_DATA)) {
     const auto extension = entry.path().extension();
     if (extension == ".ini" || extension == ".ews") continue;
-    EXPECT_EQ("", lldbuild::CheckFile(entry.path())) << entry.path();
-    if (extension != ".dts") continue;
+    SCOPED_TRACE(entry.path());
+    EXPECT_EQ("", lldbuild::CheckFile(entry.path()));
+    if (extension != ".dts" && extension != ".ads") continue;
 
-    auto search = Open(entry.path().stem());
+    const std::string name = entry.path().stem();
+    auto search = Open(name.substr(0, 3));
+    uint32_t first = 1, last = search->PositionLimit() - 1;
+    if (extension == ".ads") {
+      ASSERT_EQ(0, search->AddSet(name.c_str(), ZEL_SAMPLE_DATA));
+      first = search->AdditionalSets()[0].first_position;
+      last = search->AdditionalSets()[0].last_position;
+    }
     LL2Data data;
-    for (uint32_t position = 1; position < search->PositionLimit(); ++position) {
-      ASSERT_EQ(0, search->GetDataAt(position, &data)) << entry.path() << " " << position;
-      EXPECT_EQ(datafiles::kCountry, data.objects.back().type) << entry.path() << " " << position;
+    for (uint32_t position = first; position <= last; ++position) {
+      ASSERT_EQ(0, search->GetDataAt(position, &data)) << position;
+      EXPECT_EQ(datafiles::kCountry, data.objects.back().type) << position;
     }
   }
 }
@@ -177,9 +186,9 @@ void VisitNumber12() {
     EXPECT_EQ("12", hit.text);
     EXPECT_EQ(0, search->SetPosition(run));
     EXPECT_EQ(0, search->GetData(&house, 0, true));
-    LL2RangeItem& numbers = house.FindObject(datafiles::kRange)->levels[0].range.items[0];
-    EXPECT_EQ(2u, numbers.dwNum);
-    numbers.psMatch = hit.text;
+    LL2Range& range = house.FindObject(datafiles::kRange)->levels[0].range;
+    EXPECT_EQ("P11:{2..20/2}", datafiles::DescribeRun(range, range.items[0]));
+    range.items[0].psMatch = hit.text;
     return 0;
   };
   ASSERT_EQ(0, LL2Dispatch(scan));
