@@ -23,15 +23,27 @@ std::string DescribeLevel(uint16_t object, const LL2Level& level) {
 }  // namespace
 
 std::string DescribeRun(const LL2Range& range, const LL2RangeItem& item) {
+  std::string members = "{";
+  members += MemberText(item, 0).View();
+  members += "..";
+  if (range.dwCount > 0) members += MemberText(item, range.dwCount - 1).View();
+  if (item.dwStep != 1) members += "/" + std::to_string(item.dwStep);
+  if (item.wStartDenominator != 0) {
+    members += kernel::Format(" first=%u//%u", item.wStartNumerator, item.wStartDenominator);
+  }
+  if (item.wEndDenominator != 0) {
+    members += kernel::Format(" last=%u//%u", item.wEndNumerator, item.wEndDenominator);
+  }
+  if (!item.psEndSuffix.empty()) members += " suffix=" + item.psEndSuffix;
+  members += "}";
+  if (!item.psMatch.empty()) members += "=" + item.psMatch;
+
+  std::string_view around;
+  if (!item.ptTag.empty()) around = item.ptTag.front().sTagData;
+  size_t place = std::min(around.find(kMemberNumber), around.size());
   std::string text = DDFElementToText({item.wObjType, item.wLevelNum, item.wTagNumber}) + ":";
-  if (!item.ptTag.empty()) text += DisplayText(item.ptTag.front().sTagData);
-  text += "{";
-  text += MemberText(item, 0).View();
-  text += "..";
-  if (range.dwCount > 0) text += MemberText(item, range.dwCount - 1).View();
-  if (item.dwStep != 1) text += "/" + std::to_string(item.dwStep);
-  text += "}";
-  if (!item.psMatch.empty()) text += "=" + item.psMatch;
+  text += DisplayText(around.substr(0, place)) + members;
+  if (place < around.size()) text += DisplayText(around.substr(place + 1));
   return text;
 }
 

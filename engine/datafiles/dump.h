@@ -14,7 +14,7 @@ namespace datafiles {
 
 // The text with the separators as people write them.
 std::string DisplayText(std::string_view text);
-// "P11:{2..20/2}", with "=12" behind it when a member is chosen.
+// "P21:Flat^{2..20/2}", with "=12" behind the braces when a member is chosen.
 std::string DescribeRun(const LL2Range& range, const LL2RangeItem& run);
 // One line for each level.
 std::vector<std::string> DescribeData(const LL2Data& data);

@@ -63,16 +63,6 @@ char ReadDeliveryId(std::string_view kind) {
   return kind[0];
 }
 
-// Whatever order a line has its elements in, equal addresses are the same.
-void SortElements(LL2Data& data) {
-  for (LL2Object& object : data.objects) {
-    object.levels.Sort([](const LL2Level& a, const LL2Level& b) { return a.number < b.number; });
-    for (LL2Level& level : object.levels) {
-      level.tags.Sort([](const LL2Tag& a, const LL2Tag& b) { return a.number < b.number; });
-    }
-  }
-}
-
 }  // namespace
 
 void AddressParser::Parse(std::string_view text, AddressLine& line) {
@@ -186,8 +176,10 @@ uint32_t AddressParser::AddRange(AddressLine& line) {
 }
 
 void AddressParser::SetAncillary(uint32_t members, AddressLine& line) const {
-  if (code_.empty()) return;
-  line.ancillary = ReadAddressCodes(code_, scheme_, members);
+  if (!code_.empty()) line.ancillary = ReadAddressCodes(code_, scheme_, members);
+  if (line.delivery_id == 0 || scheme_ != CodeScheme::kIdentifier) return;
+  if (line.ancillary.empty()) throw InputError("a delivery id needs a code, such as A11:12345678");
+  line.ancillary[0] = static_cast<uint8_t>(line.delivery_id);
 }
 
 }  // namespace lldbuild

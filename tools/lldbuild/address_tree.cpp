@@ -6,6 +6,7 @@
 #include "engine/datafiles/range.h"
 #include "engine/datafiles/transfer.h"
 #include "kernel/characters.h"
+#include "tools/lldbuild/element_text.h"
 
 namespace lldbuild {
 
@@ -39,6 +40,7 @@ std::string SortKey(LL2Data& elements) {
     LL2RangeItem first = range->items.front();
     first.psMatch = MemberText(first, 0).View();
     ExpandRange(elements, first);
+    SortElements(elements);
   }
   std::string key;
   for (const LL2Object& object : elements.objects) {

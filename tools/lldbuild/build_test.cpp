@@ -115,5 +115,173 @@ TEST_F(Build, TakesSettingsFromSeveralFiles) {
                         "[TST]\r\nCopyright=Sample\r\n[TSTNAM]\r\nCopyright=Sample\r\n"));
 }
 
+TEST_F(Build, ReadsWhatPeopleWriteInAddresses) {
+  EXPECT_EQ(Tree("L11:NY; C11:10001; P11:{100..104/2}; C21:{1001..1003}; P12:Rose//Ivy House\n"
+                 "; C21:1009; P11:1//2; O11:Salt;;Pepper\n"
+                 "; O11:Salt;;Pepper; P11:1//2; C21:1009\n"
+                 "; P21:Flat^{001..003}^B\n"
+                 "; P21:{A..C}\n"
+                 "; P11:{7..11/2 first=1//2}; A11:2A,2B,2C !mark=1,200\n"
+                 "; P11:{20..}\n"),
+            R"(
+       1 L11:NY
+       2   C11:10001
+       3     P11:{100..104/2}; C21:{1001..1003}; P12:Rose/Ivy House [address, delivery point]
+       4     C21:1009
+       5       P11:1/2
+       6         P21:{A..C} [address, delivery point]
+       7         P21:Flat^{001..003}^B [address, delivery point]
+       8         O11:Salt;Pepper [address, delivery point]
+       9       P11:{7..11/2 first=1//2} [address, delivery point, alternative record, mark 1, code 1b1c1d]
+      10       P11:{20..} [address, delivery point]
+)");
+}
+
+TEST_F(Build, HangsAdditionalAddressesBelowTheBaseDataThatTheyName) {
+  BuildReport report = Compile(kHead + std::string(R"(
+L11:Kent; L21:Anytown\Newtown; S11:High Street; C11:AB1 2CD; P11:{2..20/2}; A11:1A,1B,1C,1D,1E,1F,1G,1H,1I,1J
+; P11:25; P12:Rose House
+; P11:25; P12:Rose House; P21:Flat 1
+; P11:27
+; C11:AB1 2CE; P11:40
+@ads TSTNAM key=TSN
+@order
+P1 P2 O1 N1 N2
+L21:Newtown; S11:High Street; P11:12; N11:Sample; N21:Alex
+; P11:12; N11:Sample; N21:Kim
+; P11:25; P12:Rose House; N11:Example
+; P11:27; P21:Flat 9
+; P11:27
+; P11:99; N11:Tester
+L21:Farville; S11:Mill Lane; P11:1
+)"));
+  ASSERT_EQ("", report.error);
+  EXPECT_THAT(report.remarks, testing::ElementsAre(HasSubstr("tst.set:20: the base data hold")));
+  EXPECT_EQ("\n" + Records(folder_.Path("out/TSTNAM.ads")), R"(
+below 0 of the base data:
+      12 L21:Farville
+      13   S11:Mill Lane
+      14     P11:1 [address, delivery point]
+below 3 of the base data:
+      15 P11:99 [delivery point]
+      16   N11:Tester [address]
+below 5 of the base data:
+      17 P11:12 [delivery point, stands for 5 member 5, code 06]
+      18   N11:Sample; N21:Alex [address]
+      19   N11:Sample; N21:Kim [address]
+below 6 of the base data:
+      20 N11:Example [address]
+below 9 of the base data:
+      21 (the address above) [address, delivery point]
+      22 P11:27 [address, delivery point, stands for 9]
+      23 P21:Flat 9 [address, delivery point]
+Farville at 12 | Mill Lane 13 | |
+)");
+}
+
+TEST_F(Build, KeepsExtraDataByPosition) {
+  BuildReport report = Compile(kHead + std::string(R"(
+L11:Kent; S11:High Street; P11:{2..6/2} +TSTM.Num=007||123 +TSTM.Area=Town
+; P11:9 +TSTM.Num=500 +TSTM.Area=Land +TSTM.Num=501
+; P11:9; P21:Flat 1
+@ads TSTMOV key=MOV suppression=yes
+@order
+P1 N1
+L11:Kent; S11:High Street; P11:4; N11:Mover +TSTMOV.To=L11:Kent;; S11:High Street;; P11:9
+; P11:6; N11:Mover +TSTMOV.When=20260315 +TSTMOV.How=By ship, slowly
+@addenza TSTM
+Num type=number max=3
+Area type=list max=4
+@suppression TSTMOV
+To type=address max=10
+When type=date max=8
+How type=text max=20 desc=Means of transport
+)"));
+  ASSERT_EQ("", report.error);
+  EXPECT_EQ("\n" + Records(folder_.Path("out/TSTM.dap")), R"(
+       3 Num=007; Area=Town / Num=; Area=Town / Num=123; Area=Town
+       5 Num=500; Area=Land | Num=501; Area=
+)");
+  EXPECT_EQ("\n" + Records(folder_.Path("out/TSTMOV.sdp")), R"(
+       8 To=5; When=; How=
+      10 To=; When=20260315; How=By ship, slowly
+)");
+}
+
+TEST_F(Build, ListsWhatCanBeChosenBelowPlacesAndPostcodes) {
+  Tree(
+      "L11:Kent; L21:Anytown\\Newtown; S11:High^Street; C11:AB1 2CD; P11:1; O11:Bakery\n"
+      "; C11:AB1 2CE; P11:2\n"
+      "L11:Kent; L21:Farville; P11:Mill Farm\n");
+  std::string records = Records(folder_.Path("out/TST.tpx"));
+  EXPECT_EQ("\n" + records.substr(records.find("AB1 2CD at")), R"(
+AB1 2CD at 4 | High Street 3* | Bakery 6 |
+AB1 2CE at 7* | High Street 3* | |
+Anytown at 2 | High Street 3 | Bakery 6 |
+Farville at 9* | | |
+Kent at 1* | High Street 3 | Bakery 6 |
+Newtown at 2 | High Street 3 | Bakery 6 |
+)");
+}
+
+TEST_F(Build, NamesTheLineThatIsWrong) {
+  struct {
+    const char* lines;  // the first has number 5
+    const char* error;
+  } kCases[] = {
+      {"; P11:1\n", ":5: no line before to take over"},
+      {"L11:Kent; S22\n", ":5: expected an element, such as P11:12, not S22"},
+      {"L11:Kent; S21:Side\n", ":5: S2 is not in the order of the levels"},
+      {"L11:Kent; P11:\n", ":5: P11 has no text"},
+      {"L11:Kent; P11:1; P11:2\n", ":5: P11 stands there twice"},
+      {"L11:Kent\n\n# Ranges\n; P11:{2..5/2}\n", ":8: expected a last member that the steps reach"},
+      {"L11:Kent; P11:{1..70000}\n", ":5: expected at most 65,535 members"},
+      {"L11:Kent; P11:{1..3}; C11:{1..4}\n", ":5: expected as many members as in the other run"},
+      {"L11:Kent; P11:1; A11:XX\n", ":5: expected address codes of the data set's scheme"},
+      {"L11:Kent; P11:{1..3}; A11:1A\n", ":5: expected 3 codes, not 1"},
+      {"L11:Kent; P11:1; A11:1A\nL11:Kent; P11:1; A11:1B\n", ":6: the address has another code"},
+      {"L11:Kent; P11:1 !id=X\n", ":5: expected !id=G or !id=L"},
+      {"L11:Kent; P11:1 +TSTX.A=1\n", ":5: expected a block @addenza TSTX"},
+      {"L11:Kent; P11:1 +TSTTEL=0123\n", ":5: expected a block @keys TSTTEL"},
+      {"L11:Kent\n; P11:1 +X.D=20260229\n@addenza X\nD type=date max=8\n",
+       ":6: expected a date such as 20260315, not 20260229"},
+      {"L11:\xE4\xB8\xAD\n", ":5: expected UTF-8 with characters that Windows-1252 has"},
+      {"L11:Kent\n@order\nL1\n", ":7: a second order for the same data"},
+      {"L11:Kent\n@street\n", ":6: unknown block @street"},
+      {"L11:Kent\n@settings file=none.ini\n", "none.ini cannot be read"},
+      {"L11:Kent; P11:1\nL11:Hants; P11:1\n@ads TSTA\n@order\nP1 N1\nP11:1; N11:Lee\n",
+       ":10: expected more elements: several addresses of the base data have these"},
+      {"L11:Kent\n@ads TSTA\n@order\nN1\nL11:Kent; P11:1; N11:Lee\n",
+       ":9: the base data lack this P1"},
+  };
+  for (const auto& wrong : kCases) {
+    EXPECT_THAT(Compile(kHead + std::string(wrong.lines)).error, HasSubstr(wrong.error));
+    EXPECT_FALSE(folder_.Has("out")) << wrong.lines;
+  }
+}
+
+TEST_F(Build, LeavesEverythingAsItWasAfterAnError) {
+  Tree("L11:Kent; P11:1\n");
+  std::string old = folder_.Read("out/TST.dts");
+  EXPECT_NE("", Compile(kHead + std::string("L11:Hants; P11:1\n@nonsense\n")).error);
+  EXPECT_EQ(old, folder_.Read("out/TST.dts"));
+
+  // The second file cannot take its place.
+  std::filesystem::remove(folder_.Path("out/TST.tpx"));
+  std::filesystem::create_directory(folder_.Path("out/TST.tpx"));
+  EXPECT_NE("", Compile(kHead + std::string("L11:Hants; P11:1\n")).error);
+  EXPECT_EQ(old, folder_.Read("out/TST.dts"));
+  std::filesystem::directory_iterator files(folder_.Path("out"));
+  EXPECT_EQ(2, std::distance(begin(files), end(files)));
+}
+
+TEST_F(Build, GivesTheSameBytesForTheSameAddresses) {
+  Tree("L11:Kent; P11:1\n; P11:2\n");
+  std::string tree = folder_.Read("out/TST.dts"), words = folder_.Read("out/TST.tpx");
+  Tree("\n# The same.\r\nL11:Kent; P11:1\r\n; P11:2");
+  EXPECT_EQ(tree, folder_.Read("out/TST.dts"));
+  EXPECT_EQ(words, folder_.Read("out/TST.tpx"));
+}
+
 }  // namespace
 }  // namespace lldbuild

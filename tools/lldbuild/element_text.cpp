@@ -148,6 +148,15 @@ void ReadElementText(std::string_view written, std::string* text) {
   if (text->size() > kMaxTextLength) throw InputError("a text of more than 1023 characters");
 }
 
+void SortElements(LL2Data& elements) {
+  for (LL2Object& object : elements.objects) {
+    object.levels.Sort([](const LL2Level& a, const LL2Level& b) { return a.number < b.number; });
+    for (LL2Level& level : object.levels) {
+      level.tags.Sort([](const LL2Tag& a, const LL2Tag& b) { return a.number < b.number; });
+    }
+  }
+}
+
 void ReadRun(const DDFElementCode& code, std::string_view written, LL2Range& range) {
   size_t open = written.find('{'), close = written.find('}');
   if (close == std::string_view::npos || close < open) RefuseRun(written, "a closing }");

@@ -17,6 +17,9 @@ std::string Undouble(std::string_view written, std::string_view characters);
 
 void ReadElementText(std::string_view written, std::string* text);
 
+// By number: whatever order a line has its elements in, equal addresses are the same.
+void SortElements(LL2Data& elements);
+
 // Whether the text holds a run, such as "Flat^{1..8}".
 inline bool IsRun(std::string_view written) { return written.find('{') != std::string_view::npos; }
 // Adds the run to a range, whose other runs must have as many members.

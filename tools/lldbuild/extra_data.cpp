@@ -24,13 +24,6 @@ constexpr TypeName kTypes[] = {
     {"date", ValueType::kDate, false},       {"list", ValueType::kShortList, false},
     {"outside", ValueType::kOutside, false}, {"address", ValueType::kNumber, true}};
 
-// The part of a value that is meant for a member.
-std::string_view MemberValue(std::string_view text, uint32_t member) {
-  if (text.find(kNextMember) == std::string_view::npos) return text;
-  for (; member > 0; --member) text.remove_prefix(text.find(kNextMember) + 1);
-  return kernel::Trim(text.substr(0, text.find(kNextMember)));
-}
-
 // Calls visit(values) for those of each address, which stand together.
 template <typename Value, typename Visit>
 void ForEachAddress(std::span<const Value> values, Visit visit) {
@@ -120,26 +113,36 @@ void ExtraData::AddGridSets() {
   }
 }
 
-// The records of one address, or of one member of its run.
-std::vector<ExtraData::Record> ExtraData::RecordsOf(const Set& set, std::span<const Value> values,
-                                                    uint32_t member) const {
-  std::vector<Record> records;
+size_t ExtraData::FieldOf(const Set& set, const Value& value) const {
+  auto field = std::find_if(set.fields.begin(), set.fields.end(),
+                            [&](const Field& known) { return known.name == names_[value.field]; });
+  if (field == set.fields.end()) {
+    throw input_.ErrorAt(value.line,
+                         set.name + " has no field " + std::string(names_[value.field]));
+  }
+  return static_cast<size_t>(field - set.fields.begin());
+}
+
+// The records of one address: those of each member of its run when they differ, otherwise once.
+std::vector<ExtraData::Records> ExtraData::RecordsByMember(const Set& set,
+                                                           std::span<const Value> values) const {
+  std::vector<Records> records(1);
   for (const Value& value : values) {
-    std::string_view text = texts_[value.text];
-    if (value.members > 1) text = MemberValue(text, member);
-    if (text.empty()) continue;
-    auto field = std::find_if(set.fields.begin(), set.fields.end(), [&](const Field& known) {
-      return known.name == names_[value.field];
-    });
-    if (field == set.fields.end()) {
-      throw input_.ErrorAt(value.line,
-                           set.name + " has no field " + std::string(names_[value.field]));
+    bool differs =
+        value.members > 1 && texts_[value.text].find(kNextMember) != std::string_view::npos;
+    if (differs) records.resize(value.members);
+  }
+  for (const Value& value : values) {
+    size_t field = FieldOf(set, value);
+    std::vector<std::string_view> texts = {texts_[value.text]};
+    if (value.members > 1) texts = kernel::Split(texts[0], kNextMember);
+    for (size_t member = 0; member < records.size() && !texts.empty(); ++member) {
+      std::string_view text = texts[texts.size() > 1 ? member : 0];
+      if (text.empty()) continue;
+      Records& own = records[member];
+      if (own.empty() || own.back()[field].value != nullptr) own.emplace_back(set.fields.size());
+      own.back()[field] = {&value, text};
     }
-    auto place = static_cast<size_t>(field - set.fields.begin());
-    if (records.empty() || records.back()[place].value != nullptr) {
-      records.emplace_back(set.fields.size());
-    }
-    records.back()[place] = {&value, text};
   }
   return records;
 }
@@ -166,8 +169,8 @@ void ExtraData::SurveyValues(Set& set, std::span<const Value> values) const {
     }
   };
   ForEachAddress(values, [&](std::span<const Value> address) {
-    for (uint32_t member = 0; member < address[0].members; ++member) {
-      for (const Record& record : RecordsOf(set, address, member)) {
+    for (const Records& records : RecordsByMember(set, address)) {
+      for (const Record& record : records) {
         for (size_t i = 0; i < record.size(); ++i) survey(set.fields[i], record[i].text);
       }
     }
@@ -221,14 +224,11 @@ std::vector<uint8_t> ExtraData::MakeFile(Set& set, std::span<const Part> parts,
   }
   SurveyValues(set, values);
   ForEachAddress(values, [&](std::span<const Value> address) {
-    bool by_member = std::any_of(address.begin(), address.end(), [&](const Value& value) {
-      return value.members > 1 && texts_[value.text].find(kNextMember) != std::string_view::npos;
-    });
-    std::vector<BitWriter> records(by_member ? address[0].members : 1);
-    for (uint32_t member = 0; member < records.size(); ++member) {
-      WriteRecords(set, RecordsOf(set, address, member), positions, records[member]);
+    std::vector<BitWriter> records;
+    for (const Records& member : RecordsByMember(set, address)) {
+      WriteRecords(set, member, positions, records.emplace_back());
     }
-    if (by_member) {
+    if (records.size() > 1) {
       file.AddMembers(address[0].position, records);
     } else {
       file.Add(address[0].position, records[0]);

@@ -81,8 +81,9 @@ class ExtraData {
   void ReadField(std::string_view line, Set& set) const;
   void AddGridSets();
   std::span<const Value> ValuesOf(const Set& set) const;
-  std::vector<Record> RecordsOf(const Set& set, std::span<const Value> values,
-                                uint32_t member) const;
+  using Records = std::vector<Record>;
+  std::vector<Records> RecordsByMember(const Set& set, std::span<const Value> values) const;
+  size_t FieldOf(const Set& set, const Value& value) const;
   void SurveyValues(Set& set, std::span<const Value> values) const;
   void WriteRecords(const Set& set, std::span<const Record> records,
                     const PositionSource& positions, BitWriter& out) const;

@@ -12,6 +12,8 @@ constexpr size_t kHeaderSize = 256;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint32_t kTopBit = 0x80000000;
 constexpr unsigned kMaxDepth = 16;
+constexpr size_t kMaxLevels = 64;
+constexpr size_t kMinRecord = 6;
 
 uint32_t ReadCount(ByteReader& reader) {
   uint32_t first = reader.U8(), base = 0;
@@ -69,7 +71,7 @@ ByteReader TypedownReader::At(uint64_t offset) const {
 
 bool TypedownReader::ReadKeys(std::vector<Key>* keys) const {
   keys->clear();
-  if (!ReadNode(0, levels_, true, keys)) return false;
+  if (levels_ > kMaxLevels || !ReadNode(0, levels_, true, keys)) return false;
   if (keys->size() == 1 && keys->front().text == "\x01") keys->clear();
   return std::is_sorted(keys->begin(), keys->end(),
                         [](const Key& a, const Key& b) { return IsBefore(a.text, b.text); });
@@ -89,7 +91,7 @@ bool TypedownReader::ReadNode(uint32_t offset, size_t levels, bool is_last,
     size_t length = reader.U8();
     uint8_t marks = reader.U8();
     Record record = {marks & 0x3Fu, reader.U32(), 0, {}};
-    size_t head = 6;
+    size_t head = kMinRecord;
     if ((marks & 0x40) != 0) {
       record.child = reader.U32();
       head += 4;
@@ -109,6 +111,7 @@ bool TypedownReader::ReadNode(uint32_t offset, size_t levels, bool is_last,
       record.text.insert(0, records[i + 1].text, 0, record.shared);
     }
     keys->push_back({record.text, record.link});
+    if (keys->size() > area_.size() / kMinRecord) return false;  // nodes with several parents
     size_t before = keys->size();
     bool last = is_last && i == 0;
     if (record.child != 0 &&
