@@ -11,6 +11,17 @@
 
 namespace datafiles {
 
+// A text with the separators that people write in place of the real ones.
+inline std::string TestText(std::string_view written) {
+  std::string text(written);
+  for (char& c : text) {
+    if (c == '^') c = kNextItem;
+    if (c == '/') c = kNextName;
+    if (c == '\\') c = kNextGroup;
+  }
+  return text;
+}
+
 inline LL2Data TestRecord(std::string_view elements, uint32_t position_limit = 1000) {
   LL2Data data;
   data.position_limit = position_limit;
@@ -18,14 +29,8 @@ inline LL2Data TestRecord(std::string_view elements, uint32_t position_limit = 1
     size_t colon = std::min(element.find(':'), element.size());
     DDFElementCode code;
     DDFParseElement(element.substr(0, colon), code);
-    std::string text(element.substr(std::min(colon + 1, element.size())));
-    for (char& c : text) {
-      if (c == '^') c = kNextItem;
-      if (c == '/') c = kNextName;
-      if (c == '\\') c = kNextGroup;
-    }
     if (code.level == kAnyElement) code.level = 0;
-    UFAddElement(data, code, text);
+    UFAddElement(data, code, TestText(element.substr(std::min(colon + 1, element.size()))));
   }
   uint32_t position = 0;
   for (size_t object = data.objects.size(); object-- > 0;) {
