@@ -21,37 +21,37 @@ struct AddenzaFieldDef {
   static constexpr uint32_t kDate = 0x1000000;         // eight digits: year, month, day
   static constexpr uint32_t kSuppression = 0x4000000;  // says something against using the address
 
-  std::string name;  // "Easting"
-  std::string description;
+  std::string name = {};  // "Easting"
+  std::string description = {};
   uint32_t length = 0;  // of the longest value
   uint32_t flags = 0;
-  std::string format;  // picture of its values, or empty
+  std::string format = {};  // picture of its values, or empty
   bool settings_only = false;
   uint16_t level = 0, tag = 0;  // of sets that settings define: where it comes from, from 1
-  std::string group;            // of items that are shown together, or empty
+  std::string group = {};       // of items that are shown together, or empty
 };
 
 struct AddenzaSetDef {
-  std::string code;  // "GBRGRD"
-  std::string description;
-  std::vector<AddenzaFieldDef> fields;
-  std::string data_key;
+  std::string code = {};  // "GBRGRD"
+  std::string description = {};
+  std::vector<AddenzaFieldDef> fields = {};
+  std::string data_key = {};
   const HKHDataSet* data_set = nullptr;
 };
 
 struct AddenzaFieldValue {
   const AddenzaFieldDef* field = nullptr;  // null for a value that the set does not define
-  std::string text;
+  std::string text = {};
   uint32_t flags = 0;
 };
 struct AddenzaResultLine {
-  std::vector<AddenzaFieldValue> values;
+  std::vector<AddenzaFieldValue> values = {};
   uint32_t flags = 0;
 };
 struct AddenzaSetResult {
   const AddenzaSetDef* set = nullptr;
   KXStatus status = 0;  // of this set alone
-  std::vector<AddenzaResultLine> lines;
+  std::vector<AddenzaResultLine> lines = {};
 };
 
 // One address whose extra data is wanted. All but the reference counts in a lookup's first key

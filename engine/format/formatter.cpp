@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/format/example_addresses.h"
 #include "engine/format/instance.h"
 #include "engine/format/layout_keys.h"
 #include "engine/format/layout_loader.h"
@@ -85,8 +86,9 @@ KXStatus Initialise(FMTInstance& instance, const FMTCreateInstance& request) {
   KXIni common = instance.definition;
   common.section = "Common";
   KXIniSetMode(common, kIniNoDefault);
-  return format::LoadAbbreviations(common, instance.rules->variations.size(),
-                                   &instance.abbreviations);
+  status =
+      format::LoadAbbreviations(common, instance.rules->variations.size(), &instance.abbreviations);
+  return status != 0 ? status : format::BuildExamples(instance);
 }
 
 template <typename Use>

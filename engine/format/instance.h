@@ -9,6 +9,7 @@
 #include "engine/format/abbreviations.h"
 #include "engine/format/extra_data.h"
 #include "engine/format/formatter.h"
+#include "engine/format/line_builder.h"
 #include "engine/settings/common_record.h"
 #include "engine/settings/element_table.h"
 #include "engine/settings/format_record.h"
@@ -29,6 +30,5 @@ struct FMTInstance {
   std::shared_ptr<const format::Abbreviations> abbreviations;
   std::vector<FMTExample> examples;  // the first one is empty
 
-  // Work memory of one call.
-  std::string value, value_before_folding;
+  format::LineBuilder builder;  // with the memory of the last call
 };

@@ -1,0 +1,141 @@
+#include "engine/format/extra_data_lookup.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "engine/format/instance.h"
+#include "engine/format/layout_sets.h"
+#include "kernel/error.h"
+#include "kernel/text.h"
+
+namespace format {
+namespace {
+
+// Of the transport: the end of a connection, its refusal and its silence.
+constexpr KXStatus kConnectionLost[] = {-2458, -2470, -2472};
+
+bool IsConnectionLost(KXStatus status) {
+  return std::find(std::begin(kConnectionLost), std::end(kConnectionLost), status) !=
+         std::end(kConnectionLost);
+}
+
+// A set that cannot be opened is reported and *opened false; the result is a lost connection or 0.
+KXStatus TryOpen(FMTLayoutSpec& layout, const std::string& code, bool* opened) {
+  const KXStatus status = OpenSet(layout, code);
+  *opened = status == 0;
+  if (*opened || IsConnectionLost(status)) return status;
+  KXReportError(kAddenzaSetFailed, "FMT: Error while opening Addenza set. Removing");
+  return 0;
+}
+
+KXStatus Ask(FMTLayoutSpec& layout, std::span<const AddenzaLookupKey> keys, bool suppression,
+             ExtraData* results) {
+  const KXStatus status = layout.addenza->Lookup(keys, suppression, results);
+  if (status == 0) return 0;
+  *results = {};
+  if (IsConnectionLost(status)) return status;
+  KXReportError(kAddenzaSetFailed, "FMT: Error while retrieving Addenza");
+  return 0;
+}
+
+}  // namespace
+
+KXStatus LookUpExtraData(const FMTInstance& instance, FMTLayoutSpec& layout,
+                         std::span<const AddenzaLookupKey> keys, ExtraData* results) {
+  *results = {};
+  if (KXStatus status = PrepareSets(instance, layout); status != 0) return status;
+  if (layout.addenza == nullptr) return 0;
+  for (size_t i = 0; i < layout.sets.size();) {
+    bool opened = false;
+    const KXStatus status = TryOpen(layout, layout.sets[i], &opened);
+    if (!opened) layout.sets.erase(layout.sets.begin() + static_cast<ptrdiff_t>(i));
+    if (status != 0) return status;
+    if (opened) ++i;
+  }
+  return layout.sets.empty() ? 0 : Ask(layout, keys, false, results);
+}
+
+KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
+                             const UFElementData& data, const LL2DataRef& reference, bool* rural) {
+  constexpr char kRuralSet[] = "CANRDI";
+  constexpr std::string_view kRuralKinds = "013";  // second character of the set's first item
+  *rural = false;
+  const HKDataMap_t& map = *instance.data_map;
+  if (!kernel::StartsWithNoCase(map.base->name, "CAN") ||
+      HKHFindDataSet(kRuralSet, HKHDataSet::kSuppression, map) == nullptr ||
+      LL2FindTag(data, {datafiles::kPremise, 1, 0}) != nullptr ||
+      LL2FindTag(data, {datafiles::kPremise, 1, 1}) != nullptr) {
+    return 0;
+  }
+  if (KXStatus status = PrepareSets(instance, layout); status != 0) return status;
+  if (layout.addenza == nullptr) return 0;
+  const AddenzaLookupKey key{.data = &data, .reference = &reference};
+  ExtraData results;
+  if (KXStatus status = Ask(layout, {&key, 1}, true, &results); status != 0) return status;
+  if (results.empty() || results[0].status != 0 || results[0].lines.empty()) return 0;
+  const std::vector<AddenzaFieldValue>& values = results[0].lines[0].values;
+  *rural = !values.empty() && values[0].text.size() > 1 &&
+           kRuralKinds.find(values[0].text[1]) != std::string_view::npos;
+  return 0;
+}
+
+}  // namespace format
+
+KXStatus FMTDispatch(FMTRetrieveAddenza& request) {
+  return kernel::AtDoor([&] {
+    const FMTInstance& instance = *request.instance;
+    FMTLayoutSpec& layout = *request.layout;
+    request.results = {};
+    if (KXStatus status = format::PrepareSets(instance, layout); status != 0) return status;
+    if (layout.addenza == nullptr) return 0;
+    for (const HKHDataSet* set : instance.data_map->base->addenza) {
+      bool opened = false;
+      const KXStatus status = format::TryOpen(layout, set->name, &opened);
+      if (status != 0) return status;
+    }
+    return format::Ask(layout, request.keys, false, &request.results);
+  });
+}
+
+KXStatus FMTDispatch(FMTListAddenzaItems& request) {
+  constexpr size_t kLongestText = 99;
+  request.items.clear();
+  request.flags = 0;
+  auto add = [&](const std::string& description, const std::string& value,
+                 const std::string& name) {
+    request.items.push_back({description.substr(0, kLongestText), value.substr(0, kLongestText),
+                             name.substr(0, kLongestText)});
+  };
+  if (request.layout->sets.empty()) return 0;
+  return kernel::AtDoor([&]() -> KXStatus {
+    KXAllocating what("Unable to retrieve Addenza");
+    const FMTInstance& instance = *request.instance;
+    FMTLayoutSpec& layout = *request.layout;
+    if (request.key == nullptr) {
+      for (const auto& set : instance.elements->objects[format::kAddenzaItem].levels) {
+        for (const auto& item : set.tags) add(item.name, {}, item.fullName);
+      }
+      return 0;
+    }
+    if (request.key->reference != nullptr) {
+      bool rural = false;
+      const KXStatus status = format::LookUpRuralDelivery(instance, layout, *request.data,
+                                                          *request.key->reference, &rural);
+      if (status != 0) return status;
+      if (rural) request.flags |= KXFAddr::kRuralDelivery;
+    }
+    format::ExtraData results;
+    const KXStatus status = format::LookUpExtraData(instance, layout, {request.key, 1}, &results);
+    if (status != 0) return status;
+    for (const AddenzaSetResult& result : results) {
+      for (const AddenzaResultLine& line : result.lines) {
+        request.flags |= line.flags;
+        for (const AddenzaFieldValue& value : line.values) {
+          if (value.field == nullptr || result.set == nullptr) continue;
+          add(value.field->description, value.text, result.set->code + "." + value.field->name);
+        }
+      }
+    }
+    return 0;
+  });
+}

@@ -1,0 +1,121 @@
+// Formatting an address: what comes before and after its lines are filled. Extra data is looked up,
+// and some countries want the address changed a little.
+#include <algorithm>
+#include <string_view>
+#include <vector>
+
+#include "engine/format/country_rules.h"
+#include "engine/format/extra_data_lookup.h"
+#include "engine/format/extra_value.h"
+#include "engine/format/instance.h"
+#include "kernel/error.h"
+#include "kernel/text.h"
+
+namespace format {
+namespace {
+
+KXStatus LookUp(const FMTFormatAddress& request, ExtraData* results) {
+  if (request.layout->sets.empty() || (request.references.empty() && request.keys.empty())) {
+    return 0;
+  }
+  std::vector<AddenzaLookupKey> keys;
+  for (const LL2DataRef& reference : request.references) {
+    keys.push_back({.data = request.data, .reference = &reference});
+  }
+  return LookUpExtraData(*request.instance, *request.layout, keys.empty() ? request.keys : keys,
+                         results);
+}
+
+// Whether the last value for a layout's item, "GBRGRD.Easting", is there to be shown.
+bool IsPresent(ExtraData results, std::string_view item) {
+  const size_t point = std::min(item.find('.'), item.size());
+  std::string_view name = item.substr(std::min(point + 1, item.size()));
+  name = name.substr(0, name.find('.'));
+  bool present = false;
+  for (const AddenzaSetResult& result : results) {
+    if (result.set == nullptr || !kernel::EqualNoCase(result.set->code, item.substr(0, point))) {
+      continue;
+    }
+    for (const AddenzaResultLine& line : result.lines) {
+      for (const AddenzaFieldValue& value : line.values) {
+        if (value.field == nullptr || !kernel::EqualNoCase(value.field->name, name)) continue;
+        present = (value.field->flags & AddenzaFieldDef::kSuppression) == 0 && !value.text.empty();
+      }
+    }
+  }
+  return present;
+}
+
+void DescribeExtraData(const FMTLayoutSpec& layout, ExtraData results, KXFAddr& address) {
+  address.addenza_flags = 0;
+  for (const AddenzaSetResult& result : results) {
+    if (!result.lines.empty()) address.addenza_flags |= result.lines.front().flags;
+  }
+  address.addenza_items.resize(layout.item_names.size());
+  for (size_t i = 0; i < layout.item_names.size(); ++i) {
+    address.addenza_items[i].name = layout.item_names[i];
+    address.addenza_items[i].present = IsPresent(results, layout.item_names[i]);
+  }
+}
+
+// Whether the address is known to be that of an agency that receives mail for others.
+bool IsMailAgency(ExtraData results) {
+  return std::any_of(results.begin(), results.end(), [](const AddenzaSetResult& result) {
+    if (result.set == nullptr || !kernel::StartsWithNoCase(result.set->code, "USADPV"))
+      return false;
+    return std::any_of(result.lines.begin(), result.lines.end(), [](const AddenzaResultLine& line) {
+      return std::any_of(line.values.begin(), line.values.end(),
+                         [](const AddenzaFieldValue& value) {
+                           return value.field != nullptr && value.field->name == "CMRAConfInd" &&
+                                  value.text.starts_with('Y');
+                         });
+    });
+  });
+}
+
+void ApplyCountryRules(const FMTFormatAddress& request, ExtraData results) {
+  const std::string& country = request.instance->data_map->base->core_country;
+  const FMTLayoutSpec& layout = *request.layout;
+  if (kernel::EqualNoCase(country, "USA") && IsMailAgency(results)) {
+    PlacePrivateMailbox(*request.data);
+  }
+  if (kernel::EqualNoCase(country, "CAN") && layout.retention &&
+      layout.sub_premise_format == settings::SubPremiseFormat::kPrepend) {
+    KeepUnitNumbers(*request.data);
+  }
+}
+
+KXStatus Format(const FMTFormatAddress& request) {
+  FMTInstance& instance = *request.instance;
+  KXFAddr& address = *request.address;
+  ExtraData results;
+  if (KXStatus status = LookUp(request, &results); status != 0) return status;
+  DescribeExtraData(*request.layout, results, address);
+  ApplyCountryRules(request, results);
+  {
+    KXAllocating what("Unable to create address");
+    instance.builder.Build({.instance = &instance,
+                            .layout = request.layout,
+                            .data = request.data,
+                            .extra_data = results},
+                           address);
+  }
+  if (!request.references.empty()) {
+    bool rural = false;
+    const KXStatus status = LookUpRuralDelivery(instance, *request.layout, *request.data,
+                                                request.references.front(), &rural);
+    if (status != 0) return status;
+    if (rural) address.addenza_flags |= KXFAddr::kRuralDelivery;
+  }
+  if (address.warning != 0) KXReportError(address.warning);
+  return 0;
+}
+
+}  // namespace
+}  // namespace format
+
+KXStatus FMTDispatch(const FMTFormatAddress& request) {
+  const KXStatus status = kernel::AtDoor([&] { return format::Format(request); });
+  if (status != 0) *request.address = {};
+  return status;
+}

@@ -1,0 +1,277 @@
+#include "engine/format/line_builder.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/format/formatter.h"
+#include "engine/format/special_abbreviations.h"
+
+namespace format {
+namespace {
+
+constexpr size_t kNone = std::string::npos;
+
+}  // namespace
+
+void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
+  instance_ = source.instance;
+  layout_ = source.layout;
+  address_ = &address;
+  values_.Start(source);
+  unsplit_.clear();
+  do {
+    StartPass();
+  } while (!FillLines());
+  address.values.resize(value_count_);
+}
+
+void LineBuilder::StartPass() {
+  address_->lines.resize(layout_->lines.size());
+  for (size_t i = 0; i < layout_->lines.size(); ++i) {
+    address_->lines[i].text.clear();
+    address_->lines[i].flags = layout_->lines[i].flags;
+  }
+  address_->addenza_lines.clear();
+  address_->warning = 0;
+  item_ = last_item_ = 0;
+  waited_ = 0;
+  value_count_ = 0;
+  remainder_.clear();
+  split_ = terminated_ = false;
+  last_filled_line_ = 0;
+}
+
+// False when the lines have to be filled again, with fewer texts split.
+bool LineBuilder::FillLines() {
+  for (size_t line = 0; line < layout_->lines.size(); ++line) {
+    line_ = line;
+    width_ = layout_->lines[line].width;
+    extra_.clear();
+    if (!SkipPassedItems(line)) return false;
+    if (remainder_.empty()) {
+      PlaceItems();
+    } else {
+      PlaceRemainder();
+    }
+    EndLine();
+  }
+  if (!SkipPassedItems(layout_->lines.size())) return false;
+  // An address does not end with a terminator.
+  if (terminated_ && terminator_.line == last_filled_line_) {
+    address_->lines[terminator_.line].text.resize(terminator_.place);
+  }
+  return true;
+}
+
+// Items that should have stood above the line and found no room there are lost, which is said on
+// this line, or behind the last line on that one.
+bool LineBuilder::SkipPassedItems(size_t line) {
+  for (; item_ < layout_->items.size() && layout_->items[item_].last_line < line; ++item_) {
+    const ItemValue& value = values_.Get(item_, line_);
+    const bool may_split = (layout_->items[item_].flags & FMTLayoutItem::kMaySplit) != 0;
+    if (value.text.empty() || may_split) continue;
+    if (split_ && StopSplitting()) return false;
+    Line().flags |= value.line_flags;
+    Warn(KXFAddr::kOverflow);
+  }
+  return true;
+}
+
+// Forbids the nearest line above to split its text; false when none does.
+bool LineBuilder::StopSplitting() {
+  for (size_t line = line_; line-- > 0;) {
+    if (!MaySplit(line)) continue;
+    unsplit_.push_back(line);
+    return true;
+  }
+  return false;
+}
+
+bool LineBuilder::MaySplit(size_t line) const {
+  return (layout_->lines[line].flags & FMTLayoutLine::kMaySplit) != 0 &&
+         std::find(unsplit_.begin(), unsplit_.end(), line) == unsplit_.end();
+}
+
+// The rest of a retained text has a line for itself. Where it is too long for that, its first part
+// goes back to the line above if there is room.
+void LineBuilder::PlaceRemainder() {
+  std::string rest = std::exchange(remainder_, {});
+  const size_t break_point = rest.find(kBreakPoint);
+  if (MaySplit(line_) && break_point != kNone) {
+    remainder_ = rest.substr(break_point + 1);
+    rest.resize(break_point);
+  } else if (rest.size() > width_ && break_point != kNone) {
+    std::string& above = address_->lines[line_ - 1].text;
+    if (above.size() + 1 + break_point <= layout_->lines[line_ - 1].width) {
+      const bool terminated = terminated_ && terminator_.line == line_ - 1;
+      const size_t place = terminated ? terminator_.place : above.size();
+      above.insert(place, " " + rest.substr(0, break_point));
+      if (terminated) terminator_.place += break_point + 1;
+      rest.erase(0, break_point + 1);
+    }
+  }
+  if (rest.size() > width_) Warn(KXFAddr::kTruncated);
+  Append(rest);
+}
+
+void LineBuilder::PlaceItems() {
+  const std::vector<FMTLayoutItem>& items = layout_->items;
+  size_t count = kNone;  // not known before there is something to place
+  while (item_ < items.size() && items[item_].MayStandOn(static_cast<uint16_t>(line_))) {
+    const FMTLayoutItem& item = items[item_];
+    const ItemValue& value = values_.Get(item_, line_);
+    if (value.text.empty()) {
+      Line().flags |= value.line_flags;
+      ++item_;
+      continue;
+    }
+    if (count == kNone) {
+      if (waited_ < item.repeat && item.last_line > line_) {
+        ++waited_;
+        return;
+      }
+      count = share_.Count(*layout_, values_, item_, line_);
+      if (count > 0) waited_ = 0;
+    }
+    if (count-- == 0) return;
+    const Fit fit = PlaceItem(item, value);
+    if (fit == Fit::kNextLine) return;
+    ++item_;
+    if (fit == Fit::kNowhere || !remainder_.empty()) return;
+  }
+}
+
+LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemValue& value) {
+  const std::string& line = Line().text;
+  std::string_view text = value.text;
+  if (MaySplit(line_)) text = text.substr(0, text.find(kBreakPoint));
+  const std::string_view separator = line.empty() ? std::string_view() : SeparatorFor(item);
+  const size_t before = separator.size() + item.prefix.size();
+  const size_t length = before + text.size() + item.suffix.size();
+  if (line.size() + length > width_) {
+    if (layout_->special_abbreviations) {
+      width_ = line.size() + length;
+    } else if (!line.empty() && item.last_line > line_) {
+      TakeGroupAlong(item, length);
+      return Fit::kNextLine;
+    } else if (!line.empty() && line.size() + before >= width_) {
+      Warn(KXFAddr::kOverflow);
+      return Fit::kNowhere;
+    } else {
+      Warn(KXFAddr::kTruncated);
+    }
+  }
+
+  if (line.empty() || (LastItem().flags & settings::kJoinsNext) == 0) {
+    group_ = {.item = item_,
+              .item_before = last_item_,
+              .line_length = line.size(),
+              .place = line.size() + separator.size(),
+              .extra_length = extra_.size(),
+              .value_count = value_count_};
+  }
+  Append(separator);
+  Append(item.prefix);
+  Append(text);
+  Append(item.suffix);
+  if (text.size() < value.text.size()) {
+    remainder_ = value.text.substr(text.size() + 1);
+    split_ = true;
+  }
+  Line().flags |= value.line_flags;
+  Record(item, value);
+  last_item_ = item_;
+  return Fit::kYes;
+}
+
+std::string_view LineBuilder::SeparatorFor(const FMTLayoutItem& item) const {
+  const FMTLayoutItem& last = LastItem();
+  if (item.element.object == kLiteral || last.element.object == kLiteral) return {};
+  if (layout_->TabSeparatePostcode && layout_->purpose == FMTPurpose::kPicklist &&
+      item.element.object == datafiles::kPostcode && item.element.level == 0) {
+    return "\t";
+  }
+  const std::string& usual = layout_->element_separator;
+  if ((item.flags & FMTLayoutItem::kOwnSeparators) != 0 && item.separator_before != usual) {
+    return item.separator_before;
+  }
+  if ((last.flags & FMTLayoutItem::kOwnSeparators) != 0) return last.separator_after;
+  return usual.empty() ? std::string_view(" ") : usual;
+}
+
+// An item goes on the next line, `length` characters long. If it belongs to those in front of it
+// and some line has room for all, they go with it.
+void LineBuilder::TakeGroupAlong(const FMTLayoutItem& item, size_t length) {
+  if ((LastItem().flags & settings::kJoinsNext) == 0) return;
+  const size_t needed = Line().text.size() - group_.place + length;
+  const size_t end = std::min(item.last_line, layout_->items[group_.item].last_line);
+  const auto begin = layout_->lines.begin();
+  const bool room = std::any_of(begin + static_cast<ptrdiff_t>(line_) + 1,
+                                begin + static_cast<ptrdiff_t>(end) + 1,
+                                [&](const FMTLayoutLine& line) { return line.width >= needed; });
+  if (!room) return;
+  Line().text.resize(group_.line_length);
+  extra_.resize(group_.extra_length);
+  value_count_ = group_.value_count;
+  item_ = group_.item;
+  last_item_ = group_.item_before;
+}
+
+void LineBuilder::Record(const FMTLayoutItem& item, const ItemValue& value) {
+  if (value_count_ == address_->values.size()) address_->values.emplace_back();
+  KXFAddr::Value& entry = address_->values[value_count_++];
+  entry.element = {item.element.object, item.element.level, item.element.tag};
+  entry.text = value.text;
+  std::replace(entry.text.begin(), entry.text.end(), kBreakPoint, ' ');
+  if (value.marked) {
+    entry.text.insert(0, 1, ItemValue::kMarkStart);
+    entry.text += ItemValue::kMarkEnd;
+  }
+  if (item.element.object != kAddenzaItem) return;
+  if (!extra_.empty()) extra_ += KXFAddr::kNextAddenzaItem;
+  extra_.append(item.prefix).append(entry.text).append(item.suffix);
+}
+
+void LineBuilder::EndLine() {
+  KXFAddr::Line& line = Line();
+  if (!extra_.empty()) address_->addenza_lines.push_back({extra_, static_cast<uint16_t>(line_)});
+  if (width_ > layout_->lines[line_].width) {
+    width_ = layout_->lines[line_].width;
+    if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) Warn(KXFAddr::kTruncated);
+  }
+  if (!line.text.empty()) {
+    last_filled_line_ = line_;
+    Terminate();
+  }
+  std::replace(line.text.begin(), line.text.end(), kBreakPoint, ' ');
+}
+
+void LineBuilder::Terminate() {
+  const FMTLayoutItem& item = LastItem();
+  const bool own = (item.flags & FMTLayoutItem::kOwnTerminators) != 0;
+  if (own && terminated_) {
+    std::string& above = address_->lines[terminator_.line].text;
+    above.replace(terminator_.place, std::string::npos, item.terminator_before);
+    above.resize(std::min<size_t>(above.size(), layout_->lines[terminator_.line].width));
+  }
+  if (!own && layout_->line_terminator.empty()) return;
+  terminated_ = true;
+  terminator_ = {line_, Line().text.size()};
+  Append(own ? item.terminator_after : layout_->line_terminator);
+}
+
+void LineBuilder::Append(std::string_view part) {
+  std::string& line = Line().text;
+  line += part.substr(0, width_ - line.size());
+}
+
+void LineBuilder::Warn(uint32_t line_flag) {
+  Line().flags |= line_flag;
+  if (line_flag == KXFAddr::kOverflow) {
+    address_->warning = kOverflowed;
+  } else if (address_->warning == 0) {
+    address_->warning = kTruncated;
+  }
+}
+
+}  // namespace format

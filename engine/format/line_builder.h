@@ -1,0 +1,84 @@
+// Fills the lines of an address with the values of a layout's items, from the first line to the
+// last: how many go on a line, what stands between them and at its end, and what becomes of values
+// that do not fit.
+//
+// A retained text (an input that found no place in the data) may go on in the next line at its
+// break points. Should that push others off their lines, the text stays in one piece, and all lines
+// are filled again.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/format/formatted_address.h"
+#include "engine/format/item_values.h"
+#include "engine/format/line_share.h"
+
+namespace format {
+
+// One serves any number of addresses, one after the other, and keeps its memory for the next.
+class LineBuilder {
+ public:
+  // Fills lines, values, extra data lines and the warning.
+  void Build(const ValueSource& source, KXFAddr& address);
+
+ private:
+  enum class Fit { kYes, kNextLine, kNowhere };
+
+  // Where a group of items that belong together begins on the line.
+  struct Group {
+    size_t item = 0, item_before = 0;
+    size_t line_length = 0;  // without the group and the separator in front of it
+    size_t place = 0;        // of its first character
+    size_t extra_length = 0, value_count = 0;
+  };
+  struct Terminator {
+    size_t line = 0, place = 0;
+  };
+
+  void StartPass();
+  bool FillLines();
+  bool SkipPassedItems(size_t line);
+  bool StopSplitting();
+  void PlaceRemainder();
+  void PlaceItems();
+  Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
+  std::string_view SeparatorFor(const FMTLayoutItem& item) const;
+  void TakeGroupAlong(const FMTLayoutItem& item, size_t length);
+  void Record(const FMTLayoutItem& item, const ItemValue& value);
+  void EndLine();
+  void Terminate();
+
+  KXFAddr::Line& Line() { return address_->lines[line_]; }
+  const FMTLayoutItem& LastItem() const { return layout_->items[last_item_]; }
+  bool MaySplit(size_t line) const;
+  void Append(std::string_view part);
+  void Warn(uint32_t line_flag);
+
+  ItemValues values_;
+  LineShare share_;
+  const FMTInstance* instance_ = nullptr;
+  const FMTLayoutSpec* layout_ = nullptr;
+  KXFAddr* address_ = nullptr;
+  std::vector<size_t> unsplit_;  // lines whose retained text stays in one piece
+
+  // Of one pass over the lines.
+  size_t item_ = 0;       // the next one to be placed
+  size_t last_item_ = 0;  // the one placed last
+  uint16_t waited_ = 0;   // lines that the next item has let pass
+  size_t value_count_ = 0;
+  std::string remainder_;  // of a retained text, for the next line
+  bool split_ = false;     // some text was
+  bool terminated_ = false;
+  Terminator terminator_;  // the last one, if there is one
+  size_t last_filled_line_ = 0;
+
+  // Of the current line.
+  size_t line_ = 0;
+  size_t width_ = 0;  // special abbreviations let it grow, and then shorten the line
+  Group group_;
+  std::string extra_;
+};
+
+}  // namespace format

@@ -1,0 +1,57 @@
+#include "engine/format/line_share.h"
+
+#include <algorithm>
+
+namespace format {
+
+size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t first,
+                        size_t line) {
+  totals_.clear();
+  const FMTLayoutItem* previous = nullptr;
+  size_t kept_lines = 0;  // that these items must leave to others
+  bool broken = false;    // the rest may not stand on this line
+  size_t due = 0;         // items that may stand on no later line
+  for (size_t i = first; i < layout.items.size(); ++i) {
+    const FMTLayoutItem& item = layout.items[i];
+    if (!item.MayStandOn(static_cast<uint16_t>(line))) {
+      // It may share a line with the last group, which then waits for it.
+      const bool shares = previous != nullptr && item.first_line <= previous->last_line;
+      if (shares && !broken) totals_.pop_back();
+      break;
+    }
+    if (values.Get(i, line).text.empty()) continue;
+    if (previous != nullptr && item.last_line > line &&
+        DDFIsBreakPair(layout.variation, previous->element, item.element)) {
+      broken = true;
+      ++kept_lines;
+    }
+    if (!broken) {
+      const bool joined = previous != nullptr && (previous->flags & settings::kJoinsNext) != 0;
+      const size_t total = totals_.empty() ? 0 : totals_.back();
+      if (joined) {
+        totals_.back() = total + 1;
+      } else {
+        totals_.push_back(total + 1);
+      }
+      if (item.last_line == line) due = totals_.back();
+    }
+    previous = &item;
+    if (item.repeat > 0) {
+      kept_lines += item.repeat > 2 ? item.repeat - 2U : 0;
+      break;
+    }
+  }
+  if (totals_.empty()) return 0;
+
+  const size_t left = previous->last_line - line + 1U;
+  const size_t lines = left > kept_lines ? left - kept_lines : 1;
+  const size_t all = totals_.back();
+  const bool even_fill = layout.variation.evenFill;
+  const size_t target = even_fill ? all / lines : (all + lines - 1) / lines;
+  auto beyond = std::upper_bound(totals_.begin(), totals_.end(), target);
+  if (beyond != totals_.begin()) return std::max(due, *(beyond - 1));
+  // A group is taken whole; where lines are filled from below, it waits as long as it can.
+  return even_fill ? due : totals_.front();
+}
+
+}  // namespace format
