@@ -158,7 +158,8 @@ int64_t Scan(LL2Search& search, uint32_t start, const char* text) {
   return hits;
 }
 
-// A house number below one street after the other; items are nodes.
+// A house number below one street after the other; items are nodes. The second argument is the
+// number of streets taken in turn: a hundred stay in the processor's caches, ten thousand do not.
 void HouseBelowStreet(benchmark::State& state) {
   auto search = Open(state);
   std::vector<uint32_t> streets;
@@ -168,6 +169,7 @@ void HouseBelowStreet(benchmark::State& state) {
     while (object != kStreet && search->Parent(&position, &object) == 0) continue;
     if (object == kStreet) streets.push_back(position);
   }
+  streets.resize(std::min(streets.size(), static_cast<size_t>(state.range(1))));
   int64_t nodes = 0;
   size_t i = 0;
   for (auto _ : state) {
@@ -201,7 +203,7 @@ BENCHMARK(OpenSet)->Arg(1)->Arg(5);
 BENCHMARK(SetPositionAndParent)->Arg(1)->Arg(5);
 BENCHMARK(WalkThroughStreets)->Arg(1)->Arg(5);
 BENCHMARK(DataOfPosition)->Arg(1)->Arg(5);
-BENCHMARK(HouseBelowStreet)->Arg(1)->Arg(5);
+BENCHMARK(HouseBelowStreet)->ArgsProduct({{1, 5}, {100, 10000}});
 BENCHMARK(TwoWordsBelowRoot)->Arg(1)->Arg(5);
 BENCHMARK(TownAndHouseBelowRoot)->Arg(1)->Arg(5);
 
