@@ -65,7 +65,7 @@ LL2Data BaseNodeElements(uint32_t base_position) {
 }  // namespace
 
 AddressTree::AddressTree(const StoreTree* base)
-    : base_(base), end_flag_(base != nullptr ? kLevelAdditionalEnd : kLevelBaseEnd), ancillary_(1) {
+    : base_(base), end_flag_(base != nullptr ? kLevelAdditionalEnd : kLevelBaseEnd) {
   Child(kNoNumber, LL2Data());
 }
 
@@ -107,20 +107,11 @@ void AddressTree::GetElements(uint32_t node, LL2Data* elements) const {
   LLDUnpackData(reader, *elements);
 }
 
-std::span<const uint8_t> AddressTree::AncillaryAt(uint32_t place) const {
-  ByteReader reader{std::span(ancillary_).subspan(place)};
-  return reader.Bytes(ReadV(reader));
-}
-
 bool AddressTree::SetAncillary(uint32_t node, std::span<const uint8_t> ancillary) {
   if (ancillary.empty()) return true;
   std::span<const uint8_t> known = Ancillary(node);
   if (!known.empty()) return std::ranges::equal(known, ancillary);
-  nodes_[node].ancillary = static_cast<uint32_t>(ancillary_.size());
-  ByteWriter length;
-  WriteV(length, static_cast<uint32_t>(ancillary.size()));
-  ancillary_.insert(ancillary_.end(), length.View().begin(), length.View().end());
-  ancillary_.insert(ancillary_.end(), ancillary.begin(), ancillary.end());
+  nodes_[node].ancillary = ancillary_.Add(ancillary);
   return true;
 }
 
@@ -188,6 +179,7 @@ void AddressTree::Write(StoreTree& store) {
   RankElements();
   SortChildren();
   positions_.resize(nodes_.size());
+  store.Reserve(nodes_.size());
   if (base_ == nullptr) {
     WriteBelow(0, 1, store);
     return;
@@ -220,7 +212,7 @@ void AddressTree::WriteNode(uint32_t node, unsigned depth, StoreTree& store) {
     for (LL2Level& level : stored.levels) level.wAdsFlags |= flags;
   }
   auto ancillary = Ancillary(node);
-  if (!ancillary.empty() && !entry.has_placeholder) {
+  if (!ancillary.empty() && !holds_addresses) {
     scratch_.objects[0].levels[0].ancillary.assign(ancillary.begin(), ancillary.end());
   }
   positions_[node] = store.Add(depth, scratch_);

@@ -53,13 +53,13 @@ class AddressTree {
   uint32_t FindChild(uint32_t parent, const LL2Data& elements) const;
   void GetElements(uint32_t node, LL2Data* elements) const;
   std::span<const uint8_t> Ancillary(uint32_t node) const {
-    return AncillaryAt(nodes_[node].ancillary);
+    return ancillary_[nodes_[node].ancillary];
   }
 
  private:
   struct Node {
     uint32_t parent, elements;  // the latter by number
-    uint32_t ancillary;         // place in ancillary_, 0 for none
+    uint32_t ancillary;         // in ancillary_
     uint16_t marks;
     bool is_end, has_placeholder;
   };
@@ -73,7 +73,6 @@ class AddressTree {
   size_t ChildCount(uint32_t node) const { return first_child_[node + 1] - first_child_[node]; }
   uint32_t Find(uint32_t parent, uint32_t elements) const;
   const Traits& TraitsOf(uint32_t node) const { return traits_[nodes_[node].elements]; }
-  std::span<const uint8_t> AncillaryAt(uint32_t place) const;
   void RankElements();
   void SortChildren();
   bool HoldsAddresses(uint32_t node) const;
@@ -87,7 +86,7 @@ class AddressTree {
   TextTable elements_;  // in transfer form
   std::vector<Node> nodes_;
   NumberIndex index_;  // of the nodes, by parent and elements
-  std::vector<uint8_t> ancillary_;
+  ByteRuns ancillary_;
   mutable ByteWriter packed_;
 
   std::vector<Traits> traits_;

@@ -224,6 +224,24 @@ Newtown at 2 | High Street 3 | Bakery 6 |
 )");
 }
 
+TEST_F(Build, TakesAddressesUpToTheLimitsOfTheFiles) {
+  const std::string text(1023, 'x');
+  auto build = [&](const std::string& line) {
+    return Compile(
+               "@set TST date=01/01/2026\n@order\n"
+               "L1 L2 L3 L4 L5 L6 L7 L8 L9 LA LB LC LD LE LF S1 P1\n@data\n" +
+               line)
+        .error;
+  };
+  std::string levels;
+  for (char level : std::string_view("123456789ABCDEF"))
+    levels += "L" + (level + ("1:" + text)) + ";";
+  EXPECT_EQ("", build(levels + "P11:{1..65535}"));
+  EXPECT_THAT(build(levels + "S11:High Street; P11:1"),
+              HasSubstr(":5: an address of more than 16"));
+  EXPECT_THAT(build("L11:" + text + "x"), HasSubstr(":5: a text of more than 1023 characters"));
+}
+
 TEST_F(Build, NamesTheLineThatIsWrong) {
   struct {
     const char* lines;  // the first has number 5
@@ -248,6 +266,8 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"L11:\xE4\xB8\xAD\n", ":5: expected UTF-8 with characters that Windows-1252 has"},
       {"L11:Kent\n@order\nL1\n", ":7: a second order for the same data"},
       {"L11:Kent\n@street\n", ":6: unknown block @street"},
+      {"L11:Kent\n@ads A/B\n", ":6: expected a name of 1 to 8 letters and digits"},
+      {"L11:Kent\n@ads TSTA\n@data\n", ":7: expected @order and the addresses of TSTA"},
       {"L11:Kent\n@settings file=none.ini\n", "none.ini cannot be read"},
       {"L11:Kent; P11:1\nL11:Hants; P11:1\n@ads TSTA\n@order\nP1 N1\nP11:1; N11:Lee\n",
        ":10: expected more elements: several addresses of the base data have these"},

@@ -40,9 +40,11 @@ class DataSetReader {
         throw InputError("unknown block @" + std::string(input_.BlockWord()));
       }
       if (set_.name.empty() && block->word != "set") throw InputError("expected @set first");
+      if (block->word != "order") RequireNoSetToCome();
       (this->*block->read)();
     }
     if (set_.name.empty()) throw InputError("expected @set");
+    RequireNoSetToCome();
     FinishPart();
     AddDate();
     MakeExtraData();
@@ -74,6 +76,10 @@ class DataSetReader {
     set_.remarks.push_back(file + " is not written yet");
   }
 
+  void RequireNoSetToCome() const {
+    if (next_set_.name.empty()) return;
+    throw InputError("expected @order and the addresses of " + next_set_.name);
+  }
   void ReadAdditionalAddresses(std::string_view own_order);
   uint32_t EndAddress(AddressTree& tree, uint32_t node);
   void MarkPremise(AddressTree& tree, uint32_t node);
@@ -116,7 +122,7 @@ constexpr DataSetReader::Block DataSetReader::kBlocks[] = {
 void DataSetReader::ReadSet() {
   Options options(input_.BlockOptions());
   if (!set_.name.empty()) throw InputError("a second @set");
-  set_.name = options.Name();
+  set_.name = options.NeedSetName();
   KXDate date;
   if (KXDateParse(options.Need("date").c_str(), "dd/mm/yyyy", &date) != 0) {
     throw InputError("expected date=DD/MM/YYYY");
@@ -130,7 +136,6 @@ void DataSetReader::ReadSet() {
   } else if (scheme != "-1") {
     throw InputError("expected scheme=0 to scheme=3");
   }
-  if (set_.name.empty() || set_.name.size() > 8) throw InputError("expected a name, such as GBR");
 }
 
 void DataSetReader::ReadOrder() {
@@ -182,12 +187,14 @@ void DataSetReader::ReadData() {
 
 void DataSetReader::ReadAdditionalSet() {
   Options options(input_.BlockOptions());
-  next_set_.name = options.Name();
+  next_set_.name = options.NeedSetName();
   next_set_.key = options.Take("key").value_or("");
   next_set_.suppression = kernel::IsTrue(options.Take("suppression").value_or("no"));
   options.RequireAllTaken();
-  if (next_set_.name.empty() || next_set_.name.size() > 8) {
-    throw InputError("expected a name of at most 8 characters, such as GBRNAM");
+  auto same = [&](const auto& known) { return known->name == next_set_.name; };
+  if (next_set_.name == set_.name ||
+      std::any_of(set_.additional.begin(), set_.additional.end(), same)) {
+    throw InputError("a second set of this name");
   }
   if (next_set_.key.size() > 3) throw InputError("expected a key of at most 3 characters");
 }

@@ -47,13 +47,12 @@ std::vector<ExtraData::Field> ExtraData::GridFields() {
 void ExtraData::ReadBlock(InputFile& input, bool suppression) {
   Options options(input.BlockOptions());
   Set& set = sets_.emplace_back();
-  set.name = options.Name();
+  set.name = options.NeedSetName();
   set.suppression = suppression;
   set.resource = options.Take("resource").value_or(std::string(kGeneric));
   set.owner = options.Take("owner").value_or(suppression ? set.name : "");
   set.description = options.Take("desc").value_or(set.name);
   options.RequireAllTaken();
-  if (set.name.empty() || set.name.size() > 8) throw InputError("expected a name such as GBREMN");
   if (set.resource != kGeneric && set.resource != kGrid && set.resource != kOutside) {
     throw InputError("expected resource=GEN-, GRD- or 3PT-");
   }

@@ -48,6 +48,14 @@ Options::Options(std::string_view text) {
   }
 }
 
+std::string Options::NeedSetName() const {
+  bool fits = !name_.empty() && name_.size() <= 8 &&
+              std::all_of(name_.begin(), name_.end(),
+                          [](char c) { return kernel::IsLetter(c) || kernel::IsDigit(c); });
+  if (!fits) throw InputError("expected a name of 1 to 8 letters and digits, such as GBRNAM");
+  return name_;
+}
+
 std::optional<std::string> Options::Take(std::string_view key) {
   auto value = std::find_if(values_.begin(), values_.end(),
                             [&](const auto& known) { return known.first == key; });

@@ -30,6 +30,8 @@ class Options {
   explicit Options(std::string_view text);
 
   const std::string& Name() const { return name_; }
+  // The name as that of a data set and its files: 1 to 8 letters and digits.
+  std::string NeedSetName() const;
   // Each key may be asked for once.
   std::optional<std::string> Take(std::string_view key);
   // The value must be there.

@@ -21,13 +21,6 @@ void RequireElement(std::string_view text) {
   }
 }
 
-std::string RequireName(const Options& options) {
-  if (options.Name().empty() || options.Name().size() > 8) {
-    throw InputError("expected a name of at most 8 characters");
-  }
-  return options.Name();
-}
-
 }  // namespace
 
 void RequireKey(std::string_view key) {
@@ -38,7 +31,7 @@ void RequireKey(std::string_view key) {
 
 std::string ReadKeysBlock(InputFile& input) {
   Options options(input.BlockOptions());
-  std::string name = RequireName(options);
+  std::string name = options.NeedSetName();
   std::string result = options.Need("return");
   if (result != "address" && result != "flag") {
     throw InputError("expected return=address or return=flag");
@@ -68,7 +61,7 @@ std::string ReadDictionaryBlock(InputFile& input) {
 
 std::string ReadBookBlock(InputFile& input) {
   Options options(input.BlockOptions());
-  std::string name = RequireName(options);
+  std::string name = options.NeedSetName();
   auto field = static_cast<size_t>(std::max(kernel::ToLong(options.Need("key")), 0));
   options.RequireAllTaken();
   if (field == 0) throw InputError("expected key=1 or another field's number");

@@ -18,6 +18,13 @@ StoreTree::StoreTree(const StoreTree& base) : base_(&base), first_(base.End()) {
   open_.push_back(0);
 }
 
+// Most nodes have one level with one text.
+void StoreTree::Reserve(size_t nodes) {
+  nodes_.reserve(nodes);
+  levels_.reserve(nodes);
+  tags_.reserve(nodes + nodes / 4);
+}
+
 void StoreTree::Require(bool fits, const char* what) {
   if (!fits && error_.empty()) error_ = what;
 }
@@ -47,7 +54,7 @@ uint32_t StoreTree::Add(unsigned depth, const LL2Data& levels) {
       Require(object.type < kObjectTypes && level.number <= 255, "element that cannot be stored");
       levels_.push_back({static_cast<uint8_t>(object.type), static_cast<uint8_t>(level.number),
                          static_cast<uint8_t>(level.tags.size()), level.wAdsFlags,
-                         AddTags(level.tags), AddMore(level)});
+                         AddTags(level.tags), ancillary_.Add(level.ancillary), AddMore(level)});
     }
   }
   size_t count = levels_.size() - first_level;
@@ -97,15 +104,12 @@ uint32_t StoreTree::AddTags(const ReusedList<LL2Tag>& tags) {
 
 uint32_t StoreTree::AddMore(const LL2Level& level) {
   bool merged = (level.wAdsFlags & kLevelMerged) != 0;
-  if (!merged && level.ancillary.empty() && level.range.empty()) return kNoMore;
+  if (!merged && level.range.empty()) return kNoMore;
   More more;
   if (merged) {
     more.merged = level.dwMergedDplPos;
     more.member = level.dwMergedRangeOffset;
   }
-  more.ancillary = static_cast<uint32_t>(ancillary_.size());
-  more.ancillary_size = static_cast<uint32_t>(level.ancillary.size());
-  ancillary_.insert(ancillary_.end(), level.ancillary.begin(), level.ancillary.end());
   const LL2Range& range = level.range;
   more.range_kind = static_cast<uint8_t>(range.dwType);
   more.range_count = range.dwCount;

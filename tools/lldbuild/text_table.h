@@ -1,12 +1,15 @@
-// Distinct texts, numbered from 0 in the order in which they come. Data sets repeat their texts by
-// the million, so one costs its own bytes and about 16 more, and looking one up allocates nothing.
+// Texts and byte runs by the million, each without an allocation of its own.
 #pragma once
 
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <stdexcept>
 #include <string_view>
 #include <vector>
+
+#include "engine/datafiles/file_format.h"
+#include "kernel/bytes.h"
 
 namespace lldbuild {
 
@@ -52,6 +55,28 @@ class NumberIndex {
   uint32_t count_ = 0;
 };
 
+// Short runs of bytes in a row, known by their places. Place 0 holds none.
+class ByteRuns {
+ public:
+  ByteRuns() { bytes_.U8(0); }
+  uint32_t Add(std::span<const uint8_t> run) {
+    if (run.empty()) return 0;
+    auto place = static_cast<uint32_t>(bytes_.Size());
+    datafiles::WriteV(bytes_, static_cast<uint32_t>(run.size()));
+    bytes_.Bytes(run);
+    return place;
+  }
+  std::span<const uint8_t> operator[](uint32_t place) const {
+    ByteReader reader{bytes_.View().subspan(place)};
+    return reader.Bytes(datafiles::ReadV(reader));
+  }
+
+ private:
+  ByteWriter bytes_;
+};
+
+// Distinct texts, numbered from 0 in the order in which they come. One costs its own bytes and
+// about 10 more.
 class TextTable {
  public:
   uint32_t Add(std::string_view text) {

@@ -132,7 +132,7 @@ class RecordWriter {
     if (level.more != StoreTree::kNoMore) more = tree_.more_[level.more];
     uint8_t form = 0;
     if ((level.flags & kLevelMerged) != 0) form |= kFormMerged;
-    if (more.ancillary_size != 0) form |= kFormAncillary;
+    if (level.ancillary != 0) form |= kFormAncillary;
     if (more.item_count != 0) form |= kFormRange;
     record_.U8(form);
     record_.U8(level.tag_count);
@@ -142,8 +142,9 @@ class RecordWriter {
       record_.U32(more.member);
     }
     if ((form & kFormAncillary) != 0) {
-      WriteV(record_, more.ancillary_size);
-      record_.Bytes(std::span(tree_.ancillary_).subspan(more.ancillary, more.ancillary_size));
+      auto ancillary = tree_.ancillary_[level.ancillary];
+      WriteV(record_, static_cast<uint32_t>(ancillary.size()));
+      record_.Bytes(ancillary);
     }
     if ((form & kFormRange) != 0) WriteRange(more);
   }

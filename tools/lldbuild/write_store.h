@@ -38,6 +38,8 @@ class StoreTree {
   // levels of this node: numbers, flags, tags, ranges, ancillary bytes and merged positions are
   // written, the rest of it is not looked at. Returns the node's position.
   uint32_t Add(unsigned depth, const LL2Data& levels);
+  // Makes room, when it is known how many nodes will come.
+  void Reserve(size_t nodes);
   // Names the base node for depth 1; base nodes come in ascending order.
   void HangBelow(uint32_t base_position);
 
@@ -70,11 +72,11 @@ class StoreTree {
     uint8_t object, number, tag_count;
     uint16_t flags;
     uint32_t first_tag;
-    uint32_t more;  // in more_; kNoMore for what has only texts
+    uint32_t ancillary;  // in ancillary_
+    uint32_t more;       // in more_; kNoMore without a range and when it is not merged
   };
   struct More {
     uint32_t merged = 0, member = datafiles::kNoMember;
-    uint32_t ancillary = 0, ancillary_size = 0;  // in ancillary_
     uint8_t range_kind = 0;
     uint32_t range_count = 0, first_item = 0, item_count = 0;
   };
@@ -97,7 +99,7 @@ class StoreTree {
   std::vector<datafiles::StoredTag> tags_;
   std::vector<datafiles::StoredItem> items_;
   std::vector<More> more_;
-  std::vector<uint8_t> ancillary_;
+  ByteRuns ancillary_;
   TextTable texts_;
   std::string error_;
 };
