@@ -45,6 +45,18 @@ std::string_view TakeElement(std::string_view& text) {
   return kernel::Trim(element);
 }
 
+std::string ReadValue(std::string_view written) {
+  std::string_view rest = written;
+  if (TakeElement(rest).size() != written.size()) {
+    throw InputError("expected nothing behind the values; a semicolon is written ;;");
+  }
+  std::string value(written);
+  for (size_t i = value.find(";;"); i != std::string::npos; i = value.find(";;", i + 1)) {
+    value.erase(i, 1);
+  }
+  return value;
+}
+
 uint16_t ReadMarks(std::string_view written) {
   unsigned marks = 0;
   for (std::string_view mark : kernel::Split(written, ',')) {
@@ -76,7 +88,9 @@ void AddressParser::Parse(std::string_view text, AddressLine& line) {
 
   text = CutTail(text, line);
   bool repeats = text.starts_with(';');
+  if (repeats && !has_line_before_) throw InputError("no line before to take over");
   if (repeats) text.remove_prefix(1);
+  has_line_before_ = true;
   if (kernel::Trim(text).empty()) throw InputError("expected an element, such as P11:12");
   while (!text.empty()) ReadElement(TakeElement(text));
 
@@ -113,11 +127,7 @@ std::string_view AddressParser::CutTail(std::string_view text, AddressLine& line
     } else {
       size_t dot = std::min(key.find('.'), key.size());
       std::string_view field = key.substr(std::min(dot + 1, key.size()));
-      std::string_view rest = value;
-      if (TakeElement(rest).size() != value.size()) {
-        throw InputError("expected nothing behind the values; a semicolon is written ;;");
-      }
-      line.values.push_back({key.substr(0, dot), field, Undouble(value, ";")});
+      line.values.push_back({key.substr(0, dot), field, ReadValue(value)});
     }
   }
   return elements;

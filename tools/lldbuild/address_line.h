@@ -48,7 +48,7 @@ class AddressParser {
   AddressParser(const ElementOrder& order, datafiles::CodeScheme scheme)
       : order_(order), scheme_(scheme) {}
 
-  // The line is a new one or holds what the last call left there. It is spoilt by an error.
+  // The line holds what the last call left there. It is spoilt by an error.
   void Parse(std::string_view text, AddressLine& line);
 
  private:
@@ -68,6 +68,7 @@ class AddressParser {
   datafiles::CodeScheme scheme_;
   std::vector<Element> elements_, runs_;  // of the line being parsed
   std::string_view code_;
+  bool has_line_before_ = false;
 };
 
 }  // namespace lldbuild

@@ -170,8 +170,7 @@ void DataSetReader::ReadData() {
   AddressParser parser(set_.order, set_.scheme);
   // The node down to which each place of the last line led.
   std::array<uint32_t, ElementOrder::kMaxPlaces + 1> path = {};
-  for (bool first = true; input_.NextLine(); first = false) {
-    if (first && input_.Line().starts_with(';')) throw InputError("no line before to take over");
+  while (input_.NextLine()) {
     parser.Parse(input_.Line(), line_);
     size_t depth = line_.delivery_id != 0 ? 1 : 0;
     for (size_t place = 0; place < set_.order.Size(); ++place) {
@@ -209,8 +208,7 @@ void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
   set.suppression = next_set_.suppression;
   set.line_order = addresses.LineOrder();
   AddressParser parser(set.line_order, set_.scheme);
-  for (bool first = true; input_.NextLine(); first = false) {
-    if (first && input_.Line().starts_with(';')) throw InputError("no line before to take over");
+  while (input_.NextLine()) {
     parser.Parse(input_.Line(), line_);
     bool known = false;
     uint32_t node = addresses.Add(line_, &known);
@@ -250,12 +248,13 @@ uint32_t DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
 
 void DataSetReader::MarkPremise(AddressTree& tree, uint32_t node) {
   LL2Data elements;
-  for (tree.GetElements(node, &elements); elements.FindObject(kPremise) == nullptr;) {
-    node = tree.Parent(node);
-    if (node == 0) throw InputError("expected a premise for the mark 2000");
+  for (; node != 0; node = tree.Parent(node)) {
     tree.GetElements(node, &elements);
+    if (elements.FindObject(kPremise) != nullptr || elements.FindObject(kRange) != nullptr) {
+      return tree.Mark(node, kLevelKnownPremise);
+    }
   }
-  tree.Mark(node, kLevelKnownPremise);
+  throw InputError("expected a premise for the mark 2000");
 }
 
 // The part that was read last is complete.

@@ -120,17 +120,6 @@ std::vector<uint8_t> ReadSuffixesAndNumbers(std::string_view codes, size_t membe
 
 }  // namespace
 
-std::string Undouble(std::string_view written, std::string_view characters) {
-  std::string text;
-  for (size_t i = 0; i < written.size(); ++i) {
-    text += written[i];
-    bool doubled = characters.find(written[i]) != std::string_view::npos &&
-                   written.substr(i + 1).starts_with(written[i]);
-    if (doubled) ++i;
-  }
-  return text;
-}
-
 void ReadElementText(std::string_view written, std::string* text) {
   static constexpr std::string_view kWritten = "\\/^;";
   static constexpr char kSeparators[] = {kNextGroup, kNextName, kNextItem, ';'};

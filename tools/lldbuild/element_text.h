@@ -12,9 +12,6 @@
 
 namespace lldbuild {
 
-// The text with each doubled character of the set written once.
-std::string Undouble(std::string_view written, std::string_view characters);
-
 void ReadElementText(std::string_view written, std::string* text);
 
 // By number: whatever order a line has its elements in, equal addresses are the same.

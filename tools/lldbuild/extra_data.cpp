@@ -48,6 +48,7 @@ void ExtraData::ReadBlock(InputFile& input, bool suppression) {
   Options options(input.BlockOptions());
   Set& set = sets_.emplace_back();
   set.name = options.NeedSetName();
+  set.line = input.LineNumber();
   set.suppression = suppression;
   set.resource = options.Take("resource").value_or(std::string(kGeneric));
   set.owner = options.Take("owner").value_or(suppression ? set.name : "");
@@ -108,7 +109,7 @@ void ExtraData::AddGridSets() {
     if (value.field != easting && value.field != northing) {
       throw input_.ErrorAt(value.line, "expected a block @addenza " + name);
     }
-    sets_.push_back({name, std::string(kGrid), "", name, false, GridFields()});
+    sets_.push_back({name, std::string(kGrid), "", name, value.line, false, GridFields()});
   }
 }
 
@@ -208,9 +209,11 @@ std::vector<uint8_t> ExtraData::MakeFile(Set& set, std::span<const Part> parts,
                                          const PositionSource& positions) const {
   size_t owner = 0;
   while (owner < parts.size() && parts[owner].name != set.owner) ++owner;
-  if (owner == parts.size()) throw InputError(set.name + " belongs to no data set");
+  if (owner == parts.size()) {
+    throw input_.ErrorAt(set.line, "expected a data set " + set.owner + ", to which this belongs");
+  }
   if (owner > 0 && parts[owner].key.empty()) {
-    throw InputError(set.owner + " needs a key, because " + set.name + " belongs to it");
+    throw input_.ErrorAt(set.line, "expected @ads " + set.owner + " to have a key");
   }
   std::string name = set.resource == kOutside ? kernel::Lower(set.name) : set.name;
   uint16_t flags = set.resource == kOutside ? kOutsideFlag : 0;

@@ -62,6 +62,7 @@ class ExtraData {
   };
   struct Set {
     std::string name, resource, owner, description;
+    uint32_t line = 0;
     bool suppression = false;
     std::vector<Field> fields;
   };

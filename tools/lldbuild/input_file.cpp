@@ -139,7 +139,7 @@ std::string_view InputFile::BlockOptions() const {
 }
 
 InputError InputFile::ErrorAt(uint32_t line_number, std::string_view what) const {
-  InputError error(name_ + ":" + std::to_string(line_number) + ": " + std::string(what));
+  InputError error(name_ + ":" + std::to_string(line_number) + ": " + kernel::ToUtf8(what));
   error.has_place = true;
   return error;
 }
