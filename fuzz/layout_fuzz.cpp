@@ -6,19 +6,7 @@
 
 namespace {
 
-constexpr char kSettings[] = R"([KXDefault]
-Section=TST
-[TST]
-OrganisationLevels=1,1
-+Company
-PremiseLevels=1,2
-+Number,House name
-StreetLevels=1,1
-+Street[Name[Type
-PostcodeLevels=1,1
-+Postcode
-[Common]
-ElementDefinitions=Nothing
+constexpr char kRules[] = R"(ElementDefinitions=Nothing
 +Building,P12,P11
 +GS12Rest,C11
 SpecialAbbrevs=[A]
@@ -34,7 +22,7 @@ SecondaryItems=S11
 )";
 
 format::TestFormatter& Formatter() {
-  static format::TestFormatter formatter(kSettings);
+  static format::TestFormatter formatter(std::string(format::kTestElements) + kRules);
   static const bool created = [] {
     AddenzaSetDef& set = formatter.addenza->sets.emplace_back();
     set.code = "GRD";

@@ -109,7 +109,6 @@ KXStatus FMTDispatch(FMTCreateInstance& request) {
     instance->addenza = request.addenza;
     instance->data_map = request.data_map;
     instance->language = request.language.substr(0, 3);
-    instance->section = request.section.substr(0, 79);
     if (KXStatus status = Initialise(*instance, request); status != 0) {
       const std::string detail =
           "Unable to initialise formatting for '" + request.data_map->name + "'";

@@ -52,7 +52,6 @@ struct FMTCreateInstance {
   std::shared_ptr<const DDFInstance> settings = {};
   std::shared_ptr<const HKDataMap_t> data_map = {};
   std::string language = {};             // dialling code in three digits, "044"
-  std::string section = "Common";        // of the data set
   uint16_t data_set = 0;                 // 0: the map's base data set, n: its subsidiary set n
   std::optional<KXIni> definition = {};  // the data set's own settings, when at hand already
 
@@ -266,9 +265,3 @@ const DDFElementTable& FMTGetElementTable(const FMTInstance& instance);
 
 // Whether an address has a street but none of the elements that tell its premise.
 bool FMTIsPremiseUnknown(const DDFCommonRecord& common, const UFElementData& data);
-
-// The tag that a condition of the layout puts in place of this item's, when the address has only
-// this level; kAnyElement for none. Without an item, that of the first one for the level.
-uint16_t FMTResolveItemTag(const FMTInstance& instance, const FMTLayoutSpec& layout,
-                           const UFElementLevel& level, uint16_t object,
-                           const FMTLayoutItem* item = nullptr);

@@ -20,8 +20,7 @@ struct FMTInstance {
   std::shared_ptr<AddenzaClient> addenza;  // may be null
   std::shared_ptr<const HKDataMap_t> data_map;
   std::string language;  // "044"
-  std::string section;
-  KXIni definition;  // what the data set says of itself: a view for reading only
+  KXIni definition;      // what the data set says of itself: a view for reading only
 
   std::shared_ptr<const DDFCommonRecord> common;
   std::shared_ptr<const DDFLayoutRules> rules;

@@ -85,8 +85,8 @@ struct FMTLayoutItem {
   std::string terminator_before = {}, terminator_after = {};
   std::string prefix = {}, suffix = {};
 
-  std::string literal =
-      {};  // text of a literal, or the picture for the values of an extra data item
+  // The text of a literal, or the picture for the values of an extra data item.
+  std::string literal = {};
 
   bool IsFixed() const { return first_line == last_line; }
   bool MayStandOn(uint16_t line) const { return first_line <= line && line <= last_line; }
@@ -162,3 +162,7 @@ bool FMTLayoutShowsElement(const FMTLayoutSpec& layout, const DDFElementCode& el
 // The element that a condition may put in place of this one.
 bool FMTFindConditionalMapping(const FMTLayoutSpec& layout, const DDFElementCode& element,
                                DDFElementCode* target);
+// The tag that a condition puts in place of this item's when the address has only this level;
+// kAnyElement for none. Without an item, that of the first one for the level.
+uint16_t FMTResolveItemTag(const FMTLayoutSpec& layout, const UFElementLevel& level,
+                           uint16_t object, const FMTLayoutItem* item = nullptr);

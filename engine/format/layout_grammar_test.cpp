@@ -9,25 +9,7 @@
 namespace format {
 namespace {
 
-constexpr char kSettings[] = R"([KXDefault]
-Section=TST
-[TST]
-OrganisationLevels=1,1
-+Company
-PremiseLevels=1,2
-+Number,House name
-StreetLevels=1,1
-+Street[Name[Type
-PlaceLevels=1,1
-+Town
-PostcodeLevels=1,1
-+Postcode
-[Common]
-PersonLevels=1,1
-+Surname
-AncillaryData=1,1
-+Sorting code
-ElementDefinitions=Nothing
+constexpr char kRules[] = R"(ElementDefinitions=Nothing
 +Building,P12,P11
 +GS12Rest,C11
 [Variation1]
@@ -46,7 +28,7 @@ AddenzaFieldDef Field(const char* name, const char* description, const char* gro
 
 class LineGrammar : public testing::Test {
  protected:
-  LineGrammar() : formatter_(kSettings) {
+  LineGrammar() : formatter_(std::string(kTestElements) + kRules) {
     AddenzaSetDef& grid = formatter_.addenza->sets.emplace_back();
     grid.code = "GBRGRD";
     grid.description =

@@ -51,8 +51,9 @@ void ReadOptions(LayoutKeys& keys, FMTLayoutSpec& layout) {
   const settings::Variation& variation = layout.variation;
   const bool picklist = layout.purpose == FMTPurpose::kPicklist;
   layout.TabSeparatePostcode = keys.Flag("TabSeparatePostcode");
-  if (!picklist || variation.retentionInPicklist)
+  if (!picklist || variation.retentionInPicklist) {
     layout.retention = keys.Flag("UseExtendedRetention");
+  }
   layout.LocalCountryName = keys.Text("LocalCountryName", 63, variation.countryName);
   layout.Comment = keys.Text("Comment", 255, variation.comment);
   layout.sub_premise_format = ReadSubPremiseFormat(keys);

@@ -9,24 +9,7 @@
 namespace format {
 namespace {
 
-constexpr char kSettings[] = R"([KXDefault]
-Section=TST
-[TST]
-OrganisationLevels=1,1
-+Company
-PremiseLevels=1,2
-+Number,House name
-StreetLevels=1,1
-+Street[Name[Type
-PlaceLevels=1,1
-+Town
-PostcodeLevels=2,1,1
-+Postcode
-+Route
-[Common]
-PersonLevels=1,1
-+Surname
-VariationCount=2
+constexpr char kRules[] = R"(VariationCount=2
 Abbreviations=S11,E,Street,St
 ElementDefinitions=Building,P12,P11
 [Variation1]
@@ -59,7 +42,9 @@ AddressLine1=S11
 
 class LayoutKeysTest : public testing::Test {
  protected:
-  LayoutKeysTest() : formatter_(kSettings) { EXPECT_EQ(formatter_.Create(), 0); }
+  LayoutKeysTest() : formatter_(std::string(kTestElements) + kRules) {
+    EXPECT_EQ(formatter_.Create(), 0);
+  }
 
   KXStatus Load(const std::string& keys, FMTPurpose purpose = FMTPurpose::kAddress,
                 const std::string& prefix = "") {
@@ -264,7 +249,7 @@ TEST(DataSetLayouts, TakeTheLinesOfAdditionalData) {
       {{"TSTORG", "TSTNAM", "TSTNAM"}, {"N11,O11", "P11,S11", ""}},
   };
   for (const auto& test : kCases) {
-    TestFormatter formatter(kSettings, test.additional);
+    TestFormatter formatter(std::string(kTestElements) + kRules, test.additional);
     ASSERT_EQ(formatter.Create(), 0);
     FMTLoadVariationLayout load{.instance = formatter.instance.get(), .prefix = ""};
     ASSERT_EQ(FMTDispatch(load), 0);

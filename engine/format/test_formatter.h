@@ -14,6 +14,28 @@
 
 namespace format {
 
+// The elements of a small data set. What follows belongs to its section Common.
+inline constexpr char kTestElements[] = R"([KXDefault]
+Section=TST
+[TST]
+OrganisationLevels=1,1
++Company
+PremiseLevels=1,2
++Number,House name
+StreetLevels=1,1
++Street[Name[Type
+PlaceLevels=1,1
++Town
+PostcodeLevels=2,1,1
++Postcode
++Route
+[Common]
+PersonLevels=1,1
++Surname
+AncillaryData=1,1
++Sorting code
+)";
+
 // Answers from what the test says.
 class TestAddenza : public AddenzaClient {
  public:

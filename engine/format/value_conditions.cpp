@@ -59,9 +59,8 @@ const ConditionalFormat* FindCondition(const FMTLayoutSpec& layout, const FMTLay
 
 }  // namespace format
 
-uint16_t FMTResolveItemTag(const FMTInstance&, const FMTLayoutSpec& layout,
-                           const UFElementLevel& level, uint16_t object,
-                           const FMTLayoutItem* item) {
+uint16_t FMTResolveItemTag(const FMTLayoutSpec& layout, const UFElementLevel& level,
+                           uint16_t object, const FMTLayoutItem* item) {
   if (item == nullptr) {
     auto found = std::find_if(layout.items.begin(), layout.items.end(), [&](const auto& entry) {
       return entry.element.object == object && entry.element.level == level.number;
