@@ -1,4 +1,5 @@
-// The section of a layout, with a prefix for some keys, on a data set with extra data.
+// The section of a layout, with a prefix for some keys, and an address on its lines. The data set
+// has extra data.
 #include <cstdlib>
 #include <string_view>
 
@@ -37,6 +38,16 @@ format::TestFormatter& Formatter() {
   return formatter;
 }
 
+UFElementData Address() {
+  UFElementData data;
+  UFAddElement(data, {datafiles::kOrganisation, 0, 0}, "Merrow Ltd");
+  UFAddElement(data, {datafiles::kPremise, 0, 1}, "Rose Cottage\x0BThe Old House");
+  UFAddElement(data, {datafiles::kPremise, 0, 0}, "12");
+  UFAddElement(data, {datafiles::kStreet, 0, 0}, "High\x11Street\x05Main\x14Street", 1);
+  UFAddElement(data, {datafiles::kPostcode, 0, 0}, "AB1 2CD");
+  return data;
+}
+
 }  // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
@@ -48,5 +59,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
       std::abort();
     }
   }
+  UFElementData address = Address();
+  KXFAddr lines;
+  FMTDispatch(FMTFormatAddress{.instance = formatter.instance.get(),
+                               .layout = formatter.layout.get(),
+                               .data = &address,
+                               .address = &lines});
   return 0;
 }
