@@ -59,7 +59,7 @@ struct AddenzaSetResult {
 struct AddenzaLookupKey {
   std::span<const uint32_t> positions = {};  // look there instead of where the references say
   const UFElementData* data = nullptr;
-  uint32_t sub_item = 0;
+  int32_t sub_item = -1;  // member of a run of premises, from 0; references that name one go first
   std::string selection = {};
   const LL2DataRef* reference = nullptr;
 };
