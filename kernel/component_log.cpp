@@ -27,11 +27,11 @@ constexpr struct {
   const char* name;
   uint32_t component;
 } kNames[] = {
-    {"KXTCP", KXTCP},
-    {"KXTCPSocket", KXTCPSocket},
-    {"KXTCPSend", KXTCPSend},
-    {"KXTCPReceive", KXTCPReceive},
-    {"KXTCPHostNames", KXTCPHostNames},
+    {"KXTCP", kComponentTcp},
+    {"KXTCPSocket", kComponentTcpSocket},
+    {"KXTCPSend", kComponentTcpSend},
+    {"KXTCPReceive", kComponentTcpReceive},
+    {"KXTCPHostNames", kComponentTcpHostNames},
     {"KXCOMCONNSTATUS", KXCOMCONNSTATUS},
     {"KXUPIDATA", KXUPIDATA},
     {"KXUPICONNECTION", KXUPICONNECTION},

@@ -39,11 +39,11 @@ void KXLogFlushForExit();
 
 // Components of the component log.
 enum KXComponent : uint32_t {
-  KXTCP = 1,
-  KXTCPSocket = 2,
-  KXTCPSend = 3,
-  KXTCPReceive = 4,
-  KXTCPHostNames = 5,
+  kComponentTcp = 1,
+  kComponentTcpSocket = 2,
+  kComponentTcpSend = 3,
+  kComponentTcpReceive = 4,
+  kComponentTcpHostNames = 5,
   KXCOMCONNSTATUS = 21,
   KXUPIDATA = 37,
   KXUPICONNECTION = 38,

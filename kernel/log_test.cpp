@@ -129,7 +129,7 @@ TEST(LogThreads, EveryLineArrivesWholeAndOnce) {
 TEST(ComponentLog, TakesLevelsFromSettingsButKeepsThoseOfTheProgram) {
   auto levels = [] {
     std::string found;
-    for (uint32_t component : {KXUPIDATA, KXTCP, kComponentKeyFinder, kComponentAddenza}) {
+    for (uint32_t component : {KXUPIDATA, kComponentTcp, kComponentKeyFinder, kComponentAddenza}) {
       uint32_t level = 0;
       while (KXComponentLogLevel(component, level + 1)) ++level;
       found += std::to_string(level);
@@ -145,7 +145,7 @@ TEST(ComponentLog, TakesLevelsFromSettingsButKeepsThoseOfTheProgram) {
   EXPECT_EQ(levels(), "2010");
   EXPECT_TRUE(KXComponentLogLevel("KXUPIDATA", 2));
   EXPECT_FALSE(KXComponentLogLevel("nothing", 1));
-  KXComponentSetLevel(KXTCP, 3);
+  KXComponentSetLevel(kComponentTcp, 3);
   configure("Other=1\n");
   EXPECT_EQ(levels(), "2310");
   configure("ComponentLog=*,1\n+KXTCP,1\n+3800,4\n");
