@@ -72,7 +72,11 @@ KXStatus EndPoint::Open(COMOpenEndPoint& request) {
   if (status != 0) return status;
   end_point->owned_ = end_point;
   request.end_point.reset(end_point.get());
-  return 0;
+  if (end_point->listener_->NeedsWatching()) {
+    status = end_point->workers_->Watch(end_point->listener_);
+    if (status != 0) request.end_point.reset();
+  }
+  return status;
 }
 
 KXStatus EndPoint::Register(const COMRegister& request) {

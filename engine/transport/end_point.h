@@ -92,7 +92,7 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   const uint32_t idle_limit_;
   const std::shared_ptr<ServerThreads> workers_;
   const std::shared_ptr<ServerThreads> console_;
-  std::unique_ptr<Listener> listener_;
+  std::shared_ptr<Listener> listener_;
   std::shared_ptr<EndPoint> owned_;  // itself, until released
 
   mutable std::mutex lock_;  // guards all below

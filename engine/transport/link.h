@@ -47,14 +47,23 @@ class ServerLink : public Link {
  public:
   // The handler has returned; the status goes to the client.
   virtual KXStatus Finish(KXStatus status) = 0;
+  // The handler goes on working: what it has sent must not wait for the rest.
+  virtual void Push() {}
 };
 
 // Accepts clients for an end point.
 class Listener {
  public:
   virtual ~Listener() = default;
-  // Accepts no more, closes what it accepted and ends its threads. Called once.
+  // Accepts no more and closes what it accepted. Called once.
   virtual void Stop() = 0;
+
+  // Whether somebody has to watch for what arrives. Server threads without work do, several at a
+  // time: each waits in Watch for one arrival and hands it over, also after Stop.
+  virtual bool NeedsWatching() const { return false; }
+  virtual void Watch() {}
+  // As many threads return from Watch, or do not wait when they come next.
+  virtual void Wake(uint16_t) {}
 };
 
 class Transport {
@@ -62,12 +71,13 @@ class Transport {
   virtual ~Transport() = default;
   // The address comes without the prefix.
   virtual KXStatus Listen(EndPoint& end_point, const std::string& address,
-                          std::unique_ptr<Listener>* listener) = 0;
+                          std::shared_ptr<Listener>* listener) = 0;
   virtual KXStatus Connect(ClientConnection& client, const std::string& address,
                            uint32_t timeout_milliseconds, std::unique_ptr<ClientLink>* link) = 0;
 };
 
 Transport& LocalTransport();
+Transport& TcpTransport();
 
 }  // namespace transport
 

@@ -170,8 +170,8 @@ class LocalClientLink final : public ClientLink {
 class InProcess final : public Transport {
  public:
   KXStatus Listen(EndPoint& end_point, const std::string& name,
-                  std::unique_ptr<Listener>* listener) override {
-    *listener = std::make_unique<LocalListener>(end_point);
+                  std::shared_ptr<Listener>* listener) override {
+    *listener = std::make_shared<LocalListener>(end_point);
     return TheNames().Add(name, end_point);
   }
 

@@ -1,8 +1,10 @@
 #include "engine/transport/server_threads.h"
 
 #include <algorithm>
+#include <chrono>
 #include <utility>
 
+#include "engine/transport/link.h"
 #include "engine/transport/served_connection.h"
 #include "kernel/error.h"
 #include "kernel/log.h"
@@ -13,11 +15,24 @@ namespace transport {
 namespace {
 
 constexpr uint32_t kRecordAndLogErrors = 1 | 4;
+constexpr std::chrono::milliseconds kStandBy(1);
+
+thread_local const ServerThreads* this_thread_serves = nullptr;
 
 }  // namespace
 
 ServerThreads::ServerThreads(uint16_t limit, uint32_t log_tag, const char* failure)
     : log_tag_(log_tag), failure_(failure), limit_(std::max<uint16_t>(limit, 1)) {}
+
+KXStatus ServerThreads::Watch(std::shared_ptr<Listener> listener) {
+  {
+    std::lock_guard guard(lock_);
+    listener_ = std::move(listener);
+    running_ = 1;
+    alive_ = shared_from_this();
+  }
+  return StartThread();
+}
 
 void ServerThreads::Add(std::shared_ptr<ServedConnection> connection) {
   bool start;
@@ -27,13 +42,15 @@ void ServerThreads::Add(std::shared_ptr<ServedConnection> connection) {
     (last_ == nullptr ? first_ : last_->next_waiting) = std::move(connection);
     last_ = last;
     ++waiting_;
-    start = running_ < limit_ && busy_ + waiting_ > running_;
+    start = listener_ == nullptr && running_ < limit_ && busy_ + waiting_ > running_;
     if (start && running_++ == 0) alive_ = shared_from_this();
   }
   if (start) {
     StartThread();
-  } else {
+  } else if (listener_ == nullptr) {
     work_.notify_one();
+  } else if (this_thread_serves != this) {
+    listener_->Wake(1);  // a thread of its own comes to it without a call
   }
 }
 
@@ -45,13 +62,13 @@ std::shared_ptr<ServedConnection> ServerThreads::TakeFirst() {
   return connection;
 }
 
-void ServerThreads::StartThread() {
+KXStatus ServerThreads::StartThread() {
   const KXStatus status = KXThreadStart(Run, this);
-  if (status == 0) return;
+  if (status == 0) return 0;
   KXComponentLog(log_tag_, failure_, KXErrorText(status));
   std::unique_lock guard(lock_);
   // Another thread will come to what waits; without any, nobody would.
-  if (--running_ > 0) return;
+  if (--running_ > 0) return status;
   const std::shared_ptr<ServerThreads> keep = std::move(alive_);
   while (first_ != nullptr) {
     std::shared_ptr<ServedConnection> connection = TakeFirst();
@@ -61,6 +78,7 @@ void ServerThreads::StartThread() {
     guard.lock();
   }
   guard.unlock();
+  return status;
 }
 
 void ServerThreads::Run(void* threads, void*) {
@@ -70,20 +88,61 @@ void ServerThreads::Run(void* threads, void*) {
 }
 
 void ServerThreads::Serve() {
+  this_thread_serves = this;
   std::unique_lock guard(lock_);
   do {
-    work_.wait(guard, [&] { return stopping_ || waiting_ > 0; });
-    if (waiting_ == 0) break;
-    std::shared_ptr<ServedConnection> connection = TakeFirst();
-    ++busy_;
-    guard.unlock();
-    connection->ServeNext();
-    connection.reset();
-    guard.lock();
-    --busy_;
-  } while (running_ <= limit_);
+    if (waiting_ > 0 && busy_ < limit_) {
+      ServeFirst(guard);
+    } else if (stopping_) {
+      break;
+    } else {
+      WaitForWork(guard);
+    }
+  } while (running_ <= Most());
   if (--running_ == 0) alive_.reset();
   ended_.notify_all();
+}
+
+void ServerThreads::ServeFirst(std::unique_lock<std::mutex>& guard) {
+  std::shared_ptr<ServedConnection> connection = TakeFirst();
+  ++busy_;
+  ++begun_;
+  const bool more = waiting_ > 0 && busy_ < limit_;
+  const bool help = listener_ != nullptr && !watched_ && !stopping_ && (more || !standing_by_);
+  const bool start = help && running_ == busy_;
+  if (start) ++running_;
+  guard.unlock();
+  if (start) {
+    StartThread();
+  } else if (help) {
+    work_.notify_one();
+  }
+  connection->ServeNext();
+  connection.reset();
+  guard.lock();
+  --busy_;
+}
+
+void ServerThreads::WaitForWork(std::unique_lock<std::mutex>& guard) {
+  if (listener_ == nullptr) {
+    work_.wait(guard, [&] { return stopping_ || waiting_ > 0; });
+  } else if (!watched_) {
+    watched_ = true;
+    guard.unlock();
+    kernel::AtDoor([&] {
+      listener_->Watch();
+      return 0;
+    });
+    guard.lock();
+    watched_ = false;
+  } else if (standing_by_ || (busy_ == 0 && begun_ == seen_begun_)) {
+    work_.wait(guard);
+  } else {
+    seen_begun_ = begun_;
+    standing_by_ = true;
+    work_.wait_for(guard, kStandBy);
+    standing_by_ = false;
+  }
 }
 
 uint16_t ServerThreads::Limit() const {
@@ -94,12 +153,14 @@ uint16_t ServerThreads::Limit() const {
 void ServerThreads::SetLimit(uint16_t limit) {
   std::lock_guard guard(lock_);
   limit_ = std::max<uint16_t>(limit, 1);
+  if (listener_ != nullptr && waiting_ > 0) listener_->Wake(1);
 }
 
 void ServerThreads::Stop(bool wait) {
   std::unique_lock guard(lock_);
   stopping_ = true;
   work_.notify_all();
+  if (listener_ != nullptr) listener_->Wake(static_cast<uint16_t>(running_));
   if (wait) ended_.wait(guard, [&] { return running_ == 0; });
 }
 

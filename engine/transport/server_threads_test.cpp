@@ -1,4 +1,4 @@
-// End points that serve their clients in threads of their own.
+// End points that serve their clients in threads of their own, reached in process and over TCP.
 #include "engine/transport/server_threads.h"
 
 #include <atomic>
@@ -11,7 +11,13 @@
 namespace transport {
 namespace {
 
-using ServerThreadsTest = TransportTest;
+class ServerThreadsTest : public TransportTest, public testing::WithParamInterface<const char*> {
+ protected:
+  ServerThreadsTest()
+      : TransportTest(GetParam() == std::string("KXTCPIP") ? TcpAddress() : "KXLOCAL:test") {}
+};
+INSTANTIATE_TEST_SUITE_P(Over, ServerThreadsTest, testing::Values("KXLOCAL", "KXTCPIP"),
+                         [](const auto& transport) { return std::string(transport.param); });
 
 class Gate {
  public:
@@ -29,7 +35,7 @@ KXStatus Send(const OwnedConnection& client, uint32_t code, uint32_t parameter =
       .connection = client.get(), .code = code, .parameter = parameter, .reply = std::move(reply)});
 }
 
-TEST_F(ServerThreadsTest, ManyClientsGetTheirOwnAnswersInOrder) {
+TEST_P(ServerThreadsTest, ManyClientsGetTheirOwnAnswersInOrder) {
   Open({.worker_threads = 3});
   std::atomic<int> running = 0;
   std::atomic<int> most = 0;
@@ -65,7 +71,7 @@ TEST_F(ServerThreadsTest, ManyClientsGetTheirOwnAnswersInOrder) {
   EXPECT_LE(most, 3);
 }
 
-TEST_F(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBusy) {
+TEST_P(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBusy) {
   Open({.worker_threads = 1});
   Gate started;
   Gate finish;
@@ -86,7 +92,7 @@ TEST_F(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBu
 
 // The server still works for the transaction that its client has ended; none of that may be taken
 // for an answer to the next one.
-TEST_F(ServerThreadsTest, AnEndedTransactionLeavesNothingBehind) {
+TEST_P(ServerThreadsTest, AnEndedTransactionLeavesNothingBehind) {
   for (const bool ended_while_waiting : {false, true}) {
     Open({.worker_threads = 2});
     Gate ended;
@@ -119,7 +125,7 @@ TEST_F(ServerThreadsTest, AnEndedTransactionLeavesNothingBehind) {
   }
 }
 
-TEST_F(ServerThreadsTest, ClosingTheEndPointEndsWaitingClientsAndRunningHandlers) {
+TEST_P(ServerThreadsTest, ClosingTheEndPointEndsWaitingClientsAndRunningHandlers) {
   Open({.worker_threads = 1});
   Gate started;
   std::atomic<bool> returned = false;
@@ -145,7 +151,7 @@ TEST_F(ServerThreadsTest, ClosingTheEndPointEndsWaitingClientsAndRunningHandlers
   for (std::thread& client : clients) client.join();
 }
 
-TEST_F(ServerThreadsTest, ThreadsThatShareAConnectionTakeTurns) {
+TEST_P(ServerThreadsTest, ThreadsThatShareAConnectionTakeTurns) {
   for (const bool in_callers_thread : {false, true}) {
     Open({.worker_threads = 2, .in_callers_thread = in_callers_thread});
     Register(100, 100, [](COMConnection& client, const COMMessage& request) {
@@ -172,7 +178,7 @@ TEST_F(ServerThreadsTest, ThreadsThatShareAConnectionTakeTurns) {
 }
 
 // Clients come, ask and vanish in the middle of an answer while the end point closes.
-TEST_F(ServerThreadsTest, ClientsMayVanishAtAnyTime) {
+TEST_P(ServerThreadsTest, ClientsMayVanishAtAnyTime) {
   for (const bool in_callers_thread : {false, true}) {
     Open({.worker_threads = 4, .in_callers_thread = in_callers_thread});
     Register(100, 100, [](COMConnection& client, const COMMessage&) {
@@ -185,7 +191,7 @@ TEST_F(ServerThreadsTest, ClientsMayVanishAtAnyTime) {
     for (int number = 0; number < 6; ++number) {
       clients.emplace_back([&, number] {
         for (;;) {
-          COMConnect connect{.address = "KXLOCAL:test"};
+          COMConnect connect{.address = address_};
           if (COMDispatch(connect) != 0) return;
           int replies = 0;
           Send(connect.connection, 100, 0, [&](COMConnection&, const COMMessage&) {

@@ -9,7 +9,6 @@
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
 #include "engine/transport/transport_texts.h"
-#include "kernel/chains.h"
 #include "kernel/engine_log.h"
 #include "kernel/error.h"
 #include "kernel/log.h"
@@ -22,7 +21,7 @@ namespace transport {
 namespace {
 
 constexpr COMTransport kTransports[] = {
-    {"KXLOCAL:", LocalTransport}, {"KXTCPIP:", nullptr}, {"KXAPPC:", nullptr},
+    {"KXLOCAL:", LocalTransport}, {"KXTCPIP:", TcpTransport}, {"KXAPPC:", nullptr},
     {"KXMQ:", nullptr},           {"KXSPX:", nullptr},
 };
 
@@ -34,12 +33,11 @@ KXStatus SendTrace(void* connection, uint32_t code, uint32_t, const void* data, 
 
 // Makes the module known to the kernel at its first use.
 KXStatus Begin() {
-  static KXHookNode<KXTextHandler> texts;
   static std::once_flag once;
   std::call_once(once, [] {
     KXRegisterLibrary("KXCOMLD", "1.01", "1.271-");
     KXRegisterLibrary("KXACCLD", "2.40", "1.75-");
-    KXHookRegister(KXChainText(), texts, MessageText);
+    RegisterTexts();
     KXELG_SetSender(SendTrace);
   });
   return KXAuditLogStart(nullptr);

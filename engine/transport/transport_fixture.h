@@ -1,6 +1,8 @@
 // For tests: a started kernel, an end point in this process and handlers made of a function.
 #pragma once
 
+#include <unistd.h>
+
 #include <functional>
 #include <memory>
 #include <string>
@@ -32,10 +34,19 @@ inline std::string Text(const COMMessage& message) {
   return {message.bytes.begin(), message.bytes.end()};
 }
 
+// An address on the loopback that no other test process uses.
+inline std::string TcpAddress() {
+  const auto process = static_cast<unsigned>(getpid());
+  return "KXTCPIP:127." + std::to_string(1 + (process >> 16) % 254) + "." +
+         std::to_string((process >> 8) % 256) + "." + std::to_string(process % 256) + ":1777";
+}
+
 class TransportTest : public testing::Test {
  protected:
+  explicit TransportTest(std::string address = "KXLOCAL:test") : address_(std::move(address)) {}
+
   void Open(COMOpenEndPoint options) {
-    options.address = "KXLOCAL:test";
+    options.address = address_;
     ASSERT_EQ(COMDispatch(options), 0);
     end_point_ = std::move(options.end_point);
   }
@@ -46,11 +57,12 @@ class TransportTest : public testing::Test {
                                    .handler = std::make_shared<TestHandler>(std::move(body))});
   }
   OwnedConnection Connect() {
-    COMConnect connect{.address = "KXLOCAL:test"};
+    COMConnect connect{.address = address_};
     EXPECT_EQ(COMDispatch(connect), 0);
     return std::move(connect.connection);
   }
 
+  const std::string address_;
   const TestKernel kernel_;
   OwnedEndPoint end_point_;
 };

@@ -1,6 +1,10 @@
 #include "engine/transport/transport_texts.h"
 
+#include <mutex>
+
+#include "engine/transport/sockets.h"
 #include "engine/transport/transport.h"
+#include "kernel/chains.h"
 #include "kernel/language.h"
 
 namespace transport {
@@ -37,10 +41,43 @@ constexpr kernel::MessageText kTexts[] = {
     {-2476, "Listen Error"},
     {-2477, "Send Error"},
     {-2478, "Receive Error"},
+
+    {-3600, "Orvo TCP/IP failure"},
+    {-3601, "Sockets failed to clean up properly"},
+    {kAcceptFailed, "Failed to accept new connection"},
+    {-3603, "Failed to bind socket"},
+    {-3604, "Failed to initialise listen"},
+    {-3605, "Failed to initialise the talk"},
+    {-3606, "Failed to create socket"},
+    {kConnectFailed, "Failed to connect to target"},
+    {kAddressNotFound, "Error looking up internet address"},
+    {kSendFailed, "Error sending data"},
+    {-3610, "Error receiving data"},
+    {kSelectFailed, "Error selecting ready socket(s)"},
+    {-3612, "Message too large to send"},
+    {kPortInUse, "Cannot reuse port"},
+    {kConnectRefused, "Connection not accepted at host"},
+    {kSocketClosed, "Connection has been lost"},
+    {-3616, "Error setting socket option"},
+    {kWaitTimedOut, "Wait timed out"},
+    {kHostNotFound, "Host not found"},
+    {-3619, "Error looking up socket address"},
+    {kWouldBlock, "Socket call would block"},
+    {kSocketError, "Unhandled TCP/IP error: please inform Orvo Technical support"},
+    {kBadSocketCall, "Invalid function or argument for socket call"},
+    {-3627, "No connected sockets"},
+    {-3628, "Process is denied access"},
 };
 
 }  // namespace
 
-const char* MessageText(KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); }
+void RegisterTexts() {
+  static KXHookNode<KXTextHandler> node;
+  static std::once_flag once;
+  std::call_once(once, [] {
+    KXHookRegister(KXChainText(), node,
+                   [](KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); });
+  });
+}
 
 }  // namespace transport

@@ -1,11 +1,10 @@
-// The texts of the transport's codes.
+// The texts of the codes of transport and sockets.
 #pragma once
-
-#include "kernel/types.h"
 
 namespace transport {
 
-// None for codes of others. English serves every language until somebody translates it.
-const char* MessageText(KXStatus code, uint16_t language);
+// Hands the texts to the kernel, at the first call. English serves every language until somebody
+// translates them.
+void RegisterTexts();
 
 }  // namespace transport

@@ -1,0 +1,232 @@
+#include "engine/transport/accepted_socket.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/transport/end_point.h"
+#include "engine/transport/served_connection.h"
+#include "engine/transport/tcp_server.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+
+namespace transport {
+
+namespace {
+
+constexpr int kReceivesInARow = 16;  // then it is the turn of others
+constexpr size_t kSmallReply = 4096;
+
+class FramedLink final : public ServerLink {
+ public:
+  explicit FramedLink(std::shared_ptr<AcceptedSocket> socket) : socket_(std::move(socket)) {}
+  uint32_t MaxPayload() const override { return kLongestPayload; }
+  KXStatus Send(const COMMessage& reply) override { return socket_->Reply(reply); }
+  KXStatus Finish(KXStatus status) override { return socket_->Finish(status); }
+  void Push() override { socket_->Push(); }
+  void Close() override { socket_->Leave(); }
+
+ private:
+  const std::shared_ptr<AcceptedSocket> socket_;
+};
+
+}  // namespace
+
+AcceptedSocket::AcceptedSocket(std::shared_ptr<TcpServer> server, uint64_t number,
+                               KXTCPHandle socket, const KXTCPAddress& address)
+    : server_(std::move(server)),
+      number_(number),
+      address_(address),
+      socket_(socket),
+      last_traffic_(kernel::SteadyMilliseconds()) {}
+
+void AcceptedSocket::Changed(bool ended) {
+  const KXStatus status = kernel::AtDoor([&]() -> KXStatus {
+    if (socket_.Blocked() && socket_.Continue() != 0) return kConnectionLost;
+    if (leaving_ && !socket_.Blocked()) return kConnectionLost;
+    // The thread that deals with an earlier change deals with this one too.
+    if (changes_.fetch_add(1) > 0) return 0;
+    bool more = false;
+    uint32_t seen = 0;
+    do {
+      seen = changes_;
+      if (KXStatus failure = Receive(ended, &more); failure != 0) return failure;
+    } while (changes_.fetch_sub(seen) != seen);
+    if (more) server_->WatchAgain(*this);
+    return 0;
+  });
+  if (status != 0) End(status);
+}
+
+KXStatus AcceptedSocket::Receive(bool ended, bool* more) {
+  *more = false;
+  for (int i = 0; i < kReceivesInARow; ++i) {
+    if (paused_) return 0;
+    bool drained = false;
+    const KXStatus status = socket_.Receive(&drained);
+    if (status == kWouldBlock) return 0;
+    if (status != 0) {
+      // Whoever has sent a text may still read the answer.
+      if (text_ == nullptr) return kConnectionLost;
+      Leave();
+      return 0;
+    }
+    Heard();
+    Take();
+    if (drained && !ended) return 0;
+  }
+  *more = true;
+  return 0;
+}
+
+void AcceptedSocket::Take() {
+  if (text_ != nullptr) return text_->Add(socket_.TakeText());
+  for (;;) {
+    const Frame frame = socket_.Next();
+    switch (frame.kind) {
+      case Frame::Kind::kIncomplete:
+        socket_.Rest();
+        if (unanswered_ == 0) socket_.Continue();
+        return;
+      case Frame::Kind::kMessage:
+        Arrived(frame.message);
+        break;
+      case Frame::Kind::kTooLong:
+        if (frame.message.code != 0 && unanswered_ == 0) {
+          socket_.Send([](FrameQueue& queue) { queue.Result(kMessageTooLong); });
+        }
+        break;
+      case Frame::Kind::kText:
+        text_ = std::make_unique<TextSource>(*this);
+        return text_->Add(socket_.TakeText());
+      case Frame::Kind::kInvalid:
+        return End(kConnectionLost);
+      default:
+        break;
+    }
+  }
+}
+
+void AcceptedSocket::Arrived(const COMMessage& message) {
+  std::shared_ptr<ServedConnection> connection;
+  {
+    std::lock_guard guard(lock_);
+    if (ended_ || leaving_) return;
+    connection = connection_;
+  }
+  if (connection == nullptr) {
+    const KXStatus status =
+        Connect(std::make_unique<FramedLink>(shared_from_this()), nullptr, &connection);
+    if (status == kNotListening) return End(kConnectionLost);
+    if (status != 0) {
+      // The other side may try again.
+      socket_.Send([](FrameQueue& queue) { queue.Refused(); });
+      return;
+    }
+    framed_ = true;
+    server_->Names().Add(connection, address_);
+  }
+  if (message.code != 0) ++unanswered_;
+  const KXStatus status = connection->Arrived(message);
+  if (status != 0) End(status);
+}
+
+KXStatus AcceptedSocket::Connect(std::unique_ptr<ServerLink> link,
+                                 std::shared_ptr<Handler> text_handler,
+                                 std::shared_ptr<ServedConnection>* connection) {
+  const std::shared_ptr<EndPoint> end_point = server_->ServedEndPoint();
+  if (end_point == nullptr) return kNotListening;
+  std::string address;
+  KXTCPGetAddress(address_, &address);
+  const KXStatus status = kernel::AtDoor([&] {
+    return end_point->Accept(std::move(link), address + ":" + std::to_string(address_.port),
+                             connection, std::move(text_handler));
+  });
+  if (status != 0) return status;
+  std::unique_lock guard(lock_);
+  if (!ended_) {
+    connection_ = *connection;
+    return 0;
+  }
+  guard.unlock();
+  (*connection)->Close();
+  return kNotListening;
+}
+
+std::vector<std::shared_ptr<Handler>> AcceptedSocket::TextHandlers() const {
+  const std::shared_ptr<EndPoint> end_point = server_->ServedEndPoint();
+  return end_point == nullptr ? std::vector<std::shared_ptr<Handler>>() : end_point->TextHandlers();
+}
+
+KXStatus AcceptedSocket::Reply(const COMMessage& reply) {
+  // The handler's result usually follows a small reply at once and leaves together with it.
+  const KXStatus status = Checked(socket_.Send([&](FrameQueue& queue) { queue.Message(reply); },
+                                               reply.bytes.size() <= kSmallReply));
+  socket_.WaitForRoom();
+  return status;
+}
+
+KXStatus AcceptedSocket::Finish(KXStatus status) {
+  --unanswered_;
+  Heard();
+  return Checked(socket_.Send([&](FrameQueue& queue) { queue.Result(status); }));
+}
+
+KXStatus AcceptedSocket::SendText(std::span<const uint8_t> text) {
+  const KXStatus status = Checked(socket_.Send([&](FrameQueue& queue) { queue.Text(text); }));
+  socket_.WaitForRoom();
+  return status;
+}
+
+void AcceptedSocket::Heard() { last_traffic_ = kernel::SteadyMilliseconds(); }
+
+KXStatus AcceptedSocket::Checked(KXStatus status) {
+  if (status == 0) return 0;
+  End(kConnectionLost);
+  return kConnectionLost;
+}
+
+void AcceptedSocket::Resume() {
+  std::shared_ptr<ServedConnection> connection;  // goes after the lock
+  {
+    std::lock_guard guard(lock_);
+    connection.swap(connection_);
+  }
+  Heard();
+  paused_ = false;
+  server_->WatchAgain(*this);
+}
+
+void AcceptedSocket::Leave() {
+  std::shared_ptr<ServedConnection> connection;  // goes after the lock
+  {
+    std::lock_guard guard(lock_);
+    connection.swap(connection_);
+  }
+  leaving_ = true;
+  if (socket_.Continue() != 0 || !socket_.Blocked()) End(kConnectionLost);
+}
+
+void AcceptedSocket::End(KXStatus reason) {
+  std::shared_ptr<ServedConnection> connection;
+  {
+    std::lock_guard guard(lock_);
+    if (std::exchange(ended_, true)) return;
+    connection.swap(connection_);
+  }
+  socket_.Close();
+  server_->Forget(*this);
+  if (connection != nullptr) connection->Close(reason);
+}
+
+void AcceptedSocket::CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit) {
+  const int64_t silent = now - last_traffic_;
+  const bool idle = unanswered_ == 0 && !paused_ && !socket_.Blocked();
+  if (idle && idle_limit != 0 && silent > idle_limit) {
+    End(kConnectionLost);
+  } else if (framed_ && std::min(silent, now - last_probe_) > keep_alive) {
+    last_probe_ = now;
+    Checked(socket_.Send([](FrameQueue& queue) { queue.Probe(); }));
+  }
+}
+
+}  // namespace transport

@@ -1,0 +1,201 @@
+#include "engine/transport/frames.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace transport {
+
+namespace {
+
+enum Type : uint8_t {
+  kProbe = 0,
+  kDropped = 1,
+  kData = 2,
+  kResult = 4,
+  kRefused = 8,
+  kReceived = 16,
+};
+
+constexpr size_t kDataHead = 19;
+constexpr uint32_t kFirstTextCode = 2601;
+constexpr uint32_t kLastTextCode = 2700;
+constexpr size_t kKeptBuffer = 4096;
+
+uint32_t Sum(std::span<const uint8_t> payload) {
+  // Small sums of short pieces let the compiler add many bytes at once.
+  constexpr size_t kPiece = 256;
+  int32_t sum = 0;
+  while (!payload.empty()) {
+    const auto piece = payload.first(std::min(payload.size(), kPiece));
+    payload = payload.subspan(piece.size());
+    int16_t part = 0;
+    for (const uint8_t byte : piece) part = static_cast<int16_t>(part + static_cast<int8_t>(byte));
+    sum += part;
+  }
+  return static_cast<uint32_t>(sum);
+}
+
+}  // namespace
+
+void FrameQueue::Message(const COMMessage& message) {
+  if (message.code >= kFirstTextCode && message.code <= kLastTextCode) return Text(message.bytes);
+  head_.Clear();
+  head_.U8(kData);
+  head_.U16(next_sequence_++);
+  head_.U32(static_cast<uint32_t>(kDataHead + message.bytes.size()));
+  head_.U32(Sum(message.bytes));
+  head_.U32(message.code);
+  head_.U32(message.parameter);
+  Add(head_.View());
+  Add(message.bytes);
+}
+
+void FrameQueue::Text(std::span<const uint8_t> text) { Add(text); }
+
+void FrameQueue::Result(KXStatus status) {
+  head_.Clear();
+  head_.U8(kResult);
+  head_.U16(next_sequence_++);
+  head_.I32(status);
+  Add(head_.View());
+}
+
+void FrameQueue::Received(uint16_t sequence) {
+  head_.Clear();
+  head_.U8(kReceived);
+  head_.U16(sequence);
+  Add(head_.View());
+}
+
+void FrameQueue::Dropped(uint16_t sequence) {
+  head_.Clear();
+  head_.U8(kDropped);
+  head_.U16(sequence);
+  Add(head_.View());
+}
+
+void FrameQueue::Refused() { Add(std::to_array<uint8_t>({kRefused})); }
+void FrameQueue::Probe() { Add(std::to_array<uint8_t>({kProbe})); }
+
+void FrameQueue::Add(std::span<const uint8_t> bytes) {
+  // What has been sent makes room once it is the larger part, so that each byte moves once at most.
+  if (sent_ > bytes_.size() / 2) {
+    bytes_.erase(bytes_.begin(), bytes_.begin() + static_cast<ptrdiff_t>(sent_));
+    sent_ = 0;
+  }
+  bytes_.insert(bytes_.end(), bytes.begin(), bytes.end());
+}
+
+void FrameQueue::Sent(size_t count) {
+  sent_ += count;
+  if (sent_ < bytes_.size()) return;
+  sent_ = 0;
+  bytes_.clear();
+  if (bytes_.capacity() > kKeptBuffer) bytes_ = {};
+}
+
+std::span<uint8_t> FrameReader::Room() {
+  const size_t waiting = end_ - first_;
+  if (waiting == 0) first_ = end_ = 0;
+  const size_t missing = frame_length_ > waiting ? frame_length_ - waiting : 0;
+  const size_t wanted = std::min(std::max(missing, kKeptBuffer), std::max(waiting, kKeptBuffer));
+  if (buffer_.size() - end_ < wanted) {
+    std::copy(buffer_.begin() + static_cast<ptrdiff_t>(first_),
+              buffer_.begin() + static_cast<ptrdiff_t>(end_), buffer_.begin());
+    first_ = 0;
+    end_ = waiting;
+    if (buffer_.size() - end_ < wanted) buffer_.resize(end_ + wanted);
+  }
+  return std::span(buffer_).subspan(end_);
+}
+
+void FrameReader::Arrived(size_t count) { end_ += count; }
+
+Frame FrameReader::Next() {
+  for (;;) {
+    const size_t skipped = std::min(to_skip_, end_ - first_);
+    to_skip_ -= skipped;
+    first_ += skipped;
+    frame_length_ = 0;
+    ByteReader in(buffer_.data() + first_, end_ - first_);
+    if (in.Remaining() == 0) return {};
+
+    Frame frame;
+    const uint8_t type = in.U8();
+    if (type == kData) return Data();
+    switch (type) {
+      case kProbe:
+        break;
+      case kReceived:
+      case kDropped:
+        in.U16();
+        break;
+      case kResult:
+        frame.kind = Frame::Kind::kResult;
+        frame.sequence = in.U16();
+        frame.status = in.I32();
+        break;
+      case kRefused:
+        frame.kind = Frame::Kind::kRefused;
+        break;
+      default:
+        frame.kind = Frame::Kind::kText;
+        return frame;
+    }
+    if (!in.Ok()) return {};
+    first_ += in.Position();
+    if (frame.kind != Frame::Kind::kIncomplete) return frame;
+  }
+}
+
+Frame FrameReader::Data() {
+  ByteReader in(buffer_.data() + first_, end_ - first_);
+  in.U8();
+  Frame frame;
+  frame.sequence = in.U16();
+  const size_t length = in.U32();
+  const uint32_t sum = in.U32();
+  frame.message.code = in.U32();
+  frame.message.parameter = in.U32();
+  if (!in.Ok()) return {};
+  if (length < kDataHead) {
+    frame.kind = Frame::Kind::kInvalid;
+    return frame;
+  }
+  if (length > kDataHead + kLongestPayload) {
+    to_skip_ = length;
+    frame.kind = Frame::Kind::kTooLong;
+    return frame;
+  }
+  frame.message.bytes = in.Bytes(length - kDataHead);
+  if (!in.Ok()) {
+    frame_length_ = length;
+    return {};
+  }
+  first_ += length;
+  const auto step = static_cast<uint16_t>(frame.sequence - last_sequence_);
+  if (Sum(frame.message.bytes) != sum) {
+    frame.kind = Frame::Kind::kDamaged;
+  } else if (step == 0 || step > 0x7FFF) {
+    frame.kind = Frame::Kind::kRepeated;
+  } else {
+    frame.kind = Frame::Kind::kMessage;
+    last_sequence_ = frame.sequence;
+  }
+  return frame;
+}
+
+std::span<const uint8_t> FrameReader::TakeText() {
+  const auto text = std::span(buffer_).subspan(first_, end_ - first_);
+  first_ = end_;
+  return text;
+}
+
+void FrameReader::Rest() {
+  if (first_ < end_ || buffer_.size() <= kKeptBuffer) return;
+  first_ = 0;
+  end_ = 0;
+  buffer_ = {};
+}
+
+}  // namespace transport

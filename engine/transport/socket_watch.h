@@ -1,0 +1,35 @@
+// Tells threads what happens on many sockets: each change once, to one of the threads that wait. A
+// silent socket costs nothing.
+#pragma once
+
+#include "engine/transport/sockets.h"
+
+namespace transport {
+
+class SocketWatch {
+ public:
+  SocketWatch();
+  ~SocketWatch();
+  SocketWatch(const SocketWatch&) = delete;
+  SocketWatch& operator=(const SocketWatch&) = delete;
+
+  // Until the socket is closed. The owner chooses the number, from 1 on.
+  KXStatus Add(KXTCPHandle socket, uint64_t number);
+  // What the socket has to tell is told once more, after what others have.
+  void Again(KXTCPHandle socket, uint64_t number);
+
+  struct Change {
+    uint64_t number = 0;  // 0: none
+    bool ended = false;   // the other side will send nothing more
+  };
+  // -1 milliseconds: for ever.
+  Change Wait(int milliseconds);
+  // As many threads return from Wait without a change, now or when they come next.
+  void Wake(uint16_t threads);
+
+ private:
+  int watch_;
+  int wake_;
+};
+
+}  // namespace transport

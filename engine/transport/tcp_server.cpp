@@ -1,0 +1,136 @@
+#include "engine/transport/tcp_server.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/transport/accepted_socket.h"
+#include "engine/transport/end_point.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+
+namespace transport {
+
+namespace {
+
+constexpr int64_t kLeastKeepAlive = 30000;  // milliseconds
+constexpr int64_t kLongestInterval = 5000;  // milliseconds between looks for silent sockets
+constexpr uint64_t kListening = 1;          // number of the listening socket
+
+int OpenSpare() { return open("/dev/null", O_RDONLY | O_CLOEXEC); }
+
+int64_t CheckInterval(const EndPoint& end_point) {
+  if (end_point.KeepAlive() == 0) return -1;
+  if (end_point.IdleLimit() == 0) return kLongestInterval;
+  return std::min<int64_t>(end_point.IdleLimit(), kLongestInterval);
+}
+
+}  // namespace
+
+TcpServer::TcpServer(const EndPoint& end_point)
+    : end_point_(std::const_pointer_cast<EndPoint>(end_point.shared_from_this())),
+      keep_alive_(std::max<int64_t>(end_point.KeepAlive(), kLeastKeepAlive)),
+      idle_limit_(end_point.IdleLimit()),
+      check_interval_(CheckInterval(end_point)),
+      spare_(OpenSpare()),
+      last_number_(kListening) {}
+
+TcpServer::~TcpServer() {
+  if (spare_ >= 0) close(spare_);
+}
+
+KXStatus TcpServer::Open(const std::string& address) {
+  KXTCPAddress place;
+  KXStatus status = KXTCPBuildAddress(address, &place);
+  if (status == 0) {
+    status = KXTCPOpenSocket(kSocketNonBlocking | kSocketNoDelay | kSocketBind | kSocketListen,
+                             place, &listening_);
+  }
+  if (status == 0) status = watch_.Add(listening_, kListening);
+  if (status != 0) KXTCPCloseSocket(&listening_);
+  return status;
+}
+
+void TcpServer::Watch() {
+  if (check_interval_ >= 0) CheckSilence();
+  const SocketWatch::Change change = watch_.Wait(static_cast<int>(check_interval_));
+  if (change.number == kListening) return Accept();
+  std::shared_ptr<AcceptedSocket> socket;
+  {
+    std::lock_guard guard(lock_);
+    const auto place = sockets_.find(change.number);
+    if (place != sockets_.end()) socket = place->second;
+  }
+  if (socket != nullptr) socket->Changed(change.ended);
+}
+
+void TcpServer::Accept() {
+  std::lock_guard guard(lock_);
+  KXStatus status = 0;
+  while (!stopped_ && (status == 0 || status == kSocketClosed)) {
+    KXTCPHandle socket = -1;
+    KXTCPAddress address;
+    status = KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, &socket, &address);
+    if (status == 0) Add(socket, address);
+    if (status == kAcceptFailed && TurnAway()) status = 0;
+  }
+}
+
+void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {
+  const uint64_t number = ++last_number_;
+  const KXStatus status = kernel::AtDoor([&] {
+    auto accepted = std::make_shared<AcceptedSocket>(shared_from_this(), number, socket, address);
+    socket = -1;
+    sockets_.emplace(number, accepted);
+    return watch_.Add(accepted->Handle(), number);
+  });
+  if (status != 0) sockets_.erase(number);
+  KXTCPCloseSocket(&socket);
+}
+
+// No descriptor is left for a client that waits. It learns so at once and can go elsewhere.
+bool TcpServer::TurnAway() {
+  if (spare_ < 0) return false;
+  close(spare_);
+  KXTCPHandle socket = -1;
+  const KXStatus status = KXTCPAccept(listening_, 0, &socket);
+  KXTCPCloseSocket(&socket);
+  spare_ = OpenSpare();
+  return status == 0;
+}
+
+void TcpServer::WatchAgain(const AcceptedSocket& socket) {
+  watch_.Again(socket.Handle(), socket.Number());
+}
+
+void TcpServer::Forget(const AcceptedSocket& socket) {
+  std::lock_guard guard(lock_);
+  sockets_.erase(socket.Number());
+}
+
+std::vector<std::shared_ptr<AcceptedSocket>> TcpServer::Sockets() {
+  std::lock_guard guard(lock_);
+  std::vector<std::shared_ptr<AcceptedSocket>> sockets;
+  for (const auto& [number, socket] : sockets_) sockets.push_back(socket);
+  return sockets;
+}
+
+void TcpServer::CheckSilence() {
+  const int64_t now = kernel::SteadyMilliseconds();
+  int64_t due = next_check_;
+  if (now < due || !next_check_.compare_exchange_strong(due, now + check_interval_)) return;
+  for (const auto& socket : Sockets()) socket->CheckSilence(now, keep_alive_, idle_limit_);
+}
+
+void TcpServer::Stop() {
+  {
+    std::lock_guard guard(lock_);
+    stopped_ = true;
+    KXTCPCloseSocket(&listening_);
+  }
+  for (const auto& socket : Sockets()) socket->End(kConnectionLost);
+}
+
+}  // namespace transport
