@@ -1,0 +1,68 @@
+// Sets of extra data that no file holds: barcodes, marks for the quality of a match, findings of
+// the engines. The client works them out from the address that it has, without asking the server.
+// Each is an AddenzaBuiltinSet, a constant beside the function that answers it:
+//
+//   constexpr BuiltinItem kItems[] = {{"CustBar", "Customer Barcode", 12, 0x2000000, "(raw)"}};
+//
+//   KXStatus Answer(AddenzaComputeRequest& request) {
+//     request.line.values[0].text = ...;
+//     return 0;
+//   }
+//
+//   const BuiltinSet addenza::kGBRBAR = {"GBRBAR", "Customer Barcode", kItems, Answer};
+//
+// The table in builtin_sets.cpp says with which data each set is offered, and in which order.
+#pragma once
+
+#include <memory>
+#include <span>
+#include <string_view>
+
+#include "engine/format/extra_data.h"
+
+namespace addenza {
+
+inline constexpr KXStatus kBuiltinSetFailed = -2910;
+
+struct BuiltinItem {
+  const char* name;
+  const char* description;
+  uint32_t length;  // of the longest value
+  uint32_t flags = 0;
+  const char* format = "";
+};
+
+}  // namespace addenza
+
+// One address to answer for.
+struct AddenzaComputeRequest {
+  const AddenzaSetDef& set;
+  const UFElementData& data;
+  std::span<const AddenzaLookupKey> keys;  // all of the lookup; the address is that of the first
+  // Has an empty value for each item, in their order. A status other than 0 drops it.
+  AddenzaResultLine& line;
+  // What the set wants to find again at the next address. It goes when the set is closed.
+  std::shared_ptr<void>& kept;
+};
+
+namespace addenza {
+
+struct BuiltinSet {
+  std::string_view code;
+  std::string_view description;
+  std::span<const BuiltinItem> items;
+  KXStatus (*answer)(AddenzaComputeRequest& request);
+  std::string_view data_key = {};
+};
+
+// Barcodes.
+extern const BuiltinSet kAUSBAR, kGBRBAR, kNLDBAR, kSGFBAR, kUSABAR, kUSAIMB;
+// How well an address matches the data.
+extern const BuiltinSet kGBRQAL, kUSAQAL;
+// What the engines found about an address.
+extern const BuiltinSet kGBRABS, kGBRGSF, kGBRMPS, kGBRMSS, kGBRMOR, kGBRABC, kGBRNCA, kGBRUSS,
+    kGBRTPS, kGBRFPS, kGBRTBR, kAUSMOR;
+extern const BuiltinSet kGBRNYB, kUSAVMA, kCANVMA, kFRXVMA;
+extern const BuiltinSet kUSADPV, kUSALAC, kUSASTE, kUSANCA;
+
+}  // namespace addenza
