@@ -58,6 +58,17 @@ std::vector<std::string> LibraryNames(const std::string& name) {
   return {base, base.substr(0, start) + "lib" + base.substr(start)};
 }
 
+// False, for the caller to return.
+bool ReportNotLoaded(const char* name) {
+  const char* reason = dlerror();
+  KXReportError(
+      kLibraryNotLoaded,
+      kernel::Format("Failed to load '%s': %s", name, reason != nullptr ? reason : "no such file")
+          .c_str(),
+      kShowToUser);
+  return false;
+}
+
 std::string FindProgram(const std::string& name) {
   std::string base = WithoutExtension(name, ".exe");
   std::vector<std::string> names = {base, base + ".exe"};
@@ -95,26 +106,17 @@ bool Runs(pid_t program) {
 }  // namespace
 
 bool KXLoadLibrary(const char* name, void** handle) {
-  *handle = nullptr;
   std::vector<std::string> names = LibraryNames(name);
   std::string path = FindFile(KXProgramDir(), names);
-  if (!path.empty()) {
-    *handle = dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  } else if (!HasDirectory(name)) {
+  *handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  if (path.empty() && !HasDirectory(name)) {
     names.push_back(kernel::Lower(names[0]));
     names.push_back(kernel::Lower(names[1]));
     for (size_t i = 0; i < names.size() && *handle == nullptr; ++i) {
       *handle = dlopen(kernel::ToUtf8(names[i]).c_str(), RTLD_NOW | RTLD_LOCAL);
     }
   }
-  if (*handle != nullptr) return true;
-  const char* reason = dlerror();
-  KXReportError(
-      kLibraryNotLoaded,
-      kernel::Format("Failed to load '%s': %s", name, reason != nullptr ? reason : "no such file")
-          .c_str(),
-      kShowToUser);
-  return false;
+  return *handle != nullptr || ReportNotLoaded(name);
 }
 
 void* KXLibraryBind(void* handle, const char* function) {
@@ -164,3 +166,13 @@ int KXTaskActive(tagTASKINFO* task) {
   task->bActive = 0;
   return 0;
 }
+
+namespace kernel {
+
+bool LoadLibraryIfPresent(const char* name, void** handle) {
+  std::string path = FindFile(KXProgramDir(), LibraryNames(name));
+  *handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  return *handle != nullptr || (!path.empty() && ReportNotLoaded(name));
+}
+
+}  // namespace kernel

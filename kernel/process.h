@@ -22,3 +22,12 @@ inline KXStatus KXRunProgram(const char* program, const char* arguments, tagTASK
   return KXTaskCreate(program, arguments, task);
 }
 int KXTaskActive(tagTASKINFO* task);
+
+namespace kernel {
+
+// For libraries of other houses, which may be missing: false without a report when there is no such
+// file. A name without an absolute path means the program's directory; the system's search path is
+// never used.
+bool LoadLibraryIfPresent(const char* name, void** handle);
+
+}  // namespace kernel

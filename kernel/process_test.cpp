@@ -71,4 +71,20 @@ TEST_F(ProcessTest, LibrariesAreNeverTakenFromTheCurrentDirectory) {
   KXLibraryFree(handle);
 }
 
+TEST_F(ProcessTest, LibrariesOfOthersAreOnlyLoadedFromKnownPlaces) {
+  Dl_info library;
+  ASSERT_NE(0, dladdr(reinterpret_cast<void*>(&xmlInitParser), &library));
+  const std::filesystem::path file = library.dli_fname;
+  void* handle;
+  ASSERT_TRUE(kernel::LoadLibraryIfPresent(file.c_str(), &handle));
+  KXLibraryFree(handle);
+  kernel::ResetThreadErrors();
+  // The system would find it, and it is loaded already.
+  EXPECT_FALSE(kernel::LoadLibraryIfPresent(file.filename().c_str(), &handle));
+  EXPECT_EQ(KXLastError(), 0);
+  EXPECT_FALSE(
+      kernel::LoadLibraryIfPresent(kernel_.folder.Write("broken.so", "none").c_str(), &handle));
+  EXPECT_EQ(KXLastError(), kLibraryNotLoaded);
+}
+
 }  // namespace
