@@ -150,4 +150,17 @@ void ExpandRange(LL2Data& data, const LL2RangeItem& chosen) {
   }
 }
 
+LL2Data WithChosenMembers(const LL2Data& data) {
+  LL2Data address = data;
+  const LL2Object* ranges = data.FindObject(kRange);
+  if (ranges == nullptr) return address;
+  for (const LL2Level& level : ranges->levels) {
+    auto chosen = std::find_if(level.range.items.begin(), level.range.items.end(),
+                               [](const LL2RangeItem& item) { return !item.psMatch.empty(); });
+    if (chosen != level.range.items.end()) ExpandRange(address, *chosen);
+  }
+  if (LL2Object* open = address.FindObject(kRange)) address.objects.Remove(open);
+  return address;
+}
+
 }  // namespace datafiles

@@ -43,4 +43,7 @@ bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& f
 // the item, which may belong to another record, names the member. Nothing when there is none.
 void ExpandRange(LL2Data& data, const LL2RangeItem& chosen);
 
+// The record of one address: chosen members as ordinary elements, and no runs where none is chosen.
+LL2Data WithChosenMembers(const LL2Data& data);
+
 }  // namespace datafiles
