@@ -209,19 +209,46 @@ How type=text max=20 desc=Means of transport
 }
 
 TEST_F(Build, ListsWhatCanBeChosenBelowPlacesAndPostcodes) {
-  Tree(
+  BuildReport report = Compile(
+      "@set TST date=15/03/2026\n@order\nL1 L2 S1 C1 B1 P1 O1\n@data\n"
       "L11:Kent; L21:Anytown\\Newtown; S11:High^Street; C11:AB1 2CD; P11:1; O11:Bakery\n"
       "; C11:AB1 2CE; P11:2\n"
-      "L11:Kent; L21:Farville; P11:Mill Farm\n");
-  std::string records = Records(folder_.Path("out/TST.tpx"));
-  EXPECT_EQ("\n" + records.substr(records.find("AB1 2CD at")), R"(
-AB1 2CD at 4 | High Street 3* | Bakery 6 |
-AB1 2CE at 7* | High Street 3* | |
-Anytown at 2 | High Street 3 | Bakery 6 |
-Farville at 9* | | |
-Kent at 1* | High Street 3 | Bakery 6 |
-Newtown at 2 | High Street 3 | Bakery 6 |
+      "L11:Kent; L21:Anytown\\Newtown; C11:AB1 9AA; B11:77; O11:Post Shop\n"
+      "L11:Kent; L21:Farville; P11:Mill Farm\n"
+      "@ads TSTNEW\n@order\nC1 P1 O1\n"
+      "L21:Anytown; S11:High^Street; C11:AB1 2CE; P11:2; O11:Dentist\n"
+      "L21:Anytown; S11:High^Street; C11:AB1 3XY; P11:3\n");
+  ASSERT_EQ("", report.error);
+  auto keys = [&](const char* file) {
+    std::string records = Records(folder_.Path(file));
+    return "\n" + records.substr(records.find("AB1 2CE at"));
+  };
+  EXPECT_EQ(keys("out/TST.tpx"), R"(
+AB1 2CE at 10* | High Street 6* | |
+AB1 9AA at 3 | | Post Shop 5 | PO Box 77 4
+Anytown at 2 | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
+Farville at 12* | | |
+Kent at 1* | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
+Newtown at 2 | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
 )");
+  // Keys of the base data below which there is something new, and new keys.
+  EXPECT_EQ(keys("out/TSTNEW.ads"), R"(
+AB1 2CE at 10* | | Dentist 17 |
+AB1 3XY at 14* | High Street 6* | |
+Anytown at 2 | | Dentist 17 |
+Kent at 1* | | Dentist 17 |
+Newtown at 2 | | Dentist 17 |
+)");
+}
+
+TEST_F(Build, CountsTheBoxesOfRunsThatCannotBeListed) {
+  EXPECT_EQ("", Compile("@set TST date=15/03/2026\n@order\nL1 C1 B1 O1\n@data\n"
+                        "L11:Kent; C11:AB1; B11:{1..40}\n; B11:77; O11:Post Shop\n")
+                    .error);
+  std::string records = Records(folder_.Path("out/TST.tpx"));
+  EXPECT_EQ(records.substr(records.find("AB1 at")),
+            "AB1 at 2* (41 boxes from 3) | | Post Shop 5 |\n"
+            "Kent at 1* (41 boxes from 3) | | Post Shop 5 |\n");
 }
 
 TEST_F(Build, TakesAddressesUpToTheLimitsOfTheFiles) {
