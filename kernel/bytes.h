@@ -125,17 +125,27 @@ class ByteWriter {
 class BitReader {
  public:
   BitReader() = default;
-  explicit BitReader(std::span<const uint8_t> bytes) : bytes_(bytes) {}
+  explicit BitReader(std::span<const uint8_t> bytes) : BitReader(bytes, bytes.size() * 8) {}
+  // Only the first `bits` of the bytes, which must be there.
+  BitReader(std::span<const uint8_t> bytes, size_t bits) : bytes_(bytes), end_(bits) {}
 
   bool Ok() const { return ok_; }
   size_t Position() const { return position_; }  // in bits
-  size_t Remaining() const { return bytes_.size() * 8 - position_; }
+  size_t Remaining() const { return end_ - position_; }
   void Seek(size_t bit) {
-    if (bit > bytes_.size() * 8) {
+    if (bit > end_) {
       ok_ = false;
-      bit = bytes_.size() * 8;
+      bit = end_;
     }
     position_ = bit;
+  }
+  // The next 32 bits, without passing over them; zeros stand for those behind the end.
+  uint32_t Peek() const {
+    uint64_t value = 0;
+    for (size_t byte = position_ / 8, end = byte + 5; byte < end; ++byte) {
+      value = value << 8 | (byte < bytes_.size() ? bytes_[byte] : 0);
+    }
+    return static_cast<uint32_t>(value >> (8 - position_ % 8));
   }
 
   // The next `count` bits (0 to 64) as a number, first bit highest.
@@ -158,6 +168,7 @@ class BitReader {
 
  private:
   std::span<const uint8_t> bytes_;
+  size_t end_ = 0;
   size_t position_ = 0;
   bool ok_ = true;
 };
@@ -175,8 +186,21 @@ class BitWriter {
       count -= take;
     }
   }
+  // Appends the reader's next `count` bits.
+  void Copy(BitReader& from, size_t count) {
+    while (count > 0 && from.Ok()) {
+      const auto part = static_cast<unsigned>(count < 64 ? count : 64);
+      const uint64_t value = from.Bits(part);
+      if (from.Ok()) Bits(value, part);
+      count -= part;
+    }
+  }
   // Fills the last byte with zero bits.
   void Align() { used_ = 0; }
+  void Clear() {
+    bytes_.clear();
+    used_ = 0;
+  }
 
   size_t Size() const { return used_ == 0 ? bytes_.size() * 8 : bytes_.size() * 8 - 8 + used_; }
   std::span<const uint8_t> View() const { return bytes_; }

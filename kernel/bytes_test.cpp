@@ -78,4 +78,26 @@ TEST(Bytes, BitsRunFromTheMostSignificant) {
   EXPECT_THAT(writer.Take(), testing::SizeIs(10));
 }
 
+TEST(Bytes, BitsCanBeSeenAheadAndCopied) {
+  BitWriter writer;
+  writer.Bits(0b1, 1);
+  for (unsigned i = 0; i < 10; ++i) writer.Bits(0xF0F00000 + i, 33);
+  BitReader reader(writer.View(), writer.Size());
+  reader.Seek(2);
+  EXPECT_EQ(reader.Peek(), 0xF0F00000);
+  EXPECT_EQ(reader.Position(), 2u);
+
+  BitWriter copy;
+  copy.Bits(0b0, 2);
+  copy.Copy(reader, reader.Remaining());
+  EXPECT_EQ(copy.Size(), writer.Size());
+  BitReader copied(copy.View(), copy.Size());
+  copied.Seek(2 + 33 * 9);
+  EXPECT_EQ(copied.Peek(), 0xF0F00009);
+  copied.Seek(copy.Size() - 4);
+  EXPECT_EQ(copied.Peek(), 0x90000000);
+  copied.Bits(5);
+  EXPECT_FALSE(copied.Ok());
+}
+
 }  // namespace

@@ -1,8 +1,6 @@
 #include "engine/datafiles/file_image.h"
 
-#include <sys/mman.h>
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
@@ -58,23 +56,12 @@ const char* Extension(FileKind kind) {
 KXStatus FileImage::Map(const char* directory, const char* name, FileKind kind,
                         std::unique_ptr<const FileImage>* image) {
   std::unique_ptr<FileImage> opened(new FileImage);
-  KXFileHandle handle = -1;
-  KXStatus status =
-      KXFileOpen(&opened->full_name_, directory, name, Extension(kind), kFileRead, &handle);
+  KXStatus status = kernel::MappedFile::Open(directory, name, Extension(kind), &opened->file_);
   if (status != 0) return status;
-  opened->file_ = kernel::File(handle);
-  size_t size = KXFileSeekEnd(handle);
-  if (size < sizeof(FileHeader)) return opened->Damaged("header");
-  void* bytes = mmap(nullptr, size, PROT_READ, MAP_SHARED, handle, 0);
-  if (bytes == MAP_FAILED) return KXReportError(kReadFailed, opened->full_name_.c_str());
-  opened->bytes_ = {static_cast<const uint8_t*>(bytes), size};
+  if (opened->Bytes().size() < sizeof(FileHeader)) return opened->Damaged("header");
   status = opened->Check(kind);
   if (status == 0) *image = std::move(opened);
   return status;
-}
-
-FileImage::~FileImage() {
-  if (!bytes_.empty()) munmap(const_cast<uint8_t*>(bytes_.data()), bytes_.size());
 }
 
 std::string FileImage::DataSet() const { return HeaderText(Header().name, 8); }
@@ -84,10 +71,10 @@ KXStatus FileImage::Check(FileKind kind) const {
   const FileHeader& header = Header();
   if (std::memcmp(header.magic, kMagic, sizeof kMagic) != 0 || header.major != kFormatMajor ||
       header.kind != kind) {
-    return KXReportError(kOtherFormat, full_name_.c_str());
+    return KXReportError(kOtherFormat, FullName().c_str());
   }
   if (header.header_crc != kernel::Crc32(&header, offsetof(FileHeader, header_crc)) ||
-      header.section_count > kMaxSections || header.payload_length > bytes_.size() ||
+      header.section_count > kMaxSections || header.payload_length > Bytes().size() ||
       header.payload_length < sizeof(FileHeader) + header.section_count * sizeof(SectionEntry)) {
     return Damaged("header");
   }
@@ -130,7 +117,7 @@ KXStatus FileImage::CheckSections() const {
 }
 
 std::span<const SectionEntry> FileImage::Sections() const {
-  return {reinterpret_cast<const SectionEntry*>(bytes_.data() + sizeof(FileHeader)),
+  return {reinterpret_cast<const SectionEntry*>(Bytes().data() + sizeof(FileHeader)),
           Header().section_count};
 }
 
@@ -144,14 +131,11 @@ const SectionEntry* FileImage::FindSection(const char* name) const {
 void FileImage::ReadAhead(const char* section_name) const {
   const SectionEntry* section = FindSection(section_name);
   if (section == nullptr || section->length == 0) return;
-  auto page = static_cast<uint64_t>(sysconf(_SC_PAGESIZE));
-  uint64_t begin = section->offset / page * page;
-  madvise(const_cast<uint8_t*>(bytes_.data()) + begin, section->offset + section->length - begin,
-          MADV_WILLNEED);
+  file_.ReadAhead(section->offset, section->length);
 }
 
 KXStatus FileImage::Damaged(const char* section) const {
-  return KXReportError(kDamaged, (full_name_ + ": " + section).c_str());
+  return KXReportError(kDamaged, (FullName() + ": " + section).c_str());
 }
 
 namespace {

@@ -2,9 +2,6 @@
 // checks the container (see file_format.h) and costs the same whatever the file's size; what stands
 // in the sections is not looked at, and every value read from them must be checked by whoever reads
 // it.
-//
-// Files are never rewritten in place: a new release is written beside the old one and renamed, and
-// images that are open keep the old one.
 #pragma once
 
 #include <memory>
@@ -13,7 +10,7 @@
 #include <vector>
 
 #include "engine/datafiles/file_format.h"
-#include "kernel/file.h"
+#include "kernel/mapped_file.h"
 #include "kernel/types.h"
 
 namespace datafiles {
@@ -29,16 +26,15 @@ class FileImage {
   // Maps and checks the file. The engine uses OpenImage below, which shares images.
   static KXStatus Map(const char* directory, const char* name, FileKind kind,
                       std::unique_ptr<const FileImage>* image);
-  ~FileImage();
   FileImage(const FileImage&) = delete;
   FileImage& operator=(const FileImage&) = delete;
 
-  const FileHeader& Header() const { return *reinterpret_cast<const FileHeader*>(bytes_.data()); }
-  const std::string& FullName() const { return full_name_; }
+  const FileHeader& Header() const { return *reinterpret_cast<const FileHeader*>(Bytes().data()); }
+  const std::string& FullName() const { return file_.FullName(); }
   std::string DataSet() const;  // name and key of the header
   std::string Key() const;
 
-  std::span<const uint8_t> Bytes() const { return bytes_; }
+  std::span<const uint8_t> Bytes() const { return file_.Bytes(); }
   std::span<const SectionEntry> Sections() const;
   // Null when the file has no such section.
   const SectionEntry* FindSection(const char* name) const;
@@ -47,7 +43,7 @@ class FileImage {
   std::span<const T> Entries(const char* name) const {
     const SectionEntry* section = FindSection(name);
     if (section == nullptr) return {};
-    return {reinterpret_cast<const T*>(bytes_.data() + section->offset),
+    return {reinterpret_cast<const T*>(Bytes().data() + section->offset),
             static_cast<size_t>(section->length / sizeof(T))};
   }
   // Asks the system to read a section now, because it will be searched often.
@@ -61,9 +57,7 @@ class FileImage {
   KXStatus Check(FileKind kind) const;
   KXStatus CheckSections() const;
 
-  std::string full_name_;
-  kernel::File file_;  // kept open: its lock keeps the suite's own writers from cutting the file
-  std::span<const uint8_t> bytes_;
+  kernel::MappedFile file_;
 };
 
 using SharedImage = std::shared_ptr<const FileImage>;

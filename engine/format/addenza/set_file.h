@@ -35,6 +35,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <span>
 #include <string>
 #include <vector>
@@ -87,9 +88,10 @@ struct SetFile {
   static constexpr uint16_t kDeepestOnly = 0x4000;  // only with the one before
   static constexpr uint16_t kForAllAddresses = 0x8000;
 
-  // The bytes must stay for as long as the file is used; the name is for messages.
-  KXStatus Read(std::span<const uint8_t> file, const std::string& file_name);
+  // The bytes must stay for as long as the file is used; the full name is for messages.
+  KXStatus Read(std::span<const uint8_t> file, const std::string& full_name);
 
+  std::string file_name;
   std::string name;      // of the set: "GBREMN"
   std::string resource;  // "GEN-GBREMN"
   std::string key;       // empty: the positions are those of the base data
@@ -108,9 +110,40 @@ struct BitRange {
 
 struct SetItem {
   uint32_t step = 0;    // 0 in the last item of a block
-  uint32_t mark = 0;    // kJumpItem, kEmptyItem, kMembersItem, or 0 for a record
+  uint32_t mark = 0;    // kJumpItem, kEmptyItem or kMembersItem; 0 for a record
   uint32_t target = 0;  // of a jump
-  BitRange bits;        // of all others
+  BitRange bits = {};   // of records
 };
 
+// The items of one block, one after the other.
+class ItemReader {
+ public:
+  ItemReader(const SetFile& file, uint32_t block);
+  // False when the file is damaged.
+  bool Next(SetItem* item);
+  size_t BitsRead() const { return bits_.Position() - begin_; }
+
+ private:
+  const SetFile& file_;
+  BitReader bits_;
+  size_t begin_;
+};
+
+// What a run of premises has.
+struct SetMembers {
+  uint32_t count = 0;
+  bool have_own = false;  // records beside what is common
+  BitRange common = {};
+};
+using VisitMember = std::function<void(uint32_t member, BitRange record)>;
+// Calls visit for each member with a record of its own. False when the file is damaged.
+bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& visit,
+                 SetMembers* members);
+
 }  // namespace addenza
+
+// Appends what the file holds for a position: nothing when it does not know it, and -2302 when it
+// says that there is nothing. The sub-item is the member of a run of premises; with -1 only what is
+// common to all is taken.
+KXStatus WD2ReadRecord(const addenza::SetFile& file, uint32_t position, int32_t sub_item,
+                       BitWriter& records);

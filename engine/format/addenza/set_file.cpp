@@ -1,0 +1,205 @@
+#include "engine/format/addenza/set_file.h"
+
+#include <algorithm>
+#include <string_view>
+
+#include "kernel/error.h"
+
+namespace addenza {
+namespace {
+
+constexpr uint32_t kHasVersion = 0xFFFFFFFF;
+constexpr uint16_t kKeyVersion = 2;
+constexpr size_t kCodeSize = 13;
+
+// Names in files that the rest of the data write differently.
+struct Renamed {
+  std::string_view old_name, name;
+};
+constexpr Renamed kRenamed[] = {{"AUSGCCD", "AUSGCD"}, {"AUSGHSE", "AUSGHS"}};
+
+std::string_view CurrentName(std::string_view name) {
+  for (const Renamed& entry : kRenamed) {
+    if (entry.old_name == name) return entry.name;
+  }
+  return name;
+}
+
+bool ReadCodes(ByteReader& in, WD2CodeTable* table) {
+  const uint32_t count = in.U32();
+  if (!in.Fits(count, kCodeSize)) return false;
+  table->resize(count);
+  for (NumberCode& code : *table) {
+    code = {in.U8(), in.U32(), in.U32(), in.U32()};
+    if (code.length > 32 || code.extra_bits > 32) return false;
+  }
+  return in.Ok();
+}
+
+std::span<const uint8_t> From(std::span<const uint8_t> file, uint32_t offset) {
+  return file.subspan(std::min<size_t>(offset, file.size()));
+}
+
+}  // namespace
+
+KXStatus SetFile::Read(std::span<const uint8_t> file, const std::string& full_name) {
+  *this = {};
+  file_name = full_name;
+  if (file.size() < kSetHeaderSize) return KXReportError(kReadFailed, file_name.c_str());
+  ByteReader header(file);
+  if (header.U32() == kHasVersion) {
+    version = header.U16();
+    flags = header.U16();
+  } else {
+    header.Seek(0);
+  }
+  if (version > kSetVersion) return KXReportError(kNewerFormat, file_name.c_str());
+  const uint32_t names = header.U32(), tables = header.U32();
+  const uint32_t records = header.U32(), schema_offset = header.U32();
+  if (version >= kKeyVersion) key = ByteReader(header.Bytes(kSetKeySize)).Text();
+
+  const bool in_order = names <= tables && tables <= records && records <= file.size();
+  if (!in_order) return KXReportError(kDamaged, file_name.c_str());
+  const auto region = file.subspan(names, tables - names);
+  resource.assign(region.begin(), std::find(region.begin(), region.end(), 0));
+  const size_t prefix = resource.find('-') + 1;  // 0 without one
+  name = CurrentName(std::string_view(resource).substr(prefix));
+
+  ByteReader codes(file.subspan(tables, records - tables));
+  const bool sound =
+      ReadCodes(codes, &steps) && (codes.Remaining() == 0 || ReadCodes(codes, &lengths));
+  if (!sound) return KXReportError(kDamaged, file_name.c_str());
+  items = From(file, records);
+  if (schema_offset != 0) schema = From(file, schema_offset);
+  return 0;
+}
+
+ItemReader::ItemReader(const SetFile& file, uint32_t block) : file_(file), bits_(file.items) {
+  bits_.Seek(size_t{block} * 8);
+  begin_ = bits_.Position();
+}
+
+bool ItemReader::Next(SetItem* item) {
+  *item = {};
+  uint32_t length = 0;
+  if (!WD2DecodeValue(file_.steps, bits_, &item->step) ||
+      !WD2DecodeValue(file_.lengths, bits_, &length)) {
+    return false;
+  }
+  if (length == kJumpItem) {
+    item->mark = kJumpItem;
+    item->target = static_cast<uint32_t>(bits_.Bits(32));
+    return bits_.Ok();
+  }
+  if (length == kMembersItem || length == kLongItem) {
+    if (length == kMembersItem) item->mark = kMembersItem;
+    if (!WD2DecodeValue(file_.lengths, bits_, &length)) return false;
+  }
+  if (length == kEmptyItem) {
+    item->mark = kEmptyItem;
+    length = 0;
+  }
+  item->bits = {bits_.Position(), length};
+  bits_.Seek(bits_.Position() + length);
+  return bits_.Ok();
+}
+
+bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& visit,
+                 SetMembers* members) {
+  BitReader bits(file.items, item.bits.begin + item.bits.size);
+  const size_t end = bits.Remaining();
+  bits.Seek(item.bits.begin);
+  *members = {.have_own = bits.Bits(1) != 0};
+  uint32_t length = 0;
+  if (!members->have_own) {
+    bits.Bits(1);
+    if (!WD2DecodeValue(file.lengths, bits, &members->count)) return false;
+  }
+  while (members->have_own) {
+    if (!WD2DecodeValue(file.lengths, bits, &length)) return false;
+    if (length == kMembersItem) break;
+    const uint32_t member = members->count++;
+    if (length == kEmptyItem) continue;
+    visit(member, {bits.Position(), length});
+    bits.Seek(bits.Position() + length);
+  }
+  members->common = {bits.Position(), end - bits.Position()};
+  return bits.Ok();
+}
+
+namespace {
+
+void Append(const SetFile& file, BitRange range, BitWriter& records) {
+  BitReader bits(file.items);
+  bits.Seek(range.begin);
+  records.Copy(bits, range.size);
+}
+
+KXStatus AppendMember(const SetFile& file, const SetItem& item, int32_t sub_item,
+                      BitWriter& records) {
+  SetMembers members;
+  BitRange own;
+  bool found = sub_item < 0;
+  const auto wanted = static_cast<uint32_t>(sub_item);
+  const bool sound = ReadMembers(
+      file, item,
+      [&](uint32_t member, BitRange record) {
+        if (member != wanted) return;
+        own = record;
+        found = true;
+      },
+      &members);
+  if (!sound) return kDamaged;
+  if (!found && (members.have_own || wanted >= members.count)) return kNothingFound;
+  Append(file, members.common, records);
+  Append(file, own, records);
+  return 0;
+}
+
+KXStatus ReadRecord(const SetFile& file, uint32_t position, int32_t sub_item, BitWriter& records) {
+  // An honest search reads nothing twice: more than there is means that jumps run in circles.
+  size_t left = file.items.size() * 8;
+  uint64_t at = 0;  // position of the item
+  for (uint32_t block = 0;;) {
+    ItemReader items(file, block);
+    for (SetItem item;;) {
+      if (!items.Next(&item)) return kDamaged;
+      if (item.mark == kJumpItem) {
+        const bool leads_there = item.target != kNowhere && at + item.step > position;
+        if (item.step == 0 || leads_there) {
+          block = item.target;
+          break;
+        }
+      } else if (at == position) {
+        if (item.mark == kEmptyItem) return kNothingFound;
+        if (item.mark == kMembersItem) return AppendMember(file, item, sub_item, records);
+        Append(file, item.bits, records);
+        return 0;
+      }
+      at += item.step;
+      if (item.step == 0 || at > position) return 0;
+    }
+    if (items.BitsRead() > left) return kDamaged;
+    left -= items.BitsRead();
+  }
+}
+
+}  // namespace
+}  // namespace addenza
+
+bool WD2DecodeValue(const WD2CodeTable& table, BitReader& bits, uint32_t* value) {
+  const uint32_t next = bits.Peek();
+  for (const addenza::NumberCode& code : table) {
+    if (uint64_t{next ^ code.code} >> (32 - code.length) != 0) continue;
+    bits.Seek(bits.Position() + code.length);
+    *value = code.base + static_cast<uint32_t>(bits.Bits(code.extra_bits));
+    return bits.Ok();
+  }
+  return false;
+}
+
+KXStatus WD2ReadRecord(const addenza::SetFile& file, uint32_t position, int32_t sub_item,
+                       BitWriter& records) {
+  const KXStatus status = addenza::ReadRecord(file, position, sub_item, records);
+  return status == addenza::kDamaged ? KXReportError(status, file.file_name.c_str()) : status;
+}
