@@ -26,16 +26,6 @@ constexpr PlainPremise kPlainPremises[] = {
     {"AUG", 0, 0}, {"AUG", 2, 1}, {"AUS", 0, 0}, {"AUS", 3, 1},
 };
 
-// The number behind "PMB", "P.M.B" or "#"; empty for other texts.
-std::string_view MailboxNumber(std::string_view text) {
-  for (std::string_view mark : {"PMB", "P.M.B", "#"}) {
-    if (!kernel::StartsWithNoCase(text, mark)) continue;
-    text.remove_prefix(mark.size());
-    return text.substr(std::min(text.find_first_not_of(" ."), text.size()));
-  }
-  return {};
-}
-
 }  // namespace
 
 bool IsLocalPremises(std::string_view data_set) { return kernel::StartsWithNoCase(data_set, "LP"); }
@@ -93,6 +83,15 @@ void OrderStreetParts(std::string_view data_set, const DDFElementCode& element, 
   const size_t second = std::min(text.find(kNextItem, first + 1), text.size());
   const std::string name = text.substr(0, first);
   text.replace(0, second, text.substr(first + 1, second - first - 1) + kNextItem + name);
+}
+
+std::string_view MailboxNumber(std::string_view text) {
+  for (std::string_view mark : {"PMB", "P.M.B", "#"}) {
+    if (!kernel::StartsWithNoCase(text, mark)) continue;
+    text.remove_prefix(mark.size());
+    return text.substr(std::min(text.find_first_not_of(" ."), text.size()));
+  }
+  return {};
 }
 
 void PlacePrivateMailbox(UFElementData& data) {

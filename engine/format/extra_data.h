@@ -69,12 +69,16 @@ class AddenzaSets {
  public:
   virtual ~AddenzaSets() = default;
 
+  // Valid until the next List.
   virtual std::span<const AddenzaSetDef> Definitions() const = 0;
+  // Asks again which sets there are. Open sets stay open while they are among them.
+  virtual KXStatus List() = 0;
   // Codes are compared without case. Opening an open set changes nothing.
   virtual KXStatus Open(const std::string& code) = 0;
+  virtual KXStatus Close(const std::string& code) = 0;
   virtual bool IsOpen(const std::string& code) const = 0;
-  // Values from all open sets, and with `suppression` from those that speak against an address.
-  // They stay valid until the next lookup.
+  // Values from all open sets, and with `suppression` from those that speak against an address,
+  // which have no definition but their code. All stay valid until the next lookup or List.
   virtual KXStatus Lookup(std::span<const AddenzaLookupKey> keys, bool suppression,
                           std::span<const AddenzaSetResult>* results) = 0;
 };

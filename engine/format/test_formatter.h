@@ -64,10 +64,15 @@ class TestAddenza : public AddenzaClient {
    public:
     explicit Sets(TestAddenza& owner) : owner_(owner) {}
     std::span<const AddenzaSetDef> Definitions() const override { return owner_.sets; }
+    KXStatus List() override { return 0; }
     KXStatus Open(const std::string& code) override {
       ++owner_.opened;
       if (owner_.open_status == 0) open_.push_back(code);
       return owner_.open_status;
+    }
+    KXStatus Close(const std::string& code) override {
+      std::erase(open_, code);
+      return 0;
     }
     bool IsOpen(const std::string& code) const override {
       return std::find(open_.begin(), open_.end(), code) != open_.end();

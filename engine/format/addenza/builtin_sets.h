@@ -17,8 +17,11 @@
 #include <memory>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "engine/format/extra_data.h"
+
+struct DDFInstance;
 
 namespace addenza {
 
@@ -30,6 +33,7 @@ struct BuiltinItem {
   uint32_t length;  // of the longest value
   uint32_t flags = 0;
   const char* format = "";
+  uint32_t source = 0;  // what it is found by; only the set's own function reads it
 };
 
 }  // namespace addenza
@@ -37,6 +41,7 @@ struct BuiltinItem {
 // One address to answer for.
 struct AddenzaComputeRequest {
   const AddenzaSetDef& set;
+  std::span<const addenza::BuiltinItem> items;
   const UFElementData& data;
   std::span<const AddenzaLookupKey> keys;  // all of the lookup; the address is that of the first
   // Has an empty value for each item, in their order. A status other than 0 drops it.
@@ -64,5 +69,26 @@ extern const BuiltinSet kGBRABS, kGBRGSF, kGBRMPS, kGBRMSS, kGBRMOR, kGBRABC, kG
     kGBRTPS, kGBRFPS, kGBRTBR, kAUSMOR;
 extern const BuiltinSet kGBRNYB, kUSAVMA, kCANVMA, kFRXVMA;
 extern const BuiltinSet kUSADPV, kUSALAC, kUSASTE, kUSANCA;
+
+// --- For the client
+
+const BuiltinSet* FindBuiltinSet(std::string_view code);
+// Whether an additional or key-finder set of that name brings a built-in set with it.
+bool HasBuiltinSet(std::string_view data_set);
+// What the server answers of some sets has gaps, which the built-in set of the same code fills.
+// Null for all other sets.
+const BuiltinSet* FindCompletion(const AddenzaSetDef& served);
+
+// Adds the built-in sets that go with the data of the map, unless there is one of the same code.
+void DC2AddBuiltinSets(const HKDataMap_t& map, std::vector<AddenzaSetDef>& sets);
+// Adds the sets that the settings of the data sets define: they show values that additional data
+// give to an address.
+KXStatus DC2AddSettingsSets(const DDFInstance& settings, const HKDataMap_t& map,
+                            std::vector<AddenzaSetDef>& sets);
+
+// Both fill in a result that names its set. Values that the server gave to a built-in set stay.
+void AnswerBuiltinSet(const BuiltinSet& set, std::span<const AddenzaLookupKey> keys,
+                      std::shared_ptr<void>& kept, AddenzaSetResult& result);
+void DC2SettingsSetResult(const UFElementData& data, AddenzaSetResult& result);
 
 }  // namespace addenza

@@ -1,0 +1,34 @@
+// The door of extra data: where grid references, meter numbers, barcodes and marks of an address
+// come from. Most sets are asked of the server at the other end of a connection; some the client
+// works out itself. Callers see no difference.
+//
+//   DC2CreateClient create{.connection = connection_.get()};
+//   if (KXStatus status = DC2Dispatch(create); status != 0) return status;
+//   std::unique_ptr<AddenzaSets> sets;
+//   if (KXStatus status = create.client->CreateSets(map, "044", &sets); status != 0) return status;
+//   if (KXStatus status = sets->Open("GBRGRD"); status != 0) return status;
+//   LL2DataRef reference;
+//   LL2BuildDataRef(address, reference);
+//   const AddenzaLookupKey key{.data = &address, .reference = &reference};
+//   std::span<const AddenzaSetResult> results;
+//   return sets->Lookup({&key, 1}, false, &results);
+//
+// The data map must stay while its sets are used. What lost a transaction to the network returns
+// the transport's status, so that callers can tell a lost connection from missing data.
+#pragma once
+
+#include <memory>
+
+#include "engine/format/extra_data.h"
+#include "engine/transport/connection.h"
+
+struct DDFInstance;
+
+struct DC2CreateClient {
+  COMConnection* connection = nullptr;  // outlives the client and the sets that it makes
+  // Of the data set that is searched. Without them there are no sets that settings define.
+  std::shared_ptr<const DDFInstance> settings = {};
+
+  std::shared_ptr<AddenzaClient> client = {};
+};
+KXStatus DC2Dispatch(DC2CreateClient& request);
