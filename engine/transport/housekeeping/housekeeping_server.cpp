@@ -10,6 +10,7 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "kernel/error.h"
+#include "kernel/log.h"
 #include "kernel/system_info.h"
 #include "kernel/text.h"
 
@@ -62,8 +63,8 @@ KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& reques
                               ? nullptr
                               : HKHFindDataSetInList(name, HKHDataSet::kBase, environment->sets);
   if (set == nullptr) {
-    const std::string detail =
-        "HKG: Unable to retreive data environment. Set '" + name + "' is not recognised.";
+    const std::string detail = "HKG: Unable to retreive data environment. Set '" +
+                               kernel::Printable(name) + "' is not recognised.";
     return KXReportError(kUnknownDataSet, detail.c_str());
   }
   return SendContent({.connection = &client, .code = 3015, .parameter = kSettingsForm},
