@@ -5,6 +5,7 @@
 
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/environment.h"
+#include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "kernel/accents.h"
 #include "kernel/directory.h"
@@ -260,8 +261,7 @@ KXStatus HKGReport(COMQuery& query) {
   const HKGManagementFunction* function = FindFunction(query.row);
   if (function == nullptr) return 0;
   const auto environment = HKSAcquireDataEnvironment();
-  static const HKHDataSets kNoSets;
-  const HKHDataSets& in_use = environment != nullptr ? environment->sets : kNoSets;
+  if (environment == nullptr) return KXReportError(kNoConfiguration, "No server INI file");
   HKHDataSets listed;
   if (function->key != nullptr) {
     KXIni configuration;
@@ -269,10 +269,12 @@ KXStatus HKGReport(COMQuery& query) {
     if (status == 0) status = HKSLoadInstalledData(configuration, function->key, true, listed);
     if (status != 0) return status;
   }
+  const HKHDataSets& in_use = environment->sets;
   const HKHDataSets& reported = function->key != nullptr ? listed : in_use;
   query.mark = reported.empty() ? 0 : 1;
   for (const HKHDataSet& set : reported) {
-    if (set.kind != HKHDataSet::kBase || (&reported == &listed && Contains(in_use, set))) continue;
+    if (set.kind != HKHDataSet::kBase) continue;
+    if (function->key != nullptr && Contains(in_use, set)) continue;
     query.values.push_back(
         ACCValue::Text(set.description + "\t" + set.date_text + "\t" + set.directory,
                        EntryId(set.file, set.directory), 0, function->attribute));
