@@ -139,7 +139,8 @@ KXStatus LineParser::ParseToken(std::string_view token, bool last) {
     return 0;
   }
   if (first == 'T') {
-    Line().description = token.substr(1);
+    // The first title stays; without one this also names a line that holds several things.
+    if (!description_fixed_ || Line().description.empty()) Line().description = token.substr(1);
     description_fixed_ = true;
     return 0;
   }

@@ -117,6 +117,7 @@ TEST_F(LineGrammar, NamesLines) {
       {"W30,S11", "Street", FMTLayoutLine::kPlain, 30, ""},
       {"S112,W0", "Street (Type)", FMTLayoutLine::kPlain, 0, ""},
       {"TAddress,S11,L11", "Address", FMTLayoutLine::kPlain, 60, ""},
+      {"S11,L11,TPlace,TOther", "Place", FMTLayoutLine::kPlain, 60, ""},
       {"S11,L11,C11", "", FMTLayoutLine::kPlain, 60, ""},
       {"S11,...", "", FMTLayoutLine::kPlain, 60, ""},
       {"N11,W99999", "Surname", FMTLayoutLine::kNames, 32767, ""},
@@ -157,10 +158,15 @@ TEST_F(LineGrammar, LeavesOutExtraDataThatIsNotInstalled) {
   EXPECT_TRUE(formatter_.layout->sets.empty());
 }
 
-TEST_F(LineGrammar, EndsWhenLinesRepeatTheOrderTooOften) {
+TEST_F(LineGrammar, SurvivesEndlessLines) {
+  std::string elements;
+  for (int i = 0; i < 10000; ++i) elements += "S11,";
+  ASSERT_EQ(Load({elements}), 0);
+  EXPECT_EQ(FMTGetLayoutItems(*formatter_.layout).size(), 64U);  // of 255 characters
+
   std::string line;
   while (line.size() < 250) line += "<,C11,";
-  EXPECT_EQ(Load(std::vector<std::string>(400, line)), kInvalidLayout);
+  EXPECT_EQ(Load(std::vector<std::string>(400, line)), kInvalidLayout);  // repeats all elements
 }
 
 }  // namespace
