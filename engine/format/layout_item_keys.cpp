@@ -35,6 +35,11 @@ bool Means(const DDFElementCode& code, const DDFElementCode& element) {
 struct Entry {
   DDFElementCode element;
   std::string_view before, after;
+
+  void CopyTo(std::string& before_item, std::string& after_item) const {
+    before_item = before.substr(0, kLongestText);
+    after_item = after.substr(0, kLongestText);
+  }
 };
 
 // Calls use(entry, item) for every item that an entry of the text means.
@@ -151,8 +156,7 @@ KXStatus ReadElementSeparator(const FMTInstance& instance, std::string_view text
   return ForEachEntry(instance, text, "ElementSeparator", layout,
                       [](const Entry& entry, FMTLayoutItem& item) {
                         item.flags |= FMTLayoutItem::kOwnSeparators;
-                        item.separator_before = entry.before.substr(0, kLongestText);
-                        item.separator_after = entry.after.substr(0, kLongestText);
+                        entry.CopyTo(item.separator_before, item.separator_after);
                       });
 }
 
@@ -162,8 +166,7 @@ KXStatus ReadLineTerminator(const FMTInstance& instance, std::string_view text,
   return ForEachEntry(instance, text, "LineTerminator", layout,
                       [](const Entry& entry, FMTLayoutItem& item) {
                         item.flags |= FMTLayoutItem::kOwnTerminators;
-                        item.terminator_before = entry.before.substr(0, kLongestText);
-                        item.terminator_after = entry.after.substr(0, kLongestText);
+                        entry.CopyTo(item.terminator_before, item.terminator_after);
                       });
 }
 
