@@ -207,6 +207,13 @@ const LL2Tag* LL2FindTag(const LL2Data& data, const DDFElementCode& code);
 inline LL2Tag* LL2FindTag(LL2Data& data, const DDFElementCode& code) {
   return const_cast<LL2Tag*>(LL2FindTag(std::as_const(data), code));
 }
+namespace datafiles {
+// The official name of the element that LL2FindTag finds, or empty.
+inline std::string_view ElementName(const LL2Data& data, const DDFElementCode& code) {
+  const LL2Tag* tag = LL2FindTag(data, code);
+  return tag != nullptr ? FirstName(tag->sTagData) : std::string_view();
+}
+}  // namespace datafiles
 // Whether the element is there with a text, or is what a range stands for.
 bool LL2HasTag(const LL2Data& data, const DDFElementCode& code);
 // Whether a range stands for premises of that level and tag.

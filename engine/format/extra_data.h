@@ -19,6 +19,7 @@ struct AddenzaFieldDef {
   static constexpr uint32_t kMarked = 0x1;  // what that means depends on the set
   static constexpr uint32_t kNotAvailable = 0x10000;
   static constexpr uint32_t kDate = 0x1000000;         // eight digits: year, month, day
+  static constexpr uint32_t kBarcode = 0x2000000;      // each character stands for bars
   static constexpr uint32_t kSuppression = 0x4000000;  // says something against using the address
 
   std::string name = {};  // "Easting"

@@ -23,7 +23,10 @@ constexpr uint16_t kDefinedValues = 12;
 
 // Callers see the sets in this order.
 constexpr AddenzaBuiltinSet kBuiltinSets[] = {
+    {"AUS", HKHDataSet::kBase, kAUSBAR},
+    {"GBR", HKHDataSet::kBase, kGBRBAR},
     {"GBR", HKHDataSet::kBase, kGBRQAL},
+    {"NLD", HKHDataSet::kBase, kNLDBAR},
     {"USA", HKHDataSet::kBase, kUSAVMA},
     {"USA", HKHDataSet::kBase, kUSALAC},
     {"USA", HKHDataSet::kBase, kUSASTE},
@@ -31,6 +34,7 @@ constexpr AddenzaBuiltinSet kBuiltinSets[] = {
     {"USA", HKHDataSet::kBase, kUSADPV},
     {"CAN", HKHDataSet::kBase, kCANVMA},
     {"FRX", HKHDataSet::kBase, kFRXVMA},
+    {"SGF", HKHDataSet::kBase, kSGFBAR},
     {"USANAM", HKHDataSet::kAdditional, kUSAQAL},
     {"GBRNYB", HKHDataSet::kAdditional, kGBRNYB},
     {"GBRABS", HKHDataSet::kAdditional, kGBRABS},

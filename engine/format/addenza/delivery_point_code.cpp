@@ -10,6 +10,7 @@
 
 namespace {
 
+using datafiles::ElementName;
 using kernel::IsDigit;
 using kernel::IsLetter;
 
@@ -93,11 +94,6 @@ std::string PointOfUnit(std::string_view text, bool has_placeholder) {
   return PointOfNumericUnit(digits);
 }
 
-std::string_view TextOf(const UFElementData& address, uint16_t object, uint16_t level) {
-  const LL2Tag* tag = LL2FindTag(address, {object, level});
-  return tag != nullptr ? datafiles::FirstName(tag->sTagData) : std::string_view();
-}
-
 char CheckDigit(std::string_view digits) {
   unsigned sum = 0;
   for (char digit : digits) sum += DigitValue(digit);
@@ -108,13 +104,13 @@ char CheckDigit(std::string_view digits) {
 
 std::optional<DeliveryPointCode> DPCBuild(const UFElementData& data) {
   const UFElementData address = datafiles::WithChosenMembers(data);
-  const std::string_view zip = TextOf(address, datafiles::kPostcode, 0).substr(0, 5);
-  const std::string_view add_on = TextOf(address, datafiles::kPostcode, 1).substr(0, 4);
+  const std::string_view zip = ElementName(address, {datafiles::kPostcode, 0}).substr(0, 5);
+  const std::string_view add_on = ElementName(address, {datafiles::kPostcode, 1}).substr(0, 4);
   if (zip.size() != 5 || !AllDigits(zip) || add_on.size() != 4 || !AllDigits(add_on)) return {};
 
-  const std::string_view unit = TextOf(address, datafiles::kPremise, 1);
-  std::string_view premise = TextOf(address, datafiles::kPremise, 0);
-  if (premise.empty()) premise = TextOf(address, datafiles::kPoBox, 0);
+  const std::string_view unit = ElementName(address, {datafiles::kPremise, 1});
+  std::string_view premise = ElementName(address, {datafiles::kPremise, 0});
+  if (premise.empty()) premise = ElementName(address, {datafiles::kPoBox, 0});
   const bool has_placeholder = address.FindObject(datafiles::kPlaceholder) != nullptr;
 
   DeliveryPointCode result;
