@@ -192,7 +192,12 @@ KXStatus DC2Handle::List() {
     if (status != 0) return status;
     known_ = std::move(known);
     results_.clear();
-    std::erase_if(open_, [&](OpenSet& set) { return !Bind(set); });
+    std::erase_if(open_, [&](OpenSet& set) {
+      const bool served = set.served;
+      if (Bind(set)) return false;
+      if (served) Tell(DC2Transaction::kClose, "DC2: Error in CLOSE transaction", &set.code);
+      return true;
+    });
     return 0;
   });
 }

@@ -51,21 +51,6 @@ constexpr AddenzaBuiltinSet kBuiltinSets[] = {
     {"AUSMOR", HKHDataSet::kAdditional, kAUSMOR, true},
 };
 
-AddenzaSetDef Describe(const BuiltinSet& set) {
-  AddenzaSetDef definition{.code = std::string(set.code),
-                           .description = std::string(set.description),
-                           .data_key = std::string(set.data_key)};
-  for (const BuiltinItem& item : set.items) {
-    definition.fields.push_back({.name = item.name,
-                                 .description = item.description,
-                                 .length = item.length,
-                                 .flags = item.flags,
-                                 .format = item.format,
-                                 .settings_only = true});
-  }
-  return definition;
-}
-
 AddenzaSetDef Describe(const settings::DefinedAddenzaSet& set) {
   AddenzaSetDef definition{.code = set.setCode, .description = set.setName, .data_key = set.adsSet};
   for (const settings::AddenzaField& field : set.fields) {
@@ -82,6 +67,21 @@ AddenzaSetDef Describe(const settings::DefinedAddenzaSet& set) {
 }
 
 }  // namespace
+
+AddenzaSetDef DescribeBuiltinSet(const BuiltinSet& set) {
+  AddenzaSetDef definition{.code = std::string(set.code),
+                           .description = std::string(set.description),
+                           .data_key = std::string(set.data_key)};
+  for (const BuiltinItem& item : set.items) {
+    definition.fields.push_back({.name = item.name,
+                                 .description = item.description,
+                                 .length = item.length,
+                                 .flags = item.flags,
+                                 .format = item.format,
+                                 .settings_only = true});
+  }
+  return definition;
+}
 
 const BuiltinSet* FindBuiltinSet(std::string_view code) {
   for (const AddenzaBuiltinSet& row : kBuiltinSets) {
@@ -113,7 +113,7 @@ void DC2AddBuiltinSets(const HKDataMap_t& map, std::vector<AddenzaSetDef>& sets)
     const bool known = std::any_of(sets.begin(), sets.end(), [&](const AddenzaSetDef& set) {
       return set.code == row.set.code;
     });
-    if (!known) sets.push_back(Describe(row.set));
+    if (!known) sets.push_back(DescribeBuiltinSet(row.set));
   }
 }
 

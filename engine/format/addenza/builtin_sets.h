@@ -72,6 +72,7 @@ extern const BuiltinSet kUSADPV, kUSALAC, kUSASTE, kUSANCA;
 
 // --- For the client
 
+AddenzaSetDef DescribeBuiltinSet(const BuiltinSet& set);
 const BuiltinSet* FindBuiltinSet(std::string_view code);
 // Whether an additional or key-finder set of that name brings a built-in set with it.
 bool HasBuiltinSet(std::string_view data_set);

@@ -16,10 +16,9 @@ struct BuiltinAnswer {
 
 inline BuiltinAnswer AnswerOf(const addenza::BuiltinSet& set, const UFElementData& data,
                               std::shared_ptr<void>& kept) {
-  AddenzaSetDef definition;
-  definition.fields.resize(set.items.size(), {.settings_only = true});
-  AddenzaSetResult result{.set = &definition};
+  const AddenzaSetDef definition = addenza::DescribeBuiltinSet(set);
   const AddenzaLookupKey key{.data = &data};
+  AddenzaSetResult result{.set = &definition};
   addenza::AnswerBuiltinSet(set, {&key, 1}, kept, result);
   BuiltinAnswer answer{.status = result.status};
   for (const AddenzaResultLine& line : result.lines) {
