@@ -4,30 +4,24 @@
 
 namespace lldbuild {
 
+using namespace addenza;
+
 namespace {
 
-constexpr size_t kHeaderSize = 33;
-constexpr size_t kKeySize = 9;
 constexpr size_t kBlockItems = 128;
 constexpr uint32_t kOfMembers = 0x80000000;
-constexpr uint32_t kNowhere = 0xFFFFFFFF;
 
-void WriteNumber(std::span<const AddenzaCode> codes, uint32_t number, BitWriter& out) {
-  auto code = std::find_if(codes.begin(), codes.end(), [&](const AddenzaCode& entry) {
+void WriteNumber(std::span<const NumberCode> codes, uint32_t number, BitWriter& out) {
+  auto code = std::find_if(codes.begin(), codes.end(), [&](const NumberCode& entry) {
     return uint64_t{number - entry.base} >> entry.extra_bits == 0;
   });
   out.Bits(code->length == 0 ? 0 : code->code >> (32 - code->length), code->length);
   out.Bits(number - code->base, code->extra_bits);
 }
 
-void CopyBits(BitReader& from, size_t count, BitWriter& to) {
-  for (; count >= 64; count -= 64) to.Bits(from.Bits(64), 64);
-  to.Bits(from.Bits(static_cast<unsigned>(count)), static_cast<unsigned>(count));
-}
-
-void WriteCodes(std::span<const AddenzaCode> codes, ByteWriter& out) {
+void WriteCodes(std::span<const NumberCode> codes, ByteWriter& out) {
   out.U32(static_cast<uint32_t>(codes.size()));
-  for (const AddenzaCode& entry : codes) {
+  for (const NumberCode& entry : codes) {
     out.U8(entry.length);
     out.U32(entry.code);
     out.U32(entry.extra_bits);
@@ -39,7 +33,7 @@ void WriteCodes(std::span<const AddenzaCode> codes, ByteWriter& out) {
 
 void AddenzaFileWriter::Add(uint32_t position, const BitWriter& record) {
   BitReader bits(record.View());
-  CopyBits(bits, record.Size(), records_);
+  records_.Copy(bits, record.Size());
   items_.push_back({position, static_cast<uint32_t>(record.Size())});
 }
 
@@ -50,7 +44,7 @@ void AddenzaFileWriter::AddMembers(uint32_t position, std::span<const BitWriter>
     size_t size = record.Size();
     WriteNumber(format_.lengths, size == 0 ? kEmptyItem : static_cast<uint32_t>(size), records_);
     BitReader bits(record.View());
-    CopyBits(bits, size, records_);
+    records_.Copy(bits, size);
   }
   WriteNumber(format_.lengths, kMembersItem, records_);
   items_.push_back({position, static_cast<uint32_t>(records_.Size() - before) | kOfMembers});
@@ -88,7 +82,7 @@ AddenzaFileWriter::Blocks AddenzaFileWriter::WriteItems() const {
       } else {
         WriteHead(step, size == 0 ? kEmptyItem : size, out);
       }
-      CopyBits(records, size, out);
+      out.Copy(records, size);
     }
     blocks.offsets.push_back(static_cast<uint32_t>(blocks.bytes.size()));
     blocks.first_positions.push_back(begin == 0 ? 0 : items_[begin].position);
@@ -136,7 +130,7 @@ std::vector<uint8_t> AddenzaFileWriter::Write(std::span<const uint8_t> schema) c
   WriteCodes(format_.steps, codes);
   WriteCodes(format_.lengths, codes);
   std::vector<uint8_t> items = WriteAllBlocks();
-  size_t codes_offset = kHeaderSize + format_.resource.size() + 1;
+  size_t codes_offset = kSetHeaderSize + format_.resource.size() + 1;
   size_t items_offset = codes_offset + codes.Size();
   size_t schema_offset = items_offset + items.size();
   if (schema_offset + schema.size() > UINT32_MAX) return {};
@@ -145,11 +139,11 @@ std::vector<uint8_t> AddenzaFileWriter::Write(std::span<const uint8_t> schema) c
   file.U32(0xFFFFFFFF);
   file.U16(format_.version);
   file.U16(format_.flags);
-  file.U32(kHeaderSize);
+  file.U32(kSetHeaderSize);
   file.U32(static_cast<uint32_t>(codes_offset));
   file.U32(static_cast<uint32_t>(items_offset));
   file.U32(static_cast<uint32_t>(schema_offset));
-  for (size_t i = 0; i < kKeySize; ++i) {
+  for (size_t i = 0; i < kSetKeySize; ++i) {
     file.U8(i < format_.key.size() ? static_cast<uint8_t>(format_.key[i]) : 0);
   }
   file.Text(format_.resource);

@@ -1,31 +1,5 @@
-// Files of extra data by position: .dap (grid references, meter numbers, ...) and .sdp (what is
-// known of suppressed people). They name a resource, which gives the records their meaning; its
-// part of the file, the schema, is made elsewhere.
-//
-//   offset  width  field (little-endian; offsets count from the start of the file)
-//   0       4      0xFFFFFFFF
-//   4       u16    version
-//   6       u16    flags
-//   8       u32    offset of the resource's name, ended by NUL
-//   12      u32    offset of the two code tables
-//   16      u32    offset of the items
-//   20      u32    offset of the schema
-//   24      9      key of the additional set that the positions belong to, ended by NUL
-//
-// A code table is a u32 count and entries of 13 bytes: u8 length of the code in bits, u32 code,
-// left-aligned, u32 number of extra bits, u32 base. A number is written as the code of an entry and
-// the difference to its base. The first table is for steps, the second for lengths.
-//
-// Items are bits, the highest of each byte first. Each begins with the step to the next item's
-// position, 0 in the last one of a block, and its length in bits; the record follows. Lengths from
-// 0xFFFFFFFC are marks:
-//   -1  jump: the u32 behind it is the offset of another block, from the first item, that begins at
-//       the same position. Searches go there when the position wanted lies before the next item;
-//       0xFFFFFFFF leads nowhere and only takes the step
-//   -2  the position is known but has no record
-//   -4  a record for each member of a range: length of the rest in bits, a bit 1, then length and
-//       bits of each member, -2 for none, then -4; what follows that is common to all
-// The first block is the root of a tree of jumps; blocks begin at bytes.
+// Writes files of extra data by position, .dap and .sdp, in the form that the engine reads
+// (engine/format/addenza/set_file.h). The schema is made elsewhere.
 #pragma once
 
 #include <cstdint>
@@ -33,33 +7,25 @@
 #include <string>
 #include <vector>
 
+#include "engine/format/addenza/set_file.h"
 #include "kernel/bytes.h"
 
 namespace lldbuild {
 
-struct AddenzaCode {
-  uint8_t length;
-  uint32_t code;
-  uint32_t extra_bits;
-  uint32_t base;
-};
-
-inline constexpr uint32_t kJumpItem = 0xFFFFFFFF;
-inline constexpr uint32_t kEmptyItem = 0xFFFFFFFE;
-inline constexpr uint32_t kMembersItem = 0xFFFFFFFC;
-
 // Good enough for all data, so nobody has to count first.
-inline constexpr AddenzaCode kStepCodes[] = {
+inline constexpr addenza::NumberCode kStepCodes[] = {
     {1, 0, 0, 1}, {2, 0x80000000, 8, 0}, {3, 0xC0000000, 16, 0}, {3, 0xE0000000, 32, 0}};
-inline constexpr AddenzaCode kLengthCodes[] = {
-    {1, 0, 7, 0}, {2, 0x80000000, 2, kMembersItem}, {3, 0xC0000000, 16, 0}, {3, 0xE0000000, 31, 0}};
+inline constexpr addenza::NumberCode kLengthCodes[] = {{1, 0, 7, 0},
+                                                       {2, 0x80000000, 2, addenza::kMembersItem},
+                                                       {3, 0xC0000000, 16, 0},
+                                                       {3, 0xE0000000, 31, 0}};
 
 struct AddenzaFormat {
   std::string resource;  // "GEN-GBREMN"
   std::string key;
   uint16_t flags = 0;
-  uint16_t version = 8;
-  std::span<const AddenzaCode> steps = kStepCodes, lengths = kLengthCodes;
+  uint16_t version = addenza::kSetVersion;
+  std::span<const addenza::NumberCode> steps = kStepCodes, lengths = kLengthCodes;
 };
 
 class AddenzaFileWriter {

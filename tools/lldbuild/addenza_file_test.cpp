@@ -2,7 +2,7 @@
 
 #include <gmock/gmock.h>
 
-#include "kernel/text.h"
+#include "engine/format/addenza/test_set_file.h"
 #include "tools/lldbuild/addenza_reader.h"
 #include "tools/lldbuild/addenza_schema.h"
 
@@ -21,20 +21,14 @@ Records Read(std::span<const uint8_t> file) {
   return records;
 }
 
-std::string ToHex(std::span<const uint8_t> bytes) {
-  std::string text;
-  for (uint8_t byte : bytes) text += kernel::Format("%02x", byte);
-  return text;
-}
-
 // A file known by its bytes, with code tables of its own.
 TEST(AddenzaFile, IsWrittenToTheByte) {
-  constexpr AddenzaCode kSteps[] = {{1, 0x80000000, 20, 0}};
-  constexpr AddenzaCode kLengths[] = {{2, 0x40000000, 0, kEmptyItem},
-                                      {2, 0x80000000, 0, kJumpItem},
-                                      {3, 0xC0000000, 0, 0xFFFFFFFD},
-                                      {3, 0xE0000000, 0, kMembersItem},
-                                      {2, 0, 12, 0}};
+  constexpr addenza::NumberCode kSteps[] = {{1, 0x80000000, 20, 0}};
+  constexpr addenza::NumberCode kLengths[] = {{2, 0x40000000, 0, addenza::kEmptyItem},
+                                              {2, 0x80000000, 0, addenza::kJumpItem},
+                                              {3, 0xC0000000, 0, addenza::kLongItem},
+                                              {3, 0xE0000000, 0, addenza::kMembersItem},
+                                              {2, 0, 12, 0}};
   const SchemaField kFields[] = {
       {"Units", ValueType::kNumber, 3, 3, {}},
       {"Area", ValueType::kShortList, 10, 0, {"None", "Rural", "Urban", ""}},
@@ -56,17 +50,7 @@ TEST(AddenzaFile, IsWrittenToTheByte) {
   writer.Add(250, two);
   std::vector<uint8_t> file = writer.Write(GenericSchema("Demo set", kFields));
 
-  EXPECT_EQ(ToHex(file), ("ffffffff02000080210000002c000000820000009b00000000000000000000000047454e"
-                          "2d47425244454d0001000000"
-                          "0100000080140000000000000005000000020000004000000000feffffff020000008000"
-                          "000000ffffffff03000000c0"
-                          "00000000fdffffff03000000e000000000fcffffff02000000000c000000000000008003"
-                          "230009600821d3f530600000"
-                          "024200047ea004487cfcf867000000020003010001080064642f6d6d2f7979797900ff01"
-                          "003034340044656d6f207365"
-                          "740001004d61696e000300000000000300556e697473000000010000000a004172656100"
-                          "04004e6f6e6500527572616c"
-                          "00557262616e00000200000008004275696c74000000"));
+  EXPECT_EQ(file, addenza::TestSetFile());
   EXPECT_THAT(Read(file),
               ElementsAre(Pair(0, ""), Pair(100, "Units=007; Area=Rural; Built=20260601"),
                           Pair(250,

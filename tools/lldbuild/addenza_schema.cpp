@@ -13,7 +13,6 @@ namespace {
 
 constexpr std::string_view kLanguage = "044";
 constexpr char kDateFormat[] = "dd/mm/yyyy";
-constexpr uint8_t kEndOfDescriptors = 0xFF;
 
 void WriteU16(size_t number, ByteWriter& out) { out.U16(static_cast<uint16_t>(number)); }
 
@@ -52,7 +51,7 @@ void WriteDescriptors(std::span<const SchemaField> fields, std::span<const Place
     }
     if (fields[i].type == ValueType::kDate) out.Text(kDateFormat);
   }
-  out.U8(kEndOfDescriptors);
+  out.U8(addenza::kEndOfDescriptors);
 }
 
 void WriteTable(std::string_view name, uint8_t table, std::span<const SchemaField> fields,
@@ -93,16 +92,8 @@ std::optional<uint64_t> ReadNumber(std::string_view text) {
   return whole ? std::optional(number) : std::nullopt;
 }
 
-struct NumberForm {
-  unsigned mark_bits, mark, bits;
-  uint64_t base;
-};
-constexpr NumberForm kNumberForms[] = {
-    {1, 1, 7, 0}, {2, 1, 14, 128}, {3, 1, 21, 16512}, {4, 0, 60, 0}};
-constexpr unsigned kNoNumberMark = 1;  // of 4 bits
-
 void WriteVariableNumber(uint64_t number, BitWriter& record) {
-  for (const NumberForm& form : kNumberForms) {
+  for (const addenza::NumberForm& form : addenza::kNumberForms) {
     if ((number - form.base) >> form.bits != 0) continue;
     record.Bits(form.mark, form.mark_bits);
     record.Bits(number - form.base, form.bits);
@@ -112,7 +103,7 @@ void WriteVariableNumber(uint64_t number, BitWriter& record) {
 }
 
 void WriteNumber(std::string_view value, BitWriter& record) {
-  if (value.empty()) return record.Bits(kNoNumberMark, 4);
+  if (value.empty()) return record.Bits(addenza::kNoNumber.mark, addenza::kNoNumber.mark_bits);
   auto number = ReadNumber(value);
   if (!number) throw InputError("expected a number, not " + std::string(value));
   WriteVariableNumber(*number, record);
@@ -170,7 +161,7 @@ void WriteValue(const SchemaField& field, std::string_view value, BitWriter& rec
       return record.Bits(0, 8);
     case ValueType::kDate:
       return WriteDate(value, record);
-    case ValueType::kOutside:
+    default:
       if (!value.empty()) throw InputError(field.name + " is not kept in the data");
   }
 }

@@ -176,7 +176,7 @@ void ExtraData::SurveyValues(Set& set, std::span<const Value> values) const {
     }
   });
   for (Field& field : set.fields) {
-    if (field.values.size() > kShortListSize) field.type = ValueType::kLongList;
+    if (field.values.size() > addenza::kShortListSize) field.type = ValueType::kLongList;
   }
 }
 

@@ -22,6 +22,12 @@ struct WD2RefEntry {
   std::vector<uint32_t> positions = {};
   int32_t sub_item = -1;
   BitWriter records = {};
+
+  void Clear() {
+    positions.clear();
+    sub_item = -1;
+    records.Clear();
+  }
 };
 
 namespace addenza {

@@ -106,8 +106,8 @@ bool ItemReader::Next(SetItem* item) {
 
 bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& visit,
                  SetMembers* members) {
-  BitReader bits(file.items, item.bits.begin + item.bits.size);
-  const size_t end = bits.Remaining();
+  const size_t end = item.bits.begin + item.bits.size;
+  BitReader bits(file.items, end);
   bits.Seek(item.bits.begin);
   *members = {.have_own = bits.Bits(1) != 0};
   uint32_t length = 0;
@@ -127,13 +127,39 @@ bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& vi
   return bits.Ok();
 }
 
-namespace {
-
-void Append(const SetFile& file, BitRange range, BitWriter& records) {
-  BitReader bits(file.items);
-  bits.Seek(range.begin);
-  records.Copy(bits, range.size);
+void AppendBits(const SetFile& file, BitRange bits, BitWriter& records) {
+  BitReader items(file.items);
+  items.Seek(bits.begin);
+  records.Copy(items, bits.size);
 }
+
+KXStatus FindItem(const SetFile& file, uint32_t position, SetItem* item, bool* found) {
+  const auto damaged = [&] { return KXReportError(kDamaged, file.file_name.c_str()); };
+  *found = false;
+  // An honest search reads nothing twice: more than there is means that jumps run in circles.
+  size_t left = file.items.size() * 8;
+  uint64_t at = 0;  // position of the item
+  for (uint32_t block = 0;;) {
+    ItemReader items(file, block);
+    while (true) {
+      if (!items.Next(item)) return damaged();
+      if (item->mark == kJumpItem) {
+        const bool leads_there = item->target != kNowhere && at + item->step > position;
+        if (item->step == 0 || leads_there) break;
+      } else if (at == position) {
+        *found = true;
+        return 0;
+      }
+      at += item->step;
+      if (item->step == 0 || at > position) return 0;
+    }
+    block = item->target;
+    if (items.BitsRead() > left) return damaged();
+    left -= items.BitsRead();
+  }
+}
+
+namespace {
 
 KXStatus AppendMember(const SetFile& file, const SetItem& item, int32_t sub_item,
                       BitWriter& records) {
@@ -149,47 +175,21 @@ KXStatus AppendMember(const SetFile& file, const SetItem& item, int32_t sub_item
         found = true;
       },
       &members);
-  if (!sound) return kDamaged;
+  if (!sound) return KXReportError(kDamaged, file.file_name.c_str());
   if (!found && (members.have_own || wanted >= members.count)) return kNothingFound;
-  Append(file, members.common, records);
-  Append(file, own, records);
+  AppendBits(file, members.common, records);
+  AppendBits(file, own, records);
   return 0;
-}
-
-KXStatus ReadRecord(const SetFile& file, uint32_t position, int32_t sub_item, BitWriter& records) {
-  // An honest search reads nothing twice: more than there is means that jumps run in circles.
-  size_t left = file.items.size() * 8;
-  uint64_t at = 0;  // position of the item
-  for (uint32_t block = 0;;) {
-    ItemReader items(file, block);
-    for (SetItem item;;) {
-      if (!items.Next(&item)) return kDamaged;
-      if (item.mark == kJumpItem) {
-        const bool leads_there = item.target != kNowhere && at + item.step > position;
-        if (item.step == 0 || leads_there) {
-          block = item.target;
-          break;
-        }
-      } else if (at == position) {
-        if (item.mark == kEmptyItem) return kNothingFound;
-        if (item.mark == kMembersItem) return AppendMember(file, item, sub_item, records);
-        Append(file, item.bits, records);
-        return 0;
-      }
-      at += item.step;
-      if (item.step == 0 || at > position) return 0;
-    }
-    if (items.BitsRead() > left) return kDamaged;
-    left -= items.BitsRead();
-  }
 }
 
 }  // namespace
 }  // namespace addenza
 
+using namespace addenza;
+
 bool WD2DecodeValue(const WD2CodeTable& table, BitReader& bits, uint32_t* value) {
   const uint32_t next = bits.Peek();
-  for (const addenza::NumberCode& code : table) {
+  for (const NumberCode& code : table) {
     if (uint64_t{next ^ code.code} >> (32 - code.length) != 0) continue;
     bits.Seek(bits.Position() + code.length);
     *value = code.base + static_cast<uint32_t>(bits.Bits(code.extra_bits));
@@ -198,8 +198,14 @@ bool WD2DecodeValue(const WD2CodeTable& table, BitReader& bits, uint32_t* value)
   return false;
 }
 
-KXStatus WD2ReadRecord(const addenza::SetFile& file, uint32_t position, int32_t sub_item,
+KXStatus WD2ReadRecord(const SetFile& file, uint32_t position, int32_t sub_item,
                        BitWriter& records) {
-  const KXStatus status = addenza::ReadRecord(file, position, sub_item, records);
-  return status == addenza::kDamaged ? KXReportError(status, file.file_name.c_str()) : status;
+  SetItem item;
+  bool found = false;
+  const KXStatus status = FindItem(file, position, &item, &found);
+  if (status != 0 || !found) return status;
+  if (item.mark == kEmptyItem) return kNothingFound;
+  if (item.mark == kMembersItem) return AppendMember(file, item, sub_item, records);
+  AppendBits(file, item.bits, records);
+  return 0;
 }

@@ -83,10 +83,10 @@ namespace addenza {
 struct SetFile {
   // Bits of `flags`.
   static constexpr uint16_t kAddressFields = 0x0200;  // the resource wants elements of the address
-  static constexpr uint16_t kForBaseAddresses = 0x0400;
-  static constexpr uint16_t kWithoutOtherSets = 0x1000;
-  static constexpr uint16_t kDeepestOnly = 0x4000;  // only with the one before
-  static constexpr uint16_t kForAllAddresses = 0x8000;
+  static constexpr uint16_t kForBaseAddresses = 0x0400;  // though it belongs to an additional set
+  static constexpr uint16_t kDeepestOnly =
+      0x5000;  // both bits: only the last position of an address
+  static constexpr uint16_t kForAllAddresses = 0x8000;  // not only where an address ends
 
   // The bytes must stay for as long as the file is used; the full name is for messages.
   KXStatus Read(std::span<const uint8_t> file, const std::string& full_name);
@@ -129,6 +129,10 @@ class ItemReader {
   size_t begin_;
 };
 
+// The item of a position, on the shortest way. *found is false when the file does not know it.
+// -2303 when the file is damaged.
+KXStatus FindItem(const SetFile& file, uint32_t position, SetItem* item, bool* found);
+
 // What a run of premises has.
 struct SetMembers {
   uint32_t count = 0;
@@ -139,6 +143,8 @@ using VisitMember = std::function<void(uint32_t member, BitRange record)>;
 // Calls visit for each member with a record of its own. False when the file is damaged.
 bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& visit,
                  SetMembers* members);
+
+void AppendBits(const SetFile& file, BitRange bits, BitWriter& records);
 
 }  // namespace addenza
 

@@ -1,0 +1,29 @@
+#include "engine/format/addenza/resource.h"
+
+#include "engine/format/addenza/generic_resource.h"
+#include "engine/format/addenza/grid_resource.h"
+
+namespace addenza {
+namespace {
+
+template <typename Resource>
+std::unique_ptr<AddenzaLookupResource> Make() {
+  return std::make_unique<Resource>();
+}
+
+struct ResourceKind {
+  std::string_view prefix;
+  std::unique_ptr<AddenzaLookupResource> (*make)();
+};
+constexpr ResourceKind kKinds[] = {{"GEN-", Make<GenericResource>}, {"GRD-", Make<GridResource>}};
+
+}  // namespace
+
+std::unique_ptr<AddenzaLookupResource> MakeResource(std::string_view name) {
+  for (const ResourceKind& kind : kKinds) {
+    if (name.starts_with(kind.prefix)) return kind.make();
+  }
+  return nullptr;
+}
+
+}  // namespace addenza
