@@ -1,5 +1,6 @@
 // Postal barcodes whose bars have four shapes: those of Australia, the United Kingdom, Singapore
 // and the Netherlands. Values are texts for the barcode font that the set's description names.
+#include <algorithm>
 #include <array>
 #include <string>
 #include <string_view>
@@ -10,15 +11,15 @@
 #include "kernel/characters.h"
 #include "kernel/error.h"
 
-using addenza::BuiltinItem;
+namespace addenza {
+namespace {
+
 using datafiles::CodeScheme;
 using datafiles::ElementName;
 
-namespace {
-
 constexpr uint32_t kBars = AddenzaFieldDef::kBarcode;
 
-KXStatus Failed(const char* why) { return KXReportError(addenza::kBuiltinSetFailed, why); }
+KXStatus Failed(const char* why) { return KXReportError(kBuiltinSetFailed, why); }
 
 std::string AddressCode(const UFElementData& data, CodeScheme scheme) {
   std::string code;
@@ -120,7 +121,7 @@ KXStatus AnswerAustralian(AddenzaComputeRequest& request) {
   KXAllocating what("Allocating barcode value");
   const std::string identifier = AddressCode(request.data, CodeScheme::kIdentifier);
   if (identifier.empty()) return Failed("Failed to create barcode (no DPID found)");
-  // A smaller number is none of the post office.
+  // The post office gives no smaller numbers.
   if (identifier.size() != kIdentifierDigits || identifier[0] == '0') {
     return Failed(kFormat37.failure);
   }
@@ -245,12 +246,13 @@ constexpr BuiltinItem kDutchItems[] = {{"TPGKIXBar", "TPG KIX Barcode", 18, kBar
 }  // namespace
 
 // Behind \1 a description says how its values are shown.
-const addenza::BuiltinSet addenza::kAUSBAR = {"AUSBAR",
-                                              "Customer barcode\1font=Orvo 4State Barcode;bold",
-                                              kAustralianItems, AnswerAustralian};
-const addenza::BuiltinSet addenza::kGBRBAR = {"GBRBAR", "Customer Barcode\1font=CustomerCode Plain",
-                                              kBritishItems, AnswerBritish};
-const addenza::BuiltinSet addenza::kSGFBAR = {"SGFBAR", "Address Barcode\1font=CustomerCode Plain",
-                                              kSingaporeanItems, AnswerSingaporean};
-const addenza::BuiltinSet addenza::kNLDBAR = {"NLDBAR", "TPG KIX Barcode\1font=CustomerCode Plain",
-                                              kDutchItems, AnswerDutch};
+const BuiltinSet kAUSBAR = {"AUSBAR", "Customer barcode\1font=Orvo 4State Barcode;bold",
+                            kAustralianItems, AnswerAustralian};
+const BuiltinSet kGBRBAR = {"GBRBAR", "Customer Barcode\1font=CustomerCode Plain", kBritishItems,
+                            AnswerBritish};
+const BuiltinSet kSGFBAR = {"SGFBAR", "Address Barcode\1font=CustomerCode Plain", kSingaporeanItems,
+                            AnswerSingaporean};
+const BuiltinSet kNLDBAR = {"NLDBAR", "TPG KIX Barcode\1font=CustomerCode Plain", kDutchItems,
+                            AnswerDutch};
+
+}  // namespace addenza

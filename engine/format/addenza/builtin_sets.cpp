@@ -27,6 +27,8 @@ constexpr AddenzaBuiltinSet kBuiltinSets[] = {
     {"GBR", HKHDataSet::kBase, kGBRBAR},
     {"GBR", HKHDataSet::kBase, kGBRQAL},
     {"NLD", HKHDataSet::kBase, kNLDBAR},
+    {"USA", HKHDataSet::kBase, kUSABAR},
+    {"USA", HKHDataSet::kBase, kUSAIMB},
     {"USA", HKHDataSet::kBase, kUSAVMA},
     {"USA", HKHDataSet::kBase, kUSALAC},
     {"USA", HKHDataSet::kBase, kUSASTE},
