@@ -104,8 +104,9 @@ KXStatus CheckCode(const std::string& code, bool found) {
   if (code.size() > kLongestCode) {
     return KXReportError(kUnknownSet, "DC2: Addenza set code too large");
   }
+  if (found) return 0;
   const std::string detail = "DC2: Unable to locate Addenza set '" + code + "'";
-  return found ? 0 : KXReportError(kUnknownSet, detail.c_str());
+  return KXReportError(kUnknownSet, detail.c_str());
 }
 
 }  // namespace
@@ -140,7 +141,7 @@ class DC2Handle final : public AddenzaSets {
 
   // Finds the set with the code among those known.
   bool Bind(OpenSet& set) const;
-  std::vector<OpenSet>::iterator FindOpen(const std::string& code);
+  std::vector<OpenSet>::const_iterator FindOpen(const std::string& code) const;
   // Sends a message about the handle or one of its sets.
   KXStatus Tell(uint32_t message, const char* failure, const std::string* code = nullptr) const;
 
@@ -169,7 +170,8 @@ KXStatus DC2Handle::Create(const std::string& language) {
   addenza::WriteMapRequest({.map = map_.name, .language = language}, request);
   const KXStatus status = server_.Ask(DC2Transaction::kCreate, request,
                                       "DC2: Error during CREATE transaction", [&](ByteReader& in) {
-                                        number_ = in.U32();
+                                        const uint32_t number = in.U32();
+                                        if (in.Ok()) number_ = number;
                                         return in.Ok();
                                       });
   return status == 0 ? List() : status;
@@ -220,14 +222,12 @@ bool DC2Handle::Bind(OpenSet& set) const {
   return true;
 }
 
-std::vector<DC2Handle::OpenSet>::iterator DC2Handle::FindOpen(const std::string& code) {
+std::vector<DC2Handle::OpenSet>::const_iterator DC2Handle::FindOpen(const std::string& code) const {
   return std::find_if(open_.begin(), open_.end(),
                       [&](const OpenSet& set) { return kernel::EqualNoCase(set.code, code); });
 }
 
-bool DC2Handle::IsOpen(const std::string& code) const {
-  return const_cast<DC2Handle*>(this)->FindOpen(code) != open_.end();
-}
+bool DC2Handle::IsOpen(const std::string& code) const { return FindOpen(code) != open_.end(); }
 
 KXStatus DC2Handle::Open(const std::string& code) {
   return kernel::AtDoor([&]() -> KXStatus {
@@ -247,7 +247,7 @@ KXStatus DC2Handle::Open(const std::string& code) {
 
 KXStatus DC2Handle::Close(const std::string& code) {
   return kernel::AtDoor([&]() -> KXStatus {
-    auto set = FindOpen(code);
+    const auto set = FindOpen(code);
     if (KXStatus status = addenza::CheckCode(code, set != open_.end()); status != 0) return status;
     if (set->served) {
       const KXStatus status =
