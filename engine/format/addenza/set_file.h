@@ -91,15 +91,15 @@ struct SetFile {
   // The bytes must stay for as long as the file is used; the full name is for messages.
   KXStatus Read(std::span<const uint8_t> file, const std::string& full_name);
 
-  std::string file_name;
-  std::string name;      // of the set: "GBREMN"
-  std::string resource;  // "GEN-GBREMN"
-  std::string key;       // empty: the positions are those of the base data
+  std::string file_name = {};
+  std::string name = {};      // of the set: "GBREMN"
+  std::string resource = {};  // "GEN-GBREMN"
+  std::string key = {};       // empty: the positions are those of the base data
   uint16_t version = 0;
   uint16_t flags = 0;
-  WD2CodeTable steps, lengths;
-  std::span<const uint8_t> items;   // and what follows them
-  std::span<const uint8_t> schema;  // likewise; empty when there is none
+  WD2CodeTable steps = {}, lengths = {};
+  std::span<const uint8_t> items = {};   // and what follows them
+  std::span<const uint8_t> schema = {};  // likewise; empty when there is none
 };
 
 // A part of the items, in bits.
