@@ -117,15 +117,16 @@ KXStatus LL2Search::IsComplete(uint32_t position, bool* complete) const {
   // A copy of the node in an additional set is no further step; a member of a range is one.
   uint16_t copy = node.object == kRange ? 0 : kLevelMerged;
   bool leaf = true, further_steps = position == 0;
-  KXStatus status = VisitStretchesBelow(tree_, position, [&](const Stretch& stretch, const Anchors&) {
-    leaf = leaf && stretch.begin == stretch.end;
-    for (uint32_t own = stretch.begin; own < stretch.end && !further_steps; ++own) {
-      const NodeEntry& below = stretch.part->store.Node(own);
-      further_steps =
-          below.object != kName && below.object != kPlaceholder && (below.flags & copy) == 0;
-    }
-    return KXStatus{0};
-  });
+  KXStatus status =
+      VisitStretchesBelow(tree_, position, [&](const Stretch& stretch, const Anchors&) {
+        leaf = leaf && stretch.begin == stretch.end;
+        for (uint32_t own = stretch.begin; own < stretch.end && !further_steps; ++own) {
+          const NodeEntry& below = stretch.part->store.Node(own);
+          further_steps =
+              below.object != kName && below.object != kPlaceholder && (below.flags & copy) == 0;
+        }
+        return KXStatus{0};
+      });
   bool end = (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
   *complete = status == 0 && !further_steps && (leaf || end);
   return status;
