@@ -69,7 +69,7 @@ KXStatus ClientConnection::Transact(const COMTransact& request) {
     caller_ = {};
     if (!closed_) last_error_ = status;
   }
-  turn_.notify_one();
+  turn_.notify_all();  // when the connection has ended, all of them return
   return status;
 }
 

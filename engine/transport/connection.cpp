@@ -8,9 +8,9 @@ COMConnection::COMConnection(std::string_view prefix, std::string address, uint3
 
 COMConnection::~COMConnection() { ClearUserData(); }
 
-std::string COMConnection::Address() const {
+std::string COMConnection::PlainAddress() const {
   std::lock_guard guard(lock_);
-  return std::string(prefix_) + address_;
+  return address_;
 }
 
 void COMConnection::SetAddress(std::string address) {

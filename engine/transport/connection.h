@@ -15,6 +15,8 @@ namespace transport {
 
 class EndPoint;
 
+inline constexpr std::string_view kLocalPrefix = "KXLOCAL:";
+
 template <typename T>
 inline char user_data_key = 0;
 
@@ -33,7 +35,9 @@ class COMConnection {
   // How the last transaction ended, or why the connection was closed.
   KXStatus LastError() const { return last_error_.load(std::memory_order_relaxed); }
   // With its prefix, e.g. "KXTCPIP:10.0.0.7:1777"; for the server the address of its client.
-  std::string Address() const;
+  std::string Address() const { return std::string(prefix_) + PlainAddress(); }
+  std::string PlainAddress() const;  // without the prefix
+  bool InProcess() const { return prefix_ == transport::kLocalPrefix; }
   // 1 and up for the connections that an end point accepted, 0 for a client's own.
   uint32_t Number() const { return number_; }
   // The end point whose servers answer here; none for a client's own.

@@ -21,6 +21,9 @@ constexpr uint32_t kTagConnections = 2454;
 constexpr uint32_t kTagNoWorker = 2455;
 constexpr uint32_t kTagNoConsole = 2456;
 
+// These stand for the calls of the management interface, which no client may make.
+bool IsManagementCode(uint32_t code) { return code <= 4 || code == 98 || code == 99; }
+
 // The end points whose handlers the calling thread is in, innermost first.
 struct Serving {
   explicit Serving(const EndPoint* serving) : end_point(serving), outer(innermost) {
@@ -82,7 +85,7 @@ KXStatus EndPoint::Open(COMOpenEndPoint& request) {
 KXStatus EndPoint::Register(const COMRegister& request) {
   if (request.handler == nullptr) return KXReportError(kNoHandler);
   Turn turn(*this);
-  auto registration = std::make_unique<Registration>();
+  auto registration = std::make_shared<Registration>();
   registration->first_code = request.first_code;
   registration->last_code = request.last_code;
   registration->handler = request.handler;
@@ -90,9 +93,9 @@ KXStatus EndPoint::Register(const COMRegister& request) {
   if (status != 0) registration->api = {};
 
   std::lock_guard guard(lock_);
-  registration->older = std::move(registrations_);
-  registrations_ = std::move(registration);
-  newest_ = registrations_.get();
+  registration->older = newest_;
+  registrations_.insert(registrations_.begin(), registration);
+  newest_ = registration.get();
   return status == kUnknownMessage ? 0 : status;
 }
 
@@ -116,8 +119,9 @@ KXStatus EndPoint::Close() {
 
   guard.lock();
   newest_ = nullptr;
-  const std::unique_ptr<Registration> registrations = std::move(registrations_);
+  Registrations modules = std::move(registrations_);
   guard.unlock();
+  for (auto& module : modules) module.reset();  // newest first: it may stand on older ones
   return 0;
 }
 
@@ -148,8 +152,8 @@ KXStatus EndPoint::Accept(std::unique_ptr<ServerLink> link, std::string address,
 
 std::vector<std::shared_ptr<Handler>> EndPoint::TextHandlers() const {
   std::vector<std::shared_ptr<Handler>> handlers;
-  for (const Registration* r = newest_; r != nullptr; r = r->older.get()) {
-    if (r->first_code == kFirstTextCode) handlers.push_back(r->handler);
+  for (const auto& module : Modules()) {
+    if (module->first_code == kFirstTextCode) handlers.push_back(module->handler);
   }
   std::reverse(handlers.begin(), handlers.end());
   return handlers;
@@ -170,9 +174,10 @@ KXStatus EndPoint::Handle(ServedConnection& client, const COMMessage& request) {
 }
 
 Handler* EndPoint::FindHandler(uint32_t code) const {
+  if (IsManagementCode(code)) return nullptr;
   const Registration* found = newest_;
   while (found != nullptr && (code < found->first_code || code > found->last_code)) {
-    found = found->older.get();
+    found = found->older;
   }
   return found == nullptr ? nullptr : found->handler.get();
 }
@@ -209,6 +214,11 @@ std::vector<std::shared_ptr<ServedConnection>> EndPoint::Connections() const {
     connections.push_back(i->second);
   }
   return connections;
+}
+
+Registrations EndPoint::Modules() const {
+  std::lock_guard guard(lock_);
+  return registrations_;
 }
 
 void EndPoint::CountBytes(uint64_t* received, uint64_t* sent) const {

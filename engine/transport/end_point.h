@@ -27,8 +27,9 @@ struct Registration {
   uint32_t last_code = 0;
   std::shared_ptr<Handler> handler;
   COMApiInfo api;
-  std::unique_ptr<Registration> older;
+  const Registration* older = nullptr;
 };
+using Registrations = std::vector<std::shared_ptr<const Registration>>;
 
 class EndPoint : public std::enable_shared_from_this<EndPoint> {
  public:
@@ -57,9 +58,9 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   void Queue(std::shared_ptr<ServedConnection> client, uint32_t code);
   void Forget(const ServedConnection& client);
 
-  // For the management interface; lists are newest first.
+  // For the management interface; lists are newest first, and outlive the end point's close.
   std::vector<std::shared_ptr<ServedConnection>> Connections() const;
-  const Registration* NewestRegistration() const { return newest_; }
+  Registrations Modules() const;
   // Bytes of all connections that there are and were.
   void CountBytes(uint64_t* received, uint64_t* sent) const;
   void Limits(COMLimits& limits);
@@ -106,7 +107,7 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   uint64_t past_sent_ = 0;
 
   // Only added to while clients are served, so that finding a handler takes no lock.
-  std::unique_ptr<Registration> registrations_;
+  Registrations registrations_;
   std::atomic<const Registration*> newest_ = nullptr;
   std::shared_ptr<const COMFilter> filter_;
   std::atomic<bool> filtered_ = false;  // whether to look for a filter at all

@@ -11,6 +11,7 @@ namespace {
 
 using transport::AtEndPoint;
 using transport::EndPoint;
+using transport::Handler;
 using transport::Registration;
 
 constexpr uint32_t kOwnApi = 0;
@@ -38,14 +39,26 @@ std::vector<COMReportField> OwnFields(EndPoint& end_point) {
   };
 }
 
-const Registration* FindApi(const EndPoint& end_point, uint32_t api) {
-  const Registration* found = end_point.NewestRegistration();
-  while (found != nullptr && found->api.id != api) found = found->older.get();
-  return found;
+std::shared_ptr<const Registration> FindApi(const EndPoint& end_point, uint32_t api) {
+  for (const auto& module : end_point.Modules()) {
+    if (module->api.id == api) return module;
+  }
+  return nullptr;
 }
 
 // A module that does not serve a call takes no part in it; that is no error.
 KXStatus Answer(KXStatus status) { return status == transport::kUnknownMessage ? 0 : status; }
+
+// Hands a query or a change to the module of its API.
+template <typename Request>
+KXStatus Forward(Request& request, KXStatus (Handler::*call)(Request&)) {
+  const auto module = FindApi(*request.end_point, request.api);
+  if (module == nullptr || module->api.fields.empty()) {
+    return KXReportError(transport::kUnknownMessage);
+  }
+  const EndPoint::Turn turn(*request.end_point);
+  return Answer(((*module->handler).*call)(request));
+}
 
 // While it lives, no other scan starts.
 struct ScanMark {
@@ -67,14 +80,13 @@ KXStatus Scan(COMQuery& query) {
   const ScanMark mark(end_point);
   if (!mark.taken) return KXReportError(transport::kScanRunning);
   const EndPoint::Turn turn(end_point);
+  const transport::Registrations modules = end_point.Modules();
   for (const auto& connection : end_point.Connections()) {
     if (connection.get() == query.requester || !connection->Connected()) continue;
-    const Registration* module = end_point.NewestRegistration();
-    while (module != nullptr &&
-           (module->api.id == 0 || Answer(module->handler->Scan(*connection)) == 0)) {
-      module = module->older.get();
-    }
-    if (module == nullptr) continue;
+    const auto claims = [&](const auto& module) {
+      return module->api.id != 0 && Answer(module->handler->Scan(*connection)) != 0;
+    };
+    if (std::none_of(modules.begin(), modules.end(), claims)) continue;
     const auto index = static_cast<uint32_t>(query.values.size() + 1);
     query.values.push_back(ACCValue::Number(index, connection->Number()));
   }
@@ -90,14 +102,13 @@ KXStatus QueryOwn(COMQuery& query) {
   switch (query.row) {
     case kConnectedClients:
       for (const auto& connection : end_point.Connections()) {
-        values.push_back(
-            ACCValue::Text(connection->Address(), connection->Number(), ACCValue::kFlag, kListed));
+        values.push_back(ACCValue::Text(connection->PlainAddress(), connection->Number(),
+                                        ACCValue::kFlag, kListed));
       }
       return 0;
     case kRegisteredApis:
       values.push_back(ACCValue::Text(kOwnName, kOwnApi));
-      for (auto module = end_point.NewestRegistration(); module != nullptr;
-           module = module->older.get()) {
+      for (const auto& module : end_point.Modules()) {
         if (module->api.id != 0) {
           values.push_back(ACCValue::Text(module->api.name, module->api.id));
         }
@@ -141,8 +152,10 @@ KXStatus Disconnect(const COMChange& change) {
 }
 
 KXStatus ChangeLimit(const COMChange& change) {
-  if (!change.value.IsNumber() && !change.value.IsPair()) return 0;
-  const auto limit = static_cast<uint16_t>(std::clamp<uint32_t>(change.value.AsNumber(), 1, 65535));
+  const ACCValue& value = change.value;
+  if (!value.IsNumber() && !(value.IsPair() && value.second == 0)) return 0;
+  // With 0 nobody could reach the server to change it back.
+  const auto limit = static_cast<uint16_t>(std::clamp<uint32_t>(value.first, 1, 65535));
   const bool clients = change.row == kMaxClients;
   COMLimits limits;
   (clients ? limits.connections : limits.worker_threads) = limit;
@@ -172,7 +185,7 @@ KXStatus COMDispatch(COMReportFields& request) {
       request.fields = OwnFields(end_point);
       return 0;
     }
-    const Registration* module = FindApi(end_point, request.api);
+    const auto module = FindApi(end_point, request.api);
     if (module == nullptr) return KXReportError(transport::kUnknownMessage);
     // Asked again, since texts follow the language.
     COMApiInfo api;
@@ -184,40 +197,31 @@ KXStatus COMDispatch(COMReportFields& request) {
 }
 
 KXStatus COMDispatch(COMQuery& request) {
-  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
+  return AtEndPoint(request.end_point, [&](EndPoint&) {
     request.values.clear();
     request.mark = 0;
-    if (request.api == kOwnApi) return QueryOwn(request);
-    const Registration* module = FindApi(end_point, request.api);
-    if (module == nullptr || module->api.fields.empty()) {
-      return KXReportError(transport::kUnknownMessage);
-    }
-    const EndPoint::Turn turn(end_point);
-    return Answer(module->handler->Query(request));
+    return request.api == kOwnApi ? QueryOwn(request) : Forward(request, &Handler::Query);
   });
 }
 
 KXStatus COMDispatch(COMChange& request) {
-  return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
-    if (request.api == kOwnApi) return ChangeOwn(request);
-    const Registration* module = FindApi(end_point, request.api);
-    if (module == nullptr || module->api.fields.empty()) {
-      return KXReportError(transport::kUnknownMessage);
-    }
-    const EndPoint::Turn turn(end_point);
-    return Answer(module->handler->Change(request));
+  return AtEndPoint(request.end_point, [&](EndPoint&) {
+    return request.api == kOwnApi ? ChangeOwn(request) : Forward(request, &Handler::Change);
   });
 }
 
 KXStatus COMDispatch(const COMReset& request) {
   return AtEndPoint(request.end_point, [&](EndPoint& end_point) {
     if (!end_point.HasTurn()) return KXReportError(transport::kScanRunning);
-    for (auto module = end_point.NewestRegistration(); module != nullptr;
-         module = module->older.get()) {
+    KXStatus first_error = 0;
+    for (const auto& module : end_point.Modules()) {
       if (request.api != COMReset::kAllApis && request.api != module->api.id) continue;
-      for (const auto& connection : end_point.Connections()) module->handler->Reset(*connection);
+      for (const auto& connection : end_point.Connections()) {
+        const KXStatus status = Answer(module->handler->Reset(*connection));
+        if (first_error == 0 && status < 0) first_error = status;
+      }
     }
-    return 0;
+    return first_error;
   });
 }
 

@@ -68,16 +68,17 @@ struct COMChange {
   uint32_t api = 0;
   uint32_t row = 0;
   uint32_t item = 0;
-  ACCValue value = {};
+  ACCValue value = {};       // an empty one often means "remove the item"
+  bool with_answer = false;  // a kind of change of its own, which a module may not serve
 
-  uint16_t words[4] = {};  // the module's answer
+  uint16_t words[4] = {};  // of the module's own, as is the number
   uint32_t number = 0;
-  uint32_t answer[3] = {0, 1, 0};
+  uint32_t answer[3] = {0, 1, 0};  // filled only for `with_answer`
 };
 KXStatus COMDispatch(COMChange& request);
 
 // Tells the modules of one API, or all, to reset what they keep for each connection. Only from
-// inside a change, else -2473.
+// inside a change, else -2473. All are told; the result is the first error.
 struct COMReset {
   static constexpr uint32_t kAllApis = 0xFFFFFFFF;
   transport::EndPoint* end_point = nullptr;
@@ -94,7 +95,7 @@ struct COMLimits {
 };
 KXStatus COMDispatch(COMLimits& request);
 
-// Asked before every message that a server thread hands to a module; any status but 0 is the
+// Asked before every message that is handed to a module; any status but 0 is the
 // message's result in place of the module's.
 using COMFilter = std::function<KXStatus(COMConnection& client, uint32_t code)>;
 struct COMSetFilter {

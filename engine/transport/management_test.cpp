@@ -30,7 +30,7 @@ class Marked : public Handler {
   }
   KXStatus Reset(COMConnection& client) override {
     client.SetUserData<bool>(nullptr);
-    return 0;
+    return client.Number() == 3 ? -3 : 0;
   }
 };
 
@@ -70,8 +70,8 @@ TEST_F(Management, ReportsConnectionsApisAndBytes) {
 
   using Values = std::vector<ACCValue>;
   constexpr uint16_t kFlag = ACCValue::kFlag;
-  EXPECT_EQ(Ask(kConnectedClients), (Values{ACCValue::Text("KXLOCAL:test", 2, kFlag, 4),
-                                            ACCValue::Text("KXLOCAL:test", 1, kFlag, 4)}));
+  EXPECT_EQ(Ask(kConnectedClients),
+            (Values{ACCValue::Text("test", 2, kFlag, 4), ACCValue::Text("test", 1, kFlag, 4)}));
   EXPECT_EQ(Ask(kRegisteredApis),
             (Values{ACCValue::Text("Comms API", 0), ACCValue::Text("Marked API", 8)}));
   EXPECT_EQ(Ask(kBytesReceived), Values{ACCValue::Pair(4, 0, 0, kFlag)});
@@ -100,9 +100,9 @@ TEST_F(Management, ChangesLimitsAndTellsTheProgram) {
     ACCValue value;
     uint16_t threads;
   } cases[] = {
-      {ACCValue::Number(20, 0), 20},       {ACCValue::Pair(25, 0, 0), 25},
-      {ACCValue::Text("many", 0), 25},     {ACCValue::Number(0, 0), 1},
-      {ACCValue::Number(70000, 0), 65535},
+      {ACCValue::Number(20, 0), 20},   {ACCValue::Pair(25, 0, 0), 25},
+      {ACCValue::Text("many", 0), 25}, {ACCValue::Pair(7, 1, 0), 25},
+      {ACCValue::Number(0, 0), 1},     {ACCValue::Number(70000, 0), 65535},
   };
   for (const auto& [value, threads] : cases) {
     EXPECT_EQ(Set(kMaxWorkerThreads, value), 0);
@@ -141,8 +141,54 @@ TEST_F(Management, AsksTheModulesThatDescribedThemselves) {
   EXPECT_EQ(change.number, 5U);
   EXPECT_TRUE(Ask(kApiResetFlags).empty());
 
+  // A connection that cannot be reset does not keep the others from it.
+  const OwnedConnection third = Connect();
+  COMDispatch(COMTransact{.connection = first.get(), .code = 200});
+  EXPECT_EQ(COMDispatch(change), -3);
+  EXPECT_TRUE(Ask(kApiResetFlags).empty());
+
   COMQuery unknown{.end_point = end_point_.get(), .api = 9};
   EXPECT_EQ(COMDispatch(unknown), kUnknownMessage);
+}
+
+TEST_F(Management, CannotBeReachedByMessages) {
+  Register(1, 99, [](COMConnection&, const COMMessage&) { return 0; });
+  const OwnedConnection client = Connect();
+  for (uint32_t code = 1; code <= 99; ++code) {
+    EXPECT_EQ(COMDispatch(COMTransact{.connection = client.get(), .code = code}),
+              code >= 5 && code <= 97 ? 0 : kUnknownMessage)
+        << code;
+  }
+}
+
+// Each of these would wait for ever under a lock of the end point or of the connection.
+TEST_F(Management, CanBeAskedFromHandlersCallbacksAndDestructors) {
+  int asked = 0;
+  const auto asks_when_it_goes = [&] {
+    return std::shared_ptr<int>(&asked, [&](int*) {
+      Ask(kConnectedClients);
+      ++asked;
+    });
+  };
+  Register(300, 300, [&, kept = asks_when_it_goes()](COMConnection& client, const COMMessage&) {
+    client.SetUserData<int>(nullptr);
+    client.SetUserData(asks_when_it_goes());
+    return COMDispatch(COMReply{.connection = &client, .code = 301});
+  });
+  OwnedConnection client = Connect();
+  const COMTransact request{
+      .connection = client.get(), .code = 300, .reply = [&](COMConnection& own, const COMMessage&) {
+        EXPECT_EQ(own.Address(), "KXLOCAL:test");
+        EXPECT_EQ(Ask(kConnectedClients).size(), 1U);
+        return 0;
+      }};
+  EXPECT_EQ(COMDispatch(request), 0);
+  EXPECT_EQ(COMDispatch(request), 0);
+  EXPECT_EQ(asked, 1);
+  client.reset();
+  EXPECT_EQ(asked, 2);
+  EXPECT_EQ(COMDispatch(COMCloseEndPoint{end_point_.get()}), 0);
+  EXPECT_EQ(asked, 3);
 }
 
 TEST_F(Management, AFilterDecidesWhatReachesTheModules) {

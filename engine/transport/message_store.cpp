@@ -45,7 +45,7 @@ void MessageStore::Clear() {
 
 void MessageStore::Recycle(StoredMessage& message) {
   if (message.bytes.capacity() > kKeptBuffer) {
-    message.bytes = {};
+    message.bytes = std::vector<uint8_t>();
   } else {
     message.bytes.clear();
   }

@@ -100,6 +100,7 @@ void ServerThreads::Serve() {
     }
   } while (running_ <= Most());
   if (--running_ == 0) alive_.reset();
+  work_.notify_one();  // one too many for a lowered limit: what it was woken for is still to do
   ended_.notify_all();
 }
 

@@ -2,9 +2,11 @@
 #include "engine/transport/server_threads.h"
 
 #include <atomic>
+#include <latch>
 #include <thread>
 #include <vector>
 
+#include "engine/transport/management.h"
 #include "engine/transport/transport_fixture.h"
 #include "kernel/thread.h"
 
@@ -88,6 +90,26 @@ TEST_P(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBu
   EXPECT_EQ(Send(client, 1701), 5);
   finish.Open();
   other.join();
+}
+
+TEST_P(ServerThreadsTest, ClientsAreServedAfterTheLimitWasLowered) {
+  constexpr int kThreads = 4;
+  Open({.worker_threads = kThreads});
+  std::latch all_busy(kThreads);
+  Register(100, 101, [&](COMConnection&, const COMMessage& request) {
+    if (request.code == 100) all_busy.arrive_and_wait();
+    return 0;
+  });
+  std::vector<std::thread> clients;
+  for (int i = 0; i < kThreads; ++i) {
+    clients.emplace_back([&] { EXPECT_EQ(Send(Connect(), 100), 0); });
+  }
+  for (std::thread& client : clients) client.join();
+
+  COMLimits limits{.end_point = end_point_.get(), .worker_threads = 1};
+  ASSERT_EQ(COMDispatch(limits), 0);
+  const OwnedConnection client = Connect();
+  for (int i = 0; i < 2 * kThreads; ++i) EXPECT_EQ(Send(client, 101), 0);
 }
 
 // The server still works for the transaction that its client has ended; none of that may be taken
@@ -175,6 +197,25 @@ TEST_P(ServerThreadsTest, ThreadsThatShareAConnectionTakeTurns) {
     for (std::thread& caller : callers) caller.join();
     end_point_.reset();
   }
+}
+
+TEST_P(ServerThreadsTest, AllWhoWaitForTheirTurnLearnThatTheConnectionHasEnded) {
+  constexpr int kCallers = 6;
+  Open({.worker_threads = 1});
+  std::latch calling(kCallers);
+  Register(100, 100, [&](COMConnection& client, const COMMessage&) {
+    calling.wait();
+    return COMDispatch(COMClose{&client});
+  });
+  const OwnedConnection client = Connect();
+  std::vector<std::thread> callers;
+  for (int i = 0; i < kCallers; ++i) {
+    callers.emplace_back([&] {
+      calling.count_down();
+      EXPECT_EQ(Send(client, 100), kConnectionLost);
+    });
+  }
+  for (std::thread& caller : callers) caller.join();
 }
 
 // Clients come, ask and vanish in the middle of an answer while the end point closes.

@@ -21,8 +21,11 @@ namespace transport {
 namespace {
 
 constexpr COMTransport kTransports[] = {
-    {"KXLOCAL:", LocalTransport}, {"KXTCPIP:", TcpTransport}, {"KXAPPC:", nullptr},
-    {"KXMQ:", nullptr},           {"KXSPX:", nullptr},
+    {kLocalPrefix, LocalTransport},
+    {"KXTCPIP:", TcpTransport},
+    {"KXAPPC:", nullptr},
+    {"KXMQ:", nullptr},
+    {"KXSPX:", nullptr},
 };
 
 KXStatus SendTrace(void* connection, uint32_t code, uint32_t, const void* data, uint32_t length) {

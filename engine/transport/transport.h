@@ -128,7 +128,8 @@ struct COMOpenEndPoint {
 };
 KXStatus COMDispatch(COMOpenEndPoint& request);
 
-// A module registered later answers the codes that it shares with earlier ones.
+// A module registered later answers the codes that it shares with earlier ones. Messages of the
+// codes 1 to 4, 98 and 99, which stand for the management calls, reach no module: -2465.
 struct COMRegister {
   transport::EndPoint* end_point = nullptr;
   uint32_t first_code = 0;
@@ -160,6 +161,7 @@ struct COMCloseEndPoint {
 };
 KXStatus COMDispatch(const COMCloseEndPoint& request);
 
+// A lambda that captures at most two references, or one given by std::ref, needs no memory.
 using COMReplyCallback =
     std::function<KXStatus(COMConnection& connection, const COMMessage& reply)>;
 

@@ -68,7 +68,6 @@ TEST_F(InProcess, ATransactionEndsWithTheStatusOfTheNewestHandlerForItsCode) {
       {150, 0, -7},
       {161, 0, 0},
       {200, 0, kUnknownMessage},
-      {1, 0, kUnknownMessage},
       {0, 0, kCodeMissing},
       {100, 0xFFFFF, 0},
       {100, 0x100000, kMessageTooLong},

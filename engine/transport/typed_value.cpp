@@ -100,7 +100,7 @@ ACCValue ACCValue::Read(ByteReader& in, Form form) {
         const std::string pair(in.Text());
         const char* rest = nullptr;
         value.first = static_cast<uint32_t>(KXStrToLong(pair.c_str(), &rest));
-        value.second = static_cast<uint32_t>(KXStrToLong(rest));
+        value.second = static_cast<uint32_t>(KXStrToLong(*rest != 0 ? rest + 1 : rest));
       } else {
         value.first = in.U32();
         value.second = in.U32();
