@@ -2,18 +2,8 @@
 // text.
 #include <string>
 
-#include "engine/settings/addenza_records.h"
-#include "engine/settings/brenvik_record.h"
-#include "engine/settings/client_record.h"
-#include "engine/settings/common_record.h"
-#include "engine/settings/element_table.h"
-#include "engine/settings/format_record.h"
-#include "engine/settings/layout_rules.h"
-#include "engine/settings/matching_record.h"
-#include "engine/settings/picklist_record.h"
+#include "engine/settings/record_readers.h"
 #include "engine/settings/settings.h"
-#include "engine/settings/shared_record.h"
-#include "engine/settings/tokeniser_record.h"
 
 namespace {
 

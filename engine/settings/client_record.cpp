@@ -11,7 +11,6 @@ namespace {
 using Record = ClientRecord;
 
 constexpr size_t kLongestRetentionText = 63;
-constexpr Choice kLeft[] = {{"Left", 1}};
 
 constexpr Key<PremiseRetention> kRetentionTags[] = {
     {"PAT", ReadText<&PremiseRetention::pattern, kLongestRetentionText>},
@@ -19,7 +18,7 @@ constexpr Key<PremiseRetention> kRetentionTags[] = {
     {"SPL", ReadText<&PremiseRetention::split, kLongestRetentionText>},
     {"CAP", ReadText<&PremiseRetention::capitals, kLongestRetentionText>},
     {"OLT", ReadCode<&PremiseRetention::element>},
-    {"ADD", ReadChoice<&PremiseRetention::addLeft, kLeft>},
+    {"ADD", ReadChoice<&PremiseRetention::addLeft, kLeftRight>},
 };
 
 // The mask for all kinds of search; those for premise, street and place may then differ.
@@ -32,7 +31,6 @@ template <auto member>
 void ReadNumbers(const Value& value, Record& record) {
   Fields fields(value, value.First());
   for (auto& number : record.*member) {
-    if (!fields.More()) return;
     number = static_cast<std::remove_reference_t<decltype(number)>>(fields.Number());
   }
   if (fields.More()) value.Refuse();
@@ -45,7 +43,7 @@ void ReadPOBoxName(Fields& line, POBoxName& name) {
 
 // In step with the names.
 void ReadPOBoxMatch(const Value& value, Record& record) {
-  const std::vector<std::string>& lines = value.Lines();
+  const std::vector<std::string> lines = value.TextLines();
   for (size_t i = 0; i < std::min(lines.size(), record.poBoxNames.size()); ++i) {
     record.poBoxNames[i].match = Fields(value, lines[i]).Word();
   }
@@ -72,8 +70,10 @@ void ReadCounty(Fields& line, USCounty& county) {
 }
 
 void ReadDependantCapital(Fields& line, USDependantCapital& capital) {
-  capital.element = line.NeededElement();
-  if (!line.More()) line.Setting().Refuse("DDF: Invalid US dependant capitalisation");
+  if (line.Rest().find(',') == std::string_view::npos) {
+    return line.Setting().Refuse("DDF: Invalid US dependant capitalisation");
+  }
+  capital.element = line.Element();
   capital.pattern = line.Next();
 }
 

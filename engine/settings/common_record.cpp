@@ -29,7 +29,7 @@ void ReadProvince(Fields& line, Facts::Province& province) {
 }
 
 void ReadElementRule(Fields& line, Facts::ElementRule& rule) {
-  rule.element = line.NeededElement(':');
+  rule.element = line.Element(':');
   rule.tolerance = line.Word();
   rule.flags = line.Number();
 }

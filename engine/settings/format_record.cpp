@@ -24,7 +24,8 @@ void ReadDefinition(Fields& line, ElementDefinition& definition) {
   definition.name = line.Next();
   while (line.More()) {
     std::string_view code = line.Next();
-    if (Fields(line.Setting(), code).NeededElement().object == kAnyElement) return;
+    if (code.empty()) continue;
+    Fields(line.Setting(), code).Element();  // only checked: layouts read it as one of their lines
     definition.elements.append(definition.elements.empty() ? "" : ",").append(code);
   }
 }
@@ -33,9 +34,9 @@ void ReadPushInvalid(Fields& line, PushInvalidRule& rule) {
   rule.target = line.Next(';');
   std::string_view code = rule.target;
   if (code.size() == 4 && (code[0] == 'c' || code[0] == 'l')) code.remove_prefix(1);
-  const DDFElementCode element = Fields(line.Setting(), code).NeededElement();
+  const DDFElementCode element = Fields(line.Setting(), code).Element();
   if (code.size() != 3 || element.tag == kAnyElement ||
-      !ParseCondition(line.Next(';'), rule.condition)) {
+      !ParseCondition(line.Rest(), rule.condition)) {
     line.Setting().Refuse();
   }
 }
@@ -103,7 +104,7 @@ void ReadRuleSet(const Value& value, FormatRecord& record) {
 void ReadExample(const Value& value, FormatRecord& record) {
   ExampleAddress& example = record.examples.emplace_back();
   example.description = value.Text(255);
-  example.lines.assign(value.Lines().begin() + 1, value.Lines().end());
+  example.lines = value.FurtherLines().TextLines();
 }
 
 constexpr Key<FormatRecord> kKeys[] = {
@@ -137,8 +138,9 @@ void ReadRecord(const Request& request, FormatRecord& record) {
                    [&](const Value& value) { ReadExample(value, record); });
   for (size_t number = 1; number < record.examples.size(); ++number) {
     const std::string key = "ExampleAddressDescription" + std::to_string(number);
-    if (auto text = section.Find(key.c_str()))
+    if (auto text = section.Find(key.c_str())) {
       record.examples[number].description = text->Text(255);
+    }
   }
 }
 

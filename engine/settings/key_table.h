@@ -143,7 +143,7 @@ void ReadList(const Value& value, RecordOf<member>& record) {
 
 template <auto member>
 void ReadCode(const Value& value, RecordOf<member>& record) {
-  record.*member = Fields(value, value.First()).NeededElement();
+  record.*member = Fields(value, value.First()).Element();
 }
 
 template <auto member>
@@ -196,9 +196,7 @@ inline void ReadAlternatives(Fields& line, std::vector<std::string>& texts) {
   }
 }
 
-inline void ReadPair(Fields& line, ElementPair& pair) {
-  pair = {line.NeededElement(), line.NeededElement()};
-}
+inline void ReadPair(Fields& line, ElementPair& pair) { pair = {line.Element(), line.Element()}; }
 
 // One row for each line that is not empty.
 template <typename Row>

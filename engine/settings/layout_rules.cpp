@@ -60,8 +60,8 @@ ElementOrder UsualOrder(const Request& request) {
 }
 
 void ReadElementWord(Fields& line, ElementWord& row) {
-  row.first = line.NeededElement();
-  row.second = line.NeededElement();
+  row.first = line.Element();
+  row.second = line.Element();
   row.word = line.Text(11);
   row.flag = line.More() && line.One(kYesNo) != 0;
 }
@@ -95,10 +95,10 @@ void ReadConditions(const Value& value, std::string_view text, ConditionalFormat
 }
 
 void ReadConditionalFormat(Fields& line, ConditionalFormat& format) {
-  format.element = line.NeededElement(';');
+  format.element = line.Element(';');
   format.word = kernel::Upper(line.Next(';'));
   ReadConditions(line.Setting(), line.Next(';'), format);
-  format.substitute = line.Element(';');
+  format.substitute = line.OptionalElement(';');
   format.flags = line.Number(';');
 }
 

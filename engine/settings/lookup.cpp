@@ -26,9 +26,6 @@ bool MayUseCommon(std::string_view section) {
 Section::Section(const DDFInstance& instance, std::string_view name, bool uncertified,
                  Common common)
     : name_(name), data_(instance.data), overrides_(instance.overrides) {
-  KXIniSetMode(data_, kIniNoDefault);
-  KXIniSetMode(overrides_, kIniNoDefault);
-
   if (overrides_.text != nullptr) {
     if (!instance.overrideText.empty()) AddPlace(overrides_, instance.overrideText + "." + name_);
     AddPlace(overrides_, "Override." + name_);

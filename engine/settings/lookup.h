@@ -11,7 +11,6 @@
 // in front, so that one file can hold values for several data sets.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -19,7 +18,7 @@
 #include "kernel/ini.h"
 
 struct DDFInstance {
-  KXIni data = {}, overrides = {};
+  KXIni data = {}, overrides = {};  // without a key prefix and the fall-back to KXDefault
   std::string overrideText = {}, language = {};
   std::string set = {};       // name of the data set's own section; may be empty
   std::string identity = {};  // equal for instances that read the same settings in the same way

@@ -70,11 +70,23 @@ TEST(Lookup, TriesPlacesAndFormsInTheirOrder) {
   }
 }
 
+// The layouts of the same configuration are read with a prefix, and with KXDefault behind them.
+TEST(Lookup, DoesNotDependOnTheStateOfTheCallersViews) {
+  DDFCreateInstance texts{
+      .data = kernel::IniFromText("[KXDefault]\nSection=GBR\n[Velmora]\nOwn=1\nGBNOwn=2\n"),
+      .overrides = kernel::IniFromText("[KXDefault]\nOwn=3\n[override.velmora]\nGBRKey=4\n")};
+  for (KXIni* view : {&texts.data, &texts.overrides}) {
+    KXIniSetKeyPrefix(*view, "GBN");
+    KXIniSetMode(*view, kIniExactSections);
+  }
+  EXPECT_EQ(Raw(texts, "Velmora", "Own"), Values{"1"});
+  EXPECT_EQ(Raw(texts, "Velmora", "Key"), Values{"4"});
+}
+
 TEST(Lookup, PrefersKeysForUncertifiedUseWhenAsked) {
-  const DDFInstance instance{.data =
-                                 kernel::IniFromText("[Brenvik]\nKey=certified\nNonCertKey=not\n")};
-  EXPECT_EQ(Section(instance, "Brenvik", true).Lines("Key"), Values{"not"});
-  EXPECT_EQ(Section(instance, "Brenvik", false).Lines("Key"), Values{"certified"});
+  const auto instance = OpenSettings("[Brenvik]\nKey=certified\nNonCertKey=not\n");
+  EXPECT_EQ(Section(*instance, "Brenvik", true).Lines("Key"), Values{"not"});
+  EXPECT_EQ(Section(*instance, "Brenvik", false).Lines("Key"), Values{"certified"});
 }
 
 }  // namespace

@@ -170,12 +170,8 @@ constexpr Key<Record> kValueKeys[] = {
     {"ListInputWords", ReadFlag<&Record::listInputWords>},
 };
 
-template <CacheWeight CacheWeights::*member>
-void ReadWeight(const Value& value, CacheWeights& weights) {
-  if (!ParseCacheWeight(value.First(), weights.*member)) value.Refuse();
-}
-template <CacheWeight CacheWeights::AdditionalSet::*member>
-void ReadSetWeight(const Value& value, CacheWeights::AdditionalSet& weights) {
+template <auto member>
+void ReadWeight(const Value& value, RecordOf<member>& weights) {
   if (!ParseCacheWeight(value.First(), weights.*member)) value.Refuse();
 }
 
@@ -187,10 +183,10 @@ constexpr Key<CacheWeights> kCacheKeys[] = {
     {"CacheValueKFXIndex", ReadWeight<&CacheWeights::kfxIndex>},
 };
 constexpr Key<CacheWeights::AdditionalSet> kSetCacheKeys[] = {
-    {"CacheValueADSIndex", ReadSetWeight<&CacheWeights::AdditionalSet::index>},
-    {"CacheValueADSBitmaps", ReadSetWeight<&CacheWeights::AdditionalSet::bitmaps>},
-    {"CacheValueADSDeltaDelta", ReadSetWeight<&CacheWeights::AdditionalSet::deltaDelta>},
-    {"CacheValueADSData", ReadSetWeight<&CacheWeights::AdditionalSet::data>},
+    {"CacheValueADSIndex", ReadWeight<&CacheWeights::AdditionalSet::index>},
+    {"CacheValueADSBitmaps", ReadWeight<&CacheWeights::AdditionalSet::bitmaps>},
+    {"CacheValueADSDeltaDelta", ReadWeight<&CacheWeights::AdditionalSet::deltaDelta>},
+    {"CacheValueADSData", ReadWeight<&CacheWeights::AdditionalSet::data>},
 };
 
 // An additional data set may say itself what its parts are worth.

@@ -20,15 +20,13 @@ uint16_t PerCent(uint32_t number) {
 }
 
 void ReadDowngrade(Fields& line, CoverageDowngrade& row) {
-  row = {line.NeededElement(), line.Word(), line.Word(), line.Word()};
+  row = {line.Element(), line.Word(), line.Word(), line.Word()};
 }
 
-void ReadElementNumber(Fields& line, ElementNumber& row) {
-  row = {line.NeededElement(), line.Word()};
-}
+void ReadElementNumber(Fields& line, ElementNumber& row) { row = {line.Element(), line.Word()}; }
 
 void ReadPrivateAlias(Fields& line, ElementNumber& row) {
-  row.element = line.NeededElement();
+  row.element = line.Element();
   row.value = line.More() ? line.Word() : kPerCent;
 }
 
@@ -41,8 +39,8 @@ void ReadMissingBonus(Fields& line, ElementNumber& row) {
 
 // "S11,P11,Left,Yes,No,2"
 void ReadRestriction(Fields& line, PositionRestriction& row) {
-  row.a = line.NeededElement();
-  row.b = line.NeededElement();
+  row.a = line.Element();
+  row.b = line.Element();
   row.left = line.One(kLeftRight) != 0;
   row.sameTokenExempt = line.One(kYesNo) != 0;
   row.zeroWeight = line.One(kYesNo) != 0;
@@ -57,32 +55,31 @@ void ReadOverride(Fields& line, ElementPair& row) {
 
 // "S11:20,10,M"
 void ReadCumulate(Fields& line, CumulateRule& row) {
-  row.element = line.NeededElement(':');
+  row.element = line.Element(':');
   row.reduction = PerCent(line.Number());
   row.limit = PerCent(line.Number());
-  std::string_view letter = line.Next();
-  if (letter != "M" && letter != "E") line.Setting().Refuse();
-  row.exact = letter == "E";
+  constexpr Choice kThresholds[] = {{"M", 0}, {"E", 1}};
+  row.exact = line.One(kThresholds) != 0;
 }
 
 // "S11:100(70,30)"
 void ReadWeighting(Fields& line, ScoreWeight& row) {
-  row.element = line.NeededElement(':');
+  row.element = line.Element(':');
   if (!line.More()) return line.Setting().Refuse();
   row.percentage = line.Word('(');
   if (!line.More()) return line.Setting().Refuse();
   Fields items(line.Setting(), line.Next(')'));
-  while (items.More()) row.items.push_back(items.Word());
+  while (!items.Rest().empty()) row.items.push_back(items.Word());
   if (row.items.size() > kMostItems) line.Setting().Refuse();
 }
 
 void ReadPreferred(Fields& line, PreferredOrder& row) {
-  row = {line.NeededElement(), line.NeededElement(), line.Word()};
+  row = {line.Element(), line.Element(), line.Word()};
 }
 
 // "P21=P22,P12"
 void ReadTagMerge(Fields& line, TagMerge& row) {
-  row.target = line.NeededElement('=');
+  row.target = line.Element('=');
   row.sources = line.Setting().Part(line.Rest()).CodesInOrder();
   if (row.sources.empty() || row.sources.size() > kMostItems) line.Setting().Refuse();
 }
@@ -110,17 +107,17 @@ void ReadDuplicateRule(Fields& line, DuplicateRule& row) {
 
 // "S11:P11"
 void ReadExcused(Fields& line, ExcusedMismatch& row) {
-  row.element = line.NeededElement(':');
-  if (line.More()) row.condition = line.NeededElement();
+  row.element = line.Element(':');
+  if (line.More()) row.condition = line.Element();
 }
 
 void ReadConstraint(Fields& line, ItemConstraint& row) {
-  row = {line.NeededElement(), line.Word(), line.Number(), line.Word()};
+  row = {line.Element(), line.Word(), line.Number(), line.Word()};
 }
 
 // "S11,E,St,Street"; every field is needed.
 void ReadAbbreviated(Fields& line, AbbreviatedWord& row) {
-  row.element = line.NeededElement();
+  row.element = line.Element();
   row.type = line.Text(15);
   row.first = line.Text(63);
   if (!line.More()) line.Setting().Refuse();
@@ -140,11 +137,7 @@ template <GenderWords Record::*member>
 void ReadGenderWords(const Value& value, Record& record) {
   GenderWords& words = record.*member;
   words.elements = value.Part(value.First()).Codes();
-  for (size_t i = 1; i < value.Lines().size(); ++i) {
-    if (value.Lines()[i].empty()) continue;
-    Fields line(value, value.Lines()[i]);
-    ReadGenderWord(line, words.words.emplace_back());
-  }
+  words.words = RowsOf(value.FurtherLines(), ReadGenderWord);
   std::stable_sort(words.words.begin(), words.words.end(), [](const auto& a, const auto& b) {
     return kernel::CompareNoCase(a.word, b.word) < 0;
   });
@@ -190,7 +183,7 @@ void AddThreshold(ScoreThresholds::Table& table, const DDFElementCode& element,
 void ReadThresholds(const Value& value, ScoreThresholds& set) {
   for (const std::string& line : value.TextLines()) {
     Fields fields(value, line);
-    const DDFElementCode element = fields.NeededElement(':');
+    const DDFElementCode element = fields.Element(':');
     const auto close = static_cast<uint16_t>(fields.NeededNumber(';'));
     const auto exact = static_cast<uint16_t>(fields.NeededNumber());
     if (!value.Ok()) return;
@@ -211,14 +204,16 @@ void ReadThresholdSets(SectionReader& section, std::vector<ScoreThresholds>& set
   }
 }
 
-// "OLT" or "OLT_EXCLUSIVE", then lines "S11 3".
+// "S11 3"
+void ReadEquivalenceValue(Fields& line, ElementNumber& row) {
+  row = {line.Element(' '), line.Word()};
+}
+
+// "OLT" or "OLT_EXCLUSIVE", then the values.
 void ReadEquivalenceRule(const Value& value, EquivalenceRule& rule) {
   constexpr Choice kKinds[] = {{"OLT", 1}, {"OLT_EXCLUSIVE", 2}};
   rule.kind = static_cast<uint16_t>(Fields(value, value.First()).One(kKinds));
-  for (size_t i = 1; i < value.Lines().size(); ++i) {
-    Fields fields(value, value.Lines()[i]);
-    rule.values.push_back({fields.NeededElement(' '), fields.Word()});
-  }
+  rule.values = RowsOf(value.FurtherLines(), ReadEquivalenceValue);
 }
 
 }  // namespace
@@ -231,12 +226,12 @@ ScoreThresholds::ScoreThresholds() {
   constexpr Default kDefaults[] = {
       {'P', 60, 85}, {'O', 51, 80}, {'S', 55, 80}, {'L', 58, 80}, {'N', 60, 85}};
   for (size_t object = 0; object + 1 < close.size(); ++object) {  // none for retained text
-    uint16_t both[] = {100, 100};
-    for (const Default& entry : kDefaults) {
-      if (kObjectLetters[object] == entry.letter) both[0] = entry.close, both[1] = entry.exact;
-    }
-    close[object].push_back({.threshold = both[0]});
-    exact[object].push_back({.threshold = both[1]});
+    close[object].push_back({.threshold = kPerCent});
+    exact[object].push_back({.threshold = kPerCent});
+  }
+  for (const Default& entry : kDefaults) {
+    close[DDFObjectFromLetter(entry.letter)][0].threshold = entry.close;
+    exact[DDFObjectFromLetter(entry.letter)][0].threshold = entry.exact;
   }
 }
 

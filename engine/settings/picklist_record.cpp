@@ -26,7 +26,7 @@ void ReadNoShowLevels(const Value& value, PickListRecord& record) {
 
 // "S11:0 3(2) 5"
 void ReadCursorRule(Fields& line, CursorRule& rule) {
-  rule.element = line.NeededElement(':');
+  rule.element = line.Element(':');
   while (line.More()) {
     std::string_view text = line.Next(' ');
     if (text.empty()) continue;
@@ -84,8 +84,9 @@ void ReadRecord(const Request& request, PickListRecord& record) {
   });
   for (size_t engine = 1; engine < record.enginePromptSets.size(); ++engine) {
     const std::string key = "EnginePromptSet" + std::to_string(engine);
-    if (auto value = section.Find(key.c_str()))
+    if (auto value = section.Find(key.c_str())) {
       record.enginePromptSets[engine] = RowsOf(*value, ReadPromptLine);
+    }
   }
 }
 

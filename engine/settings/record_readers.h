@@ -1,4 +1,4 @@
-// How each type of record is read. Only settings.cpp calls these.
+// Every type of record, and how it is read. Only settings.cpp calls these.
 #pragma once
 
 #include "engine/settings/addenza_records.h"

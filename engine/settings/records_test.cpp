@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "engine/settings/addenza_records.h"
 #include "engine/settings/brenvik_record.h"
 #include "engine/settings/client_record.h"
 #include "engine/settings/common_record.h"
@@ -40,6 +41,30 @@ ValidDataElements=P,S,B,N,U
 PersonLevels=1,1
 +Surname
 )";
+
+TEST(CommonRecord, ReadsTheFactsOfADataSet) {
+  auto record = LoadRecord<DDFCommonRecord>(
+      OpenSettings("[Common]\n"
+                   "ExpandableRanges=on\nDataAbbreviated=Off\nDataLanguage=French\n"
+                   "DataInfoAttribs=0x12\nHighlightUnknownPremise=P12 P11,P12\n"
+                   "POBoxTypes=PO Box,P\n+\n+Counter Delivery\n"
+                   "CANProvinceList=NB, New Brunswick ,Nouveau-Brunswick\n"
+                   "UniqueZIPList=12399,10048\nElementRules=S11:2,0x100\n"
+                   "CodeScheme=Numeric,8\nPicklistPremiseDisplay=0,12\n"));
+  EXPECT_TRUE(record->expandRanges);
+  EXPECT_FALSE(record->dataAbbreviated);
+  EXPECT_EQ(record->language, 44U);  // for what is no number
+  EXPECT_EQ(record->facts, 0x12 | DDFCommonRecord::kPremiseCanBeUnknown);
+  EXPECT_EQ(record->unknownPremise, (ElementList{{0, 0, 0}, {0, 0, 1}}));
+  ASSERT_EQ(record->poBoxTypes.size(), 2U);
+  EXPECT_TRUE(record->poBoxTypes[0].prefix);
+  EXPECT_FALSE(record->poBoxTypes[1].prefix);
+  EXPECT_EQ(record->canProvinces.at(0).englishName, "New Brunswick");
+  EXPECT_EQ(record->uniqueZips, (Words{"10048", "12399"}));
+  EXPECT_EQ(record->elementRules.at(0).flags, 0x100U);
+  EXPECT_EQ(record->numericScheme.parameter, 8U);
+  EXPECT_EQ(record->premiseDisplay, 0x1001);
+}
 
 TEST(ElementTable, NamesAndCountsElements) {
   auto table = LoadRecord<DDFElementTable>(OpenSettings(kElements));
@@ -204,7 +229,8 @@ TEST(ClientRecord, GivesSearchesTheGeneralMaskUnlessTheyHaveTheirOwn) {
                    "POBoxMatch=3\nPOBoxName=PO BOX\n+BAG,P\n"
                    "SecondaryInfo=f,n,Flat,FL\n+X,N,Other\n"
                    "PremiseRetentionCount=1\n"
-                   "PremiseRetention1=PAT:\\#<D>\\-<D>\n+SPL:#1,#2\n+CAP:P21,P31\n+OLT:P21\n"));
+                   "PremiseRetention1=PAT:\\#<D>\\-<D>\n+SPL:#1,#2\n+CAP:P21,P31\n+OLT:P21\n"
+                   "+ADD:Right\n"));
   EXPECT_EQ(record->masks, (std::array<uint32_t, 6>{0x10, 0, 0, 0x10, 0x10, 7}));
   EXPECT_EQ(record->poBoxNames.at(0).match, 3);
   EXPECT_TRUE(record->poBoxNames.at(1).prefix);
@@ -260,6 +286,47 @@ TEST(MatchingRecord, ReadsStagesRulesAndRows) {
   EXPECT_EQ(record->cacheWeights.tpxDictionary,
             (CacheWeight{{CacheStep::kSize}, {CacheStep::kLiteral, 10}, {CacheStep::kMultiply}}));
   EXPECT_EQ(record->drill.limit, 65535);
+}
+
+TEST(MatchingRecord, GivesFieldsThatARowLeavesOutTheirDefaults) {
+  auto record = Matching(
+      "ScoreRestrictPos=S11,P11,Left,No,Yes,2\n+S11,P11\n"
+      "CumulateScore=S11:120,10,E\n+L21:20\n"
+      "ScoreSortReverse=S11\n");
+  const PositionRestriction& whole = record->restrictPos.at(0);
+  EXPECT_TRUE(whole.left && !whole.sameTokenExempt && whole.zeroWeight);
+  EXPECT_EQ(whole.distance, 2);
+  EXPECT_FALSE(record->restrictPos.at(1).left);
+  EXPECT_EQ(record->cumulate.at(0).reduction, 100);
+  EXPECT_TRUE(record->cumulate.at(0).exact);
+  EXPECT_FALSE(record->cumulate.at(1).exact);
+  EXPECT_EQ(record->sortReverse.at(0).second, DDFElementCode());
+}
+
+// Each of these is nonsense by the grammar of the other section.
+TEST(MatchingRecord, DoesNotTakeKeysOfTheSameNameFromOtherSections) {
+  const std::string others =
+      "[Common]\nAbbreviations=S11,E,Street\nPOBoxMatch=7\n"
+      "[VelmoraClient]\nPOBoxName=PO BOX\nPOBoxMatch=1\n";
+  auto matching = Matching(others);
+  EXPECT_TRUE(matching->abbreviations.empty());
+  EXPECT_TRUE(matching->POBoxMatch.empty());
+
+  auto client = LoadRecord<ClientRecord>(OpenSettings(
+      "[Velmora]\nPOBoxMatch=B11M\n[Common]\nPOBoxMatch=7\n[VelmoraClient]\nPOBoxName=PO BOX\n"));
+  EXPECT_EQ(client->poBoxNames.at(0).match, 0);
+}
+
+TEST(MatchingRecord, LetsAnAdditionalSetSayWhatItsPartsAreWorth) {
+  const CacheWeights weights = Matching(
+                                   "CacheValueADSData=-1\nCacheValueADSIndex=size\n"
+                                   "[KXDefault]\nSection=GBR\n[GBR]\nADSFiles=GBRNAM,GBRNYB\n"
+                                   "[GBRNYB]\nCacheValueADSData=i1\n")
+                                   ->cacheWeights;
+  ASSERT_EQ(weights.additionalSets.size(), 2U);
+  EXPECT_EQ(weights.additionalSets[0].data, (CacheWeight{{CacheStep::kLiteral, -1}}));
+  EXPECT_EQ(weights.additionalSets[1].data, (CacheWeight{{CacheStep::kIndex1}}));
+  EXPECT_EQ(weights.additionalSets[1].index, (CacheWeight{{CacheStep::kSize}}));
 }
 
 TEST(MatchingRecord, ThresholdsCountOnlyWithTheirCount) {
@@ -320,15 +387,52 @@ TEST(MatchingRecord, ReadsWhereUnmatchedTextGoes) {
   EXPECT_EQ(between.flags, 8);
 }
 
+TEST(AddenzaRecords, ReadTheSectionThatTheRequestNames) {
+  auto instance = OpenSettings(
+      "[GBRMOR]\nDescription=Mortalities\nEngineDPSets=GBRSRC, GBRALT\n"
+      "DPFieldCount=1\nDPField1=MAXLEN:4\n+NAME:Date: of death\n+MAXLEN:8\n"
+      "ObjDPSetCode=GBRHHD\nObjDPFieldCount=1\nObjDPField1=CODE:SINCE\n+LEVEL:1\n+TAG:2\n"
+      "SuppressionRuleCount=1\nSuppressionRule1=N11M\nSuppressionSubsets=A,B\n"
+      "[GBRNAM]\n");
+  auto set = LoadRecord<AddenzaSet>(instance, "gbrmor");
+  EXPECT_EQ(set->setCode, "GBRMOR");
+  EXPECT_EQ(set->fields.at(0).name, "Date: of death");
+  EXPECT_EQ(set->fields.at(0).maxLength, 8U);
+  EXPECT_TRUE(LoadRecord<AddenzaSet>(instance, "GBRNAM")->fields.empty());
+
+  auto defined = LoadRecord<DefinedAddenzaSet>(instance, "GBRMOR");
+  EXPECT_EQ(defined->setCode, "GBRHHD");
+  EXPECT_EQ(defined->fields.at(0).tag, 2);
+  auto suppression = LoadRecord<SuppressionRules>(instance, "GBRMOR");
+  EXPECT_EQ(suppression->rules.at(0), (SLGRuleScript{11, 0, 0, 255, 0}));
+  EXPECT_EQ(suppression->subsets, (Words{"A", "B"}));
+  EXPECT_EQ(LoadRecord<AddenzaDataSet>(instance, "GBRMOR")->engineDPSets,
+            (Words{"GBRSRC", "GBRALT"}));
+}
+
+TEST(KeyFinderRecord, TellsNoDiallingCodesFromAnEmptyList) {
+  auto load = [](const std::string& lines) {
+    return LoadRecord<KeyFinderRecord>(OpenSettings("[KeyFinderPreProcessor]\n" + lines));
+  };
+  auto record = load("TPSFPSPatterns=020,8,3,0207,4,Sample city\n+01632\n");
+  EXPECT_EQ(record->patterns.at(0).rewrite, "0207");
+  EXPECT_EQ(record->patterns.at(0).description, "Sample city");
+  EXPECT_EQ(record->patterns.at(1).digits, 0);
+  EXPECT_FALSE(record->dialCodes);
+  EXPECT_EQ(load("InternationalDiallingCodes=+44,0044\n")->dialCodes, (Words{"+44", "0044"}));
+  EXPECT_EQ(load("InternationalDiallingCodes=+44\nTPSFPSInternationalDiallingCodes=\n")->dialCodes,
+            Words());
+}
+
 TEST(PickListRecord, ReadsPromptsByLine) {
   auto record = LoadRecord<PickListRecord>(
       OpenSettings("[PickList]\n"
-                   "PicklistSortOrder=S,P\n"
+                   "PicklistSortOrder=S,P O\n"
                    "CursorRules=S11:0 3(12) 5\n"
                    "PromptSetCount=1\n"
                    "PromptSet1=Street address;1;60;;123 Main St;P,S,,P,;0\n+City;0;40\n"
                    "EnginePromptSet4=Postcode\n"));
-  EXPECT_EQ(record->sortOrder, (std::vector<uint16_t>{3, 0}));
+  EXPECT_EQ(record->sortOrder, (std::vector<uint16_t>{3, 0, 2}));
   EXPECT_EQ(record->cursorRules.at(0).steps.at(1).value, 12);
   const PromptSet& prompts = record->promptSets.at(0);
   ASSERT_EQ(prompts.size(), 2U);

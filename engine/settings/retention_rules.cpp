@@ -125,15 +125,17 @@ void ReadResourceEntry(Fields& line, SLGRetentionResourceEntry& entry) {
 }
 
 void ReadResource(const Value& value, RetentionSettings& settings) {
-  KXAllocating what("DDF: Unable to allocate ExtendedRetentionResources");
-  settings.resources.push_back(RowsOf(value, ReadResourceEntry));
+  KXAllocating lists("DDF: Unable to allocate Extended Retention resource lists");
+  auto& list = settings.resources.emplace_back();
+  KXAllocating entries("DDF: Unable to allocate ExtendedRetentionResources");
+  list = RowsOf(value, ReadResourceEntry);
 }
 
 // "P11,S11,P12,1,0"
 void ReadInsertion(Fields& line, TextInsertion& insertion) {
-  insertion.first = line.NeededElement();
-  insertion.second = line.NeededElement();
-  insertion.target = line.NeededElement();
+  insertion.first = line.Element();
+  insertion.second = line.Element();
+  insertion.target = line.Element();
   insertion.pieces = static_cast<uint16_t>(line.NeededNumber());
   insertion.mode = static_cast<uint16_t>(line.NeededNumber());
 }
@@ -143,11 +145,11 @@ void ReadUnusedText(Fields& line, UnusedText& unused) {
   std::string_view side = line.Next(':');
   unused.side = side == "L" ? -1 : side == "R" ? 1 : 0;
   if (!line.More()) line.Setting().Refuse();
-  if (unused.side == 0) unused.first = line.NeededElement();
-  unused.second = line.NeededElement();
+  if (unused.side == 0) unused.first = line.Element();
+  unused.second = line.Element();
   unused.flags = line.Word();
   unused.pieces = line.Word();
-  unused.target = line.NeededElement();
+  unused.target = line.Element();
   unused.matchFlags = line.Number();
 }
 

@@ -30,12 +30,19 @@ const char* MessageText(KXStatus code, uint16_t language) {
 }
 
 void RegisterOnce() {
-  static const bool registered = [] {
+  [[maybe_unused]] static const bool registered = [] {
     static KXHookNode<KXTextHandler> texts;
     KXRegisterLibrary("KXDDFLD", "5.40", "1.85-");
     return KXHookRegister(KXChainText(), texts, MessageText) == 0;
   }();
-  static_cast<void>(registered);
+}
+
+// Without the section, the key prefix and the mode that the caller's view happens to have.
+KXIni OwnView(const KXIni& ini) {
+  KXIni view;
+  view.text = ini.text;
+  KXIniSetMode(view, kIniNoDefault);
+  return view;
 }
 
 // Tells one text from another.
@@ -65,8 +72,8 @@ KXStatus DDFDispatch(DDFCreateInstance& request) {
   return kernel::AtDoor([&] {
     RegisterOnce();
     auto instance = std::make_shared<DDFInstance>();
-    instance->data = request.data;
-    instance->overrides = request.overrides;
+    instance->data = OwnView(request.data);
+    instance->overrides = OwnView(request.overrides);
     // The configuration may be edited while the instance lives; the records read so far would not
     // notice, so those to come must not either.
     if (instance->overrides.text != nullptr) KXIniCopyText(instance->overrides);

@@ -5,8 +5,7 @@
 #include <cstring>
 #include <thread>
 
-#include "engine/settings/common_record.h"
-#include "engine/settings/matching_record.h"
+#include "engine/settings/record_readers.h"
 #include "engine/settings/test_settings.h"
 #include "kernel/error.h"
 #include "kernel/test_kernel.h"
@@ -15,8 +14,28 @@
 namespace settings {
 namespace {
 
+TEST(Settings, DescribeTheSampleDataSets) {
+  DDFCreateInstance create{.data = SampleSettings("GBR")};
+  ASSERT_EQ(DDFDispatch(create), 0);
+  DDFRawValues files{.instance = create.instance.get(), .section = "GBR", .key = "DPFiles"};
+  ASSERT_EQ(DDFDispatch(files), 0);
+  EXPECT_EQ(files.values, Words{"GBRGRD,GBRGMN,GBREMN"});
+  std::string code, name;
+  auto table = LoadRecord<DDFElementTable>(create.instance);
+  ASSERT_EQ(DDFDescribeElement(*table, {3, 0, 0, 1}, &code, &name), 0);
+  EXPECT_EQ(code + " " + name, "S112 Street (Type)");
+
+  // The matching engine drives seven Australian stages by number, with two sets of thresholds.
+  for (const char* set : {"AUS", "AUG", "AUE"}) {
+    create = {.data = SampleSettings(set)};
+    ASSERT_EQ(DDFDispatch(create), 0);
+    auto matching = LoadRecord<DDFVelmoraSettings>(create.instance);
+    EXPECT_EQ(matching->stages.size(), 7U) << set;
+    EXPECT_EQ(matching->thresholdSets.size(), 2U) << set;
+  }
+}
+
 TEST(Settings, OverridesSwitchOneKeyForNewInstancesOnly) {
-  const char* key = "[Override.Velmora]\nGBRDrillAllChildren=No\nUSAAllowNullMatches=No\n";
   KXIni configuration = kernel::IniFromText("[Other]\n");
   DDFCreateInstance create{
       .data = kernel::IniFromText(std::string("[KXDefault]\nSection=GBR\n") + kStages +
@@ -25,7 +44,8 @@ TEST(Settings, OverridesSwitchOneKeyForNewInstancesOnly) {
       .overrides = configuration};
   ASSERT_EQ(DDFDispatch(create), 0);
   const auto before = create.instance;
-  KXIniAddSection(configuration, "Override.Velmora", key + sizeof("[Override.Velmora]"));
+  KXIniAddSection(configuration, "Override.Velmora",
+                  "GBRDrillAllChildren=No\nUSAAllowNullMatches=No\n");
   ASSERT_EQ(DDFDispatch(create), 0);
 
   auto changed = LoadRecord<DDFVelmoraSettings>(create.instance);
@@ -75,11 +95,69 @@ TEST(SettingsThreads, FirstRequestsMeetInOneRecord) {
   }
 }
 
+template <typename Record>
+KXStatus Load(const std::string& text) {
+  auto instance = OpenSettings(text);
+  DDFGetRecord<Record> request{.instance = instance.get(), .name = "GBRMOR"};
+  const KXStatus status = DDFDispatch(request);
+  EXPECT_EQ(request.record != nullptr, status == 0);
+  return status;
+}
+
 // What the error names is how a person finds the line to mend.
+void ExpectReported(const TestKernel& kernel, KXStatus status, const std::string& detail) {
+  const std::string log = kernel.Log();
+  EXPECT_TRUE(log.ends_with(std::string(KXErrorText(status)) + " (" + detail + ")\n"))
+      << log.substr(log.size() - std::min<size_t>(log.size(), 120));
+}
+
 TEST(Settings, RefusesARecordWithTheNameOfTheSetting) {
   TestKernel kernel;
   const struct {
-    const char* added;  // to the matching settings
+    KXStatus (*load)(const std::string& text);
+    const char* text;
+    const char* detail;
+  } cases[] = {
+      {Load<DDFCommonRecord>, "[Common]\nPicklistPremiseDisplay=13\n", "PicklistPremiseDisplay"},
+      {Load<DDFLayoutRules>, "[Common]\nVariationCount=2\n[Variation1]\n", "Variation2"},
+      {Load<DDFLayoutRules>, "[Variation1]\nDefaultItemOrder=P11&\n", "DefaultItemOrder"},
+      {Load<DDFLayoutRules>, "[Variation1]\nConditionalFormats=L41;;L42\n", "ConditionalFormats"},
+      {Load<FormatRecord>, "[Common]\nExampleAddressCount=1\n", "ExampleAddress1"},
+      {Load<FormatRecord>, "[Common]\nPushInvalidRule=cP121;*\n", "PushInvalidRule"},
+      {Load<FormatRecord>,
+       "[Common]\nSpecialAbbreviationRules=1\nSpecialAbbreviationRule1=*;000001;NONE\n",
+       "SpecialAbbreviationRule1"},
+      {Load<PickListRecord>, "[Common]\n", "PickList"},
+      {Load<PickListRecord>, "[PickList]\nPromptSetCount=6\n", "PromptSetCount"},
+      {Load<PickListRecord>, "[PickList]\nCursorRules=S11:3\n", "CursorRules"},
+      {Load<TokeniserRecord>, "[Tokeniser]\nPostcodeFormats=1\nPostcodeFormat1=OUT:NNNN\n",
+       "PostcodeFormat1"},
+      {Load<TokeniserRecord>, "[Tokeniser]\nPOBoxFormats=1\nPOBoxFormat1=DES:Box\n+XYZ:1\n",
+       "POBoxFormat1"},
+      {Load<DDFBrenvikRecord>, "[Brenvik]\nSingleLineDistances=0,1,3\n", "SingleLineDistances"},
+      {Load<ClientRecord>, "[VelmoraClient]\nPremiseRetentionCount=1\n",
+       "DDF: Premise retention setting missing"},
+      {Load<ClientRecord>, "[VelmoraClient]\nUSDependantCap=S11 Mc\n",
+       "DDF: Invalid US dependant capitalisation"},
+      {Load<DDFVelmoraSharedSettings>, "[VelmoraShared]\nStreetDesc=ROAD,F\n", "StreetDesc"},
+      {Load<AddenzaDataSet>, "[Common]\nDescription=Of no set\n", "GBRMOR"},
+      {Load<AddenzaSet>, "[GBRMOR]\nDPFieldCount=257\n", "DPFieldCount"},
+      {Load<DDFElementTable>, "[Common]\nStreetLevels=2,1,1\n+Street\n", "StreetLevels"},
+      {Load<DDFElementTable>, "[Common]\nPlaceLevels=1,2\n+Town\n", "PlaceLevels"},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.text);
+    EXPECT_EQ(c.load(c.text), kInvalidSetting);
+    ExpectReported(kernel, kInvalidSetting, c.detail);
+  }
+}
+
+TEST(Settings, RefusesMatchingSettingsWithTheNameOfTheSetting) {
+  TestKernel kernel;
+  std::string selectors;
+  for (int i = 0; i < 33; ++i) selectors += "C11,";
+  const struct {
+    std::string added;  // to the matching settings
     KXStatus status;
     const char* detail;
     const char* removed = "";
@@ -90,6 +168,12 @@ TEST(Settings, RefusesARecordWithTheNameOfTheSetting) {
       {"SearchStageCount=21\n", kInvalidSetting, "SearchStageCount", "SearchStageCount=2\n"},
       {"EditDistance=DEF:1;DEF:2\n+\n", kInvalidSetting, "EditDistance",
        "EditDistance=DEF:1;POSTCODE:0\n+DEF:0\n"},
+      {"TermFilters=BF,A:" + selectors + ";\n+BF,\n", kInvalidSetting, "TermFilters",
+       "TermFilters=BF,\n+BF,\n"},
+      {"Terms=A\n+" + std::string(2048, 'A') + "\n", kInvalidSetting, "Terms", "\nTerms=A\n+A"},
+      {"ScoreCombined=S,40\n", kInvalidSetting, "ScoreCombined"},
+      {"ScriptVar=a:OR($a,A)\n", kInvalidSetting, "ScriptVar"},
+      {"UnusedTextInsertion=P11,S11\n", kInvalidSetting, "UnusedTextInsertion"},
       {"Essential=P11M+S11M.C11M\n", kAmbiguousRule, "Essential"},
       {"NameMatch=N11\n", kInvalidRule, "NameMatch"},
       {"StreetTypeCheck=S11M\n", kInvalidRule, "StreetTypeCheck"},
@@ -119,13 +203,8 @@ TEST(Settings, RefusesARecordWithTheNameOfTheSetting) {
     SCOPED_TRACE(c.added);
     std::string text = kStages;
     text.erase(text.find(c.removed), std::strlen(c.removed));
-    auto instance = OpenSettings(text + c.added);
-    DDFGetRecord<DDFVelmoraSettings> request{.instance = instance.get()};
-    EXPECT_EQ(DDFDispatch(request), c.status);
-    EXPECT_EQ(request.record, nullptr);
-    const std::string log = kernel.Log();
-    const std::string line = std::string(KXErrorText(c.status)) + " (" + c.detail + ")\n";
-    EXPECT_TRUE(log.ends_with(line)) << log.substr(log.size() - std::min<size_t>(log.size(), 120));
+    EXPECT_EQ(Load<DDFVelmoraSettings>(text + c.added), c.status);
+    ExpectReported(kernel, c.status, c.detail);
   }
 }
 

@@ -14,7 +14,7 @@ void ReadNumberAssociation(const Value& value, Record& record) {
   record.numberAssociation = BeginsWith(value, 'F') ? 2 : BeginsWith(value, 'P') ? 1 : 0;
   Fields fields(value, value.First());
   fields.Next();
-  record.numberStreet = fields.Element();
+  record.numberStreet = fields.OptionalElement();
 }
 
 void ReadStreetAssociation(const Value& value, Record& record) {

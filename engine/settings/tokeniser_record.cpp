@@ -7,7 +7,6 @@ namespace {
 
 constexpr size_t kMostPostcodeElements = 32;
 constexpr Choice kFullPartial[] = {{"Full", 1}, {"Partial", 0}};
-constexpr Choice kYes[] = {{"Yes", 1}};
 constexpr Choice kCertification[] = {{"CERTONLY", 1}, {"NONCERTONLY", 0}};
 
 void ReadPostcodeElements(const Value& value, PostcodeFormat& format) {
@@ -29,7 +28,7 @@ constexpr Key<PostcodeFormat> kPostcodeTags[] = {
     {"LOC", ReadNumber<&PostcodeFormat::minLength>},
     {"OLT", ReadPostcodeElements},
     {"CER", ReadCertification},
-    {"MRG", ReadChoice<&PostcodeFormat::merge, kYes>},
+    {"MRG", ReadChoice<&PostcodeFormat::merge, kYesNo>},
 };
 
 constexpr std::string_view kDescriptionTag = "DES:";
@@ -83,7 +82,7 @@ void ReadReject(Fields& line, PostcodeReject& reject) {
 }
 
 void ReadPartialPostcode(Fields& line, PartialPostcode& part) {
-  part.element = line.NeededElement();
+  part.element = line.Element();
   part.first = line.Word();
   part.last = line.Word();
 }

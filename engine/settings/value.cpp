@@ -16,19 +16,17 @@ size_t ReadNumber(const std::string& text, uint32_t* number) {
   return static_cast<size_t>(end - text.c_str());
 }
 
-void SortWords(Words& words) {
-  std::stable_sort(words.begin(), words.end(), [](const std::string& a, const std::string& b) {
-    return kernel::CompareNoCase(a, b) < 0;
-  });
-  words.erase(std::unique(words.begin(), words.end(), kernel::EqualNoCase), words.end());
-}
+std::string_view WordOf(const std::string& word) { return word; }
+std::string_view WordOf(const TolerantWord& entry) { return entry.word; }
 
-void SortWords(std::vector<TolerantWord>& words) {
-  std::stable_sort(words.begin(), words.end(), [](const TolerantWord& a, const TolerantWord& b) {
-    return kernel::CompareNoCase(a.word, b.word) < 0;
+// Of equal words the first one stays.
+template <typename Word>
+void SortWords(std::vector<Word>& words) {
+  std::stable_sort(words.begin(), words.end(), [](const Word& a, const Word& b) {
+    return kernel::CompareNoCase(WordOf(a), WordOf(b)) < 0;
   });
-  auto same = [](const TolerantWord& a, const TolerantWord& b) {
-    return kernel::EqualNoCase(a.word, b.word);
+  auto same = [](const Word& a, const Word& b) {
+    return kernel::EqualNoCase(WordOf(a), WordOf(b));
   };
   words.erase(std::unique(words.begin(), words.end(), same), words.end());
 }
@@ -75,11 +73,17 @@ std::vector<std::string> Value::List(size_t limit) const {
 
 std::vector<uint16_t> Value::Objects() const {
   std::vector<uint16_t> objects;
-  for (const std::string& text : List()) {
-    const int32_t object = text.size() == 1 ? DDFObjectFromLetter(text[0]) : -1;
-    const uint32_t number = object >= 0 ? object : Fields(*this, text).Number();
-    if (number >= kObjectLetters.size()) Refuse();
-    objects.push_back(static_cast<uint16_t>(number));
+  for (const std::string& part : List()) {
+    for (std::string_view text : kernel::Split(part, ' ')) {
+      if (text.empty()) continue;
+      const int32_t object = text.size() == 1 ? DDFObjectFromLetter(text[0]) : -1;
+      const uint32_t number = object >= 0 ? object : Fields(*this, text).Number();
+      if (number >= kObjectLetters.size()) {
+        Refuse();
+        return {};
+      }
+      objects.push_back(static_cast<uint16_t>(number));
+    }
   }
   return objects;
 }
@@ -122,8 +126,7 @@ WordList Value::ToleranceWords() const {
 
 DescriptorList Value::Descriptors(Words* floor_words) const {
   DescriptorList lists;
-  for (const std::string& line : lines_) {
-    if (kernel::Trim(line).empty()) continue;
+  for (const std::string& line : TextLines()) {
     Fields fields(*this, line);
     std::string word(fields.Next());
     std::string_view flags = fields.Next();
@@ -139,7 +142,8 @@ DescriptorList Value::Descriptors(Words* floor_words) const {
         Refuse();
       }
     }
-    if (fields.More()) lists.tolerant.push_back({word, fields.Word()});
+    if (word.empty()) Refuse();
+    if (!kernel::Trim(fields.Rest()).empty()) lists.tolerant.push_back({word, fields.Word()});
   }
   SortWords(lists.plain);
   SortWords(lists.exact);
@@ -170,6 +174,7 @@ uint32_t Fields::NeededNumber(char separator) {
 }
 
 uint32_t Fields::One(std::span<const Choice> choices, char separator) {
+  if (!More()) return 0;
   std::string_view field = Next(separator);
   for (const Choice& choice : choices) {
     if (kernel::EqualNoCase(choice.word, field)) return choice.value;
@@ -178,15 +183,15 @@ uint32_t Fields::One(std::span<const Choice> choices, char separator) {
   return 0;
 }
 
-DDFElementCode Fields::Element(char separator, uint32_t* flags) {
-  std::string_view field = Next(separator);
+DDFElementCode Fields::OptionalElement(char separator) {
   DDFElementCode code;
-  if (!DDFParseElement(field, code, flags).empty()) value_.Refuse();
+  if (!DDFParseElement(Next(separator), code).empty()) value_.Refuse();
   return code;
 }
 
-DDFElementCode Fields::NeededElement(char separator) {
-  DDFElementCode code = Element(separator);
+DDFElementCode Fields::Element(char separator) {
+  if (!More()) return {};
+  DDFElementCode code = OptionalElement(separator);
   if (code.object == kAnyElement) value_.Refuse();
   return code;
 }

@@ -34,7 +34,8 @@ class Value {
   const std::string& First() const { return lines_.front(); }
   // A value of its own for a part of this one; errors name this one.
   Value Part(std::string_view text) const { return {*loading_, name_, {std::string(text)}}; }
-
+  // The value without its first line; it has no First().
+  Value FurtherLines() const { return {*loading_, name_, {lines_.begin() + 1, lines_.end()}}; }
   // The same value under the name that its errors give.
   Value As(std::string name) const { return {*loading_, std::move(name), lines_}; }
 
@@ -53,7 +54,7 @@ class Value {
   std::vector<std::string> TextLines(size_t limit = SIZE_MAX) const;
   // All parts between commas.
   std::vector<std::string> List(size_t limit = SIZE_MAX) const;
-  // Objects by letter or number.
+  // Objects by letter or number, between commas or blanks.
   std::vector<uint16_t> Objects() const;
   std::vector<DDFElementCode> CodesInOrder() const;
   ElementList Codes() const;
@@ -96,13 +97,13 @@ class Fields {
   }
   uint32_t Number(char separator = ',');
   uint16_t Word(char separator = ',') { return static_cast<uint16_t>(Number(separator)); }
-  // Refuses a missing number too.
+  // Refuses a number that is left out.
   uint32_t NeededNumber(char separator = ',');
   uint32_t One(std::span<const Choice> choices, char separator = ',');
-  // An element code and nothing else; one that is left out is any element.
-  DDFElementCode Element(char separator = ',', uint32_t* flags = nullptr);
-  // Refuses a missing element too.
-  DDFElementCode NeededElement(char separator = ',');
+  // An element code and nothing else.
+  DDFElementCode Element(char separator = ',');
+  // The field may be empty too, for any element.
+  DDFElementCode OptionalElement(char separator = ',');
 
  private:
   const Value& value_;
