@@ -3,9 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
-#include "engine/format/formatter.h"
+#include "engine/format/messages.h"
 #include "engine/settings/format_record.h"
-#include "kernel/error.h"
 #include "kernel/text.h"
 
 namespace format {
@@ -13,9 +12,8 @@ namespace {
 
 constexpr size_t kLongestLine = 127;
 constexpr size_t kLongestText = 63;
+constexpr size_t kLongestVariationText = 19;
 constexpr size_t kLongestSubstitution = 31;
-
-KXStatus Refuse(const char* key) { return KXReportError(kInvalidLayout, key); }
 
 // "S11,E,Street,St": the texts may stand in either order.
 bool ReadAbbreviation(std::string_view line, Abbreviation& entry) {
@@ -44,7 +42,8 @@ void ReadVariationTexts(KXIni settings, size_t variation, size_t variation_count
     for (Abbreviation& entry : list) {
       if (entry.element.object != object || entry.longText != text.substr(2, comma - 2)) continue;
       entry.variation_texts.resize(variation_count);
-      entry.variation_texts[variation] = kernel::Trim(text.substr(comma + 1));
+      entry.variation_texts[variation] =
+          kernel::Trim(text.substr(comma + 1, kLongestVariationText));
     }
   }
 }
@@ -60,7 +59,7 @@ KXStatus LoadAbbreviations(KXIni& settings, size_t variation_count,
 
   Abbreviations entries;
   for (const std::string& line : lines) {
-    if (!ReadAbbreviation(line, entries.emplace_back())) return Refuse(kKey);
+    if (!ReadAbbreviation(line, entries.emplace_back())) return RefuseLayout(kKey);
   }
   std::stable_sort(entries.begin(), entries.end(), [](const auto& a, const auto& b) {
     return std::forward_as_tuple(b.longText.size(), a.longText, a.element.object, a.flags) <
@@ -83,9 +82,9 @@ KXStatus LoadSubstitutions(KXIni& settings, std::shared_ptr<const Substitutions>
   for (const std::string& line : lines) {
     const std::string_view text =
         kernel::Trim(std::string_view(line).substr(0, kLongestSubstitution));
-    if (text.size() <= 2 || text[1] != ',') return Refuse(kKey);
+    if (text.size() <= 2 || text[1] != ',') return RefuseLayout(kKey);
     std::optional<std::string>& place = (*texts)[static_cast<uint8_t>(text[0])];
-    if (place) return Refuse(kKey);
+    if (place) return RefuseLayout(kKey);
     place = text.substr(2);
   }
   *list = std::move(texts);

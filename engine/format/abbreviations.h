@@ -14,9 +14,16 @@
 
 namespace format {
 
-// A line of the setting Abbreviations: "S11,E,Street,St". Its flags are those of
-// settings::AbbreviationFlags.
+// A line of the setting Abbreviations: "S11,E,Street,St".
 struct Abbreviation {
+  // Bits of `flags`, as settings::AbbreviationFlags reads them: where the text is replaced.
+  static constexpr uint32_t kFirstWord = 1;  // S
+  static constexpr uint32_t kLastWord = 4;   // E
+  static constexpr uint32_t kWordStart = 8;  // T
+  static constexpr uint32_t kWordEnd = 16;   // D
+  static constexpr uint32_t kWord = 32;      // M: any word; in special abbreviations an inner one
+  static constexpr uint32_t kCut = 64;  // X: the short text is a length at which the value is cut
+
   DDFElementCode element;  // all but the object may be kAnyElement
   uint32_t flags = 0;
   std::string longText, shortText;

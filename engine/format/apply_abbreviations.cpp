@@ -14,18 +14,12 @@ namespace {
 
 constexpr size_t kLongestValue = 255;
 
-// Where in a value a text is replaced: flags of the list's entries.
-enum Place : uint32_t {
-  kStart = 1,
-  kLastWord = 4,
-  kWordStart = 8,
-  kWordEnd = 16,
-  kWholeWord = 32,
-  kCut = 64,  // the value is cut at a length, which stands as the short text
-};
-
 bool IsWordEnd(std::string_view value, size_t place) {
   return place == value.size() || value[place] == ' ' || value[place] == datafiles::kNextItem;
+}
+
+bool IsWordStart(std::string_view value, size_t place) {
+  return place == 0 || IsWordEnd(value, place - 1);
 }
 
 bool IsPartEnd(std::string_view value, size_t place) {
@@ -42,13 +36,14 @@ size_t FindInWord(std::string_view value, size_t begin, std::string_view sought,
   if (StandsAt(value, begin, sought)) {
     const size_t end = begin + sought.size();
     const bool first = begin == 0 || value[begin - 1] == datafiles::kNextItem;
-    if ((flags & kWordStart) != 0) return begin;
-    if (IsWordEnd(value, end) && ((flags & kWholeWord) != 0 || ((flags & kStart) != 0 && first) ||
-                                  ((flags & kLastWord) != 0 && IsPartEnd(value, end)))) {
+    if ((flags & Abbreviation::kWordStart) != 0) return begin;
+    if (IsWordEnd(value, end) &&
+        ((flags & Abbreviation::kWord) != 0 || ((flags & Abbreviation::kFirstWord) != 0 && first) ||
+         ((flags & Abbreviation::kLastWord) != 0 && IsPartEnd(value, end)))) {
       return begin;
     }
   }
-  if ((flags & kWordEnd) == 0) return std::string_view::npos;
+  if ((flags & Abbreviation::kWordEnd) == 0) return std::string_view::npos;
   size_t end = begin;
   while (!IsWordEnd(value, end)) ++end;
   if (end - begin < sought.size()) return std::string_view::npos;
@@ -58,7 +53,8 @@ size_t FindInWord(std::string_view value, size_t begin, std::string_view sought,
 
 // Returns where the text goes on behind the replaced words.
 size_t Replace(std::string& value, size_t place, size_t length, std::string_view by) {
-  if (by.empty()) {  // with one of the blanks around it
+  const bool whole_word = IsWordStart(value, place) && IsWordEnd(value, place + length);
+  if (by.empty() && whole_word) {  // it goes with one of the blanks around it
     if (place + length < value.size() && value[place + length] == ' ') {
       ++length;
     } else if (place > 0 && value[place - 1] == ' ') {
@@ -80,7 +76,7 @@ void ApplyOne(const Abbreviation& entry, std::string_view sought, std::string_vi
       while (found != std::string::npos) {
         place = Replace(value, found, sought.size(), by);
         // Where words go without a trace, the next one has come to their place.
-        const bool next_word = by.empty() && !IsWordEnd(value, place);
+        const bool next_word = by.empty() && IsWordStart(value, place) && !IsWordEnd(value, place);
         found = next_word ? FindInWord(value, place, sought, entry.flags) : std::string::npos;
       }
     }
@@ -97,7 +93,7 @@ void ApplyAbbreviations(const Abbreviations& list, const DDFElementCode& element
     if (entry.element.object != element.object || !kernel::ElementsAgree(entry.element, element)) {
       continue;
     }
-    if ((entry.flags & kCut) != 0) {
+    if ((entry.flags & Abbreviation::kCut) != 0) {
       const auto length = static_cast<size_t>(std::max(kernel::ToLong(entry.shortText), 0));
       value.resize(std::min(value.size(), length));
       continue;
@@ -108,7 +104,7 @@ void ApplyAbbreviations(const Abbreviations& list, const DDFElementCode& element
     if (use.variation < entry.variation_texts.size() && entry.variation_texts[use.variation]) {
       by = *entry.variation_texts[use.variation];
     }
-    ApplyOne(entry, sought, kernel::Trim(by), value);
+    ApplyOne(entry, sought, by, value);
   }
   value.resize(std::min(value.size(), kLongestValue));
 }

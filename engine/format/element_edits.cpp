@@ -133,7 +133,10 @@ void ExpandRanges(const FMTExpandRanges& request) {
   if (ranges == nullptr) return;
   const LL2Object expanded = std::move(*ranges);
   data.objects.Remove(ranges);
-  for (const LL2Level& level : expanded.levels) ExpandLevel(request, level, member);
+  for (const LL2Level& level : expanded.levels) {
+    const bool deepest = &level == expanded.levels.begin();
+    ExpandLevel(request, level, deepest ? member : ChosenMember(level.range));
+  }
   datafiles::SortByDepth(data);
 }
 

@@ -86,21 +86,23 @@ const SubItems* FindSubItems(const DDFElementTable& table, const DDFElementCode&
   return place.tag != nullptr ? &place.tag->subItems : nullptr;
 }
 
-// Writes the sub-items with what the data set has between them. The numbers of local premises are
-// the first and the last one of a run.
+// Writes the sub-items with what the data set has between them. Local premises are a first number,
+// its letter, a last number and its letter: "14-16B".
 void JoinSubItems(const SubItems* items, bool local_premise, std::string& text) {
-  size_t length = 0, joints = 0;
+  constexpr size_t kLastNumber = 2;
+  size_t length = 0, item = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     if (!IsSeparator(text[i])) {
       text[length++] = text[i];
       continue;
     }
-    while (i + 1 < text.size() && IsSeparator(text[i + 1])) ++i;
+    const size_t item_before = item++;
+    for (; i + 1 < text.size() && IsSeparator(text[i + 1]); ++i) {
+      if (local_premise) ++item;  // or "14" and "16" without a letter between them would be "1416"
+    }
     if (length == 0 || i + 1 == text.size()) continue;
-    ++joints;
-    const bool described = items != nullptr && joints < items->size();
-    char separator = described ? (*items)[joints].separator : ' ';
-    if (local_premise && joints == 2 && text[i + 1] != ' ') {
+    char separator = items != nullptr && item < items->size() ? (*items)[item].separator : ' ';
+    if (local_premise && item_before < kLastNumber && item >= kLastNumber && text[i + 1] != ' ') {
       if (text[length - 1] == ' ') --length;
       separator = '-';
     }
@@ -113,13 +115,12 @@ void JoinSubItems(const SubItems* items, bool local_premise, std::string& text) 
 
 // What stands in front of the street on its line.
 size_t PremiseLength(const UFElementData& data) {
-  size_t length = 0;
-  for (const DDFElementCode& code : {DDFElementCode{kPremise, 0, 0}, DDFElementCode{kPremise, 0, 1},
-                                     DDFElementCode{kPremise, 1, 0}}) {
-    const LL2Tag* tag = LL2FindTag(data, code);
-    if (tag != nullptr && !tag->sTagData.empty()) length += FirstName(tag->sTagData).size() + 1;
-  }
-  return length;
+  auto length = [&](uint16_t level, uint16_t tag) {
+    const size_t text = datafiles::ElementName(data, {kPremise, level, tag}).size();
+    return text > 0 ? text + 1 : 0;
+  };
+  const size_t number = length(0, 0);
+  return (number > 0 ? number : length(0, 1)) + length(1, 0);
 }
 
 // The first name of the street that fits, or else the shortest.
@@ -187,12 +188,11 @@ void WriteElement(const ValueSource& source, Wanted wanted, uint16_t line_width,
   } else {
     text = RangeElementText(*source.instance, *source.data, element);
   }
-  if (text.empty()) return;
-  Write(source, wanted, text);
+  if (!text.empty()) Write(source, wanted, text);
   if (other_name.empty()) return;
   std::string other(other_name);
   Write(source, wanted, other);
-  text.append(" <").append(other).append(">");
+  if (!other.empty()) text.append(text.empty() ? "<" : " <").append(other).append(">");
 }
 
 void WriteCountry(const FMTLayoutSpec& layout, uint16_t tag, std::string& text) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
+#include "engine/format/extra_value.h"
 #include "engine/format/instance.h"
 #include "engine/format/layout_sets.h"
 #include "kernel/error.h"
@@ -72,8 +73,9 @@ KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
   const AddenzaLookupKey key{.data = &data, .reference = &reference};
   ExtraData results;
   if (KXStatus status = Ask(layout, {&key, 1}, true, &results); status != 0) return status;
-  if (results.empty() || results[0].status != 0 || results[0].lines.empty()) return 0;
-  const std::vector<AddenzaFieldValue>& values = results[0].lines[0].values;
+  const AddenzaSetResult* result = FindSetResult(results, kRuralSet);  // open sets answer too
+  if (result == nullptr || result->status != 0 || result->lines.empty()) return 0;
+  const std::vector<AddenzaFieldValue>& values = result->lines[0].values;
   *rural = !values.empty() && values[0].text.size() > 1 &&
            kRuralKinds.find(values[0].text[1]) != std::string_view::npos;
   return 0;

@@ -128,7 +128,7 @@ KXStatus FMTDispatch(FMTLoadLayout& request) {
                                 .purpose = request.purpose,
                                 .quiet = request.quiet};
     format::LayoutKeys keys(source.configuration, source.name, source.prefix);
-    source.variation = static_cast<uint16_t>(keys.Number("CDFVariation"));
+    source.variation = static_cast<uint32_t>(keys.Number("CDFVariation"));
     return format::AllocateSpec(instance, source, &request.layout);
   });
 }

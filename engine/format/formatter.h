@@ -182,7 +182,8 @@ struct FMTCodeText {
 };
 KXStatus FMTDispatch(FMTCodeText& request);
 
-// A run of premises in a pick list: "2 ... 10".
+// A run of premises in a pick list: "2 ... 10". As in elements, datafiles::kNextItem stands between
+// sub-items.
 struct FMTRangeText {
   const FMTInstance* instance = nullptr;
   const UFRangeItem* item = nullptr;

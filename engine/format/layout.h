@@ -94,7 +94,7 @@ struct FMTLayoutItem {
 
 struct FMTLayoutSpec {
   std::vector<FMTLayoutLine> lines;
-  std::vector<FMTLayoutItem> items;  // in the order in which they are placed
+  std::vector<FMTLayoutItem> items;  // in the order in which they are placed, so by last_line
 
   FMTPurpose purpose = FMTPurpose::kAddress;
   uint16_t variation_index = 0;

@@ -4,6 +4,7 @@
 
 #include "engine/format/instance.h"
 #include "engine/format/layout_sets.h"
+#include "engine/format/messages.h"
 #include "kernel/characters.h"
 #include "kernel/error.h"
 #include "kernel/log.h"
@@ -21,10 +22,6 @@ constexpr size_t kMostItems = 65535;    // "<" can repeat the element order with
 
 // Behind it, a set's description says how its values are shown: "Barcode\x01font=Bars".
 constexpr char kDisplayHint = 0x01;
-
-KXStatus Refuse(std::string_view token) {
-  return KXReportError(kInvalidLayout, std::string(token).c_str());
-}
 
 std::string_view CutNext(std::string_view& text, char delimiter) {
   const size_t end = text.find(delimiter);
@@ -188,7 +185,7 @@ KXStatus LineParser::AddElement(std::string_view token) {
   DDFParseElement(token, item.element, &item.flags);
   const bool known = item.element.object == datafiles::kUnplaced ||
                      DDFLocateElement(*instance_.elements, item.element);
-  if (item.element.object == kAnyElement || !known) return Refuse(token);
+  if (item.element.object == kAnyElement || !known) return RefuseLayout(token);
   MarkLine(item.element.object);
   return AddNamedItem(std::move(item));
 }
@@ -200,7 +197,7 @@ KXStatus LineParser::AddAddenzaItem(std::string_view token) {
   if (found != AddenzaReference::Found::kYes) {
     const bool unknown = found == AddenzaReference::Found::kNo;
     Line().flags |= unknown ? FMTLayoutLine::kUnknownAddenza : FMTLayoutLine::kAddenzaNotAvailable;
-    const KXStatus status = Refuse(token);
+    const KXStatus status = RefuseLayout(token);
     return unknown ? status : 0;
   }
   layout_.item_names.emplace_back(token);
@@ -232,6 +229,8 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
 }
 
 KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line) {
+  std::vector<FMTLayoutItem>& items = layout_.items;
+  const ptrdiff_t known = std::ssize(items);
   for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
     if (missing_only_ && placed_[i]) continue;
     placed_[i] = true;
@@ -241,11 +240,16 @@ KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t l
                                .last_line = last_line});
     if (status != 0) return status;
   }
+  // Literals of a later line have been read before, but must not hold these back.
+  const auto added = items.begin() + known;
+  const auto later = std::partition_point(
+      items.begin(), added, [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
+  std::rotate(later, added, items.end());
   return 0;
 }
 
 KXStatus LineParser::AddItem(FMTLayoutItem item) {
-  if (layout_.items.size() == kMostItems) return Refuse("AddressLine");
+  if (layout_.items.size() == kMostItems) return RefuseLayout("AddressLine");
   layout_.items.push_back(std::move(item));
   return 0;
 }

@@ -4,8 +4,8 @@
 
 #include "engine/format/instance.h"
 #include "engine/format/layout_grammar.h"
+#include "engine/format/messages.h"
 #include "kernel/characters.h"
-#include "kernel/error.h"
 #include "kernel/text.h"
 
 namespace format {
@@ -13,10 +13,6 @@ namespace {
 
 constexpr size_t kLongestText = 7;
 constexpr std::string_view kBetweenTexts = "\xAC^*";
-
-KXStatus Refuse(std::string_view detail) {
-  return KXReportError(kInvalidLayout, std::string(detail).c_str());
-}
 
 std::string_view SkipSeparators(std::string_view text) {
   return text.substr(std::min(text.find_first_not_of(" ,"), text.size()));
@@ -48,7 +44,7 @@ KXStatus ForEachEntry(const FMTInstance& instance, std::string_view text, const 
                       FMTLayoutSpec& layout, Use use) {
   for (text = SkipSeparators(text); !text.empty(); text = SkipSeparators(text)) {
     const size_t open = text.find('{');
-    if (open == std::string_view::npos) return Refuse(key);
+    if (open == std::string_view::npos) return RefuseLayout(key);
     const size_t close = std::min(text.find('}', open), text.size());
     const std::string_view whole = text.substr(0, close + 1);
     const std::string_view name = kernel::Trim(text.substr(0, open));
@@ -58,11 +54,12 @@ KXStatus ForEachEntry(const FMTInstance& instance, std::string_view text, const 
     Entry entry;
     if (name.find('.') == std::string_view::npos) {
       DDFParseElement(name, entry.element);
-      if (entry.element.object == kAnyElement) return Refuse(key + ": " + std::string(whole));
+      if (entry.element.object == kAnyElement) return RefuseLayout(key + ": " + std::string(whole));
     } else {
       AddenzaReference reference;
       const auto found = FindAddenzaItem(*instance.elements, name, &reference);
-      if (found == AddenzaReference::Found::kNo) return Refuse(key + ": " + std::string(whole));
+      if (found == AddenzaReference::Found::kNo)
+        return RefuseLayout(key + ": " + std::string(whole));
       if (found == AddenzaReference::Found::kNotAvailable) continue;
       entry.element = reference.element;
     }
@@ -104,7 +101,7 @@ KXStatus ExcludeItems(const FMTInstance& instance, std::string_view text, FMTLay
     DDFElementCode code;
     text = DDFParseElement(text, code);
     if (code.object != datafiles::kUnplaced && !DDFLocateElement(*instance.elements, code)) {
-      return Refuse("ExcludeItem");
+      return RefuseLayout("ExcludeItem");
     }
     std::erase_if(layout.items, [&](const FMTLayoutItem& item) {
       return item.element == code && (item.flags & FMTLayoutItem::kNamed) == 0;
@@ -123,7 +120,7 @@ KXStatus FlagItems(const FMTInstance& instance, std::string_view text, uint32_t 
     while (!codes.empty()) {
       DDFElementCode code;
       codes = DDFParseElement(codes, code);
-      if (code.object == kAnyElement) return Refuse(key);
+      if (code.object == kAnyElement) return RefuseLayout(key);
       for (FMTLayoutItem& item : layout.items) {
         if (Means(code, item.element)) item.flags |= flag;
       }

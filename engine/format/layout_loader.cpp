@@ -8,6 +8,7 @@
 #include "engine/format/layout_keys.h"
 #include "engine/format/layout_lines.h"
 #include "engine/format/layout_sets.h"
+#include "engine/format/messages.h"
 #include "engine/settings/settings.h"
 #include "kernel/characters.h"
 #include "kernel/error.h"
@@ -171,19 +172,17 @@ KXStatus ReadSpecialAbbreviations(const FMTInstance& instance, LayoutKeys& keys,
                                   FMTLayoutSpec& layout) {
   const settings::FormatRecord& rules = *instance.format;
   const bool available = !rules.ruleSets.empty() && !rules.groups.empty();
+  const bool standard = keys.Flag("SpecialAbbreviations");
+  if (standard && !available) {
+    return RefuseLayout("Cannot enable AFNOR formatting - no special abreviations found");
+  }
   layout.special_abbreviations32 = keys.Flag("SpecialAbbreviations32");
-  layout.special_abbreviations =
-      layout.special_abbreviations32 || keys.Flag("SpecialAbbreviations");
   if (layout.special_abbreviations32 && (!available || rules.groups32.empty())) {
-    return KXReportError(
-        kInvalidLayout,
+    return RefuseLayout(
         "Cannot enable 32-character AFNOR formatting - no special abreviations found");
   }
+  layout.special_abbreviations = standard || layout.special_abbreviations32;
   if (!layout.special_abbreviations) return 0;
-  if (!available) {
-    return KXReportError(kInvalidLayout,
-                         "Cannot enable AFNOR formatting - no special abreviations found");
-  }
   for (FMTLayoutItem& item : layout.items) item.flags &= ~FMTLayoutItem::kAbbreviate;
   return 0;
 }
@@ -232,7 +231,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
                       std::unique_ptr<FMTLayoutSpec>* layout) {
   layout->reset();
   const std::vector<settings::Variation>& variations = instance.rules->variations;
-  const size_t index = source.variation == 0 ? 0 : source.variation - 1U;
+  const size_t index = source.variation == 0 ? 0 : source.variation - size_t{1};
   const bool known = index < variations.size();
   const std::string name = source.name.empty() && known ? variations[index].name : source.name;
 
@@ -240,7 +239,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
   if (!ServesDataMap(keys, instance.data_map->name)) {
     return KXReportError(kOtherCountry, ("FMT: Unable to load layout (" + name + ")").c_str());
   }
-  if (!known) return KXReportError(kInvalidLayout, "Supplied variation invalid value");
+  if (!known) return RefuseLayout("Supplied variation invalid value");
 
   const int32_t lines = LayoutLineCount(keys, *instance.data_map, !source.prefix.empty());
   if (lines == 0) {

@@ -19,7 +19,7 @@ struct LayoutSource {
   KXIni configuration = {};
   std::string name = {};  // of the section; empty: that of the variation
   std::string prefix = {};
-  uint16_t variation = 0;  // 0 and 1 are the first one
+  uint32_t variation = 0;  // 0 and 1 are the first one
   FMTPurpose purpose = FMTPurpose::kAddress;
   bool quiet = false;  // a section without lines is not reported
 };

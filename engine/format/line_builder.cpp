@@ -7,18 +7,13 @@
 #include "engine/format/special_abbreviations.h"
 
 namespace format {
-namespace {
-
-constexpr size_t kNone = std::string::npos;
-
-}  // namespace
 
 void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   instance_ = source.instance;
   layout_ = source.layout;
   address_ = &address;
   values_.Start(source);
-  unsplit_.clear();
+  unsplit_.assign(layout_->lines.size(), false);
   do {
     StartPass();
   } while (!FillLines());
@@ -37,7 +32,8 @@ void LineBuilder::StartPass() {
   waited_ = 0;
   value_count_ = 0;
   remainder_.clear();
-  split_ = terminated_ = false;
+  split_.reset();
+  terminator_.reset();
   last_filled_line_ = 0;
 }
 
@@ -48,17 +44,17 @@ bool LineBuilder::FillLines() {
     width_ = layout_->lines[line].width;
     extra_.clear();
     if (!SkipPassedItems(line)) return false;
-    if (remainder_.empty()) {
-      PlaceItems();
-    } else {
+    if (!remainder_.empty()) {
       PlaceRemainder();
+    } else if (!PlaceItems()) {
+      return false;
     }
     EndLine();
   }
   if (!SkipPassedItems(layout_->lines.size())) return false;
   // An address does not end with a terminator.
-  if (terminated_ && terminator_.line == last_filled_line_) {
-    address_->lines[terminator_.line].text.resize(terminator_.place);
+  if (terminator_ && terminator_->line == last_filled_line_) {
+    address_->lines[terminator_->line].text.resize(terminator_->place);
   }
   return true;
 }
@@ -67,29 +63,30 @@ bool LineBuilder::FillLines() {
 // this line, or behind the last line on that one.
 bool LineBuilder::SkipPassedItems(size_t line) {
   for (; item_ < layout_->items.size() && layout_->items[item_].last_line < line; ++item_) {
-    const ItemValue& value = values_.Get(item_, line_);
-    const bool may_split = (layout_->items[item_].flags & FMTLayoutItem::kMaySplit) != 0;
-    if (value.text.empty() || may_split) continue;
-    if (split_ && StopSplitting()) return false;
-    Line().flags |= value.line_flags;
-    Warn(KXFAddr::kOverflow);
+    // A layout may name a retained text again on the line where it goes on.
+    const FMTLayoutItem& item = layout_->items[item_];
+    const bool continued =
+        (item.flags & FMTLayoutItem::kMaySplit) != 0 && split_ && split_->element == item.element;
+    if (!continued && !values_.Get(item_, line_).text.empty() && !Lose(item_)) return false;
   }
   return true;
 }
 
-// Forbids the nearest line above to split its text; false when none does.
-bool LineBuilder::StopSplitting() {
-  for (size_t line = line_; line-- > 0;) {
-    if (!MaySplit(line)) continue;
-    unsplit_.push_back(line);
-    return true;
+// An item has no place. False when a split text may be to blame, which then stays in one piece.
+bool LineBuilder::Lose(size_t item) {
+  if (split_) {
+    for (size_t line = split_->line; line < std::max(line_, split_->line + 1); ++line) {
+      unsplit_[line] = true;
+    }
+    return false;
   }
-  return false;
+  Line().flags |= values_.Get(item, line_).line_flags;
+  Warn(KXFAddr::kOverflow);
+  return true;
 }
 
 bool LineBuilder::MaySplit(size_t line) const {
-  return (layout_->lines[line].flags & FMTLayoutLine::kMaySplit) != 0 &&
-         std::find(unsplit_.begin(), unsplit_.end(), line) == unsplit_.end();
+  return (layout_->lines[line].flags & FMTLayoutLine::kMaySplit) != 0 && !unsplit_[line];
 }
 
 // The rest of a retained text has a line for itself. Where it is too long for that, its first part
@@ -97,26 +94,30 @@ bool LineBuilder::MaySplit(size_t line) const {
 void LineBuilder::PlaceRemainder() {
   std::string rest = std::exchange(remainder_, {});
   const size_t break_point = rest.find(kBreakPoint);
-  if (MaySplit(line_) && break_point != kNone) {
+  const bool breaks = break_point != std::string::npos;
+  if (breaks && MaySplit(line_)) {
     remainder_ = rest.substr(break_point + 1);
     rest.resize(break_point);
-  } else if (rest.size() > width_ && break_point != kNone) {
+    split_->line = line_;
+  } else if (breaks && rest.size() > width_) {
     std::string& above = address_->lines[line_ - 1].text;
     if (above.size() + 1 + break_point <= layout_->lines[line_ - 1].width) {
-      const bool terminated = terminated_ && terminator_.line == line_ - 1;
-      const size_t place = terminated ? terminator_.place : above.size();
+      const bool terminated = terminator_ && terminator_->line == line_ - 1;
+      const size_t place = terminated ? terminator_->place : above.size();
       above.insert(place, " " + rest.substr(0, break_point));
-      if (terminated) terminator_.place += break_point + 1;
+      if (terminated) terminator_->place += break_point + 1;
       rest.erase(0, break_point + 1);
     }
   }
+  if (layout_->special_abbreviations) width_ = std::max(width_, rest.size());
   if (rest.size() > width_) Warn(KXFAddr::kTruncated);
   Append(rest);
 }
 
-void LineBuilder::PlaceItems() {
+// False as for FillLines.
+bool LineBuilder::PlaceItems() {
   const std::vector<FMTLayoutItem>& items = layout_->items;
-  size_t count = kNone;  // not known before there is something to place
+  std::optional<size_t> count;  // not known before there is something to place
   while (item_ < items.size() && items[item_].MayStandOn(static_cast<uint16_t>(line_))) {
     const FMTLayoutItem& item = items[item_];
     const ItemValue& value = values_.Get(item_, line_);
@@ -125,20 +126,22 @@ void LineBuilder::PlaceItems() {
       ++item_;
       continue;
     }
-    if (count == kNone) {
-      if (waited_ < item.repeat && item.last_line > line_) {
-        ++waited_;
-        return;
-      }
-      count = share_.Count(*layout_, values_, item_, line_);
-      if (count > 0) waited_ = 0;
+    if (count == 0) break;
+    if (waited_ < item.repeat && item.last_line > line_) {
+      ++waited_;
+      break;
     }
-    if (count-- == 0) return;
+    if (!count) count = share_.Count(*layout_, values_, item_, line_);
+    if (count == 0) break;
     const Fit fit = PlaceItem(item, value);
-    if (fit == Fit::kNextLine) return;
-    ++item_;
-    if (fit == Fit::kNowhere || !remainder_.empty()) return;
+    if (fit == Fit::kNextLine) break;
+    --*count;
+    waited_ = 0;
+    const size_t placed = item_++;
+    if (fit == Fit::kNowhere) return Lose(placed);
+    if (!remainder_.empty()) break;
   }
+  return true;
 }
 
 LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemValue& value) {
@@ -148,35 +151,38 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   const std::string_view separator = line.empty() ? std::string_view() : SeparatorFor(item);
   const size_t before = separator.size() + item.prefix.size();
   const size_t length = before + text.size() + item.suffix.size();
+  if (JoinsLastItem()) {
+    group_.length += length;
+  } else {
+    group_ = {.item = item_,
+              .item_before = last_item_,
+              .line_length = line.size(),
+              .length = length - separator.size(),
+              .extra_length = extra_.size(),
+              .value_count = value_count_,
+              .line_flags = Line().flags,
+              .warning = address_->warning};
+  }
   if (line.size() + length > width_) {
     if (layout_->special_abbreviations) {
       width_ = line.size() + length;
     } else if (!line.empty() && item.last_line > line_) {
-      TakeGroupAlong(item, length);
+      if (JoinsLastItem()) TakeGroupAlong();
       return Fit::kNextLine;
     } else if (!line.empty() && line.size() + before >= width_) {
-      Warn(KXFAddr::kOverflow);
       return Fit::kNowhere;
     } else {
       Warn(KXFAddr::kTruncated);
     }
   }
 
-  if (line.empty() || (LastItem().flags & settings::kJoinsNext) == 0) {
-    group_ = {.item = item_,
-              .item_before = last_item_,
-              .line_length = line.size(),
-              .place = line.size() + separator.size(),
-              .extra_length = extra_.size(),
-              .value_count = value_count_};
-  }
   Append(separator);
   Append(item.prefix);
   Append(text);
   Append(item.suffix);
   if (text.size() < value.text.size()) {
     remainder_ = value.text.substr(text.size() + 1);
-    split_ = true;
+    split_ = {line_, item.element};
   }
   Line().flags |= value.line_flags;
   Record(item, value);
@@ -199,18 +205,22 @@ std::string_view LineBuilder::SeparatorFor(const FMTLayoutItem& item) const {
   return usual.empty() ? std::string_view(" ") : usual;
 }
 
-// An item goes on the next line, `length` characters long. If it belongs to those in front of it
-// and some line has room for all, they go with it.
-void LineBuilder::TakeGroupAlong(const FMTLayoutItem& item, size_t length) {
-  if ((LastItem().flags & settings::kJoinsNext) == 0) return;
-  const size_t needed = Line().text.size() - group_.place + length;
-  const size_t end = std::min(item.last_line, layout_->items[group_.item].last_line);
+bool LineBuilder::JoinsLastItem() const {
+  return !Line().text.empty() && (LastItem().flags & settings::kJoinsNext) != 0;
+}
+
+// An item goes on the next line. If some line has room for all of its group, those in front of it
+// go with it.
+void LineBuilder::TakeGroupAlong() {
+  const size_t end = layout_->items[group_.item].last_line;
   const auto begin = layout_->lines.begin();
-  const bool room = std::any_of(begin + static_cast<ptrdiff_t>(line_) + 1,
-                                begin + static_cast<ptrdiff_t>(end) + 1,
-                                [&](const FMTLayoutLine& line) { return line.width >= needed; });
+  const bool room = std::any_of(
+      begin + static_cast<ptrdiff_t>(line_) + 1, begin + static_cast<ptrdiff_t>(end) + 1,
+      [&](const FMTLayoutLine& line) { return line.width >= group_.length; });
   if (!room) return;
   Line().text.resize(group_.line_length);
+  Line().flags = group_.line_flags;
+  address_->warning = group_.warning;
   extra_.resize(group_.extra_length);
   value_count_ = group_.value_count;
   item_ = group_.item;
@@ -235,6 +245,7 @@ void LineBuilder::Record(const FMTLayoutItem& item, const ItemValue& value) {
 void LineBuilder::EndLine() {
   KXFAddr::Line& line = Line();
   if (!extra_.empty()) address_->addenza_lines.push_back({extra_, static_cast<uint16_t>(line_)});
+  std::replace(line.text.begin(), line.text.end(), kBreakPoint, ' ');
   if (width_ > layout_->lines[line_].width) {
     width_ = layout_->lines[line_].width;
     if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) Warn(KXFAddr::kTruncated);
@@ -243,19 +254,17 @@ void LineBuilder::EndLine() {
     last_filled_line_ = line_;
     Terminate();
   }
-  std::replace(line.text.begin(), line.text.end(), kBreakPoint, ' ');
 }
 
 void LineBuilder::Terminate() {
   const FMTLayoutItem& item = LastItem();
   const bool own = (item.flags & FMTLayoutItem::kOwnTerminators) != 0;
-  if (own && terminated_) {
-    std::string& above = address_->lines[terminator_.line].text;
-    above.replace(terminator_.place, std::string::npos, item.terminator_before);
-    above.resize(std::min<size_t>(above.size(), layout_->lines[terminator_.line].width));
+  if (own && terminator_) {
+    std::string& above = address_->lines[terminator_->line].text;
+    above.replace(terminator_->place, std::string::npos, item.terminator_before);
+    above.resize(std::min<size_t>(above.size(), layout_->lines[terminator_->line].width));
   }
   if (!own && layout_->line_terminator.empty()) return;
-  terminated_ = true;
   terminator_ = {line_, Line().text.size()};
   Append(own ? item.terminator_after : layout_->line_terminator);
 }

@@ -7,6 +7,7 @@
 // are filled again.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -26,31 +27,38 @@ class LineBuilder {
  private:
   enum class Fit { kYes, kNextLine, kNowhere };
 
-  // Where a group of items that belong together begins on the line.
+  // How things stood before a group of items that belong together began on the line.
   struct Group {
     size_t item = 0, item_before = 0;
     size_t line_length = 0;  // without the group and the separator in front of it
-    size_t place = 0;        // of its first character
+    size_t length = 0;       // of the group so far, had nothing been cut
     size_t extra_length = 0, value_count = 0;
+    uint32_t line_flags = 0;
+    KXStatus warning = 0;
   };
   struct Terminator {
     size_t line = 0, place = 0;
+  };
+  struct Split {
+    size_t line = 0;
+    DDFElementCode element;
   };
 
   void StartPass();
   bool FillLines();
   bool SkipPassedItems(size_t line);
-  bool StopSplitting();
+  bool Lose(size_t item);
   void PlaceRemainder();
-  void PlaceItems();
+  bool PlaceItems();
   Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
   std::string_view SeparatorFor(const FMTLayoutItem& item) const;
-  void TakeGroupAlong(const FMTLayoutItem& item, size_t length);
+  bool JoinsLastItem() const;
+  void TakeGroupAlong();
   void Record(const FMTLayoutItem& item, const ItemValue& value);
   void EndLine();
   void Terminate();
 
-  KXFAddr::Line& Line() { return address_->lines[line_]; }
+  KXFAddr::Line& Line() const { return address_->lines[line_]; }
   const FMTLayoutItem& LastItem() const { return layout_->items[last_item_]; }
   bool MaySplit(size_t line) const;
   void Append(std::string_view part);
@@ -61,17 +69,16 @@ class LineBuilder {
   const FMTInstance* instance_ = nullptr;
   const FMTLayoutSpec* layout_ = nullptr;
   KXFAddr* address_ = nullptr;
-  std::vector<size_t> unsplit_;  // lines whose retained text stays in one piece
+  std::vector<bool> unsplit_;  // by line: its retained text stays in one piece
 
   // Of one pass over the lines.
   size_t item_ = 0;       // the next one to be placed
   size_t last_item_ = 0;  // the one placed last
   uint16_t waited_ = 0;   // lines that the next item has let pass
   size_t value_count_ = 0;
-  std::string remainder_;  // of a retained text, for the next line
-  bool split_ = false;     // some text was
-  bool terminated_ = false;
-  Terminator terminator_;  // the last one, if there is one
+  std::string remainder_;                 // of a retained text, for the next line
+  std::optional<Split> split_;            // the last one
+  std::optional<Terminator> terminator_;  // the last one
   size_t last_filled_line_ = 0;
 
   // Of the current line.

@@ -3,6 +3,7 @@
 #include "engine/format/formatter.h"
 #include "kernel/accents.h"
 #include "kernel/chains.h"
+#include "kernel/error.h"
 #include "kernel/language.h"
 #include "kernel/system_info.h"
 
@@ -152,6 +153,10 @@ void RegisterModule() {
            KXHookRegister(KXChainLevel(), levels, MessageLevel) == 0;
   }();
   static_cast<void>(registered);
+}
+
+KXStatus RefuseLayout(std::string_view detail) {
+  return KXReportError(kInvalidLayout, std::string(detail).c_str());
 }
 
 const char* WordText(Word word) {

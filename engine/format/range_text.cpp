@@ -19,17 +19,26 @@ using datafiles::MemberText;
 constexpr uint32_t kHasFractions = 1;  // bits of LL2Range::dwType
 constexpr uint32_t kHasSuffixes = 2;
 
+std::string_view FirstPattern(const LL2RangeItem& item) {
+  return item.ptTag.empty() ? std::string_view() : item.ptTag.front().sTagData;
+}
+
 size_t CountZeros(std::string_view text) {
   return std::min(text.find_first_not_of('0'), text.size());
 }
 
-// Where ranges are not expanded, people may have typed more than the number: "7a" stays "007a".
+// Where ranges are not expanded, people may have typed more than the number.
+bool KeepsTypedText(const FMTInstance& instance, const LL2RangeItem& item) {
+  const std::string& typed = item.psMatch;
+  return !instance.common->expandRanges && !typed.empty() &&
+         (kernel::IsAnyLetter(typed[0]) || kernel::IsDigit(typed[0]));
+}
+
+// A typed "7a" stays, as "007a" where the numbers have three digits.
 std::string ChosenNumber(const FMTInstance& instance, const LL2RangeItem& item, uint32_t member) {
   const std::string number(MemberText(item, member).View());
   std::string_view typed = item.psMatch;
-  const bool has_word =
-      !typed.empty() && (kernel::IsAnyLetter(typed[0]) || kernel::IsDigit(typed[0]));
-  if (!has_word || instance.common->expandRanges) return number;
+  if (!KeepsTypedText(instance, item)) return number;
   if (item.bIsNumeric) typed.remove_prefix(CountZeros(typed));
   return number.substr(0, CountZeros(number)).append(typed);
 }
@@ -71,10 +80,9 @@ uint32_t ChosenMember(const LL2Range& range) {
   const bool itself =
       std::any_of(range.items.begin(), range.items.end(), [](const LL2RangeItem& item) {
         if (item.psMatch.empty()) return false;
-        if (item.ptTag.empty()) return item.psMatch[0] == ' ';
-        std::string_view text = item.ptTag.front().sTagData;
+        std::string_view text = FirstPattern(item);
         if (text.ends_with(kMemberNumber)) text.remove_suffix(1);
-        return text == item.psMatch;
+        return text.empty() ? item.psMatch[0] == ' ' : text == item.psMatch;
       });
   return itself ? kWithoutNumber : member;
 }
@@ -82,13 +90,17 @@ uint32_t ChosenMember(const LL2Range& range) {
 std::string RangeText(const FMTInstance& instance, const LL2Range& range, const LL2RangeItem& item,
                       std::string_view pattern, uint32_t member, bool hide_run) {
   const size_t place = std::min(pattern.find(kMemberNumber), pattern.size());
-  std::string text(pattern.substr(0, place));
-  if (member == kNoMember) {
-    if (!hide_run) text += WholeRun(range, item, pattern.substr(0, place));
-  } else if (member != kWithoutNumber) {
-    text += ChosenNumber(instance, item, member);
+  std::string number;
+  if (member < kWithoutNumber) {
+    number = ChosenNumber(instance, item, member);
+  } else if (member == kNoMember && KeepsTypedText(instance, item)) {
+    number = item.psMatch;  // although the data does not know it
+  } else if (member == kNoMember && !hide_run) {
+    number = WholeRun(range, item, pattern.substr(0, place));
   }
-  return text.append(pattern.substr(std::min(place + 1, pattern.size())));
+  std::string text;
+  for (char c : pattern) text += c == kMemberNumber ? number : std::string_view(&c, 1);
+  return place < pattern.size() ? text : text + number;
 }
 
 std::string RangeElementText(const FMTInstance& instance, const UFElementData& data,
@@ -117,14 +129,11 @@ KXStatus FMTDispatch(FMTRangeText& request) {
   return kernel::AtDoor([&] {
     const LL2RangeItem& item = *request.item;
     const LL2Range& range = request.level->range;
-    const LL2Tag* tag = item.ptTag.empty() ? nullptr : &item.ptTag.front();
-    const std::string_view pattern = tag != nullptr ? tag->sTagData : std::string_view();
-    request.text =
-        format::RangeText(*request.instance, range, item, pattern, format::ChosenMember(range));
+    request.text = format::RangeText(*request.instance, range, item, format::FirstPattern(item),
+                                     format::ChosenMember(range));
     if (item.wObjType != datafiles::kPoBox) return 0;
-    const auto box = static_cast<uint16_t>(item.wTagNumber + (tag != nullptr ? tag->number : 0));
-    format::AddPoBoxType(*request.instance->common, box, request.text);
-    std::replace(request.text.begin(), request.text.end(), datafiles::kNextItem, ' ');
+    const int box = item.wTagNumber + (item.ptTag.empty() ? 0 : item.ptTag.front().number);
+    format::AddPoBoxType(*request.instance->common, static_cast<uint16_t>(box), request.text);
     return 0;
   });
 }

@@ -11,23 +11,18 @@
 namespace format {
 namespace {
 
-using settings::Abbreviation;
+using Rule = settings::Abbreviation;  // none makes a line longer
 using settings::AbbreviationGroup;
 using settings::AbbreviationRuleSet;
 using settings::Condition;
 
-// Where in the line a word stands: flags of the rules.
-constexpr uint32_t kFirstWord = 1;
-constexpr uint32_t kLastWord = 4;
-constexpr uint32_t kInnerWord = 32;
-
 struct Match {
-  const Abbreviation* rule;
+  const Rule* rule;
   size_t place;
 };
 
 // Whether the rule's long text stands there as a whole word, where the rule wants it.
-bool StandsAt(std::string_view line, size_t place, const Abbreviation& rule) {
+bool StandsAt(std::string_view line, size_t place, const Rule& rule) {
   const size_t end = place + rule.longText.size();
   if (end > line.size() || (place > 0 && line[place - 1] != ' ') ||
       (end < line.size() && line[end] != ' ') ||
@@ -35,16 +30,15 @@ bool StandsAt(std::string_view line, size_t place, const Abbreviation& rule) {
     return false;
   }
   uint32_t position = 0;
-  if (place == 0) position |= kFirstWord;
-  if (end == line.size()) position |= kLastWord;
-  return (rule.flags & (position != 0 ? position : kInnerWord)) != 0;
+  if (place == 0) position |= Abbreviation::kFirstWord;
+  if (end == line.size()) position |= Abbreviation::kLastWord;
+  return (rule.flags & (position != 0 ? position : Abbreviation::kWord)) != 0;
 }
 
 std::vector<Match> FindMatches(std::string_view line, const AbbreviationGroup& group,
                                bool from_end) {
   std::vector<Match> matches;
-  for (const Abbreviation& rule : group.rules) {
-    if (rule.shortText.size() > rule.longText.size()) continue;  // it would not shorten the line
+  for (const Rule& rule : group.rules) {
     for (size_t place = 0; place + rule.longText.size() <= line.size(); ++place) {
       if (StandsAt(line, place, rule)) matches.push_back({&rule, place});
     }
@@ -67,6 +61,7 @@ void ApplyGroup(const AbbreviationGroup& group, uint16_t flags, size_t width, KX
     const size_t length = line.text.size();
     ReplaceKeepingCase(line.text, match.place - removed, match.rule->longText.size(),
                        match.rule->shortText);
+    if (line.text.ends_with(' ')) line.text.pop_back();  // the last word has gone
     line.flags |= KXFAddr::kShortened;
     if (correct) removed += length - line.text.size();
   }
@@ -83,14 +78,12 @@ bool IsFixedOn(const FMTLayoutSpec& layout, size_t line, const DDFElementCode& e
 
 const AbbreviationRuleSet* FindRuleSet(const settings::FormatRecord& rules,
                                        const FMTLayoutSpec& layout, size_t line) {
-  const settings::ConditionTests tests = {.leaf =
-                                              [&](const Condition& node) {
-                                                if (node.kind != settings::ConditionKind::kLeaf)
-                                                  return false;
-                                                return node.text == "*" || node.text == "1" ||
-                                                       IsFixedOn(layout, line, node.element);
-                                              },
-                                          .qualifier = [](const Condition&) { return false; }};
+  auto holds = [&](const Condition& node) {
+    return node.kind == settings::ConditionKind::kLeaf &&
+           (node.text == "*" || node.text == "1" || IsFixedOn(layout, line, node.element));
+  };
+  const settings::ConditionTests tests{.leaf = holds,
+                                       .qualifier = [](const Condition&) { return false; }};
   auto found = std::find_if(
       rules.ruleSets.begin(), rules.ruleSets.end(),
       [&](const AbbreviationRuleSet& set) { return DDFEvaluateCondition(set.condition, tests); });
