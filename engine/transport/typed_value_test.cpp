@@ -2,17 +2,11 @@
 
 #include <gtest/gtest.h>
 
+#include "kernel/test_hex.h"
+
 namespace {
 
 using Form = ACCValue::Form;
-
-std::string Hex(std::span<const uint8_t> bytes) {
-  std::string hex;
-  for (uint8_t byte : bytes) {
-    for (int digit : {byte >> 4, byte & 15}) hex += "0123456789abcdef"[digit];
-  }
-  return hex;
-}
 
 TEST(TypedValue, TravelsInBothForms) {
   const struct {

@@ -6,7 +6,7 @@
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/test_installation.h"
 #include "engine/transport/transport.h"
-#include "kernel/text.h"
+#include "kernel/test_hex.h"
 
 namespace {
 
@@ -85,12 +85,6 @@ TEST(TransferForm, ADamagedMessageGivesAnErrorAndNothingElse) {
     EXPECT_EQ(HKHReadDataMaps(in, environment->sets, maps), kMalformedMessage) << length;
     EXPECT_TRUE(maps.empty());
   }
-}
-
-std::string Hex(std::span<const uint8_t> bytes) {
-  std::string hex;
-  for (uint8_t byte : bytes) hex += kernel::Format("%02x", byte);
-  return hex;
 }
 
 TEST(TransferForm, IsKeptToTheByte) {
