@@ -11,6 +11,7 @@
 #include "engine/datafiles/scan.h"
 #include "kernel/characters.h"
 #include "kernel/text.h"
+#include "samples/sample_settings.h"
 #include "tools/lldbuild/check_file.h"
 
 namespace {
@@ -67,6 +68,24 @@ TEST(SampleAddresses, FilesAreSound) {
     for (uint32_t position = first; position <= last; ++position) {
       ASSERT_EQ(0, search->GetDataAt(position, &data)) << position;
       EXPECT_EQ(datafiles::kCountry, data.objects.back().type) << position;
+    }
+  }
+}
+
+// Installations refuse companions of another day, and each reader takes the settings from the file
+// that it opens.
+TEST(SampleAddresses, FilesAgreeOnTheirSettings) {
+  for (const auto& entry : std::filesystem::directory_iterator(ZEL_SAMPLE_DATA)) {
+    const auto extension = entry.path().extension();
+    if (extension == ".ini" || extension == ".ews") continue;
+    SCOPED_TRACE(entry.path());
+    const std::string name = entry.path().stem();
+    KXIni own = SampleSettings(name.c_str(), extension.c_str() + 1);
+    KXIni base = SampleSettings(name.substr(0, 3).c_str());
+    EXPECT_EQ(kernel::IniValue(own, "KXDefault", "Date", "none"),
+              kernel::IniValue(base, "KXDefault", "Date"));
+    if (extension == ".dts") {
+      EXPECT_EQ(kernel::IniToText(own), kernel::IniToText(base));
     }
   }
 }

@@ -6,10 +6,10 @@
 #include "kernel/ini.h"
 
 // Empty, and without a text, when the set is not there.
-inline KXIni SampleSettings(const char* set) {
+inline KXIni SampleSettings(const char* set, const char* extension = "tpx") {
   KXIni settings;
   KXFileHandle handle = -1;
-  KXFileOpen(nullptr, ZEL_SAMPLE_DATA, set, "tpx", kFileShareAll, &handle);
+  KXFileOpen(nullptr, ZEL_SAMPLE_DATA, set, extension, kFileShareAll, &handle);
   kernel::File file(handle);
   if (file) KXFileLoadIni(handle, settings);
   return settings;

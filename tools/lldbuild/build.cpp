@@ -13,8 +13,9 @@ namespace lldbuild {
 
 namespace {
 
-void Require(KXStatus status, const std::string& what) {
-  if (status != 0) throw InputError(what + ": " + KXErrorText(status));
+// Of writing to the directory.
+void Require(KXStatus status, const OutputFiles& files) {
+  if (status != 0) throw InputError(files.Directory().string() + ": " + KXErrorText(status));
 }
 
 // Companions of a base set carry nothing but its date; what they are stands in its own settings.
@@ -28,7 +29,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
   description.settings = set.settings;
   TypedownIndex typedown(set.store);
   description.typedown = typedown.Content();
-  Require(WriteBaseSet(set.store, description, files), set.name);
+  Require(WriteBaseSet(set.store, description, files), files);
   std::string settings = CompanionSettings(set);
   for (const auto& additional : set.additional) {
     description.name = additional->name;
@@ -37,7 +38,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
     description.settings = settings;
     TypedownIndex own_typedown(additional->store, &typedown);
     description.typedown = own_typedown.Content();
-    Require(WriteAdditionalSet(additional->store, description, files), additional->name);
+    Require(WriteAdditionalSet(additional->store, description, files), files);
   }
 }
 
@@ -46,15 +47,18 @@ void WriteExtraData(const DataSet& set, OutputFiles& files) {
   for (const ExtraDataFile& file : set.extra_data) {
     std::string_view content(reinterpret_cast<const char*>(file.content.data()),
                              file.content.size());
-    Require(files.Write(file.name, {&content, 1}, settings), file.name);
+    Require(files.Write(file.name, {&content, 1}, settings), files);
   }
 }
 
 // Calls read(file) with the input from its beginning.
 template <typename Read>
 void WithInput(const std::filesystem::path& input, Read read) {
+  auto refuse = [&](const char* why) { throw InputError(input.string() + ": " + why); };
+  if (!std::filesystem::exists(input)) refuse(KXErrorText(kFileNotFound));
+  if (!std::filesystem::is_regular_file(input)) refuse("expected a file that can be read twice");
   std::ifstream stream(input, std::ios::binary);
-  if (!stream) throw InputError(input.string() + ": " + KXErrorText(kFileNotFound));
+  if (!stream) refuse(KXErrorText(kReadFailed));
   InputFile file(stream, input.string());
   read(file);
 }
@@ -71,7 +75,7 @@ BuildReport BuildDataSet(const std::filesystem::path& input,
     WriteStores(set, files);
     WriteExtraData(set, files);
     WithInput(input, [&](InputFile& file) { ReadBack(file, set, files.Folder()); });
-    Require(files.Commit(), directory.string());
+    Require(files.Commit(), files);
     report.remarks = std::move(set.remarks);
   } catch (const std::exception& error) {
     report.error = error.what();

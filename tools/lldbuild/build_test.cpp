@@ -2,8 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include <cstring>
+#include <map>
 #include <sstream>
 
+#include "engine/datafiles/use_all.h"
 #include "kernel/test_folder.h"
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/dump_file.h"
@@ -42,13 +45,22 @@ class Build : public testing::Test {
   TestFolder folder_;
 };
 
-TEST_F(Build, HoldsTheAddressesOfItsInput) {
-  BuildReport report = Compile(R"(@set GBR date=15/03/2026 scheme=1
+constexpr char kExample[] = R"(@set GBR date=15/03/2026 scheme=1
 @order
 X1 L1 L2 L3 S1 C1 B1 P1 P2 O1
 @settings
 [KXDefault]
 Section=GBR
+[GBR]
+Identifier=GBR
+Description=Sample data United Kingdom
+Copyright=Sample
+Contents=Address
+AllowedEngines=AllowVerification,AllowBatch
+CountryName=United Kingdom
+ADSFiles=GBRNAM
+DPFiles=GBRGRD
+KFXFiles=GBRTPS
 @data
 X11:United Kingdom; X12:GBR; L21:Anytown\Newtown; S11:High Street; C11:AB1 2CD; P11:{2..20/2}; A11:1A,1B,1D,1E,1F,1G,1H,1J,1L,1N
 ; P11:25; P12:Rose House; A11:1P
@@ -59,7 +71,16 @@ X11:United Kingdom; X12:GBR; L21:Anytown\Newtown; S11:High Street; C11:AB1 2CD; 
 @order
 P1 P2 N1 N2
 L21:Anytown; S11:High Street; C11:AB1 2CD; P11:12; N11:Sample; N21:Alex
-)");
+@keys GBRTPS return=flag element=T11
+01234567890
+@dictionary
+qualifier=street,st
+qualifier=road,rd
+builtin=yes
+)";
+
+TEST_F(Build, HoldsTheAddressesOfItsInput) {
+  BuildReport report = Compile(kExample);
   ASSERT_EQ("", report.error);
   const std::filesystem::path folder = folder_.Path("out");
   EXPECT_EQ(Records(folder / "GBR.dts"),
@@ -81,6 +102,46 @@ L21:Anytown; S11:High Street; C11:AB1 2CD; P11:12; N11:Sample; N21:Alex
       14 P11:12 [delivery point, stands for 5 member 5, code 07]
       15   N11:Sample; N21:Alex [address]
 )");
+}
+
+TEST_F(Build, ShowsWhatStandsAtOnePosition) {
+  ASSERT_EQ("", Compile(kExample).error);
+  auto dump = [&](const char* file, uint32_t position, KXStatus expected = 0) {
+    std::ostringstream text;
+    EXPECT_EQ(expected, DumpFile(folder_.Path(file), position, text));
+    return text.str();
+  };
+  EXPECT_THAT(dump("out/GBR.dts", 9),
+              testing::EndsWith("S11:High Street\n       9       C11:AB1 2CE\n"));
+  EXPECT_EQ(dump("out/GBR.tpx", 11), "GBR of 15/03/2026, 14 nodes\nBAKERY O11 11\nSAMPLE O11 11\n");
+  dump("out/GBR.dts", 14, datafiles::kNoSuchPosition);
+  dump("out/GBR.tpx", 14, datafiles::kNoSuchPosition);
+}
+
+// Faults that opening a file does not notice, all but the first with check sums that are right.
+TEST_F(Build, CheckNamesTheSectionThatIsDamaged) {
+  ASSERT_EQ("", Compile(kExample).error);
+  const struct {
+    const char* file;
+    const char* section;
+    size_t offset;
+    bool repairs_sums = true;
+  } kCases[] = {
+      {"GBR.dts", "TEXT", 0, false}, {"GBR.dts", "NODE", 5 * 16 + 4}, {"GBR.dts", "RECS", 8},
+      {"GBR.tpx", "WORD", 0},        {"GBR.tpx", "POST", 0},          {"GBR.tpx", "TIXI", 256},
+      {"GBRNAM.ads", "GRFT", 0},     {"GBRNAM.ads", "MERG", 0},       {"GBRNAM.ads", "TIXI", 0x3A},
+  };
+  for (const auto& fault : kCases) {
+    const std::string name = std::string("out/") + fault.file;
+    std::string bytes = folder_.Read(name);
+    EXPECT_EQ("", CheckFile(folder_.Path(name)));
+    datafiles::SectionEntry section;
+    std::memcpy(&section, bytes.data() + bytes.find(fault.section), sizeof section);
+    bytes[section.offset + fault.offset] = 0x7F;
+    if (fault.repairs_sums) sample::RepairSums(bytes);
+    EXPECT_THAT(CheckFile(folder_.Write(fault.file, bytes)), HasSubstr(fault.section))
+        << fault.file;
+  }
 }
 
 TEST_F(Build, OrdersSiblingsAsPeopleExpectThem) {
@@ -219,11 +280,11 @@ TEST_F(Build, ListsWhatCanBeChosenBelowPlacesAndPostcodes) {
       "L21:Anytown; S11:High^Street; C11:AB1 2CE; P11:2; O11:Dentist\n"
       "L21:Anytown; S11:High^Street; C11:AB1 3XY; P11:3\n");
   ASSERT_EQ("", report.error);
-  auto keys = [&](const char* file) {
+  auto keys = [&](const char* file, const char* first) {
     std::string records = Records(folder_.Path(file));
-    return "\n" + records.substr(records.find("AB1 2CE at"));
+    return "\n" + records.substr(records.find(first));
   };
-  EXPECT_EQ(keys("out/TST.tpx"), R"(
+  EXPECT_EQ(keys("out/TST.tpx", "AB1 2CE at"), R"(
 AB1 2CE at 10* | High Street 6* | |
 AB1 9AA at 3 | | Post Shop 5 | PO Box 77 4
 Anytown at 2 | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
@@ -231,14 +292,33 @@ Farville at 12* | | |
 Kent at 1* | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
 Newtown at 2 | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
 )");
-  // Keys of the base data below which there is something new, and new keys.
-  EXPECT_EQ(keys("out/TSTNEW.ads"), R"(
-AB1 2CE at 10* | | Dentist 17 |
+  // New keys; then AB1 2CE, Anytown, Kent and Newtown, below which there is something new.
+  EXPECT_EQ(keys("out/TSTNEW.ads", "AB1 3XY at"), R"(
 AB1 3XY at 14* | High Street 6* | |
-Anytown at 2 | | Dentist 17 |
-Kent at 1* | | Dentist 17 |
-Newtown at 2 | | Dentist 17 |
+(in the base data) at 10* | | Dentist 17 |
+(in the base data) at 2 | | Dentist 17 |
+(in the base data) at 1* | | Dentist 17 |
+(in the base data) at 2 | | Dentist 17 |
 )");
+}
+
+TEST_F(Build, DoesNotOfferPlusFourCodesAsPostcodes) {
+  Tree("L11:NY; C11:12395; C21:1021; P11:123\n");
+  EXPECT_THAT(Records(folder_.Path("out/TST.tpx")),
+              testing::EndsWith("NY L11 1\n12395 at 2* | | |\nNY at 1* | | |\n"));
+}
+
+TEST_F(Build, GivesNumericCodesTheSizeThatTheSettingsName) {
+  auto build = [&](const std::string& size) {
+    return Compile(
+               "@set TST date=15/03/2026 scheme=2\n@order\nP1\n@data\nP11:1; A11:258\n"
+               "@settings\n[Common]\nCodeScheme=Numeric," +
+               size)
+        .error;
+  };
+  EXPECT_THAT(build("4"), HasSubstr("expected CodeScheme=Numeric,8"));
+  ASSERT_EQ("", build("8"));
+  EXPECT_THAT(Records(folder_.Path("out/TST.dts")), HasSubstr("code 0000000000000102]"));
 }
 
 TEST_F(Build, CountsTheBoxesOfRunsThatCannotBeListed) {
@@ -270,6 +350,7 @@ TEST_F(Build, TakesAddressesUpToTheLimitsOfTheFiles) {
 }
 
 TEST_F(Build, NamesTheLineThatIsWrong) {
+  folder_.Write("broken.ini", "[Common]\n; A remark.\nDataLanguage 44\n");
   struct {
     const char* lines;  // the first has number 5
     const char* error;
@@ -282,7 +363,7 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"L11:Kent\n\n# Ranges\n; P11:{2..5/2}\n", ":8: expected a last member that the steps reach"},
       {"L11:Kent; P11:{1..70000}\n", ":5: expected at most 65,535 members"},
       {"L11:Kent; P11:{1..3}; C11:{1..4}\n", ":5: expected as many members as in the other run"},
-      {"L11:Kent; P11:1; A11:XX\n", ":5: expected address codes of the data set's scheme"},
+      {"L11:Kent; P11:1; A11:XX\n", ":5: expected an address code such as 1A"},
       {"L11:Kent; P11:{1..3}; A11:1A\n", ":5: expected 3 codes, not 1"},
       {"L11:Kent; P11:1; A11:1A\nL11:Kent; P11:1; A11:1B\n", ":6: the address has another code"},
       {"L11:Kent; P11:1 !id=X\n", ":5: expected !id=G or !id=L"},
@@ -298,7 +379,17 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"L11:Kent\n@street\n", ":6: unknown block @street"},
       {"L11:Kent\n@ads A/B\n", ":6: expected a name of 1 to 8 letters and digits"},
       {"L11:Kent\n@ads TSTA\n@data\n", ":7: expected @order and the addresses of TSTA"},
-      {"L11:Kent\n@settings file=none.ini\n", "none.ini cannot be read"},
+      {"L11:Kent\n@settings file=none.ini\n", ":6: the file none.ini cannot be read"},
+      {"@settings file=broken.ini\n", "broken.ini:3: expected Key=value"},
+      {"@settings broken.ini\n", ":5: unexpected broken.ini"},
+      {"@settings\nSection=TST\n", ":6: expected a section such as [Common]"},
+      {"@settings\n[Common\n", ":6: expected a section such as [Common]"},
+      {"@settings\n[A]\nKey=1\n[B]\n+2\n", ":9: expected a key before its further lines"},
+      {"@settings\n[A,B]\nKey=1\n[b]\nKEY=2\n", ":9: KEY stands in [b] twice"},
+      {"@ads TSTA suppression=maybe\n", ":5: expected yes or no for suppression=, not maybe"},
+      {"@ads TSTA\n@order P1 N1\n", ":6: expected the order of the levels on the line after"},
+      {"L11:Kent; P11:{A..z}\n", ":5: expected two numbers or two like letters in A..z"},
+      {"L11:Kent\x05\n", ":5: expected text, not control characters"},
       {"L11:Kent; P11:1\nL11:Hants; P11:1\n@ads TSTA\n@order\nP1 N1\nP11:1; N11:Lee\n",
        ":10: expected more elements: several addresses of the base data have these"},
       {"L11:Kent\n@ads TSTA\n@order\nN1\nL11:Kent; P11:1; N11:Lee\n",
@@ -326,11 +417,20 @@ TEST_F(Build, LeavesEverythingAsItWasAfterAnError) {
 }
 
 TEST_F(Build, GivesTheSameBytesForTheSameAddresses) {
-  Tree("L11:Kent; P11:1\n; P11:2\n");
-  std::string tree = folder_.Read("out/TST.dts"), words = folder_.Read("out/TST.tpx");
-  Tree("\n# The same.\r\nL11:Kent; P11:1\r\n; P11:2");
-  EXPECT_EQ(tree, folder_.Read("out/TST.dts"));
-  EXPECT_EQ(words, folder_.Read("out/TST.tpx"));
+  auto build = [&](const std::string& input) {
+    std::filesystem::remove_all(folder_.Path("out"));
+    EXPECT_EQ("", Compile(input).error);
+    std::map<std::string, std::string> files;
+    for (const auto& file : std::filesystem::directory_iterator(folder_.Path("out"))) {
+      files[file.path().filename()] = folder_.Read("out/" + file.path().filename().string());
+    }
+    return files;
+  };
+  std::string edited = "\xEF\xBB\xBF# The same, from another editor.\r\n\r\n";
+  for (char c : std::string_view(kExample)) edited += c == '\n' ? "\r\n" : std::string(1, c);
+  const auto files = build(kExample);
+  EXPECT_GE(files.size(), 4u);
+  EXPECT_TRUE(files == build(edited));
 }
 
 }  // namespace

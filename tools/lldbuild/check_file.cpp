@@ -1,7 +1,6 @@
 #include "tools/lldbuild/check_file.h"
 
 #include <algorithm>
-#include <cstring>
 #include <tuple>
 
 #include "engine/datafiles/links.h"
@@ -9,6 +8,7 @@
 #include "engine/datafiles/words.h"
 #include "kernel/error.h"
 #include "kernel/file.h"
+#include "kernel/log.h"
 #include "kernel/text.h"
 #include "tools/lldbuild/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
@@ -20,7 +20,7 @@ using namespace datafiles;
 
 namespace {
 
-// Each check answers with the part of the file that is wrong, or with null.
+// Each check answers with the section that is wrong, or with null.
 class FileChecker {
  public:
   explicit FileChecker(const FileImage& image)
@@ -33,7 +33,7 @@ class FileChecker {
     if (wrong == nullptr && header_.kind != FileKind::kTree) wrong = CheckWords();
     if (wrong == nullptr && header_.kind == FileKind::kAdditional) wrong = CheckLinks();
     if (wrong == nullptr && !TypedownIsSound()) wrong = "TIXI";
-    return wrong != nullptr ? wrong : "";
+    return wrong != nullptr ? "section " + std::string(wrong) + " is damaged" : "";
   }
 
  private:
@@ -41,7 +41,8 @@ class FileChecker {
     for (const SectionEntry& section : image_.Sections()) {
       auto bytes = image_.Bytes().subspan(section.offset, section.length);
       if (kernel::Crc32(bytes.data(), bytes.size()) != section.crc) {
-        return "check sum of " + std::string(section.name, sizeof section.name);
+        return "wrong check sum of section " +
+               kernel::Printable({section.name, sizeof section.name});
       }
     }
     return {};
@@ -146,14 +147,16 @@ std::string CheckFile(const std::filesystem::path& file) {
   KXDataFileInfo info;
   KXStatus status = KXFileOpen(nullptr, file.parent_path().c_str(), file.filename().c_str(),
                                nullptr, kFileRead, &handle, &info);
-  if (status == kDataFileDamaged) return "settings block";
+  if (status == kDataFileDamaged) return "the settings at its end are damaged, or it is cut short";
   if (status != 0) return KXErrorText(status);
   KXFileClose(handle);
   if (IsExtraData(file)) {
     std::vector<uint8_t> bytes;
     status = ReadExtraData(file, &bytes);
     if (status != 0) return KXErrorText(status);
-    return AddenzaReader(bytes).ForEachRecord([](uint32_t, const std::string&) {}) ? "" : "records";
+    return AddenzaReader(bytes).ForEachRecord([](uint32_t, const std::string&) {})
+               ? ""
+               : "its records are damaged";
   }
   std::unique_ptr<const FileImage> image;
   status = MapStore(file, &image);

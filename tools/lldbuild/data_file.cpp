@@ -2,6 +2,7 @@
 
 #include <fstream>
 #include <iterator>
+#include <optional>
 
 #include "kernel/error.h"
 #include "kernel/text.h"
@@ -17,7 +18,18 @@ std::string Extension(const std::filesystem::path& file) {
   return kernel::Lower(file.extension().string());
 }
 
+std::optional<FileKind> KindOf(const std::filesystem::path& file) {
+  constexpr std::pair<const char*, FileKind> kKinds[] = {
+      {".tpx", FileKind::kWords}, {".dts", FileKind::kTree}, {".ads", FileKind::kAdditional}};
+  for (const auto& [extension, kind] : kKinds) {
+    if (Extension(file) == extension) return kind;
+  }
+  return std::nullopt;
+}
+
 }  // namespace
+
+bool IsStore(const std::filesystem::path& file) { return KindOf(file).has_value(); }
 
 bool IsExtraData(const std::filesystem::path& file) {
   return Extension(file) == ".dap" || Extension(file) == ".sdp";
@@ -31,13 +43,9 @@ KXStatus ReadExtraData(const std::filesystem::path& file, std::vector<uint8_t>* 
 }
 
 KXStatus MapStore(const std::filesystem::path& file, std::unique_ptr<const FileImage>* image) {
-  constexpr std::pair<const char*, FileKind> kKinds[] = {
-      {".tpx", FileKind::kWords}, {".dts", FileKind::kTree}, {".ads", FileKind::kAdditional}};
-  for (const auto& [extension, kind] : kKinds) {
-    if (Extension(file) != extension) continue;
-    return FileImage::Map(file.parent_path().c_str(), file.filename().c_str(), kind, image);
-  }
-  return datafiles::kOtherFormat;
+  std::optional<FileKind> kind = KindOf(file);
+  if (!kind) return datafiles::kOtherFormat;
+  return FileImage::Map(file.parent_path().c_str(), file.filename().c_str(), *kind, image);
 }
 
 }  // namespace lldbuild

@@ -9,11 +9,12 @@
 
 namespace lldbuild {
 
-// .dap and .sdp; all others are stores.
+// .tpx, .dts and .ads.
+bool IsStore(const std::filesystem::path& file);
+// .dap and .sdp.
 bool IsExtraData(const std::filesystem::path& file);
 KXStatus ReadExtraData(const std::filesystem::path& file, std::vector<uint8_t>* bytes);
 
-// A .tpx, .dts or .ads file.
 KXStatus MapStore(const std::filesystem::path& file,
                   std::unique_ptr<const datafiles::FileImage>* image);
 

@@ -6,10 +6,10 @@
 #include <set>
 
 #include "kernel/date.h"
-#include "kernel/settings_block.h"
 #include "kernel/text.h"
 #include "tools/lldbuild/additional_set.h"
 #include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/element_text.h"
 #include "tools/lldbuild/later_blocks.h"
 #include "tools/lldbuild/settings_text.h"
 
@@ -45,8 +45,9 @@ class DataSetReader {
     }
     if (set_.name.empty()) throw InputError("expected @set");
     RequireNoSetToCome();
+    if (set_.positions.empty()) set_.remarks.push_back(input_.ErrorAt(0, "no addresses").what());
     FinishPart();
-    AddDate();
+    FinishSettings();
     MakeExtraData();
     GivePositions();
     set_.checksum = input_.Checksum();
@@ -84,7 +85,7 @@ class DataSetReader {
   uint32_t EndAddress(AddressTree& tree, uint32_t node);
   void MarkPremise(AddressTree& tree, uint32_t node);
   void FinishPart();
-  void AddDate();
+  void FinishSettings();
   void MakeExtraData();
   uint32_t FindBaseAddress(std::string_view text);
   void GivePositions();
@@ -92,6 +93,7 @@ class DataSetReader {
   InputFile& input_;
   const std::filesystem::path& folder_;
   DataSet& set_;
+  std::optional<SettingsText> settings_;
   AddressTree addresses_;
   std::vector<std::unique_ptr<AdditionalAddresses>> additional_;
   ExtraData extra_data_;
@@ -139,7 +141,9 @@ void DataSetReader::ReadSet() {
 }
 
 void DataSetReader::ReadOrder() {
-  if (!input_.NextLine()) throw InputError("expected the order of the levels");
+  if (!kernel::Trim(input_.BlockOptions()).empty() || !input_.NextLine()) {
+    throw InputError("expected the order of the levels on the line after @order");
+  }
   if (!next_set_.name.empty()) {
     std::string order(input_.Line());
     ReadAdditionalAddresses(order);
@@ -150,21 +154,19 @@ void DataSetReader::ReadOrder() {
 }
 
 void DataSetReader::ReadSettings() {
-  if (!set_.settings.empty()) throw InputError("settings are there already");
+  if (settings_) throw InputError("a second @settings");
+  settings_.emplace();
   Options options(input_.BlockOptions());
-  std::string files = options.Take("file").value_or("");
-  options.RequireAllTaken();
-  std::string own;
-  while (input_.NextLine()) own.append(input_.Line()) += '\n';
-  KXIni settings = kernel::IniFromText({});
+  const std::string files = options.Take("file").value_or("");
+  options.RequireNothingElse();
   for (std::string_view file : kernel::Split(files, ' ')) {
-    MergeSettings(input_.ReadOther(folder_ / file), settings);
+    input_.ReadOther(folder_, file, [&](InputFile& other) { settings_->Read(other); });
   }
-  MergeSettings(own, settings);
-  set_.settings = kernel::IniToText(settings);
+  settings_->Read(input_);
 }
 
 void DataSetReader::ReadData() {
+  Options(input_.BlockOptions()).RequireNothingElse();
   if (set_.order.Size() == 0) throw InputError("expected @order before the addresses");
   if (base_is_written_) throw InputError("expected the base data before additional sets");
   AddressParser parser(set_.order, set_.scheme);
@@ -188,10 +190,10 @@ void DataSetReader::ReadAdditionalSet() {
   Options options(input_.BlockOptions());
   next_set_.name = options.NeedSetName();
   next_set_.key = options.Take("key").value_or("");
-  next_set_.suppression = kernel::IsTrue(options.Take("suppression").value_or("no"));
+  next_set_.suppression = options.TakeFlag("suppression");
   options.RequireAllTaken();
-  auto same = [&](const auto& known) { return known->name == next_set_.name; };
-  if (next_set_.name == set_.name ||
+  auto same = [&](const auto& known) { return kernel::EqualNoCase(known->name, next_set_.name); };
+  if (kernel::EqualNoCase(next_set_.name, set_.name) ||
       std::any_of(set_.additional.begin(), set_.additional.end(), same)) {
     throw InputError("a second set of this name");
   }
@@ -265,12 +267,16 @@ void DataSetReader::FinishPart() {
   if (!store.Error().empty()) throw InputError(store.Error());
 }
 
-void DataSetReader::AddDate() {
-  KXIni settings = kernel::IniFromText(set_.settings);
-  KXIniSetStr(settings, "KXDefault", "Date", set_.date.c_str());
-  set_.settings = kernel::IniToText(settings);
-  if (kernel::FileLines(set_.settings).size() > kSettingsTextLimit) {
-    throw InputError("settings of more than 4 MiB");
+void DataSetReader::FinishSettings() {
+  if (!settings_) settings_.emplace();
+  settings_->Set("KXDefault", "Date", set_.date);
+  set_.settings = settings_->Text();
+
+  // The engine would read another number out of the bytes.
+  const std::string scheme = settings_->Value("Common", "CodeScheme");
+  const int32_t size = kernel::ToLong(scheme.substr(scheme.find(',') + 1));
+  if (set_.scheme == CodeScheme::kNumeric && size != 0 && size != kNumericCodeSize) {
+    throw input_.ErrorAt(0, "expected CodeScheme=Numeric,8 in the settings for scheme=2");
   }
 }
 
@@ -281,8 +287,9 @@ void DataSetReader::MakeExtraData() {
     }
   }
   std::vector<ExtraData::Part> parts = {{set_.name, ""}};
-  for (const auto& additional : set_.additional)
+  for (const auto& additional : set_.additional) {
     parts.push_back({additional->name, additional->key});
+  }
   PositionSource positions;
   positions.of_node = [&](size_t part, uint32_t node) {
     return (part == 0 ? addresses_ : additional_[part - 1]->Tree()).AddressPosition(node);

@@ -1,7 +1,8 @@
 // A data set as its input describes it: read, checked and brought into the order of the files, but
 // not written yet.
 //
-//   @set GBR date=15/03/2026 scheme=1     name, release date, what address codes look like
+//   @set GBR date=15/03/2026 scheme=1     name, release date, what address codes look like: 0 a
+//                                         kind and 8 digits, 1 a suffix, 2 a number, 3 "1A^27"
 //   @order                                levels from the top of the tree to its leaves
 //   X1 L1 L2 S1 C1 P1 P2 O1
 //   @settings file=common.ini gbr.ini     settings block; keys of later files replace those of

@@ -123,21 +123,23 @@ class TreePrinter {
   StoredRecord scratch_;
 };
 
-// "HIGH S11 3 16": a word, an element and the positions there.
-KXStatus PrintWords(const FileImage& image, std::ostream& out) {
+// "HIGH S11 3 16": a word, an element and the positions there; or only the words at one position.
+KXStatus PrintWords(const FileImage& image, std::optional<uint32_t> position, std::ostream& out) {
+  if (position && *position >= image.Header().node_count) return KXReportError(kNoSuchPosition);
   WordIndex index(image);
   for (const WordEntry& word : index.Find("", true)) {
     for (const ListEntry& list : index.Lists(word)) {
-      out << kernel::ToUtf8(index.Text(word)) << ' '
-          << DDFElementToText({list.object, list.level, list.tag});
+      std::string positions;
       Postings postings(index, list);
-      KXStatus status = postings.SkipTo(0);
-      while (status == 0 && postings.Position() != kNoPosition) {
-        out << ' ' << postings.Position();
-        status = postings.Next();
+      KXStatus status = postings.SkipTo(position.value_or(0));
+      for (; status == 0 && postings.Position() <= position.value_or(kNoPosition - 1);
+           status = postings.Next()) {
+        positions += ' ' + std::to_string(postings.Position());
       }
-      out << '\n';
       if (status != 0) return status;
+      if (positions.empty()) continue;
+      out << kernel::ToUtf8(index.Text(word)) << ' '
+          << DDFElementToText({list.object, list.level, list.tag}) << positions << '\n';
     }
   }
   return 0;
@@ -151,7 +153,8 @@ KXStatus PrintTypedown(const FileImage& image, std::ostream& out) {
   for (const TypedownReader::Key& key : keys) {
     std::string choices;
     if (!index.Describe(key.link, &choices)) return image.Damaged("TIXI");
-    out << kernel::ToUtf8(key.text + " " + choices) << '\n';
+    out << (key.text.empty() ? "(in the base data)" : kernel::ToUtf8(key.text)) << ' '
+        << kernel::ToUtf8(choices) << '\n';
   }
   return 0;
 }
@@ -179,11 +182,12 @@ KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> pos
   KXStatus status = MapStore(file, &image);
   if (status != 0) return status;
   const FileHeader& header = image->Header();
-  out << kernel::Format("%s %08u, %u nodes\n", image->DataSet().c_str(), header.date,
+  out << kernel::Format("%s of %02u/%02u/%04u, %u nodes\n", image->DataSet().c_str(),
+                        header.date % 100, header.date / 100 % 100, header.date / 10000,
                         header.node_count);
   if (header.kind == FileKind::kWords) {
-    status = PrintWords(*image, out);
-    return status == 0 ? PrintTypedown(*image, out) : status;
+    status = PrintWords(*image, position, out);
+    return status == 0 && !position ? PrintTypedown(*image, out) : status;
   }
   Store store(*image);
   status = store.Check();

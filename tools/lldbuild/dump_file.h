@@ -11,7 +11,8 @@
 
 namespace lldbuild {
 
-// All records of the file or, with a position, that one and those above it.
+// All records of the file or, with a position, that one and those above it; of a .tpx
+// file the words there.
 KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
                   std::ostream& out);
 

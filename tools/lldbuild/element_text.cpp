@@ -33,6 +33,8 @@ void ReadFraction(std::string_view written, uint16_t* numerator, uint16_t* denom
   }
 }
 
+bool IsCapital(char letter) { return kernel::ToUpper(letter) == letter; }
+
 // The first member, and the distance to the last one; none for a run without an end.
 uint32_t ReadEnds(std::string_view first, std::string_view last, LL2RangeItem& item) {
   uint32_t end = 0;
@@ -45,8 +47,8 @@ uint32_t ReadEnds(std::string_view first, std::string_view last, LL2RangeItem& i
     item.bySize = first[0] == '0' && first.size() > 1 ? static_cast<uint32_t>(first.size()) : 0;
   } else {
     if (first.size() != 1 || last.size() != 1 || !kernel::IsLetter(first[0]) ||
-        !kernel::IsLetter(last[0])) {
-      RefuseRun(first, "two numbers or two letters");
+        !kernel::IsLetter(last[0]) || IsCapital(first[0]) != IsCapital(last[0])) {
+      RefuseRun(std::string(first) + ".." + std::string(last), "two numbers or two like letters");
     }
     item.dwNum = static_cast<uint8_t>(first[0]);
     end = static_cast<uint8_t>(last[0]);
@@ -88,10 +90,23 @@ uint32_t ReadMembers(std::string_view written, LL2Range& range, LL2RangeItem& it
   return distance / step + 1;
 }
 
-std::vector<uint8_t> ReadCodes(std::string_view codes, CodeScheme scheme) {
+const char* ExpectedCode(CodeScheme scheme) {
+  switch (scheme) {
+    case CodeScheme::kIdentifier:
+      return "expected an address code such as P12345678";
+    case CodeScheme::kSuffix:
+      return "expected an address code such as 1A";
+    case CodeScheme::kNumeric:
+      return "expected a number in the address code";
+    default:
+      return "expected scheme= on the line of @set, for addresses with codes";
+  }
+}
+
+std::vector<uint8_t> ReadCodes(std::string_view codes, CodeScheme scheme, uint32_t size = 0) {
   LL2Level level;
-  if (AncillaryFromCode(level, codes, scheme, 0) != 0) {
-    throw InputError("expected address codes of the data set's scheme");
+  if (AncillaryFromCode(level, codes, scheme, size) != 0) {
+    throw InputError(ExpectedCode(scheme));
   }
   return std::move(level.ancillary);
 }
@@ -177,7 +192,7 @@ std::vector<uint8_t> ReadAddressCodes(std::string_view written, CodeScheme schem
                      std::to_string(count));
   }
   return scheme == CodeScheme::kSuffixAndNumber ? ReadSuffixesAndNumbers(codes, members)
-                                                : ReadCodes(codes, scheme);
+                                                : ReadCodes(codes, scheme, kNumericCodeSize);
 }
 
 }  // namespace lldbuild

@@ -22,6 +22,9 @@ inline bool IsRun(std::string_view written) { return written.find('{') != std::s
 // Adds the run to a range, whose other runs must have as many members.
 void ReadRun(const DDFElementCode& code, std::string_view written, LL2Range& range);
 
+// Bytes of an address code that is only a number.
+inline constexpr int kNumericCodeSize = 8;
+
 // Ancillary bytes from the codes of an address or of the members of a range, separated by commas.
 std::vector<uint8_t> ReadAddressCodes(std::string_view written, datafiles::CodeScheme scheme,
                                       uint32_t members);

@@ -28,9 +28,15 @@ uint64_t AddToChecksum(uint64_t sum, std::string_view text) {
   return sum;
 }
 
-bool IsAscii(std::string_view text) {
-  return std::none_of(text.begin(), text.end(), [](char c) { return (c & 0x80) != 0; });
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+
+// Most lines are.
+bool IsPlainAscii(std::string_view text) {
+  return std::all_of(text.begin(), text.end(), [](char c) { return c >= ' ' && c <= '~'; });
 }
+
+// These separate the names of an element, and end lines of settings.
+bool IsControl(char c) { return static_cast<uint8_t>(c) < ' ' && c != '\t'; }
 
 }  // namespace
 
@@ -71,8 +77,21 @@ std::string Options::Need(std::string_view key) {
   return *std::move(value);
 }
 
+bool Options::TakeFlag(std::string_view key) {
+  const std::string value = Take(key).value_or("no");
+  if (!kernel::EqualNoCase(value, "yes") && !kernel::EqualNoCase(value, "no")) {
+    throw InputError("expected yes or no for " + std::string(key) + "=, not " + value);
+  }
+  return kernel::EqualNoCase(value, "yes");
+}
+
 void Options::RequireAllTaken() const {
   if (!values_.empty()) throw InputError("unexpected " + values_.front().first + "=");
+}
+
+void Options::RequireNothingElse() const {
+  RequireAllTaken();
+  if (!name_.empty()) throw InputError("unexpected " + name_);
 }
 
 InputFile::InputFile(std::istream& stream, std::string name)
@@ -80,7 +99,9 @@ InputFile::InputFile(std::istream& stream, std::string name)
 
 bool InputFile::ReadLine() {
   while (std::getline(stream_, line_)) {
-    ++line_number_;
+    if (++line_number_ == 1 && line_.starts_with(kByteOrderMark)) {
+      line_.erase(0, kByteOrderMark.size());
+    }
     if (line_.ends_with('\r')) line_.pop_back();
     std::string_view text = kernel::Trim(line_);
     if (text.empty() || text.starts_with('#')) continue;
@@ -94,8 +115,10 @@ bool InputFile::ReadLine() {
 }
 
 void InputFile::Convert() {
-  if (line_.find('\0') != std::string::npos) throw InputError("a zero byte: expected text");
-  if (IsAscii(line_)) return;
+  if (IsPlainAscii(line_)) return;
+  if (std::any_of(line_.begin(), line_.end(), IsControl)) {
+    throw InputError("expected text, not control characters");
+  }
   line_.swap(utf8_);
   if (!kernel::FromUtf8Exactly(utf8_, &line_)) {
     throw InputError("expected UTF-8 with characters that Windows-1252 has");
@@ -113,19 +136,20 @@ bool InputFile::NextBlock() {
   return std::exchange(at_block_, false);
 }
 
-std::string InputFile::ReadOther(const std::filesystem::path& path) {
-  std::ifstream stream(path, std::ios::binary);
-  if (!std::filesystem::is_regular_file(path) || !stream) {
-    throw InputError("the file " + path.string() + " cannot be read");
-  }
+void InputFile::ReadOther(const std::filesystem::path& folder, std::string_view name,
+                          const std::function<void(InputFile& other)>& read) {
+  const std::filesystem::path path = folder / kernel::ToUtf8(name);
+  std::error_code error;
+  std::ifstream stream;
+  if (std::filesystem::is_regular_file(path, error)) stream.open(path, std::ios::binary);
+  if (!stream.is_open()) throw InputError("the file " + std::string(name) + " cannot be read");
   InputFile other(stream, path.string());
-  std::string text;
+  other.checksum_ = checksum_;
   other.WithPlaces([&] {
-    while (other.NextLine()) text.append(other.line_) += '\n';
-    if (other.at_block_) throw InputError("expected settings");
+    read(other);
+    if (other.NextBlock()) throw InputError("expected no block in this file");
   });
-  checksum_ = AddToChecksum(checksum_, text);
-  return text;
+  checksum_ = other.checksum_;
 }
 
 std::string_view InputFile::BlockWord() const {
@@ -139,7 +163,8 @@ std::string_view InputFile::BlockOptions() const {
 }
 
 InputError InputFile::ErrorAt(uint32_t line_number, std::string_view what) const {
-  InputError error(name_ + ":" + std::to_string(line_number) + ": " + kernel::ToUtf8(what));
+  const std::string place = line_number != 0 ? name_ + ":" + std::to_string(line_number) : name_;
+  InputError error(place + ": " + kernel::ToUtf8(what));
   error.has_place = true;
   return error;
 }

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
 #include <istream>
 #include <optional>
 #include <stdexcept>
@@ -36,8 +37,12 @@ class Options {
   std::optional<std::string> Take(std::string_view key);
   // The value must be there.
   std::string Need(std::string_view key);
+  // "yes" or "no", which it is when the key is absent.
+  bool TakeFlag(std::string_view key);
   // Refuses keys that nobody has asked for.
   void RequireAllTaken() const;
+  // And a name.
+  void RequireNothingElse() const;
 
  private:
   std::string name_;
@@ -60,11 +65,12 @@ class InputFile {
   std::string_view BlockWord() const;
   std::string_view BlockOptions() const;
 
-  // The lines of a file that this one names; they count as its own.
-  std::string ReadOther(const std::filesystem::path& path);
+  // Lets read() take the lines of a file that this one names; they count as its own.
+  void ReadOther(const std::filesystem::path& folder, std::string_view name,
+                 const std::function<void(InputFile& other)>& read);
 
   uint32_t LineNumber() const { return line_number_; }
-  // The error with the file's name and a line number in front.
+  // The error with the file's name and a line number, unless that is 0, in front.
   InputError ErrorAt(uint32_t line_number, std::string_view what) const;
 
   // Calls read(); an error that leaves it names the current line.

@@ -43,7 +43,7 @@ std::string ReadKeysBlock(InputFile& input) {
 }
 
 std::string ReadDictionaryBlock(InputFile& input) {
-  Options(input.BlockOptions()).RequireAllTaken();
+  Options(input.BlockOptions()).RequireNothingElse();
   while (input.NextLine()) {
     Options options(input.Line());
     if (auto names = options.Take("qualifier"); names && kernel::Trim(*names).empty()) {
@@ -52,7 +52,7 @@ std::string ReadDictionaryBlock(InputFile& input) {
     if (auto elements = options.Take("apart")) {
       for (std::string_view element : kernel::Split(*elements, ' ')) RequireElement(element);
     }
-    options.Take("builtin");
+    options.TakeFlag("builtin");
     options.RequireAllTaken();
     if (!options.Name().empty()) throw InputError("expected qualifier=, apart= or builtin=");
   }

@@ -2,12 +2,14 @@
 #include <charconv>
 #include <iostream>
 #include <optional>
-#include <span>
+#include <string>
 #include <string_view>
 
+#include "engine/datafiles/messages.h"
 #include "kernel/error.h"
 #include "tools/lldbuild/build.h"
 #include "tools/lldbuild/check_file.h"
+#include "tools/lldbuild/data_file.h"
 #include "tools/lldbuild/dump_file.h"
 
 namespace {
@@ -15,7 +17,8 @@ namespace {
 constexpr std::string_view kUsage =
     "Usage: lldbuild INPUT.set DIRECTORY       builds a data set\n"
     "       lldbuild --check FILE              verifies a data file\n"
-    "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n";
+    "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n"
+    "How an input is written: samples/gbr.set shows it, tools/lldbuild/data_set.h says it.\n";
 
 int Fail(std::string_view what) {
   std::cerr << what << '\n';
@@ -28,30 +31,47 @@ int Build(const char* input, const char* directory) {
   return report.error.empty() ? 0 : Fail(report.error);
 }
 
-int Check(const char* file) {
+int Check(const std::string& file) {
   std::string wrong = lldbuild::CheckFile(file);
-  return wrong.empty() ? 0 : Fail(std::string(file) + ": " + wrong);
+  if (!wrong.empty()) return Fail(file + ": " + wrong);
+  std::cout << file << ": no faults found\n";
+  return 0;
 }
 
-int Dump(const char* file, std::optional<uint32_t> position) {
+int Dump(const std::string& file, std::optional<uint32_t> position) {
   KXStatus status = lldbuild::DumpFile(file, position, std::cout);
-  return status == 0 ? 0 : Fail(std::string(file) + ": " + KXErrorText(status));
+  if (!std::cout.flush()) return Fail("the output cannot be written");
+  return status == 0 ? 0 : Fail(file + ": " + KXErrorText(status));
+}
+
+std::optional<uint32_t> ReadPosition(std::string_view text) {
+  uint32_t position = 0;
+  auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), position);
+  if (error != std::errc() || end != text.data() + text.size()) return std::nullopt;
+  return position;
 }
 
 }  // namespace
 
 int main(int argc, char** argv) {
-  std::span<char*> arguments(argv, static_cast<size_t>(argc));
-  std::string_view option = argc > 1 ? argv[1] : "";
-  if (argc == 3 && !option.starts_with("-")) return Build(arguments[1], arguments[2]);
-  if (argc == 3 && option == "--check") return Check(arguments[2]);
-  if (argc == 3 && option == "--dump") return Dump(arguments[2], std::nullopt);
-  if (argc == 4 && option == "--dump") {
-    std::string_view text = arguments[3];
-    uint32_t position = 0;
-    auto end = std::from_chars(text.data(), text.data() + text.size(), position).ptr;
-    if (end == text.data() + text.size()) return Dump(arguments[2], position);
+  datafiles::RegisterModule();
+  const std::string_view option = argc > 1 ? argv[1] : "";
+  if (option == "--help" || option == "-h") {
+    std::cout << kUsage;
+    return 0;
   }
-  std::cerr << kUsage;
-  return 2;
+  if (argc == 3 && !option.starts_with("-")) return Build(argv[1], argv[2]);
+
+  const std::optional<uint32_t> position = argc == 4 ? ReadPosition(argv[3]) : std::nullopt;
+  const bool checks = option == "--check" && argc == 3;
+  const bool dumps = option == "--dump" && (argc == 3 || position);
+  if (!checks && !dumps) {
+    std::cerr << kUsage;
+    return 2;
+  }
+  const std::string file = argv[2];
+  if (!lldbuild::IsStore(file) && !lldbuild::IsExtraData(file)) {
+    return Fail(file + ": expected a .dts, .tpx, .ads, .dap or .sdp file");
+  }
+  return checks ? Check(file) : Dump(file, position);
 }

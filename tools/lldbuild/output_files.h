@@ -22,6 +22,7 @@ class OutputFiles {
   OutputFiles(const OutputFiles&) = delete;
   OutputFiles& operator=(const OutputFiles&) = delete;
 
+  const std::filesystem::path& Directory() const { return directory_; }
   // Where the files are until they are committed.
   const std::filesystem::path& Folder() const { return folder_; }
 

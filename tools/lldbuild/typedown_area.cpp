@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/charmap.h"
+#include "tools/lldbuild/input_file.h"
+
 namespace lldbuild {
 
 namespace {
@@ -171,6 +174,15 @@ class LinkExtensionWriter {
 
 }  // namespace
 
+std::string TypedownSortKey(std::string_view text) {
+  std::string key;
+  for (char c : text) {
+    int16_t weight = TIXCollationWeights[static_cast<uint8_t>(c)];
+    if (weight > 0) key += static_cast<char>(weight);
+  }
+  return key;
+}
+
 uint32_t TypedownArea::AddList(size_t kind, std::span<const ListEntry> entries) {
   if (entries.empty()) return kNoList;
   ByteWriter& out = lists_[kind];
@@ -202,12 +214,21 @@ void TypedownArea::AddRecord(const Record& record) {
   }
 }
 
-uint32_t TypedownArea::AddKey(std::string_view text, std::span<const Record> records) {
+uint32_t TypedownArea::AddLink(std::span<const Record> records) {
   auto link = static_cast<uint32_t>(links_.Size());
-  keys_.push_back({text, link});
   WriteCount(static_cast<uint32_t>(records.size()), links_);
   for (const Record& record : records) AddRecord(record);
   return link;
+}
+
+uint32_t TypedownArea::AddKey(std::string_view text, std::span<const Record> records) {
+  keys_.push_back({text, AddLink(records)});
+  return keys_.back().link;
+}
+
+uint32_t TypedownArea::AddMainKey(uint32_t main_link, std::span<const Record> records) {
+  pairs_.push_back({AddLink(records), main_link});
+  return pairs_.back().own;
 }
 
 std::vector<uint8_t> TypedownArea::Finish(bool is_additional) const {
@@ -255,7 +276,7 @@ std::vector<uint8_t> TypedownArea::Finish(bool is_additional) const {
   area.U32(0);
   area.U32(is_additional ? place(extension) : 0);
   while (area.Size() < kHeaderSize) area.U8(0);
-  if (end > UINT32_MAX) return {};
+  if (end > UINT32_MAX) throw InputError("a typedown index of more than 4 GiB");
   for (std::span<const uint8_t> part : parts) area.Bytes(part);
   return area.Take();
 }

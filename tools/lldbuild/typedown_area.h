@@ -38,6 +38,7 @@
 // street of a postcode does.
 //
 // Link extension: finds stage links of an additional set from those of the base set for equal keys.
+// Such keys are not in the set's own key tree, where searches would find them a second time.
 // Two code tables (u16 1, u16 0, u8 0, u32 0, u32 32, u32 0) say that numbers are plain u32, here
 // with the highest byte first. Then nodes, the first being the root; an entry is the distances from
 // the pair before: own link, main link. In inner nodes the top bit of the second is set, the
@@ -54,6 +55,9 @@
 #include "kernel/bytes.h"
 
 namespace lldbuild {
+
+// Texts are ordered by these bytes, and when those are equal by their own.
+std::string TypedownSortKey(std::string_view text);
 
 class TypedownArea {
  public:
@@ -88,10 +92,10 @@ class TypedownArea {
 
   // Keys come in ascending order. Returns the key's stage link.
   uint32_t AddKey(std::string_view text, std::span<const Record> records);
-  // In an additional set: the key added last has this link in the base set.
-  void LinkMainKey(uint32_t main_link) { pairs_.push_back({keys_.back().link, main_link}); }
+  // In an additional set, in its place among the keys: one that has this link in the base set.
+  uint32_t AddMainKey(uint32_t main_link, std::span<const Record> records);
 
-  // The section, or nothing when it would pass 4 GiB.
+  // The section. Throws InputError when it would pass 4 GiB.
   std::vector<uint8_t> Finish(bool is_additional) const;
 
   struct Key {
@@ -103,6 +107,7 @@ class TypedownArea {
   };
 
  private:
+  uint32_t AddLink(std::span<const Record> records);
   void AddRecord(const Record& record);
   uint32_t AddList(size_t kind, std::span<const ListEntry> entries);
 

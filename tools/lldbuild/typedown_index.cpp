@@ -4,7 +4,6 @@
 #include <numeric>
 #include <tuple>
 
-#include "engine/datafiles/charmap.h"
 #include "kernel/text.h"
 
 namespace lldbuild {
@@ -31,20 +30,10 @@ void ForEachName(uint16_t object, std::string_view text, Visit visit) {
       if (!item.empty()) (shown += shown.empty() ? "" : " ") += item;
     }
     shown.resize(std::min(shown.size(), TypedownArea::kMaxText));
-    if (!name.empty()) visit(shown);
+    if (!name.empty() && !shown.empty()) visit(shown);
     more = name.size() < text.size();
     text.remove_prefix(std::min(name.size() + 1, text.size()));
   }
-}
-
-// Texts compare by their weights, of which the skipped ones are left out.
-std::string SortKey(std::string_view text) {
-  std::string key;
-  for (char c : text) {
-    int16_t weight = TIXCollationWeights[static_cast<uint8_t>(c)];
-    if (weight > 0) key += static_cast<char>(weight);
-  }
-  return key;
 }
 
 }  // namespace
@@ -99,9 +88,12 @@ void TypedownIndex::Gather() {
 }
 
 void TypedownIndex::GatherNode(uint32_t position) {
+  // A +4 code means nothing without its ZIP Code, below which the engine scans for it.
+  const NodeEntry& node = tree_.Node(position);
+  const bool is_extension = node.object == kPostcode && node.level > 0;
   tree_.ForEachText(position, [&](uint16_t object, std::string_view text) {
     size_t kind = KindOf(object);
-    bool is_key = IsKey(object) && has_addresses_[position - tree_.First()];
+    bool is_key = IsKey(object) && !is_extension && has_addresses_[position - tree_.First()];
     if (kind == kNoKind && !is_key) return;
     std::vector<Name>& names = is_key ? key_names_ : kinds_[kind].names;
     ForEachName(object, text, [&](const std::string& name) {
@@ -164,7 +156,8 @@ void TypedownIndex::NameMainKeys() {
 
 void TypedownIndex::RankTexts() {
   std::vector<std::string> sort_keys(texts_.size());
-  for (size_t text = 0; text < texts_.size(); ++text) sort_keys[text] = SortKey(texts_[text]);
+  for (size_t text = 0; text < texts_.size(); ++text)
+    sort_keys[text] = TypedownSortKey(texts_[text]);
   order_.resize(texts_.size());
   std::iota(order_.begin(), order_.end(), 0u);
   std::sort(order_.begin(), order_.end(), [&](uint32_t a, uint32_t b) {
@@ -213,9 +206,9 @@ void TypedownIndex::WriteKeys(TypedownArea& area) {
     if (main_keys_[text] != nullptr) records.push_back(RecordOf(*main_, *main_keys_[text]));
     if (keys_[text].count > 0) records.push_back(RecordOf(*this, keys_[text]));
     if (records.empty()) continue;
-    keys_[text].link = area.AddKey(texts_[text], records);
     const Key* main = main_ != nullptr ? main_->FindKey(texts_[text]) : nullptr;
-    if (main != nullptr) area.LinkMainKey(main->link);
+    keys_[text].link =
+        main != nullptr ? area.AddMainKey(main->link, records) : area.AddKey(texts_[text], records);
   }
 }
 

@@ -23,7 +23,7 @@ class TypedownIndex {
   // For an additional set `main` is the index of its base set, which must outlive this.
   explicit TypedownIndex(const StoreTree& tree, const TypedownIndex* main = nullptr);
 
-  // The content of section TIXI; nothing when it would be too large.
+  // The content of section TIXI.
   std::string_view Content() const {
     return {reinterpret_cast<const char*>(content_.data()), content_.size()};
   }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/datafiles/charmap.h"
+#include "tools/lldbuild/typedown_area.h"
 
 namespace lldbuild {
 
@@ -13,7 +13,9 @@ constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint32_t kTopBit = 0x80000000;
 constexpr unsigned kMaxDepth = 16;
 constexpr size_t kMaxLevels = 64;
+constexpr size_t kMaxLinkEntries = 1200 / 8;  // in a node of the link extension
 constexpr size_t kMinRecord = 6;
+constexpr uint32_t kCodeTables = 2 * 17;  // before the root of the link extension
 
 uint32_t ReadCount(ByteReader& reader) {
   uint32_t first = reader.U8(), base = 0;
@@ -31,17 +33,11 @@ uint32_t ReadCount(ByteReader& reader) {
   return base + value;
 }
 
+uint32_t ReadHighFirst(ByteReader& reader) { return __builtin_bswap32(reader.U32()); }
+
 // As searches order the keys; equal ones by bytes.
 bool IsBefore(std::string_view a, std::string_view b) {
-  auto weights = [](std::string_view text) {
-    std::string key;
-    for (char c : text) {
-      int16_t weight = TIXCollationWeights[static_cast<uint8_t>(c)];
-      if (weight > 0) key += static_cast<char>(weight);
-    }
-    return key;
-  };
-  int difference = weights(a).compare(weights(b));
+  int difference = TypedownSortKey(a).compare(TypedownSortKey(b));
   return difference != 0 ? difference < 0 : a < b;
 }
 
@@ -73,8 +69,28 @@ bool TypedownReader::ReadKeys(std::vector<Key>* keys) const {
   keys->clear();
   if (levels_ > kMaxLevels || !ReadNode(0, levels_, true, keys)) return false;
   if (keys->size() == 1 && keys->front().text == "\x01") keys->clear();
-  return std::is_sorted(keys->begin(), keys->end(),
-                        [](const Key& a, const Key& b) { return IsBefore(a.text, b.text); });
+  auto is_before = [](const Key& a, const Key& b) { return IsBefore(a.text, b.text); };
+  if (!std::is_sorted(keys->begin(), keys->end(), is_before)) return false;
+  Links last;
+  return extension_ == 0 || ReadMainKeys(kCodeTables, 0, last, keys);
+}
+
+// Each must be found the way that searches go, which trusts the distances in inner nodes.
+bool TypedownReader::ReadMainKeys(uint32_t offset, unsigned depth, Links& last,
+                                  std::vector<Key>* keys) const {
+  ByteReader reader = At(uint64_t{extension_} + offset);
+  for (size_t entries = 0; entries < kMaxLinkEntries && depth < kMaxDepth; ++entries) {
+    const uint32_t own_step = ReadHighFirst(reader), main_step = ReadHighFirst(reader);
+    if (own_step == 0 && main_step == 0) return reader.Ok() && (entries > 0 || depth == 0);
+    if ((main_step & kTopBit) != 0) {
+      if (!ReadMainKeys(ReadHighFirst(reader), depth + 1, last, keys)) return false;
+      continue;
+    }
+    last = {last.own + own_step, last.main + main_step};
+    if (keys->size() > area_.size() / kMinRecord || FindLink(last.main) != last.own) return false;
+    keys->push_back({{}, last.own});
+  }
+  return false;
 }
 
 // Only along the last children may there be fewer keys than the levels can hold.
@@ -194,20 +210,18 @@ bool TypedownReader::Describe(uint32_t link, std::string* text) const {
 }
 
 uint32_t TypedownReader::FindLink(uint32_t main_link) const {
-  constexpr uint32_t kCodeTables = 2 * 17;
-  auto read = [](ByteReader& reader) { return __builtin_bswap32(reader.U32()); };
   uint32_t node = kCodeTables, main = 0, own = 0;
   for (unsigned depth = 0; depth < kMaxDepth; ++depth) {
     ByteReader reader = At(uint64_t{extension_} + node);
     node = 0;
     while (reader.Ok() && node == 0) {
-      uint32_t own_step = read(reader), main_step = read(reader);
+      uint32_t own_step = ReadHighFirst(reader), main_step = ReadHighFirst(reader);
       if ((main_step & kTopBit) == 0) {
         if (main == main_link) return own;
         if (main > main_link || (own_step == 0 && main_step == 0)) return 0;
       } else {
         main_step &= ~kTopBit;
-        uint32_t child = read(reader);
+        uint32_t child = ReadHighFirst(reader);
         if (main_link < main + main_step) {
           node = child;
           break;

@@ -22,7 +22,8 @@ class TypedownReader {
     std::string text;
     uint32_t link;
   };
-  // All keys in ascending order. False when the key tree is damaged.
+  // All keys in ascending order; in an additional set then, without their texts, those that the
+  // base set has too. False when the key tree or the link extension is damaged.
   bool ReadKeys(std::vector<Key>* keys) const;
   // What a key's link leads to, "at 5* 9 | High Street 4 | Sample Bakery 11 | PO Box 7 12": first
   // the positions of the key, with a star where addresses lie directly below; then streets,
@@ -37,6 +38,10 @@ class TypedownReader {
 
   ByteReader At(uint64_t offset) const;
   bool ReadNode(uint32_t offset, size_t levels, bool is_last, std::vector<Key>* keys) const;
+  struct Links {
+    uint32_t own = 0, main = 0;
+  };
+  bool ReadMainKeys(uint32_t offset, unsigned depth, Links& last, std::vector<Key>* keys) const;
   bool ReadPlaces(ByteReader& reader, uint32_t size, std::vector<uint32_t>* places) const;
   bool DescribeList(size_t kind, uint32_t offset, std::string* text) const;
   bool DescribeRecord(ByteReader& reader, std::string* text) const;
