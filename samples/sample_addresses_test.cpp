@@ -9,10 +9,13 @@
 #include "engine/datafiles/dump.h"
 #include "engine/datafiles/requests.h"
 #include "engine/datafiles/scan.h"
+#include "engine/settings/element_table.h"
+#include "engine/settings/settings.h"
 #include "kernel/characters.h"
 #include "kernel/text.h"
 #include "samples/sample_settings.h"
 #include "tools/lldbuild/check_file.h"
+#include "tools/lldbuild/data_file.h"
 
 namespace {
 
@@ -48,26 +51,61 @@ std::vector<std::string> Elements(const LL2Data& data) {
   return elements;
 }
 
-TEST(SampleAddresses, FilesAreSound) {
+std::vector<std::filesystem::path> DataFiles() {
+  std::vector<std::filesystem::path> files;
   for (const auto& entry : std::filesystem::directory_iterator(ZEL_SAMPLE_DATA)) {
-    const auto extension = entry.path().extension();
-    if (extension == ".ini" || extension == ".ews") continue;
-    SCOPED_TRACE(entry.path());
-    EXPECT_EQ("", lldbuild::CheckFile(entry.path()));
-    if (extension != ".dts" && extension != ".ads") continue;
+    if (lldbuild::IsStore(entry) || lldbuild::IsExtraData(entry)) files.push_back(entry);
+  }
+  EXPECT_FALSE(files.empty());
+  return files;
+}
 
-    const std::string name = entry.path().stem();
-    auto search = Open(name.substr(0, 3));
+TEST(SampleAddresses, FilesAreSound) {
+  for (const auto& file : DataFiles()) EXPECT_EQ("", lldbuild::CheckFile(file)) << file;
+}
+
+// Each element that the record holds, down to the last sub-item of each name.
+void ExpectInTable(const LL2Data& data, const DDFElementTable& table) {
+  auto expect = [&](DDFElementCode code, std::string_view text) {
+    const auto separators = std::ranges::count(datafiles::FirstName(text), datafiles::kNextItem);
+    if (separators > 0) code.item = static_cast<uint16_t>(separators);
+    EXPECT_TRUE(DDFLocateElement(table, code)) << DDFElementToText(code) << ":" << text;
+  };
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        expect({object.type, level.number, tag.number}, tag.sTagData);
+      }
+      for (const LL2RangeItem& item : level.range.items) {
+        expect({item.wObjType, item.wLevelNum, item.wTagNumber},
+               item.ptTag.empty() ? "" : item.ptTag[0].sTagData);
+      }
+    }
+  }
+}
+
+TEST(SampleAddresses, AgreeWithTheElementTablesOfTheirSettings) {
+  for (const auto& file : DataFiles()) {
+    if (file.extension() != ".dts" && file.extension() != ".ads") continue;
+    SCOPED_TRACE(file);
+    const std::string name = file.stem(), base = name.substr(0, 3);
+    DDFCreateInstance settings{.data = SampleSettings(base.c_str())};
+    ASSERT_EQ(0, DDFDispatch(settings));
+    DDFGetRecord<DDFElementTable> table{.instance = settings.instance.get()};
+    auto search = Open(base);
     uint32_t first = 1, last = search->PositionLimit() - 1;
-    if (extension == ".ads") {
+    if (name != base) {
       ASSERT_EQ(0, search->AddSet(name.c_str(), ZEL_SAMPLE_DATA));
       first = search->AdditionalSets()[0].first_position;
       last = search->AdditionalSets()[0].last_position;
+      table.dataMap = name;
     }
+    ASSERT_EQ(0, DDFDispatch(table));
     LL2Data data;
     for (uint32_t position = first; position <= last; ++position) {
       ASSERT_EQ(0, search->GetDataAt(position, &data)) << position;
       EXPECT_EQ(datafiles::kCountry, data.objects.back().type) << position;
+      ExpectInTable(data, *table.record);
     }
   }
 }
@@ -75,11 +113,9 @@ TEST(SampleAddresses, FilesAreSound) {
 // Installations refuse companions of another day, and each reader takes the settings from the file
 // that it opens.
 TEST(SampleAddresses, FilesAgreeOnTheirSettings) {
-  for (const auto& entry : std::filesystem::directory_iterator(ZEL_SAMPLE_DATA)) {
-    const auto extension = entry.path().extension();
-    if (extension == ".ini" || extension == ".ews") continue;
-    SCOPED_TRACE(entry.path());
-    const std::string name = entry.path().stem();
+  for (const auto& file : DataFiles()) {
+    SCOPED_TRACE(file);
+    const std::string name = file.stem(), extension = file.extension();
     KXIni own = SampleSettings(name.c_str(), extension.c_str() + 1);
     KXIni base = SampleSettings(name.substr(0, 3).c_str());
     EXPECT_EQ(kernel::IniValue(own, "KXDefault", "Date", "none"),

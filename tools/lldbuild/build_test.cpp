@@ -217,7 +217,8 @@ L21:Newtown; S11:High Street; P11:12; N11:Sample; N21:Alex
 L21:Farville; S11:Mill Lane; P11:1
 )"));
   ASSERT_EQ("", report.error);
-  EXPECT_THAT(report.remarks, testing::ElementsAre(HasSubstr("tst.set:20: the base data hold")));
+  EXPECT_THAT(report.remarks,
+              testing::ElementsAre(HasSubstr("tst.set:20: warning: not in the base")));
   EXPECT_EQ("\n" + Records(folder_.Path("out/TSTNAM.ads")), R"(
 below 0 of the base data:
       12 L21:Farville

@@ -45,7 +45,8 @@ class DataSetReader {
     }
     if (set_.name.empty()) throw InputError("expected @set");
     RequireNoSetToCome();
-    if (set_.positions.empty()) set_.remarks.push_back(input_.ErrorAt(0, "no addresses").what());
+    if (set_.positions.empty())
+      set_.remarks.push_back(input_.ErrorAt(0, "warning: no addresses").what());
     FinishPart();
     FinishSettings();
     MakeExtraData();
@@ -216,7 +217,7 @@ void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
     uint32_t node = addresses.Add(line_, &known);
     if (!known) {
       set_.remarks.push_back(
-          input_.ErrorAt(input_.LineNumber(), "the base data hold nothing of this address").what());
+          input_.ErrorAt(input_.LineNumber(), "warning: not in the base data at all").what());
     }
     set.positions.push_back(EndAddress(addresses.Tree(), node));
   }
