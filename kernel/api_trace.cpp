@@ -5,7 +5,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cstdlib>
-#include <memory>
 #include <mutex>
 #include <string>
 #include <vector>
@@ -14,6 +13,7 @@
 #include "kernel/characters.h"
 #include "kernel/file.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/log.h"
 #include "kernel/path.h"
 #include "kernel/start.h"
@@ -30,10 +30,7 @@ struct Targets {
   std::mutex file_mutex;
   bool console = false, log = false;
 };
-Targets& TheTargets() {
-  static Targets& targets = *std::make_unique<Targets>().release();
-  return targets;
-}
+Targets& TheTargets() { return kernel::OfProcess<Targets>(); }
 
 bool FindSettings(std::string* full_name) {
   std::vector<std::string> directories = {KXProgramDir(), KXHomeDir()};

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <climits>
-#include <memory>
 #include <mutex>
 #include <string>
 
@@ -14,6 +13,7 @@
 #include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/log.h"
 #include "kernel/start.h"
 #include "kernel/system_info.h"
@@ -31,10 +31,7 @@ struct Audit {
   bool Ready() const { return started && !full_name.empty(); }
 };
 
-Audit& TheAudit() {
-  static Audit& audit = *std::make_unique<Audit>().release();
-  return audit;
-}
+Audit& TheAudit() { return kernel::OfProcess<Audit>(); }
 
 KXStatus StopAudit(int) {
   Audit& audit = TheAudit();

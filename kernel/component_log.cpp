@@ -5,7 +5,6 @@
 #include <array>
 #include <atomic>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -14,6 +13,7 @@
 #include "kernel/chains.h"
 #include "kernel/error.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/log.h"
 #include "kernel/start.h"
 #include "kernel/text.h"
@@ -77,10 +77,7 @@ struct ComponentLog {
 
 std::array<std::atomic<uint8_t>, kComponents> levels;
 
-ComponentLog& TheComponentLog() {
-  static ComponentLog& log = *std::make_unique<ComponentLog>().release();
-  return log;
-}
+ComponentLog& TheComponentLog() { return kernel::OfProcess<ComponentLog>(); }
 
 const Rule& ComponentLog::RuleOf(uint32_t component) const {
   static constexpr Rule kSilent;

@@ -8,6 +8,7 @@
 
 #include "kernel/error.h"
 #include "kernel/file.h"
+#include "kernel/lasting.h"
 #include "kernel/path.h"
 #include "kernel/start.h"
 #include "kernel/text.h"
@@ -52,7 +53,7 @@ struct Listing {
   std::vector<std::string> names;
   size_t next = 0;
 };
-thread_local Listing listing;
+Listing& OwnListing() { return kernel::OfThread<Listing>(); }
 
 }  // namespace
 
@@ -74,17 +75,20 @@ KXStatus KXDirRemove(const char* directory) {
 }
 
 KXStatus KXDirFindFirst(const char* pattern, uint32_t kinds) {
-  listing = {};
-  return kernel::ListDirectory(pattern, kinds, &listing.names);
+  return kernel::AtDoor([&] {
+    KXDirFindClose();
+    return kernel::ListDirectory(pattern, kinds, &OwnListing().names);
+  });
 }
 
 bool KXDirFindNext(char* out, size_t size) {
+  Listing& listing = OwnListing();
   if (listing.next >= listing.names.size()) return false;
   kernel::CopyText(out, listing.names[listing.next++], size);
   return true;
 }
 
-void KXDirFindClose() { listing = {}; }
+void KXDirFindClose() { OwnListing() = {}; }
 
 int KXDriveType(const char* name) {
   auto drive = kernel::FindDrive(OrEmpty(name));

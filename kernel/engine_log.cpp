@@ -16,6 +16,7 @@
 #include "kernel/error.h"
 #include "kernel/file.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/log.h"
 #include "kernel/start.h"
 
@@ -61,10 +62,7 @@ struct EngineLog {
   KXStatus Open(KXIni& settings, std::string* detail);
 };
 
-EngineLog& TheEngineLog() {
-  static EngineLog& log = *std::make_unique<EngineLog>().release();
-  return log;
-}
+EngineLog& TheEngineLog() { return kernel::OfProcess<EngineLog>(); }
 
 KXStatus EngineLog::Open(KXIni& settings, std::string* detail) {
   std::string name = kernel::IniValue(settings, KXKernelSection(), "EngineLogFile", "kxelg.enc");

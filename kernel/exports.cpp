@@ -7,6 +7,7 @@
 #include "kernel/api_trace.h"
 #include "kernel/error.h"
 #include "kernel/file.h"
+#include "kernel/lasting.h"
 #include "kernel/list.h"
 #include "kernel/start.h"
 #include "kernel/system_info.h"
@@ -16,8 +17,10 @@ namespace {
 constexpr int32_t kSizeLimit = 65534;
 
 // What a thread reads line by line, as it was when it asked for the first one.
-thread_local std::vector<std::string> history;
-thread_local std::vector<std::string> system_info;
+struct Readings {
+  std::vector<std::string> history, system_info;
+};
+Readings& OwnReadings() { return kernel::OfThread<Readings>(); }
 
 void GiveText(char* out, const std::string& text, int32_t size) {
   KXApiArgStrOut("Text", out, text.c_str(), std::clamp(size, 0, kSizeLimit));
@@ -31,9 +34,8 @@ KXStatus GiveLine(const std::vector<std::string>& lines, int32_t line, char* out
 }
 
 std::vector<std::string> TakeTexts(KXList* list) {
-  std::vector<std::string> texts = kernel::ListTexts(list);
-  KXListDestroy(list);
-  return texts;
+  if (list == nullptr) throw std::bad_alloc();
+  return kernel::ListTexts(kernel::List(list).get());
 }
 
 template <typename Body>
@@ -79,6 +81,7 @@ KXStatus KXErrorHistory(int32_t all, int32_t line, char* out, int32_t size) {
     KXApiArgIntIn("All threads", all);
     KXApiArgIntIn("Line", line);
     if (KXApiArgIntIn("Size", size) > kSizeLimit) return kBufferTooLarge;
+    std::vector<std::string>& history = OwnReadings().history;
     if (line == 0) {
       KXList* lines = nullptr;
       const KXStatus status = KXErrorHistoryList(all != 0 ? 1 : 0, &lines);
@@ -105,8 +108,9 @@ KXStatus KXDataInfo(char* out, int32_t size) {
 
 KXStatus KXSystemInfo(int32_t line, char* out, int32_t size) {
   return Traced("KXSystemInfo", [&] {
+    std::vector<std::string>& system_info = OwnReadings().system_info;
     if (KXApiArgIntIn("Line", line) < 0) {
-      system_info = {};
+      system_info = std::vector<std::string>();
       return 0;
     }
     if (KXStartCount() == 0) return kNotPossible;

@@ -13,6 +13,7 @@
 
 #include "kernel/error.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/memory.h"
 #include "kernel/path.h"
 #include "kernel/share_mode.h"
@@ -139,10 +140,7 @@ struct DataVersion {
   std::mutex lock;
   std::string date, text;
 };
-DataVersion& Version() {
-  static DataVersion version;
-  return version;
-}
+DataVersion& Version() { return kernel::OfProcess<DataVersion>(); }
 
 // -1017 unless the date is that of every data file before.
 KXStatus CheckDataDate(const std::string& date) {
@@ -347,7 +345,10 @@ KXStatus KXFileSet(KXFileHandle handle, char character, size_t count) {
 }
 
 const char* KXDataVersionText() {
-  thread_local std::string text;
+  struct Copy {
+    std::string text;
+  };
+  std::string& text = kernel::OfThread<Copy>().text;
   DataVersion& version = Version();
   std::lock_guard guard(version.lock);
   text = version.text;

@@ -1,11 +1,11 @@
 // The kernel's own configuration: the stack of loaded texts behind the KXKernelIni functions.
-#include <memory>
 #include <mutex>
 #include <utility>
 #include <vector>
 
 #include "kernel/error.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/thread.h"
 
 namespace {
@@ -17,11 +17,7 @@ struct Stack {
   std::vector<KXIni> states{1};  // the lowest has no text
 };
 
-Stack& Configurations() {
-  // Never destroyed: threads read their settings while the process ends.
-  static Stack& stack = *std::make_unique<Stack>().release();
-  return stack;
-}
+Stack& Configurations() { return kernel::OfProcess<Stack>(); }
 
 template <typename Use>
 auto WithTop(Use use) {

@@ -12,6 +12,7 @@
 #include "kernel/error.h"
 #include "kernel/file.h"
 #include "kernel/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/list.h"
 #include "kernel/log.h"
 #include "kernel/start.h"
@@ -106,10 +107,7 @@ struct Resources {
   std::vector<std::string> groups;  // those found, by their handles
 };
 
-Resources& LanguageResources() {
-  static Resources resources;
-  return resources;
-}
+Resources& LanguageResources() { return kernel::OfProcess<Resources>(); }
 
 bool LoadResources(uint16_t language, KXIni& texts) {
   constexpr std::string_view kMark = "KXResource\r\n";

@@ -296,9 +296,11 @@ std::vector<std::string> ListTexts(KXList* list) {
 }
 
 KXList* NewTextList(const std::vector<std::string>& texts) {
-  KXList* list = KXListCreate(kListUnsorted, nullptr, kListTexts);
-  for (const std::string& text : texts) KXListAdd(list, text.c_str());
-  return list;
+  List list(KXListCreate(kListUnsorted, nullptr, kListTexts));
+  for (const std::string& text : texts) {
+    if (KXListAdd(list.get(), text.c_str()) != 0) return nullptr;
+  }
+  return list.release();
 }
 
 }  // namespace kernel

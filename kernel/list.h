@@ -3,6 +3,7 @@
 // time. Inside a module a std::vector serves better.
 #pragma once
 
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -62,7 +63,14 @@ void* KXBinarySearch(const void* key, const void* base, size_t count, size_t siz
 
 namespace kernel {
 
-// Text lists to and from vectors, for callers that need no kernel list.
+struct DestroyList {
+  void operator()(KXList* list) const { KXListDestroy(list); }
+};
+// A list with an owner.
+using List = std::unique_ptr<KXList, DestroyList>;
+
+// Text lists to and from vectors, for callers that need no kernel list. A new list is whole, or
+// null for want of memory.
 std::vector<std::string> ListTexts(KXList* list);
 KXList* NewTextList(const std::vector<std::string>& texts = {});
 

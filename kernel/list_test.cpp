@@ -13,11 +13,6 @@ namespace {
 using kernel::ListTexts;
 using testing::ElementsAre;
 
-struct DestroyList {
-  void operator()(KXList* list) const { KXListDestroy(list); }
-};
-using ListOwner = std::unique_ptr<KXList, DestroyList>;
-
 struct Scored {
   int32_t score;
   char name;
@@ -49,7 +44,7 @@ TEST(List, OrderOfEqualItemsAndOfUnsortedOnes) {
       {kListUnique, nullptr, "abcdef"},
   };
   for (const Case& c : cases) {
-    ListOwner list(KXListCreate(c.flags, c.compare, sizeof(Scored)));
+    kernel::List list(KXListCreate(c.flags, c.compare, sizeof(Scored)));
     for (Scored item : {Scored{2, 'a'}, Scored{1, 'b'}, Scored{3, 'c'}, Scored{4, 'f'}}) {
       EXPECT_EQ(KXListAdd(list.get(), &item), 0);
     }
@@ -68,7 +63,7 @@ TEST(List, OrderOfEqualItemsAndOfUnsortedOnes) {
 }
 
 TEST(List, FindGivesTheFirstEqualItemOrThePlaceForIt) {
-  ListOwner list(KXListCreate(0, KXCompareTextNoCase, kListTexts));
+  kernel::List list(KXListCreate(0, KXCompareTextNoCase, kListTexts));
   for (const char* text : {"Road", "Avenue", "road", "Street"}) KXListAdd(list.get(), text);
   int32_t position;
   bool found;
@@ -84,7 +79,7 @@ TEST(List, FindGivesTheFirstEqualItemOrThePlaceForIt) {
 }
 
 TEST(List, TextsAndLengthPrefixedItemsKeepTheirOwnLengths) {
-  ListOwner texts(KXListCreate(0, nullptr, kListTexts));
+  kernel::List texts(KXListCreate(0, nullptr, kListTexts));
   std::string line(250, 'x');
   KXListAddLines(texts.get(), ("one\r\n\n" + line + "\n").c_str());
   EXPECT_THAT(ListTexts(texts.get()), ElementsAre("one", "", line.substr(0, 199)));
@@ -98,7 +93,7 @@ TEST(List, TextsAndLengthPrefixedItemsKeepTheirOwnLengths) {
   EXPECT_EQ(KXListGetItem(texts.get(), 3, buffer), kNoSuchItem);
   EXPECT_EQ(KXListItemPtr(texts.get(), 3), nullptr);
 
-  ListOwner blocks(KXListCreate(kListLengthPrefixed, nullptr, kListTexts));
+  kernel::List blocks(KXListCreate(kListLengthPrefixed, nullptr, kListTexts));
   const char block[] =
       "\x03\x00"
       "a\0b";
@@ -107,7 +102,7 @@ TEST(List, TextsAndLengthPrefixedItemsKeepTheirOwnLengths) {
 }
 
 TEST(List, PointersAreHandedBackAsSuch) {
-  ListOwner list(KXListCreate(kListPointers, CompareScores, 0));
+  kernel::List list(KXListCreate(kListPointers, CompareScores, 0));
   Scored second{2, 'b'}, first{1, 'a'};
   KXListAdd(list.get(), &second);
   KXListAdd(list.get(), &first);
@@ -118,7 +113,7 @@ TEST(List, PointersAreHandedBackAsSuch) {
 }
 
 TEST(List, WithoutMemoryAnItemIsRefusedAndTheListStays) {
-  ListOwner list(KXListCreate(0, nullptr, kListTexts));
+  kernel::List list(KXListCreate(0, nullptr, kListTexts));
   KXListAdd(list.get(), "the first text of this list");
   gwStressLevel = 0;
   gtStressMemAlloc.dwChance = 1;
@@ -134,7 +129,7 @@ TEST(List, ACallbackServesItems) {
   static const char* const kTexts[] = {"a", "b"};
   static int fetched;
   fetched = 0;
-  ListOwner list(KXListCreate(0, KXCompareText, kListTexts));
+  kernel::List list(KXListCreate(0, KXCompareText, kListTexts));
   KXListSetCallback(
       list.get(),
       [](KXList*, KXListAction action, uint32_t position, void** item, void*) {

@@ -10,7 +10,6 @@
 #include <atomic>
 #include <chrono>
 #include <cstdio>
-#include <memory>
 #include <mutex>
 #include <thread>
 #include <utility>
@@ -19,6 +18,7 @@
 #include "kernel/characters.h"
 #include "kernel/date.h"
 #include "kernel/file.h"
+#include "kernel/lasting.h"
 #include "kernel/thread.h"
 
 namespace {
@@ -55,11 +55,7 @@ class Log {
   bool delivering_ = false;
 };
 
-// Never destroyed: threads and destructors log to the very end.
-Log& TheLog() {
-  static Log& log = *std::make_unique<Log>().release();
-  return log;
-}
+Log& TheLog() { return kernel::OfProcess<Log>(); }
 
 Log::Lock Log::Enter() {
   if (!dying) return Lock(mutex_);

@@ -5,11 +5,11 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
-#include <memory>
 #include <mutex>
 
 #include "kernel/characters.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text.h"
 
 using kernel::Drive;
@@ -22,11 +22,7 @@ struct DriveMap {
   DriveMap() { drives['C' - 'A'] = Drive{"", 2}; }
 };
 
-DriveMap& Drives() {
-  // Never destroyed: threads open files while the process ends.
-  static DriveMap& map = *std::make_unique<DriveMap>().release();
-  return map;
-}
+DriveMap& Drives() { return kernel::OfProcess<DriveMap>(); }
 
 size_t DriveNumber(char letter) { return static_cast<size_t>(kernel::ToUpper(letter) - 'A'); }
 

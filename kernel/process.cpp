@@ -18,6 +18,7 @@
 #include "kernel/command_line.h"
 #include "kernel/error.h"
 #include "kernel/file.h"
+#include "kernel/lasting.h"
 #include "kernel/path.h"
 #include "kernel/start.h"
 #include "kernel/text.h"
@@ -89,10 +90,7 @@ struct Running {
   std::vector<pid_t> programs;
 };
 
-Running& TheRunning() {
-  static Running running;
-  return running;
-}
+Running& TheRunning() { return kernel::OfProcess<Running>(); }
 
 // Collects the program when it has ended.
 bool Runs(pid_t program) {

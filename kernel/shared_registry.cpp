@@ -1,10 +1,10 @@
 #include "kernel/shared_registry.h"
 
 #include <array>
-#include <memory>
 #include <unordered_map>
 
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/system_info.h"
 #include "kernel/thread.h"
 
@@ -36,9 +36,7 @@ struct Slot {
 };
 
 Slot* FindSlot(uint16_t number) {
-  using Slots = std::array<Slot, kSlots>;
-  // Never destroyed: threads release their objects while the process ends.
-  static Slots& slots = *std::make_unique<Slots>().release();
+  auto& slots = kernel::OfProcess<std::array<Slot, kSlots>>();
   return number < kSlots ? &slots[number] : nullptr;
 }
 

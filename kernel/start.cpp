@@ -9,9 +9,9 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
-#include <memory>
 #include <mutex>
 #include <optional>
+#include <set>
 #include <thread>
 
 #include "kernel/chains.h"
@@ -22,6 +22,7 @@
 #include "kernel/file.h"
 #include "kernel/ini.h"
 #include "kernel/language.h"
+#include "kernel/lasting.h"
 #include "kernel/log.h"
 #include "kernel/memory.h"
 #include "kernel/path.h"
@@ -43,24 +44,50 @@ struct Options {
   uint16_t language = 0;
 };
 
-// The directory of the program, or of the library that the kernel is part of.
+// The directory of the program, or of the library that the kernel is part of. Never empty, which
+// would mean the current directory: libraries and programs are loaded from here.
 std::string OwnDirectory() {
   Dl_info info = {};
   link_map* module = nullptr;
   void* here = reinterpret_cast<void*>(&KXKernelStart);
   const bool known = dladdr1(here, &info, reinterpret_cast<void**>(&module), RTLD_DL_LINKMAP) != 0;
   const bool library = known && module != nullptr && *module->l_name != '\0';
+  // The link of a program that an update has replaced still names its directory.
   std::error_code error;
-  const auto file = std::filesystem::canonical(library ? module->l_name : "/proc/self/exe", error);
-  return kernel::DocumentPath(file.parent_path().string());
+  const auto file = library ? std::filesystem::weakly_canonical(module->l_name, error)
+                            : std::filesystem::read_symlink("/proc/self/exe", error);
+  return file.is_absolute() ? kernel::DocumentPath(file.parent_path().string()) : "/";
 }
 
-// What the kernel knows of the running program, as it is before the start.
+// A text that threads read without a lock while another one starts the kernel. Whatever it has been
+// stays in memory, so no pointer to it ever dangles; there are only as many as configurations.
+class LastingText {
+ public:
+  const char* Get() const { return current_; }
+  // Under the start-up lock.
+  void Set(const std::string& text) { current_ = all_.insert(text).first->c_str(); }
+
+ private:
+  std::set<std::string> all_;
+  std::atomic<const char*> current_ = "";
+};
+
+// What the kernel knows of the running program.
 struct Values {
-  std::string program_dir = OwnDirectory();
-  std::string home_dir = kernel::CurrentDirectory();
-  std::string data_dir = home_dir;
-  std::string ini_file, section = kDefaultSection, run_time_section, build_date = "dd MMMM yyyy";
+  Values() { Reset(); }
+  // As before the start.
+  void Reset() {
+    program_dir.Set(own_directory);
+    home_dir.Set(kernel::CurrentDirectory());
+    data_dir.Set(home_dir.Get());
+    ini_file.Set("");
+    section.Set(kDefaultSection);
+    run_time_section.Set("");
+    build_date.Set("dd MMMM yyyy");
+  }
+
+  const std::string own_directory = OwnDirectory();
+  LastingText program_dir, home_dir, data_dir, ini_file, section, run_time_section, build_date;
 };
 
 struct Kernel {
@@ -81,11 +108,7 @@ struct Kernel {
   KXProgramInfo program;
 };
 
-Kernel& TheKernel() {
-  // Never destroyed: threads use the kernel while the process ends.
-  static Kernel& state = *std::make_unique<Kernel>().release();
-  return state;
-}
+Kernel& TheKernel() { return kernel::OfProcess<Kernel>(); }
 
 // Settings that name a directory may do it from the current one.
 std::string FullDirectory(const std::string& named, const std::string& fallback) {
@@ -101,7 +124,7 @@ std::string FullDirectory(const std::string& named, const std::string& fallback)
 void ReadEnvironment(Options& options) {
   const char* variable = std::getenv("KXINI");
   if (variable == nullptr) return;
-  const std::string text = kernel::FromUtf8(variable);
+  const std::string text = kernel::DocumentPath(variable);
   const size_t comma = std::min(text.find(','), text.size());
   if (options.ini_file.empty()) options.ini_file = kernel::Trim(text.substr(0, comma));
   if (options.section.empty() && comma < text.size()) {
@@ -132,8 +155,9 @@ bool FindConfiguration(const std::string& named, std::string& full_name) {
 // text. An error is the caller's to report, once there is a log.
 KXStatus OpenConfiguration(const Options& options, uint32_t flags) {
   const KXErrorSuppression no_log_yet;
-  std::string& full_name = TheKernel().values.ini_file;
+  std::string full_name;
   const bool found = FindConfiguration(options.ini_file, full_name);
+  TheKernel().values.ini_file.Set(full_name);
   const KXStatus status = found ? KXKernelIniOpen(full_name.c_str()) : kFileNotFound;
   if (status == 0) return 0;
   kernel::KernelIniPush(kernel::IniFromText({}), full_name);
@@ -143,18 +167,18 @@ KXStatus OpenConfiguration(const Options& options, uint32_t flags) {
 
 void ReadDirectories(KXIni& settings, const Options& options) {
   Values& values = TheKernel().values;
-  const char* section = values.section.c_str();
+  const char* section = KXKernelSection();
   auto directory = [&](const char* key, const std::string& fallback) {
     return FullDirectory(kernel::IniValue(settings, section, key), fallback);
   };
-  values.program_dir = directory("ProgDir", values.program_dir);
-  values.home_dir = directory("HomeDir", values.home_dir);
-  values.data_dir = FullDirectory(options.data_dir, directory("DataDir", values.home_dir));
+  values.program_dir.Set(directory("ProgDir", KXProgramDir()));
+  values.home_dir.Set(directory("HomeDir", KXHomeDir()));
+  values.data_dir.Set(FullDirectory(options.data_dir, directory("DataDir", KXHomeDir())));
 }
 
 void OpenLog(KXIni& settings, const Options& options, bool program) {
   Kernel& state = TheKernel();
-  const char* section = state.values.section.c_str();
+  const char* section = KXKernelSection();
   auto wanted = [&](const char* key, bool fallback) {
     return KXIniGetBool(settings, section, key, fallback);
   };
@@ -178,16 +202,15 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
 
   Values& values = state.values;
   constexpr size_t kSectionLimit = 80;
-  values.run_time_section = (options.section.empty() ? KXGetProgramInfo().name : options.section)
-                                .substr(0, kSectionLimit);
+  const std::string named = options.section.empty() ? KXGetProgramInfo().name : options.section;
+  values.run_time_section.Set(named.substr(0, kSectionLimit));
+  if (KXKernelIniHasSection(KXRunTimeSection())) values.section.Set(KXRunTimeSection());
   KXIni settings;
   KXIniPushEnv(settings);
-  const bool has_section = KXIniHasSection(settings, values.run_time_section.c_str());
-  values.section = has_section ? values.run_time_section : kDefaultSection;
 
-  const char* section = values.section.c_str();
+  const char* section = KXKernelSection();
   ReadDirectories(settings, options);
-  values.build_date = kernel::IniValue(settings, section, "BuildDate", values.build_date);
+  values.build_date.Set(kernel::IniValue(settings, section, "BuildDate", KXBuildDatePicture()));
   OpenLog(settings, options, program);
   uint16_t language = options.language;
   if (language == 0) {
@@ -198,7 +221,7 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   KXSetSearchText(options.search_text.c_str());
   KXStressBegin();
   if ((flags & kStartKeepIni) == 0) KXKernelIniClose();
-  return status == 0 ? 0 : KXReportError(status, values.ini_file.c_str());
+  return status == 0 ? 0 : KXReportError(status, KXKernelIniFile());
 }
 
 KXStatus Start(const char* name, const char* version, const char* revision, uint32_t flags,
@@ -263,18 +286,19 @@ void ShowFailure(KXStatus status) {
 }
 
 // Threads report their end before they detach, so they get a moment. In a forced stop those that
-// remain are only named: the caller may be one of several servers.
-void WaitForThreads(bool forced) {
+// remain are only named: the caller may be one of several servers. True when none remains.
+bool WaitForThreads(bool forced) {
   const auto end = std::chrono::steady_clock::now() + kDetachTime;
   while (KXThreadsActive() > 0 && std::chrono::steady_clock::now() < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
   const std::vector<uint32_t> threads = kernel::ThreadsActive();
-  if (threads.empty()) return;
+  if (threads.empty()) return true;
   if (!forced) KXFatalError("SHUTDOWN WHILST THREADS ACTIVE");
   std::string line = "Stopped with threads active:";
   for (uint32_t thread : threads) line += " #" + std::to_string(thread);
   KXLogMessage(line.c_str());
+  return false;
 }
 
 void Stop(KXStatus status, bool forced) {
@@ -292,20 +316,20 @@ void Stop(KXStatus status, bool forced) {
     state.stopping_thread = kernel::ThreadId();
   }
   for (KXStopHandler handler : KXChainStop().Handlers()) handler(1);
-  WaitForThreads(forced);
+  const bool alone = WaitForThreads(forced);
   std::lock_guard guard(state.lock);
   KXKernelIniReset();
   kernel::CloseResources();
   KXDataVersionReset();
   KXStressEnd();
-  KXLogClose();
+  if (alone) KXLogClose();  // otherwise it stays for the last words of the others
   state.starts = 0;
   state.stopping_thread = 0;
   state.stopped.notify_all();
 }
 
 std::string Text(const char* text, size_t limit = std::string::npos) {
-  return std::string(text != nullptr ? text : "").substr(0, limit);
+  return std::string(kernel::OrEmpty(text)).substr(0, limit);
 }
 
 }  // namespace
@@ -366,7 +390,7 @@ void KXKernelAbort(KXStatus status) { Stop(status, true); }
 void KXKernelReset() {
   Kernel& state = TheKernel();
   std::lock_guard guard(state.lock);
-  state.values = {};
+  state.values.Reset();
   state.flags = 0;
   state.trace_level = 0;
   {
@@ -417,14 +441,14 @@ void KXSetStartFlag(uint32_t bit, bool on) {
   }
 }
 
-const char* KXProgramDir() { return TheKernel().values.program_dir.c_str(); }
-const char* KXHomeDir() { return TheKernel().values.home_dir.c_str(); }
-const char* KXDataDir() { return TheKernel().values.data_dir.c_str(); }
-const char* KXKernelIniFile() { return TheKernel().values.ini_file.c_str(); }
-const char* KXKernelSection() { return TheKernel().values.section.c_str(); }
-const char* KXRunTimeSection() { return TheKernel().values.run_time_section.c_str(); }
+const char* KXProgramDir() { return TheKernel().values.program_dir.Get(); }
+const char* KXHomeDir() { return TheKernel().values.home_dir.Get(); }
+const char* KXDataDir() { return TheKernel().values.data_dir.Get(); }
+const char* KXKernelIniFile() { return TheKernel().values.ini_file.Get(); }
+const char* KXKernelSection() { return TheKernel().values.section.Get(); }
+const char* KXRunTimeSection() { return TheKernel().values.run_time_section.Get(); }
 const char* KXDefaultSection() { return kDefaultSection; }
-const char* KXBuildDatePicture() { return TheKernel().values.build_date.c_str(); }
+const char* KXBuildDatePicture() { return TheKernel().values.build_date.Get(); }
 
 uint16_t AppTraceLevel() { return TheKernel().trace_level; }
 void KXSetAppTraceLevel(uint16_t level) { TheKernel().trace_level = level; }
@@ -452,7 +476,8 @@ void ReleaseStarted() {
   Kernel& state = TheKernel();
   {
     std::lock_guard guard(state.lock);
-    if (state.holds > 0) --state.holds;
+    if (state.holds == 0) return;  // the starts that there are belong to others
+    --state.holds;
   }
   KXKernelStop(0);
 }

@@ -53,7 +53,7 @@ void KXSetSearchText(const char* text);
 uint32_t KXStartCount();  // 0: not started
 uint32_t KXStartFlags();
 void KXSetStartFlag(uint32_t bit, bool on);
-// Directories end without a separator. The texts stay valid until the next start.
+// Directories end without a separator. The texts stay valid for ever, also over a new start.
 const char* KXProgramDir();
 const char* KXHomeDir();
 const char* KXDataDir();
@@ -70,7 +70,8 @@ KXLock& KXGlobalLock();
 namespace kernel {
 
 // One more start, or one less, by an outside program that may come before the first real start: the
-// kernel then stays from that start on until the hold is given back.
+// kernel then stays from that start on until the hold is given back. Without a hold, releasing does
+// nothing.
 void HoldStarted();
 void ReleaseStarted();
 

@@ -4,13 +4,13 @@
 
 #include <algorithm>
 #include <array>
-#include <memory>
 #include <mutex>
 #include <string_view>
 #include <vector>
 
 #include "kernel/error.h"
 #include "kernel/file.h"
+#include "kernel/lasting.h"
 #include "kernel/list.h"
 #include "kernel/memory.h"
 #include "kernel/start.h"
@@ -27,11 +27,7 @@ struct Libraries {
   std::array<const char*, 128> build_marks = {};
 };
 
-Libraries& KnownLibraries() {
-  // Never destroyed: threads register libraries while the process ends.
-  static Libraries& libraries = *std::make_unique<Libraries>().release();
-  return libraries;
-}
+Libraries& KnownLibraries() { return kernel::OfProcess<Libraries>(); }
 
 std::atomic<KXBuildMarkFiller> build_mark_filler;
 

@@ -14,6 +14,10 @@
 // buffer.
 char* KXStrCopy(char* out, const char* source, size_t size);
 char* KXStrCat(char* out, const char* source, size_t size);
+// There is one character set, so the functions for the others do the same.
+inline constexpr auto& KXStrCopyCs1 = KXStrCopy;
+inline constexpr auto& KXStrCopyCs2 = KXStrCopy;
+inline constexpr auto& KXStrCatCs1 = KXStrCat;
 // Without leading and trailing white space; out may be the source.
 char* KXStrTrimCopy(char* out, const char* source, size_t size = SIZE_MAX);
 
@@ -21,6 +25,8 @@ char* KXStrToUpper(char* text);
 char* KXStrToLower(char* text);
 char* KXStrToUpper(char* out, const char* source);
 char* KXStrToLower(char* out, const char* source);
+inline char* KXStrUpperCopy(char* out, const char* source) { return KXStrToUpper(out, source); }
+inline char* KXStrLowerCopy(char* out, const char* source) { return KXStrToLower(out, source); }
 
 // Copies the next token and returns what follows it, or null after the last one, which is copied
 // all the same: loop on the token, not on the result. A blank as delimiter stands for any white

@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text.h"
 
 namespace {
@@ -40,10 +41,7 @@ class Thread {
   Thread* next;
 };
 
-Thread& ThisThread() {
-  thread_local Thread thread;
-  return thread;
-}
+Thread& ThisThread() { return kernel::OfThread<Thread>(); }
 
 void RunThread(KXEvent started, KXThreadFunction function, void* first, void* second) {
   KXThreadAttachment attachment;
@@ -61,9 +59,13 @@ void RunThread(KXEvent started, KXThreadFunction function, void* first, void* se
 }  // namespace
 
 KXStatus KXThreadAttach() {
-  Thread& thread = ThisThread();
-  if (thread.attached++ == 0) thread.active = true;
-  return 0;
+  try {
+    Thread& thread = ThisThread();
+    if (thread.attached++ == 0) thread.active = true;
+    return 0;
+  } catch (const std::bad_alloc&) {
+    return KXReportError(kThreadStateFailed);
+  }
 }
 
 void KXThreadDetach() {
