@@ -13,7 +13,7 @@
 //
 // A server module is a Handler registered for a range of codes:
 //
-//   KXStatus HousekeepingServer::HandleMessage(COMConnection& client, const COMMessage& request) {
+//   KXStatus HKGHandler::HandleMessage(COMConnection& client, const COMMessage& request) {
 //     ...
 //     return COMDispatch(COMReply{.connection = &client, .code = 3015, .parameter = 3,
 //                                 .bytes = answer.View()});

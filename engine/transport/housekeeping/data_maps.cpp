@@ -87,7 +87,7 @@ KXStatus AddKeyFinders(const HKHDataSet& base, const std::vector<std::string>& m
   return 0;
 }
 
-KXStatus BuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDataMaps& maps) {
+KXStatus HKSBuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDataMaps& maps) {
   constexpr HKHSetKind kMembers =
       HKHDataSet::kBase | HKHDataSet::kAdditional | HKHDataSet::kAddenza | HKHDataSet::kKeyFinder;
   HKDataMap_t map{.name = line.name, .description = line.description};
@@ -109,7 +109,7 @@ KXStatus BuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDataM
 }
 
 // Only lines for the current language count.
-void ApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
+void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
   KXIniSetKeyPrefix(settings, kernel::Format("%03u", KXCurrentLanguage()).c_str());
   for (std::string_view line : kernel::IniLines(settings, KXDefaultSection(), "MappingNames")) {
     std::string name;
@@ -136,10 +136,10 @@ void HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMap
       Refuse("Invalid DataMappings line '" + text + "'");
       continue;
     }
-    KXStatus status = BuildDataMap(sets, line, maps);
+    KXStatus status = HKSBuildDataMap(sets, line, maps);
     if (status == 0) continue;
     Refuse("Error while processing 'DataMappings' configuration setting", status);
     Refuse("Unable to create data map '" + line.name + "'", status);
   }
-  ApplyMappingNames(settings, maps);
+  HKSApplyMappingNames(settings, maps);
 }

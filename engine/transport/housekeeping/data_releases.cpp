@@ -5,7 +5,6 @@
 
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/environment.h"
-#include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "kernel/accents.h"
 #include "kernel/directory.h"
@@ -52,14 +51,14 @@ class InstalledLists {
   Lines Get(const char* key) { return kernel::IniLines(configuration_, KXDefaultSection(), key); }
   void Set(const char* key, const Lines& lines);
   // Puts a line in the place of the one with the same file.
-  void Install(const std::string& line, bool keep_replaced);
+  void HKGMakeInstalled(const std::string& line, bool keep_replaced);
   KXStatus Status() const { return status_; }
   KXStatus Write() { return status_ == 0 ? HKSWriteServerConfig(configuration_) : status_; }
 
  private:
   // Puts it first, in place of those with the same file.
   void PutFirst(const char* key, const std::string& line);
-  void AddToAll(const std::string& line);
+  void HKGAddToAll(const std::string& line);
 
   KXIni configuration_;
   KXStatus status_;
@@ -81,7 +80,7 @@ void InstalledLists::PutFirst(const char* key, const std::string& line) {
   Set(key, lines);
 }
 
-void InstalledLists::AddToAll(const std::string& line) {
+void InstalledLists::HKGAddToAll(const std::string& line) {
   Lines lines = Get(kAll);
   for (const std::string& known : lines) {
     if (kernel::EqualNoCase(known, line)) return;
@@ -90,17 +89,17 @@ void InstalledLists::AddToAll(const std::string& line) {
   Set(kAll, lines);
 }
 
-void InstalledLists::Install(const std::string& line, bool keep_replaced) {
+void InstalledLists::HKGMakeInstalled(const std::string& line, bool keep_replaced) {
   const std::string file = Parse(line).file;
   if (file.empty()) return;
   const Lines installed = Get(kInstalled);
   auto replaced = std::find_if(installed.rbegin(), installed.rend(),
                                [&](const std::string& old) { return Parse(old).file == file; });
-  AddToAll(line);
+  HKGAddToAll(line);
   PutFirst(kInstalled, line);
   if (!keep_replaced || replaced == installed.rend() || *replaced == line) return;
   PutFirst(kPrevious, *replaced);
-  AddToAll(*replaced);
+  HKGAddToAll(*replaced);
 }
 
 // The folder that a directory in the configuration leads to; empty when there is none.
@@ -114,10 +113,19 @@ std::string Folder(const std::string& directory) {
 
 std::string FolderOf(const std::string& line) { return Folder(Parse(line).directory); }
 
+std::string ConfigurationFolder() {
+  std::string full_name, directory, name, extension;
+  kernel::File file;
+  KXStatus status = HKSOpenServerConfigFile(KXProgramDir(), &full_name, &file);
+  if (status == 0) status = KXPathSplit(full_name.c_str(), &directory, &name, &extension);
+  return status == 0 ? Folder(directory) : std::string();
+}
+
 // Whether the directory is there for unused data alone. None stands for the current one.
 bool CanDelete(const std::string& directory, InstalledLists& lists) {
   const std::string folder = Folder(directory);
-  std::vector<std::string> needed = {Folder(KXProgramDir()), Folder(kernel::CurrentDirectory())};
+  std::vector<std::string> needed = {Folder(KXProgramDir()), Folder(KXHomeDir()),
+                                     Folder(kernel::CurrentDirectory()), ConfigurationFolder()};
   if (auto drive = kernel::FindDrive(directory)) needed.push_back(Folder(drive->host_directory));
   for (const std::string& line : lists.Get(kInstalled)) needed.push_back(FolderOf(line));
   for (const std::string& books : lists.Get("AddressBookData")) needed.push_back(Folder(books));
@@ -154,21 +162,21 @@ KXStatus WriteAndRefresh(InstalledLists& lists) {
   return status == 0 ? HKSRefreshDataEnvironment() : status;
 }
 
-KXStatus MoveInstalledEntries(const COMChange& change, const char* key, bool keep_replaced) {
+KXStatus HKGMoveInstalledEntries(const COMChange& change, const char* key, bool keep_replaced) {
   InstalledLists lists;
-  for (const std::string& line : lists.Get(key)) lists.Install(line, keep_replaced);
+  for (const std::string& line : lists.Get(key)) lists.HKGMakeInstalled(line, keep_replaced);
   lists.Set(key, {});
   KXStatus status = WriteAndRefresh(lists);
-  COMDispatch(COMReset{.end_point = change.end_point});
+  COMDispatch(COMReset{.end_point = change.end_point});  // the data has moved, whatever they say
   return status;
 }
 
 KXStatus HKGApplyNewData(const COMChange& change) {
-  return MoveInstalledEntries(change, kNew, true);
+  return HKGMoveInstalledEntries(change, kNew, true);
 }
 
 KXStatus HKGApplyPreviousData(const COMChange& change) {
-  return MoveInstalledEntries(change, kPrevious, false);
+  return HKGMoveInstalledEntries(change, kPrevious, false);
 }
 
 KXStatus HKGDeleteEntry(const std::string& line, InstalledLists& lists) {
@@ -204,7 +212,7 @@ KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
   });
   if (line == lines.end()) return lists.Status();
   if (change.value.IsEmpty()) return HKGDeleteEntry(*line, lists);
-  lists.Install(*line, true);
+  lists.HKGMakeInstalled(*line, true);
   return WriteAndRefresh(lists);
 }
 
@@ -284,5 +292,5 @@ KXStatus HKGReport(COMQuery& query) {
 
 KXStatus HKGAct(COMChange& change) {
   const HKGManagementFunction* function = FindFunction(change.row);
-  return function != nullptr ? function->act(change) : 0;
+  return function != nullptr && !change.with_answer ? function->act(change) : 0;
 }

@@ -21,5 +21,6 @@ KXStatus GlueReportFields(COMApiInfo& info);
 // The mark says whether the list had any sets, also when all of them are in use.
 KXStatus HKGReport(COMQuery& query);
 
-// -4886 for data in a directory that holds data in use or the program: nothing is deleted.
+// -4886 for data in a directory that also holds data in use, the program, its configuration or
+// further directories: nothing is deleted. A change with an answer does nothing.
 KXStatus HKGAct(COMChange& change);

@@ -58,7 +58,7 @@ class DataReleases : public testing::Test {
     const size_t at = text.find(folder);
     return at == std::string::npos ? text : text.erase(at, folder.size());
   }
-  std::string ReleaseInUse() const {
+  static std::string ReleaseInUse() {
     return HKHFindDataSetInList("GBR", HKHDataSet::kBase, HKSAcquireDataEnvironment()->sets)
         ->date_text;
   }
@@ -84,6 +84,37 @@ TEST_F(DataReleases, ChangeToNewDataAndBack) {
   EXPECT_EQ(ReleaseInUse(), TestInstallation::kRelease);
   EXPECT_THAT(Lines("PreviousInstalledData"), IsEmpty());
   EXPECT_THAT(Releases(kUnusedData), ElementsAre("01/09/2026 gbr2"));
+}
+
+TEST_F(DataReleases, TellTheOtherModulesOnceTheNewDataIsCurrent) {
+  struct Module : transport::Handler {
+    KXStatus HandleMessage(COMConnection&, const COMMessage&) override { return 0; }
+    KXStatus Reset(COMConnection&) override {
+      seen.push_back(ReleaseInUse());
+      return 0;
+    }
+    std::vector<std::string> seen;
+  };
+  const auto module = std::make_shared<Module>();
+  COMDispatch(COMRegister{housekeeping_.end_point.get(), 100, 100, module});
+  const auto program = housekeeping_.Start();
+
+  COMChange not_served{.end_point = housekeeping_.end_point.get(),
+                       .api = kApi,
+                       .row = kNewData,
+                       .with_answer = true};
+  EXPECT_EQ(COMDispatch(not_served), 0);
+  EXPECT_EQ(ReleaseInUse(), TestInstallation::kRelease);
+  EXPECT_EQ(Change(kNewData), 0);
+  EXPECT_THAT(module->seen, ElementsAre(TestInstallation::kNewRelease));
+}
+
+TEST_F(DataReleases, StayWithTheOldDataWhenTheNewIsDamaged) {
+  installation_.folder.Write("gbr2/gbr.tpx", "no settings");
+  EXPECT_EQ(Change(kNewData), kDataFileDamaged);
+  EXPECT_EQ(ReleaseInUse(), TestInstallation::kRelease);
+  EXPECT_EQ(Change(kOldData), 0);
+  EXPECT_EQ(Lines("InstalledData")[0], "gbr,gbr1");
 }
 
 // Names of files differ in case from one installer to the next.
@@ -147,6 +178,17 @@ TEST_F(DataReleases, DeleteNothingThatSomebodyNeeds) {
   }
   std::filesystem::current_path(before);
   KXMapDrive('X', nullptr, 0);
+}
+
+TEST_F(DataReleases, NeverDeleteTheConfigurationThatLiesWithThem) {
+  const std::string folder = installation_.folder.Path("gbr2");
+  installation_.folder.Write("gbr2/kxwserve.ini",
+                             "[KXDefault]\nAllInstalledData=gbr," + folder + "\n");
+  setenv("KXWSERVE", folder.c_str(), 1);
+  const std::vector<ACCValue> unused = Report(kUnusedData);
+  ASSERT_EQ(unused.size(), 1U);
+  EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), housekeeping::kInvalidConfiguration);
+  EXPECT_TRUE(installation_.folder.Has("gbr2/kxwserve.ini"));
 }
 
 TEST_F(DataReleases, HeadTheirColumnsInTheCurrentLanguage) {

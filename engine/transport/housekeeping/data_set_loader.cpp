@@ -23,8 +23,8 @@ class BaseSetLoader {
   KXStatus LoadBase(const std::string& file, const std::string& directory);
   bool HasBase() const { return base_ != nullptr; }
   KXStatus LoadCompanions();
-  KXStatus CheckDualSearchFiles();
-  KXStatus LoadAddressBooks(const std::vector<std::string>& directories);
+  KXStatus HKSCheckDualSearchFiles();
+  KXStatus HKSLoadAddressBooks(const std::vector<std::string>& directories);
   void TakeOut();
 
  private:
@@ -33,8 +33,8 @@ class BaseSetLoader {
   HKHDataSet* AddCompanion(HKHSetKind kind, const std::string& file, const std::string& directory,
                            const HKHDataSet& owner);
   HKHDataSet* AddPseudoSet(const std::string& name, const HKHDataSet& owner);
-  KXStatus LoadAddenzaSets(HKHDataSet& owner);
-  KXStatus LoadSuppressionSets(HKHDataSet& owner);
+  KXStatus HKSLoadAddenzaSets(HKHDataSet& owner);
+  KXStatus HKSLoadSdpSets(HKHDataSet& owner);
   KXStatus LoadSearchSets(const char* key, HKHSetKind kind, HKHSetList& list);
 
   HKHDataSets& sets_;
@@ -108,7 +108,7 @@ HKHDataSet* BaseSetLoader::AddPseudoSet(const std::string& name, const HKHDataSe
   return &set;
 }
 
-KXStatus BaseSetLoader::LoadAddenzaSets(HKHDataSet& owner) {
+KXStatus BaseSetLoader::HKSLoadAddenzaSets(HKHDataSet& owner) {
   Keys keys(*settings_, owner.section);
   for (const std::string& file : keys.Names("DPFiles")) {
     const HKHDataSet* set = HKHFindDataSetInList(file, HKHDataSet::kAddenza, sets_);
@@ -124,7 +124,7 @@ KXStatus BaseSetLoader::LoadAddenzaSets(HKHDataSet& owner) {
   return keys.Status();
 }
 
-KXStatus BaseSetLoader::LoadSuppressionSets(HKHDataSet& owner) {
+KXStatus BaseSetLoader::HKSLoadSdpSets(HKHDataSet& owner) {
   Keys keys(*settings_, owner.section);
   for (const std::string& file : keys.Names("SDPFiles")) {
     const HKHDataSet* set = AddCompanion(HKHDataSet::kSuppression, file, owner.directory, owner);
@@ -145,20 +145,20 @@ KXStatus BaseSetLoader::LoadSearchSets(const char* key, HKHSetKind kind, HKHSetL
     HKHDataSet* set = AddCompanion(kind, file, base_->directory, *base_);
     if (set == nullptr) continue;
     list.push_back(set);
-    if (LoadAddenzaSets(*set) == 0) LoadSuppressionSets(*set);
+    if (HKSLoadAddenzaSets(*set) == 0) HKSLoadSdpSets(*set);
   }
   return keys.Status();
 }
 
 KXStatus BaseSetLoader::LoadCompanions() {
-  KXStatus status = LoadAddenzaSets(*base_);
-  if (status == 0) status = LoadSuppressionSets(*base_);
+  KXStatus status = HKSLoadAddenzaSets(*base_);
+  if (status == 0) status = HKSLoadSdpSets(*base_);
   if (status == 0) status = LoadSearchSets("ADSFiles", HKHDataSet::kAdditional, base_->additional);
   if (status == 0) status = LoadSearchSets("KFXFiles", HKHDataSet::kKeyFinder, base_->key_finders);
   return status;
 }
 
-KXStatus BaseSetLoader::CheckDualSearchFiles() {
+KXStatus BaseSetLoader::HKSCheckDualSearchFiles() {
   Keys keys(*settings_, base_->section);
   const std::vector<std::string> entries = keys.Names("DSFiles");
   base_->dual_search_files =
@@ -168,7 +168,7 @@ KXStatus BaseSetLoader::CheckDualSearchFiles() {
   return keys.Status();
 }
 
-KXStatus BaseSetLoader::LoadAddressBooks(const std::vector<std::string>& directories) {
+KXStatus BaseSetLoader::HKSLoadAddressBooks(const std::vector<std::string>& directories) {
   Keys keys(*settings_, base_->section);
   for (const std::string& file : keys.Names("AddressBooks")) {
     std::vector<std::string> places = {base_->directory};
@@ -211,8 +211,8 @@ KXStatus HKSLoadBaseSet(const InstalledFile& installed,
   KXStatus status = loader.LoadBase(installed.file, installed.directory);
   if (loader.HasBase()) {
     status = loader.LoadCompanions();
-    if (status == 0) status = loader.CheckDualSearchFiles();
-    if (status == 0) status = loader.LoadAddressBooks(address_book_directories);
+    if (status == 0) status = loader.HKSCheckDualSearchFiles();
+    if (status == 0) status = loader.HKSLoadAddressBooks(address_book_directories);
     if (status != 0) loader.TakeOut();
   }
   return ignore_errors || status == kFileNotFound ? 0 : status;

@@ -29,12 +29,13 @@ constexpr kernel::MessageText kFrenchTexts[] = {
     {kNoDataSets, u"Référentiels introuvables à l’emplacement indiqué"_w},
 };
 
-const char* MessageText(KXStatus code, uint16_t language) {
+const char* HKHMessageText(KXStatus code, uint16_t language) {
   if (language == kFrench) return kernel::FindMessage(kFrenchTexts, code);
   return kernel::FindMessage(kTexts, code);
 }
 
-const HKHDataSet* FindInChildren(const HKHSetList& sets, std::string_view name, HKHSetKind kinds) {
+const HKHDataSet* HKHFindInChildren(const HKHSetList& sets, std::string_view name,
+                                    HKHSetKind kinds) {
   for (const HKHDataSet* set : sets) {
     if (const HKHDataSet* found = HKHFindChildDataSet(*set, name, kinds)) return found;
   }
@@ -115,15 +116,15 @@ const HKHDataSet* HKHFindDataSetInList(std::string_view name, HKHSetKind kinds,
 const HKHDataSet* HKHFindChildDataSet(const HKHDataSet& set, std::string_view name,
                                       HKHSetKind kinds) {
   if (set.Is(name, kinds)) return &set;
-  const HKHDataSet* found = FindInChildren(set.addenza, name, kinds);
-  return found != nullptr ? found : FindInChildren(set.suppression, name, kinds);
+  const HKHDataSet* found = HKHFindInChildren(set.addenza, name, kinds);
+  return found != nullptr ? found : HKHFindInChildren(set.suppression, name, kinds);
 }
 
 const HKHDataSet* HKHFindDataSet(std::string_view name, HKHSetKind kinds, const HKDataMap_t& map) {
   const HKHDataSet* found =
       map.base != nullptr ? HKHFindChildDataSet(*map.base, name, kinds) : nullptr;
   for (const HKHSetList* list : {&map.additional, &map.key_finders, &map.subsidiary}) {
-    if (found == nullptr) found = FindInChildren(*list, name, kinds);
+    if (found == nullptr) found = HKHFindInChildren(*list, name, kinds);
   }
   return found;
 }
@@ -185,6 +186,7 @@ void HKHRegisterModule() {
   static std::once_flag once;
   std::call_once(once, [] {
     KXRegisterLibrary("KXHKHLD", "1.00", "1.77-");
-    KXHookRegister(KXChainText(), texts, MessageText);
+    KXRegisterLibrary("KXVCMLD", "1.00", "1.39-");
+    KXHookRegister(KXChainText(), texts, HKHMessageText);
   });
 }

@@ -98,6 +98,8 @@ inline constexpr KXStatus kNoDataMap = -4885;
 inline constexpr KXStatus kInvalidConfiguration = -4886;
 inline constexpr KXStatus kOtherRelease = -4887;
 inline constexpr KXStatus kNoDataSets = -4895;
+inline constexpr KXStatus kNoConfiguration = -8503;
+inline constexpr KXStatus kUnknownDataSet = -8504;
 
 // Longer texts are cut.
 inline constexpr size_t kLongestName = 31;
@@ -142,6 +144,6 @@ KXStatus HKHAddDataSet(const HKHDataSet& set, HKHSetList& list);
 KXStatus HKHAddDataSet(HKHDataSets& set, HKHDataSets& sets);
 KXStatus HKHAddDataMap(HKDataMap_t map, HKHDataMaps& maps);
 
-// Makes the module and its texts known to the kernel, once however often it is called. HKSInit does
-// it for servers.
+// Makes the module and its texts known to the kernel, once however often it is called. Servers and
+// clients do it themselves.
 void HKHRegisterModule();

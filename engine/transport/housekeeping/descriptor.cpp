@@ -20,10 +20,11 @@ KXStatus ReportDataFile(KXStatus status, const std::string& name, const std::str
 KXStatus OpenDataFile(const std::string& name, const std::string& directory, const char* extension,
                       DataFile* file) {
   KXFileHandle handle;
-  KXErrorSuppress();
-  KXStatus status =
-      KXFileOpen(nullptr, directory.c_str(), name.c_str(), extension, kFileRead, &handle);
-  KXErrorRestore();
+  KXStatus status;
+  {
+    const KXErrorSuppression quiet;
+    status = KXFileOpen(nullptr, directory.c_str(), name.c_str(), extension, kFileRead, &handle);
+  }
   kernel::File opened(handle);
   file->found = status == 0;
   if (status != 0) return status;
@@ -133,8 +134,8 @@ uint32_t ReadEngines(Keys& keys) {
 }
 
 // The extension may have the "!" in front that forces it.
-KXStatus CheckDate(const std::string& date, const std::string& expected, const std::string& file,
-                   std::string_view extension) {
+KXStatus HKSCheckDate(const std::string& date, const std::string& expected, const std::string& file,
+                      std::string_view extension) {
   if (kernel::EqualNoCase(date, expected)) return 0;
   if (extension.starts_with('!')) extension.remove_prefix(1);
   const std::string detail = "Data file '" + file + "(" + std::string(extension) +
@@ -176,7 +177,7 @@ KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings, const HKHData
   const std::vector<std::string> entries = keys.Names("SynchroniseFiles");
   KXStatus status = keys.Status();
   if (status == 0 && set.base != nullptr && (with_base.empty() || kernel::IsTrue(with_base))) {
-    status = CheckDate(set.date_text, set.base->date_text, set.file, HKHFileKindName(set.kind));
+    status = HKSCheckDate(set.date_text, set.base->date_text, set.file, HKHFileKindName(set.kind));
   }
   for (size_t i = 0; i < entries.size() && status == 0; ++i) status = HKSCheckFile(entries[i], set);
   return status;
@@ -191,12 +192,11 @@ KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set) {
   if (!file.found) ReportDataFile(status, entry, set.directory);
   HKHDataSet release;
   if (status == 0) status = ReadRelease(*file.instance, &release);
-  return status != 0 ? status : CheckDate(release.date_text, set.date_text, name, extension);
+  return status != 0 ? status : HKSCheckDate(release.date_text, set.date_text, name, extension);
 }
 
 KXIni HKSBuildServedSettings(const KXIni& settings) {
-  KXIni served = settings;
-  KXIniCopyText(served);
+  KXIni served = kernel::IniFromText(kernel::IniToText(settings));
   for (const std::string& section : kernel::IniSections(served)) {
     for (std::string_view part : kernel::Split(section, '.')) {
       if (kernel::EqualNoCase(part, "Server")) KXIniDeleteSection(served, section.c_str());

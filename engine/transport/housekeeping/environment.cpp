@@ -45,7 +45,7 @@ std::string NewKey(int64_t* last_tick) {
 }
 
 // The data maps come from `mappings`, or else from the configuration itself.
-KXStatus Build(const KXIni* mappings) {
+KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   auto environment = std::make_shared<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
   KXIni& configuration = environment->configuration;
@@ -63,11 +63,11 @@ KXStatus Build(const KXIni* mappings) {
 KXStatus Rebuild(const KXIni* mappings) {
   return kernel::AtDoor([&] {
     std::lock_guard guard(TheState().building);
-    return Build(mappings);
+    return HKSBuildEnvironment(mappings);
   });
 }
 
-KXStatus Shutdown(int notice) {
+KXStatus HKSShutdownHook(int notice) {
   if (notice == 1) HKSStop();
   return 0;
 }
@@ -80,11 +80,11 @@ KXStatus HKSInit() {
   std::call_once(once, [] {
     HKHRegisterModule();
     KXRegisterLibrary("KXHKSLD", "1.00", "1.201-");
-    KXHookRegister(KXChainStop(), stop, Shutdown);
+    KXHookRegister(KXChainStop(), stop, HKSShutdownHook);
   });
   return kernel::AtDoor([] {
     std::lock_guard guard(TheState().building);
-    return HKSAcquireDataEnvironment() != nullptr ? 0 : Build(nullptr);
+    return HKSAcquireDataEnvironment() != nullptr ? 0 : HKSBuildEnvironment(nullptr);
   });
 }
 

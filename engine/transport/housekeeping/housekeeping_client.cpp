@@ -2,36 +2,41 @@
 
 #include <algorithm>
 #include <functional>
-#include <mutex>
-#include <optional>
 #include <utility>
 
 #include "engine/transport/housekeeping/client_cache.h"
+#include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/system_info.h"
 
+using namespace housekeeping;
 using Kind = HKCCacheEntry::Kind;
 
 namespace {
 
-constexpr uint32_t kRefresh = 3004;
-constexpr uint32_t kWriteServerConfig = 3006;
-constexpr uint32_t kSetsFromPath = 3008;
-constexpr uint32_t kReplaceDataMaps = 3009;
+struct Question {
+  Message code;
+  uint32_t parameter;
+  Message reply;
+};
+constexpr Question kSetsFromPath = {kAskSetsFromPath, kTransferVersion, kSetsFromPathReply};
 
+// What the clients of a process share.
 struct Content {
   Kind kind;
-  uint32_t code;
-  uint32_t parameter;
+  Question question;
   const char* failure;
 };
-constexpr Content kDataSetSettings = {Kind::kDataSetSettings, 3002, 0,
+constexpr Content kDataSetSettings = {Kind::kDataSetSettings,
+                                      {kAskDataSetSettings, 0, kDataReply},
                                       "Failed to load data environment"};
-constexpr Content kDataDetails = {Kind::kDataDetails, 3003, housekeeping::kTransferVersion,
+constexpr Content kDataDetails = {Kind::kDataDetails,
+                                  {kAskDataDetails, kTransferVersion, kDataReply},
                                   "Failed to load data details"};
-constexpr Content kServerConfig = {Kind::kServerConfig, 3005, 0,
+constexpr Content kServerConfig = {Kind::kServerConfig,
+                                   {kAskServerConfig, 0, kServerConfigReply},
                                    "Failed to load server environment"};
 
 // Reads what follows the id in a reply.
@@ -54,10 +59,10 @@ class HKCClient {
   // As Get, but always asks the server.
   KXStatus GetAgain(const Content& content, HKCHeldEntry* entry);
 
-  // The result is the server's or, when that is 0, what the reader made of its reply.
-  KXStatus Ask(uint32_t code, uint32_t parameter, const ByteWriter& request,
+  // The result is the server's or, when that is 0, what the reader made of its reply, if any.
+  KXStatus Ask(const Question& question, const ByteWriter& request,
                const std::function<KXStatus(const COMMessage& reply)>& read) const;
-  KXStatus Tell(uint32_t code, const ByteWriter& request = {}) const {
+  KXStatus Tell(Message code, const ByteWriter& request = {}) const {
     return COMDispatch(
         COMTransact{.connection = connection_, .code = code, .bytes = request.View()});
   }
@@ -78,6 +83,7 @@ KXStatus HKCClient::Get(const Content& content, const std::string& name, HKCHeld
     return 0;
   }
   KXStatus status = Fetch(content, name, entry);
+  if (status == 0 && *entry == nullptr) status = transport::kMalformedMessage;
   if (status != 0) return KXReportError(status, content.failure);
   held_.push_back(*entry);
   return 0;
@@ -99,7 +105,7 @@ KXStatus HKCClient::Fetch(const Content& content, const std::string& name,
   request.U16(static_cast<uint16_t>(known.size()));
   for (const HKCHeldEntry& held : known) request.U32(held->id);
 
-  return Ask(content.code, content.parameter, request, [&](const COMMessage& reply) {
+  return Ask(content.question, request, [&](const COMMessage& reply) {
     ByteReader in(reply.bytes);
     const uint32_t id = in.U32();
     auto same = std::find_if(known.begin(), known.end(),
@@ -118,19 +124,19 @@ KXStatus HKCClient::Fetch(const Content& content, const std::string& name,
   });
 }
 
-KXStatus HKCClient::Ask(uint32_t code, uint32_t parameter, const ByteWriter& request,
+KXStatus HKCClient::Ask(const Question& question, const ByteWriter& request,
                         const std::function<KXStatus(const COMMessage& reply)>& read) const {
-  std::optional<KXStatus> received;
-  KXStatus status = COMDispatch(COMTransact{.connection = connection_,
-                                            .code = code,
-                                            .parameter = parameter,
-                                            .bytes = request.View(),
-                                            .reply = [&](COMConnection&, const COMMessage& reply) {
-                                              received = read(reply);
-                                              return 0;
-                                            }});
-  if (status != 0) return status;
-  return received ? *received : KXReportError(transport::kMalformedMessage, "No reply");
+  KXStatus received = 0;
+  const auto take = [&](COMConnection&, const COMMessage& reply) {
+    if (reply.code == question.reply) received = read(reply);
+    return 0;
+  };
+  const KXStatus status = COMDispatch(COMTransact{.connection = connection_,
+                                                  .code = question.code,
+                                                  .parameter = question.parameter,
+                                                  .bytes = request.View(),
+                                                  .reply = take});
+  return status != 0 ? status : received;
 }
 
 namespace {
@@ -146,7 +152,7 @@ KXStatus Refresh(HKCClient& client) {
   return client.Tell(kRefresh);
 }
 
-KXStatus SendSettings(const HKCClient& client, uint32_t code, const KXIni& settings) {
+KXStatus SendSettings(const HKCClient& client, Message code, const KXIni& settings) {
   ByteWriter request;
   HKSWriteSettings(settings, request);
   return client.Tell(code, request);
@@ -159,9 +165,9 @@ void housekeeping::CloseClient::operator()(HKCClient* client) const {
 }
 
 KXStatus HKCDispatch(HKCCreateClient& request) {
-  static std::once_flag once;
   return kernel::AtDoor([&] {
-    std::call_once(once, [] { KXRegisterLibrary("KXHKCLD", "1.00", "1.155-"); });
+    KXRegisterLibrary("KXHKCLD", "1.00", "1.155-");
+    HKHRegisterModule();  // for the texts of what a server elsewhere answers
     auto client = std::make_unique<HKCClient>(request.connection);
     request.client.reset(client.release());
     return 0;
@@ -222,14 +228,13 @@ KXStatus HKCDispatch(HKCInfoFromPath& request) {
     ByteWriter path;
     path.Text(request.path);
     auto sets = std::make_shared<HKHDataSets>();
-    KXStatus status = client.Ask(kSetsFromPath, housekeeping::kTransferVersion, path,
-                                 [&](const COMMessage& reply) {
-                                   ByteReader in(reply.bytes);
-                                   return HKHReadDataSets(in, reply.parameter, *sets);
-                                 });
+    KXStatus status = client.Ask(kSetsFromPath, path, [&](const COMMessage& reply) {
+      ByteReader in(reply.bytes);
+      return reply.bytes.empty() ? 0 : HKHReadDataSets(in, reply.parameter, *sets);
+    });
     if (status != 0) return status;
     if (sets->empty()) {
-      return KXReportError(housekeeping::kNoDataSets, "HKC: getting data set info from path");
+      return KXReportError(kNoDataSets, "HKC: getting data set info from path");
     }
     request.set = {sets, &sets->front()};
     return 0;

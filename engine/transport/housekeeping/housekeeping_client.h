@@ -39,9 +39,6 @@ struct CloseClient {
 };
 using OwnedClient = std::unique_ptr<HKCClient, CloseClient>;
 
-inline constexpr KXStatus kNoConfiguration = -8503;
-inline constexpr KXStatus kUnknownDataSet = -8504;
-
 }  // namespace housekeeping
 
 struct HKCCreateClient {

@@ -4,23 +4,17 @@
 #include <thread>
 
 #include "engine/transport/housekeeping/test_housekeeping.h"
-#include "kernel/bytes.h"
+#include "engine/transport/transport_fixture.h"
 #include "kernel/error.h"
 #include "kernel/language.h"
+#include "kernel/test_hex.h"
 #include "kernel/thread.h"
 
 namespace {
 
 using testing::ElementsAre;
 using testing::HasSubstr;
-using testing::IsNull;
 using Program = TestHousekeeping::Program;
-
-std::vector<std::string> MapNames(const HKCDataDetails& details) {
-  std::vector<std::string> names;
-  for (const HKDataMap_t& map : details.maps) names.push_back(map.name + " " + map.description);
-  return names;
-}
 
 KXStatus Refresh(const Program& program) {
   return HKCDispatch(HKCRefresh{.client = program.client.get()});
@@ -36,13 +30,16 @@ TEST(Housekeeping, TellsClientsWhatIsInstalled) {
   const TestHousekeeping housekeeping;
   const Program program = housekeeping.Start();
   const auto details = program.Details();
-  EXPECT_THAT(MapNames(*details), ElementsAre("GBR Great Britain", "GBN With names",
-                                              "LPG Local and national", "USA United States"));
+  EXPECT_THAT(program.Maps(), ElementsAre("GBR Great Britain", "GBN With names",
+                                          "LPG Local and national", "USA United States"));
   const HKHDataSet* names = HKHFindDataSet("gbrnam", HKHDataSet::kAdditional, details->maps[1]);
   ASSERT_NE(names, nullptr);
   EXPECT_EQ(names->description, "Residents");
   EXPECT_EQ(HKHRootDataSet(*names).name, "GBR");
-  EXPECT_EQ(HKHFindDataSetInList("GBRSUP", HKHDataSet::kSuppression, details->sets), nullptr);
+  EXPECT_NE(
+      HKHFindDataSetInList("GBR", HKHDataSet::kSuppression, HKSAcquireDataEnvironment()->sets),
+      nullptr);
+  EXPECT_EQ(HKHFindDataSetInList("GBR", HKHDataSet::kSuppression, details->sets), nullptr);
 
   KXSetLanguage(33);
   EXPECT_EQ(Refresh(program), 0);
@@ -70,12 +67,12 @@ TEST(Housekeeping, KeepsClientsOnTheirDataUntilTheyAsk) {
   housekeeping.installation.Configure(
       "[KXDefault]\nInstalledData=gbr,DATA/gbr2\nDataMappings=NEW,New,GBR\n");
   EXPECT_EQ(Refresh(refreshing), 0);
-  EXPECT_THAT(MapNames(*refreshing.Details()), ElementsAre("NEW New"));
+  EXPECT_THAT(refreshing.Maps(), ElementsAre("NEW New"));
 
   EXPECT_EQ(HKCDispatch(HKCReloadDetails{.client = old_client.client.get()}), 0);
   EXPECT_EQ(old_client.Details(), before);
   EXPECT_EQ(Refresh(old_client), 0);
-  EXPECT_THAT(MapNames(*old_client.Details()), ElementsAre("NEW New"));
+  EXPECT_THAT(old_client.Maps(), ElementsAre("NEW New"));
   EXPECT_EQ(before->maps[0].base->date_text, TestInstallation::kRelease);
 }
 
@@ -108,14 +105,14 @@ TEST(Housekeeping, WritesTheConfigurationAndReadsItAtTheNextRefresh) {
   EXPECT_EQ(another.Details()->maps.size(), 4U);
   write.refresh = true;
   EXPECT_EQ(HKCDispatch(write), 0);
-  EXPECT_THAT(MapNames(*program.Details()), ElementsAre("ONE Only one"));
+  EXPECT_THAT(program.Maps(), ElementsAre("ONE Only one"));
   KXIni letter = Configuration(program);
   EXPECT_EQ(kernel::IniValue(letter, "Letter", "AddressLine1"), "TName,N11");
 
   // A configuration that never arrived must not replace one that works.
   EXPECT_NE(HKCDispatch(HKCWriteServerConfig{.client = program.client.get()}), 0);
   EXPECT_EQ(Refresh(program), 0);
-  EXPECT_THAT(MapNames(*program.Details()), ElementsAre("ONE Only one"));
+  EXPECT_THAT(program.Maps(), ElementsAre("ONE Only one"));
 }
 
 TEST(Housekeeping, ReplacesDataMapsUntilTheNextRefresh) {
@@ -124,7 +121,7 @@ TEST(Housekeeping, ReplacesDataMapsUntilTheNextRefresh) {
   HKCReplaceDataMaps request{.client = program.client.get()};
   request.mappings = kernel::IniFromText("[KXDefault]\nDataMappings=TMP,For now,GBR\n");
   EXPECT_EQ(HKCDispatch(request), 0);
-  EXPECT_THAT(MapNames(*program.Details()), ElementsAre("TMP For now"));
+  EXPECT_THAT(program.Maps(), ElementsAre("TMP For now"));
   EXPECT_EQ(Refresh(program), 0);
   EXPECT_EQ(program.Details()->maps.size(), 4U);
 }
@@ -177,6 +174,7 @@ TEST(Housekeeping, RefusesMessagesThatItCannotRead) {
   } cases[] = {
       {3001, {}, transport::kUnknownMessage},
       {3007, {}, transport::kUnknownMessage},
+      {3002, {'G', 'B', 'R'}, transport::kMalformedMessage},
       {3002, {'G', 'B', 'R', 0}, transport::kMalformedMessage},
       {3003, {0, 0, 0xFF, 0xFF, 1, 2, 3, 4}, transport::kMalformedMessage},
       {3005, {}, transport::kMalformedMessage},
@@ -202,6 +200,36 @@ TEST(Housekeeping, RefusesMessagesThatItCannotRead) {
     EXPECT_FALSE(replied) << code;
   }
   EXPECT_EQ(program.Details()->maps.size(), 4U);
+}
+
+// A client in a process that has no housekeeping server of its own.
+using HousekeepingClient = transport::TransportTest;
+
+TEST_F(HousekeepingClient, TakesOnlyTheReplyThatItAskedForAndOnlyAWholeOne) {
+  std::vector<std::pair<uint32_t, std::string>> replies;
+  Open({.in_callers_thread = true});
+  Register(3001, 3100, [&](COMConnection& client, const COMMessage&) {
+    for (const auto& [code, hex] : replies) {
+      const std::vector<uint8_t> bytes = FromHex(hex);
+      COMDispatch(COMReply{.connection = &client, .code = code, .parameter = 3, .bytes = bytes});
+    }
+    return 0;
+  });
+  const transport::OwnedConnection connection = Connect();
+  HKCCreateClient create{.connection = connection.get()};
+  ASSERT_EQ(HKCDispatch(create), 0);
+
+  HKCInfoFromPath path{.client = create.client.get()};
+  EXPECT_EQ(HKCDispatch(path), housekeeping::kNoDataSets);
+  EXPECT_STREQ(KXErrorText(housekeeping::kNoDataSets), "No datasets found in location specified");
+
+  HKCGetServerConfig server{.client = create.client.get()};
+  EXPECT_EQ(HKCDispatch(server), transport::kMalformedMessage);
+  replies = {{3017, "07000000"}};  // only the id, of something that nobody here holds
+  EXPECT_EQ(HKCDispatch(server), transport::kMalformedMessage);
+  replies = {{3017, "07000000 01000000 4100 423d310a00"}, {3099, "ff"}};
+  ASSERT_EQ(HKCDispatch(server), 0);
+  EXPECT_EQ(kernel::IniValue(server.configuration, "A", "B"), "1");
 }
 
 TEST(HousekeepingThreads, ClientsShareWhatTheyGetWhileOthersRefresh) {

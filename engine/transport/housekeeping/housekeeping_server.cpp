@@ -6,7 +6,7 @@
 
 #include "engine/transport/housekeeping/data_releases.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
-#include "engine/transport/housekeeping/housekeeping_client.h"
+#include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "kernel/error.h"
@@ -18,8 +18,6 @@ using namespace housekeeping;
 
 namespace {
 
-constexpr uint32_t kFirstCode = 3001;
-constexpr uint32_t kLastCode = 3100;
 constexpr uint32_t kSettingsForm = 3;  // the parameter of replies that hold settings
 
 // What is kept for each client.
@@ -58,6 +56,7 @@ KXStatus SendContent(COMReply reply, uint32_t id, ByteReader& held_ids, Write&& 
 KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& request) {
   ByteReader in(request.bytes);
   const std::string name(in.Text().substr(0, kLongestName));
+  if (!in.Ok()) return KXReportError(transport::kMalformedMessage, "Name of a data set");
   const auto environment = HKGConnectionEnvironment(client);
   const HKHDataSet* set = environment == nullptr
                               ? nullptr
@@ -67,7 +66,7 @@ KXStatus HKGServeDataSetSettings(COMConnection& client, const COMMessage& reques
                                kernel::Printable(name) + "' is not recognised.";
     return KXReportError(kUnknownDataSet, detail.c_str());
   }
-  return SendContent({.connection = &client, .code = 3015, .parameter = kSettingsForm},
+  return SendContent({.connection = &client, .code = kDataReply, .parameter = kSettingsForm},
                      Id(set->date_text, Id(set->name)), in,
                      [&](ByteWriter& out) { HKSWriteSettings(set->served_settings, out); });
 }
@@ -77,7 +76,7 @@ KXStatus HKGServeDataDetails(COMConnection& client, const COMMessage& request) {
   if (environment == nullptr) return KXReportError(kNoConfiguration, "No server INI file");
   ByteReader in(request.bytes);
   in.Skip(2);
-  return SendContent({.connection = &client, .code = 3015, .parameter = request.parameter},
+  return SendContent({.connection = &client, .code = kDataReply, .parameter = request.parameter},
                      Id(environment->key), in, [&](ByteWriter& out) {
                        HKHWriteDataSets(environment->sets, request.parameter, out);
                        HKHWriteDataMaps(environment->maps, out);
@@ -90,9 +89,10 @@ KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) 
     return KXReportError(kNoConfiguration, "Missing server configuration file");
   }
   ByteReader in(request.bytes);
-  return SendContent({.connection = &client, .code = 3017, .parameter = kSettingsForm},
-                     Id(environment->key), in,
-                     [&](ByteWriter& out) { HKSWriteSettings(environment->configuration, out); });
+  return SendContent(
+      {.connection = &client, .code = kServerConfigReply, .parameter = kSettingsForm},
+      Id(environment->key), in,
+      [&](ByteWriter& out) { HKSWriteSettings(environment->configuration, out); });
 }
 
 // Moves the client to the environment that is current after a build, whether that succeeded or not.
@@ -156,8 +156,7 @@ KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) 
   if (kernel::IniSections(configuration).empty()) {
     return KXReportError(transport::kMalformedMessage, "Empty server configuration");
   }
-  const bool in_process = kernel::StartsWithNoCase(client.Address(), "KXLOCAL:");
-  if (!in_process) status = KeepLibraries(configuration);
+  if (!client.InProcess()) status = KeepLibraries(configuration);
   return status == 0 ? HKSWriteServerConfig(configuration) : status;
 }
 
@@ -170,27 +169,29 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
   if (status != 0) return status;
   ByteWriter reply;
   HKHWriteDataSets(sets, request.parameter, reply);
-  return COMDispatch(COMReply{
-      .connection = &client, .code = 3019, .parameter = request.parameter, .bytes = reply.View()});
+  return COMDispatch(COMReply{.connection = &client,
+                              .code = kSetsFromPathReply,
+                              .parameter = request.parameter,
+                              .bytes = reply.View()});
 }
 
-class HousekeepingServer final : public transport::Handler {
+class HKGHandler final : public transport::Handler {
  public:
   KXStatus HandleMessage(COMConnection& client, const COMMessage& request) override {
     switch (request.code) {
-      case 3002:
+      case kAskDataSetSettings:
         return HKGServeDataSetSettings(client, request);
-      case 3003:
+      case kAskDataDetails:
         return HKGServeDataDetails(client, request);
-      case 3004:
+      case kRefresh:
         return HKGRefresh(client);
-      case 3005:
+      case kAskServerConfig:
         return HKGServeServerConfig(client, request);
-      case 3006:
+      case kWriteServerConfig:
         return HKGWriteServerConfig(client, request);
-      case 3008:
+      case kAskSetsFromPath:
         return HKGServeSetsFromPath(client, request);
-      case 3009:
+      case kReplaceDataMaps:
         return HKGReplaceEnvironment(client, request);
       default:
         return KXReportError(transport::kUnknownMessage);
@@ -206,13 +207,12 @@ class HousekeepingServer final : public transport::Handler {
 KXStatus HKGInit(transport::EndPoint& end_point) {
   return kernel::AtDoor([&] {
     KXRegisterLibrary("KXHKGLD", "1.00", "1.183-");
-    HKHRegisterModule();
     KXStatus status = HKSInit();
     if (status != 0 && status != kFileNotFound && status != kDirectoryNotFound) return status;
     return COMDispatch(COMRegister{.end_point = &end_point,
-                                   .first_code = kFirstCode,
-                                   .last_code = kLastCode,
-                                   .handler = std::make_shared<HousekeepingServer>()});
+                                   .first_code = kFirstMessage,
+                                   .last_code = kLastMessage,
+                                   .handler = std::make_shared<HKGHandler>()});
   });
 }
 

@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
@@ -22,9 +23,16 @@ class TestHousekeeping {
       EXPECT_EQ(HKCDispatch(request), 0);
       return request.details;
     }
+    // As "GBN With names".
+    std::vector<std::string> Maps() const {
+      std::vector<std::string> maps;
+      const auto details = Details();
+      for (const HKDataMap_t& map : details->maps) maps.push_back(map.name + " " + map.description);
+      return maps;
+    }
   };
 
-  TestHousekeeping() {
+  explicit TestHousekeeping(std::string_view kernel_settings = {}) : installation(kernel_settings) {
     COMOpenEndPoint open{.address = "KXLOCAL:", .in_callers_thread = true};
     EXPECT_EQ(COMDispatch(open), 0);
     end_point = std::move(open.end_point);

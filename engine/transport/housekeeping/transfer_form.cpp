@@ -23,7 +23,7 @@ void WriteNames(const HKHSetList& sets, ByteWriter& out) {
   for (const HKHDataSet* set : sets) out.Text(set->name);
 }
 
-void WriteRecord(const HKHDataSet& set, uint32_t version, ByteWriter& out) {
+void HKHWriteDataSet(const HKHDataSet& set, uint32_t version, ByteWriter& out) {
   out.U16(set.kind);
   out.U32(set.contents);
   out.U32(set.engines);
@@ -47,7 +47,7 @@ std::string ReadText(ByteReader& in, size_t longest) {
   return std::string(in.Text().substr(0, longest));
 }
 
-void ReadRecord(ByteReader& in, uint32_t version, HKHDataSet& set) {
+void HKHReadDataSet(ByteReader& in, uint32_t version, HKHDataSet& set) {
   set.kind = in.U16();
   set.contents = in.U32();
   set.engines = in.U32();
@@ -73,8 +73,8 @@ void ReadRecord(ByteReader& in, uint32_t version, HKHDataSet& set) {
 KXStatus Malformed(const char* what) { return KXReportError(transport::kMalformedMessage, what); }
 
 // Resolves the name that follows among the sets received.
-KXStatus ReadSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
-                 const std::string& owner, const HKHDataSet** found) {
+KXStatus HKHResolveDataSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
+                           const std::string& owner, const HKHDataSet** found) {
   const std::string name = ReadText(in, kLongestName);
   if (!in.Ok()) return Malformed("Name of a data set");
   *found = HKHFindDataSetInList(name, kinds, sets);
@@ -84,12 +84,12 @@ KXStatus ReadSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
   return KXReportError(kSetMissing, detail.c_str());
 }
 
-KXStatus ReadSets(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
-                  const std::string& owner, HKHSetList& list) {
+KXStatus HKHReadChildList(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
+                          const std::string& owner, HKHSetList& list) {
   KXStatus status = 0;
   for (uint16_t left = in.U16(); left > 0 && status == 0; --left) {
     const HKHDataSet* set = nullptr;
-    status = ReadSet(in, kinds, sets, owner, &set);
+    status = HKHResolveDataSet(in, kinds, sets, owner, &set);
     if (status == 0) status = HKHAddDataSet(*set, list);
   }
   return status;
@@ -103,7 +103,8 @@ int Rank(const HKHDataSet& set) {
 
 using Owners = std::unordered_map<const HKHDataSet*, const HKHDataSet*>;
 
-KXStatus ReadChildren(ByteReader& in, const HKHDataSets& sets, HKHDataSet& owner, Owners& owners) {
+KXStatus HKHReadChildLists(ByteReader& in, const HKHDataSets& sets, HKHDataSet& owner,
+                           Owners& owners) {
   const struct {
     HKHSetKind kinds;
     HKHSetList& list;
@@ -112,7 +113,7 @@ KXStatus ReadChildren(ByteReader& in, const HKHDataSets& sets, HKHDataSet& owner
                {HKHDataSet::kAddenza | HKHDataSet::kSuppression, owner.addenza},
                {HKHDataSet::kAddressBook, owner.address_books}};
   for (const auto& [kinds, list] : lists) {
-    KXStatus status = ReadSets(in, kinds, sets, owner.name, list);
+    KXStatus status = HKHReadChildList(in, kinds, sets, owner.name, list);
     if (status != 0) return status;
     for (const HKHDataSet* child : list) {
       if (Rank(*child) <= Rank(owner)) return Malformed("Data sets that own each other");
@@ -130,7 +131,7 @@ void HKHWriteDataSets(const HKHDataSets& sets, uint32_t version, ByteWriter& out
     if (set.kind != HKHDataSet::kSuppression) served.push_back(&set);
   }
   out.U16(static_cast<uint16_t>(served.size()));
-  for (const HKHDataSet* set : served) WriteRecord(*set, version, out);
+  for (const HKHDataSet* set : served) HKHWriteDataSet(*set, version, out);
   for (const HKHDataSet* set : served) {
     WriteNames(set->additional, out);
     WriteNames(set->key_finders, out);
@@ -143,13 +144,13 @@ KXStatus HKHReadDataSets(ByteReader& in, uint32_t version, HKHDataSets& sets) {
   HKHDataSets received;
   for (uint16_t left = in.U16(); left > 0; --left) {
     HKHDataSets record;
-    ReadRecord(in, version, record.emplace_back());
+    HKHReadDataSet(in, version, record.emplace_back());
     if (!in.Ok()) return Malformed("Data set");
     if (KXStatus status = HKHAddDataSet(record, received); status != 0) return status;
   }
   Owners owners;
   for (HKHDataSet& set : received) {
-    if (KXStatus status = ReadChildren(in, received, set, owners); status != 0) return status;
+    if (KXStatus status = HKHReadChildLists(in, received, set, owners); status != 0) return status;
   }
   if (!in.Ok()) return Malformed("Data sets");
   for (HKHDataSet& set : received) {
@@ -179,7 +180,7 @@ KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& m
     HKDataMap_t map;
     map.name = ReadText(in, kLongestName);
     map.description = ReadText(in, kLongestText);
-    KXStatus status = ReadSet(in, HKHDataSet::kBase, sets, map.name, &map.base);
+    KXStatus status = HKHResolveDataSet(in, HKHDataSet::kBase, sets, map.name, &map.base);
     const struct {
       HKHSetKind kinds;
       HKHSetList& list;
@@ -187,7 +188,7 @@ KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& m
                  {HKHDataSet::kKeyFinder, map.key_finders},
                  {HKHDataSet::kBase, map.subsidiary}};
     for (const auto& [kinds, list] : lists) {
-      if (status == 0) status = ReadSets(in, kinds, sets, map.name, list);
+      if (status == 0) status = HKHReadChildList(in, kinds, sets, map.name, list);
     }
     if (status == 0) status = HKHAddDataMap(std::move(map), received);
     if (status != 0) return status;

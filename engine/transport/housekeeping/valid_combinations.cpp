@@ -22,16 +22,16 @@ constexpr uint16_t k8 = 8;
 constexpr uint16_t k16 = 16;
 
 // An additional set that may accompany a base set, and for which uses.
-struct Companion {
+struct VCMSubEntry {
   std::string_view code;
   uint16_t uses;
 };
 
-constexpr Companion kAustralia[] = {{"AUSMOR", B}};
-constexpr Companion kFrance[] = {{"FRXHX3", I | S}};
-constexpr Companion kNewZealand[] = {{"NZLDEL", B}};
-constexpr Companion kUnitedStates[] = {{"USAENH", V | I | S}, {"USANAM", I}};
-constexpr Companion kUnitedKingdom[] = {
+constexpr VCMSubEntry kAustralia[] = {{"AUSMOR", B}};
+constexpr VCMSubEntry kFrance[] = {{"FRXHX3", I | S}};
+constexpr VCMSubEntry kNewZealand[] = {{"NZLDEL", B}};
+constexpr VCMSubEntry kUnitedStates[] = {{"USAENH", V | I | S}, {"USANAM", I}};
+constexpr VCMSubEntry kUnitedKingdom[] = {
     {"GBRABS", B},
     {"GBRABC", B},
     {"GBRBUS", B | I | k8 | k16},
@@ -58,14 +58,14 @@ constexpr Companion kUnitedKingdom[] = {
 };
 
 // A base set by its code.
-struct Base {
+struct VCMEntry {
   std::string_view code;
   uint16_t uses;
-  std::span<const Companion> companions = {};
+  std::span<const VCMSubEntry> companions = {};
   uint16_t supplements = 0;  // uses that need a supplementary library
 };
 
-constexpr Base kBases[] = {
+constexpr VCMEntry kBases[] = {
     {"APR", B | V | I},
     {"AP1", B | V | I},
     {"AP2", B | V | I},
@@ -132,15 +132,15 @@ Row FindRow(std::span<const Row> rows, std::string_view name, size_t code_length
   return found != rows.end() ? *found : Row{};
 }
 
-Base FindBase(const HKHDataSet& set) { return FindRow<Base>(kBases, set.name, 3); }
+VCMEntry FindBase(const HKHDataSet& set) { return FindRow<VCMEntry>(kBases, set.name, 3); }
 
-uint16_t CompanionUses(const Base& base, const HKHDataSet& set) {
+uint16_t CompanionUses(const VCMEntry& base, const HKHDataSet& set) {
   return FindRow(base.companions, set.name, 6).uses;
 }
 
 // With the additional sets of the map that belong to this base set.
-bool BaseAllows(const HKHDataSet& base, const HKDataMap_t& map, uint16_t use) {
-  const Base row = FindBase(base);
+bool HKHBaseAllows(const HKHDataSet& base, const HKDataMap_t& map, uint16_t use) {
+  const VCMEntry row = FindBase(base);
   if (((row.uses | base.allowed_uses) & use) == 0) return false;
   return std::all_of(map.additional.begin(), map.additional.end(), [&](const HKHDataSet* set) {
     return !kernel::EqualNoCase(HKHRootDataSet(*set).name, base.name) ||
@@ -148,19 +148,19 @@ bool BaseAllows(const HKHDataSet& base, const HKDataMap_t& map, uint16_t use) {
   });
 }
 
-bool MapAllows(const HKDataMap_t& map, uint16_t use) {
-  if (map.base == nullptr || !BaseAllows(*map.base, map, use)) return false;
+bool HKHMapAllows(const HKDataMap_t& map, uint16_t use) {
+  if (map.base == nullptr || !HKHBaseAllows(*map.base, map, use)) return false;
   if (map.subsidiary.empty()) return true;
   const HKHDataSet& second = *map.subsidiary[0];
   const bool may_be_joined =
       use == kInteractiveUse && second.name == "GBR" &&
       std::count(std::begin(kBesideGbr), std::end(kBesideGbr), map.base->name);
-  return may_be_joined && BaseAllows(second, map, use);
+  return may_be_joined && HKHBaseAllows(second, map, use);
 }
 
 bool AllowsCapability(const HKDataMap_t& map, uint16_t use) {
   if (map.base == nullptr) return false;
-  const Base row = FindBase(*map.base);
+  const VCMEntry row = FindBase(*map.base);
   return (row.uses & use) != 0 &&
          std::all_of(map.additional.begin(), map.additional.end(),
                      [&](const HKHDataSet* set) { return (CompanionUses(row, *set) & use) != 0; });
@@ -172,9 +172,9 @@ bool NeedsSupplement(const HKDataMap_t& map, uint16_t use) {
 
 }  // namespace
 
-bool HKHAllowsVerification(const HKDataMap_t& map) { return MapAllows(map, kVerificationUse); }
-bool HKHAllowsZim(const HKDataMap_t& map) { return MapAllows(map, kInteractiveUse); }
-bool HKHAllowsSagora(const HKDataMap_t& map) { return MapAllows(map, kSagoraUse); }
+bool HKHAllowsVerification(const HKDataMap_t& map) { return HKHMapAllows(map, kVerificationUse); }
+bool HKHAllowsZim(const HKDataMap_t& map) { return HKHMapAllows(map, kInteractiveUse); }
+bool HKHAllowsSagora(const HKDataMap_t& map) { return HKHMapAllows(map, kSagoraUse); }
 bool HKHAllowsBatch(const HKDataMap_t& map) {
   return map.base != nullptr && (FindBase(*map.base).uses & kBatchUse) != 0;
 }
