@@ -30,10 +30,17 @@ class Echo : public transport::Handler {
   }
 };
 
-void Transact(benchmark::State& state, const char* address, bool in_callers_thread) {
-  KXKernelStart("transport_bench", "1.00", "", kStartIniOptional, nullptr, nullptr);
-  COMOpenEndPoint server{.address = address, .in_callers_thread = in_callers_thread};
-  COMConnect connect{.address = address};
+struct StartedKernel {
+  StartedKernel() {
+    KXKernelStart("transport_bench", "1.00", "", kStartIniOptional, nullptr, nullptr);
+  }
+  ~StartedKernel() { KXKernelStop(0); }
+};
+
+void SmallTransaction(benchmark::State& state, bool in_callers_thread) {
+  const StartedKernel kernel;
+  COMOpenEndPoint server{.address = "KXLOCAL:bench", .in_callers_thread = in_callers_thread};
+  COMConnect connect{.address = server.address};
   if (COMDispatch(server) != 0 || COMDispatch(connect) != 0) {
     state.SkipWithError("no connection");
     return;
@@ -43,28 +50,26 @@ void Transact(benchmark::State& state, const char* address, bool in_callers_thre
                           .last_code = 100,
                           .handler = std::make_shared<Echo>()});
   const uint8_t bytes[64] = {};
-  uint64_t received = 0;
   const auto transact = [&] {
-    COMDispatch(COMTransact{.connection = connect.connection.get(),
-                            .code = 100,
-                            .bytes = bytes,
-                            .reply = [&](COMConnection&, const COMMessage& reply) {
-                              received += reply.bytes.size();
-                              return 0;
-                            }});
+    size_t received = 0;
+    const KXStatus status =
+        COMDispatch(COMTransact{.connection = connect.connection.get(),
+                                .code = 100,
+                                .bytes = bytes,
+                                .reply = [&](COMConnection&, const COMMessage& reply) {
+                                  received += reply.bytes.size();
+                                  return 0;
+                                }});
+    if (status != 0 || received != sizeof bytes) state.SkipWithError("no answer");
   };
-  transact();
+  for (int i = 0; i < 100; ++i) transact();  // until every buffer has been used once
   const uint64_t before = allocations;
   for (auto _ : state) transact();
-  state.counters["allocations"] = benchmark::Counter(static_cast<double>(allocations - before),
-                                                     benchmark::Counter::kAvgIterations);
-  connect.connection.reset();
-  server.end_point.reset();
-  KXKernelStop(0);
+  const uint64_t needed = allocations - before;
+  state.counters["allocations"] = static_cast<double>(needed);  // of the whole run
 }
-
-BENCHMARK_CAPTURE(Transact, in_callers_thread, "KXLOCAL:bench", true);
-BENCHMARK_CAPTURE(Transact, in_server_thread, "KXLOCAL:bench", false)->UseRealTime();
+BENCHMARK_CAPTURE(SmallTransaction, in_callers_thread, true);
+BENCHMARK_CAPTURE(SmallTransaction, in_server_thread, false)->UseRealTime();
 
 // Ten base sets with four companions each, in a folder of their own.
 class Installation {
@@ -94,12 +99,8 @@ class Installation {
     std::ofstream(folder_ / "kxwserve.ini") << "[KXDefault]\nInstalledData=" << installed.substr(1)
                                             << "DataMappings=" << maps.substr(1);
     setenv("KXWSERVE", folder_.c_str(), 1);
-    KXKernelStart("transport_bench", "1.00", "", kStartIniOptional, nullptr, nullptr);
   }
-  ~Installation() {
-    KXKernelStop(0);
-    std::filesystem::remove_all(folder_);
-  }
+  ~Installation() { std::filesystem::remove_all(folder_); }
 
  private:
   static inline const std::string kRelease = "[KXDefault]\nDate=01/06/2026\n";
@@ -108,11 +109,13 @@ class Installation {
     std::ofstream(folder_ / name, std::ios::binary) << KXMakeSettingsBlock(settings, 0);
   }
 
+  const StartedKernel kernel_;
   std::filesystem::path folder_;
 };
 
-void BuildEnvironment(benchmark::State& state) {
+void BuildEnvironmentOf50Sets(benchmark::State& state) {
   Installation installation;
+  if (HKSInit() != 0) state.SkipWithError("no environment");
   for (auto _ : state) {
     if (HKSRefreshDataEnvironment() != 0) state.SkipWithError("no environment");
   }
@@ -120,7 +123,7 @@ void BuildEnvironment(benchmark::State& state) {
     state.counters["data_sets"] = static_cast<double>(environment->sets.size());
   }
 }
-BENCHMARK(BuildEnvironment)->Unit(benchmark::kMicrosecond);
+BENCHMARK(BuildEnvironmentOf50Sets)->Unit(benchmark::kMicrosecond);
 
 void ShareEnvironment(benchmark::State& state) {
   Installation installation;
@@ -130,7 +133,7 @@ void ShareEnvironment(benchmark::State& state) {
 BENCHMARK(ShareEnvironment);
 
 // One more client of the server that asks what is installed while another one holds the answer.
-void AddClient(benchmark::State& state) {
+void FurtherClientOf50Sets(benchmark::State& state) {
   Installation installation;
   COMOpenEndPoint server{.address = "KXLOCAL:bench", .in_callers_thread = true};
   if (COMDispatch(server) != 0 || HKGInit(*server.end_point) != 0) {
@@ -148,9 +151,8 @@ void AddClient(benchmark::State& state) {
   };
   const auto held = ask();
   for (auto _ : state) benchmark::DoNotOptimize(ask());
-  server.end_point.reset();
 }
-BENCHMARK(AddClient);
+BENCHMARK(FurtherClientOf50Sets)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 
