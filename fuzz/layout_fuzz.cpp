@@ -20,10 +20,13 @@ DefaultItemOrder=O11,P12,P11&S11,C11
 ElementSeparator={, }P11{, ^ }
 [Variation2]
 SecondaryItems=S11
+EvenFill=Yes
+BreakElements=O11,P11
+RetentionItemOrder=O11,U11,P11&S11,C11
 )";
 
 format::TestFormatter& Formatter() {
-  static format::TestFormatter formatter(std::string(format::kTestElements) + kRules);
+  static format::TestFormatter formatter(format::TestElements() + kRules);
   static const bool created = [] {
     AddenzaSetDef& set = formatter.addenza->sets.emplace_back();
     set.code = "GRD";
@@ -32,6 +35,7 @@ format::TestFormatter& Formatter() {
     set.fields[0].group = "a,b";
     set.fields[1].name = "North";
     set.fields[1].flags = AddenzaFieldDef::kNotAvailable;
+    formatter.addenza->results = {{&set, 0, {{{{&set.fields[0], "5321"}}}}}};
     return formatter.Create() == 0;
   }();
   if (!created) std::abort();
@@ -45,6 +49,7 @@ UFElementData Address() {
   UFAddElement(data, {datafiles::kPremise, 0, 0}, "12");
   UFAddElement(data, {datafiles::kStreet, 0, 0}, "High\x11Street\x05Main\x14Street", 1);
   UFAddElement(data, {datafiles::kPostcode, 0, 0}, "AB1 2CD");
+  UFAddElement(data, {datafiles::kUnplaced, 0, 0}, "Third floor\x14West wing\x14Room 7");
   return data;
 }
 
@@ -53,17 +58,20 @@ UFElementData Address() {
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   format::TestFormatter& formatter = Formatter();
   const std::string_view keys(reinterpret_cast<const char*>(data), size);
-  if (formatter.Load(keys, FMTPurpose::kAddress, "P") != 0) return 0;
-  for (const FMTLayoutItem& item : formatter.layout->items) {
-    if (item.first_line > item.last_line || item.last_line >= formatter.layout->lines.size()) {
+  const FMTPurpose purpose = size % 4 == 0 ? FMTPurpose::kPicklist : FMTPurpose::kAddress;
+  if (formatter.Load(keys, purpose, "P") != 0) return 0;
+  const FMTLayoutSpec& layout = *formatter.layout;
+  uint16_t reached = 0;
+  for (const FMTLayoutItem& item : layout.items) {
+    if (item.last_line < std::max(item.first_line, reached) ||
+        item.last_line >= layout.lines.size()) {
       std::abort();
     }
+    reached = item.last_line;
   }
-  UFElementData address = Address();
-  KXFAddr lines;
-  FMTDispatch(FMTFormatAddress{.instance = formatter.instance.get(),
-                               .layout = formatter.layout.get(),
-                               .data = &address,
-                               .address = &lines});
+  if (formatter.Format(Address()) != 0) std::abort();
+  for (size_t line = 0; line < layout.lines.size(); ++line) {
+    if (formatter.address.lines[line].text.size() > layout.lines[line].width) std::abort();
+  }
   return 0;
 }

@@ -97,7 +97,7 @@ std::string_view MailboxNumber(std::string_view text) {
 void PlacePrivateMailbox(UFElementData& data) {
   constexpr DDFElementCode kMailbox{datafiles::kPoBox, 0, 2};
   LL2Object* unplaced = data.FindObject(datafiles::kUnplaced);
-  if (unplaced == nullptr) return;
+  if (unplaced == nullptr || LL2FindTag(data, kMailbox) != nullptr) return;
   auto level =
       std::find_if(unplaced->levels.begin(), unplaced->levels.end(), [](const auto& entry) {
         return (entry.number == 0 || entry.number == 2) && !entry.tags.empty() &&

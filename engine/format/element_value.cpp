@@ -58,6 +58,20 @@ size_t FindName(std::string_view text, uint16_t number) {
   return place;
 }
 
+// Tags without a text do not count: a street may have been added to an address that has none.
+const LL2Tag* FindText(const LL2Data& data, const DDFElementCode& element) {
+  for (const LL2Object& object : data.objects) {
+    if (object.type != element.object) continue;
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        const DDFElementCode code{object.type, level.number, tag.number};
+        if (kernel::ElementsAgree(element, code) && !tag.sTagData.empty()) return &tag;
+      }
+    }
+  }
+  return nullptr;
+}
+
 bool IsOtherName(uint16_t match) { return match != 0 && match != datafiles::kUnmatched; }
 
 std::string_view SubItemOf(const ValueSource& source, const DDFElementCode& element,
@@ -167,8 +181,7 @@ void WriteElement(const ValueSource& source, Wanted wanted, uint16_t line_width,
   std::string_view other_name;
   if (auto premise = LocalPremise(DataSetCode(source), *source.data, element)) {
     text = std::move(*premise);
-  } else if (const LL2Tag* tag =
-                 LL2FindTag(*source.data, {element.object, element.level, element.tag})) {
+  } else if (const LL2Tag* tag = FindText(*source.data, element)) {
     element.tag = tag->number;
     const std::string_view names = tag->sTagData;
     const bool submitted = (wanted.flags & kSubmittedElement) != 0;

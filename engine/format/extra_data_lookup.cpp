@@ -1,23 +1,20 @@
 #include "engine/format/extra_data_lookup.h"
 
-#include <algorithm>
 #include <string_view>
 
 #include "engine/format/extra_value.h"
 #include "engine/format/instance.h"
 #include "engine/format/layout_sets.h"
+#include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/text.h"
 
 namespace format {
 namespace {
 
-// Of the transport: the end of a connection, its refusal and its silence.
-constexpr KXStatus kConnectionLost[] = {-2458, -2470, -2472};
-
 bool IsConnectionLost(KXStatus status) {
-  return std::find(std::begin(kConnectionLost), std::end(kConnectionLost), status) !=
-         std::end(kConnectionLost);
+  return status == transport::kConnectionLost || status == transport::kTooManyConnections ||
+         status == transport::kTimedOut;
 }
 
 // A set that cannot be opened is reported and *opened false; the result is a lost connection or 0.

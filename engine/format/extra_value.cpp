@@ -53,14 +53,6 @@ std::string Written(const AddenzaFieldValue& value, std::string_view picture) {
   return kernel::DateText(std::string(picture).c_str(), ReadDate(value.text));
 }
 
-const AddenzaFieldValue* FindField(const AddenzaResultLine& line, std::string_view name) {
-  auto value =
-      std::find_if(line.values.begin(), line.values.end(), [&](const AddenzaFieldValue& entry) {
-        return entry.field != nullptr && kernel::EqualNoCase(entry.field->name, name);
-      });
-  return value != line.values.end() ? &*value : nullptr;
-}
-
 uint32_t FailureFlag(KXStatus status) {
   const bool lookup = status >= kFirstLookupError && status <= kLastLookupError;
   return lookup ? KXFAddr::kAddenzaLookupFailed : KXFAddr::kAddenzaFailed;
@@ -74,6 +66,14 @@ const AddenzaSetResult* FindSetResult(std::span<const AddenzaSetResult> results,
     return entry.set != nullptr && kernel::EqualNoCase(entry.set->code, code);
   });
   return result != results.end() ? &*result : nullptr;
+}
+
+const AddenzaFieldValue* FindField(const AddenzaResultLine& line, std::string_view name) {
+  auto value =
+      std::find_if(line.values.begin(), line.values.end(), [&](const AddenzaFieldValue& entry) {
+        return entry.field != nullptr && kernel::EqualNoCase(entry.field->name, name);
+      });
+  return value != line.values.end() ? &*value : nullptr;
 }
 
 void GetExtraValue(const ValueSource& source, const DDFElementCode& element, uint32_t flags,

@@ -9,8 +9,9 @@ namespace format {
 void GetExtraValue(const ValueSource& source, const DDFElementCode& element, uint32_t flags,
                    std::string_view picture, ItemValue& value);
 
-// By set, without its item; null when the lookup did not ask for it.
+// Both by name without case; null when the lookup has not brought it.
 const AddenzaSetResult* FindSetResult(std::span<const AddenzaSetResult> results,
                                       std::string_view code);
+const AddenzaFieldValue* FindField(const AddenzaResultLine& line, std::string_view name);
 
 }  // namespace format

@@ -28,19 +28,14 @@ KXStatus LookUp(const FMTFormatAddress& request, ExtraData* results) {
 
 // Whether the last value for a layout's item, "GBRGRD.Easting", is there to be shown.
 bool IsPresent(ExtraData results, std::string_view item) {
-  const size_t point = std::min(item.find('.'), item.size());
-  std::string_view name = item.substr(std::min(point + 1, item.size()));
-  name = name.substr(0, name.find('.'));
+  const size_t point = item.find('.');
+  const AddenzaSetResult* result = FindSetResult(results, item.substr(0, point));
+  if (result == nullptr) return false;
+  item.remove_prefix(point + 1);
   bool present = false;
-  for (const AddenzaSetResult& result : results) {
-    if (result.set == nullptr || !kernel::EqualNoCase(result.set->code, item.substr(0, point))) {
-      continue;
-    }
-    for (const AddenzaResultLine& line : result.lines) {
-      for (const AddenzaFieldValue& value : line.values) {
-        if (value.field == nullptr || !kernel::EqualNoCase(value.field->name, name)) continue;
-        present = (value.field->flags & AddenzaFieldDef::kSuppression) == 0 && !value.text.empty();
-      }
+  for (const AddenzaResultLine& line : result->lines) {
+    if (const AddenzaFieldValue* value = FindField(line, item.substr(0, item.find('.')))) {
+      present = (value->field->flags & AddenzaFieldDef::kSuppression) == 0 && !value->text.empty();
     }
   }
   return present;
@@ -60,17 +55,11 @@ void DescribeExtraData(const FMTLayoutSpec& layout, ExtraData results, KXFAddr& 
 
 // Whether the address is known to be that of an agency that receives mail for others.
 bool IsMailAgency(ExtraData results) {
-  return std::any_of(results.begin(), results.end(), [](const AddenzaSetResult& result) {
-    if (result.set == nullptr || !kernel::StartsWithNoCase(result.set->code, "USADPV"))
-      return false;
-    return std::any_of(result.lines.begin(), result.lines.end(), [](const AddenzaResultLine& line) {
-      return std::any_of(line.values.begin(), line.values.end(),
-                         [](const AddenzaFieldValue& value) {
-                           return value.field != nullptr && value.field->name == "CMRAConfInd" &&
-                                  value.text.starts_with('Y');
-                         });
-    });
-  });
+  const AddenzaSetResult* result = FindSetResult(results, "USADPV");
+  return result != nullptr && std::ranges::any_of(result->lines, [](const AddenzaResultLine& line) {
+           const AddenzaFieldValue* value = FindField(line, "CMRAConfInd");
+           return value != nullptr && value->text.starts_with('Y');
+         });
 }
 
 void ApplyCountryRules(const FMTFormatAddress& request, ExtraData results) {

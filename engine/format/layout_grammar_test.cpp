@@ -28,7 +28,7 @@ AddenzaFieldDef Field(const char* name, const char* description, const char* gro
 
 class LineGrammar : public testing::Test {
  protected:
-  LineGrammar() : formatter_(std::string(kTestElements) + kRules) {
+  LineGrammar() : formatter_(TestElements() + kRules) {
     AddenzaSetDef& grid = formatter_.addenza->sets.emplace_back();
     grid.code = "GBRGRD";
     grid.description =
@@ -88,6 +88,7 @@ TEST_F(LineGrammar, SpreadsElementsThatNoLineNames) {
       {{"Nothing", "", "P12"}, "O11@2 =P12@3"},
       {{"S11", "", "GS12Rest"}, "=S11@1 O11@2 P12@2 P11@2 L11@2 =C11@3"},
       {{"\"c/o \",N11"}, "\"c/o \"@1 =N11@1"},
+      {{"P11", "", "\"in \",L11"}, "=P11@1 S11@2 \"in \"@3 =L11@3"},
       {{"GBRGRD.East", "U11,A11"}, "=D11@1 =U11@2 =A11@2"},
   };
   for (const auto& test : kCases) {

@@ -42,9 +42,7 @@ AddressLine1=S11
 
 class LayoutKeysTest : public testing::Test {
  protected:
-  LayoutKeysTest() : formatter_(std::string(kTestElements) + kRules) {
-    EXPECT_EQ(formatter_.Create(), 0);
-  }
+  LayoutKeysTest() : formatter_(TestElements() + kRules) { EXPECT_EQ(formatter_.Create(), 0); }
 
   KXStatus Load(const std::string& keys, FMTPurpose purpose = FMTPurpose::kAddress,
                 const std::string& prefix = "") {
@@ -213,6 +211,7 @@ TEST_F(LayoutKeysTest, RefusesWhatBreaksTheRules) {
   } kCases[] = {
       {"CountryBase=\n", kOtherCountry, "FMT: Unable to load layout (Test)"},
       {"CountryBase=XYZ tst\nCDFVariation=3\n", kInvalidLayout, "Supplied variation invalid"},
+      {"AddressLineCount=1\nCDFVariation=65537\n", kInvalidLayout, "Supplied variation invalid"},
       {"AddressLineCount=-1\n", kNoLines, "The 'Test' section in kxwserve.ini"},
       {"AddressLineCount=70000\n", kTooManyLines, "Test"},
       {"AddressLineCount=1\nExcludeItem=S91\n", kInvalidLayout, "ExcludeItem"},
@@ -249,7 +248,7 @@ TEST(DataSetLayouts, TakeTheLinesOfAdditionalData) {
       {{"TSTORG", "TSTNAM", "TSTNAM"}, {"N11,O11", "P11,S11", ""}},
   };
   for (const auto& test : kCases) {
-    TestFormatter formatter(std::string(kTestElements) + kRules, test.additional);
+    TestFormatter formatter(TestElements() + kRules, test.additional);
     ASSERT_EQ(formatter.Create(), 0);
     FMTLoadVariationLayout load{.instance = formatter.instance.get(), .prefix = ""};
     ASSERT_EQ(FMTDispatch(load), 0);

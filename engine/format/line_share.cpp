@@ -36,7 +36,7 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
       if (item.last_line == line) due = totals_.back();
     }
     previous = &item;
-    if (item.repeat > 0) {
+    if (item.repeat > 0 && item.last_line > line) {
       kept_lines += item.repeat > 2 ? item.repeat - 2U : 0;
       break;
     }

@@ -104,15 +104,16 @@ std::string RangeText(const FMTInstance& instance, const LL2Range& range, const 
 }
 
 std::string RangeElementText(const FMTInstance& instance, const UFElementData& data,
-                             const DDFElementCode& element) {
+                             DDFElementCode& element) {
   const LL2Object* ranges = data.FindObject(datafiles::kRange);
   if (ranges == nullptr) return {};
   for (const LL2Level& level : ranges->levels) {
     for (const LL2RangeItem& item : level.range.items) {
+      DDFElementCode code{item.wObjType, item.wLevelNum, item.wTagNumber};
       auto text = [&](std::string_view pattern) {
+        element.tag = code.tag;
         return RangeText(instance, level.range, item, pattern, ChosenMember(level.range));
       };
-      DDFElementCode code{item.wObjType, item.wLevelNum, item.wTagNumber};
       if (item.ptTag.empty() && kernel::ElementsAgree(code, element)) return text({});
       for (const LL2Tag& tag : item.ptTag) {
         code.tag = static_cast<uint16_t>(item.wTagNumber + tag.number);

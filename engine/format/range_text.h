@@ -22,7 +22,8 @@ std::string RangeText(const FMTInstance& instance, const LL2Range& range, const 
                       std::string_view pattern, uint32_t member, bool hide_run = false);
 
 // The text of an element that only a range of the address stands for; empty when there is none.
+// An open tag of the element becomes the one found.
 std::string RangeElementText(const FMTInstance& instance, const UFElementData& data,
-                             const DDFElementCode& element);
+                             DDFElementCode& element);
 
 }  // namespace format

@@ -15,26 +15,63 @@
 namespace format {
 
 // The elements of a small data set. What follows belongs to its section Common.
-inline constexpr char kTestElements[] = R"([KXDefault]
-Section=TST
-[TST]
+inline std::string TestElements(const std::string& name = "TST") {
+  return "[KXDefault]\nSection=" + name + "\n[" + name + R"(]
 OrganisationLevels=1,1
 +Company
-PremiseLevels=1,2
-+Number,House name
+PremiseLevels=4,3,4,2,2
++Number[First[~]Letter[-]Last[~]Last letter,House name,Columns
++Flat,Flat name,Further name,Flat columns
++Floor,Floor name
++Lot,Lot name[Number[Letter
+POBoxLevels=1,4
++Box,Bag,Mailbox,Other box
 StreetLevels=1,1
 +Street[Name[Type
-PlaceLevels=1,1
+PlaceLevels=2,1,1
 +Town
++District
 PostcodeLevels=2,1,1
 +Postcode
 +Route
+CountryLevels=1,3
++Country,Long code,Short code
 [Common]
 PersonLevels=1,1
 +Surname
 AncillaryData=1,1
 +Sorting code
 )";
+}
+
+// The keys for these lines of a layout, between which stands "|".
+inline std::string TestLines(std::string_view lines) {
+  const std::vector<std::string_view> texts = kernel::Split(lines, '|');
+  std::string keys = "AddressLineCount=" + std::to_string(std::max<size_t>(texts.size(), 1)) + "\n";
+  for (size_t i = 0; i < texts.size(); ++i) {
+    keys.append("AddressLine" + std::to_string(i + 1) + "=").append(texts[i]).append("\n");
+  }
+  return keys;
+}
+
+// The lines with "|" between them, each with what happened to it: "12 High<cut>|Anytown".
+inline std::string Shown(const KXFAddr& address) {
+  constexpr std::pair<uint32_t, const char*> kFlags[] = {
+      {KXFAddr::kTruncated, "<cut>"},         {KXFAddr::kOverflow, "<lost>"},
+      {KXFAddr::kUnknownCut, "<unknown>"},    {KXFAddr::kShortened, "<shortened>"},
+      {KXFAddr::kAddenzaFailed, "<failed>"},  {KXFAddr::kAddenzaLookupFailed, "<lookup failed>"},
+      {KXFAddr::kAddenzaEmpty, "<no value>"},
+  };
+  std::string text;
+  for (const KXFAddr::Line& line : address.lines) {
+    if (&line != address.lines.data()) text += '|';
+    text += line.text;
+    for (const auto& [flag, word] : kFlags) {
+      if ((line.flags & flag) != 0) text += word;
+    }
+  }
+  return text;
+}
 
 // Answers from what the test says.
 class TestAddenza : public AddenzaClient {
@@ -97,7 +134,7 @@ struct TestFormatter {
       : definition(kernel::IniFromText(data_set_settings)) {
     base.kind = HKHDataSet::kBase;
     base.name = kernel::IniValue(definition, "KXDefault", "Section");
-    data_map->name = base.name;
+    base.core_country = data_map->name = base.name;
     data_map->base = &base;
     for (const std::string& name : additional_sets) {
       HKHDataSet& set = additional.emplace_back();
@@ -137,6 +174,25 @@ struct TestFormatter {
     return status;
   }
 
+  // Fills `address` by the layout that was loaded last, with extra data.
+  KXStatus Format(UFElementData data) {
+    const LL2DataRef reference;
+    return FMTDispatch(FMTFormatAddress{.instance = instance.get(),
+                                        .layout = layout.get(),
+                                        .data = &data,
+                                        .references = {&reference, 1},
+                                        .address = &address});
+  }
+
+  // All in one, for tables of cases: an address as Shown, or the error of the step that failed.
+  std::string Show(std::string_view lines, const UFElementData& data, const std::string& keys = "",
+                   FMTPurpose purpose = FMTPurpose::kAddress) {
+    KXStatus status = instance == nullptr ? Create() : 0;
+    if (status == 0) status = Load(TestLines(lines) + keys, purpose);
+    if (status == 0) status = Format(data);
+    return status == 0 ? Shown(address) : "error " + std::to_string(status);
+  }
+
   KXIni definition;
   HKHDataSet base;
   HKHDataSets additional;
@@ -144,6 +200,7 @@ struct TestFormatter {
   std::shared_ptr<TestAddenza> addenza = std::make_shared<TestAddenza>();
   std::shared_ptr<FMTInstance> instance;
   std::unique_ptr<FMTLayoutSpec> layout;
+  KXFAddr address;
 };
 
 }  // namespace format
