@@ -45,13 +45,6 @@ const LL2Level* DeepestWithCode(const LL2Data& data) {
   return deepest;
 }
 
-// Delivery point suffixes count 1A to 1Z, 2A to 2Z and so on.
-std::string SuffixText(uint8_t suffix) {
-  if (suffix == 0 || suffix > 9 * kLetters) return {};
-  unsigned place = suffix - 1U;
-  return {static_cast<char>('1' + place / kLetters), static_cast<char>('A' + place % kLetters)};
-}
-
 std::string IdentifierText(Bytes code, uint16_t variant, bool kind_known) {
   if (code.size() < kIdentifierSize) return {};
   std::string text;
@@ -141,6 +134,12 @@ bool AppendNumbers(std::vector<uint8_t>& out, std::span<const std::string_view> 
 }
 
 }  // namespace
+
+std::string SuffixText(uint8_t suffix) {
+  if (suffix == 0 || suffix > 9 * kLetters) return {};
+  unsigned place = suffix - 1U;
+  return {static_cast<char>('1' + place / kLetters), static_cast<char>('A' + place % kLetters)};
+}
 
 KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint32_t parameter,
                   std::string* text) {

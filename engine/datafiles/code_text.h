@@ -23,6 +23,9 @@ enum class CodeScheme : int16_t {
   kSuffixAndNumber = 3,
 };
 
+// Delivery point suffixes count from 1: 1A to 1Z, 2A to 2Z and so on. Empty for 0 and behind 9Z.
+std::string SuffixText(uint8_t suffix);
+
 // Gives the code of the deepest level that has one. Variants are parts of a
 // code: kIdentifier 0 the digits, 1 the letter; kSuffixAndNumber 0 the suffix, 1 the number.
 // `parameter` is the number of bytes of a kNumeric code, 0 for all there are. -2419, which is not

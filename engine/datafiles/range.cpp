@@ -30,6 +30,8 @@ bool FirstSingleLetter(std::string_view text, char* letter) {
 }
 
 // The template with the number in its marked place, or else at its end.
+}  // namespace
+
 std::string FillTemplate(std::string_view pattern, std::string_view number) {
   size_t place = std::min(pattern.find(kMemberNumber), pattern.size());
   std::string text(pattern.substr(0, place));
@@ -37,8 +39,6 @@ std::string FillTemplate(std::string_view pattern, std::string_view number) {
   if (place < pattern.size()) text.append(pattern.substr(place + 1));
   return text;
 }
-
-}  // namespace
 
 MemberText::MemberText(const LL2RangeItem& item, uint32_t member) {
   uint64_t offset = uint64_t{Step(item)} * member;

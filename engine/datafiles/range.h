@@ -20,6 +20,9 @@ class MemberText {
   size_t length_ = 0;
 };
 
+// A text of LL2RangeItem::ptTag with the number in its place.
+std::string FillTemplate(std::string_view pattern, std::string_view number);
+
 // The member that a number means; kNoMember when the run leaves it out.
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number);
 // The member that a text means by its first number, or in a run of letters by its first letter that
