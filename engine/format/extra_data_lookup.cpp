@@ -12,10 +12,7 @@
 namespace format {
 namespace {
 
-bool IsConnectionLost(KXStatus status) {
-  return status == transport::kConnectionLost || status == transport::kTooManyConnections ||
-         status == transport::kTimedOut;
-}
+using transport::IsConnectionLost;
 
 // A set that cannot be opened is reported and *opened false; the result is a lost connection or 0.
 KXStatus TryOpen(FMTLayoutSpec& layout, const std::string& code, bool* opened) {

@@ -78,6 +78,11 @@ inline constexpr KXStatus kScanRunning = -2473;
 inline constexpr KXStatus kVersionNotSupported = -2474;
 inline constexpr KXStatus kEndTransaction = -2479;  // see COMTransact::reply
 
+// Whether the status says that the server cannot be reached, and nothing about the request.
+constexpr bool IsConnectionLost(KXStatus status) {
+  return status == kConnectionLost || status == kTooManyConnections || status == kTimedOut;
+}
+
 // What a server module registers. One message of a connection is handled at a time; messages of
 // different connections arrive in different threads at the same time.
 class Handler {
