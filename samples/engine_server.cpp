@@ -14,6 +14,7 @@
 #include <cstdio>
 #include <string>
 
+#include "engine/format/addenza/addenza_server.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
 #include "engine/transport/transport.h"
 #include "kernel/command_line.h"
@@ -26,7 +27,8 @@ constexpr uint16_t kWorkerThreads = 50;
 constexpr uint32_t kKeepAlive = 60000;  // milliseconds of silence after which clients are probed
 
 // Each makes one kind of request possible.
-constexpr KXStatus (*kServerModules[])(transport::EndPoint& end_point) = {HKGInit};
+constexpr KXStatus (*kServerModules[])(transport::EndPoint& end_point) = {HKGInit,
+                                                                          DS2RegisterServer};
 
 // False when the person asked for help instead.
 bool ReadArguments(int argc, char** argv, std::string* address) {

@@ -10,6 +10,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "engine/format/addenza/addenza_server.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/test_housekeeping.h"
 
@@ -108,6 +109,14 @@ TEST_F(EngineServerThreads, AnswersToTheByteLikeAServerInTheProcess) {
     EXPECT_GT(answer.size(), 100U);
     EXPECT_EQ(answer, Ask(*here, code, request)) << code;
   }
+
+  ASSERT_EQ(DS2RegisterServer(*here_.end_point), 0);
+  const std::string_view map(
+      "GBR\0"
+      "044",
+      8);
+  EXPECT_THAT(Ask(*there, 1608, map), HasSubstr("GBRPSE"));
+  EXPECT_EQ(Ask(*there, 1608, map), Ask(*here, 1608, map));
 }
 
 TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
