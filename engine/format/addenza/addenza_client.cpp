@@ -11,12 +11,14 @@
 #include "engine/format/country_rules.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/start.h"
 #include "kernel/system_info.h"
 #include "kernel/text.h"
 
 namespace addenza {
 namespace {
 
+constexpr KXStatus kKernelNotStarted = -2901;
 constexpr KXStatus kServerFailed = -2906;
 constexpr KXStatus kUnknownSet = -2908;
 constexpr KXStatus kNothingToComplete = -2911;
@@ -61,14 +63,15 @@ KXStatus Server::Ask(uint32_t code, const ByteWriter& request, const char* failu
   if (status == 0) return 0;
   KXReportError(status, failure);
   KXReportError(kServerFailed, failure);
-  return status;
+  const bool says_why = code == DC2Transaction::kOpen || transport::IsConnectionLost(status);
+  return says_why ? status : kServerFailed;
 }
 
 KXStatus Server::GetSets(uint32_t code, const ByteWriter& request, const char* failure,
                          const HKDataMap_t& map, KnownSets* sets) const {
   std::vector<AddenzaSetDef>& definitions = sets->definitions;
   KXStatus status = Ask(code, request, failure,
-                        [&](ByteReader& in) { return ReadSetList(in, &map, &definitions); });
+                        [&](ByteReader& in) { return ReadSetList(in, map, &definitions); });
   if (status != 0) return status;
   std::erase_if(definitions, [&](const AddenzaSetDef& set) {
     return HKHFindDataSet(set.code, HKHDataSet::kAddenza, map) == nullptr;
@@ -88,7 +91,7 @@ AddressKey DescribeAddress(std::span<const AddenzaLookupKey> keys) {
   for (const AddenzaLookupKey& key : keys) {
     if (key.reference != nullptr) address.references.push_back(*key.reference);
   }
-  if (const LL2Object* unplaced = first.data->FindObject(datafiles::kUnplaced)) {
+  if (const LL2Object* unplaced = AddressOf(keys).FindObject(datafiles::kUnplaced)) {
     for (const LL2Level& level : unplaced->levels) {
       if (level.tags.empty()) continue;
       const std::string& text = level.tags.front().sTagData;
@@ -142,8 +145,16 @@ class DC2Handle final : public AddenzaSets {
   // Finds the set with the code among those known.
   bool Bind(OpenSet& set) const;
   std::vector<OpenSet>::const_iterator FindOpen(const std::string& code) const;
+  // Binds an open set after a LIST, which may have brought or taken the server's set of its code.
+  bool BindAgain(OpenSet& set) const;
   // Sends a message about the handle or one of its sets.
   KXStatus Tell(uint32_t message, const char* failure, const std::string* code = nullptr) const;
+  KXStatus OpenAtServer(const OpenSet& set) const {
+    return Tell(DC2Transaction::kOpen, "DC2: Error in OPEN transaction", &set.code);
+  }
+  KXStatus CloseAtServer(const OpenSet& set) const {
+    return Tell(DC2Transaction::kClose, "DC2: Error in CLOSE transaction", &set.code);
+  }
 
   void AnswerHere(std::span<const AddenzaLookupKey> keys);
   KXStatus AskServer(std::span<const AddenzaLookupKey> keys, bool suppression);
@@ -194,12 +205,9 @@ KXStatus DC2Handle::List() {
     if (status != 0) return status;
     known_ = std::move(known);
     results_.clear();
-    std::erase_if(open_, [&](OpenSet& set) {
-      const bool served = set.served;
-      if (Bind(set)) return false;
-      if (served) Tell(DC2Transaction::kClose, "DC2: Error in CLOSE transaction", &set.code);
-      return true;
-    });
+    for (auto set = open_.begin(); set != open_.end();) {
+      set = BindAgain(*set) ? set + 1 : open_.erase(set);
+    }
     return 0;
   });
 }
@@ -222,6 +230,14 @@ bool DC2Handle::Bind(OpenSet& set) const {
   return true;
 }
 
+bool DC2Handle::BindAgain(OpenSet& set) const {
+  const bool was_served = set.served;
+  const bool known = Bind(set);
+  const bool served = known && set.served;
+  if (was_served && !served) CloseAtServer(set);  // reported; the set has left the server's list
+  return served && !was_served ? OpenAtServer(set) == 0 : known;
+}
+
 std::vector<DC2Handle::OpenSet>::const_iterator DC2Handle::FindOpen(const std::string& code) const {
   return std::find_if(open_.begin(), open_.end(),
                       [&](const OpenSet& set) { return kernel::EqualNoCase(set.code, code); });
@@ -236,9 +252,7 @@ KXStatus DC2Handle::Open(const std::string& code) {
     if (IsOpen(code)) return 0;
     set.code = set.definition->code;  // the server minds the case
     if (set.served) {
-      const KXStatus status =
-          Tell(DC2Transaction::kOpen, "DC2: Error in OPEN transaction", &set.code);
-      if (status != 0) return status;
+      if (KXStatus status = OpenAtServer(set); status != 0) return status;
     }
     open_.push_back(std::move(set));
     return 0;
@@ -250,9 +264,7 @@ KXStatus DC2Handle::Close(const std::string& code) {
     const auto set = FindOpen(code);
     if (KXStatus status = addenza::CheckCode(code, set != open_.end()); status != 0) return status;
     if (set->served) {
-      const KXStatus status =
-          Tell(DC2Transaction::kClose, "DC2: Error in CLOSE transaction", &set->code);
-      if (status != 0) return status;
+      if (KXStatus status = CloseAtServer(*set); status != 0) return status;
     }
     open_.erase(set);
     return 0;
@@ -287,7 +299,7 @@ void DC2Handle::AnswerHere(std::span<const AddenzaLookupKey> keys) {
     if (set.builtin != nullptr) {
       addenza::AnswerBuiltinSet(*set.builtin, keys, set.kept, result);
     } else {
-      addenza::DC2SettingsSetResult(*keys.front().data, result);
+      addenza::DC2SettingsSetResult(addenza::AddressOf(keys), result);
     }
   }
 }
@@ -303,11 +315,11 @@ KXStatus DC2Handle::AskServer(std::span<const AddenzaLookupKey> keys, bool suppr
   addenza::WriteLookup(message, request);
 
   bool known = true;
-  auto find = [&](std::string_view code) -> const AddenzaSetDef* {
+  auto find = [&](std::string_view code) -> const AddenzaSetDef& {
     OpenSet set{.code = std::string(code)};
-    if (Bind(set)) return set.definition;
+    if (Bind(set)) return *set.definition;
     known = known && suppression;
-    return &suppression_.emplace_back(AddenzaSetDef{.code = std::move(set.code)});
+    return suppression_.emplace_back(AddenzaSetDef{.code = std::move(set.code)});
   };
   const KXStatus status =
       server_.Ask(DC2Transaction::kLookup, request, "DC2: Error in LOOKUP transaction",
@@ -370,6 +382,7 @@ class DC2Client final : public AddenzaClient {
 
 KXStatus DC2Dispatch(DC2CreateClient& request) {
   static std::once_flag once;
+  if (KXStartCount() == 0) return addenza::kKernelNotStarted;
   return kernel::AtDoor([&] {
     std::call_once(once, [] {
       KXRegisterLibrary("KXDC2LD", "2.40", "1.131-");

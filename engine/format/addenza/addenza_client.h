@@ -13,8 +13,8 @@
 //   std::span<const AddenzaSetResult> results;
 //   return sets->Lookup({&key, 1}, false, &results);
 //
-// The data map must stay while its sets are used. What lost a transaction to the network returns
-// the transport's status, so that callers can tell a lost connection from missing data.
+// The data map must stay while its sets are used. What fails at the server gives -2906, but a
+// set that cannot be opened gives the server's reason, and a lost connection the transport's.
 #pragma once
 
 #include <memory>

@@ -1,11 +1,12 @@
 // The client against a server that the test scripts. What both make of real data is tested in
-// extra_data_test.cpp.
+// addenza_server_test.cpp.
 #include "engine/format/addenza/addenza_client.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include "engine/format/addenza/addenza_wire.h"
+#include "engine/format/addenza/test_builtin_set.h"
 #include "engine/format/test_address.h"
 #include "engine/settings/test_settings.h"
 #include "engine/transport/transport_fixture.h"
@@ -73,25 +74,6 @@ class AddenzaClientTest : public transport::TransportTest {
     return sets;
   }
 
-  // The codes and values of all results: "GBRGRD=532100,181200; GBRMPS=Y".
-  std::string LookUp(AddenzaSets& sets, const UFElementData& data, bool suppression = false) {
-    LL2DataRef reference;
-    LL2BuildDataRef(data, reference);
-    const AddenzaLookupKey key{.data = &data, .reference = &reference};
-    std::span<const AddenzaSetResult> results;
-    status_ = sets.Lookup({&key, 1}, suppression, &results);
-    std::string text;
-    for (const AddenzaSetResult& result : results) {
-      text += (text.empty() ? "" : "; ") + result.set->code + "=";
-      for (const AddenzaResultLine& line : result.lines) {
-        for (const AddenzaFieldValue& value : line.values) {
-          text += (text.back() == '=' ? "" : ",") + value.text;
-        }
-      }
-    }
-    return text;
-  }
-
   HKHDataSet base_, grid_, mail_served_, mail_;
   HKDataMap_t map_;
   transport::OwnedConnection connection_;
@@ -103,14 +85,7 @@ class AddenzaClientTest : public transport::TransportTest {
   size_t cut_ = 0;        // bytes missing from the end of its replies
   std::vector<uint32_t> messages_;
   addenza::LookupMessage lookup_;
-  KXStatus status_ = 0;
 };
-
-std::vector<std::string> Codes(std::span<const AddenzaSetDef> sets) {
-  std::vector<std::string> codes;
-  for (const AddenzaSetDef& set : sets) codes.push_back(set.code);
-  return codes;
-}
 
 TEST_F(AddenzaClientTest, OffersSetsOfTheServerThenBuiltInOnesThenThoseOfSettings) {
   const auto settings = settings::OpenSettings(R"([GBR]
@@ -128,10 +103,7 @@ ObjDPField2=CODE:AGAIN
   auto sets = CreateSets(settings);
   // The data map has no data of the server's second set.
   std::vector<std::string> codes = Codes(sets->Definitions());
-  EXPECT_EQ(codes.front(), "GBRGRD");
-  EXPECT_THAT(codes, testing::IsSupersetOf({"GBRQAL", "GBRMPS"}));
-  EXPECT_THAT(codes, testing::Not(testing::Contains("GBRABS")));
-  EXPECT_EQ(codes.back(), "GBRHHD");
+  EXPECT_THAT(codes, ElementsAre("GBRGRD", "GBRBAR", "GBRQAL", "GBRMPS", "GBRHHD"));
 
   ASSERT_EQ(sets->Open("GBRHHD"), 0);
   EXPECT_EQ(LookUp(*sets, format::TestAddress("D12=3; D11=1")), "GBRHHD=3,3");
@@ -182,7 +154,7 @@ TEST_F(AddenzaClientTest, FillsTheGapsInWhatTheServerAnswers) {
   EXPECT_EQ(LookUp(*sets, data), "GBRMPS=2024,Y");
   results_.clear();
   EXPECT_EQ(LookUp(*sets, data), "");
-  EXPECT_EQ(status_, 0);
+  EXPECT_THAT(kernel_.Log(), testing::HasSubstr("DC2: Unable to locate addenza server result"));
 }
 
 TEST_F(AddenzaClientTest, KeepsSetsOpenThatAreStillThereAfterAList) {
@@ -195,6 +167,23 @@ TEST_F(AddenzaClientTest, KeepsSetsOpenThatAreStillThereAfterAList) {
   EXPECT_FALSE(sets->IsOpen("GBRGRD"));
   EXPECT_TRUE(sets->IsOpen("gbrmps"));
   EXPECT_EQ(LookUp(*sets, format::TestAddress("E11=GBRMPS; E12=Y")), "GBRMPS=Y");
+}
+
+TEST_F(AddenzaClientTest, FollowsAnOpenSetThatAListMovesToOrFromTheServer) {
+  auto sets = CreateSets();
+  ASSERT_EQ(sets->Open("GBRMPS"), 0);
+  const UFElementData data = format::TestAddress("E11=GBRMPS; E12=Y");
+  sets_.push_back({.code = "GBRMPS", .fields = {{.name = "Since"}}});
+  results_ = {{.set = &sets_.back(), .lines = {{.values = {{nullptr, "2024"}}}}}};
+  ASSERT_EQ(sets->List(), 0);
+  EXPECT_THAT(messages_, ElementsAre(DC2Transaction::kList, DC2Transaction::kOpen));
+  EXPECT_EQ(LookUp(*sets, data), "GBRMPS=2024");
+
+  sets_.pop_back();
+  messages_.clear();
+  ASSERT_EQ(sets->List(), 0);
+  EXPECT_EQ(LookUp(*sets, data), "GBRMPS=Y");
+  EXPECT_THAT(messages_, ElementsAre(DC2Transaction::kList, DC2Transaction::kClose));
 }
 
 TEST_F(AddenzaClientTest, SaysWhichSetsSpeakAgainstAnAddress) {
@@ -215,24 +204,21 @@ TEST_F(AddenzaClientTest, FailsWithoutLosingWhatItKnows) {
   EXPECT_EQ(sets->Open("GBRGRD"), -2303);
   EXPECT_FALSE(sets->IsOpen("GBRGRD"));
   failing_ = DC2Transaction::kList;
-  EXPECT_EQ(sets->List(), -2303);
+  EXPECT_EQ(sets->List(), -2906);
   failing_ = 0;
 
   ASSERT_EQ(sets->Open("GBRGRD"), 0);
   const AddenzaSetDef unknown{.code = "NEW"};
   results_ = {{.set = &sets_[0]}, {.set = &unknown}};
-  EXPECT_EQ(LookUp(*sets, data), "");
-  EXPECT_EQ(status_, -2908);
+  EXPECT_EQ(LookUp(*sets, data), "-2908");
   results_.pop_back();
   cut_ = 1;
-  EXPECT_EQ(LookUp(*sets, data), "");
-  EXPECT_EQ(status_, transport::kMalformedMessage);
+  EXPECT_EQ(LookUp(*sets, data), "-2906");
   cut_ = 0;
   EXPECT_EQ(LookUp(*sets, data), "GBRGRD=");
 
   EXPECT_EQ(COMDispatch(COMCloseEndPoint{.end_point = end_point_.get()}), 0);
-  EXPECT_EQ(LookUp(*sets, data), "");
-  EXPECT_EQ(status_, transport::kConnectionLost);
+  EXPECT_EQ(LookUp(*sets, data), std::to_string(transport::kConnectionLost));
 }
 
 }  // namespace

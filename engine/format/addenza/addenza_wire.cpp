@@ -10,6 +10,8 @@ constexpr size_t kLongestLanguage = 3;
 constexpr size_t kLongestKey = 3;
 constexpr size_t kLongestDataSet = 8;
 constexpr size_t kLongestText = 255;
+constexpr size_t kLongestDescription = 1023;
+constexpr size_t kLongestValue = 99;
 
 // What the smallest entry of a list takes, to know a count that cannot be true.
 constexpr size_t kSmallestReference = 18;
@@ -72,11 +74,10 @@ void ReadReference(ByteReader& in, uint32_t parameter, LL2DataRef& reference) {
 }
 
 // The last one of that name counts.
-const AddenzaFieldDef* FindField(const AddenzaSetDef* set, std::string_view name) {
-  if (set == nullptr) return nullptr;
-  auto field = std::find_if(set->fields.rbegin(), set->fields.rend(),
+const AddenzaFieldDef* FindField(const AddenzaSetDef& set, std::string_view name) {
+  auto field = std::find_if(set.fields.rbegin(), set.fields.rend(),
                             [&](const AddenzaFieldDef& entry) { return entry.name == name; });
-  return field != set->fields.rend() ? &*field : nullptr;
+  return field != set.fields.rend() ? &*field : nullptr;
 }
 
 }  // namespace
@@ -157,17 +158,14 @@ void WriteSetList(std::span<const AddenzaSetDef> sets, ByteWriter& out) {
   }
 }
 
-bool ReadSetList(ByteReader& in, const HKDataMap_t* map, std::vector<AddenzaSetDef>* sets) {
+bool ReadSetList(ByteReader& in, const HKDataMap_t& map, std::vector<AddenzaSetDef>* sets) {
   const uint32_t count = in.U32();
   if (!in.Fits(count, kSmallestSet)) return false;
   for (uint32_t i = 0; i < count && in.Ok(); ++i) {
     AddenzaSetDef& set = sets->emplace_back();
-    set.code = in.Text();
-    set.description = in.Text();
-    const std::string_view data_set = in.Text();
-    if (map != nullptr && !data_set.empty()) {
-      set.data_set = HKHFindDataSet(data_set, HKHDataSet::kAddenza, *map);
-    }
+    set.code = ReadText(in, kLongestDescription);
+    set.description = ReadText(in, kLongestDescription);
+    set.data_set = HKHFindDataSet(in.Text(), HKHDataSet::kAddenza, map);
     set.data_key = in.Text();
     const uint32_t fields = in.U32();
     if (!in.Fits(fields, kSmallestField)) return false;
@@ -178,7 +176,7 @@ bool ReadSetList(ByteReader& in, const HKDataMap_t* map, std::vector<AddenzaSetD
       field.length = in.U32();
       field.flags = in.U32();
       field.format = in.Text();
-      field.settings_only = in.U16() != 0;
+      field.settings_only = in.U16() == 1;
       field.group = in.Text();
     }
   }
@@ -208,7 +206,7 @@ bool ReadResults(ByteReader& in, const FindSetDef& find, std::vector<AddenzaSetR
   if (!in.Fits(count, kSmallestResult)) return false;
   for (uint32_t i = 0; i < count && in.Ok(); ++i) {
     AddenzaSetResult& result = results->emplace_back();
-    result.set = find(in.Text());
+    result.set = &find(in.Text());
     result.status = in.I32();
     const uint32_t lines = in.U32();
     if (!in.Fits(lines, kSmallestLine)) return false;
@@ -218,8 +216,8 @@ bool ReadResults(ByteReader& in, const FindSetDef& find, std::vector<AddenzaSetR
       if (!in.Fits(values, kSmallestValue)) return false;
       line.values.resize(values);
       for (AddenzaFieldValue& value : line.values) {
-        value.field = FindField(result.set, in.Text());
-        value.text = in.Text();
+        value.field = FindField(*result.set, in.Text());
+        value.text = ReadText(in, kLongestValue);
         value.flags = in.U32();
       }
       line.flags = in.U32();

@@ -11,6 +11,22 @@
 //   extra data of an address     1607  LookupMessage                  1657   results
 //   the sets of a data map       1608  MapRequest                     1658   set list
 //
+//   MapRequest     text map, text language
+//   set list       u32 count of { text code, text description, text data set, text data key,
+//                    u32 count of { text name, text description, u32 length, u32 flags,
+//                                   text format, u16 settings only, text group } }
+//   LookupMessage  u32 handle, i32 -1, u32 0, u16 suppression, text open sets, i32 sub-item,
+//                  text selection, then either
+//                    u16 1, positions
+//                    u16 0, u16 count of references (1 without it, for parameters below 2)
+//                  and last the texts of mailboxes, or an empty one
+//   reference      text key, u32 alternative limit, text data set, u16 base end, u16 additional
+//                  end, i32 range offset, u32 position limit, positions, u16 merged (from
+//                  parameter 3 on)
+//   positions      u32 each, ended by 0
+//   results        u32 count of { text code, i32 status, u32 count of lines {
+//                    u32 count of { text item, text value, u32 flags }, u32 flags } }
+//
 // Numbers are little-endian and texts end in NUL. Readers take nothing for granted: a payload that
 // is too short or lies about its counts makes them answer false.
 #pragma once
@@ -63,12 +79,12 @@ void WriteLookup(const LookupMessage& message, ByteWriter& out);
 bool ReadLookup(ByteReader& in, uint32_t parameter, LookupMessage* message);
 
 void WriteSetList(std::span<const AddenzaSetDef> sets, ByteWriter& out);
-// Finds the data sets in the map; without a map the definitions name none.
-bool ReadSetList(ByteReader& in, const HKDataMap_t* map, std::vector<AddenzaSetDef>* sets);
+// Finds the data sets in the map.
+bool ReadSetList(ByteReader& in, const HKDataMap_t& map, std::vector<AddenzaSetDef>* sets);
 
 void WriteResults(std::span<const AddenzaSetResult> results, ByteWriter& out);
-// The receiver's definition of a set, or null: its result then names neither set nor items.
-using FindSetDef = std::function<const AddenzaSetDef*(std::string_view code)>;
+// The receiver's definition of a set.
+using FindSetDef = std::function<const AddenzaSetDef&(std::string_view code)>;
 // Adds to what there is.
 bool ReadResults(ByteReader& in, const FindSetDef& find, std::vector<AddenzaSetResult>* results);
 

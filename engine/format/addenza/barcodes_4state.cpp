@@ -2,6 +2,7 @@
 // and the Netherlands. Values are texts for the barcode font that the set's description names.
 #include <algorithm>
 #include <array>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -14,18 +15,12 @@
 namespace addenza {
 namespace {
 
-using datafiles::CodeScheme;
 using datafiles::ElementName;
 
 constexpr uint32_t kBars = AddenzaFieldDef::kBarcode;
+constexpr char kNoMemory[] = "Allocating barcode item";
 
 KXStatus Failed(const char* why) { return KXReportError(kBuiltinSetFailed, why); }
-
-std::string AddressCode(const UFElementData& data, CodeScheme scheme) {
-  std::string code;
-  datafiles::CodeText(datafiles::WithChosenMembers(data), scheme, 0, 0, &code);
-  return code;
-}
 
 bool IsLetterOrDigit(char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); }
 
@@ -118,9 +113,12 @@ KXStatus AustralianBars(const AustralianFormat& format, std::string_view identif
 }
 
 KXStatus AnswerAustralian(AddenzaComputeRequest& request) {
-  KXAllocating what("Allocating barcode value");
-  const std::string identifier = AddressCode(request.data, CodeScheme::kIdentifier);
-  if (identifier.empty()) return Failed("Failed to create barcode (no DPID found)");
+  // Streets and localities have identifiers too, for addresses without one of their own.
+  std::string identifier;
+  if (datafiles::CodeText(datafiles::WithChosenMembers(request.data),
+                          datafiles::CodeScheme::kIdentifier, 0, 0, &identifier) != 0) {
+    return Failed("Failed to create barcode (no DPID found)");
+  }
   // The post office gives no smaller numbers.
   if (identifier.size() != kIdentifierDigits || identifier[0] == '0') {
     return Failed(kFormat37.failure);
@@ -157,20 +155,32 @@ bool AppendCheckCharacter(std::string& text) {
   return true;
 }
 
+// Longer codes, which local data in the same data map may have, are no suffixes. 0 for none.
+uint8_t FindSuffix(const UFElementData& address) {
+  for (const LL2Object& object : address.objects) {
+    for (const LL2Level& level : object.levels) {
+      if (level.ancillary.size() == 1) return level.ancillary[0];
+    }
+  }
+  return 0;
+}
+
 KXStatus AnswerBritish(AddenzaComputeRequest& request) {
-  KXAllocating what("Allocating barcode value");
-  const std::string_view postcode = ElementName(request.data, {datafiles::kPostcode});
-  const std::string suffix = AddressCode(request.data, CodeScheme::kSuffix);
-  if (postcode.empty() || suffix.empty()) return 0;
+  const UFElementData address = datafiles::WithChosenMembers(request.data);
+  const std::string_view postcode = ElementName(address, {datafiles::kPostcode}).substr(0, 9);
+  const uint8_t suffix_number = FindSuffix(address);
+  if (postcode.empty() || suffix_number == 0) return 0;
+  const std::string suffix = datafiles::SuffixText(suffix_number);
   std::string& value = request.line.values[0].text;
-  value = LettersAndDigits(postcode.substr(0, 9)) + suffix;
-  return AppendCheckCharacter(value) ? 0 : Failed("Invalid char in Postcde / Dps");
+  value = LettersAndDigits(postcode) + suffix;
+  if (suffix.empty() || !AppendCheckCharacter(value))
+    return Failed("Invalid char in Postcde / Dps");
+  return 0;
 }
 
 constexpr BuiltinItem kBritishItems[] = {{"CustBar", "Customer Barcode", 12, kBars, "(raw)"}};
 
 KXStatus AnswerSingaporean(AddenzaComputeRequest& request) {
-  KXAllocating what("Allocating barcode value");
   std::string postcode(ElementName(request.data, {datafiles::kPostcode}));
   const bool complete =
       postcode.size() == 6 && std::all_of(postcode.begin(), postcode.end(), kernel::IsDigit);
@@ -182,62 +192,50 @@ constexpr BuiltinItem kSingaporeanItems[] = {{"CustBar", "Address Barcode", 30, 
 
 // --- Netherlands: postcode, house number and, behind an X, what follows the number.
 
-struct DutchAddress {
-  std::string postcode, house, addition;
-};
-
-void TakeHouse(std::string_view text, DutchAddress& address) {
-  const auto is_part =
-      !text.empty() && kernel::IsDigit(text[0]) ? kernel::IsDigit : kernel::IsAnyLetter;
-  const auto end =
-      std::find_if_not(text.begin(), text.begin() + std::min<size_t>(text.size(), 5), is_part);
-  address.house.assign(text.begin(), end);
-  const auto addition = std::find_if(end, text.end(), IsLetterOrDigit);
-  address.addition.assign(addition, std::find_if_not(addition, text.end(), IsLetterOrDigit));
-  address.addition.resize(std::min<size_t>(address.addition.size(), 6));
-}
-
-void TakeElement(uint16_t object, std::string_view text, DutchAddress& address) {
-  text = datafiles::FirstName(text);
-  if (object == datafiles::kPostcode && address.postcode.empty()) address.postcode = text;
-  if (!address.house.empty()) return;
-  if (object == datafiles::kPremise) TakeHouse(text, address);
-  if (object == datafiles::kPoBox) address.house = text.substr(0, 5);
-}
-
-// With an addition that was typed though the data lack it: "12a".
-std::string ChosenText(const LL2RangeItem& item) {
-  if (item.ptTag.empty()) return item.psMatch;
-  const std::string& text = item.ptTag.front().sTagData;
-  return text.substr(0, text.find(datafiles::kMemberNumber)) + item.psMatch;
-}
-
-DutchAddress ReadDutchAddress(const UFElementData& data) {
-  DutchAddress address;
-  for (const LL2Object& object : data.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (!level.tags.empty()) TakeElement(object.type, level.tags.front().sTagData, address);
-      for (const LL2RangeItem& item : level.range.items) {
-        if (!item.psMatch.empty()) TakeElement(item.wObjType, ChosenText(item), address);
-      }
+// A member of a run keeps an addition that was typed though the data lack it: "12a".
+std::string PremiseText(const UFElementData& data, const UFElementData& address) {
+  if (const LL2Range* range = LL2GetRangeOfData(data)) {
+    for (const LL2RangeItem& item : range->items) {
+      if (item.wObjType != datafiles::kPremise || item.wLevelNum != 0) continue;
+      if (item.psMatch.empty()) continue;
+      if (item.ptTag.empty()) return item.psMatch;
+      return datafiles::FillTemplate(datafiles::FirstName(item.ptTag.front().sTagData),
+                                     item.psMatch);
     }
   }
-  return address;
+  return std::string(ElementName(address, {datafiles::kPremise, 0}));
+}
+
+// Takes the characters of a kind from the start of the text.
+std::string TakeWhile(std::string_view& text, bool (*fits)(char), size_t most) {
+  size_t length = 0;
+  while (length < std::min(text.size(), most) && fits(text[length])) ++length;
+  std::string taken(text.substr(0, length));
+  text.remove_prefix(length);
+  return taken;
+}
+
+// "13 hs" gives "13Xhs". Empty without a house number, which may consist of letters.
+std::string HouseCode(std::string_view premise) {
+  std::string house = TakeWhile(premise, kernel::IsDigit, 5);
+  if (house.empty()) house = TakeWhile(premise, kernel::IsAnyLetter, 5);
+  if (house.empty()) return {};
+  while (!premise.empty() && !IsLetterOrDigit(premise[0])) premise.remove_prefix(1);
+  const std::string addition = TakeWhile(premise, IsLetterOrDigit, 6);
+  return addition.empty() ? house : house + "X" + addition;
 }
 
 KXStatus AnswerDutch(AddenzaComputeRequest& request) {
-  KXAllocating what("Allocating barcode value");
-  const DutchAddress address = ReadDutchAddress(request.data);
-  const std::string& postcode = address.postcode;
-  if (address.house.empty() ||
-      std::none_of(postcode.begin(), postcode.end(), kernel::IsAnyLetter)) {
+  const UFElementData address = datafiles::WithChosenMembers(request.data);
+  const std::string_view postcode = ElementName(address, {datafiles::kPostcode}).substr(0, 7);
+  std::string house = HouseCode(PremiseText(request.data, address));
+  if (house.empty()) house = ElementName(address, {datafiles::kPoBox}).substr(0, 5);
+  if (house.empty() || std::none_of(postcode.begin(), postcode.end(), kernel::IsAnyLetter))
     return 0;
-  }
   std::string& value = request.line.values[0].text;
   value = LettersAndDigits(postcode);
   if (value.size() != 6) return Failed("Invalid postcode");
-  value += address.house;
-  if (!address.addition.empty()) value += "X" + address.addition;
+  value += house;
   return 0;
 }
 
@@ -246,13 +244,14 @@ constexpr BuiltinItem kDutchItems[] = {{"TPGKIXBar", "TPG KIX Barcode", 18, kBar
 }  // namespace
 
 // Behind \1 a description says how its values are shown.
-const BuiltinSet kAUSBAR = {"AUSBAR", "Customer barcode\1font=Orvo 4State Barcode;bold",
-                            kAustralianItems, AnswerAustralian};
-const BuiltinSet kGBRBAR = {"GBRBAR", "Customer Barcode\1font=CustomerCode Plain", kBritishItems,
-                            AnswerBritish};
-const BuiltinSet kSGFBAR = {"SGFBAR", "Address Barcode\1font=CustomerCode Plain", kSingaporeanItems,
-                            AnswerSingaporean};
-const BuiltinSet kNLDBAR = {"NLDBAR", "TPG KIX Barcode\1font=CustomerCode Plain", kDutchItems,
-                            AnswerDutch};
+constinit const BuiltinSet kAUSBAR = {"AUSBAR", "Customer barcode\1font=Orvo 4State Barcode;bold",
+                                      kAustralianItems, AnswerAustralian,
+                                      "allocating barcode item"};
+constinit const BuiltinSet kGBRBAR = {"GBRBAR", "Customer Barcode\1font=CustomerCode Plain",
+                                      kBritishItems, AnswerBritish, kNoMemory};
+constinit const BuiltinSet kSGFBAR = {"SGFBAR", "Address Barcode\1font=CustomerCode Plain",
+                                      kSingaporeanItems, AnswerSingaporean, kNoMemory};
+constinit const BuiltinSet kNLDBAR = {"NLDBAR", "TPG KIX Barcode\1font=CustomerCode Plain",
+                                      kDutchItems, AnswerDutch, kNoMemory};
 
 }  // namespace addenza

@@ -26,17 +26,30 @@ UFElementData AustralianAddress(uint32_t identifier, const std::string& informat
   return data;
 }
 
-// The identifiers are those of the post office's own examples; the bars were drawn by another
-// encoder.
 TEST(AustralianBarcode, HasTheBarsOfThePostOffice) {
-  EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(96184209)).values[0],
-            "1301013020012211020030320032121231213");
+  // Its worked example: the symbols 4 20 49 37 49 38 23 get the parity 54 17 53 58.
   EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(39549554)).values[0],
             "1301011030121130121211331210131132213");
+}
+
+// Not published: these bars were drawn by an independent encoder, Zint.
+TEST(AustralianBarcode, HasBarsForEveryCharacter) {
+  EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(96184209)).values[0],
+            "1301013020012211020030320032121231213");
   EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(56439111, "ABA 9")).values[1],
             "1312301220111030010101000001000003322331012100033113");
-  EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(12391234, "12Ab #zZ90")).values[2],
-            "1320020102103001021011300301000030003013333221322222303211131323013");
+  const std::pair<const char*, const char*> cases[] = {
+      {"ABCDEFGHIJ", "1320021220111030010101000001002010011012020021022100323111222021313"},
+      {"KLMNOPQRST", "1320021220111030010101101102110111112120121122200201303031333321013"},
+      {"UVWXYZ0123", "1320021220111030010101202210211212220221222300301302303231012301213"},
+      {"456789abcd", "1320021220111030010101310311312320321322023030031032310312020000213"},
+      {"efghijklmn", "1320021220111030010101033103113123130131132133203213331121330233113"},
+      {"opqrstuvwx", "1320021220111030010101223230231232233303313323330331321021130011213"},
+      {"yz #xxxxxx", "1320021220111030010101332333003013331331331331331331302311120121113"},
+  };
+  for (const auto& [information, bars] : cases) {
+    EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(56439111, information)).values[2], bars);
+  }
 }
 
 TEST(AustralianBarcode, LeavesOutInformationThatIsTooLong) {
@@ -73,6 +86,8 @@ std::string BritishValue(const std::string& postcode, int suffix) {
 }
 
 TEST(BritishBarcode, EndsInTheCheckCharacterOfThePostOffice) {
+  EXPECT_EQ(BritishValue("SN3 4RD", 1), "SN34RD1AK");  // its worked example
+  // Checked with an independent encoder, Zint.
   EXPECT_EQ(BritishValue("SW1A 1AA", 27), "SW1A1AA2AM");
   EXPECT_EQ(BritishValue("LE2 8HS", 234), "LE28HS9Z9");
   EXPECT_EQ(BritishValue("BX1 1LT", 1), "BX11LT1AI");
@@ -82,6 +97,7 @@ TEST(BritishBarcode, NeedsPostcodeAndSuffix) {
   EXPECT_EQ(BritishValue("", 1), "");
   EXPECT_EQ(BritishValue("SW1A 1AA", 0), "");
   EXPECT_EQ(BritishValue("SW1\xC0 1AA", 1), std::to_string(kBuiltinSetFailed));
+  EXPECT_EQ(BritishValue("SW1A 1AA", 235), std::to_string(kBuiltinSetFailed));  // behind 9Z
   EXPECT_THAT(AnswerOf(kGBRBAR, TestAddress("C11=SW1A 1AA")).values, ElementsAre(IsEmpty()));
 }
 
@@ -94,8 +110,13 @@ TEST(SingaporeanBarcode, IsThePostcodeWithItsCheckCharacter) {
 TEST(DutchBarcode, JoinsPostcodeAndHouse) {
   const std::pair<const char*, const char*> cases[] = {
       // Examples of the post office.
-      {"P11=13^HS; C11=1231 FZ", "1231FZ13XHS"},
       {"B11=30250; C11=2500 GG", "2500GG30250"},
+      {"B11=80430; C11=2130 VA", "2130VA80430"},
+      {"P11=156^2; C11=1231 GF", "1231GF156X2"},
+      {"P11=13^hs; C11=1231 FZ", "1231FZ13Xhs"},
+      // Our own.
+      {"P21=Kamer^3; P11=12; C11=1234 AB", "1234AB12"},
+      {"P11=12345^zijhuis; C11=1234 AB", "1234AB12345Xzijhui"},
       {"P11=12a; C11=1234 AB", "1234AB12Xa"},
       {"P11=12/14; C11=1234 AB", "1234AB12"},
       {"P11=12^-^bis; C11=1234 AB", "1234AB12Xbis"},
@@ -106,7 +127,7 @@ TEST(DutchBarcode, JoinsPostcodeAndHouse) {
   for (const auto& [address, value] : cases) {
     EXPECT_THAT(AnswerOf(kNLDBAR, TestAddress(address)).values, ElementsAre(value)) << address;
   }
-  EXPECT_EQ(AnswerOf(kNLDBAR, TestAddress("P11=12; C11=1234 ABC")).status, kBuiltinSetFailed);
+  EXPECT_EQ(AnswerOf(kNLDBAR, TestAddress("P11=12; C11=1234ABC")).status, kBuiltinSetFailed);
 }
 
 TEST(DutchBarcode, KeepsAnAdditionTypedForAMemberOfARun) {
@@ -115,6 +136,9 @@ TEST(DutchBarcode, KeepsAnAdditionTypedForAMemberOfARun) {
   EXPECT_THAT(AnswerOf(kNLDBAR, data).values, ElementsAre(IsEmpty()));
   run.items[0].psMatch = "12a";
   EXPECT_THAT(AnswerOf(kNLDBAR, data).values, ElementsAre("1234AB12Xa"));
+  run.items[0].psMatch = "12";
+  run.items[0].ptTag.Add().sTagData = datafiles::TestText("\a^bis");  // all members have it
+  EXPECT_THAT(AnswerOf(kNLDBAR, data).values, ElementsAre("1234AB12Xbis"));
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/datafiles/range.h"
 #include "engine/format/addenza/builtin_sets.h"
 #include "engine/format/addenza/delivery_point_code.h"
 #include "kernel/characters.h"
@@ -37,6 +38,7 @@ std::string_view FindDigits(const UFElementData& data, uint16_t tag, size_t coun
   return digits && text.size() == count ? text : std::string_view();
 }
 
+// Most +4 codes stand in runs beside the house numbers, so the members must have been chosen.
 std::string_view PostcodePart(const UFElementData& data, uint16_t level, size_t length) {
   return ElementName(data, {datafiles::kPostcode, level}).substr(0, length);
 }
@@ -44,8 +46,7 @@ std::string_view PostcodePart(const UFElementData& data, uint16_t level, size_t 
 // --- POSTNET
 
 KXStatus AnswerPostnet(AddenzaComputeRequest& request) {
-  KXAllocating what("Allocating barcode value");
-  const UFElementData& data = request.data;
+  const UFElementData data = datafiles::WithChosenMembers(request.data);
   DeliveryPointCode code;
   code.delivery_point = FindDigits(data, kDeliveryPointTag, 2);
   code.check_digit = FindDigits(data, kCheckDigitTag, 1);
@@ -108,20 +109,21 @@ KXStatus EncodeBars(USPS4CB encode, const std::string& tracking_code,
     failure = encode(tracking_code.c_str(), routing_code.c_str(), bars.data());
   }
   if (failure != 0) {
+    KXReportError(kFunctionFailed,
+                  kernel::Format("USPS IMb API return code %u", failure + 0U).c_str());
+    KXReportError(kFunctionFailed, "Error when calling USPS IMB engine");
     KXReportError(kBuiltinSetFailed, "Couldn't create USA IMB barcode");
-    return KXReportError(kFunctionFailed,
-                         kernel::Format("USPS IMb API return code %u", failure + 0U).c_str());
+    return kFunctionFailed;
   }
   value->assign(bars.data(), kBarCount);
   return 0;
 }
 
 KXStatus AnswerIntelligentMail(AddenzaComputeRequest& request) {
-  KXAllocating what("Allocating instance for USPS IMB engine");
   USPS4CB encode = nullptr;
   if (KXStatus status = USPSIMBLoad(request.kept, &encode); status != 0) return status;
 
-  const UFElementData& data = request.data;
+  const UFElementData data = datafiles::WithChosenMembers(request.data);
   const std::string tracking_code(Finding(data, kTrackingCodeTag).substr(0, 20));
   std::string routing_code(PostcodePart(data, 0, 5));
   std::string& value = request.line.values[0].text;
@@ -141,9 +143,10 @@ constexpr BuiltinItem kIntelligentMailItems[] = {{"Barcode", "Barcode", kBarCoun
 }  // namespace
 
 // Behind \1 a description says how its values are shown.
-const BuiltinSet kUSABAR = {"USABAR", "Postnet barcode\1font=USPS Barcode", kPostnetItems,
-                            AnswerPostnet};
-const BuiltinSet kUSAIMB = {"USAIMB", "Intelligent Mail barcode\1font=USPSIMBStandard",
-                            kIntelligentMailItems, AnswerIntelligentMail};
+constinit const BuiltinSet kUSABAR = {"USABAR", "Postnet barcode\1font=USPS Barcode", kPostnetItems,
+                                      AnswerPostnet};
+constinit const BuiltinSet kUSAIMB = {"USAIMB", "Intelligent Mail barcode\1font=USPSIMBStandard",
+                                      kIntelligentMailItems, AnswerIntelligentMail,
+                                      "Allocating instance for USPS IMB engine"};
 
 }  // namespace addenza

@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "engine/datafiles/range.h"
 #include "engine/format/addenza/test_builtin_set.h"
 #include "engine/format/test_address.h"
 
@@ -12,8 +13,10 @@ using format::TestAddress;
 using testing::ElementsAre;
 
 TEST(PostnetBarcode, HasTheDeliveryPointAndItsCheckDigit) {
-  const char kAddress[] = "P11=123; C11=12345; C21=6789";
-  EXPECT_THAT(AnswerOf(kUSABAR, TestAddress(kAddress)).values,
+  // The example of the post office.
+  EXPECT_THAT(AnswerOf(kUSABAR, TestAddress("P11=101; C11=12345; C21=6789")).values,
+              ElementsAre("123456789014", "01", "4"));
+  EXPECT_THAT(AnswerOf(kUSABAR, TestAddress("P11=123; C11=12345; C21=6789")).values,
               ElementsAre("123456789230", "23", "0"));
   EXPECT_EQ(AnswerOf(kUSABAR, TestAddress("P11=123; C11=12345")).status, kBuiltinSetFailed);
 }
@@ -25,6 +28,13 @@ TEST(PostnetBarcode, PrefersWhatTheEnginesFound) {
   EXPECT_THAT(
       AnswerOf(kUSABAR, TestAddress("P11=123; C11=12345; C21=6789; E11=08000000; E12=4")).values,
       ElementsAre("123456789230", "23", "0"));
+}
+
+TEST(PostnetBarcode, TakesThePlus4CodeOfTheChosenMemberOfARun) {
+  UFElementData data = TestAddress("C11=12345 pos=1; E11=01; E12=4");
+  LL2Level& run = datafiles::AddTestRange(data, {datafiles::kPostcode, 1, 0}, 6780, 1, 10);
+  datafiles::ChooseMember(run.range, 9);
+  EXPECT_THAT(AnswerOf(kUSABAR, data).values, ElementsAre("123456789014", "01", "4"));
 }
 
 }  // namespace

@@ -70,6 +70,11 @@ AddenzaSetDef Describe(const settings::DefinedAddenzaSet& set) {
 
 }  // namespace
 
+const UFElementData& AddressOf(std::span<const AddenzaLookupKey> keys) {
+  static const UFElementData kNone;
+  return keys.front().data != nullptr ? *keys.front().data : kNone;
+}
+
 AddenzaSetDef DescribeBuiltinSet(const BuiltinSet& set) {
   AddenzaSetDef definition{.code = std::string(set.code),
                            .description = std::string(set.description),
@@ -134,6 +139,7 @@ KXStatus DC2AddSettingsSets(const DDFInstance& settings, const HKDataMap_t& map,
 void AnswerBuiltinSet(const BuiltinSet& set, std::span<const AddenzaLookupKey> keys,
                       std::shared_ptr<void>& kept, AddenzaSetResult& result) {
   result.status = kernel::AtDoor([&] {
+    KXAllocating what(set.allocating);
     const std::vector<AddenzaFieldDef>& fields = result.set->fields;
     if (result.lines.empty()) result.lines.emplace_back();
     AddenzaResultLine& line = result.lines.front();
@@ -143,7 +149,7 @@ void AnswerBuiltinSet(const BuiltinSet& set, std::span<const AddenzaLookupKey> k
     }
     AddenzaComputeRequest request{.set = *result.set,
                                   .items = set.items,
-                                  .data = *keys.front().data,
+                                  .data = AddressOf(keys),
                                   .keys = keys,
                                   .line = line,
                                   .kept = kept};

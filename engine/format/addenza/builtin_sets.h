@@ -9,7 +9,7 @@
 //     return 0;
 //   }
 //
-//   const BuiltinSet addenza::kGBRBAR = {"GBRBAR", "Customer Barcode", kItems, Answer};
+//   constinit const BuiltinSet kGBRBAR = {"GBRBAR", "Customer Barcode", kItems, Answer};
 //
 // The table in builtin_sets.cpp says with which data each set is offered, and in which order.
 #pragma once
@@ -57,6 +57,7 @@ struct BuiltinSet {
   std::string_view description;
   std::span<const BuiltinItem> items;
   KXStatus (*answer)(AddenzaComputeRequest& request);
+  const char* allocating = "Unable to allocate result item";  // the detail, should memory run out
   std::string_view data_key = {};
 };
 
@@ -71,6 +72,9 @@ extern const BuiltinSet kGBRNYB, kUSAVMA, kCANVMA, kFRXVMA;
 extern const BuiltinSet kUSADPV, kUSALAC, kUSASTE, kUSANCA;
 
 // --- For the client
+
+// That of the first key; an empty one where a caller knows only positions.
+const UFElementData& AddressOf(std::span<const AddenzaLookupKey> keys);
 
 AddenzaSetDef DescribeBuiltinSet(const BuiltinSet& set);
 const BuiltinSet* FindBuiltinSet(std::string_view code);

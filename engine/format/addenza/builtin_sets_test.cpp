@@ -1,4 +1,5 @@
-// The built-in sets that grade an address or pass on findings of the engines.
+// Which built-in sets there are, and those that grade an address or pass on findings of the
+// engines.
 #include "engine/format/addenza/builtin_sets.h"
 
 #include <gmock/gmock.h>
@@ -18,6 +19,51 @@ std::string Joined(const BuiltinAnswer& answer) {
   for (const std::string& value : answer.values) text += value + ",";
   if (!text.empty()) text.pop_back();
   return text;
+}
+
+TEST(BuiltinSets, ComeWithTheirDataInAFixedOrder) {
+  HKHDataSets installed;
+  HKDataMap_t map;
+  const auto add = [&](HKHSetList& list, HKHSetKind kind, std::string_view names) {
+    for (std::string_view name : kernel::Split(names, ',')) {
+      HKHDataSet& set = installed.emplace_back();
+      set.kind = kind;
+      set.name = name;
+      list.push_back(&set);
+    }
+  };
+  const auto offered = [&](std::vector<AddenzaSetDef> sets = {}) {
+    addenza::DC2AddBuiltinSets(map, sets);
+    return Codes(sets);
+  };
+  add(map.subsidiary, HKHDataSet::kBase, "USA");
+  map.base = map.subsidiary[0];
+  add(map.additional, HKHDataSet::kAdditional, "USANAM,GBRTPS");  // the second of the wrong kind
+  EXPECT_THAT(offered({{.code = "USADPV"}}), ElementsAre("USADPV", "USABAR", "USAIMB", "USAVMA",
+                                                         "USALAC", "USASTE", "USANCA", "USAQAL"));
+
+  add(map.subsidiary, HKHDataSet::kBase, "AUS,CAN,FRX,GBR,NLD,SGF");
+  add(map.additional, HKHDataSet::kAdditional,
+      "AUSMOR,GBRABC,GBRABS,GBRGSF,GBRMOR,GBRMPS,GBRMSS,GBRNCA,GBRNYB,GBRTBR,GBRUSS");
+  add(map.key_finders, HKHDataSet::kKeyFinder, "GBRFPS,GBRTPS");
+  EXPECT_THAT(offered(),
+              testing::ElementsAreArray({"AUSBAR", "GBRBAR", "GBRQAL", "NLDBAR", "USABAR", "USAIMB",
+                                         "USAVMA", "USALAC", "USASTE", "USANCA", "USADPV", "CANVMA",
+                                         "FRXVMA", "SGFBAR", "USAQAL", "GBRNYB", "GBRABS", "GBRGSF",
+                                         "GBRMPS", "GBRMSS", "GBRMOR", "GBRABC", "GBRNCA", "GBRUSS",
+                                         "GBRTPS", "GBRFPS", "GBRTBR", "AUSMOR"}));
+}
+
+TEST(SetsOfSettings, AnswerOnlyForAddressesOfTheirDataSet) {
+  const AddenzaSetDef set{.fields = {{.level = 2, .tag = 1}}, .data_key = "gbrnam"};
+  UFElementData data = TestAddress("D11=first; D21=second");
+  AddenzaSetResult result{.set = &set};
+  addenza::DC2SettingsSetResult(data, result);
+  EXPECT_TRUE(result.lines.empty());
+  data.data_set = "GBRNAM";
+  addenza::DC2SettingsSetResult(data, result);
+  EXPECT_THAT(result.lines.at(0).values,
+              ElementsAre(testing::Field(&AddenzaFieldValue::text, "second")));
 }
 
 struct Case {
@@ -74,6 +120,14 @@ TEST(MatchQuality, TellsHowMuchOfAnAddressTheBritishPostKnows) {
     data.position_limit = 100;
     EXPECT_EQ(Joined(AnswerOf(addenza::kGBRQAL, data)), entry.grades) << entry.address;
   }
+
+  UFElementData run = TestAddress("S11=High pos=2; L21=Anytown pos=1");
+  LL2Level& level = datafiles::AddTestRange(run, {datafiles::kPremise, 0, 0}, 2, 2, 10);
+  level.range.items.Add().wObjType = datafiles::kPostcode;
+  run.position_limit = 100;
+  EXPECT_EQ(Joined(AnswerOf(addenza::kGBRQAL, run)), "0,0");
+  level.dwPos = 100;
+  EXPECT_EQ(Joined(AnswerOf(addenza::kGBRQAL, run)), "5,1");
 }
 
 TEST(FlagSets, PassOnWhatSuppressionSetsSay) {

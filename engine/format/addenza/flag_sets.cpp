@@ -7,7 +7,6 @@
 
 #include "engine/format/addenza/builtin_sets.h"
 #include "kernel/characters.h"
-#include "kernel/error.h"
 #include "kernel/text.h"
 
 namespace addenza {
@@ -36,7 +35,6 @@ const LL2Level* FindSuppression(const UFElementData& data, std::string_view set)
 }
 
 KXStatus AddenzaSuppressionResult(AddenzaComputeRequest& request) {
-  KXAllocating what("DC2: Unable to allocate suppression result value");
   const LL2Level* level = FindSuppression(request.data, request.set.code);
   if (level == nullptr) return 0;
   uint16_t tag = 0;
@@ -50,7 +48,12 @@ KXStatus AddenzaSuppressionResult(AddenzaComputeRequest& request) {
 template <size_t count>
 constexpr BuiltinSet Suppression(std::string_view code, std::string_view description,
                                  const BuiltinItem (&items)[count]) {
-  return {code, description, items, AddenzaSuppressionResult, code};
+  return {code,
+          description,
+          items,
+          AddenzaSuppressionResult,
+          "DC2: Unable to create suppression result",
+          code};
 }
 
 constexpr BuiltinItem kAbsoluteMovers[] = {{"Goneaway", "Absolute Movers Goneaway", 2, kMark}};
@@ -82,7 +85,6 @@ constexpr BuiltinItem kAustralianMortality[] = {
 constexpr BuiltinItem kNotYetBuilt[] = {{"NtYtBlt", "Not Yet Built", 3}};
 
 KXStatus AnswerNotYetBuilt(AddenzaComputeRequest& request) {
-  KXAllocating what("Create NYB result");
   const bool found =
       std::any_of(request.keys.begin(), request.keys.end(), [](const AddenzaLookupKey& key) {
         return key.reference != nullptr && kernel::EqualNoCase(key.reference->data_set, "GBRNYB");
@@ -189,14 +191,12 @@ void FillCodedValues(AddenzaComputeRequest& request, size_t longest) {
 }
 
 KXStatus AnswerDeliveryPoint(AddenzaComputeRequest& request) {
-  KXAllocating what("DC2: Unable to allocate USADPV result field");
   request.line.values.pop_back();  // no engine finds out about the last item
   FillCodedValues(request, 6);
   return 0;
 }
 
 KXStatus AnswerLink(AddenzaComputeRequest& request) {
-  KXAllocating what("DC2: Unable to allocate result field");
   FillCodedValues(request, 2);
   return 0;
 }
@@ -225,21 +225,31 @@ constinit const BuiltinSet kAUSMOR =
     Suppression("AUSMOR", "Pacific Micromarketing Mortality", kAustralianMortality);
 
 constinit const BuiltinSet kGBRNYB = {"GBRNYB", "NYB Source Indicator", kNotYetBuilt,
-                                      AnswerNotYetBuilt};
+                                      AnswerNotYetBuilt, "Create NYB result"};
 
 constinit const BuiltinSet kFRXVMA = {"FRXVMA", "Verified Match Information", kFrenchMatch,
-                                      AnswerVerifiedMatch};
+                                      AnswerVerifiedMatch, "DC2: Unable to create FRXVMA result"};
 constinit const BuiltinSet kCANVMA = {"CANVMA", "Verified Match Information", kCanadianMatch,
-                                      AnswerVerifiedMatch};
+                                      AnswerVerifiedMatch, "DC2: Unable to create CANVMA result"};
 constinit const BuiltinSet kUSAVMA = {"USAVMA", "Verified Match Information", kAmericanMatch,
-                                      AnswerVerifiedMatch};
+                                      AnswerVerifiedMatch,
+                                      "DC2: Unable to allocate USAVMA result structure"};
 
-constinit const BuiltinSet kUSADPV = {"USADPV", "DPV Information", kDeliveryPoint,
-                                      AnswerDeliveryPoint, "USADPV"};
+constinit const BuiltinSet kUSADPV = {"USADPV",
+                                      "DPV Information",
+                                      kDeliveryPoint,
+                                      AnswerDeliveryPoint,
+                                      "DC2: Unable to allocate USADPV value",
+                                      "USADPV"};
 constinit const BuiltinSet kUSALAC = {"USALAC", "LACS Link Information", kAddressConversion,
-                                      AnswerLink};
-constinit const BuiltinSet kUSASTE = {"USASTE", "SuiteLink Information", kSuiteLink, AnswerLink,
+                                      AnswerLink, "DC2: Unable to allocate USALAC result"};
+constinit const BuiltinSet kUSASTE = {"USASTE",
+                                      "SuiteLink Information",
+                                      kSuiteLink,
+                                      AnswerLink,
+                                      "DC2: Unable to allocate USASTE result",
                                       "USASTE"};
-constinit const BuiltinSet kUSANCA = {"USANCA", "NCOA Link", kMove, AnswerNothing};
+constinit const BuiltinSet kUSANCA = {"USANCA", "NCOA Link", kMove, AnswerNothing,
+                                      "DC2: Unable to allocate result field"};
 
 }  // namespace addenza

@@ -19,7 +19,8 @@ UFElementData Address(std::string_view elements, const std::string& tracking_cod
   return data;
 }
 
-TEST(IntelligentMailBarcode, HasTheBarsOfThePostOffice) {
+// The stand-in gives these bars only when it is asked exactly as in the published examples.
+TEST(IntelligentMailBarcode, AsksTheLibraryWithTrackingAndRoutingCode) {
   TestKernel kernel;
   const std::string kTrackingCode = "01234567094987654321";
   const std::string kBlank(65, ' ');

@@ -8,6 +8,7 @@
 #include "engine/datafiles/scan.h"
 #include "engine/format/addenza/addenza_client.h"
 #include "engine/format/addenza/addenza_server.h"
+#include "engine/format/addenza/test_builtin_set.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
 #include "engine/transport/transport_fixture.h"
@@ -53,10 +54,11 @@ class ExtraDataThreads : public transport::TransportTest,
 INSTANTIATE_TEST_SUITE_P(Over, ExtraDataThreads, testing::Values("KXLOCAL", "KXTCPIP"),
                          [](const auto& transport) { return std::string(transport.param); });
 
-// The only address that fits the text.
-UFElementData FindAddress(std::string_view text, const char* additional = nullptr) {
+// The only address of a base set that fits the text.
+UFElementData FindAddress(std::string_view text, const char* base = "GBR",
+                          const char* additional = nullptr) {
   std::unique_ptr<LL2Search> search;
-  EXPECT_EQ(LL2Search::Open("GBR", ZEL_SAMPLE_DATA, nullptr, &search), 0);
+  EXPECT_EQ(LL2Search::Open(base, ZEL_SAMPLE_DATA, nullptr, &search), 0);
   if (additional != nullptr) {
     EXPECT_EQ(search->AddSet(additional, ZEL_SAMPLE_DATA), 0);
   }
@@ -72,49 +74,61 @@ UFElementData FindAddress(std::string_view text, const char* additional = nullpt
   return found.at(0);
 }
 
-// The values of each set, "532100 181200", or its status.
-std::vector<std::string> LookUp(AddenzaSets& sets, const UFElementData& data) {
-  LL2DataRef reference;
-  LL2BuildDataRef(data, reference);
-  const AddenzaLookupKey key{.data = &data, .reference = &reference};
-  std::span<const AddenzaSetResult> results;
-  EXPECT_EQ(sets.Lookup({&key, 1}, false, &results), 0);
-  std::vector<std::string> texts;
-  for (const AddenzaSetResult& result : results) {
-    std::string& text = texts.emplace_back(result.set->code + ":");
-    if (result.status != 0) text += " " + std::to_string(result.status);
-    for (const AddenzaResultLine& line : result.lines) {
-      for (const AddenzaFieldValue& value : line.values) text += " " + value.text;
-    }
-  }
-  return texts;
-}
-
 TEST_P(ExtraDataThreads, ComesFromTheServerAndFromBuiltInSets) {
   auto sets = CreateSets("GBR");
-  std::vector<std::string> codes;
-  for (const AddenzaSetDef& set : sets->Definitions()) codes.push_back(set.code);
-  EXPECT_THAT(codes, ElementsAre("GBRGRD", "GBRGMN", "GBREMN", "GBRPSE", "GBRBAR", "GBRQAL"));
+  EXPECT_THAT(Codes(sets->Definitions()),
+              ElementsAre("GBRGRD", "GBRGMN", "GBREMN", "GBRPSE", "GBRBAR", "GBRQAL"));
 
   for (const char* code : {"GBRGRD", "GBRQAL", "GBRGMN"}) ASSERT_EQ(sets->Open(code), 0);
-  EXPECT_THAT(LookUp(*sets, FindAddress("6 high street anytown")),
-              ElementsAre("GBRQAL: 0 0", "GBRGRD: 0532100 0181200 TQ3210081200", "GBRGMN: -2302"));
-  EXPECT_THAT(LookUp(*sets, FindAddress("7 station road anytown")),
-              ElementsAre("GBRQAL: 0 0", "GBRGRD: -2302", "GBRGMN: 4217700301"));
-  ASSERT_EQ(sets->List(), 0);
+  EXPECT_EQ(LookUp(*sets, FindAddress("6 high street anytown")),
+            "GBRQAL=0,0; GBRGRD=0532100,0181200,TQ3210081200; GBRGMN=-2302");
+  EXPECT_EQ(LookUp(*sets, FindAddress("7 station road anytown")),
+            "GBRQAL=0,0; GBRGRD=-2302; GBRGMN=4217700301");
   ASSERT_EQ(sets->Close("GBRGRD"), 0);
-  EXPECT_THAT(LookUp(*sets, FindAddress("12a station road")),
-              ElementsAre("GBRQAL: 0 0", "GBRGMN: 4217700303"));
+  EXPECT_EQ(LookUp(*sets, FindAddress("12a station road")), "GBRQAL=0,0; GBRGMN=4217700303");
+}
+
+TEST_P(ExtraDataThreads, IsWorkedOutFromAddressesAsTheDataGiveThem) {
+  const struct {
+    const char *map, *base, *additional, *text, *set, *values;
+  } cases[] = {
+      {"GBR", "GBR", nullptr, "6 high street anytown", "GBRBAR", "AB12CD1DM"},
+      {"GBR", "GBR", nullptr, "7 station road anytown", "GBRBAR", "AB13EF1AC"},
+      {"GBN", "GBR", "GBRNAM", "sam miller mill house", "GBRQAL", "0,0"},
+      {"GBN", "GBR", "GBRNAM", "john specimen station road", "GBRQAL", "3,0"},
+      {"GBN", "GBR", "GBRNAM", "morag fisher harbour road", "GBRQAL", "5,0"},
+      {"GBS", "GBR", "GBRNYB", "70 meadow way", "GBRNYB", "YES"},
+      {"GBS", "GBR", "GBRNYB", "22 meadow way", "GBRNYB", ""},
+      // The numbers of local data are no delivery point suffixes.
+      {"LPN", "LPG", nullptr, "bandstand", "GBRBAR", ""},
+      {"NLD", "NLD", nullptr, "19 hs hoofdstraat", "NLDBAR", "9999XA19Xhs"},
+      {"NLD", "NLD", nullptr, "7 dijkweg", "NLDBAR", "9998ZA7"},
+      {"SGF", "SGF", nullptr, "35 contoh avenue", "SGFBAR", "9900357"},
+      {"USA", "USA", nullptr, "118 main st 12395", "USABAR", "123951010189,18,9"},
+  };
+  for (const auto& entry : cases) {
+    auto sets = CreateSets(entry.map);
+    ASSERT_EQ(sets->Open(entry.set), 0);
+    EXPECT_EQ(LookUp(*sets, FindAddress(entry.text, entry.base, entry.additional)),
+              std::string(entry.set) + "=" + entry.values)
+        << entry.text;
+  }
+
+  // The house's own identifier, 40000925, not that of its street or locality.
+  auto sets = CreateSets("AUS");
+  ASSERT_EQ(sets->Open("AUSBAR"), 0);
+  EXPECT_THAT(LookUp(*sets, FindAddress("9 station road north", "AUS")),
+              testing::StartsWith("AUSBAR=1301011100000000300212331210121033213,"));
 }
 
 TEST_P(ExtraDataThreads, PassesOnWhatTheEnginesFound) {
   auto sets = CreateSets("GBS");
   ASSERT_EQ(sets->Open("GBRMPS"), 0);
-  UFElementData data = FindAddress("alex sample 12 high street anytown", "GBRMPS");
-  EXPECT_THAT(LookUp(*sets, data), ElementsAre("GBRMPS: "));
+  UFElementData data = FindAddress("alex sample 12 high street anytown", "GBR", "GBRMPS");
+  EXPECT_EQ(LookUp(*sets, data), "GBRMPS=");
   UFAddElement(data, {datafiles::kFinding, 1, 0}, "GBRMPS");
   UFAddElement(data, {datafiles::kFinding, 1, 1}, "Y");
-  EXPECT_THAT(LookUp(*sets, data), ElementsAre("GBRMPS: Y"));
+  EXPECT_EQ(LookUp(*sets, data), "GBRMPS=Y");
 }
 
 }  // namespace
