@@ -55,9 +55,7 @@ KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
   constexpr char kRuralSet[] = "CANRDI";
   constexpr std::string_view kRuralKinds = "013";  // second character of the set's first item
   *rural = false;
-  const HKDataMap_t& map = *instance.data_map;
-  if (!kernel::StartsWithNoCase(map.base->name, "CAN") ||
-      HKHFindDataSet(kRuralSet, HKHDataSet::kSuppression, map) == nullptr ||
+  if (!kernel::StartsWithNoCase(instance.data_map->base->name, "CAN") || layout.lacks_rural_set ||
       LL2FindTag(data, {datafiles::kPremise, 1, 0}) != nullptr ||
       LL2FindTag(data, {datafiles::kPremise, 1, 1}) != nullptr) {
     return 0;
@@ -68,6 +66,8 @@ KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
   ExtraData results;
   if (KXStatus status = Ask(layout, {&key, 1}, true, &results); status != 0) return status;
   const AddenzaSetResult* result = FindSetResult(results, kRuralSet);  // open sets answer too
+  // Data maps of clients do not name suppression sets: only asking shows whether this one is there.
+  layout.lacks_rural_set = result == nullptr;
   if (result == nullptr || result->status != 0 || result->lines.empty()) return 0;
   const std::vector<AddenzaFieldValue>& values = result->lines[0].values;
   *rural = !values.empty() && values[0].text.size() > 1 &&

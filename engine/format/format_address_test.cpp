@@ -196,11 +196,7 @@ class Canada : public ExtraData {
 };
 
 TEST_F(Canada, KnowsRuralDeliveryOfAddressesWithoutAUnit) {
-  HKHDataSet file;
-  file.kind = HKHDataSet::kSuppression;
-  file.name = "CANRDI";
-  formatter_.base.suppression = {&file};
-  const AddenzaSetDef rural{.code = file.name, .fields = {{}}};
+  const AddenzaSetDef rural{.code = "CANRDI", .fields = {{}}};
   const struct {
     const char* address;
     const char* value;
@@ -219,6 +215,13 @@ TEST_F(Canada, KnowsRuralDeliveryOfAddressesWithoutAUnit) {
     EXPECT_EQ(Show("GBRDEM.Units"), "007");
     EXPECT_EQ(formatter_.address.addenza_flags, test.flags) << test.address << test.value;
   }
+}
+
+TEST_F(Canada, AsksOnlyOnceForRuralDeliveryThatIsNotInstalled) {
+  addenza_.lookup_status = -2906;
+  EXPECT_EQ(Show("L11"), "Ayr");
+  ASSERT_EQ(formatter_.Format(data_), 0);
+  EXPECT_EQ(addenza_.lookups, 1);
 }
 
 }  // namespace

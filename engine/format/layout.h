@@ -127,6 +127,7 @@ struct FMTLayoutSpec {
   std::vector<std::string> item_names;   // "GBRGRD.Easting", as written
   uint16_t lookup_sets = 0;              // how many of the sets the server answers
   std::unique_ptr<AddenzaSets> addenza;  // made when first needed
+  bool lacks_rural_set = false;          // the server did not have it, and is not asked again
 };
 
 namespace format {
