@@ -7,6 +7,7 @@ namespace lldbuild {
 using namespace datafiles;
 
 bool IsNameIn(std::string_view name, std::string_view names) {
+  if (name == names) return true;
   while (name != FirstName(names)) {
     size_t next = FirstName(names).size() + 1;
     if (next > names.size()) return false;

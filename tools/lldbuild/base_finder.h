@@ -23,7 +23,7 @@ struct BaseMatch {
 // The level that places elements in an order; for a run that of its first member.
 DDFElementCode FirstLevel(const LL2Data& elements);
 
-// Whether the name is one of those in the text of an element.
+// Whether the name is one of those in the text of an element, or all of them.
 bool IsNameIn(std::string_view name, std::string_view names);
 
 class BaseFinder {

@@ -214,14 +214,14 @@ L21:Newtown; S11:High Street; P11:12; N11:Sample; N21:Alex
 ; P11:27; P21:Flat 9
 ; P11:27
 ; P11:99; N11:Tester
-L21:Farville; S11:Mill Lane; P11:1
+L21:Farville\Faraway; S11:Mill Lane; P11:1
 )"));
   ASSERT_EQ("", report.error);
   EXPECT_THAT(report.remarks,
               testing::ElementsAre(HasSubstr("tst.set:20: warning: not in the base")));
   EXPECT_EQ("\n" + Records(folder_.Path("out/TSTNAM.ads")), R"(
 below 0 of the base data:
-      12 L21:Farville
+      12 L21:Farville\Faraway
       13   S11:Mill Lane
       14     P11:1 [address, delivery point]
 below 3 of the base data:
@@ -237,6 +237,7 @@ below 9 of the base data:
       21 (the address above) [address, delivery point]
       22 P11:27 [address, delivery point, stands for 9]
       23 P21:Flat 9 [address, delivery point]
+Faraway at 12 | Mill Lane 13 | |
 Farville at 12 | Mill Lane 13 | |
 )");
 }

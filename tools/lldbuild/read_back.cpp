@@ -1,6 +1,7 @@
 #include "tools/lldbuild/read_back.h"
 
 #include <algorithm>
+#include <span>
 
 #include "engine/datafiles/dump.h"
 #include "engine/datafiles/search_instance.h"
@@ -93,14 +94,15 @@ class Reader {
     Open(set_.name, nullptr);
     const AdditionalSet* additional = nullptr;  // whose lines come
     size_t next = 0;
-    for (auto line = set_.positions.begin(); input_.NextBlock();) {
+    for (Lines lines = set_.positions; input_.NextBlock();) {
       if (input_.BlockWord() == "data") {
-        line = Compare(set_.order, line, false);
+        lines = Compare(set_.order, lines, false);
       } else if (input_.BlockWord() == "ads") {
+        if (next == set_.additional.size()) throw InputError(kChanged);
         additional = set_.additional[next++].get();
       } else if (input_.BlockWord() == "order" && input_.NextLine() && additional != nullptr) {
         Open(set_.name, additional);
-        Compare(additional->line_order, additional->positions.begin(), true);
+        Compare(additional->line_order, additional->positions, true);
         additional = nullptr;
       }
       while (input_.NextLine()) continue;
@@ -108,7 +110,8 @@ class Reader {
   }
 
  private:
-  using Lines = std::vector<uint32_t>::const_iterator;
+  static constexpr const char kChanged[] = "the file has changed while it was compiled";
+  using Lines = std::span<const uint32_t>;  // the positions of those that are to come
 
   void Open(const std::string& name, const AdditionalSet* additional) {
     KXStatus status = LL2Search::Open(name.c_str(), folder_.c_str(), nullptr, &search_);
@@ -117,19 +120,20 @@ class Reader {
     }
     if (status != 0) throw InputError(std::string("the new files: ") + KXErrorText(status));
   }
-  Lines Compare(const ElementOrder& order, Lines position, bool is_additional) {
+  Lines Compare(const ElementOrder& order, Lines lines, bool is_additional) {
     AddressParser parser(order, set_.scheme);
     AddressLine line;
     LL2Data record;
-    for (; input_.NextLine(); ++position) {
+    for (; input_.NextLine(); lines = lines.subspan(1)) {
+      if (lines.empty()) throw InputError(kChanged);
       parser.Parse(input_.Line(), line);
-      if (search_->GetDataAt(*position, &record) != 0 ||
+      if (search_->GetDataAt(lines[0], &record) != 0 ||
           !Comparison(record, is_additional).Holds(line)) {
         throw InputError("the address was not written as it stands here, at position " +
-                         std::to_string(*position));
+                         std::to_string(lines[0]));
       }
     }
-    return position;
+    return lines;
   }
 
   InputFile& input_;
