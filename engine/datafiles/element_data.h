@@ -56,6 +56,16 @@ inline std::string_view FirstName(std::string_view text) {
   return text.substr(0, length);
 }
 
+// One sub-item of a name, from 0; empty when it has fewer.
+inline std::string_view SubItem(std::string_view name, uint16_t item) {
+  for (; item > 0; --item) {
+    const size_t end = name.find(kNextItem);
+    if (end == std::string_view::npos) return {};
+    name.remove_prefix(end + 1);
+  }
+  return name.substr(0, name.find(kNextItem));
+}
+
 // Bits of LL2Level::wAdsFlags. The lowest two are free marks of the data.
 inline constexpr uint16_t kLevelSuppressed = 0x0004;     // from suppression data
 inline constexpr uint16_t kLevelAdditional = 0x0100;     // from an additional data set

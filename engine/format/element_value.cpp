@@ -77,12 +77,7 @@ bool IsOtherName(uint16_t match) { return match != 0 && match != datafiles::kUnm
 std::string_view SubItemOf(const ValueSource& source, const DDFElementCode& element,
                            std::string_view text) {
   if (auto part = PlainPremisePart(DataSetCode(source), element, text)) return *part;
-  for (uint16_t item = element.item; item > 0; --item) {
-    const size_t end = text.find(kNextItem);
-    if (end == std::string_view::npos) return {};
-    text.remove_prefix(end + 1);
-  }
-  return text.substr(0, text.find(kNextItem));
+  return datafiles::SubItem(text, element.item);
 }
 
 // Leaves only the part, which is a view of the text.
