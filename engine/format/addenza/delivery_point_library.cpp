@@ -1,5 +1,6 @@
 #include "engine/format/addenza/delivery_point_library.h"
 
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <cstring>
@@ -7,50 +8,49 @@
 #include <shared_mutex>
 #include <vector>
 
-#include "kernel/chains.h"
+#include "engine/format/addenza/messages.h"
 #include "kernel/error.h"
 #include "kernel/file.h"
-#include "kernel/language.h"
 #include "kernel/log.h"
 #include "kernel/path.h"
 #include "kernel/process.h"
 #include "kernel/shared_registry.h"
-#include "kernel/system_info.h"
 #include "kernel/text.h"
 
 namespace addenza {
 namespace {
 
-constexpr KXStatus kLibraryMissing = -3480;
-constexpr KXStatus kFunctionMissing = -3481;
-constexpr KXStatus kFunctionFailed = -3482;
-constexpr KXStatus kLookupFailed = -3483;
-
-constexpr kernel::MessageText kTexts[] = {
-    {kLibraryMissing, "Unable to load shared library for DPV"},
-    {kFunctionMissing, "Unable to bind functions for DPV engine"},
-    {kFunctionFailed, "Error returned from DPV engine function call"},
-    {kLookupFailed, "Error returned from DPV engine lookup"},
-    {-3484, "Shared library for DPV engine was never loaded"},
-    {kDeliveryPointsUpdating, "DPV data updating"},
-};
-
-void RegisterModule() {
-  static KXHookNode<KXTextHandler> texts;
-  static const KXStatus registered =
-      KXHookRegister(KXChainText(), texts,
-                     [](KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); });
-  static_cast<void>(registered);
-  KXRegisterLibrary("KXBDWLD", "1.00", ":1 :1.50-");
-}
-
 // Levels of the component log.
-constexpr uint32_t kLogStart = 1;
+constexpr uint32_t kLogConfiguration = 1;
 constexpr uint32_t kLogSearches = 2;
+constexpr uint32_t kLogCalls = 3;
 
 void Log(uint32_t level, const char* label, const std::string& text) {
   if (!KXComponentLogLevel(kComponentDeliveryPoint, level)) return;
-  KXComponentLog(kComponentDeliveryPoint, label, text.c_str());
+  KXComponentLog(kComponentDeliveryPoint, label, kernel::Printable(text).c_str());
+}
+
+void LogQuestion(const BDWSearch& search) {
+  if (!KXComponentLogLevel(kComponentDeliveryPoint, kLogSearches)) return;
+  const auto flag = [](bool on) { return on ? "Y" : "N"; };
+  Log(kLogSearches, "Input: Record Type:", {search.record_type});
+  Log(kLogSearches, "Input: Unique Zip flag:", flag(search.unique_zip));
+  Log(kLogSearches, "Input: NonDeliverableFlag:", flag(search.not_deliverable));
+  Log(kLogSearches, "Input: ISZip4 match", flag(search.add_on_matched));
+  Log(kLogSearches, "Input: ZIP:", search.zip);
+  Log(kLogSearches, "Input: +4 (add on):", search.add_on);
+  Log(kLogSearches, "Input: Delivery Point Barcode", search.delivery_point);
+  Log(kLogSearches, "Input: Matched Primary Number", search.primary_number);
+  Log(kLogSearches, "Input: Matched Secondary Number", search.secondary_number);
+  Log(kLogSearches, "Input: Secondary Abbreviation", search.secondary_abbreviation);
+  Log(kLogSearches, "Input: PMB", search.private_mailbox);
+}
+
+void LogAnswer(const BDWSearch& search) {
+  Log(kLogSearches, "Output result: Footnotes:", search.footnotes);
+  Log(kLogSearches, "Output result: CMRA:", search.cmra);
+  Log(kLogSearches, "Output result: Confirm Flag:", search.confirmation);
+  Log(kLogSearches, "Output result: PBSA Ind:", search.pbsa);
 }
 
 constexpr const char* kLibraryNames[] = {"dpv_lookup.dll", "CorrectA32.dll"};
@@ -208,7 +208,7 @@ class DeliveryPointLibrary {
 
  private:
   KXStatus Open(const BDWStart& request);
-  KXStatus OpenTables(BDWStart::Memory memory);
+  KXStatus OpenTables(const BDWStart& request);
   void Close();
   template <typename Signature>
   Signature* Function(const char* name) const {
@@ -218,7 +218,8 @@ class DeliveryPointLibrary {
   // Whose tables are open. The registry's lock guards it: all but searches runs under it.
   static DeliveryPointLibrary* current_;
 
-  LoadedLibrary library_;  // null while the tables are closed
+  LoadedLibrary library_;                  // null while the tables are closed
+  int (*lookup_)(void* record) = nullptr;  // bound once: the system's loader has one lock for all
   // The library may go on reading these two.
   std::string tables_;
   Configuration configuration_{};
@@ -253,23 +254,27 @@ KXStatus DeliveryPointLibrary::Open(const BDWStart& request) {
       return KXReportError(kFunctionMissing, function);
     }
   }
+  lookup_ = Function<int(void*)>("dpvLookup");
+  Log(kLogCalls, "DPV DLL:", "Opened and Bound Functions");
   if (KXStatus status = FindTables(request.data_directory, &tables_); status != 0) return status;
-  Log(kLogStart, "DPV Data Directory:", tables_);
-  if (KXStatus status = OpenTables(request.memory); status != 0) return status;
+  Log(kLogConfiguration, "DPV Data Directory:", tables_);
+  if (KXStatus status = OpenTables(request); status != 0) return status;
 
   std::array<char, 256> version{};
   Function<void(char*)>("z4ver")(version.data());
-  version_ = version.data();
+  version_.assign(version.begin(), std::find(version.begin(), version.end(), '\0'));
   const char* date = Function<const char*()>("z4DpvGetDate")();
   KXDateParse(kernel::OrEmpty(date), "yyyymmdd", &date_);
-  Log(kLogStart, "DPV Data date:", kernel::DateText("dd/mm/yyyy", date_));
-  Log(kLogStart, "DPV Version Info:", version_);
+  Log(kLogConfiguration, "DPV Data date:", kernel::DateText("dd/mm/yyyy", date_));
+  Log(kLogConfiguration, "DPV Version Info: ", version_);
   return 0;
 }
 
-KXStatus DeliveryPointLibrary::OpenTables(BDWStart::Memory memory) {
+KXStatus DeliveryPointLibrary::OpenTables(const BDWStart& request) {
   constexpr const char* kMemoryNames[] = {"None", "Partial", "Full"};
-  Log(kLogStart, "DPV Caching set to:", kMemoryNames[static_cast<size_t>(memory)]);
+  const BDWStart::Memory memory = request.memory;
+  Log(kLogConfiguration, "DPV Data path:", request.data_directory);
+  Log(kLogConfiguration, "DPV Caching set to:", kMemoryNames[static_cast<size_t>(memory)]);
   if (KXComponentLogLevel(kComponentDeliveryPointLibrary, 1) &&
       Function<int(const char*)>("SetLogDir_cdecl")(tables_.c_str()) == 0) {
     return KXReportError(kFunctionFailed, "fn_z4SetLogDirectory");
@@ -277,9 +282,11 @@ KXStatus DeliveryPointLibrary::OpenTables(BDWStart::Memory memory) {
   Function<int(int)>("z4DpvLoadToMemory")(memory == BDWStart::Memory::kFull ? 1 : 0);
   configuration_ = MakeConfiguration(tables_.c_str(), memory);
   if (Function<int(void*)>("z4DpvOpencfg")(configuration_.data()) != 0) {
-    const std::string detail = "DPV startup error - failed to open data files in " + tables_;
+    const std::string detail =
+        "DPV startup error - failed to open data files in " + request.data_directory;
     return KXReportError(kFunctionFailed, detail.c_str());
   }
+  Log(kLogCalls, "Startup3rdPartyLib:", "z4DpvOpencfg() called");
   return 0;
 }
 
@@ -291,8 +298,9 @@ void DeliveryPointLibrary::Close() {
         kFunctionFailed,
         kernel::Format("BBH API returned error: %i on call to z4CloseDpv()", failure).c_str());
   }
+  Log(kLogCalls, "CloseDownBBHAPI:", "z4CloseDpv() called");
   library_.reset();
-  Log(kLogStart, "Unloaded DLL:", tables_);
+  Log(kLogCalls, "Unloaded DLL:", tables_);
 }
 
 KXStatus DeliveryPointLibrary::Search(BDWSearch& request) const {
@@ -301,20 +309,18 @@ KXStatus DeliveryPointLibrary::Search(BDWSearch& request) const {
   if (!searching || library_ == nullptr) {
     return KXReportError(kDeliveryPointsUpdating, "BBHDPVSearch()");
   }
-  const std::string asked =
-      kernel::Format("Search: ZIP: %s, +4: %s, Primary: %s Secondary: %s Abbrev: %s",
-                     request.zip.c_str(), request.add_on.c_str(), request.primary_number.c_str(),
-                     request.secondary_number.c_str(), request.secondary_abbreviation.c_str());
+  LogQuestion(request);
   LookupRecord record(request);
-  if (Function<int(void*)>("dpvLookup")(record.Bytes()) == 1) {
+  if (lookup_(record.Bytes()) == 1) {
+    const std::string asked =
+        kernel::Format("Search: ZIP: %s, +4: %s, Primary: %s Secondary: %s Abbrev: %s",
+                       request.zip.c_str(), request.add_on.c_str(), request.primary_number.c_str(),
+                       request.secondary_number.c_str(), request.secondary_abbreviation.c_str());
+    Log(kLogConfiguration, "Error in DPV lookup", asked);
     return KXReportError(kLookupFailed, asked.c_str());
   }
   record.Answer(request);
-  Log(kLogSearches, "DPV Lookup:", asked);
-  Log(kLogSearches, "Output result: Footnotes:", request.footnotes);
-  Log(kLogSearches, "Output result: CMRA:", request.cmra);
-  Log(kLogSearches, "Output result: Confirm Flag:", request.confirmation);
-  Log(kLogSearches, "Output result: PBSA Ind:", request.pbsa);
+  LogAnswer(request);
   return 0;
 }
 
@@ -338,27 +344,32 @@ void ReleaseLibrary(void** slot_object, void*, uint32_t remaining) {
   }
 }
 
+KXStatus Acquire(BDWStart& request) {
+  SHRAcquire acquire{.slot = kSlotDeliveryPoint,
+                     .key = request.data_directory,
+                     .constructor = StartLibrary,
+                     .destructor = ReleaseLibrary,
+                     .argument = &request};
+  SHRRelease release{acquire.slot, acquire.key};
+  if (KXStatus status = SHRRequest(acquire); status != 0) return status;
+  release.object = acquire.object;
+  request.opened.reset(static_cast<DeliveryPointLibrary*>(acquire.object),
+                       [release = std::move(release)](auto*) mutable { SHRRequest(release); });
+  return 0;
+}
+
+KXStatus Reported(KXStatus status) {
+  return status == 0 ? 0 : KXReportError(status, "In DPV Wrapper library");
+}
+
 }  // namespace
 }  // namespace addenza
 
 KXStatus BDWDispatch(BDWStart& request) {
-  addenza::RegisterModule();
-  SHRAcquire acquire;
-  acquire.slot = kSlotDeliveryPoint;
-  acquire.key = request.data_directory;
-  acquire.constructor = addenza::StartLibrary;
-  acquire.destructor = addenza::ReleaseLibrary;
-  acquire.argument = &request;
-  if (KXStatus status = SHRRequest(acquire); status != 0) return status;
-  return kernel::AtDoor([&] {
-    SHRRelease release{acquire.slot, acquire.key, acquire.object};
-    request.opened = std::shared_ptr<addenza::DeliveryPointLibrary>(
-        static_cast<addenza::DeliveryPointLibrary*>(acquire.object),
-        [release](auto*) mutable { SHRRequest(release); });
-    return 0;
-  });
+  addenza::RegisterOutsideLookup();
+  return addenza::Reported(kernel::AtDoor([&] { return addenza::Acquire(request); }));
 }
 
 KXStatus BDWDispatch(BDWSearch& request) {
-  return kernel::AtDoor([&] { return request.library->Search(request); });
+  return addenza::Reported(kernel::AtDoor([&] { return request.library->Search(request); }));
 }

@@ -21,6 +21,10 @@ namespace addenza {
 
 class DeliveryPointLibrary;
 
+inline constexpr KXStatus kLibraryMissing = -3480;
+inline constexpr KXStatus kFunctionMissing = -3481;
+inline constexpr KXStatus kFunctionFailed = -3482;
+inline constexpr KXStatus kLookupFailed = -3483;
 inline constexpr KXStatus kDeliveryPointsUpdating = -3485;
 
 }  // namespace addenza
@@ -33,8 +37,8 @@ struct BDWStart {
   std::string library = {};
   Memory memory = Memory::kNone;  // how much of the tables stays in memory
 
-  std::shared_ptr<addenza::DeliveryPointLibrary> opened =
-      {};  // the last one to go closes the tables
+  // The last one to go closes the tables.
+  std::shared_ptr<addenza::DeliveryPointLibrary> opened = {};
   KXDate data_date = {};
   std::string library_version = {};
 };

@@ -4,37 +4,17 @@
 #include <gtest/gtest.h>
 
 #include <array>
-#include <filesystem>
 #include <thread>
 
+#include "engine/format/addenza/test_tables.h"
 #include "kernel/error.h"
 #include "kernel/test_kernel.h"
-#include "kernel/text.h"
 
 // The program of these tests has a stand-in for the library beside it.
 namespace {
 
+using addenza::TestTables;
 using testing::ElementsAre;
-
-// A directory with delivery-point tables.
-class Tables {
- public:
-  Tables() { std::filesystem::create_directory(folder_.Path("dpv")); }
-  const std::string& Path() const { return folder_.Path(); }
-  void Damage() { folder_.Write("dpv/damaged", ""); }
-  // What the library was asked.
-  std::vector<std::string> Calls() const {
-    std::vector<std::string> calls;
-    const std::string text = folder_.Read("dpv/calls");
-    for (std::string_view line : kernel::Split(text, '\n')) {
-      if (!line.empty()) calls.emplace_back(line);
-    }
-    return calls;
-  }
-
- private:
-  TestFolder folder_;
-};
 
 BDWStart Start(const std::string& directory, KXStatus expected = 0) {
   BDWStart start{.data_directory = directory, .library = "dpv_lookup.dll"};
@@ -44,7 +24,7 @@ BDWStart Start(const std::string& directory, KXStatus expected = 0) {
 
 TEST(DeliveryPointLibrary, AsksAboutAnAddress) {
   TestKernel kernel;
-  Tables tables;
+  TestTables tables;
   BDWStart start{.data_directory = tables.Path() + "/", .memory = BDWStart::Memory::kFull};
   ASSERT_EQ(BDWDispatch(start), 0);
   EXPECT_EQ(start.data_date, (KXDate{15, 6, 2026}));
@@ -62,7 +42,7 @@ TEST(DeliveryPointLibrary, AsksAboutAnAddress) {
                    .unique_zip = true,
                    .add_on_matched = true};
   ASSERT_EQ(BDWDispatch(search), 0);
-  EXPECT_EQ(search.cmra, "N");
+  EXPECT_EQ(search.cmra, "Y");
   EXPECT_EQ(search.vacant, "");
   EXPECT_EQ(search.confirmation, "Y");
   EXPECT_EQ(search.footnotes, "AABB");
@@ -79,7 +59,7 @@ TEST(DeliveryPointLibrary, AsksAboutAnAddress) {
 
 TEST(DeliveryPointLibrary, HoldsTheTablesOfOneDirectory) {
   TestKernel kernel;
-  Tables old_tables, new_tables;
+  TestTables old_tables, new_tables;
   BDWStart first = Start(old_tables.Path()), second = Start(old_tables.Path());
   first = {};
   EXPECT_THAT(old_tables.Calls(), ElementsAre(testing::HasSubstr("open")));
@@ -96,7 +76,7 @@ TEST(DeliveryPointLibrary, HoldsTheTablesOfOneDirectory) {
 
 TEST(DeliveryPointLibrary, WorksAgainAfterAFailedStart) {
   TestKernel kernel;
-  Tables tables, damaged;
+  TestTables tables, damaged;
   damaged.Damage();
   BDWStart before = Start(tables.Path());
   EXPECT_EQ(Start(damaged.Path(), -3482).opened, nullptr);
@@ -114,7 +94,7 @@ TEST(DeliveryPointLibrary, MustHaveAllFunctions) {
 
 TEST(DeliveryPointLibraryThreads, SearchWhileOthersChangeTheTables) {
   TestKernel kernel;
-  const std::array<Tables, 2> tables;
+  const std::array<TestTables, 2> tables;
   std::array<std::thread, 6> threads;
   for (size_t i = 0; i < threads.size(); ++i) {
     threads[i] = std::thread([&, i] {
@@ -127,7 +107,7 @@ TEST(DeliveryPointLibraryThreads, SearchWhileOthersChangeTheTables) {
     });
   }
   for (std::thread& thread : threads) thread.join();
-  for (const Tables& directory : tables) {
+  for (const TestTables& directory : tables) {
     const std::vector<std::string> calls = directory.Calls();
     const auto count = [&](std::string_view call) {
       return std::count_if(calls.begin(), calls.end(),

@@ -1,5 +1,6 @@
 #include "engine/format/addenza/messages.h"
 
+#include "engine/format/addenza/outside_lookup.h"
 #include "engine/format/addenza/set_file.h"
 #include "kernel/accents.h"
 #include "kernel/chains.h"
@@ -71,6 +72,17 @@ constexpr kernel::MessageText kGerman[] = {
     {kNewerFormat, "Neues Addenza-Dateiformat gefunden"},
 };
 
+// The same in all languages.
+constexpr kernel::MessageText kOutsideTexts[] = {
+    {kUnknownEngine, "3rd party Engine not found"},
+    {kLibraryMissing, "Unable to load shared library for DPV"},
+    {kFunctionMissing, "Unable to bind functions for DPV engine"},
+    {kFunctionFailed, "Error returned from DPV engine function call"},
+    {kLookupFailed, "Error returned from DPV engine lookup"},
+    {-3484, "Shared library for DPV engine was never loaded"},
+    {kDeliveryPointsUpdating, "DPV data updating"},
+};
+
 template <const auto& texts>
 const char* TextOf(KXStatus code) {
   return kernel::FindMessage(texts, code);
@@ -92,6 +104,17 @@ void RegisterSetFiles() {
     static KXHookNode<KXTextHandler> texts;
     KXRegisterLibrary("KXWD2LD", "2.40", "1.118-");
     return KXHookRegister(KXChainText(), texts, MessageText) == 0;
+  }();
+  static_cast<void>(registered);
+}
+
+void RegisterOutsideLookup() {
+  static const bool registered = [] {
+    static KXHookNode<KXTextHandler> texts;
+    KXRegisterLibrary("KX3PTLD", "1.00", "1.39-");
+    KXRegisterLibrary("KXBDWLD", "1.00", "1.50-");
+    const auto text = [](KXStatus code, uint16_t) { return TextOf<kOutsideTexts>(code); };
+    return KXHookRegister(KXChainText(), texts, text) == 0;
   }();
   static_cast<void>(registered);
 }

@@ -1,9 +1,11 @@
-// The texts of the extra data files' codes, -2300 to -2311.
+// The texts of error codes: those of the extra data files, -2300 to -2311, and of the outside
+// engines that complete them, -5600 and -3480 to -3485.
 #pragma once
 
 namespace addenza {
 
-// Makes the texts and the module known to the kernel, once however often it is called.
+// They make the texts and the modules known to the kernel, once however often they are called.
 void RegisterSetFiles();
+void RegisterOutsideLookup();
 
 }  // namespace addenza

@@ -1,5 +1,6 @@
 #include "engine/format/addenza/resource.h"
 
+#include "engine/format/addenza/external_resource.h"
 #include "engine/format/addenza/generic_resource.h"
 #include "engine/format/addenza/grid_resource.h"
 
@@ -15,7 +16,9 @@ struct ResourceKind {
   std::string_view prefix;
   std::unique_ptr<AddenzaLookupResource> (*make)();
 };
-constexpr ResourceKind kKinds[] = {{"GEN-", Make<GenericResource>}, {"GRD-", Make<GridResource>}};
+constexpr ResourceKind kKinds[] = {{"GEN-", Make<GenericResource>},
+                                   {"3PT-", Make<ExternalResource>},
+                                   {"GRD-", Make<GridResource>}};
 
 }  // namespace
 

@@ -49,7 +49,6 @@ inline constexpr KXStatus kNothingFound = -2302;
 inline constexpr KXStatus kDamaged = -2303;
 inline constexpr KXStatus kUnknownResource = -2304;
 inline constexpr KXStatus kAlreadyOpen = -2305;
-inline constexpr KXStatus kNotOpen = -2307;
 inline constexpr KXStatus kResourceFailed = -2309;
 inline constexpr KXStatus kNewerFormat = -2311;
 

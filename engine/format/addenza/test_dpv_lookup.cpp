@@ -68,8 +68,9 @@ EXPORTED int dpvLookup(char* record) {
   Write(Show(record, 58));
   if (std::strcmp(record + 5, "00000") == 0) return 1;
   const bool needs_unit = record[0] == 'H' && record[31] == '\0';
-  record[58] = 'N';
-  record[59] = ' ';
+  const bool has_mailbox = record[45] != '\0', is_rural = record[0] == 'R';
+  record[58] = has_mailbox ? 'Y' : 'N';
+  record[59] = is_rural ? 'Y' : ' ';
   record[60] = needs_unit ? 'D' : 'Y';
   std::memcpy(record + 61, needs_unit ? "AAN1  " : "AABB  ", 6);
   record[69] = 'Y';
