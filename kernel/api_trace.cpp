@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <mutex>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "kernel/append_file.h"
@@ -18,6 +19,7 @@
 #include "kernel/path.h"
 #include "kernel/start.h"
 #include "kernel/text.h"
+#include "kernel/thread.h"
 
 namespace {
 
@@ -35,7 +37,7 @@ Targets& TheTargets() { return kernel::OfProcess<Targets>(); }
 bool FindSettings(std::string* full_name) {
   std::vector<std::string> directories = {KXProgramDir(), KXHomeDir()};
   const char* path = getenv("PATH");
-  for (std::string_view directory : kernel::Split(path == nullptr ? "" : path, ':')) {
+  for (std::string_view directory : kernel::Split(kernel::OrEmpty(path), ':')) {
     directories.push_back(kernel::DocumentPath(directory));
   }
   return std::any_of(directories.begin(), directories.end(), [&](const std::string& directory) {
@@ -43,11 +45,8 @@ bool FindSettings(std::string* full_name) {
   });
 }
 
-// The first call of the process settles it. Whatever is called while the settings are read goes
-// untraced.
-bool StartTracing() {
-  Trace unknown = Trace::kUnknown;
-  if (!trace.compare_exchange_strong(unknown, Trace::kOff)) return unknown == Trace::kOn;
+// False when the settings ask for no trace.
+bool OpenTargets() {
   std::string full_name;
   KXIni settings;
   if (!FindSettings(&full_name) || KXIniOpen(settings, full_name.c_str()) < 0) return false;
@@ -61,9 +60,17 @@ bool StartTracing() {
     KXFileOpen(nullptr, "!", name.c_str(), "log", kFileWrite | kFileShareRead, &handle);
   }
   targets.file = kernel::File(handle);
-  if (!targets.file && !targets.console && !targets.log) return false;
-  trace = Trace::kOn;
-  return true;
+  return targets.file || targets.console || targets.log;
+}
+
+// The first call of the process settles it, and other threads wait for that. Only what this thread
+// calls while it reads the settings goes untraced.
+bool StartTracing() {
+  constinit static KXLock lock;
+  constinit static bool begun = false;
+  std::lock_guard guard(lock);
+  if (!std::exchange(begun, true)) trace = OpenTargets() ? Trace::kOn : Trace::kOff;
+  return trace == Trace::kOn;
 }
 
 // The only cost of a call that is not traced.
@@ -114,7 +121,7 @@ void KXApiArgLongOut(const char* name, int32_t* out, int32_t value) {
 }
 
 void KXApiArgStrIn(const char* name, const char* text, char* buffer, size_t size) {
-  if (Tracing()) WriteText(name, "->", text == nullptr ? "" : text);
+  if (Tracing()) WriteText(name, "->", kernel::OrEmpty(text));
   KXStrCopy(buffer, text, size);
 }
 
@@ -128,7 +135,7 @@ void KXApiArgTextInNull(const char* name, const char* text, char* buffer, size_t
 }
 
 void KXApiArgStrOut(const char* name, char* out, const char* text, int32_t length) {
-  if (Tracing()) WriteText(name, "<-", text == nullptr ? "" : text);
+  if (Tracing()) WriteText(name, "<-", kernel::OrEmpty(text));
   // Callers declare their buffers with 16 bits; what stands above these is not a length.
   if (out != nullptr) KXStrCopy(out, text, static_cast<uint16_t>(length));
 }

@@ -1,6 +1,5 @@
 #include "kernel/audit_log.h"
 
-#include <syslog.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -55,8 +54,8 @@ namespace kernel {
 
 KXStatus ConfigureAudit(KXIni& settings) {
   bool has_name = false, has_mode = false;
-  std::string name = IniValue(settings, KXKernelSection(), "AuditLog", {}, &has_name);
-  std::string mode = IniValue(settings, KXKernelSection(), "AuditMode", {}, &has_mode);
+  std::string name = IniValue(settings, KXRunTimeSection(), "AuditLog", {}, &has_name);
+  std::string mode = IniValue(settings, KXRunTimeSection(), "AuditMode", {}, &has_mode);
   std::string full_name;
   KXStatus status = name.empty() ? 0 : KXFileMakeName(&full_name, "!", name.c_str(), "log");
   if (status < 0) return KXReportError(status, name.c_str());
@@ -113,9 +112,4 @@ KXStatus KXAuditLogStart(KXIni* ini) {
   KXIni settings;
   KXStatus status = kernel::LogSettings(ini, &settings);
   return status < 0 ? status : kernel::ConfigureAudit(settings);
-}
-
-void KXEventLogReport(const char* text, bool error) {
-  // The host program may have opened the event log under its own name, which stays.
-  syslog((error ? LOG_ERR : LOG_INFO) | LOG_USER, "%s: %s", KXGetProgramInfo().name.c_str(), text);
 }

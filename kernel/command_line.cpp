@@ -8,6 +8,7 @@
 #include "kernel/characters.h"
 #include "kernel/error.h"
 #include "kernel/file.h"
+#include "kernel/path.h"
 #include "kernel/text.h"
 
 namespace {
@@ -36,7 +37,7 @@ struct Option {
 };
 
 std::optional<Option> FindOption(std::string_view list, std::string_view letters) {
-  while (!list.empty()) {
+  while (!list.empty() && !letters.empty()) {
     list.remove_prefix(1);  // its "-"
     const size_t end = std::min(list.find('-'), list.size());
     std::string_view name = list.substr(0, end);
@@ -112,7 +113,8 @@ ArgumentReader::ArgumentReader(int argc, const char* const* argv, const char* ow
 KXStatus ArgumentReader::Next(std::string* option, std::string* value) {
   option->clear();
   while (!arguments_.empty()) {
-    const std::string argument = FromUtf8(arguments_.front());
+    // Most arguments are names of files, which must keep even the letters that Windows-1252 lacks.
+    const std::string given = std::move(arguments_.front()), argument = DocumentPath(given);
     arguments_.pop_front();
     const bool from_file = from_file_ > 0;
     if (from_file) --from_file_;
@@ -134,6 +136,7 @@ KXStatus ArgumentReader::Next(std::string* option, std::string* value) {
     *option = found->name;
     *value = found->takes_value && colon < argument.size() ? argument.substr(colon + 1) : "";
     if (own) return kArgumentOwn;
+    if (*option == "RUN" && !value->empty()) *value = FromUtf8(given.substr(given.find(':') + 1));
     return *option == "HELP" || *option == "?" ? kArgumentHelp : kArgumentKernel;
   }
   value->clear();

@@ -53,6 +53,9 @@ TEST(CommandLine, TellsOptionsFromArguments) {
       {"-X", "-Q", {kUnknownOption, "", "-X"}},
       {"-QUIET", "-Q", {kUnknownOption, "", "-QUIET"}},
       {"-RUN:Z\xC3\xBCrich", "", {kArgumentKernel, "RUN", "Z\xFCrich"}},
+      {"-RUN:Łódź", "", {kArgumentKernel, "RUN", "?\363d?"}},
+      {"-INI:Łódź", "", {kArgumentKernel, "INI", "Łódź"}},
+      {"-:x", "-Q", {kUnknownOption, "", "-:x"}},
   };
   for (const auto& test : kCases) {
     EXPECT_THAT(Read({test.argument}, test.own_options), ElementsAre(test.expected));

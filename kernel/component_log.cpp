@@ -168,7 +168,7 @@ bool KXComponentLogLevel(uint32_t component, uint32_t level) {
 }
 
 bool KXComponentLogLevel(const char* component, uint32_t level) {
-  std::optional<uint32_t> number = ComponentNumber(component);
+  std::optional<uint32_t> number = ComponentNumber(kernel::OrEmpty(component));
   return number && KXComponentLogLevel(*number, level);
 }
 
@@ -186,10 +186,10 @@ KXStatus KXComponentLogConfig(KXIni* ini) {
   if (status < 0) return status;
 
   bool found = false;
-  kernel::IniValue(settings, KXKernelSection(), "ComponentLog", {}, &found);
+  kernel::IniValue(settings, KXRunTimeSection(), "ComponentLog", {}, &found);
   if (found) {
     std::map<uint32_t, Rule> rules;
-    for (const std::string& line : kernel::IniLines(settings, KXKernelSection(), "ComponentLog")) {
+    for (const std::string& line : kernel::IniLines(settings, KXRunTimeSection(), "ComponentLog")) {
       AddRule(line, &rules);
     }
     static KXHookNode<KXStopHandler> stop;
@@ -211,7 +211,7 @@ void KXComponentLog(uint32_t tag, const char* text, const char* detail) try {
     routes = log.RuleOf(component).routes;
   }
   if (component == 0) routes |= kernel::kToLog;
-  std::string line = text == nullptr ? "" : text;
+  std::string line = kernel::OrEmpty(text);
   if (detail != nullptr) line.append(" ").append(detail);
   if ((routes & kernel::kToAudit) != 0) kernel::AuditLine(line);
   if ((routes & ~kernel::kToAudit) != 0) kernel::LogLine(line, routes);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <ctime>
 
 #include "kernel/characters.h"
@@ -107,8 +108,9 @@ bool ParseDate(std::string_view text, std::string_view picture, KXDate* date) {
       if (!text.starts_with(itself)) return false;
       text.remove_prefix(1);
     } else if (piece.letter == 'y') {
+      const size_t before = text.size();
       if (!TakeNumber(text, piece.length, after_number, &date->year)) return false;
-      if (date->year < 100) date->year += date->year < 70 ? 2000 : 1900;
+      if (before - text.size() <= 2) date->year += date->year < 70 ? 2000 : 1900;
     } else {
       uint16_t* number = piece.letter == 'd' ? &date->day : &date->month;
       if (piece.length > 2 || !TakeNumber(text, piece.length, after_number, number)) return false;
@@ -156,7 +158,7 @@ void KXDateFromNumbers(KXDate* date, const char* text) {
 
 KXStatus KXDateParse(const char* text, const char* picture, KXDate* date) {
   *date = {};
-  if (ParseDate(text != nullptr ? text : "", picture, date)) return 0;
+  if (ParseDate(kernel::OrEmpty(text), kernel::OrEmpty(picture), date)) return 0;
   *date = {};
   return kNotPossible;
 }
@@ -176,10 +178,10 @@ void KXDateFormatStd(char* out, int kind, uint16_t day, uint16_t month, uint16_t
 
 void KXTimeStampText(char* out) {
   std::tm local = LocalTime();
-  std::string text =
-      kernel::Format("%2d:%02d:%02d %2d/%02d/%02d", local.tm_hour, local.tm_min, local.tm_sec,
-                     local.tm_mday, local.tm_mon + 1, local.tm_year % 100);
-  KXStrCopy(out, text.c_str(), 32);
+  // Takes no memory: the log stamps the report that there is none.
+  std::snprintf(out, 32, "%2d:%02d:%02d %2d/%02d/%02d", local.tm_hour % 100, local.tm_min % 100,
+                local.tm_sec % 100, local.tm_mday % 100, (local.tm_mon + 1) % 100,
+                local.tm_year % 100);
 }
 
 namespace {
@@ -196,7 +198,7 @@ namespace kernel {
 
 std::string DateText(const char* picture, const KXDate& date) {
   std::string text;
-  std::string_view rest = picture;
+  std::string_view rest = OrEmpty(picture);
   while (!rest.empty()) {
     char itself = rest.front();
     PicturePiece piece = TakePiece(rest);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "kernel/error.h"
 #include "kernel/path.h"
@@ -33,6 +34,18 @@ TEST(Directory, ListsByPatternAndKindWithoutCase) {
   EXPECT_EQ(KXDirFindFirst(folder.Path("none/*").c_str(), kListFiles), kDirectoryNotFound);
   char name[256];
   EXPECT_FALSE(KXDirFindNext(name));
+}
+
+TEST(DirectoryThreads, EachHasAListingOfItsOwn) {
+  TestFolder folder;
+  for (const char* name : {"a.dts", "b.dts", "c.ini"}) folder.Write(name, "");
+  char name[256];
+  ASSERT_EQ(KXDirFindFirst(folder.Path("*.dts").c_str(), kListFiles), 0);
+  ASSERT_TRUE(KXDirFindNext(name));
+  std::thread([&] { EXPECT_EQ(List(folder.Path("*.ini"), kListFiles), Names{"c.ini"}); }).join();
+  std::filesystem::remove(folder.Path("b.dts"));  // was read at the first call
+  ASSERT_TRUE(KXDirFindNext(name));
+  EXPECT_STREQ(name, "b.dts");
 }
 
 TEST(Directory, IsMadeWithItsParentsAndRemovedOnlyWhenEmpty) {

@@ -37,7 +37,7 @@ std::string Escape(std::string_view text) {
 
 // Callers write "%d", "%ld" or "%hu" as they please: the placeholder loses its length, which the
 // type passed here decides, and takes another conversion when one is given.
-std::string Adapted(const char* format, char conversion = '\0') {
+std::string Adapted(const char* format, char conversion) {
   std::string adapted;
   const char* place = format;
   while (*place != '\0' && (*place != '%' || place[1] == '%')) {
@@ -53,12 +53,13 @@ std::string Adapted(const char* format, char conversion = '\0') {
 }
 
 template <typename Value>
-void PutValue(KXFileHandle handle, const std::string& format, Value value) {
-  if (handle != -1) KXFilePrint(handle, kernel::Format(format.c_str(), value).c_str());
+void PutValue(KXFileHandle handle, const char* format, Value value, char conversion = '\0') {
+  if (handle == -1) return;
+  KXFilePrint(handle, kernel::Format(Adapted(format, conversion).c_str(), value).c_str());
 }
 
 std::string FileNamePart(const char* text) {
-  std::string part = text == nullptr ? "" : text;
+  std::string part = kernel::OrEmpty(text);
   std::replace_if(
       part.begin(), part.end(),
       [](char c) { return !kernel::IsLetter(c) && !kernel::IsDigit(c) && c != '-' && c != '_'; },
@@ -73,15 +74,15 @@ KXStatus KXDumpOpen(const char* name, uint16_t level, const char* tag, const cha
   *handle = -1;
   if (AppTraceLevel() < level) return kNotPossible;
   std::string file = "Dump" + FileNamePart(name) + std::to_string(count);
-  if (tag != nullptr) file += "-" + FileNamePart(tag);
+  if (*kernel::OrEmpty(tag) != 0) file += "-" + FileNamePart(tag);
   KXStatus status = KXFileOpen(nullptr, "!", file.c_str(), "html", kFileWrite, handle);
   if (status < 0) return status;
 
   char time[32];
   KXTimeStampText(time);
-  std::string title = Escape(name);
+  std::string title = Escape(kernel::OrEmpty(name));
   KXDumpText(*handle, ("<html><head><title>" + title + "</title></head><body>\n<h3>" + title + " " +
-                       Escape(caller == nullptr ? "" : caller) + " " + time + "</h3>\n")
+                       Escape(kernel::OrEmpty(caller)) + " " + time + "</h3>\n")
                           .c_str());
   return 0;
 }
@@ -91,23 +92,23 @@ void KXDumpText(KXFileHandle handle, const char* markup) {
 }
 
 void KXDumpStr(KXFileHandle handle, const char* format, const char* text) {
-  PutValue(handle, Adapted(format, 's'), Escape(text == nullptr ? "" : text).c_str());
+  if (handle != -1) PutValue(handle, format, Escape(kernel::OrEmpty(text)).c_str(), 's');
 }
 
 void KXDumpLong(KXFileHandle handle, const char* format, int32_t value) {
-  PutValue(handle, Adapted(format), value);
+  PutValue(handle, format, value);
 }
 void KXDumpInt(KXFileHandle handle, const char* format, int value) {
-  PutValue(handle, Adapted(format), value);
+  PutValue(handle, format, value);
 }
 void KXDumpWord(KXFileHandle handle, const char* format, uint16_t value) {
-  PutValue(handle, Adapted(format), value);
+  PutValue(handle, format, value);
 }
 void KXDumpShort(KXFileHandle handle, const char* format, int16_t value) {
-  PutValue(handle, Adapted(format), value);
+  PutValue(handle, format, value);
 }
 void KXDumpPtr(KXFileHandle handle, const char* format, const void* value) {
-  PutValue(handle, Adapted(format, 'p'), value);
+  PutValue(handle, format, value, 'p');
 }
 void KXDumpChar(KXFileHandle handle, const char* format, char value) {
   KXDumpStr(handle, format, std::string(1, value).c_str());

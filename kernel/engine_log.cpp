@@ -7,7 +7,6 @@
 #include <mutex>
 #include <set>
 #include <string_view>
-#include <utility>
 
 #include "kernel/append_file.h"
 #include "kernel/bytes.h"
@@ -19,6 +18,8 @@
 #include "kernel/lasting.h"
 #include "kernel/log.h"
 #include "kernel/start.h"
+#include "kernel/system_info.h"
+#include "kernel/text.h"
 
 std::atomic<uint32_t> KXTraceFlags = 0;
 
@@ -53,23 +54,25 @@ struct EngineLog {
   std::mutex mutex;
   std::set<uint32_t> handles;
   uint32_t last_handle = 0;
-  bool failure_reported = false;
+  std::atomic<bool> failure_reported = false;
   bool in_clear = false;  // to the kernel log, as the settings ask for
   std::unique_ptr<kernel::Cipher> cipher;
   kernel::AppendFile file;
 
   // After a failure all is as before.
   KXStatus Open(KXIni& settings, std::string* detail);
+  // Reports nothing: a report calls the log's callback, which must not find the lock held.
+  KXStatus Register(KXELGRegister& request, std::string* detail);
 };
 
 EngineLog& TheEngineLog() { return kernel::OfProcess<EngineLog>(); }
 
 KXStatus EngineLog::Open(KXIni& settings, std::string* detail) {
-  std::string name = kernel::IniValue(settings, KXKernelSection(), "EngineLogFile", "kxelg.enc");
+  std::string name = kernel::IniValue(settings, KXRunTimeSection(), "EngineLogFile", "kxelg.enc");
   in_clear = name.empty();
   if (in_clear) return 0;
 
-  *detail = kernel::IniValue(settings, KXKernelSection(), "EngineLogKey");
+  *detail = kernel::IniValue(settings, KXRunTimeSection(), "EngineLogKey");
   std::unique_ptr<kernel::Cipher> key = ReadKey(*detail);
   if (!key) return kNoKey;
   if (KXFileMakeName(detail, "!", name.c_str(), nullptr) < 0 ||
@@ -80,31 +83,38 @@ KXStatus EngineLog::Open(KXIni& settings, std::string* detail) {
   return 0;
 }
 
+KXStatus EngineLog::Register(KXELGRegister& request, std::string* detail) {
+  const KXErrorSuppression reported_by_caller;
+  std::lock_guard guard(mutex);
+  if (handles.empty()) {
+    KXIni settings;
+    KXStatus status = kernel::LogSettings(request.settings, &settings);
+    if (status == 0) status = Open(settings, detail);
+    if (status != 0) return status;
+  }
+  request.handle = *handles.insert(++last_handle).first;
+  return 0;
+}
+
 std::atomic<KXELGSender> sender = nullptr;
 
 }  // namespace
 
 KXStatus KXELG_Request(KXELGRegister& request) {
   request.handle = 0;
-  KXIni settings;
-  KXStatus failure = kernel::LogSettings(request.settings, &settings);
-  std::string detail;
-  EngineLog& log = TheEngineLog();
-  {
-    std::lock_guard guard(log.mutex);
-    if (log.handles.empty() && failure == 0) failure = log.Open(settings, &detail);
-    if (failure == 0) {
-      request.handle = ++log.last_handle;
-      log.handles.insert(request.handle);
-      return 0;
+  KXRegisterLibrary("KXELGLD", "1.00", "1.60-");
+  return kernel::AtDoor([&] {
+    std::string detail;
+    const KXStatus failure = TheEngineLog().Register(request, &detail);
+    if (failure != 0 && !TheEngineLog().failure_reported.exchange(true)) {
+      KXReportError(failure, detail.c_str());
     }
-    if (std::exchange(log.failure_reported, true)) return 0;
-  }
-  KXReportError(failure, detail.empty() ? nullptr : detail.c_str());
-  return 0;  // searches go on
+    return 0;  // searches go on
+  });
 }
 
 KXStatus KXELG_Request(KXELGEnd& request) {
+  if (request.handle == 0) return 0;  // of a registration that found no key
   EngineLog& log = TheEngineLog();
   {
     std::lock_guard guard(log.mutex);
@@ -119,7 +129,7 @@ KXStatus KXELG_Request(KXELGEnd& request) {
   return KXReportError(kBadHandle);
 }
 
-void KXELG_Log(uint32_t handle, const char* text) {
+void KXELG_Log(uint32_t handle, const char* text) try {
   if (handle == 0) return;
   EngineLog& log = TheEngineLog();
   std::unique_lock lock(log.mutex);
@@ -131,17 +141,20 @@ void KXELG_Log(uint32_t handle, const char* text) {
   }
   char time[32];
   KXTimeStampText(time);
-  auto sealed = log.cipher->Seal(std::string(time) + " " + std::to_string(handle) + " " + text);
+  auto sealed = log.cipher->Seal(std::string(time) + " " + std::to_string(handle) + " " +
+                                 kernel::OrEmpty(text));
   if (!sealed) return;
   ByteWriter record;
   record.U32(static_cast<uint32_t>(sealed->size() - kRecordExtra));
   record.Bytes({reinterpret_cast<const uint8_t*>(sealed->data()), sealed->size()});
   log.file.Append({reinterpret_cast<const char*>(record.View().data()), record.Size()});
+} catch (const std::bad_alloc&) {
+  // The search that logs goes on.
 }
 
 KXStatus KXELG_Read(const char* file, const char* key,
                     const std::function<void(const char*)>& line) {
-  auto cipher = kernel::Cipher::FromDigits(key);
+  auto cipher = kernel::Cipher::FromDigits(kernel::OrEmpty(key));
   if (!cipher) return KXReportError(kNoKey);
   KXFileHandle handle = -1;
   KXStatus status = KXFileOpen(nullptr, "!", file, nullptr, kFileShareAll, &handle);
@@ -176,7 +189,7 @@ KXStatus KXELG_Read(const char* file, const char* key,
 
 KXStatus KXELG_TraceAppend(KXELGTrace& trace, const char* text) {
   constexpr size_t kRoom = sizeof trace.text - 1;
-  std::string_view rest = text;
+  std::string_view rest = kernel::OrEmpty(text);
   while (!rest.empty()) {
     if (trace.used > 0 && rest.size() > kRoom - trace.used) {
       KXStatus status = KXELG_SendTrace(trace);

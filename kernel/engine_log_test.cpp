@@ -90,6 +90,7 @@ TEST_F(EngineLogTest, WithoutAUsableKeyNothingIsWritten) {
     }
     EXPECT_EQ(Register(), 0U);
     KXELG_Log(0, "Miller");
+    End(0);
   }
   EXPECT_FALSE(kernel_.folder.Has("kxelg.enc"));
   std::string log = kernel_.folder.Read("test.log");

@@ -90,14 +90,14 @@ constexpr uint32_t kDefaultFlags = 7;
 
 // What every report looks at: plain numbers, so that one which is not recorded costs next to
 // nothing.
-struct ThreadErrors {
+struct KXThreadState {
   uint32_t flags = kDefaultFlags;
   uint32_t suppressed = 0;
   KXStatus last = 0;
   bool history_gone = false;  // the thread is ending
   const char* not_allocated = nullptr;
 };
-constinit thread_local ThreadErrors errors;
+constinit thread_local KXThreadState errors;
 
 using Line = std::array<char, 256>;
 
@@ -228,12 +228,7 @@ void Record(KXStatus code, const char* detail, uint32_t flags) {
   if ((wanted & kKeepHistory) != 0 && history != nullptr) {
     history->Add(line, code != kOutOfMemory);
   }
-  if ((wanted & kWriteToLog) != 0 && KXLogErrors()) {
-    try {
-      KXLogMessage(line.data());
-    } catch (const std::bad_alloc&) {  // a full memory is reported too; the history has it
-    }
-  }
+  if ((wanted & kWriteToLog) != 0 && KXLogErrors()) KXLogMessage(line.data());
   KXMessageHook show = message_hook;
   if ((flags & kShowToUser) != 0 && code != 0 && show != nullptr) show(line.data());
 }

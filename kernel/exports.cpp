@@ -34,7 +34,6 @@ KXStatus GiveLine(const std::vector<std::string>& lines, int32_t line, char* out
 }
 
 std::vector<std::string> TakeTexts(KXList* list) {
-  if (list == nullptr) throw std::bad_alloc();
   return kernel::ListTexts(kernel::List(list).get());
 }
 
@@ -114,7 +113,11 @@ KXStatus KXSystemInfo(int32_t line, char* out, int32_t size) {
       return 0;
     }
     if (KXStartCount() == 0) return kNotPossible;
-    if (line == 0 || system_info.empty()) system_info = TakeTexts(KXSystemInfoList());
+    if (line == 0 || system_info.empty()) {
+      KXList* lines = KXSystemInfoList();
+      if (lines == nullptr) return kOutOfMemory;
+      system_info = TakeTexts(lines);
+    }
     return GiveLine(system_info, line, out, size);
   });
 }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdlib>
 #include <thread>
 
 #include "kernel/error.h"
@@ -62,6 +63,23 @@ TEST(Exports, KeepTheKernelOpenForAnOutsideProgram) {
   EXPECT_EQ(KXStartCount(), 1U);
   KXInitialise(0);
   EXPECT_EQ(KXStartCount(), 0U);
+}
+
+// When these run, the thread's own objects and the younger static ones are gone.
+TEST(ExportsDeathTest, ServeTheExitHandlersOfTheirCaller) {
+  auto end_of_a_program = [] {
+    static char line[64];
+    std::atexit([] {
+      const bool served = KXSystemInfo(1, line, sizeof line) == 0 && line[0] == 'R' &&
+                          KXSystemInfo(-1, nullptr, 0) == 0 && KXDataInfo(line, sizeof line) == 0;
+      KXKernelStop(0);
+      _exit(served ? 0 : 1);
+    });
+    KXKernelStart("TEST", "1", "", kStartIgnoreEnvironment, nullptr, nullptr);
+    KXSystemInfo(0, line, sizeof line);
+    std::exit(2);
+  };
+  EXPECT_EXIT(end_of_a_program(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

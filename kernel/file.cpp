@@ -1,11 +1,11 @@
+// Opens, deletes and replaces files. Their names are made in file_name.cpp; what goes through an
+// open one is in file_io.cpp.
 #include "kernel/file.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include <algorithm>
-#include <array>
 #include <atomic>
 #include <cerrno>
 #include <filesystem>
@@ -22,63 +22,6 @@
 
 using kernel::File;
 using kernel::OrEmpty;
-
-// Names.
-
-namespace {
-
-constexpr size_t kLongestName = 4095;  // of this system's paths
-
-void SetExtension(std::string_view extension, std::string* name) {
-  const bool replace = extension.starts_with('!');
-  if (replace) extension.remove_prefix(1);
-  if (extension.starts_with('.')) extension.remove_prefix(1);
-  if (replace && kernel::EqualNoCase(extension, "DLL")) extension = "so";
-
-  const size_t start = static_cast<size_t>(KXFileNamePart(name->c_str()) - name->c_str());
-  const size_t dot = name->rfind('.');
-  const bool has_one = dot != std::string::npos && dot > start && name->substr(start) != "..";
-  if (has_one && (replace || dot + 1 == name->size())) name->resize(dot);
-  if (!extension.empty() && (replace || !has_one)) name->append(".").append(extension);
-}
-
-}  // namespace
-
-KXStatus KXFileMakeName(std::string* out, const char* directory, const char* name,
-                        const char* extension) {
-  std::string_view rest = OrEmpty(name);
-  if (rest.empty()) return kInvalidFileName;
-  if (kernel::IsDeviceName(rest)) {
-    *out = std::string(rest);
-    return 0;
-  }
-  std::string full;
-  if (rest[0] == '!' || rest[0] == '$') {
-    full = OrEmpty(rest[0] == '!' ? KXHomeDir() : KXDataDir());
-    do {
-      rest.remove_prefix(1);
-    } while (!rest.empty() && kernel::IsSeparator(rest[0]));
-  } else if (!kernel::IsAbsolutePath(rest)) {
-    if (*OrEmpty(directory) == 0) {
-      full = kernel::CurrentDirectory();
-    } else if (KXStatus status = KXFileMakeName(&full, nullptr, directory, nullptr); status != 0) {
-      return status;
-    }
-  }
-  if (!rest.empty()) full = kernel::JoinPath(full, rest);
-  if (extension != nullptr) SetExtension(extension, &full);
-  if (kernel::HasDriveLetter(full) && !kernel::FindDrive(full)) return kInvalidDrive;
-  if (full.size() > kLongestName) return kInvalidFileName;
-  *out = std::move(full);
-  return 0;
-}
-
-const char* KXFileNamePart(const char* path) {
-  std::string_view text = OrEmpty(path);
-  size_t before = text.find_last_of("/\\");
-  if (before == std::string_view::npos) before = kernel::HasDriveLetter(text) ? 1 : before;
-  return text.data() + (before + 1);  // npos + 1 is 0
-}
 
 // Opening.
 
@@ -225,123 +168,12 @@ KXStatus KXFileDelete(const char* name) {
   std::string full = OrEmpty(name), host_path;
   KXStatus status = KXFileMakeName(&full, nullptr, name, nullptr);
   if (status == 0) status = KXHostPath(full.c_str(), &host_path);
+  if (status == 0 && kernel::IsDeviceName(full)) status = kFileInUse;  // the null device stays
   if (status == 0) {
     File held(kernel::OpenShared(host_path, O_RDWR, kernel::kReplaces));
     if (!held || unlink(host_path.c_str()) != 0) status = OpenFailure(errno, host_path, false);
   }
   return status == 0 || status == kFileNotFound ? status : KXReportError(status, full.c_str());
-}
-
-// Reading and writing.
-
-namespace {
-
-// As many bytes as there are: `read_some` gives what one system call does.
-template <typename ReadSome>
-size_t ReadBytes(void* buffer, size_t count, ReadSome read_some) {
-  size_t done = 0;
-  while (done < count) {
-    ssize_t got = read_some(static_cast<char*>(buffer) + done, count - done, done);
-    if (got < 0 && errno == EINTR) continue;
-    if (got <= 0) break;
-    done += static_cast<size_t>(got);
-  }
-  return done;
-}
-
-size_t ReadBytesAt(KXFileHandle handle, uint64_t position, void* buffer, size_t count) {
-  return ReadBytes(buffer, count, [&](char* place, size_t size, size_t done) {
-    return pread(handle, place, size, static_cast<off_t>(position + done));
-  });
-}
-
-}  // namespace
-
-size_t KXFileReadAvail(KXFileHandle handle, void* buffer, size_t count) {
-  if (KXStressFailure(gtStressFileRead)) return 0;
-  return ReadBytes(buffer, count,
-                   [&](char* place, size_t size, size_t) { return read(handle, place, size); });
-}
-
-KXStatus KXFileRead(KXFileHandle handle, void* buffer, size_t count) {
-  return KXFileReadAvail(handle, buffer, count) == count ? 0 : kReadFailed;
-}
-
-KXStatus KXFileReadAt(KXFileHandle handle, uint64_t position, void* buffer, size_t count) {
-  if (KXStressFailure(gtStressFileRead)) return kReadFailed;
-  return ReadBytesAt(handle, position, buffer, count) == count ? 0 : kReadFailed;
-}
-
-KXStatus KXFileReadLn(KXFileHandle handle, char* buffer, size_t size) {
-  if (size > 0) *buffer = 0;
-  if (KXStressFailure(gtStressFileRead)) return 1;
-  const uint64_t start = KXFileTell(handle);
-  uint64_t position = start;
-  // Read in pieces without moving the handle, which then goes to the next line: nothing read ahead
-  // has to be kept.
-  std::array<char, 512> piece;
-  for (size_t kept = 0;;) {
-    const size_t got = ReadBytesAt(handle, position, piece.data(), piece.size());
-    auto is_end = [](char c) { return c == '\n' || c == '\r'; };
-    const char* end = std::find_if(piece.data(), piece.data() + got, is_end);
-    const size_t length = static_cast<size_t>(end - piece.data());
-    const size_t fits = std::min(length, size > kept + 1 ? size - kept - 1 : 0);
-    std::copy_n(piece.data(), fits, buffer + kept);
-    kept += fits;
-    position += length;
-    if (length < got) {
-      ++position;
-      char next = 0;
-      if (*end == '\r' && ReadBytesAt(handle, position, &next, 1) == 1 && next == '\n') ++position;
-    }
-    if (length < got || got < piece.size()) {
-      if (size > 0) buffer[kept] = 0;
-      return position > start ? (KXFileSeek(handle, position) == 0 ? 1 : kReadFailed) : kReadFailed;
-    }
-  }
-}
-
-KXStatus KXFileWrite(KXFileHandle handle, const void* buffer, size_t count) {
-  if (KXStressFailure(gtStressFileWrite)) return kWriteFailed;
-  for (const char* rest = static_cast<const char*>(buffer); count > 0;) {
-    ssize_t written = write(handle, rest, count);
-    if (written < 0 && errno == EINTR) continue;
-    if (written <= 0) return kWriteFailed;
-    rest += written;
-    count -= static_cast<size_t>(written);
-  }
-  return 0;
-}
-
-KXStatus KXFilePrint(KXFileHandle handle, const char* text) {
-  std::string lines = kernel::FileLines(OrEmpty(text));
-  return lines.empty() ? 0 : KXFileWrite(handle, lines.data(), lines.size());
-}
-
-KXStatus KXFileSeek(KXFileHandle handle, uint64_t position) {
-  return lseek(handle, static_cast<off_t>(position), SEEK_SET) >= 0 ? 0 : kReadFailed;
-}
-
-uint64_t KXFileSeekEnd(KXFileHandle handle) {
-  return static_cast<uint64_t>(std::max<off_t>(lseek(handle, 0, SEEK_END), 0));
-}
-
-uint64_t KXFileTell(KXFileHandle handle) {
-  return static_cast<uint64_t>(std::max<off_t>(lseek(handle, 0, SEEK_CUR), 0));
-}
-
-KXStatus KXFileTruncate(KXFileHandle handle) {
-  return ftruncate(handle, static_cast<off_t>(KXFileTell(handle))) == 0 ? 0 : kWriteFailed;
-}
-
-KXStatus KXFileSet(KXFileHandle handle, char character, size_t count) {
-  std::array<char, 256> block;
-  block.fill(character);
-  for (KXStatus status = 0; count > 0; count -= std::min(count, block.size())) {
-    status = KXFileWrite(handle, block.data(), std::min(count, block.size()));
-    if (status != 0) return status;
-  }
-  return 0;
 }
 
 const char* KXDataVersionText() {
@@ -421,27 +253,11 @@ KXStatus ReplaceHostFile(std::string host_path, std::string_view content) {
 
 namespace kernel {
 
-uint64_t FileSize(KXFileHandle handle) {
-  struct stat info = {};
-  fstat(handle, &info);
-  return static_cast<uint64_t>(info.st_size);
-}
-
 KXStatus ReplaceFile(const std::string& full_name, std::string_view content) {
   std::string host_path;
   KXStatus status = KXHostPath(full_name.c_str(), &host_path);
   if (status == 0) status = ReplaceHostFile(host_path, content);
   return status == 0 ? 0 : KXReportError(status, full_name.c_str());
-}
-
-std::string FileLines(std::string_view text) {
-  std::string lines;
-  lines.reserve(text.size() + text.size() / 16);
-  for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] == '\n' && (i == 0 || text[i - 1] != '\r')) lines += '\r';
-    lines += text[i];
-  }
-  return lines;
 }
 
 }  // namespace kernel

@@ -1,5 +1,6 @@
 #include "kernel/file.h"
 
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -106,6 +107,22 @@ TEST(File, ShareModesHoldWithinAndBetweenPrograms) {
   Open(name, kFileUpdate);  // nothing is held any more
 }
 
+// Backup programs and file servers lock whole files, for as long as they like.
+TEST(File, ALockFromOutsideTheSuiteIsAnsweredAtOnce) {
+  TestFolder folder;
+  const std::string name = folder.Write("held.ini", "kept");
+  for (short type : {F_RDLCK, F_WRLCK}) {
+    File stranger(open(name.c_str(), O_RDWR));
+    struct flock whole = {};
+    whole.l_type = type;
+    ASSERT_EQ(fcntl(stranger.Get(), F_OFD_SETLK, &whole), 0);
+    Open(name, kFileRead, type == F_RDLCK ? 0 : kFileInUse);
+    Open(name, kFileWrite, kFileInUse);
+    EXPECT_EQ(kernel::ReplaceFile(name, "new"), kFileInUse);
+  }
+  EXPECT_EQ(folder.Read("held.ini"), "kept");
+}
+
 TEST(File, OpenSaysWhatIsWrong) {
   TestFolder folder;
   Open(folder.Path("none"), kFileRead, kFileNotFound);
@@ -146,6 +163,22 @@ TEST(File, WritesReplaceOrAppendAndLinesAreReadOneByOne) {
     }
   }
   EXPECT_EQ(read, "one||xxxxxxx|two|");
+}
+
+TEST(File, LinesOfAnyLengthEndAtAnyLineEnd) {
+  TestFolder folder;
+  for (size_t length : {0, 510, 511, 512, 513, 1023, 1024}) {
+    for (const char* end : {"\r\n", "\r", "\n"}) {
+      const std::string text(length, 'x');
+      File file = Open(folder.Write("lines", text + end + text + "y"), kFileRead);
+      char line[2000];
+      EXPECT_EQ(KXFileReadLn(file.Get(), line, sizeof line), 1);
+      EXPECT_EQ(line, text) << length;
+      EXPECT_EQ(KXFileReadLn(file.Get(), line, sizeof line), 1);
+      EXPECT_EQ(line, text + "y") << length;
+      EXPECT_EQ(KXFileReadLn(file.Get(), line, sizeof line), kReadFailed);
+    }
+  }
 }
 
 TEST(File, ReadsWholeOrFailsAndCutsAtThePosition) {
@@ -214,6 +247,7 @@ TEST(File, IsReplacedAsAWholeOrNotAtAll) {
   EXPECT_EQ(info.st_mode & 0777, 0640u);
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 2);
   EXPECT_EQ(kernel::ReplaceFile("NUL", "new"), kCannotCreate);  // the null device stays
+  EXPECT_EQ(KXFileDelete("NUL"), kFileInUse);
   EXPECT_EQ(KXFileDelete(name.c_str()), 0);
   EXPECT_EQ(KXFileDelete(name.c_str()), kFileNotFound);
 }

@@ -50,8 +50,8 @@ struct ValuePlace {
 };
 
 // By the rule of the header. The place is remembered for the lines that follow.
-std::optional<ValuePlace> FindValue(const IniText& text, KXIni& ini, const char* section,
-                                    std::string_view key) {
+std::optional<ValuePlace> KXIniLookup(const IniText& text, KXIni& ini, const char* section,
+                                      std::string_view key) {
   KeyBuffer buffer;
   std::string_view keys[2];
   keys[0] = WithPrefix(ini, key, &buffer);
@@ -89,7 +89,7 @@ template <typename Use>
 bool ReadValue(KXIni& ini, const char* section, const char* key, Use use) {
   if (!ini.text) return false;
   std::shared_lock guard(ini.text->lock);
-  std::optional<ValuePlace> place = FindValue(*ini.text, ini, section, OrEmpty(key));
+  std::optional<ValuePlace> place = KXIniLookup(*ini.text, ini, section, OrEmpty(key));
   if (place) use(ini.text->Value(place->section, place->line));
   return place.has_value();
 }
@@ -179,7 +179,8 @@ KXStatus KXIniOpen(KXIni& ini, const char* name) {
       KXFileOpen(nullptr, nullptr, full_name.c_str(), nullptr, kFileShareAll, &handle);
   if (status != 0) return status;
   kernel::File file(handle);
-  return KXIniRead(ini, handle);
+  status = KXIniRead(ini, handle);
+  return status == kReadFailed ? KXReportError(status, full_name.c_str()) : status;
 }
 
 KXStatus KXIniRead(KXIni& ini, KXFileHandle file) {
@@ -206,13 +207,15 @@ void KXIniClose(KXIni& ini) { ini = KXIni(); }
 
 KXStatus KXIniWrite(KXIni& ini, KXFileHandle file) {
   if (!ini.text) return kFileNotFound;
-  std::string lines = kernel::FileLines(kernel::IniToText(ini));
-  return KXFileWrite(file, lines.data(), lines.size());
+  return kernel::AtDoor([&] { return KXFilePrint(file, kernel::IniToText(ini).c_str()); });
 }
 
 KXStatus KXIniSave(KXIni& ini, const char* name) {
   if (!ini.text) return kFileNotFound;
-  return kernel::ReplaceFile(kernel::IniFileName(name), kernel::FileLines(kernel::IniToText(ini)));
+  return kernel::AtDoor([&] {
+    return kernel::ReplaceFile(kernel::IniFileName(name),
+                               kernel::FileLines(kernel::IniToText(ini)));
+  });
 }
 
 KXStatus KXIniCopyText(KXIni& ini) {
@@ -306,15 +309,17 @@ KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const cha
   const std::string_view name = kernel::Trim(line);
   if (!CanBeKey(name)) return KXReportError(kNotPossible, line.c_str());
   return Change(ini, [&](IniText& text) -> KXStatus {
-    uint32_t place = EnterSection(text, ini, section);
+    const std::string named = OneLine(OrEmpty(section));
+    uint32_t place = EnterSection(text, ini, named.c_str());
     if (value == nullptr) {
       if (place != IniText::kNone) text.DeleteKey(place, name);
       return 0;
     }
     if (place == IniText::kNone) {
-      if (*OrEmpty(section) != 0) ini.section = OneLine(section);
-      if (ini.section.empty()) ini.section = KXDefaultSection();
-      place = text.AddSection(ini.section);
+      ini.section = !named.empty() ? named : OneLine(ini.section);
+      if (kernel::Trim(ini.section).empty()) ini.section = KXDefaultSection();
+      place = text.FindSection(ini.section, Exact(ini));
+      if (place == IniText::kNone) place = text.AddSection(ini.section);
     }
     text.SetValue(place, name, OneLine(value));
     ini.value_section = text.SectionName(place);
@@ -346,8 +351,10 @@ KXStatus KXIniAddNext(KXIni& ini, const char* added) {
 KXStatus KXIniAddSection(KXIni& ini, const char* name, const char* lines) {
   return Change(ini, [&](IniText& text) -> KXStatus {
     if (lines == nullptr) return 0;  // comes into being with its first key
+    std::string added = lines;
+    std::erase(added, '\r');
     text.AddSection(OneLine(OrEmpty(name)));
-    text.Append(lines);
+    text.Append(added);
     return 0;
   });
 }
@@ -444,7 +451,7 @@ std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* k
   if (!ini.text) return lines;
   std::shared_lock guard(ini.text->lock);
   const IniText& text = *ini.text;
-  std::optional<ValuePlace> place = FindValue(text, ini, section, OrEmpty(key));
+  std::optional<ValuePlace> place = KXIniLookup(text, ini, section, OrEmpty(key));
   if (!place) return lines;
   lines.emplace_back(text.Value(place->section, place->line));
   while (const std::string* line = text.Continuation(place->section, place->line, ini.value_line)) {

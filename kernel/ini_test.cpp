@@ -2,7 +2,10 @@
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <unistd.h>
 
+#include <csignal>
 #include <filesystem>
 #include <thread>
 
@@ -123,12 +126,36 @@ TEST(Ini, EditsLeaveAllOtherLinesAsTheyWere) {
   EXPECT_EQ(KXIniGetLong(ini, "A", longest.c_str(), 0), 1);
 }
 
+TEST(Ini, OddFilesLoseNothingWhenAKeyIsAdded) {
+  const std::string longest(1 << 20, 'x');
+  const struct {
+    std::string content, saved;
+  } cases[] = {
+      {"No=section\r\n", "No=section\r\n[A]\r\nNew=1\r\n"},
+      {"[A]\r\n" + longest + "\r\nKey=" + longest + "\r\n",
+       "[A]\r\n" + longest + "\r\nKey=" + longest + "\r\nNew=1\r\n"},
+      {std::string("[A]\nKey=a\0b\nLast=z", 18), "[A]\r\nKey=a b\r\nLast=z\r\nNew=1\r\n"},
+  };
+  TestFolder folder;
+  for (const auto& odd : cases) {
+    const std::string name = folder.Write("odd.ini", odd.content);
+    KXIni ini;
+    ASSERT_EQ(KXIniOpen(ini, name.c_str()), 0);
+    EXPECT_EQ(IniValue(ini, "A", "No", "absent"), "absent");
+    EXPECT_EQ(KXIniSetLong(ini, "A", "New", 1), 0);
+    EXPECT_EQ(KXIniSave(ini, name.c_str()), 0);
+    EXPECT_TRUE(folder.Read("odd.ini") == odd.saved) << odd.saved.substr(0, 40);
+  }
+}
+
 TEST(Ini, NothingWrittenCanAddALineOfItsOwn) {
   KXIni ini = IniFromText("");
   EXPECT_EQ(KXIniSetStr(ini, "S]\n[T", "Key\rX", "a\n[Evil]\nKey=1"), 0);
   EXPECT_EQ(KXIniAddNext(ini, "b\nEvil=1"), 0);
   EXPECT_EQ(IniToText(ini), "[S] [T]\nKey X=a [Evil] Key=1\n+b Evil=1\n");
   EXPECT_EQ(IniValue(ini, "S] [T", "key x"), "a [Evil] Key=1");
+  EXPECT_EQ(KXIniSetStr(ini, "S]\n[T", "Second", "2"), 0);  // finds the section that it made
+  EXPECT_EQ(KXIniGetLong(ini, "S] [T", "Second", 0), 2);
   for (const char* key : {"", " ", "a=b", "[a]", ";a", "+a"}) {
     EXPECT_EQ(KXIniSetStr(ini, "S", key, "1"), kNotPossible) << key;
   }
@@ -144,9 +171,10 @@ TEST(Ini, SectionsAreCopiedAddedAndDeletedWhole) {
   EXPECT_EQ(KXIniGetSectionText(ini, "None"), nullptr);
   EXPECT_EQ(KXIniAddSection(ini, "New", text.get()), 0);
   EXPECT_EQ(KXIniAddSection(ini, "Later", nullptr), 0);
+  EXPECT_EQ(KXIniAddSection(ini, "Ends", "A=1\rB=2\r\n"), 0);
   KXIniDeleteSection(ini, "A");
   KXIniDeleteSection(ini, "None");
-  EXPECT_EQ(IniToText(ini), "[B]\nKey=2\n[New]\nKey=1\n;note\n\n");
+  EXPECT_EQ(IniToText(ini), "[B]\nKey=2\n[New]\nKey=1\n;note\n\n[Ends]\nA=1B=2\n");
 }
 
 TEST(Ini, EnumerationsGoOnWhileSectionsAreEdited) {
@@ -242,6 +270,15 @@ TEST(Ini, AFailedSaveLeavesTheFile) {
   EXPECT_EQ(KXIniOpen(other, name.c_str()), kFileInUse);
   KXIniClose(other);
   KXFileClose(handle);
+
+  auto save_on_a_full_disk = [&] {
+    std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit room = {5, 5};
+    setrlimit(RLIMIT_FSIZE, &room);
+    _exit(KXIniSave(ini, name.c_str()) == kWriteFailed ? 0 : 1);
+  };
+  EXPECT_EXIT(save_on_a_full_disk(), testing::ExitedWithCode(0), "");
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.Path()), {}), 1);
   EXPECT_EQ(folder.Read("zel.ini"), "[A]\nKey=old\n");
   EXPECT_EQ(KXIniSave(ini, folder.Path("copy").c_str()), 0);
   EXPECT_EQ(folder.Read("copy.ini"), "[A]\r\nKey=new\r\n");

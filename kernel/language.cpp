@@ -101,7 +101,7 @@ int CopyCut(std::string_view text, char* buffer, size_t size) {
 // follows whose sections are groups of strings with a `Version` and the strings by number, in which
 // \n, \t and \\ stand for a line end, a tab and a backslash.
 struct Resources {
-  std::mutex lock;
+  KXLock lock;  // a file that cannot be opened is logged, and the log window has texts too
   KXIni texts;
   uint16_t language = 0;            // of the loaded texts; 0: none
   std::vector<std::string> groups;  // those found, by their handles
@@ -111,16 +111,13 @@ Resources& LanguageResources() { return kernel::OfProcess<Resources>(); }
 
 bool LoadResources(uint16_t language, KXIni& texts) {
   constexpr std::string_view kMark = "KXResource\r\n";
-  kernel::File file;
-  {
-    KXFileHandle handle = -1;
-    const std::string extension = kernel::Format("!%03u", language);
-    if (KXFileOpen(nullptr, KXProgramDir(), KXGetProgramInfo().name.c_str(), extension.c_str(),
-                   kFileShareAll, &handle) != 0) {
-      return false;
-    }
-    file = kernel::File(handle);
+  const std::string extension = kernel::Format("!%03u", language);
+  KXFileHandle handle = -1;
+  if (KXFileOpen(nullptr, KXProgramDir(), KXGetProgramInfo().name.c_str(), extension.c_str(),
+                 kFileShareAll, &handle) != 0) {
+    return false;
   }
+  const kernel::File file(handle);
   std::string mark(kMark.size(), '\0');
   return KXFileRead(file.Get(), mark.data(), mark.size()) == 0 && mark == kMark &&
          KXIniRead(texts, file.Get()) == 0;
@@ -142,12 +139,10 @@ KXIni& CurrentTexts(Resources& resources) {
 std::string Unescape(std::string_view text) {
   std::string plain;
   for (size_t i = 0; i < text.size(); ++i) {
-    if (text[i] != '\\' || i + 1 == text.size()) {
-      plain += text[i];
-      continue;
-    }
-    const char escaped = text[++i];
-    plain += escaped == 'n' ? '\n' : escaped == 't' ? '\t' : escaped;
+    const bool escape = text[i] == '\\' && i + 1 < text.size();
+    const size_t known = escape ? std::string_view("nt\\").find(text[i + 1]) : text.npos;
+    plain += known != text.npos ? "\n\t\\"[known] : text[i];
+    if (known != text.npos) ++i;
   }
   return plain;
 }
@@ -166,13 +161,13 @@ KXStatus KXSetLanguage(uint16_t code) {
 bool KXLanguageKnown(uint16_t code) { return FindNames(code) != nullptr; }
 
 KXList* KXLanguageList() {
-  KXList* list = KXListCreate(kListUnsorted, nullptr, sizeof(KXLanguageEntry));
+  kernel::List list(KXListCreate(kListUnsorted, nullptr, sizeof(KXLanguageEntry)));
   for (const Names& names : kNames) {
     KXLanguageEntry entry = {names.language, {}};
     KXStrCopy(entry.name, names.name, sizeof(entry.name));
-    KXListAdd(list, &entry);
+    if (KXListAdd(list.get(), &entry) != 0) return nullptr;
   }
-  return list;
+  return list.release();
 }
 
 const void* KXLangPickTable(const KXLangTable* table, uint16_t language) {

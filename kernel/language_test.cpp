@@ -78,7 +78,7 @@ TEST_F(Languages, CutStringsOfATable) {
 TEST_F(Languages, ReadTheStringsOfTheLanguageFile) {
   TestFolder folder;
   folder.Write("kerneltest.044", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Next\\n\\\\\\tdisk\r\n");
-  folder.Write("kerneltest.033", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Suivant\r\n");
+  folder.Write("kerneltest.033", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Suivant C:\\data\r\n");
   folder.Write("kerneltest.049", "[KIRES]\r\nVersion=1\r\n7=Weiter\r\n");
   TestKernel kernel("ProgDir=" + folder.Path() + "\r\n");
   const int group = _ResModule("KIRES", "1");
@@ -89,7 +89,7 @@ TEST_F(Languages, ReadTheStringsOfTheLanguageFile) {
     return KXResString(group, number, buffer, sizeof(buffer)) != 0 ? buffer : "none";
   };
   EXPECT_EQ(string(44, 7), "Next\n\\\tdisk");
-  EXPECT_EQ(string(33, 7), "Suivant");
+  EXPECT_EQ(string(33, 7), "Suivant C:\\data");
   EXPECT_EQ(string(49, 7), "Next\n\\\tdisk");  // its file lacks the mark
   EXPECT_EQ(string(44, 8), "none");
   EXPECT_EQ(_ResModule("KIRES", "2"), -1);

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 #include <cstring>
+#include <functional>
 #include <memory>
-#include <numeric>
 #include <span>
 
 #include "kernel/error.h"
@@ -42,6 +42,10 @@ struct KXList {
   bool Has(uint32_t flag) const { return (flags & flag) != 0; }
   bool Sorted() const { return compare != nullptr && !Has(kListUnsorted); }
 
+  bool Holds(const char* item) const {
+    return !std::less()(item, fixed.data()) && std::less()(item, fixed.data() + fixed.size());
+  }
+
   uint32_t Count() {
     if (callback != nullptr) {
       void* none = nullptr;
@@ -77,7 +81,7 @@ struct KXList {
     if (Has(kListPointers)) return {reinterpret_cast<const char*>(&item), item_size};
     const auto* bytes = static_cast<const char*>(item);
     if (item_size != 0) return {bytes, item_size};
-    if (!Has(kListLengthPrefixed)) return {bytes, std::strlen(bytes)};
+    if (!Has(kListLengthPrefixed)) return std::string_view(kernel::OrEmpty(bytes));
     uint16_t length;
     std::memcpy(&length, bytes, sizeof(length));
     return {bytes, sizeof(length) + length};
@@ -166,6 +170,8 @@ KXStatus KXListInsert(KXList* list, uint32_t position, const void* item) {
   std::span<const char> bytes = list->Bytes(item);
   try {
     if (list->item_size != 0) {
+      std::string own;  // an item of this very list moves while room is made for its copy
+      if (list->Holds(bytes.data())) bytes = own.assign(bytes.begin(), bytes.end());
       auto place = list->fixed.begin() + static_cast<ptrdiff_t>(position * list->item_size);
       list->fixed.insert(place, bytes.begin(), bytes.end());
     } else {
@@ -237,15 +243,11 @@ KXStatus KXListFind(KXList* list, const void* key, int32_t count, int32_t* posit
 
 KXStatus KXListAddLines(KXList* list, const char* text) {
   constexpr size_t kLongestLine = 199;
-  std::string_view rest = text != nullptr ? text : "";
-  while (!rest.empty()) {
-    size_t end = std::min(rest.find('\n'), rest.size());
-    std::string line(rest.substr(0, end));
-    if (line.ends_with('\r')) line.pop_back();
-    line.resize(std::min(line.size(), kLongestLine));
-    KXStatus status = KXListAdd(list, line.c_str());
-    if (status != 0) return status;
-    rest.remove_prefix(std::min(end + 1, rest.size()));
+  char line[kLongestLine + 1];
+  for (const char* rest = text; rest != nullptr && *rest != 0;) {
+    rest = KXStrToken(line, rest, sizeof line, '\n');
+    *std::remove(line, line + std::strlen(line), '\r') = 0;
+    if (KXStatus status = KXListAdd(list, line); status != 0) return status;
   }
   return 0;
 }

@@ -101,6 +101,16 @@ TEST(List, TextsAndLengthPrefixedItemsKeepTheirOwnLengths) {
   EXPECT_EQ(std::memcmp(KXListItemPtr(blocks.get(), 0), block, 5), 0);
 }
 
+TEST(List, TakesACopyOfItsOwnItem) {
+  kernel::List list(KXListCreate(0, nullptr, sizeof(Scored)));
+  for (char name : {'a', 'b', 'c'}) {
+    const Scored item{0, name};
+    KXListAdd(list.get(), &item);
+  }
+  for (int i = 0; i < 2; ++i) KXListInsert(list.get(), 0, KXListItemPtr(list.get(), 2));
+  EXPECT_EQ(Names(list.get()), "bcabc");
+}
+
 TEST(List, PointersAreHandedBackAsSuch) {
   kernel::List list(KXListCreate(kListPointers, CompareScores, 0));
   Scored second{2, 'b'}, first{1, 'a'};
@@ -118,6 +128,7 @@ TEST(List, WithoutMemoryAnItemIsRefusedAndTheListStays) {
   gwStressLevel = 0;
   gtStressMemAlloc.dwChance = 1;
   EXPECT_EQ(KXListCreate(0, nullptr, kListTexts), nullptr);
+  EXPECT_EQ(kernel::NewTextList({"text"}), nullptr);
   EXPECT_EQ(KXListAdd(list.get(), "the second text of this list"), kOutOfMemory);
   gtStressMemAlloc.dwChance = 0;
   KXStressEnd();

@@ -4,6 +4,7 @@
 // it.
 #include "kernel/log.h"
 
+#include <syslog.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -17,8 +18,11 @@
 #include "kernel/append_file.h"
 #include "kernel/characters.h"
 #include "kernel/date.h"
+#include "kernel/error.h"
 #include "kernel/file.h"
 #include "kernel/lasting.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
 #include "kernel/thread.h"
 
 namespace {
@@ -181,18 +185,16 @@ void Log::Deliver(Lock& lock) {
   delivering_ = false;
 }
 
-std::string_view View(const char* text) { return text == nullptr ? "" : text; }
-
 }  // namespace
 
-void KXLogWrite(const char* text) { TheLog().Write(View(text), kernel::kToLog, false); }
+void KXLogWrite(const char* text) { TheLog().Write(kernel::OrEmpty(text), kernel::kToLog, false); }
 
-void KXLogMessage(const char* text) { TheLog().Write(View(text), kernel::kToLog, true); }
+void KXLogMessage(const char* text) { TheLog().Write(kernel::OrEmpty(text), kernel::kToLog, true); }
 
 void KXLogTrace(const char* text) {
   Log& log = TheLog();
-  if (log.trace)
-    log.Write(View(text), kernel::kToLog, true, kernel::ThreadId() != log.starting_thread);
+  if (!log.trace) return;
+  log.Write(kernel::OrEmpty(text), kernel::kToLog, true, kernel::ThreadId() != log.starting_thread);
 }
 
 void KXSetLogCallback(KXLogCallback callback) { TheLog().SetCallback(callback); }
@@ -202,11 +204,12 @@ KXStatus KXLogOpen(const KXLogSettings& settings) {
   KXFileHandle handle = -1;
   KXStatus status = 0;
   if (!settings.file.empty()) {
+    const KXErrorSuppression no_log_yet;
     status = KXFileOpen(nullptr, "!", settings.file.c_str(), "log", kFileWrite | kFileShareRead,
                         &handle);
   }
   TheLog().Open(settings, kernel::File(handle));
-  return status;
+  return status == 0 ? 0 : KXReportError(status, settings.file.c_str());
 }
 
 void KXLogClose() { TheLog().Close(); }
@@ -214,6 +217,12 @@ void KXLogClose() { TheLog().Close(); }
 bool KXLogErrors() { return TheLog().errors; }
 
 void KXLogFlushForExit() { TheLog().dying = true; }
+
+void KXEventLogReport(const char* text, bool error) {
+  // The host program may have opened the event log under its own name, which stays.
+  const std::string line = KXGetProgramInfo().name + ": " + kernel::OrEmpty(text);
+  syslog((error ? LOG_ERR : LOG_INFO) | LOG_USER, "%s", kernel::ToUtf8(line).c_str());
+}
 
 namespace kernel {
 

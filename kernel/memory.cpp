@@ -183,8 +183,9 @@ void KXStressBegin() {
   const uint32_t seed = setting("StressSeed");
   gdwStressSeed = seed != 0 ? seed : KXTickCount();
   for (const StressSetting& stress : kStressSettings) stress.record.dwChance = setting(stress.key);
-  if (AnyStress())
+  if (AnyStress()) {
     KXLogWrite(kernel::Format("%% Stress seed = %u\n", gdwStressSeed.load()).c_str());
+  }
   gwStressLevel = 0;
 }
 

@@ -39,7 +39,7 @@ TEST(Memory, PoolsGiveBlocksThatHoldTheSize) {
   for (size_t size : {0, 1, 16, 17, 4096}) {
     KXPool* pool = KXPoolForSize(size);
     void* block = KXPoolAlloc(pool, kZeroFill);
-    std::memset(block, 'x', size);
+    EXPECT_EQ(std::string(static_cast<char*>(block), size), std::string(size, '\0'));
     KXPoolFree(pool, block);
   }
 }

@@ -53,20 +53,25 @@ std::string FindFile(const char* directory, const std::vector<std::string>& name
 // "dpv_lookup.dll" may be installed as dpv_lookup.so or libdpv_lookup.so.
 std::vector<std::string> LibraryNames(const std::string& name) {
   std::string base = WithoutExtension(name, ".dll");
-  if (base.find(".so") == std::string::npos) base += ".so";
-  size_t start = base.size();
-  while (start > 0 && !kernel::IsSeparator(base[start - 1])) --start;
+  const size_t start = static_cast<size_t>(KXFileNamePart(base.c_str()) - base.c_str());
+  if (!base.ends_with(".so") && base.find(".so.", start) == std::string::npos) base += ".so";
   return {base, base.substr(0, start) + "lib" + base.substr(start)};
 }
 
+// Null when the system cannot load it; its first reason is kept, since later names are only
+// guesses.
+void* Load(const std::string& host_name, std::string* reason) {
+  void* handle = dlopen(host_name.c_str(), RTLD_NOW | RTLD_LOCAL);
+  const char* why = handle == nullptr ? dlerror() : nullptr;
+  if (why != nullptr && reason->empty()) *reason = kernel::FromUtf8(why);
+  return handle;
+}
+
 // False, for the caller to return.
-bool ReportNotLoaded(const char* name) {
-  const char* reason = dlerror();
-  KXReportError(
-      kLibraryNotLoaded,
-      kernel::Format("Failed to load '%s': %s", name, reason != nullptr ? reason : "no such file")
-          .c_str(),
-      kShowToUser);
+bool ReportNotLoaded(const char* name, const std::string& reason) {
+  const std::string detail = kernel::Format("Failed to load '%s': %s", name,
+                                            reason.empty() ? "no such file" : reason.c_str());
+  KXReportError(kLibraryNotLoaded, detail.c_str(), kShowToUser);
   return false;
 }
 
@@ -76,7 +81,7 @@ std::string FindProgram(const std::string& name) {
   std::string found = FindFile(KXProgramDir(), names);
   if (!found.empty() || HasDirectory(name)) return found;
   const char* path = getenv("PATH");
-  for (std::string_view directory : kernel::Split(path == nullptr ? "" : path, ':')) {
+  for (std::string_view directory : kernel::Split(kernel::OrEmpty(path), ':')) {
     if (!directory.starts_with('/')) continue;  // it would depend on the current directory
     found = FindFile(kernel::DocumentPath(directory).c_str(), names);
     if (!found.empty()) return found;
@@ -104,17 +109,18 @@ bool Runs(pid_t program) {
 }  // namespace
 
 bool KXLoadLibrary(const char* name, void** handle) {
+  name = kernel::OrEmpty(name);
   std::vector<std::string> names = LibraryNames(name);
-  std::string path = FindFile(KXProgramDir(), names);
-  *handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
+  std::string path = FindFile(KXProgramDir(), names), reason;
+  *handle = path.empty() ? nullptr : Load(path, &reason);
   if (path.empty() && !HasDirectory(name)) {
     names.push_back(kernel::Lower(names[0]));
     names.push_back(kernel::Lower(names[1]));
     for (size_t i = 0; i < names.size() && *handle == nullptr; ++i) {
-      *handle = dlopen(kernel::ToUtf8(names[i]).c_str(), RTLD_NOW | RTLD_LOCAL);
+      *handle = Load(kernel::ToUtf8(names[i]), &reason);
     }
   }
-  return *handle != nullptr || ReportNotLoaded(name);
+  return *handle != nullptr || ReportNotLoaded(name, reason);
 }
 
 void* KXLibraryBind(void* handle, const char* function) {
@@ -127,12 +133,11 @@ void KXLibraryFree(void* handle) {
 
 KXStatus KXTaskCreate(const char* program, const char* arguments, tagTASKINFO* task) {
   *task = {};
-  std::string path = FindProgram(program);
+  std::string path = FindProgram(kernel::OrEmpty(program));
   if (path.empty()) return KXReportError(kFileNotFound, program);
 
   std::vector<std::string> texts = {path};
-  for (const std::string& argument :
-       kernel::SplitArguments(arguments == nullptr ? "" : arguments)) {
+  for (const std::string& argument : kernel::SplitArguments(kernel::OrEmpty(arguments))) {
     texts.push_back(kernel::ToUtf8(argument));
   }
   std::vector<char*> vector;
@@ -168,9 +173,9 @@ int KXTaskActive(tagTASKINFO* task) {
 namespace kernel {
 
 bool LoadLibraryIfPresent(const char* name, void** handle) {
-  std::string path = FindFile(KXProgramDir(), LibraryNames(name));
-  *handle = path.empty() ? nullptr : dlopen(path.c_str(), RTLD_NOW | RTLD_LOCAL);
-  return *handle != nullptr || (!path.empty() && ReportNotLoaded(name));
+  std::string path = FindFile(KXProgramDir(), LibraryNames(name)), reason;
+  *handle = path.empty() ? nullptr : Load(path, &reason);
+  return *handle != nullptr || (!path.empty() && ReportNotLoaded(name, reason));
 }
 
 }  // namespace kernel

@@ -55,6 +55,14 @@ TEST_F(ProcessTest, PlainNamesAreFoundAlongThePathButNotInTheCurrentDirectory) {
   EXPECT_EQ(OutputOf(task), "found\n");
 }
 
+TEST_F(ProcessTest, AFileThatIsNoProgramIsNotGivenToAShell) {
+  const std::string text = kernel_.folder.Write("text", "echo run\n");
+  std::filesystem::permissions(text, std::filesystem::perms{0700});
+  tagTASKINFO task;
+  EXPECT_EQ(KXTaskCreate(text.c_str(), "", &task), kProgramNotStarted);
+  EXPECT_EQ(KXTaskActive(&task), 0);
+}
+
 TEST_F(ProcessTest, LibrariesAreNeverTakenFromTheCurrentDirectory) {
   Dl_info library;
   ASSERT_NE(0, dladdr(reinterpret_cast<void*>(&xmlInitParser), &library));
@@ -68,6 +76,11 @@ TEST_F(ProcessTest, LibrariesAreNeverTakenFromTheCurrentDirectory) {
   ASSERT_TRUE(KXLoadLibrary(kernel_.folder.Path("bin/SAMPLE.DLL").c_str(), &handle));
   EXPECT_NE(KXLibraryBind(handle, "xmlInitParser"), nullptr);
   EXPECT_EQ(KXLibraryBind(handle, "nothing"), nullptr);
+  KXLibraryFree(handle);
+
+  // The name of a directory is no extension.
+  std::filesystem::rename(kernel_.folder.Path("bin"), kernel_.folder.Path("zel.software"));
+  ASSERT_TRUE(KXLoadLibrary(kernel_.folder.Path("zel.software/sample.dll").c_str(), &handle));
   KXLibraryFree(handle);
 }
 

@@ -16,18 +16,32 @@ constexpr off_t kFirstByte = off_t{1} << 62;
 constexpr off_t kGate = 4;
 constexpr off_t kAllBytes = 5;
 
-bool Lock(int file, int command, short type, off_t byte, off_t count = 1) {
+struct flock Range(short type, off_t byte, off_t count = 1) {
   struct flock lock = {};
   lock.l_type = type;
   lock.l_whence = SEEK_SET;
   lock.l_start = kFirstByte + byte;
   lock.l_len = count;
+  return lock;
+}
+
+bool Lock(int file, int command, short type, off_t byte, off_t count = 1) {
+  struct flock lock = Range(type, byte, count);
   int result;
   do {
     result = fcntl(file, command, &lock);
   } while (result != 0 && errno == EINTR);
-  // For F_OFD_GETLK the answer is whether the lock could be had.
-  return result == 0 && (command != F_OFD_GETLK || lock.l_type == F_UNLCK);
+  return result == 0;
+}
+
+// Who keeps this open from having a byte. Programs outside the suite lock whole files, which covers
+// these bytes too, and for as long as they like.
+enum class Holder { kNobody, kSuite, kStranger };
+
+Holder HolderOf(int file, short type, off_t byte) {
+  struct flock lock = Range(type, byte);
+  if (fcntl(file, F_OFD_GETLK, &lock) != 0 || lock.l_type == F_UNLCK) return Holder::kNobody;
+  return lock.l_start >= kFirstByte ? Holder::kSuite : Holder::kStranger;
 }
 
 unsigned StandingAgainst(unsigned marks) {
@@ -42,13 +56,18 @@ unsigned StandingAgainst(unsigned marks) {
 
 // False when another open stands against the marks.
 bool Mark(int file, bool writing, unsigned marks) {
-  if (!Lock(file, F_OFD_SETLKW, writing ? F_WRLCK : F_RDLCK, kGate)) return true;  // no such locks
+  const short gate = writing ? F_WRLCK : F_RDLCK;
+  if (HolderOf(file, gate, kGate) == Holder::kStranger) return false;
+  if (!Lock(file, F_OFD_SETLKW, gate, kGate)) return true;  // no such locks
   bool free = true;
   for (unsigned bit = 0; bit < 4; ++bit) {
     if (marks & 1U << bit) Lock(file, F_OFD_SETLK, F_RDLCK, bit);
   }
   for (unsigned bit = 0; bit < 4; ++bit) {
-    if (StandingAgainst(marks) & 1U << bit) free = free && Lock(file, F_OFD_GETLK, F_WRLCK, bit);
+    // A stranger who has let this open pass the gate only reads, and so does this open.
+    if (StandingAgainst(marks) & 1U << bit && HolderOf(file, F_WRLCK, bit) == Holder::kSuite) {
+      free = false;
+    }
   }
   if (!(marks & kReplaces)) Lock(file, F_OFD_SETLK, F_UNLCK, kGate);
   return free;

@@ -58,6 +58,7 @@ KXStatus Acquire(Slot& slot, SHRAcquire& request) {
     slot.constructor = request.constructor;
     slot.destructor = request.destructor;
   }
+  if (slot.constructor == nullptr) return KXReportError(kKeyNotFound, request.key.c_str());
   ++slot.users;
   ++entry->calls;
   const KXStatus status =

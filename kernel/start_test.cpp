@@ -11,6 +11,7 @@
 #include "kernel/file.h"
 #include "kernel/ini.h"
 #include "kernel/language.h"
+#include "kernel/log.h"
 #include "kernel/memory.h"
 #include "kernel/test_kernel.h"
 
@@ -184,6 +185,25 @@ TEST(Start, ObeysTheCommandLine) {
   KXSetLanguage(44);
 }
 
+TEST(Start, RefusesAnArgumentFileThatNamesItself) {
+  TestFolder folder;
+  const std::string itself = "@" + folder.Path("arguments");
+  folder.Write("arguments", itself + " -SECTION:Kept");
+  EXPECT_EQ(StartWith({itself, "-LOG:" + folder.Path("start")}), kNotPossible);
+  EXPECT_STREQ(KXRunTimeSection(), "Kept");
+  EXPECT_EQ(folder.Read("start.log"), "> Operation not possible (" + itself + ")\n");
+  KXKernelStop(0);
+}
+
+TEST(Start, GoesOnWithoutALogThatCannotBeMadeAndSaysSo) {
+  TestFolder folder;
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(StartWith({"-LOG:" + folder.Path("none/start")}), 0);
+  EXPECT_EQ(testing::internal::GetCapturedStderr(),
+            "> Directory not found (" + folder.Path("none/start") + ")\n");
+  KXKernelStop(0);
+}
+
 TEST(Start, ReportsAHeldConfigurationOnceInTheLog) {
   TestFolder folder;
   const std::string file = folder.Write("held.ini", "[KXDefault]\n");
@@ -219,6 +239,22 @@ TEST(Start, StaysWhileItIsHeld) {
   kernel::ReleaseStarted();
   EXPECT_EQ(counter.stops, 1);
   EXPECT_EQ(KXStartCount(), 0U);
+
+  TestKernel of_another;
+  kernel::ReleaseStarted();  // one too many
+  EXPECT_EQ(KXStartCount(), 1U);
+}
+
+// Calls from outside ask for directories before their own start, while others start and stop.
+TEST(StartThreads, DirectoriesCanBeReadWhileAnotherThreadStarts) {
+  const std::string program_dir = KXProgramDir();
+  const char* const kept = KXProgramDir();
+  std::thread starter([] {
+    for (int i = 0; i < 20; ++i) TestKernel kernel;
+  });
+  for (int i = 0; i < 2000; ++i) EXPECT_EQ(KXHomeDir()[0], '/');
+  starter.join();
+  EXPECT_EQ(kept, program_dir);
 }
 
 void RunUntilSet(void* event, void*) { KXEventWait(*static_cast<KXEvent*>(event)); }
@@ -258,6 +294,8 @@ TEST(StartThreads, AServerThreadCanForceTheStop) {
   EXPECT_EQ(KXStartCount(), 0U);
   EXPECT_EQ(counter.stops, 1);
   EXPECT_THAT(kernel.Log(), HasSubstr("Stopped with threads active: #"));
+  KXLogMessage("last words");
+  EXPECT_THAT(kernel.Log(), EndsWith("last words\n"));
   KXEventSet(finish);
   while (KXThreadsActive() > 0) std::this_thread::yield();
 }

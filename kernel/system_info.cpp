@@ -6,6 +6,7 @@
 #include <array>
 #include <mutex>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "kernel/error.h"
@@ -86,21 +87,20 @@ std::string Memory() {
                         static_cast<unsigned long long>(stats.allocations));
 }
 
-void Add(KXList* lines, const char* name, const std::string& value) {
-  KXListAdd(lines, kernel::Format("%s:\t%s", name, value.c_str()).c_str());
+// Without a name the line goes on with that of the one before.
+void Add(KXList* lines, const std::string& name, const std::string& value) {
+  const std::string line = name + (name.empty() ? "\t" : ":\t") + value;
+  if (KXListAdd(lines, line.c_str()) != 0) throw std::bad_alloc();
 }
 
-KXList* MakeList() {
+void AddAll(KXList* lines) {
   const KXProgramInfo program = KXGetProgramInfo();
-  KXList* lines = kernel::NewTextList();
-  if (lines == nullptr) return nullptr;
   Add(lines, "Program", program.name);
   Add(lines, "Release", program.version + program.revision);
   Add(lines, "Platform", Platform());
-  const char* format = "Libraries:\t%s";
+  const char* name = "Libraries";
   for (const std::string& library : LibraryLines(program.name)) {
-    KXListAdd(lines, kernel::Format(format, library.c_str()).c_str());
-    format = "\t%s";
+    Add(lines, std::exchange(name, ""), library);
   }
   Add(lines, "Data", KXDataVersionText());
   Add(lines, "Configuration", Configuration());
@@ -117,16 +117,15 @@ KXList* MakeList() {
       Add(lines, counter->name, std::to_string(counter->value));
     }
   }
-  return lines;
 }
 
 }  // namespace
 
 KXStatus KXRegisterLibrary(const char* name, const char* version, const char* revision) {
   return kernel::AtDoor([&] {
-    auto text = [](const char* given) { return given != nullptr ? given : ""; };
-    const std::string mark = kernel::Format("%s %s(%s)", kernel::Upper(text(name)).c_str(),
-                                            text(version), text(revision));
+    using kernel::OrEmpty;
+    const std::string mark = kernel::Format("%s %s(%s)", kernel::Upper(OrEmpty(name)).c_str(),
+                                            OrEmpty(version), OrEmpty(revision));
     Libraries& known = KnownLibraries();
     std::lock_guard guard(known.lock);
     const bool registered =
@@ -157,12 +156,13 @@ void KXCounterRegister(KXCounterNode& node, const char* name, void (*callback)(K
 }
 
 KXList* KXSystemInfoList() {
-  KXList* lines = nullptr;
-  kernel::AtDoor([&] {
-    lines = MakeList();
+  kernel::List lines(kernel::NewTextList());
+  const KXStatus status = kernel::AtDoor([&] {
+    if (lines == nullptr) throw std::bad_alloc();
+    AddAll(lines.get());
     return 0;
   });
-  return lines;
+  return status == 0 ? lines.release() : nullptr;
 }
 
 namespace kernel {

@@ -26,6 +26,9 @@ TEST(SystemInfo, TellsProgramLibrariesAndDirectories) {
   static KXCounterNode searches;
   KXCounterRegister(searches, "Searches");
   searches.value = 7;
+  // Modules register once a process: all this is still there after a new start.
+  KXKernelStop(0);
+  KXKernelStart("kerneltest", "1.00", "(1)", 0, kernel.folder.Path("kerneltest").c_str(), "");
   KXSetHotKey("Alt+Q");
 
   KXList* list = KXSystemInfoList();

@@ -1,12 +1,7 @@
 #include "kernel/text.h"
 
-#ifdef __SSE2__
-#include <emmintrin.h>
-#endif
-
 #include <algorithm>
 #include <array>
-#include <bit>
 #include <cstdarg>
 #include <cstdio>
 #include <cstring>
@@ -59,8 +54,9 @@ const char* KXStrToken(char* out, const char* source, size_t size, char delimite
   source = OrEmpty(source);
   if (delimiter != ' ') {
     const char* end = std::strchr(source, delimiter);
+    const char* rest = end != nullptr && *end != 0 ? end + 1 : nullptr;
     kernel::CopyText(out, end != nullptr ? std::string_view(source, end) : source, size);
-    return end != nullptr && *end != 0 ? end + 1 : nullptr;
+    return rest;
   }
   const char* start = SkipSpace(source);
   const char* end = start;
@@ -112,88 +108,10 @@ bool KXHasWildcards(const char* name) { return std::strpbrk(OrEmpty(name), "*?")
 
 KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length, const char** match) {
   // Linear in the worst case too, and needs no table.
-  *match = static_cast<const char*>(memmem(text, length, pattern, std::strlen(pattern)));
+  pattern = OrEmpty(pattern);
+  if (text == nullptr) length = 0;
+  *match = static_cast<const char*>(memmem(OrEmpty(text), length, pattern, std::strlen(pattern)));
   return 0;
-}
-
-namespace {
-
-inline int CompareLetters(char a, char b) {
-  return static_cast<uint8_t>(kernel::FoldUpper(a)) - static_cast<uint8_t>(kernel::FoldUpper(b));
-}
-
-constexpr size_t kBlock = 16;
-
-// Which of the next 16 characters have to be looked up, one bit each: those that differ by more
-// than the case of a to z, and a NUL. Reads the whole block, wherever the text ends in it.
-#ifdef __SSE2__
-[[gnu::no_sanitize_address, gnu::no_sanitize_thread]] inline unsigned ToLookUp(const char* a,
-                                                                               const char* b) {
-  const __m128i zero = _mm_setzero_si128(), case_bit = _mm_set1_epi8(0x20);
-  __m128i x = _mm_loadu_si128(reinterpret_cast<const __m128i*>(a));
-  __m128i y = _mm_loadu_si128(reinterpret_cast<const __m128i*>(b));
-  // Moved so that a to z are the lowest of all signed values.
-  __m128i moved = _mm_sub_epi8(_mm_or_si128(x, case_bit), _mm_set1_epi8('a' - 128));
-  __m128i letters = _mm_cmplt_epi8(moved, _mm_set1_epi8(-128 + 26));
-  __m128i difference = _mm_andnot_si128(_mm_and_si128(letters, case_bit), _mm_xor_si128(x, y));
-  __m128i equal = _mm_cmpeq_epi8(difference, zero);
-  return static_cast<unsigned>(_mm_movemask_epi8(_mm_cmpeq_epi8(_mm_min_epu8(equal, x), zero)));
-}
-#else
-inline unsigned ToLookUp(const char*, const char*) { return 1; }
-#endif
-
-// A block that lies in one page of memory can be read even beyond the text.
-inline bool LeavesPage(const char* block) {
-  return static_cast<uint32_t>(reinterpret_cast<uintptr_t>(block)) % 4096 > 4096 - kBlock;
-}
-
-[[gnu::noinline]] int CompareOn(const char* a, const char* b) {
-  for (;; ++a, ++b) {
-    while (!LeavesPage(a) && !LeavesPage(b)) {
-      const unsigned places = ToLookUp(a, b);
-      const size_t passed = places != 0 ? std::countr_zero(places) : kBlock;
-      a += passed;
-      b += passed;
-      if (places != 0) break;
-    }
-    const int difference = CompareLetters(*a, *b);
-    if (difference != 0 || *a == 0) return difference;
-  }
-}
-
-}  // namespace
-
-// The first block settles most comparisons. It stands apart from the loop over the others, whose
-// preparation would take as long as the block itself. Starting on a cache line gains a tenth.
-[[gnu::aligned(64)]] int KXStrCompareFold(const char* a, const char* b) {
-  if (!LeavesPage(a) && !LeavesPage(b)) [[likely]] {
-    const unsigned places = ToLookUp(a, b);
-    if (places == 0) return CompareOn(a + kBlock, b + kBlock);
-    const size_t passed = std::countr_zero(places);
-    a += passed;
-    b += passed;
-  }
-  const int difference = CompareLetters(*a, *b);
-  return difference != 0 || *a == 0 ? difference : CompareOn(a + 1, b + 1);
-}
-
-int KXStrCompareFoldN(const char* a, const char* b, size_t n) {
-  for (size_t i = 0; i < n; ++i) {
-    int difference = CompareLetters(a[i], b[i]);
-    if (difference != 0 || a[i] == 0) return difference;
-  }
-  return 0;
-}
-
-int KXStrCollate(const char* a, const char* b) {
-  int order = KXStrCompareFold(a, b);
-  return order != 0 ? order : std::strcmp(a, b);
-}
-
-int KXStrCollateN(const char* a, const char* b, size_t n) {
-  int order = KXStrCompareFoldN(a, b, n);
-  return order != 0 ? order : std::strncmp(a, b, n);
 }
 
 namespace {
@@ -238,42 +156,6 @@ int32_t KXStrToLongSep(const char* text, const char** end) {
   return value;
 }
 
-namespace {
-
-// Table k gives the check sum of a byte followed by k zero bytes, so that eight bytes go at once.
-constexpr auto kCrcTables = [] {
-  std::array<std::array<uint32_t, 256>, 8> tables{};
-  for (uint32_t byte = 0; byte < 256; ++byte) {
-    uint32_t sum = byte;
-    for (int bit = 0; bit < 8; ++bit) sum = sum >> 1 ^ (sum & 1 ? 0xEDB88320 : 0);
-    tables[0][byte] = sum;
-  }
-  for (size_t k = 1; k < 8; ++k) {
-    for (size_t byte = 0; byte < 256; ++byte) {
-      uint32_t sum = tables[k - 1][byte];
-      tables[k][byte] = sum >> 8 ^ tables[0][sum & 0xFF];
-    }
-  }
-  return tables;
-}();
-
-}  // namespace
-
-uint32_t KXCrc32Update(uint32_t start, const void* bytes, size_t length) {
-  const auto* next = static_cast<const uint8_t*>(bytes);
-  uint32_t sum = start;
-  for (; length >= 8; length -= 8, next += 8) {
-    uint32_t folded = 0;
-    for (size_t i = 0; i < 4; ++i) {
-      folded ^=
-          kCrcTables[7 - i][(sum >> (8 * i) & 0xFF) ^ next[i]] ^ kCrcTables[3 - i][next[4 + i]];
-    }
-    sum = folded;
-  }
-  for (; length > 0; --length) sum = sum >> 8 ^ kCrcTables[0][(sum & 0xFF) ^ *next++];
-  return sum;
-}
-
 namespace kernel {
 
 std::string_view Trim(std::string_view text) {
@@ -285,7 +167,7 @@ std::string_view Trim(std::string_view text) {
 char* CopyText(char* out, std::string_view source, size_t size) {
   if (size == 0) return out;
   size_t length = std::min(source.size(), size - 1);
-  std::memmove(out, source.data(), length);
+  if (length > 0) std::memmove(out, source.data(), length);  // an empty view may have no address
   out[length] = 0;
   return out + length;
 }
@@ -300,28 +182,6 @@ std::string Lower(std::string_view text) {
   std::string out(text);
   for (char& c : out) c = ToLower(c);
   return out;
-}
-
-bool EqualNoCase(std::string_view a, std::string_view b) {
-  return a.size() == b.size() && CompareNoCase(a, b) == 0;
-}
-
-bool EqualFold(std::string_view a, std::string_view b) {
-  return std::equal(a.begin(), a.end(), b.begin(), b.end(),
-                    [](char x, char y) { return FoldUpper(x) == FoldUpper(y); });
-}
-
-int CompareNoCase(std::string_view a, std::string_view b) {
-  size_t shared = std::min(a.size(), b.size());
-  for (size_t i = 0; i < shared; ++i) {
-    int difference = static_cast<uint8_t>(ToUpper(a[i])) - static_cast<uint8_t>(ToUpper(b[i]));
-    if (difference != 0) return difference;
-  }
-  return (a.size() > b.size()) - (a.size() < b.size());
-}
-
-bool StartsWithNoCase(std::string_view text, std::string_view start) {
-  return EqualNoCase(text.substr(0, start.size()), start);
 }
 
 bool IsTrue(std::string_view text) {
@@ -372,16 +232,6 @@ std::string Format(const char* format, ...) {
   std::vsnprintf(text.data(), text.size() + 1, format, again);
   va_end(again);
   return text;
-}
-
-uint32_t Crc32(const void* bytes, size_t length) {
-  return ~KXCrc32Update(0xFFFFFFFF, bytes, length);
-}
-
-size_t HashNoCase::operator()(std::string_view text) const {
-  uint64_t hash = 0xCBF29CE484222325;  // FNV-1a
-  for (char c : text) hash = (hash ^ static_cast<uint8_t>(ToUpper(c))) * 0x100000001B3;
-  return static_cast<size_t>(hash);
 }
 
 }  // namespace kernel

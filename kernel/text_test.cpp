@@ -54,6 +54,8 @@ TEST(Text, TokensIncludeTheLastOne) {
   EXPECT_THAT(Tokens("  one \t two ", ' '), ElementsAre("one", "two"));
   char token[8];
   EXPECT_STREQ(KXStrToken(token, "  one  two ", sizeof(token), ' '), "two ");
+  char in_place[] = "a,b";
+  EXPECT_STREQ(KXStrToken(in_place, in_place, sizeof(in_place), ','), "b");
 }
 
 TEST(Text, PatternsFitWholeTextsWithoutCase) {
@@ -147,6 +149,20 @@ TEST(Text, ComparisonByBaseLetterHoldsForAllCharactersAndLengths) {
   EXPECT_GT(KXStrCompareFoldN("High Street", "high road", 6), 0);
 }
 
+TEST(Text, ComparisonWithoutCaseStopsAtTheEndOfAPart) {
+  const std::string a = "Kennington Park Road, \xC9tang Lane, London Borough of Lambeth";
+  const std::string_view whole = a;
+  for (size_t place = 0; place < a.size(); ++place) {
+    std::string b = kernel::Lower(a);
+    b[place] = '\xF7';  // behind every other
+    EXPECT_EQ(kernel::CompareNoCase(whole.substr(0, place), {b.data(), place}), 0) << place;
+    EXPECT_LT(kernel::CompareNoCase(whole.substr(0, place), b), 0) << place;
+    EXPECT_GT(kernel::CompareNoCase({b.data(), place + 1}, a), 0) << place;
+  }
+  EXPECT_NE(kernel::CompareNoCase("[@", "{`"), 0);  // differ as letters of two cases do
+  EXPECT_LT(kernel::CompareNoCase({"a\0b", 3}, {"A\0c", 3}), 0);
+}
+
 // A text may end where the memory that belongs to the process ends.
 TEST(Text, ComparisonReadsNoPageBeyondTheTexts) {
   size_t page = static_cast<size_t>(sysconf(_SC_PAGESIZE));
@@ -162,6 +178,7 @@ TEST(Text, ComparisonReadsNoPageBeyondTheTexts) {
     EXPECT_EQ(KXStrCompareFold(text, other.c_str()), 0);
     EXPECT_EQ(KXStrCompareFold(other.c_str(), text), 0);
     EXPECT_GT(KXStrCompareFold((other + "a").c_str(), text), 0);
+    EXPECT_EQ(kernel::CompareNoCase(text, std::string(length, '\xC9')), 0);
   }
   munmap(pages, 2 * page);
 }

@@ -6,7 +6,7 @@
 
 KXStatus ZString::Assign(const char* text) {
   try {
-    text_ = text != nullptr ? text : "";
+    text_ = kernel::OrEmpty(text);
   } catch (const std::bad_alloc&) {
     return kOutOfMemory;
   }
@@ -15,7 +15,7 @@ KXStatus ZString::Assign(const char* text) {
 
 KXStatus ZString::Append(const char* text) {
   try {
-    text_ += text != nullptr ? text : "";
+    text_ += kernel::OrEmpty(text);
   } catch (const std::bad_alloc&) {
     return kOutOfMemory;
   }
@@ -24,5 +24,7 @@ KXStatus ZString::Append(const char* text) {
 
 void ZString::Trim() { text_ = std::string(kernel::Trim(text_)); }
 void ZString::MakeUpper() { text_ = kernel::Upper(text_); }
-int ZString::Compare(const char* text) const { return text_.compare(text); }
-int ZString::CompareNoCase(const char* text) const { return kernel::CompareNoCase(text_, text); }
+int ZString::Compare(const char* text) const { return text_.compare(kernel::OrEmpty(text)); }
+int ZString::CompareNoCase(const char* text) const {
+  return kernel::CompareNoCase(text_, kernel::OrEmpty(text));
+}

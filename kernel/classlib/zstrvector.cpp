@@ -11,7 +11,7 @@ int ZStrVector::Compare(const std::string& a, const char* b) const {
 
 bool ZStrVector::Find(const char* text, uint32_t* position) const {
   auto place = std::find_if(texts_.begin(), texts_.end(), [&](const std::string& present) {
-    return Compare(present, text) == 0;
+    return Compare(present, kernel::OrEmpty(text)) == 0;
   });
   if (place == texts_.end()) return false;
   if (position != nullptr) *position = static_cast<uint32_t>(place - texts_.begin());

@@ -11,6 +11,7 @@
 #include <climits>
 #include <cstring>
 #include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
@@ -46,13 +47,14 @@ struct FreeText {
 };
 using Text = std::unique_ptr<xmlChar, FreeText>;
 
-// Uses of the wrapper. The parser itself is never ended: it serves the whole process, other
-// libraries included.
+// Uses of the wrapper. The parser itself serves the whole process, other libraries included. So it
+// is never ended, and it keeps the system's allocator: the kernel's could not free the blocks that
+// a host program got before, and would be gone when the library is unloaded.
 std::atomic<int> uses = 0;
 
 // What libxml2 accepts: UTF-8 without the control characters that XML cannot hold.
 std::string Utf8(const char* text) {
-  std::string harmless = kernel::Printable(text == nullptr ? "" : text);
+  std::string harmless = kernel::Printable(kernel::OrEmpty(text));
   return kernel::IsUtf8(harmless) ? harmless : kernel::ToUtf8(harmless);
 }
 
@@ -114,11 +116,11 @@ class KXXMLInstance {
 };
 
 KXStatus KXXMLInit() {
-  if (uses++ == 0) {
-    xmlInitParser();
-    KXRegisterLibrary("KXXMLLD", "1.00", "1.111-");
-  }
-  return 0;
+  static std::once_flag initialised;
+  std::call_once(initialised, xmlInitParser);
+  const KXStatus status = KXRegisterLibrary("KXXMLLD", "1.00", "1.111-");
+  if (status == 0) ++uses;
+  return status;
 }
 
 void KXXMLTerm() {
@@ -247,7 +249,7 @@ KXStatus KXXMLXPath(KXXMLInstance* instance, uint32_t index, const char* express
   std::unique_ptr<xmlXPathContext, Free<xmlXPathFreeContext>> context(
       xmlXPathNewContext(entry->document.get()));
   if (!context) return KXReportError(kOutOfMemory, "KXXML : search of a document");
-  context->error = [](void*, xmlError*) {};
+  context->error = [](void*, auto) {};
   std::unique_ptr<xmlXPathObject, Free<xmlXPathFreeObject>> result(
       xmlXPathEvalExpression(Xml(Utf8(expression)), context.get()));
   if (!result) return KXReportError(kFailed, expression);
