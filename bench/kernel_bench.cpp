@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -18,15 +19,19 @@
 
 namespace {
 
+void* FromKernel(size_t size) { return KXMemAlloc(0, size); }
+
 // The processor time for a block must not grow with the threads.
+template <void* (*Allocate)(size_t), void (*Free)(void*)>
 void AllocateAndFree(benchmark::State& state) {
   for (auto _ : state) {
-    void* block = KXMemAlloc(0, 64);
+    void* block = Allocate(64);
     benchmark::DoNotOptimize(block);
-    KXMemFree(block);
+    Free(block);
   }
 }
-BENCHMARK(AllocateAndFree)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK(AllocateAndFree<FromKernel, KXMemFree>)->Threads(1)->Threads(8)->UseRealTime();
+BENCHMARK(AllocateAndFree<malloc, free>)->Threads(1)->Threads(8)->UseRealTime();
 
 // Street names in order, as a data file holds them.
 std::vector<std::string> StreetNames() {
@@ -46,8 +51,13 @@ std::vector<std::string> StreetNames() {
   return names;
 }
 
+using Text = const std::string&;
+int ByBaseLetter(Text a, Text b) { return KXStrCompareFold(a.c_str(), b.c_str()); }
+int ByCaseTable(Text a, Text b) { return kernel::CompareNoCase(a, b); }
+int ByLibrary(Text a, Text b) { return strcasecmp(a.c_str(), b.c_str()); }
+
 // Every name, typed in capitals, is looked for among all names.
-template <int (*Compare)(const char*, const char*)>
+template <int (*Compare)(Text, Text)>
 void FindByComparing(benchmark::State& state) {
   const std::vector<std::string> names = StreetNames();
   std::vector<std::string> typed;
@@ -56,15 +66,15 @@ void FindByComparing(benchmark::State& state) {
   }
   for (auto _ : state) {
     for (const std::string& text : typed) {
-      benchmark::DoNotOptimize(std::lower_bound(
-          names.begin(), names.end(), text, [](const std::string& name, const std::string& sought) {
-            return Compare(name.c_str(), sought.c_str()) < 0;
-          }));
+      benchmark::DoNotOptimize(
+          std::lower_bound(names.begin(), names.end(), text,
+                           [](Text name, Text sought) { return Compare(name, sought) < 0; }));
     }
   }
 }
-BENCHMARK(FindByComparing<KXStrCompareFold>);
-BENCHMARK(FindByComparing<strcasecmp>);
+BENCHMARK(FindByComparing<ByBaseLetter>);
+BENCHMARK(FindByComparing<ByCaseTable>);
+BENCHMARK(FindByComparing<ByLibrary>);
 
 char* ToUpperByLibrary(char* out, const char* source) {
   char* place = out;
@@ -90,6 +100,12 @@ BENCHMARK(PutIntoCapitals<ToUpperByLibrary>);
 
 // What follows mostly has nothing to do and must cost a few nanoseconds.
 
+// What they are measured against.
+void CallThatDoesNothing(benchmark::State& state) {
+  for (auto _ : state) KXSetErrorModeOnce();
+}
+BENCHMARK(CallThatDoesNothing);
+
 // The second report of the same code.
 void ReportOfNothingNew(benchmark::State& state) {
   KXKernelStart("BENCH", "1", "", kStartIgnoreEnvironment, nullptr, nullptr);
@@ -101,8 +117,10 @@ void ReportOfNothingNew(benchmark::State& state) {
 BENCHMARK(ReportOfNothingNew);
 
 void ReportWhileSuppressed(benchmark::State& state) {
+  KXKernelStart("BENCH", "1", "", kStartIgnoreEnvironment, nullptr, nullptr);
   KXErrorSuppression suppression;
   for (auto _ : state) benchmark::DoNotOptimize(KXReportError(kFileNotFound, "detail"));
+  KXKernelStop(0);
 }
 BENCHMARK(ReportWhileSuppressed);
 

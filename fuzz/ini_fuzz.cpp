@@ -12,6 +12,12 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     KXIniAddNext(ini, text.c_str());
     KXIniSetStr(ini, nullptr, "Key", edit.c_str());
   }
+  if (const auto sections = kernel::IniSections(ini); sections.size() > 1) {
+    const auto keys = kernel::IniKeys(ini, sections[0].c_str());
+    if (!keys.empty()) KXIniSetStr(ini, sections[0].c_str(), keys[0].c_str(), nullptr);
+    KXIniDeleteSection(ini, sections[1].c_str());
+    KXIniAddSection(ini, sections[1].c_str(), text.c_str());
+  }
   KXIni again = kernel::IniFromText(kernel::IniToText(ini));
   if (kernel::IniSections(ini) != kernel::IniSections(again)) abort();
   for (const std::string& section : kernel::IniSections(ini)) {

@@ -29,6 +29,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const int result = KXStrCompareFold(a, b);
   if ((order < 0) != (result < 0) || (order > 0) != (result > 0)) abort();
 
+  const int by_case = kernel::Upper(first).compare(kernel::Upper(second));
+  const int without_case = kernel::CompareNoCase(first, second);
+  if ((by_case < 0) != (without_case < 0) || (by_case > 0) != (without_case > 0)) abort();
+
   char folded[16];
   if (KXStrFoldDiacritics(3, 49, folded, sizeof(folded), a) > sizeof(folded)) abort();
   KXStrMatch(a, b);

@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <atomic>
+#include <cerrno>
 #include <cstdio>
 #include <filesystem>
 #include <fstream>
@@ -14,6 +15,7 @@
 #include <memory>
 #include <random>
 #include <string>
+#include <system_error>
 #include <thread>
 #include <utility>
 #include <vector>
@@ -231,6 +233,7 @@ void ShowEngineTrace() {
   KXELG_Request(start);
   if (start.handle == 0) {
     Show("trace", "none is written without a key");
+    all_well = false;
     return;
   }
   KXELG_Log(start.handle, std::string(kTraced).c_str());
@@ -287,7 +290,9 @@ void Run(int argc, char** argv) {
 class OwnFolder {
  public:
   OwnFolder() : path_((std::filesystem::temp_directory_path() / "kernel_demo-XXXXXX").string()) {
-    if (mkdtemp(path_.data()) == nullptr) return;
+    if (mkdtemp(path_.data()) == nullptr) {
+      throw std::system_error(errno, std::generic_category(), path_);
+    }
     std::filesystem::current_path(path_);
     for (const samples::DemoFile& file : samples::KernelDemoFiles()) {
       std::ofstream(std::string(file.name), std::ios::binary) << file.content;

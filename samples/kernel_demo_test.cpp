@@ -39,10 +39,43 @@ class KernelDemoThreads : public testing::Test {
 TEST_F(KernelDemoThreads, EveryStepShowsItsResultAndLeavesItsFiles) {
   const std::string settings = folder_.Read("kxdemo.ini");
   ASSERT_TRUE(Run()) << output_;
-  for (const char* shown :
-       {"first.txt", "Demo", "33", "Rue non trouv\u00E9e", "Name=D\u00E9mo", "KXTCPIP:host:1234",
-        "United Kingdom", "15 mars 2006 (Release 2)", "221b Baker Street", "Home directory"}) {
-    EXPECT_THAT(output_, HasSubstr(shown));
+  for (const char* step : {
+           "Start\n"
+           "  plain argument       first.txt\n"
+           "  section              Demo\n"
+           "  language             33\n",
+
+           "  in this language     Rue non trouvée\n"
+           "  in English           Street not found\n"
+           "  second thread        > Rue non trouvée (Abbey Road)\n"
+           "  all threads          > Rue non trouvée (Abbey Road)\n"
+           "  all threads          > Rue non trouvée (Baker Street)\n"
+           "  first thread         > Rue non trouvée (Baker Street)\n\n",
+
+           "  033, mode 0          Name=Démo, LogFile=(none)\n"
+           "  033, mode 4          Name=Démo, LogFile=demo\n"
+           "  server               KXLOCAL:\n"
+           "  server               KXTCPIP:host:1234\n"
+           "  after saving         KXLOCAL:\n"
+           "  after saving         KXTCPIP:host:1234\n"
+           "  after saving         KXTCPIP:spare:1234\n\n",
+
+           "  country              United Kingdom\n"
+           "  data of              15 mars 2006 (Release 2)\n",
+
+           "  threads served       8\n"
+           "  made, destroyed      1, 1\n",
+
+           " 1 Searching on: 221b Baker Street\n"
+           "  in the file itself   not to be found\n",
+
+           "System information\n"
+           "  Program:             kernel_demo\n",
+
+           "Once more, without options\n"
+           "  section              KXDefault\n",
+       }) {
+    EXPECT_THAT(output_, HasSubstr(step));
   }
 
   const std::string log = folder_.Read("demo.log");
