@@ -44,6 +44,17 @@ samples::Country Open(const samples::Engine& engine, const char* name) {
   return country;
 }
 
+std::unique_ptr<FMTLayoutSpec> Load(const samples::Country& country, std::string_view text,
+                                    const char* name, FMTPurpose purpose) {
+  const KXIni layouts = kernel::IniFromText(text);
+  FMTLoadLayout load{.instance = country.formatter.get(),
+                     .configuration = &layouts,
+                     .name = name,
+                     .purpose = purpose};
+  Need(FMTDispatch(load) == 0, "load the layout");
+  return std::move(load.layout);
+}
+
 // The addresses of a data set, runs of premises among them, again and again.
 std::vector<UFElementData> Entries(const HKHDataSet& set) {
   std::unique_ptr<LL2Search> search;
@@ -110,6 +121,26 @@ void PickListEntry(benchmark::State& state, const samples::Engine* engine, const
   for (auto _ : state) list.Format(*list.layout, list.entries[next++ % kEntries], address);
 }
 
+// The same target. Full data sets know many more street types than the samples.
+void PickListEntryWith300Abbreviations(benchmark::State& state, const samples::Engine* engine,
+                                       const char* map) {
+  PickList list(*engine, map);
+  std::string keys =
+      "[Long]\nAddressLineCount=1\nAddressLine1=W160,...\nAbbreviateItem=S\nAbbreviations=S,E,"
+      "Street,St\n";
+  for (size_t i = 1; i < 300; ++i) {
+    constexpr const char* kSyllables[] = {"ar",   "ben", "co", "dale", "est",
+                                          "ford", "ing", "lo", "mew",  "ton"};
+    const std::string word =
+        std::string(kSyllables[i % 10]) + kSyllables[i / 10 % 10] + kSyllables[i / 100];
+    keys += "+S,EM," + word + "," + word.substr(0, 3) + "\n";
+  }
+  const auto layout = Load(list.country, keys, "Long", FMTPurpose::kPicklist);
+  KXFAddr address;
+  size_t next = 0;
+  for (auto _ : state) list.Format(*layout, list.entries[next++ % kEntries], address);
+}
+
 // Target: below 15 ms. As for a key press, the layout is copied without what has been typed, and
 // each entry keeps an address of its own.
 void PickListOf1000(benchmark::State& state, const samples::Engine* engine, const char* map) {
@@ -128,15 +159,12 @@ void FinalAddress(benchmark::State& state, const samples::Engine* engine, bool e
   const samples::Country country = Open(*engine, "GBR");
   std::optional<samples::Address> found;
   Need(FindAddress(country, "7 station road anytown", found) == 0 && found, "find the address");
-  const KXIni layouts = kernel::IniFromText(kLayouts);
-  FMTLoadLayout load{
-      .instance = country.formatter.get(), .configuration = &layouts, .name = "Final"};
-  Need(FMTDispatch(load) == 0, "load the layout");
+  const auto layout = Load(country, kLayouts, "Final", FMTPurpose::kAddress);
   size_t present = 0;
   for (auto _ : state) {
     KXFAddr address;
     Need(FMTDispatch(FMTFormatAddress{.instance = country.formatter.get(),
-                                      .layout = load.layout.get(),
+                                      .layout = layout.get(),
                                       .data = &found->data,
                                       .references = {&found->reference, extra_data ? 1U : 0U},
                                       .address = &address}) == 0,
@@ -156,12 +184,13 @@ int main(int argc, char** argv) {
   {
     samples::Engine engine;
     Need(StartEngine(engine) == 0, "start the engine");
-    for (const char* map : {"GBR", "USA"}) {
+    for (const char* map : {"GBR", "FRX"}) {
       auto add = [&](const std::string& name, auto run) {
         return benchmark::RegisterBenchmark((name + "/" + map).c_str(), run, &engine, map);
       };
       add("JoinEntryTexts", JoinEntryTexts);
       add("PickListEntry", PickListEntry);
+      add("PickListEntryWith300Abbreviations", PickListEntryWith300Abbreviations);
       add("PickListOf1000", PickListOf1000)->Unit(benchmark::kMillisecond);
     }
     benchmark::RegisterBenchmark("FinalAddressWithoutItems", FinalAddress, &engine, false);

@@ -5,6 +5,7 @@
 
 #include "engine/format/messages.h"
 #include "engine/settings/format_record.h"
+#include "kernel/characters.h"
 #include "kernel/text.h"
 
 namespace format {
@@ -26,6 +27,8 @@ bool ReadAbbreviation(std::string_view line, Abbreviation& entry) {
   entry.longText = fields[2].substr(0, kLongestText);
   entry.shortText = fields[3].substr(0, kLongestText);
   if (entry.longText.size() < entry.shortText.size()) std::swap(entry.longText, entry.shortText);
+  entry.long_letters = LettersOf(entry.longText);
+  entry.short_letters = LettersOf(entry.shortText);
   return !entry.longText.empty();
 }
 
@@ -49,6 +52,12 @@ void ReadVariationTexts(KXIni settings, size_t variation, size_t variation_count
 }
 
 }  // namespace
+
+uint64_t LettersOf(std::string_view text) {
+  uint64_t letters = 0;
+  for (char c : text) letters |= uint64_t{1} << (kernel::FoldUpper(c) & 63);
+  return letters;
+}
 
 KXStatus LoadAbbreviations(KXIni& settings, size_t variation_count,
                            std::shared_ptr<const Abbreviations>* list) {

@@ -6,6 +6,7 @@
 #include <memory>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "kernel/element_code.h"
@@ -27,9 +28,14 @@ struct Abbreviation {
   DDFElementCode element;  // all but the object may be kAnyElement
   uint32_t flags = 0;
   std::string longText, shortText;
+  uint64_t long_letters = 0, short_letters = 0;  // LettersOf the two texts
   // By variation, another short text; empty when no variation has one.
   std::vector<std::optional<std::string>> variation_texts;
 };
+// A bit for each character of the text, whatever its case and accent. A text cannot stand in one
+// that lacks any of its bits, which rules out most of a long list at one test an entry.
+uint64_t LettersOf(std::string_view text);
+
 // The longest long text first.
 using Abbreviations = std::vector<Abbreviation>;
 

@@ -89,11 +89,13 @@ void ApplyOne(const Abbreviation& entry, std::string_view sought, std::string_vi
 
 void ApplyAbbreviations(const Abbreviations& list, const DDFElementCode& element,
                         const AbbreviationUse& use, std::string& value) {
+  uint64_t letters = LettersOf(value);  // and perhaps some that it has lost
   for (const Abbreviation& entry : list) {
-    if (entry.element.object != element.object || !kernel::ElementsAgree(entry.element, element)) {
+    const bool cut = (entry.flags & Abbreviation::kCut) != 0;
+    const uint64_t needed = use.lengthen ? entry.short_letters : entry.long_letters;
+    if (((needed & ~letters) != 0 && !cut) || !kernel::ElementsAgree(entry.element, element))
       continue;
-    }
-    if ((entry.flags & Abbreviation::kCut) != 0) {
+    if (cut) {
       const auto length = static_cast<size_t>(std::max(kernel::ToLong(entry.shortText), 0));
       value.resize(std::min(value.size(), length));
       continue;
@@ -105,6 +107,7 @@ void ApplyAbbreviations(const Abbreviations& list, const DDFElementCode& element
       by = *entry.variation_texts[use.variation];
     }
     ApplyOne(entry, sought, by, value);
+    letters |= LettersOf(by);
   }
   value.resize(std::min(value.size(), kLongestValue));
 }
@@ -116,8 +119,7 @@ KXStatus FMTDispatch(FMTAbbreviate& request) {
     request.abbreviated = false;
     if (request.instance->abbreviations == nullptr) return 0;
     for (const format::Abbreviation& entry : *request.instance->abbreviations) {
-      if (entry.element.object != request.element.object ||
-          !kernel::ElementsAgree(entry.element, request.element) ||
+      if (!kernel::ElementsAgree(entry.element, request.element) ||
           !kernel::EqualNoCase(entry.longText, request.text)) {
         continue;
       }

@@ -119,6 +119,7 @@ TEST(ElementValue, IsAbbreviatedWhereTheListSays) {
       {"S,D,strasse,str.", "Hauptstrasse Strassen", "Hauptstr. Strassen"},
       {"S,M,the,", "The the Old the^Way the", "Old Way"},
       {"S,D,weg,", "Feldweg Nord", "Feld Nord"},
+      {"S,M,Passage,Pxg\n+S,M,Pxg,P", "Passage", "P"},
       {"S,X,Length,6", "High^Street", "High S"},
       {"S112,M,Green,Gn", "Green^Green", "Green Gn"},
       {"S2,M,Green,Gn\n+L,M,Green,Gn", "Green", "Green"},

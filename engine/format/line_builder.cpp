@@ -7,12 +7,18 @@
 #include "engine/format/special_abbreviations.h"
 
 namespace format {
+namespace {
+
+constexpr size_t kUsualValues = 8;  // of one address
+
+}  // namespace
 
 void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   instance_ = source.instance;
   layout_ = source.layout;
   address_ = &address;
   values_.Start(source);
+  address.values.reserve(kUsualValues);
   unsplit_.assign(layout_->lines.size(), false);
   do {
     StartPass();
