@@ -1,6 +1,7 @@
 // Edits of an address before it is formatted: a text that matched nothing finds its place, ranges
 // become ordinary elements, an element is added.
 #include <algorithm>
+#include <vector>
 
 #include "engine/format/instance.h"
 #include "engine/format/range_text.h"
@@ -89,19 +90,34 @@ void PushInvalidText(FMTPushInvalidText& request) {
   }
 }
 
-// The member chosen in the address, or that a merged level stands for; the last one found counts.
+// The member of a run in the base data that a level of additional data stands for, if it does.
+uint32_t MergedMember(const LL2Level& level) {
+  const bool merged = (level.wAdsFlags & datafiles::kLevelMerged) != 0;
+  return merged ? level.dwMergedRangeOffset : datafiles::kNoMember;
+}
+
+// The member that was chosen in the run or, for a person who lives in it, that the data names.
+uint32_t MemberOf(const UFElementData& data, const LL2Level& run) {
+  uint32_t member = ChosenMember(run.range);
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      if (member == datafiles::kNoMember && level.dwMergedDplPos == run.dwPos)
+        member = MergedMember(level);
+    }
+  }
+  return member;
+}
+
+// The member by which the extra data of the address are found; the last one counts.
 uint32_t FindMember(const UFElementData& data) {
   uint32_t member = datafiles::kNoMember;
   for (const LL2Object& object : data.objects) {
     if (object.type == datafiles::kRange) {
-      if (!object.levels.empty()) member = ChosenMember(object.levels.front().range);
+      if (!object.levels.empty()) member = MemberOf(data, object.levels.front());
       continue;
     }
     for (const LL2Level& level : object.levels) {
-      if ((level.wAdsFlags & datafiles::kLevelMerged) != 0 &&
-          level.dwMergedRangeOffset != datafiles::kNoMember) {
-        member = level.dwMergedRangeOffset;
-      }
+      if (MergedMember(level) != datafiles::kNoMember) member = MergedMember(level);
     }
   }
   return member;
@@ -131,12 +147,11 @@ void ExpandRanges(const FMTExpandRanges& request) {
   }
   LL2Object* ranges = data.FindObject(datafiles::kRange);
   if (ranges == nullptr) return;
+  std::vector<uint32_t> members;  // known beforehand, because expanding overwrites merged levels
+  for (const LL2Level& level : ranges->levels) members.push_back(MemberOf(data, level));
   const LL2Object expanded = std::move(*ranges);
   data.objects.Remove(ranges);
-  for (const LL2Level& level : expanded.levels) {
-    const bool deepest = &level == expanded.levels.begin();
-    ExpandLevel(request, level, deepest ? member : ChosenMember(level.range));
-  }
+  for (size_t i = 0; i < members.size(); ++i) ExpandLevel(request, expanded.levels[i], members[i]);
   datafiles::SortByDepth(data);
 }
 
