@@ -114,6 +114,8 @@ void WriteDate(std::string_view value, BitWriter& record) {
   if (!value.empty() && KXDateParse(std::string(value).c_str(), "yyyymmdd", &date) != 0) {
     throw InputError("expected a date such as 20260315, not " + std::string(value));
   }
+  if (date.year >> 13 != 0)
+    throw InputError("expected a year before 8192, not " + std::string(value));
   record.Bits(date.year, 13);
   record.Bits(date.month, 4);
   record.Bits(date.day, 5);

@@ -17,6 +17,10 @@ namespace lldbuild {
 
 using addenza::ValueType;
 
+// What a schema has room for.
+inline constexpr size_t kMostFields = 255;
+inline constexpr size_t kMostListValues = 65535;
+
 struct SchemaField {
   std::string name;
   ValueType type;

@@ -376,6 +376,8 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"L11:Kent; P11:1 +TSTTEL=0123\n", ":5: expected a block @keys TSTTEL"},
       {"L11:Kent\n; P11:1 +X.D=20260229\n@addenza X\nD type=date max=8\n",
        ":6: expected a date such as 20260315, not 20260229"},
+      {"L11:Kent\n; P11:1 +X.D=99991231\n@addenza X\nD type=date max=8\n",
+       ":6: expected a year before 8192, not 99991231"},
       {"L11:\xE4\xB8\xAD\n", ":5: expected UTF-8 with characters that Windows-1252 has"},
       {"L11:Kent\n@order\nL1\n", ":7: a second order for the same data"},
       {"L11:Kent\n@street\n", ":6: unknown block @street"},

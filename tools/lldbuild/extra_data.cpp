@@ -11,7 +11,6 @@ namespace {
 
 constexpr std::string_view kGeneric = "GEN-", kGrid = "GRD-", kOutside = "3PT-";
 constexpr std::string_view kEasting = "EASTING", kNorthing = "NORTHING";
-constexpr uint16_t kOutsideFlag = 0x0200;  // the engine adds elements of the address
 constexpr char kNextMember = '|';
 
 struct TypeName {
@@ -85,6 +84,7 @@ void ExtraData::ReadField(std::string_view line, Set& set) const {
   int32_t length = kernel::ToLong(max);
   if (length < 1 || length > 1023) throw InputError("expected max=1 to max=1023");
   field.max_length = static_cast<uint16_t>(length);
+  if (set.fields.size() == kMostFields) throw InputError("expected at most 255 fields");
   set.fields.push_back(std::move(field));
 }
 
@@ -159,12 +159,15 @@ std::span<const ExtraData::Value> ExtraData::ValuesOf(const Set& set) const {
 // Lists hold the texts that occur, among them an empty one where a record lacks the field. Numbers
 // that are written with zeros in front keep them.
 void ExtraData::SurveyValues(Set& set, std::span<const Value> values) const {
-  auto survey = [](Field& field, std::string_view text) {
+  auto survey = [&](Field& field, std::string_view text) {
     auto& known = field.values;
     if (field.type == ValueType::kNumber && text.starts_with('0') && text.size() > field.digits) {
       field.digits = static_cast<uint8_t>(std::min<size_t>(text.size(), UINT8_MAX));
     } else if (field.type == ValueType::kShortList &&
                std::find(known.begin(), known.end(), text) == known.end()) {
+      if (known.size() == kMostListValues) {
+        throw input_.ErrorAt(set.line, field.name + " has too many values for a list");
+      }
       known.emplace_back(text);
     }
   };
@@ -216,7 +219,7 @@ std::vector<uint8_t> ExtraData::MakeFile(Set& set, std::span<const Part> parts,
     throw input_.ErrorAt(set.line, "expected @ads " + set.owner + " to have a key");
   }
   std::string name = set.resource == kOutside ? kernel::Lower(set.name) : set.name;
-  uint16_t flags = set.resource == kOutside ? kOutsideFlag : 0;
+  uint16_t flags = set.resource == kOutside ? addenza::SetFile::kAddressFields : 0;
   AddenzaFileWriter file({set.resource + name, parts[owner].key, flags});
   std::span<const Value> values = ValuesOf(set);
   for (const Value& value : values) {
