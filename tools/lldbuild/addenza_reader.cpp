@@ -37,12 +37,11 @@ bool AddenzaReader::ForEachRecord(const Visit& visit) {
 }
 
 bool AddenzaReader::FindRecord(uint32_t position, const Visit& visit) {
-  SetItem item;
-  bool found = false;
-  if (resource_ == nullptr || FindItem(file_, position, &item, &found) != 0) return false;
+  FoundItem found;
+  if (resource_ == nullptr || FindItem(file_, position, &found) != 0) return false;
+  if (!found.item) return true;
   std::string text;
-  if (!found) return true;
-  if (!ReadItem(item, &text)) return false;
+  if (!ReadItem(*found.item, &text)) return false;
   visit(position, text);
   return true;
 }
@@ -75,31 +74,23 @@ bool AddenzaReader::ReadItem(const SetItem& item, std::string* text) {
 }
 
 bool AddenzaReader::ReadMembers(const SetItem& item, std::string* text) {
+  std::vector<BitRange> own;  // by member; empty for those without a record
   SetMembers members;
-  if (!addenza::ReadMembers(
-          file_, item, [](uint32_t, BitRange) {}, &members))
-    return false;
-  const auto read = [&](BitRange own) {
+  const auto keep = [&](uint32_t member, BitRange record) {
+    own.resize(member);
+    own.push_back(record);
+  };
+  if (!addenza::ReadMembers(file_, item, keep, &members)) return false;
+  own.resize(members.have_own ? members.count : 1);
+  for (const BitRange& bits : own) {
+    if (&bits != own.data()) *text += " / ";
+    if (members.have_own && bits.size == 0) continue;
     BitWriter record;
     AppendBits(file_, members.common, record);
-    AppendBits(file_, own, record);
-    return ReadRecord(record, text);
-  };
-  if (!members.have_own) return read({});
-  bool sound = true;
-  uint32_t next = 0;
-  const auto go_to = [&](uint32_t member) {
-    for (; next < member; ++next) *text += " / ";
-  };
-  addenza::ReadMembers(
-      file_, item,
-      [&](uint32_t member, BitRange own) {
-        go_to(member);
-        sound = sound && read(own);
-      },
-      &members);
-  if (members.count > 0) go_to(members.count - 1);
-  return sound;
+    AppendBits(file_, bits, record);
+    if (!ReadRecord(record, text)) return false;
+  }
+  return true;
 }
 
 bool AddenzaReader::ReadRecord(const BitWriter& record, std::string* text) {

@@ -41,8 +41,8 @@ std::string ReadAlphabetText(std::string_view alphabet, BitReader& bits) {
 }
 
 std::string ReadDate(BitReader& bits) {
-  const auto year = static_cast<unsigned>(bits.Bits(13)),
-             month = static_cast<unsigned>(bits.Bits(4));
+  const auto year = static_cast<unsigned>(bits.Bits(13));
+  const auto month = static_cast<unsigned>(bits.Bits(4));
   const auto day = static_cast<unsigned>(bits.Bits(5));
   return day != 0 ? kernel::Format("%04u%02u%02u", year, month, day) : std::string();
 }
@@ -305,17 +305,17 @@ KXStatus GenericResource::Open(const SetContext& set, AddenzaSetDef& definition)
   ByteReader body;
   if (!SplitSchema(set.file.schema, &strings, &body)) return fail(kReadFailed);
   if (!ReadDescriptors(body) || !ReadSection(body, set.language, &section_)) {
-    return fail(kResourceFailed);
+    return fail(kDamaged);
   }
   definition.description = section_.description;
   size_t values = 0;
   for (const Descriptor& descriptor : descriptors_) values += ValuesOf(descriptor.type);
-  if (values > kMostFields) return fail(kResourceFailed);
+  if (values > kMostFields) return fail(kDamaged);
   definition.fields.assign(values, {});
   FieldDefiner definer(section_, set.file.version, definition.fields);
   const bool defined = std::all_of(descriptors_.begin(), descriptors_.end(),
                                    [&](Descriptor& entry) { return definer.Define(entry); });
-  return defined ? 0 : fail(kResourceFailed);
+  return defined ? 0 : fail(kDamaged);
 }
 
 KXStatus GenericResource::Lookup(const SetContext& set, const AddenzaSetDef& definition,

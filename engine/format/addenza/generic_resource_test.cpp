@@ -206,9 +206,9 @@ TEST(GenericResource, SettlesFieldsAndLanguageWhenItOpens) {
   ASSERT_EQ(set.Open("31"), 0);
   EXPECT_EQ(set.definition.description, "Set in 044");
 
-  EXPECT_EQ(TestSet(two_values, 8, {0, 0}).Open(), kResourceFailed);
-  EXPECT_EQ(TestSet(two_values, 8, {0, 2}).Open(), kResourceFailed);
-  EXPECT_EQ(TestSet(two_values, 0, {0}).Open(), kResourceFailed);
+  EXPECT_EQ(TestSet(two_values, 8, {0, 0}).Open(), kDamaged);
+  EXPECT_EQ(TestSet(two_values, 8, {0, 2}).Open(), kDamaged);
+  EXPECT_EQ(TestSet(two_values, 0, {0}).Open(), kDamaged);
 }
 
 }  // namespace

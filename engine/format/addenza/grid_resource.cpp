@@ -14,11 +14,12 @@ constexpr uint32_t kHidden = 0x10000000;
 constexpr uint32_t kEndOfList = 0xFFFFFFFF;
 constexpr unsigned kPatternBits = 8;
 constexpr size_t kSmallestPattern = 9;
+constexpr int32_t kMostDecimals = 255;  // each may add a zero to the text
 
 // Digits of easting or northing that a square of the grid takes, by the length of the reference.
 struct Precision {
   uint16_t length;
-  int32_t square;
+  uint32_t square;
 };
 constexpr Precision kPrecisions[] = {{8, 1000}, {10, 10'000}, {12, 100'000}, {14, 1'000'000}};
 
@@ -71,13 +72,13 @@ bool GridResource::ReadFields(ByteReader& body) {
     const std::string_view name = body.Text();
     auto known = std::find_if(std::begin(kKinds), std::end(kKinds),
                               [&](const auto& entry) { return entry.first == name; });
-    if (known == std::end(kKinds)) return false;
     Field field;
-    field.kind = known->second;
+    field.kind = known != std::end(kKinds) ? known->second : Kind::kUnknown;
     const uint32_t id = body.U32();
     field.id = id & ~kHidden;
     field.hidden = (id & kHidden) != 0;
     field.decimals = body.I32();
+    if (field.decimals > kMostDecimals) return false;
     field.table = body.U32();
     field.table_field = body.U32();
     field.link_id = body.U32();
@@ -105,6 +106,7 @@ size_t GridResource::FindKind(Kind kind) const {
 
 bool GridResource::LinkFields() {
   for (Field& field : fields_) {
+    if (field.kind == Kind::kUnknown) return false;
     if (field.kind == Kind::kEasting || field.kind == Kind::kNorthing ||
         field.kind == Kind::kLinked) {
       field.link = FindId(field.link_id);
@@ -143,9 +145,11 @@ KXStatus GridResource::Open(const SetContext& set, AddenzaSetDef& definition) {
   ByteReader body(schema.Bytes(schema.U32()));
   if (!schema.Ok()) return fail(kReadFailed);
   SchemaSection section;
-  const bool sound = ReadPatterns(body) && ReadFields(body) && LinkFields() &&
-                     ReadSection(body, set.language, &section) && DefineFields(section, definition);
-  return sound ? 0 : fail(kResourceFailed);
+  if (!ReadPatterns(body) || !ReadFields(body) || !ReadSection(body, set.language, &section) ||
+      !DefineFields(section, definition)) {
+    return fail(kDamaged);
+  }
+  return LinkFields() ? 0 : fail(kResourceFailed);
 }
 
 const GridResource::Pattern* GridResource::FindPattern(const BitWriter& record) const {
@@ -158,18 +162,18 @@ const GridResource::Pattern* GridResource::FindPattern(const BitWriter& record) 
 
 void GridResource::ReadValues(const Pattern& pattern, const BitWriter& record,
                               Values& values) const {
-  const auto add = [&](uint32_t id, uint32_t factor, uint32_t addend) {
-    const size_t place = FindId(id);
-    if (place == values.size()) return;
-    const uint32_t number = static_cast<uint32_t>(values[place].number) * factor + addend;
-    values[place].number = static_cast<int32_t>(number);
-    values[place].known = true;
-  };
   BitReader bits(record.View(), record.Size());
   bits.Seek(kPatternBits);
-  for (uint32_t id : pattern.bits) add(id, 2, static_cast<uint32_t>(bits.Bits(1)));
+  for (uint32_t id : pattern.bits) {
+    const auto bit = static_cast<uint32_t>(bits.Bits(1));
+    const size_t place = FindId(id);
+    if (place == values.size()) continue;
+    values[place].number = values[place].number * 2 + bit;
+    values[place].known = true;
+  }
   for (uint32_t id = 0; id < pattern.addends.size(); ++id) {
-    if (pattern.addends[id] != 0) add(id, 1, pattern.addends[id]);
+    const size_t place = FindId(id);
+    if (place < values.size()) values[place].number += pattern.addends[id];
   }
 }
 
@@ -178,7 +182,7 @@ void GridResource::ReadValues(const Pattern& pattern, const BitWriter& record,
 KXStatus GridResource::MakeGridReference(const Field& field, const Values& values,
                                          std::string* text) const {
   constexpr std::string_view kLetters = "ABCDEFGHJKLMNOPQRSTUVWXYZ";
-  constexpr int32_t kRow = 5;
+  constexpr uint32_t kRow = 5;
   constexpr size_t kSquareDigits = 2;  // which the letters replace
   const Value &easting = values[field.link], &northing = values[field.northing];
   if (!easting.known || !northing.known) return 0;
@@ -186,14 +190,13 @@ KXStatus GridResource::MakeGridReference(const Field& field, const Values& value
       std::find_if(std::begin(kPrecisions), std::end(kPrecisions),
                    [&](const Precision& entry) { return entry.length == field.length; });
   if (precision == std::end(kPrecisions)) return KXReportError(kNewerFormat, "Grid reference");
-  const int32_t east = easting.number / precision->square,
-                north = northing.number / precision->square;
-  // The grid begins in the third square of the fourth row.
-  const int32_t column = 2 + east / kRow, row = 3 - north / kRow;
-  if (easting.number < 0 || northing.number < 0 || column >= kRow || row < 0) return 0;
-  const int32_t large = row * kRow + column;
-  const int32_t small = (kRow - 1 - north % kRow) * kRow + east % kRow;
-  *text = {kLetters[static_cast<size_t>(large)], kLetters[static_cast<size_t>(small)]};
+  const uint32_t east = easting.number / precision->square;
+  const uint32_t north = northing.number / precision->square;
+  // The grid begins in the third square of the fourth row. Negative numbers lie far outside.
+  const uint32_t column = 2 + east / kRow, rows_up = north / kRow;
+  if (column >= kRow || rows_up > 3) return 0;
+  *text = {kLetters[(3 - rows_up) * kRow + column],
+           kLetters[(kRow - 1 - north % kRow) * kRow + east % kRow]};
   for (const Value* value : {&easting, &northing}) {
     text->append(value->text, std::min(kSquareDigits, value->text.size()));
   }
@@ -212,8 +215,9 @@ KXStatus GridResource::Compute(const Field& field, Value& value, Values& values)
       }
       [[fallthrough]];
     case Kind::kStandard:
-      if (value.known) {
-        value.text = WithDecimals(kernel::Format("%0*d", field.length, value.number), field.length,
+      if (value.known || value.number != 0) {
+        const auto number = static_cast<int32_t>(value.number);
+        value.text = WithDecimals(kernel::Format("%0*d", field.length, number), field.length,
                                   field.decimals);
       }
       return 0;
@@ -230,6 +234,8 @@ KXStatus GridResource::Compute(const Field& field, Value& value, Values& values)
         if (marked && fields_[i].marked_by == field.id) values[i].flags |= AddenzaFieldDef::kMarked;
       }
       return 0;
+    case Kind::kUnknown:
+      break;
   }
   return 0;
 }

@@ -31,7 +31,7 @@ class GridResource : public AddenzaLookupResource {
                   std::vector<AddenzaResultLine>& lines) override;
 
  private:
-  enum class Kind { kStandard, kEasting, kNorthing, kLandranger, kLinked, kMarksOthers };
+  enum class Kind { kStandard, kEasting, kNorthing, kLandranger, kLinked, kMarksOthers, kUnknown };
 
   struct Pattern {
     std::vector<uint32_t> bits;  // the field of each
@@ -51,8 +51,8 @@ class GridResource : public AddenzaLookupResource {
     size_t northing = 0;  // of a grid reference
   };
   struct Value {
-    bool known = false;
-    int32_t number = 0;
+    bool known = false;   // the record has bits for it
+    uint32_t number = 0;  // shown with a sign
     std::string text;
     uint32_t flags = 0;
   };

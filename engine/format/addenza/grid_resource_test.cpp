@@ -145,12 +145,18 @@ TEST(GridResource, FieldsTakeValuesAndMarksFromOthers) {
                 {0, 1}, {0, 0, 9});
   EXPECT_THAT(grid.Lookup({42, 1}), ElementsAre("00042", "00042!", "00009"));
   EXPECT_THAT(grid.Lookup({42, 0}), ElementsAre("00042", "00042", "00009"));
+  // An addend alone is no value of its own.
+  EXPECT_THAT(TestGrid({{"", 0, 2}, {"OSEASTING", 1, 2}}, {0}, {1, 9}).Lookup({41}),
+              ElementsAre("42", "42"));
 }
 
 TEST(GridResource, RefusesSchemasThatDoNotHoldTogether) {
   EXPECT_EQ(TestGrid({{"NOSUCHKIND", 0, 5}}).Open(), kResourceFailed);
   EXPECT_EQ(TestGrid({{"LINKEDFIELD", 0, 5, 0, 9}}).Open(), kResourceFailed);
   EXPECT_EQ(TestGrid({{"OSEASTING", 0, 5}, {"OSLANDRANGER", 2, 8}}).Open(), kResourceFailed);
+  EXPECT_EQ(TestGrid({{"", 0, 5, 0x7FFFFFFF}}).Open(), kDamaged);  // decimal places
+  // A field that does not count may be of a kind that came later.
+  EXPECT_EQ(TestGrid({{"NOSUCHKIND", 0, 5, 0, 0, kNoField, 0, false}}).Open(), 0);
   TestGrid grid(Reference(12, 7));
   EXPECT_THAT(grid.Lookup({1}), testing::IsEmpty());
   EXPECT_EQ(grid.status, kNothingFound);

@@ -30,7 +30,8 @@ Positions PositionsFor(const SetFile& file, const LL2DataRef& reference) {
              !Has(file, SetFile::kForBaseAddresses)) {
     return {};
   }
-  return {begin, limit == 0 ? end : std::lower_bound(begin, end, limit)};
+  if (limit == 0) return {begin, end};
+  return {begin, std::find_if(begin, end, [&](uint32_t position) { return position >= limit; })};
 }
 
 // Whether the set says something of such an address at all.

@@ -2,12 +2,10 @@
 // in the bits, numbers of variable length, and the names and texts that people see. The compiler
 // of data sets writes by the same description.
 //
-//   u32 size of the body; when it is 0xFFFFFFFF, a string table comes first: u32 count, a u32
-//   offset
-//     for each string, u32 size of the string data, the data, and then the size of the body
-//   descriptors, ended by 0xFF, each: u8 type; from 1 to 15 u8 table; then by type u8 field
-//   (lists),
-//     u8 digits (numbers) or a text (alphabets and dates)
+//   u32 size of the body. When it is 0xFFFFFFFF, a string table comes first: u32 count, a u32
+//     offset for each string, u32 size of the string data, the data, and then the size of the body
+//   descriptors, ended by 0xFF, each: u8 type; from 1 to 15 u8 table; then u8 field for lists, u8
+//     digits for numbers, or a text for alphabets and dates
 //   sections
 //
 // Sections hold the names in one language: u16 count, then for each section its language,

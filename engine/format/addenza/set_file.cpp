@@ -1,6 +1,7 @@
 #include "engine/format/addenza/set_file.h"
 
 #include <algorithm>
+#include <bit>
 #include <string_view>
 
 #include "kernel/error.h"
@@ -36,10 +37,6 @@ bool ReadCodes(ByteReader& in, WD2CodeTable* table) {
   return in.Ok();
 }
 
-std::span<const uint8_t> From(std::span<const uint8_t> file, uint32_t offset) {
-  return file.subspan(std::min<size_t>(offset, file.size()));
-}
-
 }  // namespace
 
 KXStatus SetFile::Read(std::span<const uint8_t> file, const std::string& full_name) {
@@ -69,8 +66,9 @@ KXStatus SetFile::Read(std::span<const uint8_t> file, const std::string& full_na
   const bool sound =
       ReadCodes(codes, &steps) && (codes.Remaining() == 0 || ReadCodes(codes, &lengths));
   if (!sound) return KXReportError(kDamaged, file_name.c_str());
-  items = From(file, records);
-  if (schema_offset != 0) schema = From(file, schema_offset);
+  if (schema_offset >= file.size()) return KXReportError(kReadFailed, file_name.c_str());
+  items = file.subspan(records);
+  if (schema_offset != 0) schema = file.subspan(schema_offset);
   return 0;
 }
 
@@ -81,6 +79,7 @@ ItemReader::ItemReader(const SetFile& file, uint32_t block) : file_(file), bits_
 
 bool ItemReader::Next(SetItem* item) {
   *item = {};
+  const size_t start = bits_.Position();
   uint32_t length = 0;
   if (!WD2DecodeValue(file_.steps, bits_, &item->step) ||
       !WD2DecodeValue(file_.lengths, bits_, &length)) {
@@ -88,7 +87,8 @@ bool ItemReader::Next(SetItem* item) {
   }
   if (length == kJumpItem) {
     item->mark = kJumpItem;
-    item->target = static_cast<uint32_t>(bits_.Bits(32));
+    item->target = bits_.Peek();
+    bits_.Seek(bits_.Position() + 32);
     return bits_.Ok();
   }
   if (length == kMembersItem || length == kLongItem) {
@@ -101,7 +101,8 @@ bool ItemReader::Next(SetItem* item) {
   }
   item->bits = {bits_.Position(), length};
   bits_.Seek(bits_.Position() + length);
-  return bits_.Ok();
+  // Codes may take no bits, but an item that takes none would follow itself for ever.
+  return bits_.Ok() && (bits_.Position() > start || item->step == 0);
 }
 
 bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& visit,
@@ -116,12 +117,14 @@ bool ReadMembers(const SetFile& file, const SetItem& item, const VisitMember& vi
     if (!WD2DecodeValue(file.lengths, bits, &members->count)) return false;
   }
   while (members->have_own) {
+    const size_t start = bits.Position();
     if (!WD2DecodeValue(file.lengths, bits, &length)) return false;
     if (length == kMembersItem) break;
-    const uint32_t member = members->count++;
-    if (length == kEmptyItem) continue;
-    visit(member, {bits.Position(), length});
-    bits.Seek(bits.Position() + length);
+    const BitRange record = {bits.Position(), length == kEmptyItem ? 0 : length};
+    bits.Seek(record.begin + record.size);
+    if (!bits.Ok() || bits.Position() == start) return false;
+    if (length != kEmptyItem) visit(members->count, record);
+    ++members->count;
   }
   members->common = {bits.Position(), end - bits.Position()};
   return bits.Ok();
@@ -133,29 +136,32 @@ void AppendBits(const SetFile& file, BitRange bits, BitWriter& records) {
   records.Copy(items, bits.size);
 }
 
-KXStatus FindItem(const SetFile& file, uint32_t position, SetItem* item, bool* found) {
+KXStatus FindItem(const SetFile& file, uint32_t position, FoundItem* found) {
   const auto damaged = [&] { return KXReportError(kDamaged, file.file_name.c_str()); };
-  *found = false;
-  // An honest search reads nothing twice: more than there is means that jumps run in circles.
-  size_t left = file.items.size() * 8;
+  *found = {};
+  // An honest search reads nothing twice. A circle soon meets a block that was remembered, the
+  // first, second, fourth and so on; whatever else wanders about runs out of bits.
+  uint32_t remembered = 0;
+  size_t bits_left = file.items.size() * 8;
   uint64_t at = 0;  // position of the item
-  for (uint32_t block = 0;;) {
+  SetItem item;
+  for (uint32_t block = 0;; block = item.target) {
+    if (std::has_single_bit(++found->blocks_read)) remembered = block;
     ItemReader items(file, block);
     while (true) {
-      if (!items.Next(item)) return damaged();
-      if (item->mark == kJumpItem) {
-        const bool leads_there = item->target != kNowhere && at + item->step > position;
-        if (item->step == 0 || leads_there) break;
+      if (!items.Next(&item)) return damaged();
+      if (item.mark == kJumpItem) {
+        const bool covers = item.step == 0 || at + item.step > position;
+        if (covers && item.target != kNowhere) break;
       } else if (at == position) {
-        *found = true;
+        found->item = item;
         return 0;
       }
-      at += item->step;
-      if (item->step == 0 || at > position) return 0;
+      at += item.step;
+      if (item.step == 0 || at > position) return 0;
     }
-    block = item->target;
-    if (items.BitsRead() > left) return damaged();
-    left -= items.BitsRead();
+    if (item.target == remembered || items.BitsRead() > bits_left) return damaged();
+    bits_left -= items.BitsRead();
   }
 }
 
@@ -187,12 +193,20 @@ KXStatus AppendMember(const SetFile& file, const SetItem& item, int32_t sub_item
 
 using namespace addenza;
 
+// A lookup passes over some hundred items, so this is where its time goes.
 bool WD2DecodeValue(const WD2CodeTable& table, BitReader& bits, uint32_t* value) {
-  const uint32_t next = bits.Peek();
+  uint64_t next = bits.Peek();
   for (const NumberCode& code : table) {
-    if (uint64_t{next ^ code.code} >> (32 - code.length) != 0) continue;
-    bits.Seek(bits.Position() + code.length);
-    *value = code.base + static_cast<uint32_t>(bits.Bits(code.extra_bits));
+    if ((next ^ code.code) >> (32 - code.length) != 0) continue;
+    uint32_t size = code.length + code.extra_bits;
+    if (size > 32) {
+      bits.Seek(bits.Position() + code.length);
+      next = bits.Peek();
+      size = code.extra_bits;
+    }
+    const uint64_t extra = next >> (32 - size) & ((uint64_t{1} << code.extra_bits) - 1);
+    *value = code.base + static_cast<uint32_t>(extra);
+    bits.Seek(bits.Position() + size);
     return bits.Ok();
   }
   return false;
@@ -200,10 +214,10 @@ bool WD2DecodeValue(const WD2CodeTable& table, BitReader& bits, uint32_t* value)
 
 KXStatus WD2ReadRecord(const SetFile& file, uint32_t position, int32_t sub_item,
                        BitWriter& records) {
-  SetItem item;
-  bool found = false;
-  const KXStatus status = FindItem(file, position, &item, &found);
-  if (status != 0 || !found) return status;
+  FoundItem found;
+  const KXStatus status = FindItem(file, position, &found);
+  if (status != 0 || !found.item) return status;
+  const SetItem& item = *found.item;
   if (item.mark == kEmptyItem) return kNothingFound;
   if (item.mark == kMembersItem) return AppendMember(file, item, sub_item, records);
   AppendBits(file, item.bits, records);

@@ -28,14 +28,14 @@
 //   -2  the position is known but has no record
 //   -3  the length stands behind it
 //   -4  records for the members of a run of premises: length of the rest in bits, -2 for none, and
-//   a
-//       bit. 1: length and bits of each member's own record, -2 for none, then -4, then what is
+//       a bit. 1: length and bits of each member's own record, -2 for none, then -4, then what is
 //       common to all. 0: a bit without meaning, the number of members and what is common to them
 // The first block is the root of a tree of jumps; blocks begin at bytes.
 #pragma once
 
 #include <cstdint>
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <vector>
@@ -83,9 +83,8 @@ struct SetFile {
   // Bits of `flags`.
   static constexpr uint16_t kAddressFields = 0x0200;  // the resource wants elements of the address
   static constexpr uint16_t kForBaseAddresses = 0x0400;  // though it belongs to an additional set
-  static constexpr uint16_t kDeepestOnly =
-      0x5000;  // both bits: only the last position of an address
-  static constexpr uint16_t kForAllAddresses = 0x8000;  // not only where an address ends
+  static constexpr uint16_t kDeepestOnly = 0x5000;       // both bits: only the last position counts
+  static constexpr uint16_t kForAllAddresses = 0x8000;   // not only where an address ends
 
   // The bytes must stay for as long as the file is used; the full name is for messages.
   KXStatus Read(std::span<const uint8_t> file, const std::string& full_name);
@@ -128,9 +127,12 @@ class ItemReader {
   size_t begin_;
 };
 
-// The item of a position, on the shortest way. *found is false when the file does not know it.
-// -2303 when the file is damaged.
-KXStatus FindItem(const SetFile& file, uint32_t position, SetItem* item, bool* found);
+struct FoundItem {
+  std::optional<SetItem> item = {};  // none when the file does not know the position
+  uint32_t blocks_read = 0;
+};
+// The item of a position, on the shortest way. -2303 when the file is damaged.
+KXStatus FindItem(const SetFile& file, uint32_t position, FoundItem* found);
 
 // What a run of premises has.
 struct SetMembers {

@@ -28,12 +28,14 @@ class Items {
     return *this;
   }
   uint32_t Size() const { return static_cast<uint32_t>(bits_.View().size()); }
+  SetFile File() const {
+    return {.steps = {{0, 0, 32, 0}}, .lengths = {{0, 0, 32, 0}}, .items = bits_.View()};
+  }
 
   // The record of a position as text, "-2302" and the like for a status.
   std::string Read(uint32_t position, int32_t sub_item = -1) const {
-    const SetFile file{.steps = {{0, 0, 32, 0}}, .lengths = {{0, 0, 32, 0}}, .items = bits_.View()};
     BitWriter record;
-    const KXStatus status = WD2ReadRecord(file, position, sub_item, record);
+    const KXStatus status = WD2ReadRecord(File(), position, sub_item, record);
     if (status != 0) return std::to_string(status);
     EXPECT_EQ(record.Size() % 4, 0u);
     BitReader bits(record.View(), record.Size());
@@ -119,6 +121,26 @@ TEST(SetFile, JumpsThatRunInCirclesEnd) {
   Items outside;
   outside.Head(0, kJumpItem).Number(1000);
   EXPECT_EQ(outside.Read(5), "-2303");
+
+  // However large the file is. The circle begins behind the first block.
+  Items large;
+  large.Head(0, kJumpItem).Number(12).Head(0, kJumpItem).Number(24).Head(0, kJumpItem).Number(12);
+  for (int i = 0; i < 10'000; ++i) large.Number(0);
+  FoundItem found;
+  EXPECT_EQ(FindItem(large.File(), 5, &found), kDamaged);
+  EXPECT_LT(found.blocks_read, 10U);
+}
+
+TEST(SetFile, ItemsAndMembersThatTakeNoBitsEnd) {
+  // Every step is 1; a length is the mark of members (1), 14 (01) or else 0, which takes no bit.
+  const uint8_t none[] = {0, 0}, members[] = {0b1'01'1'0000, 0, 0};
+  SetFile file{.steps = {{0, 0, 0, 1}},
+               .lengths = {{1, 0x80000000, 0, kMembersItem}, {2, 0x40000000, 0, 14}, {0, 0, 0, 0}}};
+  BitWriter record;
+  file.items = none;
+  EXPECT_EQ(WD2ReadRecord(file, 0xFFFFFFFF, -1, record), kDamaged);
+  file.items = members;
+  EXPECT_EQ(WD2ReadRecord(file, 0, 1, record), kDamaged);
 }
 
 TEST(SetFile, ReadsTheRecordsOfMembersWithWhatTheyHaveInCommon) {

@@ -95,7 +95,7 @@ KXStatus WD2Instance::ChangeMap(std::shared_ptr<const HKDataMap_t> map) {
     const HKHDataSet& old = set->DataSet();
     const HKHDataSet* data_set = HKHFindDataSet(old.name, old.kind, *map);
     if (data_set == nullptr) return true;
-    const KXStatus status = set->ChangeDataSet(*data_set);
+    const KXStatus status = kernel::AtDoor([&] { return set->ChangeDataSet(*data_set); });
     if (first_error == 0) first_error = status;
     return false;
   });

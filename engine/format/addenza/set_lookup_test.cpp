@@ -116,6 +116,38 @@ TEST_F(SetLookupTest, ReadsAFileKnownByItsBytes) {
   }
 }
 
+TEST_F(SetLookupTest, RefusesFilesThatItCannotUnderstand) {
+  struct Case {
+    const char* fault;
+    size_t offset;
+    std::vector<uint8_t> bytes;
+    KXStatus status;
+  };
+  const Case cases[] = {
+      {"no schema", 20, {0}, kResourceFailed},
+      {"schema behind the end", 23, {0x7F}, kReadFailed},
+      {"unknown resource", 33, {'X'}, kUnknownResource},
+      {"count of length codes", 61, {0xFF, 0xFF, 0xFF, 0xFF}, kDamaged},
+      {"size of the schema", 158, {0x7F}, kReadFailed},
+      {"count of strings", 155, {0xFF, 0xFF, 0xFF, 0xFF}, kReadFailed},
+      {"count of sections", 179, {0xFF, 0xFF}, kDamaged},
+      {"count of tables", 194, {0xFF, 0xFF}, kDamaged},
+      {"count of fields", 201, {0xFF, 0xFF}, kDamaged},
+      {"too few fields", 201, {2}, kDamaged},
+      {"count of value texts", 215, {0xFF, 0xFF}, kDamaged},
+  };
+  const HKHDataSet& set = AddSet("GBRDEM");
+  for (const Case& test : cases) {
+    std::vector<uint8_t> file = TestSetFile();
+    std::ranges::copy(test.bytes, &file.at(test.offset));
+    Write(set, file);
+    EXPECT_EQ(Open(set), test.status) << test.fault;
+  }
+  Write(set, TestSetFile());
+  ASSERT_EQ(Open(set), 0);
+  EXPECT_EQ(Look({.positions = {100}}), "007");
+}
+
 TEST_F(SetLookupTest, TakesFromAReferenceWhatBelongsToTheSet) {
   // The first 1000 positions are those of the base data.
   const LL2DataRef place = {.base_end = true, .positions = {5, 100}, .position_limit = 1000};
