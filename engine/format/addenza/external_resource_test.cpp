@@ -5,13 +5,11 @@
 
 #include <cstdlib>
 
-#include "engine/datafiles/range.h"
-#include "engine/datafiles/requests.h"
-#include "engine/datafiles/scan.h"
 #include "engine/format/addenza/addenza_client.h"
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/format/addenza/outside_lookup.h"
 #include "engine/format/addenza/set_lookup.h"
+#include "engine/format/addenza/test_sample_address.h"
 #include "engine/format/addenza/test_tables.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
@@ -27,28 +25,9 @@ namespace {
 using testing::ElementsAre;
 using testing::HasSubstr;
 
-// The only address that fits the text.
-UFElementData FindAddress(std::string_view text, const char* additional = nullptr) {
-  std::unique_ptr<LL2Search> search;
-  EXPECT_EQ(LL2Search::Open("USA", ZEL_SAMPLE_DATA, nullptr, &search), 0);
-  if (additional != nullptr) {
-    EXPECT_EQ(search->AddSet(additional, ZEL_SAMPLE_DATA), 0);
-  }
-  std::vector<UFElementData> found;
-  LL2ScanRequest scan{
-      .search = search.get(), .kind = datafiles::ScanKind::kAddresses, .text = text};
-  scan.callback = [&](const LL2ScanHit& hit) {
-    found.push_back(*hit.data);
-    return 0;
-  };
-  EXPECT_EQ(LL2Dispatch(scan), 0);
-  EXPECT_EQ(found.size(), 1U) << text;
-  return found.at(0);
-}
-
 AddressKey KeyOf(std::string_view text, const char* additional = nullptr) {
   AddressKey key;
-  LL2BuildDataRef(FindAddress(text, additional), key.references.emplace_back());
+  LL2BuildDataRef(FindAddress(text, "USA", additional), key.references.emplace_back());
   return key;
 }
 
@@ -225,7 +204,7 @@ TEST_F(ExternalResourceThreads, AnswersAClientOfTheSampleInstallation) {
   ASSERT_EQ(create.client->CreateSets(*HKHFindDataMap("USA", environment->maps), "044", &sets), 0);
   ASSERT_EQ(sets->Open("USADPV"), 0);
 
-  UFElementData data = FindAddress("123 main st 12395");
+  UFElementData data = FindAddress("123 main st 12395", "USA");
   UFAddElement(data, {datafiles::kUnplaced, 0, 0}, "PMB 7");
   LL2DataRef reference;
   LL2BuildDataRef(data, reference);

@@ -4,11 +4,10 @@
 
 #include <cstdlib>
 
-#include "engine/datafiles/requests.h"
-#include "engine/datafiles/scan.h"
 #include "engine/format/addenza/addenza_client.h"
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/format/addenza/test_builtin_set.h"
+#include "engine/format/addenza/test_sample_address.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
 #include "engine/transport/transport_fixture.h"
@@ -53,26 +52,6 @@ class ExtraDataThreads : public transport::TransportTest,
 };
 INSTANTIATE_TEST_SUITE_P(Over, ExtraDataThreads, testing::Values("KXLOCAL", "KXTCPIP"),
                          [](const auto& transport) { return std::string(transport.param); });
-
-// The only address of a base set that fits the text.
-UFElementData FindAddress(std::string_view text, const char* base = "GBR",
-                          const char* additional = nullptr) {
-  std::unique_ptr<LL2Search> search;
-  EXPECT_EQ(LL2Search::Open(base, ZEL_SAMPLE_DATA, nullptr, &search), 0);
-  if (additional != nullptr) {
-    EXPECT_EQ(search->AddSet(additional, ZEL_SAMPLE_DATA), 0);
-  }
-  std::vector<UFElementData> found;
-  LL2ScanRequest scan{
-      .search = search.get(), .kind = datafiles::ScanKind::kAddresses, .text = text};
-  scan.callback = [&](const LL2ScanHit& hit) {
-    found.push_back(*hit.data);
-    return 0;
-  };
-  EXPECT_EQ(LL2Dispatch(scan), 0);
-  EXPECT_EQ(found.size(), 1U) << text;
-  return found.at(0);
-}
 
 TEST_P(ExtraDataThreads, ComesFromTheServerAndFromBuiltInSets) {
   auto sets = CreateSets("GBR");

@@ -3,8 +3,12 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <cstdlib>
+
 #include "engine/format/addenza/set_file.h"
+#include "engine/format/addenza/test_sample_address.h"
 #include "engine/format/addenza/test_set_file.h"
+#include "engine/transport/housekeeping/environment.h"
 #include "kernel/error.h"
 #include "kernel/test_kernel.h"
 #include "tools/lldbuild/addenza_file.h"
@@ -281,6 +285,31 @@ TEST_F(SetLookupTest, GoesOnWithAnotherMap) {
   ASSERT_EQ(WD2Dispatch(change), 0);
   EXPECT_EQ(Look({.positions = {100}}), "b");
   instance_.reset();
+}
+
+// The compiler, the address tree and the files must agree on keys and positions.
+TEST(SampleSuppression, SpeaksOfThePersonThatWasFound) {
+  const TestKernel kernel;
+  setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+  ASSERT_EQ(HKSInit(), 0);
+  const auto environment = HKSAcquireDataEnvironment();
+  WD2CreateInstance create{.map = {environment, HKHFindDataMap("GBS", environment->maps)}};
+  ASSERT_EQ(WD2Dispatch(create), 0);
+  ASSERT_EQ(WD2Dispatch(WD2RegisterSets{create.instance.get()}), 0);
+  const auto look = [&](const char* text, const char* additional) {
+    AddressKey address;
+    LL2BuildDataRef(FindAddress(text, "GBR", additional), address.references.emplace_back());
+    WD2SuppressionLookup lookup{.instance = create.instance.get(), .address = &address};
+    EXPECT_EQ(WD2Dispatch(lookup), 0);
+    std::string found;
+    for (const AddenzaSetResult& result : lookup.results) {
+      if (result.status == 0) found += result.set->code + "=" + result.lines[0].values[0].text;
+    }
+    return found;
+  };
+  EXPECT_EQ(look("john specimen station road", "GBRMOR"), "GBRMOR=90");
+  EXPECT_EQ(look("terry gone mill lane", "GBRGSF"), "GBRGSF=Y");
+  EXPECT_EQ(look("7 station road anytown", nullptr), "");
 }
 
 }  // namespace
