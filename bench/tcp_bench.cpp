@@ -176,10 +176,12 @@ void IdleConnections(benchmark::State& state) {
     Ask(*connections.back(), kRequest);
   }
   std::this_thread::sleep_for(std::chrono::seconds(1));  // their names are looked up
-  const std::clock_t before = std::clock();
-  for (auto _ : state) std::this_thread::sleep_for(kSilence);
-  state.counters["processor_us_per_second"] =
-      1e6 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC / kSilence.count();
+  for (auto _ : state) {
+    const std::clock_t before = std::clock();
+    std::this_thread::sleep_for(kSilence);
+    state.counters["processor_us_per_second"] =
+        1e6 * static_cast<double>(std::clock() - before) / CLOCKS_PER_SEC / kSilence.count();
+  }
 }
 BENCHMARK(IdleConnections)->Arg(0)->Arg(512)->Iterations(1)->Unit(benchmark::kMillisecond);
 

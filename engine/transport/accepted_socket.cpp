@@ -14,7 +14,9 @@ namespace transport {
 namespace {
 
 constexpr int kReceivesInARow = 16;  // then it is the turn of others
-constexpr size_t kSmallReply = 4096;
+// For so long a client that reads nothing can keep a handler from others: as long as clients
+// usually bear with a silent server.
+constexpr int kLongestStall = 120000;  // milliseconds
 
 class FramedLink final : public ServerLink {
  public:
@@ -22,7 +24,6 @@ class FramedLink final : public ServerLink {
   uint32_t MaxPayload() const override { return kLongestPayload; }
   KXStatus Send(const COMMessage& reply) override { return socket_->Reply(reply); }
   KXStatus Finish(KXStatus status) override { return socket_->Finish(status); }
-  void Push() override { socket_->Push(); }
   void Close() override { socket_->Leave(); }
 
  private:
@@ -40,25 +41,17 @@ AcceptedSocket::AcceptedSocket(std::shared_ptr<TcpServer> server, uint64_t numbe
       last_traffic_(kernel::SteadyMilliseconds()) {}
 
 void AcceptedSocket::Changed(bool ended) {
-  const KXStatus status = kernel::AtDoor([&]() -> KXStatus {
-    if (socket_.Blocked() && socket_.Continue() != 0) return kConnectionLost;
-    if (leaving_ && !socket_.Blocked()) return kConnectionLost;
-    // The thread that deals with an earlier change deals with this one too.
-    if (changes_.fetch_add(1) > 0) return 0;
-    bool more = false;
-    uint32_t seen = 0;
-    do {
-      seen = changes_;
-      if (KXStatus failure = Receive(ended, &more); failure != 0) return failure;
-    } while (changes_.fetch_sub(seen) != seen);
-    if (more) server_->WatchAgain(*this);
-    return 0;
+  const KXStatus status = kernel::AtDoor([&] {
+    if (socket_.Blocked()) {
+      Heard();
+      if (socket_.Continue() != 0) return kConnectionLost;
+    }
+    return leaving_ && !socket_.Blocked() ? kConnectionLost : Receive(ended);
   });
   if (status != 0) End(status);
 }
 
-KXStatus AcceptedSocket::Receive(bool ended, bool* more) {
-  *more = false;
+KXStatus AcceptedSocket::Receive(bool ended) {
   for (int i = 0; i < kReceivesInARow; ++i) {
     if (paused_) return 0;
     bool drained = false;
@@ -74,8 +67,7 @@ KXStatus AcceptedSocket::Receive(bool ended, bool* more) {
     Take();
     if (drained && !ended) return 0;
   }
-  *more = true;
-  return 0;
+  return server_->WatchAgain(*this);
 }
 
 void AcceptedSocket::Take() {
@@ -85,14 +77,15 @@ void AcceptedSocket::Take() {
     switch (frame.kind) {
       case Frame::Kind::kIncomplete:
         socket_.Rest();
-        if (unanswered_ == 0) socket_.Continue();
+        if (unanswered_ == 0) SendHeldBack();
         return;
       case Frame::Kind::kMessage:
         Arrived(frame.message);
         break;
       case Frame::Kind::kTooLong:
+        // While a handler is at work, a result would be taken for its own.
         if (frame.message.code != 0 && unanswered_ == 0) {
-          socket_.Send([](FrameQueue& queue) { queue.Result(kMessageTooLong); });
+          Checked(socket_.SendResult(kMessageTooLong));
         }
         break;
       case Frame::Kind::kText:
@@ -119,7 +112,7 @@ void AcceptedSocket::Arrived(const COMMessage& message) {
     if (status == kNotListening) return End(kConnectionLost);
     if (status != 0) {
       // The other side may try again.
-      socket_.Send([](FrameQueue& queue) { queue.Refused(); });
+      Checked(socket_.SendRefusal());
       return;
     }
     framed_ = true;
@@ -158,23 +151,20 @@ std::vector<std::shared_ptr<Handler>> AcceptedSocket::TextHandlers() const {
 }
 
 KXStatus AcceptedSocket::Reply(const COMMessage& reply) {
-  // The handler's result usually follows a small reply at once and leaves together with it.
-  const KXStatus status = Checked(socket_.Send([&](FrameQueue& queue) { queue.Message(reply); },
-                                               reply.bytes.size() <= kSmallReply));
-  socket_.WaitForRoom();
-  return status;
+  // The handler's result usually follows at once, and then leaves together with the reply.
+  KXStatus status = socket_.SendMessage(reply, /*may_wait=*/true);
+  if (status == 0 && !server_->SendLater(*this)) status = socket_.Continue();
+  return Checked(status != 0 ? status : socket_.WaitForRoom(kLongestStall));
 }
 
 KXStatus AcceptedSocket::Finish(KXStatus status) {
-  --unanswered_;
   Heard();
-  return Checked(socket_.Send([&](FrameQueue& queue) { queue.Result(status); }));
+  --unanswered_;
+  return Checked(socket_.SendResult(status));
 }
 
 KXStatus AcceptedSocket::SendText(std::span<const uint8_t> text) {
-  const KXStatus status = Checked(socket_.Send([&](FrameQueue& queue) { queue.Text(text); }));
-  socket_.WaitForRoom();
-  return status;
+  return Checked(socket_.SendMessage({kFirstTextCode, 0, text}));
 }
 
 void AcceptedSocket::Heard() { last_traffic_ = kernel::SteadyMilliseconds(); }
@@ -185,24 +175,21 @@ KXStatus AcceptedSocket::Checked(KXStatus status) {
   return kConnectionLost;
 }
 
-void AcceptedSocket::Resume() {
+void AcceptedSocket::ForgetConnection() {
   std::shared_ptr<ServedConnection> connection;  // goes after the lock
-  {
-    std::lock_guard guard(lock_);
-    connection.swap(connection_);
-  }
-  Heard();
+  std::lock_guard guard(lock_);
+  connection.swap(connection_);
+}
+
+void AcceptedSocket::Resume() {
+  ForgetConnection();
   paused_ = false;
-  server_->WatchAgain(*this);
+  Checked(server_->WatchAgain(*this));
 }
 
 void AcceptedSocket::Leave() {
-  std::shared_ptr<ServedConnection> connection;  // goes after the lock
-  {
-    std::lock_guard guard(lock_);
-    connection.swap(connection_);
-  }
   leaving_ = true;
+  ForgetConnection();
   if (socket_.Continue() != 0 || !socket_.Blocked()) End(kConnectionLost);
 }
 
@@ -219,13 +206,14 @@ void AcceptedSocket::End(KXStatus reason) {
 }
 
 void AcceptedSocket::CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit) {
+  if (!framed_) return;
   const int64_t silent = now - last_traffic_;
-  const bool idle = unanswered_ == 0 && !paused_ && !socket_.Blocked();
+  const bool idle = unanswered_ == 0 && !socket_.Blocked();
   if (idle && idle_limit != 0 && silent > idle_limit) {
     End(kConnectionLost);
-  } else if (framed_ && std::min(silent, now - last_probe_) > keep_alive) {
+  } else if (std::min(silent, now - last_probe_) > keep_alive) {
     last_probe_ = now;
-    Checked(socket_.Send([](FrameQueue& queue) { queue.Probe(); }));
+    Checked(socket_.SendProbe());
   }
 }
 

@@ -1,6 +1,6 @@
 // One socket that a server has accepted. Its first message makes it a connection of the end point;
-// plain text makes it a source of texts for good (text_connections.h). Several threads may have to
-// do with it at the same time: handlers that reply, and those that notice that something arrived.
+// plain text makes it a source of texts for good (text_connections.h). Its handler replies in one
+// thread while the server watches it in another, which must never wait for the other side.
 #pragma once
 
 #include <atomic>
@@ -27,20 +27,22 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   // For the server. Something has arrived or there is room for output; `ended`: nothing will follow
   // what has arrived.
   void Changed(bool ended);
-  // Closes the socket when there was no traffic for `idle_limit` milliseconds and no handler is at
-  // work for it; otherwise probes it after `keep_alive` milliseconds of silence.
+  // For a socket that has become a connection: closes it when there was no traffic for `idle_limit`
+  // milliseconds and no handler is at work for it; otherwise probes it after `keep_alive`
+  // milliseconds of silence.
   void CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit);
+  void SendHeldBack() { Checked(socket_.Continue()); }
   // At once, whatever waits to be sent.
   void End(KXStatus reason);
 
   // For links.
-  KXStatus Reply(const COMMessage& reply);
+  KXStatus Reply(const COMMessage& reply);  // waits while the other side is far behind
   KXStatus Finish(KXStatus status);
-  void Push() { socket_.Push(); }
-  KXStatus SendText(std::span<const uint8_t> text);
   void Leave();  // ends when all is sent
 
-  // For texts. Makes the socket a connection of the end point.
+  // For texts.
+  KXStatus SendText(std::span<const uint8_t> text);  // never waits
+  // Makes the socket a connection of the end point.
   KXStatus Connect(std::unique_ptr<ServerLink> link, std::shared_ptr<Handler> text_handler,
                    std::shared_ptr<ServedConnection>* connection);
   std::vector<std::shared_ptr<Handler>> TextHandlers() const;
@@ -49,9 +51,10 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   void Resume();
 
  private:
-  KXStatus Receive(bool ended, bool* more);
+  KXStatus Receive(bool ended);
   void Take();
   void Arrived(const COMMessage& message);
+  void ForgetConnection();
   void Heard();
   KXStatus Checked(KXStatus status);
 
@@ -60,14 +63,15 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   const KXTCPAddress address_;
   FrameSocket socket_;
 
-  std::atomic<uint32_t> changes_ = 0;  // noticed and not yet dealt with
-  std::atomic<bool> framed_ = false;   // it has sent a message
+  // Only for the thread that watches.
+  bool framed_ = false;  // its messages have made it a connection
+  int64_t last_probe_ = 0;
+  std::unique_ptr<TextSource> text_;
+
   std::atomic<bool> paused_ = false;
   std::atomic<bool> leaving_ = false;
   std::atomic<int> unanswered_ = 0;  // requests
   std::atomic<int64_t> last_traffic_;
-  std::atomic<int64_t> last_probe_ = 0;
-  std::unique_ptr<TextSource> text_;  // of whoever deals with the changes
 
   std::mutex lock_;  // guards all below
   bool ended_ = false;

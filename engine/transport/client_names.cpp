@@ -6,6 +6,7 @@
 #include <string>
 #include <utility>
 
+#include "kernel/error.h"
 #include "kernel/thread.h"
 
 namespace transport {
@@ -27,7 +28,7 @@ struct ClientNames::Queue {
 
 ClientNames::ClientNames() : queue_(std::make_shared<Queue>()) {}
 
-ClientNames::~ClientNames() {
+void ClientNames::Stop() {
   std::lock_guard guard(queue_->lock);
   queue_->stopping = true;
   queue_->changed.notify_one();
@@ -37,6 +38,7 @@ void ClientNames::Add(std::weak_ptr<COMConnection> connection, const KXTCPAddres
   bool start;
   {
     std::lock_guard guard(queue_->lock);
+    if (queue_->stopping) return;
     queue_->entries.push_back({std::move(connection), address});
     start = queue_->running == nullptr;
     if (start) queue_->running = queue_;
@@ -58,8 +60,13 @@ void ClientNames::Queue::Run(void* queue, void*) {
     if (self->stopping) break;
     const Entry entry = std::move(self->entries.front());
     self->entries.pop_front();
+    // With a slow name server and many short visits the queue would otherwise grow without end.
+    if (entry.connection.expired()) continue;
     guard.unlock();
-    self->LookUp(entry);
+    kernel::AtDoor([&] {
+      self->LookUp(entry);
+      return 0;
+    });
     guard.lock();
   }
   self->running.reset();

@@ -12,12 +12,14 @@ namespace transport {
 class ClientNames {
  public:
   ClientNames();
-  ~ClientNames();
+  ~ClientNames() { Stop(); }
   ClientNames(const ClientNames&) = delete;
   ClientNames& operator=(const ClientNames&) = delete;
 
   // Replaces the connection's address by its host's name and port, if there is a name.
   void Add(std::weak_ptr<COMConnection> connection, const KXTCPAddress& address);
+  // The thread ends, so that the kernel can stop while a closed end point is still there.
+  void Stop();
 
  private:
   struct Queue;

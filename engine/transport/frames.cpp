@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <utility>
 
 namespace transport {
 
@@ -16,9 +17,6 @@ enum Type : uint8_t {
   kReceived = 16,
 };
 
-constexpr size_t kDataHead = 19;
-constexpr uint32_t kFirstTextCode = 2601;
-constexpr uint32_t kLastTextCode = 2700;
 constexpr size_t kKeptBuffer = 4096;
 
 uint32_t Sum(std::span<const uint8_t> payload) {
@@ -37,40 +35,35 @@ uint32_t Sum(std::span<const uint8_t> payload) {
 
 }  // namespace
 
-void FrameQueue::Message(const COMMessage& message) {
-  if (message.code >= kFirstTextCode && message.code <= kLastTextCode) return Text(message.bytes);
+void FrameQueue::Begin(uint8_t type, uint16_t sequence) {
   head_.Clear();
-  head_.U8(kData);
-  head_.U16(next_sequence_++);
+  head_.U8(type);
+  head_.U16(sequence);
+}
+
+void FrameQueue::Head(const COMMessage& message) {
+  if (IsText(message.code)) return;
+  Begin(kData, next_sequence_++);
   head_.U32(static_cast<uint32_t>(kDataHead + message.bytes.size()));
   head_.U32(Sum(message.bytes));
   head_.U32(message.code);
   head_.U32(message.parameter);
   Add(head_.View());
-  Add(message.bytes);
 }
 
-void FrameQueue::Text(std::span<const uint8_t> text) { Add(text); }
-
 void FrameQueue::Result(KXStatus status) {
-  head_.Clear();
-  head_.U8(kResult);
-  head_.U16(next_sequence_++);
+  Begin(kResult, next_sequence_++);
   head_.I32(status);
   Add(head_.View());
 }
 
 void FrameQueue::Received(uint16_t sequence) {
-  head_.Clear();
-  head_.U8(kReceived);
-  head_.U16(sequence);
+  Begin(kReceived, sequence);
   Add(head_.View());
 }
 
 void FrameQueue::Dropped(uint16_t sequence) {
-  head_.Clear();
-  head_.U8(kDropped);
-  head_.U16(sequence);
+  Begin(kDropped, sequence);
   Add(head_.View());
 }
 
@@ -91,25 +84,21 @@ void FrameQueue::Sent(size_t count) {
   if (sent_ < bytes_.size()) return;
   sent_ = 0;
   bytes_.clear();
-  if (bytes_.capacity() > kKeptBuffer) bytes_ = {};
+  if (bytes_.capacity() > kKeptBuffer) bytes_.shrink_to_fit();
 }
 
 std::span<uint8_t> FrameReader::Room() {
-  const size_t waiting = end_ - first_;
-  if (waiting == 0) first_ = end_ = 0;
-  const size_t missing = frame_length_ > waiting ? frame_length_ - waiting : 0;
-  const size_t wanted = std::min(std::max(missing, kKeptBuffer), std::max(waiting, kKeptBuffer));
-  if (buffer_.size() - end_ < wanted) {
-    std::copy(buffer_.begin() + static_cast<ptrdiff_t>(first_),
-              buffer_.begin() + static_cast<ptrdiff_t>(end_), buffer_.begin());
-    first_ = 0;
-    end_ = waiting;
-    if (buffer_.size() - end_ < wanted) buffer_.resize(end_ + wanted);
+  if (first_ > 0) {
+    std::memmove(buffer_.data(), buffer_.data() + first_, end_ - first_);
+    end_ -= std::exchange(first_, 0);
   }
-  return std::span(buffer_).subspan(end_);
+  // Little of the next frame comes in behind this one, so that little has to be moved.
+  const size_t useful = std::max(frame_length_, end_) + kKeptBuffer;
+  if (buffer_.size() - end_ < kKeptBuffer / 2) {
+    buffer_.resize(std::min(useful, 4 * end_ + kKeptBuffer));
+  }
+  return std::span(buffer_).first(std::min(useful, buffer_.size())).subspan(end_);
 }
-
-void FrameReader::Arrived(size_t count) { end_ += count; }
 
 Frame FrameReader::Next() {
   for (;;) {
@@ -122,8 +111,10 @@ Frame FrameReader::Next() {
 
     Frame frame;
     const uint8_t type = in.U8();
-    if (type == kData) return Data();
     switch (type) {
+      case kData:
+        framed_ = true;
+        return Data(in);
       case kProbe:
         break;
       case kReceived:
@@ -139,18 +130,19 @@ Frame FrameReader::Next() {
         frame.kind = Frame::Kind::kRefused;
         break;
       default:
-        frame.kind = Frame::Kind::kText;
+        frame.kind = framed_ ? Frame::Kind::kInvalid : Frame::Kind::kText;
         return frame;
     }
     if (!in.Ok()) return {};
     first_ += in.Position();
+    framed_ = true;
+    // After many results in a row the next message would otherwise look like an old one.
+    if (type == kResult) TakeAsNew(frame.sequence);
     if (frame.kind != Frame::Kind::kIncomplete) return frame;
   }
 }
 
-Frame FrameReader::Data() {
-  ByteReader in(buffer_.data() + first_, end_ - first_);
-  in.U8();
+Frame FrameReader::Data(ByteReader& in) {
   Frame frame;
   frame.sequence = in.U16();
   const size_t length = in.U32();
@@ -173,16 +165,18 @@ Frame FrameReader::Data() {
     return {};
   }
   first_ += length;
-  const auto step = static_cast<uint16_t>(frame.sequence - last_sequence_);
   if (Sum(frame.message.bytes) != sum) {
     frame.kind = Frame::Kind::kDamaged;
-  } else if (step == 0 || step > 0x7FFF) {
-    frame.kind = Frame::Kind::kRepeated;
   } else {
-    frame.kind = Frame::Kind::kMessage;
-    last_sequence_ = frame.sequence;
+    frame.kind = TakeAsNew(frame.sequence) ? Frame::Kind::kMessage : Frame::Kind::kRepeated;
   }
   return frame;
+}
+
+bool FrameReader::TakeAsNew(uint16_t sequence) {
+  const bool ahead = static_cast<int16_t>(sequence - last_sequence_) > 0;
+  if (ahead) last_sequence_ = sequence;
+  return ahead;
 }
 
 std::span<const uint8_t> FrameReader::TakeText() {
@@ -195,7 +189,8 @@ void FrameReader::Rest() {
   if (first_ < end_ || buffer_.size() <= kKeptBuffer) return;
   first_ = 0;
   end_ = 0;
-  buffer_ = {};
+  buffer_.clear();
+  buffer_.shrink_to_fit();
 }
 
 }  // namespace transport

@@ -9,9 +9,10 @@
 //   8   refused   the server has as many connections as it may have
 //   0   probe     means nothing; a connection that has been lost shows when it is sent
 //
-// Each side numbers its data and result frames together, from 0 on and modulo 65536. Nothing is
-// sent again. Messages of the codes 2601 to 2700 travel as their payload alone, to and from a
-// program that speaks plain text.
+// Each side numbers its data and result frames together, from 0 on and modulo 65536; a frame is new
+// when its number lies 1 to 32767 ahead of the last new one. Nothing is sent again. Messages of the
+// codes 2601 to 2700 travel as their payload alone, to and from a program that speaks plain text:
+// one whose first byte is no type of a frame.
 #pragma once
 
 #include <span>
@@ -22,13 +23,18 @@
 
 namespace transport {
 
+inline constexpr size_t kDataHead = 19;  // bytes before the payload
 inline constexpr uint32_t kLongestPayload = 512000;
+inline constexpr uint32_t kFirstTextCode = 2601;
+
+constexpr bool IsText(uint32_t code) { return code >= kFirstTextCode && code <= 2700; }
 
 // Frames on their way out, oldest first. Not locked.
 class FrameQueue {
  public:
-  void Message(const COMMessage& message);
-  void Text(std::span<const uint8_t> text);
+  // What stands before the message's payload, which must be the next bytes to leave.
+  void Head(const COMMessage& message);
+  void Add(std::span<const uint8_t> bytes);
   void Result(KXStatus status);
   void Received(uint16_t sequence);
   void Dropped(uint16_t sequence);
@@ -39,7 +45,7 @@ class FrameQueue {
   void Sent(size_t count);  // of the bytes that were waiting
 
  private:
-  void Add(std::span<const uint8_t> bytes);
+  void Begin(uint8_t type, uint16_t sequence);
 
   uint16_t next_sequence_ = 0;
   ByteWriter head_;
@@ -56,8 +62,8 @@ struct Frame {
     kTooLong,   // a message beyond kLongestPayload; its payload will be passed over
     kResult,
     kRefused,
-    kText,     // no frame: from here on the other side speaks plain text
-    kInvalid,  // no frame either, and nothing behind it can be understood
+    kText,     // the other side speaks plain text
+    kInvalid,  // no frame, and nothing behind it can be understood
   };
   Kind kind = Kind::kIncomplete;
   uint16_t sequence = 0;
@@ -71,9 +77,9 @@ class FrameReader {
   // Where the next bytes belong; never empty. It grows with what has arrived, not with what a frame
   // announces.
   std::span<uint8_t> Room();
-  void Arrived(size_t count);  // bytes in the room
+  void Arrived(size_t count) { end_ += count; }  // bytes in the room
 
-  // Frames that concern only the transport's other half are passed over.
+  // Probes and what is said about frames sent are passed over.
   Frame Next();
   // After kText, in place of Next: all bytes that have arrived.
   std::span<const uint8_t> TakeText();
@@ -81,7 +87,8 @@ class FrameReader {
   void Rest();
 
  private:
-  Frame Data();
+  Frame Data(ByteReader& in);
+  bool TakeAsNew(uint16_t sequence);
 
   std::vector<uint8_t> buffer_;
   size_t first_ = 0;  // of the bytes that wait in the buffer
@@ -89,6 +96,7 @@ class FrameReader {
   size_t to_skip_ = 0;
   size_t frame_length_ = 0;  // of the incomplete frame at `first_`, when known
   uint16_t last_sequence_ = 65535;
+  bool framed_ = false;  // a frame has come
 };
 
 }  // namespace transport

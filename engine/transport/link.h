@@ -47,8 +47,6 @@ class ServerLink : public Link {
  public:
   // The handler has returned; the status goes to the client.
   virtual KXStatus Finish(KXStatus status) = 0;
-  // The handler goes on working: what it has sent must not wait for the rest.
-  virtual void Push() {}
 };
 
 // Accepts clients for an end point.
@@ -58,8 +56,8 @@ class Listener {
   // Accepts no more and closes what it accepted. Called once.
   virtual void Stop() = 0;
 
-  // Whether somebody has to watch for what arrives. Server threads without work do, several at a
-  // time: each waits in Watch for one arrival and hands it over, also after Stop.
+  // Whether somebody has to watch for what arrives. Server threads without work do, one at a time:
+  // it waits in Watch for one arrival and hands it over, also after Stop.
   virtual bool NeedsWatching() const { return false; }
   virtual void Watch() {}
   // As many threads return from Watch, or do not wait when they come next.

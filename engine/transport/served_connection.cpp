@@ -131,7 +131,6 @@ KXStatus ServedConnection::Reply(const COMMessage& reply) {
 }
 
 KXStatus ServedConnection::Poll() const {
-  link_->Push();
   std::lock_guard guard(lock_);
   if (closed_) return last_error_;
   return store_.Next() != nullptr ? 0 : kNoMessage;

@@ -33,8 +33,8 @@ void Trace(uint32_t component, const char* format, ...) {
 
 void TraceBytes(uint32_t component, std::span<const uint8_t> bytes) {
   if (bytes.empty() || !KXComponentLogLevel(component, 3)) return;
-  if (limit != 0 && bytes.size() >= limit) return;
   Trace(component, "!KXTCP Binary Data (%zu) :", bytes.size());
+  if (limit != 0 && bytes.size() >= limit) return;
   while (!bytes.empty()) {
     const auto part = bytes.first(std::min(bytes.size(), kBytesALine));
     bytes = bytes.subspan(part.size());

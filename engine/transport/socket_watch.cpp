@@ -13,35 +13,36 @@ namespace transport {
 
 namespace {
 
-bool Tell(int watch, int operation, int descriptor, uint32_t events, uint64_t number) {
+constexpr uint32_t kChanges = EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET;
+
+KXStatus Failed() { return KXReportError(kSelectFailed, std::to_string(errno).c_str()); }
+
+KXStatus Tell(int watch, int operation, int descriptor, uint32_t events, uint64_t number) {
   epoll_event event = {};
   event.events = events;
   event.data.u64 = number;
-  return epoll_ctl(watch, operation, descriptor, &event) == 0;
+  return epoll_ctl(watch, operation, descriptor, &event) == 0 ? 0 : Failed();
 }
-
-constexpr uint32_t kChanges = EPOLLIN | EPOLLOUT | EPOLLRDHUP | EPOLLET;
 
 }  // namespace
 
-SocketWatch::SocketWatch()
-    : watch_(epoll_create1(EPOLL_CLOEXEC)),
-      wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK | EFD_SEMAPHORE)) {
-  Tell(watch_, EPOLL_CTL_ADD, wake_, EPOLLIN, 0);
+SocketWatch::~SocketWatch() {
+  if (watch_ >= 0) close(watch_);
+  if (wake_ >= 0) close(wake_);
 }
 
-SocketWatch::~SocketWatch() {
-  close(watch_);
-  close(wake_);
+KXStatus SocketWatch::Open() {
+  watch_ = epoll_create1(EPOLL_CLOEXEC);
+  if (watch_ >= 0) wake_ = eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK | EFD_SEMAPHORE);
+  return wake_ < 0 ? Failed() : Tell(watch_, EPOLL_CTL_ADD, wake_, EPOLLIN, 0);
 }
 
 KXStatus SocketWatch::Add(KXTCPHandle socket, uint64_t number) {
-  if (Tell(watch_, EPOLL_CTL_ADD, socket, kChanges, number)) return 0;
-  return KXReportError(kSelectFailed, std::to_string(errno).c_str());
+  return Tell(watch_, EPOLL_CTL_ADD, socket, kChanges, number);
 }
 
-void SocketWatch::Again(KXTCPHandle socket, uint64_t number) {
-  Tell(watch_, EPOLL_CTL_MOD, socket, kChanges, number);
+KXStatus SocketWatch::Again(KXTCPHandle socket, uint64_t number) {
+  return Tell(watch_, EPOLL_CTL_MOD, socket, kChanges, number);
 }
 
 SocketWatch::Change SocketWatch::Wait(int milliseconds) {

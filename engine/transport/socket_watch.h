@@ -1,5 +1,4 @@
-// Tells threads what happens on many sockets: each change once, to one of the threads that wait. A
-// silent socket costs nothing.
+// Tells what happens on many sockets, each change once. A silent socket costs nothing.
 #pragma once
 
 #include "engine/transport/sockets.h"
@@ -8,15 +7,16 @@ namespace transport {
 
 class SocketWatch {
  public:
-  SocketWatch();
+  SocketWatch() = default;
   ~SocketWatch();
   SocketWatch(const SocketWatch&) = delete;
   SocketWatch& operator=(const SocketWatch&) = delete;
 
+  KXStatus Open();
   // Until the socket is closed. The owner chooses the number, from 1 on.
   KXStatus Add(KXTCPHandle socket, uint64_t number);
   // What the socket has to tell is told once more, after what others have.
-  void Again(KXTCPHandle socket, uint64_t number);
+  KXStatus Again(KXTCPHandle socket, uint64_t number);
 
   struct Change {
     uint64_t number = 0;  // 0: none
@@ -28,8 +28,8 @@ class SocketWatch {
   void Wake(uint16_t threads);
 
  private:
-  int watch_;
-  int wake_;
+  int watch_ = -1;
+  int wake_ = -1;
 };
 
 }  // namespace transport

@@ -2,9 +2,11 @@
 
 #include <netinet/in.h>
 #include <netinet/tcp.h>
+#include <sys/ioctl.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <mutex>
@@ -12,6 +14,7 @@
 #include "engine/transport/socket_trace.h"
 #include "engine/transport/source_ports.h"
 #include "engine/transport/transport_texts.h"
+#include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/ini.h"
 #include "kernel/log.h"
@@ -22,8 +25,6 @@
 namespace transport {
 
 namespace {
-
-constexpr int kReceiveStep = 100;  // milliseconds
 
 constexpr struct {
   int error;
@@ -37,6 +38,7 @@ constexpr struct {
     {EAGAIN, kWouldBlock},
     {EINPROGRESS, kWouldBlock},
     {EALREADY, kWouldBlock},
+    {EINTR, kWouldBlock},  // where the call is not made again, its caller does that
     {EPIPE, kSocketClosed},
     {ENOTSOCK, kSocketClosed},
     {ENETDOWN, kSocketClosed},
@@ -69,6 +71,7 @@ constexpr Call kSending = {"Send", kSendFailed};
 constexpr Call kSendingTo = {"SendTo", kSendFailed};
 constexpr Call kReceiving = {"RecvAvail", -3610};
 constexpr Call kReceivingFrom = {"RecvFromAvail", -3610};
+constexpr Call kSettingOption = {"Setting socket option", -3616};
 constexpr Call kSelecting = {"Select", kSelectFailed};
 constexpr Call kNamingLocal = {"Retrieving local socket name", -3619};
 constexpr Call kNamingRemote = {"Retrieving remote socket name", -3619};
@@ -107,9 +110,9 @@ Layer& TheLayer() {
   return layer;
 }
 
-void ReadSettings(uint32_t flags) {
+KXStatus ReadSettings(uint32_t flags) {
   KXIni settings;
-  if (kernel::LogSettings(nullptr, &settings) != 0) return;
+  if (KXStatus status = kernel::LogSettings(nullptr, &settings); status < 0) return status;
   const char* section = KXKernelSection();
   const int32_t logging = KXIniGetLong(settings, section, "NetLogging", 0);
   const bool with_bytes = (logging & 7) != 0;
@@ -125,6 +128,7 @@ void ReadSettings(uint32_t flags) {
   TheLayer().no_delay_set = !no_delay.empty();
   TheLayer().no_delay = no_delay.empty() ? (flags & 1) != 0 : kernel::IsTrue(no_delay);
   SetSourcePorts(kernel::IniValue(settings, section, "KXTCPSourceAddress"));
+  return 0;
 }
 
 sockaddr_in SystemAddress(const KXTCPAddress& address) {
@@ -139,21 +143,29 @@ KXTCPAddress FromSystem(const sockaddr_in& system) {
   return {system.sin_addr.s_addr, ntohs(system.sin_port)};
 }
 
-void Set(KXTCPHandle socket, int level, int option, bool on) {
+KXStatus Set(KXTCPHandle socket, int level, int option, bool on) {
   const int value = on ? 1 : 0;
-  setsockopt(socket, level, option, &value, sizeof value);
+  return setsockopt(socket, level, option, &value, sizeof value) == 0 ? 0 : Failed(kSettingOption);
 }
 
-void SetOptions(KXTCPHandle socket, uint32_t flags) {
-  if ((flags & kSocketDatagram) == 0) {
-    bool no_delay = TheLayer().no_delay;
-    if (!TheLayer().no_delay_set && (flags & kSocketNoDelay) != 0) no_delay = true;
-    if (!TheLayer().no_delay_set && (flags & kSocketDelay) != 0) no_delay = false;
-    Set(socket, IPPROTO_TCP, TCP_NODELAY, no_delay);
+bool NoDelay(uint32_t flags) {
+  const bool asked = (flags & (kSocketNoDelay | kSocketDelay)) != 0;
+  if (TheLayer().no_delay_set || !asked) return TheLayer().no_delay;
+  return (flags & kSocketDelay) == 0;
+}
+
+KXStatus SetOptions(KXTCPHandle socket, uint32_t flags) {
+  KXStatus status = 0;
+  if ((flags & kSocketDatagram) == 0)
+    status = Set(socket, IPPROTO_TCP, TCP_NODELAY, NoDelay(flags));
+  if (status == 0 && (flags & kSocketBroadcast) != 0) {
+    status = Set(socket, SOL_SOCKET, SO_BROADCAST, true);
   }
-  if ((flags & kSocketBroadcast) != 0) Set(socket, SOL_SOCKET, SO_BROADCAST, true);
   // A server that starts again finds its port free, whatever is left of old connections.
-  if ((flags & kSocketListen) != 0) Set(socket, SOL_SOCKET, SO_REUSEADDR, true);
+  if (status == 0 && (flags & kSocketListen) != 0) {
+    status = Set(socket, SOL_SOCKET, SO_REUSEADDR, true);
+  }
+  return status;
 }
 
 int SystemFlags(uint32_t flags) {
@@ -197,11 +209,10 @@ KXStatus ReceiveSome(KXTCPHandle socket, std::span<uint8_t> buffer, size_t* leng
                      KXTCPAddress* from) {
   sockaddr_in address = {};
   socklen_t size = sizeof address;
-  const ssize_t count = Repeat([&] {
-    return from == nullptr ? recv(socket, buffer.data(), buffer.size(), 0)
-                           : recvfrom(socket, buffer.data(), buffer.size(), 0,
-                                      reinterpret_cast<sockaddr*>(&address), &size);
-  });
+  // Not made again after a signal, which would make the time of SetReceiveWait begin again.
+  const ssize_t count = from == nullptr ? recv(socket, buffer.data(), buffer.size(), 0)
+                                        : recvfrom(socket, buffer.data(), buffer.size(), 0,
+                                                   reinterpret_cast<sockaddr*>(&address), &size);
   *length = count < 0 ? 0 : static_cast<size_t>(count);
   KXStatus status = 0;
   if (count < 0) {
@@ -228,12 +239,18 @@ KXStatus AddressOf(KXTCPHandle socket, AddressCall ask, const Call& call, KXTCPA
 
 }  // namespace
 
-SocketLayer::SocketLayer() { KXTCPStartup(1); }
+SocketLayer::SocketLayer() : status(KXTCPStartup(1)) {}
 SocketLayer::~SocketLayer() { KXTCPCleanup(); }
 
 void HangUp(KXTCPHandle socket) { shutdown(socket, SHUT_RDWR); }
 
-void SendHeldBack(KXTCPHandle socket) { Set(socket, IPPROTO_TCP, TCP_CORK, false); }
+KXStatus SetReceiveWait(KXTCPHandle socket, int milliseconds) {
+  const timeval wait = {milliseconds / 1000, milliseconds % 1000 * 1000};
+  int non_blocking = 0;
+  const bool set = setsockopt(socket, SOL_SOCKET, SO_RCVTIMEO, &wait, sizeof wait) == 0 &&
+                   ioctl(socket, FIONBIO, &non_blocking) == 0;
+  return set ? 0 : Failed(kSettingOption);
+}
 
 }  // namespace transport
 
@@ -245,10 +262,10 @@ KXStatus KXTCPStartup(uint32_t flags) {
   layer.counter.value = ++layer.starts;
   if (layer.starts > 1) return 0;
   KXRegisterLibrary("KXTCPLF", "1.01", "1.120-");
-  KXCounterRegister(layer.counter, "TCP library instances");
+  KXCounterRegister(layer.counter, "KXTCP library instances");
   RegisterTexts();
-  ReadSettings(flags);
-  return KXAuditLogStart(nullptr);
+  const KXStatus status = kernel::AtDoor([&] { return ReadSettings(flags); });
+  return status != 0 ? status : KXAuditLogStart(nullptr);
 }
 
 void KXTCPCleanup() {
@@ -261,7 +278,7 @@ KXStatus KXTCPOpenSocket(uint32_t flags, const KXTCPAddress& address, KXTCPHandl
   const int type = (flags & kSocketDatagram) != 0 ? SOCK_DGRAM : SOCK_STREAM;
   *socket = ::socket(AF_INET, type | SystemFlags(flags), 0);
   KXStatus status = *socket < 0 ? Failed(kCreating) : 0;
-  if (status == 0) SetOptions(*socket, flags);
+  if (status == 0) status = SetOptions(*socket, flags);
   if (status == 0 && (flags & kSocketBind) != 0) status = KXTCPBind(*socket, address);
   if (status == 0 && (flags & kSocketListen) != 0) status = KXTCPListen(*socket);
   if (status == 0 && (flags & kSocketConnect) != 0) status = KXTCPConnect(*socket, address);
@@ -310,11 +327,12 @@ KXStatus KXTCPAccept(KXTCPHandle listening, uint32_t flags, KXTCPHandle* socket,
                      KXTCPAddress* peer) {
   sockaddr_in address = {};
   socklen_t size = sizeof address;
+  Trace(kComponentTcpSocket, "!KXTCPAccept %i (start)", listening);
   *socket = Repeat([&] {
     return accept4(listening, reinterpret_cast<sockaddr*>(&address), &size, SystemFlags(flags));
   });
-  const KXStatus status = *socket < 0 ? Failed(kAccepting) : 0;
-  if (status == 0) SetOptions(*socket, flags);
+  const KXStatus status = *socket < 0 ? Failed(kAccepting) : SetOptions(*socket, flags);
+  if (status != 0) KXTCPCloseSocket(socket);
   if (peer != nullptr) *peer = FromSystem(address);
   Trace(kComponentTcpSocket, "!KXTCPAccept %i = %i : %i", listening, status, *socket);
   return status;
@@ -340,23 +358,36 @@ KXStatus KXTCPReceiveFromAvail(KXTCPHandle socket, std::span<uint8_t> buffer, si
 
 KXStatus KXTCPReceive(KXTCPHandle socket, std::span<uint8_t> buffer) {
   KXStatus status = 0;
-  while (status == 0 && !buffer.empty()) {
+  size_t done = 0;
+  while (status == 0 && done < buffer.size()) {
     size_t length = 0;
-    status = KXTCPReceiveAvail(socket, buffer, &length);
-    buffer = buffer.subspan(length);
-    if (status == kWouldBlock) status = KXTCPWait(socket, POLLIN, kReceiveStep);
+    status = KXTCPReceiveAvail(socket, buffer.subspan(done), &length);
+    done += length;
+    if (status == kWouldBlock) status = KXTCPWait(socket, POLLIN, -1);
   }
+  Trace(kComponentTcpReceive, "!KXTCPReceive %i (%zu) = %i (%zu)", socket, buffer.size(), status,
+        done);
   return status;
 }
 
 KXStatus KXTCPSelect(std::span<pollfd> sockets, int milliseconds, size_t* ready) {
-  const int count = Repeat([&] { return poll(sockets.data(), sockets.size(), milliseconds); });
+  if (TraceWaits()) Trace(kComponentTcpSocket, "!KXTCPSelect (start)");
+  // Signals must not make the time begin again.
+  const int64_t end = kernel::SteadyMilliseconds() + milliseconds;
+  int count = poll(sockets.data(), sockets.size(), milliseconds);
+  while (count < 0 && errno == EINTR) {
+    const int64_t left = std::max<int64_t>(end - kernel::SteadyMilliseconds(), 0);
+    count = poll(sockets.data(), sockets.size(), milliseconds < 0 ? -1 : static_cast<int>(left));
+  }
   *ready = count < 0 ? 0 : static_cast<size_t>(count);
-  return count < 0 ? Failed(kSelecting) : 0;
+  const KXStatus status = count < 0 ? Failed(kSelecting) : 0;
+  if (TraceWaits()) Trace(kComponentTcpSocket, "!KXTCPSelect = %i", status);
+  return status;
 }
 
 KXStatus KXTCPWait(KXTCPHandle socket, short events, int milliseconds,
                    const std::function<KXStatus()>& expired) {
+  if (TraceWaits()) Trace(kComponentTcpSocket, "!KXTCPWait %i (start)", socket);
   pollfd watched = {socket, events, 0};
   size_t ready = 0;
   KXStatus status = 0;

@@ -62,18 +62,21 @@ class SocketLayer {
   ~SocketLayer();
   SocketLayer(const SocketLayer&) = delete;
   SocketLayer& operator=(const SocketLayer&) = delete;
+
+  const KXStatus status;
 };
 
 // Ends the connection in both directions once everything is sent. The socket itself stays, because
 // other threads may be using it.
 void HangUp(KXTCPHandle socket);
-// What KXTCPSend has held back leaves now.
-void SendHeldBack(KXTCPHandle socket);
+// From now on a receive waits so long for bytes before it gives kWouldBlock, which saves asking
+// first whether there are any.
+KXStatus SetReceiveWait(KXTCPHandle socket, int milliseconds);
 
 }  // namespace transport
 
-// Counted. Bit 0 of the first call's flags lets small packets leave at once where neither the
-// setting nor the socket's own flags decide.
+// Counted, also when it fails. Bit 0 of the first call's flags lets small packets leave at once
+// where neither the setting nor the socket's own flags decide.
 KXStatus KXTCPStartup(uint32_t flags);
 void KXTCPCleanup();
 
@@ -87,7 +90,7 @@ KXStatus KXTCPAccept(KXTCPHandle listening, uint32_t flags, KXTCPHandle* socket,
                      KXTCPAddress* peer = nullptr);
 
 // Waits until everything is sent. With `sent` it never waits: kWouldBlock when only a part was
-// taken. With `more` to come soon, a small packet may wait for that, at most 0.2 seconds.
+// taken. With `more` to come at once, a small packet waits for that.
 KXStatus KXTCPSend(KXTCPHandle socket, std::span<const uint8_t> bytes, size_t* sent = nullptr,
                    bool more = false);
 KXStatus KXTCPSendTo(KXTCPHandle socket, std::span<const uint8_t> bytes, size_t* sent,

@@ -1,8 +1,6 @@
 #include "engine/transport/tcp_client.h"
 
-#include <algorithm>
 #include <atomic>
-#include <utility>
 
 #include "engine/transport/client_connection.h"
 #include "engine/transport/frame_socket.h"
@@ -14,8 +12,9 @@ namespace transport {
 
 namespace {
 
-constexpr int64_t kLongestWait = 250;            // milliseconds
+constexpr int kLongestWait = 250;                // milliseconds
 constexpr uint32_t kFirstInternalCode = 100000;  // of messages that are not for clients
+constexpr KXStatus kReplyDamaged = -2478;
 
 class TcpClientLink final : public ClientLink {
  public:
@@ -25,20 +24,26 @@ class TcpClientLink final : public ClientLink {
 
   KXStatus Send(const COMMessage& message) override {
     Heard();
-    return Checked(socket_.Send([&](FrameQueue& queue) { queue.Message(message); }));
+    return socket_.SendMessage(message) == 0 ? 0 : Ended(kConnectionLost);
   }
 
   KXStatus Wait() override {
-    const int64_t left = deadline_ - kernel::SteadyMilliseconds();
-    pollfd watched = {socket_.Handle(), POLLIN, 0};
-    if (socket_.Blocked()) watched.events |= POLLOUT;
-    size_t ready = 0;
-    KXStatus status = KXTCPSelect(
-        {&watched, 1}, static_cast<int>(std::clamp<int64_t>(left, 0, kLongestWait)), &ready);
-    if (ready == 0 && left <= 0) return Ended(kTimedOut);
-    if (status == 0 && (watched.revents & POLLOUT) != 0) status = socket_.Continue();
-    if (status == 0 && (watched.revents & ~POLLOUT) != 0) status = Receive();
-    return status;
+    if (socket_.Blocked()) {
+      pollfd watched = {socket_.Handle(), POLLIN | POLLOUT, 0};
+      size_t ready = 0;
+      KXStatus status = KXTCPSelect({&watched, 1}, kLongestWait, &ready);
+      if (status == 0) status = socket_.Continue();
+      if (status != 0) return Ended(kConnectionLost);
+      if ((watched.revents & POLLIN) == 0) return Silent();
+    }
+    bool drained = false;
+    const KXStatus status = socket_.Receive(&drained);
+    if (status == kWouldBlock) return Silent();
+    if (status != 0) return Ended(kConnectionLost);
+    Heard();
+    if (!client_.RawReplies()) return TakeFrames();
+    client_.Deliver({0, 0, socket_.TakeText()});
+    return 0;
   }
 
   void Close() override { socket_.Close(); }
@@ -50,38 +55,27 @@ class TcpClientLink final : public ClientLink {
     client_.Close(reason);
     return reason;
   }
-  KXStatus Checked(KXStatus status) { return status == 0 ? 0 : Ended(kConnectionLost); }
-
-  KXStatus Receive() {
-    Heard();
-    bool drained = false;
-    const KXStatus status = socket_.Receive(&drained);
-    if (status == kWouldBlock) return 0;
-    if (status != 0) return Ended(kConnectionLost);
-    if (client_.RawReplies()) {
-      client_.Deliver({0, 0, socket_.TakeText()});
-      return 0;
-    }
-    return TakeFrames();
-  }
+  KXStatus Silent() { return kernel::SteadyMilliseconds() < deadline_ ? 0 : Ended(kTimedOut); }
 
   KXStatus TakeFrames() {
-    KXStatus status = 0;
     for (;;) {
       const Frame frame = socket_.Next();
       switch (frame.kind) {
         case Frame::Kind::kIncomplete:
-          socket_.Rest();
-          return status;
+          return 0;
         case Frame::Kind::kMessage:
           if (frame.message.code < kFirstInternalCode) client_.Deliver(frame.message);
           break;
         case Frame::Kind::kTooLong:
-          // The transaction must not succeed without it.
-          status = kMessageTooLong;
+          lost_reply_ = kMessageTooLong;
+          break;
+        case Frame::Kind::kDamaged:
+          lost_reply_ = kReplyDamaged;
           break;
         case Frame::Kind::kResult:
-          client_.Finish(frame.status);
+          client_.Finish(lost_reply_ != 0 ? KXReportError(lost_reply_) : frame.status);
+          lost_reply_ = 0;
+          socket_.Rest();
           break;
         case Frame::Kind::kRefused:
           return Ended(kTooManyConnections);
@@ -95,6 +89,8 @@ class TcpClientLink final : public ClientLink {
   const SocketLayer layer_;
   FrameSocket socket_;
   std::atomic<int64_t> deadline_ = 0;  // for the server's next sign
+  // Why a reply did not reach the callback. Its transaction must not succeed without it.
+  KXStatus lost_reply_ = 0;
 };
 
 // The socket stays with the caller, also after a failure.
@@ -115,15 +111,18 @@ KXStatus Reach(const std::string& address, int timeout_milliseconds, KXTCPHandle
 KXStatus ConnectTcp(ClientConnection& client, const std::string& address,
                     uint32_t timeout_milliseconds, std::unique_ptr<ClientLink>* link) {
   const SocketLayer layer;
+  if (layer.status != 0) return layer.status;
   KXTCPHandle socket = -1;
-  const KXStatus status = Reach(address, static_cast<int>(timeout_milliseconds), &socket);
-  if (status != 0) {
-    KXTCPCloseSocket(&socket);
-    KXReportError(status, "In TCPIPTalk");
-    return KXReportError(kConnectionLost, address.c_str());
-  }
-  *link = std::make_unique<TcpClientLink>(client, socket);
-  return 0;
+  const KXStatus status = kernel::AtDoor([&] {
+    KXStatus reached = Reach(address, static_cast<int>(timeout_milliseconds), &socket);
+    if (reached == 0) reached = SetReceiveWait(socket, kLongestWait);
+    if (reached == 0) *link = std::make_unique<TcpClientLink>(client, socket);
+    return reached;
+  });
+  if (status == 0) return 0;
+  KXTCPCloseSocket(&socket);
+  KXReportError(status, "In TCPIPTalk");
+  return status == kOutOfMemory ? status : KXReportError(kConnectionLost, address.c_str());
 }
 
 }  // namespace transport

@@ -29,8 +29,8 @@ int64_t CheckInterval(const EndPoint& end_point) {
 
 }  // namespace
 
-TcpServer::TcpServer(const EndPoint& end_point)
-    : end_point_(std::const_pointer_cast<EndPoint>(end_point.shared_from_this())),
+TcpServer::TcpServer(EndPoint& end_point)
+    : end_point_(end_point.weak_from_this()),
       keep_alive_(std::max<int64_t>(end_point.KeepAlive(), kLeastKeepAlive)),
       idle_limit_(end_point.IdleLimit()),
       check_interval_(CheckInterval(end_point)),
@@ -43,7 +43,9 @@ TcpServer::~TcpServer() {
 
 KXStatus TcpServer::Open(const std::string& address) {
   KXTCPAddress place;
-  KXStatus status = KXTCPBuildAddress(address, &place);
+  KXStatus status = layer_.status;
+  if (status == 0) status = watch_.Open();
+  if (status == 0) status = KXTCPBuildAddress(address, &place);
   if (status == 0) {
     status = KXTCPOpenSocket(kSocketNonBlocking | kSocketNoDelay | kSocketBind | kSocketListen,
                              place, &listening_);
@@ -54,16 +56,50 @@ KXStatus TcpServer::Open(const std::string& address) {
 }
 
 void TcpServer::Watch() {
-  if (check_interval_ >= 0) CheckSilence();
-  const SocketWatch::Change change = watch_.Wait(static_cast<int>(check_interval_));
-  if (change.number == kListening) return Accept();
-  std::shared_ptr<AcceptedSocket> socket;
-  {
-    std::lock_guard guard(lock_);
-    const auto place = sockets_.find(change.number);
-    if (place != sockets_.end()) socket = place->second;
+  int64_t wait = -1;
+  if (check_interval_ >= 0) {
+    const int64_t now = kernel::SteadyMilliseconds();
+    if (now >= next_check_) {
+      next_check_ = now + check_interval_;
+      CheckSilence(now);
+    }
+    wait = next_check_ - now;
   }
-  if (socket != nullptr) socket->Changed(change.ended);
+  const SocketWatch::Change change = Wait(static_cast<int>(wait));
+  if (change.number == kListening) return Accept();
+  if (const auto socket = Find(change.number)) socket->Changed(change.ended);
+}
+
+SocketWatch::Change TcpServer::Wait(int milliseconds) {
+  std::unique_lock guard(lock_);
+  waiting_ = true;
+  while (!holding_back_.empty()) {
+    const uint64_t number = holding_back_.back();
+    holding_back_.pop_back();
+    guard.unlock();
+    if (const auto socket = Find(number)) socket->SendHeldBack();
+    guard.lock();
+  }
+  guard.unlock();
+  const SocketWatch::Change change = watch_.Wait(milliseconds);
+  guard.lock();
+  waiting_ = false;
+  return change;
+}
+
+bool TcpServer::SendLater(const AcceptedSocket& socket) {
+  std::lock_guard guard(lock_);
+  if (waiting_) return false;
+  if (holding_back_.empty() || holding_back_.back() != socket.Number()) {
+    holding_back_.push_back(socket.Number());
+  }
+  return true;
+}
+
+std::shared_ptr<AcceptedSocket> TcpServer::Find(uint64_t number) {
+  std::lock_guard guard(lock_);
+  const auto place = sockets_.find(number);
+  return place == sockets_.end() ? nullptr : place->second;
 }
 
 void TcpServer::Accept() {
@@ -92,8 +128,7 @@ void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {
 
 // No descriptor is left for a client that waits. It learns so at once and can go elsewhere.
 bool TcpServer::TurnAway() {
-  if (spare_ < 0) return false;
-  close(spare_);
+  if (spare_ >= 0) close(spare_);
   KXTCPHandle socket = -1;
   const KXStatus status = KXTCPAccept(listening_, 0, &socket);
   KXTCPCloseSocket(&socket);
@@ -101,8 +136,8 @@ bool TcpServer::TurnAway() {
   return status == 0;
 }
 
-void TcpServer::WatchAgain(const AcceptedSocket& socket) {
-  watch_.Again(socket.Handle(), socket.Number());
+KXStatus TcpServer::WatchAgain(const AcceptedSocket& socket) {
+  return watch_.Again(socket.Handle(), socket.Number());
 }
 
 void TcpServer::Forget(const AcceptedSocket& socket) {
@@ -117,10 +152,8 @@ std::vector<std::shared_ptr<AcceptedSocket>> TcpServer::Sockets() {
   return sockets;
 }
 
-void TcpServer::CheckSilence() {
-  const int64_t now = kernel::SteadyMilliseconds();
-  int64_t due = next_check_;
-  if (now < due || !next_check_.compare_exchange_strong(due, now + check_interval_)) return;
+void TcpServer::CheckSilence(int64_t now) {
+  if (check_interval_ < 0) return;
   for (const auto& socket : Sockets()) socket->CheckSilence(now, keep_alive_, idle_limit_);
 }
 
@@ -131,6 +164,7 @@ void TcpServer::Stop() {
     KXTCPCloseSocket(&listening_);
   }
   for (const auto& socket : Sockets()) socket->End(kConnectionLost);
+  names_.Stop();
 }
 
 }  // namespace transport

@@ -24,7 +24,7 @@ class TextLink final : public ServerLink {
  public:
   explicit TextLink(std::shared_ptr<AcceptedSocket> socket) : socket_(std::move(socket)) {}
   uint32_t MaxPayload() const override { return kLongestPayload; }
-  KXStatus Send(const COMMessage& reply) override { return socket_->SendText(reply.bytes); }
+  KXStatus Send(const COMMessage& reply) override { return socket_->Reply(reply); }
   KXStatus Finish(KXStatus status) override {
     answered_ = status >= 0;
     return 0;
@@ -63,7 +63,7 @@ void TextSource::Add(std::span<const uint8_t> bytes) {
   const auto claimed = std::find_if(order.begin(), order.end(),
                                     [&](Listener* listener) { return Offer(*listener); });
   first_ = claimed != order.end();
-  if (first_) Serve((*claimed)->handler);
+  if (first_) Serve(**claimed);
 }
 
 bool TextSource::Offer(Listener& listener) {
@@ -78,15 +78,16 @@ bool TextSource::Offer(Listener& listener) {
   return answer == COMTextOffer::Answer::kClaimed;
 }
 
-void TextSource::Serve(const std::shared_ptr<Handler>& handler) {
+void TextSource::Serve(const Listener& claimant) {
   for (Listener& listener : listeners_) listener.wants_more = false;
   const std::string text = std::exchange(text_, {});
   socket_.Pause();
   std::shared_ptr<ServedConnection> connection;
-  const KXStatus status =
-      socket_.Connect(std::make_unique<TextLink>(socket_.shared_from_this()), handler, &connection);
+  const KXStatus status = socket_.Connect(std::make_unique<TextLink>(socket_.shared_from_this()),
+                                          claimant.handler, &connection);
   if (status != 0) return socket_.End(status);
-  connection->Arrived({kClaimedText, 0, Bytes(text)});
+  connection->SetUserData(std::make_shared<COMTextOffer>(COMTextOffer{.data = claimant.data}));
+  if (connection->Arrived({kClaimedText, 0, Bytes(text)}) != 0) socket_.End(kConnectionLost);
 }
 
 }  // namespace transport

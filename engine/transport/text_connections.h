@@ -28,7 +28,7 @@ class TextSource {
     bool wants_more = false;
   };
   bool Offer(Listener& listener);  // whether it claims the text
-  void Serve(const std::shared_ptr<Handler>& handler);
+  void Serve(const Listener& claimant);
 
   AcceptedSocket& socket_;
   std::vector<Listener> listeners_;

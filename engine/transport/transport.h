@@ -94,7 +94,7 @@ class Handler {
   virtual KXStatus HandleMessage(COMConnection& client, const COMMessage& request) = 0;
 
   // A claimed text comes to HandleMessage with code 2603; replies of the codes 2601 to 2700 go out
-  // as plain text.
+  // as plain text. The offer's `data` is then in the connection's UserData<COMTextOffer>().
   virtual COMTextOffer::Answer OfferText(COMTextOffer& offer);
 
   // The management interface (management.h). A module takes part by describing itself; only the
