@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <benchmark/benchmark.h>
 #include <netinet/tcp.h>
+#include <sys/resource.h>
 
 #include <algorithm>
 #include <chrono>
@@ -169,6 +170,10 @@ BENCHMARK(TenMegabyteResult)->UseManualTime()->Iterations(300)->Unit(benchmark::
 // connections are the baseline.
 void IdleConnections(benchmark::State& state) {
   constexpr std::chrono::seconds kSilence(6);
+  rlimit descriptors = {};  // both ends of every connection need one
+  Require(getrlimit(RLIMIT_NOFILE, &descriptors) == 0);
+  descriptors.rlim_cur = descriptors.rlim_max;
+  Require(setrlimit(RLIMIT_NOFILE, &descriptors) == 0);
   const Server server;
   std::vector<transport::OwnedConnection> connections;
   for (int64_t i = 0; i < state.range(0); ++i) {

@@ -1,14 +1,13 @@
 // For tests: a started kernel, an end point in this process and handlers made of a function.
 #pragma once
 
-#include <unistd.h>
-
 #include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
 #include <utility>
 
+#include "engine/transport/test_port.h"
 #include "engine/transport/transport.h"
 #include "kernel/test_kernel.h"
 
@@ -34,12 +33,11 @@ inline std::string Text(const COMMessage& message) {
   return {message.bytes.begin(), message.bytes.end()};
 }
 
-// An address on the loopback that no other test process uses.
-inline std::string TcpAddress() {
-  const auto process = static_cast<unsigned>(getpid());
-  return "KXTCPIP:127." + std::to_string(1 + (process >> 16) % 254) + "." +
-         std::to_string((process >> 8) % 256) + "." + std::to_string(process % 256) + ":1777";
+inline const TestPort& PortOfThisTest() {
+  static const TestPort port;
+  return port;
 }
+inline std::string TcpAddress() { return PortOfThisTest().Address(); }
 
 class TransportTest : public testing::Test {
  protected:
