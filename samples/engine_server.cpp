@@ -8,7 +8,7 @@
 // password. They name "KXTCPIP:host:1777" where they would otherwise name "KXLOCAL:".
 //
 // The installation is that of the kxwserve.ini beside this program. SIGTERM, or Ctrl+C, ends the
-// server once the requests in work are answered.
+// connections at once, and the server when its handlers have returned.
 #include <signal.h>
 
 #include <cstdio>
@@ -16,6 +16,7 @@
 
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
+#include "engine/transport/management.h"
 #include "engine/transport/transport.h"
 #include "kernel/command_line.h"
 #include "kernel/error.h"
@@ -44,12 +45,17 @@ bool ReadArguments(int argc, char** argv, std::string* address) {
 }
 
 KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
-  COMOpenEndPoint open{
-      .address = "KXTCPIP:" + address, .worker_threads = kWorkerThreads, .keep_alive = kKeepAlive};
+  // Until all modules are there, clients learn that the server is full and try again or elsewhere.
+  COMOpenEndPoint open{.address = "KXTCPIP:" + address,
+                       .worker_threads = kWorkerThreads,
+                       .connections = 0,
+                       .keep_alive = kKeepAlive};
   KXStatus status = COMDispatch(open);
   for (auto start_module : kServerModules) {
     if (status == 0) status = start_module(*open.end_point);
   }
+  COMLimits limits{.end_point = open.end_point.get(), .connections = open.connections_limit};
+  if (status == 0) status = COMDispatch(limits);
   if (status != 0) return status;
 
   std::printf("Serving on %s\n", address.c_str());

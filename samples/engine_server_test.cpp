@@ -1,34 +1,21 @@
 // Runs the server as a program of its own, as whoever shares an installation does, and asks it over
 // TCP.
-#include <arpa/inet.h>
 #include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <signal.h>
 #include <spawn.h>
-#include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/test_housekeeping.h"
+#include "engine/transport/test_port.h"
 
 namespace {
 
 using testing::HasSubstr;
-
-uint16_t FreePort() {
-  const int probe = socket(AF_INET, SOCK_STREAM, 0);
-  sockaddr_in address = {};
-  socklen_t size = sizeof address;
-  address.sin_family = AF_INET;
-  address.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-  EXPECT_EQ(bind(probe, reinterpret_cast<sockaddr*>(&address), size), 0);
-  EXPECT_EQ(getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size), 0);
-  close(probe);
-  return ntohs(address.sin_port);
-}
 
 // The program while it serves.
 class RunningServer {
@@ -53,6 +40,11 @@ class RunningServer {
   RunningServer(const RunningServer&) = delete;
   RunningServer& operator=(const RunningServer&) = delete;
 
+  // Its connections stay, but nothing is answered any more.
+  void Freeze() const {
+    kill(process_, SIGSTOP);
+    waitpid(process_, nullptr, WUNTRACED);
+  }
   // What the program returned; -1 when the signal killed it.
   int Stop(int signal) {
     int status = -1;
@@ -69,8 +61,8 @@ class RunningServer {
 
 class EngineServerThreads : public testing::Test {
  protected:
-  static transport::OwnedConnection Connect(const std::string& address) {
-    COMConnect connect{.address = address};
+  static transport::OwnedConnection Connect(const std::string& address, uint32_t timeout = 0) {
+    COMConnect connect{.address = address, .transaction_timeout = timeout};
     EXPECT_EQ(COMDispatch(connect), 0);
     return std::move(connect.connection);
   }
@@ -93,8 +85,9 @@ class EngineServerThreads : public testing::Test {
   }
 
   const TestHousekeeping here_;
-  const std::string place_ = "127.0.0.1:" + std::to_string(FreePort());
-  const std::string address_ = "KXTCPIP:" + place_;
+  const TestPort port_;
+  const std::string place_ = port_.Place();
+  const std::string address_ = port_.Address();
 };
 
 TEST_F(EngineServerThreads, AnswersToTheByteLikeAServerInTheProcess) {
@@ -140,6 +133,24 @@ TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
     ASSERT_EQ(HKSReadServerConfig(written), 0);
     EXPECT_EQ(kernel::IniToText(written), expected);
   }
+}
+
+TEST_F(EngineServerThreads, SilenceAndDeathEndARunningTransactionAndItsSuccessorIsFound) {
+  RunningServer server(place_);
+  const auto patient = Connect(address_);
+  Ask(*patient, 3005, {"\0", 2});
+  server.Freeze();
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = Connect(address_, 100).get(), .code = 3004}),
+            transport::kTimedOut);
+  const auto kill_server = [&] {
+    server.Stop(SIGKILL);
+    return 0;
+  };
+  EXPECT_EQ(
+      COMDispatch(COMTransact{.connection = patient.get(), .code = 3004, .waiting = kill_server}),
+      transport::kConnectionLost);
+  const RunningServer again(place_);
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = Connect(address_).get(), .code = 3004}), 0);
 }
 
 TEST_F(EngineServerThreads, EndsCleanlyAndIsFoundAgain) {

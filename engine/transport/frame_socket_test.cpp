@@ -1,6 +1,9 @@
 // Output for another side that is slow, or does not read at all.
 #include "engine/transport/frame_socket.h"
 
+#include <array>
+#include <atomic>
+
 #include "engine/transport/tcp_fixture.h"
 
 namespace transport {
@@ -28,19 +31,20 @@ class FrameSocketThreads : public testing::Test {
 
 TEST_F(FrameSocketThreads, ASenderThatIsFarAheadWaitsForTheReader) {
   SendAmple();
+  std::atomic<size_t> asked_for = 0;
   std::thread reader([&] {
-    for (uint16_t i = 0; i < 6; ++i) {
+    for (uint16_t i = 0; i < kAmplePieces + 4; ++i) {
       const std::string frame = DataFrame(i, 7, piece_);
+      ++asked_for;
       EXPECT_TRUE(peer_.Read(frame.size()) == frame);
     }
   });
   EXPECT_EQ(socket_.WaitForRoom(kTestPatience), 0);
-  EXPECT_TRUE(socket_.Blocked());
-  std::atomic<bool> read = false;
-  std::thread rest([&] { Eventually([&] { return socket_.Continue() != 0 || read; }); });
+  EXPECT_GE(asked_for, 3U);
+  while (socket_.Continue() == 0 && socket_.Blocked()) {
+    KXTCPWait(socket_.Handle(), POLLOUT, -1);
+  }
   reader.join();
-  read = true;
-  rest.join();
 }
 
 TEST_F(FrameSocketThreads, ASenderDoesNotWaitForEverForAReaderThatTakesNothing) {

@@ -139,7 +139,7 @@ TEST(Sockets, TheSettingDecidesOnDelayBeforeTheSocketAndTheStartUp) {
     const TestKernel kernel(setting);
     ASSERT_EQ(KXTCPStartup(start_flags), 0);
     // A further user changes nothing, neither by coming nor by going.
-    for (int i = 0; i < 2; ++i) SocketLayer();
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(SocketLayer().status, 0);
     KXTCPHandle socket = -1;
     ASSERT_EQ(KXTCPOpenSocket(socket_flags, {}, &socket), 0);
     int value = 0;

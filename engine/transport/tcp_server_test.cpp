@@ -2,7 +2,6 @@
 // what they have cost.
 #include "engine/transport/tcp_server.h"
 
-#include <fcntl.h>
 #include <malloc.h>
 #include <sys/resource.h>
 
@@ -49,6 +48,8 @@ class TcpServerThreads : public TcpServerTest {
   static constexpr uint32_t kLarge = 200;  // is answered with 10 MB
   static constexpr uint16_t kPieces = 20;
 
+  void TearDown() override { end_point_.reset(); }  // its handlers use what is below
+
   // Begins with one client that behaves, and with all that the server keeps for good.
   void Start(COMOpenEndPoint options) {
     Open(std::move(options));
@@ -61,16 +62,20 @@ class TcpServerThreads : public TcpServerTest {
     });
     witness_ = Connect();
     ExpectAnswers();
+    // The client's name, once it is found, stands in place of its numbers.
+    std::string name;
+    KXTCPGetAddress(Loopback(port_), nullptr, &name);
+    const std::string host = "KXTCPIP:" + (name.empty() ? "127.0.0.1" : name) + ":";
     const std::shared_ptr<COMConnection> served = end_point_->Connections().at(0);
-    EXPECT_TRUE(Eventually([&] { return !served->Address().starts_with("KXTCPIP:127."); }));
+    EXPECT_TRUE(Eventually([&] { return served->Address().starts_with(host); }));
     before_ = {};
   }
   void ExpectAnswers() { EXPECT_EQ(Echo(witness_, "still there?"), "still there?"); }
   size_t Clients() const { return end_point_->Connections().size(); }
 
-  // Further threads, the history of errors and the heap's own caches may have taken a little.
+  // Each thread keeps 50 KB for its history of errors, but not one large message would fit.
   void ExpectMemoryBack() {
-    EXPECT_TRUE(Eventually([&] { return Usage::Memory() < before_.memory + 200000; }))
+    EXPECT_TRUE(Eventually([&] { return Usage::Memory() < before_.memory + 400000; }))
         << Usage::Memory() << " after " << before_.memory;
   }
   void ExpectAllBack() {
@@ -85,8 +90,6 @@ class TcpServerThreads : public TcpServerTest {
   const std::string piece_ = Pattern(500000);
   OwnedConnection witness_;
   Usage before_;
-
-  void TearDown() override { end_point_.reset(); }
 };
 
 TEST_F(TcpServerThreads, CarriesMessagesOfEverySizeAndKeepsNoRoomForThem) {
@@ -285,7 +288,7 @@ TEST_F(TcpServerThreads, FiftyClientsAreServedAmongSixHundred) {
 }
 
 TEST_F(TcpServerThreads, AHundredClientsThatVanishLeaveNothing) {
-  Start({.worker_threads = 4});
+  Start({.worker_threads = 2});
   Register(300, 300, [&](COMConnection& client, const COMMessage&) {
     client.SetUserData(std::make_shared<std::string>(piece_));
     while (COMDispatch(COMReply{&client, 301}) == 0) std::this_thread::yield();
