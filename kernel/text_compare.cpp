@@ -103,20 +103,47 @@ bool EqualFold(std::string_view a, std::string_view b) {
                     [](char x, char y) { return FoldUpper(x) == FoldUpper(y); });
 }
 
-int CompareNoCase(std::string_view a, std::string_view b) {
-  const size_t shared = std::min(a.size(), b.size());
-  const int by_length = (a.size() > b.size()) - (a.size() < b.size());
-  for (size_t i = 0; i < shared; ++i) {
+namespace {
+
+inline int CompareCapitals(char a, char b) {
+  return static_cast<uint8_t>(ToUpper(a)) - static_cast<uint8_t>(ToUpper(b));
+}
+
+inline int CompareLengths(std::string_view a, std::string_view b) {
+  return (a.size() > b.size()) - (a.size() < b.size());
+}
+
+[[gnu::noinline]] int CompareNoCaseFrom(std::string_view a, std::string_view b, size_t i) {
+  for (const size_t shared = std::min(a.size(), b.size()); i < shared; ++i) {
     while (!LeavesPage(&a[i]) && !LeavesPage(&b[i])) {
       const unsigned places = ToLookUp(&a[i], &b[i]);
       i += places != 0 ? std::countr_zero(places) : kBlock;
-      if (i >= shared) return by_length;
+      if (i >= shared) return CompareLengths(a, b);
       if (places != 0) break;
     }
-    int difference = static_cast<uint8_t>(ToUpper(a[i])) - static_cast<uint8_t>(ToUpper(b[i]));
-    if (difference != 0) return difference;
+    if (const int difference = CompareCapitals(a[i], b[i])) return difference;
   }
-  return by_length;
+  return CompareLengths(a, b);
+}
+
+}  // namespace
+
+// The first block stands apart, as in KXStrCompareFold.
+[[gnu::aligned(64)]] int CompareNoCase(std::string_view a, std::string_view b) {
+  const size_t shared = std::min(a.size(), b.size());
+  if (shared == 0 || LeavesPage(a.data()) || LeavesPage(b.data())) [[unlikely]] {
+    return CompareNoCaseFrom(a, b, 0);
+  }
+  const unsigned places = ToLookUp(a.data(), b.data());
+  if (places == 0) return CompareNoCaseFrom(a, b, kBlock);
+  const unsigned i = std::countr_zero(places);
+  if (i >= shared) [[unlikely]] {
+    return CompareLengths(a, b);
+  }
+  if (const int difference = CompareCapitals(a[i], b[i])) [[likely]] {
+    return difference;
+  }
+  return CompareNoCaseFrom(a, b, i + 1);
 }
 
 bool StartsWithNoCase(std::string_view text, std::string_view start) {

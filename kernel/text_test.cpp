@@ -180,6 +180,8 @@ TEST(Text, ComparisonReadsNoPageBeyondTheTexts) {
     EXPECT_GT(KXStrCompareFold((other + "a").c_str(), text), 0);
     EXPECT_EQ(kernel::CompareNoCase(text, std::string(length, '\xC9')), 0);
   }
+  EXPECT_LT(kernel::CompareNoCase({end, 0}, "a"), 0);
+  EXPECT_GT(kernel::CompareNoCase("a", {}), 0);
   munmap(pages, 2 * page);
 }
 
