@@ -1,0 +1,269 @@
+// Shows an address of each sample country in two of its layouts, with its extra data items. It is
+// also the shortest way through the engine: the installation, an address in the data, its lines,
+// its extra data.
+//
+//   show_addresses                      every country
+//   show_addresses GBR 12 high street   the first address with these words in a data map
+//
+// The installation is the one that the environment variable KXWSERVE names; ./run sets it.
+#include <unistd.h>
+
+#include <cstdio>
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "engine/datafiles/scan.h"
+#include "engine/format/addenza/addenza_client.h"
+#include "engine/format/addenza/addenza_server.h"
+#include "engine/format/formatter.h"
+#include "engine/settings/settings.h"
+#include "engine/transport/housekeeping/housekeeping_client.h"
+#include "engine/transport/housekeeping/housekeeping_server.h"
+#include "kernel/characters.h"
+#include "kernel/command_line.h"
+#include "kernel/error.h"
+#include "kernel/start.h"
+#include "kernel/text.h"
+#include "samples/console_frames.h"
+
+namespace {
+
+constexpr char kLanguage[] = "044";
+constexpr size_t kFrameWidth = 33;  // two frames fit 80 columns
+constexpr size_t kLabelWidth = 25;
+
+struct Question {
+  std::string_view data_map;
+  std::string_view words;  // UTF-8
+};
+
+constexpr Question kTour[] = {
+    {"AUS", "sample accountants"},    {"CAN", "assurances exemple"},
+    {"DNK", "havnegade 7 1 tv"},      {"FRX", "12 bis rue de l'église"},
+    {"DEU", "bäckerei beispiel"},     {"IRL", "18 sample road apartment 2"},
+    {"LUX", "boulangerie exemple"},   {"NLD", "hoofdstraat 17 b"},
+    {"NZL", "example lawyers"},       {"SGF", "quay tower"},
+    {"ESP", "calle mayor 2 1º izda"}, {"USA", "200 main st apt 5"},
+    {"GBR", "sample bakery"},         {"GBN", "kim sample 12a station road"},
+};
+
+// The engine's servers inside this process, and what a client learns from them.
+struct Engine {
+  transport::OwnedEndPoint servers;
+  transport::OwnedConnection connection;
+  housekeeping::OwnedClient housekeeping;
+  std::shared_ptr<const HKCDataDetails> installed;
+};
+
+// One data map, ready to format its addresses.
+struct Country {
+  std::shared_ptr<const HKDataMap_t> map;
+  std::shared_ptr<AddenzaClient> addenza;
+  std::shared_ptr<FMTInstance> formatter;
+};
+
+struct Address {
+  UFElementData data;
+  LL2DataRef reference;  // by which its extra data are found
+};
+
+void Print(const std::string& utf8) { std::fputs(utf8.c_str(), stdout); }
+
+std::string Bold(const std::string& utf8) {
+  return isatty(STDOUT_FILENO) != 0 ? "\033[1m" + utf8 + "\033[0m" : utf8;
+}
+
+KXStatus StartEngine(Engine& engine) {
+  COMOpenEndPoint open{.address = "KXLOCAL:", .in_callers_thread = true};
+  if (KXStatus status = COMDispatch(open); status != 0) return status;
+  engine.servers = std::move(open.end_point);
+  if (KXStatus status = HKGInit(*engine.servers); status != 0) return status;
+  if (KXStatus status = DS2RegisterServer(*engine.servers); status != 0) return status;
+
+  COMConnect connect{.address = "KXLOCAL:"};
+  if (KXStatus status = COMDispatch(connect); status != 0) return status;
+  engine.connection = std::move(connect.connection);
+
+  HKCCreateClient create{.connection = engine.connection.get()};
+  if (KXStatus status = HKCDispatch(create); status != 0) return status;
+  engine.housekeeping = std::move(create.client);
+
+  HKCGetDataDetails installed{.client = engine.housekeeping.get()};
+  const KXStatus status = HKCDispatch(installed);
+  engine.installed = installed.details;
+  return status;
+}
+
+KXStatus OpenCountry(const Engine& engine, const HKDataMap_t& map, Country& country) {
+  country.map = {engine.installed, &map};
+
+  HKCGetDataSetSettings described{.client = engine.housekeeping.get(), .name = map.base->name};
+  if (KXStatus status = HKCDispatch(described); status != 0) return status;
+  DDFCreateInstance settings{.data = described.settings, .language = kLanguage};
+  if (KXStatus status = DDFDispatch(settings); status != 0) return status;
+
+  DC2CreateClient addenza{.connection = engine.connection.get(), .settings = settings.instance};
+  if (KXStatus status = DC2Dispatch(addenza); status != 0) return status;
+  country.addenza = addenza.client;
+
+  FMTCreateInstance formatter{.addenza = country.addenza,
+                              .housekeeping = engine.housekeeping.get(),
+                              .settings = settings.instance,
+                              .data_map = country.map,
+                              .language = kLanguage};
+  const KXStatus status = FMTDispatch(formatter);
+  country.formatter = formatter.instance;
+  return status;
+}
+
+// Leaves `found` empty when no address has the words.
+KXStatus FindAddress(const Country& country, const std::string& words,
+                     std::optional<Address>& found) {
+  const HKHDataSet& base = *country.map->base;
+  std::unique_ptr<LL2Search> search;
+  KXStatus status = LL2Search::Open(base.file.c_str(), base.directory.c_str(), nullptr, &search);
+  for (const HKHDataSet* set : country.map->additional) {
+    if (status == 0) status = search->AddSet(set->file.c_str(), set->directory.c_str());
+  }
+  if (status != 0) return status;
+
+  constexpr KXStatus kEnough = 1;
+  LL2ScanRequest scan{
+      .search = search.get(), .kind = datafiles::ScanKind::kAddresses, .text = words};
+  scan.callback = [&](const LL2ScanHit& hit) {
+    found.emplace().data = *hit.data;
+    return kEnough;
+  };
+  if (status = LL2Dispatch(scan); status != kEnough) return status;
+
+  // Houses are stored in runs, such as 2 to 20, of which the words have chosen one.
+  LL2BuildDataRef(found->data, found->reference);
+  return FMTDispatch(FMTExpandRanges{
+      .instance = country.formatter.get(), .data = &found->data, .reference = &found->reference});
+}
+
+KXStatus ShowLines(const Country& country, Address& address) {
+  std::vector<samples::Frame> frames;
+  for (uint16_t variation = 1; variation <= 2; ++variation) {
+    FMTLoadVariationLayout load{.instance = country.formatter.get(), .variation = variation};
+    if (KXStatus status = FMTDispatch(load); status != 0) return status;
+    KXFAddr formatted;
+    const FMTFormatAddress format{.instance = country.formatter.get(),
+                                  .layout = load.layout.get(),
+                                  .data = &address.data,
+                                  .address = &formatted};
+    if (KXStatus status = FMTDispatch(format); status != 0) return status;
+
+    samples::Frame& frame = frames.emplace_back();
+    frame.title = FMTGetLayoutComment(*load.layout);
+    for (const KXFAddr::Line& line : formatted.lines) {
+      if (!line.text.empty()) frame.lines.push_back(line.text);
+    }
+  }
+  Print(samples::DrawFrames(frames, kFrameWidth));
+  return 0;
+}
+
+void ShowValues(const AddenzaSetResult& result) {
+  constexpr char kFontHint = 1;  // ends the part of a description that is for people
+  std::string label = result.set->description.substr(0, result.set->description.find(kFontHint));
+  for (const AddenzaResultLine& line : result.lines) {
+    for (const AddenzaFieldValue& value : line.values) {
+      if (value.field == nullptr || kernel::Trim(value.text).empty()) continue;
+      const bool named = line.values.size() > 1 && !value.field->description.empty();
+      const std::string text = (named ? value.field->description + ": " : "") + value.text;
+      Print("    " + samples::Padded(std::exchange(label, ""), kLabelWidth) + "  " +
+            kernel::ToUtf8(text) + "\n");
+    }
+  }
+}
+
+KXStatus ShowExtraData(const Country& country, const Address& address) {
+  // A set that has no value is no news here: most know nothing about most addresses, and some need
+  // a library of the post office. What ends the whole lookup is still its status.
+  KXErrorSuppression only_values;
+  std::unique_ptr<AddenzaSets> sets;
+  KXStatus status = country.addenza->CreateSets(*country.map, kLanguage, &sets);
+  if (status != 0) return status;
+  for (const AddenzaSetDef& set : sets->Definitions()) {
+    if (status = sets->Open(set.code); status != 0) return status;
+  }
+
+  const AddenzaLookupKey key{.data = &address.data, .reference = &address.reference};
+  std::span<const AddenzaSetResult> results;
+  if (status = sets->Lookup({&key, 1}, false, &results); status != 0) return status;
+  for (const AddenzaSetResult& result : results) ShowValues(result);
+  return 0;
+}
+
+void ListDataMaps(const Engine& engine) {
+  for (const HKDataMap_t& map : engine.installed->maps) {
+    Print("  " + map.name + "  " + kernel::ToUtf8(map.description) + "\n");
+  }
+}
+
+// Above 0 when the question has no answer, which the person has then been told.
+KXStatus Answer(const Engine& engine, const Question& question) {
+  constexpr KXStatus kNoAnswer = 1;
+  const std::string words(question.words);
+  const HKDataMap_t* map = HKHFindDataMap(question.data_map, engine.installed->maps);
+  if (map == nullptr) {
+    Print("There is no data map \"" + std::string(question.data_map) + "\". These are there:\n");
+    ListDataMaps(engine);
+    return kNoAnswer;
+  }
+
+  Country country;
+  std::optional<Address> address;
+  KXStatus status = OpenCountry(engine, *map, country);
+  if (status == 0) status = FindAddress(country, kernel::FromUtf8(words), address);
+  if (status != 0) return status;
+  if (!address) {
+    Print("No address of " + map->name + " has the words \"" + words + "\".\n");
+    return kNoAnswer;
+  }
+
+  Print("\n" + Bold(kernel::ToUtf8(map->description)) + "  ·  " + map->name + " " + words + "\n");
+  status = ShowLines(country, *address);
+  return status != 0 ? status : ShowExtraData(country, *address);
+}
+
+KXStatus Tour(const Engine& engine) {
+  for (const Question& question : kTour) {
+    if (KXStatus status = Answer(engine, question); status != 0) return status;
+  }
+  Print("\nAll places and people are invented. Try your own words: ./run GBR 12 high street\n");
+  return 0;
+}
+
+KXStatus Run(int argc, char** argv) {
+  std::string data_map, words, option, value;
+  kernel::ArgumentReader arguments(argc, argv, nullptr);
+  while (KXStatus argument = arguments.Next(&option, &value)) {
+    if (argument == kArgumentHelp) {
+      Print("show_addresses [DATAMAP [WORD...]]    without arguments: one address a country\n");
+      return 0;
+    }
+    if (argument != kArgumentPlain) continue;
+    if (data_map.empty()) {
+      data_map = value;
+    } else {
+      words += (words.empty() ? "" : " ") + value;
+    }
+  }
+
+  Engine engine;
+  if (KXStatus status = StartEngine(engine); status != 0) return status;
+  return data_map.empty() ? Tour(engine) : Answer(engine, {data_map, words});
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  KXStatus status =
+      KXKernelStartArgs("show_addresses", "1.00", "(1)", kStartIniOptional, argc, argv);
+  if (status == 0) status = Run(argc, argv);
+  KXKernelStop(status);
+  return status == 0 ? 0 : 1;
+}
