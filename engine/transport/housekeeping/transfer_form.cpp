@@ -215,7 +215,8 @@ KXStatus HKSReadSettings(ByteReader& in, KXIni& settings) {
   for (uint32_t left = in.U32(); left > 0 && in.Ok(); --left) {
     const std::string section = ReadText(in, kLongestText);
     const std::string lines(in.Text());
-    if (in.Ok()) KXIniAddSection(received, section.c_str(), lines.c_str());
+    const KXStatus status = in.Ok() ? KXIniAddSection(received, section.c_str(), lines.c_str()) : 0;
+    if (status != 0) return status;
   }
   if (!in.Ok()) return Malformed("Settings");
   settings = std::move(received);
