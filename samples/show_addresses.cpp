@@ -23,6 +23,7 @@
 #include "kernel/characters.h"
 #include "kernel/command_line.h"
 #include "kernel/error.h"
+#include "kernel/list.h"
 #include "kernel/start.h"
 #include "kernel/text.h"
 #include "samples/console_frames.h"
@@ -179,10 +180,8 @@ void ShowValues(const AddenzaSetResult& result) {
   }
 }
 
+// Most sets know nothing about most addresses, so their statuses are not shown.
 KXStatus ShowExtraData(const Country& country, const Address& address) {
-  // A set that has no value is no news here: most know nothing about most addresses, and some need
-  // a library of the post office. What ends the whole lookup is still its status.
-  KXErrorSuppression only_values;
   std::unique_ptr<AddenzaSets> sets;
   KXStatus status = country.addenza->CreateSets(*country.map, kLanguage, &sets);
   if (status != 0) return status;
@@ -237,6 +236,14 @@ KXStatus Tour(const Engine& engine) {
   return 0;
 }
 
+void ShowErrorHistory() {
+  KXList* history = nullptr;
+  if (KXErrorHistoryList(0, &history) != 0) return;
+  for (const std::string& line : kernel::ListTexts(kernel::List(history).get())) {
+    std::fprintf(stderr, "%s\n", kernel::ToUtf8(line).c_str());
+  }
+}
+
 KXStatus Run(int argc, char** argv) {
   std::string data_map, words, option, value;
   kernel::ArgumentReader arguments(argc, argv, nullptr);
@@ -263,7 +270,14 @@ KXStatus Run(int argc, char** argv) {
 int main(int argc, char** argv) {
   KXStatus status =
       KXKernelStartArgs("show_addresses", "1.00", "(1)", kStartIniOptional, argc, argv);
-  if (status == 0) status = Run(argc, argv);
+  if (status == 0) {
+    // The engine also reports what it can do without, such as the post office's libraries. That is
+    // only worth reading after a failure.
+    constexpr uint32_t kHistoryWithoutLog = 3;
+    KXSetThreadErrorFlags(kHistoryWithoutLog);
+    status = Run(argc, argv);
+    if (status < 0) ShowErrorHistory();
+  }
   KXKernelStop(status);
   return status == 0 ? 0 : 1;
 }
