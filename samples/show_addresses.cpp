@@ -1,6 +1,5 @@
-// Shows an address of each sample country in two of its layouts, with its extra data items. It is
-// also the shortest way through the engine: the installation, an address in the data, its lines,
-// its extra data.
+// Shows an address of each sample country in two of its layouts, with its extra data items. It
+// goes on where local_engine.h has found the address: its lines, its extra data.
 //
 //   show_addresses                      every country
 //   show_addresses GBR 12 high street   the first address with these words in a data map
@@ -13,13 +12,6 @@
 #include <string>
 #include <utility>
 
-#include "engine/datafiles/scan.h"
-#include "engine/format/addenza/addenza_client.h"
-#include "engine/format/addenza/addenza_server.h"
-#include "engine/format/formatter.h"
-#include "engine/settings/settings.h"
-#include "engine/transport/housekeeping/housekeeping_client.h"
-#include "engine/transport/housekeeping/housekeeping_server.h"
 #include "kernel/characters.h"
 #include "kernel/command_line.h"
 #include "kernel/error.h"
@@ -27,10 +19,15 @@
 #include "kernel/start.h"
 #include "kernel/text.h"
 #include "samples/console_frames.h"
+#include "samples/local_engine.h"
 
 namespace {
 
-constexpr char kLanguage[] = "044";
+using samples::Address;
+using samples::Country;
+using samples::Engine;
+using samples::kLanguage;
+
 constexpr size_t kFrameWidth = 33;  // two frames fit 80 columns
 constexpr size_t kLabelWidth = 25;
 
@@ -49,99 +46,10 @@ constexpr Question kTour[] = {
     {"GBR", "sample bakery"},         {"GBN", "kim sample 12a station road"},
 };
 
-// The engine's servers inside this process, and what a client learns from them.
-struct Engine {
-  transport::OwnedEndPoint servers;
-  transport::OwnedConnection connection;
-  housekeeping::OwnedClient housekeeping;
-  std::shared_ptr<const HKCDataDetails> installed;
-};
-
-// One data map, ready to format its addresses.
-struct Country {
-  std::shared_ptr<const HKDataMap_t> map;
-  std::shared_ptr<AddenzaClient> addenza;
-  std::shared_ptr<FMTInstance> formatter;
-};
-
-struct Address {
-  UFElementData data;
-  LL2DataRef reference;  // by which its extra data are found
-};
-
 void Print(const std::string& utf8) { std::fputs(utf8.c_str(), stdout); }
 
 std::string Bold(const std::string& utf8) {
   return isatty(STDOUT_FILENO) != 0 ? "\033[1m" + utf8 + "\033[0m" : utf8;
-}
-
-KXStatus StartEngine(Engine& engine) {
-  COMOpenEndPoint open{.address = "KXLOCAL:", .in_callers_thread = true};
-  if (KXStatus status = COMDispatch(open); status != 0) return status;
-  engine.servers = std::move(open.end_point);
-  if (KXStatus status = HKGInit(*engine.servers); status != 0) return status;
-  if (KXStatus status = DS2RegisterServer(*engine.servers); status != 0) return status;
-
-  COMConnect connect{.address = "KXLOCAL:"};
-  if (KXStatus status = COMDispatch(connect); status != 0) return status;
-  engine.connection = std::move(connect.connection);
-
-  HKCCreateClient create{.connection = engine.connection.get()};
-  if (KXStatus status = HKCDispatch(create); status != 0) return status;
-  engine.housekeeping = std::move(create.client);
-
-  HKCGetDataDetails installed{.client = engine.housekeeping.get()};
-  const KXStatus status = HKCDispatch(installed);
-  engine.installed = installed.details;
-  return status;
-}
-
-KXStatus OpenCountry(const Engine& engine, const HKDataMap_t& map, Country& country) {
-  country.map = {engine.installed, &map};
-
-  HKCGetDataSetSettings described{.client = engine.housekeeping.get(), .name = map.base->name};
-  if (KXStatus status = HKCDispatch(described); status != 0) return status;
-  DDFCreateInstance settings{.data = described.settings, .language = kLanguage};
-  if (KXStatus status = DDFDispatch(settings); status != 0) return status;
-
-  DC2CreateClient addenza{.connection = engine.connection.get(), .settings = settings.instance};
-  if (KXStatus status = DC2Dispatch(addenza); status != 0) return status;
-  country.addenza = addenza.client;
-
-  FMTCreateInstance formatter{.addenza = country.addenza,
-                              .housekeeping = engine.housekeeping.get(),
-                              .settings = settings.instance,
-                              .data_map = country.map,
-                              .language = kLanguage};
-  const KXStatus status = FMTDispatch(formatter);
-  country.formatter = formatter.instance;
-  return status;
-}
-
-// Leaves `found` empty when no address has the words.
-KXStatus FindAddress(const Country& country, const std::string& words,
-                     std::optional<Address>& found) {
-  const HKHDataSet& base = *country.map->base;
-  std::unique_ptr<LL2Search> search;
-  KXStatus status = LL2Search::Open(base.file.c_str(), base.directory.c_str(), nullptr, &search);
-  for (const HKHDataSet* set : country.map->additional) {
-    if (status == 0) status = search->AddSet(set->file.c_str(), set->directory.c_str());
-  }
-  if (status != 0) return status;
-
-  constexpr KXStatus kEnough = 1;
-  LL2ScanRequest scan{
-      .search = search.get(), .kind = datafiles::ScanKind::kAddresses, .text = words};
-  scan.callback = [&](const LL2ScanHit& hit) {
-    found.emplace().data = *hit.data;
-    return kEnough;
-  };
-  if (status = LL2Dispatch(scan); status != kEnough) return status;
-
-  // Houses are stored in runs, such as 2 to 20, of which the words have chosen one.
-  LL2BuildDataRef(found->data, found->reference);
-  return FMTDispatch(FMTExpandRanges{
-      .instance = country.formatter.get(), .data = &found->data, .reference = &found->reference});
 }
 
 KXStatus ShowLines(const Country& country, Address& address) {
