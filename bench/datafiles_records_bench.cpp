@@ -92,10 +92,8 @@ void PassOverAText(benchmark::State& state) {
   LL2MatchItem items[32];
   for (auto _ : state) {
     MatchItems found(items);
-    benchmark::DoNotOptimize(search.MatchElement({kStreet, 0, 0},
-                                                 "High\x11"
-                                                 "Lane",
-                                                 found));
+    search.MatchElement({kStreet, 0, 0}, "High Lane", found);
+    benchmark::DoNotOptimize(found.count);
   }
 }
 BENCHMARK(PassOverAText);

@@ -23,7 +23,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   std::string_view text(reinterpret_cast<const char*>(typed.data()), typed.size());
   LL2MatchItem items[64];
   size_t count = 0;
-  LL2MatchData(data, text, items, &count, {.word_tolerance = 1});
+  LL2MatchDataWithOptions(data, text, items, &count, {.word_tolerance = 1});
   for (const LL2MatchItem& item : std::span(items, count)) {
     if (item.start + item.length > text.size()) std::abort();
   }

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "engine/datafiles/messages.h"
 #include "engine/datafiles/range.h"
 #include "kernel/characters.h"
 #include "kernel/error.h"
@@ -152,6 +153,7 @@ KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint
 
 KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme scheme,
                            uint32_t parameter) {
+  RegisterModule();
   if (!level.ancillary.empty()) return KXReportError(kHasAncillary);
   KXAllocating what("LL2: Unable to allocate ancillary data");
   std::vector<std::string_view> codes = kernel::Split(code, kNextMember);

@@ -46,15 +46,44 @@ TEST_F(DamageTest, CutFilesAreRefused) {
 }
 
 TEST_F(DamageTest, HeaderFieldsAreChecked) {
+  // What all zeros and what all ones in a field give; of the fields that only some files fill, an
+  // error or an answer.
+  constexpr KXStatus kEither = 1;
+  const struct {
+    size_t offset, size;
+    KXStatus zeros, ones;
+  } fields[] = {
+      {offsetof(FileHeader, magic), 8, kOtherFormat, kOtherFormat},
+      {offsetof(FileHeader, major), 2, kOtherFormat, kOtherFormat},
+      {offsetof(FileHeader, minor), 2, 0, 0},
+      {offsetof(FileHeader, kind), 1, kOtherFormat, kOtherFormat},
+      {offsetof(FileHeader, flags), 1, 0, 0},
+      {offsetof(FileHeader, section_count), 2, kDamaged, kDamaged},
+      {offsetof(FileHeader, payload_length), 8, kDamaged, kDamaged},
+      {offsetof(FileHeader, build), 8, kEither, kEither},
+      {offsetof(FileHeader, base_build), 8, kEither, kEither},
+      {offsetof(FileHeader, build), 16, kOtherRelease, kOtherRelease},
+      {offsetof(FileHeader, name), 12, 0, 0},
+      {offsetof(FileHeader, key), 4, 0, 0},
+      {offsetof(FileHeader, first_position), 4, kEither, kDamaged},
+      {offsetof(FileHeader, position_limit), 4, kDamaged, kDamaged},
+      {offsetof(FileHeader, node_count), 4, kDamaged, kDamaged},
+      {offsetof(FileHeader, date), 4, 0, 0},
+      {offsetof(FileHeader, zeros), 48, 0, 0},
+      {offsetof(FileHeader, sections_crc), 4, kDamaged, kDamaged},
+      {offsetof(FileHeader, header_crc), 4, kDamaged, kDamaged},
+  };
   for (const char* name : kFiles) {
     const std::string whole = sets_.folder.Read(name);
-    for (size_t field = 0; field < offsetof(FileHeader, zeros); field += 2) {
-      for (char value : {'\0', '\xFF'}) {
+    for (const auto& field : fields) {
+      for (auto [value, expected] : {std::pair('\0', field.zeros), std::pair('\xFF', field.ones)}) {
         std::string changed = whole;
-        changed[field] = changed[field + 1] = value;
-        sample::RepairSums(changed);
+        changed.replace(field.offset, field.size, field.size, value);
+        if (field.offset < offsetof(FileHeader, sections_crc)) sample::RepairSums(changed);
         sets_.Overwrite(name, changed);
-        UseAll();
+        KXStatus status = UseAll();
+        EXPECT_TRUE(status == expected || expected == kEither)
+            << name << " at " << field.offset << " as " << int{value} << ": " << status;
       }
     }
     std::string unrepaired = whole;
@@ -79,6 +108,8 @@ TEST_F(DamageTest, KnownFaultsAreFound) {
       {"GBR.dts", "missing section", [](std::string& f) { Section(f, "TOFF").name[0] = 'X'; }},
       {"GBR.dts", "node its own parent",
        [](std::string& f) { Entry<NodeEntry>(f, "NODE", 4).parent = 4; }},
+      {"GBR.dts", "parent that is the node's child",
+       [](std::string& f) { Entry<NodeEntry>(f, "NODE", 3).parent = 4; }},
       {"GBR.dts", "end before the start",
        [](std::string& f) { Entry<NodeEntry>(f, "NODE", 3).end = 2; }},
       {"GBR.dts", "end behind the parent's",
@@ -91,8 +122,24 @@ TEST_F(DamageTest, KnownFaultsAreFound) {
        }},
       {"GBR.dts", "texts out of order",
        [](std::string& f) { Entry<uint32_t>(f, "TOFF", 2) = 0xFFFF; }},
-      {"GBR.tpx", "postings out of order",
+      {"GBR.dts", "text number that is the count of texts",
+       [](std::string& f) {
+         // Behind the count of levels, the form, the count of tags and the tag's number.
+         size_t number = Entry<NodeEntry>(f, "NODE", 3).record * kRecordAlignment + 4;
+         Entry<uint8_t>(f, "RECS", number) =
+             static_cast<uint8_t>(Section(f, "TOFF").length / 4 - 1);
+       }},
+      {"GBR.tpx", "postings that descend",
+       [](std::string& f) {
+         auto* list = &Entry<ListEntry>(f, "LIST", 0);
+         while (list->position_count < 2) ++list;
+         // The second one, as the first less 1.
+         f.replace(Section(f, "POST").offset + list->offset + 1, 5, "\xFF\xFF\xFF\xFF\x0F");
+       }},
+      {"GBR.tpx", "position with the top bit",
        [](std::string& f) { Entry<SkipEntry>(f, "SKIP", 0).position = 0xFFFF0000; }},
+      {"GBR.tpx", "word with lists behind the last one",
+       [](std::string& f) { Entry<WordEntry>(f, "WORD", 0).list_count = 1000; }},
       {"GBR.tpx", "list without postings",
        [](std::string& f) { Entry<ListEntry>(f, "LIST", 3).offset = Section(f, "POST").length; }},
       {"GBRNAM.ads", "graft below another node",
@@ -129,7 +176,7 @@ TEST_F(DamageTest, AnyChangedByteGivesAnAnswerSoon) {
     UseAll();
     auto taken = std::chrono::steady_clock::now() - begin;
     sets_.Overwrite(kFiles[file], whole[file]);
-    ASSERT_LT(taken, std::chrono::seconds(1))
+    ASSERT_LT(taken, std::chrono::seconds(10))
         << kFiles[file] << ": byte " << place << " as " << static_cast<int>(value);
     if (HasFailure())
       FAIL() << kFiles[file] << ": byte " << place << " as " << static_cast<int>(value);

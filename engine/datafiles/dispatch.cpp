@@ -7,7 +7,7 @@ namespace {
 // Runs one operation of an opened instance.
 template <typename Operation>
 KXStatus With(LL2Search* search, Operation operation) {
-  if (search == nullptr) return KXReportError(datafiles::kNotStarted);
+  if (search == nullptr) return datafiles::ReportNotStarted();
   return kernel::AtDoor([&] { return operation(*search); });
 }
 
@@ -78,12 +78,8 @@ KXStatus LL2Dispatch(LL2ChainRequest& request) {
     std::span<const uint32_t> chain;
     KXStatus status = search.Chain(&chain);
     if (status != 0) return status;
-    request.count = 0;
-    for (uint32_t position : chain) {
-      if (request.count + 1 < request.positions.size())
-        request.positions[request.count++] = position;
-    }
-    if (request.count < request.positions.size()) request.positions[request.count++] = 0;
+    *std::copy(chain.begin(), chain.end(), request.positions.begin()) = 0;
+    request.count = static_cast<uint32_t>(chain.size()) + 1;
     return 0;
   });
 }

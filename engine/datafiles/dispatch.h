@@ -7,6 +7,7 @@
 // are -2404, which is never reported as an error.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <span>
 #include <string>
@@ -92,8 +93,8 @@ KXStatus LL2Dispatch(LL2GetPositionDataRequest& request);
 // The positions from below the root to the current one, and a 0.
 struct LL2ChainRequest {
   LL2Search* search;
-  std::span<uint32_t> positions;
 
+  std::array<uint32_t, datafiles::kMaxDepth + 1> positions = {};
   uint32_t count = 0;  // with the 0
 };
 KXStatus LL2Dispatch(LL2ChainRequest& request);

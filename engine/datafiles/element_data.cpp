@@ -1,6 +1,5 @@
 #include "engine/datafiles/element_data.h"
 
-#include "engine/datafiles/range.h"
 #include "kernel/error.h"
 #include "kernel/text.h"
 
@@ -29,6 +28,13 @@ bool StandsFor(const LL2RangeItem& item, const DDFElementCode& code) {
 bool StandsFor(const LL2Range& range, const DDFElementCode& code) {
   return std::any_of(range.items.begin(), range.items.end(),
                      [&](const LL2RangeItem& item) { return StandsFor(item, code); });
+}
+
+bool HasRangeFor(const LL2Data& data, const DDFElementCode& code) {
+  const LL2Object* ranges = data.FindObject(kRange);
+  return ranges != nullptr &&
+         std::any_of(ranges->levels.begin(), ranges->levels.end(),
+                     [&](const LL2Level& level) { return StandsFor(level.range, code); });
 }
 
 void RemoveLevel(LL2Data& data, LL2Object& object, LL2Level& level) {
@@ -120,12 +126,13 @@ datafiles::ElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCod
 }
 
 LL2Level& UFAddElement(LL2Data& data, const DDFElementCode& code, std::string_view text,
-                       uint16_t wMatchNum, const datafiles::LevelData& level,
+                       uint16_t wMatchNum, datafiles::LevelData level,
                        std::span<const uint8_t> ancillary) {
+  KXAllocating what("Couldn't create new tag");
+  std::string copy(text);  // before a new slot moves the record's own texts
   datafiles::ElementSlot slot = UFFindOrAddElementSlot(data, code);
   if (slot.new_tag != nullptr) {
-    KXAllocating what("Couldn't create new tag");
-    slot.new_tag->sTagData = text;
+    slot.new_tag->sTagData = std::move(copy);
     slot.new_tag->wMatchNum = wMatchNum;
   }
   UFSetLevelData(*slot.level, level, ancillary);
@@ -146,9 +153,10 @@ void UFSetLevelData(LL2Level& level, const datafiles::LevelData& data,
 LL2Level& LL2AddAddressElement(LL2Data& data, uint32_t position, const DDFElementCode& code,
                                std::string_view text) {
   KXAllocating what("Couldn't add address element to data structure");
+  std::string copy(text);
   datafiles::ElementSlot slot = UFFindOrAddElementSlot(data, code);
   LL2Tag* tag = slot.new_tag != nullptr ? slot.new_tag : slot.level->FindTag(code.tag);
-  if (tag != nullptr) tag->sTagData = text;
+  if (tag != nullptr) tag->sTagData = std::move(copy);
   if (position != 0) slot.level->dwPos = position;
   return *slot.level;
 }
@@ -165,15 +173,16 @@ void UFCopyElementTag(LL2Data& data, const LL2Data& source, const DDFElementCode
 LL2Level& UFAppendLevelCopy(LL2Data& data, const LL2Level& source, uint16_t object,
                             bool copy_ancillary) {
   KXAllocating what("allocating level");
+  LL2Level copy = source;
+  if (!copy_ancillary) copy.ancillary.clear();
+  if (object == kRange) copy.tags.Clear();
   LL2Object* target = data.FindObject(object);
   if (target == nullptr) {
+    KXAllocating new_object("allocating object");
     target = &data.objects.Add();
     target->type = object;
   }
-  LL2Level& copy = target->levels.Add();
-  copy = source;
-  if (!copy_ancillary) copy.ancillary.clear();
-  return copy;
+  return target->levels.Add() = std::move(copy);
 }
 
 const LL2Tag* LL2FindTag(const LL2Data& data, const DDFElementCode& code) {
@@ -190,16 +199,11 @@ const LL2Tag* LL2FindTag(const LL2Data& data, const DDFElementCode& code) {
 
 bool LL2HasTag(const LL2Data& data, const DDFElementCode& code) {
   const LL2Tag* tag = LL2FindTag(data, code);
-  if (tag != nullptr && !tag->sTagData.empty()) return true;
-  const LL2Object* ranges = data.FindObject(kRange);
-  return ranges != nullptr &&
-         std::any_of(ranges->levels.begin(), ranges->levels.end(),
-                     [&](const LL2Level& level) { return StandsFor(level.range, code); });
+  return (tag != nullptr && !tag->sTagData.empty()) || HasRangeFor(data, code);
 }
 
 bool LL2HasRangeFor(const LL2Data& data, uint16_t level, uint16_t tag) {
-  const LL2Range* range = LL2GetRangeOfData(data);
-  return range != nullptr && StandsFor(*range, {datafiles::kPremise, level, tag});
+  return HasRangeFor(data, {datafiles::kPremise, level, tag});
 }
 
 const LL2Range* LL2GetRangeOfData(const LL2Data& data) {

@@ -7,6 +7,7 @@
 // runs out leaves as std::bad_alloc, with its text, to the door of the caller's module.
 #pragma once
 
+#include <memory>
 #include <span>
 #include <string>
 #include <string_view>
@@ -177,7 +178,8 @@ using UFRangeObject = LL2Range;
 using UFRangeItem = LL2RangeItem;
 using LL2RangeDescription = LL2Range;
 
-// --- Adding. References into a record end when something is added to it.
+// --- Adding. References into a record end when something is added to it; but what is added may
+// come from the record itself.
 
 namespace datafiles {
 
@@ -194,8 +196,7 @@ datafiles::ElementSlot UFFindOrAddElementSlot(LL2Data& data, const DDFElementCod
 // Adds one element. One that is there already keeps its text and match number, but its level takes
 // the new level data.
 LL2Level& UFAddElement(LL2Data& data, const DDFElementCode& code, std::string_view text,
-                       uint16_t wMatchNum = datafiles::kUnmatched,
-                       const datafiles::LevelData& level = {},
+                       uint16_t wMatchNum = datafiles::kUnmatched, datafiles::LevelData level = {},
                        std::span<const uint8_t> ancillary = {});
 // A position of 0 and ancillary bytes for a level that has some change nothing.
 void UFSetLevelData(LL2Level& level, const datafiles::LevelData& data,
@@ -259,6 +260,12 @@ void SortByDepth(LL2Data& data);
 }  // namespace datafiles
 
 // --- Removing. Levels and objects that become empty go too.
+
+// For owners that let go early; all others need nothing.
+inline void LL2FreeData(std::unique_ptr<LL2Data>& data) { data.reset(); }
+inline void LLDFreeData(std::unique_ptr<LL2Data>& data) { LL2FreeData(data); }
+inline void LL2FreeLevel(LL2Level& level) { level.Clear(); }
+inline void LL2FreeRange(LL2Range& range) { range.Clear(); }
 
 // The first tag that agrees with the code, or the range level that stands for it.
 void LL2RemoveElement(LL2Data& data, const DDFElementCode& code);

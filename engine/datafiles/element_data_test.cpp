@@ -49,6 +49,20 @@ TEST(ElementData, CopiesLevelsAndElements) {
   EXPECT_TRUE(data.objects[1].levels[1].ancillary.empty());
 }
 
+// Each addition moves what it is taken from.
+TEST(ElementData, TakesFromItself) {
+  LL2Data data = TestRecord("P11:12");
+  for (uint16_t tag = 1; tag < 4; ++tag) {
+    LL2AddAddressElement(data, 0, {kPremise, 0, tag}, ElementName(data, {kPremise}));
+  }
+  const LL2Level& first = data.objects[0].levels[0];
+  UFAddElement(data, {kPremise, 1, 0}, first.tags[3].sTagData, kUnmatched, first);
+  const LL2Level& copy = UFAppendLevelCopy(data, data.objects[0].levels[1], kPremise);
+  EXPECT_EQ(copy.dwPos, 1u);
+  ASSERT_EQ(copy.tags.size(), 1u);
+  EXPECT_EQ(copy.tags[0].sTagData, "12");
+}
+
 TEST(ElementData, ARefilledRecordKeepsNothingOfTheOldOne) {
   LL2Data data = TestRecord("P11:12; P12:Rose House; S11:High Street");
   AddTestRange(data, {kPremise, 1, 0}, 1, 1, 8, "Flat\x11");

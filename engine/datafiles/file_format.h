@@ -16,10 +16,11 @@
 // Section  Entry        Content
 // NODE     NodeEntry    .dts, .ads: one per node, in order of positions
 // RECS     bytes        .dts, .ads: records, each at a multiple of 4 (below)
-// TOFF     u32          .dts, .ads: offsets of the texts in TEXT, ascending, and the end of the
-// last TEXT     bytes        .dts, .ads: distinct texts, most frequent first; text 0 is empty WORD
-// WordEntry    .tpx, .ads: normalised words, sorted by bytes WTXT     bytes        .tpx, .ads: the
-// words' texts LIST     ListEntry    .tpx, .ads: where a word occurs, one entry for each element
+// TOFF     u32          .dts, .ads: where each text begins in TEXT, ascending; then the last's end
+// TEXT     bytes        .dts, .ads: distinct texts, most frequent first; text 0 is empty
+// WORD     WordEntry    .tpx, .ads: normalised words, sorted by bytes
+// WTXT     bytes        .tpx, .ads: the words' texts
+// LIST     ListEntry    .tpx, .ads: where a word occurs, one entry for each element
 // SKIP     SkipEntry    .tpx, .ads: one entry for every 128 positions of a list
 // POST     bytes        .tpx, .ads: positions as V differences, each run of 128 starting with the
 //                       difference to its SkipEntry's position, which is 0
@@ -31,8 +32,8 @@
 // MERG     MergeEntry   .ads: nodes that stand for a base node or for one member of a range; sorted
 //
 // The word index has every word of every name of objects 0, 2 to 7 and 11, in all forms in which it
-// can be typed ("Köln" as KOLN and KOELN, "A12/B07" also as B07 and B7), and the words of a range
-// for the elements that it stands for. It lacks the words that begin with a digit in premises and
+// can be typed ("Köln" as KOLN and KOELN, "A12/B07" also as B07 and B7), and the words around the
+// members of a range. It lacks those members, and the words that begin with a digit in premises and
 // PO boxes.
 //
 // A record describes the levels of one node; equal ones may stand there once. V is a number of 1 to

@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "engine/datafiles/element_data.h"
+#include "engine/datafiles/messages.h"
 #include "kernel/error.h"
 #include "kernel/path.h"
 #include "kernel/shared_registry.h"
@@ -55,6 +56,7 @@ const char* Extension(FileKind kind) {
 
 KXStatus FileImage::Map(const char* directory, const char* name, FileKind kind,
                         std::unique_ptr<const FileImage>* image) {
+  RegisterModule();
   std::unique_ptr<FileImage> opened(new FileImage);
   KXStatus status = kernel::MappedFile::Open(directory, name, Extension(kind), &opened->file_);
   if (status != 0) return status;
@@ -93,8 +95,8 @@ KXStatus FileImage::Check(FileKind kind) const {
 KXStatus FileImage::CheckSections() const {
   std::vector<const SectionEntry*> by_offset;
   for (const SectionEntry& section : Sections()) by_offset.push_back(&section);
-  std::sort(by_offset.begin(), by_offset.end(),
-            [](auto* a, auto* b) { return a->offset < b->offset; });
+  // An empty section has the offset of the next one.
+  std::ranges::sort(by_offset, {}, [](auto* one) { return std::pair(one->offset, one->length); });
   uint64_t free_from = sizeof(FileHeader) + Sections().size_bytes();
   for (const SectionEntry* section : by_offset) {
     if (section->offset < free_from || section->offset % kSectionAlignment != 0 ||

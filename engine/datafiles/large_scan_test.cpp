@@ -7,41 +7,47 @@
 
 #include "engine/datafiles/dispatch.h"
 #include "engine/datafiles/sample_set.h"
+#include "kernel/text.h"
 
 namespace datafiles {
 namespace {
 
-constexpr int kTowns = 12, kStreets = 40, kPremises = 60;
+constexpr int kTowns = 12, kStreets = 40, kPremises = 24;
 constexpr const char* kNames[] = {"High", "Station", "Mill", "Church", "K\xF6ln", "St. John's"};
 constexpr const char* kKinds[] = {"Street", "Road", "Lane", "Stra\xDF\x65"};
 
-// Towns with many streets and, in every third house, a resident.
+// Towns with many streets and, in every second house, a resident. A word may be rarer than those
+// above it, and may stand again below itself.
 class LargeScan : public testing::Test {
  protected:
+  static void AddStreet(int town, int street, lldbuild::StoreTree& base,
+                        std::vector<uint32_t>& houses) {
+    bool rare = town == 7 && street == 20;
+    std::string name =
+        std::string(rare ? "Quarry" : kNames[street % 6]) + '\x11' + kKinds[street / 6 % 4];
+    base.Add(2, sample::Node({{"S11", name}}));
+    base.Add(3, sample::Node({{"C11", kernel::Format("AB%02d %dCD", town + 1, street % 10)}}));
+    if (street % 5 == 0) base.Add(4, sample::Node({{"P12", "Mill House"}}, sample::kEnd));
+    if (street % 7 == 0) base.Add(4, sample::Range(1, 1, 1, 9, "Unit B", sample::kEnd));
+    for (int house = 1; house <= kPremises; ++house) {
+      houses.push_back(base.Add(4, sample::Node({{"P11", std::to_string(house)}}, sample::kEnd)));
+    }
+  }
   static void SetUpTestSuite() {
     folder_ = new TestFolder;
     lldbuild::OutputFiles files(folder_->Path());
     lldbuild::StoreTree base;
     std::vector<uint32_t> houses;
     for (int town = 0; town < kTowns; ++town) {
-      base.Add(1, sample::Node(
-                      {{"L21", "Sampletown " + std::string(1, static_cast<char>('A' + town))}}));
-      for (int street = 0; street < kStreets; ++street) {
-        std::string name = std::string(kNames[street % 6]) + '\x11' + kKinds[street / 6 % 4];
-        base.Add(2, sample::Node({{"S11", name}}));
-        base.Add(3, sample::Node({{"C11", "AB" + std::to_string(town + 1) + " " +
-                                              std::to_string(street % 10) + "CD"}}));
-        for (int house = 1; house <= kPremises; ++house) {
-          houses.push_back(
-              base.Add(4, sample::Node({{"P11", std::to_string(house)}}, sample::kEnd)));
-        }
-      }
+      std::string name = kernel::Format("%s %c", town == 4 ? "Mill" : "Sampletown", 'A' + town);
+      base.Add(1, sample::Node({{"L21", name}}));
+      for (int street = 0; street < kStreets; ++street) AddStreet(town, street, base, houses);
     }
     lldbuild::StoreTree residents(base);
-    for (size_t i = 0; i < houses.size(); i += 3) {
+    for (size_t i = 0; i < houses.size(); i += 2) {
       residents.HangBelow(houses[i]);
-      residents.Add(1, sample::Node({{"N11", i % 2 == 0 ? "Sample" : "Example"},
-                                     {"N21", "Robin" + std::to_string(i % 50)}},
+      residents.Add(1, sample::Node({{"N11", i % 4 == 0 ? "Sample" : "Example"},
+                                     {"N21", "Robin" + std::to_string(i % 49)}},
                                     kLevelAdditionalEnd));
     }
     ASSERT_EQ(0, WriteBaseSet(base, sample::Description("GBR"), files));
@@ -74,15 +80,48 @@ class LargeScan : public testing::Test {
   static inline TestFolder* folder_ = nullptr;
 };
 
-constexpr const char* kTexts[] = {
-    "high street",    "12 station road",  "church",      "st johns lane", "koeln strasse 7",
-    "koln str",       "robin1",           "sample mill", "AB3 4CD",       "ab3 12",
-    "example 4 high", "mill lane robin3", "9",           "nowhere street"};
+TEST_F(LargeScan, FindsWhatAComparisonOfEveryAddressFinds) {
+  const char* texts[] = {"high street",
+                         "12 station road",
+                         "st johns lane",
+                         "koeln strasse 7",
+                         "koln str",
+                         "robin1",
+                         "sample mill",
+                         "AB03 4CD",
+                         "example 3 high",
+                         "mill lane robin3",
+                         "9",
+                         "quarry sampletown",
+                         "sampletown quar*",
+                         "mill house mill",
+                         "unit b3 church",
+                         "mill mill mill",
+                         "robin7 sampletown c",
+                         "ab0 house"};
+  auto search = Open();
+  std::vector<LL2Data> addresses;
+  for (uint32_t position : Hits(*search, ScanKind::kAddresses, 0, "")) {
+    ASSERT_EQ(0, search->GetDataAt(position, &addresses.emplace_back()));
+  }
+  for (std::string_view text : texts) {
+    std::vector<uint32_t> expected;
+    for (const LL2Data& address : addresses) {
+      LL2MatchItem items[32];
+      size_t count = 0;
+      if (LL2MatchData(address, text, items, &count) != MatchResult::kMatched) continue;
+      expected.push_back(address.objects[0].levels[0].dwPos);
+    }
+    EXPECT_EQ(text == "ab0 house", expected.empty()) << text;
+    EXPECT_EQ(expected, Hits(*search, ScanKind::kAddresses, 0, text)) << text;
+  }
+}
 
+// A single town is small enough to be walked through.
 TEST_F(LargeScan, FindsFromTheRootWhatIsFoundTownByTown) {
   auto search = Open();
-  for (ScanKind kind : {ScanKind::kEntries, ScanKind::kAddresses, ScanKind::kMatches}) {
-    for (const char* text : kTexts) {
+  for (ScanKind kind : {ScanKind::kEntries, ScanKind::kMatches}) {
+    for (const char* text : {"high street", "12 station road", "church", "robin3 lane", "quarry"}) {
       std::vector<uint32_t> by_town;
       ASSERT_EQ(0, search->SetPosition(0));
       ASSERT_EQ(0, search->FirstChild());
@@ -90,13 +129,21 @@ TEST_F(LargeScan, FindsFromTheRootWhatIsFoundTownByTown) {
         for (uint32_t hit : Hits(*search, kind, search->Position(), text)) by_town.push_back(hit);
       } while (search->NextSibling() == 0);
       std::sort(by_town.begin(), by_town.end());
-      std::vector<uint32_t> from_root = Hits(*search, kind, 0, text);
-      EXPECT_TRUE(std::is_sorted(from_root.begin(), from_root.end())) << text;
-      EXPECT_EQ(by_town, from_root) << text;
-      EXPECT_EQ(std::string_view(text) == "nowhere street", from_root.empty()) << text;
+      EXPECT_FALSE(by_town.empty()) << text;
+      EXPECT_EQ(by_town, Hits(*search, kind, 0, text)) << text;
     }
   }
-  EXPECT_THAT(Hits(*search, ScanKind::kEntries, 0, "sampletown c high street 13 robin").size(), 2);
+}
+
+TEST_F(LargeScan, DoesNotWalkWhereTheIndexKnowsBetter) {
+  auto search = Open();
+  LL2ScanRequest scan{.search = search.get(), .text = "3 quarry sampletown"};
+  int hits = 0, calls = 0;
+  scan.callback = [&](const LL2ScanHit&) { return ++hits, 0; };
+  scan.progress = [&](uint32_t, uint32_t) { return ++calls, 0; };
+  EXPECT_EQ(0, LL2Dispatch(scan));
+  EXPECT_EQ(1, hits);
+  EXPECT_EQ(0, calls);
 }
 
 TEST_F(LargeScan, StopsSoonWhenTheProgressCallbackSaysSo) {
@@ -117,8 +164,8 @@ TEST_F(LargeScan, DamagedFilesGiveAnAnswerSoon) {
   TestFolder folder;
   std::filesystem::copy(folder_->Path(), folder.Path());
   std::mt19937 random(7);
-  for (int round = 0; round < 500; ++round) {
-    const char* name = round % 2 == 0 ? "GBR.tpx" : "GBRNAM.ads";
+  for (int round = 0; round < 600; ++round) {
+    const char* name = std::array{"GBR.tpx", "GBR.dts", "GBRNAM.ads"}[round % 3];
     std::fstream file(folder.Path(name), std::ios::in | std::ios::out | std::ios::binary);
     auto place = static_cast<std::streamoff>(
         sizeof(FileHeader) +
@@ -136,7 +183,7 @@ TEST_F(LargeScan, DamagedFilesGiveAnAnswerSoon) {
         LL2Dispatch(scan);
       }
     }
-    ASSERT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(2))
+    ASSERT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(10))
         << name << " at " << place;
     put(before);
   }

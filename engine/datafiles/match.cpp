@@ -33,15 +33,16 @@ size_t PlaceInOrder(const LL2MatchItem& item, std::span<const DDFElementCode> or
 
 }  // namespace
 
-datafiles::MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
-                                    std::span<LL2MatchItem> items, size_t* count,
-                                    const datafiles::MatchOptions& options) {
+datafiles::MatchResult LL2MatchDataWithOptions(const LL2Data& data, std::string_view text,
+                                               std::span<LL2MatchItem> items, size_t* count,
+                                               const datafiles::MatchOptions& options) {
   datafiles::SearchText search(text, options);
   datafiles::MatchItems found(items);
   uint32_t covered = 0;
   if (search.Usable()) {
     for (const LL2Object& object : data.objects) {
-      for (const LL2Level& level : object.levels) search.MatchLevel(object.type, level, found);
+      for (const LL2Level& level : object.levels)
+        search.MatchLevel(data, object.type, level, found);
     }
     covered = search.Choose(found.All());
   }

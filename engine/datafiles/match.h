@@ -64,9 +64,14 @@ enum class MatchResult { kMatched = 0, kNoMatch = 1, kTooManyItems = 2 };
 
 // Compares the text, normalised or not, with the record. Items are delivered with every result, the
 // one behind the last with kNoPosition if there is room. Matched when each word is covered.
-datafiles::MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
-                                    std::span<LL2MatchItem> items, size_t* count,
-                                    const datafiles::MatchOptions& options = {});
+datafiles::MatchResult LL2MatchDataWithOptions(const LL2Data& data, std::string_view text,
+                                               std::span<LL2MatchItem> items, size_t* count,
+                                               const datafiles::MatchOptions& options);
+inline datafiles::MatchResult LL2MatchData(const LL2Data& data, std::string_view text,
+                                           std::span<LL2MatchItem> items, size_t* count,
+                                           std::span<const std::string> po_box_types = {}) {
+  return LL2MatchDataWithOptions(data, text, items, count, {.po_box_types = po_box_types});
+}
 
 // Takes the kind bits from all but the best of the items that begin at the same place of the text.
 // Returns whether there were such; *member tells whether one of them was a member of a range.

@@ -5,6 +5,7 @@
 
 #include "engine/datafiles/search_text.h"
 #include "engine/datafiles/test_record.h"
+#include "kernel/characters.h"
 
 namespace {
 
@@ -32,7 +33,7 @@ Matching Match(const LL2Data& data, std::string_view text, const MatchOptions& o
   Matching matching;
   matching.items.resize(room);
   size_t count = 0;
-  matching.result = LL2MatchData(data, text, matching.items, &count, options);
+  matching.result = LL2MatchDataWithOptions(data, text, matching.items, &count, options);
   matching.items.resize(count);
   return matching;
 }
@@ -76,6 +77,7 @@ TEST(Match, FlagsSayHowWellATextFitsAnElement) {
       {"C11:AB1 2CD", "ab1 2", kMatchBeginning | kMatchPart},
       {"C11:AB1 2CD", "2cd", kMatchWords | kMatchPart},
       {"C11:AB1 2CD", "2", 0},  // typed for a house number
+      {"C11:00501", "00", kMatchBeginning | kMatchPart},
       {"B11:77", "77", kMatchWhole},
       {"B11:77", "P.O. Box 77", kMatchWhole},
       {"B12:77", "Locked Bag 77", kMatchWhole},
@@ -119,6 +121,22 @@ TEST(Match, EveryWordMustBelongToAnElement) {
   std::string many;
   for (int i = 0; i < 40; ++i) many += "high ";
   EXPECT_EQ(Match(data, many).result, MatchResult::kNoMatch);
+}
+
+TEST(Match, AWordMayStandInSeveralElements) {
+  LL2Data data = TestRecord("P21:Flat^1; P11:1; S11:Anytown Road; L21:Anytown");
+  for (const char* text : {"flat 1 1 anytown road anytown", "anytown road any", "1 1"}) {
+    EXPECT_TRUE(Match(data, text).Matched()) << text;
+  }
+  EXPECT_FALSE(Match(data, "1 1 1").Matched());
+
+  // The run of flats leaves the 3 to the house, whichever is typed first.
+  data = TestRecord("P11:3; S11:High Street");
+  AddTestRange(data, {kPremise, 1, 0}, 1, 1, 8);
+  for (const char* text : {"3 high street 5", "5 3 high street", "3 3"}) {
+    EXPECT_TRUE(Match(data, text).Matched()) << text;
+  }
+  EXPECT_FALSE(Match(data, "5 5").Matched());
 }
 
 TEST(Match, OnlyTheElementsAskedFor) {
@@ -170,12 +188,39 @@ TEST(Match, RangesOfFlatsAndLetters) {
   // One range is only one flat.
   EXPECT_FALSE(Match(data, "3 4 High Street").Matched());
 
+  LL2Data units = TestRecord("S11:High Street");
+  AddTestRange(units, {kPremise, 1, 0}, 1, 1, 8, "Unit B");
+  EXPECT_EQ(Match(units, "unit b3").Flags("P21"), kMatchMember | kMatchWhole);
+  EXPECT_FALSE(Match(units, "unit c3").Matched());
+
   LL2Level& letters = AddTestRange(data, {kPremise, 2, 0}, 'A', 1, 3);
   letters.range.items[0].bIsNumeric = false;
   EXPECT_EQ(Match(data, "c").Flags("P31"), kMatchMember | kMatchWhole);
   EXPECT_EQ(Match(data, "d").Flags("P31"), 0u);
   letters.range.items[0].psMatch = "B";
   EXPECT_EQ(Match(data, "c").Flags("P31"), 0u);
+}
+
+TEST(Match, ParallelRunsFitByOneMember) {
+  LL2Data data = TestRecord("S11:High Street");
+  LL2RangeItem& postcodes = AddTestRange(data, {kPremise, 0, 0}, 2, 2, 10).range.items.Add();
+  postcodes.dwNum = 1001;
+  postcodes.wObjType = kPostcode;
+  EXPECT_TRUE(Match(data, "6 high street 1003").Matched());
+  EXPECT_FALSE(Match(data, "6 high street 1004").Matched());
+}
+
+TEST(Match, EveryAccentedLetterFitsItselfAndItsPlainForms) {
+  for (int code = 0x80; code <= 0xFF; ++code) {
+    auto letter = static_cast<char>(code);
+    if (!kernel::IsAnyLetter(letter)) continue;
+    for (std::string name : {std::string{letter, 'b', 'y'}, std::string{'B', letter, 'y'}}) {
+      LL2Data data = TestRecord("L21:" + name);
+      for (std::string text : {name, kernel::Fold(0, 44, name), kernel::Fold(0, 49, name)}) {
+        EXPECT_EQ(Match(data, text).Flags("L21"), kMatchWhole) << code << " " << text;
+      }
+    }
+  }
 }
 
 TEST(Match, BetterItemsTakeTheWords) {
@@ -190,6 +235,13 @@ TEST(Match, BetterItemsTakeTheWords) {
   EXPECT_EQ(matching.Flags("S11") & kMatchKinds, 0u);
   EXPECT_EQ(matching.Flags("L21") & kMatchKinds, kMatchWhole);
   EXPECT_FALSE(LL2ResolveDuplicateMatches(matching.items, &member));
+}
+
+TEST(Match, TermsLoseTheirZerosOnBothSides) {
+  LL2MatchItem items[1];
+  MatchItems found(items);
+  SearchText("01067", {}, TextKind::kTerms).MatchElement({kPostcode, 0, 0}, "01067", found);
+  EXPECT_NE(items[0].flags & kMatchWhole, 0u);
 }
 
 TEST(MatchItems, FirstFullMatch) {

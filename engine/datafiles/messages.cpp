@@ -1,9 +1,11 @@
 #include "engine/datafiles/messages.h"
 
+#include <mutex>
+
 #include "engine/datafiles/code_text.h"
 #include "engine/datafiles/file_image.h"
-#include "engine/datafiles/requests.h"
 #include "kernel/chains.h"
+#include "kernel/error.h"
 #include "kernel/language.h"
 #include "kernel/system_info.h"
 
@@ -27,12 +29,17 @@ const char* MessageText(KXStatus code, uint16_t) { return kernel::FindMessage(kT
 }  // namespace
 
 void RegisterModule() {
-  static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
+  static KXHookNode<KXTextHandler> texts;
+  static std::once_flag once;
+  std::call_once(once, [] {
     KXRegisterLibrary("KXLL2LD", "1.00", "(1)");
-    return KXHookRegister(KXChainText(), texts, MessageText) == 0;
-  }();
-  static_cast<void>(registered);
+    KXChainText().Register(texts, MessageText);
+  });
+}
+
+KXStatus ReportNotStarted() {
+  RegisterModule();
+  return KXReportError(kNotStarted);
 }
 
 }  // namespace datafiles

@@ -1,9 +1,16 @@
 // The module's texts and its build mark.
 #pragma once
 
+#include "kernel/types.h"
+
 namespace datafiles {
 
-// Makes them known to the kernel. Opening a data set does it; only the first call counts.
+inline constexpr KXStatus kNotStarted = -2401;
+
+// Makes them known to the kernel, before the first error can be reported; only one call counts.
 void RegisterModule();
+
+// The answer to a request that came without an opened data set.
+KXStatus ReportNotStarted();
 
 }  // namespace datafiles

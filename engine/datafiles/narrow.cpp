@@ -2,126 +2,144 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/word_lookup.h"
+
 namespace datafiles {
 namespace {
 
 constexpr uint32_t kSmallStretch = 4096;  // nodes that are not worth a look at the index
+constexpr uint32_t kNodesPerList = 4;     // that can be walked while one list is opened
 
-// The stretches that an additional set hangs below base nodes with a word.
-class GraftedStretches {
+// The nodes of one file that hold a word or lie below one that does.
+class Reach {
  public:
-  GraftedStretches(const JoinedTree& tree, const JoinedTree::Part& part, const Anchors& anchors,
-                   WordHits* base_hits, ProgressCount& progress)
-      : tree_(tree),
-        part_(part),
-        anchors_(anchors),
-        base_hits_(base_hits),
-        progress_(progress),
-        below_{anchors.begin, anchors.begin} {}
+  // What stands before `begin` does not count.
+  Reach(const Store& store, uint32_t begin) : store_(&store), end_(begin) {}
 
-  // To the next one that is not empty. Behind the last one it begins at the part's end.
-  KXStatus Next() {
-    for (;;) {
-      current_ = {&part_, part_.store.End(), part_.store.End()};
-      if (base_hits_ == nullptr || below_.end >= anchors_.end) return 0;
-      uint32_t hit = 0;
-      KXStatus status = base_hits_->SkipTo(below_.end, &hit);
-      if (status == 0) status = progress_.Add(below_.end, anchors_.end);
-      if (status != 0 || hit >= anchors_.end) return status;
-      const Store& base = tree_.Base().store;
-      if (!base.Has(hit) || !base.EndIsSound(hit)) return base.Damaged("NODE");
-      below_ = {hit, base.Node(hit).end};
-      status =
-          part_.links.Below(part_.store, below_.begin, below_.end, &current_.begin, &current_.end);
-      if (status != 0 || current_.begin < current_.end) return status;
+  WordHits& Hits() { return hits_; }
+  const WordHits& Hits() const { return hits_; }
+
+  // The first such node from this one on, which must be there; never backwards.
+  KXStatus SkipTo(uint32_t position, uint32_t* found) {
+    *found = position;
+    if (position < end_) return 0;
+    KXStatus status = hits_.SkipTo(end_);
+    if (status != 0) return status;
+    // Of the hits that are passed over only those count that lie above the node.
+    uint32_t path[kMaxDepth + 1];
+    size_t depth = 0;
+    for (uint32_t node = position; node >= hits_.Position(); node = store_->Node(node).parent) {
+      if (!store_->Has(node) || depth == std::size(path)) return store_->Damaged("NODE");
+      path[depth++] = node;
     }
+    while (depth > 0) {
+      uint32_t node = path[--depth];
+      status = hits_.SkipTo(node);
+      if (status != 0) return status;
+      if (hits_.Position() != node) continue;
+      end_ = store_->Node(node).end;
+      return end_ > position ? 0 : store_->Damaged("NODE");
+    }
+    *found = hits_.Position();
+    return 0;
   }
-  const Stretch& Current() const { return current_; }
-  const Anchors& Below() const { return below_; }
 
  private:
-  const JoinedTree& tree_;
-  const JoinedTree::Part& part_;
-  Anchors anchors_;
-  WordHits* base_hits_;
-  ProgressCount& progress_;
-  Anchors below_;
-  Stretch current_{};
+  const Store* store_;
+  WordHits hits_;
+  uint32_t end_;  // of the subtree that was found last
 };
+
+// The same in the joined tree: nodes of an additional set also lie below those of the base data.
+class JoinedReach {
+ public:
+  JoinedReach(const JoinedTree& tree, const Stretch& stretch, const Anchors& anchors)
+      : tree_(&tree),
+        part_(stretch.part),
+        anchors_(anchors),
+        own_(part_->store, stretch.begin),
+        base_(tree.Base().store, anchors.begin) {}
+
+  KXStatus LookUp(const SearchText& text, size_t word) {
+    KXStatus status = own_.Hits().LookUp(part_->words, text, word);
+    if (status != 0 || anchors_.begin == anchors_.end) return status;
+    return base_.Hits().LookUp(tree_->Base().words, text, word);
+  }
+  size_t ListCount() const { return own_.Hits().ListCount() + base_.Hits().ListCount(); }
+  uint64_t PositionCount() const {
+    return own_.Hits().PositionCount() + base_.Hits().PositionCount();
+  }
+
+  // The position itself when the word reaches it; else a later one before which it reaches none.
+  KXStatus SkipTo(uint32_t position, uint32_t* found) {
+    KXStatus status = own_.SkipTo(position, found);
+    if (status != 0 || *found == position || base_.Hits().ListCount() == 0) return status;
+    uint32_t grafted = kNoPosition;
+    status = SkipToGrafted(position, &grafted);
+    *found = std::min(*found, grafted);
+    return status;
+  }
+
+ private:
+  KXStatus SkipToGrafted(uint32_t position, uint32_t* found) {
+    uint32_t anchor = position + part_->shift, base = 0, end = 0;
+    KXStatus status = 0;
+    while (status == 0 && anchor >= tree_->PositionLimit()) status = tree_->Parent(anchor, &anchor);
+    if (status == 0) status = base_.SkipTo(anchor, &base);
+    if (status != 0 || base >= anchors_.end) return status;
+    *found = position;
+    if (base == anchor) return 0;
+    status = part_->links.Below(part_->store, base, anchors_.end, found, &end);
+    return status == 0 && *found <= position ? part_->store.Damaged("GRFT") : status;
+  }
+
+  const JoinedTree* tree_;
+  const JoinedTree::Part* part_;
+  Anchors anchors_;
+  Reach own_, base_;
+};
+
+// The words that are worth following, the rarest first.
+KXStatus LookUpWords(const JoinedTree& tree, const Stretch& stretch, const Anchors& anchors,
+                     const WantedWords& wanted, std::vector<JoinedReach>* words) {
+  uint32_t nodes = stretch.end - stretch.begin;
+  for (size_t word = 0; word < wanted.text.WordCount() && nodes > kSmallStretch; ++word) {
+    if ((wanted.bits >> word & 1) == 0 || !CanLookUp(wanted.text, word)) continue;
+    JoinedReach reach(tree, stretch, anchors);
+    KXStatus status = reach.LookUp(wanted.text, word);
+    if (status != 0) return status;
+    if (reach.ListCount() <= nodes / kNodesPerList) words->push_back(std::move(reach));
+  }
+  std::ranges::sort(*words, {}, &JoinedReach::PositionCount);
+  return 0;
+}
 
 }  // namespace
 
-KXStatus Narrowing::Run(const Stretch& stretch, const Anchors& anchors, uint32_t words) {
-  readings_.clear();
-  if (stretch.end - stretch.begin <= kSmallStretch) return walk_(stretch);
-  if (!lookup_.has_value()) lookup_.emplace(text_, options_);
-  return Narrow(stretch, anchors, words);
-}
+KXStatus Narrow(const JoinedTree& tree, const Stretch& stretch, const Anchors& anchors,
+                const WantedWords& wanted, ProgressCount& progress,
+                const std::function<KXStatus(const Stretch& stretch)>& walk) {
+  std::vector<JoinedReach> words;
+  KXStatus status = LookUpWords(tree, stretch, anchors, wanted, &words);
+  if (status != 0) return status;
+  if (words.empty()) return walk(stretch);
 
-KXStatus Narrowing::Narrow(const Stretch& stretch, const Anchors& anchors, uint32_t words) {
-  size_t word = BestWord(stretch, anchors, words);
-  if (word == kNone) return walk_(stretch);
-  return NarrowTo(stretch, anchors, words & ~(uint32_t{1} << word), word);
-}
-
-// What looking for the word costs, in steps of a walk: a look at each of its lists, and the
-// subtrees that are expected below its hits.
-uint64_t Narrowing::Cost(const JoinedTree::Part& part, uint32_t nodes, size_t word) {
-  const WordLists& lists = lookup_->Find(part, word);
-  uint64_t all = part.store.End() - part.store.First();
-  return all == 0 ? 0 : 2 * lists.lists.size() + 4 * lists.positions * nodes / all;
-}
-
-size_t Narrowing::BestWord(const Stretch& stretch, const Anchors& anchors, uint32_t words) {
-  size_t best = kNone;
-  uint64_t lowest = stretch.end - stretch.begin;
-  for (size_t word = 0; word < text_.WordCount(); ++word) {
-    if ((words & lookup_->Words() & uint32_t{1} << word) == 0) continue;
-    uint64_t cost = Cost(*stretch.part, stretch.end - stretch.begin, word) +
-                    Cost(tree_.Base(), anchors.end - anchors.begin, word);
-    if (cost >= lowest) continue;
-    lowest = cost;
-    best = word;
-  }
-  return best;
-}
-
-WordHits& Narrowing::HitsOf(const JoinedTree::Part& part, size_t word) {
-  for (const auto& reading : readings_) {
-    if (reading->part == &part && reading->word == word) return reading->hits;
-  }
-  readings_.push_back(
-      std::make_unique<Reading>(Reading{&part, word, WordHits(part, lookup_->Find(part, word))}));
-  return readings_.back()->hits;
-}
-
-// Goes into the subtrees below the word: those of the part itself, and in an additional set also
-// what hangs below base nodes with the word.
-KXStatus Narrowing::NarrowTo(const Stretch& stretch, const Anchors& anchors, uint32_t words,
-                             size_t word) {
   const JoinedTree::Part& part = *stretch.part;
-  WordHits& hits = HitsOf(part, word);
-  bool has_anchors = anchors.begin < anchors.end;
-  GraftedStretches grafted(tree_, part, anchors,
-                           has_anchors ? &HitsOf(tree_.Base(), word) : nullptr, progress_);
-  KXStatus status = grafted.Next();
-  for (uint32_t place = stretch.begin; status == 0 && place < stretch.end;) {
-    uint32_t hit = 0;
-    status = hits.SkipTo(place, &hit);
-    if (status == 0) status = progress_.Add(place + part.shift, stretch.end + part.shift);
-    if (status != 0 || std::min(hit, grafted.Current().begin) >= stretch.end) break;
-    if (hit < grafted.Current().begin) {
-      if (!part.store.EndIsSound(hit)) return part.store.Damaged("NODE");
-      place = std::min(part.store.Node(hit).end, stretch.end);
-      status = Narrow({&part, hit, place}, {}, words);
-    } else {
-      if (grafted.Current().begin < place) return part.store.Damaged("GRFT");
-      place = std::min(grafted.Current().end, stretch.end);
-      status = Narrow({&part, grafted.Current().begin, place}, grafted.Below(), words);
-      if (status == 0) status = grafted.Next();
+  for (uint32_t place = stretch.begin; place < stretch.end;) {
+    status = progress.Add(place + part.shift, stretch.end + part.shift);
+    uint32_t next = place;
+    for (size_t i = 0; i < words.size() && next == place && status == 0; ++i) {
+      status = words[i].SkipTo(place, &next);
     }
+    if (status == 0 && next == place) {
+      next = part.store.Node(place).end;
+      if (next <= place || next > stretch.end) return part.store.Damaged("NODE");
+      status = walk({&part, place, next});
+    }
+    if (status != 0) return status;
+    place = next;
   }
-  return status;
+  return 0;
 }
 
 }  // namespace datafiles

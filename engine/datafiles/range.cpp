@@ -54,6 +54,11 @@ MemberText::MemberText(const LL2RangeItem& item, uint32_t member) {
   length_ = static_cast<size_t>(std::copy(digits, end, text_ + length_) - text_);
 }
 
+DDFElementCode ElementOf(const LL2RangeItem& item) {
+  uint16_t tag = item.ptTag.empty() ? 0 : item.ptTag.front().number;
+  return {item.wObjType, item.wLevelNum, static_cast<uint16_t>(item.wTagNumber + tag)};
+}
+
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number) {
   if (number < item.dwNum || (number - item.dwNum) % Step(item) != 0) return kNoMember;
   uint32_t member = (number - item.dwNum) / Step(item);

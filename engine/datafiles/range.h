@@ -22,6 +22,8 @@ class MemberText {
 
 // A text of LL2RangeItem::ptTag with the number in its place.
 std::string FillTemplate(std::string_view pattern, std::string_view number);
+// The element that the members of a run are.
+DDFElementCode ElementOf(const LL2RangeItem& item);
 
 // The member that a number means; kNoMember when the run leaves it out.
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number);

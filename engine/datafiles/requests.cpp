@@ -47,7 +47,7 @@ KXStatus LL2Dispatch(LL2CodeTextRequest& request) {
     LL2Data current;
     const LL2Data* data = request.data;
     if (data == nullptr) {
-      if (request.search == nullptr) return KXReportError(datafiles::kNotStarted);
+      if (request.search == nullptr) return datafiles::ReportNotStarted();
       KXStatus status = request.search->GetData(&current);
       if (status != 0) return status;
       data = &current;

@@ -1,6 +1,5 @@
-// What can be asked of data-file access: LL2Dispatch is overloaded, and the type of its request
-// says which operation is meant. Arguments come first, results after them. The functions behind the
-// requests may be called directly where speed counts.
+// The requests of LL2Dispatch that concern records alone and need no opened data; the others stand
+// in dispatch.h. The functions behind them may be called directly where speed counts.
 #pragma once
 
 #include <string>
@@ -8,17 +7,10 @@
 
 #include "engine/datafiles/code_text.h"
 #include "engine/datafiles/element_data.h"
+#include "engine/datafiles/messages.h"
 #include "engine/datafiles/transfer.h"
 
 class LL2Search;
-
-namespace datafiles {
-
-inline constexpr KXStatus kNotStarted = -2401;  // no data set has been opened
-
-}  // namespace datafiles
-
-// --- Requests that concern records alone. They need no open data.
 
 // Appends a record, or an empty one for none, in transfer form.
 struct LL2PackRequest {
@@ -62,7 +54,7 @@ struct LL2MergeRequest {
   // Its psMatch names the member of a range that becomes ordinary elements.
   const LL2RangeItem* expand = nullptr;
 
-  LL2Data data;
+  LL2Data data = {};
 };
 KXStatus LL2Dispatch(LL2MergeRequest& request);
 
@@ -75,7 +67,7 @@ struct LL2CodeTextRequest {
   uint32_t parameter = 0;
   LL2Search* search = nullptr;
 
-  std::string text;
+  std::string text = {};
 };
 KXStatus LL2Dispatch(LL2CodeTextRequest& request);
 

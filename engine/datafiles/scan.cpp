@@ -2,9 +2,10 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/messages.h"
 #include "engine/datafiles/narrow.h"
 #include "engine/datafiles/node_fit.h"
-#include "engine/datafiles/requests.h"
+#include "engine/datafiles/range.h"
 #include "engine/datafiles/scan_hit.h"
 #include "engine/datafiles/scan_memory.h"
 #include "engine/datafiles/search_text.h"
@@ -37,16 +38,14 @@ class Scan {
         progress_(request.progress, kProgressInterval),
         memory_(memory),
         elements_(Joined(request.elements, request.secondary_elements)),
-        options_{elements_, request.po_box_types, request.abbreviations, request.whole_words,
-                 request.word_tolerance},
-        text_(request.text, options_,
+        text_(request.text,
+              {elements_, request.po_box_types, request.abbreviations, request.whole_words,
+               request.word_tolerance},
               request.kind == ScanKind::kTermMatches ? TextKind::kTerms : TextKind::kSearch),
         kind_(request.kind),
         fit_(
             memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
             [this](auto object, auto& level) { return WordsOfLevel(object, level); }),
-        narrowing_(tree_, text_, options_, progress_,
-                   [this](auto& stretch) { return Walk(stretch); }),
         hit_(memory, text_, request.start, IsMatchKind()) {}
 
   KXStatus Run();
@@ -78,11 +77,9 @@ class Scan {
   ProgressCount progress_;
   ScanMemory& memory_;
   std::vector<DDFElementCode> elements_;
-  MatchOptions options_;
   SearchText text_;
   ScanKind kind_;
   NodeFit fit_;
-  Narrowing narrowing_;
   HitBuilder hit_;
   PathState complete_ = 0;
   PathState start_state_ = 0;
@@ -113,28 +110,26 @@ KXStatus Scan::Run() {
     if (status != 0) return status;
   }
 
-  auto words = static_cast<uint32_t>(complete_ & ~start_state_);
+  WantedWords wanted{text_, HasText() ? static_cast<uint32_t>(complete_ & ~start_state_) : 0};
   return VisitStretchesBelow(tree_, request_.start,
                              [&](const Stretch& stretch, const Anchors& anchors) {
-                               return narrowing_.Run(stretch, anchors, words);
+                               return Narrow(tree_, stretch, anchors, wanted, progress_,
+                                             [this](const Stretch& part) { return Walk(part); });
                              });
 }
 
 // --- What fits a node.
 
 uint32_t Scan::WordsOfText(const DDFElementCode& code, std::string_view text) const {
-  LL2MatchItem item[1];
-  MatchItems items(item);
-  return text_.MatchElement(code, text, items) ? text_.Choose(items.All()) : 0;
+  MatchItems items(memory_.found);
+  text_.MatchElement(code, text, items);
+  return text_.WordsOf(items.All());
 }
 
 uint32_t Scan::WordsOfLevel(uint16_t object, const LL2Level& level) const {
-  LL2MatchItem found[64];
-  MatchItems items(found);
-  text_.MatchLevel(object, level, items);
-  uint32_t words = 0;
-  for (LL2MatchItem& item : items.All()) words |= text_.Choose({&item, 1});
-  return words;
+  MatchItems items(memory_.found);
+  text_.MatchLevel(memory_.node, object, level, items);
+  return text_.WordsOf(items.All());
 }
 
 // Whether a list without text shows the level, and by which of its elements.
@@ -152,9 +147,8 @@ bool Scan::IsListed(uint16_t object, const LL2Level& level, LL2MatchItem* item) 
     if (listed(object, level.number, tag.number)) return true;
   }
   for (const LL2RangeItem& run : level.range.items) {
-    uint16_t tag = run.ptTag.empty() ? 0 : run.ptTag.front().number;
-    if (listed(run.wObjType, run.wLevelNum, static_cast<uint16_t>(run.wTagNumber + tag)))
-      return true;
+    DDFElementCode code = ElementOf(run);
+    if (listed(code.object, code.level, code.tag)) return true;
   }
   return false;
 }
@@ -242,8 +236,7 @@ KXStatus Scan::Judge(const JoinedTree::Part& part, uint32_t own, bool report, Pa
   *state |= fits;
   if (status != 0 || (*state & complete_) != complete_) return status;
   if (kind_ != ScanKind::kEntries) {
-    bool hit = IsMatchKind() && HasText() ? fits != 0 : IsAddress(part, own);
-    if (!report || !hit) return 0;
+    if (!report || !(IsMatchKind() && HasText() ? fits != 0 : IsAddress(part, own))) return 0;
   } else {
     bool passed = false;
     status = IsPassedThrough(part, own, &passed);
@@ -311,7 +304,7 @@ KXStatus Scan::Compare(uint32_t position, bool* matched) {
 KXStatus Scan::Report(const JoinedTree::Part& part, uint32_t own) {
   LL2ScanHit hit;
   hit.items = memory_.items;
-  hit.text = ChooseFoundMember(memory_.data, memory_.items);
+  hit.text = ChooseFoundMembers(memory_.data, memory_.items);
   hit.leaf = !HasChild(part, own);
   hit.data = &memory_.data;
   return request_.callback(hit);
@@ -321,7 +314,7 @@ KXStatus Scan::Report(const JoinedTree::Part& part, uint32_t own) {
 }  // namespace datafiles
 
 KXStatus LL2Dispatch(LL2ScanRequest& request) {
-  if (request.search == nullptr) return KXReportError(datafiles::kNotStarted);
+  if (request.search == nullptr) return datafiles::ReportNotStarted();
   return kernel::AtDoor([&] {
     datafiles::ScanLoan loan(*request.search);
     return datafiles::Scan(request, loan.Memory()).Run();

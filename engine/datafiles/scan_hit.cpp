@@ -7,8 +7,6 @@
 namespace datafiles {
 namespace {
 
-constexpr size_t kMaxFound = 256;  // items of one record, repeated ones included
-
 // Whether the item is about the level, or about what its range stands for.
 bool IsOf(const LL2MatchItem& item, uint16_t object, const LL2Level& level) {
   if (item.position != level.dwPos) return false;
@@ -22,45 +20,38 @@ bool IsOf(const LL2MatchItem& item, uint16_t object, const LL2Level& level) {
 }  // namespace
 
 LL2MatchItem PathItem(uint16_t object, const LL2Level& level) {
-  LL2MatchItem item;
-  item.position = level.dwPos;
-  item.object = object;
-  item.level = level.number;
-  item.tag = level.tags.empty() ? 0 : level.tags.front().number;
-  if (!level.range.empty()) {
-    const LL2RangeItem& run = level.range.items.front();
-    item.object = run.wObjType;
-    item.level = run.wLevelNum;
-    item.tag =
-        static_cast<uint16_t>(run.wTagNumber + (run.ptTag.empty() ? 0 : run.ptTag.front().number));
-  }
+  DDFElementCode code{object, level.number, 0};
+  if (!level.tags.empty()) code.tag = level.tags.front().number;
+  if (!level.range.empty()) code = ElementOf(level.range.items.front());
+  LL2MatchItem item{level.dwPos, code.object, code.level, code.tag};
   if ((level.wAdsFlags & kLevelDeliveryPoint) != 0) item.flags = kMatchDeliveryPoint;
   return item;
 }
 
-std::string_view ChooseFoundMember(LL2Data& data, std::span<const LL2MatchItem> items) {
+std::string_view ChooseFoundMembers(LL2Data& data, std::span<const LL2MatchItem> items) {
+  LL2Object* ranges = data.FindObject(kRange);
+  if (ranges == nullptr) return {};
+  std::string_view first;
   for (const LL2MatchItem& item : items) {
     if ((item.flags & kMatchMember) == 0 || (item.flags & kMatchRepeated) != 0) continue;
-    LL2Object* ranges = data.FindObject(kRange);
-    if (ranges == nullptr) break;
     for (LL2Level& level : ranges->levels) {
       if (level.dwPos != item.position) continue;
       ChooseMember(level.range, item.member);
       for (const LL2RangeItem& run : level.range.items) {
-        if (run.wObjType == item.object && run.wLevelNum == item.level) return run.psMatch;
+        bool found = run.wObjType == item.object && run.wLevelNum == item.level;
+        if (found && first.empty()) first = run.psMatch;
       }
     }
   }
-  return {};
+  return first;
 }
 
 bool HitBuilder::Match() {
-  std::vector<LL2MatchItem>& found = memory_.found;
-  found.resize(kMaxFound);
-  MatchItems matches(found);
+  MatchItems matches(memory_.found);
   for (const LL2Object& object : memory_.data.objects) {
     for (const LL2Level& level : object.levels) {
-      if (with_start_ || level.dwPos > start_) text_.MatchLevel(object.type, level, matches);
+      if (with_start_ || level.dwPos > start_)
+        text_.MatchLevel(memory_.data, object.type, level, matches);
     }
   }
   if (text_.Choose(matches.All()) != text_.AllWords()) return false;

@@ -35,8 +35,8 @@ void ForEachPathLevel(const LL2Data& data, uint32_t start, Visit visit) {
   }
 }
 
-// Chooses, in the record, the member of a range that an item found, and gives its text.
-std::string_view ChooseFoundMember(LL2Data& data, std::span<const LL2MatchItem> items);
+// Chooses, in the record, the members of ranges that the items found; gives the text of the first.
+std::string_view ChooseFoundMembers(LL2Data& data, std::span<const LL2MatchItem> items);
 
 class HitBuilder {
  public:

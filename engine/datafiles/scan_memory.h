@@ -20,7 +20,8 @@ struct ScanMemory {
   uint32_t scan = 0;
   StoredRecord record;
   LL2Data node, data;
-  std::vector<LL2MatchItem> found, items;
+  std::array<LL2MatchItem, 256> found;  // of one text, level or record; repeated ones included
+  std::vector<LL2MatchItem> items;      // of a hit
 };
 
 // Lends an instance's memory to one scan, and puts the instance back to its position afterwards.

@@ -55,6 +55,10 @@ TEST_F(ScanTest, FindsWhatIsTyped) {
       {ScanKind::kEntries, 0, "alex sample", {19}},
       {ScanKind::kEntries, 0, "example", {20, 21, 25}},
       {ScanKind::kEntries, 0, "flat 3 rose house", {8}},
+      // Who lives in one house of a run does not live in the others.
+      {ScanKind::kEntries, 0, "14 kim", {24}},
+      {ScanKind::kEntries, 0, "12 kim", {}},
+      {ScanKind::kAddresses, 2, "12 high street", {5, 19}},
       // Addresses at or below it. A house with flats is one through its placeholder.
       {ScanKind::kAddresses, 0, "rose house", {7, 8}},
       {ScanKind::kEntryAddresses, 0, "station road", {14, 20, 21, 25}},

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <deque>
 
+#include "engine/datafiles/messages.h"
 #include "engine/datafiles/node_fit.h"
-#include "engine/datafiles/requests.h"
 #include "engine/datafiles/scan.h"
 #include "engine/datafiles/scan_hit.h"
 #include "engine/datafiles/scan_memory.h"
@@ -62,7 +62,8 @@ class ScanTexts {
   KXStatus ScanStretch(const Stretch& stretch);
   KXStatus ReportBelow(const JoinedTree::Part& part, uint32_t own);
   KXStatus Report(const JoinedTree::Part& part, uint32_t own, bool leaf);
-  LL2MatchItem BestItem(uint16_t object, const LL2Level& level, std::string_view* typed) const;
+  LL2MatchItem BestItem(const LL2Data& data, uint16_t object, const LL2Level& level,
+                        std::string_view* typed) const;
 
   const JoinedTree& tree_;
   const LL2MultiScanRequest& request_;
@@ -85,7 +86,7 @@ LL2MatchItem ScanTexts::Judged(const SearchText& text, LL2MatchItem item) const 
   }
   if ((item.flags & kMatchInexact) != 0) counts = counts && is_in(request_.abbreviation_elements);
   bool only_stop_words = true;
-  uint32_t words = text.Choose({&item, 1});
+  uint32_t words = text.WordsOf(item);
   for (size_t word = 0; word < text.WordCount(); ++word) {
     if ((words >> word & 1) == 0) continue;
     bool stop =
@@ -103,22 +104,22 @@ LL2MatchItem ScanTexts::Judged(const SearchText& text, LL2MatchItem item) const 
 uint32_t ScanTexts::TextsThatFit(const DDFElementCode& code, std::string_view element) const {
   uint32_t texts = 0;
   for (size_t i = 0; i < texts_.size(); ++i) {
-    LL2MatchItem found[1];
-    MatchItems items(found);
-    bool fits = texts_[i].MatchElement(code, element, items) &&
-                (Judged(texts_[i], found[0]).flags & kMatchKinds) != 0;
-    if (fits) texts |= uint32_t{1} << i;
+    MatchItems items(memory_.found);
+    texts_[i].MatchElement(code, element, items);
+    for (const LL2MatchItem& item : items.All()) {
+      if ((Judged(texts_[i], item).flags & kMatchKinds) != 0) texts |= uint32_t{1} << i;
+    }
   }
   return texts;
 }
 
 bool ScanTexts::FitsLevel(uint16_t object, const LL2Level& level) const {
   std::string_view typed;
-  return (BestItem(object, level, &typed).flags & kMatchKinds) != 0;
+  return (BestItem(memory_.node, object, level, &typed).flags & kMatchKinds) != 0;
 }
 
 // The item of the text that fits the level best; without kind bits when none does.
-LL2MatchItem ScanTexts::BestItem(uint16_t object, const LL2Level& level,
+LL2MatchItem ScanTexts::BestItem(const LL2Data& data, uint16_t object, const LL2Level& level,
                                  std::string_view* typed) const {
   LL2MatchItem best = PathItem(object, level);
   auto is_better = [&](const LL2MatchItem& item) {
@@ -128,9 +129,8 @@ LL2MatchItem ScanTexts::BestItem(uint16_t object, const LL2Level& level,
            (whole != best_whole ? whole : item.length > best.length);
   };
   for (size_t i = 0; i < texts_.size(); ++i) {
-    LL2MatchItem found[64];
-    MatchItems items(found);
-    texts_[i].MatchLevel(object, level, items);
+    MatchItems items(memory_.found);
+    texts_[i].MatchLevel(data, object, level, items);
     for (const LL2MatchItem& item : items.All()) {
       LL2MatchItem judged = Judged(texts_[i], item);
       if (!is_better(judged)) continue;
@@ -182,7 +182,7 @@ KXStatus ScanTexts::Report(const JoinedTree::Part& part, uint32_t own, bool leaf
   memory_.items.clear();
   ForEachPathLevel(memory_.data, request_.start, [&](uint16_t object, const LL2Level& level) {
     std::string_view typed;
-    memory_.items.push_back(BestItem(object, level, &typed));
+    memory_.items.push_back(BestItem(memory_.data, object, level, &typed));
     if (level.dwPos == position && text.empty()) text = typed;
   });
   // Of the node's own levels those that fit go first: callers judge the node by the first one.
@@ -190,7 +190,7 @@ KXStatus ScanTexts::Report(const JoinedTree::Part& part, uint32_t own, bool leaf
                               [&](const LL2MatchItem& item) { return item.position != position; });
   std::stable_partition(memory_.items.begin(), own_end,
                         [](const LL2MatchItem& item) { return (item.flags & kMatchKinds) != 0; });
-  std::string_view member = ChooseFoundMember(memory_.data, memory_.items);
+  std::string_view member = ChooseFoundMembers(memory_.data, memory_.items);
   bool in_range = !memory_.items.empty() && memory_.items[0].member != kNoMember;
   return request_.callback({memory_.items, in_range ? member : text, leaf, &memory_.data});
 }
@@ -199,7 +199,7 @@ KXStatus ScanTexts::Report(const JoinedTree::Part& part, uint32_t own, bool leaf
 }  // namespace datafiles
 
 KXStatus LL2Dispatch(LL2MultiScanRequest& request) {
-  if (request.search == nullptr) return KXReportError(datafiles::kNotStarted);
+  if (request.search == nullptr) return datafiles::ReportNotStarted();
   return kernel::AtDoor([&] {
     datafiles::ScanLoan loan(*request.search);
     return datafiles::ScanTexts(request, loan.Memory()).Run();

@@ -4,7 +4,6 @@
 #include <numeric>
 
 #include "engine/datafiles/merge.h"
-#include "engine/datafiles/messages.h"
 #include "engine/datafiles/scan_memory.h"
 
 using namespace datafiles;
@@ -44,7 +43,6 @@ LL2Search::~LL2Search() = default;
 
 KXStatus LL2Search::Open(const char* name, const char* directory, const LL2CacheChoice* choice,
                          std::unique_ptr<LL2Search>* search, LL2CacheInfo* info) {
-  RegisterModule();
   std::unique_ptr<LL2Search> opened(new LL2Search);
   KXStatus status = opened->tree_.Open(directory, name);
   if (status != 0) return status;

@@ -87,7 +87,56 @@ bool OthersBeginWith(const LL2Range& range, const LL2RangeItem& item, std::strin
   return false;
 }
 
+// How a typed word fits the members of a run: by the bits of an item, 0 for not.
+uint32_t FitMember(std::string_view word, bool unfinished, const LL2Range& range,
+                   const LL2RangeItem& item, uint32_t* member) {
+  if (!item.bIsNumeric) {
+    if (word.size() == 1) *member = MemberOfText(range, item, word);
+    return *member != kNoMember ? kMatchMember | kMatchWhole : 0;
+  }
+  if (word.empty() || !kernel::IsDigit(word[0])) return 0;
+  std::string_view digits = WordHead(word);
+  if (digits.size() > 9) return 0;
+  uint32_t number = 0;
+  for (char digit : digits) number = number * 10 + static_cast<uint32_t>(digit - '0');
+
+  *member = MemberOfNumber(range, item, number);
+  uint32_t flags = *member != kNoMember ? kMatchMember | kMatchWhole : 0;
+  if (digits.size() < word.size()) {
+    if (flags != 0) flags |= kernel::IsLetter(word[digits.size()]) ? kMatchSuffix : kMatchPart;
+  } else if (unfinished && OthersBeginWith(range, item, digits, number)) {
+    flags |= flags != 0 ? kMatchBeginning : kMatchBeginning | kMatchPart;
+  }
+  return flags;
+}
+
+// The member of a range for which another level of the record stands; else kNoMember.
+uint32_t MergedMember(const LL2Data& data, const LL2Level& range) {
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      if ((level.wAdsFlags & kLevelMerged) != 0 && level.dwMergedDplPos == range.dwPos) {
+        return level.dwMergedRangeOffset;
+      }
+    }
+  }
+  return kNoMember;
+}
+
+// An element takes one stretch of the text, and runs in parallel stand for one and the same member.
+bool AreRivals(const LL2MatchItem& a, const LL2MatchItem& b) {
+  if (a.position != b.position) return false;
+  if (a.object == b.object && a.level == b.level && a.tag == b.tag) return true;
+  return a.member != kNoMember && b.member != kNoMember && a.member != b.member;
+}
+
 }  // namespace
+
+std::string_view WordHead(std::string_view word) {
+  size_t length = 0;
+  while (length < word.size() && kernel::IsDigit(word[length]) == kernel::IsDigit(word[0]))
+    ++length;
+  return word.substr(0, length);
+}
 
 // The words of one name of the data. Accented letters have two usual forms; a word fits by either.
 class SearchText::Name {
@@ -138,7 +187,7 @@ class SearchText::Name {
 };
 
 SearchText::SearchText(std::string_view text, const MatchOptions& options, TextKind kind)
-    : options_(options) {
+    : options_(options), without_zeros_(kind == TextKind::kTerms) {
   text = FirstName(text);
   if (text.size() > sizeof(text_) / 2) return;
   uint16_t places[sizeof(text_)];
@@ -189,11 +238,12 @@ void SearchText::PrepareWord(SearchWord& word) {
 bool SearchText::MayFit(std::string_view text) const {
   bool inside = false;
   for (size_t i = 0; i < text.size(); ++i) {
-    bool leading_zero = !inside && text[i] == '0' && i + 1 < text.size();
-    if (leading_zero && kernel::IsDigit(text[i + 1])) continue;
     char letter = kernel::FoldUpper(text[i]);
     bool begins = IsAlnum(letter) && !inside;
-    inside = IsAlnum(letter);
+    // A number begins at its leading zeros, and again behind them.
+    bool leading_zero =
+        begins && letter == '0' && i + 1 < text.size() && kernel::IsDigit(text[i + 1]);
+    inside = IsAlnum(letter) && !leading_zero;
     if (!begins) continue;
     size_t next = i + 1;
     while (next < text.size() && (text[next] == '\'' || text[next] == '.')) ++next;
@@ -234,12 +284,13 @@ bool SearchText::Run::IsBetterThan(const Run& other) const {
 // Numbers inside postcodes are no house numbers: there "2" must not fit "AB1 2CD".
 SearchText::Run SearchText::RunFrom(const Name& name, size_t place, size_t first,
                                     bool postcode) const {
-  Run run{.first = first};
+  Run run{first, 0, 0, 0};
+  const bool numbers = !postcode || without_zeros_;
   bool whole = place == 0, beginning = place == 0;
   while (first + run.count < word_count_ && place + run.count < name.size()) {
     const SearchWord& word = words_[first + run.count];
-    uint32_t fit = FitWord(word, name[place + run.count], !postcode);
-    if (fit == 0 && name.HasOther()) fit = FitWord(word, name.Other(place + run.count), !postcode);
+    uint32_t fit = FitWord(word, name[place + run.count], numbers);
+    if (fit == 0 && name.HasOther()) fit = FitWord(word, name.Other(place + run.count), numbers);
     if (fit == 0 || (postcode && place > 0 && (fit & kMatchWhole) == 0)) break;
     whole = whole && (fit & kMatchWhole) != 0;
     beginning = beginning && (run.count > 0 || (fit & kMatchWords) == 0);
@@ -254,15 +305,21 @@ SearchText::Run SearchText::RunFrom(const Name& name, size_t place, size_t first
   return run;
 }
 
-SearchText::Run SearchText::LongestRun(const Name& name, uint16_t object) const {
-  Run best;
-  for (size_t place = 0; place < name.size(); ++place) {
-    for (size_t first = 0; first < word_count_; ++first) {
-      Run run = RunFrom(name, place, first, object == kPostcode);
-      if (run.count > 0 && run.IsBetterThan(best)) best = run;
+void SearchText::FindRuns(uint16_t object, std::string_view text, std::span<Run> best) const {
+  for (uint16_t number = 0;; ++number) {
+    std::string_view first = FirstName(text);
+    Name name(first, object == kPoBox ? TextKind::kPoBoxTypes : TextKind::kData);
+    if (object == kPoBox && name.size() > 1 && name[0] == kPoBoxWord) name.DropFirst();
+    for (size_t place = 0; place < name.size(); ++place) {
+      for (size_t word = 0; word < word_count_; ++word) {
+        Run run = RunFrom(name, place, word, object == kPostcode);
+        run.name = number;
+        if (run.count > 0 && run.IsBetterThan(best[word])) best[word] = run;
+      }
     }
+    if (first.size() == text.size()) return;
+    text.remove_prefix(first.size() + 1);
   }
-  return best;
 }
 
 // The number of words before this one that name the type of a box: "PO BOX" for every type.
@@ -285,87 +342,61 @@ size_t SearchText::BoxTypeBefore(size_t word, uint16_t tag) const {
   return 0;
 }
 
-LL2MatchItem SearchText::MakeItem(const DDFElementCode& code, const Run& run) const {
+LL2MatchItem SearchText::MakeItem(const DDFElementCode& code, Run run) const {
+  if (code.object == kPoBox) {
+    size_t type = BoxTypeBefore(run.first, code.tag);
+    run.first -= type;
+    run.count += type;
+  }
   LL2MatchItem item;
   item.object = code.object;
   item.level = code.level;
   item.tag = code.tag;
-  item.flags = run.flags;
+  item.match_number = run.name;
+  item.flags = run.flags | (run.name > 0 ? kMatchOtherName : 0);
   item.start = words_[run.first].from;
   item.length = words_[run.first + run.count - 1].to - item.start;
   return item;
 }
 
-bool SearchText::MatchElement(const DDFElementCode& code, std::string_view text,
+// Every stretch of the text that fits is offered: in "London Road, London" the town must find the
+// word that the street leaves.
+void SearchText::MatchElement(const DDFElementCode& code, std::string_view text,
                               MatchItems& items) const {
-  if (!options_.elements.empty() && !DDFElementInList(options_.elements, code)) return false;
-  if (!MayFit(text)) return false;
-  Run best;
-  uint16_t best_number = 0;
-  for (uint16_t number = 0;; ++number) {
-    std::string_view first = FirstName(text);
-    if (!first.empty()) {
-      Name name(first, code.object == kPoBox ? TextKind::kPoBoxTypes : TextKind::kData);
-      if (code.object == kPoBox && name.size() > 1 && name[0] == kPoBoxWord) name.DropFirst();
-      Run run = LongestRun(name, code.object);
-      if (run.count > 0 && run.IsBetterThan(best)) {
-        best = run;
-        best_number = number;
-      }
+  if (!MayFit(text) || !Admits(code)) return;
+  Run room[kMaxWords];
+  std::span<Run> runs(room, word_count_);
+  std::fill(runs.begin(), runs.end(), Run{});
+  FindRuns(code.object, text, runs);
+  for (;;) {
+    Run best{};
+    for (const Run& run : runs) {
+      if (run.count > 0 && run.IsBetterThan(best)) best = run;
     }
-    if (first.size() == text.size()) break;
-    text.remove_prefix(first.size() + 1);
+    if (best.count == 0) return;
+    items.Add(MakeItem(code, best));
+    for (Run& run : runs) {
+      if (run.first < best.first + best.count && best.first < run.first + run.count) run.count = 0;
+    }
   }
-  if (best.count == 0) return false;
-  if (code.object == kPoBox) {
-    size_t type = BoxTypeBefore(best.first, code.tag);
-    best.first -= type;
-    best.count += type;
-  }
-  LL2MatchItem item = MakeItem(code, best);
-  item.match_number = best_number;
-  if (best_number > 0) item.flags |= kMatchOtherName;
-  items.Add(item);
-  return true;
 }
 
-uint32_t SearchText::FitMember(const SearchWord& word, const LL2Range& range,
-                               const LL2RangeItem& item, uint32_t* member) const {
-  *member = kNoMember;
-  if (!item.bIsNumeric) {
-    if (word.text.size() == 1) *member = MemberOfText(range, item, word.text);
-    return *member != kNoMember ? kMatchMember | kMatchWhole : 0;
-  }
-  size_t end = std::min(word.text.find_first_not_of("0123456789"), word.text.size());
-  std::string_view digits = word.text.substr(0, end);
-  if (digits.empty() || digits.size() > 9) return 0;
-  uint32_t number = 0;
-  for (char digit : digits) number = number * 10 + static_cast<uint32_t>(digit - '0');
-
-  uint32_t flags = 0;
-  *member = MemberOfNumber(range, item, number);
-  if (*member != kNoMember) flags = kMatchMember | kMatchWhole;
-  if (end < word.text.size()) {
-    if (flags != 0) flags |= kernel::IsLetter(word.text[end]) ? kMatchSuffix : kMatchPart;
-  } else if (word.unfinished && OthersBeginWith(range, item, digits, number)) {
-    flags |= flags != 0 ? kMatchBeginning : kMatchBeginning | kMatchPart;
-  }
-  return flags;
-}
-
-// Adds the words around the number that the data, too, have there: "FLAT" before "3".
-void SearchText::AddTemplateWords(const LL2RangeItem& item, Run& run) const {
-  if (item.ptTag.empty()) return;
+// Adds the words around the number that the data, too, have there: "FLAT" before "3". `glued` is
+// what was typed in one word with the number, as B in "B3"; false when the data lack that.
+bool SearchText::AddTemplateWords(const LL2RangeItem& item, std::string_view glued,
+                                  Run& run) const {
+  if (item.ptTag.empty()) return glued.empty();
   std::string_view text = FirstName(item.ptTag.front().sTagData);
   size_t place = std::min(text.find(kMemberNumber), text.size());
   Name before(text.substr(0, place), TextKind::kData);
   Name after(text.substr(std::min(place + 1, text.size())), TextKind::kData);
-  size_t found = 0;
-  while (found < before.size() && run.first > 0 &&
-         FitWord(words_[run.first - 1], before[before.size() - 1 - found], false) != 0) {
+  size_t left = before.size();
+  if (!glued.empty() && (left == 0 || before[--left] != glued)) return false;
+  while (left > 0 && run.first > 0 &&
+         FitWord(words_[run.first - 1], before[left - 1], false) != 0) {
     --run.first;
     ++run.count;
-    ++found;
+    --left;
   }
   size_t found_after = 0;
   while (found_after < after.size() && run.first + run.count < word_count_ &&
@@ -373,42 +404,40 @@ void SearchText::AddTemplateWords(const LL2RangeItem& item, Run& run) const {
     ++run.count;
     ++found_after;
   }
-  if (found < before.size() || found_after < after.size()) run.flags |= kMatchPart;
+  if (left > 0 || found_after < after.size()) run.flags |= kMatchPart;
+  return true;
 }
 
-void SearchText::MatchRange(const LL2Level& level, MatchItems& items) const {
-  for (const LL2RangeItem& item : level.range.items) {
-    uint16_t tag = item.ptTag.empty() ? 0 : item.ptTag.front().number;
-    DDFElementCode code{item.wObjType, item.wLevelNum,
-                        static_cast<uint16_t>(item.wTagNumber + tag)};
-    if (!options_.elements.empty() && !DDFElementInList(options_.elements, code)) continue;
-    uint32_t chosen =
-        item.psMatch.empty() ? kNoMember : MemberOfText(level.range, item, item.psMatch);
+void SearchText::MatchRange(const LL2Range& range, uint32_t only_member, MatchItems& items) const {
+  if (only_member == kNoMember) only_member = ChosenMember(range);
+  for (const LL2RangeItem& item : range.items) {
+    DDFElementCode code = ElementOf(item);
+    if (!Admits(code)) continue;
     for (size_t word = 0; word < word_count_; ++word) {
+      std::string_view text = words_[word].text;
+      // Letters before a number, or digits before a letter, belong to the text around the members.
+      bool glued = words_[word].number && kernel::IsDigit(text[0]) != item.bIsNumeric;
+      std::string_view head = glued ? WordHead(text) : std::string_view();
       uint32_t member = kNoMember;
-      Run run{.first = word, .count = 1};
-      run.flags = FitMember(words_[word], level.range, item, &member);
-      if (run.flags == 0 || (chosen != kNoMember && member != chosen)) continue;
-      AddTemplateWords(item, run);
-      if (item.wObjType == kPoBox) {
-        size_t type = BoxTypeBefore(run.first, code.tag);
-        run.first -= type;
-        run.count += type;
-      }
+      Run run{word, 1, 0, 0};
+      run.flags =
+          FitMember(text.substr(head.size()), words_[word].unfinished, range, item, &member);
+      if (run.flags == 0 || (only_member != kNoMember && member != only_member)) continue;
+      if (!AddTemplateWords(item, head, run)) continue;
       LL2MatchItem match = MakeItem(code, run);
       match.member = member;
-      match.match_number = 0;
       items.Add(match);
     }
   }
 }
 
-void SearchText::MatchLevel(uint16_t object, const LL2Level& level, MatchItems& items) const {
+void SearchText::MatchLevel(const LL2Data& data, uint16_t object, const LL2Level& level,
+                            MatchItems& items) const {
   size_t first = items.count;
   for (const LL2Tag& tag : level.tags) {
     MatchElement({object, level.number, tag.number}, tag.sTagData, items);
   }
-  MatchRange(level, items);
+  if (!level.range.empty()) MatchRange(level.range, MergedMember(data, level), items);
   for (LL2MatchItem& item : items.All().subspan(first)) {
     item.position = level.dwPos;
     if ((level.wAdsFlags & kLevelDeliveryPoint) != 0) item.flags |= kMatchDeliveryPoint;
@@ -424,6 +453,12 @@ uint32_t SearchText::WordsOf(const LL2MatchItem& item) const {
   return words;
 }
 
+uint32_t SearchText::WordsOf(std::span<const LL2MatchItem> items) const {
+  uint32_t words = 0;
+  for (const LL2MatchItem& item : items) words |= WordsOf(item);
+  return words;
+}
+
 uint32_t SearchText::Choose(std::span<LL2MatchItem> items) const {
   constexpr uint32_t kJudged = 0x80000000;  // taken back below
   // Most records give a handful of items; their words are worked out only once.
@@ -434,19 +469,25 @@ uint32_t SearchText::Choose(std::span<LL2MatchItem> items) const {
   auto words_of = [&](size_t i) {
     return i < std::size(known_words) ? known_words[i] : WordsOf(items[i]);
   };
+  auto is_wanted_elsewhere = [&](size_t i) {
+    for (size_t other = 0; other < items.size(); ++other) {
+      if (!AreRivals(items[i], items[other]) && (words_of(i) & words_of(other)) != 0) return true;
+    }
+    return false;
+  };
   auto is_better = [&](size_t a, size_t b) {
     int a_words = std::popcount(words_of(a)), b_words = std::popcount(words_of(b));
     if (a_words != b_words) return a_words > b_words;
     // The lowest kind bit is the best.
     int a_kind = std::countr_zero(items[a].flags), b_kind = std::countr_zero(items[b].flags);
     if (a_kind != b_kind) return a_kind < b_kind;
-    return items[a].position > items[b].position;
+    if (items[a].position != items[b].position) return items[a].position > items[b].position;
+    // With "3 High Street 5" the flats 1 to 8 leave the 3 to the house.
+    return AreRivals(items[a], items[b]) && is_wanted_elsewhere(b) && !is_wanted_elsewhere(a);
   };
-  // A run of houses can only be one of them.
   auto excludes = [](const LL2MatchItem& taken, const LL2MatchItem& item) {
-    return (taken.flags & kJudged) != 0 && (taken.flags & kMatchRepeated) == 0 &&
-           taken.member != item.member && taken.position == item.position &&
-           taken.object == item.object && taken.level == item.level && taken.tag == item.tag;
+    return (taken.flags & kMatchKinds) != 0 &&
+           (taken.flags & (kJudged | kMatchRepeated)) == kJudged && AreRivals(taken, item);
   };
 
   uint32_t covered = 0;

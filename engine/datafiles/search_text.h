@@ -29,6 +29,9 @@ struct MatchItems {
   bool full = false;  // an item found no room
 };
 
+// The digits with which a word begins, or what stands before its first digit: "B" of "B12".
+std::string_view WordHead(std::string_view word);
+
 class SearchText {
  public:
   static constexpr size_t kMaxWords = 32;
@@ -41,17 +44,26 @@ class SearchText {
 
   // False for a text that is too long to match anything.
   bool Usable() const { return usable_; }
+  const MatchOptions& Options() const { return options_; }
+  bool Admits(const DDFElementCode& code) const {
+    return options_.elements.empty() || DDFElementInList(options_.elements, code);
+  }
   size_t WordCount() const { return word_count_; }
   std::string_view Word(size_t index) const { return words_[index].text; }
   bool HasNumber(size_t index) const { return words_[index].number; }
   // One bit for each word.
   uint32_t AllWords() const { return static_cast<uint32_t>((uint64_t{1} << word_count_) - 1); }
 
-  // Adds an item for each of the level's elements that fits part of the text.
-  void MatchLevel(uint16_t object, const LL2Level& level, MatchItems& items) const;
-  // The same for one element's text, whose position the caller adds. Returns whether it fits.
-  bool MatchElement(const DDFElementCode& code, std::string_view text, MatchItems& items) const;
+  // Adds an item for each stretch of the text that fits one of the level's elements. A range fits
+  // only by the member that is chosen, or for which another level of the record stands.
+  void MatchLevel(const LL2Data& data, uint16_t object, const LL2Level& level,
+                  MatchItems& items) const;
+  // The same for one element's text, whose position the caller adds.
+  void MatchElement(const DDFElementCode& code, std::string_view text, MatchItems& items) const;
 
+  // The words that items lie on, one bit for each.
+  uint32_t WordsOf(const LL2MatchItem& item) const;
+  uint32_t WordsOf(std::span<const LL2MatchItem> items) const;
   // Lets each word belong to the best of the items and marks the others as repeated. Returns the
   // words that are covered, one bit for each.
   uint32_t Choose(std::span<LL2MatchItem> items) const;
@@ -68,8 +80,9 @@ class SearchText {
   };
   // Consecutive words that fit consecutive words of a name.
   struct Run {
-    size_t first = 0, count = 0;  // of the typed words
-    uint32_t flags = 0;
+    size_t first, count;  // of the typed words
+    uint32_t flags;
+    uint16_t name;  // its number in the element's text
 
     bool IsBetterThan(const Run& other) const;
   };
@@ -79,16 +92,15 @@ class SearchText {
   bool MayFit(std::string_view text) const;
   uint32_t FitWord(const SearchWord& word, std::string_view data, bool numbers) const;
   Run RunFrom(const Name& name, size_t place, size_t first, bool postcode) const;
-  Run LongestRun(const Name& name, uint16_t object) const;
+  // For each typed word the best run that begins with it, over all names of the text.
+  void FindRuns(uint16_t object, std::string_view text, std::span<Run> best) const;
   size_t BoxTypeBefore(size_t word, uint16_t tag) const;
-  uint32_t FitMember(const SearchWord& word, const LL2Range& range, const LL2RangeItem& item,
-                     uint32_t* member) const;
-  void AddTemplateWords(const LL2RangeItem& item, Run& run) const;
-  void MatchRange(const LL2Level& level, MatchItems& items) const;
-  LL2MatchItem MakeItem(const DDFElementCode& code, const Run& run) const;
-  uint32_t WordsOf(const LL2MatchItem& item) const;
+  bool AddTemplateWords(const LL2RangeItem& item, std::string_view glued, Run& run) const;
+  void MatchRange(const LL2Range& range, uint32_t only_member, MatchItems& items) const;
+  LL2MatchItem MakeItem(const DDFElementCode& code, Run run) const;
 
   MatchOptions options_;
+  bool without_zeros_;  // the typed numbers have lost their leading zeros
   char text_[1024];
   SearchWord words_[kMaxWords];
   size_t word_count_ = 0;

@@ -179,8 +179,10 @@ void UnpackRecord(ByteReader& in, LL2Data& data, std::span<const UFLevelEntry> k
   data.position_base = in.U32();
   data.position_limit = in.U32();
   for (size_t objects = ReadCount(in, kMaxObjects, 4); objects > 0 && in.Ok(); --objects) {
+    uint16_t type = in.U16();
+    if (type >= datafiles::kObjectTypes) in.Fail();
     LL2Object& object = data.objects.Add();
-    object.type = in.U16();
+    object.type = type;
     for (size_t levels = ReadCount(in, kMaxLevels, kLeastLevel); levels > 0 && in.Ok(); --levels) {
       LL2Level& level = object.levels.Add();
       uint8_t form = in.U8();
@@ -192,8 +194,10 @@ void UnpackRecord(ByteReader& in, LL2Data& data, std::span<const UFLevelEntry> k
       level.dwFurther = in.U32();
       if (form == kWhole) {
         UnpackWholeLevel(in, level);
-      } else {
+      } else if (form == kReference) {
         UnpackReference(in, object.type, level, known);
+      } else {
+        in.Fail();
       }
     }
   }

@@ -66,6 +66,11 @@ TEST(Transfer, ADamagedBufferChangesNothing) {
   bytes[9] = 21;
   ByteReader reader(bytes);
   EXPECT_EQ(LLDUnpackData(reader, received), -1012);
+  // An object that does not exist.
+  bytes[9] = 1;
+  bytes[11] = kObjectTypes;
+  reader = ByteReader(bytes);
+  EXPECT_EQ(LLDUnpackData(reader, received), -1012);
 }
 
 // Sends the records as one reply and returns what the receiver makes of it.

@@ -48,17 +48,17 @@ KXStatus VisitStretchesBelow(const JoinedTree& tree, uint32_t start, Visit visit
 class ProgressCount {
  public:
   ProgressCount(const LL2Progress& progress, uint32_t interval)
-      : progress_(progress), interval_(interval) {}
+      : progress_(progress), interval_(interval), left_(interval) {}
 
   KXStatus Add(uint32_t position, uint32_t end) {
-    if (++count_ % interval_ != 0 || !progress_) return 0;
-    return progress_(position, end);
+    if (--left_ != 0) return 0;
+    left_ = interval_;
+    return progress_ ? progress_(position, end) : 0;
   }
 
  private:
   const LL2Progress& progress_;
-  uint32_t interval_;
-  uint32_t count_ = 0;
+  uint32_t interval_, left_;
 };
 
 // above(position, &state) gives the state at a node above the stretch. judge(own, &state) receives

@@ -54,8 +54,10 @@ inline KXStatus WalkAll(LL2Search& search, uint32_t most_steps) {
 }
 
 inline KXStatus ReadPostings(const datafiles::JoinedTree::Part& part) {
-  for (const datafiles::WordEntry& word : part.words.Find("", true)) {
-    for (const datafiles::ListEntry& list : part.words.Lists(word)) {
+  for (const datafiles::WordEntry& word : part.words.All()) {
+    std::span<const datafiles::ListEntry> lists;
+    if (KXStatus status = part.words.Lists(word, &lists); status != 0) return status;
+    for (const datafiles::ListEntry& list : lists) {
       datafiles::Postings postings(part.words, list);
       KXStatus status = postings.SkipTo(0);
       while (status == 0 && postings.Position() != datafiles::kNoPosition) status = postings.Next();

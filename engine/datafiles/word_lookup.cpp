@@ -7,88 +7,84 @@
 namespace datafiles {
 namespace {
 
-bool LaterFirst(const Postings& a, const Postings& b) { return a.Position() > b.Position(); }
+constexpr auto kLaterFirst = [](const Postings& a, const Postings& b) {
+  return a.Position() > b.Position();
+};
 
 // Whether one of the names of boxes has the word; it then says nothing of where a box is.
 bool IsBoxWord(std::string_view word, std::span<const std::string> types) {
-  constexpr std::string_view kBoxWords[] = {"P", "O", "PO", "BOX", "POBOX"};
-  if (std::find(std::begin(kBoxWords), std::end(kBoxWords), word) != std::end(kBoxWords))
-    return true;
+  constexpr std::string_view kBoxWords[] = {"PO", "BOX", "POBOX"};
+  if (std::ranges::find(kBoxWords, word) != std::end(kBoxWords)) return true;
   return std::any_of(types.begin(), types.end(), [&](std::string type) {
     LL2NormaliseText(type, TextKind::kData);
     return (" " + type + " ").find(" " + std::string(word) + " ") != std::string::npos;
   });
 }
 
+std::string_view BeforeStar(std::string_view word) { return word.substr(0, word.find('*')); }
+
 }  // namespace
 
-WordHits::WordHits(const JoinedTree::Part& part, const WordLists& word) {
-  postings_.reserve(word.lists.size());
-  for (const ListEntry* list : word.lists) postings_.emplace_back(part.words, *list);
+bool CanLookUp(const SearchText& text, size_t word) {
+  // A typing error can be in any letter, a wildcard can be anything; only a last "*" is harmless.
+  std::string_view letters = BeforeStar(text.Word(word));
+  return text.Options().word_tolerance == 0 && letters.size() > 1 && !kernel::IsDigit(letters[0]) &&
+         letters.find('?') == std::string_view::npos &&
+         !IsBoxWord(letters, text.Options().po_box_types);
 }
 
-KXStatus WordHits::SkipTo(uint32_t position, uint32_t* found) {
-  *found = kNoPosition;
+KXStatus WordHits::AddLists(const WordIndex& index, const SearchText& text, std::string_view form,
+                            bool beginnings) {
+  std::span<const WordEntry> words;
+  KXStatus status = index.Find(form, beginnings, &words);
+  for (size_t i = 0; i < words.size() && status == 0; ++i) {
+    std::span<const ListEntry> lists;
+    status = index.Lists(words[i], &lists);
+    for (const ListEntry& list : lists) {
+      if (!text.Admits({list.object, list.level, list.tag})) continue;
+      lists_.emplace_back(index, list);
+      position_count_ += list.position_count;
+    }
+  }
+  return status;
+}
+
+KXStatus WordHits::LookUp(const WordIndex& index, const SearchText& text, size_t word) {
+  KXStatus status = 0;
+  auto add = [&](std::string_view form, bool beginnings) {
+    if (status == 0) status = AddLists(index, text, form, beginnings);
+  };
+  std::string_view typed = text.Word(word), letters = BeforeStar(typed);
+  bool unfinished = word + 1 == text.WordCount() && !text.Options().whole_words;
+  // A number also fits what goes on behind it: "A12" the words A12B and A12-14.
+  add(letters, unfinished || letters != typed || text.HasNumber(word));
+  if (text.HasNumber(word)) {
+    if (std::string plain = WithoutLeadingZeros(letters); plain != letters) add(plain, true);
+    add(WordHead(letters), false);  // "B3" may be a member of the run B1 to B9
+  }
+  for (const Abbreviation& pair : text.Options().abbreviations) {
+    if (pair.brief == typed) add(pair.full, false);
+    if (pair.full == typed) add(pair.brief, false);
+  }
+  return status;
+}
+
+KXStatus WordHits::SkipTo(uint32_t position) {
   if (!started_) {
-    for (Postings& list : postings_) {
+    for (Postings& list : lists_) {
       KXStatus status = list.SkipTo(position);
       if (status != 0) return status;
     }
-    std::make_heap(postings_.begin(), postings_.end(), LaterFirst);
+    std::make_heap(lists_.begin(), lists_.end(), kLaterFirst);
     started_ = true;
   }
-  while (!postings_.empty() && postings_.front().Position() < position) {
-    std::pop_heap(postings_.begin(), postings_.end(), LaterFirst);
-    KXStatus status = postings_.back().SkipTo(position);
+  while (Position() < position) {
+    std::pop_heap(lists_.begin(), lists_.end(), kLaterFirst);
+    KXStatus status = lists_.back().SkipTo(position);
     if (status != 0) return status;
-    std::push_heap(postings_.begin(), postings_.end(), LaterFirst);
+    std::push_heap(lists_.begin(), lists_.end(), kLaterFirst);
   }
-  if (!postings_.empty()) *found = postings_.front().Position();
   return 0;
-}
-
-WordLookup::WordLookup(const SearchText& text, const MatchOptions& options)
-    : text_(text), options_(options) {
-  for (size_t word = 0; word < text.WordCount(); ++word) {
-    if (CanLookUp(text.Word(word))) words_ |= uint32_t{1} << word;
-  }
-}
-
-bool WordLookup::CanLookUp(std::string_view word) const {
-  // A typing error can be in any letter, a wildcard can be anything; only a last "*" is harmless.
-  std::string_view letters = word.substr(0, word.find('*'));
-  return options_.word_tolerance == 0 && letters.size() > 1 && !kernel::IsDigit(letters[0]) &&
-         letters.find('?') == std::string_view::npos && !IsBoxWord(letters, options_.po_box_types);
-}
-
-void WordLookup::AddLists(const JoinedTree::Part& part, std::string_view form, bool beginnings,
-                          WordLists* found) const {
-  for (const WordEntry& word : part.words.Find(form, beginnings)) {
-    for (const ListEntry& list : part.words.Lists(word)) {
-      DDFElementCode code{list.object, list.level, list.tag};
-      if (!options_.elements.empty() && !DDFElementInList(options_.elements, code)) continue;
-      found->lists.push_back(&list);
-      found->positions += list.position_count;
-    }
-  }
-}
-
-const WordLists& WordLookup::Find(const JoinedTree::Part& part, size_t word) {
-  for (const auto& known : known_) {
-    if (known->part == &part && known->word == word) return known->lists;
-  }
-  known_.push_back(std::make_unique<Known>(Known{&part, word, {}}));
-  WordLists& lists = known_.back()->lists;
-  std::string_view typed = text_.Word(word), letters = typed.substr(0, typed.find('*'));
-  // A number also fits what goes on behind it: "A12" the words A12B and A12-14.
-  bool unfinished = word + 1 == text_.WordCount() && !options_.whole_words;
-  bool beginnings = unfinished || letters.size() < typed.size() || text_.HasNumber(word);
-  AddLists(part, WithoutLeadingZeros(letters), beginnings, &lists);
-  for (const Abbreviation& pair : options_.abbreviations) {
-    if (pair.brief == typed) AddLists(part, pair.full, false, &lists);
-    if (pair.full == typed) AddLists(part, pair.brief, false, &lists);
-  }
-  return lists;
 }
 
 }  // namespace datafiles

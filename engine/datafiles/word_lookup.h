@@ -3,59 +3,38 @@
 // range, and what a typed text means beyond its letters.
 #pragma once
 
-#include <array>
-#include <optional>
-#include <span>
-#include <string>
-#include <string_view>
 #include <vector>
 
-#include "engine/datafiles/joined_tree.h"
 #include "engine/datafiles/search_text.h"
+#include "engine/datafiles/words.h"
 
 namespace datafiles {
 
-// Where a word occurs in one part: all lists that its forms and elements lead to.
-struct WordLists {
-  std::vector<const ListEntry*> lists;
-  uint64_t positions = 0;
-};
+bool CanLookUp(const SearchText& text, size_t word);
 
-// Walks through the positions of several lists at once, ascending, each once.
+// The positions in one file at which a typed word may stand, in any of its forms and in any element
+// that the text admits; ascending, each once.
 class WordHits {
  public:
-  WordHits(const JoinedTree::Part& part, const WordLists& word);
-  // The first position from this one on, never backwards; kNoPosition when there is none.
-  KXStatus SkipTo(uint32_t position, uint32_t* found);
+  // The index must outlive the hits. They stand before the first one: call SkipTo.
+  KXStatus LookUp(const WordIndex& index, const SearchText& text, size_t word);
+
+  // A word that may go on in many ways has a list for each of them.
+  size_t ListCount() const { return lists_.size(); }
+  uint64_t PositionCount() const { return position_count_; }
+
+  // kNoPosition behind the last one.
+  uint32_t Position() const { return lists_.empty() ? kNoPosition : lists_.front().Position(); }
+  // To the first position from this one on, never backwards.
+  KXStatus SkipTo(uint32_t position);
 
  private:
-  std::vector<Postings> postings_;  // a heap, the lowest position first
+  KXStatus AddLists(const WordIndex& index, const SearchText& text, std::string_view form,
+                    bool beginnings);
+
+  std::vector<Postings> lists_;  // once started a heap, the lowest position first
+  uint64_t position_count_ = 0;
   bool started_ = false;
-};
-
-class WordLookup {
- public:
-  // All arguments must outlive it.
-  WordLookup(const SearchText& text, const MatchOptions& options);
-
-  // The words that can be looked up, one bit for each.
-  uint32_t Words() const { return words_; }
-  const WordLists& Find(const JoinedTree::Part& part, size_t word);
-
- private:
-  bool CanLookUp(std::string_view word) const;
-  void AddLists(const JoinedTree::Part& part, std::string_view form, bool beginnings,
-                WordLists* found) const;
-
-  const SearchText& text_;
-  const MatchOptions& options_;
-  uint32_t words_ = 0;
-  struct Known {
-    const JoinedTree::Part* part;
-    size_t word;
-    WordLists lists;
-  };
-  std::vector<std::unique_ptr<Known>> known_;
 };
 
 }  // namespace datafiles

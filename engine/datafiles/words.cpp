@@ -29,19 +29,27 @@ std::string_view WordIndex::Text(const WordEntry& word) const {
   return {reinterpret_cast<const char*>(texts_.data()) + word.text, word.length};
 }
 
-std::span<const WordEntry> WordIndex::Find(std::string_view text, bool beginnings) const {
-  auto begin = std::lower_bound(
-      words_.begin(), words_.end(), text,
-      [this](const WordEntry& word, std::string_view wanted) { return Text(word) < wanted; });
+KXStatus WordIndex::Find(std::string_view text, bool beginnings,
+                         std::span<const WordEntry>* found) const {
+  bool sound = true;
+  auto text_of = [&](const WordEntry& word) {
+    std::string_view stored = Text(word);
+    sound = sound && !stored.empty();
+    return stored;
+  };
+  auto begin = std::ranges::partition_point(
+      words_, [&](const WordEntry& word) { return text_of(word) < text; });
   auto end = std::partition_point(begin, words_.end(), [&](const WordEntry& word) {
-    return beginnings ? Text(word).starts_with(text) : Text(word) == text;
+    return beginnings ? text_of(word).starts_with(text) : text_of(word) == text;
   });
-  return {begin, end};
+  *found = {begin, end};
+  return sound ? 0 : image_->Damaged("WORD");
 }
 
-std::span<const ListEntry> WordIndex::Lists(const WordEntry& word) const {
-  if (uint64_t{word.first_list} + word.list_count > lists_.size()) return {};
-  return lists_.subspan(word.first_list, word.list_count);
+KXStatus WordIndex::Lists(const WordEntry& word, std::span<const ListEntry>* lists) const {
+  if (uint64_t{word.first_list} + word.list_count > lists_.size()) return image_->Damaged("LIST");
+  *lists = lists_.subspan(word.first_list, word.list_count);
+  return 0;
 }
 
 Postings::Postings(const WordIndex& index, const ListEntry& list)
@@ -78,13 +86,11 @@ KXStatus Postings::Next() {
 
 KXStatus Postings::SkipTo(uint32_t position) {
   if (runs_.empty() && count_ != 0) return Damaged();
-  // The last run that begins at or before the position, when it lies ahead.
-  auto behind =
-      std::upper_bound(runs_.begin() + taken_ / kSkipInterval, runs_.end(), position,
-                       [](uint32_t wanted, const SkipEntry& run) { return wanted < run.position; });
-  auto run = static_cast<uint32_t>(behind - runs_.begin());
-  if (run > 0 && (run - 1) * kSkipInterval >= taken_) {
-    KXStatus status = BeginRun(run - 1);
+  // To the last run that begins at or before the position, when that is not the current one.
+  auto ahead = runs_.subspan((size_t{taken_} + kSkipInterval - 1) / kSkipInterval);
+  if (!ahead.empty() && ahead.front().position <= position) {
+    auto behind = std::ranges::upper_bound(ahead.subspan(1), position, {}, &SkipEntry::position);
+    KXStatus status = BeginRun(static_cast<uint32_t>(behind - runs_.begin() - 1));
     if (status != 0) return status;
   }
   while (position_ != kNoPosition && (taken_ == 0 || position_ < position)) {

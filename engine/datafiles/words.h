@@ -23,9 +23,11 @@ class WordIndex {
   explicit WordIndex(const FileImage& image);
 
   // The words that are the text or, with `beginnings`, begin with it; they stand together.
-  std::span<const WordEntry> Find(std::string_view text, bool beginnings) const;
-  // Where a word occurs, by element. None when the file is damaged there.
-  std::span<const ListEntry> Lists(const WordEntry& word) const;
+  KXStatus Find(std::string_view text, bool beginnings, std::span<const WordEntry>* found) const;
+  std::span<const WordEntry> All() const { return words_; }
+  // Where a word occurs, by element.
+  KXStatus Lists(const WordEntry& word, std::span<const ListEntry>* lists) const;
+  // Empty when the file is damaged there.
   std::string_view Text(const WordEntry& word) const;
 
  private:

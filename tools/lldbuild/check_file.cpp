@@ -73,12 +73,12 @@ class FileChecker {
 
   const char* CheckWords() const {
     std::string_view before;
-    for (const WordEntry& word : image_.Entries<WordEntry>("WORD")) {
+    for (const WordEntry& word : words_.All()) {
       std::string_view text = words_.Text(word);
       if (text.empty() || text <= before) return "WORD";
       before = text;
-      auto lists = words_.Lists(word);
-      if (lists.empty()) return "LIST";
+      std::span<const ListEntry> lists;
+      if (words_.Lists(word, &lists) != 0 || lists.empty()) return "LIST";
       for (const ListEntry& list : lists) {
         if (!PostingsAreSound(list)) return "POST";
       }

@@ -127,8 +127,10 @@ class TreePrinter {
 KXStatus PrintWords(const FileImage& image, std::optional<uint32_t> position, std::ostream& out) {
   if (position && *position >= image.Header().node_count) return KXReportError(kNoSuchPosition);
   WordIndex index(image);
-  for (const WordEntry& word : index.Find("", true)) {
-    for (const ListEntry& list : index.Lists(word)) {
+  for (const WordEntry& word : index.All()) {
+    std::span<const ListEntry> lists;
+    if (KXStatus status = index.Lists(word, &lists); status != 0) return status;
+    for (const ListEntry& list : lists) {
       std::string positions;
       Postings postings(index, list);
       KXStatus status = postings.SkipTo(position.value_or(0));

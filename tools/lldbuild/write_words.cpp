@@ -1,12 +1,10 @@
 // Writes the word index of a tree: WORD, WTXT, LIST, SKIP and POST.
 //
-// Searches count on it to be complete but for words that begin with a digit, in premises and PO
-// boxes, and for single letters: those may also be members of a range, and are found by walking.
+// Searches count on it to be complete but for the members of ranges and for words that begin with a
+// digit, in premises and PO boxes: those are found by walking.
 #include <algorithm>
-#include <set>
 
 #include "engine/datafiles/charmap.h"
-#include "engine/datafiles/range.h"
 #include "engine/datafiles/words.h"
 #include "kernel/characters.h"
 #include "kernel/text.h"
@@ -30,7 +28,7 @@ template <typename Add>
 void ForEachWord(std::string_view text, Add add) {
   char form[2 * kMaxTextLength];
   auto add_forms = [&](std::string_view word) {
-    if (word.size() > kMaxWordLength) return;
+    if (word.empty() || word.size() > kMaxWordLength) return;
     add(std::string(word));
     if (word.find('0') != std::string_view::npos) add(WithoutLeadingZeros(word));
   };
@@ -70,7 +68,7 @@ class WordWriter {
       if (level.more == StoreTree::kNoMore) continue;
       const StoreTree::More& more = tree_.more_[level.more];
       for (uint32_t i = 0; i < more.item_count; ++i) {
-        AddItem(tree_.items_[more.first_item + i], more.range_count, position);
+        AddItem(tree_.items_[more.first_item + i], position);
       }
     }
   }
@@ -120,7 +118,6 @@ class WordWriter {
   }
 
   void AddWord(const Element& element, uint32_t number, uint32_t position) {
-    if ((kIndexedObjects >> element.object & 1) == 0) return;
     std::vector<List>& lists = lists_of_[number];
     bool premise = element.object == kPremise || element.object == kPoBox;
     if (premise && kernel::IsDigit(texts_[number].front())) return;
@@ -143,36 +140,12 @@ class WordWriter {
     for (uint32_t word : words) AddWord(element, word, position);
   }
 
-  // The words around the number; and where it is glued to letters ("B1" to "B9"), those of every
-  // member.
-  void AddItem(const StoredItem& stored, uint32_t count, uint32_t position) {
-    LL2RangeItem item;
-    item.bIsNumeric = stored.numeric;
-    item.dwNum = stored.start;
-    item.bySize = stored.width;
-    item.dwStep = static_cast<int32_t>(stored.step);
-    for (uint32_t i = 0; i < stored.tags.count; ++i) {
-      const StoredTag& tag = tree_.tags_[stored.tags.first + i];
-      Element element = {stored.object, stored.level,
-                         static_cast<uint8_t>(stored.tag + tag.number)};
-      std::set<std::string> words = MemberWords(tree_.texts_[tag.text], item, 0);
-      bool glued = count > 1 && words != MemberWords(tree_.texts_[tag.text], item, 1);
-      for (uint32_t member = 1; glued && member < count; ++member) {
-        words.merge(MemberWords(tree_.texts_[tag.text], item, member));
-      }
-      for (const std::string& word : words) AddWord(element, Number(word), position);
+  // The words around the members of a run.
+  void AddItem(const StoredItem& item, uint32_t position) {
+    for (const StoredTag& tag : std::span(tree_.tags_).subspan(item.tags.first, item.tags.count)) {
+      AddText({item.object, item.level, static_cast<uint8_t>(item.tag + tag.number)}, tag.text,
+              position);
     }
-  }
-  static std::set<std::string> MemberWords(std::string_view around, const LL2RangeItem& item,
-                                           uint32_t member) {
-    std::string text(around);
-    size_t place = std::min(text.find(kMemberNumber), text.size());
-    text.replace(place, place < text.size() ? 1 : 0, MemberText(item, member).View());
-    std::set<std::string> words;
-    ForEachWord(text, [&](const std::string& word) {
-      if (word.size() > 1 && !kernel::IsDigit(word[0])) words.insert(word);
-    });
-    return words;
   }
 
   void WriteList(const List& list) {
