@@ -1,99 +1,53 @@
-// Opening, moving, reading and scanning in sets of 1 and 5 million addresses. The argument of each
-// measurement is the number of millions; the sets are made at first use and removed at the end.
+// Building, opening, moving in, reading and scanning sets of 1 and 5 million addresses, and the
+// same search in SQLite's full-text index. The argument of each measurement is the number of
+// millions. A whole run takes a few minutes, most of them for filling SQLite.
 #include <benchmark/benchmark.h>
-#include <unistd.h>
 
-#include <filesystem>
-#include <map>
+#include <chrono>
+#include <cstdlib>
 #include <random>
 
-#include "engine/datafiles/dispatch.h"
-#include "tools/lldbuild/write_store.h"
+#include "bench/full_text_index.h"
+#include "bench/large_sets.h"
+#include "engine/datafiles/scan.h"
+
+namespace {
+
+int64_t allocations = 0;
+
+}  // namespace
+
+[[gnu::noinline]] void* operator new(size_t size) {
+  ++allocations;
+  if (void* memory = std::malloc(size)) return memory;
+  throw std::bad_alloc();
+}
+[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
+[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
 using namespace datafiles;
+using benchmark::Counter;
+using benchmark::State;
 
-constexpr const char* kFirst[] = {"High",   "Station", "Church", "Mill",  "Park",   "Victoria",
-                                  "Green",  "Queens",  "Albert", "Manor", "Kings",  "London",
-                                  "North",  "School",  "Grange", "York",  "Spring", "Windsor",
-                                  "George", "New",     "West",   "Grove", "Main",   "Stanley"};
-constexpr const char* kSecond[] = {"Street", "Road", "Lane", "Close", "Avenue", "Drive", "Way"};
-constexpr const char* kSyllables[] = {"ash", "bar", "cot", "den", "el",  "fen", "gran", "hol",
-                                      "ing", "ken", "lin", "mor", "nor", "oak", "pen",  "rad",
-                                      "sel", "tor", "up",  "wel", "yar", "ton", "ham",  "bury"};
+// Each stem begins one street in 40, and names of houses and places too; each type ends one street
+// in 12. They are taken in turn, so that no search finds its data where the last one left them.
+const std::string kCommonWords[] = {"willow street",  "north road",    "birch lane",
+                                    "west avenue",    "meadow close",  "hazel drive",
+                                    "east way",       "marsh court",   "fern gardens",
+                                    "rowan crescent", "alder terrace", "silver grove"};
 
-LL2Data Node(uint16_t object, std::string_view text, uint16_t flags = 0) {
-  LL2Data node;
-  LL2AddAddressElement(node, 0, {object, 0, 0}, text).wAdsFlags = flags;
-  return node;
+std::unique_ptr<LL2Search> Open(const State& state) {
+  return bench::OpenLargeSet(bench::LargeSetFolder(state.range(0)));
 }
 
-std::string Word(std::mt19937& random, int syllables) {
-  std::string word;
-  for (int i = 0; i < syllables; ++i) word += kSyllables[random() % std::size(kSyllables)];
-  word[0] = static_cast<char>(word[0] - 32);
-  return word;
+void Require(KXStatus status) {
+  if (status != 0 && status != kNoSuchPosition) bench::Fail("status " + std::to_string(status));
 }
 
-// Towns of 20 streets with two postcodes each and 15 houses in every one.
-void Build(int64_t millions, const std::string& folder) {
-  constexpr int kStreets = 20, kPostcodes = 2, kHouses = 15;
-  std::mt19937 random(1);
-  lldbuild::StoreTree tree;
-  tree.Add(1, Node(kCountry, "United Kingdom"));
-  for (int64_t left = millions * 1'000'000; left > 0; left -= kStreets * kPostcodes * kHouses) {
-    tree.Add(2, Node(kPlace, Word(random, 3)));
-    for (int street = 0; street < kStreets; ++street) {
-      std::string first =
-          random() % 2 == 0 ? kFirst[random() % std::size(kFirst)] : Word(random, 2);
-      tree.Add(3, Node(kStreet, first + '\x11' + kSecond[random() % std::size(kSecond)]));
-      for (int postcode = 0; postcode < kPostcodes; ++postcode) {
-        std::string area = "AB" + std::to_string(random() % 90 + 10) + ' ' +
-                           std::to_string(random() % 10) + static_cast<char>('A' + random() % 26) +
-                           static_cast<char>('A' + random() % 26);
-        tree.Add(4, Node(kPostcode, area));
-        for (int house = 0; house < kHouses; ++house) {
-          LL2Data premise = Node(kPremise, std::to_string(2 * house + postcode + 1),
-                                 kLevelBaseEnd | kLevelDeliveryPoint);
-          premise.objects[0].levels[0].ancillary = {static_cast<uint8_t>(house + 1)};
-          tree.Add(5, premise);
-        }
-      }
-    }
-  }
-  lldbuild::OutputFiles files(folder);
-  lldbuild::SetDescription set;
-  set.name = "GBR";
-  set.settings = "[KXDefault]\r\nDate=15/03/2026\r\n";
-  WriteBaseSet(tree, set, files);
-  files.Commit();
-}
-
-class Sets {
- public:
-  ~Sets() {
-    for (const auto& [millions, folder] : folders_) std::filesystem::remove_all(folder);
-  }
-  const char* Folder(int64_t millions) {
-    std::string& folder = folders_[millions];
-    if (folder.empty()) {
-      folder = std::filesystem::temp_directory_path() /
-               ("datafiles_bench_" + std::to_string(getpid()) + "_" + std::to_string(millions));
-      Build(millions, folder);
-    }
-    return folder.c_str();
-  }
-
- private:
-  std::map<int64_t, std::string> folders_;
-};
-Sets sets;
-
-std::unique_ptr<LL2Search> Open(benchmark::State& state) {
-  std::unique_ptr<LL2Search> search;
-  if (LL2Search::Open("GBR", sets.Folder(state.range(0)), nullptr, &search) != 0) std::abort();
-  return search;
+Counter PerIteration(int64_t count) {
+  return {static_cast<double>(count), Counter::kAvgIterations};
 }
 
 // Spread over the whole set, the same in every run.
@@ -106,106 +60,199 @@ std::vector<uint32_t> SomePositions(const LL2Search& search) {
   return positions;
 }
 
-void OpenSet(benchmark::State& state) {
-  sets.Folder(state.range(0));
-  for (auto _ : state) benchmark::DoNotOptimize(Open(state));
-}
-
-void SetPositionAndParent(benchmark::State& state) {
-  auto search = Open(state);
-  auto positions = SomePositions(*search);
-  size_t i = 0;
+// Measures use(entry) for the entries in turn, after a first round in which memory may grow.
+template <typename Entries, typename Use>
+void MeasureEach(State& state, const Entries& entries, Use use) {
+  for (const auto& entry : entries) use(entry);
+  auto entry = std::begin(entries);
+  int64_t allocated = 0;
   for (auto _ : state) {
-    search->SetPosition(positions[i++ % positions.size()]);
-    search->Parent();
+    int64_t before = allocations;
+    use(*entry);
+    allocated += allocations - before;
+    if (++entry == std::end(entries)) entry = std::begin(entries);
   }
-  state.SetItemsProcessed(state.iterations() * 2);
+  state.counters["allocations"] = PerIteration(allocated);
 }
 
-void WalkThroughStreets(benchmark::State& state) {
-  auto search = Open(state);
-  search->SetPosition(2);
-  int64_t steps = 0;
-  bool down = true;
-  for (auto _ : state) {
-    bool moved = (down ? search->FirstChild() : search->NextSibling()) == 0;
-    if (!moved && !down && search->Parent() != 0) search->SetPosition(2);
-    down = moved;
-    ++steps;
-  }
-  state.SetItemsProcessed(steps);
-}
-
-void DataOfPosition(benchmark::State& state) {
-  auto search = Open(state);
-  auto positions = SomePositions(*search);
-  LL2Data data;
-  size_t i = 0;
-  for (auto _ : state) search->GetDataAt(positions[i++ % positions.size()], &data);
-  state.SetItemsProcessed(state.iterations());
-}
-
-int64_t Scan(LL2Search& search, uint32_t start, const char* text) {
+// The number of hits.
+int64_t Scan(LL2ScanRequest request) {
   int64_t hits = 0;
-  LL2ScanRequest scan{&search};
-  scan.start = start;
-  scan.text = text;
-  scan.callback = [&](const LL2ScanHit&) {
-    ++hits;
-    return 0;
-  };
-  LL2Dispatch(scan);
+  request.callback = [&](const LL2ScanHit&) { return ++hits, 0; };
+  Require(LL2Dispatch(request));
   return hits;
 }
 
-// A house number below one street after the other; items are nodes. The second argument is the
-// number of streets taken in turn: a hundred stay in the processor's caches, ten thousand do not.
-void HouseBelowStreet(benchmark::State& state) {
-  auto search = Open(state);
-  std::vector<uint32_t> streets;
-  for (uint32_t position : SomePositions(*search)) {
-    uint16_t object = 0;
-    search->SetPosition(position, &object);
-    while (object != kStreet && search->Parent(&position, &object) == 0) continue;
-    if (object == kStreet) streets.push_back(position);
-  }
-  streets.resize(std::min(streets.size(), static_cast<size_t>(state.range(1))));
-  int64_t nodes = 0;
-  size_t i = 0;
+void Build(State& state) {
   for (auto _ : state) {
-    uint32_t street = streets[i++ % streets.size()], end = 0;
-    Scan(*search, street, "27");
-    search->SubtreeEnd(street, &end);
-    nodes += end - street - 1;
+    bench::BuildFigures figures = bench::BuildLargeSet(state.range(0));
+    auto addresses = static_cast<double>(state.range(0)) * 1e6;
+    state.SetIterationTime(figures.seconds);
+    state.counters["memory_per_line"] = static_cast<double>(figures.peak_memory) / addresses;
+    state.counters["file_bytes_per_address"] = static_cast<double>(figures.file_bytes) / addresses;
   }
-  state.SetItemsProcessed(nodes);
 }
 
-void TwoWordsBelowRoot(benchmark::State& state) {
+// Nobody else has the set open: each time its files are mapped, and let go again.
+void OpenAndClose(State& state) {
+  auto folder = bench::LargeSetFolder(state.range(0));
+  for (auto _ : state) benchmark::DoNotOptimize(bench::OpenLargeSet(folder));
+}
+
+void SetPosition(State& state) {
   auto search = Open(state);
-  int64_t hits = 0;
-  for (auto _ : state) hits = Scan(*search, 0, "victoria street");
-  state.counters["hits"] = static_cast<double>(hits);
+  uint16_t object = 0;
+  MeasureEach(state, SomePositions(*search),
+              [&](uint32_t position) { Require(search->SetPosition(position, &object)); });
 }
 
-void TownAndHouseBelowRoot(benchmark::State& state) {
+// With the setting of the position from which it starts.
+template <KXStatus (LL2Search::*kStep)(uint32_t*, uint16_t*)>
+void Move(State& state) {
+  auto search = Open(state);
+  uint16_t object = 0;
+  MeasureEach(state, SomePositions(*search), [&](uint32_t position) {
+    Require(search->SetPosition(position));
+    Require((*search.*kStep)(&position, &object));
+  });
+}
+
+void DataOfPosition(State& state) {
   auto search = Open(state);
   LL2Data data;
-  search->GetDataAt(search->PositionLimit() / 2, &data);
-  std::string text = "14 " + data.FindObject(kStreet)->levels[0].tags[0].sTagData + " " +
-                     data.FindObject(kPlace)->levels[0].tags[0].sTagData;
-  int64_t hits = 0;
-  for (auto _ : state) hits = Scan(*search, 0, text.c_str());
-  state.counters["hits"] = static_cast<double>(hits);
+  MeasureEach(state, SomePositions(*search),
+              [&](uint32_t position) { Require(search->GetDataAt(position, &data)); });
 }
 
-BENCHMARK(OpenSet)->Arg(1)->Arg(5);
-BENCHMARK(SetPositionAndParent)->Arg(1)->Arg(5);
-BENCHMARK(WalkThroughStreets)->Arg(1)->Arg(5);
-BENCHMARK(DataOfPosition)->Arg(1)->Arg(5);
-BENCHMARK(HouseBelowStreet)->ArgsProduct({{1, 5}, {100, 10000}});
-BENCHMARK(TwoWordsBelowRoot)->Arg(1)->Arg(5);
-BENCHMARK(TownAndHouseBelowRoot)->Arg(1)->Arg(5);
+// A house that nearly every street has, in 10,000 streets; all that a scan costs is laid on the
+// nodes below the street.
+void ScanBelowStreet(State& state) {
+  auto search = Open(state);
+  std::vector<uint32_t> streets;
+  int64_t nodes = 0;
+  for (uint32_t position : SomePositions(*search)) {
+    uint16_t object = 0;
+    Require(search->SetPosition(position, &object));
+    while (object != kStreet && search->Parent(&position, &object) == 0) continue;
+    if (object != kStreet) continue;
+    streets.push_back(position);
+    uint32_t end = 0;
+    Require(search->SubtreeEnd(position, &end));
+    nodes += end - position - 1;
+  }
+  MeasureEach(state, streets, [&](uint32_t street) {
+    Scan({.search = search.get(), .start = street, .text = "12"});
+  });
+  double average = static_cast<double>(nodes) / static_cast<double>(streets.size());
+  state.counters["nodes"] = average;
+  state.counters["per_node"] = {average, Counter::kIsIterationInvariantRate | Counter::kInvert};
+}
+
+// Measures find(words), which gives the number of hits.
+template <typename Find>
+void MeasureCommonWords(State& state, Find find) {
+  int64_t hits = 0;
+  for (const std::string& words : kCommonWords) hits += find(words);
+  size_t next = 0;
+  for (auto _ : state) find(kCommonWords[next++ % std::size(kCommonWords)]);
+  state.counters["hits"] = static_cast<double>(hits) / std::size(kCommonWords);
+}
+
+// All entries of the pick list, each with its record.
+void TwoWords(State& state) {
+  auto search = Open(state);
+  MeasureCommonWords(
+      state, [&](std::string_view words) { return Scan({.search = search.get(), .text = words}); });
+}
+
+int64_t CountAddresses(LL2Search& search, std::string_view words) {
+  return Scan(
+      {.search = &search, .kind = ScanKind::kAddresses, .text = words, .whole_words = true});
+}
+
+// Every address below these entries, each with its record.
+void TwoWordsAllAddresses(State& state) {
+  auto search = Open(state);
+  MeasureCommonWords(state, [&](std::string_view words) { return CountAddresses(*search, words); });
+}
+
+// SQLite knows no entries, only addresses: their row numbers, or their texts.
+template <bool kTexts>
+void TwoWordsInSqlite(State& state) {
+  bench::FullTextIndex index(bench::LargeSetFolder(state.range(0)));
+  auto search = Open(state);
+  for (const std::string& words : kCommonWords) {
+    if (index.Find(words, false) != CountAddresses(*search, words)) {
+      bench::Fail("SQLite finds other addresses for " + words);
+    }
+  }
+  MeasureCommonWords(state, [&](const std::string& words) { return index.Find(words, kTexts); });
+  state.counters["file_bytes_per_address"] =
+      static_cast<double>(index.FileBytes()) / static_cast<double>(state.range(0)) / 1e6;
+}
+
+void WholeAddress(State& state) {
+  auto search = Open(state);
+  std::vector<std::string> texts;
+  LL2Data data;
+  for (uint32_t position : SomePositions(*search)) {
+    Require(search->GetDataAt(position, &data));
+    if (data.FindObject(kPremise) == nullptr) continue;
+    std::string& text = texts.emplace_back();
+    for (DDFElementCode code : {DDFElementCode{kPremise, 0, 0}, {kStreet}, {kPlace, 1}}) {
+      (text += ElementName(data, code)) += ' ';
+    }
+  }
+  texts.resize(1000);
+  MeasureEach(state, texts, [&](std::string_view text) {
+    if (Scan({.search = search.get(), .text = text}) == 0) bench::Fail(text);
+  });
+}
+
+// A scan ends at the first progress call that says so. The time is the longest that somebody would
+// have had to wait for one: in a walk through everything, with words that may go on in many ways,
+// and while hits pour in.
+void WaitForCancelling(State& state) {
+  using Clock = std::chrono::steady_clock;
+  auto search = Open(state);
+  for (auto _ : state) {
+    std::chrono::duration<double> longest{};
+    for (const char* text : {"9999", "we* st*", "aa* ab* ac*", "willow street", "street"}) {
+      auto last = Clock::now();
+      auto note_wait = [&](uint32_t, uint32_t) {
+        auto now = Clock::now();
+        longest = std::max<decltype(longest)>(longest, now - std::exchange(last, now));
+        return 0;
+      };
+      Scan({.search = search.get(),
+            .kind = ScanKind::kAddresses,
+            .text = text,
+            .progress = note_wait});
+      note_wait(0, 0);
+    }
+    state.SetIterationTime(longest.count());
+  }
+}
+
+void BothSizes(benchmark::internal::Benchmark* measurement) { measurement->Arg(1)->Arg(5); }
+void InMicroseconds(benchmark::internal::Benchmark* measurement) {
+  measurement->Apply(BothSizes)->Unit(benchmark::kMicrosecond);
+}
+
+BENCHMARK(Build)->Apply(BothSizes)->Iterations(1)->UseManualTime()->Unit(benchmark::kSecond);
+BENCHMARK(OpenAndClose)->Apply(InMicroseconds);
+BENCHMARK(SetPosition)->Apply(BothSizes);
+BENCHMARK(Move<&LL2Search::Parent>)->Name("Parent")->Apply(BothSizes);
+BENCHMARK(Move<&LL2Search::FirstChild>)->Name("FirstChild")->Apply(BothSizes);
+BENCHMARK(Move<&LL2Search::NextSibling>)->Name("NextSibling")->Apply(BothSizes);
+BENCHMARK(DataOfPosition)->Apply(BothSizes);
+BENCHMARK(ScanBelowStreet)->Apply(BothSizes);
+BENCHMARK(WholeAddress)->Apply(InMicroseconds);
+BENCHMARK(WaitForCancelling)->Apply(InMicroseconds)->Iterations(1)->UseManualTime();
+BENCHMARK(TwoWords)->Apply(InMicroseconds);
+BENCHMARK(TwoWordsAllAddresses)->Apply(InMicroseconds);
+BENCHMARK(TwoWordsInSqlite<false>)->Name("SqliteRowNumbers")->Apply(InMicroseconds);
+BENCHMARK(TwoWordsInSqlite<true>)->Name("SqliteTexts")->Apply(InMicroseconds);
 
 }  // namespace
 

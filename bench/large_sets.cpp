@@ -1,0 +1,91 @@
+#include "bench/large_sets.h"
+
+#include <fcntl.h>
+#include <spawn.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <chrono>
+#include <cstdlib>
+#include <iostream>
+#include <string>
+#include <vector>
+
+namespace bench {
+namespace {
+
+namespace fs = std::filesystem;
+
+class Workspace {
+ public:
+  Workspace() {
+    const char* kept = std::getenv("ZEL_BENCH_SETS");
+    temporary_ = kept == nullptr;
+    path_ = temporary_ ? fs::temp_directory_path() / ("zel-bench-" + std::to_string(getpid()))
+                       : fs::absolute(kept);
+  }
+  ~Workspace() {
+    if (temporary_) fs::remove_all(path_);
+  }
+  const fs::path& Path() const { return path_; }
+
+ private:
+  bool temporary_;
+  fs::path path_;
+};
+
+fs::path FolderOf(int64_t millions) {
+  static const Workspace workspace;
+  return workspace.Path() / std::to_string(millions);
+}
+
+// Returns the most memory that the program had at a time.
+uint64_t Run(std::vector<std::string> command, const fs::path& output) {
+  std::vector<char*> arguments;
+  for (std::string& argument : command) arguments.push_back(argument.data());
+  arguments.push_back(nullptr);
+  posix_spawn_file_actions_t actions;
+  posix_spawn_file_actions_init(&actions);
+  posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, output.c_str(),
+                                   O_WRONLY | O_CREAT | O_TRUNC, 0644);
+  pid_t child = 0;
+  int status = posix_spawn(&child, arguments[0], &actions, nullptr, arguments.data(), environ);
+  posix_spawn_file_actions_destroy(&actions);
+  rusage usage = {};
+  if (status != 0 || wait4(child, &status, 0, &usage) != child || status != 0) Fail(command[0]);
+  return static_cast<uint64_t>(usage.ru_maxrss) * 1024;
+}
+
+}  // namespace
+
+void Fail(std::string_view what) {
+  std::cerr << "Failed: " << what << '\n';
+  std::exit(1);
+}
+
+BuildFigures BuildLargeSet(int64_t millions) {
+  fs::path folder = FolderOf(millions), input = folder / "big.set";
+  fs::remove_all(folder);
+  fs::create_directories(folder);
+  Run({GENERATE_ADDRESSES, std::to_string(millions * 1'000'000)}, input);
+  auto begin = std::chrono::steady_clock::now();
+  uint64_t memory = Run({LLDBUILD, input, folder}, "/dev/null");
+  std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
+  fs::remove(input);
+  return {taken.count(), memory,
+          fs::file_size(folder / "BIG.dts") + fs::file_size(folder / "BIG.tpx")};
+}
+
+fs::path LargeSetFolder(int64_t millions) {
+  if (!fs::exists(FolderOf(millions) / "BIG.dts")) BuildLargeSet(millions);
+  return FolderOf(millions);
+}
+
+std::unique_ptr<LL2Search> OpenLargeSet(const fs::path& folder) {
+  std::unique_ptr<LL2Search> search;
+  if (LL2Search::Open("BIG", folder.c_str(), nullptr, &search) != 0) Fail("opening the set");
+  return search;
+}
+
+}  // namespace bench

@@ -1,0 +1,28 @@
+// Data sets of millions of addresses for measuring, made at first use by the programs that a person
+// would run: generate_addresses and lldbuild. They are removed at the end, unless the variable
+// ZEL_BENCH_SETS names a folder in which to keep them for the next run.
+#pragma once
+
+#include <cstdint>
+#include <filesystem>
+#include <memory>
+
+#include "engine/datafiles/search_instance.h"
+
+namespace bench {
+
+// What follows cannot be measured then.
+[[noreturn]] void Fail(std::string_view what);
+
+struct BuildFigures {
+  double seconds;
+  uint64_t peak_memory, file_bytes;
+};
+// Builds the set, even if it is there.
+BuildFigures BuildLargeSet(int64_t millions);
+
+// The folder of the set, which is built when it is not there.
+std::filesystem::path LargeSetFolder(int64_t millions);
+std::unique_ptr<LL2Search> OpenLargeSet(const std::filesystem::path& folder);
+
+}  // namespace bench
