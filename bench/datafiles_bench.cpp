@@ -93,10 +93,15 @@ void Build(State& state) {
   }
 }
 
-// Nobody else has the set open: each time its files are mapped, and let go again.
-void OpenAndClose(State& state) {
+// Nobody else has the set open: each time its files are mapped anew.
+void OpenSet(State& state) {
   auto folder = bench::LargeSetFolder(state.range(0));
-  for (auto _ : state) benchmark::DoNotOptimize(bench::OpenLargeSet(folder));
+  for (auto _ : state) {
+    auto search = bench::OpenLargeSet(folder);
+    state.PauseTiming();
+    search.reset();
+    state.ResumeTiming();
+  }
 }
 
 void SetPosition(State& state) {
@@ -115,6 +120,21 @@ void Move(State& state) {
     Require(search->SetPosition(position));
     Require((*search.*kStep)(&position, &object));
   });
+}
+
+// Down, on and back up through the whole set; the time is that of one step.
+void Walk(State& state) {
+  auto search = Open(state);
+  enum { kDown, kOn, kUp } way = kDown;
+  for (auto _ : state) {
+    if (way == kDown) {
+      if (search->FirstChild() != 0) way = kOn;
+    } else if (way == kOn) {
+      way = search->NextSibling() == 0 ? kDown : kUp;
+    } else {
+      way = search->Parent() == 0 ? kOn : kDown;
+    }
+  }
 }
 
 void DataOfPosition(State& state) {
@@ -240,11 +260,12 @@ void InMicroseconds(benchmark::internal::Benchmark* measurement) {
 }
 
 BENCHMARK(Build)->Apply(BothSizes)->Iterations(1)->UseManualTime()->Unit(benchmark::kSecond);
-BENCHMARK(OpenAndClose)->Apply(InMicroseconds);
+BENCHMARK(OpenSet)->Apply(InMicroseconds);
 BENCHMARK(SetPosition)->Apply(BothSizes);
 BENCHMARK(Move<&LL2Search::Parent>)->Name("Parent")->Apply(BothSizes);
 BENCHMARK(Move<&LL2Search::FirstChild>)->Name("FirstChild")->Apply(BothSizes);
 BENCHMARK(Move<&LL2Search::NextSibling>)->Name("NextSibling")->Apply(BothSizes);
+BENCHMARK(Walk)->Apply(BothSizes);
 BENCHMARK(DataOfPosition)->Apply(BothSizes);
 BENCHMARK(ScanBelowStreet)->Apply(BothSizes);
 BENCHMARK(WholeAddress)->Apply(InMicroseconds);

@@ -24,6 +24,11 @@
 // SKIP     SkipEntry    .tpx, .ads: one entry for every 128 positions of a list
 // POST     bytes        .tpx, .ads: positions as V differences, each run of 128 starting with the
 //                       difference to its SkipEntry's position, which is 0
+// SPAN     bytes        .tpx, .ads: for each position in POST a V, the distance to the furthest end
+//                       of the subtrees at it and at the positions before it in its list
+// SOFF     u32          .tpx, .ads: for each SkipEntry the offset of its run in SPAN. With these
+// two
+//                       a search joins words without a look at the tree; without them it is slower
 // TIXI     bytes        .tpx, .ads: typedown index, read by its own module; below 4 GiB
 // GBIT     bytes        .ads: one bit per base position, lowest first: something is grafted there
 // GRNK     u32          .ads: per 512 bits of GBIT the number of bits set before
@@ -63,7 +68,7 @@ static_assert(std::endian::native == std::endian::little, "the files are read in
 
 inline constexpr char kMagic[8] = {'L', 'L', 'D', 'A', 'T', 'A', '\r', '\n'};
 inline constexpr uint16_t kFormatMajor = 1;
-inline constexpr uint16_t kFormatMinor = 0;
+inline constexpr uint16_t kFormatMinor = 1;  // since then SPAN and SOFF
 
 enum class FileKind : uint8_t { kWords = 1, kTree = 2, kAdditional = 3 };  // .tpx, .dts, .ads
 inline constexpr uint8_t kFileSuppression = 1;                             // FileHeader::flags

@@ -34,6 +34,8 @@ constexpr KnownSection kSections[] = {
     {"LIST", sizeof(ListEntry), kInWords | kInAdditional},
     {"SKIP", sizeof(SkipEntry), kInWords | kInAdditional},
     {"POST", 1, kInWords | kInAdditional},
+    {"SPAN", 1, 0},
+    {"SOFF", 4, 0},
     {"TIXI", 1, 0},
     {"GBIT", 1, kInAdditional},
     {"GRNK", 4, kInAdditional},

@@ -88,10 +88,9 @@ KXStatus JoinedTree::AddPart(SharedImage image) {
   return 0;
 }
 
-KXStatus JoinedTree::FirstGraft(size_t from_part, uint32_t anchor, uint32_t* child) const {
-  for (size_t i = from_part; i < parts_.size(); ++i) {
-    const Part& part = parts_[i];
-    if (!part.links.HasGraft(anchor)) continue;
+KXStatus JoinedTree::FirstGraft(uint8_t behind_part, uint32_t anchor, uint32_t* child) const {
+  for (const Part& part : parts_) {
+    if (part.number <= behind_part || !part.links.HasGraft(anchor)) continue;
     KXStatus status = part.links.FirstGraft(part.store, anchor, child);
     *child += part.shift;
     return status;
@@ -119,11 +118,7 @@ KXStatus JoinedTree::NextSibling(uint32_t position, uint32_t* sibling) const {
   if (status != kNoSuchPosition) return status;
   if (part == &base_) return FirstGraft(0, part->store.Node(own).parent, sibling);
   if (!grafted) return status;
-  size_t next_part = static_cast<size_t>(std::find_if(parts_.begin(), parts_.end(),
-                                                      [&](const Part& p) { return &p == part; }) -
-                                         parts_.begin()) +
-                     1;
-  return FirstGraft(next_part, part->links.Anchor(part->store, own), sibling);
+  return FirstGraft(part->number, part->links.Anchor(part->store, own), sibling);
 }
 
 KXStatus JoinedTree::Parent(uint32_t position, uint32_t* parent) const {

@@ -95,7 +95,7 @@ class JoinedTree {
   KXStatus ReadData(uint32_t position, uint32_t above, StoredRecord& scratch, LL2Data* data) const;
 
  private:
-  KXStatus FirstGraft(size_t from_part, uint32_t anchor, uint32_t* child) const;
+  KXStatus FirstGraft(uint8_t behind_part, uint32_t anchor, uint32_t* child) const;
   KXStatus AddPart(SharedImage image);
   bool HasAdditional(uint32_t begin, uint32_t end) const;
   void NameSet(uint32_t position, LL2Data* data) const;

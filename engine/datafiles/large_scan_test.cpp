@@ -7,6 +7,7 @@
 
 #include "engine/datafiles/dispatch.h"
 #include "engine/datafiles/sample_set.h"
+#include "engine/datafiles/use_all.h"
 #include "kernel/text.h"
 
 namespace datafiles {
@@ -117,6 +118,16 @@ TEST_F(LargeScan, FindsWhatAComparisonOfEveryAddressFinds) {
   }
 }
 
+// Mill Strasse has both words, but in another order; the entry is the Mill House there.
+TEST_F(LargeScan, GoesOnBelowANodeThatOnlySeemsToFit) {
+  auto search = Open();
+  std::vector<uint32_t> hits = Hits(*search, ScanKind::kEntries, 0, "sampletown b strasse mill");
+  ASSERT_EQ(1u, hits.size());
+  LL2Data data;
+  ASSERT_EQ(0, search->GetDataAt(hits[0], &data));
+  EXPECT_EQ("Mill House", ElementName(data, {kPremise}));
+}
+
 // A single town is small enough to be walked through.
 TEST_F(LargeScan, FindsFromTheRootWhatIsFoundTownByTown) {
   auto search = Open();
@@ -143,7 +154,20 @@ TEST_F(LargeScan, DoesNotWalkWhereTheIndexKnowsBetter) {
   scan.progress = [&](uint32_t, uint32_t) { return ++calls, 0; };
   EXPECT_EQ(0, LL2Dispatch(scan));
   EXPECT_EQ(1, hits);
-  EXPECT_EQ(0, calls);
+  EXPECT_LE(calls, 1);  // a walk makes 70
+}
+
+TEST_F(LargeScan, DoesWithoutTheSpansOfSubtrees) {
+  TestFolder folder;
+  std::filesystem::copy(folder_->Path(), folder.Path());
+  std::string words = folder.Read("GBR.tpx");
+  words[words.find("SPAN")] = words[words.find("SOFF")] = 'X';
+  sample::RepairSums(words);
+  folder.Write("GBR.tpx", words);
+  std::unique_ptr<LL2Search> search;
+  ASSERT_EQ(0, LL2Search::Open("GBR", folder.Path().c_str(), nullptr, &search));
+  EXPECT_EQ(Hits(*Open(), ScanKind::kEntries, 0, "church lane"),
+            Hits(*search, ScanKind::kEntries, 0, "church lane"));
 }
 
 TEST_F(LargeScan, StopsSoonWhenTheProgressCallbackSaysSo) {

@@ -17,10 +17,13 @@ struct WantedWords {
   uint32_t bits;
 };
 
+// `found` are the words that the index sees at or above the top of the stretch. No node above it in
+// the same part, and below the start, has all of them.
+using NarrowedWalk = std::function<KXStatus(const Stretch& stretch, uint32_t found)>;
+
 // Calls walk, in ascending order, for stretches that together hold every node of this one at which
 // all the words have been met on the way down. They may hold others too.
 KXStatus Narrow(const JoinedTree& tree, const Stretch& stretch, const Anchors& anchors,
-                const WantedWords& wanted, ProgressCount& progress,
-                const std::function<KXStatus(const Stretch& stretch)>& walk);
+                const WantedWords& wanted, ProgressCount& progress, const NarrowedWalk& walk);
 
 }  // namespace datafiles

@@ -14,15 +14,15 @@ KXStatus NodeFit::Find(const JoinedTree::Part& part, uint32_t own, uint32_t* bit
   *bits = 0;
   bool ranges = false;
   KXStatus status = part.store.VisitTexts(
-      own, &ranges, [&](uint8_t object, uint8_t level, uint8_t tag, uint32_t text) -> KXStatus {
-        uint32_t element = static_cast<uint32_t>(object) << 24 |
-                           static_cast<uint32_t>(level) << 16 | static_cast<uint32_t>(tag) << 8 |
-                           part.number;
+      own, &ranges, [&](uint32_t object, uint32_t level, uint32_t tag, uint32_t text) -> KXStatus {
+        uint32_t element = object << 24 | level << 16 | tag << 8 | part.number;
         ScanMemory::KnownFit& known = memory_.known[(text ^ element >> 16) % memory_.known.size()];
         if (known.text != text || known.element != element || known.scan != memory_.scan) {
           std::string_view content;
           if (!part.store.Text(text, &content)) return part.store.Damaged("TEXT");
-          known = {text, element, memory_.scan, text_({object, level, tag}, content)};
+          DDFElementCode code{static_cast<uint16_t>(object), static_cast<uint16_t>(level),
+                              static_cast<uint16_t>(tag)};
+          known = {text, element, memory_.scan, text_(code, content)};
         }
         *bits |= known.bits;
         return 0;

@@ -17,6 +17,8 @@ namespace {
 
 constexpr uint32_t kProgressInterval = 256;
 constexpr PathState kListed = 1;  // without a text: a listed element was met
+// Each word fits something above, but not all of them at once: only a further fit can help.
+constexpr PathState kRefused = kLeaveOut << 1;
 
 std::vector<DDFElementCode> Joined(std::span<const DDFElementCode> elements,
                                    std::span<const DDFElementCode> secondary) {
@@ -62,7 +64,7 @@ class Scan {
   KXStatus FindListed(const JoinedTree::Part& part, uint32_t own, PathState* fits);
   KXStatus FindFits(const JoinedTree::Part& part, uint32_t own, PathState* fits);
 
-  KXStatus Walk(const Stretch& stretch);
+  KXStatus Walk(const Stretch& stretch, uint32_t found);
   KXStatus StateAbove(const JoinedTree::Part& part, uint32_t own, PathState* state);
   KXStatus Judge(const JoinedTree::Part& part, uint32_t own, bool report, PathState* state);
 
@@ -111,16 +113,17 @@ KXStatus Scan::Run() {
   }
 
   WantedWords wanted{text_, HasText() ? static_cast<uint32_t>(complete_ & ~start_state_) : 0};
-  return VisitStretchesBelow(tree_, request_.start,
-                             [&](const Stretch& stretch, const Anchors& anchors) {
-                               return Narrow(tree_, stretch, anchors, wanted, progress_,
-                                             [this](const Stretch& part) { return Walk(part); });
-                             });
+  return VisitStretchesBelow(
+      tree_, request_.start, [&](const Stretch& stretch, const Anchors& anchors) {
+        return Narrow(tree_, stretch, anchors, wanted, progress_,
+                      [this](auto& part, auto found) { return Walk(part, found); });
+      });
 }
 
 // --- What fits a node.
 
 uint32_t Scan::WordsOfText(const DDFElementCode& code, std::string_view text) const {
+  if (!text_.MayFit(text)) return 0;
   MatchItems items(memory_.found);
   text_.MatchElement(code, text, items);
   return text_.WordsOf(items.All());
@@ -190,12 +193,15 @@ KXStatus Scan::FindFits(const JoinedTree::Part& part, uint32_t own, PathState* f
 
 // --- Where to look.
 
-KXStatus Scan::Walk(const Stretch& stretch) {
+KXStatus Scan::Walk(const Stretch& stretch, uint32_t found) {
   const JoinedTree::Part& part = *stretch.part;
+  // Where the index has found all words, the nodes above have nothing to add.
+  bool known = found != 0 && (found | start_state_) == complete_ && &part == &tree_.Base();
   return WalkStretch(
       stretch, progress_,
-      [this](const JoinedTree::Part& in, uint32_t own, PathState* state) {
-        return StateAbove(in, own, state);
+      [&](const JoinedTree::Part& in, uint32_t own, PathState* state) {
+        *state = complete_;
+        return known ? 0 : StateAbove(in, own, state);
       },
       [&](uint32_t own, PathState* state) { return Judge(part, own, true, state); });
 }
@@ -232,21 +238,22 @@ KXStatus Scan::StateAbove(const JoinedTree::Part& part, uint32_t own, PathState*
 // Turns the state of the node's parent into its own, and reports the node when it is a hit.
 KXStatus Scan::Judge(const JoinedTree::Part& part, uint32_t own, bool report, PathState* state) {
   PathState fits = 0;
-  KXStatus status = FindFits(part, own, &fits);
+  KXStatus status = *state != complete_ || IsMatchKind() ? FindFits(part, own, &fits) : 0;
   *state |= fits;
   if (status != 0 || (*state & complete_) != complete_) return status;
   if (kind_ != ScanKind::kEntries) {
     if (!report || !(IsMatchKind() && HasText() ? fits != 0 : IsAddress(part, own))) return 0;
   } else {
+    if (fits == 0 && (*state & kRefused) != 0) return 0;
+    *state &= ~kRefused;
     bool passed = false;
     status = IsPassedThrough(part, own, &passed);
     if (status != 0 || passed) return status;
   }
   bool matched = false;
   status = Compare(own + part.shift, &matched);
-  if (status != 0 || !matched) return status;
-  if (kind_ == ScanKind::kEntries) *state = kLeaveOut;
-  return report ? Report(part, own) : 0;
+  if (kind_ == ScanKind::kEntries) *state = matched ? kLeaveOut : *state | kRefused;
+  return status == 0 && matched && report ? Report(part, own) : status;
 }
 
 bool Scan::HasChild(const JoinedTree::Part& part, uint32_t own) const {

@@ -11,7 +11,7 @@ using namespace datafiles;
 namespace {
 
 constexpr const char* kDictionaryParts[] = {"WORD", "WTXT", "LIST"};
-constexpr const char* kPostingParts[] = {"SKIP", "POST"};
+constexpr const char* kPostingParts[] = {"SKIP", "POST", "SPAN", "SOFF"};
 constexpr const char* kDescriptionLevels[] = {"NODE", "RECS", "TOFF", "TEXT"};
 constexpr const char* kIndexParts[] = {"TIXI", "WORD", "WTXT", "LIST"};
 constexpr const char* kLinkParts[] = {"GBIT", "GRNK", "GRFT", "MERG"};
@@ -110,24 +110,27 @@ KXStatus LL2Search::SetPosition(uint32_t position, uint16_t* object) {
   return 0;
 }
 
-KXStatus LL2Search::Move(Step step, uint32_t* position, uint16_t* object) {
+template <LL2Search::Step kStep>
+KXStatus LL2Search::Move(uint32_t* position, uint16_t* object) {
   uint32_t target = 0;
-  KXStatus status = (tree_.*step)(position_, &target);
+  KXStatus status = (tree_.*kStep)(position_, &target);
   if (status != 0) return status;
+  position_ = target;
   if (position != nullptr) *position = target;
-  return SetPosition(target, object);
+  if (object != nullptr) *object = tree_.Object(target);
+  return 0;
 }
 
 KXStatus LL2Search::NextSibling(uint32_t* position, uint16_t* object) {
-  return Move(&JoinedTree::NextSibling, position, object);
+  return Move<&JoinedTree::NextSibling>(position, object);
 }
 
 KXStatus LL2Search::Parent(uint32_t* position, uint16_t* object) {
-  return Move(&JoinedTree::Parent, position, object);
+  return Move<&JoinedTree::Parent>(position, object);
 }
 
 KXStatus LL2Search::FirstChild(uint32_t* position, uint16_t* object) {
-  return Move(&JoinedTree::FirstChild, position, object);
+  return Move<&JoinedTree::FirstChild>(position, object);
 }
 
 KXStatus LL2Search::SubtreeEnd(uint32_t position, uint32_t* end) const {

@@ -121,7 +121,8 @@ class LL2Search {
 
   LL2Search();
   LL2CacheInfo CacheInfo() const;
-  KXStatus Move(Step step, uint32_t* position, uint16_t* object);
+  template <Step kStep>
+  KXStatus Move(uint32_t* position, uint16_t* object);
   KXStatus IsItem(uint32_t position, bool* item);
   KXStatus AddItemPositions(uint32_t position, unsigned depth);
   KXStatus DropCovered(std::vector<uint32_t>* positions) const;

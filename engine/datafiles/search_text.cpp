@@ -13,12 +13,20 @@ namespace {
 constexpr uint16_t kEnglish = 44, kGerman = 49;
 constexpr std::string_view kPoBoxWord = "POBOX";
 
-bool IsAlnum(char letter) { return (kernel::CharClass(letter) & (kCharLetter | kCharDigit)) != 0; }
-
-// A small number for the first two letters of a normalised word; the second may be missing.
-size_t LetterPair(char first, char second) {
-  return static_cast<size_t>(first & 63) << 6 | static_cast<size_t>(second & 63);
+// What the quick look at a text makes of a byte: a small number for a letter or digit, else one of
+// these.
+constexpr uint8_t kNoLetter = 0, kVanishes = 62, kAccented = 63;
+constexpr uint8_t SignOf(char c) {
+  auto is = [c](char first, char last) { return c >= first && c <= last; };
+  if (is('0', '9')) return static_cast<uint8_t>(c);
+  if (is('A', 'Z') || is('a', 'z')) return c & 31;
+  return c == '\'' || c == '.' ? kVanishes : (c & 0x80) != 0 ? kAccented : kNoLetter;
 }
+constexpr std::array<uint8_t, 256> kSigns = [] {
+  std::array<uint8_t, 256> signs{};
+  for (size_t c = 0; c < signs.size(); ++c) signs[c] = SignOf(static_cast<char>(c));
+  return signs;
+}();
 
 bool HasDigit(std::string_view word) {
   return std::any_of(word.begin(), word.end(), kernel::IsDigit);
@@ -215,43 +223,39 @@ void SearchText::PrepareWord(SearchWord& word) {
     if (word.text == pair.brief) word.alternatives[word.alternative_count++] = pair.full;
     if (word.text == pair.full) word.alternatives[word.alternative_count++] = pair.brief;
   }
+  constexpr uint64_t kAll = ~uint64_t{0};
+  beginnings_[kAccented] = kAll;  // such letters can be written in several ways
   auto add_beginning = [&](std::string_view text) {
     if (text.empty()) return;
     // "1" fits 1 and 12, "A7" fits A07: then the second letter says nothing.
     bool any_second = text.size() == 1 ? word.number || word.unfinished
                                        : word.number && !kernel::IsDigit(text[0]);
     if (word.wildcards && text.find_first_of("?*") < 2) any_second = true;
-    for (size_t second = 0; any_second && second < 64; ++second) {
-      beginnings_.set(LetterPair(text[0], static_cast<char>(second)));
-    }
-    beginnings_.set(LetterPair(text[0], text.size() > 1 && IsAlnum(text[1]) ? text[1] : '\0'));
+    uint8_t second = text.size() > 1 ? SignOf(text[1]) : kNoLetter;
+    beginnings_[SignOf(text[0])] |=
+        any_second ? kAll : uint64_t{1} << second | uint64_t{1} << kAccented;
   };
   add_beginning(word.text);
   for (size_t i = 0; i < word.alternative_count; ++i) add_beginning(word.alternatives[i]);
   // Numbers are compared without their leading zeros.
   add_beginning(word.text.substr(std::min(word.text.find_first_not_of('0'), word.text.size() - 1)));
-  if (word.text[0] == '?' || options_.word_tolerance > 0) beginnings_.set();
+  if (word.text[0] == '?' || options_.word_tolerance > 0) beginnings_.fill(kAll);
 }
 
-// A quick look that spares most texts of a scan the closer one. Every letter behind a sign that is
-// none may begin a word.
+// Every letter behind a sign that is none may begin a word.
 bool SearchText::MayFit(std::string_view text) const {
-  bool inside = false;
-  for (size_t i = 0; i < text.size(); ++i) {
-    char letter = kernel::FoldUpper(text[i]);
-    bool begins = IsAlnum(letter) && !inside;
+  auto sign = [&](size_t i) {
+    return i < text.size() ? kSigns[static_cast<uint8_t>(text[i])] : kNoLetter;
+  };
+  for (size_t i = 0; i < text.size();) {
+    uint8_t first = sign(i++);
+    if (first == kNoLetter) continue;
+    size_t next = i;
+    while (sign(next) == kVanishes) ++next;
+    if ((beginnings_[first] >> sign(next) & 1) != 0) return true;
     // A number begins at its leading zeros, and again behind them.
-    bool leading_zero =
-        begins && letter == '0' && i + 1 < text.size() && kernel::IsDigit(text[i + 1]);
-    inside = IsAlnum(letter) && !leading_zero;
-    if (!begins) continue;
-    size_t next = i + 1;
-    while (next < text.size() && (text[next] == '\'' || text[next] == '.')) ++next;
-    char second = next < text.size() ? text[next] : '\0';
-    // Accented letters can be written in several ways.
-    if (HasAccents({&text[i], 1}) || HasAccents({&second, 1})) return true;
-    second = kernel::FoldUpper(second);
-    if (beginnings_[LetterPair(letter, IsAlnum(second) ? second : '\0')]) return true;
+    if (first == SignOf('0') || first == kVanishes) continue;
+    while (sign(i) != kNoLetter && sign(i) < kVanishes) ++i;
   }
   return false;
 }

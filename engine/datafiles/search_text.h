@@ -5,7 +5,7 @@
 // house 12A too, "St" a Street, and "Köln", "Koln" and "Koeln" are one town.
 #pragma once
 
-#include <bitset>
+#include <array>
 
 #include "engine/datafiles/charmap.h"
 #include "engine/datafiles/match.h"
@@ -54,6 +54,8 @@ class SearchText {
   // One bit for each word.
   uint32_t AllWords() const { return static_cast<uint32_t>((uint64_t{1} << word_count_) - 1); }
 
+  // A quick look, which spares most texts of a scan the closer one.
+  bool MayFit(std::string_view text) const;
   // Adds an item for each stretch of the text that fits one of the level's elements. A range fits
   // only by the member that is chosen, or for which another level of the record stands.
   void MatchLevel(const LL2Data& data, uint16_t object, const LL2Level& level,
@@ -89,7 +91,6 @@ class SearchText {
   class Name;
 
   void PrepareWord(SearchWord& word);
-  bool MayFit(std::string_view text) const;
   uint32_t FitWord(const SearchWord& word, std::string_view data, bool numbers) const;
   Run RunFrom(const Name& name, size_t place, size_t first, bool postcode) const;
   // For each typed word the best run that begins with it, over all names of the text.
@@ -105,7 +106,8 @@ class SearchText {
   SearchWord words_[kMaxWords];
   size_t word_count_ = 0;
   bool usable_ = false;
-  std::bitset<64 * 64> beginnings_;  // pairs of letters with which a fitting word can begin
+  // For each first letter of a word that may fit, a bit for each second one.
+  std::array<uint64_t, 64> beginnings_{};
 };
 
 }  // namespace datafiles

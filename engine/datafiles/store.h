@@ -74,6 +74,13 @@ class Store {
   bool Has(uint32_t position) const { return position - first_ < nodes_.size(); }
   // The position must be there.
   const NodeEntry& Node(uint32_t position) const { return nodes_[position - first_]; }
+  // Announces that the node, and the nearest ones above it, will be read.
+  void Prefetch(uint32_t position) const {
+    constexpr uint32_t kNear = 32, kInLine = 64 / sizeof(NodeEntry);
+    for (uint32_t back = 0; back <= std::min(kNear, position - first_); back += kInLine) {
+      __builtin_prefetch(&Node(position - back));
+    }
+  }
   // Whether the node's subtree ends where it can.
   bool EndIsSound(uint32_t position) const {
     uint32_t end = Node(position).end;
@@ -138,11 +145,11 @@ KXStatus Store::VisitTexts(uint32_t position, bool* ranges, Visit visit) const {
   uint64_t place = uint64_t{node.record} * kRecordAlignment;
   if (place >= records_.size()) return Damaged("RECS");
   ByteReader reader(records_.subspan(place));
-  uint8_t object = node.object, level = node.level;
+  uint32_t object = node.object, level = node.level;
   for (unsigned left = reader.U8(); left > 0 && reader.Ok(); --left) {
     uint8_t form = reader.U8();
     for (unsigned tags = reader.U8(); tags > 0 && reader.Ok(); --tags) {
-      uint8_t tag = reader.U8();
+      uint32_t tag = reader.U8();
       KXStatus status = visit(object, level, tag, ReadV(reader));
       if (status != 0) return status;
     }

@@ -7,10 +7,6 @@
 namespace datafiles {
 namespace {
 
-constexpr auto kLaterFirst = [](const Postings& a, const Postings& b) {
-  return a.Position() > b.Position();
-};
-
 // Whether one of the names of boxes has the word; it then says nothing of where a box is.
 bool IsBoxWord(std::string_view word, std::span<const std::string> types) {
   constexpr std::string_view kBoxWords[] = {"PO", "BOX", "POBOX"};
@@ -69,20 +65,31 @@ KXStatus WordHits::LookUp(const WordIndex& index, const SearchText& text, size_t
   return status;
 }
 
-KXStatus WordHits::SkipTo(uint32_t position) {
-  if (!started_) {
-    for (Postings& list : lists_) {
-      KXStatus status = list.SkipTo(position);
-      if (status != 0) return status;
-    }
-    std::make_heap(lists_.begin(), lists_.end(), kLaterFirst);
-    started_ = true;
-  }
-  while (Position() < position) {
-    std::pop_heap(lists_.begin(), lists_.end(), kLaterFirst);
-    KXStatus status = lists_.back().SkipTo(position);
+KXStatus WordHits::Begin(uint32_t position) {
+  for (Postings& list : lists_) {
+    KXStatus status = list.SkipTo(position);
     if (status != 0) return status;
-    std::push_heap(lists_.begin(), lists_.end(), kLaterFirst);
+    heap_.push_back({list.Position(), list.End(), static_cast<uint32_t>(heap_.size())});
+  }
+  std::ranges::sort(heap_, {}, &Place::position);
+  return 0;
+}
+
+KXStatus WordHits::Advance(uint32_t position) {
+  while (heap_.front().end <= position) {
+    Place moved = heap_.front();
+    Postings& list = lists_[moved.list];
+    KXStatus status = list.Reach(position);
+    if (status != 0) return status;
+    moved = {list.Position(), list.End(), moved.list};
+    // It mostly stays at the top, or near it: quicker than to take it out and put it back.
+    size_t place = 0;
+    for (size_t child = 1; child < heap_.size(); place = child, child = 2 * child + 1) {
+      if (child + 1 < heap_.size() && heap_[child + 1].position < heap_[child].position) ++child;
+      if (moved.position <= heap_[child].position) break;
+      heap_[place] = heap_[child];
+    }
+    heap_[place] = moved;
   }
   return 0;
 }

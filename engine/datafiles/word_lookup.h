@@ -3,6 +3,7 @@
 // range, and what a typed text means beyond its letters.
 #pragma once
 
+#include <algorithm>
 #include <vector>
 
 #include "engine/datafiles/search_text.h"
@@ -12,29 +13,40 @@ namespace datafiles {
 
 bool CanLookUp(const SearchText& text, size_t word);
 
-// The positions in one file at which a typed word may stand, in any of its forms and in any element
-// that the text admits; ascending, each once.
+// The nodes of one file at or below those where a typed word may stand, in any of its forms and in
+// any element that the text admits.
 class WordHits {
  public:
-  // The index must outlive the hits. They stand before the first one: call SkipTo.
+  // The index must outlive the hits.
   KXStatus LookUp(const WordIndex& index, const SearchText& text, size_t word);
+  // To be called before SkipTo; the word does not count where it stands before the position.
+  KXStatus Begin(uint32_t position);
 
   // A word that may go on in many ways has a list for each of them.
   size_t ListCount() const { return lists_.size(); }
   uint64_t PositionCount() const { return position_count_; }
 
-  // kNoPosition behind the last one.
-  uint32_t Position() const { return lists_.empty() ? kNoPosition : lists_.front().Position(); }
-  // To the first position from this one on, never backwards.
-  KXStatus SkipTo(uint32_t position);
+  // The first such node from this one on, which must not lie before the last one asked for;
+  // kNoPosition when there is none.
+  KXStatus SkipTo(uint32_t position, uint32_t* found) {
+    KXStatus status = !heap_.empty() && heap_.front().end <= position ? Advance(position) : 0;
+    *found = heap_.empty() ? kNoPosition : std::max(position, heap_.front().position);
+    return status;
+  }
 
  private:
+  // Where one list stands.
+  struct Place {
+    uint32_t position, end, list;
+  };
+
   KXStatus AddLists(const WordIndex& index, const SearchText& text, std::string_view form,
                     bool beginnings);
+  KXStatus Advance(uint32_t position);
 
-  std::vector<Postings> lists_;  // once started a heap, the lowest position first
+  std::vector<Postings> lists_;
+  std::vector<Place> heap_;  // the lowest position first
   uint64_t position_count_ = 0;
-  bool started_ = false;
 };
 
 }  // namespace datafiles

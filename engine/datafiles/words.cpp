@@ -22,7 +22,9 @@ WordIndex::WordIndex(const FileImage& image)
       texts_(image.Entries<uint8_t>("WTXT")),
       lists_(image.Entries<ListEntry>("LIST")),
       skips_(image.Entries<SkipEntry>("SKIP")),
-      postings_(image.Entries<uint8_t>("POST")) {}
+      postings_(image.Entries<uint8_t>("POST")),
+      spans_(image.Entries<uint8_t>("SPAN")),
+      span_offsets_(image.Entries<uint32_t>("SOFF")) {}
 
 std::string_view WordIndex::Text(const WordEntry& word) const {
   if (uint64_t{word.text} + word.length > texts_.size()) return {};
@@ -53,51 +55,74 @@ KXStatus WordIndex::Lists(const WordEntry& word, std::span<const ListEntry>* lis
 }
 
 Postings::Postings(const WordIndex& index, const ListEntry& list)
-    : index_(&index), start_(list.offset), count_(list.position_count) {
-  uint64_t runs = (uint64_t{count_} + kSkipInterval - 1) / kSkipInterval;
-  if (list.first_skip + runs <= index.skips_.size()) {
-    runs_ = index.skips_.subspan(list.first_skip, runs);
-  }
+    : index_(&index),
+      start_(list.offset),
+      first_run_(list.first_skip),
+      count_(list.position_count) {}
+
+KXStatus Postings::ReadEnd() {
+  end_ = kPositionMark;
+  if (index_->span_offsets_.empty()) return 0;
+  uint32_t span = ReadV(spans_);
+  if (span == 0 || span > kPositionMark - position_) return index_->image_->Damaged("SPAN");
+  end_ = position_ + span;
+  return 0;
 }
 
 KXStatus Postings::BeginRun(uint32_t run) {
-  uint64_t place = start_ + runs_[run].offset;
-  if (place >= index_->postings_.size()) return Damaged();
-  reader_ = ByteReader(index_->postings_.subspan(place));
-  bool ascending = taken_ == 0 || runs_[run].position > position_;
-  if (ReadV(reader_) != 0 || !ascending || runs_[run].position >= kPositionMark) return Damaged();
-  position_ = runs_[run].position;
+  size_t entry = size_t{first_run_} + run;
+  if (entry >= index_->skips_.size()) return Damaged();
+  const SkipEntry& skip = index_->skips_[entry];
+  steps_ = ByteReader(index_->postings_);
+  steps_.Seek(start_ + skip.offset);
+  bool ascending = taken_ == 0 || skip.position > position_;
+  if (ReadV(steps_) != 0 || !steps_.Ok() || !ascending || skip.position >= kPositionMark) {
+    return Damaged();
+  }
+  position_ = skip.position;
   taken_ = run * kSkipInterval + 1;
-  return 0;
+  spans_ = ByteReader(index_->spans_);
+  spans_.Seek(entry < index_->span_offsets_.size() ? index_->span_offsets_[entry] : SIZE_MAX);
+  return ReadEnd();
 }
 
 KXStatus Postings::Next() {
   if (taken_ == count_) {
-    position_ = kNoPosition;
+    position_ = end_ = kNoPosition;
     return 0;
   }
   if (taken_ % kSkipInterval == 0) return BeginRun(taken_ / kSkipInterval);
-  uint32_t step = ReadV(reader_);
+  uint32_t step = ReadV(steps_);
   if (step == 0 || step >= kPositionMark - position_) return Damaged();
   position_ += step;
   ++taken_;
-  return 0;
+  return ReadEnd();
+}
+
+// To the last run that begins at or before the position, when that is not the current one.
+KXStatus Postings::SkipRuns(uint32_t position) {
+  auto runs_of = [](size_t count) { return (count + kSkipInterval - 1) / kSkipInterval; };
+  size_t next = first_run_ + runs_of(taken_), end = first_run_ + runs_of(count_);
+  std::span<const SkipEntry> runs = index_->skips_;
+  if (end > runs.size()) return Damaged();
+  if (next == end || runs[next].position > position) return 0;
+  auto behind = std::ranges::upper_bound(runs.subspan(next + 1, end - next - 1), position, {},
+                                         &SkipEntry::position);
+  return BeginRun(static_cast<uint32_t>(behind - runs.begin() - 1) - first_run_);
 }
 
 KXStatus Postings::SkipTo(uint32_t position) {
-  if (runs_.empty() && count_ != 0) return Damaged();
-  // To the last run that begins at or before the position, when that is not the current one.
-  auto ahead = runs_.subspan((size_t{taken_} + kSkipInterval - 1) / kSkipInterval);
-  if (!ahead.empty() && ahead.front().position <= position) {
-    auto behind = std::ranges::upper_bound(ahead.subspan(1), position, {}, &SkipEntry::position);
-    KXStatus status = BeginRun(static_cast<uint32_t>(behind - runs_.begin() - 1));
-    if (status != 0) return status;
+  KXStatus status = SkipRuns(position);
+  while (status == 0 && position_ != kNoPosition && (taken_ == 0 || position_ < position)) {
+    status = Next();
   }
-  while (position_ != kNoPosition && (taken_ == 0 || position_ < position)) {
-    KXStatus status = Next();
-    if (status != 0) return status;
-  }
-  return 0;
+  return status;
+}
+
+[[gnu::flatten]] KXStatus Postings::Reach(uint32_t position) {
+  KXStatus status = SkipRuns(position);
+  while (status == 0 && end_ <= position) status = Next();
+  return status;
 }
 
 }  // namespace datafiles

@@ -38,7 +38,8 @@ class WordIndex {
   std::span<const uint8_t> texts_;
   std::span<const ListEntry> lists_;
   std::span<const SkipEntry> skips_;
-  std::span<const uint8_t> postings_;
+  std::span<const uint8_t> postings_, spans_;
+  std::span<const uint32_t> span_offsets_;
 };
 
 // Walks through the positions of one list, ascending, in the file's own numbering.
@@ -49,21 +50,27 @@ class Postings {
 
   // kNoPosition behind the last one.
   uint32_t Position() const { return position_; }
+  // No node from here on lies at or below one of the positions so far.
+  uint32_t End() const { return end_; }
   KXStatus Next();
   // To the first position from this one on, never backwards.
   KXStatus SkipTo(uint32_t position);
+  // The same, but stays before it where it lies below one of the list's nodes.
+  KXStatus Reach(uint32_t position);
 
  private:
+  KXStatus SkipRuns(uint32_t position);
   KXStatus BeginRun(uint32_t run);
+  KXStatus ReadEnd();
   KXStatus Damaged() const { return index_->image_->Damaged("POST"); }
 
   const WordIndex* index_;
-  std::span<const SkipEntry> runs_;
   uint64_t start_;      // of the list in POST
+  uint32_t first_run_;  // in SKIP
   uint32_t count_;      // positions in the list
   uint32_t taken_ = 0;  // up to and with the current one
-  uint32_t position_ = 0;
-  ByteReader reader_;
+  uint32_t position_ = 0, end_ = 0;
+  ByteReader steps_, spans_;
 };
 
 }  // namespace datafiles

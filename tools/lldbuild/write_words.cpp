@@ -1,4 +1,4 @@
-// Writes the word index of a tree: WORD, WTXT, LIST, SKIP and POST.
+// Writes the word index of a tree: WORD, WTXT, LIST, SKIP, POST, SPAN and SOFF.
 //
 // Searches count on it to be complete but for the members of ranges and for words that begin with a
 // digit, in premises and PO boxes: those are found by walking.
@@ -103,6 +103,8 @@ class WordWriter {
     sections.Add("LIST", std::move(lists_));
     sections.Add("SKIP", std::move(skips_));
     sections.Add("POST", postings_.Take());
+    sections.Add("SPAN", spans_.Take());
+    sections.Add("SOFF", std::move(span_offsets_));
   }
 
  private:
@@ -156,13 +158,16 @@ class WordWriter {
     entry.position_count = static_cast<uint32_t>(list.positions.size());
     entry.offset = postings_.Size();
     entry.first_skip = static_cast<uint32_t>(skips_.size());
-    uint32_t before = 0;
+    uint32_t before = 0, end = 0;
     for (size_t i = 0; i < list.positions.size(); ++i) {
       uint32_t position = list.positions[i];
       if (i % kSkipInterval == 0) {
         skips_.push_back({position, static_cast<uint32_t>(postings_.Size() - entry.offset)});
+        span_offsets_.push_back(static_cast<uint32_t>(spans_.Size()));
         before = position;
       }
+      end = std::max(end, tree_.Node(position).end);
+      WriteV(spans_, end - position);
       WriteV(postings_, position - before);
       before = position;
     }
@@ -175,7 +180,8 @@ class WordWriter {
   std::vector<std::vector<List>> lists_of_;        // by number of the word
   std::vector<ListEntry> lists_;
   std::vector<SkipEntry> skips_;
-  ByteWriter postings_;
+  std::vector<uint32_t> span_offsets_;
+  ByteWriter postings_, spans_;
 };
 
 void AddWordSections(const StoreTree& tree, Sections& sections) {
