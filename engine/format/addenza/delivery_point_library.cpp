@@ -152,7 +152,7 @@ class LookupRecord {
     Put(45, 13, search.private_mailbox);
   }
 
-  void* Bytes() { return bytes_.data(); }
+  char* Bytes() { return bytes_.data(); }
 
   void Answer(BDWSearch& search) const {
     search.cmra = Get(58, 1);
@@ -219,7 +219,7 @@ class DeliveryPointLibrary {
   static DeliveryPointLibrary* current_;
 
   LoadedLibrary library_;                  // null while the tables are closed
-  int (*lookup_)(void* record) = nullptr;  // bound once: the system's loader has one lock for all
+  int (*lookup_)(char* record) = nullptr;  // bound once: the system's loader has one lock for all
   // The library may go on reading these two.
   std::string tables_;
   Configuration configuration_{};
@@ -254,7 +254,7 @@ KXStatus DeliveryPointLibrary::Open(const BDWStart& request) {
       return KXReportError(kFunctionMissing, function);
     }
   }
-  lookup_ = Function<int(void*)>("dpvLookup");
+  lookup_ = Function<int(char*)>("dpvLookup");
   Log(kLogCalls, "DPV DLL:", "Opened and Bound Functions");
   if (KXStatus status = FindTables(request.data_directory, &tables_); status != 0) return status;
   Log(kLogConfiguration, "DPV Data Directory:", tables_);
@@ -281,7 +281,7 @@ KXStatus DeliveryPointLibrary::OpenTables(const BDWStart& request) {
   }
   Function<int(int)>("z4DpvLoadToMemory")(memory == BDWStart::Memory::kFull ? 1 : 0);
   configuration_ = MakeConfiguration(tables_.c_str(), memory);
-  if (Function<int(void*)>("z4DpvOpencfg")(configuration_.data()) != 0) {
+  if (Function<int(const char*)>("z4DpvOpencfg")(configuration_.data()) != 0) {
     const std::string detail =
         "DPV startup error - failed to open data files in " + request.data_directory;
     return KXReportError(kFunctionFailed, detail.c_str());
