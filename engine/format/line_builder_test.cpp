@@ -68,7 +68,7 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       {"||C11", kFive, "Acme, Mill, High St|Lea, Ayr|"},
       {"||C11", kFive, "Acme, Mill|High St, Lea, Ayr|", "CDFVariation=2\n"},
       {"||||C11", "S11=High^St; L11=Ayr", "High St|Ayr|||"},
-      {"||||C11", "S11=High^St; L11=Ayr", "||High St|Ayr|", "CDFVariation=2\n"},
+      {"||||C11", "S11=High^St; L11=Ayr", "High St|Ayr|||", "CDFVariation=2\n"},
       {"||C11", kFive, "Acme|Mill, High St, Lea, Ayr|", "CDFVariation=3\n"},
       {"...", kFive, "Acme, Mill, High St, Lea, Ayr", "CDFVariation=3\n"},
       // A number stays with its street, also with one that is fixed to a line.

@@ -46,12 +46,10 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
   const size_t left = previous->last_line - line + 1U;
   const size_t lines = left > kept_lines ? left - kept_lines : 1;
   const size_t all = totals_.back();
-  const bool even_fill = layout.variation.evenFill;
-  const size_t target = even_fill ? all / lines : (all + lines - 1) / lines;
-  auto beyond = std::upper_bound(totals_.begin(), totals_.end(), target);
-  if (beyond != totals_.begin()) return std::max(due, *(beyond - 1));
-  // A group is taken whole; where lines are filled from below, it waits as long as it can.
-  return even_fill ? due : totals_.front();
+  const size_t target = layout.variation.evenFill ? all / lines : (all + lines - 1) / lines;
+  // The first group is taken whole, however large it is.
+  const auto beyond = std::upper_bound(totals_.begin() + 1, totals_.end(), target);
+  return std::max(due, *(beyond - 1));
 }
 
 }  // namespace format
