@@ -2,8 +2,9 @@
 // none is free and stays until the end point closes.
 //
 // Where a listener needs watching, the threads without work do it, so that a request is usually
-// handled by the thread that received it. There may then be one thread more than the limit: while
-// all serve, it watches.
+// handled by the thread that received it. Another one stands by and takes over the watch when that
+// has lasted a millisecond, which saves waking it for every short request. There may then be one
+// thread more than the limit: while all serve, it watches.
 #pragma once
 
 #include <condition_variable>

@@ -95,7 +95,8 @@ KXStatus KXTCPSend(KXTCPHandle socket, std::span<const uint8_t> bytes, size_t* s
                    bool more = false);
 KXStatus KXTCPSendTo(KXTCPHandle socket, std::span<const uint8_t> bytes, size_t* sent,
                      const KXTCPAddress& address);
-// Receives once what is there. kSocketClosed without a report when the other side has ended.
+// Receives once what is there. kSocketClosed without a report when the other side has ended; a
+// signal ends the wait of a blocking socket with kWouldBlock.
 KXStatus KXTCPReceiveAvail(KXTCPHandle socket, std::span<uint8_t> buffer, size_t* length);
 KXStatus KXTCPReceiveFromAvail(KXTCPHandle socket, std::span<uint8_t> buffer, size_t* length,
                                KXTCPAddress* from);

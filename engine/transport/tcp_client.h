@@ -1,4 +1,6 @@
-// The client's half of the connections over TCP.
+// The client's half of the connections over TCP. It has no thread: the socket is read by the one
+// whose transaction runs. A transaction that has lost a reply fails, with -2478 for a damaged one
+// and -2468 for an oversized one, and the connection stays.
 #pragma once
 
 #include "engine/transport/link.h"
