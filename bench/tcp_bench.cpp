@@ -3,6 +3,7 @@
 #include <arpa/inet.h>
 #include <benchmark/benchmark.h>
 #include <netinet/tcp.h>
+#include <sched.h>
 #include <sys/resource.h>
 
 #include <algorithm>
@@ -143,10 +144,33 @@ double Median(std::vector<double> values) {
   return values[values.size() / 2];
 }
 
+// Whether client and server share a processor makes more of a difference than anything they do, so
+// it is not left to the system. Threads stay where the one that started them was.
+class Placement {
+ public:
+  explicit Placement(bool apart) {
+    Require(sched_getaffinity(0, sizeof all_, &all_) == 0);
+    CPU_SET(sched_getcpu(), &client_);
+    cpu_set_t server = client_;
+    if (apart && CPU_COUNT(&all_) > 1) CPU_XOR(&server, &all_, &client_);
+    MoveTo(server);
+  }
+  ~Placement() { MoveTo(all_); }
+  void BecomeClient() const { MoveTo(client_); }
+
+ private:
+  static void MoveTo(const cpu_set_t& set) { Require(sched_setaffinity(0, sizeof set, &set) == 0); }
+
+  cpu_set_t all_ = {};
+  cpu_set_t client_ = {};
+};
+
 void CompareWithPlainSocket(benchmark::State& state, size_t result, int calls_in_a_row) {
+  const Placement placement(state.range(0) != 0);
   const Server server;
   const transport::OwnedConnection connection = server.Connect();
   PlainSocket plain(result);
+  placement.BecomeClient();
   std::vector<double> own_times, plain_times;
   for (auto _ : state) {
     own_times.push_back(Time(calls_in_a_row, [&] { Ask(*connection, result); }));
@@ -158,13 +182,18 @@ void CompareWithPlainSocket(benchmark::State& state, size_t result, int calls_in
   state.counters["times_plain_socket"] = Median(own_times) / Median(plain_times);
 }
 
+void TogetherAndApart(benchmark::internal::Benchmark* benchmark) {
+  benchmark->ArgName("apart")->Arg(0)->Arg(1);
+  benchmark->UseManualTime()->Iterations(400)->Unit(benchmark::kMicrosecond);
+}
+
 // Should take at most 1.5 times as long as on the plain socket.
 void SmallTransaction(benchmark::State& state) { CompareWithPlainSocket(state, kRequest, 100); }
-BENCHMARK(SmallTransaction)->UseManualTime()->Iterations(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(SmallTransaction)->Apply(TogetherAndApart);
 
 // Should take at most twice as long.
 void TenMegabyteResult(benchmark::State& state) { CompareWithPlainSocket(state, 10'000'000, 1); }
-BENCHMARK(TenMegabyteResult)->UseManualTime()->Iterations(300)->Unit(benchmark::kMicrosecond);
+BENCHMARK(TenMegabyteResult)->Apply(TogetherAndApart);
 
 // Processor time of the whole process, long enough for the server to look for silent sockets. No
 // connections are the baseline.

@@ -124,7 +124,13 @@ TEST_F(TcpServerThreads, RepliesArriveWhileTheHandlerWorksAndTheClientCanStopIt)
       seen = reply.parameter;
       return seen < 3 ? 0 : COMDispatch(COMContinue{&server, Bytes("ABORT")});
     };
-    EXPECT_EQ(COMDispatch(COMTransact{Connect().get(), 300, 0, {}, progress}), -8408);
+    // A server in steady use holds replies back more often than a fresh one.
+    const OwnedConnection client = Connect();
+    for (int i = 0; i < 20; ++i) {
+      seen = 0;
+      EXPECT_EQ(Echo(client, "before"), "before");
+      EXPECT_EQ(COMDispatch(COMTransact{client.get(), 300, 0, {}, progress}), -8408);
+    }
     end_point_.reset();
   }
 }
