@@ -1,6 +1,6 @@
 // Building, opening, moving in, reading and scanning sets of 1 and 5 million addresses, and the
 // same search in SQLite's full-text index. The argument of each measurement is the number of
-// millions. A whole run takes a few minutes, most of them for filling SQLite.
+// millions. A whole run takes about two minutes and 600 MB of temporary files.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
@@ -51,9 +51,9 @@ Counter PerIteration(int64_t count) {
 }
 
 // Spread over the whole set, the same in every run.
-std::vector<uint32_t> SomePositions(const LL2Search& search) {
+std::vector<uint32_t> SomePositions(const LL2Search& search, int64_t count = 10000) {
   std::mt19937 random(2);
-  std::vector<uint32_t> positions(10000);
+  std::vector<uint32_t> positions(static_cast<size_t>(count));
   for (uint32_t& position : positions) {
     position = static_cast<uint32_t>(random() % (search.PositionLimit() - 1) + 1);
   }
@@ -104,19 +104,21 @@ void OpenSet(State& state) {
   }
 }
 
+// The second argument is the number of positions taken in turn: the nodes of a thousand stay in the
+// processor's own caches, those of ten thousand do not.
 void SetPosition(State& state) {
   auto search = Open(state);
   uint16_t object = 0;
-  MeasureEach(state, SomePositions(*search),
+  MeasureEach(state, SomePositions(*search, state.range(1)),
               [&](uint32_t position) { Require(search->SetPosition(position, &object)); });
 }
 
-// With the setting of the position from which it starts.
+// The same, and one step from there.
 template <KXStatus (LL2Search::*kStep)(uint32_t*, uint16_t*)>
 void Move(State& state) {
   auto search = Open(state);
   uint16_t object = 0;
-  MeasureEach(state, SomePositions(*search), [&](uint32_t position) {
+  MeasureEach(state, SomePositions(*search, state.range(1)), [&](uint32_t position) {
     Require(search->SetPosition(position));
     Require((*search.*kStep)(&position, &object));
   });
@@ -183,6 +185,19 @@ void TwoWords(State& state) {
   auto search = Open(state);
   MeasureCommonWords(
       state, [&](std::string_view words) { return Scan({.search = search.get(), .text = words}); });
+}
+
+// As much of the same list as a person will look at.
+void TwoWordsFirstHundred(State& state) {
+  auto search = Open(state);
+  MeasureCommonWords(state, [&](std::string_view words) {
+    constexpr KXStatus kEnough = 1;
+    int64_t hits = 0;
+    LL2ScanRequest scan{.search = search.get(), .text = words};
+    scan.callback = [&](const LL2ScanHit&) { return ++hits == 100 ? kEnough : 0; };
+    if (KXStatus status = LL2Dispatch(scan); status != kEnough) Require(status);
+    return hits;
+  });
 }
 
 int64_t CountAddresses(LL2Search& search, std::string_view words) {
@@ -255,22 +270,26 @@ void WaitForCancelling(State& state) {
 }
 
 void BothSizes(benchmark::internal::Benchmark* measurement) { measurement->Arg(1)->Arg(5); }
+void NearAndFar(benchmark::internal::Benchmark* measurement) {
+  measurement->ArgsProduct({{1, 5}, {1000, 10000}});
+}
 void InMicroseconds(benchmark::internal::Benchmark* measurement) {
   measurement->Apply(BothSizes)->Unit(benchmark::kMicrosecond);
 }
 
 BENCHMARK(Build)->Apply(BothSizes)->Iterations(1)->UseManualTime()->Unit(benchmark::kSecond);
 BENCHMARK(OpenSet)->Apply(InMicroseconds);
-BENCHMARK(SetPosition)->Apply(BothSizes);
-BENCHMARK(Move<&LL2Search::Parent>)->Name("Parent")->Apply(BothSizes);
-BENCHMARK(Move<&LL2Search::FirstChild>)->Name("FirstChild")->Apply(BothSizes);
-BENCHMARK(Move<&LL2Search::NextSibling>)->Name("NextSibling")->Apply(BothSizes);
+BENCHMARK(SetPosition)->Apply(NearAndFar);
+BENCHMARK(Move<&LL2Search::Parent>)->Name("Parent")->Apply(NearAndFar);
+BENCHMARK(Move<&LL2Search::FirstChild>)->Name("FirstChild")->Apply(NearAndFar);
+BENCHMARK(Move<&LL2Search::NextSibling>)->Name("NextSibling")->Apply(NearAndFar);
 BENCHMARK(Walk)->Apply(BothSizes);
 BENCHMARK(DataOfPosition)->Apply(BothSizes);
 BENCHMARK(ScanBelowStreet)->Apply(BothSizes);
 BENCHMARK(WholeAddress)->Apply(InMicroseconds);
 BENCHMARK(WaitForCancelling)->Apply(InMicroseconds)->Iterations(1)->UseManualTime();
 BENCHMARK(TwoWords)->Apply(InMicroseconds);
+BENCHMARK(TwoWordsFirstHundred)->Apply(InMicroseconds);
 BENCHMARK(TwoWordsAllAddresses)->Apply(InMicroseconds);
 BENCHMARK(TwoWordsInSqlite<false>)->Name("SqliteRowNumbers")->Apply(InMicroseconds);
 BENCHMARK(TwoWordsInSqlite<true>)->Name("SqliteTexts")->Apply(InMicroseconds);

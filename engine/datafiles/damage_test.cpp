@@ -138,6 +138,8 @@ TEST_F(DamageTest, KnownFaultsAreFound) {
        }},
       {"GBR.tpx", "position with the top bit",
        [](std::string& f) { Entry<SkipEntry>(f, "SKIP", 0).position = 0xFFFF0000; }},
+      {"GBR.tpx", "subtree without its own top",
+       [](std::string& f) { Entry<uint8_t>(f, "SPAN", 0) = 0; }},
       {"GBR.tpx", "word with lists behind the last one",
        [](std::string& f) { Entry<WordEntry>(f, "WORD", 0).list_count = 1000; }},
       {"GBR.tpx", "list without postings",

@@ -58,6 +58,22 @@ TEST_F(OpenedSet, EndsOfWalksAreNoErrors) {
   EXPECT_EQ(kFileNotFound, KXLastError());
 }
 
+TEST_F(OpenedSet, OtherCountriesMayHaveOtherDates) {
+  TestKernel kernel;
+  lldbuild::OutputFiles files(Folder());
+  lldbuild::StoreTree tree;
+  sample::AddBase(tree);
+  for (const char* name : {"IRL", "USA"}) {
+    lldbuild::SetDescription set = sample::Description(name);
+    if (set.name == "USA") set.settings = "[KXDefault]\r\nDate=01/07/2025\r\n";
+    ASSERT_EQ(0, WriteBaseSet(tree, set, files));
+  }
+  ASSERT_EQ(0, files.Commit());
+  LL2OpenRequest one{"IRL", Folder()}, other{"USA", Folder()};
+  EXPECT_EQ(0, LL2Dispatch(one));
+  EXPECT_EQ(0, LL2Dispatch(other));
+}
+
 TEST_F(OpenedSet, RefersToTheSecondSetByTheNumbersOfItsFile) {
   LL2AdditionalSetsRequest sets{search_.get()};
   ASSERT_EQ(0, LL2Dispatch(sets));

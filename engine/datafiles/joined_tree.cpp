@@ -166,6 +166,9 @@ KXStatus JoinedTree::ReadData(uint32_t position, uint32_t above, StoredRecord& s
   TreePath path;
   KXStatus status = PathTo(position, &path);
   if (status != 0) return status;
+  for (uint32_t node : path.All()) {
+    if (base_.store.Has(node)) base_.store.PrefetchRecord(node);
+  }
   bool additional_below = false;  // what lies below a node lies below all above it
   for (uint32_t node : path.All()) {
     if (above != 0 && node <= above) break;

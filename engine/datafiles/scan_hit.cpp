@@ -60,7 +60,6 @@ bool HitBuilder::Match() {
   std::vector<LL2MatchItem>& items = memory_.items;
   items.clear();
   ForEachPathLevel(memory_.data, start_, [&](uint16_t object, const LL2Level& level) {
-    LL2MatchItem item = PathItem(object, level);
     LL2MatchItem* best = nullptr;
     for (LL2MatchItem& match : matches.All()) {
       if (match.position == kNoPosition || !IsOf(match, object, level)) continue;
@@ -69,11 +68,12 @@ bool HitBuilder::Match() {
         best = &match;
       }
     }
-    if (best != nullptr) {
-      item = *best;
-      best->position = kNoPosition;  // taken
+    if (best == nullptr) {
+      items.emplace_back() = PathItem(object, level);
+      return;
     }
-    items.push_back(item);
+    items.push_back(*best);
+    best->position = kNoPosition;  // taken
   });
   for (const LL2MatchItem& match : matches.All()) {
     if (match.position != kNoPosition && match.position > start_) items.push_back(match);

@@ -81,6 +81,11 @@ class Store {
       __builtin_prefetch(&Node(position - back));
     }
   }
+  // The same for a node's record.
+  void PrefetchRecord(uint32_t position) const {
+    uint64_t place = uint64_t{Node(position).record} * kRecordAlignment;
+    if (place < records_.size()) __builtin_prefetch(&records_[place]);
+  }
   // Whether the node's subtree ends where it can.
   bool EndIsSound(uint32_t position) const {
     uint32_t end = Node(position).end;

@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/datafiles/dispatch.h"
+#include "engine/datafiles/word_lookup.h"
 #include "kernel/text.h"
 
 namespace sample {
@@ -67,6 +68,18 @@ inline KXStatus ReadPostings(const datafiles::JoinedTree::Part& part) {
   return 0;
 }
 
+// As scans do in sets that are too large for a walk.
+inline KXStatus LookUpWord(const datafiles::JoinedTree::Part& part) {
+  datafiles::WordHits hits;
+  KXStatus status = hits.LookUp(part.words, datafiles::SearchText("s"), 0);
+  if (status == 0) status = hits.Begin(part.store.First());
+  uint32_t found = 0;
+  for (uint32_t own = part.store.First(); own < part.store.End() && status == 0; own += 3) {
+    status = hits.SkipTo(own, &found);
+  }
+  return status;
+}
+
 inline KXStatus ScanAll(LL2Search& search) {
   FirstError error;
   auto go_on = [](const LL2ScanHit&) { return 0; };
@@ -94,9 +107,11 @@ inline KXStatus UseAll(const std::string& folder) {
   const datafiles::JoinedTree& tree = search.Tree();
   uint32_t nodes = tree.Base().store.End();
   error.Add(ReadPostings(tree.Base()));
+  error.Add(LookUpWord(tree.Base()));
   for (const auto& part : tree.AdditionalParts()) {
     nodes += part.store.End() - part.store.First();
     error.Add(ReadPostings(part));
+    error.Add(LookUpWord(part));
   }
   error.Add(WalkAll(search, 3 * nodes));
 

@@ -101,11 +101,13 @@ KXStatus Postings::Next() {
 
 // To the last run that begins at or before the position, when that is not the current one.
 KXStatus Postings::SkipRuns(uint32_t position) {
+  if (position < next_run_) return 0;
   auto runs_of = [](size_t count) { return (count + kSkipInterval - 1) / kSkipInterval; };
   size_t next = first_run_ + runs_of(taken_), end = first_run_ + runs_of(count_);
   std::span<const SkipEntry> runs = index_->skips_;
   if (end > runs.size()) return Damaged();
-  if (next == end || runs[next].position > position) return 0;
+  next_run_ = next < end ? runs[next].position : kNoPosition;
+  if (next == end || position < next_run_) return 0;
   auto behind = std::ranges::upper_bound(runs.subspan(next + 1, end - next - 1), position, {},
                                          &SkipEntry::position);
   return BeginRun(static_cast<uint32_t>(behind - runs.begin() - 1) - first_run_);

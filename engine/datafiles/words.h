@@ -68,8 +68,10 @@ class Postings {
   uint64_t start_;      // of the list in POST
   uint32_t first_run_;  // in SKIP
   uint32_t count_;      // positions in the list
+  uint32_t position_ = 0;
   uint32_t taken_ = 0;  // up to and with the current one
-  uint32_t position_ = 0, end_ = 0;
+  uint32_t end_ = 0;
+  uint32_t next_run_ = 0;  // no run that is still to come begins before this position
   ByteReader steps_, spans_;
 };
 
