@@ -1,6 +1,6 @@
 // Building, opening, moving in, reading and scanning sets of 1 and 5 million addresses, and the
 // same search in SQLite's full-text index. The argument of each measurement is the number of
-// millions. A whole run takes about two minutes and 600 MB of temporary files.
+// millions. A whole run takes about a minute and 600 MB of temporary files.
 #include <benchmark/benchmark.h>
 
 #include <chrono>
