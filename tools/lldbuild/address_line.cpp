@@ -187,6 +187,14 @@ uint32_t AddressParser::AddRange(AddressLine& line) {
 
 void AddressParser::SetAncillary(uint32_t members, AddressLine& line) const {
   if (!code_.empty()) line.ancillary = ReadAddressCodes(code_, scheme_, members);
+  if (!code_.empty() && members > 1) {
+    // Readers take a member's code only from the level of the run itself.
+    auto last = std::find_if(line.places.rbegin(), line.places.rend(),
+                             [](const LL2Data& place) { return !place.objects.empty(); });
+    if (line.delivery_id != 0 || last->FindObject(kRange) == nullptr) {
+      throw InputError("expected nothing below a run with codes: give each member a line");
+    }
+  }
   if (line.delivery_id == 0 || scheme_ != CodeScheme::kIdentifier) return;
   if (line.ancillary.empty()) throw InputError("a delivery id needs a code, such as A11:12345678");
   line.ancillary[0] = static_cast<uint8_t>(line.delivery_id);

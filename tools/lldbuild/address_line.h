@@ -10,9 +10,10 @@
 // without an end; texts may stand around them. {1..9 first=1//2 last=1//2} has fractions at its
 // ends, {2..8 suffix=A} a suffix. Several on one line run in parallel and become one element.
 //
-// A11 is the code of the address; for a run one for each member, separated by commas. Behind the
-// elements come values for the files of extra data, "+SET.FIELD=value", keys, "+SET=key", and
-// flags: "!id=G" (or L) ends the line in a delivery id, "!mark=1,200" sets bits of the level flags.
+// A11 is the code of the address; for a run one for each member, separated by commas, and no
+// address may then lie below the run. Behind the elements come values for the files of extra data,
+// "+SET.FIELD=value", keys, "+SET=key", and flags: "!id=G" (or L) ends the line in a delivery id,
+// "!mark=1,200" sets bits of the level flags.
 #pragma once
 
 #include <array>

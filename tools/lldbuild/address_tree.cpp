@@ -7,6 +7,7 @@
 #include "engine/datafiles/transfer.h"
 #include "kernel/characters.h"
 #include "tools/lldbuild/element_text.h"
+#include "tools/lldbuild/input_file.h"
 
 namespace lldbuild {
 
@@ -51,7 +52,7 @@ std::string SortKey(LL2Data& elements) {
   return key;
 }
 
-constexpr bool IsAddressObject(uint8_t object) {
+constexpr bool IsAddressObject(uint16_t object) {
   return object != kName && object != kPlaceholder && object != kTelephoneKey && object != kKey;
 }
 
@@ -82,7 +83,12 @@ uint32_t AddressTree::Child(uint32_t parent, const LL2Data& elements) {
       elements_.Add({reinterpret_cast<const char*>(packed_.View().data()), packed_.Size()});
   uint32_t node = Find(parent, number);
   if (node != kNoNumber) return node;
-  nodes_.push_back({parent, number, 0, 0, false, false});
+  uint16_t object = elements.objects.empty() ? kPlaceholder : elements.objects[0].type;
+  if (IsAddressObject(object)) {
+    nodes_[parent].holds_addresses = true;
+    CheckCodesOfRun(parent);
+  }
+  nodes_.push_back({parent, number, 0, 0, object == kRange, false, false});
   index_.Add([this](uint32_t known) {
     return uint64_t{nodes_[known].parent} << 32 | nodes_[known].elements;
   });
@@ -112,7 +118,15 @@ bool AddressTree::SetAncillary(uint32_t node, std::span<const uint8_t> ancillary
   std::span<const uint8_t> known = Ancillary(node);
   if (!known.empty()) return std::ranges::equal(known, ancillary);
   nodes_[node].ancillary = ancillary_.Add(ancillary);
+  CheckCodesOfRun(node);
   return true;
+}
+
+// The codes would go to the placeholder, where no reader can tell which member has which.
+void AddressTree::CheckCodesOfRun(uint32_t node) const {
+  if (nodes_[node].is_run && nodes_[node].holds_addresses && !Ancillary(node).empty()) {
+    throw InputError("a run with codes can hold no further addresses: give each member a line");
+  }
 }
 
 void AddressTree::RankElements() {
@@ -158,12 +172,6 @@ void AddressTree::SortChildren() {
   }
 }
 
-bool AddressTree::HoldsAddresses(uint32_t node) const {
-  auto children = Children(node);
-  return std::any_of(children.begin(), children.end(),
-                     [&](uint32_t child) { return IsAddressObject(TraitsOf(child).object); });
-}
-
 // Whether the additional set hangs addresses below a base address that had none. That one can then
 // be chosen only by a placeholder.
 bool AddressTree::NeedsPlaceholder(const NodeEntry& base_node, uint32_t node) const {
@@ -198,13 +206,11 @@ void AddressTree::WriteBelow(uint32_t node, unsigned depth, StoreTree& store) {
 }
 
 void AddressTree::WriteNode(uint32_t node, unsigned depth, StoreTree& store) {
-  Node& entry = nodes_[node];
-  bool holds_addresses = HoldsAddresses(node);
-  entry.has_placeholder = entry.is_end && holds_addresses;
+  const Node& entry = nodes_[node];
   uint8_t object = TraitsOf(node).object;
   uint16_t flags = entry.marks;
   if (entry.is_end) flags |= end_flag_;
-  if (!holds_addresses && (IsAddressObject(object) || object == kPlaceholder)) {
+  if (!entry.holds_addresses && (IsAddressObject(object) || object == kPlaceholder)) {
     flags |= kLevelDeliveryPoint;
   }
   GetElements(node, &scratch_);
@@ -212,11 +218,11 @@ void AddressTree::WriteNode(uint32_t node, unsigned depth, StoreTree& store) {
     for (LL2Level& level : stored.levels) level.wAdsFlags |= flags;
   }
   auto ancillary = Ancillary(node);
-  if (!ancillary.empty() && !holds_addresses) {
+  if (!ancillary.empty() && !entry.holds_addresses) {
     scratch_.objects[0].levels[0].ancillary.assign(ancillary.begin(), ancillary.end());
   }
   positions_[node] = store.Add(depth, scratch_);
-  if (entry.has_placeholder) WritePlaceholder(depth + 1, ancillary, store);
+  if (entry.HasPlaceholder()) WritePlaceholder(depth + 1, ancillary, store);
   WriteBelow(node, depth + 1, store);
 }
 

@@ -43,7 +43,7 @@ class AddressTree {
   uint32_t Position(uint32_t node) const { return positions_[node]; }
   // Of the address that ends at the node: its own or that of its placeholder.
   uint32_t AddressPosition(uint32_t node) const {
-    return positions_[node] + (nodes_[node].has_placeholder ? 1 : 0);
+    return positions_[node] + (nodes_[node].HasPlaceholder() ? 1 : 0);
   }
   uint32_t Parent(uint32_t node) const { return nodes_[node].parent; }
   std::span<const uint32_t> Children(uint32_t node) const {
@@ -61,7 +61,9 @@ class AddressTree {
     uint32_t parent, elements;  // the latter by number
     uint32_t ancillary;         // in ancillary_
     uint16_t marks;
-    bool is_end, has_placeholder;
+    bool is_run : 1, is_end : 1, holds_addresses : 1;
+
+    bool HasPlaceholder() const { return is_end && holds_addresses; }
   };
   // What the order and the flags depend on, for each number of elements.
   struct Traits {
@@ -73,9 +75,9 @@ class AddressTree {
   size_t ChildCount(uint32_t node) const { return first_child_[node + 1] - first_child_[node]; }
   uint32_t Find(uint32_t parent, uint32_t elements) const;
   const Traits& TraitsOf(uint32_t node) const { return traits_[nodes_[node].elements]; }
+  void CheckCodesOfRun(uint32_t node) const;
   void RankElements();
   void SortChildren();
-  bool HoldsAddresses(uint32_t node) const;
   void WriteBelow(uint32_t node, unsigned depth, StoreTree& store);
   void WriteNode(uint32_t node, unsigned depth, StoreTree& store);
   void WritePlaceholder(unsigned depth, std::span<const uint8_t> ancillary, StoreTree& store);
