@@ -120,6 +120,20 @@ bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& f
   return false;
 }
 
+void AddMemberElements(LL2Data& data, const LL2Level& level, uint32_t member,
+                       const MemberTextOf& text_of) {
+  for (const LL2RangeItem& run : level.range.items) {
+    auto add = [&](uint16_t tag, std::string_view pattern) {
+      const DDFElementCode code{run.wObjType, run.wLevelNum,
+                                static_cast<uint16_t>(run.wTagNumber + tag)};
+      UFSetLevelData(LL2AddAddressElement(data, 0, code, text_of(run, pattern)), level,
+                     MemberAncillary(level, member));
+    };
+    if (run.ptTag.empty()) add(0, {});
+    for (const LL2Tag& tag : run.ptTag) add(tag.number, tag.sTagData);
+  }
+}
+
 void ExpandRange(LL2Data& data, const LL2RangeItem& chosen) {
   LL2Object* ranges = data.FindObject(kRange);
   if (ranges == nullptr) return;
@@ -137,19 +151,9 @@ void ExpandRange(LL2Data& data, const LL2RangeItem& chosen) {
     LL2Level level = std::move(candidate);
     ranges->levels.Remove(&candidate);
     if (ranges->levels.empty()) data.objects.Remove(ranges);
-    auto set_element = [&](const DDFElementCode& code, std::string_view text) {
-      UFSetLevelData(LL2AddAddressElement(data, 0, code, text), level,
-                     MemberAncillary(level, member));
-    };
-    for (const LL2RangeItem& run : level.range.items) {
-      MemberText number(run, member);
-      DDFElementCode code{run.wObjType, run.wLevelNum, run.wTagNumber};
-      if (run.ptTag.empty()) set_element(code, number.View());
-      for (const LL2Tag& tag : run.ptTag) {
-        code.tag = static_cast<uint16_t>(run.wTagNumber + tag.number);
-        set_element(code, FillTemplate(tag.sTagData, number.View()));
-      }
-    }
+    AddMemberElements(data, level, member, [&](const LL2RangeItem& run, std::string_view pattern) {
+      return FillTemplate(pattern, MemberText(run, member).View());
+    });
     SortByDepth(data);
     return;
   }

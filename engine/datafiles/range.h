@@ -2,6 +2,7 @@
 // a chosen member becomes ordinary elements. Members count from 0.
 #pragma once
 
+#include <functional>
 #include <span>
 #include <string_view>
 
@@ -43,6 +44,12 @@ std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member)
 // member. The filter limits the items of the range that are looked at.
 bool InRange(const LL2Range& range, std::string_view text, const DDFElementCode& filter = {});
 bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& filter = {});
+
+// Gives the record the elements of one member of a range level, with the level's data and the
+// member's ancillary bytes. The pattern is a text of ptTag, or empty for a run without any.
+using MemberTextOf = std::function<std::string(const LL2RangeItem& run, std::string_view pattern)>;
+void AddMemberElements(LL2Data& data, const LL2Level& level, uint32_t member,
+                       const MemberTextOf& text_of);
 
 // Puts ordinary elements for one member in the place of the range that has such an item; psMatch of
 // the item, which may belong to another record, names the member. Nothing when there is none.

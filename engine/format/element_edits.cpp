@@ -124,19 +124,10 @@ uint32_t FindMember(const UFElementData& data) {
 }
 
 void ExpandLevel(const FMTExpandRanges& request, const LL2Level& level, uint32_t member) {
-  for (const LL2RangeItem& item : level.range.items) {
-    auto place = [&](uint16_t tag, std::string_view pattern) {
-      const DDFElementCode element{item.wObjType, item.wLevelNum, tag};
-      const std::string text =
-          RangeText(*request.instance, level.range, item, pattern, member, request.without_numbers);
-      UFSetLevelData(LL2AddAddressElement(*request.data, 0, element, text), level,
-                     datafiles::MemberAncillary(level, member));
-    };
-    if (item.ptTag.empty()) place(item.wTagNumber, {});
-    for (const LL2Tag& tag : item.ptTag) {
-      place(static_cast<uint16_t>(item.wTagNumber + tag.number), tag.sTagData);
-    }
-  }
+  auto text_of = [&](const LL2RangeItem& run, std::string_view pattern) {
+    return RangeText(*request.instance, level.range, run, pattern, member, request.without_numbers);
+  };
+  datafiles::AddMemberElements(*request.data, level, member, text_of);
 }
 
 void ExpandRanges(const FMTExpandRanges& request) {
