@@ -32,7 +32,7 @@ TEST(AustralianBarcode, HasTheBarsOfThePostOffice) {
             "1301011030121130121211331210131132213");
 }
 
-// Not published: these bars were drawn by an independent encoder, Zint.
+// Not published: these bars were drawn by an independent encoder.
 TEST(AustralianBarcode, HasBarsForEveryCharacter) {
   EXPECT_EQ(AnswerOf(kAUSBAR, AustralianAddress(96184209)).values[0],
             "1301013020012211020030320032121231213");
@@ -87,7 +87,7 @@ std::string BritishValue(const std::string& postcode, int suffix) {
 
 TEST(BritishBarcode, EndsInTheCheckCharacterOfThePostOffice) {
   EXPECT_EQ(BritishValue("SN3 4RD", 1), "SN34RD1AK");  // its worked example
-  // Checked with an independent encoder, Zint.
+  // Checked with an independent encoder.
   EXPECT_EQ(BritishValue("SW1A 1AA", 27), "SW1A1AA2AM");
   EXPECT_EQ(BritishValue("LE2 8HS", 234), "LE28HS9Z9");
   EXPECT_EQ(BritishValue("BX1 1LT", 1), "BX11LT1AI");

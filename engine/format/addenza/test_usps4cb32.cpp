@@ -1,5 +1,5 @@
 // Stands in for the post office's library of Intelligent Mail barcodes in tests. It does not know
-// how bars are made, only the four examples that the post office publishes with its specification.
+// how bars are made, only the four examples that the post office publishes with its standard.
 #include <cstring>
 
 namespace {
