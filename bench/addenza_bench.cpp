@@ -7,9 +7,9 @@
 #include <fstream>
 #include <random>
 
-#include "engine/format/addenza/set_lookup.h"
-#include "tools/lldbuild/addenza_file.h"
-#include "tools/lldbuild/addenza_schema.h"
+#include "engine/format/addenza/set_files/set_lookup.h"
+#include "tools/lldbuild/addenza/addenza_file.h"
+#include "tools/lldbuild/addenza/addenza_schema.h"
 
 namespace {
 

@@ -9,7 +9,7 @@
 
 #include "bench/full_text_index.h"
 #include "bench/large_sets.h"
-#include "engine/datafiles/scan.h"
+#include "engine/datafiles/scans/scan.h"
 
 namespace {
 

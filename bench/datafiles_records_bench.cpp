@@ -1,9 +1,9 @@
 // What a pick list of 1,000 entries does with its records, for each record.
 #include <benchmark/benchmark.h>
 
-#include "engine/datafiles/search_text.h"
-#include "engine/datafiles/test_record.h"
-#include "engine/datafiles/transfer.h"
+#include "engine/datafiles/records/transfer.h"
+#include "engine/datafiles/scans/search_text.h"
+#include "engine/datafiles/testing/test_record.h"
 
 namespace {
 

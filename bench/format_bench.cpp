@@ -5,9 +5,9 @@
 #include <cstdio>
 #include <cstdlib>
 
-#include "engine/datafiles/scan.h"
-#include "kernel/start.h"
-#include "samples/local_engine.h"
+#include "engine/datafiles/scans/scan.h"
+#include "kernel/program/start.h"
+#include "samples/programs/local_engine.h"
 
 namespace {
 

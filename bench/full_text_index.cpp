@@ -5,7 +5,7 @@
 #include <algorithm>
 
 #include "bench/large_sets.h"
-#include "engine/datafiles/scan.h"
+#include "engine/datafiles/scans/scan.h"
 
 namespace bench {
 

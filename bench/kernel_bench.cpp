@@ -9,13 +9,13 @@
 #include <string>
 #include <vector>
 
-#include "kernel/api_trace.h"
 #include "kernel/error.h"
-#include "kernel/ini.h"
-#include "kernel/log.h"
+#include "kernel/ini/ini.h"
+#include "kernel/logs/api_trace.h"
+#include "kernel/logs/log.h"
 #include "kernel/memory.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace {
 

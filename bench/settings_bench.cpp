@@ -1,8 +1,8 @@
 // The settings of the British sample set: what a client pays when it opens a data set.
 #include <benchmark/benchmark.h>
 
-#include "engine/settings/element_table.h"
-#include "engine/settings/matching_record.h"
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/records/matching_record.h"
 #include "engine/settings/settings.h"
 #include "samples/sample_settings.h"
 

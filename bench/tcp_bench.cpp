@@ -12,9 +12,9 @@
 #include <thread>
 #include <vector>
 
-#include "engine/transport/test_port.h"
+#include "engine/transport/testing/test_port.h"
 #include "engine/transport/transport.h"
-#include "kernel/start.h"
+#include "kernel/program/start.h"
 
 namespace {
 
@@ -44,7 +44,7 @@ class Results : public transport::Handler {
   const std::vector<uint8_t> piece_ = std::vector<uint8_t>(kPiece, 'x');
 };
 
-// Set up like samples/engine_server.cpp.
+// Set up like samples/programs/engine_server.cpp.
 class Server {
  public:
   Server() {

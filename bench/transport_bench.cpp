@@ -12,8 +12,8 @@
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
 #include "engine/transport/transport.h"
-#include "kernel/settings_block.h"
-#include "kernel/start.h"
+#include "kernel/files/settings_block.h"
+#include "kernel/program/start.h"
 
 namespace {
 

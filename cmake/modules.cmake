@@ -1,4 +1,4 @@
-# The four kinds of target of this tree. Every folder names its files and what it stands on, e.g.
+# The kinds of target of this tree. Every folder names its files and what it stands on, e.g.
 #
 #   zel_module(datafiles
 #     SOURCES store.cpp words.cpp
@@ -6,7 +6,7 @@
 #     TESTS store_test.cpp words_test.cpp
 #     TEST_DEPENDS sample_data)
 #
-# All includes are written from the root of the tree: #include "kernel/ini.h".
+# All includes are written from the root of the tree: #include "kernel/ini/ini.h".
 
 add_library(zel_options INTERFACE)
 target_compile_options(zel_options INTERFACE -Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor
@@ -16,11 +16,16 @@ target_compile_options(zel_options INTERFACE
   $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread>)
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 
-# A static library from the sources of one folder, with the tests that stand beside them.
+# Programs and the libraries that they load find each other by their common folder.
+set(ZEL_BIN ${CMAKE_BINARY_DIR}/bin)
+
+# A static library from the sources of one folder, with the tests that stand beside them. With
+# ZEL_UNITY its files are compiled together, so their private names must differ.
 function(zel_module name)
   cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS;TESTS;TEST_DEPENDS" ${ARGN})
   add_library(${name} STATIC ${ARG_SOURCES})
   target_link_libraries(${name} PUBLIC zel_options Threads::Threads ${ARG_DEPENDS})
+  set_target_properties(${name} PROPERTIES UNITY_BUILD ${ZEL_UNITY} UNITY_BUILD_BATCH_SIZE 16)
   if(ARG_TESTS)
     zel_test(${name}_test SOURCES ${ARG_TESTS} DEPENDS ${name} ${ARG_TEST_DEPENDS})
   endif()
@@ -31,13 +36,33 @@ function(zel_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS} GTest::gtest_main GTest::gmock)
-  gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST)
+  zel_compile_as_test(${name})
+  gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
+                       DISCOVERY_TIMEOUT 60)
 endfunction()
 
 function(zel_program name)
   cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS})
+  set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${ZEL_BIN})
+endfunction()
+
+# A shared library that shows exactly the functions which the version script EXPORTS names. It is
+# never unloaded: threads and process-wide state of ours may outlive the host's interest in it.
+function(zel_shared_library name)
+  cmake_parse_arguments(ARG "" "EXPORTS" "SOURCES;DEPENDS" ${ARGN})
+  set(exports ${CMAKE_CURRENT_SOURCE_DIR}/${ARG_EXPORTS})
+  add_library(${name} SHARED ${ARG_SOURCES})
+  target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS})
+  target_include_directories(${name} INTERFACE ${CMAKE_CURRENT_SOURCE_DIR})
+  target_link_options(${name} PRIVATE LINKER:--version-script=${exports} LINKER:-z,nodelete)
+  # The runtime of a sanitizer comes with the program, so only other builds know all their symbols.
+  if(NOT CMAKE_CXX_FLAGS MATCHES "-fsanitize")
+    target_link_options(${name} PRIVATE LINKER:-z,defs)
+  endif()
+  set_target_properties(${name} PROPERTIES LIBRARY_OUTPUT_DIRECTORY ${ZEL_BIN}
+                                           LINK_DEPENDS ${exports})
 endfunction()
 
 # A fuzz target NAME_fuzz.cpp; its saved inputs stand in fuzz/inputs/NAME.

@@ -2,7 +2,7 @@
 // of sets; the rest is its answer to a lookup. Whatever the client makes of them must be readable.
 #include "engine/format/addenza/addenza_client.h"
 #include "engine/format/addenza/addenza_wire.h"
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/testing/transport_fixture.h"
 
 namespace {
 

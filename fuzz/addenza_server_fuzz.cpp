@@ -4,8 +4,8 @@
 #include <cstdlib>
 
 #include "engine/format/addenza/addenza_wire.h"
-#include "engine/format/addenza/test_addenza_server.h"
-#include "engine/transport/transport_fixture.h"
+#include "engine/format/addenza/testing/test_addenza_server.h"
+#include "engine/transport/testing/transport_fixture.h"
 
 namespace {
 

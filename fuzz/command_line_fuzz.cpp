@@ -3,7 +3,7 @@
 #include <string>
 #include <vector>
 
-#include "kernel/command_line.h"
+#include "kernel/program/command_line.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const std::string text(reinterpret_cast<const char*>(data), size);

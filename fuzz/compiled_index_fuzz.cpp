@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdint>
 
-#include "tools/lldbuild/addenza_reader.h"
-#include "tools/lldbuild/typedown_reader.h"
+#include "tools/lldbuild/addenza/addenza_reader.h"
+#include "tools/lldbuild/indexes/typedown_reader.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   lldbuild::AddenzaReader extra_data({data, size});

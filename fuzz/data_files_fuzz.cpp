@@ -2,8 +2,8 @@
 #include <cstdlib>
 #include <fstream>
 
-#include "engine/datafiles/sample_set.h"
-#include "engine/datafiles/use_all.h"
+#include "engine/datafiles/testing/read_every_way.h"
+#include "engine/datafiles/testing/sample_set.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   static constexpr const char* kFiles[] = {"GBR.dts", "GBR.tpx", "GBRNAM.ads", "GBRMOR.ads"};
@@ -15,7 +15,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   std::string file(reinterpret_cast<const char*>(bytes) + 1, size - 1);
   sample::RepairSums(file);
   sets.Overwrite(kFiles[which], file);
-  if (sample::UseAll(sets.folder.Path()) == sample::kEndless) std::abort();
+  if (sample::ReadEveryWay(sets.folder.Path()) == sample::kEndless) std::abort();
   sets.Overwrite(kFiles[which], sound[which]);
   return 0;
 }

@@ -2,8 +2,8 @@
 #include <cstdint>
 #include <sstream>
 
-#include "tools/lldbuild/data_set.h"
-#include "tools/lldbuild/typedown_index.h"
+#include "tools/lldbuild/indexes/typedown_index.h"
+#include "tools/lldbuild/input/data_set.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   std::istringstream stream(std::string(reinterpret_cast<const char*>(data), size));

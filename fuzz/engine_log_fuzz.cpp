@@ -3,8 +3,8 @@
 
 #include <string>
 
-#include "kernel/append_file.h"
-#include "kernel/engine_log.h"
+#include "kernel/files/append_file.h"
+#include "kernel/logs/engine_log.h"
 
 // The saved inputs are enciphered with a key of zeros.
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {

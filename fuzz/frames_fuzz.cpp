@@ -4,7 +4,7 @@
 #include <cstdlib>
 #include <tuple>
 
-#include "engine/transport/frames.h"
+#include "engine/transport/tcp/frames.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 // version.
 #include <cstdlib>
 
-#include "engine/transport/housekeeping/test_housekeeping.h"
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   static const TestHousekeeping housekeeping;

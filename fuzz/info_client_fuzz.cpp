@@ -4,7 +4,7 @@
 
 #include <cstdlib>
 
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/testing/transport_fixture.h"
 #include "kernel/error.h"
 
 namespace {

@@ -2,7 +2,7 @@
 // says when it is read again.
 #include <cstdlib>
 
-#include "kernel/ini.h"
+#include "kernel/ini/ini.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   const std::string text(reinterpret_cast<const char*>(data), size);

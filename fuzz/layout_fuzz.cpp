@@ -3,7 +3,7 @@
 #include <cstdlib>
 #include <string_view>
 
-#include "engine/format/test_formatter.h"
+#include "engine/format/testing/test_formatter.h"
 
 namespace {
 

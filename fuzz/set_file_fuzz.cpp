@@ -2,7 +2,7 @@
 #include <cstdlib>
 
 #include "engine/format/addenza/reference_entries.h"
-#include "engine/format/addenza/resource.h"
+#include "engine/format/addenza/resources/resource.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const HKHDataSet data_set;

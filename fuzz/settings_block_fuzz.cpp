@@ -6,9 +6,9 @@
 #include <cstdlib>
 #include <cstring>
 
-#include "kernel/file.h"
-#include "kernel/settings_block.h"
-#include "kernel/text.h"
+#include "kernel/files/file.h"
+#include "kernel/files/settings_block.h"
+#include "kernel/text/text.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   std::string content(reinterpret_cast<const char*>(data), size);

@@ -2,7 +2,7 @@
 // text.
 #include <string>
 
-#include "engine/settings/record_readers.h"
+#include "engine/settings/records/record_readers.h"
 #include "engine/settings/settings.h"
 
 namespace {

@@ -2,9 +2,9 @@
 // tables letter by letter, and nothing reads beyond a text's end.
 #include <cstdlib>
 
-#include "kernel/characters.h"
 #include "kernel/date.h"
-#include "kernel/text.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace {
 

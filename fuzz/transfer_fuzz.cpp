@@ -1,15 +1,15 @@
 // Records from a message, and everything that is then done with them: whatever can be read must be
 // sound enough to match, cut, merge, expand and send on. What follows the records is the typed
 // text.
-#include "engine/datafiles/transfer.h"
+#include "engine/datafiles/records/transfer.h"
 
 #include <cstdlib>
 
-#include "engine/datafiles/code_text.h"
-#include "engine/datafiles/data_ref.h"
-#include "engine/datafiles/dump.h"
-#include "engine/datafiles/merge.h"
-#include "engine/datafiles/range.h"
+#include "engine/datafiles/records/code_text.h"
+#include "engine/datafiles/records/data_ref.h"
+#include "engine/datafiles/records/dump.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/range.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   ByteReader reader(bytes, size);

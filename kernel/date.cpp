@@ -5,11 +5,11 @@
 #include <cstdio>
 #include <ctime>
 
-#include "kernel/characters.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/program/language.h"
+#include "kernel/program/start.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "kernel/error.h"
-#include "kernel/language.h"
+#include "kernel/program/language.h"
 
 namespace {
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
-#include "kernel/characters.h"
-#include "kernel/text.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -11,13 +11,13 @@
 #include <mutex>
 #include <utility>
 
-#include "kernel/chains.h"
-#include "kernel/language.h"
 #include "kernel/list.h"
-#include "kernel/log.h"
-#include "kernel/start.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/program/start.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/text.h"
 
 namespace {
 

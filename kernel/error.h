@@ -4,6 +4,7 @@
 #pragma once
 
 #include <new>
+#include <string>
 
 #include "kernel/types.h"
 
@@ -43,6 +44,9 @@ inline constexpr uint32_t kShowToUser = 1;
 // equal to the thread's last one is recorded again only with a detail or a flag. Before the kernel
 // is started, and while the thread suppresses errors, nothing is recorded.
 KXStatus KXReportError(KXStatus code, const char* detail = nullptr, uint32_t flags = 0);
+inline KXStatus KXReportError(KXStatus code, const std::string& detail, uint32_t flags = 0) {
+  return KXReportError(code, detail.c_str(), flags);
+}
 
 // While raised, the calling thread's errors are returned but not recorded. Calls nest.
 void KXErrorSuppress();

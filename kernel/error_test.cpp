@@ -6,10 +6,10 @@
 #include <stdexcept>
 #include <thread>
 
-#include "kernel/chains.h"
-#include "kernel/language.h"
 #include "kernel/list.h"
-#include "kernel/test_kernel.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace {
 

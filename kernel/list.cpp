@@ -8,7 +8,7 @@
 
 #include "kernel/error.h"
 #include "kernel/memory.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 int KXCompareText(const void* a, const void* b, void*) {
   return std::strcmp(static_cast<const char*>(a), static_cast<const char*>(b));

@@ -7,10 +7,10 @@
 #include <cstring>
 
 #include "kernel/date.h"
-#include "kernel/ini.h"
-#include "kernel/log.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/ini/ini.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -7,7 +7,7 @@
 #include <thread>
 #include <vector>
 
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace {
 

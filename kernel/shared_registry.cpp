@@ -5,7 +5,7 @@
 
 #include "kernel/error.h"
 #include "kernel/lasting.h"
-#include "kernel/system_info.h"
+#include "kernel/program/system_info.h"
 #include "kernel/thread.h"
 
 namespace {

@@ -9,7 +9,7 @@
 
 #include "kernel/error.h"
 #include "kernel/lasting.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace {
 

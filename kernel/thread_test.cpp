@@ -8,7 +8,7 @@
 #include <thread>
 
 #include "kernel/error.h"
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace {
 

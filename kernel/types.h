@@ -8,6 +8,12 @@
 // return positive values; their comments say what these mean.
 using KXStatus = int32_t;
 
+// Passes a status on: leaves the function with it unless it is 0.
+#define RETURN_IF_ERROR(...)                                                           \
+  do {                                                                                 \
+    if (const KXStatus passed_on_ = (__VA_ARGS__); passed_on_ != 0) return passed_on_; \
+  } while (false)
+
 // An open file; -1 is none.
 using KXFileHandle = int;
 

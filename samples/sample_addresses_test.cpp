@@ -6,13 +6,13 @@
 #include <filesystem>
 #include <thread>
 
-#include "engine/datafiles/dump.h"
+#include "engine/datafiles/records/dump.h"
 #include "engine/datafiles/requests.h"
-#include "engine/datafiles/scan.h"
-#include "engine/settings/element_table.h"
+#include "engine/datafiles/scans/scan.h"
+#include "engine/settings/records/element_table.h"
 #include "engine/settings/settings.h"
-#include "kernel/characters.h"
-#include "kernel/text.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 #include "samples/sample_settings.h"
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/data_file.h"

@@ -2,8 +2,8 @@
 // that link sample_data.
 #pragma once
 
-#include "kernel/file.h"
-#include "kernel/ini.h"
+#include "kernel/files/file.h"
+#include "kernel/ini/ini.h"
 
 // Empty, and without a text, when the set is not there.
 inline KXIni SampleSettings(const char* set, const char* extension = "tpx") {

@@ -5,21 +5,21 @@
 
 #include <cstdlib>
 
-#include "engine/format/test_formatter.h"
-#include "engine/settings/addenza_records.h"
-#include "engine/settings/brenvik_record.h"
-#include "engine/settings/client_record.h"
-#include "engine/settings/common_record.h"
-#include "engine/settings/element_table.h"
-#include "engine/settings/format_record.h"
-#include "engine/settings/layout_rules.h"
-#include "engine/settings/matching_record.h"
-#include "engine/settings/picklist_record.h"
-#include "engine/settings/shared_record.h"
-#include "engine/settings/test_settings.h"
-#include "engine/settings/tokeniser_record.h"
+#include "engine/format/testing/test_formatter.h"
+#include "engine/settings/records/addenza_records.h"
+#include "engine/settings/records/brenvik_record.h"
+#include "engine/settings/records/client_record.h"
+#include "engine/settings/records/common_record.h"
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/records/format_record.h"
+#include "engine/settings/records/layout_rules.h"
+#include "engine/settings/records/matching_record.h"
+#include "engine/settings/records/picklist_record.h"
+#include "engine/settings/records/shared_record.h"
+#include "engine/settings/records/tokeniser_record.h"
+#include "engine/settings/testing/test_settings.h"
 #include "engine/transport/housekeeping/environment.h"
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace {
 

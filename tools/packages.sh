@@ -26,7 +26,7 @@ need_packages() {
       apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
 }
 
-build_packages=(g++ cmake ninja-build ccache libgtest-dev libgmock-dev libbenchmark-dev libxml2-dev
+build_packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev libbenchmark-dev libxml2-dev
   libxslt1-dev libssl-dev libsqlite3-dev)
 check_packages=(clang libclang-rt-dev clang-format)
 

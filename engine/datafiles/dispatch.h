@@ -14,7 +14,7 @@
 #include <vector>
 
 #include "engine/datafiles/requests.h"
-#include "engine/datafiles/scan.h"
+#include "engine/datafiles/scans/scan.h"
 #include "engine/datafiles/search_instance.h"
 
 // The name is taken in either case, with or without an extension. An additional set that has no

@@ -3,10 +3,10 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/datafiles/dump.h"
-#include "engine/datafiles/sample_set.h"
+#include "engine/datafiles/records/dump.h"
+#include "engine/datafiles/testing/sample_set.h"
 #include "kernel/error.h"
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace datafiles {
 namespace {

@@ -2,12 +2,12 @@
 
 #include <mutex>
 
-#include "engine/datafiles/code_text.h"
-#include "engine/datafiles/file_image.h"
-#include "kernel/chains.h"
+#include "engine/datafiles/records/code_text.h"
+#include "engine/datafiles/tree/file_image.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/system_info.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/program/system_info.h"
 
 namespace datafiles {
 namespace {

@@ -1,7 +1,7 @@
 #include "engine/datafiles/requests.h"
 
-#include "engine/datafiles/merge.h"
-#include "engine/datafiles/range.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/range.h"
 #include "engine/datafiles/search_instance.h"
 #include "kernel/error.h"
 

@@ -5,10 +5,10 @@
 #include <string>
 #include <string_view>
 
-#include "engine/datafiles/code_text.h"
-#include "engine/datafiles/element_data.h"
 #include "engine/datafiles/messages.h"
-#include "engine/datafiles/transfer.h"
+#include "engine/datafiles/records/code_text.h"
+#include "engine/datafiles/records/element_data.h"
+#include "engine/datafiles/records/transfer.h"
 
 class LL2Search;
 

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engine/datafiles/merge.h"
-#include "engine/datafiles/scan_memory.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/scans/scan_memory.h"
 
 using namespace datafiles;
 

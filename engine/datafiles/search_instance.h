@@ -13,9 +13,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/datafiles/data_ref.h"
-#include "engine/datafiles/element_data.h"
-#include "engine/datafiles/joined_tree.h"
+#include "engine/datafiles/records/data_ref.h"
+#include "engine/datafiles/records/element_data.h"
+#include "engine/datafiles/tree/joined_tree.h"
 #include "kernel/types.h"
 
 // What to read in advance because it will be searched often; nothing is copied.

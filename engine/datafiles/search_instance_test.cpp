@@ -2,8 +2,8 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/datafiles/merge.h"
-#include "engine/datafiles/sample_set.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/testing/sample_set.h"
 
 namespace datafiles {
 namespace {

@@ -2,7 +2,7 @@
 
 #include "engine/format/instance.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace format {
 namespace {

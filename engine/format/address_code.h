@@ -3,7 +3,7 @@
 
 #include <string>
 
-#include "engine/datafiles/code_text.h"
+#include "engine/datafiles/records/code_text.h"
 #include "engine/format/formatter.h"
 
 namespace format {

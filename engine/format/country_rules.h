@@ -6,7 +6,7 @@
 #include <string>
 #include <string_view>
 
-#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/records/element_data.h"
 
 namespace format {
 

@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "engine/format/instance.h"
-#include "engine/format/range_text.h"
-#include "kernel/characters.h"
+#include "engine/format/values/range_text.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace format {
 namespace {

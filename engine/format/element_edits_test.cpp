@@ -1,8 +1,8 @@
 // Addresses before they are formatted: examples, texts that matched nothing, and runs of premises.
 #include <gtest/gtest.h>
 
-#include "engine/format/test_address.h"
-#include "engine/format/test_formatter.h"
+#include "engine/format/testing/test_address.h"
+#include "engine/format/testing/test_formatter.h"
 #include "kernel/error.h"
 
 namespace format {

@@ -8,8 +8,8 @@
 #include <string>
 #include <vector>
 
-#include "engine/datafiles/data_ref.h"
-#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/records/data_ref.h"
+#include "engine/datafiles/records/element_data.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/types.h"
 

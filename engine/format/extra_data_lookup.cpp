@@ -2,12 +2,12 @@
 
 #include <string_view>
 
-#include "engine/format/extra_value.h"
 #include "engine/format/instance.h"
-#include "engine/format/layout_sets.h"
+#include "engine/format/layouts/layout_sets.h"
+#include "engine/format/values/extra_value.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace format {
 namespace {

@@ -6,10 +6,10 @@
 
 #include "engine/format/country_rules.h"
 #include "engine/format/extra_data_lookup.h"
-#include "engine/format/extra_value.h"
 #include "engine/format/instance.h"
+#include "engine/format/values/extra_value.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace format {
 namespace {

@@ -3,9 +3,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "engine/format/test_address.h"
-#include "engine/format/test_formatter.h"
-#include "kernel/test_kernel.h"
+#include "engine/format/testing/test_address.h"
+#include "engine/format/testing/test_formatter.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace format {
 namespace {

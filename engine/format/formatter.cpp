@@ -4,13 +4,13 @@
 
 #include "engine/format/example_addresses.h"
 #include "engine/format/instance.h"
-#include "engine/format/layout_keys.h"
-#include "engine/format/layout_loader.h"
+#include "engine/format/layouts/layout_keys.h"
+#include "engine/format/layouts/layout_loader.h"
 #include "engine/format/messages.h"
 #include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace {
 

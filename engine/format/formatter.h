@@ -19,14 +19,14 @@
 #include <string>
 #include <vector>
 
-#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/records/element_data.h"
 #include "engine/format/extra_data.h"
 #include "engine/format/formatted_address.h"
-#include "engine/format/layout.h"
-#include "engine/settings/common_record.h"
-#include "engine/settings/element_table.h"
-#include "engine/settings/layout_rules.h"
-#include "kernel/ini.h"
+#include "engine/format/layouts/layout.h"
+#include "engine/settings/records/common_record.h"
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/records/layout_rules.h"
+#include "kernel/ini/ini.h"
 #include "kernel/types.h"
 
 struct DDFInstance;

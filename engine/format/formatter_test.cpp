@@ -4,10 +4,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/format/instance.h"
-#include "engine/format/test_formatter.h"
-#include "engine/transport/housekeeping/test_housekeeping.h"
+#include "engine/format/testing/test_formatter.h"
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
+#include "kernel/program/language.h"
 
 namespace format {
 namespace {

@@ -6,15 +6,15 @@
 #include <string>
 #include <vector>
 
-#include "engine/format/abbreviations.h"
 #include "engine/format/extra_data.h"
 #include "engine/format/formatter.h"
 #include "engine/format/line_builder.h"
-#include "engine/settings/common_record.h"
-#include "engine/settings/element_table.h"
-#include "engine/settings/format_record.h"
-#include "engine/settings/layout_rules.h"
-#include "kernel/ini.h"
+#include "engine/format/values/abbreviations.h"
+#include "engine/settings/records/common_record.h"
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/records/format_record.h"
+#include "engine/settings/records/layout_rules.h"
+#include "kernel/ini/ini.h"
 
 struct FMTInstance {
   std::shared_ptr<AddenzaClient> addenza;  // may be null

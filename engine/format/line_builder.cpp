@@ -4,7 +4,7 @@
 #include <utility>
 
 #include "engine/format/formatter.h"
-#include "engine/format/special_abbreviations.h"
+#include "engine/format/values/special_abbreviations.h"
 
 namespace format {
 namespace {

@@ -13,8 +13,8 @@
 #include <vector>
 
 #include "engine/format/formatted_address.h"
-#include "engine/format/item_values.h"
 #include "engine/format/line_share.h"
+#include "engine/format/values/item_values.h"
 
 namespace format {
 

@@ -1,10 +1,10 @@
 // Where the values of an address go: lines, separators, terminators, and what does not fit.
 #include <gtest/gtest.h>
 
-#include "engine/format/test_address.h"
-#include "engine/format/test_formatter.h"
-#include "kernel/log.h"
-#include "kernel/test_kernel.h"
+#include "engine/format/testing/test_address.h"
+#include "engine/format/testing/test_formatter.h"
+#include "kernel/logs/log.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace format {
 namespace {

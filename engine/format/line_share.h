@@ -5,7 +5,7 @@
 
 #include <vector>
 
-#include "engine/format/item_values.h"
+#include "engine/format/values/item_values.h"
 
 namespace format {
 

@@ -1,11 +1,11 @@
 #include "engine/format/messages.h"
 
 #include "engine/format/formatter.h"
-#include "kernel/accents.h"
-#include "kernel/chains.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/system_info.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/accents.h"
 
 using namespace kernel::literals;
 

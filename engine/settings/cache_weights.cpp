@@ -3,7 +3,7 @@
 #include <charconv>
 #include <optional>
 
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace settings {
 namespace {

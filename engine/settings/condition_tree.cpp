@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "kernel/characters.h"
-#include "kernel/text.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace settings {
 namespace {

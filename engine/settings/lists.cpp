@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace settings {
 

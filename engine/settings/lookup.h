@@ -15,7 +15,7 @@
 #include <string_view>
 #include <vector>
 
-#include "kernel/ini.h"
+#include "kernel/ini/ini.h"
 
 struct DDFInstance {
   KXIni data = {}, overrides = {};  // without a key prefix and the fall-back to KXDefault

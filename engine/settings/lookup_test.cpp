@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/settings/test_settings.h"
+#include "engine/settings/testing/test_settings.h"
 
 namespace settings {
 namespace {

@@ -4,8 +4,8 @@
 #include <string>
 
 #include "engine/settings/settings.h"
-#include "kernel/characters.h"
 #include "kernel/element_code.h"
+#include "kernel/text/characters.h"
 
 namespace settings {
 namespace {

@@ -2,13 +2,13 @@
 
 #include "engine/settings/lookup.h"
 #include "engine/settings/record_cache.h"
-#include "engine/settings/record_readers.h"
-#include "kernel/accents.h"
-#include "kernel/chains.h"
+#include "engine/settings/records/record_readers.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/accents.h"
+#include "kernel/text/text.h"
 
 using namespace kernel::literals;
 

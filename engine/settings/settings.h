@@ -17,7 +17,7 @@
 #include <string>
 #include <vector>
 
-#include "kernel/ini.h"
+#include "kernel/ini/ini.h"
 
 inline constexpr KXStatus kInvalidSetting = -4785;
 inline constexpr KXStatus kInvalidRule = -4786;

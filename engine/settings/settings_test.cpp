@@ -5,10 +5,10 @@
 #include <cstring>
 #include <thread>
 
-#include "engine/settings/record_readers.h"
-#include "engine/settings/test_settings.h"
+#include "engine/settings/records/record_readers.h"
+#include "engine/settings/testing/test_settings.h"
 #include "kernel/error.h"
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 #include "samples/sample_settings.h"
 
 namespace settings {

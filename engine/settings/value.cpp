@@ -3,8 +3,8 @@
 #include <algorithm>
 
 #include "kernel/error.h"
-#include "kernel/log.h"
-#include "kernel/text.h"
+#include "kernel/logs/log.h"
+#include "kernel/text/text.h"
 
 namespace settings {
 namespace {

@@ -5,9 +5,9 @@
 
 #include "engine/transport/served_connection.h"
 #include "kernel/error.h"
-#include "kernel/log.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace transport {
 

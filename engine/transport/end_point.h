@@ -16,7 +16,7 @@
 #include "engine/transport/management.h"
 #include "engine/transport/server_threads.h"
 #include "kernel/error.h"
-#include "kernel/start.h"
+#include "kernel/program/start.h"
 
 namespace transport {
 

@@ -24,8 +24,8 @@
 
 #include "kernel/bytes.h"
 #include "kernel/error.h"
-#include "kernel/start.h"
-#include "kernel/system_info.h"
+#include "kernel/program/start.h"
+#include "kernel/program/system_info.h"
 
 namespace {
 

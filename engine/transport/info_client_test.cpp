@@ -2,9 +2,9 @@
 
 #include <gmock/gmock.h>
 
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/testing/transport_fixture.h"
 #include "kernel/error.h"
-#include "kernel/test_hex.h"
+#include "kernel/testing/test_hex.h"
 
 namespace transport {
 namespace {

@@ -14,7 +14,7 @@
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace transport {
 

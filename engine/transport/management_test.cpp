@@ -1,6 +1,6 @@
 #include "engine/transport/management.h"
 
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/testing/transport_fixture.h"
 
 namespace transport {
 namespace {

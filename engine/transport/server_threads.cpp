@@ -7,7 +7,7 @@
 #include "engine/transport/link.h"
 #include "engine/transport/served_connection.h"
 #include "kernel/error.h"
-#include "kernel/log.h"
+#include "kernel/logs/log.h"
 #include "kernel/thread.h"
 
 namespace transport {

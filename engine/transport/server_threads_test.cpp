@@ -7,7 +7,7 @@
 #include <vector>
 
 #include "engine/transport/management.h"
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/testing/transport_fixture.h"
 #include "kernel/thread.h"
 
 namespace transport {

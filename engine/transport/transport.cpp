@@ -9,12 +9,12 @@
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
 #include "engine/transport/transport_texts.h"
-#include "kernel/engine_log.h"
 #include "kernel/error.h"
-#include "kernel/log.h"
-#include "kernel/start.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/logs/engine_log.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/start.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/text.h"
 
 namespace transport {
 

@@ -3,9 +3,9 @@
 #include <new>
 #include <vector>
 
-#include "engine/transport/transport_fixture.h"
-#include "kernel/engine_log.h"
+#include "engine/transport/testing/transport_fixture.h"
 #include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
 
 namespace transport {
 namespace {

@@ -2,10 +2,10 @@
 
 #include <mutex>
 
-#include "engine/transport/sockets.h"
+#include "engine/transport/tcp/sockets.h"
 #include "engine/transport/transport.h"
-#include "kernel/chains.h"
-#include "kernel/language.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
 
 namespace transport {
 

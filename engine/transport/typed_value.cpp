@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <utility>
 
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include <gtest/gtest.h>
 
-#include "kernel/test_hex.h"
+#include "kernel/testing/test_hex.h"
 
 namespace {
 

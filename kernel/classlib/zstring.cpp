@@ -2,7 +2,7 @@
 
 #include <new>
 
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 KXStatus ZString::Assign(const char* text) {
   try {

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <new>
 
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 int ZStrVector::Compare(const std::string& a, const char* b) const {
   return no_case_ ? kernel::CompareNoCase(a, b) : a.compare(b);

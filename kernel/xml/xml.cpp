@@ -15,12 +15,12 @@
 #include <string>
 #include <vector>
 
-#include "kernel/characters.h"
 #include "kernel/error.h"
-#include "kernel/log.h"
+#include "kernel/logs/log.h"
 #include "kernel/memory.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace {
 

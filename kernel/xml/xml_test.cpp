@@ -5,7 +5,7 @@
 #include <string>
 
 #include "kernel/memory.h"
-#include "kernel/test_folder.h"
+#include "kernel/testing/test_folder.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "engine/datafiles/range.h"
-#include "tools/lldbuild/input_file.h"
+#include "engine/datafiles/records/range.h"
+#include "tools/lldbuild/input/input_file.h"
 
 namespace lldbuild {
 

@@ -8,10 +8,10 @@
 #include <string_view>
 #include <vector>
 
-#include "tools/lldbuild/address_line.h"
 #include "tools/lldbuild/address_tree.h"
 #include "tools/lldbuild/base_finder.h"
 #include "tools/lldbuild/element_order.h"
+#include "tools/lldbuild/input/address_line.h"
 
 namespace lldbuild {
 

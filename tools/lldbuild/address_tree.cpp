@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <numeric>
 
-#include "engine/datafiles/range.h"
-#include "engine/datafiles/transfer.h"
-#include "kernel/characters.h"
-#include "tools/lldbuild/element_text.h"
-#include "tools/lldbuild/input_file.h"
+#include "engine/datafiles/records/range.h"
+#include "engine/datafiles/records/transfer.h"
+#include "kernel/text/characters.h"
+#include "tools/lldbuild/input/element_text.h"
+#include "tools/lldbuild/input/input_file.h"
 
 namespace lldbuild {
 

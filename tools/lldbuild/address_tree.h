@@ -12,7 +12,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/records/element_data.h"
 #include "kernel/bytes.h"
 #include "tools/lldbuild/text_table.h"
 #include "tools/lldbuild/write_store.h"

@@ -1,6 +1,6 @@
 #include "tools/lldbuild/base_finder.h"
 
-#include "engine/datafiles/range.h"
+#include "engine/datafiles/records/range.h"
 
 namespace lldbuild {
 

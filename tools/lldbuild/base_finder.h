@@ -4,9 +4,9 @@
 
 #include <vector>
 
-#include "tools/lldbuild/address_line.h"
 #include "tools/lldbuild/address_tree.h"
 #include "tools/lldbuild/element_order.h"
+#include "tools/lldbuild/input/address_line.h"
 
 namespace lldbuild {
 

@@ -3,11 +3,11 @@
 #include <fstream>
 
 #include "kernel/error.h"
-#include "kernel/text.h"
-#include "tools/lldbuild/data_set.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/indexes/typedown_index.h"
+#include "tools/lldbuild/input/data_set.h"
 #include "tools/lldbuild/output_files.h"
 #include "tools/lldbuild/read_back.h"
-#include "tools/lldbuild/typedown_index.h"
 
 namespace lldbuild {
 

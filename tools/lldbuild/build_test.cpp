@@ -6,8 +6,8 @@
 #include <map>
 #include <sstream>
 
-#include "engine/datafiles/use_all.h"
-#include "kernel/test_folder.h"
+#include "engine/datafiles/testing/read_every_way.h"
+#include "kernel/testing/test_folder.h"
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/dump_file.h"
 

@@ -3,16 +3,16 @@
 #include <algorithm>
 #include <tuple>
 
-#include "engine/datafiles/links.h"
-#include "engine/datafiles/store.h"
-#include "engine/datafiles/words.h"
+#include "engine/datafiles/tree/links.h"
+#include "engine/datafiles/tree/store.h"
+#include "engine/datafiles/tree/words.h"
 #include "kernel/error.h"
-#include "kernel/file.h"
-#include "kernel/log.h"
-#include "kernel/text.h"
-#include "tools/lldbuild/addenza_reader.h"
+#include "kernel/files/file.h"
+#include "kernel/logs/log.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/addenza/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
-#include "tools/lldbuild/typedown_reader.h"
+#include "tools/lldbuild/indexes/typedown_reader.h"
 
 namespace lldbuild {
 

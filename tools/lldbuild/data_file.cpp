@@ -5,7 +5,7 @@
 #include <optional>
 
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace lldbuild {
 

@@ -5,7 +5,7 @@
 #include <memory>
 #include <vector>
 
-#include "engine/datafiles/file_image.h"
+#include "engine/datafiles/tree/file_image.h"
 
 namespace lldbuild {
 

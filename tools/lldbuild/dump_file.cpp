@@ -2,16 +2,16 @@
 
 #include <algorithm>
 
-#include "engine/datafiles/dump.h"
-#include "engine/datafiles/file_image.h"
-#include "engine/datafiles/store.h"
-#include "engine/datafiles/words.h"
-#include "kernel/characters.h"
+#include "engine/datafiles/records/dump.h"
+#include "engine/datafiles/tree/file_image.h"
+#include "engine/datafiles/tree/store.h"
+#include "engine/datafiles/tree/words.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
-#include "tools/lldbuild/addenza_reader.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/addenza/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
-#include "tools/lldbuild/typedown_reader.h"
+#include "tools/lldbuild/indexes/typedown_reader.h"
 
 namespace lldbuild {
 

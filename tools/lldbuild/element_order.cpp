@@ -3,8 +3,8 @@
 #include <string>
 
 #include "kernel/element_code.h"
-#include "kernel/text.h"
-#include "tools/lldbuild/input_file.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/input/input_file.h"
 
 namespace lldbuild {
 

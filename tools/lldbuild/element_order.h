@@ -7,7 +7,7 @@
 #include <cstdint>
 #include <string_view>
 
-#include "engine/datafiles/element_data.h"
+#include "engine/datafiles/records/element_data.h"
 
 namespace lldbuild {
 

@@ -5,7 +5,7 @@
 #include <fstream>
 
 #include "kernel/error.h"
-#include "kernel/settings_block.h"
+#include "kernel/files/settings_block.h"
 
 namespace lldbuild {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <span>
 
-#include "engine/datafiles/dump.h"
+#include "engine/datafiles/records/dump.h"
 #include "engine/datafiles/search_instance.h"
 #include "kernel/error.h"
-#include "tools/lldbuild/address_line.h"
 #include "tools/lldbuild/base_finder.h"
+#include "tools/lldbuild/input/address_line.h"
 
 namespace lldbuild {
 

@@ -4,8 +4,8 @@
 
 #include <filesystem>
 
-#include "tools/lldbuild/data_set.h"
-#include "tools/lldbuild/input_file.h"
+#include "tools/lldbuild/input/data_set.h"
+#include "tools/lldbuild/input/input_file.h"
 
 namespace lldbuild {
 

@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "engine/datafiles/file_format.h"
+#include "engine/datafiles/tree/file_format.h"
 #include "tools/lldbuild/write_store.h"
 
 namespace lldbuild {

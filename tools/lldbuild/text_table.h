@@ -8,7 +8,7 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/datafiles/file_format.h"
+#include "engine/datafiles/tree/file_format.h"
 #include "kernel/bytes.h"
 
 namespace lldbuild {

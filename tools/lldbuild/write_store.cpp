@@ -6,8 +6,8 @@
 #include <tuple>
 
 #include "kernel/error.h"
-#include "kernel/text.h"
-#include "tools/lldbuild/sections.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/input/sections.h"
 
 namespace lldbuild {
 

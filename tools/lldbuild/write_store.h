@@ -1,6 +1,6 @@
 // Writes the files that the engine searches: CODE.dts with CODE.tpx, and NAME.ads. The address tree
 // is given node by node in its final order; sorting, flags and placeholders are the caller's work.
-// The formats stand in engine/datafiles/file_format.h.
+// The formats stand in engine/datafiles/tree/file_format.h.
 //
 //   StoreTree tree;
 //   tree.Add(1, town);      // a record with the node's own levels only
@@ -17,9 +17,9 @@
 #include <string_view>
 #include <vector>
 
-#include "engine/datafiles/element_data.h"
-#include "engine/datafiles/file_format.h"
-#include "engine/datafiles/store.h"
+#include "engine/datafiles/records/element_data.h"
+#include "engine/datafiles/tree/file_format.h"
+#include "engine/datafiles/tree/store.h"
 #include "tools/lldbuild/output_files.h"
 #include "tools/lldbuild/text_table.h"
 

@@ -4,11 +4,11 @@
 // digit, in premises and PO boxes: those are found by walking.
 #include <algorithm>
 
-#include "engine/datafiles/charmap.h"
-#include "engine/datafiles/words.h"
-#include "kernel/characters.h"
-#include "kernel/text.h"
-#include "tools/lldbuild/sections.h"
+#include "engine/datafiles/scans/charmap.h"
+#include "engine/datafiles/tree/words.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/input/sections.h"
 
 namespace lldbuild {
 

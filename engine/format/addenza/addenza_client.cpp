@@ -7,13 +7,13 @@
 #include <optional>
 
 #include "engine/format/addenza/addenza_wire.h"
-#include "engine/format/addenza/builtin_sets.h"
+#include "engine/format/addenza/builtin/builtin_sets.h"
 #include "engine/format/country_rules.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
-#include "kernel/start.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/program/start.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/text.h"
 
 namespace addenza {
 namespace {

@@ -6,10 +6,10 @@
 #include <gtest/gtest.h>
 
 #include "engine/format/addenza/addenza_wire.h"
-#include "engine/format/addenza/test_builtin_set.h"
-#include "engine/format/test_address.h"
-#include "engine/settings/test_settings.h"
-#include "engine/transport/transport_fixture.h"
+#include "engine/format/addenza/testing/test_builtin_set.h"
+#include "engine/format/testing/test_address.h"
+#include "engine/settings/testing/test_settings.h"
+#include "engine/transport/testing/transport_fixture.h"
 
 namespace {
 

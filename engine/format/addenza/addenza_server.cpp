@@ -7,11 +7,11 @@
 
 #include "engine/format/addenza/addenza_wire.h"
 #include "engine/format/addenza/served_sets.h"
-#include "engine/format/addenza/set_lookup.h"
+#include "engine/format/addenza/set_files/set_lookup.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
 #include "kernel/error.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/text.h"
 
 using namespace addenza;
 

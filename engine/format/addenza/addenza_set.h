@@ -4,12 +4,12 @@
 #include <memory>
 
 #include "engine/format/addenza/reference_entries.h"
-#include "engine/format/addenza/resource.h"
-#include "engine/format/addenza/set_file.h"
+#include "engine/format/addenza/resources/resource.h"
+#include "engine/format/addenza/set_files/set_file.h"
 #include "engine/format/extra_data.h"
 #include "engine/transport/housekeeping/data_sets.h"
-#include "kernel/ini.h"
-#include "kernel/mapped_file.h"
+#include "kernel/files/mapped_file.h"
+#include "kernel/ini/ini.h"
 
 namespace addenza {
 

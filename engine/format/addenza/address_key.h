@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/datafiles/data_ref.h"
+#include "engine/datafiles/records/data_ref.h"
 
 namespace addenza {
 

@@ -1,11 +1,11 @@
 #include "engine/format/addenza/messages.h"
 
-#include "engine/format/addenza/outside_lookup.h"
-#include "engine/format/addenza/set_file.h"
-#include "kernel/accents.h"
-#include "kernel/chains.h"
-#include "kernel/language.h"
-#include "kernel/system_info.h"
+#include "engine/format/addenza/resources/outside_lookup.h"
+#include "engine/format/addenza/set_files/set_file.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/accents.h"
 
 using namespace kernel::literals;
 

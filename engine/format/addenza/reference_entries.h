@@ -2,10 +2,10 @@
 // references to their places in the address tree; which of these count depends on the set.
 #pragma once
 
-#include "engine/datafiles/reused_list.h"
+#include "engine/datafiles/records/reused_list.h"
 #include "engine/format/addenza/address_key.h"
-#include "engine/format/addenza/resource.h"
-#include "engine/format/addenza/set_file.h"
+#include "engine/format/addenza/resources/resource.h"
+#include "engine/format/addenza/set_files/set_file.h"
 #include "engine/transport/housekeeping/data_sets.h"
 
 using WD2RefEntries = datafiles::ReusedList<WD2RefEntry>;

@@ -6,11 +6,11 @@
 
 #include "engine/format/addenza/addenza_client.h"
 #include "engine/format/addenza/addenza_server.h"
-#include "engine/format/addenza/test_builtin_set.h"
-#include "engine/format/addenza/test_sample_address.h"
+#include "engine/format/addenza/testing/test_builtin_set.h"
+#include "engine/format/addenza/testing/test_sample_address.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/testing/transport_fixture.h"
 
 namespace {
 

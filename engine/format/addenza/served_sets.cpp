@@ -1,9 +1,9 @@
 #include "engine/format/addenza/served_sets.h"
 
-#include "engine/settings/addenza_records.h"
+#include "engine/settings/records/addenza_records.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
-#include "kernel/text.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include <string>
 #include <vector>
 
-#include "engine/format/addenza/set_lookup.h"
+#include "engine/format/addenza/set_files/set_lookup.h"
 #include "engine/format/extra_data.h"
 #include "engine/transport/housekeeping/data_sets.h"
 

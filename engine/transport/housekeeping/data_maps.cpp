@@ -4,9 +4,9 @@
 #include <utility>
 
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/program/language.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 using namespace housekeeping;
 

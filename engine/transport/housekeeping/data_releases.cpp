@@ -6,14 +6,14 @@
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
-#include "kernel/accents.h"
-#include "kernel/directory.h"
 #include "kernel/error.h"
-#include "kernel/file.h"
-#include "kernel/language.h"
-#include "kernel/path.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/files/directory.h"
+#include "kernel/files/file.h"
+#include "kernel/files/path.h"
+#include "kernel/program/language.h"
+#include "kernel/program/start.h"
+#include "kernel/text/accents.h"
+#include "kernel/text/text.h"
 
 using namespace kernel::literals;
 using namespace housekeeping;

@@ -4,13 +4,13 @@
 #include <gtest/gtest.h>
 
 #include "engine/transport/housekeeping/server_config.h"
-#include "engine/transport/housekeeping/test_housekeeping.h"
-#include "kernel/accents.h"
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "kernel/error.h"
-#include "kernel/file.h"
-#include "kernel/language.h"
-#include "kernel/path.h"
-#include "kernel/text.h"
+#include "kernel/files/file.h"
+#include "kernel/files/path.h"
+#include "kernel/program/language.h"
+#include "kernel/text/accents.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "engine/transport/housekeeping/descriptor.h"
-#include "kernel/directory.h"
 #include "kernel/error.h"
-#include "kernel/file.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/files/directory.h"
+#include "kernel/files/file.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 using namespace housekeeping;
 

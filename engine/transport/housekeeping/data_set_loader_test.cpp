@@ -7,7 +7,7 @@
 #include <cstring>
 
 #include "engine/settings/settings.h"
-#include "engine/transport/housekeeping/test_installation.h"
+#include "engine/transport/housekeeping/testing/test_installation.h"
 #include "kernel/error.h"
 
 namespace {

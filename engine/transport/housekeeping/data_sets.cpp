@@ -3,12 +3,12 @@
 #include <algorithm>
 #include <mutex>
 
-#include "kernel/accents.h"
-#include "kernel/chains.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/language.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/accents.h"
+#include "kernel/text/text.h"
 
 using namespace kernel::literals;
 using namespace housekeeping;

@@ -18,7 +18,7 @@
 #include <vector>
 
 #include "kernel/date.h"
-#include "kernel/ini.h"
+#include "kernel/ini/ini.h"
 #include "kernel/types.h"
 
 struct HKHDataSet;

@@ -5,9 +5,9 @@
 
 #include "engine/transport/housekeeping/valid_combinations.h"
 #include "kernel/error.h"
-#include "kernel/file.h"
-#include "kernel/language.h"
-#include "kernel/text.h"
+#include "kernel/files/file.h"
+#include "kernel/program/language.h"
+#include "kernel/text/text.h"
 
 using namespace housekeeping;
 

@@ -7,10 +7,10 @@
 #include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/server_config.h"
-#include "kernel/chains.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
-#include "kernel/system_info.h"
+#include "kernel/program/chains.h"
+#include "kernel/program/system_info.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include <set>
 #include <thread>
 
-#include "engine/transport/housekeeping/test_installation.h"
+#include "engine/transport/housekeeping/testing/test_installation.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
+#include "kernel/program/language.h"
 #include "kernel/thread.h"
 
 namespace {

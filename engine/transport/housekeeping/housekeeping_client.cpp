@@ -9,7 +9,7 @@
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
-#include "kernel/system_info.h"
+#include "kernel/program/system_info.h"
 
 using namespace housekeeping;
 using Kind = HKCCacheEntry::Kind;

@@ -22,7 +22,7 @@
 
 #include "engine/transport/connection.h"
 #include "engine/transport/housekeeping/data_sets.h"
-#include "kernel/ini.h"
+#include "kernel/ini/ini.h"
 
 class HKCClient;
 

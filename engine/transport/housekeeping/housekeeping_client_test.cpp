@@ -3,11 +3,11 @@
 
 #include <thread>
 
-#include "engine/transport/housekeeping/test_housekeeping.h"
-#include "engine/transport/transport_fixture.h"
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
+#include "engine/transport/testing/transport_fixture.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
-#include "kernel/test_hex.h"
+#include "kernel/program/language.h"
+#include "kernel/testing/test_hex.h"
 #include "kernel/thread.h"
 
 namespace {

@@ -10,9 +10,9 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/housekeeping/transfer_form.h"
 #include "kernel/error.h"
-#include "kernel/log.h"
-#include "kernel/system_info.h"
-#include "kernel/text.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/text.h"
 
 using namespace housekeeping;
 

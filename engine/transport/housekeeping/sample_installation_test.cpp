@@ -2,9 +2,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "engine/transport/housekeeping/test_housekeeping.h"
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "kernel/error.h"
-#include "kernel/language.h"
+#include "kernel/program/language.h"
 
 namespace {
 

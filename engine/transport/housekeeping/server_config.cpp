@@ -3,9 +3,9 @@
 #include <cstdlib>
 
 #include "kernel/error.h"
-#include "kernel/path.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/files/path.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 
 #include <string>
 
-#include "kernel/file.h"
-#include "kernel/ini.h"
+#include "kernel/files/file.h"
+#include "kernel/ini/ini.h"
 
 // -1010 when no place has the file.
 KXStatus HKSReadServerConfig(KXIni& configuration);

@@ -7,7 +7,7 @@
 #include <filesystem>
 
 #include "kernel/error.h"
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace {
 

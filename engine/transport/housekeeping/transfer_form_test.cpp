@@ -4,9 +4,9 @@
 #include <gtest/gtest.h>
 
 #include "engine/transport/housekeeping/environment.h"
-#include "engine/transport/housekeeping/test_installation.h"
+#include "engine/transport/housekeeping/testing/test_installation.h"
 #include "engine/transport/transport.h"
-#include "kernel/test_hex.h"
+#include "kernel/testing/test_hex.h"
 
 namespace {
 

@@ -7,8 +7,8 @@
 
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
-#include "kernel/start.h"
-#include "kernel/text.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 using namespace housekeeping;
 

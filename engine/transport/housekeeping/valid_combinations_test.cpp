@@ -5,7 +5,7 @@
 #include <list>
 
 #include "engine/settings/settings.h"
-#include "kernel/test_kernel.h"
+#include "kernel/testing/test_kernel.h"
 
 namespace {
 

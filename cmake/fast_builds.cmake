@@ -1,0 +1,35 @@
+# What makes building quick and changes nothing in what is built: the compiler cache, a fast linker
+# and the test framework's headers compiled once. The build works without any of the tools.
+
+find_program(CCACHE ccache)
+if(CCACHE)
+  # With paths relative to the tree, a second checkout builds from the cache of the first.
+  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+      CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
+      CCACHE_DEPEND=1 CCACHE_INODECACHE=1 ${CCACHE})
+  set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+  add_link_options(-fuse-ld=mold)
+endif()
+
+# Tests are not optimised, and take GoogleTest from a precompiled header. Only gcc makes one that
+# the cache can hand to another checkout.
+function(zel_compile_as_test name)
+  target_compile_options(${name} PRIVATE -O0 -fPIC)
+  if(NOT CMAKE_CXX_COMPILER_ID STREQUAL GNU OR name STREQUAL test_headers)
+    return()
+  endif()
+
+  if(NOT TARGET test_headers)
+    file(CONFIGURE OUTPUT ${CMAKE_BINARY_DIR}/test_headers.cpp CONTENT "int main() {}\n")
+    add_executable(test_headers ${CMAKE_BINARY_DIR}/test_headers.cpp)
+    target_link_libraries(test_headers PRIVATE zel_options GTest::gmock)
+    zel_compile_as_test(test_headers)
+    target_precompile_headers(test_headers PRIVATE <gmock/gmock.h> <gtest/gtest.h> <filesystem>
+                              <fstream> <thread>)
+  endif()
+  target_precompile_headers(${name} REUSE_FROM test_headers)
+endfunction()

@@ -1,0 +1,175 @@
+#include "engine/datafiles/records/range.h"
+
+#include <charconv>
+
+#include "kernel/text/characters.h"
+
+namespace datafiles {
+
+namespace {
+
+// Data from outside may hold a step of 0.
+uint32_t Step(const LL2RangeItem& item) {
+  return item.dwStep > 0 ? static_cast<uint32_t>(item.dwStep) : 1;
+}
+
+bool FirstNumber(std::string_view text, uint32_t* number) {
+  auto start = std::find_if(text.begin(), text.end(), kernel::IsDigit);
+  const char* end = text.data() + text.size();
+  return std::from_chars(text.data() + (start - text.begin()), end, *number).ec == std::errc();
+}
+
+bool FirstSingleLetter(std::string_view text, char* letter) {
+  auto is_letter = [&](size_t i) { return i < text.size() && kernel::IsAnyLetter(text[i]); };
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (!is_letter(i) || is_letter(i + 1) || (i > 0 && is_letter(i - 1))) continue;
+    *letter = kernel::FoldUpper(text[i]);
+    return true;
+  }
+  return false;
+}
+
+// The template with the number in its marked place, or else at its end.
+}  // namespace
+
+std::string FillTemplate(std::string_view pattern, std::string_view number) {
+  size_t place = std::min(pattern.find(kMemberNumber), pattern.size());
+  std::string text(pattern.substr(0, place));
+  text.append(number);
+  if (place < pattern.size()) text.append(pattern.substr(place + 1));
+  return text;
+}
+
+MemberText::MemberText(const LL2RangeItem& item, uint32_t member) {
+  uint64_t offset = uint64_t{Step(item)} * member;
+  if (!item.bIsNumeric) {
+    text_[length_++] = static_cast<char>(item.dwNum + offset);
+    return;
+  }
+  char digits[24];
+  char* end = std::to_chars(digits, digits + sizeof(digits), item.dwNum + offset).ptr;
+  auto count = static_cast<size_t>(end - digits);
+  size_t width = std::min<size_t>(item.bySize, sizeof(text_));
+  while (length_ + count < width) text_[length_++] = '0';
+  length_ = static_cast<size_t>(std::copy(digits, end, text_ + length_) - text_);
+}
+
+DDFElementCode ElementOf(const LL2RangeItem& item) {
+  uint16_t tag = item.ptTag.empty() ? 0 : item.ptTag.front().number;
+  return {item.wObjType, item.wLevelNum, static_cast<uint16_t>(item.wTagNumber + tag)};
+}
+
+uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number) {
+  if (number < item.dwNum || (number - item.dwNum) % Step(item) != 0) return kNoMember;
+  uint32_t member = (number - item.dwNum) / Step(item);
+  return range.dwCount == 0 || member < range.dwCount ? member : kNoMember;
+}
+
+uint32_t MemberOfText(const LL2Range& range, const LL2RangeItem& item, std::string_view text) {
+  if (item.bIsNumeric) {
+    uint32_t number = 0;
+    return FirstNumber(text, &number) ? MemberOfNumber(range, item, number) : kNoMember;
+  }
+  char letter = 0;
+  if (!FirstSingleLetter(text, &letter)) return kNoMember;
+  LL2RangeItem upper;
+  upper.dwStep = item.dwStep;
+  upper.dwNum = static_cast<uint8_t>(kernel::FoldUpper(static_cast<char>(item.dwNum)));
+  return MemberOfNumber(range, upper, static_cast<uint8_t>(letter));
+}
+
+uint32_t ChosenMember(const LL2Range& range) {
+  uint32_t chosen = kNoMember;
+  for (const LL2RangeItem& item : range.items) {
+    uint32_t member = item.psMatch.empty() ? kNoMember : MemberOfText(range, item, item.psMatch);
+    if (member != kNoMember) chosen = member;
+  }
+  return chosen;
+}
+
+void ChooseMember(LL2Range& range, uint32_t member) {
+  for (LL2RangeItem& item : range.items) {
+    if (item.psMatch.empty()) item.psMatch = MemberText(item, member).View();
+  }
+}
+
+std::span<const uint8_t> MemberAncillary(const LL2Level& level, uint32_t member) {
+  uint32_t count = level.range.dwCount;
+  if (member >= count) return {};
+  size_t size = level.ancillary.size() / count;
+  return std::span(level.ancillary).subspan(member * size, size);
+}
+
+bool InRange(const LL2Range& range, std::string_view text, const DDFElementCode& filter) {
+  return std::any_of(range.items.begin(), range.items.end(), [&](const LL2RangeItem& item) {
+    return kernel::ElementsAgree(filter, {item.wObjType, item.wLevelNum}) &&
+           MemberOfText(range, item, text) != kNoMember;
+  });
+}
+
+bool InRange(const LL2Range& range, const LL2Data& data, const DDFElementCode& filter) {
+  for (const LL2RangeItem& item : range.items) {
+    if (!kernel::ElementsAgree(filter, {item.wObjType, item.wLevelNum})) continue;
+    const LL2Object* object = data.FindObject(item.wObjType);
+    const LL2Level* level = object != nullptr ? object->FindLevel(item.wLevelNum) : nullptr;
+    if (level == nullptr) continue;
+    for (const LL2Tag& tag : level->tags) {
+      if (MemberOfText(range, item, tag.sTagData) != kNoMember) return true;
+    }
+  }
+  return false;
+}
+
+void AddMemberElements(LL2Data& data, const LL2Level& level, uint32_t member,
+                       const MemberTextOf& text_of) {
+  for (const LL2RangeItem& run : level.range.items) {
+    auto add = [&](uint16_t tag, std::string_view pattern) {
+      const DDFElementCode code{run.wObjType, run.wLevelNum,
+                                static_cast<uint16_t>(run.wTagNumber + tag)};
+      UFSetLevelData(LL2AddAddressElement(data, 0, code, text_of(run, pattern)), level,
+                     MemberAncillary(level, member));
+    };
+    if (run.ptTag.empty()) add(0, {});
+    for (const LL2Tag& tag : run.ptTag) add(tag.number, tag.sTagData);
+  }
+}
+
+void ExpandRange(LL2Data& data, const LL2RangeItem& chosen) {
+  LL2Object* ranges = data.FindObject(kRange);
+  if (ranges == nullptr) return;
+  auto same_run = [&](const LL2RangeItem& item) {
+    return item.wObjType == chosen.wObjType && item.wLevelNum == chosen.wLevelNum &&
+           item.wTagNumber == chosen.wTagNumber && item.bIsNumeric == chosen.bIsNumeric;
+  };
+  for (LL2Level& candidate : ranges->levels) {
+    const LL2Range& range = candidate.range;
+    auto item = std::find_if(range.items.begin(), range.items.end(), same_run);
+    if (item == range.items.end()) continue;
+    uint32_t member = MemberOfText(range, *item, chosen.psMatch);
+    if (member == kNoMember) continue;
+
+    LL2Level level = std::move(candidate);
+    ranges->levels.Remove(&candidate);
+    if (ranges->levels.empty()) data.objects.Remove(ranges);
+    AddMemberElements(data, level, member, [&](const LL2RangeItem& run, std::string_view pattern) {
+      return FillTemplate(pattern, MemberText(run, member).View());
+    });
+    SortByDepth(data);
+    return;
+  }
+}
+
+LL2Data WithChosenMembers(const LL2Data& data) {
+  LL2Data address = data;
+  const LL2Object* ranges = data.FindObject(kRange);
+  if (ranges == nullptr) return address;
+  for (const LL2Level& level : ranges->levels) {
+    auto chosen = std::find_if(level.range.items.begin(), level.range.items.end(),
+                               [](const LL2RangeItem& item) { return !item.psMatch.empty(); });
+    if (chosen != level.range.items.end()) ExpandRange(address, *chosen);
+  }
+  if (LL2Object* open = address.FindObject(kRange)) address.objects.Remove(open);
+  return address;
+}
+
+}  // namespace datafiles

@@ -1,0 +1,57 @@
+// What a scan reports of one node: the record, and an item for each level of the path that leads
+// there from the scan's start.
+#pragma once
+
+#include <span>
+#include <string_view>
+
+#include "engine/datafiles/scans/node_fit.h"
+#include "engine/datafiles/scans/search_text.h"
+
+namespace datafiles {
+
+// The element that an item of the level names when nothing of it fits: its first one, or the one
+// that its range stands for.
+LL2MatchItem PathItem(uint16_t object, const LL2Level& level);
+
+// Calls visit(object, level) for the levels below the start, the deepest first.
+template <typename Visit>
+void ForEachPathLevel(const LL2Data& data, uint32_t start, Visit visit) {
+  // Positions fall on the way up, and objects may take turns on it.
+  for (uint32_t last = kNoPosition;;) {
+    uint32_t next = start;
+    for (const LL2Object& object : data.objects) {
+      for (const LL2Level& level : object.levels) {
+        if (level.dwPos < last) next = std::max(next, level.dwPos);
+      }
+    }
+    if (next == start) return;
+    for (const LL2Object& object : data.objects) {
+      for (const LL2Level& level : object.levels) {
+        if (level.dwPos == next) visit(object.type, level);
+      }
+    }
+    last = next;
+  }
+}
+
+// Chooses, in the record, the members of ranges that the items found; gives the text of the first.
+std::string_view ChooseFoundMembers(LL2Data& data, std::span<const LL2MatchItem> items);
+
+class HitBuilder {
+ public:
+  // With `with_start` the elements at and above the start count as typed text too.
+  HitBuilder(ScanMemory& memory, const SearchText& text, uint32_t start, bool with_start)
+      : memory_(memory), text_(text), start_(start), with_start_(with_start) {}
+
+  // Makes the items of the record in memory.data. False when it does not fit the whole text.
+  bool Match();
+
+ private:
+  ScanMemory& memory_;
+  const SearchText& text_;
+  uint32_t start_;
+  bool with_start_;
+};
+
+}  // namespace datafiles

@@ -1,0 +1,375 @@
+#include "engine/format/addenza/resources/delivery_point_library.h"
+
+#include <algorithm>
+#include <array>
+#include <atomic>
+#include <cstring>
+#include <mutex>
+#include <shared_mutex>
+#include <vector>
+
+#include "engine/format/addenza/messages.h"
+#include "kernel/error.h"
+#include "kernel/files/file.h"
+#include "kernel/files/path.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/process.h"
+#include "kernel/shared_registry.h"
+#include "kernel/text/text.h"
+
+namespace addenza {
+namespace {
+
+// Levels of the component log.
+constexpr uint32_t kLogConfiguration = 1;
+constexpr uint32_t kLogSearches = 2;
+constexpr uint32_t kLogCalls = 3;
+
+void Log(uint32_t level, const char* label, const std::string& text) {
+  if (!KXComponentLogLevel(kComponentDeliveryPoint, level)) return;
+  KXComponentLog(kComponentDeliveryPoint, label, kernel::Printable(text).c_str());
+}
+
+void LogQuestion(const BDWSearch& search) {
+  if (!KXComponentLogLevel(kComponentDeliveryPoint, kLogSearches)) return;
+  const auto flag = [](bool on) { return on ? "Y" : "N"; };
+  Log(kLogSearches, "Input: Record Type:", {search.record_type});
+  Log(kLogSearches, "Input: Unique Zip flag:", flag(search.unique_zip));
+  Log(kLogSearches, "Input: NonDeliverableFlag:", flag(search.not_deliverable));
+  Log(kLogSearches, "Input: ISZip4 match", flag(search.add_on_matched));
+  Log(kLogSearches, "Input: ZIP:", search.zip);
+  Log(kLogSearches, "Input: +4 (add on):", search.add_on);
+  Log(kLogSearches, "Input: Delivery Point Barcode", search.delivery_point);
+  Log(kLogSearches, "Input: Matched Primary Number", search.primary_number);
+  Log(kLogSearches, "Input: Matched Secondary Number", search.secondary_number);
+  Log(kLogSearches, "Input: Secondary Abbreviation", search.secondary_abbreviation);
+  Log(kLogSearches, "Input: PMB", search.private_mailbox);
+}
+
+void LogAnswer(const BDWSearch& search) {
+  Log(kLogSearches, "Output result: Footnotes:", search.footnotes);
+  Log(kLogSearches, "Output result: CMRA:", search.cmra);
+  Log(kLogSearches, "Output result: Confirm Flag:", search.confirmation);
+  Log(kLogSearches, "Output result: PBSA Ind:", search.pbsa);
+}
+
+constexpr const char* kLibraryNames[] = {"dpv_lookup.dll", "CorrectA32.dll"};
+
+struct Unload {
+  void operator()(void* library) const { KXLibraryFree(library); }
+};
+using LoadedLibrary = std::unique_ptr<void, Unload>;
+
+LoadedLibrary LoadLibrary(const std::string& place) {
+  std::vector<std::string> names;
+  if (!place.empty()) names.push_back(place);
+  for (const char* name : kLibraryNames) {
+    if (!place.empty()) names.push_back(kernel::JoinPath(place, name));
+  }
+  names.insert(names.end(), std::begin(kLibraryNames), std::end(kLibraryNames));
+  for (const std::string& name : names) {
+    void* library = nullptr;
+    if (kernel::LoadLibraryIfPresent(name.c_str(), &library)) return LoadedLibrary(library);
+  }
+  return nullptr;
+}
+
+// All of them must be there, also those that are never called.
+constexpr const char* kFunctions[] = {
+    "z4DpvLoadToMemory", "z4DpvOpencfg", "z4ReloadDpv",  "z4CloseDpv",     "z4DpvAdrInq",
+    "dpvLookup",         "z4ver",        "z4DpvGetDate", "SetLogDir_cdecl"};
+
+// Where the tables are, as the library wants it: with a separator at the end.
+KXStatus FindTables(const std::string& data_directory, std::string* tables) {
+  if (data_directory.empty()) {
+    *tables = "./dpv/";
+    return 0;
+  }
+  std::string name;
+  KXStatus status = KXFileMakeName(&name, data_directory.c_str(), "dpv", nullptr);
+  if (status == 0) status = KXHostPath(name.c_str(), tables);
+  *tables += '/';
+  return status;
+}
+
+// What z4DpvOpencfg reads. Everything else is 0.
+//
+//   offset  field
+//   50      u16 2
+//   52      pointer to an empty text
+//   96      pointer to the directory of the tables
+//   228     "NNNY"
+//   740     "Y9"
+//   743     how much stays in memory: " ", "1" or "2"
+using Configuration = std::array<char, 744>;
+
+Configuration MakeConfiguration(const char* tables, BDWStart::Memory memory) {
+  Configuration record{};
+  const auto put = [&](size_t offset, const void* bytes, size_t size) {
+    std::memcpy(record.data() + offset, bytes, size);
+  };
+  const uint16_t kind = 2;
+  const char* none = "";
+  put(50, &kind, sizeof(kind));
+  put(52, &none, sizeof(none));
+  put(96, &tables, sizeof(tables));
+  put(228, "NNNY", 4);
+  put(740, "Y9", 2);
+  put(743, &" 12"[static_cast<size_t>(memory)], 1);
+  return record;
+}
+
+// What dpvLookup reads and writes: flags and texts that end in NUL within their fields.
+//
+//   offset  size  asked                        offset  size  answered
+//   0       1     record type                  58      1     CMRA
+//   1       1     Y or N: unique ZIP Code      59      1     vacant
+//   2       1     military ZIP Code            60      1     confirmation
+//   3       1     not deliverable              61      6     footnotes
+//   4       1     Y or NUL: +4 code matched    67      2     -
+//   5       6     ZIP Code                     69      1     PBSA
+//   11      5     +4 code
+//   16      4     delivery point, check digit
+//   20      11    primary number
+//   31      9     secondary number
+//   40      5     its abbreviation
+//   45      13    private mailbox
+class LookupRecord {
+ public:
+  explicit LookupRecord(const BDWSearch& search) {
+    const auto flag = [](bool on) { return on ? 'Y' : 'N'; };
+    bytes_[0] = search.record_type;
+    bytes_[1] = flag(search.unique_zip);
+    bytes_[2] = flag(search.military_zip);
+    bytes_[3] = flag(search.not_deliverable);
+    bytes_[4] = search.add_on_matched ? 'Y' : '\0';
+    Put(5, 6, search.zip);
+    Put(11, 5, search.add_on);
+    Put(16, 4, search.delivery_point);
+    Put(20, 11, search.primary_number);
+    Put(31, 9, search.secondary_number);
+    Put(40, 5, search.secondary_abbreviation);
+    Put(45, 13, search.private_mailbox);
+  }
+
+  char* Bytes() { return bytes_.data(); }
+
+  void Answer(BDWSearch& search) const {
+    search.cmra = Get(58, 1);
+    search.vacant = Get(59, 1);
+    search.confirmation = Get(60, 1);
+    search.footnotes = Get(61, 6);
+    search.pbsa = Get(69, 1);
+  }
+
+ private:
+  void Put(size_t offset, size_t size, std::string_view text) {
+    kernel::CopyText(bytes_.data() + offset, text, size);
+  }
+  std::string Get(size_t offset, size_t size) const {
+    const std::string_view field(bytes_.data() + offset, size);
+    return std::string(kernel::Trim(field.substr(0, field.find('\0'))));
+  }
+
+  std::array<char, 99> bytes_{};
+};
+
+// Searches share the tables; whoever opens or closes them has them alone.
+std::shared_mutex tables_lock;
+std::atomic<bool> updating = false;
+
+// Waits for running searches and refuses new ones while it lives.
+class Update {
+ public:
+  Update() {
+    updating = true;
+    tables_lock.lock();
+  }
+  ~Update() {
+    tables_lock.unlock();
+    updating = false;
+  }
+  Update(const Update&) = delete;
+  Update& operator=(const Update&) = delete;
+};
+
+}  // namespace
+
+// The library with the tables of one directory.
+class DeliveryPointLibrary {
+ public:
+  DeliveryPointLibrary() = default;
+  ~DeliveryPointLibrary() { Close(); }
+  DeliveryPointLibrary(const DeliveryPointLibrary&) = delete;
+  DeliveryPointLibrary& operator=(const DeliveryPointLibrary&) = delete;
+
+  KXStatus Start(BDWStart& request);
+  KXStatus Search(BDWSearch& request) const;
+
+ private:
+  KXStatus Open(const BDWStart& request);
+  KXStatus OpenTables(const BDWStart& request);
+  void Close();
+  template <typename Signature>
+  Signature* Function(const char* name) const {
+    return reinterpret_cast<Signature*>(KXLibraryBind(library_.get(), name));
+  }
+
+  // Whose tables are open. The registry's lock guards it: all but searches runs under it.
+  static DeliveryPointLibrary* current_;
+
+  LoadedLibrary library_;                  // null while the tables are closed
+  int (*lookup_)(char* record) = nullptr;  // bound once: the system's loader has one lock for all
+  // The library may go on reading these two.
+  std::string tables_;
+  Configuration configuration_{};
+  KXDate date_;
+  std::string version_;
+};
+
+DeliveryPointLibrary* DeliveryPointLibrary::current_ = nullptr;
+
+KXStatus DeliveryPointLibrary::Start(BDWStart& request) {
+  if (current_ != this) {
+    Update update;
+    if (current_ != nullptr) current_->Close();
+    if (KXStatus status = kernel::AtDoor([&] { return Open(request); }); status != 0) {
+      library_.reset();
+      return status;
+    }
+    current_ = this;
+  }
+  request.data_date = date_;
+  request.library_version = version_;
+  return 0;
+}
+
+KXStatus DeliveryPointLibrary::Open(const BDWStart& request) {
+  library_ = LoadLibrary(request.library);
+  if (library_ == nullptr) {
+    return KXReportError(kLibraryMissing, "CorrectA32.dll or dpv_lookup.dll");
+  }
+  for (const char* function : kFunctions) {
+    if (KXLibraryBind(library_.get(), function) == nullptr) {
+      return KXReportError(kFunctionMissing, function);
+    }
+  }
+  lookup_ = Function<int(char*)>("dpvLookup");
+  Log(kLogCalls, "DPV DLL:", "Opened and Bound Functions");
+  if (KXStatus status = FindTables(request.data_directory, &tables_); status != 0) return status;
+  Log(kLogConfiguration, "DPV Data Directory:", tables_);
+  if (KXStatus status = OpenTables(request); status != 0) return status;
+
+  std::array<char, 256> version{};
+  Function<void(char*)>("z4ver")(version.data());
+  version_.assign(version.begin(), std::find(version.begin(), version.end(), '\0'));
+  const char* date = Function<const char*()>("z4DpvGetDate")();
+  KXDateParse(kernel::OrEmpty(date), "yyyymmdd", &date_);
+  Log(kLogConfiguration, "DPV Data date:", kernel::DateText("dd/mm/yyyy", date_));
+  Log(kLogConfiguration, "DPV Version Info: ", version_);
+  return 0;
+}
+
+KXStatus DeliveryPointLibrary::OpenTables(const BDWStart& request) {
+  constexpr const char* kMemoryNames[] = {"None", "Partial", "Full"};
+  const BDWStart::Memory memory = request.memory;
+  Log(kLogConfiguration, "DPV Data path:", request.data_directory);
+  Log(kLogConfiguration, "DPV Caching set to:", kMemoryNames[static_cast<size_t>(memory)]);
+  if (KXComponentLogLevel(kComponentDeliveryPointLibrary, 1) &&
+      Function<int(const char*)>("SetLogDir_cdecl")(tables_.c_str()) == 0) {
+    return KXReportError(kFunctionFailed, "fn_z4SetLogDirectory");
+  }
+  Function<int(int)>("z4DpvLoadToMemory")(memory == BDWStart::Memory::kFull ? 1 : 0);
+  configuration_ = MakeConfiguration(tables_.c_str(), memory);
+  if (Function<int(const char*)>("z4DpvOpencfg")(configuration_.data()) != 0) {
+    const std::string detail =
+        "DPV startup error - failed to open data files in " + request.data_directory;
+    return KXReportError(kFunctionFailed, detail.c_str());
+  }
+  Log(kLogCalls, "Startup3rdPartyLib:", "z4DpvOpencfg() called");
+  return 0;
+}
+
+void DeliveryPointLibrary::Close() {
+  if (current_ != this) return;
+  current_ = nullptr;
+  if (int failure = Function<int()>("z4CloseDpv")(); failure != 0) {
+    KXReportError(
+        kFunctionFailed,
+        kernel::Format("BBH API returned error: %i on call to z4CloseDpv()", failure).c_str());
+  }
+  Log(kLogCalls, "CloseDownBBHAPI:", "z4CloseDpv() called");
+  library_.reset();
+  Log(kLogCalls, "Unloaded DLL:", tables_);
+}
+
+KXStatus DeliveryPointLibrary::Search(BDWSearch& request) const {
+  std::shared_lock searching(tables_lock, std::defer_lock);
+  if (!updating) searching.lock();
+  if (!searching || library_ == nullptr) {
+    return KXReportError(kDeliveryPointsUpdating, "BBHDPVSearch()");
+  }
+  LogQuestion(request);
+  LookupRecord record(request);
+  if (lookup_(record.Bytes()) == 1) {
+    const std::string asked =
+        kernel::Format("Search: ZIP: %s, +4: %s, Primary: %s Secondary: %s Abbrev: %s",
+                       request.zip.c_str(), request.add_on.c_str(), request.primary_number.c_str(),
+                       request.secondary_number.c_str(), request.secondary_abbreviation.c_str());
+    Log(kLogConfiguration, "Error in DPV lookup", asked);
+    return KXReportError(kLookupFailed, asked.c_str());
+  }
+  record.Answer(request);
+  LogAnswer(request);
+  return 0;
+}
+
+namespace {
+
+KXStatus StartLibrary(void** slot_object, uint32_t, SHRAcquire& acquire) {
+  auto& request = *static_cast<BDWStart*>(acquire.argument);
+  if (*slot_object != nullptr) {
+    return static_cast<DeliveryPointLibrary*>(*slot_object)->Start(request);
+  }
+  KXAllocating what("Allocating instance for DPV engine");
+  auto library = std::make_unique<DeliveryPointLibrary>();
+  const KXStatus status = library->Start(request);
+  if (status == 0) *slot_object = library.release();
+  return status;
+}
+
+void ReleaseLibrary(void** slot_object, void*, uint32_t remaining) {
+  if (remaining == 0) {
+    std::unique_ptr<DeliveryPointLibrary>(static_cast<DeliveryPointLibrary*>(*slot_object));
+  }
+}
+
+KXStatus Acquire(BDWStart& request) {
+  SHRAcquire acquire{.slot = kSlotDeliveryPoint,
+                     .key = request.data_directory,
+                     .constructor = StartLibrary,
+                     .destructor = ReleaseLibrary,
+                     .argument = &request};
+  SHRRelease release{acquire.slot, acquire.key};
+  if (KXStatus status = SHRRequest(acquire); status != 0) return status;
+  release.object = acquire.object;
+  request.opened.reset(static_cast<DeliveryPointLibrary*>(acquire.object),
+                       [release = std::move(release)](auto*) mutable { SHRRequest(release); });
+  return 0;
+}
+
+KXStatus Reported(KXStatus status) {
+  return status == 0 ? 0 : KXReportError(status, "In DPV Wrapper library");
+}
+
+}  // namespace
+}  // namespace addenza
+
+KXStatus BDWDispatch(BDWStart& request) {
+  addenza::RegisterOutsideLookup();
+  return addenza::Reported(kernel::AtDoor([&] { return addenza::Acquire(request); }));
+}
+
+KXStatus BDWDispatch(BDWSearch& request) {
+  return addenza::Reported(kernel::AtDoor([&] { return request.library->Search(request); }));
+}

@@ -1,0 +1,94 @@
+#include "engine/format/addenza/resources/outside_lookup.h"
+
+#include "engine/format/addenza/messages.h"
+#include "kernel/error.h"
+#include "kernel/files/path.h"
+#include "kernel/logs/log.h"
+#include "kernel/text/text.h"
+
+namespace addenza {
+namespace {
+
+// The library adds "dpv" itself; administrators may name either directory.
+std::string BaseDirectory(std::string_view location) {
+  constexpr std::string_view kTables = "dpv";
+  location = kernel::Trim(location);
+  std::string_view path = location;
+  if (!path.empty() && kernel::IsSeparator(path.back())) path.remove_suffix(1);
+  const size_t separator = path.find_last_of("\\/");
+  const bool names_tables = separator != std::string_view::npos &&
+                            kernel::EqualNoCase(path.substr(separator + 1), kTables);
+  if (!names_tables) return std::string(location);
+  return std::string(path.substr(0, separator == 0 ? 1 : separator));
+}
+
+BDWSearch MakeSearch(DeliveryPointLibrary* library, const OutsideRecord& record) {
+  using enum OutsideRecord::Slot;
+  constexpr std::string_view kRecordTypes = "FGHPRS";
+  constexpr int32_t kAddOnMatched = 31;
+  const auto& slots = record.slots;
+  const char type = slots[kRecordType][0];
+  return {.library = library,
+          .zip = slots[kZip],
+          .add_on = slots[kAddOn],
+          .delivery_point = slots[kDeliveryPoint],
+          .primary_number = slots[kPrimaryNumber],
+          .secondary_abbreviation = slots[kSecondaryAbbreviation],
+          .secondary_number = slots[kSecondaryNumber],
+          .private_mailbox = record.private_mailbox,
+          .record_type = kRecordTypes.find(type) != std::string_view::npos ? type : 'H',
+          .unique_zip = slots[kUniqueZip] == "Y",
+          .military_zip = slots[kMilitaryZip] == "Y",
+          .not_deliverable = slots[kNotDeliverable] == "Y",
+          .add_on_matched = kernel::ToLong(slots[kReturnCode]) == kAddOnMatched};
+}
+
+void TakeAnswer(const BDWSearch& search, OutsideRecord& record) {
+  record.slots[OutsideRecord::kCmra] = search.cmra;
+  record.slots[OutsideRecord::kVacant] = search.vacant;
+  record.slots[OutsideRecord::kConfirmation] = search.confirmation;
+  record.slots[OutsideRecord::kFootnotes] = search.footnotes;
+  record.slots[OutsideRecord::kPbsa] = search.pbsa;
+  record.flags = OutsideRecord::kLookedUp;
+  if (search.confirmation == "Y") record.flags |= OutsideRecord::kConfirmed;
+  if (search.confirmation == "D" || search.confirmation == "S") {
+    record.flags |= OutsideRecord::kConfirmedWithoutUnit;
+  }
+  if (search.vacant == "Y") record.flags |= OutsideRecord::kIsVacant;
+  if (search.cmra == "Y") record.flags |= OutsideRecord::kIsMailAgency;
+}
+
+}  // namespace
+
+bool IsOutsideEngine(std::string_view name) { return kernel::EqualNoCase(name, "usadpv"); }
+
+}  // namespace addenza
+
+using namespace addenza;
+
+KXStatus KX3PTOpen(const std::string& directory, const std::string& name, KXIni settings,
+                   OutsideEngine* engine) {
+  RegisterOutsideLookup();
+  if (!IsOutsideEngine(name)) return KXReportError(kUnknownEngine, name.c_str());
+  // A log that cannot be written has been reported, and is no reason to leave addresses unchecked.
+  KXComponentLogConfig(&settings);
+  KXAuditLogStart(&settings);
+
+  const bool caching = KXIniGetBool(settings, nullptr, "DPVCaching", false);
+  engine->library = {
+      .data_directory = BaseDirectory(kernel::IniValue(settings, nullptr, "DPVDataLoc", directory)),
+      .library = kernel::IniValue(settings, nullptr, "DPVAPILoc", "dpv_lookup.dll"),
+      .memory = caching ? BDWStart::Memory::kFull : BDWStart::Memory::kNone};
+  return BDWDispatch(engine->library);
+}
+
+KXStatus KX3PTLookup(OutsideEngine& engine, const std::string& name, OutsideRecord& record) {
+  if (!IsOutsideEngine(name)) return KXReportError(kUnknownEngine, name.c_str());
+  // A set of another release may have taken the library for its own tables meanwhile.
+  if (KXStatus status = BDWDispatch(engine.library); status != 0) return status;
+  KXAllocating what("Allocating memory for DPV lookup result");
+  BDWSearch search = MakeSearch(engine.library.opened.get(), record);
+  if (KXStatus status = BDWDispatch(search); status != 0) return status;
+  TakeAnswer(search, record);
+  return 0;
+}

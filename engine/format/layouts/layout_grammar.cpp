@@ -1,0 +1,318 @@
+#include "engine/format/layouts/layout_grammar.h"
+
+#include <algorithm>
+
+#include "engine/format/instance.h"
+#include "engine/format/layouts/layout_sets.h"
+#include "engine/format/messages.h"
+#include "kernel/error.h"
+#include "kernel/logs/log.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace format {
+namespace {
+
+constexpr size_t kLongestToken = 127;
+constexpr size_t kLongestDescription = 127;
+constexpr size_t kLongestSetCode = 15;
+constexpr size_t kLongestItemName = 63;
+constexpr int32_t kWidestLine = 32767;  // no value is longer
+constexpr size_t kMostItems = 65535;    // "<" can repeat the element order without end
+
+// Behind it, a set's description says how its values are shown: "Barcode\x01font=Bars".
+constexpr char kDisplayHint = 0x01;
+
+std::string_view CutNext(std::string_view& text, char delimiter) {
+  const size_t end = text.find(delimiter);
+  std::string_view part = text.substr(0, end);
+  text.remove_prefix(end == std::string_view::npos ? text.size() : end + 1);
+  return part;
+}
+
+std::string_view NameOf(const DDFElementTable::Level& set) {
+  return std::string_view(set.description).substr(0, set.description.find(kDisplayHint));
+}
+
+// What an object on a line says about the line.
+struct LineMark {
+  uint16_t object;
+  FMTLayoutLine::Kind kind;
+  uint32_t flag;
+};
+constexpr LineMark kLineMarks[] = {
+    {datafiles::kName, FMTLayoutLine::kNames, FMTLayoutLine::kHasNames},
+    {datafiles::kCodeText, FMTLayoutLine::kCodeText, FMTLayoutLine::kHasCodeText},
+    {kAddenzaItem, FMTLayoutLine::kAddenza, FMTLayoutLine::kHasAddenza},
+    {datafiles::kUnplaced, FMTLayoutLine::kUnplaced, FMTLayoutLine::kHasUnplaced},
+};
+
+}  // namespace
+
+AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::string_view text,
+                                        AddenzaReference* reference) {
+  using Found = AddenzaReference::Found;
+  using Level = DDFElementTable::Level;
+  using Tag = DDFElementTable::Tag;
+  *reference = {.set_code = CutNext(text, '.').substr(0, kLongestSetCode)};
+  const std::string_view name = CutNext(text, '.').substr(0, kLongestItemName);
+  if (kernel::EqualNoCase(text, "N")) reference->flags = FMTLayoutItem::kWithoutMarked;
+  if (kernel::EqualNoCase(text, "I")) reference->flags = FMTLayoutItem::kWhetherMarked;
+
+  const std::vector<Level>& sets = table.objects[kAddenzaItem].levels;
+  const std::string_view code = reference->set_code;
+  auto set = std::find_if(sets.begin(), sets.end(), [&](const Level& level) {
+    return !level.tags.empty() &&
+           kernel::EqualFold(std::string_view(level.tags[0].fullName).substr(0, code.size()), code);
+  });
+  if (set == sets.end()) return Found::kNo;
+  if ((set->tags[0].flags & DDFElementTable::kNotAvailable) != 0) {
+    const std::string detail = set->tags[0].fullName.substr(0, 6) + " (" + set->description + ")";
+    KXComponentLog(kComponentAddenza, "Configured Addenza Set not available:", detail.c_str());
+  }
+
+  auto item = std::find_if(set->tags.begin(), set->tags.end(), [&](const Tag& tag) {
+    const std::string_view full_name = tag.fullName;
+    return full_name.size() > code.size() &&
+           kernel::EqualFold(full_name.substr(code.size() + 1), name);
+  });
+  if (item == set->tags.end()) return Found::kNo;
+  if ((item->flags & DDFElementTable::kNotAvailable) != 0) return Found::kNotAvailable;
+  reference->set = &*set;
+  reference->item = &*item;
+  reference->element = {kAddenzaItem, static_cast<uint16_t>(set - sets.begin()),
+                        static_cast<uint16_t>(item - set->tags.begin())};
+  return Found::kYes;
+}
+
+LineParser::LineParser(const FMTInstance& instance, FMTLayoutSpec& layout)
+    : instance_(instance),
+      layout_(layout),
+      order_(DDFGetItemOrder(layout.variation, layout.retention, layout.sub_premise_format)),
+      placed_(order_.size()) {}
+
+KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
+  line_ = line;
+  elements_ = 0;
+  shared_ = false;
+  description_fixed_ = false;
+  hints_.clear();
+  groups_.clear();
+  for (bool last = false; !last;) {
+    last = text.find(',') == std::string_view::npos;
+    const std::string_view token = CutNext(text, ',').substr(0, kLongestToken);
+    if (KXStatus status = ParseToken(token, last); status != 0) return status;
+  }
+  if (elements_ == 0) flowing_ = true;
+  return 0;
+}
+
+KXStatus LineParser::Finish() {
+  if (!flowing_ || layout_.lines.empty()) return 0;
+  const auto last = static_cast<uint16_t>(layout_.lines.size() - 1);
+  return AddFlowingItems(order_.size(), std::min(flow_start_, last), last);
+}
+
+KXStatus LineParser::ParseToken(std::string_view token, bool last) {
+  if (token.empty()) {
+    if (!flowing_) flow_start_ = line_;
+    return 0;
+  }
+  if (auto* definition = DDFFindElementDefinition(*instance_.format, token)) {
+    return AddDefinition(*definition, last);
+  }
+  if (const size_t quote = token.find('"'); quote != std::string_view::npos) {
+    const std::string_view literal = token.substr(quote + 1);
+    return AddItem({.element = {kLiteral},
+                    .flags = FMTLayoutItem::kInPicklist,
+                    .first_line = line_,
+                    .last_line = line_,
+                    .literal = std::string(literal.substr(0, literal.find('"')))});
+  }
+  const char first = kernel::ToUpper(token[0]);
+  if (first == 'W' && token.size() > 1 && kernel::IsDigit(token[1])) {
+    Line().width =
+        static_cast<uint16_t>(std::clamp(kernel::ToLong(token.substr(1)), 0, kWidestLine));
+    return 0;
+  }
+  if (first == 'T') {
+    // The first title stays; without one this also names a line that holds several things.
+    if (!description_fixed_ || Line().description.empty()) Line().description = token.substr(1);
+    description_fixed_ = true;
+    return 0;
+  }
+  if (first == '<' || first == '>' || token.starts_with("...")) return AddFlowToken(first);
+  return AddElement(token);
+}
+
+// A group without elements only says that the line is not for flowing ones.
+KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition, bool last) {
+  if (definition.elements.empty()) {
+    if (!last) return 0;
+    flow_start_ = static_cast<uint16_t>(line_ + 1);
+    flowing_ = false;
+    ++elements_;
+    return 0;
+  }
+  if (kernel::StartsWithNoCase(definition.name, "GS12")) missing_only_ = true;
+  for (std::string_view code : kernel::Split(definition.elements, ',')) {
+    if (KXStatus status = AddElement(code); status != 0) return status;
+  }
+  return 0;
+}
+
+KXStatus LineParser::AddFlowToken(char kind) {
+  DropDescription();
+  if (kind == '>') {
+    KXStatus status = AddFlowingItems(order_.size(), std::min(flow_start_, line_), line_);
+    position_ = order_.size();
+    flow_start_ = static_cast<uint16_t>(line_ + 1);
+    return status;
+  }
+  if (!flowing_ || kind == '<') flow_start_ = line_;
+  flowing_ = true;
+  if (kind == '<') {
+    position_ = 0;
+  } else {
+    shared_ = true;
+  }
+  return 0;
+}
+
+KXStatus LineParser::AddElement(std::string_view token) {
+  if (token.find('.') != std::string_view::npos) return AddAddenzaItem(token);
+  FMTLayoutItem item;
+  DDFParseElement(token, item.element, &item.flags);
+  const bool known = item.element.object == datafiles::kUnplaced ||
+                     DDFLocateElement(*instance_.elements, item.element);
+  if (item.element.object == kAnyElement || !known) return RefuseLayout(token);
+  MarkLine(item.element.object);
+  return AddNamedItem(std::move(item));
+}
+
+KXStatus LineParser::AddAddenzaItem(std::string_view token) {
+  AddenzaReference reference;
+  const auto found = FindAddenzaItem(*instance_.elements, token, &reference);
+  MarkLine(kAddenzaItem);
+  if (found != AddenzaReference::Found::kYes) {
+    const bool unknown = found == AddenzaReference::Found::kNo;
+    Line().flags |= unknown ? FMTLayoutLine::kUnknownAddenza : FMTLayoutLine::kAddenzaNotAvailable;
+    const KXStatus status = RefuseLayout(token);
+    return unknown ? status : 0;
+  }
+  layout_.item_names.emplace_back(token);
+  AddSet(layout_, reference.set_code);
+  AddToItemList(reference);
+  return AddNamedItem({.element = reference.element,
+                       .flags = reference.flags,
+                       .literal = reference.item->formatPicture});
+}
+
+// An element that a line names. The flowing ones in front of it in the order end here.
+KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
+  const std::optional<size_t> place =
+      DDFFindItemOrderEntry(layout_.variation, order_, item.element);
+  const size_t end = place.value_or(order_.size());
+  if (flowing_) {
+    const uint16_t first = std::min(flow_start_, line_);
+    const auto last = static_cast<uint16_t>(shared_ || line_ == first ? line_ : line_ - 1);
+    if (KXStatus status = AddFlowingItems(end, first, last); status != 0) return status;
+  }
+  Describe(item.element);
+  item.flags |= FMTLayoutItem::kNamed | FMTLayoutItem::kInPicklist;
+  item.first_line = item.last_line = line_;
+  if (place) placed_[*place] = true;
+  position_ = place ? *place + 1 : order_.size();
+  flowing_ = false;
+  flow_start_ = static_cast<uint16_t>(line_ + 1);
+  return AddItem(std::move(item));
+}
+
+KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line) {
+  std::vector<FMTLayoutItem>& items = layout_.items;
+  const ptrdiff_t known = std::ssize(items);
+  for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
+    if (missing_only_ && placed_[i]) continue;
+    placed_[i] = true;
+    KXStatus status = AddItem({.element = order_[i].element,
+                               .flags = order_[i].flags | FMTLayoutItem::kInPicklist,
+                               .first_line = first_line,
+                               .last_line = last_line});
+    if (status != 0) return status;
+  }
+  // Literals of a later line have been read before, but must not hold these back.
+  const auto added = items.begin() + known;
+  const auto later = std::partition_point(
+      items.begin(), added, [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
+  std::rotate(later, added, items.end());
+  return 0;
+}
+
+KXStatus LineParser::AddItem(FMTLayoutItem item) {
+  if (layout_.items.size() == kMostItems) return RefuseLayout("AddressLine");
+  layout_.items.push_back(std::move(item));
+  return 0;
+}
+
+void LineParser::MarkLine(uint16_t object) {
+  ++elements_;
+  auto mark = std::find_if(std::begin(kLineMarks), std::end(kLineMarks),
+                           [&](const LineMark& entry) { return entry.object == object; });
+  if (mark == std::end(kLineMarks)) {
+    Line().flags |= FMTLayoutLine::kHasElements;
+  } else {
+    Line().flags |= mark->flag;
+    Line().kind = mark->kind;
+  }
+}
+
+// A line that holds several things has no name, unless they are items of one extra data set.
+void LineParser::Describe(const DDFElementCode& element) {
+  if (description_fixed_) return;
+  std::string& description = Line().description;
+  if (description.empty()) {
+    KXErrorSuppression quiet;  // an element without a name leaves the line without a description
+    DDFDescribeElement(*instance_.elements, element, nullptr, &description);
+    description.resize(std::min(description.size(), kLongestDescription));
+    return;
+  }
+  const std::vector<FMTLayoutItem>& items = layout_.items;
+  bool same_set = element.object == kAddenzaItem, same_item = true;
+  for (auto item = items.rbegin(); item != items.rend() && item->last_line == line_; ++item) {
+    same_set =
+        same_set && item->element.object == kAddenzaItem && item->element.level == element.level;
+    same_item = same_item && item->element == element;
+  }
+  if (!same_set) {
+    DropDescription();
+  } else if (!same_item) {
+    description = NameOf(instance_.elements->objects[kAddenzaItem].levels[element.level]);
+    description.resize(std::min(description.size(), kLongestDescription));
+  }
+}
+
+void LineParser::DropDescription() {
+  if (description_fixed_ || Line().description.empty()) return;
+  Line().description.clear();
+  description_fixed_ = true;
+}
+
+// "group=Grid,,Grid;font=Bars;": the groups by the item's place on the line, then the hints.
+void LineParser::AddToItemList(const AddenzaReference& reference) {
+  const std::string& set = reference.set->description;
+  if (const size_t hint = set.find(kDisplayHint); hint != std::string::npos) {
+    hints_.append(set, hint + 1).append(";");
+  }
+  std::string& list = Line().item_list;
+  list.clear();
+  if (const std::string& group = reference.item->groupText; !group.empty()) {
+    groups_.resize(elements_);
+    groups_.back() = group;
+  }
+  for (const std::string& group : groups_) list.append(list.empty() ? "group=" : ",").append(group);
+  if (!list.empty()) list += ';';
+  list += hints_;
+  list.resize(std::min(list.size(), kLongestDescription));
+}
+
+}  // namespace format

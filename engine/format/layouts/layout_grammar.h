@@ -1,0 +1,88 @@
+// The grammar of layout lines. AddressLine1 and its followers are tokens between commas, which are
+// not trimmed:
+//
+//   W30              the line's width, in characters
+//   TAddress         the line's description; without it that of its only element
+//   S11, GBRGRD.Easting   an element or extra data item, fixed to this line
+//   "c/o "           a literal text
+//   a name           a group of elements that the data set has named
+//   ...  <  >        for elements that no line names, see below
+//
+// Those elements flow: they stand in the data set's element order, and may go on any of the lines
+// that lie between the named elements around them. A line without elements is such a line. "..."
+// lets them share a line with named ones, "<" starts again with the first element of the order, and
+// ">" takes all that are left.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/format/formatter.h"
+#include "engine/format/layouts/layout.h"
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/records/format_record.h"
+
+namespace format {
+
+// An extra data item as layouts name it: "GBRGRD.Easting", or with ".N" or ".I" behind it.
+struct AddenzaReference {
+  enum class Found { kYes, kNo, kNotAvailable };
+
+  std::string_view set_code;
+  DDFElementCode element = {};
+  uint32_t flags = 0;  // kWithoutMarked or kWhetherMarked
+  const DDFElementTable::Level* set = nullptr;
+  const DDFElementTable::Tag* item = nullptr;
+};
+AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::string_view text,
+                                        AddenzaReference* reference);
+
+// Reads the lines of one layout, from the first to the last, and adds their items to it. Every
+// error is -3801, reported with the token at fault.
+class LineParser {
+ public:
+  LineParser(const FMTInstance& instance, FMTLayoutSpec& layout);
+
+  KXStatus ParseLine(uint16_t line, std::string_view text);
+  // Must follow the last line.
+  KXStatus Finish();
+
+ private:
+  using Order = settings::ElementOrder;
+
+  KXStatus ParseToken(std::string_view token, bool last);
+  KXStatus AddDefinition(const settings::ElementDefinition& definition, bool last);
+  KXStatus AddFlowToken(char kind);
+  KXStatus AddElement(std::string_view token);
+  KXStatus AddAddenzaItem(std::string_view token);
+  KXStatus AddNamedItem(FMTLayoutItem item);
+  KXStatus AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line);
+  KXStatus AddItem(FMTLayoutItem item);
+
+  void MarkLine(uint16_t object);
+  void Describe(const DDFElementCode& element);
+  void DropDescription();
+  void AddToItemList(const AddenzaReference& reference);
+
+  FMTLayoutLine& Line() { return layout_.lines[line_]; }
+
+  const FMTInstance& instance_;
+  FMTLayoutSpec& layout_;
+  const Order& order_;
+  std::vector<bool> placed_;  // by place in the order: an item of the layout
+
+  size_t position_ = 0;  // what lies behind it in the order may still flow
+  bool flowing_ = false;
+  uint16_t flow_start_ = 0;
+  bool missing_only_ = false;  // flowing elements are those of the whole order that are missing
+
+  // Of the current line.
+  uint16_t line_ = 0;
+  uint16_t elements_ = 0;
+  bool shared_ = false;  // by flowing elements
+  bool description_fixed_ = false;
+  std::vector<std::string> groups_;  // of its extra data items, by place
+  std::string hints_;                // how these are shown
+};
+
+}  // namespace format

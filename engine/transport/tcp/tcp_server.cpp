@@ -1,0 +1,170 @@
+#include "engine/transport/tcp/tcp_server.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/transport/end_point.h"
+#include "engine/transport/tcp/accepted_socket.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+
+namespace transport {
+
+namespace {
+
+constexpr int64_t kLeastKeepAlive = 30000;  // milliseconds
+constexpr int64_t kLongestInterval = 5000;  // milliseconds between looks for silent sockets
+constexpr uint64_t kListening = 1;          // number of the listening socket
+
+int OpenSpare() { return open("/dev/null", O_RDONLY | O_CLOEXEC); }
+
+int64_t CheckInterval(const EndPoint& end_point) {
+  if (end_point.KeepAlive() == 0) return -1;
+  if (end_point.IdleLimit() == 0) return kLongestInterval;
+  return std::min<int64_t>(end_point.IdleLimit(), kLongestInterval);
+}
+
+}  // namespace
+
+TcpServer::TcpServer(EndPoint& end_point)
+    : end_point_(end_point.weak_from_this()),
+      keep_alive_(std::max<int64_t>(end_point.KeepAlive(), kLeastKeepAlive)),
+      idle_limit_(end_point.IdleLimit()),
+      check_interval_(CheckInterval(end_point)),
+      spare_(OpenSpare()),
+      last_number_(kListening) {}
+
+TcpServer::~TcpServer() {
+  if (spare_ >= 0) close(spare_);
+}
+
+KXStatus TcpServer::Open(const std::string& address) {
+  KXTCPAddress place;
+  KXStatus status = layer_.status;
+  if (status == 0) status = watch_.Open();
+  if (status == 0) status = KXTCPBuildAddress(address, &place);
+  if (status == 0) {
+    status = KXTCPOpenSocket(kSocketNonBlocking | kSocketNoDelay | kSocketBind | kSocketListen,
+                             place, &listening_);
+  }
+  if (status == 0) status = watch_.Add(listening_, kListening);
+  if (status != 0) KXTCPCloseSocket(&listening_);
+  return status;
+}
+
+void TcpServer::Watch() {
+  int64_t wait = -1;
+  if (check_interval_ >= 0) {
+    const int64_t now = kernel::SteadyMilliseconds();
+    if (now >= next_check_) {
+      next_check_ = now + check_interval_;
+      CheckSilence(now);
+    }
+    wait = next_check_ - now;
+  }
+  const SocketWatch::Change change = Wait(static_cast<int>(wait));
+  if (change.number == kListening) return Accept();
+  if (const auto socket = Find(change.number)) socket->Changed(change.ended);
+}
+
+SocketWatch::Change TcpServer::Wait(int milliseconds) {
+  std::unique_lock guard(lock_);
+  waiting_ = true;
+  while (!holding_back_.empty()) {
+    const uint64_t number = holding_back_.back();
+    holding_back_.pop_back();
+    guard.unlock();
+    if (const auto socket = Find(number)) socket->SendHeldBack();
+    guard.lock();
+  }
+  guard.unlock();
+  const SocketWatch::Change change = watch_.Wait(milliseconds);
+  guard.lock();
+  waiting_ = false;
+  return change;
+}
+
+bool TcpServer::SendLater(const AcceptedSocket& socket) {
+  std::lock_guard guard(lock_);
+  if (waiting_) return false;
+  if (holding_back_.empty() || holding_back_.back() != socket.Number()) {
+    holding_back_.push_back(socket.Number());
+  }
+  return true;
+}
+
+std::shared_ptr<AcceptedSocket> TcpServer::Find(uint64_t number) {
+  std::lock_guard guard(lock_);
+  const auto place = sockets_.find(number);
+  return place == sockets_.end() ? nullptr : place->second;
+}
+
+void TcpServer::Accept() {
+  std::lock_guard guard(lock_);
+  KXStatus status = 0;
+  while (!stopped_ && (status == 0 || status == kSocketClosed)) {
+    KXTCPHandle socket = -1;
+    KXTCPAddress address;
+    status = KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, &socket, &address);
+    if (status == 0) Add(socket, address);
+    if (status == kAcceptFailed && TurnAway()) status = 0;
+  }
+}
+
+void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {
+  const uint64_t number = ++last_number_;
+  const KXStatus status = kernel::AtDoor([&] {
+    auto accepted = std::make_shared<AcceptedSocket>(shared_from_this(), number, socket, address);
+    socket = -1;
+    sockets_.emplace(number, accepted);
+    return watch_.Add(accepted->Handle(), number);
+  });
+  if (status != 0) sockets_.erase(number);
+  KXTCPCloseSocket(&socket);
+}
+
+// No descriptor is left for a client that waits. It learns so at once and can go elsewhere.
+bool TcpServer::TurnAway() {
+  if (spare_ >= 0) close(spare_);
+  KXTCPHandle socket = -1;
+  const KXStatus status = KXTCPAccept(listening_, 0, &socket);
+  KXTCPCloseSocket(&socket);
+  spare_ = OpenSpare();
+  return status == 0;
+}
+
+KXStatus TcpServer::WatchAgain(const AcceptedSocket& socket) {
+  return watch_.Again(socket.Handle(), socket.Number());
+}
+
+void TcpServer::Forget(const AcceptedSocket& socket) {
+  std::lock_guard guard(lock_);
+  sockets_.erase(socket.Number());
+}
+
+std::vector<std::shared_ptr<AcceptedSocket>> TcpServer::Sockets() {
+  std::lock_guard guard(lock_);
+  std::vector<std::shared_ptr<AcceptedSocket>> sockets;
+  for (const auto& [number, socket] : sockets_) sockets.push_back(socket);
+  return sockets;
+}
+
+void TcpServer::CheckSilence(int64_t now) {
+  if (check_interval_ < 0) return;
+  for (const auto& socket : Sockets()) socket->CheckSilence(now, keep_alive_, idle_limit_);
+}
+
+void TcpServer::Stop() {
+  {
+    std::lock_guard guard(lock_);
+    stopped_ = true;
+    KXTCPCloseSocket(&listening_);
+  }
+  for (const auto& socket : Sockets()) socket->End(kConnectionLost);
+  names_.Stop();
+}
+
+}  // namespace transport

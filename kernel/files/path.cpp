@@ -1,0 +1,153 @@
+#include "kernel/files/path.h"
+
+#include <sys/stat.h>
+
+#include <algorithm>
+#include <array>
+#include <filesystem>
+#include <mutex>
+
+#include "kernel/error.h"
+#include "kernel/lasting.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+using kernel::Drive;
+
+namespace {
+
+struct DriveMap {
+  std::mutex lock;
+  std::array<std::optional<Drive>, 26> drives;
+  DriveMap() { drives['C' - 'A'] = Drive{"", 2}; }
+};
+
+DriveMap& Drives() { return kernel::OfProcess<DriveMap>(); }
+
+size_t DriveNumber(char letter) { return static_cast<size_t>(kernel::ToUpper(letter) - 'A'); }
+
+bool Exists(const std::string& host_path) {
+  struct stat info;
+  return lstat(host_path.c_str(), &info) == 0;
+}
+
+// How the directory spells a name that is not there as written: in other letter case, or in bytes
+// that are no Windows-1252 text. The first by byte value, so that every call finds the same.
+std::string SpellingOnDisk(const std::string& directory, std::string_view name) {
+  std::string found;
+  std::error_code error;
+  std::filesystem::directory_iterator entry(directory.empty() ? "." : directory, error), end;
+  for (; !error && entry != end; entry.increment(error)) {
+    std::string spelling = entry->path().filename().string();
+    if (spelling == name) return spelling;
+    if (kernel::EqualNoCase(kernel::FromUtf8(spelling), name) &&
+        (found.empty() || spelling < found)) {
+      found = spelling;
+    }
+  }
+  return found;
+}
+
+// Appends the path's components to `host`, each as the disk spells it; from the first one on that
+// does not exist all are taken as written.
+void AppendComponents(std::string_view path, std::string* host) {
+  bool exists = true;
+  while (!path.empty()) {
+    size_t length = std::min(path.find_first_of("/\\"), path.size());
+    std::string_view name = path.substr(0, length);
+    path.remove_prefix(std::min(length + 1, path.size()));
+    if (name.empty()) continue;
+    std::string spelling = kernel::ToUtf8(name);
+    if (exists && !Exists(*host + spelling)) {
+      std::string on_disk = SpellingOnDisk(*host, name);
+      exists = !on_disk.empty();
+      if (exists) spelling = on_disk;
+    }
+    *host += spelling;
+    if (!path.empty()) *host += '/';
+  }
+}
+
+}  // namespace
+
+KXStatus KXHostPath(const char* document_path, std::string* host_path) {
+  std::string_view path = document_path != nullptr ? document_path : "";
+  auto is_control = [](char c) { return (kernel::CharClass(c) & kCharControl) != 0; };
+  if (path.empty() || std::any_of(path.begin(), path.end(), is_control)) return kInvalidFileName;
+  if (kernel::IsDeviceName(path)) {
+    if (!kernel::EqualNoCase(path, "NUL")) return kInvalidFileName;
+    *host_path = "/dev/null";
+    return 0;
+  }
+  std::string host;
+  if (kernel::HasDriveLetter(path)) {
+    std::optional<Drive> drive = kernel::FindDrive(path);
+    if (!drive) return kInvalidDrive;
+    host = drive->host_directory + "/";
+    path.remove_prefix(2);
+  } else if (kernel::IsSeparator(path[0])) {
+    host = "/";
+  }
+  AppendComponents(path, &host);
+  *host_path = std::move(host);
+  return 0;
+}
+
+void KXMapDrive(char letter, const char* host_directory, int type) {
+  if (!kernel::IsLetter(letter)) return;
+  std::optional<Drive> drive;
+  if (host_directory != nullptr) {
+    drive = Drive{host_directory, type};
+    while (drive->host_directory.ends_with('/')) drive->host_directory.pop_back();
+  }
+  DriveMap& map = Drives();
+  std::lock_guard guard(map.lock);
+  map.drives[DriveNumber(letter)] = drive;
+}
+
+namespace kernel {
+
+std::optional<Drive> FindDrive(std::string_view path) {
+  if (!HasDriveLetter(path)) return std::nullopt;
+  DriveMap& map = Drives();
+  std::lock_guard guard(map.lock);
+  return map.drives[DriveNumber(path[0])];
+}
+
+bool HasDriveLetter(std::string_view path) {
+  return path.size() >= 2 && IsLetter(path[0]) && path[1] == ':';
+}
+
+bool IsDeviceName(std::string_view name) {
+  if (name.size() == 4 && name[3] >= '1' && name[3] <= '9') {
+    return StartsWithNoCase(name, "COM") || StartsWithNoCase(name, "LPT");
+  }
+  return EqualNoCase(name, "NUL") || EqualNoCase(name, "CON") || EqualNoCase(name, "PRN") ||
+         EqualNoCase(name, "AUX");
+}
+
+std::string DocumentPath(std::string_view host_path) {
+  std::string text;
+  return FromUtf8Exactly(host_path, &text) ? text : std::string(host_path);
+}
+
+std::string CurrentDirectory() {
+  std::error_code error;
+  std::filesystem::path directory = std::filesystem::current_path(error);
+  return error ? "." : DocumentPath(directory.string());
+}
+
+std::string JoinPath(std::string_view directory, std::string_view name) {
+  std::string path(directory);
+  if (!path.empty() && !IsSeparator(path.back())) {
+    size_t used = path.find_last_of("/\\");
+    path += used != std::string::npos ? path[used] : '\\';
+  }
+  return path += name;
+}
+
+bool IsAbsolutePath(std::string_view path) {
+  return HasDriveLetter(path) || (!path.empty() && IsSeparator(path[0]));
+}
+
+}  // namespace kernel

@@ -1,0 +1,483 @@
+#include "kernel/ini/ini.h"
+
+#include <algorithm>
+#include <array>
+#include <cstring>
+#include <mutex>
+#include <optional>
+#include <utility>
+
+#include "kernel/error.h"
+#include "kernel/files/file.h"
+#include "kernel/files/settings_block.h"
+#include "kernel/ini/ini_text.h"
+#include "kernel/list.h"
+#include "kernel/logs/log.h"
+#include "kernel/memory.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
+
+using kernel::IniText;
+using kernel::OrEmpty;
+
+namespace {
+
+constexpr size_t kLongestPrefix = 40;
+constexpr size_t kLongestKey = 79;  // with its prefix
+constexpr size_t kLongestListLine = 199;
+
+bool Exact(const KXIni& ini) { return (ini.mode & kIniExactSections) != 0; }
+
+// The section that a call means; it becomes the current one when it exists.
+uint32_t EnterSection(const IniText& text, KXIni& ini, const char* section) {
+  if (*OrEmpty(section) == 0) return text.FindSection(ini.section, Exact(ini));
+  uint32_t found = text.FindSection(section, Exact(ini));
+  if (found != IniText::kNone) ini.section = section;
+  return found;
+}
+
+using KeyBuffer = std::array<char, kLongestKey + 1>;
+
+std::string_view WithPrefix(const KXIni& ini, std::string_view key, KeyBuffer* buffer) {
+  if (ini.prefix.empty()) return key;
+  char* end = kernel::CopyText(buffer->data(), ini.prefix, buffer->size());
+  end = kernel::CopyText(end, key, buffer->size() - static_cast<size_t>(end - buffer->data()));
+  return {buffer->data(), end};
+}
+
+struct ValuePlace {
+  uint32_t section, line;
+};
+
+// By the rule of the header. The place is remembered for the lines that follow.
+std::optional<ValuePlace> KXIniLookup(const IniText& text, KXIni& ini, const char* section,
+                                      std::string_view key) {
+  KeyBuffer buffer;
+  std::string_view keys[2];
+  keys[0] = WithPrefix(ini, key, &buffer);
+  if (ini.mode & kIniPlainKeysToo) keys[1] = key;
+
+  for (bool own : {true, false}) {
+    if (!own && ini.mode & kIniNoDefault) break;
+    const uint32_t place =
+        own ? EnterSection(text, ini, section) : text.FindSection(KXDefaultSection(), Exact(ini));
+    for (std::string_view name : keys) {
+      if (place == IniText::kNone || name.empty()) continue;
+      const uint32_t line = text.FindKey(place, name);
+      if (line == IniText::kNone) continue;
+      ini.value_section = text.SectionName(place);
+      ini.value_key = name;
+      ini.value_line = 0;
+      return ValuePlace{place, line};
+    }
+  }
+  ini.value_key.clear();
+  return std::nullopt;
+}
+
+// Where the value last read or written stands now.
+std::optional<ValuePlace> FindLastValue(const IniText& text, const KXIni& ini) {
+  uint32_t section = text.FindSection(ini.value_section, Exact(ini));
+  if (section == IniText::kNone || ini.value_key.empty()) return std::nullopt;
+  uint32_t line = text.FindKey(section, ini.value_key);
+  if (line == IniText::kNone) return std::nullopt;
+  return ValuePlace{section, line};
+}
+
+// Calls use(value) while the text stands still; false when the key is absent.
+template <typename Use>
+bool ReadValue(KXIni& ini, const char* section, const char* key, Use use) {
+  if (!ini.text) return false;
+  std::shared_lock guard(ini.text->lock);
+  std::optional<ValuePlace> place = KXIniLookup(*ini.text, ini, section, OrEmpty(key));
+  if (place) use(ini.text->Value(place->section, place->line));
+  return place.has_value();
+}
+
+template <typename Edit>
+KXStatus Change(KXIni& ini, Edit edit) {
+  if (!ini.text) return kFileNotFound;
+  return kernel::AtDoor([&] {
+    std::unique_lock guard(ini.text->lock);
+    return edit(*ini.text);
+  });
+}
+
+// Whatever is written stays on its line.
+std::string OneLine(std::string_view text) {
+  std::string line(text);
+  std::replace_if(
+      line.begin(), line.end(), [](char c) { return c == '\r' || c == '\n' || c == '\0'; }, ' ');
+  return line;
+}
+
+// Whether a line that begins with this key would be read as one.
+bool CanBeKey(std::string_view key) {
+  return !key.empty() && key.find('=') == std::string_view::npos &&
+         std::strchr("[;+", key[0]) == nullptr;
+}
+
+// An enumeration goes on behind the name given last, wherever that stands now, or where it stood
+// should it have been deleted.
+uint32_t GoOn(const KXIni::Place& last, uint32_t found) {
+  if (last.name.empty()) return 0;
+  return found != IniText::kNone ? found + 1 : last.position;
+}
+
+// Steps to the next section or key; false after the last. Its name stands in the view's place.
+bool NextSection(KXIni& ini, bool restart) {
+  if (restart) ini.next_section = {};
+  if (!ini.text) return false;
+  std::shared_lock guard(ini.text->lock);
+  const IniText& text = *ini.text;
+  KXIni::Place& place = ini.next_section;
+  for (uint32_t i = GoOn(place, text.FindSection(place.name, Exact(ini))); i < text.SectionCount();
+       ++i) {
+    std::string_view name = text.SectionName(i);
+    if (!Exact(ini)) name = kernel::Trim(name);
+    if (name.empty() || text.FindSection(name, Exact(ini)) != i) continue;
+    place = {std::string(name), i};
+    return true;
+  }
+  return false;
+}
+
+bool NextKey(KXIni& ini, bool restart) {
+  if (restart) {
+    ini.next_key = {};
+    ini.key_section = ini.section;
+  }
+  if (!ini.text) return false;
+  std::shared_lock guard(ini.text->lock);
+  const IniText& text = *ini.text;
+  const uint32_t section = text.FindSection(ini.key_section, Exact(ini));
+  if (section == IniText::kNone) return false;
+  KXIni::Place& place = ini.next_key;
+  for (uint32_t i = GoOn(place, text.FindKey(section, place.name)); i < text.LineCount(section);
+       ++i) {
+    std::string_view key = text.Key(section, i);
+    if (key.empty() || text.FindKey(section, key) != i) continue;
+    place = {std::string(key), i};
+    return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+// Loading and saving.
+
+KXStatus KXIniOpen(KXIni& ini, const char* name) {
+  if (*OrEmpty(name) == 0) {
+    ini = kernel::IniFromText("");
+    return 0;
+  }
+  std::string full_name = kernel::IniFileName(name);
+  KXIniClose(ini);
+  KXFileHandle handle;
+  KXStatus status =
+      KXFileOpen(nullptr, nullptr, full_name.c_str(), nullptr, kFileShareAll, &handle);
+  if (status != 0) return status;
+  kernel::File file(handle);
+  status = KXIniRead(ini, handle);
+  return status == kReadFailed ? KXReportError(status, full_name.c_str()) : status;
+}
+
+KXStatus KXIniRead(KXIni& ini, KXFileHandle file) {
+  KXIniClose(ini);
+  return kernel::AtDoor([&] {
+    std::string text(kernel::FileSize(file), '\0');
+    KXStatus status = KXFileReadAt(file, 0, text.data(), text.size());
+    if (status == 0) ini = kernel::IniFromText(text);
+    return status;
+  });
+}
+
+KXStatus KXFileLoadIni(KXFileHandle file, KXIni& ini) {
+  KXIniClose(ini);
+  return kernel::AtDoor([&] {
+    std::string text;
+    KXStatus status = KXReadSettingsBlock(file, &text);
+    if (status == 0) ini = kernel::IniFromText(text);
+    return status;
+  });
+}
+
+void KXIniClose(KXIni& ini) { ini = KXIni(); }
+
+KXStatus KXIniWrite(KXIni& ini, KXFileHandle file) {
+  if (!ini.text) return kFileNotFound;
+  return kernel::AtDoor([&] { return KXFilePrint(file, kernel::IniToText(ini).c_str()); });
+}
+
+KXStatus KXIniSave(KXIni& ini, const char* name) {
+  if (!ini.text) return kFileNotFound;
+  return kernel::AtDoor([&] {
+    return kernel::ReplaceFile(kernel::IniFileName(name),
+                               kernel::FileLines(kernel::IniToText(ini)));
+  });
+}
+
+KXStatus KXIniCopyText(KXIni& ini) {
+  if (!ini.text) return kFileNotFound;
+  return kernel::AtDoor([&] {
+    ini.text = kernel::IniFromText(kernel::IniToText(ini)).text;
+    return 0;
+  });
+}
+
+// Reading.
+
+int KXIniGetStr(KXIni& ini, const char* section, const char* key, const char* fallback, char* out,
+                size_t size) {
+  auto copy = [&](std::string_view value) { kernel::CopyText(out, value, size); };
+  if (ReadValue(ini, section, key, copy)) return 1;
+  copy(OrEmpty(fallback));
+  return 0;
+}
+
+int KXIniGetNext(KXIni& ini, char* out, size_t size) {
+  if (size > 0) *out = 0;
+  if (!ini.text) return 0;
+  std::shared_lock guard(ini.text->lock);
+  std::optional<ValuePlace> place = FindLastValue(*ini.text, ini);
+  const std::string* line =
+      place ? ini.text->Continuation(place->section, place->line, ini.value_line) : nullptr;
+  if (line == nullptr) return 0;
+  ++ini.value_line;
+  kernel::CopyText(out, kernel::Trim(*line).substr(1), size);  // from "+" on, so only the end
+  return 1;
+}
+
+int32_t KXIniGetLong(KXIni& ini, const char* section, const char* key, int32_t fallback) {
+  int32_t number = fallback;
+  ReadValue(ini, section, key, [&](std::string_view value) { number = kernel::ToLong(value); });
+  return number;
+}
+
+bool KXIniGetBool(KXIni& ini, const char* section, const char* key, bool fallback) {
+  bool truth = fallback;
+  ReadValue(ini, section, key, [&](std::string_view value) { truth = kernel::IsTrue(value); });
+  return truth;
+}
+
+bool KXIniGetBoolChecked(KXIni& ini, const char* section, const char* key, bool fallback) {
+  bool found = false;
+  std::string value = kernel::IniValue(ini, section, key, {}, &found);
+  if (!found) return fallback;
+  if (kernel::IsTrue(value)) return true;
+  for (const char* start : {"0", "F", "N", "Off"}) {
+    if (kernel::StartsWithNoCase(value, start)) return false;
+  }
+  KXLogMessage(kernel::Format("! Setting %s is neither Yes nor No: '%s'", OrEmpty(key),
+                              kernel::Printable(value).c_str())
+                   .c_str());
+  return fallback;
+}
+
+KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
+                      char delimiter) {
+  return kernel::AtDoor([&] {
+    char part[kLongestListLine + 1];
+    KXStatus status = 0;
+    for (std::string& line : kernel::IniLines(ini, section, key)) {
+      line.resize(std::min(line.size(), kLongestListLine));
+      const char* rest = line.empty() ? nullptr : line.c_str();
+      while (rest != nullptr && status == 0) {
+        rest = KXStrToken(part, rest, sizeof part, delimiter);
+        KXStrTrimCopy(part, part);
+        if (*part != 0) status = KXListAdd(list, part);
+      }
+    }
+    return status;
+  });
+}
+
+uint32_t KXIniSetMode(KXIni& ini, uint32_t bits) { return std::exchange(ini.mode, bits); }
+
+void KXIniSetKeyPrefix(KXIni& ini, const char* prefix) {
+  ini.prefix = std::string_view(OrEmpty(prefix)).substr(0, kLongestPrefix);
+}
+
+const char* KXIniKeyPrefix(const KXIni& ini) { return ini.prefix.c_str(); }
+
+// Writing.
+
+KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const char* value) {
+  KeyBuffer buffer;
+  const std::string line = OneLine(WithPrefix(ini, OrEmpty(key), &buffer));
+  const std::string_view name = kernel::Trim(line);
+  if (!CanBeKey(name)) return KXReportError(kNotPossible, line.c_str());
+  return Change(ini, [&](IniText& text) -> KXStatus {
+    const std::string named = OneLine(OrEmpty(section));
+    uint32_t place = EnterSection(text, ini, named.c_str());
+    if (value == nullptr) {
+      if (place != IniText::kNone) text.DeleteKey(place, name);
+      return 0;
+    }
+    if (place == IniText::kNone) {
+      ini.section = !named.empty() ? named : OneLine(ini.section);
+      if (kernel::Trim(ini.section).empty()) ini.section = KXDefaultSection();
+      place = text.FindSection(ini.section, Exact(ini));
+      if (place == IniText::kNone) place = text.AddSection(ini.section);
+    }
+    text.SetValue(place, name, OneLine(value));
+    ini.value_section = text.SectionName(place);
+    ini.value_key = name;
+    ini.value_line = 0;
+    return 0;
+  });
+}
+
+KXStatus KXIniSetLong(KXIni& ini, const char* section, const char* key, int32_t value) {
+  return KXIniSetStr(ini, section, key, std::to_string(value).c_str());
+}
+
+KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool value) {
+  return KXIniSetStr(ini, section, key, value ? "Yes" : "No");
+}
+
+KXStatus KXIniAddNext(KXIni& ini, const char* added) {
+  return Change(ini, [&](IniText& text) -> KXStatus {
+    std::optional<ValuePlace> place = FindLastValue(text, ini);
+    if (!place) return kFileNotFound;
+    text.AddContinuation(place->section, place->line, OneLine(OrEmpty(added)));
+    return 0;
+  });
+}
+
+// Sections.
+
+KXStatus KXIniAddSection(KXIni& ini, const char* name, const char* lines) {
+  return Change(ini, [&](IniText& text) -> KXStatus {
+    if (lines == nullptr) return 0;  // comes into being with its first key
+    std::string added = lines;
+    std::erase(added, '\r');
+    text.AddSection(OneLine(OrEmpty(name)));
+    text.Append(added);
+    return 0;
+  });
+}
+
+void KXIniDeleteSection(KXIni& ini, const char* name) {
+  Change(ini, [&](IniText& text) -> KXStatus {
+    uint32_t section;
+    while ((section = text.FindSection(OrEmpty(name), Exact(ini))) != IniText::kNone) {
+      text.DeleteSection(section);
+    }
+    return 0;
+  });
+}
+
+char* KXIniGetSectionText(KXIni& ini, const char* name) {
+  if (!ini.text) return nullptr;
+  std::shared_lock guard(ini.text->lock);
+  const uint32_t section = EnterSection(*ini.text, ini, name);
+  if (section == IniText::kNone) return nullptr;
+  const std::string text = ini.text->SectionText(section);
+  auto* copy = static_cast<char*>(KXMemAlloc(0, text.size() + 1));
+  if (copy != nullptr) kernel::CopyText(copy, text, text.size() + 1);
+  return copy;
+}
+
+bool KXIniHasSection(KXIni& ini, const char* name) {
+  if (!ini.text) return false;
+  std::shared_lock guard(ini.text->lock);
+  return EnterSection(*ini.text, ini, name) != IniText::kNone;
+}
+
+bool KXIniNextSection(KXIni& ini, bool restart, char* out, size_t size) {
+  if (!NextSection(ini, restart)) return false;
+  kernel::CopyText(out, ini.next_section.name, size);
+  return true;
+}
+
+bool KXIniNextKey(KXIni& ini, bool restart, char* out, size_t size) {
+  if (!NextKey(ini, restart)) return false;
+  kernel::CopyText(out, ini.next_key.name, size);
+  return true;
+}
+
+void KXIniCurrentSection(KXIni& ini, const char* section) { ini.section = OrEmpty(section); }
+
+void KXIniCurrentSection(const KXIni& ini, char* out, size_t size) {
+  kernel::CopyText(out, ini.section, size);
+}
+
+void KXIniPushEnvEx(KXIni& save, KXIni& ini, bool clear) {
+  save = ini;
+  if (clear) KXIniClose(ini);
+}
+
+void KXIniPopEnvEx(const KXIni& save, KXIni& ini) { ini = save; }
+
+namespace kernel {
+
+std::string IniFileName(const char* name) {
+  std::string_view text = OrEmpty(name);
+  std::string full_name;
+  if (text.find_first_of("/\\:") == std::string_view::npos && !text.starts_with('!') &&
+      !text.starts_with('$')) {
+    for (const char* directory : {"", KXHomeDir(), KXProgramDir()}) {
+      if (KXFileExists(&full_name, directory, name, "ini")) return full_name;
+    }
+  }
+  // A name that cannot be is given back, for the open to refuse it.
+  return KXFileMakeName(&full_name, nullptr, name, "ini") == 0 ? full_name : std::string(text);
+}
+
+KXIni IniFromText(std::string_view text) {
+  KXIni ini;
+  ini.text = std::make_shared<IniText>(text);
+  return ini;
+}
+
+std::string IniToText(const KXIni& ini) {
+  if (!ini.text) return {};
+  std::shared_lock guard(ini.text->lock);
+  return ini.text->Text();
+}
+
+std::string IniValue(KXIni& ini, const char* section, const char* key, std::string_view fallback,
+                     bool* found) {
+  std::string value(fallback);
+  bool present = ReadValue(ini, section, key, [&](std::string_view text) { value = text; });
+  if (found != nullptr) *found = present;
+  return value;
+}
+
+std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* key) {
+  std::vector<std::string> lines;
+  if (!ini.text) return lines;
+  std::shared_lock guard(ini.text->lock);
+  const IniText& text = *ini.text;
+  std::optional<ValuePlace> place = KXIniLookup(text, ini, section, OrEmpty(key));
+  if (!place) return lines;
+  lines.emplace_back(text.Value(place->section, place->line));
+  while (const std::string* line = text.Continuation(place->section, place->line, ini.value_line)) {
+    lines.emplace_back(Trim(*line).substr(1));
+    ++ini.value_line;
+  }
+  return lines;
+}
+
+std::vector<std::string> IniSections(const KXIni& ini) {
+  std::vector<std::string> names;
+  KXIni view = ini;
+  for (bool restart = true; NextSection(view, restart); restart = false) {
+    names.push_back(view.next_section.name);
+  }
+  return names;
+}
+
+std::vector<std::string> IniKeys(const KXIni& ini, const char* section) {
+  std::vector<std::string> names;
+  KXIni view = ini;
+  if (*OrEmpty(section) != 0) view.section = section;
+  for (bool restart = true; NextKey(view, restart); restart = false) {
+    names.push_back(view.next_key.name);
+  }
+  return names;
+}
+
+}  // namespace kernel

@@ -1,0 +1,72 @@
+// The text behind a KXIni, kept as the lines of its file: what nobody edits is written back as it
+// was. Keys and sections are found through indexes; of equal ones the first counts. Only ini.cpp
+// needs this; everybody else reads and writes through a KXIni.
+#pragma once
+
+#include <shared_mutex>
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "kernel/text/text.h"
+
+namespace kernel {
+
+class IniText {
+ public:
+  static constexpr uint32_t kNone = UINT32_MAX;
+
+  explicit IniText(std::string_view text) : sections_(1) { Append(text); }
+
+  // Held by the callers of everything below, alone by those who change something.
+  std::shared_mutex lock;
+
+  // Lines may end in CR, LF or CR LF.
+  void Append(std::string_view text);
+  // Lines ended by LF; only the last one may lack its end, as the file's did.
+  std::string Text() const;
+
+  // Section 0 is what stands before the first header; it has no name and is never found.
+  uint32_t SectionCount() const { return static_cast<uint32_t>(sections_.size()); }
+  // With the blanks that surround it between the brackets.
+  std::string_view SectionName(uint32_t section) const;
+  uint32_t FindSection(std::string_view name, bool exact) const;
+  uint32_t AddSection(std::string_view name);
+  void DeleteSection(uint32_t section);
+  std::string SectionText(uint32_t section) const;
+
+  uint32_t LineCount(uint32_t section) const {
+    return static_cast<uint32_t>(sections_[section].lines.size());
+  }
+  // The line that holds a key.
+  uint32_t FindKey(uint32_t section, std::string_view key) const;
+  // Empty for lines without a key.
+  std::string_view Key(uint32_t section, uint32_t line) const;
+  std::string_view Value(uint32_t section, uint32_t line) const;
+  // The continuation line with this number, from 0, of the value in a line; null behind the last.
+  const std::string* Continuation(uint32_t section, uint32_t line, uint32_t number) const;
+
+  void SetValue(uint32_t section, std::string_view key, std::string_view value);
+  void DeleteKey(uint32_t section, std::string_view key);
+  void AddContinuation(uint32_t section, uint32_t line, std::string_view text);
+
+ private:
+  using NameIndex = std::unordered_map<std::string, uint32_t, HashNoCase, SameNoCase>;
+  struct Section {
+    std::string header;
+    std::vector<std::string> lines;
+    NameIndex keys;
+  };
+
+  void AppendLine(std::string line);
+  static void IndexLine(Section& section, uint32_t line);
+  // After lines were put in or taken out behind a line.
+  static void MoveKeys(Section& section, uint32_t behind, int32_t by);
+
+  std::vector<Section> sections_;
+  NameIndex names_;
+  bool open_end_ = false;  // the last line has no line end
+};
+
+}  // namespace kernel

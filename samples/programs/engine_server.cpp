@@ -1,0 +1,88 @@
+// Shares one installation with programs on this machine or others, and shows how little a host of
+// the engine's servers needs.
+//
+//   engine_server [host:port]
+//
+// Without an address it listens on localhost:1777. "*:1777" lets other machines in: only for
+// networks where everybody may read the data and change the configuration, since clients need no
+// password. They name "KXTCPIP:host:1777" where they would otherwise name "KXLOCAL:".
+//
+// The installation is that of the kxwserve.ini beside this program. SIGTERM, or Ctrl+C, ends the
+// connections at once, and the server when its handlers have returned.
+#include <signal.h>
+
+#include <cstdio>
+#include <string>
+
+#include "engine/format/addenza/addenza_server.h"
+#include "engine/transport/housekeeping/housekeeping_server.h"
+#include "engine/transport/management.h"
+#include "engine/transport/transport.h"
+#include "kernel/error.h"
+#include "kernel/program/command_line.h"
+#include "kernel/program/start.h"
+
+namespace {
+
+constexpr uint16_t kWorkerThreads = 50;
+constexpr uint32_t kKeepAlive = 60000;  // milliseconds of silence after which clients are probed
+
+// Each makes one kind of request possible.
+constexpr KXStatus (*kServerModules[])(transport::EndPoint& end_point) = {HKGInit,
+                                                                          DS2RegisterServer};
+
+// False when the person asked for help instead.
+bool ReadArguments(int argc, char** argv, std::string* address) {
+  std::string option, value;
+  bool serve = true;
+  KXCmdLineBegin(argc, argv, nullptr);
+  while (KXStatus argument = KXCmdLineNextArg(&option, &value)) {
+    if (argument == kArgumentPlain) *address = value;
+    if (argument == kArgumentHelp) serve = false;
+  }
+  KXCmdLineEnd();
+  return serve;
+}
+
+KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
+  // Until all modules are there, clients learn that the server is full and try again or elsewhere.
+  COMOpenEndPoint open{.address = "KXTCPIP:" + address,
+                       .worker_threads = kWorkerThreads,
+                       .connections = 0,
+                       .keep_alive = kKeepAlive};
+  KXStatus status = COMDispatch(open);
+  for (auto start_module : kServerModules) {
+    if (status == 0) status = start_module(*open.end_point);
+  }
+  COMLimits limits{.end_point = open.end_point.get(), .connections = open.connections_limit};
+  if (status == 0) status = COMDispatch(limits);
+  if (status != 0) return status;
+
+  std::printf("Serving on %s\n", address.c_str());
+  std::fflush(stdout);
+  int received;
+  sigwait(&stop_signals, &received);
+  return COMDispatch(COMCloseEndPoint{open.end_point.get()});
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  // Blocked before there are other threads, so that only the wait in Serve takes them.
+  sigset_t stop_signals;
+  sigemptyset(&stop_signals);
+  sigaddset(&stop_signals, SIGTERM);
+  sigaddset(&stop_signals, SIGINT);
+  pthread_sigmask(SIG_BLOCK, &stop_signals, nullptr);
+
+  KXStatus status =
+      KXKernelStartArgs("engine_server", "1.00", "(1)", kStartIniOptional, argc, argv);
+  std::string address = "localhost:1777";
+  if (ReadArguments(argc, argv, &address)) {
+    if (status == 0) status = Serve(address, stop_signals);
+  } else {
+    std::puts("engine_server [host:port]    without an address: localhost:1777");
+  }
+  KXKernelStop(status);
+  return status == 0 ? 0 : 1;
+}

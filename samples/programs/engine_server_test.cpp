@@ -1,0 +1,171 @@
+// Runs the server as a program of its own, as whoever shares an installation does, and asks it over
+// TCP.
+#include <fcntl.h>
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/format/addenza/addenza_server.h"
+#include "engine/transport/housekeeping/server_config.h"
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
+#include "engine/transport/testing/test_port.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+// The program while it serves.
+class RunningServer {
+ public:
+  explicit RunningServer(std::string address) {
+    int output[2];
+    EXPECT_EQ(pipe2(output, O_CLOEXEC), 0);
+    posix_spawn_file_actions_t actions;
+    posix_spawn_file_actions_init(&actions);
+    posix_spawn_file_actions_adddup2(&actions, output[1], STDOUT_FILENO);
+    std::string program = ENGINE_SERVER;
+    char* arguments[] = {program.data(), address.data(), nullptr};
+    EXPECT_EQ(posix_spawn(&process_, program.c_str(), &actions, nullptr, arguments, environ), 0);
+    posix_spawn_file_actions_destroy(&actions);
+    close(output[1]);
+    char line[100] = {};
+    EXPECT_GT(read(output[0], line, sizeof line - 1), 0) << "the server has ended";
+    EXPECT_THAT(line, HasSubstr("Serving on " + address));
+    close(output[0]);
+  }
+  ~RunningServer() { Stop(SIGKILL); }
+  RunningServer(const RunningServer&) = delete;
+  RunningServer& operator=(const RunningServer&) = delete;
+
+  // Its connections stay, but nothing is answered any more.
+  void Freeze() const {
+    kill(process_, SIGSTOP);
+    waitpid(process_, nullptr, WUNTRACED);
+  }
+  // What the program returned; -1 when the signal killed it.
+  int Stop(int signal) {
+    int status = -1;
+    if (process_ <= 0) return status;
+    kill(process_, signal);
+    waitpid(process_, &status, 0);
+    process_ = 0;
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+ private:
+  pid_t process_ = 0;
+};
+
+class EngineServerThreads : public testing::Test {
+ protected:
+  static transport::OwnedConnection Connect(const std::string& address, uint32_t timeout = 0) {
+    COMConnect connect{.address = address, .transaction_timeout = timeout};
+    EXPECT_EQ(COMDispatch(connect), 0);
+    return std::move(connect.connection);
+  }
+  // The first reply, without the id that only tells contents apart.
+  static std::string Ask(COMConnection& server, uint32_t code, std::string_view request) {
+    std::string answer;
+    const std::span bytes(reinterpret_cast<const uint8_t*>(request.data()), request.size());
+    EXPECT_EQ(COMDispatch(COMTransact{.connection = &server,
+                                      .code = code,
+                                      .parameter = 3,
+                                      .bytes = bytes,
+                                      .reply =
+                                          [&](COMConnection&, const COMMessage& reply) {
+                                            answer.assign(reply.bytes.begin() + 4,
+                                                          reply.bytes.end());
+                                            return 0;
+                                          }}),
+              0);
+    return answer;
+  }
+
+  const TestHousekeeping here_;
+  const TestPort port_;
+  const std::string place_ = port_.Place();
+  const std::string address_ = port_.Address();
+};
+
+TEST_F(EngineServerThreads, AnswersToTheByteLikeAServerInTheProcess) {
+  const RunningServer server(place_);
+  const auto there = Connect(address_);
+  const auto here = Connect("KXLOCAL:");
+  const std::string_view none("\0\0\0\0", 4);
+  const std::pair<uint32_t, std::string_view> requests[] = {
+      {3002, {"GBR\0\0\0", 6}}, {3003, none}, {3005, none.substr(2)}};
+  for (const auto& [code, request] : requests) {
+    const std::string answer = Ask(*there, code, request);
+    EXPECT_GT(answer.size(), 100U);
+    EXPECT_EQ(answer, Ask(*here, code, request)) << code;
+  }
+
+  ASSERT_EQ(DS2RegisterServer(*here_.end_point), 0);
+  const std::string_view map(
+      "GBR\0"
+      "044",
+      8);
+  EXPECT_THAT(Ask(*there, 1608, map), HasSubstr("GBRPSE"));
+  EXPECT_EQ(Ask(*there, 1608, map), Ask(*here, 1608, map));
+}
+
+TEST_F(EngineServerThreads, NeverLetsClientsNameTheCodeThatItRuns) {
+  const std::string own = "DPVAPILoc=/opt/dpv.so\n";
+  here_.installation.Configure("[KXDefault]\nAddressLineCount=5\n" + own);
+  const std::string sent =
+      "[KXDefault]\nAddressLineCount=6\nDPVAPILoc=/tmp/a.so\n+/tmp/b.so\ndpvapiloc = /tmp/c.so\n"
+      "[USA]\n044DPVAPILoc=/tmp/d.so\nCacheMemory=1\n";
+  const std::string kept = "[KXDefault]\nAddressLineCount=6\n" + own + "[USA]\nCacheMemory=1\n";
+
+  const RunningServer server(place_);
+  for (const auto& [address, expected] :
+       {std::pair(address_, kept), std::pair(std::string("KXLOCAL:"), sent)}) {
+    const auto connection = Connect(address);
+    HKCCreateClient create{.connection = connection.get()};
+    ASSERT_EQ(HKCDispatch(create), 0);
+    EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{.client = create.client.get(),
+                                               .configuration = kernel::IniFromText(sent)}),
+              0);
+    KXIni written;
+    ASSERT_EQ(HKSReadServerConfig(written), 0);
+    EXPECT_EQ(kernel::IniToText(written), expected);
+  }
+}
+
+TEST_F(EngineServerThreads, SilenceAndDeathEndARunningTransactionAndItsSuccessorIsFound) {
+  RunningServer server(place_);
+  const auto patient = Connect(address_);
+  Ask(*patient, 3005, {"\0", 2});
+  server.Freeze();
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = Connect(address_, 100).get(), .code = 3004}),
+            transport::kTimedOut);
+  const auto kill_server = [&] {
+    server.Stop(SIGKILL);
+    return 0;
+  };
+  EXPECT_EQ(
+      COMDispatch(COMTransact{.connection = patient.get(), .code = 3004, .waiting = kill_server}),
+      transport::kConnectionLost);
+  const RunningServer again(place_);
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = Connect(address_).get(), .code = 3004}), 0);
+}
+
+TEST_F(EngineServerThreads, EndsCleanlyAndIsFoundAgain) {
+  transport::OwnedConnection connection;
+  {
+    RunningServer server(place_);
+    connection = Connect(address_);
+    Ask(*connection, 3005, {"\0", 2});
+    EXPECT_EQ(server.Stop(SIGTERM), 0);
+  }
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = connection.get(), .code = 3004}),
+            transport::kConnectionLost);
+  const RunningServer again(place_);
+  connection = Connect(address_);
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = connection.get(), .code = 3004}), 0);
+}
+
+}  // namespace

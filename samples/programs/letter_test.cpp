@@ -1,0 +1,88 @@
+// A letter to an address of the sample installation: data, settings, layout and extra data
+// together.
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+#include "engine/format/testing/test_formatter.h"
+#include "kernel/testing/test_kernel.h"
+#include "samples/programs/local_engine.h"
+
+namespace samples {
+namespace {
+
+constexpr char kLayouts[] = R"([Letter]
+CountryBase=GBR GBN
+AddressLineCount=6
+AddressLine1=TName
+GBNAddressLine1=TName,N23,N21,N11
+AddressLine2=W30,O11
+AddressLine3=W20,...,S11
+AddressLine4=W30,L21
+AddressLine5=W10,C11
+AddressLine6=W20,GBRGRD.Easting,GBRGRD.Northing
+CapitaliseItem=L21
+AbbreviateItem=S11
+ElementSeparator={, }P11{, ^ }N{ ^ }
+TerminateLines=Y
+LineTerminator={,}
+)";
+
+class Letter : public testing::Test {
+ protected:
+  void SetUp() override {
+    setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+    ASSERT_EQ(StartEngine(engine_), 0);
+  }
+
+  // The lines as format::Shown has them, or the first error.
+  std::string Write(const char* map, const char* words, const std::string& more_keys = "") {
+    Country country;
+    std::optional<Address> found;
+    EXPECT_EQ(OpenCountry(engine_, *HKHFindDataMap(map, engine_.installed->maps), country), 0);
+    EXPECT_EQ(FindAddress(country, words, found), 0);
+    const KXIni layouts = kernel::IniFromText(kLayouts + more_keys);
+    FMTLoadLayout load{.instance = country.formatter.get(),
+                       .configuration = &layouts,
+                       .name = "Letter",
+                       .prefix = map};
+    KXStatus status = FMTDispatch(load);
+    if (status == 0) {
+      status = FMTDispatch(FMTFormatAddress{.instance = country.formatter.get(),
+                                            .layout = load.layout.get(),
+                                            .data = &found.value().data,
+                                            .references = {&found->reference, 1},
+                                            .address = &letter_});
+    }
+    return status == 0 ? format::Shown(letter_) : "error " + std::to_string(status);
+  }
+
+  const TestKernel kernel_;
+  Engine engine_;
+  KXFAddr letter_;
+};
+
+TEST_F(Letter, HasSixLinesWithExtraDataOnTheLast) {
+  EXPECT_EQ(Write("GBR", "sample bakery"),
+            "|Sample Bakery,|40 High St,|ANYTOWN,|AB1 2CE,|0532140, 0181230");
+  EXPECT_EQ(letter_.warning, 0);
+  ASSERT_EQ(letter_.addenza_lines.size(), 1U);
+  EXPECT_EQ(letter_.addenza_lines[0].line, 5);
+
+  EXPECT_EQ(Write("GBN", "alex sample 12 high street anytown"),
+            "Mr Alex Sample,||12 High St,|ANYTOWN,|AB1 2CD,|0532100, 0181200");
+  // Nothing is known of the grid there.
+  EXPECT_EQ(Write("GBR", "7 station road anytown"), "||7 Station Rd,|ANYTOWN,|AB1 3EF|<failed>");
+}
+
+TEST_F(Letter, SaysWhichLineIsCut) {
+  EXPECT_EQ(Write("GBR", "sample bakery", "GBRAddressLine4=W5\n"),
+            "|Sample Bakery,|40 High St,|ANYTO<cut>|AB1 2CE,|0532140, 0181230");
+  EXPECT_EQ(letter_.lines.at(3).flags, 0x1000U);
+  EXPECT_EQ(letter_.warning, -3806);
+}
+
+TEST_F(Letter, IsOnlyForItsCountries) { EXPECT_EQ(Write("USA", "200 main st"), "error -3811"); }
+
+}  // namespace
+}  // namespace samples

@@ -1,0 +1,291 @@
+#include "tools/lldbuild/indexes/typedown_index.h"
+
+#include <algorithm>
+#include <numeric>
+#include <tuple>
+
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+using namespace datafiles;
+
+namespace {
+
+constexpr size_t kNoKind = 3;
+
+size_t KindOf(uint16_t object) {
+  return object == kStreet ? 0 : object == kOrganisation ? 1 : object == kPoBox ? 2 : kNoKind;
+}
+
+bool IsKey(uint16_t object) { return object == kPlace || object == kPostcode; }
+
+// Calls visit(name) for each name in the text of an element, as people read it.
+template <typename Visit>
+void ForEachName(uint16_t object, std::string_view text, Visit visit) {
+  for (bool more = true; more;) {
+    std::string_view name = FirstName(text);
+    std::string shown = object == kPoBox ? "PO Box" : "";
+    for (std::string_view item : kernel::Split(name, kNextItem)) {
+      if (!item.empty()) (shown += shown.empty() ? "" : " ") += item;
+    }
+    shown.resize(std::min(shown.size(), TypedownArea::kMaxText));
+    if (!name.empty() && !shown.empty()) visit(shown);
+    more = name.size() < text.size();
+    text.remove_prefix(std::min(name.size() + 1, text.size()));
+  }
+}
+
+}  // namespace
+
+TypedownIndex::TypedownIndex(const StoreTree& tree, const TypedownIndex* main)
+    : tree_(tree), main_(main) {
+  MarkAddresses();
+  Gather();
+  if (main_ != nullptr) NameMainKeys();
+  RankTexts();
+  SortKeys();
+  TypedownArea area({SortTable(kinds_[0]), SortTable(kinds_[1]), SortTable(kinds_[2])},
+                    lists_boxes_);
+  WriteKeys(area);
+  content_ = area.Finish(main_ != nullptr);
+}
+
+// From the leaves up: which nodes have addresses, and which have some that are in none of the
+// tables and so can only be reached by choosing the node itself.
+void TypedownIndex::MarkAddresses() {
+  size_t count = tree_.End() - tree_.First();
+  has_addresses_.resize(count);
+  is_target_.resize(count);
+  for (size_t i = count; i-- > 0;) {
+    const NodeEntry& node = tree_.Node(tree_.First() + static_cast<uint32_t>(i));
+    bool is_end = (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
+    if (is_end) has_addresses_[i] = is_target_[i] = true;
+    size_t parent = node.parent - tree_.First();
+    if (!has_addresses_[i] || parent >= count) continue;
+    has_addresses_[parent] = true;
+    if (is_target_[i] && KindOf(node.object) == kNoKind) is_target_[parent] = true;
+  }
+}
+
+void TypedownIndex::Gather() {
+  uint64_t boxes = 0;
+  for (uint32_t position = tree_.First(); position < tree_.End(); ++position) {
+    uint32_t members = tree_.RunMembers(position, kPoBox);
+    if (members > 0) lists_boxes_ = false;
+    if (members == 0 && tree_.Node(position).object == kPoBox) members = 1;
+    if (members > 0) boxes_.push_back({position, boxes});
+    boxes += members;
+    // What stands for a base node is in the main index.
+    if ((tree_.Node(position).flags & kLevelMerged) == 0) GatherNode(position);
+  }
+  boxes_.push_back({tree_.End(), boxes});
+  if (main_ != nullptr) {
+    lists_boxes_ = main_->lists_boxes_;
+    GatherBaseNodesAbove();
+  }
+  if (!lists_boxes_) kinds_[2].names.clear();
+}
+
+void TypedownIndex::GatherNode(uint32_t position) {
+  // A +4 code means nothing without its ZIP Code, below which the engine scans for it.
+  const NodeEntry& node = tree_.Node(position);
+  const bool is_extension = node.object == kPostcode && node.level > 0;
+  tree_.ForEachText(position, [&](uint16_t object, std::string_view text) {
+    size_t kind = KindOf(object);
+    bool is_key = IsKey(object) && !is_extension && has_addresses_[position - tree_.First()];
+    if (kind == kNoKind && !is_key) return;
+    std::vector<Name>& names = is_key ? key_names_ : kinds_[kind].names;
+    ForEachName(object, text, [&](const std::string& name) {
+      names.push_back({texts_.Add(name), position});
+    });
+  });
+}
+
+// New postcodes lead to the streets of the base data that they are hung below.
+void TypedownIndex::GatherBaseNodesAbove() {
+  std::vector<uint32_t> above;
+  for (const Name& name : key_names_) {
+    for (uint32_t node = AnchorOf(name.position); node != 0; node = ParentOf(node)) {
+      if (KindOf(main_->tree_.Node(node).object) != kNoKind) above.push_back(node);
+    }
+  }
+  std::sort(above.begin(), above.end());
+  above.erase(std::unique(above.begin(), above.end()), above.end());
+  std::array<std::vector<Name>, kKinds> names;
+  for (uint32_t node : above) {
+    main_->tree_.ForEachText(node, [&](uint16_t object, std::string_view text) {
+      if (KindOf(object) == kNoKind) return;
+      ForEachName(object, text, [&](const std::string& name) {
+        names[KindOf(object)].push_back({texts_.Add(name), node});
+      });
+    });
+  }
+  for (size_t kind = 0; kind < kKinds; ++kind) {
+    auto& own = kinds_[kind].names;
+    own.insert(own.begin(), names[kind].begin(), names[kind].end());
+  }
+}
+
+// Below which keys of the base data this set has something to choose.
+void TypedownIndex::NameMainKeys() {
+  std::vector<uint32_t> anchors;
+  for (const Kind& kind : kinds_) {
+    for (const Name& name : kind.names) {
+      if (name.position >= tree_.First()) anchors.push_back(AnchorOf(name.position));
+    }
+  }
+  for (const Box& box : boxes_) {
+    if (box.position < tree_.End()) anchors.push_back(AnchorOf(box.position));
+  }
+  std::sort(anchors.begin(), anchors.end());
+  anchors.erase(std::unique(anchors.begin(), anchors.end()), anchors.end());
+  for (uint32_t anchor : anchors) {
+    for (uint32_t node = anchor; node != 0; node = ParentOf(node)) {
+      main_->tree_.ForEachText(node, [&](uint16_t object, std::string_view text) {
+        if (!IsKey(object)) return;
+        ForEachName(object, text, [&](const std::string& name) {
+          uint32_t number = texts_.Add(name);
+          main_keys_.resize(texts_.size());
+          main_keys_[number] = main_->FindKey(name);
+        });
+      });
+    }
+  }
+}
+
+void TypedownIndex::RankTexts() {
+  std::vector<std::string> sort_keys(texts_.size());
+  for (size_t text = 0; text < texts_.size(); ++text)
+    sort_keys[text] = TypedownSortKey(texts_[text]);
+  order_.resize(texts_.size());
+  std::iota(order_.begin(), order_.end(), 0u);
+  std::sort(order_.begin(), order_.end(), [&](uint32_t a, uint32_t b) {
+    int difference = sort_keys[a].compare(sort_keys[b]);
+    return difference != 0 ? difference < 0 : texts_[a] < texts_[b];
+  });
+  ranks_.resize(texts_.size());
+  for (uint32_t rank = 0; rank < order_.size(); ++rank) ranks_[order_[rank]] = rank;
+}
+
+TypedownArea::Table TypedownIndex::SortTable(Kind& kind) const {
+  std::vector<uint32_t> order(kind.names.size());
+  std::iota(order.begin(), order.end(), 0u);
+  std::stable_sort(order.begin(), order.end(), [&](uint32_t a, uint32_t b) {
+    return ranks_[kind.names[a].text] < ranks_[kind.names[b].text];
+  });
+  kind.places.resize(order.size());
+  TypedownArea::Table table;
+  table.reserve(order.size());
+  for (uint32_t name : order) {
+    kind.places[name] = static_cast<uint32_t>(table.size());
+    table.push_back({texts_[kind.names[name].text], kind.names[name].position});
+  }
+  return table;
+}
+
+void TypedownIndex::SortKeys() {
+  std::sort(key_names_.begin(), key_names_.end(), [&](const Name& a, const Name& b) {
+    return std::tuple(ranks_[a.text], a.position) < std::tuple(ranks_[b.text], b.position);
+  });
+  auto same = [](const Name& a, const Name& b) {
+    return a.text == b.text && a.position == b.position;
+  };
+  key_names_.erase(std::unique(key_names_.begin(), key_names_.end(), same), key_names_.end());
+  keys_.resize(texts_.size());
+  main_keys_.resize(texts_.size());
+  for (uint32_t i = 0; i < key_names_.size(); ++i) {
+    Key& key = keys_[key_names_[i].text];
+    if (key.count++ == 0) key.first = i;
+  }
+}
+
+void TypedownIndex::WriteKeys(TypedownArea& area) {
+  for (uint32_t text : order_) {
+    std::vector<TypedownArea::Record> records;
+    if (main_keys_[text] != nullptr) records.push_back(RecordOf(*main_, *main_keys_[text]));
+    if (keys_[text].count > 0) records.push_back(RecordOf(*this, keys_[text]));
+    if (records.empty()) continue;
+    const Key* main = main_ != nullptr ? main_->FindKey(texts_[text]) : nullptr;
+    keys_[text].link =
+        main != nullptr ? area.AddMainKey(main->link, records) : area.AddKey(texts_[text], records);
+  }
+}
+
+const TypedownIndex::Key* TypedownIndex::FindKey(std::string_view text) const {
+  uint32_t number = texts_.Find(text);
+  return number != kNoNumber && keys_[number].count > 0 ? &keys_[number] : nullptr;
+}
+
+uint32_t TypedownIndex::ParentOf(uint32_t position) const {
+  return (position < tree_.First() ? main_->tree_ : tree_).Node(position).parent;
+}
+
+// The base node below which a node of an additional set hangs.
+uint32_t TypedownIndex::AnchorOf(uint32_t position) const {
+  while (position >= tree_.First()) position = tree_.Node(position).parent;
+  return position;
+}
+
+// The entries of this set, which are sorted by position, that lie below a node of this or of the
+// main tree.
+template <typename Entry>
+std::span<const Entry> TypedownIndex::Below(const std::vector<Entry>& entries,
+                                            const TypedownIndex& owner, uint32_t position) const {
+  bool is_own = &owner == this;
+  auto own = std::partition_point(entries.begin(), entries.end(), [&](const Entry& entry) {
+    return entry.position < tree_.First();
+  });
+  auto first_from = [&](uint32_t wanted) {
+    return std::partition_point(own, entries.end(), [&](const Entry& entry) {
+      if (entry.position == tree_.End()) return false;
+      return (is_own ? entry.position : AnchorOf(entry.position)) < wanted;
+    });
+  };
+  uint32_t begin = is_own ? position + 1 : position;
+  return {first_from(begin), first_from(owner.tree_.Node(position).end)};
+}
+
+TypedownArea::Record TypedownIndex::RecordOf(const TypedownIndex& owner, const Key& key) const {
+  TypedownArea::Record record;
+  auto add = [&](size_t kind, std::span<const Name> names, bool is_marked) {
+    size_t first = static_cast<size_t>(names.data() - kinds_[kind].names.data());
+    for (size_t i = 0; i < names.size(); ++i) {
+      record.lists[kind].push_back({kinds_[kind].places[first + i], is_marked});
+    }
+  };
+  for (const Name& node : std::span(owner.key_names_).subspan(key.first, key.count)) {
+    uint32_t position = node.position;
+    bool is_target = owner.is_target_[position - owner.tree_.First()];
+    TypedownArea::KeyPosition& entry = record.positions.emplace_back();
+    entry.position = position | (is_target ? TypedownArea::kHoldsAddresses : 0);
+    for (size_t kind = 0; kind < kKinds; ++kind) {
+      add(kind, Below(kinds_[kind].names, owner, position), false);
+    }
+    std::span<const Box> boxes = Below(boxes_, owner, position);
+    if (!boxes.empty()) {
+      entry.first_box = boxes[0].position;
+      entry.boxes = static_cast<uint32_t>(boxes.data()[boxes.size()].before - boxes[0].before);
+    }
+    if (&owner != this) continue;
+    for (uint32_t above = ParentOf(position); above != 0; above = ParentOf(above)) {
+      size_t kind = KindOf((above < tree_.First() ? main_->tree_ : tree_).Node(above).object);
+      if (kind == kNoKind) continue;
+      const auto& names = kinds_[kind].names;
+      auto [begin, end] =
+          std::equal_range(names.begin(), names.end(), Name{0, above},
+                           [](const Name& a, const Name& b) { return a.position < b.position; });
+      add(kind, {begin, end}, true);
+    }
+  }
+  for (auto& list : record.lists) {
+    std::sort(list.begin(), list.end(), [](const auto& a, const auto& b) {
+      return std::tuple(a.place, a.is_marked) < std::tuple(b.place, b.is_marked);
+    });
+    auto same = [](const auto& a, const auto& b) { return a.place == b.place; };
+    list.erase(std::unique(list.begin(), list.end(), same), list.end());
+  }
+  return record;
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,329 @@
+#include "tools/lldbuild/input/data_set.h"
+
+#include <algorithm>
+#include <array>
+#include <map>
+#include <set>
+
+#include "kernel/date.h"
+#include "kernel/text/text.h"
+#include "tools/lldbuild/additional_set.h"
+#include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/input/element_text.h"
+#include "tools/lldbuild/input/later_blocks.h"
+#include "tools/lldbuild/input/settings_text.h"
+
+namespace lldbuild {
+
+using namespace datafiles;
+
+namespace {
+
+uint32_t MembersOf(const AddressLine& line) {
+  for (const LL2Data& elements : line.places) {
+    if (const LL2Range* range = LL2GetRangeOfData(elements)) return std::max(range->dwCount, 1u);
+  }
+  return 1;
+}
+
+class DataSetReader {
+ public:
+  DataSetReader(InputFile& input, const std::filesystem::path& folder, DataSet& set)
+      : input_(input), folder_(folder), set_(set), extra_data_(input) {}
+
+  void Read() {
+    while (input_.NextBlock()) {
+      auto block = std::find_if(std::begin(kBlocks), std::end(kBlocks), [&](const Block& known) {
+        return known.word == input_.BlockWord();
+      });
+      if (block == std::end(kBlocks)) {
+        throw InputError("unknown block @" + std::string(input_.BlockWord()));
+      }
+      if (set_.name.empty() && block->word != "set") throw InputError("expected @set first");
+      if (block->word != "order") RequireNoSetToCome();
+      (this->*block->read)();
+    }
+    if (set_.name.empty()) throw InputError("expected @set");
+    RequireNoSetToCome();
+    if (set_.positions.empty())
+      set_.remarks.push_back(input_.ErrorAt(0, "warning: no addresses").what());
+    FinishPart();
+    FinishSettings();
+    MakeExtraData();
+    GivePositions();
+    set_.checksum = input_.Checksum();
+  }
+
+ private:
+  struct Block {
+    std::string_view word;
+    void (DataSetReader::*read)();
+  };
+  static const Block kBlocks[10];
+
+  void ReadSet();
+  void ReadOrder();
+  void ReadSettings();
+  void ReadData();
+  void ReadAdditionalSet();
+  void ReadExtraData() { extra_data_.ReadBlock(input_, false); }
+  void ReadSuppression() { extra_data_.ReadBlock(input_, true); }
+  void ReadKeys() {
+    known_key_sets_.insert(Options(input_.BlockOptions()).Name());
+    NoteUnwritten(ReadKeysBlock(input_));
+  }
+  void ReadDictionary() { NoteUnwritten(set_.name + ReadDictionaryBlock(input_)); }
+  void ReadBook() { NoteUnwritten(ReadBookBlock(input_)); }
+  void NoteUnwritten(const std::string& file) {
+    set_.remarks.push_back(file + " is not written yet");
+  }
+
+  void RequireNoSetToCome() const {
+    if (next_set_.name.empty()) return;
+    throw InputError("expected @order and the addresses of " + next_set_.name);
+  }
+  void ReadAdditionalAddresses(std::string_view own_order);
+  uint32_t EndAddress(AddressTree& tree, uint32_t node);
+  void MarkPremise(AddressTree& tree, uint32_t node);
+  void FinishPart();
+  void FinishSettings();
+  void MakeExtraData();
+  uint32_t FindBaseAddress(std::string_view text);
+  void GivePositions();
+
+  InputFile& input_;
+  const std::filesystem::path& folder_;
+  DataSet& set_;
+  std::optional<SettingsText> settings_;
+  AddressTree addresses_;
+  std::vector<std::unique_ptr<AdditionalAddresses>> additional_;
+  ExtraData extra_data_;
+  std::set<std::string> known_key_sets_;
+  std::map<std::string, uint32_t> key_sets_;  // that addresses name, with the first line that does
+  AddressLine line_;
+  bool base_is_written_ = false;
+  // The additional set whose @order is to come.
+  struct {
+    std::string name, key;
+    bool suppression;
+  } next_set_;
+};
+
+constexpr DataSetReader::Block DataSetReader::kBlocks[] = {
+    {"set", &DataSetReader::ReadSet},
+    {"order", &DataSetReader::ReadOrder},
+    {"settings", &DataSetReader::ReadSettings},
+    {"data", &DataSetReader::ReadData},
+    {"ads", &DataSetReader::ReadAdditionalSet},
+    {"addenza", &DataSetReader::ReadExtraData},
+    {"suppression", &DataSetReader::ReadSuppression},
+    {"keys", &DataSetReader::ReadKeys},
+    {"dictionary", &DataSetReader::ReadDictionary},
+    {"book", &DataSetReader::ReadBook},
+};
+
+void DataSetReader::ReadSet() {
+  Options options(input_.BlockOptions());
+  if (!set_.name.empty()) throw InputError("a second @set");
+  set_.name = options.NeedSetName();
+  KXDate date;
+  if (KXDateParse(options.Need("date").c_str(), "dd/mm/yyyy", &date) != 0) {
+    throw InputError("expected date=DD/MM/YYYY");
+  }
+  set_.date = kernel::DateText("dd/mm/yyyy", date);
+  set_.date_number = date.year * 10000u + date.month * 100u + date.day;
+  std::string scheme = options.Take("scheme").value_or("-1");
+  options.RequireAllTaken();
+  if (scheme.size() == 1 && scheme[0] >= '0' && scheme[0] <= '3') {
+    set_.scheme = static_cast<CodeScheme>(scheme[0] - '0');
+  } else if (scheme != "-1") {
+    throw InputError("expected scheme=0 to scheme=3");
+  }
+}
+
+void DataSetReader::ReadOrder() {
+  if (!kernel::Trim(input_.BlockOptions()).empty() || !input_.NextLine()) {
+    throw InputError("expected the order of the levels on the line after @order");
+  }
+  if (!next_set_.name.empty()) {
+    std::string order(input_.Line());
+    ReadAdditionalAddresses(order);
+  } else {
+    if (set_.order.Size() != 0) throw InputError("a second order for the same data");
+    set_.order = ElementOrder(input_.Line());
+  }
+}
+
+void DataSetReader::ReadSettings() {
+  if (settings_) throw InputError("a second @settings");
+  settings_.emplace();
+  Options options(input_.BlockOptions());
+  const std::string files = options.Take("file").value_or("");
+  options.RequireNothingElse();
+  for (std::string_view file : kernel::Split(files, ' ')) {
+    input_.ReadOther(folder_, file, [&](InputFile& other) { settings_->Read(other); });
+  }
+  settings_->Read(input_);
+}
+
+void DataSetReader::ReadData() {
+  Options(input_.BlockOptions()).RequireNothingElse();
+  if (set_.order.Size() == 0) throw InputError("expected @order before the addresses");
+  if (base_is_written_) throw InputError("expected the base data before additional sets");
+  AddressParser parser(set_.order, set_.scheme);
+  // The node down to which each place of the last line led.
+  std::array<uint32_t, ElementOrder::kMaxPlaces + 1> path = {};
+  while (input_.NextLine()) {
+    parser.Parse(input_.Line(), line_);
+    size_t depth = line_.delivery_id != 0 ? 1 : 0;
+    for (size_t place = 0; place < set_.order.Size(); ++place) {
+      if (line_.Has(place)) ++depth;
+      if (place < line_.first_own) continue;
+      path[place + 1] =
+          line_.Has(place) ? addresses_.Child(path[place], line_.places[place]) : path[place];
+    }
+    if (depth > kMaxDepth) throw InputError(kTooDeep);
+    set_.positions.push_back(EndAddress(addresses_, path[set_.order.Size()]));
+  }
+}
+
+void DataSetReader::ReadAdditionalSet() {
+  Options options(input_.BlockOptions());
+  next_set_.name = options.NeedSetName();
+  next_set_.key = options.Take("key").value_or("");
+  next_set_.suppression = options.TakeFlag("suppression");
+  options.RequireAllTaken();
+  auto same = [&](const auto& known) { return kernel::EqualNoCase(known->name, next_set_.name); };
+  if (kernel::EqualNoCase(next_set_.name, set_.name) ||
+      std::any_of(set_.additional.begin(), set_.additional.end(), same)) {
+    throw InputError("a second set of this name");
+  }
+  if (next_set_.key.size() > 3) throw InputError("expected a key of at most 3 characters");
+}
+
+void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
+  FinishPart();
+  AdditionalAddresses& addresses = *additional_.emplace_back(
+      std::make_unique<AdditionalAddresses>(addresses_, set_.store, set_.order, own_order));
+  AdditionalSet& set = *set_.additional.emplace_back(std::make_unique<AdditionalSet>(set_.store));
+  set.name = std::exchange(next_set_.name, {});
+  set.key = next_set_.key;
+  set.suppression = next_set_.suppression;
+  set.line_order = addresses.LineOrder();
+  AddressParser parser(set.line_order, set_.scheme);
+  while (input_.NextLine()) {
+    parser.Parse(input_.Line(), line_);
+    bool known = false;
+    uint32_t node = addresses.Add(line_, &known);
+    if (!known) {
+      set_.remarks.push_back(
+          input_.ErrorAt(input_.LineNumber(), "warning: not in the base data at all").what());
+    }
+    set.positions.push_back(EndAddress(addresses.Tree(), node));
+  }
+}
+
+// What the line says besides its elements, the last of which is the node. Returns the one at which
+// the address ends.
+uint32_t DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
+  if (line_.delivery_id != 0) {
+    LL2Data placeholder;
+    LL2Object& object = placeholder.objects.Add();
+    object.type = kPlaceholder;
+    object.levels.Add().ancillary = line_.ancillary;
+    node = tree.Child(node, placeholder);
+  } else if (!tree.SetAncillary(node, line_.ancillary)) {
+    throw InputError("the address has another code already");
+  }
+  tree.EndAddress(node);
+  tree.Mark(node, line_.marks & ~kLevelKnownPremise);
+  if ((line_.marks & kLevelKnownPremise) != 0) MarkPremise(tree, node);
+  for (const FieldValue& value : line_.values) {
+    if (value.field.empty()) {
+      RequireKey(value.value);
+      key_sets_.try_emplace(std::string(value.set), input_.LineNumber());
+    } else {
+      extra_data_.Add(value, set_.additional.size(), node, MembersOf(line_));
+    }
+  }
+  return node;
+}
+
+void DataSetReader::MarkPremise(AddressTree& tree, uint32_t node) {
+  LL2Data elements;
+  for (; node != 0; node = tree.Parent(node)) {
+    tree.GetElements(node, &elements);
+    if (elements.FindObject(kPremise) != nullptr || elements.FindObject(kRange) != nullptr) {
+      return tree.Mark(node, kLevelKnownPremise);
+    }
+  }
+  throw InputError("expected a premise for the mark 2000");
+}
+
+// The part that was read last is complete.
+void DataSetReader::FinishPart() {
+  bool is_base = !std::exchange(base_is_written_, true);
+  StoreTree& store = is_base ? set_.store : set_.additional.back()->store;
+  (is_base ? addresses_ : additional_.back()->Tree()).Write(store);
+  if (!store.Error().empty()) throw InputError(store.Error());
+}
+
+void DataSetReader::FinishSettings() {
+  if (!settings_) settings_.emplace();
+  settings_->Set("KXDefault", "Date", set_.date);
+  set_.settings = settings_->Text();
+
+  // The engine would read another number out of the bytes.
+  const std::string scheme = settings_->Value("Common", "CodeScheme");
+  const int32_t size = kernel::ToLong(scheme.substr(scheme.find(',') + 1));
+  if (set_.scheme == CodeScheme::kNumeric && size != 0 && size != kNumericCodeSize) {
+    throw input_.ErrorAt(0, "expected CodeScheme=Numeric,8 in the settings for scheme=2");
+  }
+}
+
+void DataSetReader::MakeExtraData() {
+  for (const auto& [name, line] : key_sets_) {
+    if (!known_key_sets_.contains(name)) {
+      throw input_.ErrorAt(line, "expected a block @keys " + name);
+    }
+  }
+  std::vector<ExtraData::Part> parts = {{set_.name, ""}};
+  for (const auto& additional : set_.additional) {
+    parts.push_back({additional->name, additional->key});
+  }
+  PositionSource positions;
+  positions.of_node = [&](size_t part, uint32_t node) {
+    return (part == 0 ? addresses_ : additional_[part - 1]->Tree()).AddressPosition(node);
+  };
+  positions.of_base_address = [&](std::string_view text) { return FindBaseAddress(text); };
+  set_.extra_data = extra_data_.MakeFiles(parts, positions);
+}
+
+uint32_t DataSetReader::FindBaseAddress(std::string_view text) {
+  AddressLine line;
+  AddressParser(set_.order, set_.scheme).Parse(text, line);
+  BaseFinder finder(addresses_, set_.order, set_.order.Size());
+  const BaseMatch& match = finder.Find(line);
+  if (!match.whole || match.several) {
+    throw InputError("expected one address of the base data: " + std::string(text));
+  }
+  return addresses_.AddressPosition(match.Last());
+}
+
+// Until now the lines have the numbers of their nodes.
+void DataSetReader::GivePositions() {
+  for (uint32_t& line : set_.positions) line = addresses_.AddressPosition(line);
+  for (size_t i = 0; i < additional_.size(); ++i) {
+    for (uint32_t& line : set_.additional[i]->positions) {
+      line = additional_[i]->Tree().AddressPosition(line);
+    }
+  }
+}
+
+}  // namespace
+
+void ReadDataSet(InputFile& input, const std::filesystem::path& folder, DataSet& set) {
+  input.WithPlaces([&] { DataSetReader(input, folder, set).Read(); });
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,172 @@
+#include "tools/lldbuild/input/input_file.h"
+
+#include <algorithm>
+#include <array>
+#include <fstream>
+
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+namespace {
+
+constexpr uint64_t kPolynomial = 0xC96C5795D7870F42;  // ECMA-182, reflected
+
+constexpr std::array<uint64_t, 256> kChecksumTable = [] {
+  std::array<uint64_t, 256> table{};
+  for (uint64_t byte = 0; byte < table.size(); ++byte) {
+    uint64_t sum = byte;
+    for (int bit = 0; bit < 8; ++bit) sum = (sum & 1) != 0 ? sum >> 1 ^ kPolynomial : sum >> 1;
+    table[byte] = sum;
+  }
+  return table;
+}();
+
+uint64_t AddToChecksum(uint64_t sum, std::string_view text) {
+  for (char c : text) sum = kChecksumTable[(sum ^ static_cast<uint8_t>(c)) & 0xFF] ^ sum >> 8;
+  return sum;
+}
+
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+
+// Most lines are.
+bool IsPlainAscii(std::string_view text) {
+  return std::all_of(text.begin(), text.end(), [](char c) { return c >= ' ' && c <= '~'; });
+}
+
+// These separate the names of an element, and end lines of settings.
+bool IsControl(char c) { return static_cast<uint8_t>(c) < ' ' && c != '\t'; }
+
+}  // namespace
+
+Options::Options(std::string_view text) {
+  for (std::string_view word : kernel::Split(text, ' ')) {
+    if (word.empty()) continue;
+    size_t equals = word.find('=');
+    if (equals != std::string_view::npos && equals > 0) {
+      values_.emplace_back(word.substr(0, equals), word.substr(equals + 1));
+    } else {
+      std::string& last = values_.empty() ? name_ : values_.back().second;
+      if (!last.empty()) last += ' ';
+      last += word;
+    }
+  }
+}
+
+std::string Options::NeedSetName() const {
+  bool fits = !name_.empty() && name_.size() <= 8 &&
+              std::all_of(name_.begin(), name_.end(),
+                          [](char c) { return kernel::IsLetter(c) || kernel::IsDigit(c); });
+  if (!fits) throw InputError("expected a name of 1 to 8 letters and digits, such as GBRNAM");
+  return name_;
+}
+
+std::optional<std::string> Options::Take(std::string_view key) {
+  auto value = std::find_if(values_.begin(), values_.end(),
+                            [&](const auto& known) { return known.first == key; });
+  if (value == values_.end()) return std::nullopt;
+  std::string text = std::move(value->second);
+  values_.erase(value);
+  return text;
+}
+
+std::string Options::Need(std::string_view key) {
+  auto value = Take(key);
+  if (!value || value->empty()) throw InputError("expected " + std::string(key) + "=");
+  return *std::move(value);
+}
+
+bool Options::TakeFlag(std::string_view key) {
+  const std::string value = Take(key).value_or("no");
+  if (!kernel::EqualNoCase(value, "yes") && !kernel::EqualNoCase(value, "no")) {
+    throw InputError("expected yes or no for " + std::string(key) + "=, not " + value);
+  }
+  return kernel::EqualNoCase(value, "yes");
+}
+
+void Options::RequireAllTaken() const {
+  if (!values_.empty()) throw InputError("unexpected " + values_.front().first + "=");
+}
+
+void Options::RequireNothingElse() const {
+  RequireAllTaken();
+  if (!name_.empty()) throw InputError("unexpected " + name_);
+}
+
+InputFile::InputFile(std::istream& stream, std::string name)
+    : stream_(stream), name_(std::move(name)) {}
+
+bool InputFile::ReadLine() {
+  while (std::getline(stream_, line_)) {
+    if (++line_number_ == 1 && line_.starts_with(kByteOrderMark)) {
+      line_.erase(0, kByteOrderMark.size());
+    }
+    if (line_.ends_with('\r')) line_.pop_back();
+    std::string_view text = kernel::Trim(line_);
+    if (text.empty() || text.starts_with('#')) continue;
+    Convert();
+    checksum_ = AddToChecksum(AddToChecksum(checksum_, line_), "\n");
+    return true;
+  }
+  if (stream_.bad()) throw InputError("the file cannot be read");
+  line_.clear();
+  return false;
+}
+
+void InputFile::Convert() {
+  if (IsPlainAscii(line_)) return;
+  if (std::any_of(line_.begin(), line_.end(), IsControl)) {
+    throw InputError("expected text, not control characters");
+  }
+  line_.swap(utf8_);
+  if (!kernel::FromUtf8Exactly(utf8_, &line_)) {
+    throw InputError("expected UTF-8 with characters that Windows-1252 has");
+  }
+}
+
+bool InputFile::NextLine() {
+  if (at_block_ || !ReadLine()) return false;
+  at_block_ = line_.starts_with('@');
+  return !at_block_;
+}
+
+bool InputFile::NextBlock() {
+  if (NextLine()) throw InputError("expected a block, such as @data");
+  return std::exchange(at_block_, false);
+}
+
+void InputFile::ReadOther(const std::filesystem::path& folder, std::string_view name,
+                          const std::function<void(InputFile& other)>& read) {
+  const std::filesystem::path path = folder / kernel::ToUtf8(name);
+  std::error_code error;
+  std::ifstream stream;
+  if (std::filesystem::is_regular_file(path, error)) stream.open(path, std::ios::binary);
+  if (!stream.is_open()) throw InputError("the file " + std::string(name) + " cannot be read");
+  InputFile other(stream, path.string());
+  other.checksum_ = checksum_;
+  other.WithPlaces([&] {
+    read(other);
+    if (other.NextBlock()) throw InputError("expected no block in this file");
+  });
+  checksum_ = other.checksum_;
+}
+
+std::string_view InputFile::BlockWord() const {
+  std::string_view line = line_;
+  return line.substr(1, line.find(' ') - 1);
+}
+
+std::string_view InputFile::BlockOptions() const {
+  std::string_view line = line_;
+  return line.substr(std::min(line.find(' '), line.size()));
+}
+
+InputError InputFile::ErrorAt(uint32_t line_number, std::string_view what) const {
+  const std::string place = line_number != 0 ? name_ + ":" + std::to_string(line_number) : name_;
+  InputError error(place + ": " + kernel::ToUtf8(what));
+  error.has_place = true;
+  return error;
+}
+
+}  // namespace lldbuild

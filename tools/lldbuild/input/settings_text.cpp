@@ -1,0 +1,99 @@
+#include "tools/lldbuild/input/settings_text.h"
+
+#include <algorithm>
+
+#include "kernel/files/file.h"
+#include "kernel/files/settings_block.h"
+
+namespace lldbuild {
+
+namespace {
+
+constexpr const char kTooLong[] = "settings of more than 4 MiB";
+
+// "[A,B]"
+std::vector<std::string> SectionNames(std::string_view header) {
+  auto names = kernel::Split(header.substr(1, header.size() - 2), ',');
+  if (!header.ends_with(']') || names.empty() || std::ranges::count(names, "") != 0) {
+    throw InputError("expected a section such as [Common]");
+  }
+  return {names.begin(), names.end()};
+}
+
+}  // namespace
+
+template <typename Entry>
+const Entry* SettingsText::Named<Entry>::Find(std::string_view name) const {
+  auto place = places.find(name);
+  return place != places.end() ? &entries[place->second] : nullptr;
+}
+
+template <typename Entry>
+Entry& SettingsText::Named<Entry>::FindOrAdd(std::string_view name) {
+  auto [place, is_new] = places.try_emplace(std::string(name), entries.size());
+  if (is_new) entries.push_back({place->first});
+  return entries[place->second];
+}
+
+SettingsText::Key& SettingsText::KeyOf(std::string_view section, std::string_view key) {
+  return sections_.FindOrAdd(section).keys.FindOrAdd(key);
+}
+
+void SettingsText::Read(InputFile& input) {
+  ++sources_;
+  std::vector<std::string> sections;
+  std::string key;  // that further lines belong to
+  size_t size = 0;
+  while (input.NextLine()) {
+    const std::string_view line = kernel::Trim(input.Line());
+    if (line.starts_with(';')) continue;
+    if (line.starts_with('[')) {
+      sections = SectionNames(line);
+      for (const std::string& section : sections) sections_.FindOrAdd(section);
+      key.clear();
+      continue;
+    }
+    if (sections.empty()) throw InputError("expected a section such as [Common]");
+    size += line.size() * sections.size();
+    if (size > kSettingsTextLimit) throw InputError(kTooLong);
+
+    if (line.starts_with('+')) {
+      if (key.empty()) throw InputError("expected a key before its further lines");
+      for (const std::string& section : sections) (KeyOf(section, key).value += '\n') += line;
+      continue;
+    }
+    const size_t equals = line.find('=');
+    if (equals == 0 || equals == std::string_view::npos) {
+      throw InputError("expected Key=value, or + and a further line of the value");
+    }
+    key = kernel::Trim(line.substr(0, equals));
+    for (const std::string& section : sections) {
+      Key& entry = KeyOf(section, key);
+      if (entry.source == sources_) throw InputError(key + " stands in [" + section + "] twice");
+      entry.source = sources_;
+      entry.value = kernel::Trim(line.substr(equals + 1));
+    }
+  }
+}
+
+void SettingsText::Set(std::string_view section, std::string_view key, std::string_view value) {
+  KeyOf(section, key).value = value;
+}
+
+std::string SettingsText::Value(std::string_view section, std::string_view key) const {
+  const Section* found = sections_.Find(section);
+  const Key* entry = found != nullptr ? found->keys.Find(key) : nullptr;
+  return entry != nullptr ? entry->value : std::string();
+}
+
+std::string SettingsText::Text() const {
+  std::string text;
+  for (const Section& section : sections_.entries) {
+    text += "[" + section.name + "]\n";
+    for (const Key& key : section.keys.entries) text += key.name + "=" + key.value + "\n";
+  }
+  if (kernel::FileLines(text).size() > kSettingsTextLimit) throw InputError(kTooLong);
+  return text;
+}
+
+}  // namespace lldbuild

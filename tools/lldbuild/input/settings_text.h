@@ -1,0 +1,53 @@
+// The settings block of a data set, put together from files and from the lines of its input. The
+// values are not looked at here: the engine does that when it reads them.
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "kernel/text/text.h"
+#include "tools/lldbuild/input/input_file.h"
+
+namespace lldbuild {
+
+class SettingsText {
+ public:
+  // The lines up to the next block. Single keys take the place of those read before, or stand
+  // beside them. Keys below "[Variation1,Variation2]" go to both sections. A line that the engine
+  // would pass over without a word is refused.
+  void Read(InputFile& input);
+
+  void Set(std::string_view section, std::string_view key, std::string_view value);
+  // Empty when the key is absent.
+  std::string Value(std::string_view section, std::string_view key) const;
+  std::string Text() const;
+
+ private:
+  // In the order in which the names came.
+  template <typename Entry>
+  struct Named {
+    std::vector<Entry> entries;
+    std::unordered_map<std::string, size_t, kernel::HashNoCase, kernel::SameNoCase> places;
+
+    const Entry* Find(std::string_view name) const;
+    Entry& FindOrAdd(std::string_view name);
+  };
+  struct Key {
+    std::string name;
+    std::string value = {};  // with its further lines
+    unsigned source = 0;     // the call of Read that gave it
+  };
+  struct Section {
+    std::string name;
+    Named<Key> keys = {};
+  };
+
+  Key& KeyOf(std::string_view section, std::string_view key);
+
+  Named<Section> sections_;
+  unsigned sources_ = 0;
+};
+
+}  // namespace lldbuild
