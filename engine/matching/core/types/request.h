@@ -1,0 +1,17 @@
+// The search that the client has asked for.
+#pragma once
+
+#include "engine/datafiles/records/reused_list.h"
+#include "engine/matching/core/types/token.h"
+
+namespace matching {
+
+using Tokens = datafiles::ReusedList<SLGToken>;
+
+struct Request {
+  // In the order of the input.
+  Tokens tokens;  // of the address
+  Tokens name_tokens, key_tokens;
+};
+
+}  // namespace matching

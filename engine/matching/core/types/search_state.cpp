@@ -1,0 +1,22 @@
+#include "engine/matching/core/types/search_state.h"
+
+void matching::SearchState::Reset() {
+  static_cast<SearchValues&>(*this) = {};
+
+  steps.Clear();
+  step_positions.Clear();
+  steps_noted = 0;
+  permutations.clear();
+
+  premise_stack.Clear();
+  drilled.Clear();
+  drilled_by_postcode.Clear();
+  partials.premises.clear();
+  partials.streets.clear();
+  partials.places.clear();
+  set_aside.clear();
+
+  SLGMatchClear(best);
+  alternatives.clear();
+  set_bests.clear();
+}

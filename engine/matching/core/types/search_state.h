@@ -1,0 +1,117 @@
+// Everything that one search learns and the next must not see. A plain value belongs in
+// SearchValues, where it is reset without further ado; a list belongs in SearchState and its Reset.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/datafiles/records/reused_list.h"
+#include "engine/matching/core/types/match.h"
+#include "engine/matching/core/types/step.h"
+#include "engine/settings/lists.h"
+
+namespace matching {
+
+// Who is finding positions at the moment.
+enum class Phase : uint16_t {
+  kNone = 0,
+  kPlaces = 1,
+  kLocalitiesNotNeeded = 2,
+  kDictionary = 4,
+  kTypedownStep = 5,
+  kTypedown = 6,
+  kZip = 7,
+};
+
+// Result of whatever finds that the search is to end. It is no error and is not reported.
+inline constexpr KXStatus kStopSearch = -1;
+
+// The best that a step has scored so far. Candidates are compared with it too, though it is no
+// address.
+struct InterimBest {
+  Figures figures;
+  // While stepping down from places: the best score of a step that did not beat the interim best.
+  bool keeps_step_score = false;
+  uint32_t step_score = 0;
+};
+
+// Positions that may serve as partial matches, by their level; descending, each once.
+struct PartialPositions {
+  std::vector<uint32_t> premises, streets, places;
+};
+
+}  // namespace matching
+
+// The best address found while the typedown stages look for a twin of the result.
+struct SLGTiebreakRecord {
+  uint16_t candidates = 0;
+  uint16_t confidence = 0;
+  uint16_t score = 0;
+  uint32_t position = 0;
+};
+
+namespace matching {
+
+struct SearchValues {
+  uint32_t start_tick = 0;
+  bool stopped = false;    // by the client or by the time limit
+  bool timed_out = false;  // by the time limit
+
+  uint16_t stage = 0;  // index into Tables::stages
+  Phase phase = Phase::kNone;
+  uint16_t threshold_set = 0;  // index into DDFVelmoraSettings::thresholdSets
+
+  // Of the running stage: the steps scored, and those below which addresses were looked for.
+  uint32_t steps_scored = 0, results_scored = 0;
+  uint32_t candidates = 0;  // of the whole search
+  size_t first_pending_step = 0;
+
+  bool has_postcode = false;  // some token is one
+  bool has_cedex = false;
+  uint16_t extra_terms = 0;              // tokens that were given an extra term
+  bool premise_stack_has_digit = false;  // when it was last built
+  uint32_t scan_root = 0;                // the step below which a scan is running
+
+  bool street_exact = false;       // StreetExact held for a step
+  bool may_stop = false;           // the stage's StopAt held for the best match
+  bool consider_partials = false;  // although there is a best match
+  bool best_is_ambiguous = false;  // the best match came from a step that is ambiguous
+  uint32_t best_position = 0;
+  InterimBest interim;
+
+  // For the head of the reply.
+  uint16_t result_status = 0;
+  bool most_matches_reached = false, flattened = false;
+
+  struct Australia {
+    bool no_result = false;  // the rules want the search to end without a match
+    SLGTiebreakRecord tiebreak;
+  } aus;
+  struct UnitedStates {
+    bool highrise_default_seen = false;
+  } usa;
+};
+
+struct SearchState : SearchValues {
+  datafiles::ReusedList<Step> steps;
+  PositionSet step_positions;  // of the steps, as far as `steps_noted` (see SLGDuplicateStep)
+  size_t steps_noted = 0;
+  // Texts of StreetTypeCheck with their steps' numbers, sorted without regard to case.
+  std::vector<std::string> permutations;
+
+  datafiles::ReusedList<SLGPremiseStackEntry> premise_stack;
+  // A candidate reached through its postcode earns no points for that, unless TypedownScoreGeneric
+  // is on. So it may be tried again when it is reached in another way.
+  SLGDrillList drilled, drilled_by_postcode;
+  PartialPositions partials;
+  settings::ElementList set_aside;  // elements that some token is known to be
+
+  SLGMatch best;
+  std::vector<SLGMatch> alternatives;  // as good as the best
+  std::vector<SLGMatch> set_bests;     // with several additional sets, the best of each
+
+  // As new, but for the memory that it keeps.
+  void Reset();
+};
+
+}  // namespace matching

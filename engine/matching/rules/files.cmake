@@ -1,0 +1,4 @@
+list(APPEND folder_sources
+)
+list(APPEND folder_tests
+)
