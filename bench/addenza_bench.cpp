@@ -7,6 +7,7 @@
 #include <fstream>
 #include <random>
 
+#include "bench/require.h"
 #include "engine/format/addenza/set_files/set_lookup.h"
 #include "tools/lldbuild/addenza/addenza_file.h"
 #include "tools/lldbuild/addenza/addenza_schema.h"
@@ -48,12 +49,12 @@ class Set {
     const std::filesystem::path path = folder / (set_.file + ".dap");
     std::ofstream(path, std::ios::binary) << std::string(bytes_.begin(), bytes_.end());
     WD2CreateInstance create;
-    WD2Dispatch(create);
+    bench::RequireSuccess(WD2Dispatch(create));
     instance_ = std::move(create.instance);
     WD2OpenSet open{.instance = instance_.get(), .data_set = &set_};
-    WD2Dispatch(open);
+    bench::RequireSuccess(WD2Dispatch(open));
     std::filesystem::remove(path);
-    file_.Read(bytes_, "");
+    bench::RequireSuccess(file_.Read(bytes_, ""));
   }
 
   bool GivesNumber(const addenza::AddressKey& address, uint32_t item) {
@@ -64,7 +65,7 @@ class Set {
   }
   uint32_t BlocksRead(uint32_t position) const {
     addenza::FoundItem found;
-    FindItem(file_, position, &found);
+    bench::RequireSuccess(FindItem(file_, position, &found));
     return found.blocks_read;
   }
 

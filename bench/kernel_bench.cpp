@@ -9,6 +9,7 @@
 #include <string>
 #include <vector>
 
+#include "bench/require.h"
 #include "kernel/error.h"
 #include "kernel/ini/ini.h"
 #include "kernel/logs/api_trace.h"
@@ -108,7 +109,7 @@ BENCHMARK(CallThatDoesNothing);
 
 // The second report of the same code.
 void ReportOfNothingNew(benchmark::State& state) {
-  KXKernelStart("BENCH", "1", "", kStartIgnoreEnvironment, nullptr, nullptr);
+  bench::RequireSuccess(KXKernelStart("BENCH", "1", "", kStartIgnoreEnvironment, nullptr, nullptr));
   KXSetThreadErrorFlags(1);
   KXReportError(kFileNotFound);
   for (auto _ : state) benchmark::DoNotOptimize(KXReportError(kFileNotFound));
@@ -117,7 +118,7 @@ void ReportOfNothingNew(benchmark::State& state) {
 BENCHMARK(ReportOfNothingNew);
 
 void ReportWhileSuppressed(benchmark::State& state) {
-  KXKernelStart("BENCH", "1", "", kStartIgnoreEnvironment, nullptr, nullptr);
+  bench::RequireSuccess(KXKernelStart("BENCH", "1", "", kStartIgnoreEnvironment, nullptr, nullptr));
   KXErrorSuppression suppression;
   for (auto _ : state) benchmark::DoNotOptimize(KXReportError(kFileNotFound, "detail"));
   KXKernelStop(0);

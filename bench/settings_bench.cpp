@@ -1,6 +1,7 @@
 // The settings of the British sample set: what a client pays when it opens a data set.
 #include <benchmark/benchmark.h>
 
+#include "bench/require.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/matching_record.h"
 #include "engine/settings/settings.h"
@@ -10,7 +11,7 @@ namespace {
 
 std::shared_ptr<const DDFInstance> Open(const KXIni& ini) {
   DDFCreateInstance create{.data = ini};
-  DDFDispatch(create);
+  bench::RequireSuccess(DDFDispatch(create));
   return create.instance;
 }
 

@@ -8,6 +8,7 @@
 #include <fstream>
 #include <new>
 
+#include "bench/require.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
@@ -32,7 +33,8 @@ class Echo : public transport::Handler {
 
 struct StartedKernel {
   StartedKernel() {
-    KXKernelStart("transport_bench", "1.00", "", kStartIniOptional, nullptr, nullptr);
+    bench::RequireSuccess(
+        KXKernelStart("transport_bench", "1.00", "", kStartIniOptional, nullptr, nullptr));
   }
   ~StartedKernel() { KXKernelStop(0); }
 };
@@ -45,10 +47,10 @@ void SmallTransaction(benchmark::State& state, bool in_callers_thread) {
     state.SkipWithError("no connection");
     return;
   }
-  COMDispatch(COMRegister{.end_point = server.end_point.get(),
-                          .first_code = 100,
-                          .last_code = 100,
-                          .handler = std::make_shared<Echo>()});
+  bench::RequireSuccess(COMDispatch(COMRegister{.end_point = server.end_point.get(),
+                                                .first_code = 100,
+                                                .last_code = 100,
+                                                .handler = std::make_shared<Echo>()}));
   const uint8_t bytes[64] = {};
   const auto transact = [&] {
     size_t received = 0;
@@ -142,9 +144,9 @@ void FurtherClientOf50Sets(benchmark::State& state) {
   }
   const auto ask = [&] {
     COMConnect connect{.address = "KXLOCAL:bench"};
-    COMDispatch(connect);
+    bench::RequireSuccess(COMDispatch(connect));
     HKCCreateClient create{.connection = connect.connection.get()};
-    HKCDispatch(create);
+    bench::RequireSuccess(HKCDispatch(create));
     HKCGetDataDetails details{.client = create.client.get()};
     if (HKCDispatch(details) != 0) state.SkipWithError("no data details");
     return details.details;

@@ -37,6 +37,8 @@ function(zel_test name)
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS} GTest::gtest_main GTest::gmock)
   zel_compile_as_test(${name})
+  # A step of a test's set-up that fails shows in the checks behind it.
+  target_compile_options(${name} PRIVATE -Wno-unused-result)
   gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 60)
 endfunction()
@@ -70,6 +72,8 @@ function(zel_fuzz name)
   cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
   add_executable(${name}_fuzz ${name}_fuzz.cpp)
   target_link_libraries(${name}_fuzz PRIVATE zel_options ${ARG_DEPENDS})
+  # Most inputs are refused; a fuzz target only asks that nothing worse happens.
+  target_compile_options(${name}_fuzz PRIVATE -Wno-unused-result)
   target_link_options(${name}_fuzz PRIVATE -fsanitize=fuzzer)
 endfunction()
 

@@ -65,6 +65,8 @@ class ByteReader {
     position_ += length + 1;
     return {reinterpret_cast<const char*>(start), length};
   }
+  // The same as a string of its own, cut at `longest` characters.
+  std::string Text(size_t longest) { return std::string(Text().substr(0, longest)); }
 
  private:
   template <typename T>

@@ -62,11 +62,11 @@ class KXErrorSuppression {
 
 // 1 records; 2 or 4 keep the history; 4 or 8 write to the log. New threads have 7.
 void KXSetThreadErrorFlags(uint32_t flags);
-KXStatus KXLastError();
+[[nodiscard]] KXStatus KXLastError();
 
 // The history as a new list of texts, oldest first, which the caller destroys. With `flags` the
 // histories of all threads, the caller's first.
-KXStatus KXErrorHistoryList(uint32_t flags, KXList** list);
+[[nodiscard]] KXStatus KXErrorHistoryList(uint32_t flags, KXList** list);
 
 // Text of a code in the current or the given language; valid until the thread's next call.
 const char* KXErrorText(KXStatus code);
@@ -120,7 +120,7 @@ KXStatus ReportOutOfMemory();
 
 // A module's door: runs the body, which returns a KXStatus, and turns std::bad_alloc into -1001.
 template <typename Body>
-KXStatus AtDoor(Body&& body) {
+[[nodiscard]] KXStatus AtDoor(Body&& body) {
   try {
     return body();
   } catch (const std::bad_alloc&) {

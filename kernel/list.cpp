@@ -247,7 +247,7 @@ KXStatus KXListAddLines(KXList* list, const char* text) {
   for (const char* rest = text; rest != nullptr && *rest != 0;) {
     rest = KXStrToken(line, rest, sizeof line, '\n');
     *std::remove(line, line + std::strlen(line), '\r') = 0;
-    if (KXStatus status = KXListAdd(list, line); status != 0) return status;
+    RETURN_IF_ERROR(KXListAdd(list, line));
   }
   return 0;
 }

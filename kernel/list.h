@@ -29,26 +29,28 @@ uint32_t KXListCount(const KXList* list);
 
 // Copies the item in: by its order, or at the end. In a unique list an equal item is success and
 // gives the position of the one present.
-KXStatus KXListAdd(KXList* list, const void* item, uint32_t* position = nullptr);
-KXStatus KXListInsert(KXList* list, uint32_t position, const void* item);
-inline KXStatus KXListInsertAt(KXList* list, uint32_t position, const void* item) {
+[[nodiscard]] KXStatus KXListAdd(KXList* list, const void* item, uint32_t* position = nullptr);
+[[nodiscard]] KXStatus KXListInsert(KXList* list, uint32_t position, const void* item);
+[[nodiscard]] inline KXStatus KXListInsertAt(KXList* list, uint32_t position, const void* item) {
   return KXListInsert(list, position, item);
 }
-KXStatus KXListSetItem(KXList* list, uint32_t position, const void* item);
-KXStatus KXListDelete(KXList* list, uint32_t position);
+[[nodiscard]] KXStatus KXListSetItem(KXList* list, uint32_t position, const void* item);
+[[nodiscard]] KXStatus KXListDelete(KXList* list, uint32_t position);
 
 // Copies the item out; without a size the buffer must hold the longest item.
-KXStatus KXListGetItem(const KXList* list, uint32_t position, void* buffer, size_t size = SIZE_MAX);
+[[nodiscard]] KXStatus KXListGetItem(const KXList* list, uint32_t position, void* buffer,
+                                     size_t size = SIZE_MAX);
 // Valid until the list changes.
 void* KXListItemPtr(KXList* list, uint32_t position);
 void KXListItemRelease(KXList* list, uint32_t position);
 
 // Position of the first equal item, or where it would be inserted. `count` limits the items
 // searched; -1 means all.
-KXStatus KXListFind(KXList* list, const void* key, int32_t count, int32_t* position, bool* found);
+[[nodiscard]] KXStatus KXListFind(KXList* list, const void* key, int32_t count, int32_t* position,
+                                  bool* found);
 
 // Adds each line of a text, without its line end.
-KXStatus KXListAddLines(KXList* list, const char* text);
+[[nodiscard]] KXStatus KXListAddLines(KXList* list, const char* text);
 
 enum class KXListAction { kCount = 0, kFetch = 1, kRelease = 2 };
 // Serves a list that has no items of its own. For kCount the result is the count.

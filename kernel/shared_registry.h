@@ -38,7 +38,7 @@ struct SHRRelease {
   void* object = nullptr;
 };
 
-KXStatus SHRRequest(SHROpen& request);
-KXStatus SHRRequest(SHRAcquire& request);
-KXStatus SHRRequest(SHRRelease& request);
-KXStatus SHRRequest(SHRClose& request);
+[[nodiscard]] KXStatus SHRRequest(SHROpen& request);
+[[nodiscard]] KXStatus SHRRequest(SHRAcquire& request);
+[[nodiscard]] KXStatus SHRRequest(SHRRelease& request);
+[[nodiscard]] KXStatus SHRRequest(SHRClose& request);

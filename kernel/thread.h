@@ -9,7 +9,7 @@
 
 #include "kernel/types.h"
 
-KXStatus KXThreadAttach();
+[[nodiscard]] KXStatus KXThreadAttach();
 void KXThreadDetach();
 uint32_t KXThreadsActive();  // attached threads other than the caller
 
@@ -26,7 +26,8 @@ class KXThreadAttachment {
 
 using KXThreadFunction = void (*)(void* first, void* second);
 // Starts a thread that is attached while the function runs; returns once it has attached.
-KXStatus KXThreadStart(KXThreadFunction function, void* first, void* second = nullptr);
+[[nodiscard]] KXStatus KXThreadStart(KXThreadFunction function, void* first,
+                                     void* second = nullptr);
 
 // A slot for a manual-reset event. Closing is safe while another thread still returns from its
 // wait.

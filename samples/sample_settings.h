@@ -9,8 +9,8 @@
 inline KXIni SampleSettings(const char* set, const char* extension = "tpx") {
   KXIni settings;
   KXFileHandle handle = -1;
-  KXFileOpen(nullptr, ZEL_SAMPLE_DATA, set, extension, kFileShareAll, &handle);
+  (void)KXFileOpen(nullptr, ZEL_SAMPLE_DATA, set, extension, kFileShareAll, &handle);
   kernel::File file(handle);
-  if (file) KXFileLoadIni(handle, settings);
+  if (file) (void)KXFileLoadIni(handle, settings);
   return settings;
 }

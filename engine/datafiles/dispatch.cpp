@@ -76,8 +76,7 @@ KXStatus LL2Dispatch(LL2GetPositionDataRequest& request) {
 KXStatus LL2Dispatch(LL2ChainRequest& request) {
   return With(request.search, [&](LL2Search& search) -> KXStatus {
     std::span<const uint32_t> chain;
-    KXStatus status = search.Chain(&chain);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(search.Chain(&chain));
     *std::copy(chain.begin(), chain.end(), request.positions.begin()) = 0;
     request.count = static_cast<uint32_t>(chain.size()) + 1;
     return 0;

@@ -28,12 +28,12 @@ struct LL2OpenRequest {
   std::unique_ptr<LL2Search> search = {};
   LL2CacheInfo info = {};
 };
-KXStatus LL2Dispatch(LL2OpenRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2OpenRequest& request);
 
 struct LL2CloseRequest {
   std::unique_ptr<LL2Search>* search;  // cleared
 };
-KXStatus LL2Dispatch(LL2CloseRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2CloseRequest& request);
 
 struct LL2AddSetRequest {
   LL2Search* search;
@@ -43,7 +43,7 @@ struct LL2AddSetRequest {
 
   LL2CacheInfo info = {};
 };
-KXStatus LL2Dispatch(LL2AddSetRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2AddSetRequest& request);
 
 struct LL2AdditionalSetsRequest {
   LL2Search* search;
@@ -52,7 +52,7 @@ struct LL2AdditionalSetsRequest {
   uint32_t position_limit = 0;
   uint32_t megabytes = 0;
 };
-KXStatus LL2Dispatch(LL2AdditionalSetsRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2AdditionalSetsRequest& request);
 
 // --- Moves of the current position.
 
@@ -62,7 +62,7 @@ struct LL2SetPositionRequest {
 
   uint16_t object = 0;  // 0xFFFF for the root
 };
-KXStatus LL2Dispatch(LL2SetPositionRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2SetPositionRequest& request);
 
 // One step: -2404 and the old position when there is nowhere to go.
 struct LL2Step {
@@ -74,9 +74,9 @@ struct LL2Step {
 struct LL2NextSiblingRequest : LL2Step {};
 struct LL2ParentRequest : LL2Step {};
 struct LL2FirstChildRequest : LL2Step {};
-KXStatus LL2Dispatch(LL2NextSiblingRequest& request);
-KXStatus LL2Dispatch(LL2ParentRequest& request);
-KXStatus LL2Dispatch(LL2FirstChildRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2NextSiblingRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2ParentRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2FirstChildRequest& request);
 
 // --- What is known at a position.
 
@@ -88,7 +88,7 @@ struct LL2GetPositionDataRequest {
 
   LL2Data data = {};
 };
-KXStatus LL2Dispatch(LL2GetPositionDataRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2GetPositionDataRequest& request);
 
 // The positions from below the root to the current one, and a 0.
 struct LL2ChainRequest {
@@ -97,7 +97,7 @@ struct LL2ChainRequest {
   std::array<uint32_t, datafiles::kMaxDepth + 1> positions = {};
   uint32_t count = 0;  // with the 0
 };
-KXStatus LL2Dispatch(LL2ChainRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2ChainRequest& request);
 
 struct LL2PositionsToShowRequest {
   LL2Search* search;
@@ -105,7 +105,7 @@ struct LL2PositionsToShowRequest {
 
   std::span<const uint32_t> shown = {};  // valid until the next request that gives a list
 };
-KXStatus LL2Dispatch(LL2PositionsToShowRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2PositionsToShowRequest& request);
 
 struct LL2LinkedSetsRequest {
   LL2Search* search;
@@ -113,7 +113,7 @@ struct LL2LinkedSetsRequest {
 
   std::vector<datafiles::LinkedSet> sets = {};
 };
-KXStatus LL2Dispatch(LL2LinkedSetsRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2LinkedSetsRequest& request);
 
 struct LL2RelatedDataRequest {
   LL2Search* search;
@@ -123,7 +123,7 @@ struct LL2RelatedDataRequest {
   bool found = false;
   LL2Data data = {};
 };
-KXStatus LL2Dispatch(LL2RelatedDataRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2RelatedDataRequest& request);
 
 struct LL2IsCompleteRequest {
   LL2Search* search;
@@ -131,15 +131,15 @@ struct LL2IsCompleteRequest {
 
   bool complete = false;
 };
-KXStatus LL2Dispatch(LL2IsCompleteRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2IsCompleteRequest& request);
 
 // --- Helpers with the same rules.
 
-KXStatus LL2CurrentDataRef(LL2Search* search, LL2DataRef& reference);
+[[nodiscard]] KXStatus LL2CurrentDataRef(LL2Search* search, LL2DataRef& reference);
 // As LL2PositionsToShowRequest for one position.
-KXStatus LL2CollectItemPositions(LL2Search* search, uint32_t position,
-                                 std::span<const uint32_t>* shown);
+[[nodiscard]] KXStatus LL2CollectItemPositions(LL2Search* search, uint32_t position,
+                                               std::span<const uint32_t>* shown);
 // With `expand` the nodes by which additional sets say more about each position or range member are
 // added; those get kNoMember. Both lists stay parallel, ascending and without repeats.
-KXStatus LL2ExpandResultPositions(LL2Search* search, std::vector<uint32_t>& positions,
-                                  std::vector<uint32_t>& members, bool expand);
+[[nodiscard]] KXStatus LL2ExpandResultPositions(LL2Search* search, std::vector<uint32_t>& positions,
+                                                std::vector<uint32_t>& members, bool expand);

@@ -11,6 +11,6 @@ inline constexpr KXStatus kNotStarted = -2401;
 void RegisterModule();
 
 // The answer to a request that came without an opened data set.
-KXStatus ReportNotStarted();
+[[nodiscard]] KXStatus ReportNotStarted();
 
 }  // namespace datafiles

@@ -48,8 +48,7 @@ KXStatus LL2Dispatch(LL2CodeTextRequest& request) {
     const LL2Data* data = request.data;
     if (data == nullptr) {
       if (request.search == nullptr) return datafiles::ReportNotStarted();
-      KXStatus status = request.search->GetData(&current);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(request.search->GetData(&current));
       data = &current;
     }
     return datafiles::CodeText(*data, request.scheme, request.variant, request.parameter,

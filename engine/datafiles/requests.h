@@ -18,7 +18,7 @@ struct LL2PackRequest {
   const LL2Data* data;
   uint32_t object_mask = 0;  // bit n: objects of type n; 0: all
 };
-KXStatus LL2Dispatch(LL2PackRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2PackRequest& request);
 
 // The same for the entries of a list; levels that the receiver has got already travel as
 // references.
@@ -28,12 +28,12 @@ struct LL2PackReusingRequest {
   const LL2Data* data;
   uint32_t object_mask = 0;
 };
-KXStatus LL2Dispatch(LL2PackReusingRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2PackReusingRequest& request);
 
 struct LL2RestartReuseRequest {
   datafiles::LevelReuse* reuse;
 };
-KXStatus LL2Dispatch(LL2RestartReuseRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2RestartReuseRequest& request);
 
 // Whether a text is a member of a range, or, when there is a record, one of its elements.
 struct LL2InRangeRequest {
@@ -44,7 +44,7 @@ struct LL2InRangeRequest {
 
   bool inside = false;
 };
-KXStatus LL2Dispatch(LL2InRangeRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2InRangeRequest& request);
 
 // A new record from one or two others.
 struct LL2MergeRequest {
@@ -56,7 +56,7 @@ struct LL2MergeRequest {
 
   LL2Data data = {};
 };
-KXStatus LL2Dispatch(LL2MergeRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2MergeRequest& request);
 
 // The code of an address, for printing or scanning. Without a record it is that of the instance's
 // current position.
@@ -69,7 +69,7 @@ struct LL2CodeTextRequest {
 
   std::string text = {};
 };
-KXStatus LL2Dispatch(LL2CodeTextRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2CodeTextRequest& request);
 
 // Ancillary bytes of a level from the code of its address.
 struct LL2AncillaryRequest {
@@ -78,4 +78,4 @@ struct LL2AncillaryRequest {
   datafiles::CodeScheme scheme;
   uint32_t parameter = 0;
 };
-KXStatus LL2Dispatch(LL2AncillaryRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2AncillaryRequest& request);

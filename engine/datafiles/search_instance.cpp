@@ -44,8 +44,7 @@ LL2Search::~LL2Search() = default;
 KXStatus LL2Search::Open(const char* name, const char* directory, const LL2CacheChoice* choice,
                          std::unique_ptr<LL2Search>* search, LL2CacheInfo* info) {
   std::unique_ptr<LL2Search> opened(new LL2Search);
-  KXStatus status = opened->tree_.Open(directory, name);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(opened->tree_.Open(directory, name));
   const JoinedTree::Part& base = opened->tree_.Base();
   if (choice != nullptr && base.word_image != nullptr) {
     if (choice->main_index != 0) ReadAhead(*base.word_image, kDictionaryParts);
@@ -63,8 +62,7 @@ KXStatus LL2Search::Open(const char* name, const char* directory, const LL2Cache
 KXStatus LL2Search::AddSet(const char* name, const char* directory, uint32_t cached_parts,
                            LL2CacheInfo* info) {
   const JoinedTree::Part* part = nullptr;
-  KXStatus status = tree_.AddSet(directory, name, &part);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(tree_.AddSet(directory, name, &part));
   const FileImage& image = *part->tree_image;
   if ((cached_parts & kCacheIndex) != 0) ReadAhead(image, kIndexParts);
   if ((cached_parts & kCachePostings) != 0) ReadAhead(image, kPostingParts);
@@ -113,8 +111,7 @@ KXStatus LL2Search::SetPosition(uint32_t position, uint16_t* object) {
 template <LL2Search::Step kStep>
 KXStatus LL2Search::Move(uint32_t* position, uint16_t* object) {
   uint32_t target = 0;
-  KXStatus status = (tree_.*kStep)(position_, &target);
-  if (status != 0) return status;
+  RETURN_IF_ERROR((tree_.*kStep)(position_, &target));
   position_ = target;
   if (position != nullptr) *position = target;
   if (object != nullptr) *object = tree_.Object(target);
@@ -156,8 +153,7 @@ KXStatus LL2Search::CurrentDataRef(LL2DataRef* reference) {
 
 KXStatus LL2Search::Chain(std::span<const uint32_t>* positions) {
   TreePath path;
-  KXStatus status = tree_.PathTo(position_, &path);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(tree_.PathTo(position_, &path));
   auto upward = path.All();
   list_.assign(upward.rbegin(), upward.rend());
   *positions = list_;
@@ -225,8 +221,7 @@ KXStatus LL2Search::DropCovered(std::vector<uint32_t>* positions) const {
   std::vector<uint32_t> kept;
   for (uint32_t position : *positions) {
     TreePath path;
-    KXStatus status = tree_.PathTo(position, &path);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(tree_.PathTo(position, &path));
     auto above = path.All().subspan(position == 0 ? 0 : 1);
     bool covered = (!kept.empty() && kept.front() == 0) ||
                    std::any_of(above.begin(), above.end(), [&](uint32_t node) {

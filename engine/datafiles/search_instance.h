@@ -67,12 +67,14 @@ class LL2Search {
 
   // Opens the set at its root. A set that has no description file but is an additional one is
   // opened alone, with everything it holds directly below the root.
-  static KXStatus Open(const char* name, const char* directory, const LL2CacheChoice* choice,
-                       std::unique_ptr<LL2Search>* search, LL2CacheInfo* info = nullptr);
+  [[nodiscard]] static KXStatus Open(const char* name, const char* directory,
+                                     const LL2CacheChoice* choice,
+                                     std::unique_ptr<LL2Search>* search,
+                                     LL2CacheInfo* info = nullptr);
   // Adds an additional set of the same release (-2407 for another); one that is there already
   // stays.
-  KXStatus AddSet(const char* name, const char* directory, uint32_t cached_parts = 0,
-                  LL2CacheInfo* info = nullptr);
+  [[nodiscard]] KXStatus AddSet(const char* name, const char* directory, uint32_t cached_parts = 0,
+                                LL2CacheInfo* info = nullptr);
   // In the order of adding, without the base set; valid until the next AddSet.
   std::span<const LL2SetInfo> AdditionalSets() const { return tree_.Sets(); }
   uint32_t PositionLimit() const { return tree_.PositionLimit(); }
@@ -81,37 +83,40 @@ class LL2Search {
   // Moves. At the end of a walk they give -2404, which is no error and is not reported, and stay
   // where they are. Above the first nodes comes the root, with object 0xFFFF.
   uint32_t Position() const { return position_; }
-  KXStatus SetPosition(uint32_t position, uint16_t* object = nullptr);
-  KXStatus NextSibling(uint32_t* position = nullptr, uint16_t* object = nullptr);
-  KXStatus Parent(uint32_t* position = nullptr, uint16_t* object = nullptr);
-  KXStatus FirstChild(uint32_t* position = nullptr, uint16_t* object = nullptr);
+  [[nodiscard]] KXStatus SetPosition(uint32_t position, uint16_t* object = nullptr);
+  [[nodiscard]] KXStatus NextSibling(uint32_t* position = nullptr, uint16_t* object = nullptr);
+  [[nodiscard]] KXStatus Parent(uint32_t* position = nullptr, uint16_t* object = nullptr);
+  [[nodiscard]] KXStatus FirstChild(uint32_t* position = nullptr, uint16_t* object = nullptr);
   // Behind the last node below the position, within its own set.
-  KXStatus SubtreeEnd(uint32_t position, uint32_t* end) const;
+  [[nodiscard]] KXStatus SubtreeEnd(uint32_t position, uint32_t* end) const;
 
   // The address from the current position up to the root; only the levels beyond `above` when that
   // is neither 0 nor kNoPosition. An empty record at the root.
-  KXStatus GetData(LL2Data* data, uint32_t above = 0, bool merge_ranges = false);
-  KXStatus GetDataAt(uint32_t position, LL2Data* data, uint32_t above = 0);
-  KXStatus CurrentDataRef(LL2DataRef* reference);
+  [[nodiscard]] KXStatus GetData(LL2Data* data, uint32_t above = 0, bool merge_ranges = false);
+  [[nodiscard]] KXStatus GetDataAt(uint32_t position, LL2Data* data, uint32_t above = 0);
+  [[nodiscard]] KXStatus CurrentDataRef(LL2DataRef* reference);
 
   // The following lists stay valid until the next call that gives one.
 
   // From below the root to the current position, without an end mark.
-  KXStatus Chain(std::span<const uint32_t>* positions);
+  [[nodiscard]] KXStatus Chain(std::span<const uint32_t>* positions);
   // What a pick list shows for the positions: those below others left out, and nodes that only hold
   // the tree together replaced by what is below them. Ascending.
-  KXStatus PositionsToShow(std::span<const uint32_t> positions, std::span<const uint32_t>* shown);
-  KXStatus CollectItemPositions(uint32_t position, std::span<const uint32_t>* shown);
+  [[nodiscard]] KXStatus PositionsToShow(std::span<const uint32_t> positions,
+                                         std::span<const uint32_t>* shown);
+  [[nodiscard]] KXStatus CollectItemPositions(uint32_t position, std::span<const uint32_t>* shown);
 
-  KXStatus GetLinkedSets(uint32_t position, std::vector<datafiles::LinkedSet>* sets) const;
+  [[nodiscard]] KXStatus GetLinkedSets(uint32_t position,
+                                       std::vector<datafiles::LinkedSet>* sets) const;
   // *found is false, and the record empty, when there is none.
-  KXStatus GetRelatedData(const LL2Data& data, uint32_t option, LL2Data* related, bool* found);
+  [[nodiscard]] KXStatus GetRelatedData(const LL2Data& data, uint32_t option, LL2Data* related,
+                                        bool* found);
   // Whether an address ends at the position, with nothing but names or placeholders below.
-  KXStatus IsComplete(uint32_t position, bool* complete) const;
+  [[nodiscard]] KXStatus IsComplete(uint32_t position, bool* complete) const;
   // Adds the nodes by which additional sets say more about each position or range member; those get
   // kNoMember. Both lists stay parallel, ascending and without repeats.
-  KXStatus ExpandResultPositions(std::vector<uint32_t>* positions,
-                                 std::vector<uint32_t>* members) const;
+  [[nodiscard]] KXStatus ExpandResultPositions(std::vector<uint32_t>* positions,
+                                               std::vector<uint32_t>* members) const;
 
   const datafiles::JoinedTree& Tree() const { return tree_; }
 
@@ -122,12 +127,13 @@ class LL2Search {
   LL2Search();
   LL2CacheInfo CacheInfo() const;
   template <Step kStep>
-  KXStatus Move(uint32_t* position, uint16_t* object);
-  KXStatus IsItem(uint32_t position, bool* item);
-  KXStatus AddItemPositions(uint32_t position, unsigned depth);
-  KXStatus DropCovered(std::vector<uint32_t>* positions) const;
+  [[nodiscard]] KXStatus Move(uint32_t* position, uint16_t* object);
+  [[nodiscard]] KXStatus IsItem(uint32_t position, bool* item);
+  [[nodiscard]] KXStatus AddItemPositions(uint32_t position, unsigned depth);
+  [[nodiscard]] KXStatus DropCovered(std::vector<uint32_t>* positions) const;
   template <typename Visit>
-  KXStatus VisitLinked(uint32_t position, uint32_t member, bool merged_only, Visit visit) const;
+  [[nodiscard]] KXStatus VisitLinked(uint32_t position, uint32_t member, bool merged_only,
+                                     Visit visit) const;
 
   datafiles::JoinedTree tree_;
   uint32_t position_ = 0;

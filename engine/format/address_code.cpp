@@ -36,7 +36,7 @@ std::string AddressCode(const FMTInstance& instance, const UFElementData& data, 
   std::string text;
   if ((instance.data_map->base->kind & kWithoutCodes) != 0) return text;
   const AddressCodeRules rules = FindAddressCodeRules(instance);
-  datafiles::CodeText(data, rules.scheme, variant, rules.parameter, &text);  // may have none
+  (void)datafiles::CodeText(data, rules.scheme, variant, rules.parameter, &text);  // may have none
   return text;
 }
 

@@ -66,7 +66,7 @@ KXStatus BuildExamples(FMTInstance& instance) {
   for (const settings::ExampleAddress& source : instance.format->examples) {
     FMTExample& example = instance.examples.emplace_back();
     example.description = source.description;
-    if (KXStatus status = BuildExample(instance, source, example.data); status != 0) return status;
+    RETURN_IF_ERROR(BuildExample(instance, source, example.data));
   }
   return 0;
 }

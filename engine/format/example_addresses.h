@@ -8,6 +8,6 @@ namespace format {
 
 // Fills instance.examples from its settings; the first example is empty. Lines whose element the
 // data set does not have are left out.
-KXStatus BuildExamples(FMTInstance& instance);
+[[nodiscard]] KXStatus BuildExamples(FMTInstance& instance);
 
 }  // namespace format

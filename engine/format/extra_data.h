@@ -73,15 +73,15 @@ class AddenzaSets {
   // Valid until the next List.
   virtual std::span<const AddenzaSetDef> Definitions() const = 0;
   // Asks again which sets there are. Open sets stay open while they are among them.
-  virtual KXStatus List() = 0;
+  [[nodiscard]] virtual KXStatus List() = 0;
   // Codes are compared without case. Opening an open set changes nothing.
-  virtual KXStatus Open(const std::string& code) = 0;
-  virtual KXStatus Close(const std::string& code) = 0;
+  [[nodiscard]] virtual KXStatus Open(const std::string& code) = 0;
+  [[nodiscard]] virtual KXStatus Close(const std::string& code) = 0;
   virtual bool IsOpen(const std::string& code) const = 0;
   // Values from all open sets, and with `suppression` from those that speak against an address,
   // which have no definition but their code. All stay valid until the next lookup or List.
-  virtual KXStatus Lookup(std::span<const AddenzaLookupKey> keys, bool suppression,
-                          std::span<const AddenzaSetResult>* results) = 0;
+  [[nodiscard]] virtual KXStatus Lookup(std::span<const AddenzaLookupKey> keys, bool suppression,
+                                        std::span<const AddenzaSetResult>* results) = 0;
 };
 
 class AddenzaClient {
@@ -89,11 +89,11 @@ class AddenzaClient {
   virtual ~AddenzaClient() = default;
 
   // All sets of the map, none of them open yet.
-  virtual KXStatus CreateSets(const HKDataMap_t& map, const std::string& language,
-                              std::unique_ptr<AddenzaSets>* sets) = 0;
+  [[nodiscard]] virtual KXStatus CreateSets(const HKDataMap_t& map, const std::string& language,
+                                            std::unique_ptr<AddenzaSets>* sets) = 0;
   // Only their definitions.
-  virtual KXStatus DescribeSets(const HKDataMap_t& map, const std::string& language,
-                                std::vector<AddenzaSetDef>* sets) = 0;
+  [[nodiscard]] virtual KXStatus DescribeSets(const HKDataMap_t& map, const std::string& language,
+                                              std::vector<AddenzaSetDef>* sets) = 0;
   // How many of the codes are answered by the server.
   virtual uint16_t CountServed(std::span<const std::string> codes) const = 0;
 };

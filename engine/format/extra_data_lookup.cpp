@@ -38,7 +38,7 @@ KXStatus Ask(FMTLayoutSpec& layout, std::span<const AddenzaLookupKey> keys, bool
 KXStatus LookUpExtraData(const FMTInstance& instance, FMTLayoutSpec& layout,
                          std::span<const AddenzaLookupKey> keys, ExtraData* results) {
   *results = {};
-  if (KXStatus status = PrepareSets(instance, layout); status != 0) return status;
+  RETURN_IF_ERROR(PrepareSets(instance, layout));
   if (layout.addenza == nullptr) return 0;
   for (size_t i = 0; i < layout.sets.size();) {
     bool opened = false;
@@ -60,7 +60,7 @@ KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
       LL2FindTag(data, {datafiles::kPremise, 1, 1}) != nullptr) {
     return 0;
   }
-  if (KXStatus status = PrepareSets(instance, layout); status != 0) return status;
+  RETURN_IF_ERROR(PrepareSets(instance, layout));
   if (layout.addenza == nullptr) return 0;
   const AddenzaLookupKey key{.data = &data, .reference = &reference};
   ExtraData results;
@@ -82,12 +82,11 @@ KXStatus FMTDispatch(FMTRetrieveAddenza& request) {
     const FMTInstance& instance = *request.instance;
     FMTLayoutSpec& layout = *request.layout;
     request.results = {};
-    if (KXStatus status = format::PrepareSets(instance, layout); status != 0) return status;
+    RETURN_IF_ERROR(format::PrepareSets(instance, layout));
     if (layout.addenza == nullptr) return 0;
     for (const HKHDataSet* set : instance.data_map->base->addenza) {
       bool opened = false;
-      const KXStatus status = format::TryOpen(layout, set->name, &opened);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(format::TryOpen(layout, set->name, &opened));
     }
     return format::Ask(layout, request.keys, false, &request.results);
   });
@@ -115,9 +114,8 @@ KXStatus FMTDispatch(FMTListAddenzaItems& request) {
     }
     if (request.key->reference != nullptr) {
       bool rural = false;
-      const KXStatus status = format::LookUpRuralDelivery(instance, layout, *request.data,
-                                                          *request.key->reference, &rural);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(format::LookUpRuralDelivery(instance, layout, *request.data,
+                                                  *request.key->reference, &rural));
       if (rural) request.flags |= KXFAddr::kRuralDelivery;
     }
     format::ExtraData results;

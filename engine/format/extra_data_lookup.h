@@ -12,11 +12,12 @@ namespace format {
 using ExtraData = std::span<const AddenzaSetResult>;  // valid until the layout's next lookup
 
 // In all sets of the layout, which are opened first.
-KXStatus LookUpExtraData(const FMTInstance& instance, FMTLayoutSpec& layout,
-                         std::span<const AddenzaLookupKey> keys, ExtraData* results);
+[[nodiscard]] KXStatus LookUpExtraData(const FMTInstance& instance, FMTLayoutSpec& layout,
+                                       std::span<const AddenzaLookupKey> keys, ExtraData* results);
 
 // Whether a Canadian address has rural delivery. Only addresses without a unit are looked up.
-KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
-                             const UFElementData& data, const LL2DataRef& reference, bool* rural);
+[[nodiscard]] KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
+                                           const UFElementData& data, const LL2DataRef& reference,
+                                           bool* rural);
 
 }  // namespace format

@@ -78,7 +78,7 @@ KXStatus Format(const FMTFormatAddress& request) {
   FMTInstance& instance = *request.instance;
   KXFAddr& address = *request.address;
   ExtraData results;
-  if (KXStatus status = LookUp(request, &results); status != 0) return status;
+  RETURN_IF_ERROR(LookUp(request, &results));
   DescribeExtraData(*request.layout, results, address);
   ApplyCountryRules(request, results);
   {
@@ -91,9 +91,8 @@ KXStatus Format(const FMTFormatAddress& request) {
   }
   if (!request.references.empty()) {
     bool rural = false;
-    const KXStatus status = LookUpRuralDelivery(instance, *request.layout, *request.data,
-                                                request.references.front(), &rural);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(LookUpRuralDelivery(instance, *request.layout, *request.data,
+                                        request.references.front(), &rural));
     if (rural) address.addenza_flags |= KXFAddr::kRuralDelivery;
   }
   if (address.warning != 0) KXReportError(address.warning);

@@ -63,9 +63,7 @@ KXStatus AddExtraData(FMTInstance& instance) {
   row.type = format::kAddenzaItem;
   if (instance.addenza == nullptr) return 0;
   std::vector<AddenzaSetDef> sets;
-  const KXStatus status =
-      instance.addenza->DescribeSets(*instance.data_map, instance.language, &sets);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(instance.addenza->DescribeSets(*instance.data_map, instance.language, &sets));
   row.defined = !sets.empty();
   for (const AddenzaSetDef& set : sets) {
     DDFElementTable::Level& level = row.levels.emplace_back();

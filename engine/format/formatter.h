@@ -1,9 +1,9 @@
 // The door of address formatting: a record of an address becomes the lines of a layout.
 //
 //   FMTCreateInstance create{.addenza = client, .settings = settings, .data_map = map, ...};
-//   if (KXStatus status = FMTDispatch(create); status != 0) return status;
+//   RETURN_IF_ERROR(FMTDispatch(create));
 //   FMTLoadLayout load{.instance = create.instance.get(), .configuration = &ini, .name = "Letter"};
-//   if (KXStatus status = FMTDispatch(load); status != 0) return status;
+//   RETURN_IF_ERROR(FMTDispatch(load));
 //   KXFAddr lines;
 //   return FMTDispatch(FMTFormatAddress{.instance = ..., .layout = load.layout.get(),
 //                                       .data = &record, .address = &lines});
@@ -57,7 +57,7 @@ struct FMTCreateInstance {
 
   std::shared_ptr<FMTInstance> instance = {};
 };
-KXStatus FMTDispatch(FMTCreateInstance& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTCreateInstance& request);
 
 // --- Layouts
 
@@ -73,7 +73,7 @@ struct FMTLoadLayout {
 
   std::unique_ptr<FMTLayoutSpec> layout = {};
 };
-KXStatus FMTDispatch(FMTLoadLayout& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTLoadLayout& request);
 
 // The layout that the data set's own settings have for one of its forms of address.
 struct FMTLoadVariationLayout {
@@ -85,7 +85,7 @@ struct FMTLoadVariationLayout {
 
   std::unique_ptr<FMTLayoutSpec> layout = {};
 };
-KXStatus FMTDispatch(FMTLoadVariationLayout& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTLoadVariationLayout& request);
 
 // A copy that shows everything but the elements picked.
 struct FMTCopyLayout {
@@ -95,7 +95,7 @@ struct FMTCopyLayout {
 
   std::unique_ptr<FMTLayoutSpec> copy = {};
 };
-KXStatus FMTDispatch(FMTCopyLayout& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTCopyLayout& request);
 
 // Whether the elements of an object are shown in pick lists.
 struct FMTUseInPicklist {
@@ -103,7 +103,7 @@ struct FMTUseInPicklist {
   uint16_t object = 0;
   bool use = true;
 };
-KXStatus FMTDispatch(const FMTUseInPicklist& request);
+[[nodiscard]] KXStatus FMTDispatch(const FMTUseInPicklist& request);
 
 // Hides the elements of an object from this level on.
 struct FMTHideLevels {
@@ -111,13 +111,13 @@ struct FMTHideLevels {
   uint16_t object = 0;
   uint16_t first_level = 0;
 };
-KXStatus FMTDispatch(const FMTHideLevels& request);
+[[nodiscard]] KXStatus FMTDispatch(const FMTHideLevels& request);
 
 struct FMTShowObject {
   FMTLayoutSpec* layout = nullptr;
   uint16_t object = 0;
 };
-KXStatus FMTDispatch(const FMTShowObject& request);
+[[nodiscard]] KXStatus FMTDispatch(const FMTShowObject& request);
 
 // --- Formatting
 
@@ -131,7 +131,7 @@ struct FMTFormatAddress {
   std::span<const AddenzaLookupKey> keys = {};
   KXFAddr* address = nullptr;  // filled; its memory is used again. Empty after an error.
 };
-KXStatus FMTDispatch(const FMTFormatAddress& request);
+[[nodiscard]] KXStatus FMTDispatch(const FMTFormatAddress& request);
 
 // The lines, values and items of an address without its extra data lines, flags and warning; null
 // for null.
@@ -140,7 +140,7 @@ struct FMTCopyAddress {
 
   std::unique_ptr<KXFAddr> copy = {};
 };
-KXStatus FMTDispatch(FMTCopyAddress& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTCopyAddress& request);
 
 // The extra data items of a layout's sets with their values for an address or, without a key, all
 // items that there are without values.
@@ -158,7 +158,7 @@ struct FMTListAddenzaItems {
   std::vector<FMTAddenzaItemEntry> items = {};
   uint32_t flags = 0;
 };
-KXStatus FMTDispatch(FMTListAddenzaItems& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTListAddenzaItems& request);
 
 // The values of all extra data sets that belong to the base data set.
 struct FMTRetrieveAddenza {
@@ -168,7 +168,7 @@ struct FMTRetrieveAddenza {
 
   std::span<const AddenzaSetResult> results = {};  // valid until the layout's next lookup
 };
-KXStatus FMTDispatch(FMTRetrieveAddenza& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTRetrieveAddenza& request);
 
 // --- Single texts
 
@@ -180,7 +180,7 @@ struct FMTCodeText {
 
   std::string text = {};
 };
-KXStatus FMTDispatch(FMTCodeText& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTCodeText& request);
 
 // A run of premises in a pick list: "2 ... 10". As in elements, datafiles::kNextItem stands between
 // sub-items.
@@ -191,7 +191,7 @@ struct FMTRangeText {
 
   std::string text = {};
 };
-KXStatus FMTDispatch(FMTRangeText& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTRangeText& request);
 
 // Replaces a text that the data set abbreviates, in the case in which it is written.
 struct FMTAbbreviate {
@@ -201,7 +201,7 @@ struct FMTAbbreviate {
   std::string text = {};  // in and out
   bool abbreviated = false;
 };
-KXStatus FMTDispatch(FMTAbbreviate& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTAbbreviate& request);
 
 // --- Examples
 
@@ -215,7 +215,7 @@ struct FMTExampleCount {
 
   uint16_t count = 0;
 };
-KXStatus FMTDispatch(FMTExampleCount& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTExampleCount& request);
 
 // -1040 and none for an index that is not below the count.
 struct FMTGetExample {
@@ -224,7 +224,7 @@ struct FMTGetExample {
 
   const FMTExample* example = nullptr;  // valid while the instance lives
 };
-KXStatus FMTDispatch(FMTGetExample& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTGetExample& request);
 
 // --- Edits of an address before it is formatted
 
@@ -237,7 +237,7 @@ struct FMTPushInvalidText {
 
   std::string placed = {};  // the text as the element has it; empty: it found no place
 };
-KXStatus FMTDispatch(FMTPushInvalidText& request);
+[[nodiscard]] KXStatus FMTDispatch(FMTPushInvalidText& request);
 
 // Turns the ranges of an address into ordinary elements, for the premise that was chosen in them.
 struct FMTExpandRanges {
@@ -246,7 +246,7 @@ struct FMTExpandRanges {
   bool without_numbers = false;     // while no premise is chosen, say nothing in place of one
   LL2DataRef* reference = nullptr;  // learns which premise was chosen
 };
-KXStatus FMTDispatch(const FMTExpandRanges& request);
+[[nodiscard]] KXStatus FMTDispatch(const FMTExpandRanges& request);
 
 // Adds an element in an object of its own, also beside others of that kind.
 struct FMTAddElement {
@@ -255,7 +255,7 @@ struct FMTAddElement {
   DDFElementCode element = {};
   std::string text = {};
 };
-KXStatus FMTDispatch(const FMTAddElement& request);
+[[nodiscard]] KXStatus FMTDispatch(const FMTAddElement& request);
 
 // --- What callers ask about the data set.
 

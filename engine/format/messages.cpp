@@ -117,8 +117,13 @@ const char* TextOf(KXStatus code) {
 }
 
 constexpr KXLangHandler kMessageLanguages[] = {
-    {44, TextOf<kEnglish>}, {1, TextOf<kEnglish>}, {31, TextOf<kDutch>}, {33, TextOf<kFrench>},
-    {34, TextOf<kSpanish>}, {49, TextOf<kGerman>}, {0, nullptr},
+    {dialling::kEnglish, TextOf<kEnglish>},
+    {dialling::kUsEnglish, TextOf<kEnglish>},
+    {dialling::kDutch, TextOf<kDutch>},
+    {dialling::kFrench, TextOf<kFrench>},
+    {dialling::kSpanish, TextOf<kSpanish>},
+    {dialling::kGerman, TextOf<kGerman>},
+    {0, nullptr},
 };
 
 const char* MessageText(KXStatus code, uint16_t language) {
@@ -138,8 +143,13 @@ constexpr const char* kFrenchWords[] = {"Fin", nullptr};
 constexpr const char* kSpanishWords[] = {"Fin", nullptr};
 constexpr const char* kGermanWords[] = {"Ende", nullptr};
 constexpr KXLangTable kWordLanguages[] = {
-    {44, kEnglishWords}, {1, kEnglishWords}, {31, kDutchWords}, {33, kFrenchWords},
-    {34, kSpanishWords}, {49, kGermanWords}, {0, nullptr},
+    {dialling::kEnglish, kEnglishWords},
+    {dialling::kUsEnglish, kEnglishWords},
+    {dialling::kDutch, kDutchWords},
+    {dialling::kFrench, kFrenchWords},
+    {dialling::kSpanish, kSpanishWords},
+    {dialling::kGerman, kGermanWords},
+    {0, nullptr},
 };
 
 }  // namespace

@@ -12,7 +12,7 @@ namespace format {
 void RegisterModule();
 
 // Reports -3801 with the key or token at fault.
-KXStatus RefuseLayout(std::string_view detail);
+[[nodiscard]] KXStatus RefuseLayout(std::string_view detail);
 
 // Texts that become part of an address, in the current language.
 enum class Word : uint16_t { kEnd };  // of a range whose last member is not known

@@ -35,7 +35,7 @@ int32_t RuleTest(char letter);
 
 // 0, -4786 for a rule that does not parse, or -4789 for one that mixes "." and "+" in a group.
 // Reports nothing.
-KXStatus CompileRule(std::string_view text, SLGRuleScript& script);
-KXStatus CompileStreetTypeCheck(std::string_view text, SLGRuleScript& script);
+[[nodiscard]] KXStatus CompileRule(std::string_view text, SLGRuleScript& script);
+[[nodiscard]] KXStatus CompileStreetTypeCheck(std::string_view text, SLGRuleScript& script);
 
 }  // namespace settings

@@ -76,7 +76,7 @@ KXStatus DDFDispatch(DDFCreateInstance& request) {
     instance->overrides = OwnView(request.overrides);
     // The configuration may be edited while the instance lives; the records read so far would not
     // notice, so those to come must not either.
-    if (instance->overrides.text != nullptr) KXIniCopyText(instance->overrides);
+    if (instance->overrides.text != nullptr) RETURN_IF_ERROR(KXIniCopyText(instance->overrides));
     instance->overrideText = request.overrideText;
     instance->language = request.language;
     instance->set = kernel::IniValue(instance->data, "KXDefault", "Section");

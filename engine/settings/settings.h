@@ -36,7 +36,7 @@ struct DDFCreateInstance {
 
   std::shared_ptr<const DDFInstance> instance = {};
 };
-KXStatus DDFDispatch(DDFCreateInstance& request);
+[[nodiscard]] KXStatus DDFDispatch(DDFCreateInstance& request);
 
 // The record of a type, e.g. DDFGetRecord<DDFCommonRecord>. Equal requests share one record.
 template <typename Record, typename Pointer = std::shared_ptr<const Record>>
@@ -49,13 +49,13 @@ struct DDFGetRecord {
   Pointer record = {};
 };
 template <typename Record>
-KXStatus DDFDispatch(DDFGetRecord<Record>& request);
+[[nodiscard]] KXStatus DDFDispatch(DDFGetRecord<Record>& request);
 
 // A record parsed for this caller alone, who may change it.
 template <typename Record>
 using DDFGetPrivateRecord = DDFGetRecord<Record, std::unique_ptr<Record>>;
 template <typename Record>
-KXStatus DDFDispatch(DDFGetPrivateRecord<Record>& request);
+[[nodiscard]] KXStatus DDFDispatch(DDFGetPrivateRecord<Record>& request);
 
 // The lines of one key as they stand; none when the key is absent.
 struct DDFRawValues {
@@ -65,7 +65,7 @@ struct DDFRawValues {
 
   std::vector<std::string> values = {};
 };
-KXStatus DDFDispatch(DDFRawValues& request);
+[[nodiscard]] KXStatus DDFDispatch(DDFRawValues& request);
 
 namespace settings {
 

@@ -10,7 +10,7 @@ namespace settings {
 namespace {
 
 // How many characters of the text are a number.
-size_t ReadNumber(const std::string& text, uint32_t* number) {
+size_t ParseNumber(const std::string& text, uint32_t* number) {
   const char* end = nullptr;
   *number = static_cast<uint32_t>(KXStrToLong(text.c_str(), &end));
   return static_cast<size_t>(end - text.c_str());
@@ -34,7 +34,7 @@ void SortWords(std::vector<Word>& words) {
 }  // namespace
 
 bool IsNumber(std::string_view text, uint32_t* number) {
-  return !text.empty() && ReadNumber(std::string(text), number) == text.size();
+  return !text.empty() && ParseNumber(std::string(text), number) == text.size();
 }
 
 void Loading::Refuse(const char* detail, KXStatus code) {
@@ -45,7 +45,7 @@ bool Value::Flag() const { return kernel::IsTrue(First()); }
 
 uint32_t Value::Number(uint32_t fallback) const {
   uint32_t number = 0;
-  if (ReadNumber(std::string(kernel::Trim(First())), &number) > 0) return number;
+  if (ParseNumber(std::string(kernel::Trim(First())), &number) > 0) return number;
   KXLogMessage(kernel::Format("DDF: %s is not a number", name_.c_str()).c_str());
   return fallback;
 }

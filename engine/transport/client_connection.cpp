@@ -22,15 +22,14 @@ ClientConnection::ClientConnection(std::string_view prefix, std::string address,
 KXStatus ClientConnection::Open(COMConnect& request) {
   const COMTransport* row = nullptr;
   std::string name;
-  if (KXStatus status = FindTransport(request.address, &row, &name); status != 0) return status;
+  RETURN_IF_ERROR(FindTransport(request.address, &row, &name));
   KXAllocating what("Failed to allocate connection");
   auto client = std::make_shared<ClientConnection>(
       row->prefix, name, OrStandard(request.transaction_timeout, kTransactionTimeout));
   std::unique_ptr<ClientLink> link;
-  KXStatus status = row->transport().Connect(
-      *client, name, OrStandard(request.connect_timeout, kConnectTimeout), &link);
-  if (status == 0) status = client->Attach(std::move(link));
-  if (status != 0) return status;
+  RETURN_IF_ERROR(row->transport().Connect(
+      *client, name, OrStandard(request.connect_timeout, kConnectTimeout), &link));
+  RETURN_IF_ERROR(client->Attach(std::move(link)));
   client->owned_ = client;
   request.connection.reset(client.get());
   return 0;
@@ -148,7 +147,7 @@ KXStatus ClientConnection::CloseByOwner() {
 
 void ClientConnection::Release() {
   const std::shared_ptr<ClientConnection> keep = std::move(owned_);
-  CloseByOwner();
+  (void)CloseByOwner();
 }
 
 }  // namespace transport

@@ -14,15 +14,15 @@ namespace transport {
 class ClientConnection final : public COMConnection,
                                public std::enable_shared_from_this<ClientConnection> {
  public:
-  static KXStatus Open(COMConnect& request);
+  [[nodiscard]] static KXStatus Open(COMConnect& request);
 
   ClientConnection(std::string_view prefix, std::string address, uint32_t transaction_timeout);
 
   uint32_t maxPayload() const override { return link_->MaxPayload(); }
-  KXStatus Transact(const COMTransact& request);
-  KXStatus Continue(const COMMessage& message);
+  [[nodiscard]] KXStatus Transact(const COMTransact& request);
+  [[nodiscard]] KXStatus Continue(const COMMessage& message);
   // The owner's wish. A running transaction keeps the memory to its end.
-  KXStatus CloseByOwner();
+  [[nodiscard]] KXStatus CloseByOwner();
   void Release();
 
   // Called by the link, in the thread that is in its Send or Wait. An error means that nobody waits
@@ -36,8 +36,8 @@ class ClientConnection final : public COMConnection,
   bool RawReplies() const { return request_ != nullptr && request_->raw_replies; }
 
  private:
-  KXStatus Attach(std::unique_ptr<ClientLink> link);
-  KXStatus Run(const COMTransact& request);
+  [[nodiscard]] KXStatus Attach(std::unique_ptr<ClientLink> link);
+  [[nodiscard]] KXStatus Run(const COMTransact& request);
 
   std::unique_ptr<ClientLink> link_;
   std::shared_ptr<ClientConnection> owned_;  // itself, until released

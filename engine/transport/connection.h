@@ -33,7 +33,7 @@ class COMConnection {
 
   bool Connected() const { return !closed_.load(std::memory_order_acquire); }
   // How the last transaction ended, or why the connection was closed.
-  KXStatus LastError() const { return last_error_.load(std::memory_order_relaxed); }
+  [[nodiscard]] KXStatus LastError() const { return last_error_.load(std::memory_order_relaxed); }
   // With its prefix, e.g. "KXTCPIP:10.0.0.7:1777"; for the server the address of its client.
   std::string Address() const { return std::string(prefix_) + PlainAddress(); }
   std::string PlainAddress() const;  // without the prefix

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/transport/served_connection.h"
+#include "engine/transport/tcp/frames.h"
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
@@ -15,7 +16,6 @@ namespace {
 
 constexpr uint32_t kFirstConsoleCode = 1701;
 constexpr uint32_t kLastConsoleCode = 1800;
-constexpr uint32_t kFirstTextCode = 2601;
 
 constexpr uint32_t kTagConnections = 2454;
 constexpr uint32_t kTagNoWorker = 2455;
@@ -68,7 +68,7 @@ EndPoint::EndPoint(const COMOpenEndPoint& options, std::string_view prefix)
 KXStatus EndPoint::Open(COMOpenEndPoint& request) {
   const COMTransport* row = nullptr;
   std::string name;
-  if (KXStatus status = FindTransport(request.address, &row, &name); status != 0) return status;
+  RETURN_IF_ERROR(FindTransport(request.address, &row, &name));
   KXAllocating what("Failed to allocate end point");
   auto end_point = std::make_shared<EndPoint>(request, row->prefix);
   KXStatus status = row->transport().Listen(*end_point, name, &end_point->listener_);
@@ -127,7 +127,7 @@ KXStatus EndPoint::Close() {
 
 void EndPoint::Release() {
   const std::shared_ptr<EndPoint> keep = std::move(owned_);
-  Close();
+  (void)Close();
 }
 
 KXStatus EndPoint::Accept(std::unique_ptr<ServerLink> link, std::string address,

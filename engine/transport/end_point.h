@@ -33,12 +33,12 @@ using Registrations = std::vector<std::shared_ptr<const Registration>>;
 
 class EndPoint : public std::enable_shared_from_this<EndPoint> {
  public:
-  static KXStatus Open(COMOpenEndPoint& request);
+  [[nodiscard]] static KXStatus Open(COMOpenEndPoint& request);
 
   EndPoint(const COMOpenEndPoint& options, std::string_view prefix);
 
-  KXStatus Register(const COMRegister& request);
-  KXStatus Close();
+  [[nodiscard]] KXStatus Register(const COMRegister& request);
+  [[nodiscard]] KXStatus Close();
   void Release();
 
   bool InCallersThread() const { return in_callers_thread_; }
@@ -47,14 +47,14 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
 
   // For transports: a client has come. -2470 when there are as many as may be. The address comes
   // without the prefix; a text handler as in ServedConnection.
-  KXStatus Accept(std::unique_ptr<ServerLink> link, std::string address,
-                  std::shared_ptr<ServedConnection>* connection,
-                  std::shared_ptr<Handler> text_handler = nullptr);
+  [[nodiscard]] KXStatus Accept(std::unique_ptr<ServerLink> link, std::string address,
+                                std::shared_ptr<ServedConnection>* connection,
+                                std::shared_ptr<Handler> text_handler = nullptr);
   // The handlers to which plain text is offered, first registered first.
   std::vector<std::shared_ptr<Handler>> TextHandlers() const;
 
   // For its connections.
-  KXStatus Handle(ServedConnection& client, const COMMessage& request);
+  [[nodiscard]] KXStatus Handle(ServedConnection& client, const COMMessage& request);
   void Queue(std::shared_ptr<ServedConnection> client, uint32_t code);
   void Forget(const ServedConnection& client);
 
@@ -85,7 +85,7 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
 
  private:
   Handler* FindHandler(uint32_t code) const;
-  KXStatus Filter(ServedConnection& client, uint32_t code) const;
+  [[nodiscard]] KXStatus Filter(ServedConnection& client, uint32_t code) const;
 
   const std::string_view prefix_;
   const bool in_callers_thread_;
@@ -119,7 +119,7 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
 
 // How requests come to the end point that they name.
 template <typename Body>
-KXStatus AtEndPoint(EndPoint* end_point, Body&& body) {
+[[nodiscard]] KXStatus AtEndPoint(EndPoint* end_point, Body&& body) {
   if (KXStartCount() == 0) return KXReportError(kKernelNotStarted);
   if (end_point == nullptr) return KXReportError(kInvalidHandle);
   return kernel::AtDoor([&]() -> KXStatus { return body(*end_point); });

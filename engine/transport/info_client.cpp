@@ -155,7 +155,7 @@ KXStatus AskFor(Part Replies::*part, ACGSession& session, Code code, const ByteW
 
 KXStatus AskForValues(ACGSession& session, Code code, const ByteWriter& payload, Values& values) {
   Replies replies;
-  if (KXStatus status = Ask(session, code, payload, replies); status != 0) return status;
+  RETURN_IF_ERROR(Ask(session, code, payload, replies));
   if (replies.lists.empty()) return KXReportError(transport::kNoInfoValues, "No Info values");
   values = std::move(replies.lists.front());
   return 0;

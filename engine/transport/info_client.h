@@ -3,9 +3,9 @@
 // program's own; the suite registers none, and a server without one answers -2465.
 //
 //   ACGOpenSession open{.connection = connection};
-//   if (KXStatus status = ACGDispatch(open); status != 0) return status;
+//   RETURN_IF_ERROR(ACGDispatch(open));
 //   ACGQuery clients{.session = open.session.get(), .row = kConnectedClients};
-//   if (KXStatus status = ACGDispatch(clients); status != 0) return status;
+//   RETURN_IF_ERROR(ACGDispatch(clients));
 //
 // Results are those of the call's own replies; after an error they are as they were. One thread at
 // a time uses a session.
@@ -38,7 +38,7 @@ struct ACGOpenSession {
 
   std::unique_ptr<ACGSession> session = {};
 };
-KXStatus ACGDispatch(ACGOpenSession& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGOpenSession& request);
 
 struct ACGListApis {
   struct Api {
@@ -50,7 +50,7 @@ struct ACGListApis {
 
   std::vector<Api> apis = {};
 };
-KXStatus ACGDispatch(ACGListApis& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGListApis& request);
 
 struct ACGReportFields {
   ACGSession* session = nullptr;
@@ -58,7 +58,7 @@ struct ACGReportFields {
 
   std::vector<COMReportField> fields = {};
 };
-KXStatus ACGDispatch(ACGReportFields& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGReportFields& request);
 
 // -3901 when the server sends no list, not even an empty one.
 struct ACGQuery {
@@ -68,7 +68,7 @@ struct ACGQuery {
 
   std::vector<ACCValue> values = {};
 };
-KXStatus ACGDispatch(ACGQuery& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGQuery& request);
 
 // The same about one item.
 struct ACGQueryItem {
@@ -80,7 +80,7 @@ struct ACGQueryItem {
 
   std::vector<ACCValue> values = {};
 };
-KXStatus ACGDispatch(ACGQueryItem& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGQueryItem& request);
 
 // Several queries in one transaction.
 struct ACGQueries {
@@ -94,7 +94,7 @@ struct ACGQueries {
 
   std::vector<std::vector<ACCValue>> lists = {};  // as many as the server sent
 };
-KXStatus ACGDispatch(ACGQueries& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGQueries& request);
 
 struct ACGChange {
   ACGSession* session = nullptr;
@@ -103,7 +103,7 @@ struct ACGChange {
   uint32_t item = 0;
   ACCValue value = {};
 };
-KXStatus ACGDispatch(const ACGChange& request);
+[[nodiscard]] KXStatus ACGDispatch(const ACGChange& request);
 
 // A change with an answer. What the words mean is agreed between the API and its clients.
 struct ACGSetInfo {
@@ -121,11 +121,11 @@ struct ACGSetInfo {
 
   Answer answer = {};
 };
-KXStatus ACGDispatch(ACGSetInfo& request);
+[[nodiscard]] KXStatus ACGDispatch(ACGSetInfo& request);
 
 // Three words for the hosting program.
 struct ACGCommand {
   ACGSession* session = nullptr;
   std::array<uint32_t, 3> words = {};
 };
-KXStatus ACGDispatch(const ACGCommand& request);
+[[nodiscard]] KXStatus ACGDispatch(const ACGCommand& request);

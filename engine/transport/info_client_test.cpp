@@ -197,7 +197,7 @@ KXStatus ServeInformation(COMConnection& client, const COMMessage& request) {
   }
   COMQuery query{
       .end_point = client.AcceptedBy(), .requester = &client, .api = in.U32(), .row = in.U32()};
-  if (KXStatus status = COMDispatch(query); status != 0) return status;
+  RETURN_IF_ERROR(COMDispatch(query));
   ByteWriter out;
   out.U32(static_cast<uint32_t>(query.values.size()));
   for (const ACCValue& value : query.values) value.Write(out, ACCValue::Form::kDescribed);

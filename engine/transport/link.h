@@ -30,7 +30,7 @@ class Link {
   // Returns when the message's bytes are no longer needed. Waits while the other side is slow, but
   // ends soon with an error after Close. An error means that the message was not sent. A client's
   // continuation (code 0) may come from another thread than the one in Wait.
-  virtual KXStatus Send(const COMMessage& message) = 0;
+  [[nodiscard]] virtual KXStatus Send(const COMMessage& message) = 0;
   // Called once, from any thread: also while others are in Send or Wait, and from inside these when
   // the link itself says that its connection has ended. Tells the other side.
   virtual void Close() = 0;
@@ -40,13 +40,13 @@ class ClientLink : public Link {
  public:
   // Waits for the server, at most a quarter of a second where the thread itself watches the
   // network, and hands over what came in the calling thread. An error ends the transaction.
-  virtual KXStatus Wait() = 0;
+  [[nodiscard]] virtual KXStatus Wait() = 0;
 };
 
 class ServerLink : public Link {
  public:
   // The handler has returned; the status goes to the client.
-  virtual KXStatus Finish(KXStatus status) = 0;
+  [[nodiscard]] virtual KXStatus Finish(KXStatus status) = 0;
 };
 
 // Accepts clients for an end point.
@@ -68,10 +68,11 @@ class Transport {
  public:
   virtual ~Transport() = default;
   // The address comes without the prefix.
-  virtual KXStatus Listen(EndPoint& end_point, const std::string& address,
-                          std::shared_ptr<Listener>* listener) = 0;
-  virtual KXStatus Connect(ClientConnection& client, const std::string& address,
-                           uint32_t timeout_milliseconds, std::unique_ptr<ClientLink>* link) = 0;
+  [[nodiscard]] virtual KXStatus Listen(EndPoint& end_point, const std::string& address,
+                                        std::shared_ptr<Listener>* listener) = 0;
+  [[nodiscard]] virtual KXStatus Connect(ClientConnection& client, const std::string& address,
+                                         uint32_t timeout_milliseconds,
+                                         std::unique_ptr<ClientLink>* link) = 0;
 };
 
 Transport& LocalTransport();
@@ -89,6 +90,7 @@ namespace transport {
 
 // Finds the row of an address and what follows its prefix. -2451 for an unknown prefix, -2453 for
 // one without a transport.
-KXStatus FindTransport(const std::string& address, const COMTransport** row, std::string* rest);
+[[nodiscard]] KXStatus FindTransport(const std::string& address, const COMTransport** row,
+                                     std::string* rest);
 
 }  // namespace transport

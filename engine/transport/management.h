@@ -36,7 +36,7 @@ struct COMReportFields {
 
   std::vector<COMReportField> fields = {};
 };
-KXStatus COMDispatch(COMReportFields& request);
+[[nodiscard]] KXStatus COMDispatch(COMReportFields& request);
 
 // Rows of the transport's own API.
 enum COMRow : uint32_t {
@@ -60,7 +60,7 @@ struct COMQuery {
   std::vector<ACCValue> values = {};
   uint32_t mark = 0;  // a word of the module's own
 };
-KXStatus COMDispatch(COMQuery& request);
+[[nodiscard]] KXStatus COMDispatch(COMQuery& request);
 
 struct COMChange {
   transport::EndPoint* end_point = nullptr;
@@ -75,7 +75,7 @@ struct COMChange {
   uint32_t number = 0;
   uint32_t answer[3] = {0, 1, 0};  // filled only for `with_answer`
 };
-KXStatus COMDispatch(COMChange& request);
+[[nodiscard]] KXStatus COMDispatch(COMChange& request);
 
 // Tells the modules of one API, or all, to reset what they keep for each connection. Only from
 // inside a change, else -2473. All are told; the result is the first error.
@@ -84,7 +84,7 @@ struct COMReset {
   transport::EndPoint* end_point = nullptr;
   uint32_t api = kAllApis;
 };
-KXStatus COMDispatch(const COMReset& request);
+[[nodiscard]] KXStatus COMDispatch(const COMReset& request);
 
 // Fields left 0 are only read.
 struct COMLimits {
@@ -93,7 +93,7 @@ struct COMLimits {
   uint16_t connections = 0;
   uint16_t connections_limit = 0;
 };
-KXStatus COMDispatch(COMLimits& request);
+[[nodiscard]] KXStatus COMDispatch(COMLimits& request);
 
 // Asked before every message that is handed to a module; any status but 0 is the
 // message's result in place of the module's.
@@ -102,7 +102,7 @@ struct COMSetFilter {
   transport::EndPoint* end_point = nullptr;
   COMFilter filter = {};  // none removes it
 };
-KXStatus COMDispatch(const COMSetFilter& request);
+[[nodiscard]] KXStatus COMDispatch(const COMSetFilter& request);
 
 // Called with section, key and value when a limit was changed, so that the program can keep it.
 using COMSettingsCallback =
@@ -111,4 +111,4 @@ struct COMSetSettingsCallback {
   transport::EndPoint* end_point = nullptr;
   COMSettingsCallback callback = {};
 };
-KXStatus COMDispatch(const COMSetSettingsCallback& request);
+[[nodiscard]] KXStatus COMDispatch(const COMSetSettingsCallback& request);

@@ -25,9 +25,9 @@ class ServedConnection final : public COMConnection,
 
   // For links. A message is stored, and a server thread called for it unless the client's last one
   // is still in work; -2468 when too much waits already.
-  KXStatus Arrived(const COMMessage& message);
+  [[nodiscard]] KXStatus Arrived(const COMMessage& message);
   // Has the message handled before it returns.
-  KXStatus Serve(const COMMessage& message);
+  [[nodiscard]] KXStatus Serve(const COMMessage& message);
   // The client has gone or is sent away. A running handler learns it from its next reply.
   void Close(KXStatus reason = kConnectionLost);
 
@@ -36,9 +36,9 @@ class ServedConnection final : public COMConnection,
   std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
 
   // For the handler.
-  KXStatus Reply(const COMMessage& reply);
-  KXStatus Poll() const;
-  KXStatus Receive(COMMessage* message);
+  [[nodiscard]] KXStatus Reply(const COMMessage& reply);
+  [[nodiscard]] KXStatus Poll() const;
+  [[nodiscard]] KXStatus Receive(COMMessage* message);
 
  private:
   enum class State { kIdle, kQueued, kBusy };

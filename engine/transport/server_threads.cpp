@@ -130,7 +130,7 @@ void ServerThreads::WaitForWork(std::unique_lock<std::mutex>& guard) {
   } else if (!watched_) {
     watched_ = true;
     guard.unlock();
-    kernel::AtDoor([&] {
+    (void)kernel::AtDoor([&] {
       listener_->Watch();
       return 0;
     });

@@ -24,7 +24,7 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   ServerThreads(uint16_t limit, uint32_t log_tag, const char* failure);
 
   // Before the first connection.
-  KXStatus Watch(std::shared_ptr<Listener> listener);
+  [[nodiscard]] KXStatus Watch(std::shared_ptr<Listener> listener);
   void Add(std::shared_ptr<ServedConnection> connection);
   uint16_t Limit() const;
   void SetLimit(uint16_t limit);  // at least 1

@@ -4,7 +4,7 @@
 // A client sends one message and gets any number of replies, until the server's handler returns:
 //
 //   COMConnect connect{.address = "KXLOCAL:"};
-//   if (KXStatus status = COMDispatch(connect); status != 0) return status;
+//   RETURN_IF_ERROR(COMDispatch(connect));
 //   connection_ = std::move(connect.connection);            // closed when it goes
 //   ...
 //   return COMDispatch(COMTransact{
@@ -91,7 +91,8 @@ class Handler {
 
   // The status ends the client's transaction and is its result. The request's bytes stay valid
   // until the handler returns. It must not wait for the client it serves.
-  virtual KXStatus HandleMessage(COMConnection& client, const COMMessage& request) = 0;
+  [[nodiscard]] virtual KXStatus HandleMessage(COMConnection& client,
+                                               const COMMessage& request) = 0;
 
   // A claimed text comes to HandleMessage with code 2603; replies of the codes 2601 to 2700 go out
   // as plain text. The offer's `data` is then in the connection's UserData<COMTextOffer>().
@@ -99,13 +100,13 @@ class Handler {
 
   // The management interface (management.h). A module takes part by describing itself; only the
   // process that holds the end point can reach these.
-  virtual KXStatus DescribeApi(COMApiInfo& info);
-  virtual KXStatus Query(COMQuery& query);
-  virtual KXStatus Change(COMChange& change);
+  [[nodiscard]] virtual KXStatus DescribeApi(COMApiInfo& info);
+  [[nodiscard]] virtual KXStatus Query(COMQuery& query);
+  [[nodiscard]] virtual KXStatus Change(COMChange& change);
   // For one connection, while it may be serving a message in another thread: use only what is made
   // for that. Scan says with any status but 0 and -2465 that the connection is to be listed.
-  virtual KXStatus Scan(COMConnection& client);
-  virtual KXStatus Reset(COMConnection& client);
+  [[nodiscard]] virtual KXStatus Scan(COMConnection& client);
+  [[nodiscard]] virtual KXStatus Reset(COMConnection& client);
 };
 
 struct Closer {
@@ -131,7 +132,7 @@ struct COMOpenEndPoint {
 
   transport::OwnedEndPoint end_point = {};
 };
-KXStatus COMDispatch(COMOpenEndPoint& request);
+[[nodiscard]] KXStatus COMDispatch(COMOpenEndPoint& request);
 
 // A module registered later answers the codes that it shares with earlier ones. Messages of the
 // codes 1 to 4, 98 and 99, which stand for the management calls, reach no module: -2465.
@@ -141,7 +142,7 @@ struct COMRegister {
   uint32_t last_code = 0;
   std::shared_ptr<transport::Handler> handler = {};  // let go when the end point closes
 };
-KXStatus COMDispatch(const COMRegister& request);
+[[nodiscard]] KXStatus COMDispatch(const COMRegister& request);
 
 struct COMConnect {
   std::string address = {};
@@ -150,21 +151,21 @@ struct COMConnect {
 
   transport::OwnedConnection connection = {};
 };
-KXStatus COMDispatch(COMConnect& request);
+[[nodiscard]] KXStatus COMDispatch(COMConnect& request);
 
 // Ends the connection; its owner still frees it. -2464 from inside its own transaction, which then
 // ends with the same status.
 struct COMClose {
   COMConnection* connection = nullptr;
 };
-KXStatus COMDispatch(const COMClose& request);
+[[nodiscard]] KXStatus COMDispatch(const COMClose& request);
 
 // Ends all connections and waits until no handler runs; -2464 without waiting when called from one
 // of its own handlers.
 struct COMCloseEndPoint {
   transport::EndPoint* end_point = nullptr;
 };
-KXStatus COMDispatch(const COMCloseEndPoint& request);
+[[nodiscard]] KXStatus COMDispatch(const COMCloseEndPoint& request);
 
 // A lambda that captures at most two references, or one given by std::ref, needs no memory.
 using COMReplyCallback =
@@ -186,7 +187,7 @@ struct COMTransact {
   // The server answers with plain bytes; they come as replies of code 0 until it hangs up.
   bool raw_replies = false;
 };
-KXStatus COMDispatch(const COMTransact& request);
+[[nodiscard]] KXStatus COMDispatch(const COMTransact& request);
 
 // Sends more to the server whose answer is still coming, usually from the reply callback: this is
 // how a search is cancelled. -2462 when no transaction runs.
@@ -195,7 +196,7 @@ struct COMContinue {
   std::span<const uint8_t> bytes = {};
   uint32_t parameter = 0;
 };
-KXStatus COMDispatch(const COMContinue& request);
+[[nodiscard]] KXStatus COMDispatch(const COMContinue& request);
 
 // Sends one reply from a handler to its client. An error is a reason to stop working for it.
 struct COMReply {
@@ -204,14 +205,14 @@ struct COMReply {
   uint32_t parameter = 0;
   std::span<const uint8_t> bytes = {};
 };
-KXStatus COMDispatch(const COMReply& request);
+[[nodiscard]] KXStatus COMDispatch(const COMReply& request);
 
 // Whether the client has sent something since the handler was called: 0 when it has, -2466 when
 // not, another error when it has gone. Never waits.
 struct COMPoll {
   COMConnection* connection = nullptr;
 };
-KXStatus COMDispatch(const COMPoll& request);
+[[nodiscard]] KXStatus COMDispatch(const COMPoll& request);
 
 // Takes the client's next continuation; -2466 when there is none. The bytes stay valid until the
 // next call and at most until the handler returns.
@@ -220,4 +221,4 @@ struct COMReceive {
 
   COMMessage message = {};
 };
-KXStatus COMDispatch(COMReceive& request);
+[[nodiscard]] KXStatus COMDispatch(COMReceive& request);

@@ -22,9 +22,9 @@ class ZContainer : public ZObject {
   const char* TypeName() const override { return item_type_; }
   virtual uint32_t Count() const = 0;
   // 0; 1 when an equal item is present in a unique container: the item stays the caller's; -1001.
-  virtual KXStatus Insert(ZObject* item, uint32_t* position = nullptr) = 0;
+  [[nodiscard]] virtual KXStatus Insert(ZObject* item, uint32_t* position = nullptr) = 0;
   virtual bool Find(const ZObject* item, uint32_t* position) const = 0;
-  virtual KXStatus InsertAt(uint32_t position, ZObject* item) = 0;
+  [[nodiscard]] virtual KXStatus InsertAt(uint32_t position, ZObject* item) = 0;
   // The item, no longer owned.
   virtual ZObject* Detach(uint32_t position) = 0;
   virtual void Delete(uint32_t position) = 0;

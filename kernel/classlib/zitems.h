@@ -17,11 +17,11 @@ class ZItems : public ZContainer {
   auto begin() const { return items_.begin(); }
   auto end() const { return items_.end(); }
 
-  KXStatus Insert(ZObject* item, uint32_t* position = nullptr) override;
+  [[nodiscard]] KXStatus Insert(ZObject* item, uint32_t* position = nullptr) override;
   // Without a compare function an item is only equal to itself.
   bool Find(const ZObject* item, uint32_t* position) const override;
   // Only while the container is not sorted.
-  KXStatus InsertAt(uint32_t position, ZObject* item) override;
+  [[nodiscard]] KXStatus InsertAt(uint32_t position, ZObject* item) override;
   ZObject* Detach(uint32_t position) override;
   void Delete(uint32_t position) override;
   void Clear() override;

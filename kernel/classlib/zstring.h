@@ -9,12 +9,12 @@
 class ZString : public ZObject {
  public:
   ZString() = default;
-  explicit ZString(const char* text) { Assign(text); }
+  explicit ZString(const char* text) { (void)Assign(text); }
 
   const char* TypeName() const override { return "String"; }
   // Null is an empty text. -1001 leaves the old one.
-  KXStatus Assign(const char* text);
-  KXStatus Append(const char* text);
+  [[nodiscard]] KXStatus Assign(const char* text);
+  [[nodiscard]] KXStatus Append(const char* text);
   void Trim();
   void MakeUpper();
 

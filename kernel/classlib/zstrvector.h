@@ -15,7 +15,7 @@ class ZStrVector : public ZObject {
   const char* TypeName() const override { return "String vector"; }
   uint32_t Count() const { return static_cast<uint32_t>(texts_.size()); }
   // 0; 1 when a unique vector has the text already; -1001.
-  KXStatus Add(const char* text);
+  [[nodiscard]] KXStatus Add(const char* text);
   const char* Get(uint32_t position) const;  // null beyond the end
   bool Find(const char* text, uint32_t* position = nullptr) const;
   void Delete(uint32_t position);

@@ -9,7 +9,7 @@ class ZVector : public ZItems<std::vector<ZObject*>> {
 
   // Both destroy the item that an owning vector had in the slot, unless the same one is put back.
   // Grows to `index` + 1 slots if need be.
-  KXStatus SetAtGrow(uint32_t index, ZObject* item);
+  [[nodiscard]] KXStatus SetAtGrow(uint32_t index, ZObject* item);
   // The end position appends.
-  KXStatus Replace(uint32_t position, ZObject* item, uint32_t* placed = nullptr);
+  [[nodiscard]] KXStatus Replace(uint32_t position, ZObject* item, uint32_t* placed = nullptr);
 };

@@ -17,9 +17,9 @@ class AppendFile {
  public:
   // Creates the file when it is missing. A file with other first bytes than `head` is not touched:
   // -1019. The name is a full one.
-  KXStatus Open(const char* full_name, std::string_view head = {});
+  [[nodiscard]] KXStatus Open(const char* full_name, std::string_view head = {});
   // -1013, with the file as it was, when the record cannot be written whole.
-  KXStatus Append(std::string_view record);
+  [[nodiscard]] KXStatus Append(std::string_view record);
   void Close() { file_ = {}; }
   bool IsOpen() const { return static_cast<bool>(file_); }
 

@@ -138,12 +138,10 @@ namespace kernel {
 KXStatus ListDirectory(const char* pattern, uint32_t kinds, std::vector<std::string>* names) {
   names->clear();
   std::string full, host_path;
-  KXStatus status = KXFileMakeName(&full, nullptr, pattern, nullptr);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(KXFileMakeName(&full, nullptr, pattern, nullptr));
   const std::string wanted = KXFileNamePart(full.c_str());
   full.resize(full.size() - wanted.size());
-  status = KXHostPath(full.c_str(), &host_path);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(KXHostPath(full.c_str(), &host_path));
   if (!IsDirectory(host_path)) return kDirectoryNotFound;
 
   std::error_code error;

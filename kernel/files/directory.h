@@ -7,8 +7,8 @@
 #include "kernel/types.h"
 
 // 0 when the directory exists or, with `create`, was made with its parents.
-KXStatus KXDirCheck(const char* directory, bool create);
-KXStatus KXDirRemove(const char* directory);
+[[nodiscard]] KXStatus KXDirCheck(const char* directory, bool create);
+[[nodiscard]] KXStatus KXDirRemove(const char* directory);
 
 inline constexpr uint32_t kListFiles = 1;
 inline constexpr uint32_t kListDirectories = 2;
@@ -16,8 +16,8 @@ inline constexpr uint32_t kListHidden = 4;
 
 // A listing belongs to the calling thread; all names are read at the first call, sorted without
 // case.
-KXStatus KXDirFindFirst(const char* pattern, uint32_t kinds);
-inline KXStatus KXDirFindFirstEx(const char* pattern, uint32_t kinds) {
+[[nodiscard]] KXStatus KXDirFindFirst(const char* pattern, uint32_t kinds);
+[[nodiscard]] inline KXStatus KXDirFindFirstEx(const char* pattern, uint32_t kinds) {
   return KXDirFindFirst(pattern, kinds);
 }
 bool KXDirFindNext(char* out, size_t size = 256);
@@ -29,14 +29,15 @@ int KXDriveType(const char* name);
 // Directory without a closing separator, name, and extension without its dot; with no place for the
 // extension the name keeps it. An existing directory is all directory, and a missing one -1028,
 // unless the program runs without file-system checks.
-KXStatus KXPathSplit(const char* full_name, std::string* directory, std::string* name,
-                     std::string* extension);
+[[nodiscard]] KXStatus KXPathSplit(const char* full_name, std::string* directory, std::string* name,
+                                   std::string* extension);
 // "C:\...\last\parts" of at most `width` characters; at least the last part, cut. The buffer holds
 // one character more.
 void KXPathShorten(const char* path, char* out, size_t width);
 
 namespace kernel {
 
-KXStatus ListDirectory(const char* pattern, uint32_t kinds, std::vector<std::string>* names);
+[[nodiscard]] KXStatus ListDirectory(const char* pattern, uint32_t kinds,
+                                     std::vector<std::string>* names);
 
 }  // namespace kernel

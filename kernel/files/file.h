@@ -34,19 +34,19 @@ struct KXDataFileInfo {
 // the directory, and none is the current one; the extension is added to a name without one, "!ext"
 // replaces the one it has, and a name that ends in "." stays without. `out` may hold one of the
 // parts.
-KXStatus KXFileMakeName(std::string* out, const char* directory, const char* name,
-                        const char* extension);
+[[nodiscard]] KXStatus KXFileMakeName(std::string* out, const char* directory, const char* name,
+                                      const char* extension);
 const char* KXFileNamePart(const char* path);
 
 // On failure *handle is -1. Failures are reported with the full name, except -1010: callers look in
 // several places. With `info` or a flag for it the file must end in a settings block; `info` then
 // says what the block does.
-KXStatus KXFileOpen(std::string* full_name, const char* directory, const char* name,
-                    const char* extension, uint32_t flags, KXFileHandle* handle,
-                    KXDataFileInfo* info = nullptr);
-inline KXStatus KXFileOpenEx(std::string* full_name, const char* directory, const char* name,
-                             const char* extension, uint32_t flags, KXFileHandle* handle,
-                             KXDataFileInfo* info = nullptr) {
+[[nodiscard]] KXStatus KXFileOpen(std::string* full_name, const char* directory, const char* name,
+                                  const char* extension, uint32_t flags, KXFileHandle* handle,
+                                  KXDataFileInfo* info = nullptr);
+[[nodiscard]] inline KXStatus KXFileOpenEx(std::string* full_name, const char* directory,
+                                           const char* name, const char* extension, uint32_t flags,
+                                           KXFileHandle* handle, KXDataFileInfo* info = nullptr) {
   return KXFileOpen(full_name, directory, name, extension, flags, handle, info);
 }
 void KXFileClose(KXFileHandle handle);
@@ -55,22 +55,23 @@ bool KXFileExists(std::string* full_name, const char* directory, const char* nam
                   const char* extension);
 bool KXFileExists(const char* directory, const char* name, const char* extension);
 // -1016 while another program writes it or counts on it.
-KXStatus KXFileDelete(const char* name);
+[[nodiscard]] KXStatus KXFileDelete(const char* name);
 
-KXStatus KXFileRead(KXFileHandle handle, void* buffer, size_t count);
+[[nodiscard]] KXStatus KXFileRead(KXFileHandle handle, void* buffer, size_t count);
 size_t KXFileReadAvail(KXFileHandle handle, void* buffer, size_t count);
 // Does not use the handle's position.
-KXStatus KXFileReadAt(KXFileHandle handle, uint64_t position, void* buffer, size_t count);
+[[nodiscard]] KXStatus KXFileReadAt(KXFileHandle handle, uint64_t position, void* buffer,
+                                    size_t count);
 // 1 when a line was read, cut at the size; negative at the end of the file.
-KXStatus KXFileReadLn(KXFileHandle handle, char* buffer, size_t size);
-KXStatus KXFileWrite(KXFileHandle handle, const void* buffer, size_t count);
+[[nodiscard]] KXStatus KXFileReadLn(KXFileHandle handle, char* buffer, size_t size);
+[[nodiscard]] KXStatus KXFileWrite(KXFileHandle handle, const void* buffer, size_t count);
 // Writes each line feed as CR LF.
-KXStatus KXFilePrint(KXFileHandle handle, const char* text);
-KXStatus KXFileSeek(KXFileHandle handle, uint64_t position);
+[[nodiscard]] KXStatus KXFilePrint(KXFileHandle handle, const char* text);
+[[nodiscard]] KXStatus KXFileSeek(KXFileHandle handle, uint64_t position);
 uint64_t KXFileSeekEnd(KXFileHandle handle);
 uint64_t KXFileTell(KXFileHandle handle);
-KXStatus KXFileTruncate(KXFileHandle handle);
-KXStatus KXFileSet(KXFileHandle handle, char character, size_t count);
+[[nodiscard]] KXStatus KXFileTruncate(KXFileHandle handle);
+[[nodiscard]] KXStatus KXFileSet(KXFileHandle handle, char character, size_t count);
 
 // Release date and text of the data that files opened with kFileCheckDate share, in the form
 // "15 March 2006 (Release 2)"; empty before the first. Valid until the thread's next call.
@@ -109,7 +110,7 @@ uint64_t FileSize(KXFileHandle handle);
 
 // Replaces a file as a whole: writes beside it, syncs and renames. Until that has succeeded the old
 // file stays as it is. -1016 while another program writes the file or keeps writers out.
-KXStatus ReplaceFile(const std::string& full_name, std::string_view content);
+[[nodiscard]] KXStatus ReplaceFile(const std::string& full_name, std::string_view content);
 
 // The text with its line feeds written as CR LF, as text files hold them.
 std::string FileLines(std::string_view text);

@@ -43,9 +43,8 @@ KXStatus KXFileMakeName(std::string* out, const char* directory, const char* nam
   } else if (!kernel::IsAbsolutePath(rest)) {
     if (*OrEmpty(directory) == 0) {
       full = kernel::CurrentDirectory();
-    } else if (KXStatus status = KXFileMakeName(&full, nullptr, directory, nullptr); status != 0) {
-      return status;
-    }
+    } else
+      RETURN_IF_ERROR(KXFileMakeName(&full, nullptr, directory, nullptr));
   }
   if (!rest.empty()) full = kernel::JoinPath(full, rest);
   if (extension != nullptr) SetExtension(extension, &full);

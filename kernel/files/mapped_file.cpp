@@ -14,8 +14,7 @@ KXStatus MappedFile::Open(const char* directory, const char* name, const char* e
                           MappedFile* file) {
   MappedFile opened;
   KXFileHandle handle = -1;
-  KXStatus status = KXFileOpen(&opened.full_name_, directory, name, extension, kFileRead, &handle);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(KXFileOpen(&opened.full_name_, directory, name, extension, kFileRead, &handle));
   opened.file_ = File(handle);
   struct stat found;
   if (fstat(handle, &found) != 0) return KXReportError(kReadFailed, opened.full_name_.c_str());

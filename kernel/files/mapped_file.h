@@ -14,8 +14,8 @@ namespace kernel {
 class MappedFile {
  public:
   // The names are those of KXFileOpen. An empty file has no bytes.
-  static KXStatus Open(const char* directory, const char* name, const char* extension,
-                       MappedFile* file);
+  [[nodiscard]] static KXStatus Open(const char* directory, const char* name, const char* extension,
+                                     MappedFile* file);
   MappedFile() = default;
   ~MappedFile() { Unmap(); }
   MappedFile(MappedFile&& other) noexcept { *this = std::move(other); }

@@ -12,7 +12,7 @@
 // The path to hand to the system or to an outside library, in UTF-8. What does not exist keeps the
 // spelling given. -1021 for an empty name, one with control bytes and the devices that this system
 // lacks; -1027 for a drive letter that is not mapped.
-KXStatus KXHostPath(const char* document_path, std::string* host_path);
+[[nodiscard]] KXStatus KXHostPath(const char* document_path, std::string* host_path);
 
 // Gives a drive letter a directory of this system, or takes it away (none). Types as KXDriveType
 // gives them. C: is "/".

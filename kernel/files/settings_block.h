@@ -21,7 +21,7 @@ inline constexpr size_t kSettingsTrailerSize = 32;
 inline constexpr size_t kSettingsTextLimit = 4 << 20;
 
 // The text of an open file's block; -1037 and an empty text when anything about it is wrong.
-KXStatus KXReadSettingsBlock(KXFileHandle file, std::string* text);
+[[nodiscard]] KXStatus KXReadSettingsBlock(KXFileHandle file, std::string* text);
 
 // The bytes that follow a payload of the given length: the text and its trailer. Empty when the
 // text is too long.

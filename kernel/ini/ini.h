@@ -48,16 +48,16 @@ struct KXIni {
 
 // A name without a directory is looked for in the current, the home and the program directory. None
 // as name gives an empty text that counts as present. After a failure KXIniClose is harmless.
-KXStatus KXIniOpen(KXIni& ini, const char* name);
-KXStatus KXIniRead(KXIni& ini, KXFileHandle file);
+[[nodiscard]] KXStatus KXIniOpen(KXIni& ini, const char* name);
+[[nodiscard]] KXStatus KXIniRead(KXIni& ini, KXFileHandle file);
 // The settings block at the end of a data file.
-KXStatus KXFileLoadIni(KXFileHandle file, KXIni& ini);
+[[nodiscard]] KXStatus KXFileLoadIni(KXFileHandle file, KXIni& ini);
 void KXIniClose(KXIni& ini);
-KXStatus KXIniWrite(KXIni& ini, KXFileHandle file);
+[[nodiscard]] KXStatus KXIniWrite(KXIni& ini, KXFileHandle file);
 // Replaces the file as a whole or leaves it as it was.
-KXStatus KXIniSave(KXIni& ini, const char* name);
+[[nodiscard]] KXStatus KXIniSave(KXIni& ini, const char* name);
 // Gives the view a text of its own.
-KXStatus KXIniCopyText(KXIni& ini);
+[[nodiscard]] KXStatus KXIniCopyText(KXIni& ini);
 
 // 1 when found; the value's first line or the default, cut at the size.
 int KXIniGetStr(KXIni& ini, const char* section, const char* key, const char* fallback, char* out,
@@ -69,8 +69,8 @@ bool KXIniGetBool(KXIni& ini, const char* section, const char* key, bool fallbac
 // Warns in the log about a value that is neither true nor false and gives the default.
 bool KXIniGetBoolChecked(KXIni& ini, const char* section, const char* key, bool fallback);
 // Adds every part of every line of the value to the list; empty parts are passed over.
-KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
-                      char delimiter);
+[[nodiscard]] KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
+                                    char delimiter);
 
 uint32_t KXIniSetMode(KXIni& ini, uint32_t bits);
 void KXIniSetKeyPrefix(KXIni& ini, const char* prefix);
@@ -78,12 +78,14 @@ const char* KXIniKeyPrefix(const KXIni& ini);
 
 // Replaces a value with all its lines; none as value deletes it. Line ends in what is written
 // become blanks. -1000 for a key that would not be read as one again.
-KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key, const char* value);
-KXStatus KXIniSetLong(KXIni& ini, const char* section, const char* key, int32_t value);
-KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool value);
+[[nodiscard]] KXStatus KXIniSetStr(KXIni& ini, const char* section, const char* key,
+                                   const char* value);
+[[nodiscard]] KXStatus KXIniSetLong(KXIni& ini, const char* section, const char* key,
+                                    int32_t value);
+[[nodiscard]] KXStatus KXIniSetBool(KXIni& ini, const char* section, const char* key, bool value);
 // One more line behind the value last read or written.
-KXStatus KXIniAddNext(KXIni& ini, const char* text);
-KXStatus KXIniAddSection(KXIni& ini, const char* name, const char* text);
+[[nodiscard]] KXStatus KXIniAddNext(KXIni& ini, const char* text);
+[[nodiscard]] KXStatus KXIniAddSection(KXIni& ini, const char* name, const char* text);
 void KXIniDeleteSection(KXIni& ini, const char* name);
 // The section's lines, each ended by a line feed, in kernel memory; null when there is no such
 // section.
@@ -100,9 +102,9 @@ void KXIniPopEnvEx(const KXIni& save, KXIni& ini);
 // The kernel's own configuration: a stack of loaded texts whose top serves every call below.
 // Prefix, mode and position are process-wide: for several calls in a row take a view with
 // KXIniPushEnv.
-KXStatus KXKernelIniOpen(const char* name);
+[[nodiscard]] KXStatus KXKernelIniOpen(const char* name);
 void KXKernelIniClose();
-KXStatus KXKernelIniSave(const char* name);
+[[nodiscard]] KXStatus KXKernelIniSave(const char* name);
 void KXKernelIniReset();  // drops every text: the kernel has stopped
 void KXIniPushEnv(KXIni& save, bool clear = false);
 void KXIniPopEnv(const KXIni& save);
@@ -111,10 +113,10 @@ int KXKernelIniGetStr(const char* section, const char* key, const char* fallback
 int32_t KXKernelIniGetLong(const char* section, const char* key, int32_t fallback);
 bool KXKernelIniGetBool(const char* section, const char* key, bool fallback);
 int KXKernelIniGetNext(char* out, size_t size);
-KXStatus KXKernelIniSetStr(const char* section, const char* key, const char* value);
-KXStatus KXKernelIniSetLong(const char* section, const char* key, int32_t value);
-KXStatus KXKernelIniSetBool(const char* section, const char* key, bool value);
-KXStatus KXKernelIniAddNext(const char* text);
+[[nodiscard]] KXStatus KXKernelIniSetStr(const char* section, const char* key, const char* value);
+[[nodiscard]] KXStatus KXKernelIniSetLong(const char* section, const char* key, int32_t value);
+[[nodiscard]] KXStatus KXKernelIniSetBool(const char* section, const char* key, bool value);
+[[nodiscard]] KXStatus KXKernelIniAddNext(const char* text);
 bool KXKernelIniHasSection(const char* name);
 bool KXKernelIniNextSection(bool restart, char* out, size_t size);
 bool KXKernelIniNextKey(bool restart, char* out, size_t size);

@@ -24,7 +24,7 @@
 namespace {
 
 enum class Trace { kUnknown, kOff, kOn };
-std::atomic<Trace> trace = Trace::kUnknown;
+std::atomic<Trace> trace_mode = Trace::kUnknown;
 
 // Where the lines go; filled once, before the trace is on.
 struct Targets {
@@ -57,7 +57,7 @@ bool OpenTargets() {
   std::string name = kernel::IniValue(settings, KXDefaultSection(), "ApiFile");
   KXFileHandle handle = -1;
   if (!name.empty()) {
-    KXFileOpen(nullptr, "!", name.c_str(), "log", kFileWrite | kFileShareRead, &handle);
+    (void)KXFileOpen(nullptr, "!", name.c_str(), "log", kFileWrite | kFileShareRead, &handle);
   }
   targets.file = kernel::File(handle);
   return targets.file || targets.console || targets.log;
@@ -69,13 +69,13 @@ bool StartTracing() {
   constinit static KXLock lock;
   constinit static bool begun = false;
   std::lock_guard guard(lock);
-  if (!std::exchange(begun, true)) trace = OpenTargets() ? Trace::kOn : Trace::kOff;
-  return trace == Trace::kOn;
+  if (!std::exchange(begun, true)) trace_mode = OpenTargets() ? Trace::kOn : Trace::kOff;
+  return trace_mode == Trace::kOn;
 }
 
 // The only cost of a call that is not traced.
 bool Tracing() {
-  Trace state = trace.load(std::memory_order_acquire);
+  Trace state = trace_mode.load(std::memory_order_acquire);
   return state != Trace::kOff && (state == Trace::kOn || StartTracing());
 }
 

@@ -93,7 +93,7 @@ void AuditLine(std::string_view line) {
   std::lock_guard guard(audit.mutex);
   if (!audit.Ready()) return;
   if (!audit.file.IsOpen() && audit.file.Open(audit.full_name.c_str()) < 0) return;
-  audit.file.Append(record);
+  (void)audit.file.Append(record);
   if (!audit.keep_open) audit.file.Close();
 }
 

@@ -13,7 +13,7 @@ namespace kernel {
 inline constexpr uint32_t kToAudit = 8;  // a route of the component log, besides those of log.h
 
 // Takes over AuditLog and AuditMode, as far as the settings hold them.
-KXStatus ConfigureAudit(KXIni& settings);
+[[nodiscard]] KXStatus ConfigureAudit(KXIni& settings);
 // Does nothing before KXAuditLogStart or without a file name.
 void AuditLine(std::string_view line);
 

@@ -26,7 +26,7 @@ constexpr uint32_t kAllComponents = UINT32_MAX;
 constexpr struct {
   const char* name;
   uint32_t component;
-} kNames[] = {
+} kComponentNames[] = {
     {"KXTCP", kComponentTcp},
     {"KXTCPSocket", kComponentTcpSocket},
     {"KXTCPSend", kComponentTcpSend},
@@ -102,7 +102,7 @@ uint8_t LevelFrom(uint32_t level) { return static_cast<uint8_t>(std::min(level, 
 
 std::optional<uint32_t> ComponentNumber(std::string_view name) {
   if (name == "*") return kAllComponents;
-  for (const auto& known : kNames) {
+  for (const auto& known : kComponentNames) {
     if (kernel::EqualNoCase(known.name, name)) return known.component;
   }
   bool number = !name.empty() && name.find_first_not_of("0123456789") == std::string_view::npos;

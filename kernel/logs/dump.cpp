@@ -55,7 +55,7 @@ std::string Adapted(const char* format, char conversion) {
 template <typename Value>
 void PutValue(KXFileHandle handle, const char* format, Value value, char conversion = '\0') {
   if (handle == -1) return;
-  KXFilePrint(handle, kernel::Format(Adapted(format, conversion).c_str(), value).c_str());
+  (void)KXFilePrint(handle, kernel::Format(Adapted(format, conversion).c_str(), value).c_str());
 }
 
 std::string FileNamePart(const char* text) {
@@ -88,7 +88,7 @@ KXStatus KXDumpOpen(const char* name, uint16_t level, const char* tag, const cha
 }
 
 void KXDumpText(KXFileHandle handle, const char* markup) {
-  if (handle != -1) KXFilePrint(handle, markup);
+  if (handle != -1) (void)KXFilePrint(handle, markup);
 }
 
 void KXDumpStr(KXFileHandle handle, const char* format, const char* text) {

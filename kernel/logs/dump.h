@@ -5,8 +5,8 @@
 #include "kernel/types.h"
 
 // 0 and a handle when the level is admitted and the file could be made.
-KXStatus KXDumpOpen(const char* name, uint16_t level, const char* tag, const char* caller,
-                    uint32_t count, KXFileHandle* handle);
+[[nodiscard]] KXStatus KXDumpOpen(const char* name, uint16_t level, const char* tag,
+                                  const char* caller, uint32_t count, KXFileHandle* handle);
 void KXDumpText(KXFileHandle handle, const char* markup);
 // One value each, by a format with one placeholder.
 void KXDumpStr(KXFileHandle handle, const char* format, const char* text);

@@ -88,9 +88,8 @@ KXStatus EngineLog::Register(KXELGRegister& request, std::string* detail) {
   std::lock_guard guard(mutex);
   if (handles.empty()) {
     KXIni settings;
-    KXStatus status = kernel::LogSettings(request.settings, &settings);
-    if (status == 0) status = Open(settings, detail);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(kernel::LogSettings(request.settings, &settings));
+    RETURN_IF_ERROR(Open(settings, detail));
   }
   request.handle = *handles.insert(++last_handle).first;
   return 0;
@@ -147,7 +146,7 @@ void KXELG_Log(uint32_t handle, const char* text) try {
   ByteWriter record;
   record.U32(static_cast<uint32_t>(sealed->size() - kRecordExtra));
   record.Bytes({reinterpret_cast<const uint8_t*>(sealed->data()), sealed->size()});
-  log.file.Append({reinterpret_cast<const char*>(record.View().data()), record.Size()});
+  (void)log.file.Append({reinterpret_cast<const char*>(record.View().data()), record.Size()});
 } catch (const std::bad_alloc&) {
   // The search that logs goes on.
 }
@@ -161,7 +160,7 @@ KXStatus KXELG_Read(const char* file, const char* key,
   if (status < 0) return status;
   kernel::File opened(handle);
   uint64_t left = KXFileSeekEnd(handle);
-  KXFileSeek(handle, 0);
+  RETURN_IF_ERROR(KXFileSeek(handle, 0));
 
   char head[kHead.size()];
   if (KXFileReadAvail(handle, head, sizeof head) != sizeof head ||

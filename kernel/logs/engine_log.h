@@ -26,15 +26,15 @@ struct KXELGRegister {
 struct KXELGEnd {
   uint32_t handle = 0;
 };
-KXStatus KXELG_Request(KXELGRegister& request);
-KXStatus KXELG_Request(KXELGEnd& request);
+[[nodiscard]] KXStatus KXELG_Request(KXELGRegister& request);
+[[nodiscard]] KXStatus KXELG_Request(KXELGEnd& request);
 // Goes to the kernel log, in clear, when the setting EngineLogFile is there and empty.
 void KXELG_Log(uint32_t handle, const char* text);
 
 // Reads a log back; the key is the 64 hexadecimal digits of the key file. -1037 at the first record
 // that is damaged or was written with another key.
-KXStatus KXELG_Read(const char* file, const char* key,
-                    const std::function<void(const char*)>& line);
+[[nodiscard]] KXStatus KXELG_Read(const char* file, const char* key,
+                                  const std::function<void(const char*)>& line);
 
 // Trace texts on their way from an engine server to its client.
 inline constexpr uint32_t kTraceMessage = 2856;

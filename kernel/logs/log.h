@@ -30,7 +30,7 @@ struct KXLogSettings {
                         // and libraries
   bool errors = true, trace = true, tick = false, time = false, thread = false;
 };
-KXStatus KXLogOpen(const KXLogSettings& settings);
+[[nodiscard]] KXStatus KXLogOpen(const KXLogSettings& settings);
 void KXLogClose();
 bool KXLogErrors();
 // The process is dying: its last words reach the file, whoever holds the log's lock. The callback
@@ -67,14 +67,16 @@ bool KXComponentLogLevel(uint32_t component, uint32_t level);
 bool KXComponentLogLevel(const char* component, uint32_t level);
 KXStatus KXComponentSetLevel(uint32_t component, uint32_t level);
 // Reads ComponentLog, AuditLog and AuditMode; none: from the kernel's configuration file.
-KXStatus KXComponentLogConfig(KXIni* ini);
-inline KXStatus KXComponentLogSettings(KXIni* ini) { return KXComponentLogConfig(ini); }
+[[nodiscard]] KXStatus KXComponentLogConfig(KXIni* ini);
+[[nodiscard]] inline KXStatus KXComponentLogSettings(KXIni* ini) {
+  return KXComponentLogConfig(ini);
+}
 // One line to the routes of the tag's component, whatever the level.
 void KXComponentLog(uint32_t tag, const char* text, const char* detail = nullptr);
 
 // Lets component lines that have the audit route reach the file that AuditLog names, until the
 // kernel stops. None: from the kernel's configuration file.
-KXStatus KXAuditLogStart(KXIni* ini);
+[[nodiscard]] KXStatus KXAuditLogStart(KXIni* ini);
 
 void KXEventLogReport(const char* text, bool error);
 
@@ -93,7 +95,7 @@ void LogLine(std::string_view line, uint32_t routes);
 
 // A view for reading the settings of logs, without prefix and mode: of those given or, for none, of
 // the kernel's configuration file, where a missing file is an empty one.
-KXStatus LogSettings(const KXIni* given, KXIni* view);
+[[nodiscard]] KXStatus LogSettings(const KXIni* given, KXIni* view);
 
 // Text from outside made harmless for a log: control bytes become ".".
 std::string Printable(std::string_view text);

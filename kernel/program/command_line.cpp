@@ -121,8 +121,7 @@ KXStatus ArgumentReader::Next(std::string* option, std::string* value) {
     *value = argument;
     if (argument.size() > 1 && argument.front() == '@') {
       // A file may not name another one, or one that names itself would never end.
-      const KXStatus status = from_file ? kNotPossible : Insert(argument.substr(1));
-      if (status != 0) return status;
+      RETURN_IF_ERROR(from_file ? kNotPossible : Insert(argument.substr(1)));
       continue;
     }
     if (!IsOption(argument)) return kArgumentPlain;
@@ -146,9 +145,8 @@ KXStatus ArgumentReader::Next(std::string* option, std::string* value) {
 KXStatus ArgumentReader::Insert(const std::string& file) {
   const KXErrorSuppression reported_by_caller;
   KXFileHandle handle = -1;
-  const KXStatus status =
-      KXFileOpen(nullptr, nullptr, file.c_str(), nullptr, kFileShareAll | kFileSequential, &handle);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(KXFileOpen(nullptr, nullptr, file.c_str(), nullptr,
+                             kFileShareAll | kFileSequential, &handle));
   const File opened(handle);
   std::string text(kTextLimit, '\0');
   text.resize(KXFileReadAvail(handle, text.data(), text.size()));

@@ -26,7 +26,7 @@ enum KXArgument : KXStatus {
 // each with its "-" and, when it takes a value, its ":"; for example "-FILE:-Q".
 void KXCmdLineBegin(int argc, const char* const* argv, const char* own_options);
 // One of KXArgument, or -1030 for an option in no list. The name comes whole, without "-" and ":".
-KXStatus KXCmdLineNextArg(std::string* option, std::string* value);
+[[nodiscard]] KXStatus KXCmdLineNextArg(std::string* option, std::string* value);
 void KXCmdLineEnd();
 
 namespace kernel {
@@ -39,10 +39,10 @@ class ArgumentReader {
   ArgumentReader(int argc, const char* const* argv, const char* own_options);
   // As KXCmdLineNextArg. After an error the value is the argument that is to blame; the next call
   // goes on behind it.
-  KXStatus Next(std::string* option, std::string* value);
+  [[nodiscard]] KXStatus Next(std::string* option, std::string* value);
 
  private:
-  KXStatus Insert(const std::string& file);
+  [[nodiscard]] KXStatus Insert(const std::string& file);
 
   std::string own_options_;
   std::deque<std::string> arguments_;

@@ -83,8 +83,7 @@ KXStatus KXErrorHistory(int32_t all, int32_t line, char* out, int32_t size) {
     std::vector<std::string>& history = OwnReadings().history;
     if (line == 0) {
       KXList* lines = nullptr;
-      const KXStatus status = KXErrorHistoryList(all != 0 ? 1 : 0, &lines);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(KXErrorHistoryList(all != 0 ? 1 : 0, &lines));
       history = TakeTexts(lines);
     }
     return GiveLine(history, line, out, size);

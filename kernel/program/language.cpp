@@ -22,8 +22,6 @@ using namespace kernel::literals;
 
 namespace {
 
-constexpr uint16_t kEnglish = 44;
-
 struct Names {
   uint16_t language;
   const char* name;
@@ -31,7 +29,7 @@ struct Names {
   const char* days[7];
 };
 constexpr Names kNames[] = {
-    {kEnglish,
+    {dialling::kEnglish,
      "English",
      {"January", "February", "March", "April", "May", "June", "July", "August", "September",
       "October", "November", "December"},
@@ -74,13 +72,13 @@ const Names& CurrentNames() {
   return names != nullptr ? *names : kNames[0];
 }
 
-std::atomic<uint16_t> current_language = kEnglish;
+std::atomic<uint16_t> current_language = dialling::kEnglish;
 
 // The row of the language asked for, else of the current one, else the English one, else the first.
 template <typename Row>
 const Row* PickRow(const Row* table, uint16_t language) {
   if (table == nullptr || table->code == 0) return nullptr;
-  for (uint16_t wanted : {language, KXCurrentLanguage(), kEnglish}) {
+  for (uint16_t wanted : {language, KXCurrentLanguage(), dialling::kEnglish}) {
     for (const Row* row = table; row->code != 0; ++row) {
       if (row->code == wanted) return row;
     }
@@ -110,7 +108,7 @@ struct Resources {
 Resources& LanguageResources() { return kernel::OfProcess<Resources>(); }
 
 bool LoadResources(uint16_t language, KXIni& texts) {
-  constexpr std::string_view kMark = "KXResource\r\n";
+  constexpr std::string_view kResourceMark = "KXResource\r\n";
   const std::string extension = kernel::Format("!%03u", language);
   KXFileHandle handle = -1;
   if (KXFileOpen(nullptr, KXProgramDir(), KXGetProgramInfo().name.c_str(), extension.c_str(),
@@ -118,8 +116,8 @@ bool LoadResources(uint16_t language, KXIni& texts) {
     return false;
   }
   const kernel::File file(handle);
-  std::string mark(kMark.size(), '\0');
-  return KXFileRead(file.Get(), mark.data(), mark.size()) == 0 && mark == kMark &&
+  std::string mark(kResourceMark.size(), '\0');
+  return KXFileRead(file.Get(), mark.data(), mark.size()) == 0 && mark == kResourceMark &&
          KXIniRead(texts, file.Get()) == 0;
 }
 
@@ -128,8 +126,8 @@ KXIni& CurrentTexts(Resources& resources) {
   const uint16_t language = KXCurrentLanguage();
   if (resources.language != language) {
     KXIniClose(resources.texts);
-    const bool loaded =
-        LoadResources(language, resources.texts) || LoadResources(kEnglish, resources.texts);
+    const bool loaded = LoadResources(language, resources.texts) ||
+                        LoadResources(dialling::kEnglish, resources.texts);
     resources.language = loaded ? language : 0;
     KXIniSetMode(resources.texts, kIniNoDefault);
   }

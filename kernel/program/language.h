@@ -9,9 +9,14 @@
 
 struct KXList;
 
+namespace dialling {
+inline constexpr uint16_t kUsEnglish = 1, kDutch = 31, kFrench = 33, kSpanish = 34, kEnglish = 44,
+                          kDanish = 45, kNorwegian = 47, kGerman = 49;
+}
+
 uint16_t KXCurrentLanguage();
 // Any number but 0 is accepted, with or without texts; a change calls the language chain.
-KXStatus KXSetLanguage(uint16_t code);
+[[nodiscard]] KXStatus KXSetLanguage(uint16_t code);
 bool KXLanguageKnown(uint16_t code);
 
 struct KXLanguageEntry {

@@ -17,8 +17,9 @@ struct tagTASKINFO {
   pid_t hProcess;
 };
 // The arguments are split like a command line. Does not wait for the program.
-KXStatus KXTaskCreate(const char* program, const char* arguments, tagTASKINFO* task);
-inline KXStatus KXRunProgram(const char* program, const char* arguments, tagTASKINFO* task) {
+[[nodiscard]] KXStatus KXTaskCreate(const char* program, const char* arguments, tagTASKINFO* task);
+[[nodiscard]] inline KXStatus KXRunProgram(const char* program, const char* arguments,
+                                           tagTASKINFO* task) {
   return KXTaskCreate(program, arguments, task);
 }
 int KXTaskActive(tagTASKINFO* task);

@@ -32,7 +32,6 @@
 namespace {
 
 constexpr const char* kDefaultSection = "KXDefault";
-constexpr uint16_t kEnglish = 44;
 
 // How long the last stop waits for other threads: they report their end before they detach.
 constexpr auto kDetachTime = std::chrono::seconds(2);
@@ -147,7 +146,7 @@ bool FindConfiguration(const std::string& named, std::string& full_name) {
     const bool has_directory = KXFileNamePart(name.c_str()) != name.c_str();
     if (has_directory || KXFileExists(nullptr, full_name.c_str(), nullptr)) return true;
   }
-  KXFileMakeName(&full_name, KXProgramDir(), name.c_str(), "ini");
+  (void)KXFileMakeName(&full_name, KXProgramDir(), name.c_str(), "ini");
   return false;
 }
 
@@ -191,7 +190,7 @@ void OpenLog(KXIni& settings, const Options& options, bool program) {
   log.tick = wanted("LogTick", false);
   log.time = wanted("LogTime", false);
   log.thread = wanted("LogThread", false);
-  KXLogOpen(log);  // a log that cannot be opened has been reported and stops nothing
+  (void)KXLogOpen(log);  // a log that cannot be opened has been reported and stops nothing
 }
 
 KXStatus FirstStart(uint32_t flags, Options options, bool program) {
@@ -214,9 +213,10 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   OpenLog(settings, options, program);
   uint16_t language = options.language;
   if (language == 0) {
-    language = static_cast<uint16_t>(KXIniGetLong(settings, section, "Language", kEnglish));
+    language =
+        static_cast<uint16_t>(KXIniGetLong(settings, section, "Language", dialling::kEnglish));
   }
-  KXSetLanguage(language != 0 ? language : kEnglish);
+  (void)KXSetLanguage(language != 0 ? language : dialling::kEnglish);
   KXSetHotKey(options.hot_key.c_str());
   KXSetSearchText(options.search_text.c_str());
   KXStressBegin();
@@ -292,11 +292,11 @@ bool WaitForThreads(bool forced) {
   while (KXThreadsActive() > 0 && std::chrono::steady_clock::now() < end) {
     std::this_thread::sleep_for(std::chrono::milliseconds(1));
   }
-  const std::vector<uint32_t> threads = kernel::ThreadsActive();
-  if (threads.empty()) return true;
+  const std::vector<uint32_t> active = kernel::ThreadsActive();
+  if (active.empty()) return true;
   if (!forced) KXFatalError("SHUTDOWN WHILST THREADS ACTIVE");
   std::string line = "Stopped with threads active:";
-  for (uint32_t thread : threads) line += " #" + std::to_string(thread);
+  for (uint32_t thread : active) line += " #" + std::to_string(thread);
   KXLogMessage(line.c_str());
   return false;
 }
@@ -328,7 +328,7 @@ void Stop(KXStatus status, bool forced) {
   state.stopped.notify_all();
 }
 
-std::string Text(const char* text, size_t limit = std::string::npos) {
+std::string Shortened(const char* text, size_t limit = std::string::npos) {
   return std::string(kernel::OrEmpty(text)).substr(0, limit);
 }
 
@@ -338,7 +338,7 @@ void KXSetIniBaseName(const char* text) {
   constexpr size_t kNameLimit = 256;
   Kernel& state = TheKernel();
   std::lock_guard guard(state.lock);
-  const std::string name = Text(text, kNameLimit);
+  const std::string name = Shortened(text, kNameLimit);
   if (!state.base_name) state.base_name = name.substr(0, name.find('.'));
 }
 
@@ -352,8 +352,8 @@ KXStatus KXKernelStart(const char* name, const char* version, const char* revisi
                        const char* ini_file, const char* section) {
   return kernel::AtDoor([&] {
     Options options;
-    options.ini_file = Text(ini_file);
-    options.section = Text(section);
+    options.ini_file = Shortened(ini_file);
+    options.section = Shortened(section);
     return Start(name, version, revision, flags, std::move(options), false);
   });
 }
@@ -363,7 +363,7 @@ KXStatus KXKernelStartArgs(const char* name, const char* version, const char* re
                            const char* section) {
   return kernel::AtDoor([&] {
     Options options;
-    options.section = Text(section);
+    options.section = Shortened(section);
     kernel::ArgumentReader arguments(argc, argv, own_options);
     bool version_wanted = false;
     KXStatus problem = 0;
@@ -403,9 +403,9 @@ void KXKernelReset() {
 void KXKernelIdentify(const char* name, const char* version, const char* revision) {
   Kernel& state = TheKernel();
   std::lock_guard guard(state.program_lock);
-  state.program.name = Text(name);
-  state.program.version = Text(version);
-  state.program.revision = Text(revision);
+  state.program.name = Shortened(name);
+  state.program.version = Shortened(version);
+  state.program.revision = Shortened(revision);
 }
 
 bool KXKernelMemoryReady() { return TheKernel().ever_started; }
@@ -420,14 +420,14 @@ void KXSetHotKey(const char* text) {
   constexpr size_t kHotKeyLimit = 20;
   Kernel& state = TheKernel();
   std::lock_guard guard(state.program_lock);
-  state.program.hot_key = Text(text, kHotKeyLimit);
+  state.program.hot_key = Shortened(text, kHotKeyLimit);
 }
 
 void KXSetSearchText(const char* text) {
   constexpr size_t kSearchLimit = 100;
   Kernel& state = TheKernel();
   std::lock_guard guard(state.program_lock);
-  state.program.search_text = Text(text, kSearchLimit);
+  state.program.search_text = Shortened(text, kSearchLimit);
 }
 
 uint32_t KXStartCount() { return TheKernel().starts; }

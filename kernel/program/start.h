@@ -25,13 +25,14 @@ void KXSetWindowedProgram();
 void KXSetErrorModeOnce();
 void KXSetModule(void* handle);
 
-KXStatus KXKernelStart(const char* name, const char* version, const char* revision, uint32_t flags,
-                       const char* ini_file, const char* section);
+[[nodiscard]] KXStatus KXKernelStart(const char* name, const char* version, const char* revision,
+                                     uint32_t flags, const char* ini_file, const char* section);
 // The same with the kernel's options read from the command line; -1030 for an unknown option, with
 // the kernel started all the same. Own options: names run together, "-FILE:-Q".
-KXStatus KXKernelStartArgs(const char* name, const char* version, const char* revision,
-                           uint32_t flags, int argc, char** argv, const char* own_options = nullptr,
-                           const char* section = nullptr);
+[[nodiscard]] KXStatus KXKernelStartArgs(const char* name, const char* version,
+                                         const char* revision, uint32_t flags, int argc,
+                                         char** argv, const char* own_options = nullptr,
+                                         const char* section = nullptr);
 // Undoes one start; a negative status is shown to the user first.
 void KXKernelStop(KXStatus status);
 // Stops whatever the count; attached threads are logged, not fatal.

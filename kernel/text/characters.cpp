@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "kernel/memory.h"
+#include "kernel/program/language.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -140,7 +141,8 @@ constexpr FoldedTable kOrderUmlauts = MakeOrderTable(kFoldedUmlauts);
 
 // Danish, Norwegian and German write an umlaut as two letters.
 constexpr bool ExpandsUmlauts(uint16_t language) {
-  return language == 45 || language == 47 || language == 49;
+  return language == dialling::kDanish || language == dialling::kNorwegian ||
+         language == dialling::kGerman;
 }
 
 // Folds one text after another character; hands out one or two letters at a time, in the case asked

@@ -40,7 +40,7 @@ size_t KXStrFoldDiacritics(uint32_t options, uint16_t language, char* out, size_
 // accents and then case decide between equal ones.
 struct KXLocale;
 KXLocale* KXLocaleCreate();
-KXStatus KXLocaleSelect(KXLocale* locale, const char* language);  // "044"
+[[nodiscard]] KXStatus KXLocaleSelect(KXLocale* locale, const char* language);  // "044"
 void KXLocaleFree(KXLocale* locale);
 int KXLocaleCompare(const KXLocale* locale, int level, const char* a, const char* b,
                     int32_t length = -1);
@@ -69,5 +69,12 @@ std::string FromUtf8(std::string_view utf8);
 bool FromUtf8Exactly(std::string_view utf8, std::string* text);
 std::string ToUtf8(std::string_view text);
 bool IsUtf8(std::string_view text);
+
+inline bool HasAccents(std::string_view text) {
+  for (char c : text) {
+    if (static_cast<uint8_t>(c) > 0x7F) return true;
+  }
+  return false;
+}
 
 }  // namespace kernel

@@ -44,7 +44,8 @@ bool KXStrMatch(const char* pattern, const char* text);
 bool KXHasWildcards(const char* name);
 
 // First place of the pattern in the text; *match is null when there is none.
-KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length, const char** match);
+[[nodiscard]] KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length,
+                                   const char** match);
 
 // Comparisons by base letter without case; KXStrCollate is 0 only for equal bytes.
 int KXStrCompareFold(const char* a, const char* b);

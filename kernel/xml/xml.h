@@ -8,31 +8,33 @@
 class KXXMLInstance;
 
 // Counted.
-KXStatus KXXMLInit();
+[[nodiscard]] KXStatus KXXMLInit();
 void KXXMLTerm();
 
-KXStatus KXXMLCreate(KXXMLInstance** instance);
+[[nodiscard]] KXStatus KXXMLCreate(KXXMLInstance** instance);
 void KXXMLDestroy(KXXMLInstance* instance);
-KXStatus KXXMLNewDocument(KXXMLInstance* instance, uint32_t* index);
+[[nodiscard]] KXStatus KXXMLNewDocument(KXXMLInstance* instance, uint32_t* index);
 // The indexes of the other documents stay.
 void KXXMLFreeDocument(KXXMLInstance* instance, uint32_t index);
 
 // Adds an element below the current one, which it becomes; the first one is the root.
-KXStatus KXXMLAddChild(KXXMLInstance* instance, uint32_t index, const char* name,
-                       const char* text = nullptr, const char* name_space = nullptr);
+[[nodiscard]] KXStatus KXXMLAddChild(KXXMLInstance* instance, uint32_t index, const char* name,
+                                     const char* text = nullptr, const char* name_space = nullptr);
 // Back to the parent; false at the document itself.
 bool KXXMLParent(KXXMLInstance* instance, uint32_t index);
-KXStatus KXXMLSetAttribute(KXXMLInstance* instance, uint32_t index, const char* name,
-                           const char* value);
+[[nodiscard]] KXStatus KXXMLSetAttribute(KXXMLInstance* instance, uint32_t index, const char* name,
+                                         const char* value);
 // Puts every element on a line of its own, indented by its depth.
-KXStatus KXXMLIndent(KXXMLInstance* instance, uint32_t index);
+[[nodiscard]] KXStatus KXXMLIndent(KXXMLInstance* instance, uint32_t index);
 // The document as UTF-8 in kernel memory.
-KXStatus KXXMLDumpDocument(KXXMLInstance* instance, uint32_t index, char** text,
-                           uint32_t* length = nullptr);
+[[nodiscard]] KXStatus KXXMLDumpDocument(KXXMLInstance* instance, uint32_t index, char** text,
+                                         uint32_t* length = nullptr);
 
-KXStatus KXXMLParse(KXXMLInstance* instance, const char* text, size_t length, uint32_t* index);
+[[nodiscard]] KXStatus KXXMLParse(KXXMLInstance* instance, const char* text, size_t length,
+                                  uint32_t* index);
 // The text that an expression yields, in kernel memory.
-KXStatus KXXMLXPath(KXXMLInstance* instance, uint32_t index, const char* expression, char** text);
+[[nodiscard]] KXStatus KXXMLXPath(KXXMLInstance* instance, uint32_t index, const char* expression,
+                                  char** text);
 // Applies a stylesheet, itself a parsed document, and adds the result as a new document.
-KXStatus KXXMLTransform(KXXMLInstance* instance, uint32_t index, uint32_t stylesheet,
-                        uint32_t* result);
+[[nodiscard]] KXStatus KXXMLTransform(KXXMLInstance* instance, uint32_t index, uint32_t stylesheet,
+                                      uint32_t* result);

@@ -195,7 +195,7 @@ void ShowSharing() {
       if (!got) return;
       if (*static_cast<std::string*>(acquire.object) == "one for all") ++served;
       SHRRelease release{acquire.slot, acquire.key, acquire.object};
-      SHRRequest(release);
+      (void)SHRRequest(release);
     });
   }
   for (std::thread& thread : threads) thread.join();
@@ -217,7 +217,7 @@ std::string KeyDigits(KXIni& ini) {
     std::string digits;
     while (digits.size() < 64) digits += kernel::Format("%08x", random());
     kernel::AppendFile file;
-    if (file.Open(full_name.c_str()) == 0) file.Append(digits);
+    if (file.Open(full_name.c_str()) == 0) (void)file.Append(digits);
   }
   std::error_code ignored;
   std::filesystem::permissions(path, std::filesystem::perms{0600}, ignored);
@@ -230,7 +230,7 @@ void ShowEngineTrace() {
   if (Failed(KXIniOpen(ini, KXKernelIniFile()), "settings")) return;
   const std::string key = KeyDigits(ini);
   KXELGRegister start{&ini};
-  KXELG_Request(start);
+  (void)KXELG_Request(start);
   if (start.handle == 0) {
     Show("trace", "none is written without a key");
     all_well = false;
@@ -238,7 +238,7 @@ void ShowEngineTrace() {
   }
   KXELG_Log(start.handle, std::string(kTraced).c_str());
   KXELGEnd end{start.handle};
-  KXELG_Request(end);
+  (void)KXELG_Request(end);
 
   std::string last;
   if (Failed(KXELG_Read("kxelg.enc", key.c_str(), [&](const char* line) { last = line; }),

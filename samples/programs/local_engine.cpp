@@ -10,17 +10,17 @@ namespace samples {
 
 KXStatus StartEngine(Engine& engine) {
   COMOpenEndPoint open{.address = "KXLOCAL:", .in_callers_thread = true};
-  if (KXStatus status = COMDispatch(open); status != 0) return status;
+  RETURN_IF_ERROR(COMDispatch(open));
   engine.servers = std::move(open.end_point);
-  if (KXStatus status = HKGInit(*engine.servers); status != 0) return status;
-  if (KXStatus status = DS2RegisterServer(*engine.servers); status != 0) return status;
+  RETURN_IF_ERROR(HKGInit(*engine.servers));
+  RETURN_IF_ERROR(DS2RegisterServer(*engine.servers));
 
   COMConnect connect{.address = "KXLOCAL:"};
-  if (KXStatus status = COMDispatch(connect); status != 0) return status;
+  RETURN_IF_ERROR(COMDispatch(connect));
   engine.connection = std::move(connect.connection);
 
   HKCCreateClient create{.connection = engine.connection.get()};
-  if (KXStatus status = HKCDispatch(create); status != 0) return status;
+  RETURN_IF_ERROR(HKCDispatch(create));
   engine.housekeeping = std::move(create.client);
 
   HKCGetDataDetails installed{.client = engine.housekeeping.get()};
@@ -33,12 +33,12 @@ KXStatus OpenCountry(const Engine& engine, const HKDataMap_t& map, Country& coun
   country.map = {engine.installed, &map};
 
   HKCGetDataSetSettings described{.client = engine.housekeeping.get(), .name = map.base->name};
-  if (KXStatus status = HKCDispatch(described); status != 0) return status;
+  RETURN_IF_ERROR(HKCDispatch(described));
   DDFCreateInstance settings{.data = described.settings, .language = kLanguage};
-  if (KXStatus status = DDFDispatch(settings); status != 0) return status;
+  RETURN_IF_ERROR(DDFDispatch(settings));
 
   DC2CreateClient addenza{.connection = engine.connection.get(), .settings = settings.instance};
-  if (KXStatus status = DC2Dispatch(addenza); status != 0) return status;
+  RETURN_IF_ERROR(DC2Dispatch(addenza));
   country.addenza = addenza.client;
 
   FMTCreateInstance formatter{.addenza = country.addenza,

@@ -21,7 +21,7 @@ struct Engine {
   housekeeping::OwnedClient housekeeping;
   std::shared_ptr<const HKCDataDetails> installed;
 };
-KXStatus StartEngine(Engine& engine);
+[[nodiscard]] KXStatus StartEngine(Engine& engine);
 
 // One data map, ready to format its addresses. It must go before the engine.
 struct Country {
@@ -29,14 +29,14 @@ struct Country {
   std::shared_ptr<AddenzaClient> addenza;
   std::shared_ptr<FMTInstance> formatter;
 };
-KXStatus OpenCountry(const Engine& engine, const HKDataMap_t& map, Country& country);
+[[nodiscard]] KXStatus OpenCountry(const Engine& engine, const HKDataMap_t& map, Country& country);
 
 struct Address {
   UFElementData data;
   LL2DataRef reference;  // by which its extra data are found
 };
 // The first address that has the words; `found` stays empty when there is none.
-KXStatus FindAddress(const Country& country, const std::string& words,
-                     std::optional<Address>& found);
+[[nodiscard]] KXStatus FindAddress(const Country& country, const std::string& words,
+                                   std::optional<Address>& found);
 
 }  // namespace samples

@@ -56,13 +56,13 @@ KXStatus ShowLines(const Country& country, Address& address) {
   std::vector<samples::Frame> frames;
   for (uint16_t variation = 1; variation <= 2; ++variation) {
     FMTLoadVariationLayout load{.instance = country.formatter.get(), .variation = variation};
-    if (KXStatus status = FMTDispatch(load); status != 0) return status;
+    RETURN_IF_ERROR(FMTDispatch(load));
     KXFAddr formatted;
     const FMTFormatAddress format{.instance = country.formatter.get(),
                                   .layout = load.layout.get(),
                                   .data = &address.data,
                                   .address = &formatted};
-    if (KXStatus status = FMTDispatch(format); status != 0) return status;
+    RETURN_IF_ERROR(FMTDispatch(format));
 
     samples::Frame& frame = frames.emplace_back();
     frame.title = FMTGetLayoutComment(*load.layout);
@@ -138,7 +138,7 @@ KXStatus Answer(const Engine& engine, const Question& question) {
 
 KXStatus Tour(const Engine& engine) {
   for (const Question& question : kTour) {
-    if (KXStatus status = Answer(engine, question); status != 0) return status;
+    RETURN_IF_ERROR(Answer(engine, question));
   }
   Print("\nAll places and people are invented. Try your own words: ./run GBR 12 high street\n");
   return 0;
@@ -169,7 +169,7 @@ KXStatus Run(int argc, char** argv) {
   }
 
   Engine engine;
-  if (KXStatus status = StartEngine(engine); status != 0) return status;
+  RETURN_IF_ERROR(StartEngine(engine));
   return data_map.empty() ? Tour(engine) : Answer(engine, {data_map, words});
 }
 

@@ -1,6 +1,7 @@
 #include "tools/lldbuild/address_tree.h"
 
 #include <algorithm>
+#include <cassert>
 #include <numeric>
 
 #include "engine/datafiles/records/range.h"
@@ -110,7 +111,8 @@ uint32_t AddressTree::FindChild(uint32_t parent, const LL2Data& elements) const 
 void AddressTree::GetElements(uint32_t node, LL2Data* elements) const {
   std::string_view packed = elements_[nodes_[node].elements];
   ByteReader reader(packed.data(), packed.size());
-  LLDUnpackData(reader, *elements);
+  [[maybe_unused]] const KXStatus unpacked = LLDUnpackData(reader, *elements);
+  assert(unpacked == 0);  // the bytes are our own
 }
 
 bool AddressTree::SetAncillary(uint32_t node, std::span<const uint8_t> ancillary) {
@@ -137,7 +139,8 @@ void AddressTree::RankElements() {
   for (uint32_t number = 0; number < elements_.size(); ++number) {
     std::string_view packed = elements_[number];
     ByteReader reader(packed.data(), packed.size());
-    LLDUnpackData(reader, scratch_);
+    [[maybe_unused]] const KXStatus unpacked = LLDUnpackData(reader, scratch_);
+    assert(unpacked == 0);  // the bytes are our own
     if (scratch_.objects.empty()) {
       uint32_t position = scratch_.position_base;
       for (int shift = 24; shift >= 0; shift -= 8) {

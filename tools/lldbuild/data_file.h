@@ -13,9 +13,10 @@ namespace lldbuild {
 bool IsStore(const std::filesystem::path& file);
 // .dap and .sdp.
 bool IsExtraData(const std::filesystem::path& file);
-KXStatus ReadExtraData(const std::filesystem::path& file, std::vector<uint8_t>* bytes);
+[[nodiscard]] KXStatus ReadExtraData(const std::filesystem::path& file,
+                                     std::vector<uint8_t>* bytes);
 
-KXStatus MapStore(const std::filesystem::path& file,
-                  std::unique_ptr<const datafiles::FileImage>* image);
+[[nodiscard]] KXStatus MapStore(const std::filesystem::path& file,
+                                std::unique_ptr<const datafiles::FileImage>* image);
 
 }  // namespace lldbuild

@@ -80,8 +80,7 @@ class TreePrinter {
     for (uint32_t position = store_.First(); position < store_.End(); ++position) {
       if (!store_.EndIsSound(position)) return store_.Damaged("NODE");
       while (!ends.empty() && ends.back() <= position) ends.pop_back();
-      KXStatus status = Print(position, ends.size());
-      if (status != 0) return status;
+      RETURN_IF_ERROR(Print(position, ends.size()));
       if (position != 0) ends.push_back(store_.Node(position).end);
     }
     return 0;
@@ -95,8 +94,7 @@ class TreePrinter {
     }
     if (path.empty()) return KXReportError(kNoSuchPosition);
     for (size_t depth = 0; depth < path.size(); ++depth) {
-      KXStatus status = Print(path[path.size() - 1 - depth], depth);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(Print(path[path.size() - 1 - depth], depth));
     }
     return 0;
   }
@@ -105,8 +103,7 @@ class TreePrinter {
   KXStatus Print(uint32_t position, size_t depth) {
     if (position == 0) return 0;
     LL2Data levels;
-    KXStatus status = store_.AddLevels(position, position, 0, scratch_, &levels);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(store_.AddLevels(position, position, 0, scratch_, &levels));
     uint32_t parent = store_.Node(position).parent;
     if (depth == 0 && parent < store_.First() && parent != anchor_) {
       out_ << kernel::Format("below %u of the base data:\n", parent);
@@ -129,7 +126,7 @@ KXStatus PrintWords(const FileImage& image, std::optional<uint32_t> position, st
   WordIndex index(image);
   for (const WordEntry& word : index.All()) {
     std::span<const ListEntry> lists;
-    if (KXStatus status = index.Lists(word, &lists); status != 0) return status;
+    RETURN_IF_ERROR(index.Lists(word, &lists));
     for (const ListEntry& list : lists) {
       std::string positions;
       Postings postings(index, list);
@@ -164,8 +161,7 @@ KXStatus PrintTypedown(const FileImage& image, std::ostream& out) {
 KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_t> position,
                         std::ostream& out) {
   std::vector<uint8_t> bytes;
-  KXStatus status = ReadExtraData(file, &bytes);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(ReadExtraData(file, &bytes));
   AddenzaReader reader(bytes);
   out << reader.Resource() << ' ' << reader.Key() << '\n';
   auto print = [&](uint32_t where, const std::string& text) {

@@ -13,7 +13,7 @@ namespace lldbuild {
 
 // All records of the file or, with a position, that one and those above it; of a .tpx
 // file the words there.
-KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
-                  std::ostream& out);
+[[nodiscard]] KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
+                                std::ostream& out);
 
 }  // namespace lldbuild

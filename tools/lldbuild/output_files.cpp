@@ -34,8 +34,7 @@ KXStatus OutputFiles::MakeFolder() {
 
 KXStatus OutputFiles::Write(const std::string& name, std::span<const std::string_view> payload,
                             std::string_view settings) {
-  KXStatus status = MakeFolder();
-  if (status != 0) return status;
+  RETURN_IF_ERROR(MakeFolder());
   std::filesystem::path path = folder_ / name;
   std::ofstream file(path, std::ios::binary | std::ios::trunc);
   uint64_t length = 0;

@@ -27,13 +27,13 @@ class OutputFiles {
   const std::filesystem::path& Folder() const { return folder_; }
 
   // Writes a data file: the pieces of its payload in a row, then the settings block with this text.
-  KXStatus Write(const std::string& name, std::span<const std::string_view> payload,
-                 std::string_view settings);
+  [[nodiscard]] KXStatus Write(const std::string& name, std::span<const std::string_view> payload,
+                               std::string_view settings);
   // Moves all files to their places, or none.
-  KXStatus Commit();
+  [[nodiscard]] KXStatus Commit();
 
  private:
-  KXStatus MakeFolder();
+  [[nodiscard]] KXStatus MakeFolder();
   void TakeBack(size_t moved);
 
   std::filesystem::path directory_, folder_;

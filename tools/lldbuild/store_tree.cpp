@@ -115,7 +115,7 @@ uint32_t StoreTree::AddMore(const LL2Level& level) {
   more.range_count = range.dwCount;
   more.first_item = static_cast<uint32_t>(items_.size());
   more.item_count = static_cast<uint32_t>(range.items.size());
-  Require(range.dwType <= 2 && range.dwCount <= kMaxRangeMembers &&
+  Require(range.dwType <= LL2Range::kHasSuffixes && range.dwCount <= kMaxRangeMembers &&
               range.items.size() <= kMaxRangeItems,
           "range that cannot be stored");
   for (const LL2RangeItem& item : range.items) AddItem(range, item);
@@ -137,12 +137,12 @@ void StoreTree::AddItem(const LL2Range& range, const LL2RangeItem& item) {
   stored.level = static_cast<uint8_t>(item.wLevelNum);
   stored.tag = static_cast<uint8_t>(item.wTagNumber);
   stored.tags = {AddTags(item.ptTag), static_cast<uint32_t>(item.ptTag.size())};
-  if (range.dwType == 1) {
+  if (range.dwType == LL2Range::kHasFractions) {
     stored.extra[0] = item.wStartNumerator;
     stored.extra[1] = item.wStartDenominator;
     stored.extra[2] = item.wEndNumerator;
     stored.extra[3] = item.wEndDenominator;
-  } else if (range.dwType == 2) {
+  } else if (range.dwType == LL2Range::kHasSuffixes) {
     stored.extra[0] = Text(item.psStartSuffix);
     stored.extra[1] = Text(item.psEndSuffix);
   }

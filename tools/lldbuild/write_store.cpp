@@ -164,8 +164,9 @@ class RecordWriter {
       record_.U8(item.tag);
       record_.U8(static_cast<uint8_t>(item.tags.count));
       WriteTags(item.tags.first, item.tags.count);
-      for (unsigned i = 0; more.range_kind == 1 && i < 4; ++i) WriteV(record_, item.extra[i]);
-      for (unsigned i = 0; more.range_kind == 2 && i < 2; ++i) {
+      for (unsigned i = 0; more.range_kind == LL2Range::kHasFractions && i < 4; ++i)
+        WriteV(record_, item.extra[i]);
+      for (unsigned i = 0; more.range_kind == LL2Range::kHasSuffixes && i < 2; ++i) {
         WriteV(record_, numbers_[item.extra[i]]);
       }
     }
@@ -252,14 +253,12 @@ KXStatus CheckInput(const StoreTree& tree, const SetDescription& set) {
 }  // namespace
 
 KXStatus WriteBaseSet(const StoreTree& tree, const SetDescription& set, OutputFiles& files) {
-  KXStatus status = CheckInput(tree, set);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(CheckInput(tree, set));
   {
     Sections sections;
     AddTreeSections(tree, sections);
-    status = sections.Write(HeaderOf(tree, set, FileKind::kTree), set.name + ".dts", set.settings,
-                            files);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(sections.Write(HeaderOf(tree, set, FileKind::kTree), set.name + ".dts",
+                                   set.settings, files));
   }
   Sections sections;
   AddWordSections(tree, sections);
@@ -269,8 +268,7 @@ KXStatus WriteBaseSet(const StoreTree& tree, const SetDescription& set, OutputFi
 }
 
 KXStatus WriteAdditionalSet(const StoreTree& tree, const SetDescription& set, OutputFiles& files) {
-  KXStatus status = CheckInput(tree, set);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(CheckInput(tree, set));
   Sections sections;
   AddTreeSections(tree, sections);
   AddWordSections(tree, sections);

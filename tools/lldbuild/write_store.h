@@ -114,7 +114,9 @@ struct SetDescription {
   std::string_view typedown;  // content of section TIXI; none: no section
 };
 
-KXStatus WriteBaseSet(const StoreTree& tree, const SetDescription& set, OutputFiles& files);
-KXStatus WriteAdditionalSet(const StoreTree& tree, const SetDescription& set, OutputFiles& files);
+[[nodiscard]] KXStatus WriteBaseSet(const StoreTree& tree, const SetDescription& set,
+                                    OutputFiles& files);
+[[nodiscard]] KXStatus WriteAdditionalSet(const StoreTree& tree, const SetDescription& set,
+                                          OutputFiles& files);
 
 }  // namespace lldbuild

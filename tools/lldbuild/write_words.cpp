@@ -6,6 +6,7 @@
 
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/datafiles/tree/words.h"
+#include "kernel/program/language.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/input/sections.h"
@@ -34,8 +35,8 @@ void ForEachWord(std::string_view text, Add add) {
   };
   for (bool more = true; more;) {
     std::string_view name = FirstName(text);
-    for (uint16_t language : {44, 49}) {
-      if (language == 49 && !HasAccents(name)) break;
+    for (uint16_t language : {dialling::kEnglish, dialling::kGerman}) {
+      if (language == dialling::kGerman && !kernel::HasAccents(name)) break;
       std::string_view words(form, NormaliseFolded(name, TextKind::kData, language, form));
       for (std::string_view word : kernel::Split(words, ' ')) {
         add_forms(word);

@@ -30,12 +30,12 @@ std::string SuffixText(uint8_t suffix);
 // code: kIdentifier 0 the digits, 1 the letter; kSuffixAndNumber 0 the suffix, 1 the number.
 // `parameter` is the number of bytes of a kNumeric code, 0 for all there are. -2419, which is not
 // reported, and an empty text when the address has no code.
-KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant, uint32_t parameter,
-                  std::string* text);
+[[nodiscard]] KXStatus CodeText(const LL2Data& data, CodeScheme scheme, uint16_t variant,
+                                uint32_t parameter, std::string* text);
 
 // Sets the ancillary bytes of a level from a code; codes for the members of a range are separated
 // by kNextMember. -2419 when the text does not fit the scheme, -2420 when the level has such bytes.
-KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme scheme,
-                           uint32_t parameter);
+[[nodiscard]] KXStatus AncillaryFromCode(LL2Level& level, std::string_view code, CodeScheme scheme,
+                                         uint32_t parameter);
 
 }  // namespace datafiles

@@ -113,7 +113,10 @@ struct LL2RangeItem {
 
 // Parallel runs with the same number of members: houses 2 to 20 with the postcodes 1001 to 1010.
 struct LL2Range {
-  uint32_t dwType = 0;  // 1: first and last member have fractions; 2: they have suffixes
+  // Bits of dwType: what the first and the last member have besides their number.
+  static constexpr uint32_t kHasFractions = 1, kHasSuffixes = 2;
+
+  uint32_t dwType = 0;
   bool bIsChildI = false;
   uint32_t dwCount = 0;  // members; 0 is open
   datafiles::ReusedList<LL2RangeItem> items;

@@ -56,5 +56,6 @@ class LevelReuse {
 
 // Reads one record and leaves the buffer behind it. The first refuses references, the second takes
 // such levels from the given ones (UFCollectLevelsByPosition without include_all).
-KXStatus LLDUnpackData(ByteReader& buffer, LL2Data& data);
-KXStatus LLDUnpackDataOnto(ByteReader& buffer, LL2Data& data, std::span<const UFLevelEntry> levels);
+[[nodiscard]] KXStatus LLDUnpackData(ByteReader& buffer, LL2Data& data);
+[[nodiscard]] KXStatus LLDUnpackDataOnto(ByteReader& buffer, LL2Data& data,
+                                         std::span<const UFLevelEntry> levels);

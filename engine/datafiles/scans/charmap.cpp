@@ -122,7 +122,7 @@ size_t Normalise(std::string_view text, TextKind kind, char* out, uint16_t* offs
 size_t NormaliseFolded(std::string_view text, TextKind kind, uint16_t language, std::span<char> out,
                        uint16_t* offsets) {
   text = FirstName(text).substr(0, out.size() / 2);
-  if (!HasAccents(text)) return Normalise(text, kind, out.data(), offsets);
+  if (!kernel::HasAccents(text)) return Normalise(text, kind, out.data(), offsets);
   size_t length = 0;
   for (size_t i = 0; i < text.size(); ++i) {
     char letters[8];

@@ -44,9 +44,5 @@ size_t Normalise(std::string_view text, TextKind kind, char* out, uint16_t* offs
 // The buffer must hold twice the text; a longer text is cut.
 size_t NormaliseFolded(std::string_view text, TextKind kind, uint16_t language, std::span<char> out,
                        uint16_t* offsets = nullptr);
-inline bool HasAccents(std::string_view text) {
-  return std::any_of(text.begin(), text.end(),
-                     [](char c) { return static_cast<uint8_t>(c) > 0x7F; });
-}
 
 }  // namespace datafiles

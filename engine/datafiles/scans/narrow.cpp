@@ -65,11 +65,9 @@ KXStatus LookUpWords(const JoinedTree& tree, const Stretch& stretch, const Ancho
   for (size_t word = 0; word < wanted.text.WordCount() && nodes > kSmallStretch; ++word) {
     if ((wanted.bits >> word & 1) == 0 || !CanLookUp(wanted.text, word)) continue;
     Reach reach(tree, stretch, anchors);
-    KXStatus status = reach.LookUp(wanted.text, word);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(reach.LookUp(wanted.text, word));
     if (reach.ListCount() > nodes / kNodesPerList) continue;
-    status = words->emplace_back(std::move(reach)).Begin(stretch.begin);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(words->emplace_back(std::move(reach)).Begin(stretch.begin));
     *bits |= uint32_t{1} << word;
   }
   std::ranges::sort(*words, {}, &Reach::PositionCount);
@@ -82,9 +80,8 @@ KXStatus FindMeeting(std::span<Reach> words, const Stretch& stretch, ProgressCou
   uint32_t shift = stretch.part->shift;
   for (size_t word = 0; word < words.size() && *place < stretch.end;) {
     uint32_t next = 0;
-    KXStatus status = progress.Add(*place + shift, stretch.end + shift);
-    if (status == 0) status = words[word].SkipTo(*place, &next);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(progress.Add(*place + shift, stretch.end + shift));
+    RETURN_IF_ERROR(words[word].SkipTo(*place, &next));
     word = next == *place ? word + 1 : 0;
     *place = next;
   }

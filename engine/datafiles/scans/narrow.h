@@ -23,7 +23,8 @@ using NarrowedWalk = std::function<KXStatus(const Stretch& stretch, uint32_t fou
 
 // Calls walk, in ascending order, for stretches that together hold every node of this one at which
 // all the words have been met on the way down. They may hold others too.
-KXStatus Narrow(const JoinedTree& tree, const Stretch& stretch, const Anchors& anchors,
-                const WantedWords& wanted, ProgressCount& progress, const NarrowedWalk& walk);
+[[nodiscard]] KXStatus Narrow(const JoinedTree& tree, const Stretch& stretch,
+                              const Anchors& anchors, const WantedWords& wanted,
+                              ProgressCount& progress, const NarrowedWalk& walk);
 
 }  // namespace datafiles

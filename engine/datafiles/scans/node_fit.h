@@ -17,10 +17,10 @@ class NodeFit {
 
   NodeFit(ScanMemory& memory, TextFit text, LevelFit level);
 
-  KXStatus Find(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
+  [[nodiscard]] KXStatus Find(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
 
  private:
-  KXStatus FindAll(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
+  [[nodiscard]] KXStatus FindAll(const JoinedTree::Part& part, uint32_t own, uint32_t* bits);
 
   ScanMemory& memory_;
   TextFit text_;

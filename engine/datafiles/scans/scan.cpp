@@ -290,8 +290,7 @@ KXStatus Scan::IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool*
 
 // Reads the record of a node and makes its items.
 KXStatus Scan::Compare(uint32_t position, bool* matched) {
-  KXStatus status = tree_.ReadData(position, 0, memory_.record, &memory_.data);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(tree_.ReadData(position, 0, memory_.record, &memory_.data));
   if (HasText()) {
     *matched = hit_.Match();
     return 0;

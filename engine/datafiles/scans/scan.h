@@ -56,7 +56,7 @@ struct LL2ScanRequest {
   LL2ScanCallback callback = {};
   LL2Progress progress = {};
 };
-KXStatus LL2Dispatch(LL2ScanRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2ScanRequest& request);
 
 // One of several texts, each of which may fit other elements.
 struct LL2ScanText {
@@ -81,4 +81,4 @@ struct LL2MultiScanRequest {
   LL2ScanCallback callback = {};
   LL2Progress progress = {};
 };
-KXStatus LL2Dispatch(LL2MultiScanRequest& request);
+[[nodiscard]] KXStatus LL2Dispatch(LL2MultiScanRequest& request);

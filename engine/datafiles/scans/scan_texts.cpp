@@ -15,7 +15,7 @@
 namespace datafiles {
 namespace {
 
-constexpr uint32_t kProgressInterval = 64;
+constexpr uint32_t kTextsProgressInterval = 64;
 constexpr DDFElementCode kPostcodesOnly[] = {{kPostcode, kAnyElement, kAnyElement}};
 
 class ScanTexts {
@@ -26,7 +26,7 @@ class ScanTexts {
         count_calls_([this](uint32_t, uint32_t end) {
           return request_.progress ? request_.progress(++calls_, end) : 0;
         }),
-        progress_(count_calls_, kProgressInterval),
+        progress_(count_calls_, kTextsProgressInterval),
         memory_(memory),
         fit_(
             memory, [this](auto& code, auto text) { return TextsThatFit(code, text); },
@@ -176,8 +176,7 @@ KXStatus ScanTexts::ReportBelow(const JoinedTree::Part& part, uint32_t own) {
 
 KXStatus ScanTexts::Report(const JoinedTree::Part& part, uint32_t own, bool leaf) {
   uint32_t position = own + part.shift;
-  KXStatus status = tree_.ReadData(position, request_.start, memory_.record, &memory_.data);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(tree_.ReadData(position, request_.start, memory_.record, &memory_.data));
   std::string_view text;
   memory_.items.clear();
   ForEachPathLevel(memory_.data, request_.start, [&](uint16_t object, const LL2Level& level) {

@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "engine/datafiles/records/range.h"
+#include "kernel/program/language.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -10,7 +11,6 @@ namespace datafiles {
 
 namespace {
 
-constexpr uint16_t kEnglish = 44, kGerman = 49;
 constexpr std::string_view kPoBoxWord = "POBOX";
 
 // What the quick look at a text makes of a byte: a small number for a letter or digit, else one of
@@ -152,11 +152,11 @@ class SearchText::Name {
   static constexpr size_t kMaxNameWords = 64;
 
   Name(std::string_view name, TextKind kind) {
-    length_ = NormaliseFolded(name, kind, kEnglish, text_);
+    length_ = NormaliseFolded(name, kind, dialling::kEnglish, text_);
     Split({text_, length_}, starts_, &count_);
-    if (!HasAccents(name)) return;
+    if (!kernel::HasAccents(name)) return;
     size_t count = 0;
-    other_length_ = NormaliseFolded(name, kind, kGerman, other_);
+    other_length_ = NormaliseFolded(name, kind, dialling::kGerman, other_);
     Split({other_, other_length_}, other_starts_, &count);
     has_other_ = count == count_;
   }
@@ -199,7 +199,7 @@ SearchText::SearchText(std::string_view text, const MatchOptions& options, TextK
   text = FirstName(text);
   if (text.size() > sizeof(text_) / 2) return;
   uint16_t places[sizeof(text_)];
-  size_t length = NormaliseFolded(text, kind, kEnglish, text_, places);
+  size_t length = NormaliseFolded(text, kind, dialling::kEnglish, text_, places);
   for (size_t start = 0; start < length;) {
     if (word_count_ == kMaxWords) return;
     size_t end = std::min(std::string_view(text_, length).find(' ', start), length);
@@ -332,8 +332,8 @@ size_t SearchText::BoxTypeBefore(size_t word, uint16_t tag) const {
   char type[2 * kLongestType], typed[kLongestType];
   size_t type_length = 0;
   if (tag < options_.po_box_types.size()) {
-    type_length =
-        NormaliseFolded(options_.po_box_types[tag], TextKind::kPoBoxTypes, kEnglish, type);
+    type_length = NormaliseFolded(options_.po_box_types[tag], TextKind::kPoBoxTypes,
+                                  dialling::kEnglish, type);
   }
   for (size_t count = std::min<size_t>(word, 5); count > 0; --count) {
     const char* start = words_[word - count].text.data();

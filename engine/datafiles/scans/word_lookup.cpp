@@ -67,8 +67,7 @@ KXStatus WordHits::LookUp(const WordIndex& index, const SearchText& text, size_t
 
 KXStatus WordHits::Begin(uint32_t position) {
   for (Postings& list : lists_) {
-    KXStatus status = list.SkipTo(position);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(list.SkipTo(position));
     heap_.push_back({list.Position(), list.End(), static_cast<uint32_t>(heap_.size())});
   }
   std::ranges::sort(heap_, {}, &Place::position);
@@ -79,8 +78,7 @@ KXStatus WordHits::Advance(uint32_t position) {
   while (heap_.front().end <= position) {
     Place moved = heap_.front();
     Postings& list = lists_[moved.list];
-    KXStatus status = list.Reach(position);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(list.Reach(position));
     moved = {list.Position(), list.End(), moved.list};
     // It mostly stays at the top, or near it: quicker than to take it out and put it back.
     size_t place = 0;

@@ -18,9 +18,9 @@ bool CanLookUp(const SearchText& text, size_t word);
 class WordHits {
  public:
   // The index must outlive the hits.
-  KXStatus LookUp(const WordIndex& index, const SearchText& text, size_t word);
+  [[nodiscard]] KXStatus LookUp(const WordIndex& index, const SearchText& text, size_t word);
   // To be called before SkipTo; the word does not count where it stands before the position.
-  KXStatus Begin(uint32_t position);
+  [[nodiscard]] KXStatus Begin(uint32_t position);
 
   // A word that may go on in many ways has a list for each of them.
   size_t ListCount() const { return lists_.size(); }
@@ -28,7 +28,7 @@ class WordHits {
 
   // The first such node from this one on, which must not lie before the last one asked for;
   // kNoPosition when there is none.
-  KXStatus SkipTo(uint32_t position, uint32_t* found) {
+  [[nodiscard]] KXStatus SkipTo(uint32_t position, uint32_t* found) {
     KXStatus status = !heap_.empty() && heap_.front().end <= position ? Advance(position) : 0;
     *found = heap_.empty() ? kNoPosition : std::max(position, heap_.front().position);
     return status;
@@ -40,9 +40,9 @@ class WordHits {
     uint32_t position, end, list;
   };
 
-  KXStatus AddLists(const WordIndex& index, const SearchText& text, std::string_view form,
-                    bool beginnings);
-  KXStatus Advance(uint32_t position);
+  [[nodiscard]] KXStatus AddLists(const WordIndex& index, const SearchText& text,
+                                  std::string_view form, bool beginnings);
+  [[nodiscard]] KXStatus Advance(uint32_t position);
 
   std::vector<Postings> lists_;
   std::vector<Place> heap_;  // the lowest position first

@@ -57,7 +57,7 @@ inline KXStatus WalkAll(LL2Search& search, uint32_t most_steps) {
 inline KXStatus ReadPostings(const datafiles::JoinedTree::Part& part) {
   for (const datafiles::WordEntry& word : part.words.All()) {
     std::span<const datafiles::ListEntry> lists;
-    if (KXStatus status = part.words.Lists(word, &lists); status != 0) return status;
+    RETURN_IF_ERROR(part.words.Lists(word, &lists));
     for (const datafiles::ListEntry& list : lists) {
       datafiles::Postings postings(part.words, list);
       KXStatus status = postings.SkipTo(0);
@@ -99,8 +99,7 @@ inline KXStatus ScanAll(LL2Search& search) {
 // Opens GBR with GBRNAM and GBRMOR and gives the first error that anything in them leads to.
 inline KXStatus ReadEveryWay(const std::string& folder) {
   LL2OpenRequest open{.name = "GBR", .directory = folder.c_str()};
-  KXStatus opened = LL2Dispatch(open);
-  if (opened != 0) return opened;
+  RETURN_IF_ERROR(LL2Dispatch(open));
   LL2Search& search = *open.search;
   FirstError error;
   for (const char* name : {"GBRNAM", "GBRMOR"}) error.Add(search.AddSet(name, folder.c_str()));

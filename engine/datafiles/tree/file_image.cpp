@@ -176,14 +176,13 @@ KXStatus OpenImage(const char* directory, const char* name, FileKind kind, Share
   acquire.constructor = MakeImage;
   acquire.destructor = DropImage;
   acquire.argument = &file;
-  KXStatus status = SHRRequest(acquire);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(SHRRequest(acquire));
   SHRRelease release;
   release.slot = acquire.slot;
   release.key = acquire.key;
   release.object = acquire.object;
   *image = SharedImage(static_cast<const FileImage*>(acquire.object),
-                       [release](const FileImage*) mutable { SHRRequest(release); });
+                       [release](const FileImage*) mutable { (void)SHRRequest(release); });
   return 0;
 }
 

@@ -24,8 +24,8 @@ inline constexpr KXStatus kOtherRelease = -2407;
 class FileImage {
  public:
   // Maps and checks the file. The engine uses OpenImage below, which shares images.
-  static KXStatus Map(const char* directory, const char* name, FileKind kind,
-                      std::unique_ptr<const FileImage>* image);
+  [[nodiscard]] static KXStatus Map(const char* directory, const char* name, FileKind kind,
+                                    std::unique_ptr<const FileImage>* image);
   FileImage(const FileImage&) = delete;
   FileImage& operator=(const FileImage&) = delete;
 
@@ -54,8 +54,8 @@ class FileImage {
 
  private:
   FileImage() = default;
-  KXStatus Check(FileKind kind) const;
-  KXStatus CheckSections() const;
+  [[nodiscard]] KXStatus Check(FileKind kind) const;
+  [[nodiscard]] KXStatus CheckSections() const;
 
   kernel::MappedFile file_;
 };
@@ -64,7 +64,8 @@ using SharedImage = std::shared_ptr<const FileImage>;
 
 // The image of a set's file, shared with all others who opened the same file. The name is taken in
 // either case, with or without an extension. -1010 is not reported.
-KXStatus OpenImage(const char* directory, const char* name, FileKind kind, SharedImage* image);
+[[nodiscard]] KXStatus OpenImage(const char* directory, const char* name, FileKind kind,
+                                 SharedImage* image);
 
 }  // namespace datafiles
 

@@ -66,9 +66,8 @@ KXStatus JoinedTree::AddPart(SharedImage image) {
   part.number = static_cast<uint8_t>(parts_.size() + 1);
   part.flags = kLevelAdditional;
   if ((header.flags & kFileSuppression) != 0) part.flags |= kLevelSuppressed;
-  KXStatus status = part.store.Check();
-  if (status == 0) status = part.links.Check();
-  if (status != 0) return status;
+  RETURN_IF_ERROR(part.store.Check());
+  RETURN_IF_ERROR(part.links.Check());
 
   LL2SetInfo info;
   info.name = image->DataSet();
@@ -148,8 +147,7 @@ KXStatus JoinedTree::PathTo(uint32_t position, TreePath* path) const {
   while (position != 0) {
     if (path->depth == kMaxDepth) return PartOf(position)->store.Damaged("NODE");
     path->positions[path->depth++] = position;
-    KXStatus status = Parent(position, &position);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(Parent(position, &position));
   }
   return 0;
 }
@@ -164,8 +162,7 @@ KXStatus JoinedTree::ReadData(uint32_t position, uint32_t above, StoredRecord& s
   data->Clear();
   data->position_limit = limit_;
   TreePath path;
-  KXStatus status = PathTo(position, &path);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(PathTo(position, &path));
   for (uint32_t node : path.All()) {
     if (base_.store.Has(node)) base_.store.PrefetchRecord(node);
   }
@@ -178,8 +175,7 @@ KXStatus JoinedTree::ReadData(uint32_t position, uint32_t above, StoredRecord& s
       additional_below = additional_below || HasAdditional(node, Node(part, node).end);
       if (additional_below) flags |= kLevelHasAdditional;
     }
-    status = part.store.AddLevels(node - part.shift, node, flags, scratch, data);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(part.store.AddLevels(node - part.shift, node, flags, scratch, data));
   }
   if (!data->objects.empty() && position >= limit_) NameSet(position, data);
   return 0;

@@ -57,9 +57,9 @@ class JoinedTree {
   };
 
   // The files NAME.dts and NAME.tpx; without the first NAME.ads alone, all of it below the root.
-  KXStatus Open(const char* directory, const char* name);
+  [[nodiscard]] KXStatus Open(const char* directory, const char* name);
   // A set that is there already stays as it is.
-  KXStatus AddSet(const char* directory, const char* name, const Part** part);
+  [[nodiscard]] KXStatus AddSet(const char* directory, const char* name, const Part** part);
 
   uint32_t PositionLimit() const { return limit_; }
   std::span<const LL2SetInfo> Sets() const { return infos_; }
@@ -83,20 +83,21 @@ class JoinedTree {
   }
 
   // -2404, unreported, where there is nothing.
-  KXStatus FirstChild(uint32_t position, uint32_t* child) const;
-  KXStatus NextSibling(uint32_t position, uint32_t* sibling) const;
-  KXStatus Parent(uint32_t position, uint32_t* parent) const;
+  [[nodiscard]] KXStatus FirstChild(uint32_t position, uint32_t* child) const;
+  [[nodiscard]] KXStatus NextSibling(uint32_t position, uint32_t* sibling) const;
+  [[nodiscard]] KXStatus Parent(uint32_t position, uint32_t* parent) const;
   // Behind the last node below the position in its own part.
-  KXStatus SubtreeEnd(uint32_t position, uint32_t* end) const;
-  KXStatus PathTo(uint32_t position, TreePath* path) const;
+  [[nodiscard]] KXStatus SubtreeEnd(uint32_t position, uint32_t* end) const;
+  [[nodiscard]] KXStatus PathTo(uint32_t position, TreePath* path) const;
 
   // Fills the record with the levels from the position up to the root, or up to before `above` when
   // that is not 0.
-  KXStatus ReadData(uint32_t position, uint32_t above, StoredRecord& scratch, LL2Data* data) const;
+  [[nodiscard]] KXStatus ReadData(uint32_t position, uint32_t above, StoredRecord& scratch,
+                                  LL2Data* data) const;
 
  private:
-  KXStatus FirstGraft(uint8_t behind_part, uint32_t anchor, uint32_t* child) const;
-  KXStatus AddPart(SharedImage image);
+  [[nodiscard]] KXStatus FirstGraft(uint8_t behind_part, uint32_t anchor, uint32_t* child) const;
+  [[nodiscard]] KXStatus AddPart(SharedImage image);
   bool HasAdditional(uint32_t begin, uint32_t end) const;
   void NameSet(uint32_t position, LL2Data* data) const;
 

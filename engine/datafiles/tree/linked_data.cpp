@@ -53,16 +53,14 @@ KXStatus LL2Search::VisitLinked(uint32_t position, uint32_t member, bool merged_
     for (const MergeEntry& entry : part.links.Merged(position)) {
       if (entry.member != member) continue;
       if (!part.store.Has(entry.own)) return part.store.Damaged("MERG");
-      KXStatus status = visit(part, entry.own);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(visit(part, entry.own));
     }
     if (merged_only || !part.links.HasGraft(position)) continue;
     uint32_t own = 0;
     KXStatus status = part.links.FirstGraft(part.store, position, &own);
     for (; status == 0; status = part.links.NextGraft(part.store, own, &own)) {
       if ((part.store.Node(own).flags & kLevelMerged) != 0) continue;
-      KXStatus visited = visit(part, own);
-      if (visited != 0) return visited;
+      RETURN_IF_ERROR(visit(part, own));
     }
     if (status != kNoSuchPosition) return status;
   }
@@ -76,8 +74,7 @@ KXStatus LL2Search::GetLinkedSets(uint32_t position, std::vector<LinkedSet>* set
     auto merged = part.links.Merged(position);
     uint32_t own = merged.empty() ? kNoPosition : merged.front().own;
     if (part.links.HasGraft(position)) {
-      KXStatus status = part.links.FirstGraft(part.store, position, &own);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(part.links.FirstGraft(part.store, position, &own));
     }
     if (own == kNoPosition) continue;
     if (!part.store.Has(own)) return part.store.Damaged("MERG");

@@ -17,7 +17,7 @@ class Links {
   // The image must outlive the links. With `alone` there is no base data: everything hangs below
   // the root.
   Links(const FileImage& image, bool alone);
-  KXStatus Check() const;
+  [[nodiscard]] KXStatus Check() const;
 
   // Whether anything hangs directly below the base node.
   bool HasGraft(uint32_t anchor) const {
@@ -28,17 +28,17 @@ class Links {
   bool HasGrafts(uint32_t begin, uint32_t end) const { return Rank(begin) < Rank(end); }
 
   // The first own node below the base node, which must have one.
-  KXStatus FirstGraft(const Store& store, uint32_t anchor, uint32_t* own) const;
+  [[nodiscard]] KXStatus FirstGraft(const Store& store, uint32_t anchor, uint32_t* own) const;
   // The next own node below the same base node as `own`, which is itself a grafted one; -2404 after
   // the last.
-  KXStatus NextGraft(const Store& store, uint32_t own, uint32_t* next) const;
+  [[nodiscard]] KXStatus NextGraft(const Store& store, uint32_t own, uint32_t* next) const;
   // The base node below which a grafted node hangs.
   uint32_t Anchor(const Store& store, uint32_t own) const {
     return alone_ ? 0 : store.Node(own).parent;
   }
   // The own nodes below the base nodes from `begin` to before `end`: one stretch of positions.
-  KXStatus Below(const Store& store, uint32_t begin, uint32_t end, uint32_t* own_begin,
-                 uint32_t* own_end) const;
+  [[nodiscard]] KXStatus Below(const Store& store, uint32_t begin, uint32_t end,
+                               uint32_t* own_begin, uint32_t* own_end) const;
 
   // The own nodes that stand for a base node or for a member of its range.
   std::span<const MergeEntry> Merged(uint32_t base) const;

@@ -24,7 +24,9 @@ void ReadItem(ByteReader& reader, uint8_t range_kind, StoredRecord* record) {
   item.level = reader.U8();
   item.tag = reader.U8();
   ReadTags(reader, reader.U8(), record, &item.tags);
-  unsigned extra = range_kind == 1 ? 4 : range_kind == 2 ? 2 : 0;
+  unsigned extra = range_kind == LL2Range::kHasFractions  ? 4
+                   : range_kind == LL2Range::kHasSuffixes ? 2
+                                                          : 0;
   for (unsigned i = 0; i < extra; ++i) item.extra[i] = ReadV(reader);
   if (item.step == 0 || item.step > INT32_MAX || item.width > kMaxNumberWidth) reader.Fail();
   record->items.push_back(item);
@@ -34,8 +36,8 @@ void ReadRange(ByteReader& reader, StoredLevel& level, StoredRecord* record) {
   level.range_kind = reader.U8();
   level.range_count = ReadV(reader);
   unsigned count = reader.U8();
-  if (level.range_kind > 2 || level.range_count > kMaxRangeMembers || count == 0 ||
-      count > kMaxRangeItems) {
+  if (level.range_kind > LL2Range::kHasSuffixes || level.range_count > kMaxRangeMembers ||
+      count == 0 || count > kMaxRangeItems) {
     reader.Fail();
   }
   level.items.first = static_cast<uint32_t>(record->items.size());
@@ -127,12 +129,12 @@ bool Store::CopyRange(const StoredRecord& record, const StoredLevel& level, LL2R
     item.wLevelNum = stored.level;
     item.wTagNumber = stored.tag;
     if (!CopyTags(record, stored.tags, item.ptTag)) return false;
-    if (level.range_kind == 1) {
+    if (level.range_kind == LL2Range::kHasFractions) {
       item.wStartNumerator = static_cast<uint16_t>(stored.extra[0]);
       item.wStartDenominator = static_cast<uint16_t>(stored.extra[1]);
       item.wEndNumerator = static_cast<uint16_t>(stored.extra[2]);
       item.wEndDenominator = static_cast<uint16_t>(stored.extra[3]);
-    } else if (level.range_kind == 2) {
+    } else if (level.range_kind == LL2Range::kHasSuffixes) {
       std::string_view start, end;
       if (!Text(stored.extra[0], &start) || !Text(stored.extra[1], &end)) return false;
       item.psStartSuffix.assign(start);
@@ -144,8 +146,7 @@ bool Store::CopyRange(const StoredRecord& record, const StoredLevel& level, LL2R
 
 KXStatus Store::AddLevels(uint32_t position, uint32_t shown_position, uint16_t flags,
                           StoredRecord& scratch, LL2Data* data) const {
-  KXStatus status = ReadRecord(position, &scratch);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(ReadRecord(position, &scratch));
   for (const StoredLevel& stored : scratch.levels) {
     LL2Object* object = data->FindObject(stored.object);
     if (object == nullptr) {

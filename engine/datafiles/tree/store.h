@@ -67,7 +67,7 @@ class Store {
   // A tree of nothing but a root, for additional data that are opened without their base data.
   static Store OnlyRoot(const FileImage& image);
   // To be asked once, before anything else.
-  KXStatus Check() const;
+  [[nodiscard]] KXStatus Check() const;
 
   uint32_t First() const { return first_; }
   uint32_t End() const { return first_ + static_cast<uint32_t>(nodes_.size()); }
@@ -93,7 +93,7 @@ class Store {
   }
   // Moves within this tree, from positions that are there. -2404, unreported, where there is
   // nothing.
-  KXStatus FirstChild(uint32_t position, uint32_t* child) const {
+  [[nodiscard]] KXStatus FirstChild(uint32_t position, uint32_t* child) const {
     if (!EndIsSound(position)) return Damaged("NODE");
     if (Node(position).end == position + 1) return kNoSuchPosition;
     if (Node(position + 1).parent != position) return Damaged("NODE");
@@ -101,7 +101,7 @@ class Store {
     return 0;
   }
   // The node's parent must be in this tree too.
-  KXStatus NextSibling(uint32_t position, uint32_t* sibling) const {
+  [[nodiscard]] KXStatus NextSibling(uint32_t position, uint32_t* sibling) const {
     uint32_t parent = Node(position).parent, next = Node(position).end;
     if (!EndIsSound(position) || !Has(parent) || parent >= position) return Damaged("NODE");
     if (next == Node(parent).end) return kNoSuchPosition;
@@ -110,16 +110,16 @@ class Store {
     return 0;
   }
 
-  KXStatus ReadRecord(uint32_t position, StoredRecord* record) const;
+  [[nodiscard]] KXStatus ReadRecord(uint32_t position, StoredRecord* record) const;
   // Calls visit(object, level, tag, text number) for each text of the node, without keeping
   // anything: scans look at most nodes no further. *ranges tells that a range stands there too,
   // with texts of its own, and that levels may follow which were not visited.
   template <typename Visit>
-  KXStatus VisitTexts(uint32_t position, bool* ranges, Visit visit) const;
+  [[nodiscard]] KXStatus VisitTexts(uint32_t position, bool* ranges, Visit visit) const;
   // Appends the node's levels to the record, under the position and with flags added that its
   // caller gives.
-  KXStatus AddLevels(uint32_t position, uint32_t shown_position, uint16_t flags,
-                     StoredRecord& scratch, LL2Data* data) const;
+  [[nodiscard]] KXStatus AddLevels(uint32_t position, uint32_t shown_position, uint16_t flags,
+                                   StoredRecord& scratch, LL2Data* data) const;
 
   // False when the file is damaged there.
   bool Text(uint32_t number, std::string_view* text) const {
@@ -130,7 +130,7 @@ class Store {
     return true;
   }
 
-  KXStatus Damaged(const char* section) const { return image_->Damaged(section); }
+  [[nodiscard]] KXStatus Damaged(const char* section) const { return image_->Damaged(section); }
 
  private:
   bool CopyTags(const StoredRecord& record, const StoredRun& run, ReusedList<LL2Tag>& tags) const;
@@ -155,8 +155,7 @@ KXStatus Store::VisitTexts(uint32_t position, bool* ranges, Visit visit) const {
     uint8_t form = reader.U8();
     for (unsigned tags = reader.U8(); tags > 0 && reader.Ok(); --tags) {
       uint32_t tag = reader.U8();
-      KXStatus status = visit(object, level, tag, ReadV(reader));
-      if (status != 0) return status;
+      RETURN_IF_ERROR(visit(object, level, tag, ReadV(reader)));
     }
     if ((form & kFormRange) != 0) {
       *ranges = true;

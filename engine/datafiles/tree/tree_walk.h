@@ -26,7 +26,7 @@ struct Anchors {
 // Calls visit(stretch, anchors) for all that lies below the start: a stretch of its own part and,
 // when that is the base data, one of each additional set.
 template <typename Visit>
-KXStatus VisitStretchesBelow(const JoinedTree& tree, uint32_t start, Visit visit) {
+[[nodiscard]] KXStatus VisitStretchesBelow(const JoinedTree& tree, uint32_t start, Visit visit) {
   const JoinedTree::Part* part = tree.PartOf(start);
   if (part == nullptr) return kNoSuchPosition;
   uint32_t own = start - part->shift;
@@ -50,7 +50,7 @@ class ProgressCount {
   ProgressCount(const LL2Progress& progress, uint32_t interval)
       : progress_(progress), interval_(interval), left_(interval) {}
 
-  KXStatus Add(uint32_t position, uint32_t end) {
+  [[nodiscard]] KXStatus Add(uint32_t position, uint32_t end) {
     if (--left_ != 0) return 0;
     left_ = interval_;
     return progress_ ? progress_(position, end) : 0;
@@ -64,7 +64,8 @@ class ProgressCount {
 // above(position, &state) gives the state at a node above the stretch. judge(own, &state) receives
 // that of the node's parent and leaves the node's own there.
 template <typename Above, typename Judge>
-KXStatus WalkStretch(const Stretch& stretch, ProgressCount& progress, Above above, Judge judge) {
+[[nodiscard]] KXStatus WalkStretch(const Stretch& stretch, ProgressCount& progress, Above above,
+                                   Judge judge) {
   struct Open {
     uint32_t position, end;
     PathState state;

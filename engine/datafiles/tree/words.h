@@ -23,10 +23,11 @@ class WordIndex {
   explicit WordIndex(const FileImage& image);
 
   // The words that are the text or, with `beginnings`, begin with it; they stand together.
-  KXStatus Find(std::string_view text, bool beginnings, std::span<const WordEntry>* found) const;
+  [[nodiscard]] KXStatus Find(std::string_view text, bool beginnings,
+                              std::span<const WordEntry>* found) const;
   std::span<const WordEntry> All() const { return words_; }
   // Where a word occurs, by element.
-  KXStatus Lists(const WordEntry& word, std::span<const ListEntry>* lists) const;
+  [[nodiscard]] KXStatus Lists(const WordEntry& word, std::span<const ListEntry>* lists) const;
   // Empty when the file is damaged there.
   std::string_view Text(const WordEntry& word) const;
 
@@ -52,17 +53,17 @@ class Postings {
   uint32_t Position() const { return position_; }
   // No node from here on lies at or below one of the positions so far.
   uint32_t End() const { return end_; }
-  KXStatus Next();
+  [[nodiscard]] KXStatus Next();
   // To the first position from this one on, never backwards.
-  KXStatus SkipTo(uint32_t position);
+  [[nodiscard]] KXStatus SkipTo(uint32_t position);
   // The same, but stays before it where it lies below one of the list's nodes.
-  KXStatus Reach(uint32_t position);
+  [[nodiscard]] KXStatus Reach(uint32_t position);
 
  private:
-  KXStatus SkipRuns(uint32_t position);
-  KXStatus BeginRun(uint32_t run);
-  KXStatus ReadEnd();
-  KXStatus Damaged() const { return index_->image_->Damaged("POST"); }
+  [[nodiscard]] KXStatus SkipRuns(uint32_t position);
+  [[nodiscard]] KXStatus BeginRun(uint32_t run);
+  [[nodiscard]] KXStatus ReadEnd();
+  [[nodiscard]] KXStatus Damaged() const { return index_->image_->Damaged("POST"); }
 
   const WordIndex* index_;
   uint64_t start_;      // of the list in POST

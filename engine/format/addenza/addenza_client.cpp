@@ -171,7 +171,7 @@ class DC2Handle final : public AddenzaSets {
 
 DC2Handle::~DC2Handle() {
   if (!number_) return;
-  kernel::AtDoor([&] {
+  (void)kernel::AtDoor([&] {
     return Tell(DC2Transaction::kDestroy, "DC2: Error during DESTROY transaction. Ignoring");
   });
 }
@@ -200,9 +200,8 @@ KXStatus DC2Handle::List() {
     ByteWriter request;
     request.U32(*number_);
     KnownSets known;
-    const KXStatus status = server_.GetSets(DC2Transaction::kList, request,
-                                            "DC2: Error during LIST transaction", map_, &known);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(server_.GetSets(DC2Transaction::kList, request,
+                                    "DC2: Error during LIST transaction", map_, &known));
     known_ = std::move(known);
     results_.clear();
     for (auto set = open_.begin(); set != open_.end();) {
@@ -248,11 +247,11 @@ bool DC2Handle::IsOpen(const std::string& code) const { return FindOpen(code) !=
 KXStatus DC2Handle::Open(const std::string& code) {
   return kernel::AtDoor([&]() -> KXStatus {
     OpenSet set{.code = code};
-    if (KXStatus status = addenza::CheckCode(code, Bind(set)); status != 0) return status;
+    RETURN_IF_ERROR(addenza::CheckCode(code, Bind(set)));
     if (IsOpen(code)) return 0;
     set.code = set.definition->code;  // the server minds the case
     if (set.served) {
-      if (KXStatus status = OpenAtServer(set); status != 0) return status;
+      RETURN_IF_ERROR(OpenAtServer(set));
     }
     open_.push_back(std::move(set));
     return 0;
@@ -262,9 +261,9 @@ KXStatus DC2Handle::Open(const std::string& code) {
 KXStatus DC2Handle::Close(const std::string& code) {
   return kernel::AtDoor([&]() -> KXStatus {
     const auto set = FindOpen(code);
-    if (KXStatus status = addenza::CheckCode(code, set != open_.end()); status != 0) return status;
+    RETURN_IF_ERROR(addenza::CheckCode(code, set != open_.end()));
     if (set->served) {
-      if (KXStatus status = CloseAtServer(*set); status != 0) return status;
+      RETURN_IF_ERROR(CloseAtServer(*set));
     }
     open_.erase(set);
     return 0;
@@ -283,7 +282,7 @@ KXStatus DC2Handle::Lookup(std::span<const AddenzaLookupKey> keys, bool suppress
     const bool served =
         std::any_of(open_.begin(), open_.end(), [](const OpenSet& set) { return set.served; });
     if (served || suppression) {
-      if (KXStatus status = AskServer(keys, suppression); status != 0) return status;
+      RETURN_IF_ERROR(AskServer(keys, suppression));
       Complete(keys);
     }
     *results = results_;

@@ -3,10 +3,10 @@
 // works out itself. Callers see no difference.
 //
 //   DC2CreateClient create{.connection = connection_.get()};
-//   if (KXStatus status = DC2Dispatch(create); status != 0) return status;
+//   RETURN_IF_ERROR(DC2Dispatch(create));
 //   std::unique_ptr<AddenzaSets> sets;
-//   if (KXStatus status = create.client->CreateSets(map, "044", &sets); status != 0) return status;
-//   if (KXStatus status = sets->Open("GBRGRD"); status != 0) return status;
+//   RETURN_IF_ERROR(create.client->CreateSets(map, "044", &sets));
+//   RETURN_IF_ERROR(sets->Open("GBRGRD"));
 //   LL2DataRef reference;
 //   LL2BuildDataRef(address, reference);
 //   const AddenzaLookupKey key{.data = &address, .reference = &reference};
@@ -31,4 +31,4 @@ struct DC2CreateClient {
 
   std::shared_ptr<AddenzaClient> client = {};
 };
-KXStatus DC2Dispatch(DC2CreateClient& request);
+[[nodiscard]] KXStatus DC2Dispatch(DC2CreateClient& request);

@@ -65,7 +65,7 @@ KXStatus DS2CreateHandle(COMConnection& client, const MapRequest& request,
   WD2CreateInstance create{.map = handle->map,
                            .configuration = environment->configuration,
                            .language = request.language};
-  if (KXStatus status = WD2Dispatch(create); status != 0) return status;
+  RETURN_IF_ERROR(WD2Dispatch(create));
   handle->files = std::move(create.instance);
   *created = std::move(handle);
   return 0;
@@ -73,8 +73,7 @@ KXStatus DS2CreateHandle(COMConnection& client, const MapRequest& request,
 
 KXStatus ReplyWithSets(COMConnection& client, const COMMessage& request, const DS2Handle& handle) {
   std::vector<AddenzaSetDef> sets;
-  const KXStatus status = DS2BuildSetList(*handle.map, handle.language, *handle.files, &sets);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(DS2BuildSetList(*handle.map, handle.language, *handle.files, &sets));
   ByteWriter reply;
   WriteSetList(sets, reply);
   return Reply(client, request, reply);
@@ -85,7 +84,7 @@ KXStatus DS2Create(COMConnection& client, const COMMessage& request, DS2Instance
   MapRequest wanted;
   if (!ReadMapRequest(in, &wanted)) return Malformed();
   std::unique_ptr<DS2Handle> handle;
-  if (KXStatus status = DS2CreateHandle(client, wanted, &handle); status != 0) return status;
+  RETURN_IF_ERROR(DS2CreateHandle(client, wanted, &handle));
   auto place = std::find(instance.handles.begin(), instance.handles.end(), nullptr);
   if (place == instance.handles.end()) place = instance.handles.emplace(place);
   *place = std::move(handle);
@@ -99,7 +98,7 @@ KXStatus DS2InternalList(COMConnection& client, const COMMessage& request) {
   MapRequest wanted;
   if (!ReadMapRequest(in, &wanted)) return Malformed();
   std::unique_ptr<DS2Handle> handle;
-  if (KXStatus status = DS2CreateHandle(client, wanted, &handle); status != 0) return status;
+  RETURN_IF_ERROR(DS2CreateHandle(client, wanted, &handle));
   return ReplyWithSets(client, request, *handle);
 }
 
@@ -114,7 +113,7 @@ KXStatus DS2Open(DS2Handle& handle, ByteReader& in) {
   }
   if ((data_set->contents & HKHDataSet::kPseudo) != 0) return 0;  // it has no file
   WD2OpenSet open{.instance = handle.files.get(), .data_set = data_set};
-  if (KXStatus status = WD2Dispatch(open); status != 0) return status;
+  RETURN_IF_ERROR(WD2Dispatch(open));
   handle.opened.push_back({open.set, open.definition});
   return 0;
 }

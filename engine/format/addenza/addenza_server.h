@@ -6,4 +6,4 @@
 #include "engine/transport/transport.h"
 
 // Has the end point answer the codes 1601 to 1700.
-KXStatus DS2RegisterServer(transport::EndPoint& end_point);
+[[nodiscard]] KXStatus DS2RegisterServer(transport::EndPoint& end_point);

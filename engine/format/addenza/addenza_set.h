@@ -33,15 +33,15 @@ class WD2Set {
   bool HasFile() const { return (data_set_->contents & HKHDataSet::kPseudo) == 0; }
   bool IsOpen() const { return mapped_.IsOpen(); }
 
-  KXStatus Open();
+  [[nodiscard]] KXStatus Open();
   void Close();
   // Goes on with the file of another data set, which is opened.
-  KXStatus ChangeDataSet(const HKHDataSet& data_set);
+  [[nodiscard]] KXStatus ChangeDataSet(const HKHDataSet& data_set);
 
   void Lookup(const addenza::AddressKey& address, AddenzaSetResult& result);
 
  private:
-  KXStatus Prepare();
+  [[nodiscard]] KXStatus Prepare();
   void DescribePseudoSet();
   addenza::SetContext Context() const;
 

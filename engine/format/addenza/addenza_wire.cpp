@@ -30,10 +30,6 @@ constexpr uint32_t kForResources[] = {0xFFFFFFFF, 0};
 
 enum KeyForm : uint16_t { kByReferences = 0, kByPositions = 1 };
 
-std::string ReadText(ByteReader& in, size_t longest = kLongestText) {
-  return std::string(in.Text().substr(0, longest));
-}
-
 template <typename Positions>
 void WritePositions(const Positions& positions, ByteWriter& out) {
   for (uint32_t position : positions) {
@@ -56,9 +52,9 @@ void WriteReference(const LL2DataRef& reference, ByteWriter& out) {
 }
 
 void ReadReference(ByteReader& in, uint32_t parameter, LL2DataRef& reference) {
-  reference.key = ReadText(in, kLongestKey);
+  reference.key = in.Text(kLongestKey);
   reference.alternative_limit = in.U32();
-  reference.data_set = ReadText(in, kLongestDataSet);
+  reference.data_set = in.Text(kLongestDataSet);
   reference.base_end = in.U16() != 0;
   reference.additional_end = in.U16() != 0;
   reference.range_offset = in.I32();
@@ -88,8 +84,8 @@ void WriteMapRequest(const MapRequest& request, ByteWriter& out) {
 }
 
 bool ReadMapRequest(ByteReader& in, MapRequest* request) {
-  request->map = ReadText(in, kLongestMapName);
-  request->language = ReadText(in, kLongestLanguage);
+  request->map = in.Text(kLongestMapName);
+  request->language = in.Text(kLongestLanguage);
   return in.Ok();
 }
 
@@ -120,7 +116,7 @@ bool ReadLookup(ByteReader& in, uint32_t parameter, LookupMessage* message) {
   message->suppression = in.U16() != 0;
   message->open_sets = in.Text();
   address.sub_item = in.I32();
-  address.selection = ReadText(in);
+  address.selection = in.Text(kLongestText);
   if (in.U16() == kByPositions) {
     while (in.Ok() && in.Remaining() >= sizeof(uint32_t)) {
       const uint32_t position = in.U32();
@@ -134,7 +130,7 @@ bool ReadLookup(ByteReader& in, uint32_t parameter, LookupMessage* message) {
   address.references.resize(count);
   for (LL2DataRef& reference : address.references) ReadReference(in, parameter, reference);
   const bool goes_on = parameter >= kManyReferences && in.Remaining() > 0;
-  if (in.Ok() && goes_on) address.mailboxes = {ReadText(in)};
+  if (in.Ok() && goes_on) address.mailboxes = {in.Text(kLongestText)};
   return in.Ok();
 }
 
@@ -163,8 +159,8 @@ bool ReadSetList(ByteReader& in, const HKDataMap_t& map, std::vector<AddenzaSetD
   if (!in.Fits(count, kSmallestSet)) return false;
   for (uint32_t i = 0; i < count && in.Ok(); ++i) {
     AddenzaSetDef& set = sets->emplace_back();
-    set.code = ReadText(in, kLongestDescription);
-    set.description = ReadText(in, kLongestDescription);
+    set.code = in.Text(kLongestDescription);
+    set.description = in.Text(kLongestDescription);
     set.data_set = HKHFindDataSet(in.Text(), HKHDataSet::kAddenza, map);
     set.data_key = in.Text();
     const uint32_t fields = in.U32();
@@ -217,7 +213,7 @@ bool ReadResults(ByteReader& in, const FindSetDef& find, std::vector<AddenzaSetR
       line.values.resize(values);
       for (AddenzaFieldValue& value : line.values) {
         value.field = FindField(*result.set, in.Text());
-        value.text = ReadText(in, kLongestValue);
+        value.text = in.Text(kLongestValue);
         value.flags = in.U32();
       }
       line.flags = in.U32();

@@ -89,8 +89,11 @@ const char* TextOf(KXStatus code) {
 }
 
 constexpr KXLangHandler kLanguages[] = {
-    {44, TextOf<kEnglish>}, {31, TextOf<kDutch>}, {33, TextOf<kFrench>},
-    {49, TextOf<kGerman>},  {0, nullptr},
+    {dialling::kEnglish, TextOf<kEnglish>},
+    {dialling::kDutch, TextOf<kDutch>},
+    {dialling::kFrench, TextOf<kFrench>},
+    {dialling::kGerman, TextOf<kGerman>},
+    {0, nullptr},
 };
 
 const char* MessageText(KXStatus code, uint16_t language) {

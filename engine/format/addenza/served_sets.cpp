@@ -48,13 +48,13 @@ class SetList {
   KXStatus DS2ListDataSet(const HKHDataSet& base, const std::string& language) {
     DDFCreateInstance create{
         .data = base.settings, .overrideText = "Override", .language = language};
-    if (KXStatus status = DDFDispatch(create); status != 0) return status;
+    RETURN_IF_ERROR(DDFDispatch(create));
     settings_ = create.instance;
     DS2ListSetGroup(base.addenza);
     DS2ListSetGroup(base.suppression);
     for (const HKHDataSet* additional : base.additional) {
       DS2ListSetGroup(additional->addenza);
-      if (KXStatus status = DS2ListEngineSets(*additional); status != 0) return status;
+      RETURN_IF_ERROR(DS2ListEngineSets(*additional));
     }
     return 0;
   }
@@ -88,14 +88,12 @@ class SetList {
     constexpr char kKey[] = "EngineDPSets";
     constexpr size_t kLongestName = 31;
     DDFRawValues names{.instance = settings_.get(), .section = data_set.section, .key = kKey};
-    if (KXStatus status = DDFDispatch(names); status != 0) return status;
+    RETURN_IF_ERROR(DDFDispatch(names));
     if (names.values.size() > 1) return KXReportError(kInvalidSetting, kKey);
     if (names.values.empty()) return 0;
     for (std::string_view name : kernel::Split(names.values[0], ',')) {
       std::shared_ptr<const settings::AddenzaSet> record;
-      const KXStatus status =
-          DS2LoadSetSettings(std::string(name.substr(0, kLongestName)), &record);
-      if (status != 0) return status;
+      RETURN_IF_ERROR(DS2LoadSetSettings(std::string(name.substr(0, kLongestName)), &record));
       sets_.push_back(DS2WriteSetRecord(*record, nullptr, nullptr));
     }
     return 0;

@@ -11,5 +11,5 @@
 
 // A set that cannot be used is reported and left out. The language, three digits, chooses among the
 // texts of the settings.
-KXStatus DS2BuildSetList(const HKDataMap_t& map, const std::string& language, WD2Instance& files,
-                         std::vector<AddenzaSetDef>* sets);
+[[nodiscard]] KXStatus DS2BuildSetList(const HKDataMap_t& map, const std::string& language,
+                                       WD2Instance& files, std::vector<AddenzaSetDef>* sets);

@@ -30,7 +30,7 @@ std::string_view CutNext(std::string_view& text, char delimiter) {
   return part;
 }
 
-std::string_view NameOf(const DDFElementTable::Level& set) {
+std::string_view SetNameOf(const DDFElementTable::Level& set) {
   return std::string_view(set.description).substr(0, set.description.find(kDisplayHint));
 }
 
@@ -101,7 +101,7 @@ KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
   for (bool last = false; !last;) {
     last = text.find(',') == std::string_view::npos;
     const std::string_view token = CutNext(text, ',').substr(0, kLongestToken);
-    if (KXStatus status = ParseToken(token, last); status != 0) return status;
+    RETURN_IF_ERROR(ParseToken(token, last));
   }
   if (elements_ == 0) flowing_ = true;
   return 0;
@@ -156,7 +156,7 @@ KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition
   }
   if (kernel::StartsWithNoCase(definition.name, "GS12")) missing_only_ = true;
   for (std::string_view code : kernel::Split(definition.elements, ',')) {
-    if (KXStatus status = AddElement(code); status != 0) return status;
+    RETURN_IF_ERROR(AddElement(code));
   }
   return 0;
 }
@@ -216,7 +216,7 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
   if (flowing_) {
     const uint16_t first = std::min(flow_start_, line_);
     const auto last = static_cast<uint16_t>(shared_ || line_ == first ? line_ : line_ - 1);
-    if (KXStatus status = AddFlowingItems(end, first, last); status != 0) return status;
+    RETURN_IF_ERROR(AddFlowingItems(end, first, last));
   }
   Describe(item.element);
   item.flags |= FMTLayoutItem::kNamed | FMTLayoutItem::kInPicklist;
@@ -272,7 +272,7 @@ void LineParser::Describe(const DDFElementCode& element) {
   std::string& description = Line().description;
   if (description.empty()) {
     KXErrorSuppression quiet;  // an element without a name leaves the line without a description
-    DDFDescribeElement(*instance_.elements, element, nullptr, &description);
+    (void)DDFDescribeElement(*instance_.elements, element, nullptr, &description);
     description.resize(std::min(description.size(), kLongestDescription));
     return;
   }
@@ -286,7 +286,7 @@ void LineParser::Describe(const DDFElementCode& element) {
   if (!same_set) {
     DropDescription();
   } else if (!same_item) {
-    description = NameOf(instance_.elements->objects[kAddenzaItem].levels[element.level]);
+    description = SetNameOf(instance_.elements->objects[kAddenzaItem].levels[element.level]);
     description.resize(std::min(description.size(), kLongestDescription));
   }
 }

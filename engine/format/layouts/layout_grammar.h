@@ -43,21 +43,21 @@ class LineParser {
  public:
   LineParser(const FMTInstance& instance, FMTLayoutSpec& layout);
 
-  KXStatus ParseLine(uint16_t line, std::string_view text);
+  [[nodiscard]] KXStatus ParseLine(uint16_t line, std::string_view text);
   // Must follow the last line.
-  KXStatus Finish();
+  [[nodiscard]] KXStatus Finish();
 
  private:
   using Order = settings::ElementOrder;
 
-  KXStatus ParseToken(std::string_view token, bool last);
-  KXStatus AddDefinition(const settings::ElementDefinition& definition, bool last);
-  KXStatus AddFlowToken(char kind);
-  KXStatus AddElement(std::string_view token);
-  KXStatus AddAddenzaItem(std::string_view token);
-  KXStatus AddNamedItem(FMTLayoutItem item);
-  KXStatus AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line);
-  KXStatus AddItem(FMTLayoutItem item);
+  [[nodiscard]] KXStatus ParseToken(std::string_view token, bool last);
+  [[nodiscard]] KXStatus AddDefinition(const settings::ElementDefinition& definition, bool last);
+  [[nodiscard]] KXStatus AddFlowToken(char kind);
+  [[nodiscard]] KXStatus AddElement(std::string_view token);
+  [[nodiscard]] KXStatus AddAddenzaItem(std::string_view token);
+  [[nodiscard]] KXStatus AddNamedItem(FMTLayoutItem item);
+  [[nodiscard]] KXStatus AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line);
+  [[nodiscard]] KXStatus AddItem(FMTLayoutItem item);
 
   void MarkLine(uint16_t object);
   void Describe(const DDFElementCode& element);

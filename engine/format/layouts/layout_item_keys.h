@@ -16,23 +16,24 @@
 namespace format {
 
 // "S12,L31": items that no line names, and that are exactly these, go.
-KXStatus ExcludeItems(const FMTInstance& instance, std::string_view text, FMTLayoutSpec& layout);
+[[nodiscard]] KXStatus ExcludeItems(const FMTInstance& instance, std::string_view text,
+                                    FMTLayoutSpec& layout);
 
 // "S11 L21", or names of element groups that the data set has: sets the flag on these items.
-KXStatus FlagItems(const FMTInstance& instance, std::string_view text, uint32_t flag,
-                   const char* key, FMTLayoutSpec& layout);
+[[nodiscard]] KXStatus FlagItems(const FMTInstance& instance, std::string_view text, uint32_t flag,
+                                 const char* key, FMTLayoutSpec& layout);
 
 // "N11{(^)}C11{@@^}": texts in front of and behind items, and how many lines later they start.
-KXStatus ReadElementExtras(const FMTInstance& instance, std::string_view text,
-                           FMTLayoutSpec& layout);
+[[nodiscard]] KXStatus ReadElementExtras(const FMTInstance& instance, std::string_view text,
+                                         FMTLayoutSpec& layout);
 
 // "{, }P11{, ^ }": the text between any two elements or behind each line; then, for single items,
 // two texts of their own, see FMTLayoutItem. The character between these is "^", "*" or "¬".
 bool IsBraceForm(std::string_view text);
-KXStatus ReadElementSeparator(const FMTInstance& instance, std::string_view text,
-                              FMTLayoutSpec& layout);
-KXStatus ReadLineTerminator(const FMTInstance& instance, std::string_view text,
-                            FMTLayoutSpec& layout);
+[[nodiscard]] KXStatus ReadElementSeparator(const FMTInstance& instance, std::string_view text,
+                                            FMTLayoutSpec& layout);
+[[nodiscard]] KXStatus ReadLineTerminator(const FMTInstance& instance, std::string_view text,
+                                          FMTLayoutSpec& layout);
 
 // One code a line: items whose retained text may go on in the next line, where that line takes
 // whatever this one leaves.

@@ -83,10 +83,10 @@ KXStatus ReadLines(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec&
   std::vector<std::string> texts = LayoutLineTexts(keys, *instance.data_map, layout.purpose, count);
   LineParser parser(instance, layout);
   for (uint16_t line = 0; line < count; ++line) {
-    if (KXStatus status = parser.ParseLine(line, texts[line]); status != 0) return status;
+    RETURN_IF_ERROR(parser.ParseLine(line, texts[line]));
     layout.lines[line].text = std::move(texts[line]);
   }
-  if (KXStatus status = parser.Finish(); status != 0) return status;
+  RETURN_IF_ERROR(parser.Finish());
   if (std::none_of(layout.items.begin(), layout.items.end(),
                    [](const FMTLayoutItem& item) { return item.IsFixed(); })) {
     layout.variation.evenFill = false;
@@ -96,7 +96,7 @@ KXStatus ReadLines(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec&
 
 // A layout for extra data has no lines, but all sets that there are.
 KXStatus TakeAllSets(const FMTInstance& instance, FMTLayoutSpec& layout) {
-  if (KXStatus status = PrepareSets(instance, layout); status != 0) return status;
+  RETURN_IF_ERROR(PrepareSets(instance, layout));
   if (layout.addenza == nullptr) return 0;
   for (const AddenzaSetDef& set : layout.addenza->Definitions()) layout.sets.push_back(set.code);
   return 0;
@@ -130,8 +130,7 @@ KXStatus ReadSeparators(const FMTInstance& instance, LayoutKeys& keys, FMTLayout
   variation.separateElements = keys.CheckedFlag("SeparateElements", true);
   if (variation.separateElements) {
     const std::string text = SeparatorText(keys, layout);
-    KXStatus status = text.empty() ? 0 : ReadElementSeparator(instance, text, layout);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(text.empty() ? 0 : ReadElementSeparator(instance, text, layout));
   }
   variation.terminateLines = keys.Flag("TerminateLines");
   if (!variation.terminateLines) return 0;
@@ -213,11 +212,10 @@ void ActivateDeliveryPoints(const FMTInstance& instance, LayoutKeys& keys, FMTLa
 KXStatus Build(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec& layout) {
   ReadOptions(keys, layout);
   const bool has_lines = layout.purpose != FMTPurpose::kAddenza;
-  KXStatus status = has_lines ? ReadLines(instance, keys, layout) : TakeAllSets(instance, layout);
-  if (status == 0) status = ReadItemKeys(instance, keys, layout);
-  if (status == 0) status = ReadSeparators(instance, keys, layout);
-  if (status == 0) status = ReadSpecialAbbreviations(instance, keys, layout);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(has_lines ? ReadLines(instance, keys, layout) : TakeAllSets(instance, layout));
+  RETURN_IF_ERROR(ReadItemKeys(instance, keys, layout));
+  RETURN_IF_ERROR(ReadSeparators(instance, keys, layout));
+  RETURN_IF_ERROR(ReadSpecialAbbreviations(instance, keys, layout));
   ActivateDeliveryPoints(instance, keys, layout);
   if (has_lines && instance.addenza != nullptr) {
     layout.lookup_sets = instance.addenza->CountServed(layout.sets);

@@ -24,7 +24,7 @@ struct LayoutSource {
   bool quiet = false;  // a section without lines is not reported
 };
 
-KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
-                      std::unique_ptr<FMTLayoutSpec>* layout);
+[[nodiscard]] KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
+                                    std::unique_ptr<FMTLayoutSpec>* layout);
 
 }  // namespace format

@@ -14,9 +14,9 @@ namespace format {
 void AddSet(FMTLayoutSpec& layout, std::string_view code);
 
 // Makes layout.addenza when it is not there yet. In an instance without extra data it stays null.
-KXStatus PrepareSets(const FMTInstance& instance, FMTLayoutSpec& layout);
+[[nodiscard]] KXStatus PrepareSets(const FMTInstance& instance, FMTLayoutSpec& layout);
 
 // Opens one of the prepared sets, unless it is open. Errors are reported.
-KXStatus OpenSet(FMTLayoutSpec& layout, const std::string& code);
+[[nodiscard]] KXStatus OpenSet(FMTLayoutSpec& layout, const std::string& code);
 
 }  // namespace format

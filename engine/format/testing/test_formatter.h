@@ -149,7 +149,7 @@ struct TestFormatter {
   // Call it when everything above is as the test wants it.
   KXStatus Create() {
     DDFCreateInstance settings{.data = definition};
-    if (KXStatus status = DDFDispatch(settings); status != 0) return status;
+    RETURN_IF_ERROR(DDFDispatch(settings));
     FMTCreateInstance create{.addenza = addenza,
                              .settings = settings.instance,
                              .data_map = data_map,

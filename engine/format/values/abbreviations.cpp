@@ -11,21 +11,22 @@
 namespace format {
 namespace {
 
-constexpr size_t kLongestLine = 127;
-constexpr size_t kLongestText = 63;
+constexpr size_t kLongestAbbreviationLine = 127;
+constexpr size_t kLongestAbbreviation = 63;
 constexpr size_t kLongestVariationText = 19;
 constexpr size_t kLongestSubstitution = 31;
 
 // "S11,E,Street,St": the texts may stand in either order.
 bool ReadAbbreviation(std::string_view line, Abbreviation& entry) {
-  const std::vector<std::string_view> fields = kernel::Split(line.substr(0, kLongestLine), ',');
+  const std::vector<std::string_view> fields =
+      kernel::Split(line.substr(0, kLongestAbbreviationLine), ',');
   if (fields.size() < 4) return false;
   DDFParseElement(fields[0], entry.element);
   const std::optional<uint32_t> flags = settings::AbbreviationFlags(fields[1]);
   if (entry.element.object == kAnyElement || !flags) return false;
   entry.flags = *flags;
-  entry.longText = fields[2].substr(0, kLongestText);
-  entry.shortText = fields[3].substr(0, kLongestText);
+  entry.longText = fields[2].substr(0, kLongestAbbreviation);
+  entry.shortText = fields[3].substr(0, kLongestAbbreviation);
   if (entry.longText.size() < entry.shortText.size()) std::swap(entry.longText, entry.shortText);
   entry.long_letters = LettersOf(entry.longText);
   entry.short_letters = LettersOf(entry.shortText);
@@ -38,7 +39,7 @@ void ReadVariationTexts(KXIni settings, size_t variation, size_t variation_count
   const std::string section = kernel::Format("Variation%zu", variation + 1);
   for (const std::string& line :
        kernel::IniLines(settings, section.c_str(), "UpdateAbbreviations")) {
-    const std::string_view text = std::string_view(line).substr(0, kLongestText);
+    const std::string_view text = std::string_view(line).substr(0, kLongestAbbreviation);
     const size_t comma = text.rfind(',');
     if (comma == std::string_view::npos || comma < 2) continue;
     const int object = DDFObjectFromLetter(text[0]);

@@ -44,8 +44,9 @@ using Substitutions = std::array<std::optional<std::string>, 256>;
 
 // Read from the view's current section. Without the key the list is null; a line that breaks the
 // rules gives -3801.
-KXStatus LoadAbbreviations(KXIni& settings, size_t variation_count,
-                           std::shared_ptr<const Abbreviations>* list);
-KXStatus LoadSubstitutions(KXIni& settings, std::shared_ptr<const Substitutions>* list);
+[[nodiscard]] KXStatus LoadAbbreviations(KXIni& settings, size_t variation_count,
+                                         std::shared_ptr<const Abbreviations>* list);
+[[nodiscard]] KXStatus LoadSubstitutions(KXIni& settings,
+                                         std::shared_ptr<const Substitutions>* list);
 
 }  // namespace format

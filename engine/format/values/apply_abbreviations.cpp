@@ -12,7 +12,7 @@
 namespace format {
 namespace {
 
-constexpr size_t kLongestValue = 255;
+constexpr size_t kLongestAbbreviatedValue = 255;
 
 bool IsWordEnd(std::string_view value, size_t place) {
   return place == value.size() || value[place] == ' ' || value[place] == datafiles::kNextItem;
@@ -109,7 +109,7 @@ void ApplyAbbreviations(const Abbreviations& list, const DDFElementCode& element
     ApplyOne(entry, sought, by, value);
     letters |= LettersOf(by);
   }
-  value.resize(std::min(value.size(), kLongestValue));
+  value.resize(std::min(value.size(), kLongestAbbreviatedValue));
 }
 
 }  // namespace format

@@ -18,10 +18,6 @@ void Trace(const char* text) {
   if (IsTraced()) KXComponentLog(kComponentLineBuilder, text);
 }
 
-bool HasAccents(const std::string& text) {
-  return std::any_of(text.begin(), text.end(), [](char c) { return (c & 0x80) != 0; });
-}
-
 }  // namespace
 
 void ItemValues::Start(const ValueSource& source) {
@@ -70,7 +66,7 @@ void ItemValues::Finish(const FMTLayoutItem& item, ItemValue& value) const {
     value.line_flags |= KXFAddr::kUnknownCut;
   }
   if (source_.layout->substitutions != nullptr) ReplaceCharacters(text);
-  if (source_.layout->FlattenDiacritics && HasAccents(text)) {
+  if (source_.layout->FlattenDiacritics && kernel::HasAccents(text)) {
     const auto language = static_cast<uint16_t>(source_.instance->common->language);
     std::string flat = kernel::Fold(0, language, text);
     if (IsTraced()) {

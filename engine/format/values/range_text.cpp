@@ -16,9 +16,6 @@ using datafiles::kMemberNumber;
 using datafiles::kNoMember;
 using datafiles::MemberText;
 
-constexpr uint32_t kHasFractions = 1;  // bits of LL2Range::dwType
-constexpr uint32_t kHasSuffixes = 2;
-
 std::string_view FirstPattern(const LL2RangeItem& item) {
   return item.ptTag.empty() ? std::string_view() : item.ptTag.front().sTagData;
 }
@@ -47,10 +44,10 @@ std::string ChosenNumber(const FMTInstance& instance, const LL2RangeItem& item, 
 std::string EndDetails(const LL2Range& range, uint16_t numerator, uint16_t denominator,
                        const std::string& suffix) {
   std::string text;
-  if (denominator != 0 && (range.dwType & kHasFractions) != 0) {
+  if (denominator != 0 && (range.dwType & LL2Range::kHasFractions) != 0) {
     text = kernel::Format(" %d/%d", numerator, denominator);
   }
-  if ((range.dwType & kHasSuffixes) != 0) text += suffix;
+  if ((range.dwType & LL2Range::kHasSuffixes) != 0) text += suffix;
   return text;
 }
 

@@ -8,8 +8,6 @@
 namespace settings {
 namespace {
 
-using Record = DDFBrenvikRecord;
-
 constexpr size_t kLongestFilterText = 63;
 
 struct FilterLetter {
@@ -20,7 +18,7 @@ constexpr FilterLetter kFilterLetters[] = {{'S', TextFilter::kS}, {'P', TextFilt
                                            {'E', TextFilter::kE}, {'T', TextFilter::kT},
                                            {'D', TextFilter::kD}, {'M', TextFilter::kM}};
 
-void ReadDistances(const Value& value, Record& record) {
+void ReadDistances(const Value& value, DDFBrenvikRecord& record) {
   Fields fields(value, value.First());
   std::array<uint16_t, 4> distances;
   for (size_t i = 0; i < distances.size(); ++i) {
@@ -43,7 +41,7 @@ void ReadLocator(Fields& line, Locator& locator) {
   locator.second = line.Next();
 }
 
-void ReadItemSeparator(const Value& value, Record& record) {
+void ReadItemSeparator(const Value& value, DDFBrenvikRecord& record) {
   record.itemSeparator = value.First().empty() ? '\0' : value.First()[0];
 }
 
@@ -72,8 +70,8 @@ bool ReadMasks(std::string_view text, TextFilter& filter) {
 }
 
 // "S0,E,Street,St,Str": the text to write, then the variants it stands for, itself among them.
-template <std::vector<TextFilter> Record::*member>
-void ReadFilters(const Value& value, Record& record) {
+template <std::vector<TextFilter> DDFBrenvikRecord::*member>
+void ReadFilters(const Value& value, DDFBrenvikRecord& record) {
   for (const std::string& line : value.TextLines()) {
     Fields fields(value, line);
     TextFilter filter;
@@ -89,23 +87,23 @@ void ReadFilters(const Value& value, Record& record) {
   }
 }
 
-constexpr Key<Record> kKeys[] = {
-    {"BrenvikOutOfOrderScoring", ReadFlag<&Record::outOfOrder>},
+constexpr Key<DDFBrenvikRecord> kBrenvikKeys[] = {
+    {"BrenvikOutOfOrderScoring", ReadFlag<&DDFBrenvikRecord::outOfOrder>},
     {"SingleLineDistances", ReadDistances},
-    {"SingleLineTermSeparators", ReadText<&Record::termSeparators, 23>},
-    {"ElementConstraints", ReadRows<&Record::constraints, ReadConstraint>},
-    {"SpotPostcode", ReadLines<&Record::spotPostcode>},
-    {"LowConfidenceElements", ReadCodesInOrder<&Record::lowConfidence>},
-    {"PartPAFElements", ReadCodesInOrder<&Record::partPaf>},
-    {"RemovePunctuation", ReadFlag<&Record::removePunctuation>},
+    {"SingleLineTermSeparators", ReadText<&DDFBrenvikRecord::termSeparators, 23>},
+    {"ElementConstraints", ReadRows<&DDFBrenvikRecord::constraints, ReadConstraint>},
+    {"SpotPostcode", ReadLines<&DDFBrenvikRecord::spotPostcode>},
+    {"LowConfidenceElements", ReadCodesInOrder<&DDFBrenvikRecord::lowConfidence>},
+    {"PartPAFElements", ReadCodesInOrder<&DDFBrenvikRecord::partPaf>},
+    {"RemovePunctuation", ReadFlag<&DDFBrenvikRecord::removePunctuation>},
     {"ItemSeparator", ReadItemSeparator},
-    {"RetainPunctuation", ReadText<&Record::retained, 31>},
-    {"Locators", ReadRows<&Record::locators, ReadLocator>},
+    {"RetainPunctuation", ReadText<&DDFBrenvikRecord::retained, 31>},
+    {"Locators", ReadRows<&DDFBrenvikRecord::locators, ReadLocator>},
 };
 
-constexpr Key<Record> kFilterKeys[] = {
-    {"Filters", ReadFilters<&Record::filters>},
-    {"NonCertFilters", ReadFilters<&Record::nonCertFilters>},
+constexpr Key<DDFBrenvikRecord> kFilterKeys[] = {
+    {"Filters", ReadFilters<&DDFBrenvikRecord::filters>},
+    {"NonCertFilters", ReadFilters<&DDFBrenvikRecord::nonCertFilters>},
 };
 
 }  // namespace
@@ -113,7 +111,7 @@ constexpr Key<Record> kFilterKeys[] = {
 void ReadRecord(const Request& request, DDFBrenvikRecord& record) {
   SectionReader section(request, "Brenvik");
   if (!section.Exists()) return;
-  ReadKeys(section, kKeys, record);
+  ReadKeys(section, kBrenvikKeys, record);
 
   // Both lists are read by their own names: for uncertified use the first would give the second.
   SectionReader plain({request.instance, request.name, request.dataMap, false, request.loading},

@@ -8,8 +8,6 @@
 namespace settings {
 namespace {
 
-using Record = ClientRecord;
-
 constexpr size_t kLongestRetentionText = 63;
 
 constexpr Key<PremiseRetention> kRetentionTags[] = {
@@ -22,13 +20,13 @@ constexpr Key<PremiseRetention> kRetentionTags[] = {
 };
 
 // The mask for all kinds of search; those for premise, street and place may then differ.
-void ReadCloseMatches(const Value& value, Record& record) {
+void ReadCloseMatches(const Value& value, ClientRecord& record) {
   record.masks[0] = value.Number(0);
   std::fill(record.masks.begin() + 3, record.masks.end(), record.masks[0]);
 }
 
 template <auto member>
-void ReadNumbers(const Value& value, Record& record) {
+void ReadNumbers(const Value& value, ClientRecord& record) {
   Fields fields(value, value.First());
   for (auto& number : record.*member) {
     number = static_cast<std::remove_reference_t<decltype(number)>>(fields.Number());
@@ -42,7 +40,7 @@ void ReadPOBoxName(Fields& line, POBoxName& name) {
 }
 
 // In step with the names.
-void ReadPOBoxMatch(const Value& value, Record& record) {
+void ReadPOBoxMatch(const Value& value, ClientRecord& record) {
   const std::vector<std::string> lines = value.TextLines();
   for (size_t i = 0; i < std::min(lines.size(), record.poBoxNames.size()); ++i) {
     record.poBoxNames[i].match = Fields(value, lines[i]).Word();
@@ -50,7 +48,7 @@ void ReadPOBoxMatch(const Value& value, Record& record) {
 }
 
 // "F,N,Flat,FL"; lines of another form are passed over.
-void ReadSecondaryInfo(const Value& value, Record& record) {
+void ReadSecondaryInfo(const Value& value, ClientRecord& record) {
   for (const std::string& line : value.TextLines()) {
     Fields fields(value, line);
     std::string_view kind = fields.Next(), position = fields.Next();
@@ -86,27 +84,27 @@ constexpr Key<USCapitals> kCapitalKeys[] = {
     {"USLowerAfterDigits", ReadList<&USCapitals::lowerAfterDigits, kLongestCapitalPattern>},
 };
 
-constexpr Key<Record> kKeys[] = {
+constexpr Key<ClientRecord> kClientKeys[] = {
     {"SuppressCloseMatches", ReadCloseMatches},
-    {"ExtSuppressCloseMatches", ReadNumberAt<&Record::masks, 1>},
-    {"Ext2SuppressCloseMatches", ReadNumberAt<&Record::masks, 2>},
-    {"PremPartSuppressCloseMatches", ReadNumberAt<&Record::masks, 3>},
-    {"StreetPartSuppressCloseMatches", ReadNumberAt<&Record::masks, 4>},
-    {"PlacePartSuppressCloseMatches", ReadNumberAt<&Record::masks, 5>},
-    {"CertificationAvailable", ReadFlag<&Record::certificationAvailable>},
-    {"NamesToleranceTable", ReadNumbers<&Record::namesTolerance>},
-    {"SuppressionToleranceTable", ReadNumbers<&Record::suppressionTolerance>},
-    {"MatchingSeparators", ReadText<&Record::separators, 95>},
-    {"MatchingValue", ReadNumber<&Record::matchingValue>},
-    {"PremisePatterns", ReadLines<&Record::premisePatterns, 63>},
-    {"POBoxName", ReadRows<&Record::poBoxNames, ReadPOBoxName>},
+    {"ExtSuppressCloseMatches", ReadNumberAt<&ClientRecord::masks, 1>},
+    {"Ext2SuppressCloseMatches", ReadNumberAt<&ClientRecord::masks, 2>},
+    {"PremPartSuppressCloseMatches", ReadNumberAt<&ClientRecord::masks, 3>},
+    {"StreetPartSuppressCloseMatches", ReadNumberAt<&ClientRecord::masks, 4>},
+    {"PlacePartSuppressCloseMatches", ReadNumberAt<&ClientRecord::masks, 5>},
+    {"CertificationAvailable", ReadFlag<&ClientRecord::certificationAvailable>},
+    {"NamesToleranceTable", ReadNumbers<&ClientRecord::namesTolerance>},
+    {"SuppressionToleranceTable", ReadNumbers<&ClientRecord::suppressionTolerance>},
+    {"MatchingSeparators", ReadText<&ClientRecord::separators, 95>},
+    {"MatchingValue", ReadNumber<&ClientRecord::matchingValue>},
+    {"PremisePatterns", ReadLines<&ClientRecord::premisePatterns, 63>},
+    {"POBoxName", ReadRows<&ClientRecord::poBoxNames, ReadPOBoxName>},
     {"POBoxMatch", ReadPOBoxMatch},
     {"SecondaryInfo", ReadSecondaryInfo},
-    {"SuppressionSets", ReadList<&Record::suppressionSets, 79>},
-    {"TypedownFullString", ReadFlag<&Record::typedownFullString>},
-    {"NZLMajorPlaceList", ReadList<&Record::nzMajorPlaces>},
-    {"USCountyList", ReadRows<&Record::usCounties, ReadCounty>},
-    {"USDependantCap", ReadRows<&Record::dependantCaps, ReadDependantCapital>},
+    {"SuppressionSets", ReadList<&ClientRecord::suppressionSets, 79>},
+    {"TypedownFullString", ReadFlag<&ClientRecord::typedownFullString>},
+    {"NZLMajorPlaceList", ReadList<&ClientRecord::nzMajorPlaces>},
+    {"USCountyList", ReadRows<&ClientRecord::usCounties, ReadCounty>},
+    {"USDependantCap", ReadRows<&ClientRecord::dependantCaps, ReadDependantCapital>},
 };
 
 }  // namespace
@@ -114,7 +112,7 @@ constexpr Key<Record> kKeys[] = {
 void ReadRecord(const Request& request, ClientRecord& record) {
   SectionReader section(request, "VelmoraClient");
   if (!section.Exists()) return;
-  ReadKeys(section, kKeys, record);
+  ReadKeys(section, kClientKeys, record);
   ReadKeys(section, kCapitalKeys, record.usCapitals);
   section.Numbered(
       "PremiseRetentionCount", 0xFFFF, "PremiseRetention",

@@ -53,7 +53,7 @@ void ReadPremiseDisplay(const Value& value, Facts& record) {
   }
 }
 
-constexpr Key<Facts> kKeys[] = {
+constexpr Key<Facts> kCommonKeys[] = {
     {"ExpandableRanges", ReadFlag<&Facts::expandRanges>},
     {"DataAbbreviated", ReadFlag<&Facts::dataAbbreviated>},
     {"DataIncomplete", ReadFlag<&Facts::dataIncomplete>},
@@ -74,7 +74,7 @@ constexpr Key<Facts> kKeys[] = {
 
 void ReadRecord(const Request& request, DDFCommonRecord& record) {
   SectionReader section(request, "Common");
-  ReadKeys(section, kKeys, record);
+  ReadKeys(section, kCommonKeys, record);
   if (!record.unknownPremise.empty()) record.facts |= Facts::kPremiseCanBeUnknown;
 }
 

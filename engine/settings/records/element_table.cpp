@@ -207,7 +207,7 @@ KXStatus DDFGetTagName(const DDFElementTable& table, const DDFElementCode& eleme
 
 KXStatus DDFGetSubItemName(const DDFElementTable& table, const DDFElementCode& element,
                            std::string* name) {
-  if (KXStatus status = DDFGetTagName(table, element, nullptr); status != 0) return status;
+  RETURN_IF_ERROR(DDFGetTagName(table, element, nullptr));
   const auto& items = FindTag(table, element)->subItems;
   if (element.item >= items.size()) return KXReportError(kInvalidSetting, "SubItem out of range");
   *name = items[element.item].name;
@@ -227,10 +227,10 @@ KXStatus DDFDescribeElement(const DDFElementTable& table, const DDFElementCode& 
     named.item = kAnyElement;
   }
   std::string text;
-  if (KXStatus status = DDFGetTagName(table, named, &text); status != 0) return status;
+  RETURN_IF_ERROR(DDFGetTagName(table, named, &text));
   if (named.item != kAnyElement) {
     std::string item;
-    if (KXStatus status = DDFGetSubItemName(table, named, &item); status != 0) return status;
+    RETURN_IF_ERROR(DDFGetSubItemName(table, named, &item));
     text += " (" + item + ")";
   }
   if (code != nullptr) *code = DDFElementToText(element);

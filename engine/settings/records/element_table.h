@@ -60,11 +60,12 @@ bool DDFLocateElement(const DDFElementTable& table, const DDFElementCode& elemen
                       DDFElementPlace* place = nullptr);
 
 // -4785 when the table has no such element.
-KXStatus DDFGetTagName(const DDFElementTable& table, const DDFElementCode& element,
-                       std::string* name, uint32_t* flags = nullptr);
-KXStatus DDFGetSubItemName(const DDFElementTable& table, const DDFElementCode& element,
-                           std::string* name);
+[[nodiscard]] KXStatus DDFGetTagName(const DDFElementTable& table, const DDFElementCode& element,
+                                     std::string* name, uint32_t* flags = nullptr);
+[[nodiscard]] KXStatus DDFGetSubItemName(const DDFElementTable& table,
+                                         const DDFElementCode& element, std::string* name);
 // The name as people see it, "Street (Type)", and the code, "S112". With kAnyElement as tag the
 // repeated element of the level as a whole.
-KXStatus DDFDescribeElement(const DDFElementTable& table, const DDFElementCode& element,
-                            std::string* code, std::string* name);
+[[nodiscard]] KXStatus DDFDescribeElement(const DDFElementTable& table,
+                                          const DDFElementCode& element, std::string* code,
+                                          std::string* name);

@@ -107,7 +107,7 @@ void ReadExample(const Value& value, FormatRecord& record) {
   example.lines = value.FurtherLines().TextLines();
 }
 
-constexpr Key<FormatRecord> kKeys[] = {
+constexpr Key<FormatRecord> kFormatKeys[] = {
     {"ElementDefinitions", ReadRows<&FormatRecord::definitions, ReadDefinition>},
     {"PushInvalidRule", ReadRows<&FormatRecord::pushInvalid, ReadPushInvalid>},
     {"SpecialAbbrevs", ReadGroups<&FormatRecord::groups>},
@@ -129,7 +129,7 @@ std::optional<uint32_t> AbbreviationFlags(std::string_view letters) {
 
 void ReadRecord(const Request& request, FormatRecord& record) {
   SectionReader section(request, "Common");
-  ReadKeys(section, kKeys, record);
+  ReadKeys(section, kFormatKeys, record);
   section.Numbered("SpecialAbbreviationRules", kMostGroups, "SpecialAbbreviationRule",
                    [&](const Value& value) { ReadRuleSet(value, record); });
 

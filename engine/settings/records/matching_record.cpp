@@ -27,12 +27,12 @@ void ReadConsiderAll(const Value& value, Record& record) {
   std::string_view text = kernel::Trim(value.First());
   const size_t digits = std::min(text.find_first_not_of("0123456789"), text.size());
   uint32_t mode = 0;
-  if (!IsNumber(text.substr(0, digits), &mode) || mode > 2) {
+  if (!IsNumber(text.substr(0, digits), &mode) || mode > ConsiderAll::kWhenRuleHolds) {
     KXLogMessage(("DDF: " + value.Name() + " rule error").c_str());
-    mode = 0;
+    mode = ConsiderAll::kNever;
   }
   (record.*member).mode = static_cast<uint16_t>(mode);
-  if (mode != 2) return;
+  if (mode != ConsiderAll::kWhenRuleHolds) return;
   text = kernel::Trim(text.substr(digits));
   if (text.starts_with(',')) text.remove_prefix(1);
   (record.*member).rule = value.Part(text).Rule();
@@ -107,7 +107,9 @@ constexpr Choice kAdjustScore[] = {{"PrimaryPoint", Record::kPrimaryPoint},
                                    {"CountryAdjust", Record::kCountryAdjust},
                                    {"ExactSecondary", Record::kExactSecondary},
                                    {"ConsiderExactMapping", Record::kConsiderExactMapping}};
-constexpr Choice kPreferredAddress[] = {{"POBox", 1}, {"Street", 2}, {"Default", 0}};
+constexpr Choice kPreferredAddress[] = {{"POBox", Record::kPreferBox},
+                                        {"Street", Record::kPreferStreet},
+                                        {"Default", Record::kPreferNeither}};
 
 void ReadObjectOrder(const Value& value, Record& record) {
   record.objectOrder = value.Objects();

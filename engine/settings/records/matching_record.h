@@ -31,9 +31,11 @@ struct ScriptVariable {
   std::string name, text;
 };
 
-// Whether and how all parts of a partial match are considered: 0 no, 1 yes, 2 when the rule holds.
+// Whether and how all parts of a partial match are considered.
 struct ConsiderAll {
-  uint16_t mode = 0;
+  static constexpr uint16_t kNever = 0, kAlways = 1, kWhenRuleHolds = 2;
+
+  uint16_t mode = kNever;
   SLGRuleScript rule;
 };
 
@@ -112,7 +114,9 @@ struct GenderWords {
 };
 
 struct EquivalenceRule {
-  uint16_t kind = 1;  // 2: exclusive
+  static constexpr uint16_t kOrdinary = 1, kExclusive = 2;
+
+  uint16_t kind = kOrdinary;
   std::vector<ElementNumber> values;
 
   uint16_t Value(uint16_t object, uint16_t level, uint16_t tag) const;
@@ -125,8 +129,10 @@ struct AbbreviatedWord {
 };
 
 struct DrillRule {
+  static constexpr uint16_t kNever = 0, kAlways = 1, kOnlyWithPremise = 2;
+
   bool on = false;
-  uint16_t mode = 0;  // 1 always, 2 only with a premise
+  uint16_t mode = kNever;
   uint16_t limit = 0xFFFF;
 };
 
@@ -141,6 +147,10 @@ struct DDFVelmoraSettings {
   static constexpr uint32_t kPrimaryPoint = 1, kHigherConfidence = 2, kMinAliasCount = 4,
                             kCountryAdjust = 8, kExactSecondary = 0x10,
                             kConsiderExactMapping = 0x20;
+  // Values of preferredAddress.
+  static constexpr uint16_t kPreferNeither = 0, kPreferBox = 1, kPreferStreet = 2;
+  // Bits of the values of strictSingles: where the input may hold a word of one character.
+  static constexpr uint16_t kSingleInsideWord = 1, kSingleAsWholeWord = 2;
 
   std::vector<settings::SearchStage> stages;
   std::vector<settings::ScriptVariable> scriptVars;
@@ -171,7 +181,7 @@ struct DDFVelmoraSettings {
   bool nameOddOrder = true;
   uint32_t rangeMatching = 0;
   uint32_t adjustScore = 0;
-  uint16_t preferredAddress = 0;  // 1 PO box, 2 street
+  uint16_t preferredAddress = kPreferNeither;
   std::vector<uint16_t> objectOrder;
   uint32_t combinedMask = 0;  // a bit for each object
   std::string skipChars;
@@ -181,8 +191,8 @@ struct DDFVelmoraSettings {
   std::vector<settings::CoverageDowngrade> coverageDowngrade;
   std::vector<settings::ElementNumber> longStrings;  // words
   std::vector<settings::ElementNumber> publicAliasesEx, privateAliases,
-      privateAliasesEx;                                // weights
-  std::vector<settings::ElementNumber> strictSingles;  // flags 1 and 2
+      privateAliasesEx;  // weights
+  std::vector<settings::ElementNumber> strictSingles;
   std::vector<settings::PositionRestriction> restrictPos;
   std::vector<settings::ElementPair> conflictOverrides;  // the first element wins
   std::vector<settings::ElementPair> sortReverse;

@@ -111,7 +111,7 @@ void ReadExcused(Fields& line, ExcusedMismatch& row) {
   if (line.More()) row.condition = line.Element();
 }
 
-void ReadConstraint(Fields& line, ItemConstraint& row) {
+void ReadItemConstraint(Fields& line, ItemConstraint& row) {
   row = {line.Element(), line.Word(), line.Number(), line.Word()};
 }
 
@@ -160,7 +160,7 @@ constexpr Key<Record> kRowKeys[] = {
     {"ScoreCombinedTags", ReadRows<&Record::tagMerges, ReadTagMerge>},
     {"DuplicateResolutionByContext", ReadRows<&Record::duplicateRules, ReadDuplicateRule>},
     {"GenericDontMismatch", ReadRows<&Record::dontMismatch, ReadExcused>},
-    {"ItemConstraints", ReadRows<&Record::itemConstraints, ReadConstraint>},
+    {"ItemConstraints", ReadRows<&Record::itemConstraints, ReadItemConstraint>},
     {"Title", ReadGenderWords<&Record::titles>},
     {"ForenameGender", ReadGenderWords<&Record::forenames>},
     {"Abbreviations", ReadRows<&Record::abbreviations, ReadAbbreviated>},
@@ -211,7 +211,8 @@ void ReadEquivalenceValue(Fields& line, ElementNumber& row) {
 
 // "OLT" or "OLT_EXCLUSIVE", then the values.
 void ReadEquivalenceRule(const Value& value, EquivalenceRule& rule) {
-  constexpr Choice kKinds[] = {{"OLT", 1}, {"OLT_EXCLUSIVE", 2}};
+  constexpr Choice kKinds[] = {{"OLT", EquivalenceRule::kOrdinary},
+                               {"OLT_EXCLUSIVE", EquivalenceRule::kExclusive}};
   rule.kind = static_cast<uint16_t>(Fields(value, value.First()).One(kKinds));
   rule.values = RowsOf(value.FurtherLines(), ReadEquivalenceValue);
 }

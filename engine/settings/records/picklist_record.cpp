@@ -7,19 +7,20 @@ namespace settings {
 namespace {
 
 constexpr uint16_t kMostPromptSets = 5;
-constexpr uint32_t kMostLevels = 10;
+constexpr uint32_t kMostNoShowLevels = 10;
 constexpr size_t kMostCursorSteps = 7;
-constexpr uint16_t kLastCursorStep = 6;
 
 void ReadDisplayNames(const Value& value, PickListRecord& record) {
   const char letter = value.First().empty() ? '\0' : value.First()[0];
-  record.displayNames = letter == 'L' ? 3 : letter == 'P' ? 2 : 1;
+  record.displayNames = letter == 'L'   ? DisplayNames::kWithPlace
+                        : letter == 'P' ? DisplayNames::kWithPremise
+                                        : DisplayNames::kWithStreet;
 }
 
 void ReadNoShowLevels(const Value& value, PickListRecord& record) {
   for (const std::string& text : value.List()) {
     const uint32_t level = Fields(value, text).Number();
-    if (level >= kMostLevels) return value.Refuse();
+    if (level >= kMostNoShowLevels) return value.Refuse();
     record.noShowLevels.push_back(static_cast<uint16_t>(level));
   }
 }
@@ -35,8 +36,10 @@ void ReadCursorRule(Fields& line, CursorRule& rule) {
     entry.step = step.Word('(');
     const bool has_value = step.More();
     if (has_value) entry.value = step.Word(')');
-    if (entry.step > kLastCursorStep || has_value != (entry.step == 3 || entry.step == 4) ||
-        step.More() != has_value || rule.steps.size() > kMostCursorSteps) {
+    const bool counts =
+        entry.step == CursorStep::kPastWords || entry.step == CursorStep::kPastItems;
+    if (entry.step > CursorStep::kToMarker2 || has_value != counts || step.More() != has_value ||
+        rule.steps.size() > kMostCursorSteps) {
       return line.Setting().Refuse();
     }
   }
@@ -52,7 +55,7 @@ void ReadPromptLine(Fields& line, PromptLine& prompt) {
   prompt.value = line.Number(';');
 }
 
-constexpr Key<PickListRecord> kKeys[] = {
+constexpr Key<PickListRecord> kPicklistKeys[] = {
     {"PicklistConfig", ReadNumber<&PickListRecord::config>},
     {"PicklistDisplayNames", ReadDisplayNames},
     {"PicklistSortOrder", ReadObjects<&PickListRecord::sortOrder>},
@@ -78,7 +81,7 @@ constexpr Key<PickListRecord> kKeys[] = {
 void ReadRecord(const Request& request, PickListRecord& record) {
   SectionReader section(request, "PickList");
   if (!section.Exists()) return;
-  ReadKeys(section, kKeys, record);
+  ReadKeys(section, kPicklistKeys, record);
   section.Numbered("PromptSetCount", kMostPromptSets, "PromptSet", [&](const Value& value) {
     record.promptSets.push_back(RowsOf(value, ReadPromptLine));
   });

@@ -10,6 +10,13 @@
 
 namespace settings {
 
+// The numbers of the objects that have these letters.
+inline std::vector<uint16_t> ObjectsOf(std::string_view letters) {
+  std::vector<uint16_t> objects;
+  for (char letter : letters) objects.push_back(static_cast<uint16_t>(kObjectLetters.find(letter)));
+  return objects;
+}
+
 struct PromptLine {
   static constexpr uint16_t kUSAddressLine = 1;
 
@@ -22,15 +29,21 @@ struct PromptLine {
 };
 using PromptSet = std::vector<PromptLine>;
 
-// A step by which the text of a street is sorted; the value belongs to steps 3 and 4.
+// A step towards the place from which the text of a street is sorted.
 struct CursorStep {
-  uint16_t step = 0;
-  uint16_t value = 0;
+  static constexpr uint16_t kToCapitalOrDigit = 0, kToLowerCaseWord = 1, kToCaseChange = 2,
+                            kPastWords = 3, kPastItems = 4, kToMarker1 = 5, kToMarker2 = 6;
+
+  uint16_t step = kToCapitalOrDigit;
+  uint16_t value = 0;  // how many words or items are passed
 };
 struct CursorRule {
   DDFElementCode element;
   std::vector<CursorStep> steps;
 };
+
+// The level of a pick list at which the names of residents are shown.
+enum class DisplayNames { kWithStreet, kWithPremise, kWithPlace };
 
 struct PickListRecord {
   static constexpr uint16_t kPremiseGrouping = 0;
@@ -38,8 +51,8 @@ struct PickListRecord {
   static constexpr uint16_t kPremiseGroupingExtra = 3;
 
   uint16_t config = kPremiseGrouping;
-  uint16_t displayNames = 1;  // 3 with the place, 2 with the premise, 1 with the street
-  std::vector<uint16_t> sortOrder = {3, 0, 2, 5, 6, 4, 11};  // S P O B L C N
+  DisplayNames displayNames = DisplayNames::kWithStreet;
+  std::vector<uint16_t> sortOrder = ObjectsOf("SPOBLCN");
   std::vector<uint16_t> noShowLevels;
   std::vector<std::vector<std::string>> checkAbbreviations;  // alternatives, the preferred first
   std::vector<CursorRule> cursorRules;

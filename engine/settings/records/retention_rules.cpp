@@ -17,7 +17,7 @@
 namespace settings {
 namespace {
 
-constexpr size_t kLongestRule = 255;
+constexpr size_t kLongestRetentionRule = 255;
 constexpr size_t kLongestWord = 95;
 
 // Takes "[n n ...]" from the start of the text.
@@ -99,7 +99,7 @@ const char* ReadRetentionRule(Fields& line, SLGRetentionRule& rule) {
 void ReadRetentionRules(const Value& value, RetentionSettings& settings) {
   KXAllocating what("DDF: Unable to allocate ExtendedRetentionRules");
   for (const std::string& line : value.TextLines()) {
-    if (line.size() > kLongestRule) return value.Refuse();
+    if (line.size() > kLongestRetentionRule) return value.Refuse();
     Fields fields(value, line);
     const char* problem = ReadRetentionRule(fields, settings.rules.emplace_back());
     if (problem != nullptr) return value.Refuse(problem);
@@ -157,7 +157,7 @@ void ReadUnusedText(Fields& line, UnusedText& unused) {
 void ReadRejectWord(Fields& line, std::string& word) { word = line.Text(255); }
 
 using Settings = RetentionSettings;
-constexpr Key<Settings> kKeys[] = {
+constexpr Key<Settings> kRetentionRulesKeys[] = {
     {"ExtendedRetentionRules", ReadRetentionRules},
     {"ExtRetentionReject", ReadRows<&Settings::rejectWords, ReadRejectWord>},
     {"UnusedTextInsertion", ReadRows<&Settings::insertions, ReadInsertion>},
@@ -195,7 +195,7 @@ void CheckReferences(SectionReader& section, const Settings& settings) {
 }  // namespace
 
 void ReadRetentionSettings(SectionReader& section, RetentionSettings& settings) {
-  ReadKeys(section, kKeys, settings);
+  ReadKeys(section, kRetentionRulesKeys, settings);
   section.Numbered("ExtendedRetentionTemplateCount", 0xFFFF, "ExtendedRetentionTemplate",
                    [&](const Value& value) { ReadTemplate(value, settings); });
   section.Numbered(

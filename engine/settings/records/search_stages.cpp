@@ -15,7 +15,7 @@ namespace {
 // What the matching engine has room for.
 constexpr size_t kMostStages = 20;
 constexpr size_t kMostSelectors = 32;
-constexpr size_t kLongestScript = 2047;
+constexpr size_t kLongestStageScript = 2047;
 
 constexpr std::string_view kModeLetters = "VFESX";
 
@@ -30,7 +30,7 @@ void ReadModes(const Value& value, SearchStage& stage) {
 template <std::string SearchStage::*member>
 void ReadScript(const Value& value, SearchStage& stage) {
   stage.*member = value.First();
-  if ((stage.*member).size() > kLongestScript) value.Refuse();
+  if ((stage.*member).size() > kLongestStageScript) value.Refuse();
 }
 
 // "DEF:1;POSTCODE:0": distances by expression, one of them for all other terms.
@@ -98,7 +98,7 @@ std::vector<size_t> VariablesIn(std::string_view text,
 
 void ReadVariable(Fields& line, ScriptVariable& variable) {
   variable.name = line.Next(':');
-  if (!line.More() || line.Rest().size() > kLongestScript) line.Setting().Refuse();
+  if (!line.More() || line.Rest().size() > kLongestStageScript) line.Setting().Refuse();
   variable.text = line.Rest();
 }
 

@@ -5,38 +5,40 @@
 namespace settings {
 namespace {
 
-using Record = DDFVelmoraSharedSettings;
-
 bool BeginsWith(const Value& value, char letter) { return value.First().starts_with(letter); }
 
 // "F,S11": F for the street behind the number, P for the one before it, and which streets.
-void ReadNumberAssociation(const Value& value, Record& record) {
+void ReadNumberAssociation(const Value& value, DDFVelmoraSharedSettings& record) {
   record.numberAssociation = BeginsWith(value, 'F') ? 2 : BeginsWith(value, 'P') ? 1 : 0;
   Fields fields(value, value.First());
   fields.Next();
   record.numberStreet = fields.OptionalElement();
 }
 
-void ReadStreetAssociation(const Value& value, Record& record) {
+void ReadStreetAssociation(const Value& value, DDFVelmoraSharedSettings& record) {
   record.streetAssociation = BeginsWith(value, 'F') ? 1 : BeginsWith(value, 'P') ? 2 : 0;
 }
 
-constexpr Key<Record> kKeys[] = {
+constexpr Key<DDFVelmoraSharedSettings> kSharedKeys[] = {
     {"NumberAssociation", ReadNumberAssociation},
     {"StreetAssociation", ReadStreetAssociation},
     {"StreetDesc",
-     [](const Value& value, Record& record) { record.streetDesc = value.Descriptors(); }},
-    {"Premise", [](const Value& value,
-                   Record& record) { record.premise = value.Descriptors(&record.floorWords); }},
-    {"CareOf", ReadToleranceWords<&Record::careOf>},
-    {"PremiseOrderExclude", ReadCodes<&Record::orderExclude>},
+     [](const Value& value, DDFVelmoraSharedSettings& record) {
+       record.streetDesc = value.Descriptors();
+     }},
+    {"Premise",
+     [](const Value& value, DDFVelmoraSharedSettings& record) {
+       record.premise = value.Descriptors(&record.floorWords);
+     }},
+    {"CareOf", ReadToleranceWords<&DDFVelmoraSharedSettings::careOf>},
+    {"PremiseOrderExclude", ReadCodes<&DDFVelmoraSharedSettings::orderExclude>},
 };
 
 }  // namespace
 
 void ReadRecord(const Request& request, DDFVelmoraSharedSettings& record) {
   SectionReader section(request, "VelmoraShared");
-  if (section.Exists()) ReadKeys(section, kKeys, record);
+  if (section.Exists()) ReadKeys(section, kSharedKeys, record);
 }
 
 }  // namespace settings

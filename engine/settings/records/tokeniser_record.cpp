@@ -87,22 +87,21 @@ void ReadPartialPostcode(Fields& line, PartialPostcode& part) {
   part.last = line.Word();
 }
 
-using Record = TokeniserRecord;
-constexpr Key<Record> kKeys[] = {
-    {"PostcodeAlphaSubs", ReadSubstitutes<&Record::alphaSubs>},
-    {"PostcodeNumericSubs", ReadSubstitutes<&Record::numericSubs>},
-    {"PostcodeSpacing", ReadText<&Record::spacing, 31>},
-    {"PostcodeReject", ReadRows<&Record::rejects, ReadReject>},
-    {"PostcodeScanning", ReadFlag<&Record::postcodeScanning>},
-    {"PostcodeFindMultiples", ReadFlag<&Record::postcodeFindMultiples>},
-    {"PostcodeScanAllTokensExact", ReadFlag<&Record::postcodeScanAllTokensExact>},
-    {"SearchPartialPostcodes", ReadRows<&Record::partialParts, ReadPartialPostcode>},
-    {"AreaCodes", ReadList<&Record::areaCodes>},
-    {"SplitTokenSpotting", ReadLines<&Record::splitTokens, 255>},
-    {"DontAddSingleAlphaToPrevToken", ReadFlag<&Record::dontAddSingleAlphaToPrevToken>},
-    {"SingleInputLineElement", ReadList<&Record::singleLine>},
-    {"InputElementRestriction", ReadRows<&Record::restrictions, ReadAlternatives>},
-    {"NonDepartementWords", ReadList<&Record::nonDepartementWords>},
+constexpr Key<TokeniserRecord> kTokeniserKeys[] = {
+    {"PostcodeAlphaSubs", ReadSubstitutes<&TokeniserRecord::alphaSubs>},
+    {"PostcodeNumericSubs", ReadSubstitutes<&TokeniserRecord::numericSubs>},
+    {"PostcodeSpacing", ReadText<&TokeniserRecord::spacing, 31>},
+    {"PostcodeReject", ReadRows<&TokeniserRecord::rejects, ReadReject>},
+    {"PostcodeScanning", ReadFlag<&TokeniserRecord::postcodeScanning>},
+    {"PostcodeFindMultiples", ReadFlag<&TokeniserRecord::postcodeFindMultiples>},
+    {"PostcodeScanAllTokensExact", ReadFlag<&TokeniserRecord::postcodeScanAllTokensExact>},
+    {"SearchPartialPostcodes", ReadRows<&TokeniserRecord::partialParts, ReadPartialPostcode>},
+    {"AreaCodes", ReadList<&TokeniserRecord::areaCodes>},
+    {"SplitTokenSpotting", ReadLines<&TokeniserRecord::splitTokens, 255>},
+    {"DontAddSingleAlphaToPrevToken", ReadFlag<&TokeniserRecord::dontAddSingleAlphaToPrevToken>},
+    {"SingleInputLineElement", ReadList<&TokeniserRecord::singleLine>},
+    {"InputElementRestriction", ReadRows<&TokeniserRecord::restrictions, ReadAlternatives>},
+    {"NonDepartementWords", ReadList<&TokeniserRecord::nonDepartementWords>},
 };
 
 }  // namespace
@@ -110,7 +109,7 @@ constexpr Key<Record> kKeys[] = {
 void ReadRecord(const Request& request, TokeniserRecord& record) {
   SectionReader section(request, "Tokeniser");
   if (!section.Exists()) return;
-  ReadKeys(section, kKeys, record);
+  ReadKeys(section, kTokeniserKeys, record);
   section.Numbered("PostcodeFormats", 0xFFFF, "PostcodeFormat",
                    [&](const Value& value) { ReadPostcodeFormat(value, record); });
   section.Numbered("POBoxFormats", 0xFFFF, "POBoxFormat",

@@ -96,7 +96,7 @@ KXStatus HKSBuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDa
     if (set == nullptr) {
       return Refuse("Unable to locate data set '" + member + "' for data map '" + map.name + "'");
     }
-    if (KXStatus status = AddMember(*set, &map); status != 0) return status;
+    RETURN_IF_ERROR(AddMember(*set, &map));
   }
   if (map.base == nullptr) {
     return Refuse("Data mapping '" + map.name + "' does not include a base data set");

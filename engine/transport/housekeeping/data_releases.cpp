@@ -135,9 +135,9 @@ bool CanDelete(const std::string& directory, InstalledLists& lists) {
     }
   }
   std::vector<std::string> below;
-  kernel::ListDirectory(kernel::JoinPath(directory, "*.*").c_str(), kListDirectories | kListHidden,
-                        &below);
-  return !directory.empty() && !folder.empty() && below.empty() &&
+  const KXStatus listed = kernel::ListDirectory(kernel::JoinPath(directory, "*.*").c_str(),
+                                                kListDirectories | kListHidden, &below);
+  return listed == 0 && !directory.empty() && !folder.empty() && below.empty() &&
          std::find(needed.begin(), needed.end(), folder) == needed.end();
 }
 
@@ -167,7 +167,8 @@ KXStatus HKGMoveInstalledEntries(const COMChange& change, const char* key, bool 
   for (const std::string& line : lists.Get(key)) lists.HKGMakeInstalled(line, keep_replaced);
   lists.Set(key, {});
   KXStatus status = WriteAndRefresh(lists);
-  COMDispatch(COMReset{.end_point = change.end_point});  // the data has moved, whatever they say
+  (void)COMDispatch(
+      COMReset{.end_point = change.end_point});  // the data has moved, whatever they say
   return status;
 }
 
@@ -273,9 +274,8 @@ KXStatus HKGReport(COMQuery& query) {
   HKHDataSets listed;
   if (function->key != nullptr) {
     KXIni configuration;
-    KXStatus status = HKSReadServerConfig(configuration);
-    if (status == 0) status = HKSLoadInstalledData(configuration, function->key, true, listed);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(HKSReadServerConfig(configuration));
+    RETURN_IF_ERROR(HKSLoadInstalledData(configuration, function->key, true, listed));
   }
   const HKHDataSets& in_use = environment->sets;
   const HKHDataSets& reported = function->key != nullptr ? listed : in_use;

@@ -16,11 +16,11 @@
 #include "engine/transport/management.h"
 
 // Describes the rows in the current language.
-KXStatus GlueReportFields(COMApiInfo& info);
+[[nodiscard]] KXStatus GlueReportFields(COMApiInfo& info);
 
 // The mark says whether the list had any sets, also when all of them are in use.
-KXStatus HKGReport(COMQuery& query);
+[[nodiscard]] KXStatus HKGReport(COMQuery& query);
 
 // -4886 for data in a directory that also holds data in use, the program, its configuration or
 // further directories: nothing is deleted. A change with an answer does nothing.
-KXStatus HKGAct(COMChange& change);
+[[nodiscard]] KXStatus HKGAct(COMChange& change);

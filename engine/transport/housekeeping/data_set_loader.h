@@ -27,13 +27,13 @@ bool ParseInstalledFile(std::string_view line, InstalledFile* installed);
 
 // Adds the base set and its companions. A file that is not there is reported and gives no set. With
 // `ignore_errors` the result is 0 and a set may be there already.
-KXStatus HKSLoadBaseSet(const housekeeping::InstalledFile& installed,
-                        const std::vector<std::string>& address_book_directories,
-                        bool ignore_errors, HKHDataSets& sets);
+[[nodiscard]] KXStatus HKSLoadBaseSet(const housekeeping::InstalledFile& installed,
+                                      const std::vector<std::string>& address_book_directories,
+                                      bool ignore_errors, HKHDataSets& sets);
 
 // The same for the file with this full name, without its address books.
-KXStatus HKSLoadSetsFromPath(const std::string& path, HKHDataSets& sets);
+[[nodiscard]] KXStatus HKSLoadSetsFromPath(const std::string& path, HKHDataSets& sets);
 
 // Every base set that a key of the configuration lists: InstalledData, NewInstalledData and so on.
-KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key, bool ignore_errors,
-                              HKHDataSets& sets);
+[[nodiscard]] KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key,
+                                            bool ignore_errors, HKHDataSets& sets);

@@ -161,13 +161,13 @@ std::string HKHDataMapSetNames(const HKDataMap_t& map) {
 }
 
 KXStatus HKHAddDataSet(const HKHDataSet& set, HKHSetList& list) {
-  if (KXStatus status = CheckNew(set, list); status != 0) return status;
+  RETURN_IF_ERROR(CheckNew(set, list));
   list.push_back(&set);
   return 0;
 }
 
 KXStatus HKHAddDataSet(HKHDataSets& set, HKHDataSets& sets) {
-  if (KXStatus status = CheckNew(set.front(), sets); status != 0) return status;
+  RETURN_IF_ERROR(CheckNew(set.front(), sets));
   sets.splice(sets.end(), set);
   return 0;
 }

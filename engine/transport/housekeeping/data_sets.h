@@ -139,10 +139,10 @@ std::string HKHDataMapSetNames(const HKDataMap_t& map);
 
 // These add at the end. -4886 for a second set of the same name and kind, which only Addenza sets
 // may have, and for a second map of the same name.
-KXStatus HKHAddDataSet(const HKHDataSet& set, HKHSetList& list);
+[[nodiscard]] KXStatus HKHAddDataSet(const HKHDataSet& set, HKHSetList& list);
 // Takes the only record of `set`, which keeps its place in memory.
-KXStatus HKHAddDataSet(HKHDataSets& set, HKHDataSets& sets);
-KXStatus HKHAddDataMap(HKDataMap_t map, HKHDataMaps& maps);
+[[nodiscard]] KXStatus HKHAddDataSet(HKHDataSets& set, HKHDataSets& sets);
+[[nodiscard]] KXStatus HKHAddDataMap(HKDataMap_t map, HKHDataMaps& maps);
 
 // Makes the module and its texts known to the kernel, once however often it is called. Servers and
 // clients do it themselves.

@@ -154,9 +154,8 @@ KXStatus HKSReadDescriptor(const DDFInstance& own, const DDFInstance& base_setti
     set->date = owner.date;
     return 0;
   }
-  KXStatus status = ReadRelease(own, set);
-  if (status == 0) status = FindSection(base_settings, owner, set);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(ReadRelease(own, set));
+  RETURN_IF_ERROR(FindSection(base_settings, owner, set));
 
   Keys keys(base_settings, set->section);
   set->name = keys.Required("Identifier", kLongestName);

@@ -20,8 +20,8 @@ struct DataFile {
   std::shared_ptr<const DDFInstance> instance;
 };
 // A file that cannot be opened is not reported: most companions are extras that not everybody has.
-KXStatus OpenDataFile(const std::string& name, const std::string& directory, const char* extension,
-                      DataFile* file);
+[[nodiscard]] KXStatus OpenDataFile(const std::string& name, const std::string& directory,
+                                    const char* extension, DataFile* file);
 KXStatus ReportDataFile(KXStatus status, const std::string& name, const std::string& directory);
 
 // The keys of one section. The first that breaks its rule is reported; all read after it are empty.
@@ -30,7 +30,7 @@ class Keys {
   Keys(const DDFInstance& settings, std::string section)
       : settings_(settings), section_(std::move(section)) {}
 
-  KXStatus Status() const { return status_; }
+  [[nodiscard]] KXStatus Status() const { return status_; }
   void Fail(const char* key);
 
   std::vector<std::string> Lines(const char* key);
@@ -50,15 +50,16 @@ class Keys {
 
 // Fills the record of a set whose kind, file and base set are known. The owner is the set whose
 // settings name it, for a base set the set itself.
-KXStatus HKSReadDescriptor(const DDFInstance& own, const DDFInstance& base_settings,
-                           const HKHDataSet& owner, HKHDataSet* set);
+[[nodiscard]] KXStatus HKSReadDescriptor(const DDFInstance& own, const DDFInstance& base_settings,
+                                         const HKHDataSet& owner, HKHDataSet* set);
 
 // -4887 unless the set is of the same release as its base set, and the files that it names
 // (SynchroniseFiles) of the same as the set.
-KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings, const HKHDataSet& set);
+[[nodiscard]] KXStatus HKSCheckSynchronisation(const DDFInstance& base_settings,
+                                               const HKHDataSet& set);
 
 // The same for one file beside the set: "gbr:dts" or "gbr.dts".
-KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set);
+[[nodiscard]] KXStatus HKSCheckFile(const std::string& entry, const HKHDataSet& set);
 
 // The settings without the sections that have "Server" among the parts of their name.
 KXIni HKSBuildServedSettings(const KXIni& settings);

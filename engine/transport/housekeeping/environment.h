@@ -22,7 +22,7 @@ struct HKSDataEnvironment {
 
 // Builds the first environment, unless there is one. -1010 without a configuration file; a later
 // refresh finds the file should it appear.
-KXStatus HKSInit();
+[[nodiscard]] KXStatus HKSInit();
 // Drops the current environment; the kernel's last stop does it too.
 void HKSStop();
 
@@ -31,6 +31,6 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 
 // Read everything again and make the result current. When that fails the current environment stays,
 // and the error is the result.
-KXStatus HKSRefreshDataEnvironment();
+[[nodiscard]] KXStatus HKSRefreshDataEnvironment();
 // The same with the data maps of other settings (DataMappings, MappingNames).
-KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
+[[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);

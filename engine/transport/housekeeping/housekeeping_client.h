@@ -4,11 +4,11 @@
 // process that are given the same.
 //
 //   HKCCreateClient create{.connection = connection};
-//   if (KXStatus status = HKCDispatch(create); status != 0) return status;
+//   RETURN_IF_ERROR(HKCDispatch(create));
 //   housekeeping_ = std::move(create.client);
 //
 //   HKCGetDataDetails installed{.client = housekeeping_.get()};
-//   if (KXStatus status = HKCDispatch(installed); status != 0) return status;
+//   RETURN_IF_ERROR(HKCDispatch(installed));
 //   const HKDataMap_t* map = HKHFindDataMap("GBR", installed.details->maps);
 //
 // What a client was given never changes. It asks the server again only after a refresh or a reload,
@@ -46,27 +46,27 @@ struct HKCCreateClient {
 
   housekeeping::OwnedClient client = {};
 };
-KXStatus HKCDispatch(HKCCreateClient& request);
+[[nodiscard]] KXStatus HKCDispatch(HKCCreateClient& request);
 
 // Makes the server read its configuration and data sets again. Everything that the client held is
 // forgotten; what it handed out stays valid.
 struct HKCRefresh {
   HKCClient* client = nullptr;
 };
-KXStatus HKCDispatch(const HKCRefresh& request);
+[[nodiscard]] KXStatus HKCDispatch(const HKCRefresh& request);
 
 struct HKCGetDataDetails {
   HKCClient* client = nullptr;
 
   std::shared_ptr<const HKCDataDetails> details = {};
 };
-KXStatus HKCDispatch(HKCGetDataDetails& request);
+[[nodiscard]] KXStatus HKCDispatch(HKCGetDataDetails& request);
 
 // Asks for the data details again, which costs little while they are the same.
 struct HKCReloadDetails {
   HKCClient* client = nullptr;
 };
-KXStatus HKCDispatch(const HKCReloadDetails& request);
+[[nodiscard]] KXStatus HKCDispatch(const HKCReloadDetails& request);
 
 // What a base set says of itself and its companions, but for what is meant for servers. -8504 for
 // other sets.
@@ -76,7 +76,7 @@ struct HKCGetDataSetSettings {
 
   KXIni settings = {};  // a view of one's own: KXIniCopyText before a change
 };
-KXStatus HKCDispatch(HKCGetDataSetSettings& request);
+[[nodiscard]] KXStatus HKCDispatch(HKCGetDataSetSettings& request);
 
 // kxwserve.ini as the server last read it.
 struct HKCGetServerConfig {
@@ -84,7 +84,7 @@ struct HKCGetServerConfig {
 
   KXIni configuration = {};  // a view of one's own: KXIniCopyText before a change
 };
-KXStatus HKCDispatch(HKCGetServerConfig& request);
+[[nodiscard]] KXStatus HKCDispatch(HKCGetServerConfig& request);
 
 // Replaces the file. The server reads it at the next refresh. `DPVAPILoc`, which names code that
 // the server runs, keeps its value unless the server is in this process.
@@ -93,7 +93,7 @@ struct HKCWriteServerConfig {
   KXIni configuration = {};
   bool refresh = false;
 };
-KXStatus HKCDispatch(const HKCWriteServerConfig& request);
+[[nodiscard]] KXStatus HKCDispatch(const HKCWriteServerConfig& request);
 
 // Gives the server, with all its clients, the data maps of other settings (DataMappings and
 // MappingNames) until its next refresh.
@@ -101,7 +101,7 @@ struct HKCReplaceDataMaps {
   HKCClient* client = nullptr;
   KXIni mappings = {};
 };
-KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
+[[nodiscard]] KXStatus HKCDispatch(const HKCReplaceDataMaps& request);
 
 // The base set in a file of the server, installed or not, with its companions. -4895 when there is
 // none.
@@ -111,4 +111,4 @@ struct HKCInfoFromPath {
 
   std::shared_ptr<const HKHDataSet> set = {};  // keeps its companions alive too
 };
-KXStatus HKCDispatch(HKCInfoFromPath& request);
+[[nodiscard]] KXStatus HKCDispatch(HKCInfoFromPath& request);

@@ -125,7 +125,7 @@ bool NamesLibrary(std::string_view key) {
 // Works on the lines, since a later one of equal keys would count once the first is gone.
 KXStatus KeepLibraries(KXIni& configuration) {
   KXIni current;
-  if (KXStatus status = HKSReadServerConfig(current); status != 0) return status;
+  RETURN_IF_ERROR(HKSReadServerConfig(current));
   const std::string text = kernel::IniToText(configuration);
   std::string kept;
   bool dropping = false;
@@ -165,8 +165,7 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
   const std::string path(in.Text());
   if (!in.Ok()) return KXReportError(transport::kMalformedMessage, "Path of a data set");
   HKHDataSets sets;
-  KXStatus status = HKSLoadSetsFromPath(path, sets);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(HKSLoadSetsFromPath(path, sets));
   ByteWriter reply;
   HKHWriteDataSets(sets, request.parameter, reply);
   return COMDispatch(COMReply{.connection = &client,

@@ -10,7 +10,7 @@
 
 // Starts housekeeping at an end point. A configuration that is missing is no failure: a refresh
 // finds it once it is there.
-KXStatus HKGInit(transport::EndPoint& end_point);
+[[nodiscard]] KXStatus HKGInit(transport::EndPoint& end_point);
 
 // The data environment that a client is served from, for the modules that search its data; null
 // while there is no configuration. Only for handlers, while they serve this client.

@@ -11,12 +11,12 @@
 #include "kernel/ini/ini.h"
 
 // -1010 when no place has the file.
-KXStatus HKSReadServerConfig(KXIni& configuration);
+[[nodiscard]] KXStatus HKSReadServerConfig(KXIni& configuration);
 
 // Replaces the file as a whole or leaves it as it was. -1010 when no place has one: none is ever
 // created.
-KXStatus HKSWriteServerConfig(const KXIni& configuration);
+[[nodiscard]] KXStatus HKSWriteServerConfig(const KXIni& configuration);
 
 // Opens the file that a program in the given directory uses, for reading.
-KXStatus HKSOpenServerConfigFile(const char* program_directory, std::string* full_name,
-                                 kernel::File* file);
+[[nodiscard]] KXStatus HKSOpenServerConfigFile(const char* program_directory,
+                                               std::string* full_name, kernel::File* file);

@@ -43,23 +43,19 @@ void HKHWriteDataSet(const HKHDataSet& set, uint32_t version, ByteWriter& out) {
   out.Bytes(kReserved);
 }
 
-std::string ReadText(ByteReader& in, size_t longest) {
-  return std::string(in.Text().substr(0, longest));
-}
-
 void HKHReadDataSet(ByteReader& in, uint32_t version, HKHDataSet& set) {
   set.kind = in.U16();
   set.contents = in.U32();
   set.engines = in.U32();
   if (version >= kWithAllowedUses) set.allowed_uses = in.I16();
-  set.file = ReadText(in, kLongestFile);
-  set.directory = ReadText(in, kLongestDirectory);
-  set.name = ReadText(in, kLongestName);
-  if (version >= kWithCoreCountry) set.core_country = ReadText(in, kLongestName);
-  set.section = ReadText(in, kLongestText);
-  set.description = ReadText(in, kLongestText);
-  set.copyright = ReadText(in, kLongestText);
-  set.date_text = ReadText(in, kLongestText);
+  set.file = in.Text(kLongestFile);
+  set.directory = in.Text(kLongestDirectory);
+  set.name = in.Text(kLongestName);
+  if (version >= kWithCoreCountry) set.core_country = in.Text(kLongestName);
+  set.section = in.Text(kLongestText);
+  set.description = in.Text(kLongestText);
+  set.copyright = in.Text(kLongestText);
+  set.date_text = in.Text(kLongestText);
   set.date.day = in.U16();
   set.date.month = in.U16();
   set.date.year = in.U16();
@@ -75,7 +71,7 @@ KXStatus Malformed(const char* what) { return KXReportError(transport::kMalforme
 // Resolves the name that follows among the sets received.
 KXStatus HKHResolveDataSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
                            const std::string& owner, const HKHDataSet** found) {
-  const std::string name = ReadText(in, kLongestName);
+  const std::string name = in.Text(kLongestName);
   if (!in.Ok()) return Malformed("Name of a data set");
   *found = HKHFindDataSetInList(name, kinds, sets);
   if (*found != nullptr) return 0;
@@ -113,8 +109,7 @@ KXStatus HKHReadChildLists(ByteReader& in, const HKHDataSets& sets, HKHDataSet& 
                {HKHDataSet::kAddenza | HKHDataSet::kSuppression, owner.addenza},
                {HKHDataSet::kAddressBook, owner.address_books}};
   for (const auto& [kinds, list] : lists) {
-    KXStatus status = HKHReadChildList(in, kinds, sets, owner.name, list);
-    if (status != 0) return status;
+    RETURN_IF_ERROR(HKHReadChildList(in, kinds, sets, owner.name, list));
     for (const HKHDataSet* child : list) {
       if (Rank(*child) <= Rank(owner)) return Malformed("Data sets that own each other");
       owners[child] = &owner;
@@ -146,11 +141,11 @@ KXStatus HKHReadDataSets(ByteReader& in, uint32_t version, HKHDataSets& sets) {
     HKHDataSets record;
     HKHReadDataSet(in, version, record.emplace_back());
     if (!in.Ok()) return Malformed("Data set");
-    if (KXStatus status = HKHAddDataSet(record, received); status != 0) return status;
+    RETURN_IF_ERROR(HKHAddDataSet(record, received));
   }
   Owners owners;
   for (HKHDataSet& set : received) {
-    if (KXStatus status = HKHReadChildLists(in, received, set, owners); status != 0) return status;
+    RETURN_IF_ERROR(HKHReadChildLists(in, received, set, owners));
   }
   if (!in.Ok()) return Malformed("Data sets");
   for (HKHDataSet& set : received) {
@@ -178,8 +173,8 @@ KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& m
   HKHDataMaps received;
   for (uint16_t left = in.U16(); left > 0; --left) {
     HKDataMap_t map;
-    map.name = ReadText(in, kLongestName);
-    map.description = ReadText(in, kLongestText);
+    map.name = in.Text(kLongestName);
+    map.description = in.Text(kLongestText);
     KXStatus status = HKHResolveDataSet(in, HKHDataSet::kBase, sets, map.name, &map.base);
     const struct {
       HKHSetKind kinds;
@@ -213,10 +208,9 @@ void HKSWriteSettings(const KXIni& settings, ByteWriter& out) {
 KXStatus HKSReadSettings(ByteReader& in, KXIni& settings) {
   KXIni received = kernel::IniFromText("");
   for (uint32_t left = in.U32(); left > 0 && in.Ok(); --left) {
-    const std::string section = ReadText(in, kLongestText);
+    const std::string section = in.Text(kLongestText);
     const std::string lines(in.Text());
-    const KXStatus status = in.Ok() ? KXIniAddSection(received, section.c_str(), lines.c_str()) : 0;
-    if (status != 0) return status;
+    RETURN_IF_ERROR(in.Ok() ? KXIniAddSection(received, section.c_str(), lines.c_str()) : 0);
   }
   if (!in.Ok()) return Malformed("Settings");
   settings = std::move(received);

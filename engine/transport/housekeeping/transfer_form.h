@@ -34,6 +34,6 @@ void HKSWriteSettings(const KXIni& settings, ByteWriter& out);
 // What is read replaces what was there; an error leaves it as it was. -2460 for bytes that break
 // the form, -2478 for the name of a set that is not among those received, -4886 for a second set or
 // map of one name.
-KXStatus HKHReadDataSets(ByteReader& in, uint32_t version, HKHDataSets& sets);
-KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& maps);
-KXStatus HKSReadSettings(ByteReader& in, KXIni& settings);
+[[nodiscard]] KXStatus HKHReadDataSets(ByteReader& in, uint32_t version, HKHDataSets& sets);
+[[nodiscard]] KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& maps);
+[[nodiscard]] KXStatus HKSReadSettings(ByteReader& in, KXIni& settings);

@@ -32,4 +32,4 @@ bool HKHAllowsCapability16(const HKDataMap_t& map);
 
 // The uses that the lines of a VCMOverride allow the running program, -1 for all:
 // "zelfind,1.00,VERIFICATION". -4785 for an unknown word.
-KXStatus HKSReadOverride(const std::vector<std::string>& lines, int16_t* uses);
+[[nodiscard]] KXStatus HKSReadOverride(const std::vector<std::string>& lines, int16_t* uses);

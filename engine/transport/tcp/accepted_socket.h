@@ -36,22 +36,24 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   void End(KXStatus reason);
 
   // For links.
-  KXStatus Reply(const COMMessage& reply);  // waits while the other side is far behind
-  KXStatus Finish(KXStatus status);
+  [[nodiscard]] KXStatus Reply(
+      const COMMessage& reply);  // waits while the other side is far behind
+  [[nodiscard]] KXStatus Finish(KXStatus status);
   void Leave();  // ends when all is sent
 
   // For texts.
-  KXStatus SendText(std::span<const uint8_t> text);  // never waits
+  [[nodiscard]] KXStatus SendText(std::span<const uint8_t> text);  // never waits
   // Makes the socket a connection of the end point.
-  KXStatus Connect(std::unique_ptr<ServerLink> link, std::shared_ptr<Handler> text_handler,
-                   std::shared_ptr<ServedConnection>* connection);
+  [[nodiscard]] KXStatus Connect(std::unique_ptr<ServerLink> link,
+                                 std::shared_ptr<Handler> text_handler,
+                                 std::shared_ptr<ServedConnection>* connection);
   std::vector<std::shared_ptr<Handler>> TextHandlers() const;
   // Nothing is received until Resume, which also forgets the connection.
   void Pause() { paused_ = true; }
   void Resume();
 
  private:
-  KXStatus Receive(bool ended);
+  [[nodiscard]] KXStatus Receive(bool ended);
   void Take();
   void Arrived(const COMMessage& message);
   void ForgetConnection();

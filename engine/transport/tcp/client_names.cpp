@@ -63,7 +63,7 @@ void ClientNames::Queue::Run(void* queue, void*) {
     // With a slow name server and many short visits the queue would otherwise grow without end.
     if (entry.connection.expired()) continue;
     guard.unlock();
-    kernel::AtDoor([&] {
+    (void)kernel::AtDoor([&] {
       self->LookUp(entry);
       return 0;
     });

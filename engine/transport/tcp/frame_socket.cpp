@@ -52,7 +52,7 @@ KXStatus FrameSocket::SendMessage(const COMMessage& message, bool may_wait) {
     // of it, and Send meets the error again.
     size_t sent = 0;
     if (large && !blocked_ && SendQueue(/*more=*/true) == 0 && !blocked_) {
-      SendSome(message.bytes, /*more=*/false, &sent);
+      (void)SendSome(message.bytes, /*more=*/false, &sent);
     }
     queue_.Add(message.bytes.subspan(sent));
   };
@@ -101,7 +101,7 @@ KXStatus FrameSocket::WaitForRoom(int patience) {
 // Sends also when the time has passed: the system tells of room only when there is much of it.
 void FrameSocket::WaitAndContinue(std::unique_lock<std::mutex>& guard, int milliseconds) {
   guard.unlock();
-  KXTCPWait(socket_, POLLOUT, milliseconds, StopWaiting);
+  (void)KXTCPWait(socket_, POLLOUT, milliseconds, StopWaiting);
   guard.lock();
   if (!closed_ && SendQueue() != 0) HangUp();
 }
@@ -132,14 +132,14 @@ Frame FrameSocket::Next() {
 // A failure to send shows when the socket is read next.
 void FrameSocket::Acknowledge(const Frame& frame) {
   if (frame.kind == Frame::Kind::kDamaged || frame.kind == Frame::Kind::kTooLong) {
-    Send([&] { queue_.Dropped(frame.sequence); });
+    (void)Send([&] { queue_.Dropped(frame.sequence); });
   } else if (frame.kind == Frame::Kind::kMessage || frame.kind == Frame::Kind::kRepeated) {
     std::unique_lock guard(lock_);
     queue_.Received(frame.sequence);
     unacknowledged_ += kDataHead + frame.message.bytes.size();
     const bool due = unacknowledged_ > kMostUnacknowledged;
     guard.unlock();
-    if (due) Continue();
+    if (due) (void)Continue();
   }
 }
 

@@ -25,19 +25,19 @@ class FrameSocket {
   KXTCPHandle Handle() const { return socket_; }
 
   // A small message that `may_wait` stays in memory until more is sent or Continue is called.
-  KXStatus SendMessage(const COMMessage& message, bool may_wait = false);
-  KXStatus SendResult(KXStatus result);
-  KXStatus SendRefusal();
-  KXStatus SendProbe();
-  KXStatus Continue();
+  [[nodiscard]] KXStatus SendMessage(const COMMessage& message, bool may_wait = false);
+  [[nodiscard]] KXStatus SendResult(KXStatus result);
+  [[nodiscard]] KXStatus SendRefusal();
+  [[nodiscard]] KXStatus SendProbe();
+  [[nodiscard]] KXStatus Continue();
   // Whether the socket has refused output that now waits for Continue.
   bool Blocked() const;
   // Waits while ample output is in memory. The connection ends when the other side takes nothing
   // for `patience` milliseconds.
-  KXStatus WaitForRoom(int patience);
+  [[nodiscard]] KXStatus WaitForRoom(int patience);
 
   // Receives once. `drained`: there is nothing more at the moment.
-  KXStatus Receive(bool* drained);
+  [[nodiscard]] KXStatus Receive(bool* drained);
   // The next frame; repeated ones are passed over. The other side is told what has arrived together
   // with what is sent next; when nothing is about to be, call Continue.
   Frame Next();
@@ -50,11 +50,11 @@ class FrameSocket {
  private:
   // Sends what `put`, which runs under the lock, adds to the queue.
   template <typename Put>
-  KXStatus Send(Put put, bool may_wait = false);
-  KXStatus SendQueue(bool more = false);
-  KXStatus SendSome(std::span<const uint8_t> bytes, bool more, size_t* sent);
+  [[nodiscard]] KXStatus Send(Put put, bool may_wait = false);
+  [[nodiscard]] KXStatus SendQueue(bool more = false);
+  [[nodiscard]] KXStatus SendSome(std::span<const uint8_t> bytes, bool more, size_t* sent);
   void WaitAndContinue(std::unique_lock<std::mutex>& guard, int milliseconds);
-  KXStatus GiveUp();
+  [[nodiscard]] KXStatus GiveUp();
   void Acknowledge(const Frame& frame);
   void HangUp();
 

@@ -17,7 +17,7 @@ enum Type : uint8_t {
   kReceived = 16,
 };
 
-constexpr size_t kKeptBuffer = 4096;
+constexpr size_t kKeptFrameBuffer = 4096;
 
 uint32_t Sum(std::span<const uint8_t> payload) {
   // Small sums of short pieces let the compiler add many bytes at once.
@@ -84,7 +84,7 @@ void FrameQueue::Sent(size_t count) {
   if (sent_ < bytes_.size()) return;
   sent_ = 0;
   bytes_.clear();
-  if (bytes_.capacity() > kKeptBuffer) bytes_.shrink_to_fit();
+  if (bytes_.capacity() > kKeptFrameBuffer) bytes_.shrink_to_fit();
 }
 
 std::span<uint8_t> FrameReader::Room() {
@@ -93,9 +93,9 @@ std::span<uint8_t> FrameReader::Room() {
     end_ -= std::exchange(first_, 0);
   }
   // Little of the next frame comes in behind this one, so that little has to be moved.
-  const size_t useful = std::max(frame_length_, end_) + kKeptBuffer;
-  if (buffer_.size() - end_ < kKeptBuffer / 2) {
-    buffer_.resize(std::min(useful, 4 * end_ + kKeptBuffer));
+  const size_t useful = std::max(frame_length_, end_) + kKeptFrameBuffer;
+  if (buffer_.size() - end_ < kKeptFrameBuffer / 2) {
+    buffer_.resize(std::min(useful, 4 * end_ + kKeptFrameBuffer));
   }
   return std::span(buffer_).first(std::min(useful, buffer_.size())).subspan(end_);
 }
@@ -186,7 +186,7 @@ std::span<const uint8_t> FrameReader::TakeText() {
 }
 
 void FrameReader::Rest() {
-  if (first_ < end_ || buffer_.size() <= kKeptBuffer) return;
+  if (first_ < end_ || buffer_.size() <= kKeptFrameBuffer) return;
   first_ = 0;
   end_ = 0;
   buffer_.clear();

@@ -25,9 +25,9 @@ namespace transport {
 
 inline constexpr size_t kDataHead = 19;  // bytes before the payload
 inline constexpr uint32_t kLongestPayload = 512000;
-inline constexpr uint32_t kFirstTextCode = 2601;
+inline constexpr uint32_t kFirstTextCode = 2601, kLastTextCode = 2700;
 
-constexpr bool IsText(uint32_t code) { return code >= kFirstTextCode && code <= 2700; }
+constexpr bool IsText(uint32_t code) { return code >= kFirstTextCode && code <= kLastTextCode; }
 
 // Frames on their way out, oldest first. Not locked.
 class FrameQueue {

@@ -12,11 +12,11 @@ class SocketWatch {
   SocketWatch(const SocketWatch&) = delete;
   SocketWatch& operator=(const SocketWatch&) = delete;
 
-  KXStatus Open();
+  [[nodiscard]] KXStatus Open();
   // Until the socket is closed. The owner chooses the number, from 1 on.
-  KXStatus Add(KXTCPHandle socket, uint64_t number);
+  [[nodiscard]] KXStatus Add(KXTCPHandle socket, uint64_t number);
   // What the socket has to tell is told once more, after what others have.
-  KXStatus Again(KXTCPHandle socket, uint64_t number);
+  [[nodiscard]] KXStatus Again(KXTCPHandle socket, uint64_t number);
 
   struct Change {
     uint64_t number = 0;  // 0: none

@@ -51,7 +51,7 @@ constexpr struct {
     {ETIMEDOUT, kSocketClosed},
     {EHOSTDOWN, kSocketClosed},
     {EHOSTUNREACH, kSocketClosed},
-    {EMSGSIZE, -3612},
+    {EMSGSIZE, kTooLargeToSend},
     {EADDRINUSE, kPortInUse},
     {EADDRNOTAVAIL, kAddressNotFound},
     {ECONNREFUSED, kConnectRefused},
@@ -62,19 +62,19 @@ struct Call {
   const char* name;
   KXStatus failure;
 };
-constexpr Call kCreating = {"Creating socket", -3606};
-constexpr Call kBinding = {"Binding socket", -3603};
-constexpr Call kListening = {"Setting socket to listen", -3604};
+constexpr Call kCreating = {"Creating socket", kCreateSocketFailed};
+constexpr Call kBinding = {"Binding socket", kBindFailed};
+constexpr Call kListening = {"Setting socket to listen", kListenFailed};
 constexpr Call kConnecting = {"Connecting socket", kConnectFailed};
 constexpr Call kAccepting = {"Accepting new socket", kAcceptFailed};
 constexpr Call kSending = {"Send", kSendFailed};
 constexpr Call kSendingTo = {"SendTo", kSendFailed};
-constexpr Call kReceiving = {"RecvAvail", -3610};
-constexpr Call kReceivingFrom = {"RecvFromAvail", -3610};
-constexpr Call kSettingOption = {"Setting socket option", -3616};
+constexpr Call kReceiving = {"RecvAvail", kReceiveFailed};
+constexpr Call kReceivingFrom = {"RecvFromAvail", kReceiveFailed};
+constexpr Call kSettingOption = {"Setting socket option", kSocketOptionFailed};
 constexpr Call kSelecting = {"Select", kSelectFailed};
-constexpr Call kNamingLocal = {"Retrieving local socket name", -3619};
-constexpr Call kNamingRemote = {"Retrieving remote socket name", -3619};
+constexpr Call kNamingLocal = {"Retrieving local socket name", kSocketNameFailed};
+constexpr Call kNamingRemote = {"Retrieving remote socket name", kSocketNameFailed};
 
 // Maps and reports what the last system call of this thread has left in errno.
 KXStatus Failed(const Call& call) {

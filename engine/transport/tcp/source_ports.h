@@ -11,6 +11,6 @@ namespace transport {
 
 void SetSourcePorts(const std::string& setting);
 // Like KXTCPOpenSocket.
-KXStatus OpenFromSourcePort(uint32_t flags, KXTCPHandle* socket);
+[[nodiscard]] KXStatus OpenFromSourcePort(uint32_t flags, KXTCPHandle* socket);
 
 }  // namespace transport

@@ -17,7 +17,7 @@ namespace {
 
 constexpr int64_t kLeastKeepAlive = 30000;  // milliseconds
 constexpr int64_t kLongestInterval = 5000;  // milliseconds between looks for silent sockets
-constexpr uint64_t kListening = 1;          // number of the listening socket
+constexpr uint64_t kListeningSocket = 1;    // number of the listening socket
 
 int OpenSpare() { return open("/dev/null", O_RDONLY | O_CLOEXEC); }
 
@@ -35,7 +35,7 @@ TcpServer::TcpServer(EndPoint& end_point)
       idle_limit_(end_point.IdleLimit()),
       check_interval_(CheckInterval(end_point)),
       spare_(OpenSpare()),
-      last_number_(kListening) {}
+      last_number_(kListeningSocket) {}
 
 TcpServer::~TcpServer() {
   if (spare_ >= 0) close(spare_);
@@ -50,7 +50,7 @@ KXStatus TcpServer::Open(const std::string& address) {
     status = KXTCPOpenSocket(kSocketNonBlocking | kSocketNoDelay | kSocketBind | kSocketListen,
                              place, &listening_);
   }
-  if (status == 0) status = watch_.Add(listening_, kListening);
+  if (status == 0) status = watch_.Add(listening_, kListeningSocket);
   if (status != 0) KXTCPCloseSocket(&listening_);
   return status;
 }
@@ -66,7 +66,7 @@ void TcpServer::Watch() {
     wait = next_check_ - now;
   }
   const SocketWatch::Change change = Wait(static_cast<int>(wait));
-  if (change.number == kListening) return Accept();
+  if (change.number == kListeningSocket) return Accept();
   if (const auto socket = Find(change.number)) socket->Changed(change.ended);
 }
 

@@ -22,7 +22,7 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   explicit TcpServer(EndPoint& end_point);
   ~TcpServer() override;
   // The address is "host:port" or "*:port".
-  KXStatus Open(const std::string& address);
+  [[nodiscard]] KXStatus Open(const std::string& address);
 
   void Stop() override;
   bool NeedsWatching() const override { return true; }
@@ -35,7 +35,7 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   // For the sockets.
   std::shared_ptr<EndPoint> ServedEndPoint() const { return end_point_.lock(); }
   ClientNames& Names() { return names_; }
-  KXStatus WatchAgain(const AcceptedSocket& socket);
+  [[nodiscard]] KXStatus WatchAgain(const AcceptedSocket& socket);
   // Promises a call of SendHeldBack before the next wait for the network, which is at most a moment
   // away. False while a thread waits already.
   bool SendLater(const AcceptedSocket& socket);

@@ -8,7 +8,7 @@ using namespace addenza;
 
 namespace {
 
-constexpr unsigned kMaxDepth = 16;
+constexpr unsigned kMaxIndexDepth = 16;
 
 // Libraries that complete a set stay out of it: only what the file holds is wanted.
 std::unique_ptr<AddenzaLookupResource> MakePlainResource(const std::string& name) {
@@ -48,7 +48,7 @@ bool AddenzaReader::FindRecord(uint32_t position, const Visit& visit) {
 
 bool AddenzaReader::ReadBlock(uint32_t block, uint32_t position, unsigned depth,
                               const Visit& visit) {
-  if (depth > kMaxDepth) return false;
+  if (depth > kMaxIndexDepth) return false;
   ItemReader items(file_, block);
   for (SetItem item{.step = 1}; item.step != 0; position += item.step) {
     if (items_left_-- == 0 || !items.Next(&item)) return false;

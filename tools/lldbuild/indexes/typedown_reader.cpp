@@ -8,7 +8,7 @@ namespace lldbuild {
 
 namespace {
 
-constexpr size_t kHeaderSize = 256;
+constexpr size_t kHeadSize = 256;
 constexpr uint32_t kNone = 0xFFFFFFFF;
 constexpr uint32_t kTopBit = 0x80000000;
 constexpr unsigned kMaxDepth = 16;
@@ -61,7 +61,7 @@ TypedownReader::TypedownReader(std::span<const uint8_t> area) : area_(area) {
 ByteReader TypedownReader::At(uint64_t offset) const {
   ByteReader reader(area_);
   reader.Seek(std::min<uint64_t>(offset, area_.size()));
-  if (offset < kHeaderSize) reader.Fail();
+  if (offset < kHeadSize) reader.Fail();
   return reader;
 }
 

@@ -74,7 +74,7 @@ uint32_t ReadMembers(std::string_view written, LL2Range& range, LL2RangeItem& it
 
   auto first = options.Take("first"), last = options.Take("last"), suffix = options.Take("suffix");
   options.RequireAllTaken();
-  uint32_t type = suffix ? 2 : first || last ? 1 : 0;
+  uint32_t type = suffix ? LL2Range::kHasSuffixes : first || last ? LL2Range::kHasFractions : 0;
   if ((suffix && (first || last)) || (type != 0 && range.dwType != 0 && range.dwType != type)) {
     RefuseRun(written, "either fractions or a suffix");
   }

@@ -27,8 +27,8 @@ class Sections {
   }
 
   // Completes the header and writes the file.
-  KXStatus Write(datafiles::FileHeader header, const std::string& file_name,
-                 std::string_view settings, OutputFiles& files) const;
+  [[nodiscard]] KXStatus Write(datafiles::FileHeader header, const std::string& file_name,
+                               std::string_view settings, OutputFiles& files) const;
 
  private:
   struct Section {

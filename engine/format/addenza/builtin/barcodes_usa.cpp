@@ -20,7 +20,7 @@ namespace {
 
 using datafiles::ElementName;
 
-constexpr uint32_t kBars = AddenzaFieldDef::kBarcode;
+constexpr uint32_t kBarcodeField = AddenzaFieldDef::kBarcode;
 
 // Tags of the engines' findings, level 0. The first may also hold findings of another kind.
 constexpr uint16_t kDeliveryPointTag = 0;
@@ -65,15 +65,15 @@ KXStatus AnswerPostnet(AddenzaComputeRequest& request) {
   return 0;
 }
 
-constexpr BuiltinItem kPostnetItems[] = {{"", "", 14, kBars, "/raw/"},
-                                         {"DPC", "DPC", 2, kBars},
-                                         {"CheckDigit", "Check Digit", 1, kBars}};
+constexpr BuiltinItem kPostnetItems[] = {{"", "", 14, kBarcodeField, "/raw/"},
+                                         {"DPC", "DPC", 2, kBarcodeField},
+                                         {"CheckDigit", "Check Digit", 1, kBarcodeField}};
 
 // --- Intelligent Mail
 
-constexpr KXStatus kLibraryMissing = -2912;
-constexpr KXStatus kFunctionMissing = -2913;
-constexpr KXStatus kFunctionFailed = -2914;
+constexpr KXStatus kEncoderMissing = -2912;
+constexpr KXStatus kEncoderEntryMissing = -2913;
+constexpr KXStatus kEncoderFailed = -2914;
 
 constexpr char kLibrary[] = "usps4cb32.dll";
 constexpr char kFunction[] = "USPS4CB";
@@ -87,14 +87,14 @@ KXStatus USPSIMBLoad(std::shared_ptr<void>& library, USPS4CB* function) {
   if (library == nullptr) {
     void* handle = nullptr;
     if (!kernel::LoadLibraryIfPresent(kLibrary, &handle)) {
-      return KXReportError(kLibraryMissing, kLibrary);
+      return KXReportError(kEncoderMissing, kLibrary);
     }
     library.reset(handle, KXLibraryFree);
   }
   *function = reinterpret_cast<USPS4CB>(KXLibraryBind(library.get(), kFunction));
   if (*function != nullptr) return 0;
   library.reset();  // another one may have been installed by the next time
-  return KXReportError(kFunctionMissing, kFunction);
+  return KXReportError(kEncoderEntryMissing, kFunction);
 }
 
 KXStatus EncodeBars(USPS4CB encode, const std::string& tracking_code,
@@ -109,11 +109,11 @@ KXStatus EncodeBars(USPS4CB encode, const std::string& tracking_code,
     failure = encode(tracking_code.c_str(), routing_code.c_str(), bars.data());
   }
   if (failure != 0) {
-    KXReportError(kFunctionFailed,
+    KXReportError(kEncoderFailed,
                   kernel::Format("USPS IMb API return code %u", failure + 0U).c_str());
-    KXReportError(kFunctionFailed, "Error when calling USPS IMB engine");
+    KXReportError(kEncoderFailed, "Error when calling USPS IMB engine");
     KXReportError(kBuiltinSetFailed, "Couldn't create USA IMB barcode");
-    return kFunctionFailed;
+    return kEncoderFailed;
   }
   value->assign(bars.data(), kBarCount);
   return 0;
@@ -121,7 +121,7 @@ KXStatus EncodeBars(USPS4CB encode, const std::string& tracking_code,
 
 KXStatus AnswerIntelligentMail(AddenzaComputeRequest& request) {
   USPS4CB encode = nullptr;
-  if (KXStatus status = USPSIMBLoad(request.kept, &encode); status != 0) return status;
+  RETURN_IF_ERROR(USPSIMBLoad(request.kept, &encode));
 
   const UFElementData data = datafiles::WithChosenMembers(request.data);
   const std::string tracking_code(Finding(data, kTrackingCodeTag).substr(0, 20));
@@ -138,7 +138,7 @@ KXStatus AnswerIntelligentMail(AddenzaComputeRequest& request) {
   return EncodeBars(encode, tracking_code, routing_code, &value);
 }
 
-constexpr BuiltinItem kIntelligentMailItems[] = {{"Barcode", "Barcode", kBarCount, kBars}};
+constexpr BuiltinItem kIntelligentMailItems[] = {{"Barcode", "Barcode", kBarCount, kBarcodeField}};
 
 }  // namespace
 

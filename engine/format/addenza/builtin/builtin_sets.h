@@ -88,8 +88,8 @@ const BuiltinSet* FindCompletion(const AddenzaSetDef& served);
 void DC2AddBuiltinSets(const HKDataMap_t& map, std::vector<AddenzaSetDef>& sets);
 // Adds the sets that the settings of the data sets define: they show values that additional data
 // give to an address.
-KXStatus DC2AddSettingsSets(const DDFInstance& settings, const HKDataMap_t& map,
-                            std::vector<AddenzaSetDef>& sets);
+[[nodiscard]] KXStatus DC2AddSettingsSets(const DDFInstance& settings, const HKDataMap_t& map,
+                                          std::vector<AddenzaSetDef>& sets);
 
 // Both fill in a result that names its set. Values that the server gave to a built-in set stay.
 void AnswerBuiltinSet(const BuiltinSet& set, std::span<const AddenzaLookupKey> keys,

@@ -162,13 +162,14 @@ constexpr BuiltinItem CodedValue(const char* name, const char* description, uint
   return {name, description, length, 0, "", tag};
 }
 
-constexpr BuiltinItem kDeliveryPoint[] = {CodedValue("DPVFootnotes", "DPV Footnotes", 6, 9),
-                                          CodedValue("DPVConfInd", "DPV Confirmation Ind", 6, 10),
-                                          CodedValue("CMRAConfInd", "CMRA Confirmation Ind", 6, 11),
-                                          CodedValue("DPVVacantInd", "DPV Vacant Ind", 6, 13),
-                                          CodedValue("DPVNoStatInd", "DPV No-Stat Ind", 6, 14),
-                                          CodedValue("PBSAInd", "PBSA Ind", 6, 15),
-                                          {"EWSInd", "EWS Ind", 6}};
+constexpr BuiltinItem kDeliveryPointItems[] = {
+    CodedValue("DPVFootnotes", "DPV Footnotes", 6, 9),
+    CodedValue("DPVConfInd", "DPV Confirmation Ind", 6, 10),
+    CodedValue("CMRAConfInd", "CMRA Confirmation Ind", 6, 11),
+    CodedValue("DPVVacantInd", "DPV Vacant Ind", 6, 13),
+    CodedValue("DPVNoStatInd", "DPV No-Stat Ind", 6, 14),
+    CodedValue("PBSAInd", "PBSA Ind", 6, 15),
+    {"EWSInd", "EWS Ind", 6}};
 constexpr BuiltinItem kAddressConversion[] = {
     CodedValue("LACSLinkIndicator", "LACS Link Indicator", 3, 2),
     CodedValue("LACSLinkReturnCode", "LACS Link Return Code", 3, 3)};
@@ -237,7 +238,7 @@ constinit const BuiltinSet kUSAVMA = {"USAVMA", "Verified Match Information", kA
 
 constinit const BuiltinSet kUSADPV = {"USADPV",
                                       "DPV Information",
-                                      kDeliveryPoint,
+                                      kDeliveryPointItems,
                                       AnswerDeliveryPoint,
                                       "DC2: Unable to allocate USADPV value",
                                       "USADPV"};

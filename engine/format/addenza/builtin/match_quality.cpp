@@ -201,7 +201,7 @@ const char* GradeAddress(const BritishFindings& found) {
   return found.organisation_name == found.second_name ? "1" : "2";
 }
 
-KXStatus AnswerBritish(AddenzaComputeRequest& request) {
+KXStatus AnswerBritishQuality(AddenzaComputeRequest& request) {
   BritishFindings found;
   for (const LL2Object& object : request.data.objects) {
     for (const LL2Level& level : object.levels) {
@@ -215,13 +215,14 @@ KXStatus AnswerBritish(AddenzaComputeRequest& request) {
 
 constexpr BuiltinItem kAmericanItems[] = {{"Address", "Quality of Address", 1},
                                           {"ZIP", "Quality of ZIP", 1}};
-constexpr BuiltinItem kBritishItems[] = {{"Address", "PAF Quality of Address", 1},
-                                         {"Postcode", "PAF Quality of Postcode", 1}};
+constexpr BuiltinItem kBritishQualityItems[] = {{"Address", "PAF Quality of Address", 1},
+                                                {"Postcode", "PAF Quality of Postcode", 1}};
 
 }  // namespace
 
 constinit const BuiltinSet kUSAQAL = {"USAQAL", "Address Match Quality", kAmericanItems,
                                       AnswerAmerican};
-constinit const BuiltinSet kGBRQAL = {"GBRQAL", "PAF Match Quality", kBritishItems, AnswerBritish};
+constinit const BuiltinSet kGBRQAL = {"GBRQAL", "PAF Match Quality", kBritishQualityItems,
+                                      AnswerBritishQuality};
 
 }  // namespace addenza

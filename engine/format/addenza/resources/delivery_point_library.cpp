@@ -256,15 +256,15 @@ KXStatus DeliveryPointLibrary::Open(const BDWStart& request) {
   }
   lookup_ = Function<int(char*)>("dpvLookup");
   Log(kLogCalls, "DPV DLL:", "Opened and Bound Functions");
-  if (KXStatus status = FindTables(request.data_directory, &tables_); status != 0) return status;
+  RETURN_IF_ERROR(FindTables(request.data_directory, &tables_));
   Log(kLogConfiguration, "DPV Data Directory:", tables_);
-  if (KXStatus status = OpenTables(request); status != 0) return status;
+  RETURN_IF_ERROR(OpenTables(request));
 
   std::array<char, 256> version{};
   Function<void(char*)>("z4ver")(version.data());
   version_.assign(version.begin(), std::find(version.begin(), version.end(), '\0'));
   const char* date = Function<const char*()>("z4DpvGetDate")();
-  KXDateParse(kernel::OrEmpty(date), "yyyymmdd", &date_);
+  (void)KXDateParse(kernel::OrEmpty(date), "yyyymmdd", &date_);
   Log(kLogConfiguration, "DPV Data date:", kernel::DateText("dd/mm/yyyy", date_));
   Log(kLogConfiguration, "DPV Version Info: ", version_);
   return 0;
@@ -351,10 +351,11 @@ KXStatus Acquire(BDWStart& request) {
                      .destructor = ReleaseLibrary,
                      .argument = &request};
   SHRRelease release{acquire.slot, acquire.key};
-  if (KXStatus status = SHRRequest(acquire); status != 0) return status;
+  RETURN_IF_ERROR(SHRRequest(acquire));
   release.object = acquire.object;
-  request.opened.reset(static_cast<DeliveryPointLibrary*>(acquire.object),
-                       [release = std::move(release)](auto*) mutable { SHRRequest(release); });
+  request.opened.reset(
+      static_cast<DeliveryPointLibrary*>(acquire.object),
+      [release = std::move(release)](auto*) mutable { (void)SHRRequest(release); });
   return 0;
 }
 

@@ -2,7 +2,7 @@
 // Customers license it and install it themselves; it is bound when it is wanted.
 //
 //   BDWStart start{.data_directory = directory, .library = "dpv_lookup.dll"};
-//   if (KXStatus status = BDWDispatch(start); status != 0) return status;
+//   RETURN_IF_ERROR(BDWDispatch(start));
 //   BDWSearch search{.library = start.opened.get(), .zip = "12345", ...};
 //   return BDWDispatch(search);
 //
@@ -42,7 +42,7 @@ struct BDWStart {
   KXDate data_date = {};
   std::string library_version = {};
 };
-KXStatus BDWDispatch(BDWStart& request);
+[[nodiscard]] KXStatus BDWDispatch(BDWStart& request);
 
 struct BDWSearch {
   addenza::DeliveryPointLibrary* library;
@@ -66,4 +66,4 @@ struct BDWSearch {
   std::string pbsa = {};  // the street address of a post office box
   std::string footnotes = {};
 };
-KXStatus BDWDispatch(BDWSearch& request);
+[[nodiscard]] KXStatus BDWDispatch(BDWSearch& request);

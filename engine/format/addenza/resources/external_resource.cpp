@@ -101,7 +101,7 @@ void CopyBack(OutsideRecord& record, AddenzaResultLine& line) {
 }  // namespace
 
 KXStatus ExternalResource::Open(const SetContext& set, AddenzaSetDef& definition) {
-  if (KXStatus status = stored_.Open(set, definition); status != 0) return status;
+  RETURN_IF_ERROR(stored_.Open(set, definition));
   return KX3PTOpen(set.data_set.directory, set.file.name, set.configuration, &engine_);
 }
 
@@ -127,7 +127,7 @@ KXStatus ExternalResource::ReadAddress(const HKHDataSet& base, const AddressKey&
   static const LL2DataRef kNoReference;
   const bool by_reference = address.positions.empty() && !address.references.empty();
   const LL2DataRef& reference = by_reference ? address.references.front() : kNoReference;
-  if (KXStatus status = OpenTree(base, reference.data_set); status != 0) return status;
+  RETURN_IF_ERROR(OpenTree(base, reference.data_set));
 
   std::span<const uint32_t> positions = address.positions;
   if (by_reference)
@@ -137,7 +137,7 @@ KXStatus ExternalResource::ReadAddress(const HKHDataSet& base, const AddressKey&
     return !only_base || position < tree_->PositionLimit();
   });
   if (deepest == positions.rend()) return kNothingFound;
-  if (KXStatus status = tree_->GetDataAt(*deepest, data); status != 0) return status;
+  RETURN_IF_ERROR(tree_->GetDataAt(*deepest, data));
   if (LL2Range* range = LL2GetRangeOfData(*data)) {
     const int32_t sub_item =
         reference.range_offset != -1 ? reference.range_offset : address.sub_item;

@@ -14,14 +14,15 @@ namespace addenza {
 
 class ExternalResource : public AddenzaLookupResource {
  public:
-  KXStatus Open(const SetContext& set, AddenzaSetDef& definition) override;
-  KXStatus Lookup(const SetContext& set, const AddenzaSetDef& definition,
-                  std::span<const WD2RefEntry> entries, const AddressKey& address,
-                  std::vector<AddenzaResultLine>& lines) override;
+  [[nodiscard]] KXStatus Open(const SetContext& set, AddenzaSetDef& definition) override;
+  [[nodiscard]] KXStatus Lookup(const SetContext& set, const AddenzaSetDef& definition,
+                                std::span<const WD2RefEntry> entries, const AddressKey& address,
+                                std::vector<AddenzaResultLine>& lines) override;
 
  private:
-  KXStatus OpenTree(const HKHDataSet& base, const std::string& additional);
-  KXStatus ReadAddress(const HKHDataSet& base, const AddressKey& address, LL2Data* data);
+  [[nodiscard]] KXStatus OpenTree(const HKHDataSet& base, const std::string& additional);
+  [[nodiscard]] KXStatus ReadAddress(const HKHDataSet& base, const AddressKey& address,
+                                     LL2Data* data);
 
   GenericResource stored_;
   OutsideEngine engine_;

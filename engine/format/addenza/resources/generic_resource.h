@@ -15,10 +15,10 @@ class GenericResource : public AddenzaLookupResource {
   // Of AddenzaFieldValue::flags: the value is not in the file, another library gives it.
   static constexpr uint32_t kFromOutside = 0x4;
 
-  KXStatus Open(const SetContext& set, AddenzaSetDef& definition) override;
-  KXStatus Lookup(const SetContext& set, const AddenzaSetDef& definition,
-                  std::span<const WD2RefEntry> entries, const AddressKey& address,
-                  std::vector<AddenzaResultLine>& lines) override;
+  [[nodiscard]] KXStatus Open(const SetContext& set, AddenzaSetDef& definition) override;
+  [[nodiscard]] KXStatus Lookup(const SetContext& set, const AddenzaSetDef& definition,
+                                std::span<const WD2RefEntry> entries, const AddressKey& address,
+                                std::vector<AddenzaResultLine>& lines) override;
 
  private:
   struct Descriptor {

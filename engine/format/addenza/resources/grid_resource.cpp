@@ -251,7 +251,7 @@ KXStatus GridResource::Lookup(const SetContext&, const AddenzaSetDef& definition
   Values values(fields_.size());
   ReadValues(*FindPattern(entry->records), entry->records, values);
   for (size_t i = 0; i < fields_.size(); ++i) {
-    if (KXStatus status = Compute(fields_[i], values[i], values); status != 0) return status;
+    RETURN_IF_ERROR(Compute(fields_[i], values[i], values));
   }
   AddenzaResultLine& line = lines.emplace_back();
   for (size_t i = 0; i < fields_.size(); ++i) {

@@ -25,10 +25,10 @@ namespace addenza {
 
 class GridResource : public AddenzaLookupResource {
  public:
-  KXStatus Open(const SetContext& set, AddenzaSetDef& definition) override;
-  KXStatus Lookup(const SetContext& set, const AddenzaSetDef& definition,
-                  std::span<const WD2RefEntry> entries, const AddressKey& address,
-                  std::vector<AddenzaResultLine>& lines) override;
+  [[nodiscard]] KXStatus Open(const SetContext& set, AddenzaSetDef& definition) override;
+  [[nodiscard]] KXStatus Lookup(const SetContext& set, const AddenzaSetDef& definition,
+                                std::span<const WD2RefEntry> entries, const AddressKey& address,
+                                std::vector<AddenzaResultLine>& lines) override;
 
  private:
   enum class Kind { kStandard, kEasting, kNorthing, kLandranger, kLinked, kMarksOthers, kUnknown };
@@ -67,8 +67,9 @@ class GridResource : public AddenzaLookupResource {
   bool DefineFields(const SchemaSection& section, AddenzaSetDef& definition);
   const Pattern* FindPattern(const BitWriter& record) const;
   void ReadValues(const Pattern& pattern, const BitWriter& record, Values& values) const;
-  KXStatus Compute(const Field& field, Value& value, Values& values) const;
-  KXStatus MakeGridReference(const Field& field, const Values& values, std::string* text) const;
+  [[nodiscard]] KXStatus Compute(const Field& field, Value& value, Values& values) const;
+  [[nodiscard]] KXStatus MakeGridReference(const Field& field, const Values& values,
+                                           std::string* text) const;
 
   std::vector<Pattern> patterns_;
   std::vector<Field> fields_;

@@ -71,8 +71,8 @@ KXStatus KX3PTOpen(const std::string& directory, const std::string& name, KXIni 
   RegisterOutsideLookup();
   if (!IsOutsideEngine(name)) return KXReportError(kUnknownEngine, name.c_str());
   // A log that cannot be written has been reported, and is no reason to leave addresses unchecked.
-  KXComponentLogConfig(&settings);
-  KXAuditLogStart(&settings);
+  (void)KXComponentLogConfig(&settings);
+  (void)KXAuditLogStart(&settings);
 
   const bool caching = KXIniGetBool(settings, nullptr, "DPVCaching", false);
   engine->library = {
@@ -85,10 +85,10 @@ KXStatus KX3PTOpen(const std::string& directory, const std::string& name, KXIni 
 KXStatus KX3PTLookup(OutsideEngine& engine, const std::string& name, OutsideRecord& record) {
   if (!IsOutsideEngine(name)) return KXReportError(kUnknownEngine, name.c_str());
   // A set of another release may have taken the library for its own tables meanwhile.
-  if (KXStatus status = BDWDispatch(engine.library); status != 0) return status;
+  RETURN_IF_ERROR(BDWDispatch(engine.library));
   KXAllocating what("Allocating memory for DPV lookup result");
   BDWSearch search = MakeSearch(engine.library.opened.get(), record);
-  if (KXStatus status = BDWDispatch(search); status != 0) return status;
+  RETURN_IF_ERROR(BDWDispatch(search));
   TakeAnswer(search, record);
   return 0;
 }

@@ -66,7 +66,7 @@ bool IsOutsideEngine(std::string_view name);
 }  // namespace addenza
 
 // The directory is that of the set. Both give -5600 for a name that no engine has.
-KXStatus KX3PTOpen(const std::string& directory, const std::string& name, KXIni settings,
-                   addenza::OutsideEngine* engine);
-KXStatus KX3PTLookup(addenza::OutsideEngine& engine, const std::string& name,
-                     addenza::OutsideRecord& record);
+[[nodiscard]] KXStatus KX3PTOpen(const std::string& directory, const std::string& name,
+                                 KXIni settings, addenza::OutsideEngine* engine);
+[[nodiscard]] KXStatus KX3PTLookup(addenza::OutsideEngine& engine, const std::string& name,
+                                   addenza::OutsideRecord& record);

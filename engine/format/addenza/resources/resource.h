@@ -49,11 +49,14 @@ class AddenzaLookupResource {
 
   // Called once, before all else. Reads what the file says of its records and fills in the
   // definition's description and fields.
-  virtual KXStatus Open(const addenza::SetContext& set, AddenzaSetDef& definition) = 0;
+  [[nodiscard]] virtual KXStatus Open(const addenza::SetContext& set,
+                                      AddenzaSetDef& definition) = 0;
   // Adds the lines of an address, whose values name the definition's fields; -2302 for none.
-  virtual KXStatus Lookup(const addenza::SetContext& set, const AddenzaSetDef& definition,
-                          std::span<const WD2RefEntry> entries, const addenza::AddressKey& address,
-                          std::vector<AddenzaResultLine>& lines) = 0;
+  [[nodiscard]] virtual KXStatus Lookup(const addenza::SetContext& set,
+                                        const AddenzaSetDef& definition,
+                                        std::span<const WD2RefEntry> entries,
+                                        const addenza::AddressKey& address,
+                                        std::vector<AddenzaResultLine>& lines) = 0;
 };
 
 namespace addenza {

@@ -7,7 +7,7 @@ namespace {
 
 // The least that a text, a field, a table or a section takes.
 constexpr size_t kSmallestText = 1;
-constexpr size_t kSmallestField = 9;
+constexpr size_t kSmallestSchemaField = 9;
 constexpr size_t kSmallestTable = 3;
 constexpr size_t kSmallestSection = 4;
 
@@ -25,7 +25,7 @@ void ReadField(ByteReader& in, SchemaField& field) {
 void ReadTable(ByteReader& in, SchemaTable& table) {
   table.name = in.Text();
   const uint16_t fields = in.U16();
-  if (!in.Fits(fields, kSmallestField)) return;
+  if (!in.Fits(fields, kSmallestSchemaField)) return;
   table.fields.resize(fields);
   for (SchemaField& field : table.fields) ReadField(in, field);
 }

@@ -87,7 +87,7 @@ struct SetFile {
   static constexpr uint16_t kForAllAddresses = 0x8000;   // not only where an address ends
 
   // The bytes must stay for as long as the file is used; the full name is for messages.
-  KXStatus Read(std::span<const uint8_t> file, const std::string& full_name);
+  [[nodiscard]] KXStatus Read(std::span<const uint8_t> file, const std::string& full_name);
 
   std::string file_name = {};
   std::string name = {};      // of the set: "GBREMN"
@@ -132,7 +132,7 @@ struct FoundItem {
   uint32_t blocks_read = 0;
 };
 // The item of a position, on the shortest way. -2303 when the file is damaged.
-KXStatus FindItem(const SetFile& file, uint32_t position, FoundItem* found);
+[[nodiscard]] KXStatus FindItem(const SetFile& file, uint32_t position, FoundItem* found);
 
 // What a run of premises has.
 struct SetMembers {
@@ -152,5 +152,5 @@ void AppendBits(const SetFile& file, BitRange bits, BitWriter& records);
 // Appends what the file holds for a position: nothing when it does not know it, and -2302 when it
 // says that there is nothing. The sub-item is the member of a run of premises; with -1 only what is
 // common to all is taken.
-KXStatus WD2ReadRecord(const addenza::SetFile& file, uint32_t position, int32_t sub_item,
-                       BitWriter& records);
+[[nodiscard]] KXStatus WD2ReadRecord(const addenza::SetFile& file, uint32_t position,
+                                     int32_t sub_item, BitWriter& records);

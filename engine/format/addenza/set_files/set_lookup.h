@@ -2,11 +2,11 @@
 // address. One thread at a time uses an instance.
 //
 //   WD2CreateInstance create{.map = map, .configuration = environment->configuration};
-//   if (KXStatus status = WD2Dispatch(create); status != 0) return status;
+//   RETURN_IF_ERROR(WD2Dispatch(create));
 //   WD2OpenSet open{.instance = create.instance.get(), .data_set = data_set};
-//   if (KXStatus status = WD2Dispatch(open); status != 0) return status;
+//   RETURN_IF_ERROR(WD2Dispatch(open));
 //   WD2Lookup lookup{.instance = create.instance.get(), .address = &address};
-//   if (KXStatus status = WD2Dispatch(lookup); status != 0) return status;
+//   RETURN_IF_ERROR(WD2Dispatch(lookup));
 //   for (const AddenzaSetResult& result : lookup.results) ...
 #pragma once
 
@@ -38,7 +38,7 @@ struct WD2CreateInstance {
 
   addenza::OwnedInstance instance = {};
 };
-KXStatus WD2Dispatch(WD2CreateInstance& request);
+[[nodiscard]] KXStatus WD2Dispatch(WD2CreateInstance& request);
 
 // Finds a set of the map and opens its file; -2305 when that is open. Sets without a file, which
 // an engine works out, have only a definition.
@@ -49,12 +49,12 @@ struct WD2OpenSet {
   WD2Set* set = nullptr;                      // belongs to the instance
   const AddenzaSetDef* definition = nullptr;  // likewise; replaced when a new file has come
 };
-KXStatus WD2Dispatch(WD2OpenSet& request);
+[[nodiscard]] KXStatus WD2Dispatch(WD2OpenSet& request);
 
 struct WD2CloseSet {
   WD2Set* set = nullptr;
 };
-KXStatus WD2Dispatch(const WD2CloseSet& request);
+[[nodiscard]] KXStatus WD2Dispatch(const WD2CloseSet& request);
 
 // The definition of a set whose file can be used. Leaves it open or closed, as it was.
 struct WD2DescribeSet {
@@ -63,20 +63,20 @@ struct WD2DescribeSet {
 
   const AddenzaSetDef* definition = nullptr;  // belongs to the instance
 };
-KXStatus WD2Dispatch(WD2DescribeSet& request);
+[[nodiscard]] KXStatus WD2Dispatch(WD2DescribeSet& request);
 
 // Makes all sets of the map known, and none open.
 struct WD2RegisterSets {
   WD2Instance* instance = nullptr;
 };
-KXStatus WD2Dispatch(const WD2RegisterSets& request);
+[[nodiscard]] KXStatus WD2Dispatch(const WD2RegisterSets& request);
 
 // Goes on with the sets of the same names in another map, and opens them. Sets that it lacks end.
 struct WD2ChangeMap {
   WD2Instance* instance = nullptr;
   std::shared_ptr<const HKDataMap_t> map = {};
 };
-KXStatus WD2Dispatch(WD2ChangeMap& request);
+[[nodiscard]] KXStatus WD2Dispatch(WD2ChangeMap& request);
 
 // A result for each open set, in the order in which they became known. They stay until the next
 // request to the instance.
@@ -86,7 +86,7 @@ struct WD2Lookup {
 
   std::span<const AddenzaSetResult> results = {};
 };
-KXStatus WD2Dispatch(WD2Lookup& request);
+[[nodiscard]] KXStatus WD2Dispatch(WD2Lookup& request);
 
 // The same with all suppression sets that are known, which are open only meanwhile; -2303 when
 // there is none.
@@ -96,4 +96,4 @@ struct WD2SuppressionLookup {
 
   std::span<const AddenzaSetResult> results = {};
 };
-KXStatus WD2Dispatch(WD2SuppressionLookup& request);
+[[nodiscard]] KXStatus WD2Dispatch(WD2SuppressionLookup& request);
