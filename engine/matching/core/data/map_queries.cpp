@@ -1,0 +1,108 @@
+#include "engine/matching/core/data/map_queries.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/records/range.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/instance.h"
+
+namespace {
+
+// Calls take(text) for the piece of each token that lies between two entries of a sorted map.
+template <typename Take>
+void ForTextBetween(std::span<const SLGToken> tokens, const SLGMapEntry& from,
+                    const SLGMapEntry& to, Take take) {
+  for (size_t token = from.token; token <= to.token; ++token) {
+    std::string_view text = tokens[token].text;
+    if (token == to.token) text = text.substr(0, to.characters.first);
+    if (token == from.token) {
+      text.remove_prefix(std::min<size_t>(from.characters.last + 1, text.size()));
+    }
+    take(text);
+  }
+}
+
+uint32_t PositionOfElement(const LL2Data& data, const DDFElementCode& element) {
+  uint32_t position = 0;
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      const bool is_level = object.type == element.object && level.number == element.level;
+      const bool is_run = std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
+        return run.wObjType == element.object && run.wLevelNum == element.level;
+      });
+      if (is_level || is_run) position = std::max(position, level.dwPos);
+    }
+  }
+  return position;
+}
+
+}  // namespace
+
+std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken> tokens,
+                                                       matching::MapView map,
+                                                       const DDFElementCode& element) {
+  std::optional<matching::MappedText> found;
+  for (size_t i = 0; i < map.size(); ++i) {
+    const SLGMapEntry& entry = map[i];
+    if (!matching::EntryIs(entry, element)) continue;
+    if (!found) found.emplace().first_entry = i;
+    found->token = tokens[entry.token].index;
+
+    const std::string& text = tokens[entry.token].text;
+    size_t limit = text.size();
+    if (i + 1 < map.size() && map[i + 1].token == entry.token && map[i + 1].characters.first > 0) {
+      limit = std::min<size_t>(limit, map[i + 1].characters.first);
+    }
+    size_t end = entry.characters.last + 1;
+    while (end < limit && matching::IsAlnum(text[end])) ++end;
+    if (entry.characters.first < text.size()) {
+      found->text.append(text, entry.characters.first, end - entry.characters.first);
+    }
+  }
+  return found;
+}
+
+std::string SLGMapTextBefore(std::span<const SLGToken> tokens, matching::MapView map,
+                             const DDFElementCode& element) {
+  std::string before;
+  const SLGMapEntry* entry = map.empty() ? nullptr : matching::FindEntry(map.subspan(1), element);
+  if (entry != nullptr) {
+    ForTextBetween(tokens, entry[-1], *entry, [&](std::string_view text) { before += text; });
+  }
+  return before;
+}
+
+matching::DeepestItem SLGMapDeepestItem(const SLGInstance& instance, const LL2Data& data,
+                                        matching::MapView map) {
+  const bool notes_premises =
+      instance.options.Is(DataSetKind::kUsa) && !instance.options.Certification;
+  matching::DeepestItem deepest;
+  for (const SLGMapEntry& entry : map) {
+    deepest.position = std::max(deepest.position, PositionOfElement(data, entry.element));
+    if (notes_premises && entry.element.object == datafiles::kPremise) {
+      deepest.has_premise |= entry.element.level == 0;
+      deepest.has_sub_premise |= entry.element.level == 1;
+    }
+  }
+  return deepest;
+}
+
+uint16_t SLGMeasureSplitElementGaps(const SLGInstance& instance, matching::MapView map) {
+  size_t sum = 0;
+  for (auto entry = map.begin(); entry != map.end(); ++entry) {
+    const DDFElementCode& element = entry->element;
+    if (!DDFSearchElementList(instance.Settings().SubItemDistanceCount, element)) continue;
+    const auto next = std::find_if(entry + 1, map.end(), [&](const SLGMapEntry& other) {
+      return matching::EntryIs(other, {element.object, element.level, element.tag}) &&
+             other.element.item != element.item;
+    });
+    if (next == map.end()) continue;
+
+    size_t gap = 0;
+    ForTextBetween(instance.request.tokens, *entry, *next,
+                   [&](std::string_view text) { gap += text.size(); });
+    const size_t later = next->characters.Length();
+    sum += gap > later ? gap - later : gap;
+  }
+  return static_cast<uint16_t>(sum);
+}

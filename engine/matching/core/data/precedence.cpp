@@ -1,0 +1,34 @@
+#include "engine/matching/core/data/precedence.h"
+
+#include "engine/matching/core/types/instance.h"
+#include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+const HKHDataSet* AdditionalSetOf(const SLGInstance& instance, std::string_view name) {
+  const HKDataMap_t* map = instance.data.map.get();
+  return map != nullptr ? HKHFindDataSet(name, HKHDataSet::kAdditional, *map) : nullptr;
+}
+
+}  // namespace
+
+int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, std::string_view b) {
+  const auto& order = instance.request.precedence;
+  const auto place_of = [&](std::string_view code) {
+    for (size_t i = 0; i < order.size(); ++i) {
+      if (kernel::EqualNoCase(order[i].name, code)) return static_cast<int>(i);
+    }
+    return static_cast<int>(order.size()) + 1;
+  };
+  return static_cast<int16_t>(place_of(b) - place_of(a));
+}
+
+bool SLGIsDataSetAvailable(const SLGInstance& instance, std::string_view name) {
+  return AdditionalSetOf(instance, name) != nullptr;
+}
+
+bool SLGIsUsableAdsSet(const SLGInstance& instance, std::string_view name) {
+  const HKHDataSet* set = AdditionalSetOf(instance, name);
+  return set != nullptr && (set->contents & HKHDataSet::kSuppressionData) == 0;
+}

@@ -1,0 +1,15 @@
+// Which of two data sets the caller would rather have an address from (DatasetPrecedenceOrder).
+#pragma once
+
+#include <cstdint>
+#include <string_view>
+
+struct SLGInstance;
+
+// Positive when the set with code a comes before that with code b, negative when behind, and 0 when
+// they are the same or neither is listed. Sets that are not listed come last.
+int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, std::string_view b);
+
+// Whether the data map has an additional set of the name; and one that is no suppression data.
+bool SLGIsDataSetAvailable(const SLGInstance& instance, std::string_view name);
+bool SLGIsUsableAdsSet(const SLGInstance& instance, std::string_view name);

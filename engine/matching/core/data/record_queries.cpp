@@ -1,0 +1,134 @@
+#include "engine/matching/core/data/record_queries.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/search_instance.h"
+#include "engine/matching/core/types/match.h"
+
+namespace {
+
+constexpr uint16_t kAddressEndFlags =
+    datafiles::kLevelDeliveryPoint | datafiles::kLevelAdditionalEnd;
+
+template <typename Test>
+void RemoveLevelsIf(LL2Data& data, Test test) {
+  for (LL2Object& object : data.objects) object.levels.RemoveIf(test);
+  data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
+}
+
+}  // namespace
+
+const LL2Level* SLGFindLevelByPosition(const LL2Data& data, uint32_t position, uint16_t* object) {
+  for (const LL2Object& owner : data.objects) {
+    for (const LL2Level& level : owner.levels) {
+      if (level.dwPos != position) continue;
+      if (object != nullptr) *object = owner.type;
+      return &level;
+    }
+  }
+  return nullptr;
+}
+
+const LL2Level* SLGFindLastLevel(const LL2Data& data, uint16_t* object) {
+  return SLGFindLevelByPosition(data, SLGGetLastPosition(data), object);
+}
+
+uint32_t SLGGetLevelPosition(const LL2Data& data, uint16_t object, uint16_t level) {
+  const LL2Object* owner = data.FindObject(object);
+  const LL2Level* found = owner != nullptr ? owner->FindLevel(level) : nullptr;
+  return found != nullptr ? found->dwPos : 0;
+}
+
+uint32_t SLGGetLastPosition(const LL2Data& data) {
+  uint32_t last = 0;
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) last = std::max(last, level.dwPos);
+  }
+  return last;
+}
+
+uint32_t SLGGetLastUsablePosition(const LL2Data& data) {
+  uint32_t last = 0;
+  for (const LL2Object& object : data.objects) {
+    const bool is_address =
+        object.type <= datafiles::kCountry || object.type == datafiles::kPlaceholder;
+    for (const LL2Level& level : object.levels) {
+      if (is_address || (level.wAdsFlags & datafiles::kLevelAdditional) == 0) {
+        last = std::max(last, level.dwPos);
+      }
+    }
+  }
+  return last;
+}
+
+bool SLGPositionHasFlags(const LL2Data& data, uint32_t position, uint16_t flags) {
+  const LL2Level* level = SLGFindLevelByPosition(data, position);
+  return level != nullptr && (level->wAdsFlags & flags) != 0;
+}
+
+bool SLGIsPositionSpecial(const LL2Data& data, uint32_t position) {
+  uint16_t object = 0;
+  const LL2Level* level = SLGFindLevelByPosition(data, position, &object);
+  if (level == nullptr) return false;
+  return (level->wAdsFlags & kAddressEndFlags) != 0 || object == datafiles::kPlaceholder;
+}
+
+bool SLGIsPositionRangeMember(const LL2Data& data, uint32_t position, bool* is_range,
+                              bool* has_member) {
+  *is_range = *has_member = false;
+  if (!SLGIsPositionSpecial(data, position)) return false;
+
+  const LL2Range& range = SLGFindLevelByPosition(data, position)->range;
+  *is_range = !range.empty();
+  *has_member = *is_range && !range.items.front().psMatch.empty();
+  return true;
+}
+
+uint32_t SLGRangeMemberIndex(const LL2Range& range, bool skip_blank) {
+  for (size_t i = range.items.size(); i-- > 0;) {
+    const LL2RangeItem& run = range.items[i];
+    if (run.psMatch.empty() || (skip_blank && run.psMatch == " ")) continue;
+    return datafiles::MemberOfText(range, run, run.psMatch);
+  }
+  return datafiles::kNoMember;
+}
+
+void SLGAddSupplementElements(SLGMatch& match, const LL2Data& data, const LL2RangeItem* run) {
+  LL2Data supplement = data;
+  if (run != nullptr) datafiles::ExpandRange(supplement, *run);
+  match.supplements.push_back(std::move(supplement));
+}
+
+void SLGScorePruneItemsAfter(LL2Data& data, uint32_t position) {
+  RemoveLevelsIf(data, [&](const LL2Level& level) { return level.dwPos > position; });
+}
+
+uint32_t SLGScorePruneFlaggedItems(LL2Data& data, const LL2Data& base) {
+  RemoveLevelsIf(data, [](const LL2Level& level) {
+    return (level.wAdsFlags & datafiles::kLevelSuppressed) != 0;
+  });
+  data.data_set.clear();
+  return SLGGetLastPosition(data.objects.empty() ? base : data);
+}
+
+KXStatus matching::EndOfWalk(KXStatus status) {
+  return status == datafiles::kNoSuchPosition ? 0 : status;
+}
+
+KXStatus SLGDataProbeFirstChild(const LL2Search& tree, uint32_t position,
+                                matching::FirstChild* child) {
+  using matching::FirstChild;
+  const datafiles::JoinedTree& nodes = tree.Tree();
+  position &= ~datafiles::kPositionMark;
+  *child = FirstChild::kOther;
+  if (nodes.PartOf(position) == nullptr) return 0;
+
+  uint32_t below = 0;
+  const KXStatus status = nodes.FirstChild(position, &below);
+  if (status != 0) {
+    *child = FirstChild::kNone;
+  } else if (nodes.Object(below) == datafiles::kPlaceholder) {
+    *child = FirstChild::kPlaceholder;
+  }
+  return matching::EndOfWalk(status);
+}

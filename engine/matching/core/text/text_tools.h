@@ -1,0 +1,85 @@
+// Small questions about texts and bits. Accented letters count as letters. Views point into the
+// text that was passed.
+#pragma once
+
+#include <bit>
+#include <string>
+#include <string_view>
+
+#include "engine/datafiles/records/element_data.h"
+#include "kernel/date.h"
+#include "kernel/text/characters.h"
+
+namespace matching {
+
+class Trace;
+
+inline bool IsAlnum(char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); }
+
+// The first character from `at` on for which the test fails; the size when there is none.
+template <typename Test>
+size_t SkipWhile(std::string_view text, size_t at, Test test) {
+  while (at < text.size() && test(text[at])) ++at;
+  return at;
+}
+inline size_t SkipBlanks(std::string_view text, size_t at = 0) {
+  return SkipWhile(text, at, kernel::IsSpace);
+}
+inline size_t SkipToBlank(std::string_view text, size_t at = 0) {
+  return SkipWhile(text, at, [](char c) { return !kernel::IsSpace(c); });
+}
+
+// The character at that place, or NUL behind the end.
+inline char CharAt(std::string_view text, size_t at) { return at < text.size() ? text[at] : '\0'; }
+
+// Takes the first of the words that blanks separate off the text; empty when there is none.
+inline std::string_view TakeWord(std::string_view& text) {
+  const size_t start = SkipBlanks(text), end = SkipToBlank(text, start);
+  const std::string_view word = text.substr(start, end - start);
+  text.remove_prefix(SkipBlanks(text, end));
+  return word;
+}
+
+enum class Digits { kFirst = 1, kLastRun = 2 };
+
+struct TextSearch {
+  bool with_case = false;
+  bool with_accents = true;
+};
+
+}  // namespace matching
+
+inline int SLGCountBits(uint32_t value) { return std::popcount(value); }
+inline bool SLGHasSeveralBits(uint32_t value) { return std::popcount(value) > 1; }
+inline uint16_t SLGLowestBitIndex(uint32_t value) {
+  return value == 0 ? 0 : static_cast<uint16_t>(std::countr_zero(value));
+}
+
+std::string SLGKeepAlnum(std::string_view text);
+std::string SLGRemoveChar(std::string_view text, char character);
+size_t SLGCountAlnum(std::string_view text);
+bool SLGTextHasTwoLetters(std::string_view text);
+// From the first letter or digit on.
+std::string_view SLGSkipToAlnum(std::string_view text);
+// Without zeros, and blanks behind them, at its start; "0" when zeros were all there was.
+std::string_view SLGStripLeadingZeros(std::string_view text);
+bool SLGStartsWithDashDigit(std::string_view text);
+// Whether at most `most` characters are neither digits nor among the allowed ones.
+bool SLGFewOtherChars(std::string_view text, std::string_view allowed, size_t most);
+// YYYYMMDD; zeros for a text of another length.
+KXDate SLGParseDate(std::string_view text);
+
+// These give npos when they find nothing, as they do in every empty text.
+size_t SLGFindDigits(std::string_view text, matching::Digits which);
+size_t SLGFindTextNoCase(std::string_view text, std::string_view sought);
+// Without accents the place is that in the folded text, in which a letter may have become two.
+size_t SLGFindTextEx(std::string_view text, std::string_view sought, matching::TextSearch search);
+
+// One name of an element's text, from 0; empty when it has fewer.
+std::string_view SLGCopyTextPart(std::string_view text, uint16_t number);
+// Whether one of the names is the text sought; *private_alias says whether it stands behind a "/".
+bool SLGTextHasPart(std::string_view text, std::string_view sought, bool* private_alias = nullptr);
+
+// Writes "[2-20   ]" with so many characters between the brackets.
+void SLGTraceRange(const matching::Trace& trace, const LL2RangeItem& run, uint32_t count,
+                   int width);
