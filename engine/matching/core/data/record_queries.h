@@ -43,8 +43,8 @@ bool SLGIsPositionRangeMember(const LL2Data& data, uint32_t position, bool* is_r
 // skip_blank a text that is a single blank counts as none.
 uint32_t SLGRangeMemberIndex(const LL2Range& range, bool skip_blank = false);
 
-// Calls visit(element, text) for every tag and, with the member text, for every run of a range, until
-// a call gives true. The result says whether one did.
+// Calls visit(element, text) for every tag and, with the member text, for every run of a range,
+// until a call gives true. The result says whether one did.
 template <typename Visit>
 bool SLGWalkElements(const LL2Data& data, Visit visit) {
   for (const LL2Object& object : data.objects) {
@@ -71,8 +71,8 @@ void SLGAddSupplementElements(SLGMatch& match, const LL2Data& data,
 
 // Removes the levels that lie deeper than the position.
 void SLGScorePruneItemsAfter(LL2Data& data, uint32_t position);
-// Removes the levels that come from suppression data, and with them the record's data set. Gives the
-// deepest position that is left, or that of the base when nothing is.
+// Removes the levels that come from suppression data, and with them the record's data set. Gives
+// the deepest position that is left, or that of the base when nothing is.
 uint32_t SLGScorePruneFlaggedItems(LL2Data& data, const LL2Data& base);
 
 // --- The tree.

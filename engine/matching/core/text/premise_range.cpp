@@ -7,6 +7,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/flag_masks.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 
 namespace matching {
 namespace {
@@ -25,24 +26,19 @@ bool EndsWord(std::string_view text, size_t at) {
 }
 
 uint16_t StepOf(const PremiseRange& range, uint32_t range_matching) {
-  const bool has_members = range.first < range.second &&
-                           (range_matching & DDFVelmoraSettings::kInputContainsPaf) != 0;
+  const bool has_members =
+      range.first < range.second && (range_matching & DDFVelmoraSettings::kInputContainsPaf) != 0;
   if (!has_members) return 0;
   const bool is_one_side = (range.second - range.first) % 2 == 0 &&
                            (range_matching & DDFVelmoraSettings::kAllToAll) == 0;
   return is_one_side ? 2 : 1;
 }
 
-}  // namespace
-
-std::optional<PremiseRange> ReadPremiseRange(std::string_view text, std::string_view separators,
-                                             std::string_view more_separators, bool* bad_suffix) {
-  const auto is_separator = [&](size_t at) {
-    return at < text.size() && (separators.find(text[at]) != std::string_view::npos ||
-                                more_separators.find(text[at]) != std::string_view::npos);
-  };
+template <typename IsSeparator>
+std::optional<PremiseRange> ReadPremiseRange(std::string_view text, IsSeparator is_separator,
+                                             bool* bad_suffix) {
   const auto refuse_suffix = [&](bool is_bad) {
-    if (is_bad && bad_suffix != nullptr) *bad_suffix = true;
+    *bad_suffix = is_bad;
     return std::nullopt;
   };
 
@@ -72,6 +68,7 @@ std::optional<PremiseRange> ReadPremiseRange(std::string_view text, std::string_
   return range.first <= range.second ? std::optional(range) : std::nullopt;
 }
 
+}  // namespace
 }  // namespace matching
 
 std::optional<matching::PremiseRange> SLGParsePremiseRange(const SLGInstance& instance,
@@ -79,9 +76,12 @@ std::optional<matching::PremiseRange> SLGParsePremiseRange(const SLGInstance& in
                                                            std::string_view text,
                                                            uint16_t* confidence,
                                                            uint32_t* match_flags) {
+  const auto is_separator = [&](size_t at) {
+    return at < text.size() && (separators.find(text[at]) != std::string_view::npos ||
+                                instance.tables.equivalences->IsBaseCharacter(text[at]));
+  };
   bool bad_suffix = false;
-  auto range =
-      matching::ReadPremiseRange(text, separators, instance.options.range_separators, &bad_suffix);
+  auto range = matching::ReadPremiseRange(text, is_separator, &bad_suffix);
   if (range) range->step = matching::StepOf(*range, instance.Settings().rangeMatching);
 
   if (bad_suffix && confidence != nullptr && match_flags != nullptr &&

@@ -18,16 +18,11 @@ struct PremiseRange {
   size_t length = 0;  // of the text that was read
 };
 
-// The range at the start of the text. Either set of characters may stand between its numbers.
-// *bad_suffix is set for what looks like a range but has text behind a number: "12A B-14", "12-14AB".
-std::optional<PremiseRange> ReadPremiseRange(std::string_view text, std::string_view separators,
-                                             std::string_view more_separators = {},
-                                             bool* bad_suffix = nullptr);
-
 }  // namespace matching
 
-// The same with the instance's separators beside the given ones, and with the step. With a
-// confidence, a bad suffix sets kPremiseSuffix and, unless that is excused, caps the confidence.
+// The range at the start of the text; between its numbers stands one of the given separators or of
+// the instance's. Given a confidence, text behind a number of what looks like a range ("12-14AB")
+// sets kPremiseSuffix and, unless that is excused, caps the confidence.
 std::optional<matching::PremiseRange> SLGParsePremiseRange(const SLGInstance& instance,
                                                            std::string_view separators,
                                                            std::string_view text,

@@ -71,11 +71,12 @@ std::optional<matching::FoundStreet> SLGMatchTextInTokens(const SLGInstance& ins
                                                           matching::Map& map,
                                                           const matching::TokenStretch& stretch,
                                                           const matching::StreetSearch& search);
-// The text of the last token that the stretch covers whole and that is a PO box of the type. When whole addresses are being cleaned it is added to the map.
+// The text of the last token that the stretch covers whole and that is a PO box of the type. When
+// whole addresses are being cleaned it is added to the map.
 std::optional<std::string_view> SLGTokensHoldObject(const SLGInstance& instance, matching::Map& map,
                                                     uint16_t box_type,
                                                     const matching::TokenStretch& stretch);
 
-// Whether the text of one of the record's elements that the retention rules name is first found in a
-// token that the client has determined to be of that object.
+// Whether the text of one of the record's elements that the retention rules name is first found in
+// a token that the client has determined to be of that object.
 bool SLGTokenHasListedText(const SLGInstance& instance, const LL2Data& data, uint16_t object);

@@ -8,11 +8,16 @@ uint32_t ExcusedFlags(const SLGInstance& instance, matching::MaskKind kind) {
   using matching::MaskKind;
   const auto& masks = instance.request.masks;
   switch (kind) {
-    case MaskKind::kAddress: return masks.address;
-    case MaskKind::kPremisePartial: return masks.premise_partial;
-    case MaskKind::kStreetPartial: return masks.street_partial;
-    case MaskKind::kPlacePartial: return masks.place_partial;
-    case MaskKind::kSuppression: return masks.address | instance.options.suppression_tolerance;
+    case MaskKind::kAddress:
+      return masks.address;
+    case MaskKind::kPremisePartial:
+      return masks.premise_partial;
+    case MaskKind::kStreetPartial:
+      return masks.street_partial;
+    case MaskKind::kPlacePartial:
+      return masks.place_partial;
+    case MaskKind::kSuppression:
+      return masks.address | instance.options.suppression_tolerance;
   }
   return ~uint32_t{0};
 }

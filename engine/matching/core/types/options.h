@@ -13,6 +13,8 @@ namespace matching {
 struct Options {
   DataSetKind kind = DataSetKind::kUnknown;
 
+  uint16_t search_level = 1;
+  uint32_t suppression_tolerance = 0;
   bool Certification = true;
   bool verification = false;  // interactive; otherwise batch
   bool SpecialOrgMatching = false;

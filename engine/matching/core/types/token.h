@@ -120,3 +120,12 @@ struct SLGToken : matching::TokenMarks {
     chosen_groups.clear();
   }
 };
+
+// The token's places or postcodes of that level; null when it has none.
+inline const matching::PlaceGroup* SLGFindDataGroup(const SLGToken& token, uint16_t object,
+                                                    uint16_t level) {
+  for (const matching::PlaceGroup& group : token.place_groups) {
+    if (group.object == object && group.level == level) return &group;
+  }
+  return nullptr;
+}

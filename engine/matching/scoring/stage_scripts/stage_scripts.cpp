@@ -31,7 +31,8 @@ constexpr std::pair<std::string_view, bool SLGStageEngine::*> kEngineOptions[] =
 // The one or two digits at the start of the text; 0 without any.
 uint16_t ReadSmallNumber(std::string_view text) {
   uint16_t number = 0;
-  for (const char digit : text.substr(0, std::min<size_t>(2, SkipWhile(text, 0, kernel::IsDigit)))) {
+  for (const char digit :
+       text.substr(0, std::min<size_t>(2, SkipWhile(text, 0, kernel::IsDigit)))) {
     number = number * 10 + (digit - '0');
   }
   return number;

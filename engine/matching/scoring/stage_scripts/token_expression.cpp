@@ -281,16 +281,22 @@ class Evaluation {
     const auto holds = [&](const SLGScriptExpr& argument) { return Value(argument, index) != 0; };
 
     switch (const TokenOperator::Test test = node.kind->test) {
-      case TokenOperator::kNot: return Argument(node, index) == 0;
-      case TokenOperator::kAnd: return std::ranges::all_of(node.arguments, holds);
-      case TokenOperator::kOr: return std::ranges::any_of(node.arguments, holds);
-      case TokenOperator::kLeftmost: return FindToken(node, true);
-      case TokenOperator::kRightmost: return FindToken(node, false);
+      case TokenOperator::kNot:
+        return Argument(node, index) == 0;
+      case TokenOperator::kAnd:
+        return std::ranges::all_of(node.arguments, holds);
+      case TokenOperator::kOr:
+        return std::ranges::any_of(node.arguments, holds);
+      case TokenOperator::kLeftmost:
+        return FindToken(node, true);
+      case TokenOperator::kRightmost:
+        return FindToken(node, false);
       case TokenOperator::kLeftOf:
       case TokenOperator::kRightOf: {
         const uint16_t other = Argument(node, index);
         pending = pending_before;
-        return other != kNoToken && (test == TokenOperator::kLeftOf ? index < other : index > other);
+        return other != kNoToken &&
+               (test == TokenOperator::kLeftOf ? index < other : index > other);
       }
       case TokenOperator::kIsLeftmost:
       case TokenOperator::kIsRightmost: {
@@ -308,27 +314,39 @@ class Evaluation {
   bool TestToken(const SLGScriptExpr& node, SLGToken& token) {
     const std::string& text = token.filtered_text;
     switch (node.kind->test) {
-      case TokenOperator::kHasUserItems: return token.user.mask != 0;
-      case TokenOperator::kHasDeterminedItems: return token.determined.mask != 0;
+      case TokenOperator::kHasUserItems:
+        return token.user.mask != 0;
+      case TokenOperator::kHasDeterminedItems:
+        return token.determined.mask != 0;
       case TokenOperator::kNumeric:
         return std::ranges::any_of(text, kernel::IsDigit) &&
                token.postcode == PostcodeMark::kNone && !token.IsOnly(datafiles::kPoBox);
-      case TokenOperator::kTextual: return token.objects != 0 && HasTwoLettersInARow(text);
+      case TokenOperator::kTextual:
+        return token.objects != 0 && HasTwoLettersInARow(text);
       case TokenOperator::kPremiseWord:
         return token.objects != 0 && SLGTextHasPremiseDescriptor(instance_, text);
       case TokenOperator::kStreetWord:
         if (token.objects == 0 || !SLGTextHasStreetDescriptor(instance_, text)) return false;
         token.has_street_descriptor |= instance_.options.Is(DataSetKind::kIrl);
         return true;
-      case TokenOperator::kMayBeItem: return HasItem(token, node.element, false);
-      case TokenOperator::kIsOnlyItem: return HasItem(token, node.element, true);
-      case TokenOperator::kPostcode: return token.postcode == PostcodeMark::kRecognised;
-      case TokenOperator::kBadPostcode: return token.postcode == PostcodeMark::kBad;
-      case TokenOperator::kLonger: return token.term_text.size() > node.length;
-      case TokenOperator::kShorter: return token.term_text.size() < node.length;
-      case TokenOperator::kPlaceLookup: return AnswersPlaceLookup(token, node);
-      case TokenOperator::kPremiseOnly: return SLGTextIsPremiseOnly(instance_, text);
-      default: return true;
+      case TokenOperator::kMayBeItem:
+        return HasItem(token, node.element, false);
+      case TokenOperator::kIsOnlyItem:
+        return HasItem(token, node.element, true);
+      case TokenOperator::kPostcode:
+        return token.postcode == PostcodeMark::kRecognised;
+      case TokenOperator::kBadPostcode:
+        return token.postcode == PostcodeMark::kBad;
+      case TokenOperator::kLonger:
+        return token.term_text.size() > node.length;
+      case TokenOperator::kShorter:
+        return token.term_text.size() < node.length;
+      case TokenOperator::kPlaceLookup:
+        return AnswersPlaceLookup(token, node);
+      case TokenOperator::kPremiseOnly:
+        return SLGTextIsPremiseOnly(instance_, text);
+      default:
+        return true;
     }
   }
 
@@ -351,7 +369,8 @@ KXStatus SLGParseScript(SLGInstance& instance, std::string_view text, uint16_t s
   std::vector<SLGScriptExpr*> open;
   for (size_t start = 0; start < expanded.size();) {
     const size_t end = std::min(expanded.find_first_of("(,)", start), expanded.size());
-    const std::string_view word = kernel::Trim(std::string_view(expanded).substr(start, end - start));
+    const std::string_view word =
+        kernel::Trim(std::string_view(expanded).substr(start, end - start));
     start = end + 1;
 
     SLGScriptExpr node;
