@@ -11,10 +11,11 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   lldbuild::DataSet set;
   try {
     lldbuild::ReadDataSet(input, "no folder", set);
-    lldbuild::TypedownIndex typedown(set.store);
+    lldbuild::TypedownIndex typedown(set.store, set.typedown);
     for (const auto& additional : set.additional) {
-      lldbuild::TypedownIndex own(additional->store, &typedown);
+      lldbuild::TypedownIndex own(additional->store, set.typedown, &typedown);
     }
+    for (const auto& [name, keys] : set.key_files) keys.Content();
   } catch (const lldbuild::InputError&) {
   }
   return 0;

@@ -28,6 +28,9 @@ class AdditionalAddresses {
   // nothing of the address.
   uint32_t Add(const AddressLine& line, bool* known);
 
+  // Where the line added last leaves the base data.
+  const BaseMatch& Anchor() const { return anchor_; }
+
   AddressTree& Tree() { return tree_; }
 
  private:

@@ -27,7 +27,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
   description.date = set.date_number;
   description.build = set.checksum;
   description.settings = set.settings;
-  TypedownIndex typedown(set.store);
+  TypedownIndex typedown(set.store, set.typedown);
   description.typedown = typedown.Content();
   Require(WriteBaseSet(set.store, description, files), files);
   std::string settings = CompanionSettings(set);
@@ -36,7 +36,7 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
     description.key = additional->key;
     description.suppression = additional->suppression;
     description.settings = settings;
-    TypedownIndex own_typedown(additional->store, &typedown);
+    TypedownIndex own_typedown(additional->store, set.typedown, &typedown);
     description.typedown = own_typedown.Content();
     Require(WriteAdditionalSet(additional->store, description, files), files);
   }
@@ -48,6 +48,14 @@ void WriteExtraData(const DataSet& set, OutputFiles& files) {
     std::string_view content(reinterpret_cast<const char*>(file.content.data()),
                              file.content.size());
     Require(files.Write(file.name, {&content, 1}, settings), files);
+  }
+}
+
+void WriteKeyFiles(const DataSet& set, OutputFiles& files) {
+  for (const auto& [name, keys] : set.key_files) {
+    const std::vector<uint8_t> bytes = keys.Content();
+    std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    Require(files.Write(keys.Name() + ".kfx", {&content, 1}, CompanionSettings(set)), files);
   }
 }
 
@@ -74,6 +82,7 @@ BuildReport BuildDataSet(const std::filesystem::path& input,
     OutputFiles files(directory);
     WriteStores(set, files);
     WriteExtraData(set, files);
+    WriteKeyFiles(set, files);
     WithInput(input, [&](InputFile& file) { ReadBack(file, set, files.Folder()); });
     Require(files.Commit(), files);
     report.remarks = std::move(set.remarks);

@@ -287,27 +287,28 @@ TEST_F(Build, ListsWhatCanBeChosenBelowPlacesAndPostcodes) {
     return "\n" + records.substr(records.find(first));
   };
   EXPECT_EQ(keys("out/TST.tpx", "AB1 2CE at"), R"(
-AB1 2CE at 10* | High Street 6* | |
-AB1 9AA at 3 | | Post Shop 5 | PO Box 77 4
-Anytown at 2 | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
-Farville at 12* | | |
-Kent at 1* | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
-Newtown at 2 | High Street 6 | Bakery 9, Post Shop 5 | PO Box 77 4
+AB1 2CE at 10 | High Street 6* | |
+AB1 9AA at 3 | | Post Shop 5 | 77 4
+Anytown at 2 | High Street 6 | Bakery 9, Post Shop 5 | 77 4
+Farville at 12 | (no street) 12 | |
+Kent at 1 | (no street) 12, High Street 6 | Bakery 9, Post Shop 5 | 77 4
+Newtown at 2 | High Street 6 | Bakery 9, Post Shop 5 | 77 4
 )");
   // New keys; then AB1 2CE, Anytown, Kent and Newtown, below which there is something new.
   EXPECT_EQ(keys("out/TSTNEW.ads", "AB1 3XY at"), R"(
-AB1 3XY at 14* | High Street 6* | |
-(in the base data) at 10* | | Dentist 17 |
+AB1 3XY at 14 | High Street 6* | |
+(in the base data) at 10 | | Dentist 17 |
 (in the base data) at 2 | | Dentist 17 |
-(in the base data) at 1* | | Dentist 17 |
+(in the base data) at 1 | | Dentist 17 |
 (in the base data) at 2 | | Dentist 17 |
 )");
 }
 
 TEST_F(Build, DoesNotOfferPlusFourCodesAsPostcodes) {
   Tree("L11:NY; C11:12395; C21:1021; P11:123\n");
-  EXPECT_THAT(Records(folder_.Path("out/TST.tpx")),
-              testing::EndsWith("NY L11 1\n12395 at 2* | | |\nNY at 1* | | |\n"));
+  EXPECT_THAT(
+      Records(folder_.Path("out/TST.tpx")),
+      testing::EndsWith("NY L11 1\n12395 at 2 | (no street) 3 | |\nNY at 1 | (no street) 3 | |\n"));
 }
 
 TEST_F(Build, GivesNumericCodesTheSizeThatTheSettingsName) {
@@ -329,8 +330,8 @@ TEST_F(Build, CountsTheBoxesOfRunsThatCannotBeListed) {
                     .error);
   std::string records = Records(folder_.Path("out/TST.tpx"));
   EXPECT_EQ(records.substr(records.find("AB1 at")),
-            "AB1 at 2* (41 boxes from 3) | | Post Shop 5 |\n"
-            "Kent at 1* (41 boxes from 3) | | Post Shop 5 |\n");
+            "AB1 at 2 (41 boxes from 3) | | Post Shop 5 |\n"
+            "Kent at 1 (41 boxes from 3) | | Post Shop 5 |\n");
 }
 
 TEST_F(Build, TakesAddressesUpToTheLimitsOfTheFiles) {
@@ -377,6 +378,8 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
        ":7: expected a data set TSTS, to which this belongs"},
       {"L11:Kent; Élan:1\n", ":5: expected an element, such as P11:12, not Élan:1"},
       {"L11:Kent; P11:1 +TSTX.A=1\n", ":5: expected a block @addenza TSTX"},
+      {"@keys TSTTEL return=address element=T11\n0123\n", ":6: expected these keys on the lines"},
+      {"@typedown\nomit=L2\n", ":6: expected an element such as T11, not L2"},
       {"L11:Kent; P11:1 +TSTTEL=0123\n", ":5: expected a block @keys TSTTEL"},
       {"L11:Kent\n; P11:1 +X.D=20260229\n@addenza X\nD type=date max=8\n",
        ":6: expected a date such as 20260315, not 20260229"},

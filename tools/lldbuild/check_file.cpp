@@ -12,7 +12,7 @@
 #include "kernel/text/text.h"
 #include "tools/lldbuild/addenza/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
-#include "tools/lldbuild/indexes/typedown_reader.h"
+#include "tools/lldbuild/indexes/key_listing.h"
 
 namespace lldbuild {
 
@@ -99,13 +99,7 @@ class FileChecker {
 
   bool TypedownIsSound() const {
     if (image_.FindSection("TIXI") == nullptr) return true;
-    TypedownReader index(image_.Entries<uint8_t>("TIXI"));
-    std::vector<TypedownReader::Key> keys;
-    std::string choices;
-    return index.ReadKeys(&keys) &&
-           std::all_of(keys.begin(), keys.end(), [&](const TypedownReader::Key& key) {
-             return index.Describe(key.link, &choices);
-           });
+    return ListTypedown(image_.Entries<uint8_t>("TIXI"), [](const std::string&) {});
   }
 
   const char* CheckLinks() const {
@@ -150,10 +144,13 @@ std::string CheckFile(const std::filesystem::path& file) {
   if (status == kDataFileDamaged) return "the settings at its end are damaged, or it is cut short";
   if (status != 0) return KXErrorText(status);
   KXFileClose(handle);
-  if (IsExtraData(file)) {
+  if (IsExtraData(file) || IsKeyFile(file)) {
     std::vector<uint8_t> bytes;
-    status = ReadExtraData(file, &bytes);
+    status = ReadWholeFile(file, &bytes);
     if (status != 0) return KXErrorText(status);
+    if (IsKeyFile(file)) {
+      return ListKeyFile(bytes, [](const std::string&) {}) ? "" : "its keys are damaged";
+    }
     return AddenzaReader(bytes).ForEachRecord([](uint32_t, const std::string&) {})
                ? ""
                : "its records are damaged";

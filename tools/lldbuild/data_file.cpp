@@ -35,7 +35,9 @@ bool IsExtraData(const std::filesystem::path& file) {
   return Extension(file) == ".dap" || Extension(file) == ".sdp";
 }
 
-KXStatus ReadExtraData(const std::filesystem::path& file, std::vector<uint8_t>* bytes) {
+bool IsKeyFile(const std::filesystem::path& file) { return Extension(file) == ".kfx"; }
+
+KXStatus ReadWholeFile(const std::filesystem::path& file, std::vector<uint8_t>* bytes) {
   std::ifstream stream(file, std::ios::binary);
   if (!stream) return kFileNotFound;
   bytes->assign(std::istreambuf_iterator<char>(stream), {});

@@ -13,7 +13,9 @@ namespace lldbuild {
 bool IsStore(const std::filesystem::path& file);
 // .dap and .sdp.
 bool IsExtraData(const std::filesystem::path& file);
-[[nodiscard]] KXStatus ReadExtraData(const std::filesystem::path& file,
+// .kfx.
+bool IsKeyFile(const std::filesystem::path& file);
+[[nodiscard]] KXStatus ReadWholeFile(const std::filesystem::path& file,
                                      std::vector<uint8_t>* bytes);
 
 [[nodiscard]] KXStatus MapStore(const std::filesystem::path& file,

@@ -11,7 +11,7 @@
 #include "kernel/text/text.h"
 #include "tools/lldbuild/addenza/addenza_reader.h"
 #include "tools/lldbuild/data_file.h"
-#include "tools/lldbuild/indexes/typedown_reader.h"
+#include "tools/lldbuild/indexes/key_listing.h"
 
 namespace lldbuild {
 
@@ -146,22 +146,21 @@ KXStatus PrintWords(const FileImage& image, std::optional<uint32_t> position, st
 
 KXStatus PrintTypedown(const FileImage& image, std::ostream& out) {
   if (image.FindSection("TIXI") == nullptr) return 0;
-  TypedownReader index(image.Entries<uint8_t>("TIXI"));
-  std::vector<TypedownReader::Key> keys;
-  if (!index.ReadKeys(&keys)) return image.Damaged("TIXI");
-  for (const TypedownReader::Key& key : keys) {
-    std::string choices;
-    if (!index.Describe(key.link, &choices)) return image.Damaged("TIXI");
-    out << (key.text.empty() ? "(in the base data)" : kernel::ToUtf8(key.text)) << ' '
-        << kernel::ToUtf8(choices) << '\n';
-  }
-  return 0;
+  auto print = [&](const std::string& line) { out << kernel::ToUtf8(line) << '\n'; };
+  return ListTypedown(image.Entries<uint8_t>("TIXI"), print) ? 0 : image.Damaged("TIXI");
+}
+
+KXStatus PrintKeys(const std::filesystem::path& file, std::ostream& out) {
+  std::vector<uint8_t> bytes;
+  RETURN_IF_ERROR(ReadWholeFile(file, &bytes));
+  auto print = [&](const std::string& line) { out << kernel::ToUtf8(line) << '\n'; };
+  return ListKeyFile(bytes, print) ? 0 : kDamaged;
 }
 
 KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_t> position,
                         std::ostream& out) {
   std::vector<uint8_t> bytes;
-  RETURN_IF_ERROR(ReadExtraData(file, &bytes));
+  RETURN_IF_ERROR(ReadWholeFile(file, &bytes));
   AddenzaReader reader(bytes);
   out << reader.Resource() << ' ' << reader.Key() << '\n';
   auto print = [&](uint32_t where, const std::string& text) {
@@ -175,6 +174,7 @@ KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_
 
 KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
                   std::ostream& out) {
+  if (IsKeyFile(file)) return PrintKeys(file, out);
   if (IsExtraData(file)) return PrintExtraData(file, position, out);
   std::unique_ptr<const FileImage> image;
   KXStatus status = MapStore(file, &image);

@@ -47,12 +47,13 @@ class StoreTree {
   uint32_t End() const { return first_ + static_cast<uint32_t>(nodes_.size()); }
   // End, parent, object, level number and flags of a node; its record is not yet placed.
   const datafiles::NodeEntry& Node(uint32_t position) const { return nodes_[position - first_]; }
-  // Calls visit(object, text) for each text of a node; those around the members of a run are none.
+  // Calls visit(code, text) for each text of a node; those around the members of a run are none.
   template <typename Visit>
-  void ForEachText(uint32_t position, Visit visit) const {
+  void ForEachElement(uint32_t position, Visit visit) const {
     for (const Level& level : Levels(position)) {
-      for (uint32_t i = 0; i < level.tag_count; ++i) {
-        visit(uint16_t{level.object}, texts_[tags_[level.first_tag + i].text]);
+      for (const datafiles::StoredTag& tag :
+           std::span(tags_).subspan(level.first_tag, level.tag_count)) {
+        visit(DDFElementCode{level.object, level.number, tag.number}, texts_[tag.text]);
       }
     }
   }

@@ -26,7 +26,7 @@ struct KFCCreate {
 
   std::unique_ptr<KFCInstance> instance = {};
 };
-KXStatus KFCDispatch(KFCCreate& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCCreate& request);
 
 // Adds what the server finds to the matches collected so far.
 struct KFCSearch {
@@ -34,19 +34,19 @@ struct KFCSearch {
   std::string_view text;
   uint16_t flags = 0;
 };
-KXStatus KFCDispatch(KFCSearch& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCSearch& request);
 
 struct KFCFreeMatches {
   KFCInstance* instance;
 };
-KXStatus KFCDispatch(KFCFreeMatches& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCFreeMatches& request);
 
 struct KFCGetMatches {
   KFCInstance* instance;
 
   std::vector<const LL2Data*> matches = {};  // the instance's, until it searches or frees them
 };
-KXStatus KFCDispatch(KFCGetMatches& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCGetMatches& request);
 
 // How many key-finder sets the connection's data map has; 0 without a connection.
 struct KFCAvailability {
@@ -54,4 +54,4 @@ struct KFCAvailability {
 
   uint32_t count = 0;
 };
-KXStatus KFCDispatch(KFCAvailability& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCAvailability& request);

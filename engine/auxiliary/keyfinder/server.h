@@ -19,7 +19,7 @@ struct KFSCreate {
   keyfinder::OwnedInstance instance = {};
   std::vector<keyfinder::CacheResult> cache_results = {};
 };
-KXStatus KFSDispatch(KFSCreate& request);
+[[nodiscard]] KXStatus KFSDispatch(KFSCreate& request);
 
 // Serves the messages 3401 to 3500.
 [[nodiscard]] KXStatus KFSRegister(transport::EndPoint& end_point);

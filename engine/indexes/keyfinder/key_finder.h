@@ -74,12 +74,12 @@ struct KFSOpenIndexes {
   keyfinder::OwnedInstance instance = {};
   std::vector<keyfinder::CacheResult> cache_results = {};
 };
-KXStatus KFSDispatch(KFSOpenIndexes& request);
+[[nodiscard]] KXStatus KFSDispatch(KFSOpenIndexes& request);
 
 // Looks the key up in every sub-index that applies. The matches stay in the instance.
 struct KFSSearch {
-  KFSInstance* instance;
-  std::string_view text;
+  KFSInstance* instance = nullptr;
+  std::string_view text = {};
   uint32_t flags = 0;
   bool no_reset = false;  // the matches of earlier searches stay
   // Without an address the sub-indexes that give addresses take part, with one the others.
@@ -89,13 +89,13 @@ struct KFSSearch {
 
   uint32_t blocks = 0, exact = 0, total = 0;  // in and out: the sub-indexes add theirs
 };
-KXStatus KFSDispatch(KFSSearch& request);
+[[nodiscard]] KXStatus KFSDispatch(KFSSearch& request);
 
 // Forgets all matches.
 struct KFSReset {
-  KFSInstance* instance;
+  KFSInstance* instance = nullptr;
 };
-KXStatus KFSDispatch(KFSReset& request);
+[[nodiscard]] KXStatus KFSDispatch(KFSReset& request);
 
 struct KFSReturnItem {
   uint32_t return_kind;
@@ -106,11 +106,11 @@ struct KFSReturnItem {
 };
 
 struct KFSGetMatches {
-  KFSInstance* instance;
+  KFSInstance* instance = nullptr;
   std::string_view names = {};  // of sub-indexes, with commas between; empty: all
   int32_t selector = keyfinder::kAllSets;
 
   std::vector<KFSReturnItem> items = {};
   uint32_t exact = 0, total = 0;
 };
-KXStatus KFSDispatch(KFSGetMatches& request);
+[[nodiscard]] KXStatus KFSDispatch(KFSGetMatches& request);

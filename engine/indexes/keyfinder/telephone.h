@@ -51,7 +51,7 @@ struct KFCOpenPreProcessor {
 
   std::shared_ptr<const KFCPreProcessor> pre_processor = {};
 };
-KXStatus KFCDispatch(KFCOpenPreProcessor& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCOpenPreProcessor& request);
 
 // A number that is not recognised is no failure.
 struct KFCPreProcess {
@@ -64,4 +64,4 @@ struct KFCPreProcess {
   std::string number = {};  // the best form there is, also when it is not recognised
   bool recognised = false;
 };
-KXStatus KFCDispatch(KFCPreProcess& request);
+[[nodiscard]] KXStatus KFCDispatch(KFCPreProcess& request);

@@ -130,7 +130,7 @@ struct TIXOpenRequest {
   typedown::OwnedIndex instance = {};
   TIXFeatureBits features = 0;
 };
-KXStatus TIXDispatch(TIXOpenRequest& request);
+[[nodiscard]] KXStatus TIXDispatch(TIXOpenRequest& request);
 
 // A condition for LL2TestElementCondition, "USA,L11,CA", and the data set that is being searched.
 struct TIXConstraint {
@@ -150,7 +150,7 @@ struct TIXSearchRequest {
   // instance's own until its next search. The caller may sort and merge it: steps count in it.
   std::vector<TIXStageResult>* results = nullptr;
 };
-KXStatus TIXDispatch(TIXSearchRequest& request);
+[[nodiscard]] KXStatus TIXDispatch(TIXSearchRequest& request);
 
 // The second stage: the names of one kind below a result of the last search that begin with a text.
 // An index that names no result reports -8411, finds nothing and succeeds.
@@ -174,7 +174,7 @@ struct TIXStepRequest {
   std::vector<TIXReturnMatch>* matches = nullptr;
   TIXStageResult* result = nullptr;  // stepped into; none for a bad index
 };
-KXStatus TIXDispatch(TIXStepRequest& request);
+[[nodiscard]] KXStatus TIXDispatch(TIXStepRequest& request);
 
 // Makes the results of an earlier search anew from their links, without texts, as if they had just
 // been found. The links may come from outside: -8411 for one that the index does not have.
@@ -184,4 +184,4 @@ struct TIXListRequest {
 
   std::vector<TIXStageResult>* results = nullptr;
 };
-KXStatus TIXDispatch(TIXListRequest& request);
+[[nodiscard]] KXStatus TIXDispatch(TIXListRequest& request);

@@ -3,14 +3,20 @@
 #include <gmock/gmock.h>
 
 #include "kernel/text/text.h"
-#include "tools/lldbuild/indexes/typedown_reader.h"
+#include "tools/lldbuild/indexes/key_listing.h"
 
 namespace lldbuild {
 namespace {
 
 const std::vector<TypedownArea::Record> kAnyRecord = {{{}, {{5}}}};
 
-// Enough keys for a tree of three levels, and for as many of links between two sets. The reader
+std::vector<std::string> Listing(std::span<const uint8_t> area) {
+  std::vector<std::string> lines;
+  EXPECT_TRUE(ListTypedown(area, [&](const std::string& line) { lines.push_back(line); }));
+  return lines;
+}
+
+// Enough keys for a tree of three levels, and for as many of links between two sets. The listing
 // refuses children that are not full.
 TEST(TypedownArea, LeadsFromTheKeysOfABaseSetToThoseOfAnAdditionalOne) {
   constexpr uint32_t kKeys = 30000, kStep = 3;
@@ -26,20 +32,20 @@ TEST(TypedownArea, LeadsFromTheKeysOfABaseSetToThoseOfAnAdditionalOne) {
   }
   std::vector<uint8_t> main_area = main.Finish(false), own_area = additional.Finish(true);
 
-  std::vector<TypedownReader::Key> keys;
-  ASSERT_TRUE(TypedownReader(main_area).ReadKeys(&keys));
-  ASSERT_EQ(kKeys, keys.size());
-  TypedownReader own(own_area);
+  const std::vector<std::string> lines = Listing(main_area);
+  ASSERT_EQ(kKeys, lines.size());
+  typedown::Area own;
+  ASSERT_TRUE(own.Open(own_area));
   for (uint32_t i = 0; i < kKeys; ++i) {
-    ASSERT_EQ(texts[i], keys[i].text);
-    ASSERT_EQ(main_links[i], keys[i].link);
-    ASSERT_EQ(own_links[i], own.FindLink(main_links[i])) << i;
+    ASSERT_EQ(texts[i] + " at 5 | | |", lines[i]);
+    std::optional<uint32_t> link;
+    ASSERT_TRUE(own.Extension().Find(main_links[i], &link));
+    ASSERT_EQ(own_links[i], link.value_or(0)) << i;
   }
-  ASSERT_TRUE(own.ReadKeys(&keys));
-  EXPECT_EQ(kKeys / kStep, keys.size());
+  EXPECT_EQ(kKeys / kStep, Listing(own_area).size());
 }
 
-// Byte by byte, since the engine's reader is not the one that the other tests use.
+// Byte by byte, since writer and reader could share a mistake.
 TEST(TypedownArea, HasTheFormThatTheEngineReads) {
   TypedownArea area({{{{"High", 3}, {"Mill", 9}}, {}, {}}}, true);
   const TypedownArea::Record postcode = {{{{{1, true}}, {}, {}}}, {{0x8000000A}}};
@@ -70,12 +76,7 @@ TEST(TypedownArea, HasTheFormThatTheEngineReads) {
 }
 
 TEST(TypedownArea, MayBeWithoutKeys) {
-  std::vector<uint8_t> area = TypedownArea({}, true).Finish(true);
-  TypedownReader reader(area);
-  std::vector<TypedownReader::Key> keys(1);
-  EXPECT_TRUE(reader.ReadKeys(&keys));
-  EXPECT_TRUE(keys.empty());
-  EXPECT_EQ(0u, reader.FindLink(1));
+  EXPECT_THAT(Listing(TypedownArea({}, true).Finish(true)), testing::IsEmpty());
 }
 
 }  // namespace

@@ -22,24 +22,55 @@ bool IsKey(uint16_t object) { return object == kPlace || object == kPostcode; }
 
 // Calls visit(name) for each name in the text of an element, as people read it.
 template <typename Visit>
-void ForEachName(uint16_t object, std::string_view text, Visit visit) {
+void ForEachName(std::string_view text, Visit visit) {
   for (bool more = true; more;) {
     std::string_view name = FirstName(text);
-    std::string shown = object == kPoBox ? "PO Box" : "";
+    std::string shown;
     for (std::string_view item : kernel::Split(name, kNextItem)) {
       if (!item.empty()) (shown += shown.empty() ? "" : " ") += item;
     }
-    shown.resize(std::min(shown.size(), TypedownArea::kMaxText));
+    shown.resize(std::min(shown.size(), indexes::kMaxKeyLength));
     if (!name.empty() && !shown.empty()) visit(shown);
     more = name.size() < text.size();
     text.remove_prefix(std::min(name.size() + 1, text.size()));
   }
 }
 
+bool EndsAddress(const NodeEntry& node) {
+  return (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
+}
+
 }  // namespace
 
-TypedownIndex::TypedownIndex(const StoreTree& tree, const TypedownIndex* main)
-    : tree_(tree), main_(main) {
+// Calls visit(name) for each name under which a node of this or the main tree is a key.
+template <typename Visit>
+void TypedownIndex::ForEachKeyName(uint32_t position, Visit visit) const {
+  TreeOf(position).ForEachElement(position, [&](const DDFElementCode& code, std::string_view text) {
+    // A +4 code means nothing without its ZIP Code, below which the engine scans for it.
+    const NodeEntry& node = TreeOf(position).Node(position);
+    const bool is_extension = node.object == kPostcode && node.level > 0;
+    if (!IsKey(code.object) || is_extension || DDFElementInList(rules_.omitted, code)) return;
+    ForEachName(text, visit);
+  });
+}
+
+// Calls visit(kind, name) for each name under which such a node stands in a table.
+template <typename Visit>
+void TypedownIndex::ForEachChoice(uint32_t position, Visit visit) const {
+  TreeOf(position).ForEachElement(position, [&](const DDFElementCode& code, std::string_view text) {
+    const size_t kind = KindOf(code.object);
+    if (kind == kNoKind) return;
+    ForEachName(text, [&](std::string_view name) {
+      visit(kind, name);
+      const std::string_view rest = rules_.WithoutLeadingWords(name);
+      if (kind != typedown::kBoxes && rest.size() < name.size()) visit(kind, rest);
+    });
+  });
+}
+
+TypedownIndex::TypedownIndex(const StoreTree& tree, const TypedownRules& rules,
+                             const TypedownIndex* main)
+    : tree_(tree), rules_(rules), main_(main) {
   MarkAddresses();
   Gather();
   if (main_ != nullptr) NameMainKeys();
@@ -51,25 +82,21 @@ TypedownIndex::TypedownIndex(const StoreTree& tree, const TypedownIndex* main)
   content_ = area.Finish(main_ != nullptr);
 }
 
-// From the leaves up: which nodes have addresses, and which have some that are in none of the
-// tables and so can only be reached by choosing the node itself.
+// From the leaves up: which nodes have addresses.
 void TypedownIndex::MarkAddresses() {
   size_t count = tree_.End() - tree_.First();
   has_addresses_.resize(count);
-  is_target_.resize(count);
   for (size_t i = count; i-- > 0;) {
     const NodeEntry& node = tree_.Node(tree_.First() + static_cast<uint32_t>(i));
-    bool is_end = (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
-    if (is_end) has_addresses_[i] = is_target_[i] = true;
+    if (EndsAddress(node)) has_addresses_[i] = true;
     size_t parent = node.parent - tree_.First();
-    if (!has_addresses_[i] || parent >= count) continue;
-    has_addresses_[parent] = true;
-    if (is_target_[i] && KindOf(node.object) == kNoKind) is_target_[parent] = true;
+    if (has_addresses_[i] && parent < count) has_addresses_[parent] = true;
   }
 }
 
 void TypedownIndex::Gather() {
   uint64_t boxes = 0;
+  std::unordered_set<uint32_t> streetless;
   for (uint32_t position = tree_.First(); position < tree_.End(); ++position) {
     uint32_t members = tree_.RunMembers(position, kPoBox);
     if (members > 0) lists_boxes_ = false;
@@ -77,7 +104,9 @@ void TypedownIndex::Gather() {
     if (members > 0) boxes_.push_back({position, boxes});
     boxes += members;
     // What stands for a base node is in the main index.
-    if ((tree_.Node(position).flags & kLevelMerged) == 0) GatherNode(position);
+    if ((tree_.Node(position).flags & kLevelMerged) != 0) continue;
+    GatherNode(position);
+    GatherStreetless(position, streetless);
   }
   boxes_.push_back({tree_.End(), boxes});
   if (main_ != nullptr) {
@@ -88,18 +117,28 @@ void TypedownIndex::Gather() {
 }
 
 void TypedownIndex::GatherNode(uint32_t position) {
-  // A +4 code means nothing without its ZIP Code, below which the engine scans for it.
-  const NodeEntry& node = tree_.Node(position);
-  const bool is_extension = node.object == kPostcode && node.level > 0;
-  tree_.ForEachText(position, [&](uint16_t object, std::string_view text) {
-    size_t kind = KindOf(object);
-    bool is_key = IsKey(object) && !is_extension && has_addresses_[position - tree_.First()];
-    if (kind == kNoKind && !is_key) return;
-    std::vector<Name>& names = is_key ? key_names_ : kinds_[kind].names;
-    ForEachName(object, text, [&](const std::string& name) {
-      names.push_back({texts_.Add(name), position});
-    });
+  ForEachChoice(position, [&](size_t kind, std::string_view name) {
+    kinds_[kind].names.push_back({texts_.Add(name), position});
   });
+  if (!has_addresses_[position - tree_.First()]) return;
+  ForEachKeyName(position, [&](std::string_view name) {
+    key_names_.push_back({texts_.Add(name), position});
+  });
+}
+
+// `known` holds the places and postcodes that have their entry without a name.
+void TypedownIndex::GatherStreetless(uint32_t position, std::unordered_set<uint32_t>& known) {
+  const NodeEntry& node = tree_.Node(position);
+  const bool is_premise = node.object == kPremise ||
+                          (node.object == kRange && tree_.RunMembers(position, kPremise) > 0);
+  if (!is_premise || !IsKey(TreeOf(node.parent).Node(node.parent).object)) return;
+  for (uint32_t above = node.parent; above != 0; above = ParentOf(above)) {
+    const uint16_t object = TreeOf(above).Node(above).object;
+    if (object == kStreet || object == kPoBox) return;
+  }
+  if (known.insert(node.parent).second) {
+    kinds_[typedown::kStreets].names.push_back({texts_.Add(""), position});
+  }
 }
 
 // New postcodes lead to the streets of the base data that they are hung below.
@@ -114,11 +153,8 @@ void TypedownIndex::GatherBaseNodesAbove() {
   above.erase(std::unique(above.begin(), above.end()), above.end());
   std::array<std::vector<Name>, kKinds> names;
   for (uint32_t node : above) {
-    main_->tree_.ForEachText(node, [&](uint16_t object, std::string_view text) {
-      if (KindOf(object) == kNoKind) return;
-      ForEachName(object, text, [&](const std::string& name) {
-        names[KindOf(object)].push_back({texts_.Add(name), node});
-      });
+    ForEachChoice(node, [&](size_t kind, std::string_view name) {
+      names[kind].push_back({texts_.Add(name), node});
     });
   }
   for (size_t kind = 0; kind < kKinds; ++kind) {
@@ -142,13 +178,10 @@ void TypedownIndex::NameMainKeys() {
   anchors.erase(std::unique(anchors.begin(), anchors.end()), anchors.end());
   for (uint32_t anchor : anchors) {
     for (uint32_t node = anchor; node != 0; node = ParentOf(node)) {
-      main_->tree_.ForEachText(node, [&](uint16_t object, std::string_view text) {
-        if (!IsKey(object)) return;
-        ForEachName(object, text, [&](const std::string& name) {
-          uint32_t number = texts_.Add(name);
-          main_keys_.resize(texts_.size());
-          main_keys_[number] = main_->FindKey(name);
-        });
+      ForEachKeyName(node, [&](std::string_view name) {
+        uint32_t number = texts_.Add(name);
+        main_keys_.resize(texts_.size());
+        main_keys_[number] = main_->FindKey(name);
       });
     }
   }
@@ -157,7 +190,7 @@ void TypedownIndex::NameMainKeys() {
 void TypedownIndex::RankTexts() {
   std::vector<std::string> sort_keys(texts_.size());
   for (size_t text = 0; text < texts_.size(); ++text)
-    sort_keys[text] = TypedownSortKey(texts_[text]);
+    sort_keys[text] = indexes::SortKey(texts_[text]);
   order_.resize(texts_.size());
   std::iota(order_.begin(), order_.end(), 0u);
   std::sort(order_.begin(), order_.end(), [&](uint32_t a, uint32_t b) {
@@ -179,7 +212,9 @@ TypedownArea::Table TypedownIndex::SortTable(Kind& kind) const {
   table.reserve(order.size());
   for (uint32_t name : order) {
     kind.places[name] = static_cast<uint32_t>(table.size());
-    table.push_back({texts_[kind.names[name].text], kind.names[name].position});
+    const std::string_view text = texts_[kind.names[name].text];
+    const uint32_t position = kind.names[name].position;
+    table.push_back({text, text.empty() ? ParentOf(position) : position});
   }
   return table;
 }
@@ -217,8 +252,21 @@ const TypedownIndex::Key* TypedownIndex::FindKey(std::string_view text) const {
   return number != kNoNumber && keys_[number].count > 0 ? &keys_[number] : nullptr;
 }
 
+const StoreTree& TypedownIndex::TreeOf(uint32_t position) const {
+  return position < tree_.First() ? main_->tree_ : tree_;
+}
+
 uint32_t TypedownIndex::ParentOf(uint32_t position) const {
-  return (position < tree_.First() ? main_->tree_ : tree_).Node(position).parent;
+  return TreeOf(position).Node(position).parent;
+}
+
+// Whether the node is an address that none of the tables leads to.
+bool TypedownIndex::IsTarget(uint32_t position) const {
+  if (!EndsAddress(TreeOf(position).Node(position))) return false;
+  for (uint32_t above = ParentOf(position); above != 0; above = ParentOf(above)) {
+    if (KindOf(TreeOf(above).Node(above).object) != kNoKind) return false;
+  }
+  return true;
 }
 
 // The base node below which a node of an additional set hangs.
@@ -256,9 +304,8 @@ TypedownArea::Record TypedownIndex::RecordOf(const TypedownIndex& owner, const K
   };
   for (const Name& node : std::span(owner.key_names_).subspan(key.first, key.count)) {
     uint32_t position = node.position;
-    bool is_target = owner.is_target_[position - owner.tree_.First()];
     TypedownArea::KeyPosition& entry = record.positions.emplace_back();
-    entry.position = position | (is_target ? TypedownArea::kHoldsAddresses : 0);
+    entry.position = position | (IsTarget(position) ? typedown::kIsTarget : 0);
     for (size_t kind = 0; kind < kKinds; ++kind) {
       add(kind, Below(kinds_[kind].names, owner, position), false);
     }
@@ -269,7 +316,7 @@ TypedownArea::Record TypedownIndex::RecordOf(const TypedownIndex& owner, const K
     }
     if (&owner != this) continue;
     for (uint32_t above = ParentOf(position); above != 0; above = ParentOf(above)) {
-      size_t kind = KindOf((above < tree_.First() ? main_->tree_ : tree_).Node(above).object);
+      size_t kind = KindOf(TreeOf(above).Node(above).object);
       if (kind == kNoKind) continue;
       const auto& names = kinds_[kind].names;
       auto [begin, end] =

@@ -1,6 +1,7 @@
 // Decides what the typedown index of a data set holds. Its keys are the names of places and
 // postcodes that have addresses. Below each one the streets, organisations and PO boxes can be
-// chosen that lie there, or above: a postcode leads to its street. typedown_area.h has the form.
+// chosen that lie there, or above: a postcode leads to its street. Houses without a street
+// are reached through an entry without a name. typedown_area.h writes the bytes.
 //
 // The index of an additional set has the keys of its own places and postcodes, and those of the
 // base set below which it adds something to choose.
@@ -10,9 +11,11 @@
 #include <cstdint>
 #include <span>
 #include <string_view>
+#include <unordered_set>
 #include <vector>
 
 #include "tools/lldbuild/indexes/typedown_area.h"
+#include "tools/lldbuild/indexes/typedown_rules.h"
 #include "tools/lldbuild/text_table.h"
 #include "tools/lldbuild/write_store.h"
 
@@ -21,7 +24,8 @@ namespace lldbuild {
 class TypedownIndex {
  public:
   // For an additional set `main` is the index of its base set, which must outlive this.
-  explicit TypedownIndex(const StoreTree& tree, const TypedownIndex* main = nullptr);
+  TypedownIndex(const StoreTree& tree, const TypedownRules& rules,
+                const TypedownIndex* main = nullptr);
 
   // The content of section TIXI.
   std::string_view Content() const {
@@ -31,7 +35,8 @@ class TypedownIndex {
  private:
   static constexpr size_t kKinds = TypedownArea::kKinds;
 
-  // One name of the element at a position.
+  // One name of the element at a position. The empty name stands at the first house of a place or
+  // postcode that has houses without a street.
   struct Name {
     uint32_t text, position;
   };
@@ -52,6 +57,7 @@ class TypedownIndex {
   void MarkAddresses();
   void Gather();
   void GatherNode(uint32_t position);
+  void GatherStreetless(uint32_t position, std::unordered_set<uint32_t>& known);
   void GatherBaseNodesAbove();
   void NameMainKeys();
   void RankTexts();
@@ -59,6 +65,12 @@ class TypedownIndex {
   void SortKeys();
   void WriteKeys(TypedownArea& area);
 
+  template <typename Visit>
+  void ForEachKeyName(uint32_t position, Visit visit) const;
+  template <typename Visit>
+  void ForEachChoice(uint32_t position, Visit visit) const;
+  const StoreTree& TreeOf(uint32_t position) const;
+  bool IsTarget(uint32_t position) const;
   uint32_t AnchorOf(uint32_t position) const;
   uint32_t ParentOf(uint32_t position) const;
   const Key* FindKey(std::string_view text) const;
@@ -68,11 +80,12 @@ class TypedownIndex {
   TypedownArea::Record RecordOf(const TypedownIndex& owner, const Key& key) const;
 
   const StoreTree& tree_;
+  const TypedownRules& rules_;
   const TypedownIndex* main_;
   bool lists_boxes_ = true;
   TextTable texts_;
-  std::vector<uint32_t> order_, ranks_;          // of the texts as keys
-  std::vector<bool> has_addresses_, is_target_;  // by node of the tree
+  std::vector<uint32_t> order_, ranks_;  // of the texts as keys
+  std::vector<bool> has_addresses_;      // by node of the tree
   std::array<Kind, kKinds> kinds_;
   std::vector<Box> boxes_;
   std::vector<Name> key_names_;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <array>
 #include <map>
-#include <set>
 
 #include "kernel/date.h"
 #include "kernel/text/text.h"
@@ -59,7 +58,7 @@ class DataSetReader {
     std::string_view word;
     void (DataSetReader::*read)();
   };
-  static const Block kBlocks[10];
+  static const Block kBlocks[11];
 
   void ReadSet();
   void ReadOrder();
@@ -68,10 +67,8 @@ class DataSetReader {
   void ReadAdditionalSet();
   void ReadExtraData() { extra_data_.ReadBlock(input_, false); }
   void ReadSuppression() { extra_data_.ReadBlock(input_, true); }
-  void ReadKeys() {
-    known_key_sets_.insert(Options(input_.BlockOptions()).Name());
-    NoteUnwritten(ReadKeysBlock(input_));
-  }
+  void ReadTypedown() { set_.typedown.ReadBlock(input_); }
+  void ReadKeys() { set_.key_files[Options(input_.BlockOptions()).Name()].ReadBlock(input_); }
   void ReadDictionary() { NoteUnwritten(set_.name + ReadDictionaryBlock(input_)); }
   void ReadBook() { NoteUnwritten(ReadBookBlock(input_)); }
   void NoteUnwritten(const std::string& file) {
@@ -84,6 +81,7 @@ class DataSetReader {
   }
   void ReadAdditionalAddresses(std::string_view own_order);
   uint32_t EndAddress(AddressTree& tree, uint32_t node);
+  void AddKey(const FieldValue& key, uint32_t node);
   void MarkPremise(AddressTree& tree, uint32_t node);
   void FinishPart();
   void FinishSettings();
@@ -98,7 +96,6 @@ class DataSetReader {
   AddressTree addresses_;
   std::vector<std::unique_ptr<AdditionalAddresses>> additional_;
   ExtraData extra_data_;
-  std::set<std::string> known_key_sets_;
   std::map<std::string, uint32_t> key_sets_;  // that addresses name, with the first line that does
   AddressLine line_;
   bool base_is_written_ = false;
@@ -117,6 +114,7 @@ constexpr DataSetReader::Block DataSetReader::kBlocks[] = {
     {"ads", &DataSetReader::ReadAdditionalSet},
     {"addenza", &DataSetReader::ReadExtraData},
     {"suppression", &DataSetReader::ReadSuppression},
+    {"typedown", &DataSetReader::ReadTypedown},
     {"keys", &DataSetReader::ReadKeys},
     {"dictionary", &DataSetReader::ReadDictionary},
     {"book", &DataSetReader::ReadBook},
@@ -240,13 +238,27 @@ uint32_t DataSetReader::EndAddress(AddressTree& tree, uint32_t node) {
   if ((line_.marks & kLevelKnownPremise) != 0) MarkPremise(tree, node);
   for (const FieldValue& value : line_.values) {
     if (value.field.empty()) {
-      RequireKey(value.value);
-      key_sets_.try_emplace(std::string(value.set), input_.LineNumber());
+      AddKey(value, node);
     } else {
       extra_data_.Add(value, set_.additional.size(), node, MembersOf(line_));
     }
   }
   return node;
+}
+
+// The node is the line's own; keys of an additional set go to the base address that it names.
+void DataSetReader::AddKey(const FieldValue& key, uint32_t node) {
+  uint32_t member = kNoMember;
+  if (!additional_.empty()) {
+    const BaseMatch& base = additional_.back()->Anchor();
+    node = base.Last();
+    member = base.member;
+    if ((set_.store.Node(addresses_.Position(node)).flags & kLevelBaseEnd) == 0) {
+      throw InputError("expected an address of the base data for a key");
+    }
+  }
+  set_.key_files[std::string(key.set)].Add(key.value, node, member);
+  key_sets_.try_emplace(std::string(key.set), input_.LineNumber());
 }
 
 void DataSetReader::MarkPremise(AddressTree& tree, uint32_t node) {
@@ -283,7 +295,7 @@ void DataSetReader::FinishSettings() {
 
 void DataSetReader::MakeExtraData() {
   for (const auto& [name, line] : key_sets_) {
-    if (!known_key_sets_.contains(name)) {
+    if (!set_.key_files[name].HasBlock()) {
       throw input_.ErrorAt(line, "expected a block @keys " + name);
     }
   }
@@ -313,6 +325,9 @@ uint32_t DataSetReader::FindBaseAddress(std::string_view text) {
 // Until now the lines have the numbers of their nodes.
 void DataSetReader::GivePositions() {
   for (uint32_t& line : set_.positions) line = addresses_.AddressPosition(line);
+  for (auto& [name, keys] : set_.key_files) {
+    keys.GivePositions([&](uint32_t node) { return addresses_.AddressPosition(node); });
+  }
   for (size_t i = 0; i < additional_.size(); ++i) {
     for (uint32_t& line : set_.additional[i]->positions) {
       line = additional_[i]->Tree().AddressPosition(line);

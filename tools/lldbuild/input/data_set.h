@@ -14,17 +14,20 @@
 //   P1 P2 N1 N2
 //   ...
 //
-// Extra data by address have blocks of their own (extra_data.h), and so have files that are not
-// written yet (later_blocks.h).
+// Extra data by address have blocks of their own (extra_data.h), and so have the typedown index
+// (typedown_rules.h), keys (key_file.h) and files that are not written yet (later_blocks.h).
 #pragma once
 
 #include <filesystem>
+#include <map>
 #include <memory>
 #include <string>
 #include <vector>
 
 #include "tools/lldbuild/addenza/extra_data.h"
 #include "tools/lldbuild/element_order.h"
+#include "tools/lldbuild/indexes/key_file.h"
+#include "tools/lldbuild/indexes/typedown_rules.h"
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/write_store.h"
 
@@ -51,8 +54,10 @@ struct DataSet {
   std::vector<uint32_t> positions;  // of each line's address
   std::vector<std::unique_ptr<AdditionalSet>> additional;
   std::vector<ExtraDataFile> extra_data;
-  uint64_t checksum = 0;             // of the input
-  std::vector<std::string> remarks;  // for whoever wrote the input
+  TypedownRules typedown;
+  std::map<std::string, KeyFile> key_files;  // by name
+  uint64_t checksum = 0;                     // of the input
+  std::vector<std::string> remarks;          // for whoever wrote the input
 };
 
 // Files that the input names are looked for in the folder. Throws InputError.

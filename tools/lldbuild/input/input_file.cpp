@@ -94,6 +94,15 @@ void Options::RequireNothingElse() const {
   if (!name_.empty()) throw InputError("unexpected " + name_);
 }
 
+DDFElementCode ReadElementCode(std::string_view text) {
+  DDFElementCode code;
+  const bool is_whole = DDFParseElement(text, code).empty();
+  if (!is_whole || code.level == kAnyElement || code.tag == kAnyElement) {
+    throw InputError("expected an element such as T11, not " + std::string(text));
+  }
+  return code;
+}
+
 InputFile::InputFile(std::istream& stream, std::string name)
     : stream_(stream), name_(std::move(name)) {}
 

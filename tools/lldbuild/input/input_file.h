@@ -14,6 +14,7 @@
 #include <utility>
 #include <vector>
 
+#include "kernel/element_code.h"
 #include "kernel/types.h"
 
 namespace lldbuild {
@@ -48,6 +49,9 @@ class Options {
   std::string name_;
   std::vector<std::pair<std::string, std::string>> values_;
 };
+
+// The code of one element, such as "T11".
+DDFElementCode ReadElementCode(std::string_view text);
 
 class InputFile {
  public:

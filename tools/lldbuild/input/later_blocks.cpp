@@ -14,33 +14,7 @@ namespace {
 constexpr size_t kMaxBookRecord = 999;
 constexpr size_t kMaxBookKey = 100;
 
-void RequireElement(std::string_view text) {
-  DDFElementCode code;
-  if (!DDFParseElement(text, code).empty() || code.tag == kAnyElement) {
-    throw InputError("expected an element such as T11, not " + std::string(text));
-  }
-}
-
 }  // namespace
-
-void RequireKey(std::string_view key) {
-  if (key.empty() || !std::all_of(key.begin(), key.end(), kernel::IsDigit)) {
-    throw InputError("expected a number such as 01234567890");
-  }
-}
-
-std::string ReadKeysBlock(InputFile& input) {
-  Options options(input.BlockOptions());
-  std::string name = options.NeedSetName();
-  std::string result = options.Need("return");
-  if (result != "address" && result != "flag") {
-    throw InputError("expected return=address or return=flag");
-  }
-  RequireElement(options.Need("element"));
-  options.RequireAllTaken();
-  while (input.NextLine()) RequireKey(kernel::Trim(input.Line()));
-  return name + ".kfx";
-}
 
 std::string ReadDictionaryBlock(InputFile& input) {
   Options(input.BlockOptions()).RequireNothingElse();
@@ -50,7 +24,7 @@ std::string ReadDictionaryBlock(InputFile& input) {
       throw InputError("expected qualifier=street,st");
     }
     if (auto elements = options.Take("apart")) {
-      for (std::string_view element : kernel::Split(*elements, ' ')) RequireElement(element);
+      for (std::string_view element : kernel::Split(*elements, ' ')) ReadElementCode(element);
     }
     options.TakeFlag("builtin");
     options.RequireAllTaken();

@@ -1,9 +1,6 @@
 // Blocks for files that have no writer yet. They are read and checked, so that the inputs are right
 // when the writers come.
 //
-//   @keys GBRTPS return=flag element=T11    telephone or meter numbers, one a line; addresses have
-//   01234567890                             theirs on their own lines, "+GBRTEL=01234567890"
-//
 //   @dictionary                             for searches in one line
 //   qualifier=street,st                     what is kept apart from names, and its short forms
 //   apart=L23 C12                           elements that are only searched alone
@@ -20,10 +17,7 @@
 namespace lldbuild {
 
 // Each reads the block at which the input stands and returns the name of the file that it is for.
-std::string ReadKeysBlock(InputFile& input);
 std::string ReadDictionaryBlock(InputFile& input);
 std::string ReadBookBlock(InputFile& input);
-// A number as keys have it: digits only.
-void RequireKey(std::string_view key);
 
 }  // namespace lldbuild
