@@ -1,3 +1,11 @@
+# What scoring needs of texts and types.
+list(APPEND folder_sources
+  text/spans.cpp
+  text/text_compare.cpp
+  text/word_lists.cpp
+  types/state_table.cpp
+)
+
 list(APPEND folder_sources
   data/element_search.cpp
   data/map_queries.cpp

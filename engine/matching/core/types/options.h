@@ -19,6 +19,9 @@ struct Options {
   bool verification = false;  // interactive; otherwise batch
   bool SpecialOrgMatching = false;
   bool RetainPremises = false;
+  uint16_t NamesTolerance = 0;
+  uint16_t matchingValue = 0;
+  bool restricted_set = false;
   std::string separators, extra_separators;
   settings::ElementOrder default_order, batch_order;
   std::vector<settings::ElementWord> element_words;

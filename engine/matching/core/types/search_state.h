@@ -2,6 +2,7 @@
 // SearchValues, where it is reset without further ado; a list belongs in SearchState and its Reset.
 #pragma once
 
+#include <span>
 #include <string>
 #include <vector>
 
@@ -21,6 +22,15 @@ enum class Phase : uint16_t {
   kTypedownStep = 5,
   kTypedown = 6,
   kZip = 7,
+};
+
+// What the running stage leaves out of account. Only the Australian stages have any of this.
+struct StageFilter {
+  enum class Names : uint16_t { kAll = 0, kAliases = 1, kOfficial = 2 };
+
+  std::span<const DDFElementCode> excluded;  // elements that are neither looked for nor scored
+  Names names = Names::kAll;                 // which names of an element count
+  uint32_t names_objects = 0;                // a bit for each object type of which that holds
 };
 
 // Result of whatever finds that the search is to end. It is no error and is not reported.
@@ -59,6 +69,7 @@ struct SearchValues {
 
   uint16_t stage = 0;  // index into Tables::stages
   Phase phase = Phase::kNone;
+  StageFilter stage_filter;
   uint16_t threshold_set = 0;  // index into DDFVelmoraSettings::thresholdSets
 
   // Of the running stage: the steps scored, and those below which addresses were looked for.

@@ -1,0 +1,89 @@
+// Compares a text of the data with the input that was mapped to it, where punctuation and a few
+// abbreviations must not count. The Australian rules need most of this.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+struct SLGInstance;
+
+namespace matching {
+
+// The punctuation that belongs to a name. For any other, and for blanks, a text has a "_".
+inline constexpr std::string_view kStreetPunctuation = "&'-./";
+inline constexpr std::string_view kPlacePunctuation = "'-()";
+
+// One of the names of an element's text.
+struct ValuePart {
+  std::string_view text;
+  uint16_t number = 0;         // from 0
+  bool public_alias = false;   // it stands behind kNextGroup
+  bool private_alias = false;  // behind kNextName
+
+  bool IsAlias() const { return public_alias || private_alias; }
+};
+
+}  // namespace matching
+
+// Takes the next name off the front of an element's text, without its first sub-items. `part` is
+// the name before, or new. A text that begins with a separator has no name 0.
+void SLGTextNextValuePart(std::string_view& rest, matching::ValuePart& part,
+                          uint16_t items_to_skip = 0);
+
+namespace matching {
+
+// A name of an element's text by its number; empty when there are fewer.
+ValuePart NameOfText(std::string_view text, uint16_t number);
+
+// The text with its separators as people write them: "High^Street\Old^Road".
+std::string ReadableText(std::string_view text);
+
+}  // namespace matching
+
+// The most sub-items that one of the text's names has.
+uint16_t SLGCountTextWords(std::string_view text);
+
+// "St. John's  Rd" becomes "St.John's_Rd" under kStreetPunctuation.
+void SLGScoreMapPunctuation(std::string& text, std::string_view punctuation);
+// SAINT, MOUNT and PORT become ST, MT and PT.
+void SLGScoreAbbreviateWords(std::string& text);
+// The other way, also for NTH and STH, for the first or the last word. False when there is none.
+bool SLGScoreExpandAbbreviation(std::string& text);
+
+// With Certification the punctuation is mapped; without it the words are abbreviated.
+void SLGScoreNormalisePair(bool Certification, std::string& a, std::string& b);
+void SLGScoreNormalisePairPlace(bool Certification, std::string& a, std::string& b);
+void SLGScoreNormaliseText(bool Certification, std::string& text);
+
+// The edit distance of the first 128 characters, where "_" equals the punctuation at its own
+// offset.
+uint16_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
+                                  std::string_view punctuation);
+inline uint16_t SLGScoreEditDistanceStreet(std::string_view a, std::string_view b) {
+  return SLGScoreEditDistanceWith(a, b, matching::kStreetPunctuation);
+}
+inline uint16_t SLGScoreEditDistance(std::string_view a, std::string_view b) {
+  return SLGScoreEditDistanceWith(a, b, matching::kPlacePunctuation);
+}
+bool SLGScoreCharsEqual(char a, char b);
+bool SLGScoreCharsEqualBy(bool street, bool place, char a, char b);
+
+// Each cuts one end off the text, as far as the first character that is `kept` or is:
+std::string_view SLGScoreTrimLeading(std::string_view text, std::string_view kept);  // alphanumeric
+std::string_view SLGScoreTrimTrailing(std::string_view text,
+                                      std::string_view kept);  // alphanumeric
+std::string_view SLGScoreFromFirstDigit(std::string_view text, std::string_view kept);  // a digit
+std::string_view SLGScoreTrimTrailingLetters(std::string_view text,
+                                             std::string_view kept);  // a letter
+
+// Takes "Flat", "Level" and their like off an Australian unit or floor and the input for it.
+void SLGScoreStripUnitWords(std::string& element, std::string& input, uint16_t level, uint16_t tag,
+                            uint16_t stage);
+
+void SLGStripSpaces(std::string& text);
+bool SLGScoreIsSkipChar(const SLGInstance& instance, char c);
+
+// The template of a run of premises with a member in the place of kMemberNumber, or behind it.
+// Without a member that place is blank.
+void SLGTextFillPlaceholder(std::string_view pattern, std::string_view member, std::string& text);

@@ -1,0 +1,102 @@
+// What became of each element of the record that was scored last. Rule scripts ask this table.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+#include "engine/matching/core/types/objects.h"
+
+namespace matching {
+
+// A state is one of the four grades, and perhaps the two flags.
+struct ElementState {
+  static constexpr uint8_t kNotInRecord = 0, kNoMatch = 1, kClose = 2, kExact = 3;
+  static constexpr uint8_t kAlias = 4;  // another than the element's first name matched
+  static constexpr uint8_t kPrivateAlias = 8;
+  static constexpr uint8_t kUnset = 255;  // only in the summary
+
+  static constexpr uint8_t Grade(uint8_t state) { return state & kExact; }
+  static constexpr bool Matched(uint8_t state) { return Grade(state) >= kClose; }
+};
+
+inline constexpr uint16_t kScoredObjects = 19;
+inline constexpr size_t kScoredElements = size_t{kScoredObjects} * kScoredLevels * kScoredTags;
+
+constexpr bool IsScoredElement(const DDFElementCode& code) {
+  return code.object < kScoredObjects && code.level < kScoredLevels && code.tag < kScoredTags;
+}
+// Below kScoredElements, for a scored element.
+constexpr uint16_t ElementNumber(const DDFElementCode& code) {
+  return static_cast<uint16_t>((code.object * kScoredLevels + code.level) * kScoredTags + code.tag);
+}
+// Whatever their sub-items.
+constexpr bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
+  return a.object == b.object && a.level == b.level && a.tag == b.tag;
+}
+
+}  // namespace matching
+
+// Codes beyond what is scored are ignored, and are not in the record.
+class SLGElementStateTable {
+ public:
+  // The state of one sub-item; kAnyElement is the first.
+  uint8_t Item(const DDFElementCode& code) const {
+    return Holds(code) ? rows_[matching::ElementNumber(code)].items[ItemOf(code)] : 0;
+  }
+  void SetItem(const DDFElementCode& code, uint8_t state) {
+    if (Holds(code)) Touch(code).items[ItemOf(code)] = state;
+  }
+
+  // The state of an element of ScoreWeighting as a whole, or kUnset.
+  uint8_t Summary(const DDFElementCode& code) const {
+    return matching::IsScoredElement(code) ? rows_[matching::ElementNumber(code)].summary
+                                           : matching::ElementState::kUnset;
+  }
+  void SetSummary(const DDFElementCode& code, uint8_t state) {
+    if (matching::IsScoredElement(code)) Touch(code).summary = state;
+  }
+
+  // The state of a code whose level, tag and item may each be open. Within a level a close sub-item
+  // decides over an exact one, and that over one without a match; of the levels the best counts.
+  uint8_t State(const DDFElementCode& code, bool use_summary = true) const;
+
+  // Costs as much as was set.
+  void Clear();
+
+ private:
+  struct Row {
+    std::array<uint8_t, matching::kScoredItems> items = {};
+    uint8_t summary = matching::ElementState::kUnset;
+    bool touched = false;
+  };
+
+  static uint16_t ItemOf(const DDFElementCode& code) {
+    return code.item == kAnyElement ? 0 : code.item;
+  }
+  static bool Holds(const DDFElementCode& code) {
+    return matching::IsScoredElement(code) && ItemOf(code) < matching::kScoredItems;
+  }
+  Row& Touch(const DDFElementCode& code);
+  uint8_t ItemOfLevel(const DDFElementCode& code) const;
+  uint8_t FoldLevel(const DDFElementCode& code) const;
+
+  std::array<Row, matching::kScoredElements> rows_;
+  std::vector<uint16_t> touched_;
+};
+
+inline uint8_t SLGScoreElementState(const SLGElementStateTable& states, const DDFElementCode& code,
+                                    bool use_summary = true) {
+  return states.State(code, use_summary);
+}
+
+namespace matching {
+
+// The numbers that a level or tag of a rule stands for: itself, or all when it is beyond them.
+struct OpenNumbers {
+  constexpr OpenNumbers(uint16_t number, uint16_t count)
+      : first(number < count ? number : 0), end(number < count ? number + 1 : count) {}
+  uint16_t first, end;
+};
+
+}  // namespace matching

@@ -1,0 +1,403 @@
+#include "engine/matching/scoring/elements/alignment.h"
+
+#include <algorithm>
+#include <optional>
+#include <tuple>
+
+namespace matching {
+namespace {
+
+constexpr size_t kMostValueUnits = 255;
+constexpr int kMostPlacements = 64;  // of one unit of the value
+// A unit that is further from its predecessor belongs to another part of the input.
+constexpr int kMostUnitsBetween = 2;
+constexpr int kWorstPenalty = 10;  // from here on gaps earn nothing
+
+// Bits of the value that an EquivalenceRule has for an element.
+struct RuleBits {
+  static constexpr uint16_t kNotTyped = 1;  // the typed form does not match
+  static constexpr uint16_t kNotForBarredForm = 2;
+  static constexpr uint16_t kTypedSameForm = 4;
+  static constexpr uint16_t kNotInData = 8;  // the data's form does not match
+  static constexpr uint16_t kDataSameForm = 0x10;
+  static constexpr uint16_t kExclusiveIsLenient = 1;  // in an exclusive rule: a gap, no refusal
+};
+
+// Where one unit of the value can be laid.
+struct Placement {
+  Span units = {}, characters = {};
+  bool agrees = true;   // it stands in its word as it does in the value
+  bool whole = true;    // on a unit of its own, not on a letter within a listed form
+  uint8_t penalty = 0;  // wherever its predecessor stands
+  bool range_end = false, equivalent_form = false, loose = false, by_letters = false;
+};
+
+// A word's beginning must be a beginning in the input, and its end an end.
+bool ClassesAgree(UnitClass value, UnitClass typed) {
+  return value.numeric ||
+         ((!value.starts_word || typed.starts_word) && (!value.ends_word || typed.ends_word));
+}
+
+// The L of "Lane" is not the letter that is missing from "Hil Lane", nor the h of "North" the one
+// that is missing from "North ill".
+bool BorrowsFromNeighbour(UnitClass value, UnitClass typed) {
+  const bool value_is_edge = value.starts_word != value.ends_word;
+  return !value.numeric && value_is_edge && typed.starts_word == value.ends_word &&
+         typed.ends_word == value.starts_word;
+}
+
+constexpr int SLGIntSqrt(int number) {
+  int root = 0;
+  while ((root + 1) * (root + 1) <= number) ++root;
+  return root;
+}
+
+// How many letters of a listed form must be found in a word for it to count as that form, misspelt.
+constexpr int LettersNeeded(int letters) {
+  if (letters <= 2) return letters;
+  return letters <= 4 ? letters - 1 : SLGIntSqrt(4 * letters);
+}
+
+class Aligner {
+ public:
+  Aligner(const AlignmentTask& task, std::vector<AlignmentNode>& nodes)
+      : task_(task),
+        table_(*task.instance.tables.equivalences),
+        index_(task.token.units),
+        nodes_(nodes) {
+    nodes_.clear();
+    std::fill_n(last_node_at_.begin(), index_.units.size(), kNoNode);
+  }
+
+  Alignment Run() {
+    for (at_ = 0; at_ < task_.value.size(); ++at_) {
+      placements_ = 0;
+      SLGCollectWordOccurrences(task_.value[at_]);
+    }
+    Alignment best;
+    for (const AlignmentNode& node : nodes_) {
+      if (best.empty() || Replaces(node.alignment, best)) best = node.alignment;
+    }
+    return best;
+  }
+
+ private:
+  static constexpr int32_t kNoNode = -1;
+
+  // --- Where a unit can be laid.
+
+  void SLGCollectWordOccurrences(const ValueUnit& unit) {
+    bool was_typed = PlaceOnOccurrences(unit, unit.equivalence);
+    for (Equivalence extra : unit.extras) was_typed |= PlaceOnOccurrences(unit, extra);
+    if (!was_typed && unit.length > 1 && (unit.flags & FormFlags::kByLetters) != 0) {
+      PlaceByLetters(unit);
+    }
+  }
+
+  bool PlaceOnOccurrences(const ValueUnit& unit, Equivalence equivalence) {
+    const std::span<const Occurrence> occurrences = index_.Of(equivalence);
+    for (const Occurrence& occurrence : occurrences) {
+      if (occurrence.unit < task_.window.first || occurrence.unit >= task_.window.end) continue;
+      if (const std::optional<Placement> placement = SLGEquivMatchWord(unit, occurrence)) {
+        Place(*placement);
+      }
+    }
+    return !occurrences.empty();
+  }
+
+  std::optional<Placement> SLGEquivMatchWord(const ValueUnit& unit, const Occurrence& typed) const {
+    Placement placement = {
+        .units = {typed.unit, typed.unit},
+        .characters = typed.characters,
+        .agrees = ClassesAgree(unit.place, typed.place),
+        .whole = typed.part == 0,
+        .range_end = typed.range_end,
+        .equivalent_form = unit.second != typed.second,
+        .loose = (unit.flags & FormFlags::kLoose) != 0 && unit.spelling != typed.spelling};
+    if (BorrowsFromNeighbour(unit.place, typed.place)) return std::nullopt;
+    if (unit.place.alone && !SingleLetterFits(typed.place)) return std::nullopt;
+    if ((unit.rule != 0 || typed.rule != 0) && !RulesAllow(unit, typed, placement)) {
+      return std::nullopt;
+    }
+    if (task_.pass != kPlainPass && !PassAllows(unit, typed, placement)) return std::nullopt;
+    return placement;
+  }
+
+  bool SingleLetterFits(UnitClass typed) const {
+    const uint16_t strict = task_.entry.traits->strict_singles;
+    if ((strict & DDFVelmoraSettings::kSingleInsideWord) != 0) return !typed.starts_word;
+    const bool is_strict_name =
+        task_.entry.element.object == datafiles::kName &&
+        (task_.instance.options.NamesTolerance & NameOptions::kInitials) == 0;
+    if (is_strict_name || (strict & DDFVelmoraSettings::kSingleAsWholeWord) != 0) {
+      return typed.starts_word && typed.ends_word;
+    }
+    return typed.starts_word;
+  }
+
+  // What a rule of that kind says about the element; nothing when the rule is of the other kind.
+  std::optional<uint16_t> SLGEquivRuleValue(uint16_t number, bool exclusive) const {
+    if (number == 0) return std::nullopt;
+    const settings::EquivalenceRule& rule = task_.instance.Settings().equivalenceRules[number - 1];
+    if ((rule.kind == settings::EquivalenceRule::kExclusive) != exclusive) return std::nullopt;
+    const DDFElementCode& element = task_.entry.element;
+    return rule.Value(element.object, element.level, element.tag);
+  }
+
+  bool RulesAllow(const ValueUnit& unit, const Occurrence& typed, Placement& placement) const {
+    const uint16_t of_typed = SLGEquivRuleValue(typed.rule, false).value_or(0);
+    const uint16_t of_data = SLGEquivRuleValue(unit.rule, false).value_or(0);
+    if ((of_typed & RuleBits::kNotTyped) != 0 || (of_data & RuleBits::kNotInData) != 0)
+      return false;
+    if ((of_typed & RuleBits::kNotForBarredForm) != 0 && unit.second != kNoEquivalence &&
+        (of_data & RuleBits::kNotTyped) != 0) {
+      return false;
+    }
+    if (!placement.equivalent_form) return true;
+
+    if ((of_typed & RuleBits::kTypedSameForm) != 0 || (of_data & RuleBits::kDataSameForm) != 0) {
+      return false;
+    }
+    const std::optional<uint16_t> exclusive = SLGEquivRuleValue(typed.rule, true);
+    if (!exclusive) return true;
+    placement.penalty = 1;
+    return (*exclusive & RuleBits::kExclusiveIsLenient) != 0;
+  }
+
+  // The tolerant passes insist that words begin where the input's do.
+  bool PassAllows(const ValueUnit& unit, const Occurrence& typed, Placement& placement) const {
+    if (unit.place.starts_word && !typed.place.starts_word) return false;
+    if (task_.pass == kInputAbbreviationPass) return !unit.place.ends_word || typed.place.ends_word;
+    if (task_.pass == kDataAbbreviationPass) {
+      placement.loose = false;
+      if (unit.place.alone) TakeWholeWord(placement);
+    }
+    return true;
+  }
+
+  // The J of "J Smith" in the data stands for all of a typed "John".
+  void TakeWholeWord(Placement& placement) const {
+    uint8_t& last = placement.units.last;
+    while (!index_.units[last].place.ends_word && last + 1 < task_.window.end) ++last;
+    placement.characters.last = index_.units[last].characters.last;
+    placement.agrees = placement.whole = true;
+  }
+
+  // A listed form that was not typed may have been misspelt: five letters of STREET are found in
+  // "Stret", where four are needed. A word that is itself a listed form is no misspelling.
+  void PlaceByLetters(const ValueUnit& unit) {
+    const std::string_view form = task_.text.substr(unit.offset, unit.length);
+    const auto letters = static_cast<int>(std::ranges::count_if(
+        form, [&](char c) { return table_.OfCharacter(c) != kNoEquivalence; }));
+    const size_t may_miss = letters - LettersNeeded(letters);
+
+    for (size_t start = 0; start <= may_miss; ++start) {
+      for (const Occurrence& first : index_.Of(table_.OfCharacter(form[start]))) {
+        if (first.part != 0 || first.unit < task_.window.first || first.unit >= task_.window.end) {
+          continue;
+        }
+        Placement placement = {.units = {first.unit, first.unit}, .by_letters = true};
+        const int found = 1 + FollowLetters(form.substr(start + 1), placement);
+        if (found < LettersNeeded(letters)) continue;
+
+        const InputUnit& last = index_.units[placement.units.last];
+        placement.characters = {first.characters.first, last.characters.last};
+        placement.agrees = first.place.starts_word && last.place.ends_word;
+        if (found < letters) placement.penalty = std::max<uint8_t>(placement.penalty, 1);
+        Place(placement);
+      }
+    }
+  }
+
+  // Extends the placement within its typed word by each of the letters that comes next or next but
+  // one, and counts them.
+  int FollowLetters(std::string_view letters, Placement& placement) const {
+    int found = 0;
+    bool may_change_word = false;
+    for (char letter : letters) {
+      const Equivalence wanted = table_.OfCharacter(letter);
+      if (wanted == kNoEquivalence) {
+        may_change_word = true;
+        continue;
+      }
+      const int last = placement.units.last;
+      for (int next = last + 1; next <= last + 2 && next < task_.window.end; ++next) {
+        if (index_.units[next - 1].place.ends_word && !may_change_word) break;
+        if (index_.units[next].equivalence != wanted) continue;
+        placement.penalty += static_cast<uint8_t>(next - last - 1);
+        placement.units.last = static_cast<uint8_t>(next);
+        may_change_word = false;
+        ++found;
+        break;
+      }
+    }
+    return found;
+  }
+
+  // --- The best alignment that ends with a placement.
+
+  void Place(const Placement& placement) {
+    if (++placements_ > kMostPlacements) return;
+    Alignment best;
+    if (!task_.whole_token || placement.units.first == 0) best = Begin(placement);
+
+    const int nearest = placement.units.first;
+    const int furthest = std::max(0, nearest - 1 - kMostUnitsBetween - SkipCharsBefore(nearest));
+    for (int unit = nearest; unit >= furthest; --unit) {
+      for (int32_t node = last_node_at_[unit]; node != kNoNode; node = nodes_[node].next) {
+        const Alignment& before = nodes_[node].alignment;
+        if (!MayFollow(before, placement)) continue;
+        const Alignment longer = Extend(before, placement);
+        if (best.empty() || Rank(longer) > Rank(best)) best = longer;
+      }
+    }
+    if (best.empty()) return;
+    int32_t& last_node = last_node_at_[placement.units.last];
+    nodes_.push_back({best, last_node});
+    last_node = static_cast<int32_t>(nodes_.size() - 1);
+  }
+
+  int SkipCharsBefore(int unit) const {
+    return unit > 0 && table_.IsSkipped(index_.units[unit - 1].equivalence) ? 1 : 0;
+  }
+
+  bool MayFollow(const Alignment& before, const Placement& placement) const {
+    if (before.data_span.last >= at_) return false;
+    if (before.characters.last < placement.characters.first) return true;
+    // The ends of a typed range and the separator between them share one unit.
+    return index_.units[placement.units.first].is_range &&
+           (task_.value[at_].equivalence == kBaseCharacter ||
+            task_.value[before.data_span.last].equivalence == kBaseCharacter);
+  }
+
+  Alignment Begin(const Placement& placement) const {
+    Alignment alignment;
+    alignment.data_span.first = static_cast<uint8_t>(at_);
+    alignment.input_span.first = placement.units.first;
+    alignment.characters.first = placement.characters.first;
+    SLGAlignAddWord(alignment, placement, 0, false);
+    return alignment;
+  }
+
+  Alignment Extend(Alignment alignment, const Placement& placement) const {
+    size_t skipped = at_ - alignment.data_span.last - 1;
+    // The hyphens of "Stoke-on-Sample" need not be typed when they are among ScoreSkipChars.
+    if (skipped > 0 && table_.IsSkipped(task_.value[at_ - 1].equivalence)) {
+      ++alignment.exact;
+      --skipped;
+    }
+    const int between = index_.Between(alignment.characters.last, placement.characters.first);
+    SLGAlignAddWord(alignment, placement, between, skipped > 0);
+    return alignment;
+  }
+
+  void SLGAlignAddWord(Alignment& alignment, const Placement& placement, int between,
+                       bool after_skipped) const {
+    if (between == 0 && placement.agrees && placement.whole && placement.penalty == 0) {
+      ++alignment.exact;
+    } else {
+      const int penalty = between + placement.penalty + (after_skipped && !placement.agrees);
+      ++alignment.gaps;
+      alignment.penalty =
+          static_cast<uint8_t>(std::min(alignment.penalty + penalty, kWorstPenalty));
+    }
+    alignment.data_span.last = static_cast<uint8_t>(at_);
+    alignment.input_span.last = placement.units.last;
+    alignment.characters.last = placement.characters.last;
+    alignment.end_points += placement.range_end;
+    alignment.range_form |= task_.value[at_].place.numeric;
+    alignment.equivalent_form |= placement.equivalent_form;
+    alignment.loose |= placement.loose;
+    alignment.by_letters |= placement.by_letters;
+  }
+
+  // Higher is better.
+  static std::tuple<int, int, bool, bool, int> Rank(const Alignment& alignment) {
+    return {alignment.exact, GapPoints(alignment), alignment.range_form, !alignment.equivalent_form,
+            -alignment.characters.Length()};
+  }
+
+  bool Replaces(const Alignment& later, const Alignment& best) const {
+    const Options& options = task_.instance.options;
+    if (options.Is(DataSetKind::kCan) && later.exact == best.exact &&
+        GapPoints(later) == GapPoints(best)) {
+      if (CanadaTakesLastMatch(task_.entry)) return true;
+      if (task_.entry.element.object == datafiles::kPlace) {
+        return later.characters.Length() > best.characters.Length();
+      }
+    }
+    return Rank(later) > Rank(best);
+  }
+
+  const AlignmentTask& task_;
+  const EquivalenceTable& table_;
+  const UnitIndex& index_;
+  std::vector<AlignmentNode>& nodes_;
+  std::array<int32_t, kLongestTokenText> last_node_at_;  // by unit of the token
+  size_t at_ = 0;                                        // the unit of the value that is being laid
+  int placements_ = 0;                                   // of that unit
+};
+
+// The word of the value that begins at a unit: as far as its characters follow each other.
+std::span<const ValueUnit> ValueWordAt(std::span<const ValueUnit> value, size_t first) {
+  size_t end = first + 1;
+  while (end < value.size() && value[end].offset == value[end - 1].offset + value[end - 1].length) {
+    ++end;
+  }
+  return value.subspan(first, end - first);
+}
+
+}  // namespace
+
+bool CanadaTakesLastMatch(const SLGScoreEntry& entry) {
+  constexpr uint16_t kFirstItemBehindName = 3;
+  const DDFElementCode& element = entry.element;
+  return (SameElement(element, {datafiles::kPostcode, 0, 0}) && entry.item == 1) ||
+         (SameElement(element, {datafiles::kStreet, 0, 0}) && entry.item >= kFirstItemBehindName) ||
+         (element.object == datafiles::kPremise && element.level == 0);
+}
+
+int GapPoints(const Alignment& alignment) {
+  return alignment.gaps * (kWorstPenalty - alignment.penalty) * (kFullScore / kWorstPenalty);
+}
+
+int PlaceableUnits(const EquivalenceTable& table, std::span<const ValueUnit> value,
+                   const UnitIndex& token) {
+  return static_cast<int>(std::ranges::count_if(value, [&](const ValueUnit& unit) {
+    return !token.Of(unit.equivalence).empty() || !unit.extras.empty() ||
+           (unit.flags & FormFlags::kByLetters) != 0 || table.IsSkipped(unit.equivalence);
+  }));
+}
+
+Alignment SLGAlignFrom(const AlignmentTask& task, std::vector<AlignmentNode>& nodes) {
+  return Aligner(task, nodes).Run();
+}
+
+void SLGSplitValueWords(const EquivalenceTable& table, std::string_view text,
+                        std::vector<ValueUnit>& units) {
+  units.clear();
+  for (size_t offset = 0; offset < text.size() && units.size() < kMostValueUnits;) {
+    const SLGEquivLookupResult found = table.LookupAt(text, offset);
+    if (found.equivalence != kNoEquivalence) {
+      units.push_back({found, static_cast<uint16_t>(offset), static_cast<uint8_t>(units.size())});
+    }
+    offset += found.length;
+  }
+}
+
+bool SLGScoreWordSet(const AlignmentTask& task) {
+  const UnitIndex& index = task.token.units;
+  size_t value_words = 0, shared = 0;
+  for (size_t first = 0; first < task.value.size(); ++value_words) {
+    const std::span<const ValueUnit> word = ValueWordAt(task.value, first);
+    first += word.size();
+    shared += std::ranges::any_of(index.words, [&](Span typed) {
+      return typed.first >= task.window.first && typed.last < task.window.end &&
+             std::ranges::equal(word, std::span(index.units).subspan(typed.first, typed.Length()),
+                                {}, &ValueUnit::equivalence, &InputUnit::equivalence);
+    });
+  }
+  return shared > 0 && 2 * shared >= std::min(value_words, index.words.size());
+}
+
+}  // namespace matching

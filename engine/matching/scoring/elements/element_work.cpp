@@ -1,0 +1,149 @@
+#include "engine/matching/scoring/elements/element_work.h"
+
+#include <algorithm>
+#include <cassert>
+
+#include "engine/matching/scoring/elements/thresholds.h"
+
+namespace matching {
+namespace {
+
+struct TraitList {
+  settings::ElementList DDFVelmoraSettings::*list;
+  bool ElementTraits::*trait;
+};
+constexpr TraitList kTraitLists[] = {
+    {&DDFVelmoraSettings::DontScoreStreet, &ElementTraits::not_scored_in_steps},
+    {&DDFVelmoraSettings::PremMismatchDontHitScore, &ElementTraits::PremMismatchDontHitScore},
+    {&DDFVelmoraSettings::ScoreDontMask, &ElementTraits::ScoreDontMask},
+    {&DDFVelmoraSettings::ScoreContinue, &ElementTraits::ScoreContinue},
+    {&DDFVelmoraSettings::CheckSubItemOrder, &ElementTraits::CheckSubItemOrder},
+    {&DDFVelmoraSettings::ScorePAFAbbreviations, &ElementTraits::ScorePAFAbbreviations},
+    {&DDFVelmoraSettings::ScoreInputAbbreviations, &ElementTraits::ScoreInputAbbreviations},
+    {&DDFVelmoraSettings::ScoreSkipWords, &ElementTraits::ScoreSkipWords},
+    {&DDFVelmoraSettings::ScoreSkipCareOf, &ElementTraits::ScoreSkipCareOf},
+    {&DDFVelmoraSettings::ScoreNumMatchAlways, &ElementTraits::ScoreNumMatchAlways},
+    {&DDFVelmoraSettings::ScoreOrgSpecial, &ElementTraits::ScoreOrgSpecial},
+    {&DDFVelmoraSettings::GenderMatch, &ElementTraits::GenderMatch},
+    {&DDFVelmoraSettings::SmallStringExact, &ElementTraits::SmallStringExact},
+    {&DDFVelmoraSettings::CheckUnmatchedNumerics, &ElementTraits::CheckUnmatchedNumerics},
+    {&DDFVelmoraSettings::ScoreCountMappedChars, &ElementTraits::ScoreCountMappedChars},
+    {&DDFVelmoraSettings::ScoreCountUnmappedChars, &ElementTraits::ScoreCountUnmappedChars}};
+
+// By SearchType.
+constexpr settings::ElementList DDFVelmoraSettings::*kNotScoredLists[] = {
+    &DDFVelmoraSettings::DontScore, &DDFVelmoraSettings::DontScorePremisePart,
+    &DDFVelmoraSettings::DontScoreStreetPart, &DDFVelmoraSettings::DontScorePlacePart};
+
+// The row that names the element, or else the first whose open code covers it.
+template <typename Row>
+const Row* SettingsRowFor(const std::vector<Row>& rows, const DDFElementCode& element) {
+  const Row* open = nullptr;
+  for (const Row& row : rows) {
+    if (SameElement(row.element, element)) return &row;
+    if (open == nullptr && kernel::ElementsAgree(row.element, element)) open = &row;
+  }
+  return open;
+}
+
+void ReadTraitRows(const DDFVelmoraSettings& settings, const DDFElementCode& element,
+                   ElementTraits& traits) {
+  if (auto* row = SettingsRowFor(settings.publicAliasesEx, element)) {
+    traits.public_alias_weight = row->value;
+  }
+  for (const auto* rows : {&settings.privateAliases, &settings.privateAliasesEx}) {
+    if (auto* row = SettingsRowFor(*rows, element)) traits.private_alias_weight = row->value;
+  }
+  if (auto* row = SettingsRowFor(settings.longStrings, element)) traits.most_units = row->value;
+  if (auto* row = SettingsRowFor(settings.strictSingles, element)) {
+    traits.strict_singles = row->value;
+  }
+  traits.coverage = SettingsRowFor(settings.coverageDowngrade, element);
+}
+
+// Where the element stands in the order of typed addresses.
+int SLGScoreElementRank(const Options& options, const DDFElementCode& element) {
+  for (size_t rank = options.batch_order.size(); rank-- > 0;) {
+    if (SameElement(options.batch_order[rank].element, element)) return static_cast<int>(rank);
+  }
+  return ElementTraits::kNotListed;
+}
+
+uint16_t LeastUsefulScore(const SLGInstance& instance, const DDFElementCode& element,
+                          const ElementTraits& traits) {
+  const bool low_scores_count =
+      traits.ScoreNumMatchAlways || traits.ScorePAFAbbreviations || traits.ScoreSkipWords ||
+      traits.ScoreInputAbbreviations || element.object == datafiles::kName ||
+      std::max(traits.public_alias_weight, traits.private_alias_weight) > kFullScore ||
+      SettingsRowFor(instance.Settings().cumulate, element) != nullptr ||
+      (instance.options.Is(DataSetKind::kUsa) && element.object == datafiles::kPremise);
+  if (low_scores_count) return 0;
+
+  uint16_t least = std::min(traits.close, traits.exact);
+  for (uint16_t item = 0; item < kScoredItems; ++item) {
+    const DDFElementCode code = {element.object, element.level, element.tag, item};
+    least = std::min(least, SLGLookupWeight(instance.Thresholds().close, code));
+  }
+  return least;
+}
+
+ElementTraits ReadTraits(const SLGInstance& instance, const DDFElementCode& element) {
+  const DDFVelmoraSettings& settings = instance.Settings();
+  ElementTraits traits;
+  for (const auto& [list, trait] : kTraitLists) {
+    traits.*trait = DDFElementInList(settings.*list, element);
+  }
+  for (size_t type = 0; type < std::size(kNotScoredLists); ++type) {
+    if (DDFElementInList(settings.*kNotScoredLists[type], element)) traits.not_scored |= 1 << type;
+  }
+  ReadTraitRows(settings, element, traits);
+  traits.rank = SLGScoreElementRank(instance.options, element);
+  traits.close = CloseThreshold(instance, element);
+  traits.exact = ExactThreshold(instance, element);
+  traits.least_useful = LeastUsefulScore(instance, element, traits);
+  return traits;
+}
+
+}  // namespace
+
+Scratch::Scratch() : work(std::make_unique<ElementWork>()) {}
+Scratch::~Scratch() = default;
+Scratch::Scratch(Scratch&&) noexcept = default;
+Scratch& Scratch::operator=(Scratch&&) noexcept = default;
+
+const ElementTraits& TraitsOf(SLGInstance& instance, const DDFElementCode& element) {
+  assert(IsScoredElement(element));
+  ElementWork& work = *instance.scratch.work;
+  if (work.traits_threshold_set != instance.search.threshold_set) {
+    work.traits_threshold_set = instance.search.threshold_set;
+    work.traits_of.fill(nullptr);
+    work.traits.clear();
+  }
+  const ElementTraits*& traits = work.traits_of[ElementNumber(element)];
+  if (traits == nullptr) {
+    const DDFElementCode whole = {element.object, element.level, element.tag};
+    traits = &work.traits.emplace_back(ReadTraits(instance, whole));
+  }
+  return *traits;
+}
+
+SLGRetainedScoreList::Slot& SLGRetainedScoreList::SlotFor(const Key& key, std::string_view text) {
+  constexpr int kSlotBits = 9;
+  constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;
+  if (slots_.empty()) slots_.resize(size_t{1} << kSlotBits);
+
+  uint64_t hash = std::hash<std::string_view>()(text);
+  for (uint64_t part : {key.token_serial, uint64_t{ElementNumber(key.element)},
+                        uint64_t{key.element.item}, uint64_t{key.avoid.end}}) {
+    hash = (hash ^ part) * kMixer;
+  }
+  return slots_[hash >> (64 - kSlotBits)];
+}
+
+void SLGRetainedScoreList::Clear() {
+  for (Slot& slot : slots_) slot.key.token_serial = 0;
+}
+
+}  // namespace matching
+
+void SLGClearRetainedScores(SLGInstance& instance) { instance.scratch.work->score_cache.Clear(); }

@@ -1,0 +1,122 @@
+#include "engine/matching/scoring/elements/score_entries.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/records/range.h"
+#include "engine/matching/core/text/text_compare.h"
+#include "engine/matching/scoring/elements/value_rules.h"
+#include "kernel/text/characters.h"
+
+namespace matching {
+namespace {
+
+constexpr size_t kLongestOwnText = 200;
+
+void SLGScoreOrderObjects(const std::vector<uint16_t>& order, LL2Data& record) {
+  LL2Object* next = record.objects.begin();
+  for (uint16_t type : order) {
+    LL2Object* object = std::ranges::find(next, record.objects.end(), type, &LL2Object::type);
+    if (object != record.objects.end()) std::rotate(next++, object, object + 1);
+  }
+}
+
+// The chosen member of a run, if it reads as one: "12", "12A" and "12 1/2", or "C".
+std::string_view SLGScoreRangeText(const LL2RangeItem& run) {
+  const std::string_view text = std::string_view(run.psMatch).substr(0, kLongestOwnText);
+  if (!run.bIsNumeric) return text.size() == 1 && kernel::IsAnyLetter(text[0]) ? text : "";
+
+  const std::string_view behind = text.substr(LeadingDigits(text).size());
+  const bool is_letter = behind.size() == 1 && kernel::IsAnyLetter(behind[0]);
+  const bool is_fraction = behind.find_first_not_of(" /0123456789") == std::string_view::npos;
+  return behind.size() < text.size() && (is_letter || is_fraction) ? text : "";
+}
+
+std::string_view TemplateOf(const LL2RangeItem& run) {
+  return run.ptTag.empty() ? std::string_view() : run.ptTag.front().sTagData;
+}
+
+bool IsLeftOut(const MatrixScoring& scoring, const SLGScoreEntry& entry) {
+  const ElementScoring& request = scoring.request;
+  const StageFilter& filter = scoring.instance.search.stage_filter;
+  return (entry.traits->not_scored >> static_cast<int>(request.type) & 1) != 0 ||
+         (request.type == SearchType::kWhole && request.is_step &&
+          entry.traits->not_scored_in_steps) ||
+         DDFElementInList(filter.excluded, entry.element);
+}
+
+// One entry for each sub-item: the name and the type of "High^Street" are matched apart.
+void AddEntries(const MatrixScoring& scoring, SLGScoreEntry entry, SLGElementStateTable& states) {
+  if (!IsScoredElement(entry.element)) return;
+  entry.traits = &TraitsOf(scoring.instance, entry.element);
+  entry.skipped = IsLeftOut(scoring, entry);
+
+  const bool is_combined =
+      (scoring.instance.Settings().combinedMask & ObjectBit(entry.element.object)) != 0;
+  entry.item_count = is_combined ? 1 : std::min(SLGCountTextWords(entry.text), kScoredItems);
+  const bool has_only_aliases = !entry.text.empty() && datafiles::FirstName(entry.text).empty();
+  const uint16_t member_item = entry.run == nullptr || is_combined ? 0 : MemberItem(*entry.run);
+
+  for (entry.item = 0; entry.item < entry.item_count; ++entry.item) {
+    entry.element.item = entry.IsMultiWord() ? entry.item : kAnyElement;
+    entry.holds_member = entry.run != nullptr && entry.item == member_item;
+    scoring.work.entries.push_back(entry);
+    states.SetItem(entry.element,
+                   has_only_aliases ? ElementState::kNotInRecord : ElementState::kNoMatch);
+  }
+}
+
+void AddRunEntries(const MatrixScoring& scoring, LL2Range& range, SLGElementStateTable& states) {
+  for (LL2RangeItem& run : range.items) {
+    SLGScoreEntry entry = {.element = datafiles::ElementOf(run),
+                           .text = TemplateOf(run),
+                           .range = &range,
+                           .run = &run};
+    if (!scoring.request.keep_range_texts) {
+      entry.own_text = scoring.instance.scratch.Keep(SLGScoreRangeText(run));
+      run.psMatch.clear();
+    }
+    AddEntries(scoring, entry, states);
+  }
+}
+
+}  // namespace
+
+bool ScoresRanges(const LL2Data& record) {
+  for (const LL2Object& object : record.objects) {
+    for (const LL2Level& level : object.levels) {
+      if ((level.wAdsFlags & datafiles::kLevelMerged) != 0) return false;
+    }
+  }
+  return true;
+}
+
+uint16_t MemberItem(const LL2RangeItem& run) {
+  const std::string_view pattern = datafiles::FirstName(TemplateOf(run));
+  const std::string_view before = pattern.substr(0, pattern.find(datafiles::kMemberNumber));
+  return static_cast<uint16_t>(std::ranges::count(before, datafiles::kNextItem));
+}
+
+void BuildScoreEntries(const MatrixScoring& scoring, LL2Data& record,
+                       SLGElementStateTable& states) {
+  scoring.work.entries.clear();
+  scoring.instance.scratch.member_texts.clear();
+  SLGScoreOrderObjects(scoring.instance.Settings().objectOrder, record);
+
+  for (LL2Object& object : record.objects) {
+    if (object.type == datafiles::kCountry) continue;
+    for (LL2Level& level : object.levels) {
+      if (object.type == datafiles::kRange) {
+        if (ScoresRanges(record)) AddRunEntries(scoring, level.range, states);
+        continue;
+      }
+      for (const LL2Tag& tag : level.tags) {
+        if (tag.sTagData.empty() && object.type != datafiles::kPoBox) continue;
+        AddEntries(scoring,
+                   {.element = {object.type, level.number, tag.number}, .text = tag.sTagData},
+                   states);
+      }
+    }
+  }
+}
+
+}  // namespace matching

@@ -1,0 +1,71 @@
+// Works out one cell of the match matrix: the best that any name of an entry, in any pass, scores
+// against one token.
+#pragma once
+
+#include "engine/matching/core/text/text_compare.h"
+#include "engine/matching/scoring/elements/value_rules.h"
+
+namespace matching {
+
+// Scores an entry against a token into their cell, or takes the cell from the score cache.
+SLGWordMatch& SLGRetainedScore(const MatrixScoring& scoring, size_t entry, size_t token);
+
+// What a hopeless cell would have scored, for the trace.
+SLGWordMatch ScoreInFull(const MatrixScoring& scoring, size_t entry, size_t token);
+
+struct NumberForm;
+
+// Collects the best match of one entry in one token.
+class ValueScorer {
+ public:
+  ValueScorer(const MatrixScoring& scoring, const SLGScoreEntry& entry, const SLGToken& token,
+              int least_useful);
+
+  SLGWordMatch SLGScoreEntryValue();
+  bool box_tried() const { return box_tried_; }
+
+ private:
+  // --- The names of an entry and the passes over each: value_score.cpp.
+  bool PassesOver(const ValuePart& name) const;
+  bool EndsNames(const ValuePart& name) const;
+  void ScoreName(std::string_view text);
+  void SLGScoreTitleGender(std::string_view title);
+  // The result is whether the text has become the cell's match.
+  bool SLGScoreValuePasses(std::string_view text);
+  std::string_view Prepare(std::string_view text);
+  bool IsHopeless() const;
+  bool RunPass(std::string_view text, uint16_t pass);
+  std::span<const ValueUnit> UnitsForPass(uint16_t pass, UnitRange window);
+  bool SLGScoreValueSpan(const AlignmentTask& task);
+  void NoteAlternatives(const Alignment& best);
+  void ScoreAsWordSet(std::string_view text);
+  void Take(const SLGWordMatch& result);
+
+  // --- The members of a run of premises: range_score.cpp.
+  void ScoreRun(std::string_view pattern);
+  void SLGScoreRangeOwnText(std::string_view pattern);
+  void SLGScoreNumberRange(std::string_view pattern);
+  void SLGScoreRangeMemberForms(std::string_view pattern, const NumberForm& typed);
+  void SLGScoreLetterRange(std::string_view pattern);
+  void SLGScoreRangeMemberText(std::string_view pattern, std::string_view member);
+  void KeepMemberText(std::string_view member);
+
+  const MatrixScoring& scoring_;
+  SLGInstance& instance_;
+  ElementWork& work_;
+  const SLGScoreEntry& entry_;
+  const ElementTraits& traits_;
+  const SLGToken& token_;
+  const int least_useful_;
+  const bool whole_token_;  // a PO box must be all of its token
+  // Behind and before what the entry must avoid; all of the token and nothing when it is free.
+  std::array<UnitRange, 2> windows_;
+
+  ValuePart name_;  // that is being scored
+  ValueCircumstances circumstances_;
+  SLGWordMatch cell_;
+  Span equal_alternative_;  // its characters, when the cell has one
+  bool box_tried_ = false;
+};
+
+}  // namespace matching

@@ -1,0 +1,213 @@
+// Look-ups in the table. It is built in equivalence_lines.cpp.
+#include "engine/matching/scoring/units/equivalence_table.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "kernel/text/characters.h"
+
+namespace matching {
+namespace {
+
+// The equivalence of a number is this bit, the group of the form that took it, and its value.
+constexpr Equivalence kNumberBit = Equivalence{1} << 63;
+constexpr int kValueBits = 47;
+// Numbers of up to 14 digits keep their value. Longer ones are reduced by this prime.
+constexpr uint64_t kValueModulus = (uint64_t{1} << kValueBits) - 115;
+
+std::string_view WithoutLeadingZeros(std::string_view digits) {
+  while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
+  return digits;
+}
+
+}  // namespace
+
+std::string_view LeadingDigits(std::string_view text) {
+  size_t length = 0;
+  while (length < text.size() && kernel::IsDigit(text[length])) ++length;
+  return text.substr(0, length);
+}
+
+uint32_t ValueOfDigits(std::string_view digits) {
+  constexpr uint64_t kTooLarge = 1'000'000'000;
+  uint64_t value = 0;
+  for (char digit : digits) value = std::min(value * 10 + (digit - '0'), kTooLarge);
+  return static_cast<uint32_t>(value);
+}
+
+Equivalence EquivalenceTable::Computed(std::string_view digits, uint32_t group) {
+  uint64_t value = 0;
+  for (char digit : digits) value = (value * 10 + (digit - '0')) % kValueModulus;
+  return kNumberBit | Equivalence{group} << kValueBits | value;
+}
+
+EquivalenceTable::NodeNumber EquivalenceTable::Child(NodeNumber node, uint8_t character) const {
+  if (node == kRoot) return roots_[character];
+  NodeNumber child = nodes_[node].child;
+  while (child != 0 && nodes_[child].character != character) child = nodes_[child].sibling;
+  return child;
+}
+
+// Only numbers that a line names, or with which one of its forms begins, have a node.
+EquivalenceTable::NodeNumber EquivalenceTable::NodeOfNumber(std::string_view digits) const {
+  NodeNumber node = kRoot;
+  for (char digit : WithoutLeadingZeros(digits)) node = Child(node, static_cast<uint8_t>(digit));
+  return node;
+}
+
+Equivalence EquivalenceTable::OfDigits(std::string_view digits) const {
+  const Equivalence listed = nodes_[NodeOfNumber(digits)].equivalence;
+  return listed != kNoEquivalence ? listed : Computed(digits, 0);
+}
+
+Equivalence EquivalenceTable::OfNumber(uint32_t number) const {
+  std::array<char, 10> digits;
+  const char* end = std::to_chars(digits.data(), digits.data() + digits.size(), number).ptr;
+  return OfDigits({digits.data(), end});
+}
+
+bool EquivalenceTable::IsSkipped(Equivalence equivalence) const {
+  return std::ranges::find(skipped_, equivalence) != skipped_.end();
+}
+
+void EquivalenceTable::Take(const Node& node, size_t length, SLGEquivLookupResult& result) {
+  result.equivalence = node.equivalence;
+  result.extras = node.extras;
+  result.spelling = node.spelling;
+  result.flags = node.flags;
+  result.rule = node.rule;
+  result.length = static_cast<uint16_t>(length);
+}
+
+// Whether a form may end before that offset: "St" does in "St John", "St1" and "St-John".
+bool EquivalenceTable::EndsWord(std::string_view text, size_t end, bool only_letters) const {
+  if (end == text.size() || Map(text[end]) == 0 || kernel::IsDigit(text[end])) return true;
+  return only_letters &&
+         (text[end] == '-' || extra_characters_.find(text[end]) != std::string::npos);
+}
+
+// Follows the text from the offset through the trie below a node, and takes each form that it
+// passes. The result is the node of the last one.
+EquivalenceTable::NodeNumber EquivalenceTable::Walk(std::string_view text, size_t offset,
+                                                    NodeNumber from, Reading reading,
+                                                    SLGEquivLookupResult& result) const {
+  NodeNumber taken = 0;
+  bool only_letters = true, skipped = false;
+  for (NodeNumber at = from; offset < text.size() && !kernel::IsDigit(text[offset]);) {
+    at = Child(at, Map(text[offset]));
+    if (at == 0) break;
+    const Node& node = nodes_[at];
+    const bool is_first = offset == 0;
+    const bool may_go_on =
+        reading == Reading::kWordStart ||
+        (reading == Reading::kWithinWord && (node.flags & FormFlags::kBeginsWithinWord) != 0);
+    if (!is_first && !may_go_on) break;
+    only_letters = only_letters && IsLetter(text[offset]);
+    ++offset;
+
+    const bool is_match = node.equivalence != kNoEquivalence &&
+                          !(skipped && (node.flags & FormFlags::kNoBlankWithin) != 0) &&
+                          (is_first || (node.flags & FormFlags::kEndsWithinWord) != 0 ||
+                           EndsWord(text, offset, only_letters));
+    if (is_match) {
+      Take(node, offset, result);
+      taken = at;
+    }
+    if (!may_go_on || node.child == 0) break;
+    for (; offset < text.size() && Map(text[offset]) == 0; ++offset) skipped = true;
+  }
+  return taken;
+}
+
+// A number, perhaps as the beginning of a form ("1st") or before one that takes it ("3 Floor").
+void EquivalenceTable::ReadNumber(std::string_view text, Reading reading,
+                                  SLGEquivLookupResult& result) const {
+  const std::string_view digits = LeadingDigits(text);
+  result.equivalence = OfDigits(digits);
+  result.length = static_cast<uint16_t>(digits.size());
+  result.place.numeric = true;
+  if (reading == Reading::kOneCharacter) return;
+
+  const NodeNumber node = NodeOfNumber(digits);
+  if (node != 0 && Walk(text, digits.size(), node, Reading::kWordStart, result) != 0) return;
+
+  size_t next = digits.size();
+  while (next < text.size() && Map(text[next]) == 0) ++next;
+  SLGEquivLookupResult form;
+  Walk(text.substr(next), 0, kRoot, Reading::kWordStart, form);
+  if ((form.flags & FormFlags::kNumberBefore) == 0) return;
+  result.second = form.equivalence;
+  result.rule = form.rule;
+  result.spelling = form.spelling;
+  result.length = static_cast<uint16_t>(next + form.length);
+}
+
+// "12-16" and "12A - 12C", but not "16-12".
+bool EquivalenceTable::BeginsRange(std::string_view text) const {
+  const std::string_view low = LeadingDigits(text);
+  size_t at = low.size();
+  auto skip_blanks = [&] {
+    while (at < text.size() && kernel::IsSpace(text[at])) ++at;
+  };
+  if (at < text.size() && IsLetter(text[at])) ++at;
+  skip_blanks();
+  if (at == text.size() || !(text[at] == '-' || IsBaseCharacter(text[at]))) return false;
+  ++at;
+  skip_blanks();
+  return ValueOfDigits(low) > 0 &&
+         ValueOfDigits(low) <= ValueOfDigits(LeadingDigits(text.substr(at)));
+}
+
+// Joins the number behind a form to it: "Flat 3" and "Flat-3" become one unit.
+void EquivalenceTable::ReadNumberBehind(std::string_view text, const Node& form,
+                                        SLGEquivLookupResult& result) const {
+  size_t at = result.length;
+  auto skip_ignored = [&] {
+    while (at < text.size() && Map(text[at]) == 0) ++at;
+  };
+  skip_ignored();
+  if (at < text.size() && !kernel::IsDigit(text[at]) && !IsLetter(text[at])) ++at;
+  skip_ignored();
+
+  const std::string_view digits = LeadingDigits(text.substr(at));
+  if (digits.empty()) return;
+  if ((form.flags & FormFlags::kSingleNumberFollows) != 0 && BeginsRange(text.substr(at))) return;
+
+  if ((form.flags & FormFlags::kPlainNumber) != 0) {
+    result.second = form.equivalence;
+    result.equivalence = OfDigits(digits);
+  } else {
+    result.equivalence = Computed(digits, form.number_group);
+  }
+  result.extras = {};
+  result.place.numeric = true;
+  result.length = static_cast<uint16_t>(at + digits.size());
+}
+
+SLGEquivLookupResult EquivalenceTable::Lookup(std::string_view text, Reading reading) const {
+  SLGEquivLookupResult result;
+  if (text.empty()) return result;
+
+  if (kernel::IsDigit(text.front())) {
+    ReadNumber(text, reading, result);
+  } else {
+    const Node& form = nodes_[Walk(text, 0, kRoot, reading, result)];
+    if ((form.flags & FormFlags::kTakesNumber) != 0 && reading != Reading::kOneCharacter) {
+      ReadNumberBehind(text, form, result);
+    }
+  }
+
+  UnitClass& place = result.place;
+  place.starts_word = reading == Reading::kWordStart;
+  place.ends_word = result.length == text.size() || !IsLetter(text[result.length]);
+  place.alone =
+      place.starts_word && place.ends_word && result.length == 1 && IsLetter(text.front());
+  return result;
+}
+
+SLGEquivLookupResult EquivalenceTable::LookupAt(std::string_view text, size_t offset) const {
+  const bool within_word = offset > 0 && IsLetter(text[offset - 1]);
+  return Lookup(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart);
+}
+
+}  // namespace matching

@@ -1,0 +1,259 @@
+#include "engine/matching/scoring/units/token_index.h"
+
+#include <algorithm>
+#include <cassert>
+#include <optional>
+#include <tuple>
+
+#include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
+#include "kernel/error.h"
+#include "kernel/text/characters.h"
+
+namespace matching {
+namespace {
+
+constexpr uint32_t kMostRangeSteps = 50;  // of a longer range only the ends are indexed
+
+Span SpanOf(size_t first, size_t length) {
+  return {static_cast<uint8_t>(first), static_cast<uint8_t>(first + length - 1)};
+}
+
+class TokenIndexer {
+ public:
+  TokenIndexer(const SLGInstance& instance, SLGToken& token)
+      : instance_(instance),
+        table_(*instance.tables.equivalences),
+        text_(token.text),
+        index_(token.units) {}
+
+  void Read(size_t offset) {
+    bool in_word = false;
+    while (offset < text_.size()) {
+      SLGEquivLookupResult found = table_.LookupAt(text_, offset);
+      if (found.equivalence == kNoEquivalence) {
+        in_word = false;
+        ++offset;
+        continue;
+      }
+      const auto unit = static_cast<uint8_t>(index_.units.size());
+      if (!in_word) index_.words.push_back({unit, unit});
+      index_.words.back().last = unit;
+      in_word = true;
+
+      CarrySecond(found);
+      AddUnit(found, offset);
+      offset = index_.units.back().characters.last + size_t{1};
+    }
+    Finish();
+  }
+
+ private:
+  struct RangeEnd {
+    size_t separator, offset;
+    SLGEquivLookupResult number;
+  };
+
+  // In "Flats 2 & 3" the 3 is a flat too.
+  void CarrySecond(SLGEquivLookupResult& found) {
+    if (found.second != kNoEquivalence) {
+      carried_ = found.second;
+    } else if (found.place.numeric) {
+      found.second = carried_;
+    } else if (found.place.starts_word && !found.place.ends_word) {
+      carried_ = kNoEquivalence;
+    }
+  }
+
+  size_t SkipBlanks(size_t offset) const {
+    while (offset < text_.size() && kernel::IsSpace(text_[offset])) ++offset;
+    return offset;
+  }
+  uint32_t NumberAt(size_t offset) const {
+    return ValueOfDigits(LeadingDigits(text_.substr(offset)));
+  }
+
+  // The separator and the greater number behind a number.
+  std::optional<RangeEnd> FindRangeEnd(uint32_t low, size_t behind) const {
+    const size_t separator = SkipBlanks(behind);
+    if (!SLGEquivIsBaseChar(table_, text_.substr(separator))) return std::nullopt;
+    const size_t offset = SkipBlanks(separator + 1);
+    if (NumberAt(offset) <= low) return std::nullopt;
+    return RangeEnd{separator, offset, table_.LookupAt(text_, offset)};
+  }
+
+  void AddUnit(const SLGEquivLookupResult& found, size_t offset) {
+    InputUnit& unit = index_.units.emplace_back();
+    unit.equivalence = found.equivalence;
+    unit.characters = SpanOf(offset, found.length);
+    unit.place = found.place;
+
+    const std::string_view typed = text_.substr(offset, found.length);
+    const size_t digits = typed.find_first_of("0123456789");
+    const uint32_t low = found.place.numeric ? NumberAt(offset + digits) : 0;
+    const std::optional<RangeEnd> end =
+        found.place.numeric ? FindRangeEnd(low, offset + found.length) : std::nullopt;
+    if (end) {
+      unit.is_range = true;
+      unit.characters = SpanOf(offset, end->offset + end->number.length - offset);
+    }
+
+    Add(found, typed).range_end = unit.is_range;
+    for (Equivalence extra : found.extras) {
+      SLGEquivLookupResult meaning = found;
+      meaning.equivalence = extra;
+      Add(meaning, typed);
+    }
+    if (end) {
+      AddRange(low, *end);
+    } else if (found.length > 1 && (found.flags & FormFlags::kByLetters) != 0) {
+      AddLetters(found, offset);
+    }
+  }
+
+  // "12-16" stands for the houses of one side of the street, unless the settings say all.
+  void AddRange(uint32_t low, RangeEnd end) {
+    constexpr uint32_t kEveryNumber =
+        DDFVelmoraSettings::kAllToAll | DDFVelmoraSettings::kCreateAllInbetween;
+    const uint32_t high = NumberAt(end.offset);
+    const bool one_side =
+        (high - low) % 2 == 0 && (instance_.Settings().rangeMatching & kEveryNumber) == 0;
+    const uint32_t step = one_side ? 2 : 1;
+
+    Add(table_.LookupAt(text_, end.separator), text_.substr(end.separator, 1));
+    CarrySecond(end.number);
+    SLGEquivLookupResult between = end.number;
+    if ((high - low) / step <= kMostRangeSteps) {
+      for (uint32_t number = low + step; number < high; number += step) {
+        between.equivalence = table_.OfNumber(number);
+        AddSilently(between);
+        if (instance_.trace.Detail()) {
+          TraceHead(between);
+          instance_.trace.Print("  <range: %u>\n", number);
+        }
+      }
+    }
+    Add(end.number, text_.substr(end.offset, end.number.length)).range_end = true;
+  }
+
+  // The letters of a listed form, so that "Park Side" holds all of Parkside.
+  void AddLetters(const SLGEquivLookupResult& form, size_t offset) {
+    for (uint8_t part = 1; part <= form.length; ++part) {
+      const size_t at = offset + part - 1;
+      if (kernel::IsDigit(text_[at])) continue;
+      SLGEquivLookupResult letter = table_.Lookup(text_.substr(at), Reading::kOneCharacter);
+      if (letter.equivalence == kNoEquivalence) continue;
+      letter.place.starts_word = part == 1 && form.place.starts_word;
+
+      Occurrence& occurrence = AddSilently(letter);
+      occurrence.part = part;
+      occurrence.characters = SpanOf(at, 1);
+    }
+  }
+
+  Occurrence& AddSilently(const SLGEquivLookupResult& found) {
+    return index_.occurrences.emplace_back(
+        Occurrence{.equivalence = found.equivalence,
+                   .second = found.second,
+                   .spelling = found.spelling,
+                   .rule = found.rule,
+                   .unit = static_cast<uint8_t>(index_.units.size() - 1),
+                   .characters = index_.units.back().characters,
+                   .place = found.place});
+  }
+
+  Occurrence& Add(const SLGEquivLookupResult& found, std::string_view typed) {
+    if (instance_.trace.Detail()) {
+      TraceHead(found);
+      instance_.trace.Print("\"%.*s\"\n", static_cast<int>(typed.size()), typed.data());
+    }
+    return AddSilently(found);
+  }
+
+  // Of a number's equivalence the trace shows the value.
+  void TraceHead(const SLGEquivLookupResult& found) const {
+    auto shown = [](Equivalence equivalence) { return static_cast<uint32_t>(equivalence); };
+    instance_.trace.Print(" %2zu  |  %4u  |  %4u  | ", index_.units.size() - 1,
+                          shown(found.equivalence), shown(found.second));
+  }
+
+  void Finish() {
+    std::ranges::sort(index_.occurrences, {}, [](const Occurrence& occurrence) {
+      return std::tuple(occurrence.equivalence, occurrence.unit, occurrence.part);
+    });
+    uint16_t start = 0;
+    for (Equivalence small = 0; small <= kSmallEquivalences; ++small) {
+      while (start < index_.occurrences.size() && index_.occurrences[start].equivalence < small) {
+        ++start;
+      }
+      index_.starts[small] = start;
+    }
+    for (size_t i = 0; i < text_.size(); ++i) {
+      const bool counts = kernel::IsDigit(text_[i]) || table_.IsLetter(text_[i]);
+      index_.alphanumerics_before[i + 1] = index_.alphanumerics_before[i] + (counts ? 1 : 0);
+    }
+  }
+
+  const SLGInstance& instance_;
+  const EquivalenceTable& table_;
+  const std::string_view text_;
+  UnitIndex& index_;
+  Equivalence carried_ = kNoEquivalence;
+};
+
+std::span<InputUnit> UnitsOfWord(SLGToken& token, Span word) {
+  return std::span(token.units.units).subspan(word.first, word.Length());
+}
+
+// The first word of the address that reads as this one does; perhaps the word itself.
+std::span<InputUnit> FirstEqualWord(Tokens& tokens, std::span<InputUnit> word) {
+  for (SLGToken& token : tokens) {
+    for (Span units : token.units.words) {
+      const std::span<InputUnit> other = UnitsOfWord(token, units);
+      if (std::ranges::equal(other, word, {}, &InputUnit::equivalence, &InputUnit::equivalence)) {
+        return other;
+      }
+    }
+  }
+  return word;
+}
+
+}  // namespace
+}  // namespace matching
+
+void SLGTokenEquivalences(SLGInstance& instance, SLGToken& token) {
+  assert(token.text.size() <= matching::kLongestTokenText);
+  KXAllocating what("SLG: Failed to allocate base table letter positions");
+  token.units.units.clear();
+  token.units.words.clear();
+  token.units.occurrences.clear();
+  token.units.serial = ++instance.scratch.tokens_indexed;
+
+  const uint32_t box = ObjectBit(datafiles::kPoBox);
+  if (token.determined.mask == box || token.user.mask == box) std::erase(token.text, ' ');
+
+  // A care-of word says nothing about the premise behind it.
+  size_t start = 0;
+  if (((token.determined.mask | token.user.mask) & ObjectBit(datafiles::kPremise)) != 0) {
+    start = token.text.size() - SLGCareOfSkip(instance, token.text).size();
+  }
+
+  if (instance.trace.Detail()) {
+    instance.trace.Write(" Pos | Equiv  | Second | Text\n------------------------------------\n");
+  }
+  matching::TokenIndexer(instance, token).Read(start);
+}
+
+void SLGListDuplicateInputWords(SLGInstance& instance) {
+  if (!instance.Settings().listInputWords) return;
+  for (SLGToken& token : instance.request.tokens) {
+    for (matching::Span units : token.units.words) {
+      const std::span<matching::InputUnit> word = matching::UnitsOfWord(token, units);
+      const auto first = matching::FirstEqualWord(instance.request.tokens, word);
+      if (first.data() == word.data()) continue;
+      for (matching::InputUnit& unit : word) unit.repeated = true;
+      for (matching::InputUnit& unit : first) unit.repeated = unit.first_of_repeated = true;
+    }
+  }
+}
