@@ -4,6 +4,7 @@
 #include <string>
 
 #include "engine/settings/settings.h"
+#include "kernel/bytes.h"
 #include "kernel/element_code.h"
 #include "kernel/text/characters.h"
 
@@ -148,6 +149,33 @@ int32_t RuleTest(char letter) {
 KXStatus CompileRule(std::string_view text, SLGRuleScript& script) {
   script.clear();
   return RuleCompiler(text, script).Rule();
+}
+
+bool IsWellFormedRule(std::span<const uint8_t> script) {
+  constexpr size_t kTermSize = 5;
+  ByteReader bytes(script);
+  int depth = 0;
+  bool wants_item = true, negated = false;
+  while (bytes.Ok() && bytes.Remaining() > 0) {
+    const uint8_t code = bytes.U8();
+    if (!wants_item) {
+      wants_item = code == kRuleAnd || code == kRuleOr;
+      if (!wants_item && (code != kRuleClose || --depth < 0)) return false;
+    } else if (code == kRuleNot) {
+      if (negated) return false;
+    } else if (code == kRuleOpen) {
+      if (++depth > kDeepestGroup) return false;
+    } else if (code == kRuleFlagItem) {
+      if (bytes.U8() != kUnitedStatesFlag) return false;
+      wants_item = false;
+    } else {
+      bytes.Skip(kTermSize - 2);
+      if (code >= kObjectLetters.size() || bytes.U8() >= kTests.size()) return false;
+      wants_item = false;
+    }
+    negated = code == kRuleNot;
+  }
+  return script.empty() || (bytes.Ok() && depth == 0 && !wants_item);
 }
 
 KXStatus CompileStreetTypeCheck(std::string_view text, SLGRuleScript& script) {

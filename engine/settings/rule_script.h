@@ -8,6 +8,7 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -37,5 +38,8 @@ int32_t RuleTest(char letter);
 // Reports nothing.
 [[nodiscard]] KXStatus CompileRule(std::string_view text, SLGRuleScript& script);
 [[nodiscard]] KXStatus CompileStreetTypeCheck(std::string_view text, SLGRuleScript& script);
+
+// Whether bytes from outside are a rule that CompileRule could have made.
+bool IsWellFormedRule(std::span<const uint8_t> script);
 
 }  // namespace settings

@@ -6,6 +6,7 @@
 
 enum class DataSetKind : uint16_t {
   kUnknown = 0,
+  kOther = 1,  // a country that has no data set
   kApr = 2,
   kAus = 3,
   kAug = 4,
@@ -18,6 +19,7 @@ enum class DataSetKind : uint16_t {
   kFrp = 11,
   kFrx = 12,
   kFrc = 13,
+  kGbrVariant = 14,  // no code has it
   kGbr = 15,
   kIrl = 16,
   kLpg = 17,

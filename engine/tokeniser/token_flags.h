@@ -1,7 +1,11 @@
 // What the tokeniser has found out about a token. The values travel to the matching engine.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+
+// An input is cut into at most so many tokens.
+inline constexpr size_t kMostTokens = 32;
 
 struct TokenFlags {
   static constexpr uint32_t kBox = 0x1;

@@ -1,0 +1,74 @@
+// Numbers, words and blanks in typed text. Accented letters count as letters.
+#pragma once
+
+#include <cstdint>
+#include <optional>
+#include <string>
+#include <string_view>
+
+#include "kernel/text/characters.h"
+
+namespace support {
+
+inline bool IsAlnum(char c) { return kernel::IsDigit(c) || kernel::IsAnyLetter(c); }
+// NUL behind the end, so that a look at the next character needs no test of its own.
+inline char CharAt(std::string_view text, size_t at) { return at < text.size() ? text[at] : '\0'; }
+// The first place from `at` on whose character fails the test.
+template <typename Test>
+size_t SkipWhile(std::string_view text, size_t at, Test test) {
+  while (at < text.size() && test(text[at])) ++at;
+  return at;
+}
+// The start of the run of characters that pass the test and end before `end`.
+template <typename Test>
+size_t SkipBackWhile(std::string_view text, size_t end, Test test) {
+  while (end > 0 && test(text[end - 1])) --end;
+  return end;
+}
+
+// What stands at the start of a text.
+struct Number {
+  size_t end = 0;      // the first character behind it
+  uint32_t value = 0;  // of its digits
+  char letter = 0;     // the first of its letters
+  bool single = false;  // it has exactly one letter
+};
+
+}  // namespace support
+
+// Reads 'c, [+-]0x1F or [+-]31 between blanks. Without digits the value is 0 and so is *end.
+int32_t SLHParseNumber(std::string_view text, size_t* end = nullptr);
+
+// None of these asks what follows: "12", "12A", "A12", "12th".
+std::optional<support::Number> SLHParseLeadingNumber(std::string_view text);
+std::optional<support::Number> SLHParseNumberSuffix(std::string_view text);
+std::optional<support::Number> SLHParseLetterNumber(std::string_view text);
+std::optional<support::Number> SLHParseOrdinal(std::string_view text);
+
+// Each returns the place where it stops, at most the length of the text.
+inline size_t SLHSkipAlnum(std::string_view text, size_t at = 0) {
+  return support::SkipWhile(text, at, support::IsAlnum);
+}
+inline size_t SLHSkipToAlnum(std::string_view text, size_t at = 0) {
+  return support::SkipWhile(text, at, [](char c) { return !support::IsAlnum(c); });
+}
+inline size_t SLHSkipSpaces(std::string_view text, size_t at = 0) {
+  return support::SkipWhile(text, at, kernel::IsSpace);
+}
+inline size_t SLHSkipToSpace(std::string_view text, size_t at = 0) {
+  return support::SkipWhile(text, at, [](char c) { return !kernel::IsSpace(c); });
+}
+
+// Every run of blanks becomes its first one.
+void SLHCollapseSpaces(std::string& text);
+// Only single blanks between two digits stay: "12 34  B" becomes "12 34B".
+void SLHSqueezeSpaces(std::string& text);
+
+// Of the run of letters and digits that the position belongs to.
+size_t SLHWordLength(std::string_view text, size_t position);
+bool SLHHasDigit(std::string_view text);
+bool SLHAllDigits(std::string_view text);  // true for an empty text
+
+// Reduces the text to its punctuation that may separate, without that in `exclusions`, and adds
+// what is new of it to `collected`. A text without any stays as it is and gives false.
+bool SLHFilterSeparators(std::string* collected, std::string& text, std::string_view exclusions);

@@ -1,0 +1,29 @@
+// The codes of data sets, and the kind of each.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <string_view>
+
+#include "engine/tokeniser/data_set_kind.h"
+
+struct TOKCountryRow {
+  uint16_t index = 0;  // of the row; 0 stands for every code that the table lacks
+  const char* code = "^_^";
+  DataSetKind kind = DataSetKind::kUnknown;
+};
+
+// Without regard to case.
+TOKCountryRow TOKLookupCountry(std::string_view code);
+
+size_t TOKCountryGroupSize(DataSetKind kind);
+// The rows of a kind count from 0; behind the last comes row 0.
+TOKCountryRow TOKCountryRowOfGroup(DataSetKind kind, size_t n);
+// Null when there is no such row.
+const char* TOKCountryCodeOfGroup(DataSetKind kind);
+const char* TOKCountryCodeOfIndex(size_t index);
+
+// Whether `variant` is another form of the data of `country`, as LPG is of GBR.
+bool TOKIsAliasOf(DataSetKind country, DataSetKind variant);
+// The first row of the first variant of the country that one of the given rows belongs to.
+std::optional<TOKCountryRow> TOKAliasRow(DataSetKind country, std::span<const TOKCountryRow> rows);
