@@ -15,14 +15,18 @@ struct CodeAndKind {
 
 // Callers keep the numbers of rows, so new codes go to the end.
 constexpr CodeAndKind kCountryRows[] = {
-    {"^_^", Kind::kUnknown}, {"NUL", Kind::kOther}, {"APR", Kind::kApr}, {"AP1", Kind::kApr}, {"AP2", Kind::kApr}, {"AP3", Kind::kApr},
-    {"AP4", Kind::kApr}, {"AP5", Kind::kApr}, {"AP6", Kind::kApr}, {"AP7", Kind::kApr}, {"AP8", Kind::kApr}, {"AP9", Kind::kApr},
-    {"AUS", Kind::kAus}, {"AUG", Kind::kAug}, {"AUE", Kind::kAue}, {"CAN", Kind::kCan}, {"DEU", Kind::kDeu}, {"DNK", Kind::kDnk},
-    {"ESP", Kind::kEsp}, {"FRA", Kind::kFra}, {"FRP", Kind::kFrp}, {"FRX", Kind::kFrx}, {"FRC", Kind::kFrc}, {"GBA", Kind::kGbr},
-    {"GBR", Kind::kGbr}, {"GBN", Kind::kGbr}, {"GBB", Kind::kGbr}, {"GBP", Kind::kGbr}, {"IRL", Kind::kIrl}, {"LPG", Kind::kLpg},
-    {"LP0", Kind::kLpg}, {"LP1", Kind::kLpg}, {"LP2", Kind::kLpg}, {"LP3", Kind::kLpg}, {"LP4", Kind::kLpg}, {"LP5", Kind::kLpg},
-    {"LP6", Kind::kLpg}, {"LP7", Kind::kLpg}, {"LP8", Kind::kLpg}, {"LP9", Kind::kLpg}, {"LUX", Kind::kLux}, {"NLD", Kind::kNld},
-    {"NZL", Kind::kNzl}, {"NZG", Kind::kNzg}, {"SGP", Kind::kSgp}, {"SGF", Kind::kSgf}, {"USA", Kind::kUsa}, {"USE", Kind::kUsa},
+    {"^_^", Kind::kUnknown}, {"NUL", Kind::kOther}, {"APR", Kind::kApr}, {"AP1", Kind::kApr},
+    {"AP2", Kind::kApr},     {"AP3", Kind::kApr},   {"AP4", Kind::kApr}, {"AP5", Kind::kApr},
+    {"AP6", Kind::kApr},     {"AP7", Kind::kApr},   {"AP8", Kind::kApr}, {"AP9", Kind::kApr},
+    {"AUS", Kind::kAus},     {"AUG", Kind::kAug},   {"AUE", Kind::kAue}, {"CAN", Kind::kCan},
+    {"DEU", Kind::kDeu},     {"DNK", Kind::kDnk},   {"ESP", Kind::kEsp}, {"FRA", Kind::kFra},
+    {"FRP", Kind::kFrp},     {"FRX", Kind::kFrx},   {"FRC", Kind::kFrc}, {"GBA", Kind::kGbr},
+    {"GBR", Kind::kGbr},     {"GBN", Kind::kGbr},   {"GBB", Kind::kGbr}, {"GBP", Kind::kGbr},
+    {"IRL", Kind::kIrl},     {"LPG", Kind::kLpg},   {"LP0", Kind::kLpg}, {"LP1", Kind::kLpg},
+    {"LP2", Kind::kLpg},     {"LP3", Kind::kLpg},   {"LP4", Kind::kLpg}, {"LP5", Kind::kLpg},
+    {"LP6", Kind::kLpg},     {"LP7", Kind::kLpg},   {"LP8", Kind::kLpg}, {"LP9", Kind::kLpg},
+    {"LUX", Kind::kLux},     {"NLD", Kind::kNld},   {"NZL", Kind::kNzl}, {"NZG", Kind::kNzg},
+    {"SGP", Kind::kSgp},     {"SGF", Kind::kSgf},   {"USA", Kind::kUsa}, {"USE", Kind::kUsa},
     {"WLS", Kind::kGbr},
 };
 
@@ -32,8 +36,10 @@ struct TOKGroupAlias {
 
 // Where several variants are installed, the first of these is preferred.
 constexpr TOKGroupAlias kGroupAliases[] = {
-    {Kind::kSgf, Kind::kSgp}, {Kind::kFrp, Kind::kFra}, {Kind::kFrx, Kind::kFra}, {Kind::kFrc, Kind::kFra},        {Kind::kAug, Kind::kAus},
-    {Kind::kAue, Kind::kAus}, {Kind::kNzg, Kind::kNzl}, {Kind::kApr, Kind::kGbr}, {Kind::kGbrVariant, Kind::kGbr}, {Kind::kLpg, Kind::kGbr},
+    {Kind::kSgf, Kind::kSgp}, {Kind::kFrp, Kind::kFra}, {Kind::kFrx, Kind::kFra},
+    {Kind::kFrc, Kind::kFra}, {Kind::kAug, Kind::kAus}, {Kind::kAue, Kind::kAus},
+    {Kind::kNzg, Kind::kNzl}, {Kind::kApr, Kind::kGbr}, {Kind::kGbrVariant, Kind::kGbr},
+    {Kind::kLpg, Kind::kGbr},
 };
 
 TOKCountryRow CountryRowAt(size_t index) {
@@ -62,7 +68,7 @@ TOKCountryRow TOKCountryRowOfGroup(DataSetKind kind, size_t n) {
 
 const char* TOKCountryCodeOfGroup(DataSetKind kind) {
   const TOKCountryRow row = TOKCountryRowOfGroup(kind, 0);
-  return row.kind == kind ? row.code : nullptr;
+  return row.kind == kind ? kCountryRows[row.index].code : nullptr;
 }
 
 const char* TOKCountryCodeOfIndex(size_t index) {

@@ -3,13 +3,14 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 
 #include "engine/tokeniser/data_set_kind.h"
 
 struct TOKCountryRow {
   uint16_t index = 0;  // of the row; 0 stands for every code that the table lacks
-  const char* code = "^_^";
+  std::string code = "^_^";
   DataSetKind kind = DataSetKind::kUnknown;
 };
 

@@ -35,8 +35,8 @@ bool TagText(const LL2Tag& tag, uint16_t item, uint32_t choice, std::string& tex
   if ((choice & TextChoice::kSecondName) != 0) number = 1;
   if ((choice & TextChoice::kOnlyAlias) != 0 && number == 0) return false;
 
-  const std::string_view name = datafiles::FirstName(
-      FromName(tag.sTagData, number, (choice & TextChoice::kGroupStart) != 0));
+  const std::string_view name =
+      datafiles::FirstName(FromName(tag.sTagData, number, (choice & TextChoice::kGroupStart) != 0));
   if (item < kSubItems) {
     return SLHCopyTextWord(name, item, text) || (choice & TextChoice::kExists) != 0;
   }

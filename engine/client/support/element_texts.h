@@ -14,12 +14,12 @@
 
 // Which text of an element is wanted. Without any: the name that the search matched.
 struct TextChoice {
-  static constexpr uint32_t kOfficial = 0x01;      // the first name
-  static constexpr uint32_t kOnlyAlias = 0x02;     // nothing when that is the first name
-  static constexpr uint32_t kGroupStart = 0x04;    // the first name of its group
-  static constexpr uint32_t kExists = 0x08;        // a missing sub-item or member counts as found
-  static constexpr uint32_t kKeepItems = 0x10;     // kNextItem stays, in place of a blank
-  static constexpr uint32_t kFirstName = 0x20;     // as kOfficial
+  static constexpr uint32_t kOfficial = 0x01;    // the first name
+  static constexpr uint32_t kOnlyAlias = 0x02;   // nothing when that is the first name
+  static constexpr uint32_t kGroupStart = 0x04;  // the first name of its group
+  static constexpr uint32_t kExists = 0x08;      // a missing sub-item or member counts as found
+  static constexpr uint32_t kKeepItems = 0x10;   // kNextItem stays, in place of a blank
+  static constexpr uint32_t kFirstName = 0x20;   // as kOfficial
   static constexpr uint32_t kSecondName = 0x40;
   static constexpr uint32_t kRaw = 0x100;  // all names with their separators
 };

@@ -51,7 +51,8 @@ constexpr kernel::MessageText kFrench[] = {
     {-5553, u"Echec du chargement de la bibliothèque du moteur supplémentaire français"_w},
     {-5552, u"Echec de la fonction clean du moteur supplémentaire français"_w},
     {-5551, u"Echec de la fonction open du moteur supplémentaire français"_w},
-    {-5550, u"Impossible d’établir un lien avec la bibliothèque du moteur supplémentaire français"_w},
+    {-5550,
+     u"Impossible d’établir un lien avec la bibliothèque du moteur supplémentaire français"_w},
 };
 
 constexpr kernel::MessageText kGerman[] = {

@@ -28,9 +28,9 @@ size_t SkipBackWhile(std::string_view text, size_t end, Test test) {
 
 // What stands at the start of a text.
 struct Number {
-  size_t end = 0;      // the first character behind it
-  uint32_t value = 0;  // of its digits
-  char letter = 0;     // the first of its letters
+  size_t end = 0;       // the first character behind it
+  uint32_t value = 0;   // of its digits
+  char letter = 0;      // the first of its letters
   bool single = false;  // it has exactly one letter
 };
 

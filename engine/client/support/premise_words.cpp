@@ -152,8 +152,8 @@ void SLHParsePremiseText(const support::SecondaryInfoLists& lists,
     const support::PremiseWord word =
         flat_wants_number && reader.IsLoneLetter(at) ? reader.LetterAt(at) : reader.WordAt(at);
     SLHAddPremiseWord(words, word);
-    flat_wants_number = support::TakesNumber(word, false) &&
-                        word.secondary.type == support::SecondaryType::kFlat;
+    flat_wants_number =
+        support::TakesNumber(word, false) && word.secondary.type == support::SecondaryType::kFlat;
     at = SLHSkipSpaces(text, word.end);
   }
 }
