@@ -1,0 +1,157 @@
+// The door of the dictionary, which leads from names, typed with errors, to the positions in the
+// data where enough of them meet: "hgh st" and "anytwn" meet at High Street in Anytown.
+//
+//   BKSOpenRequest open{.directory = "data", .indexes = files, .match = OnMatch};
+//   RETURN_IF_ERROR(BKSDispatch(open));
+//   BKSSearchTerm terms[] = {{.text = "hgh st", .max_differences = 2}, {.text = "anytown"}};
+//   KXBKSSearch_t search{.instance = open.instance.get(), .terms = terms};
+//   RETURN_IF_ERROR(BKSDispatch(search));
+//
+// A search begins with the differences that each term brings and allows one more, up to the term's
+// maximum, for as long as the callback accepts nothing. An instance belongs to one thread at a
+// time; the callbacks run in that thread and must not search with the same instance. A damaged
+// header gives -1012, a damaged trie or record -8755.
+#pragma once
+
+#include <array>
+#include <chrono>
+#include <functional>
+#include <memory>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/indexes/dictionary/number_tests.h"
+#include "kernel/types.h"
+
+struct BKInstance_t;
+
+namespace dictionary {
+
+inline constexpr KXStatus kNotStarted = -8751;
+inline constexpr KXStatus kStopped = -8752;
+inline constexpr KXStatus kTooManyMatches = -8753;
+inline constexpr KXStatus kTimedOut = -8754;
+inline constexpr KXStatus kDamaged = -8755;
+
+inline constexpr size_t kMostTerms = 255;  // further ones are not searched
+inline constexpr size_t kLongestTerm = 255;
+
+// BKSIndexFlags. Files are mapped, so the three that ask for caches change nothing.
+inline constexpr uint32_t kCacheTopLevels = 0x1;
+inline constexpr uint32_t kCacheAllLevels = 0x4;
+inline constexpr uint32_t kNoReserveMatches = 0x8;  // "High" does not find High Street
+inline constexpr uint32_t kZipPlusFour = 0x10;      // "12395-1003" is searched as "12395"
+inline constexpr uint32_t kReadWhole = 0x20;
+inline constexpr uint32_t kRunningValues = 0x40;  // the index of an additional set
+inline constexpr uint32_t kPlacesSuffice = 0x80;  // as kPlacesAlone, for every search
+inline constexpr uint32_t kPostcodeIsPlace = 0x100;
+inline constexpr uint32_t kCompassWords = 0x200;  // "n main" is searched as "north main"
+
+// Flags of a term. The last three count on the first term only.
+inline constexpr uint32_t kSkipTerm = 0x100;
+inline constexpr uint32_t kOwnPositions = 0x1000;    // the term brings lists in place of a text
+inline constexpr uint32_t kAlwaysExpected = 0x2000;  // even when it looks like a house number
+inline constexpr uint32_t kRelaxAfterReserve = 0x4000;
+inline constexpr uint32_t kPlacesAlone = 0x8000;  // places may meet although a term is missing
+inline constexpr uint32_t kCompareEarly = 0x10000;
+
+// An element to which a term is restricted.
+struct FilterElement {
+  static constexpr uint8_t kAny = 255;
+
+  uint8_t object = kAny, level = kAny, tag = kAny;
+
+  friend bool operator==(const FilterElement&, const FilterElement&) = default;
+};
+
+// A node and the last node below it.
+struct Interval {
+  uint32_t start = 0, end = 0;
+};
+
+using Clock = std::chrono::steady_clock;
+
+struct InstanceCloser {
+  void operator()(BKInstance_t* instance) const;
+};
+using OwnedInstance = std::unique_ptr<BKInstance_t, InstanceCloser>;  // letting it go closes it
+
+}  // namespace dictionary
+
+using BKSIndexFlags = uint32_t;
+
+// How one term took part in a reported position.
+struct BKSTermMatch {
+  static constexpr uint16_t kNone = 0xFFFF;
+  static constexpr uint16_t kReserve = 255;  // differences: the name without its street type
+
+  enum class State : uint16_t {
+    kMatched = 0,
+    kTextLeft = 2,  // the term took no part, or its non-indexed word is still to be found
+  };
+
+  State state = State::kTextLeft;
+  uint16_t object = kNone, level = kNone, differences = kNone;
+  // The "12" of "12 High Street"; empty: none. It lives until the instance's next search.
+  std::string_view non_indexed_word = {};
+  // The node that carries the name, and the last one below it.
+  uint32_t range_start = 0, range_end = 0;
+
+  bool TookPart() const { return differences != kNone; }
+};
+
+struct BKSMatchReport {
+  uint32_t position = 0;  // in the numbering of the index's own set: see LL2SetInfo
+  int32_t member = -1;    // of a run such as Unit A to F, when a term names one
+  uint16_t index = 0;     // counts the descriptors of the open request
+  std::span<const BKSTermMatch> terms = {};
+
+  int32_t accepted = 0;  // for the callback to set: the results that it made
+};
+
+struct BKSIndexDescriptor {
+  std::string file_name;  // with its extension; a full name where the request has no directory
+  BKSIndexFlags flags = 0;
+};
+
+struct BKSOpenRequest {
+  const char* directory = nullptr;
+  std::span<const BKSIndexDescriptor> indexes = {};  // the base set's first
+  bool information = false;                          // asks for the last two results
+  dictionary::NumberTests number_tests = {};
+  // Either ends the search by returning anything but 0, which becomes the search's result.
+  std::function<KXStatus()> progress = {};
+  std::function<KXStatus(BKSMatchReport&)> match = {};
+
+  dictionary::OwnedInstance instance = {};
+  // Of the first index: for each of its dictionaries the bytes of each level of the trie.
+  std::vector<std::vector<uint32_t>> level_sizes = {};
+  std::array<uint32_t, 12> data_area_ends = {};
+};
+[[nodiscard]] KXStatus BKSDispatch(BKSOpenRequest& request);
+
+// The search changes nothing of a term, and keeps nothing of it.
+struct BKSSearchTerm {
+  std::string_view text = {};
+  std::span<const dictionary::FilterElement> filter = {};  // empty: every element
+  uint16_t differences = 0;
+  uint16_t max_differences = 0;
+  uint32_t flags = 0;
+  std::span<const std::vector<dictionary::Interval>> lists = {};  // with kOwnPositions; any order
+};
+
+struct KXBKSSearch_t {
+  BKInstance_t* instance;
+  std::span<const BKSSearchTerm> terms;
+  uint16_t max_terms_not_found = 0;  // of those that are expected in the index
+  // From then on the progress callback is called; it may move the deadline on. None: never.
+  const dictionary::Clock::time_point* deadline = nullptr;
+  // A term of such a shape is expected, though it may look like a house number.
+  std::span<const std::string> postcode_templates = {};
+  bool matching_engine_search = false;  // numbers are set aside whatever a term's filter says
+  bool exact_engine_intensity = false;
+  uint32_t early_terminate_threshold = 0;  // is only traced
+};
+[[nodiscard]] KXStatus BKSDispatch(KXBKSSearch_t& request);
