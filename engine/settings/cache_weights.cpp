@@ -1,6 +1,8 @@
 #include "engine/settings/cache_weights.h"
 
+#include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <optional>
 
 #include "kernel/text/text.h"
@@ -28,7 +30,39 @@ std::optional<CacheStep> ParseStep(std::string_view text) {
   return step;
 }
 
+double ApplyCacheOperator(CacheStep::Kind kind, double top, double below) {
+  switch (kind) {
+    case CacheStep::kAdd:
+      return top + below;
+    case CacheStep::kSubtract:
+      return top - below;
+    case CacheStep::kMultiply:
+      return top * below;
+    default:
+      return std::trunc(std::pow(top, below));
+  }
+}
+
 }  // namespace
+
+uint32_t EvaluateCacheWeight(const CacheWeight& weight, uint32_t size, uint32_t index1,
+                             uint32_t index2) {
+  // Doubles hold every whole number of this range exactly, and what exceeds it without overflow.
+  constexpr double kGreatest = UINT32_MAX;
+  std::vector<double> values;
+  for (const CacheStep& step : weight) {
+    double value = static_cast<double>(step.literal);
+    if (step.kind == CacheStep::kSize) value = size;
+    if (step.kind == CacheStep::kIndex1) value = index1;
+    if (step.kind == CacheStep::kIndex2) value = index2;
+    if (step.kind <= CacheStep::kAdd) {
+      value = ApplyCacheOperator(step.kind, values.back(), values[values.size() - 2]);
+      values.resize(values.size() - 2);
+    }
+    values.push_back(std::clamp(value, -kGreatest, kGreatest));
+  }
+  return values.empty() ? 0 : static_cast<uint32_t>(std::max(values.back(), 0.0));
+}
 
 bool ParseCacheWeight(std::string_view text, CacheWeight& weight) {
   weight.clear();

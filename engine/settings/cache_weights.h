@@ -33,6 +33,10 @@ using CacheWeight = std::vector<CacheStep>;
 // False when the text does not parse.
 bool ParseCacheWeight(std::string_view text, CacheWeight& weight);
 
+// The value pushed last, held within 32 bits without a sign: nothing wraps around.
+uint32_t EvaluateCacheWeight(const CacheWeight& weight, uint32_t size, uint32_t index1,
+                             uint32_t index2);
+
 struct CacheWeights {
   struct AdditionalSet {
     std::string name;

@@ -107,6 +107,22 @@ void datafiles::MergeData(LL2Data& data, const LL2Data& other) {
   datafiles::SortByDepth(data);
 }
 
+LL2Data datafiles::CarriedLevels(const LL2Data& data) {
+  LL2Data carried;
+  for (const LL2Object& object : data.objects) {
+    if (object.type == kPlaceholder) continue;
+    for (const LL2Level& level : object.levels) {
+      if (level.dwPos != 0 && (level.wAdsFlags & kLevelAdditional) == 0) continue;
+      UFAppendLevelCopy(carried, level, object.type);
+      if (level.dwPos == 0) continue;
+      carried.data_set = data.data_set;
+      carried.position_base = data.position_base;
+      carried.position_limit = data.position_limit;
+    }
+  }
+  return carried;
+}
+
 void LL2MergeRangeLevels(LL2Data& data) {
   LL2Object* ranges = data.FindObject(kRange);
   if (ranges == nullptr) return;

@@ -13,6 +13,10 @@ void CutData(LL2Data& data, uint32_t position);
 // members where none are set. Merging a record with itself changes nothing.
 void MergeData(LL2Data& data, const LL2Data& other);
 
+// What a step into the record's address cannot find again below it: the levels that have no
+// position (a telephone key, retained text) or come from an additional set, without placeholders.
+LL2Data CarriedLevels(const LL2Data& data);
+
 }  // namespace datafiles
 
 // Joins ranges that run in parallel (houses, and their postcodes kept apart in the data) to one on

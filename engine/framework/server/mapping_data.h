@@ -46,6 +46,7 @@ struct MappingView {
 struct UFMappingData {
   framework::MappingView view;
   std::unique_ptr<LL2Search> opened;  // none before USGOpenMappingData
+  bool hierarchical = false;          // its pick lists count premises, not matches
   framework::CacheDescription cache;  // sizes of the opened files, and what was chosen of them
 };
 

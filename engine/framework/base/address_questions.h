@@ -1,0 +1,92 @@
+// Small questions about the address of a pick-list entry. What every module asks of a record stands
+// in element_data.h and range.h.
+#pragma once
+
+#include <initializer_list>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/datafiles/records/element_data.h"
+
+inline const LL2Object* UFFindObject(const LL2Data& address, uint16_t type) {
+  return address.FindObject(type);
+}
+
+namespace framework {
+
+// A set of object types: bit n is type n.
+using ObjectMask = uint32_t;
+constexpr ObjectMask MaskOf(std::initializer_list<uint16_t> types) {
+  ObjectMask mask = 0;
+  for (uint16_t type : types) mask |= 1U << type;
+  return mask;
+}
+// What tells one address of a street from the next.
+inline constexpr ObjectMask kPremiseLevel =
+    MaskOf({datafiles::kPremise, datafiles::kRange, datafiles::kOrganisation, datafiles::kPoBox});
+
+bool HoldsObject(const LL2Data& address, ObjectMask types);
+// The same, counting also the elements that its ranges stand for.
+bool HoldsOrRangesOver(const LL2Data& address, ObjectMask types);
+inline bool HasPremiseLevel(const LL2Data& address) { return HoldsObject(address, kPremiseLevel); }
+inline bool HasStreet(const LL2Data& address) {
+  return address.FindObject(datafiles::kStreet) != nullptr;
+}
+// Whether the search text matched one of the object's texts.
+bool HasMatchedTag(const LL2Data& address, uint16_t type);
+
+// The deepest level of those with a position below the limit (0: no limit) that are not excluded.
+// Exclusions name an object and a level, or kAnyElement for all its levels. No level: null.
+UFLevelEntry LevelBelow(const LL2Data& address, uint32_t limit = 0,
+                        std::span<const DDFElementCode> exclusions = {});
+// 0 for none.
+uint32_t GreatestPosition(const LL2Data& address);
+uint32_t SecondGreatestPosition(const LL2Data& address);
+bool HoldsPosition(const LL2Data& address, uint32_t position);
+// The entry flags that the deepest level gives: address leaf, and end of a base address.
+uint32_t LeafFlags(const LL2Data& address);
+
+// Whether a level of an additional set spells out one member of a range of the base data.
+inline bool StandsForMember(const datafiles::LevelData& level) {
+  return (level.wAdsFlags & datafiles::kLevelMerged) != 0 &&
+         level.dwMergedRangeOffset != datafiles::kNoMember;
+}
+// The first run of the address's ranges, or the first in which a member is chosen; null for none.
+const LL2RangeItem* FirstRun(const LL2Data& address);
+const LL2RangeItem* ChosenRun(const LL2Data& address);
+// The chosen member as a text; empty for none.
+std::string_view RangePremiseText(const LL2Data& address);
+bool RangePremiseTextsAgree(const LL2Data& a, const LL2Data& b);
+// Gives the first run of that object and level the text as its member, and the runs parallel to it
+// theirs. False when there is no such run.
+bool SetRangePremiseText(LL2Data& address, uint16_t object, uint16_t level, std::string_view text);
+// The same for one run of a range. A number is filled up with zeros to the run's width.
+void SetRangePremiseText(LL2Range& range, LL2RangeItem& run, std::string_view text);
+void ForgetChosenMembers(LL2Data& address);
+
+// Whether the address ends in a placeholder whose code begins with "P": in Australia a building
+// that only stands for the addresses in it.
+bool IsPrimaryPoint(const LL2Data& address);
+
+// What stands in front of name number n of an element's text.
+struct Separators {
+  bool in_other_group = false;  // a kNextGroup is among them: the name is an alternative
+  bool last_is_form = false;    // the n-th is kNextName
+};
+Separators SurveySeparators(std::string_view text, uint16_t count);
+// The first name that the text has, with blanks between its sub-items.
+std::string DisplayCopy(std::string_view text);
+
+// Adds the source's elements that have a text, its placeholders and its range. A range is left out
+// when the target has one or stands for one of its members, and without `all_ranges` unless a
+// member is chosen.
+void MergeAddress(LL2Data& target, const LL2Data& source, bool all_ranges);
+void RemoveObject(LL2Data& address, uint16_t type);
+
+// The order by which matches are scored: the objects as sorted, each with its elements as written.
+std::vector<DDFElementCode> ScoringOrder(std::span<const uint16_t> sort_order,
+                                         std::span<const DDFElementCode> item_order);
+
+}  // namespace framework

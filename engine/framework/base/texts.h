@@ -1,0 +1,51 @@
+// The words that the framework shows in pick lists, prompts and the list of layouts.
+#pragma once
+
+namespace framework {
+
+enum class Text {
+  kEnterSelection,
+  kStandardLayout,
+  kEnterBuildingDetails,
+  kDefaultLayout,
+  kOdd,
+  kEven,
+  kTooManySearchAgain,
+  kTooManyShowAll,
+  kExactShown,
+  kExactShownShowAll,
+  kPoBox,
+  kPoBoxTypes,
+  kOtherPoBoxTypes,
+  kNoStreet,
+  kLocality,  // from here to kPlusFour: pieces of prompts
+  kStreet,
+  kBuildingNumber,
+  kBuildingNumberOrName,
+  kApartment,
+  kApartmentOrSuite,
+  kFlat,
+  kSubBuilding,
+  kOrganisation,
+  kDepartment,
+  kBox,
+  kPerson,
+  kOrPerson,
+  kZipCode,
+  kPlusFour,
+  kEnterBox,
+  kEnterBuildingNumber,
+  kEnterApartment,
+  kEnterFlat,
+  kEnterPoBox,
+  kPromptStart,
+  kPromptEnd,  // the verb, where it ends the sentence
+  kComma,
+  kOr,
+  kNotApplicable,
+};
+
+// In the current language.
+const char* TextOf(Text text);
+
+}  // namespace framework

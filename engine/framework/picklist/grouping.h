@@ -1,0 +1,16 @@
+// Gathers the entries of a list that belong together below one entry: flats below their building,
+// persons below their address. Counts and the heads of the entries are kept right.
+#pragma once
+
+#include "engine/framework/picklist/list_context.h"
+
+namespace framework {
+
+// By premises or as a hierarchy, as the data set is configured; premises are followed by names.
+void GroupPicklist(const ListContext& context, UFPicklist& list);
+
+// Puts the persons of an address below one entry for it. In the list below such an address it adds
+// the address itself, so that it can be taken without a person. Nothing without additional sets.
+void GroupNames(const ListContext& context, UFPicklist& list);
+
+}  // namespace framework
