@@ -16,6 +16,10 @@ target_compile_options(zel_options INTERFACE
   $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread>)
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 
+# Tests and fuzz targets may drop a status: a set-up that fails shows in the checks behind it.
+add_library(zel_test_options INTERFACE)
+target_compile_options(zel_test_options INTERFACE -Wno-unused-result)
+
 # Programs and the libraries that they load find each other by their common folder.
 set(ZEL_BIN ${CMAKE_BINARY_DIR}/bin)
 
@@ -35,10 +39,9 @@ endfunction()
 function(zel_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
   add_executable(${name} ${ARG_SOURCES})
-  target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS} GTest::gtest_main GTest::gmock)
+  target_link_libraries(${name} PRIVATE zel_options zel_test_options ${ARG_DEPENDS}
+                                        GTest::gtest_main GTest::gmock)
   zel_compile_as_test(${name})
-  # A step of a test's set-up that fails shows in the checks behind it.
-  target_compile_options(${name} PRIVATE -Wno-unused-result)
   gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 60)
 endfunction()
@@ -71,9 +74,7 @@ endfunction()
 function(zel_fuzz name)
   cmake_parse_arguments(ARG "" "" "DEPENDS" ${ARGN})
   add_executable(${name}_fuzz ${name}_fuzz.cpp)
-  target_link_libraries(${name}_fuzz PRIVATE zel_options ${ARG_DEPENDS})
-  # Most inputs are refused; a fuzz target only asks that nothing worse happens.
-  target_compile_options(${name}_fuzz PRIVATE -Wno-unused-result)
+  target_link_libraries(${name}_fuzz PRIVATE zel_options zel_test_options ${ARG_DEPENDS})
   target_link_options(${name}_fuzz PRIVATE -fsanitize=fuzzer)
 endfunction()
 

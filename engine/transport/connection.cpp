@@ -4,7 +4,7 @@
 #include <utility>
 
 COMConnection::COMConnection(std::string_view prefix, std::string address, uint32_t number)
-    : prefix_(prefix), number_(number), address_(std::move(address)) {}
+    : prefix_(prefix), number_(number), numeric_address_(address), address_(std::move(address)) {}
 
 COMConnection::~COMConnection() { ClearUserData(); }
 

@@ -37,6 +37,9 @@ class COMConnection {
   // With its prefix, e.g. "KXTCPIP:10.0.0.7:1777"; for the server the address of its client.
   std::string Address() const { return std::string(prefix_) + PlainAddress(); }
   std::string PlainAddress() const;  // without the prefix
+  // As the other side was first known: for a client over TCP its numbers. A later name comes from
+  // whoever keeps that client's name server, so a filter must go by this.
+  const std::string& NumericAddress() const { return numeric_address_; }
   bool InProcess() const { return prefix_ == transport::kLocalPrefix; }
   // 1 and up for the connections that an end point accepted, 0 for a client's own.
   uint32_t Number() const { return number_; }
@@ -81,6 +84,7 @@ class COMConnection {
   std::shared_ptr<void> FindUserData(const void* key) const;
   void StoreUserData(const void* key, std::shared_ptr<void> data);
 
+  const std::string numeric_address_;
   std::string address_;
   std::vector<Slot> user_data_;
 };

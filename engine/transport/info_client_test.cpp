@@ -193,6 +193,7 @@ KXStatus ServeInformation(COMConnection& client, const COMMessage& request) {
                      .row = in.U32(),
                      .item = in.U32(),
                      .value = ACCValue::Read(in, ACCValue::Form::kDescribed)};
+    change.remove = change.value.IsEmpty();
     return in.Ok() ? COMDispatch(change) : kMalformedMessage;
   }
   COMQuery query{

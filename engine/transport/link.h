@@ -47,6 +47,9 @@ class ServerLink : public Link {
  public:
   // The handler has returned; the status goes to the client.
   [[nodiscard]] virtual KXStatus Finish(KXStatus status) = 0;
+  // Whether output waits for the client to read. Such a link calls ServedConnection::OutputLeft
+  // when that is over.
+  virtual bool Backlogged() const { return false; }
 };
 
 // Accepts clients for an end point.

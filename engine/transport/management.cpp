@@ -168,7 +168,7 @@ KXStatus ChangeOwn(const COMChange& change) {
   switch (change.row) {
     case kConnectedClients:
     case kApiResetFlags:
-      return change.value.IsEmpty() ? Disconnect(change) : 0;
+      return change.remove ? Disconnect(change) : 0;
     case kMaxWorkerThreads:
     case kMaxClients:
       return ChangeLimit(change);

@@ -51,10 +51,12 @@ class Management : public TransportTest {
     EXPECT_EQ(COMDispatch(query), 0);
     return query.values;
   }
-  KXStatus Set(uint32_t row, ACCValue value, uint32_t item = 0,
-               COMConnection* requester = nullptr) {
+  KXStatus SendAway(uint32_t client, COMConnection* requester = nullptr) {
+    COMChange change{.end_point = end_point_.get(), .requester = requester, .row = kConnectedClients, .item = client, .remove = true};
+    return COMDispatch(change);
+  }
+  KXStatus Set(uint32_t row, ACCValue value, uint32_t item = 0) {
     COMChange change{.end_point = end_point_.get(),
-                     .requester = requester,
                      .row = row,
                      .item = item,
                      .value = std::move(value)};
@@ -116,14 +118,14 @@ TEST_F(Management, ChangesLimitsAndTellsTheProgram) {
 
 TEST_F(Management, DisconnectsOthersButNotTheRequester) {
   const OwnedConnection client = Connect();
-  EXPECT_EQ(Set(kConnectedClients, ACCValue::Number(1, 0), 1), 0);
+  EXPECT_EQ(Set(kConnectedClients, {}, 1), 0);
   EXPECT_TRUE(client->Connected());
-  EXPECT_EQ(Set(kConnectedClients, {}, 7), 0);
+  EXPECT_EQ(SendAway(7), 0);
   Register(300, 300, [&](COMConnection& requester, const COMMessage&) {
-    return Set(kConnectedClients, {}, requester.Number(), &requester);
+    return SendAway(requester.Number(), &requester);
   });
   EXPECT_EQ(COMDispatch(COMTransact{.connection = client.get(), .code = 300}), kOwnConnection);
-  EXPECT_EQ(Set(kConnectedClients, {}, 1), 0);
+  EXPECT_EQ(SendAway(1), 0);
   EXPECT_FALSE(client->Connected());
   EXPECT_TRUE(Ask(kConnectedClients).empty());
 }

@@ -26,19 +26,32 @@ ServedConnection::ServedConnection(std::shared_ptr<EndPoint> end_point,
 ServedConnection::~ServedConnection() { ClearUserData(); }
 
 KXStatus ServedConnection::Arrived(const COMMessage& message) {
+  uint32_t code;
   {
     std::lock_guard guard(lock_);
     if (closed_) return last_error_;
     // A continuation that comes after the handler's end has lost its purpose.
-    if (message.code == 0 && state_ == State::kIdle) return 0;
+    if (message.code == 0 && state_ == State::kIdle && store_.Next() == nullptr) return 0;
     if (store_.Bytes() + message.bytes.size() > kWaitingLimit) return kMessageTooLong;
     store_.Append(message);
     received_ += message.bytes.size();
-    if (state_ != State::kIdle) return 0;
-    state_ = State::kQueued;
+    code = QueueNext();
   }
-  end_point_->Queue(shared_from_this(), message.code);
+  if (code != 0) end_point_->Queue(shared_from_this(), code);
   return 0;
+}
+
+void ServedConnection::OutputLeft() {
+  std::unique_lock guard(lock_);
+  const uint32_t code = QueueNext();
+  guard.unlock();
+  if (code != 0) end_point_->Queue(shared_from_this(), code);
+}
+
+uint32_t ServedConnection::QueueNext() {
+  if (closed_ || state_ != State::kIdle || store_.Next() == nullptr || link_->Backlogged()) return 0;
+  state_ = State::kQueued;
+  return store_.Next()->code;
 }
 
 KXStatus ServedConnection::Serve(const COMMessage& message) {
@@ -89,9 +102,9 @@ void ServedConnection::EndWork() {
     MessageStore::Recycle(request_);
     MessageStore::Recycle(continuation_);
     while (store_.Next() != nullptr && store_.Next()->code == 0) store_.Drop();
-    if (store_.Next() != nullptr) next_code = store_.Next()->code;
     gone = closed_;
-    state_ = next_code != 0 && !gone ? State::kQueued : State::kIdle;
+    state_ = State::kIdle;
+    next_code = QueueNext();
   }
   if (gone) {
     Leave();

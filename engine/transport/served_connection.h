@@ -26,6 +26,9 @@ class ServedConnection final : public COMConnection,
   // For links. A message is stored, and a server thread called for it unless the client's last one
   // is still in work; -2468 when too much waits already.
   [[nodiscard]] KXStatus Arrived(const COMMessage& message);
+  // Requests of a client that does not read its answers are held back until this is called, so
+  // that it costs neither a server thread nor ever more memory.
+  void OutputLeft();
   // Has the message handled before it returns.
   [[nodiscard]] KXStatus Serve(const COMMessage& message);
   // The client has gone or is sent away. A running handler learns it from its next reply.
@@ -44,6 +47,8 @@ class ServedConnection final : public COMConnection,
   enum class State { kIdle, kQueued, kBusy };
 
   void Answer(KXStatus status);
+  // With the lock held: the code of the request that the caller must now have queued; 0 for none.
+  uint32_t QueueNext();
   void EndWork();
   void Leave();
 

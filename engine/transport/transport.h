@@ -172,8 +172,8 @@ using COMReplyCallback =
     std::function<KXStatus(COMConnection& connection, const COMMessage& reply)>;
 
 // One call of a client. The result is the status of the server's handler or of a lost connection.
-// From inside the connection's own transaction it sends a continuation, see COMContinue; other
-// threads wait for their turn.
+// From inside the connection's own transaction it is refused, but with code 0 sends a continuation
+// like COMContinue; other threads wait for their turn.
 struct COMTransact {
   COMConnection* connection = nullptr;
   uint32_t code = 0;

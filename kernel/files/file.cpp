@@ -8,6 +8,8 @@
 
 #include <atomic>
 #include <cerrno>
+#include <csignal>
+#include <cstdio>
 #include <filesystem>
 #include <mutex>
 
@@ -227,10 +229,26 @@ void SyncDirectory(const std::string& host_path) {
   close(opened);
 }
 
+// Removes what WriteBeside has left of programs that were killed before they were done.
+void RemoveLeftovers(const std::filesystem::path& replaced) {
+  const std::string start = replaced.filename().string() + ".";
+  std::error_code ignored;
+  std::filesystem::directory_iterator entry(replaced.has_parent_path() ? replaced.parent_path() : ".", ignored);
+  for (; entry != std::filesystem::directory_iterator(); entry.increment(ignored)) {
+    const std::string name = entry->path().filename().string();
+    if (!name.starts_with(start)) continue;
+    int writer = 0, end = 0;
+    std::sscanf(name.c_str() + start.size(), "%9d-%*9u.tmp%n", &writer, &end);
+    const bool is_leftover = end != 0 && start.size() + end == name.size() && writer > 0;
+    if (is_leftover && kill(writer, 0) != 0 && errno == ESRCH) unlink(entry->path().c_str());
+  }
+}
+
 KXStatus ReplaceHostFile(std::string host_path, std::string_view content) {
   std::error_code missing;
   std::filesystem::path target = std::filesystem::canonical(host_path, missing);
   if (!missing) host_path = target.string();  // a link stays a link
+  RemoveLeftovers(host_path);
   std::string beside;
   KXStatus status = WriteBeside(host_path, content, &beside);
   if (status == 0) {

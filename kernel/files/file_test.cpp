@@ -219,6 +219,18 @@ TEST(File, InjectedFailuresLookLikeRealOnes) {
   EXPECT_EQ(folder.Read("zel.ini"), "old\n");
 }
 
+TEST(File, ReplacingClearsAwayWhatKilledWritersLeft) {
+  TestFolder folder;
+  const std::string dead = "zel.ini.999999999-1.tmp";
+  const std::string kept[] = {"zel.ini." + std::to_string(getppid()) + "-1.tmp", dead + ".bak",
+                              "other.ini.999999999-1.tmp"};
+  folder.Write(dead, "half");
+  for (const std::string& name : kept) folder.Write(name, "half");
+  ASSERT_EQ(kernel::ReplaceFile(folder.Path("zel.ini"), "new"), 0);
+  EXPECT_FALSE(folder.Has(dead));
+  for (const std::string& name : kept) EXPECT_TRUE(folder.Has(name)) << name;
+}
+
 TEST(File, IsReplacedAsAWholeOrNotAtAll) {
   TestFolder folder;
   const std::string name = folder.Write("zel.ini", "old");

@@ -480,4 +480,11 @@ std::vector<std::string> IniKeys(const KXIni& ini, const char* section) {
   return names;
 }
 
+KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
+                     const std::vector<std::string>& lines) {
+  RETURN_IF_ERROR(KXIniSetStr(ini, section, key, lines.empty() ? nullptr : lines[0].c_str()));
+  for (size_t i = 1; i < lines.size(); ++i) RETURN_IF_ERROR(KXIniAddNext(ini, lines[i].c_str()));
+  return 0;
+}
+
 }  // namespace kernel

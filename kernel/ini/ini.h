@@ -137,6 +137,10 @@ KXIni IniFromText(std::string_view text);
 // The whole text, lines ended by a line feed.
 std::string IniToText(const KXIni& ini);
 
+// Replaces a value by these lines; without any the key goes.
+[[nodiscard]] KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
+                                   const std::vector<std::string>& lines);
+
 // The first line of a value of any length, and whether the key is there.
 std::string IniValue(KXIni& ini, const char* section, const char* key,
                      std::string_view fallback = {}, bool* found = nullptr);

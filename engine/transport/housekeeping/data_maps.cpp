@@ -14,6 +14,7 @@ namespace {
 
 constexpr char kMappings[] = "DataMappings";
 constexpr char kBatchSection[] = "Merrow Batch Session";
+constexpr size_t kMostMaps = 1000;
 
 KXStatus Refuse(const std::string& detail, KXStatus status = kInvalidConfiguration) {
   return KXReportError(status, detail.c_str());
@@ -126,10 +127,11 @@ void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
 
 }  // namespace
 
-void HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps) {
+KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps) {
   KXIni view = settings;
   std::vector<std::string> lines = kernel::IniLines(view, KXDefaultSection(), kMappings);
   if (lines.empty()) lines = kernel::IniLines(view, kBatchSection, kMappings);
+  if (lines.size() > kMostMaps) return Refuse("Too many DataMappings lines");
   for (const std::string& text : lines) {
     MappingLine line;
     if (!ParseMappingLine(text, &line)) {
@@ -142,4 +144,5 @@ void HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMap
     Refuse("Unable to create data map '" + line.name + "'", status);
   }
   HKSApplyMappingNames(settings, maps);
+  return 0;
 }

@@ -10,4 +10,5 @@
 #include "engine/transport/housekeeping/data_sets.h"
 
 // A line that gives no map is reported and passed over.
-void HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps);
+// More than 1,000 lines are refused: the list of all maps must fit into one message.
+[[nodiscard]] KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps);

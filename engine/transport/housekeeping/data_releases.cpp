@@ -65,11 +65,7 @@ class InstalledLists {
 };
 
 void InstalledLists::Set(const char* key, const Lines& lines) {
-  const char* first = lines.empty() ? nullptr : lines[0].c_str();
-  if (status_ == 0) status_ = KXIniSetStr(configuration_, KXDefaultSection(), key, first);
-  for (size_t i = 1; i < lines.size() && status_ == 0; ++i) {
-    status_ = KXIniAddNext(configuration_, lines[i].c_str());
-  }
+  if (status_ == 0) status_ = kernel::IniSetLines(configuration_, KXDefaultSection(), key, lines);
 }
 
 void InstalledLists::PutFirst(const char* key, const std::string& line) {
@@ -197,12 +193,13 @@ KXStatus HKGDeleteEntry(const std::string& line, InstalledLists& lists) {
   return status == 0 ? WriteAndRefresh(lists) : status;
 }
 
-// Whether the line is the one that a report gave this id, and its data are still there.
+// Whether the line is the one that a report gave this id. Checksums can be made to agree, so the
+// line must also lead to a data set, as those of a report do.
 bool HKGIsEntry(const std::string& line, uint32_t id) {
   const InstalledFile installed = Parse(line);
-  return !installed.file.empty() && EntryId(installed.file, installed.directory) == id &&
-         KXFileExists(installed.directory.c_str(), KXFileNamePart(installed.file.c_str()),
-                      HKHFileKindName(HKHDataSet::kBase));
+  if (installed.file.empty() || EntryId(installed.file, installed.directory) != id) return false;
+  HKHDataSets sets;
+  return HKSLoadBaseSet(installed, {}, /*ignore_errors=*/true, sets) == 0 && !sets.empty();
 }
 
 KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
@@ -212,7 +209,7 @@ KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
     return HKGIsEntry(candidate, change.item);
   });
   if (line == lines.end()) return lists.Status();
-  if (change.value.IsEmpty()) return HKGDeleteEntry(*line, lists);
+  if (change.remove) return HKGDeleteEntry(*line, lists);
   lists.HKGMakeInstalled(*line, true);
   return WriteAndRefresh(lists);
 }

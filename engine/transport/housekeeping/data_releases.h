@@ -7,7 +7,7 @@
 //   0 Change to new data   NewInstalledData                        puts all of it in use
 //   1 Reset to old data    PreviousInstalledData                   puts all of it in use
 //   3 Report unused data   of AllInstalledData what is not in use  puts the chosen set in use; with
-//                                                                  an empty value deletes its files
+//                                                                  `remove` deletes its files
 //
 // These are keys of the server configuration, as InstalledData is, which says what is in use. After
 // a change everything is read again; the current data environment stays when that fails.

@@ -19,6 +19,7 @@ using testing::IsEmpty;
 using namespace kernel::literals;
 
 constexpr uint32_t kApi = 1;
+constexpr bool kRemove = true;
 enum Row : uint32_t { kNewData = 0, kOldData = 1, kCurrentData = 2, kUnusedData = 3 };
 
 class DataReleases : public testing::Test {
@@ -38,12 +39,12 @@ class DataReleases : public testing::Test {
     }
     return releases;
   }
-  KXStatus Change(Row row, uint32_t item = 0, ACCValue value = ACCValue::Number(0, 0)) {
+  KXStatus Change(Row row, uint32_t item = 0, bool remove = false) {
     COMChange change{.end_point = housekeeping_.end_point.get(),
                      .api = kApi,
                      .row = row,
                      .item = item,
-                     .value = std::move(value)};
+                     .remove = remove};
     return COMDispatch(change);
   }
   std::vector<std::string> Lines(const char* key) {
@@ -129,7 +130,7 @@ TEST_F(DataReleases, UseOrDeleteUnusedData) {
   ASSERT_EQ(Change(kNewData), 0);
   std::vector<ACCValue> unused = Report(kUnusedData);
   ASSERT_EQ(unused.size(), 1U);
-  EXPECT_EQ(Change(kUnusedData, unused[0].id + 1, {}), 0);
+  EXPECT_EQ(Change(kUnusedData, unused[0].id + 1, kRemove), 0);
   EXPECT_TRUE(installation_.folder.Has("gbr1"));
 
   EXPECT_EQ(Change(kUnusedData, unused[0].id), 0);
@@ -141,11 +142,11 @@ TEST_F(DataReleases, UseOrDeleteUnusedData) {
   KXFileHandle read_elsewhere;
   KXFileOpen(nullptr, nullptr, installation_.folder.Path("gbr2/gbrtel.kfx").c_str(), nullptr,
              kFileRead, &read_elsewhere);
-  EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), kFileInUse);
+  EXPECT_EQ(Change(kUnusedData, unused[0].id, kRemove), kFileInUse);
   EXPECT_EQ(Report(kUnusedData), unused);
   KXFileClose(read_elsewhere);
 
-  EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), 0);
+  EXPECT_EQ(Change(kUnusedData, unused[0].id, kRemove), 0);
   EXPECT_FALSE(installation_.folder.Has("gbr2"));
   EXPECT_TRUE(installation_.folder.Has("gbr1/gbr.tpx"));
   EXPECT_THAT(Lines("AllInstalledData"), ElementsAre("gbr,gbr1"));
@@ -172,12 +173,21 @@ TEST_F(DataReleases, DeleteNothingThatSomebodyNeeds) {
         directory + "\n");
     const std::vector<ACCValue> unused = Report(kUnusedData);
     ASSERT_EQ(unused.size(), 1U) << directory;
-    EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), housekeeping::kInvalidConfiguration)
+    EXPECT_EQ(Change(kUnusedData, unused[0].id, kRemove), housekeeping::kInvalidConfiguration)
         << directory;
     EXPECT_EQ(Report(kUnusedData), unused) << directory;
   }
   std::filesystem::current_path(before);
   KXMapDrive('X', nullptr, 0);
+}
+
+TEST_F(DataReleases, DeleteNoFolderWhoseFileIsNoDataSet) {
+  installation_.Configure("[KXDefault]\nInstalledData=lp1,DATA/lp1\nAllInstalledData=gbr,DATA/gbr2\n");
+  const std::vector<ACCValue> unused = Report(kUnusedData);
+  ASSERT_EQ(unused.size(), 1U);
+  installation_.folder.Write("gbr2/gbr.tpx", "somebody's letter");
+  EXPECT_EQ(Change(kUnusedData, unused[0].id, kRemove), 0);
+  EXPECT_TRUE(installation_.folder.Has("gbr2/gbr.tpx"));
 }
 
 TEST_F(DataReleases, NeverDeleteTheConfigurationThatLiesWithThem) {
@@ -187,7 +197,7 @@ TEST_F(DataReleases, NeverDeleteTheConfigurationThatLiesWithThem) {
   setenv("KXWSERVE", folder.c_str(), 1);
   const std::vector<ACCValue> unused = Report(kUnusedData);
   ASSERT_EQ(unused.size(), 1U);
-  EXPECT_EQ(Change(kUnusedData, unused[0].id, {}), housekeeping::kInvalidConfiguration);
+  EXPECT_EQ(Change(kUnusedData, unused[0].id, kRemove), housekeeping::kInvalidConfiguration);
   EXPECT_TRUE(installation_.folder.Has("gbr2/kxwserve.ini"));
 }
 

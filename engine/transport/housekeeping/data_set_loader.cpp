@@ -19,16 +19,19 @@ class BaseSetLoader {
   BaseSetLoader(HKHDataSets& sets, bool allow_duplicates)
       : sets_(sets), allow_duplicates_(allow_duplicates) {}
 
-  // The base set alone; a file that cannot be opened gives none, and that is no error.
+  // The base set alone; a file that does not exist gives none, and that is no error.
   KXStatus LoadBase(const std::string& file, const std::string& directory);
   bool HasBase() const { return base_ != nullptr; }
   KXStatus LoadCompanions();
   KXStatus HKSCheckDualSearchFiles();
   KXStatus HKSLoadAddressBooks(const std::vector<std::string>& directories);
+  // Of the first companion that is there but could not be read.
+  KXStatus Unreadable() const { return unreadable_; }
   void TakeOut();
 
  private:
   KXStatus Add(HKHDataSets& set);
+  KXStatus Noted(KXStatus status, const std::string& file, const std::string& directory);
   // The set just added, or none when it cannot be used.
   HKHDataSet* AddCompanion(HKHSetKind kind, const std::string& file, const std::string& directory,
                            const HKHDataSet& owner);
@@ -40,6 +43,7 @@ class BaseSetLoader {
   HKHDataSets& sets_;
   const bool allow_duplicates_;
   HKHDataSet* base_ = nullptr;
+  KXStatus unreadable_ = 0;
   std::shared_ptr<const DDFInstance> settings_;
 };
 
@@ -47,7 +51,7 @@ KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& dir
   DataFile opened;
   KXStatus status = OpenDataFile(file, directory, HKHFileKindName(HKHDataSet::kBase), &opened);
   if (!opened.found) ReportDataFile(status, file, directory);
-  if (status != 0) return opened.found ? status : 0;
+  if (status != 0) return opened.found || IsUnreadable(status) ? status : 0;
   settings_ = opened.instance;
 
   HKHDataSets added;
@@ -70,10 +74,16 @@ KXStatus BaseSetLoader::Add(HKHDataSets& set) {
   return 0;
 }
 
+KXStatus BaseSetLoader::Noted(KXStatus status, const std::string& file, const std::string& directory) {
+  if (unreadable_ == 0 && IsUnreadable(status)) unreadable_ = ReportDataFile(status, file, directory);
+  return status;
+}
+
 HKHDataSet* BaseSetLoader::AddCompanion(HKHSetKind kind, const std::string& file,
                                         const std::string& directory, const HKHDataSet& owner) {
   DataFile opened;
-  if (OpenDataFile(file, directory, HKHFileKindName(kind), &opened) != 0) return nullptr;
+  const KXStatus open = OpenDataFile(file, directory, HKHFileKindName(kind), &opened);
+  if (Noted(open, file, directory) != 0) return nullptr;
   HKHDataSets added;
   HKHDataSet& set = added.emplace_back();
   set.kind = kind;
@@ -81,7 +91,7 @@ HKHDataSet* BaseSetLoader::AddCompanion(HKHSetKind kind, const std::string& file
   set.directory = directory;
   set.base = base_;
   KXStatus status = HKSReadDescriptor(*opened.instance, *settings_, owner, &set);
-  if (status == 0) status = HKSCheckSynchronisation(*settings_, set);
+  if (status == 0) status = Noted(HKSCheckSynchronisation(*settings_, set), file, directory);
   if (status == 0 && !set.name.empty()) Add(added);
   return added.empty() ? &set : nullptr;
 }
@@ -164,7 +174,7 @@ KXStatus BaseSetLoader::HKSCheckDualSearchFiles() {
   base_->dual_search_files =
       !entries.empty() &&
       std::all_of(entries.begin(), entries.end(),
-                  [&](const std::string& entry) { return HKSCheckFile(entry, *base_) == 0; });
+                  [&](const std::string& entry) { return Noted(HKSCheckFile(entry, *base_), entry, base_->directory) == 0; });
   return keys.Status();
 }
 
@@ -213,6 +223,7 @@ KXStatus HKSLoadBaseSet(const InstalledFile& installed,
     status = loader.LoadCompanions();
     if (status == 0) status = loader.HKSCheckDualSearchFiles();
     if (status == 0) status = loader.HKSLoadAddressBooks(address_book_directories);
+    if (status == 0) status = loader.Unreadable();
     if (status != 0) loader.TakeOut();
   }
   return ignore_errors || status == kFileNotFound ? 0 : status;
@@ -227,10 +238,13 @@ KXStatus HKSLoadSetsFromPath(const std::string& path, HKHDataSets& sets) {
     KXReportError(status, path.c_str());
     return 0;
   }
+  // What follows a full stop of the name would be taken for the extension, and replaced.
+  if (file.find('.') != std::string::npos) file = KXFileNamePart(full_name.c_str());
   BaseSetLoader loader(sets, false);
   status = loader.LoadBase(file, directory);
   if (!loader.HasBase()) return status;
   status = loader.LoadCompanions();
+  if (status == 0) status = loader.Unreadable();
   if (status != 0) loader.TakeOut();
   return status;
 }

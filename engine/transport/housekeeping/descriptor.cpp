@@ -13,6 +13,11 @@ using namespace housekeeping;
 
 namespace housekeeping {
 
+bool IsUnreadable(KXStatus status) {
+  return status == kTooManyFiles || status == kFileInUse || status == kReadFailed ||
+         status == kOutOfMemory;
+}
+
 KXStatus ReportDataFile(KXStatus status, const std::string& name, const std::string& directory) {
   return KXReportError(status, (name + " at " + directory).c_str());
 }

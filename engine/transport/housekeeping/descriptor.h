@@ -15,13 +15,16 @@ namespace housekeeping {
 inline constexpr char kFileSection[] = "KXDefault";
 
 struct DataFile {
-  bool found = false;
+  bool found = false;  // it could be opened
   KXIni settings;  // the block at its end
   std::shared_ptr<const DDFInstance> instance;
 };
 // A file that cannot be opened is not reported: most companions are extras that not everybody has.
 [[nodiscard]] KXStatus OpenDataFile(const std::string& name, const std::string& directory,
                                     const char* extension, DataFile* file);
+// Whether the file is there but could not be read just now. Leaving its set out would hide the
+// trouble and take data from everybody who works with them.
+bool IsUnreadable(KXStatus status);
 KXStatus ReportDataFile(KXStatus status, const std::string& name, const std::string& directory);
 
 // The keys of one section. The first that breaks its rule is reported; all read after it are empty.

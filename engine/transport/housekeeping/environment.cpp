@@ -54,8 +54,7 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
     status = HKSLoadInstalledData(configuration, "InstalledData", false, environment->sets);
   }
   if (status != 0) return status;
-  HKSBuildDataMaps(environment->sets, mappings != nullptr ? *mappings : configuration,
-                   environment->maps);
+  RETURN_IF_ERROR(HKSBuildDataMaps(environment->sets, mappings != nullptr ? *mappings : configuration, environment->maps));
   SetCurrent(std::move(environment));
   return 0;
 }

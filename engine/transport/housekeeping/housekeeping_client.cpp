@@ -204,9 +204,12 @@ KXStatus HKCDispatch(HKCGetDataSetSettings& request) {
 KXStatus HKCDispatch(HKCGetServerConfig& request) {
   return AtClient(request.client, [&](HKCClient& client) {
     HKCHeldEntry entry;
-    KXStatus status = client.Get(kServerConfig, {}, &entry);
-    if (status == 0) request.configuration = entry->settings;
-    return status;
+    RETURN_IF_ERROR(client.Get(kServerConfig, {}, &entry));
+    // All clients of the process share the entry, and must not see each other's edits.
+    KXIni own = entry->settings;
+    RETURN_IF_ERROR(KXIniCopyText(own));
+    request.configuration = std::move(own);
+    return 0;
   });
 }
 

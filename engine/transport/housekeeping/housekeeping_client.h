@@ -82,7 +82,7 @@ struct HKCGetDataSetSettings {
 struct HKCGetServerConfig {
   HKCClient* client = nullptr;
 
-  KXIni configuration = {};  // a view of one's own: KXIniCopyText before a change
+  KXIni configuration = {};  // a copy of one's own
 };
 [[nodiscard]] KXStatus HKCDispatch(HKCGetServerConfig& request);
 

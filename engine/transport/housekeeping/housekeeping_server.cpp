@@ -112,58 +112,74 @@ KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request)
   return status == 0 ? MoveToCurrent(client, HKSReplaceDataEnvironment(mappings)) : status;
 }
 
-// The setting that names a library for the server to load. Layers of settings put prefixes before
-// it.
-bool NamesLibrary(std::string_view key) {
-  constexpr std::string_view kName = "DPVAPILoc";
+// The settings that make the server write a file or load code, and those that say where such names
+// lead. Layers of settings put prefixes before them, so only the end of a key counts.
+constexpr std::string_view kLocalSettings[] = {
+    "DPVAPILoc", "DPVDataLoc", "AuditLog", "AuditMode", "ComponentLog", "LogFile", "EngineLogKey",
+    "NetLogging", "ApiFile", "ApiLog", "ProgDir", "HomeDir", "DataDir"};
+
+bool IsLocalSetting(std::string_view key) {
   key = kernel::Trim(key);
-  return key.size() >= kName.size() && !key.starts_with(';') &&
-         kernel::EqualNoCase(key.substr(key.size() - kName.size()), kName);
+  const auto ends_key = [&](std::string_view name) {
+    return key.size() >= name.size() &&
+           kernel::EqualNoCase(key.substr(key.size() - name.size()), name);
+  };
+  return !key.starts_with(';') && std::ranges::any_of(kLocalSettings, ends_key);
 }
 
-// Replaces what a configuration from another machine says of libraries by what the file says.
+// Replaces what a configuration from another machine says of local settings by what the file says.
 // Works on the lines, since a later one of equal keys would count once the first is gone.
-KXStatus KeepLibraries(KXIni& configuration) {
-  KXIni current;
-  RETURN_IF_ERROR(HKSReadServerConfig(current));
+KXStatus KeepLocalSettings(KXIni& current, KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   std::string kept;
   bool dropping = false;
   for (std::string_view rest = text; !rest.empty();) {
     const std::string_view line = rest.substr(0, rest.find('\n'));
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    if (!line.starts_with('+')) dropping = NamesLibrary(line.substr(0, line.find('=')));
+    if (!line.starts_with('+')) dropping = IsLocalSetting(line.substr(0, line.find('=')));
     if (!dropping) kept.append(line).append("\n");
   }
   configuration = kernel::IniFromText(kept);
 
-  KXStatus status = 0;
   for (const std::string& section : kernel::IniSections(current)) {
     for (const std::string& key : kernel::IniKeys(current, section.c_str())) {
-      if (status != 0 || !NamesLibrary(key)) continue;
-      const std::string value = kernel::IniValue(current, section.c_str(), key.c_str());
-      status = KXIniSetStr(configuration, section.c_str(), key.c_str(), value.c_str());
+      if (!IsLocalSetting(key)) continue;
+      const auto lines = kernel::IniLines(current, section.c_str(), key.c_str());
+      RETURN_IF_ERROR(kernel::IniSetLines(configuration, section.c_str(), key.c_str(), lines));
     }
   }
-  return status;
+  return 0;
+}
+
+// The lines before the first section, which do not travel.
+std::string OpeningLines(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  for (std::string_view line : kernel::Split(text, '\n')) {
+    if (kernel::Trim(line).starts_with('[')) return text.substr(0, line.data() - text.data());
+  }
+  return text;
 }
 
 KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) {
   ByteReader in(request.bytes);
   KXIni configuration;
-  KXStatus status = HKSReadSettings(in, configuration);
-  if (status != 0) return status;
+  RETURN_IF_ERROR(HKSReadSettings(in, configuration));
   if (kernel::IniSections(configuration).empty()) {
     return KXReportError(transport::kMalformedMessage, "Empty server configuration");
   }
-  if (!client.InProcess()) status = KeepLibraries(configuration);
-  return status == 0 ? HKSWriteServerConfig(configuration) : status;
+  KXIni current;
+  RETURN_IF_ERROR(HKSReadServerConfig(current));
+  if (!client.InProcess()) RETURN_IF_ERROR(KeepLocalSettings(current, configuration));
+  return HKSWriteServerConfig(
+      kernel::IniFromText(OpeningLines(current) + kernel::IniToText(configuration)));
 }
 
 KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) {
   ByteReader in(request.bytes);
   const std::string path(in.Text());
-  if (!in.Ok()) return KXReportError(transport::kMalformedMessage, "Path of a data set");
+  // The path may get into the log, where a line end would begin a line of the sender's own.
+  const bool is_one_line = path.find_first_of("\r\n") == std::string::npos;
+  if (!in.Ok() || !is_one_line) return KXReportError(transport::kMalformedMessage, "Path of a data set");
   HKHDataSets sets;
   RETURN_IF_ERROR(HKSLoadSetsFromPath(path, sets));
   ByteWriter reply;

@@ -24,6 +24,7 @@ class FramedLink final : public ServerLink {
   uint32_t MaxPayload() const override { return kLongestPayload; }
   KXStatus Send(const COMMessage& reply) override { return socket_->Reply(reply); }
   KXStatus Finish(KXStatus status) override { return socket_->Finish(status); }
+  bool Backlogged() const override { return socket_->Backlogged(); }
   void Close() override { socket_->Leave(); }
 
  private:
@@ -46,6 +47,7 @@ void AcceptedSocket::Changed(bool ended) {
       Heard();
       if (socket_.Continue() != 0) return kConnectionLost;
     }
+    if (unanswered_ > 0) ReleaseHeldRequests();
     return leaving_ && !socket_.Blocked() ? kConnectionLost : Receive(ended);
   });
   if (status != 0) End(status);
@@ -53,7 +55,8 @@ void AcceptedSocket::Changed(bool ended) {
 
 KXStatus AcceptedSocket::Receive(bool ended) {
   for (int i = 0; i < kReceivesInARow; ++i) {
-    if (paused_) return 0;
+    // The event that tells of room for the output leads here again.
+    if (paused_ || (unanswered_ > 1 && Backlogged())) return 0;
     bool drained = false;
     const KXStatus status = socket_.Receive(&drained);
     if (status == kWouldBlock) return 0;
@@ -68,6 +71,13 @@ KXStatus AcceptedSocket::Receive(bool ended) {
     if (drained && !ended) return 0;
   }
   return server_->WatchAgain(*this);
+}
+
+void AcceptedSocket::ReleaseHeldRequests() {
+  std::unique_lock guard(lock_);
+  const std::shared_ptr<ServedConnection> connection = connection_;
+  guard.unlock();
+  if (connection != nullptr) connection->OutputLeft();
 }
 
 void AcceptedSocket::Take() {

@@ -36,9 +36,10 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   void End(KXStatus reason);
 
   // For links.
-  [[nodiscard]] KXStatus Reply(
-      const COMMessage& reply);  // waits while the other side is far behind
+  // Waits while the other side is far behind.
+  [[nodiscard]] KXStatus Reply(const COMMessage& reply);
   [[nodiscard]] KXStatus Finish(KXStatus status);
+  bool Backlogged() const { return socket_.Blocked(); }
   void Leave();  // ends when all is sent
 
   // For texts.
@@ -54,6 +55,7 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
 
  private:
   [[nodiscard]] KXStatus Receive(bool ended);
+  void ReleaseHeldRequests();
   void Take();
   void Arrived(const COMMessage& message);
   void ForgetConnection();

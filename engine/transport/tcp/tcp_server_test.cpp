@@ -11,6 +11,7 @@
 
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
+#include "engine/transport/tcp/frame_socket.h"
 #include "engine/transport/tcp/frames.h"
 #include "engine/transport/testing/tcp_fixture.h"
 #include "kernel/date.h"
@@ -291,6 +292,29 @@ TEST_F(TcpServerThreads, FiftyClientsAreServedAmongSixHundred) {
     for (const OwnedConnection& client : idle) EXPECT_EQ(Echo(client, "twice"), "twice");
   }
   ExpectAllBack();
+}
+
+TEST_F(TcpServerThreads, RequestsWaitWhileTheirSenderDoesNotRead) {
+  Start({.worker_threads = 2});
+  constexpr int kPeers = 10, kRequests = 1000;
+  std::atomic<int> served = 0;
+  Register(300, 300, [&](COMConnection& client, const COMMessage&) {
+    ++served;
+    return COMDispatch(COMReply{&client, 301, 0, Bytes(piece_)});
+  });
+  std::string requests;
+  for (uint16_t i = 0; i < kRequests; ++i) requests += DataFrame(i, 300);
+  std::vector<Peer> peers;
+  for (int i = 0; i < kPeers; ++i) peers.emplace_back(port_).Send(requests);
+  // Others are answered, and the server comes to rest with no more than the sockets hold.
+  for (int before = -1; std::exchange(before, served) != served;) {
+    for (int i = 0; i < 20; ++i) ExpectAnswers();
+  }
+  EXPECT_LT(served * piece_.size(), kPeers * FrameSocket::kAmpleOutput / 2);
+
+  // Who reads after all gets every answer.
+  const size_t all = kRequests * piece_.size();
+  EXPECT_EQ(peers[0].Read(all).size(), all);
 }
 
 TEST_F(TcpServerThreads, AHundredClientsThatVanishLeaveNothing) {

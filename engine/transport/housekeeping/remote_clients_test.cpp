@@ -1,0 +1,106 @@
+// What a client on another machine can do to an installation, and what it must not be able to do.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "engine/transport/housekeeping/testing/test_housekeeping.h"
+#include "engine/transport/management.h"
+#include "engine/transport/testing/test_port.h"
+#include "kernel/error.h"
+#include "kernel/files/file.h"
+
+namespace {
+
+using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
+
+class RemoteClientThreads : public testing::Test {
+ protected:
+  void SetUp() override {
+    installation_.Configure("; Kept by hand.\n[KXDefault]\nComponentLog=A,1\n+B,2\n" +
+                            TestInstallation::Configuration().substr(sizeof "[KXDefault]"));
+    const std::string address = "KXTCPIP:" + port_.Place();
+    COMOpenEndPoint open{.address = address, .worker_threads = 2};
+    ASSERT_EQ(COMDispatch(open), 0);
+    end_point_ = std::move(open.end_point);
+    ASSERT_EQ(HKGInit(*end_point_), 0);
+
+    COMConnect connect{.address = address};
+    ASSERT_EQ(COMDispatch(connect), 0);
+    HKCCreateClient create{.connection = connect.connection.get()};
+    ASSERT_EQ(HKCDispatch(create), 0);
+    program_ = {std::move(connect.connection), std::move(create.client)};
+  }
+  KXIni Configuration() const {
+    HKCGetServerConfig request{.client = program_.client.get()};
+    EXPECT_EQ(HKCDispatch(request), 0);
+    return request.configuration;
+  }
+
+  const TestInstallation installation_;
+  const TestPort port_;
+  transport::OwnedEndPoint end_point_;
+  TestHousekeeping::Program program_;
+};
+
+TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
+  KXIni edited = Configuration();
+  for (const char* key : {"AuditLog", "componentlog", "LogFile", "EngineLogFile", "USADPVAPILoc",
+                          "ApiFile", "HomeDir"}) {
+    for (const char* section : {"KXDefault", "Letter"}) KXIniSetStr(edited, section, key, "planted");
+  }
+  KXIniSetStr(edited, "Letter", "Comment", "edited");
+  EXPECT_THAT(kernel::IniToText(Configuration()), Not(HasSubstr("edited")));  // until it is written
+
+  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited}), 0);
+  const std::string written = installation_.folder.Read("kxwserve.ini");
+  EXPECT_THAT(written, StartsWith("; Kept by hand.\r\n[KXDefault]"));
+  EXPECT_THAT(written, HasSubstr("Comment=edited"));
+  EXPECT_THAT(written, HasSubstr("ComponentLog=A,1\r\n+B,2"));
+  EXPECT_THAT(written, Not(HasSubstr("planted")));
+}
+
+TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
+  std::string text = "[KXDefault]\nDataMappings=M,Map,GBR\n";
+  for (int i = 0; i < 20000; ++i) text += "+M" + std::to_string(i) + ",Map,GBR\n";
+  EXPECT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), kernel::IniFromText(text)}),
+            housekeeping::kInvalidConfiguration);
+  EXPECT_EQ(program_.Maps().size(), 4U);
+}
+
+TEST_F(RemoteClientThreads, IsToldOfTheVeryFileThatItNames) {
+  installation_.WriteDataFile("x.2026.tpx", TestInstallation::BaseSettings("NEW", "01/06/2026", "New"));
+  installation_.WriteDataFile("x.tpx", TestInstallation::BaseSettings("OLD", "01/06/2025", "Old"));
+  HKCInfoFromPath ask{.client = program_.client.get(), .path = installation_.folder.Path("x.2026.tpx")};
+  ASSERT_EQ(HKCDispatch(ask), 0);
+  EXPECT_EQ(ask.set->name, "NEW");
+  ask.path = "x\n> A forged line of the log";
+  EXPECT_EQ(HKCDispatch(ask), transport::kMalformedMessage);
+}
+
+TEST_F(RemoteClientThreads, IsKnownToTheFilterByItsNumbers) {
+  std::string seen;
+  const auto filter = [&](COMConnection& client, uint32_t) {
+    client.SetAddress("trusted.example.com:1");
+    seen = client.NumericAddress();
+    return 0;
+  };
+  ASSERT_EQ(COMDispatch(COMSetFilter{end_point_.get(), filter}), 0);
+  program_.Details();
+  end_point_.reset();
+  EXPECT_THAT(seen, StartsWith("127.0.0.1:"));
+}
+
+TEST(Housekeeping, ARefreshThatCannotReadADataFileFailsAndDropsNothing) {
+  const TestHousekeeping housekeeping;
+  const TestHousekeeping::Program program = housekeeping.Start();
+  for (const char* file : {"usa/usa.tpx", "gbr1/gbrnam.ads"}) {
+    KXFileHandle handle;
+    ASSERT_EQ(KXFileOpen(nullptr, nullptr, housekeeping.installation.folder.Path(file).c_str(), nullptr, kFileUpdate, &handle), 0);
+    const kernel::File held_alone(handle);
+    EXPECT_EQ(HKCDispatch(HKCRefresh{.client = program.client.get()}), kFileInUse) << file;
+    EXPECT_EQ(program.Maps().size(), 4U);
+  }
+}
+
+}  // namespace
