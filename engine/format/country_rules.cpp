@@ -113,7 +113,7 @@ void PlacePrivateMailbox(UFElementData& data) {
 }
 
 void KeepUnitNumbers(UFElementData& data) {
-  constexpr size_t kLongestNumber = 3;
+  constexpr size_t kUsualLength = 3;  // of a number with its letter: "12B"
   for (LL2Object& object : data.objects) {
     const bool unplaced = object.type == datafiles::kUnplaced;
     if (!unplaced && object.type != kPremise) continue;
@@ -122,7 +122,13 @@ void KeepUnitNumbers(UFElementData& data) {
       LL2Tag* tag = level.number == unit ? level.FindTag(unit) : nullptr;
       if (tag == nullptr) continue;
       const size_t digit = FindFirst(tag->sTagData, kernel::IsDigit);
-      if (digit < tag->sTagData.size()) tag->sTagData = tag->sTagData.substr(digit, kLongestNumber);
+      if (digit == tag->sTagData.size()) continue;
+      // A number that is cut would be that of another flat.
+      size_t end = std::min(digit + kUsualLength, tag->sTagData.size());
+      while (end < tag->sTagData.size() && kernel::IsDigit(tag->sTagData[end - 1]) &&
+             kernel::IsDigit(tag->sTagData[end]))
+        ++end;
+      tag->sTagData = tag->sTagData.substr(digit, end - digit);
     }
   }
 }

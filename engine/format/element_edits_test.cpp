@@ -146,9 +146,14 @@ TEST_F(Edits, RunsAreCalledByTheirEndsOrTheChosenMember) {
   item.psStartSuffix = "A";
   level.range.dwType = 3;
   EXPECT_EQ(Text(level), "1A ... 5 1/2");
+  for (const auto& [chosen, text] : {std::pair{"1", "1A"}, {"3", "3"}, {"5", "5 1/2"}}) {
+    item.psMatch = chosen;
+    EXPECT_EQ(Text(level), text);
+  }
+  item.psMatch.clear();
   level.range.dwType = level.range.dwCount = 0;
   EXPECT_EQ(Text(level), "1 ... End");
-  item.ptTag.Add().sTagData = "Unit \x07 (bay \x07)";
+  item.ptTag.Add().sTagData = "Unit \x07 (bay \x07)\x05Shop \x07";
   item.psMatch = "70";
   EXPECT_EQ(Text(level), "Unit 70 (bay 70)");
 }

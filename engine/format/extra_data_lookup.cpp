@@ -43,11 +43,17 @@ KXStatus LookUpExtraData(const FMTInstance& instance, FMTLayoutSpec& layout,
   for (size_t i = 0; i < layout.sets.size();) {
     bool opened = false;
     const KXStatus status = TryOpen(layout, layout.sets[i], &opened);
+    layout.lost_set = layout.lost_set || !opened;
     if (!opened) layout.sets.erase(layout.sets.begin() + static_cast<ptrdiff_t>(i));
     if (status != 0) return status;
     if (opened) ++i;
   }
   return layout.sets.empty() ? 0 : Ask(layout, keys, false, results);
+}
+
+uint32_t StatusFlags(const AddenzaSetResult& result) {
+  constexpr KXStatus kValidationNotReady = -3485;
+  return result.status == kValidationNotReady ? KXFAddr::kValidationUpdating : 0;
 }
 
 KXStatus LookUpRuralDelivery(const FMTInstance& instance, FMTLayoutSpec& layout,
@@ -122,6 +128,7 @@ KXStatus FMTDispatch(FMTListAddenzaItems& request) {
     const KXStatus status = format::LookUpExtraData(instance, layout, {request.key, 1}, &results);
     if (status != 0) return status;
     for (const AddenzaSetResult& result : results) {
+      request.flags |= format::StatusFlags(result);
       for (const AddenzaResultLine& line : result.lines) {
         request.flags |= line.flags;
         for (const AddenzaFieldValue& value : line.values) {

@@ -20,4 +20,7 @@ using ExtraData = std::span<const AddenzaSetResult>;  // valid until the layout'
                                            const UFElementData& data, const LL2DataRef& reference,
                                            bool* rural);
 
+// What a set that gave no line tells by its status, as bits of KXFAddr::addenza_flags.
+uint32_t StatusFlags(const AddenzaSetResult& result);
+
 }  // namespace format

@@ -14,10 +14,12 @@
 namespace format {
 namespace {
 
+bool WantsExtraData(const FMTFormatAddress& request) {
+  return !request.references.empty() || !request.keys.empty();
+}
+
 KXStatus LookUp(const FMTFormatAddress& request, ExtraData* results) {
-  if (request.layout->sets.empty() || (request.references.empty() && request.keys.empty())) {
-    return 0;
-  }
+  if (request.layout->sets.empty() || !WantsExtraData(request)) return 0;
   std::vector<AddenzaLookupKey> keys;
   for (const LL2DataRef& reference : request.references) {
     keys.push_back({.data = request.data, .reference = &reference});
@@ -44,6 +46,7 @@ bool IsPresent(ExtraData results, std::string_view item) {
 void DescribeExtraData(const FMTLayoutSpec& layout, ExtraData results, KXFAddr& address) {
   address.addenza_flags = 0;
   for (const AddenzaSetResult& result : results) {
+    address.addenza_flags |= StatusFlags(result);
     if (!result.lines.empty()) address.addenza_flags |= result.lines.front().flags;
   }
   address.addenza_items.resize(layout.item_names.size());
@@ -79,7 +82,10 @@ KXStatus Format(const FMTFormatAddress& request) {
   KXFAddr& address = *request.address;
   ExtraData results;
   RETURN_IF_ERROR(LookUp(request, &results));
-  DescribeExtraData(*request.layout, results, address);
+  const FMTLayoutSpec& layout = *request.layout;
+  const bool unanswered = results.empty() && !layout.sets.empty() && layout.addenza != nullptr;
+  address.addenza_failed = WantsExtraData(request) && (layout.lost_set || unanswered);
+  DescribeExtraData(layout, results, address);
   ApplyCountryRules(request, results);
   {
     KXAllocating what("Unable to create address");

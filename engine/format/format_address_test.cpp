@@ -56,7 +56,7 @@ TEST_F(ExtraData, StandsOnLinesAndIsListedBesideThem) {
   Answer(Demo(), {"007", "", "20260601", "Y"}).flags = 4;
   EXPECT_EQ(Show("L11|gbrdem.units,GBRDEM.Built|GBRDEM.Phone|GBRDEM.Gone|GBRGRD.East",
                  "ElementExtras=GBRDEM.Units{#^.}\n"),
-            "Ayr|#007., 01/06/2026|<no value>|Y|<failed>");
+            "Ayr|#007., 01/06/2026|<no value>|\x13Y\x14|<failed>");
   const KXFAddr& address = formatter_.address;
   EXPECT_THAT(address.addenza_lines, ElementsAre(FieldsAre("#007.\x12"
                                                            "01/06/2026",
@@ -75,9 +75,10 @@ TEST_F(ExtraData, StandsOnLinesAndIsListedBesideThem) {
 TEST_F(ExtraData, IsWrittenByItsPictureAndJoinedOverSeveralLines) {
   Answer(Demo(), {"1", "0123", "2023"}).values[0].flags = AddenzaFieldDef::kMarked;
   Answer(Demo(), {"2", "", "19991231"});
-  EXPECT_EQ(Show("GBRDEM.Units|GBRDEM.Units.N|GBRDEM.Units.I|GBRDEM.Phone|GBRDEM.Built",
-                 "MultiValueDPSeparator=;\n"),
-            "1;2|2|Y;N|Tel (0123);|00/00/0000;31/12/1999");
+  EXPECT_EQ(
+      Show("GBRDEM.Units|GBRDEM.Units.NotImputed|GBRDEM.Units.IsImputed|GBRDEM.Phone|GBRDEM.Built",
+           "MultiValueDPSeparator=;\n"),
+      "1;2|2|Y;N|Tel (0123);|00/00/0000;31/12/1999");
 }
 
 TEST_F(ExtraData, IsNotAskedForWithoutNeed) {
@@ -104,14 +105,20 @@ TEST_F(ExtraData, ThatFailsLeavesTheAddressAsItIs) {
   EXPECT_EQ(Show("L11,GBRDEM.Units"), "Ayr<lookup failed>");
   addenza_.results[0].status = kBrokenFile;
   EXPECT_EQ(Show("L11,GBRDEM.Units"), "Ayr<failed>");
+  EXPECT_FALSE(formatter_.address.addenza_failed);
+  addenza_.results[0].status = -3485;
+  EXPECT_EQ(Show("L11,GBRDEM.Units"), "Ayr<failed>");
+  EXPECT_EQ(formatter_.address.addenza_flags, KXFAddr::kValidationUpdating);
   addenza_.lookup_status = kBrokenFile;
   EXPECT_EQ(Show("L11,GBRDEM.Units"), "Ayr");
+  EXPECT_TRUE(formatter_.address.addenza_failed);
   EXPECT_THAT(kernel_.Log(), HasSubstr("FMT: Error while retrieving Addenza"));
 
   addenza_.open_status = kBrokenFile;
   addenza_.opened = addenza_.lookups = 0;
   EXPECT_EQ(Show("L11,GBRDEM.Units,GBRGRD.East"), "Ayr");
   ASSERT_EQ(formatter_.Format(data_), 0);
+  EXPECT_TRUE(formatter_.address.addenza_failed);
   EXPECT_EQ(addenza_.opened, 2);  // each set was tried once
   EXPECT_EQ(addenza_.lookups, 0);
   EXPECT_THAT(kernel_.Log(), HasSubstr("FMT: Error while opening Addenza set. Removing"));

@@ -19,7 +19,10 @@ struct KXFAddr {
   static constexpr uint32_t kAddenzaEmpty = 0x20000;
   static constexpr uint32_t kShortened = 0x40000;  // by special abbreviations
 
-  static constexpr uint32_t kRuralDelivery = 0x200;  // a bit of `addenza_flags`, in Canada
+  // Bits of `addenza_flags`, beside those of the sets' result lines.
+  static constexpr uint32_t kValidationUpdating =
+      0x80;                                          // delivery points cannot be checked just now
+  static constexpr uint32_t kRuralDelivery = 0x200;  // in Canada
 
   struct Line {
     std::string text;
@@ -45,5 +48,7 @@ struct KXFAddr {
   std::vector<AddenzaItem> addenza_items;  // all that the layout names
   std::vector<AddenzaLine> addenza_lines;
   uint32_t addenza_flags = 0;
+  bool addenza_failed =
+      false;             // a set of the layout could not be opened or asked: kAddenzaSetFailed
   KXStatus warning = 0;  // kOverflowed or kTruncated of formatter.h
 };

@@ -11,6 +11,19 @@ namespace {
 
 constexpr size_t kUsualValues = 8;  // of one address
 
+// Break points become blanks, and every second mark of a suppression the closing one.
+void FinishMarks(std::string& text) {
+  bool inside = false;
+  for (char& c : text) {
+    if (c == kBreakPoint) {
+      c = ' ';
+    } else if (c == ItemValue::kMarkStart) {
+      if (inside) c = ItemValue::kMarkEnd;
+      inside = !inside;
+    }
+  }
+}
+
 }  // namespace
 
 void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
@@ -238,11 +251,7 @@ void LineBuilder::Record(const FMTLayoutItem& item, const ItemValue& value) {
   KXFAddr::Value& entry = address_->values[value_count_++];
   entry.element = {item.element.object, item.element.level, item.element.tag};
   entry.text = value.text;
-  std::replace(entry.text.begin(), entry.text.end(), kBreakPoint, ' ');
-  if (value.marked) {
-    entry.text.insert(0, 1, ItemValue::kMarkStart);
-    entry.text += ItemValue::kMarkEnd;
-  }
+  FinishMarks(entry.text);
   if (item.element.object != kAddenzaItem) return;
   if (!extra_.empty()) extra_ += KXFAddr::kNextAddenzaItem;
   extra_.append(item.prefix).append(entry.text).append(item.suffix);
@@ -251,7 +260,7 @@ void LineBuilder::Record(const FMTLayoutItem& item, const ItemValue& value) {
 void LineBuilder::EndLine() {
   KXFAddr::Line& line = Line();
   if (!extra_.empty()) address_->addenza_lines.push_back({extra_, static_cast<uint16_t>(line_)});
-  std::replace(line.text.begin(), line.text.end(), kBreakPoint, ' ');
+  FinishMarks(line.text);
   if (width_ > layout_->lines[line_].width) {
     width_ = layout_->lines[line_].width;
     if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) Warn(KXFAddr::kTruncated);

@@ -54,7 +54,8 @@ KXStatus ClientConnection::Transact(const COMTransact& request) {
     std::unique_lock guard(lock_);
     if (caller_ == caller) {
       guard.unlock();
-      if (request.code != 0) return KXReportError(kNotPossible, "A transaction inside a transaction");
+      if (request.code != 0)
+        return KXReportError(kNotPossible, "A transaction inside a transaction");
       return Continue({0, request.parameter, request.bytes});
     }
     if (request.code == 0) return KXReportError(kCodeMissing);

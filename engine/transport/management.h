@@ -69,7 +69,7 @@ struct COMChange {
   uint32_t row = 0;
   uint32_t item = 0;
   ACCValue value = {};
-  bool remove = false;  // the item is to go; nothing is removed without this
+  bool remove = false;       // the item is to go; nothing is removed without this
   bool with_answer = false;  // a kind of change of its own, which a module may not serve
 
   uint16_t words[4] = {};  // of the module's own, as is the number

@@ -52,14 +52,16 @@ class Management : public TransportTest {
     return query.values;
   }
   KXStatus SendAway(uint32_t client, COMConnection* requester = nullptr) {
-    COMChange change{.end_point = end_point_.get(), .requester = requester, .row = kConnectedClients, .item = client, .remove = true};
+    COMChange change{.end_point = end_point_.get(),
+                     .requester = requester,
+                     .row = kConnectedClients,
+                     .item = client,
+                     .remove = true};
     return COMDispatch(change);
   }
   KXStatus Set(uint32_t row, ACCValue value, uint32_t item = 0) {
-    COMChange change{.end_point = end_point_.get(),
-                     .row = row,
-                     .item = item,
-                     .value = std::move(value)};
+    COMChange change{
+        .end_point = end_point_.get(), .row = row, .item = item, .value = std::move(value)};
     return COMDispatch(change);
   }
 };

@@ -49,7 +49,8 @@ void ServedConnection::OutputLeft() {
 }
 
 uint32_t ServedConnection::QueueNext() {
-  if (closed_ || state_ != State::kIdle || store_.Next() == nullptr || link_->Backlogged()) return 0;
+  if (closed_ || state_ != State::kIdle || store_.Next() == nullptr || link_->Backlogged())
+    return 0;
   state_ = State::kQueued;
   return store_.Next()->code;
 }

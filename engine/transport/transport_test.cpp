@@ -49,6 +49,20 @@ TEST_F(InProcess, EachReplyArrivesBeforeTheHandlerGoesOnAndTheClientCanStopIt) {
   EXPECT_EQ(COMDispatch(COMContinue{.connection = client.get()}), kNoTransaction);
 }
 
+TEST_F(InProcess, ATransactionInsideAReplyCallbackIsRefused) {
+  Register(100, 100, [&](COMConnection& client, const COMMessage&) {
+    COMDispatch(COMReply{.connection = &client, .code = 101});
+    return COMDispatch(COMPoll{&client});
+  });
+  const OwnedConnection client = Connect();
+  const auto ask_again = [](COMConnection& connection, const COMMessage&) {
+    EXPECT_EQ(COMDispatch(COMTransact{.connection = &connection, .code = 100}), kNotPossible);
+    return 0;
+  };
+  EXPECT_EQ(COMDispatch(COMTransact{.connection = client.get(), .code = 100, .reply = ask_again}),
+            kNoMessage);
+}
+
 TEST_F(InProcess, ATransactionEndsWithTheStatusOfTheNewestHandlerForItsCode) {
   Register(100, 199, [](COMConnection&, const COMMessage& request) -> KXStatus {
     if (request.code == 102) throw std::bad_alloc();

@@ -233,7 +233,8 @@ void SyncDirectory(const std::string& host_path) {
 void RemoveLeftovers(const std::filesystem::path& replaced) {
   const std::string start = replaced.filename().string() + ".";
   std::error_code ignored;
-  std::filesystem::directory_iterator entry(replaced.has_parent_path() ? replaced.parent_path() : ".", ignored);
+  std::filesystem::directory_iterator entry(
+      replaced.has_parent_path() ? replaced.parent_path() : ".", ignored);
   for (; entry != std::filesystem::directory_iterator(); entry.increment(ignored)) {
     const std::string name = entry->path().filename().string();
     if (!name.starts_with(start)) continue;

@@ -32,6 +32,20 @@ bool FirstSingleLetter(std::string_view text, char* letter) {
 // The template with the number in its marked place, or else at its end.
 }  // namespace
 
+std::string MemberEnding(const LL2Range& range, const LL2RangeItem& item, uint32_t member) {
+  const bool first = member == 0;
+  if (!item.bIsNumeric || (!first && member + 1 != range.dwCount)) return {};
+  const uint16_t numerator = first ? item.wStartNumerator : item.wEndNumerator;
+  const uint16_t denominator = first ? item.wStartDenominator : item.wEndDenominator;
+  std::string text;
+  if (denominator != 0 && (range.dwType & LL2Range::kHasFractions) != 0) {
+    text = " " + std::to_string(numerator) + "/" + std::to_string(denominator);
+  }
+  if ((range.dwType & LL2Range::kHasSuffixes) != 0)
+    text += first ? item.psStartSuffix : item.psEndSuffix;
+  return text;
+}
+
 std::string FillTemplate(std::string_view pattern, std::string_view number) {
   size_t place = std::min(pattern.find(kMemberNumber), pattern.size());
   std::string text(pattern.substr(0, place));
@@ -152,7 +166,8 @@ void ExpandRange(LL2Data& data, const LL2RangeItem& chosen) {
     ranges->levels.Remove(&candidate);
     if (ranges->levels.empty()) data.objects.Remove(ranges);
     AddMemberElements(data, level, member, [&](const LL2RangeItem& run, std::string_view pattern) {
-      return FillTemplate(pattern, MemberText(run, member).View());
+      return FillTemplate(pattern, std::string(MemberText(run, member).View()) +
+                                       MemberEnding(level.range, run, member));
     });
     SortByDepth(data);
     return;

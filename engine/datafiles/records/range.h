@@ -21,6 +21,9 @@ class MemberText {
   size_t length_ = 0;
 };
 
+// What stands behind the number of a run's first or last member: the "A" of 2A, the " 1/2" of 9
+// 1/2. Empty for the members between them.
+std::string MemberEnding(const LL2Range& range, const LL2RangeItem& item, uint32_t member);
 // A text of LL2RangeItem::ptTag with the number in its place.
 std::string FillTemplate(std::string_view pattern, std::string_view number);
 // The element that the members of a run are.

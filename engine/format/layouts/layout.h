@@ -128,6 +128,7 @@ struct FMTLayoutSpec {
   uint16_t lookup_sets = 0;              // how many of the sets the server answers
   std::unique_ptr<AddenzaSets> addenza;  // made when first needed
   bool lacks_rural_set = false;          // the server did not have it, and is not asked again
+  bool lost_set = false;                 // one could not be opened, and is no longer among `sets`
 };
 
 namespace format {

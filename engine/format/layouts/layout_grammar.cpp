@@ -56,8 +56,9 @@ AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::strin
   using Tag = DDFElementTable::Tag;
   *reference = {.set_code = CutNext(text, '.').substr(0, kLongestSetCode)};
   const std::string_view name = CutNext(text, '.').substr(0, kLongestItemName);
-  if (kernel::EqualNoCase(text, "N")) reference->flags = FMTLayoutItem::kWithoutMarked;
-  if (kernel::EqualNoCase(text, "I")) reference->flags = FMTLayoutItem::kWhetherMarked;
+  // Only the first letter counts: the editor writes "NotImputed" and "IsImputed".
+  if (kernel::StartsWithNoCase(text, "N")) reference->flags = FMTLayoutItem::kWithoutMarked;
+  if (kernel::StartsWithNoCase(text, "I")) reference->flags = FMTLayoutItem::kWhetherMarked;
 
   const std::vector<Level>& sets = table.objects[kAddenzaItem].levels;
   const std::string_view code = reference->set_code;

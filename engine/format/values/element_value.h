@@ -30,16 +30,15 @@ struct ValueSource {
 struct ItemValue {
   std::string text;
   uint32_t line_flags = 0;  // bits of KXFAddr::Line for the line of the item
-  // It speaks against using the address. Callers are told by kMarkStart and kMarkEnd around it.
-  bool marked = false;
 
+  // Callers are told by these around a value that it speaks against using the address. The end has
+  // the byte of kBreakPoint, so while a line is built kMarkStart stands on both sides.
   static constexpr char kMarkStart = 0x13;
   static constexpr char kMarkEnd = 0x14;
 
   void Clear() {
     text.clear();
     line_flags = 0;
-    marked = false;
   }
 };
 

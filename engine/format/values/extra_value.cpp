@@ -95,6 +95,7 @@ void GetExtraValue(const ValueSource& source, const DDFElementCode& element, uin
   }
 
   size_t kept = 0;
+  bool suppresses = false;
   bool found = false;  // something in one of the lines
   for (const AddenzaResultLine& line : result->lines) {
     const AddenzaFieldValue* field = FindField(line, full_name.substr(point + 1));
@@ -111,8 +112,9 @@ void GetExtraValue(const ValueSource& source, const DDFElementCode& element, uin
       value.text += Written(*field, picture);
     }
     found = found || value.text.size() > length;
-    value.marked = value.marked || (field->field->flags & AddenzaFieldDef::kSuppression) != 0;
+    suppresses = suppresses || (field->field->flags & AddenzaFieldDef::kSuppression) != 0;
   }
+  if (found && suppresses) value.text = ItemValue::kMarkStart + value.text + ItemValue::kMarkStart;
   if (found) return;
   value.text.clear();
   value.line_flags |= KXFAddr::kAddenzaEmpty;

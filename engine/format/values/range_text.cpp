@@ -14,10 +14,12 @@ namespace {
 
 using datafiles::kMemberNumber;
 using datafiles::kNoMember;
+using datafiles::MemberEnding;
 using datafiles::MemberText;
 
 std::string_view FirstPattern(const LL2RangeItem& item) {
-  return item.ptTag.empty() ? std::string_view() : item.ptTag.front().sTagData;
+  return item.ptTag.empty() ? std::string_view()
+                            : datafiles::FirstName(item.ptTag.front().sTagData);
 }
 
 size_t CountZeros(std::string_view text) {
@@ -32,41 +34,25 @@ bool KeepsTypedText(const FMTInstance& instance, const LL2RangeItem& item) {
 }
 
 // A typed "7a" stays, as "007a" where the numbers have three digits.
-std::string ChosenNumber(const FMTInstance& instance, const LL2RangeItem& item, uint32_t member) {
+std::string ChosenNumber(const FMTInstance& instance, const LL2Range& range,
+                         const LL2RangeItem& item, uint32_t member) {
   const std::string number(MemberText(item, member).View());
   std::string_view typed = item.psMatch;
-  if (!KeepsTypedText(instance, item)) return number;
+  if (!KeepsTypedText(instance, item)) return number + MemberEnding(range, item, member);
   if (item.bIsNumeric) typed.remove_prefix(CountZeros(typed));
   return number.substr(0, CountZeros(number)).append(typed);
 }
 
-// What the first or last member has behind its number.
-std::string EndDetails(const LL2Range& range, uint16_t numerator, uint16_t denominator,
-                       const std::string& suffix) {
-  std::string text;
-  if (denominator != 0 && (range.dwType & LL2Range::kHasFractions) != 0) {
-    text = kernel::Format(" %d/%d", numerator, denominator);
-  }
-  if ((range.dwType & LL2Range::kHasSuffixes) != 0) text += suffix;
-  return text;
-}
-
 // Members below one premise repeat its text: "12 ... 12F".
 std::string WholeRun(const LL2Range& range, const LL2RangeItem& item, std::string_view premise) {
-  const bool numeric = item.bIsNumeric;
   std::string text;
   if (!range.bIsChildI) text = MemberText(item, 0).View();
-  if (numeric) {
-    text += EndDetails(range, item.wStartNumerator, item.wStartDenominator, item.psStartSuffix);
-  }
+  text += MemberEnding(range, item, 0);
   text += " ... ";
   if (range.bIsChildI) text += premise;
   if (range.dwCount == 0) return text += WordText(Word::kEnd);
-  if (!numeric || !range.bIsChildI) text += MemberText(item, range.dwCount - 1).View();
-  if (numeric) {
-    text += EndDetails(range, item.wEndNumerator, item.wEndDenominator, item.psEndSuffix);
-  }
-  return text;
+  if (!item.bIsNumeric || !range.bIsChildI) text += MemberText(item, range.dwCount - 1).View();
+  return text + MemberEnding(range, item, range.dwCount - 1);
 }
 
 }  // namespace
@@ -89,7 +75,7 @@ std::string RangeText(const FMTInstance& instance, const LL2Range& range, const 
   const size_t place = std::min(pattern.find(kMemberNumber), pattern.size());
   std::string number;
   if (member < kWithoutNumber) {
-    number = ChosenNumber(instance, item, member);
+    number = ChosenNumber(instance, range, item, member);
   } else if (member == kNoMember && KeepsTypedText(instance, item)) {
     number = item.psMatch;  // although the data does not know it
   } else if (member == kNoMember && !hide_run) {
@@ -114,7 +100,7 @@ std::string RangeElementText(const FMTInstance& instance, const UFElementData& d
       if (item.ptTag.empty() && kernel::ElementsAgree(code, element)) return text({});
       for (const LL2Tag& tag : item.ptTag) {
         code.tag = static_cast<uint16_t>(item.wTagNumber + tag.number);
-        if (kernel::ElementsAgree(code, element)) return text(tag.sTagData);
+        if (kernel::ElementsAgree(code, element)) return text(datafiles::FirstName(tag.sTagData));
       }
     }
   }

@@ -11,4 +11,5 @@
 
 // A line that gives no map is reported and passed over.
 // More than 1,000 lines are refused: the list of all maps must fit into one message.
-[[nodiscard]] KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps);
+[[nodiscard]] KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings,
+                                        HKHDataMaps& maps);

@@ -182,7 +182,8 @@ TEST_F(DataReleases, DeleteNothingThatSomebodyNeeds) {
 }
 
 TEST_F(DataReleases, DeleteNoFolderWhoseFileIsNoDataSet) {
-  installation_.Configure("[KXDefault]\nInstalledData=lp1,DATA/lp1\nAllInstalledData=gbr,DATA/gbr2\n");
+  installation_.Configure(
+      "[KXDefault]\nInstalledData=lp1,DATA/lp1\nAllInstalledData=gbr,DATA/gbr2\n");
   const std::vector<ACCValue> unused = Report(kUnusedData);
   ASSERT_EQ(unused.size(), 1U);
   installation_.folder.Write("gbr2/gbr.tpx", "somebody's letter");

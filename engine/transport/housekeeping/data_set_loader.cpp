@@ -74,8 +74,10 @@ KXStatus BaseSetLoader::Add(HKHDataSets& set) {
   return 0;
 }
 
-KXStatus BaseSetLoader::Noted(KXStatus status, const std::string& file, const std::string& directory) {
-  if (unreadable_ == 0 && IsUnreadable(status)) unreadable_ = ReportDataFile(status, file, directory);
+KXStatus BaseSetLoader::Noted(KXStatus status, const std::string& file,
+                              const std::string& directory) {
+  if (unreadable_ == 0 && IsUnreadable(status))
+    unreadable_ = ReportDataFile(status, file, directory);
   return status;
 }
 
@@ -173,8 +175,9 @@ KXStatus BaseSetLoader::HKSCheckDualSearchFiles() {
   const std::vector<std::string> entries = keys.Names("DSFiles");
   base_->dual_search_files =
       !entries.empty() &&
-      std::all_of(entries.begin(), entries.end(),
-                  [&](const std::string& entry) { return Noted(HKSCheckFile(entry, *base_), entry, base_->directory) == 0; });
+      std::all_of(entries.begin(), entries.end(), [&](const std::string& entry) {
+        return Noted(HKSCheckFile(entry, *base_), entry, base_->directory) == 0;
+      });
   return keys.Status();
 }
 

@@ -16,7 +16,7 @@ inline constexpr char kFileSection[] = "KXDefault";
 
 struct DataFile {
   bool found = false;  // it could be opened
-  KXIni settings;  // the block at its end
+  KXIni settings;      // the block at its end
   std::shared_ptr<const DDFInstance> instance;
 };
 // A file that cannot be opened is not reported: most companions are extras that not everybody has.

@@ -54,7 +54,8 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
     status = HKSLoadInstalledData(configuration, "InstalledData", false, environment->sets);
   }
   if (status != 0) return status;
-  RETURN_IF_ERROR(HKSBuildDataMaps(environment->sets, mappings != nullptr ? *mappings : configuration, environment->maps));
+  RETURN_IF_ERROR(HKSBuildDataMaps(
+      environment->sets, mappings != nullptr ? *mappings : configuration, environment->maps));
   SetCurrent(std::move(environment));
   return 0;
 }

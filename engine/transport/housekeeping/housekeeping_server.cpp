@@ -115,8 +115,8 @@ KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request)
 // The settings that make the server write a file or load code, and those that say where such names
 // lead. Layers of settings put prefixes before them, so only the end of a key counts.
 constexpr std::string_view kLocalSettings[] = {
-    "DPVAPILoc", "DPVDataLoc", "AuditLog", "AuditMode", "ComponentLog", "LogFile", "EngineLogKey",
-    "NetLogging", "ApiFile", "ApiLog", "ProgDir", "HomeDir", "DataDir"};
+    "DPVAPILoc",  "DPVDataLoc", "AuditLog", "AuditMode", "ComponentLog", "LogFile", "EngineLogKey",
+    "NetLogging", "ApiFile",    "ApiLog",   "ProgDir",   "HomeDir",      "DataDir"};
 
 bool IsLocalSetting(std::string_view key) {
   key = kernel::Trim(key);
@@ -179,7 +179,8 @@ KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) 
   const std::string path(in.Text());
   // The path may get into the log, where a line end would begin a line of the sender's own.
   const bool is_one_line = path.find_first_of("\r\n") == std::string::npos;
-  if (!in.Ok() || !is_one_line) return KXReportError(transport::kMalformedMessage, "Path of a data set");
+  if (!in.Ok() || !is_one_line)
+    return KXReportError(transport::kMalformedMessage, "Path of a data set");
   HKHDataSets sets;
   RETURN_IF_ERROR(HKSLoadSetsFromPath(path, sets));
   ByteWriter reply;

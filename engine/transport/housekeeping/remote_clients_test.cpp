@@ -47,12 +47,15 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
   KXIni edited = Configuration();
   for (const char* key : {"AuditLog", "componentlog", "LogFile", "EngineLogFile", "USADPVAPILoc",
                           "ApiFile", "HomeDir"}) {
-    for (const char* section : {"KXDefault", "Letter"}) KXIniSetStr(edited, section, key, "planted");
+    for (const char* section : {"KXDefault", "Letter"})
+      KXIniSetStr(edited, section, key, "planted");
   }
   KXIniSetStr(edited, "Letter", "Comment", "edited");
   EXPECT_THAT(kernel::IniToText(Configuration()), Not(HasSubstr("edited")));  // until it is written
 
-  ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited}), 0);
+  ASSERT_EQ(
+      HKCDispatch(HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited}),
+      0);
   const std::string written = installation_.folder.Read("kxwserve.ini");
   EXPECT_THAT(written, StartsWith("; Kept by hand.\r\n[KXDefault]"));
   EXPECT_THAT(written, HasSubstr("Comment=edited"));
@@ -69,9 +72,11 @@ TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
 }
 
 TEST_F(RemoteClientThreads, IsToldOfTheVeryFileThatItNames) {
-  installation_.WriteDataFile("x.2026.tpx", TestInstallation::BaseSettings("NEW", "01/06/2026", "New"));
+  installation_.WriteDataFile("x.2026.tpx",
+                              TestInstallation::BaseSettings("NEW", "01/06/2026", "New"));
   installation_.WriteDataFile("x.tpx", TestInstallation::BaseSettings("OLD", "01/06/2025", "Old"));
-  HKCInfoFromPath ask{.client = program_.client.get(), .path = installation_.folder.Path("x.2026.tpx")};
+  HKCInfoFromPath ask{.client = program_.client.get(),
+                      .path = installation_.folder.Path("x.2026.tpx")};
   ASSERT_EQ(HKCDispatch(ask), 0);
   EXPECT_EQ(ask.set->name, "NEW");
   ask.path = "x\n> A forged line of the log";
@@ -96,7 +101,9 @@ TEST(Housekeeping, ARefreshThatCannotReadADataFileFailsAndDropsNothing) {
   const TestHousekeeping::Program program = housekeeping.Start();
   for (const char* file : {"usa/usa.tpx", "gbr1/gbrnam.ads"}) {
     KXFileHandle handle;
-    ASSERT_EQ(KXFileOpen(nullptr, nullptr, housekeeping.installation.folder.Path(file).c_str(), nullptr, kFileUpdate, &handle), 0);
+    ASSERT_EQ(KXFileOpen(nullptr, nullptr, housekeeping.installation.folder.Path(file).c_str(),
+                         nullptr, kFileUpdate, &handle),
+              0);
     const kernel::File held_alone(handle);
     EXPECT_EQ(HKCDispatch(HKCRefresh{.client = program.client.get()}), kFileInUse) << file;
     EXPECT_EQ(program.Maps().size(), 4U);

@@ -167,6 +167,11 @@ TEST(FlagSets, GiveCodedValuesToTheItemsThatTheyBelongTo) {
   EXPECT_EQ(Joined(AnswerOf(addenza::kUSALAC, data)), "Y,A1");
   EXPECT_EQ(Joined(AnswerOf(addenza::kUSASTE, data)), ",00");
   EXPECT_EQ(Joined(AnswerOf(addenza::kUSANCA, data)), ",,,,");
+
+  UFElementData twice = data;
+  twice.objects.Add() = TestAddress("E1C=Y").objects.front();
+  twice.objects.back().type = datafiles::kFinding;
+  EXPECT_EQ(Joined(AnswerOf(addenza::kUSADPV, twice)), "AABBCC,,Y,Y,Y,");
 }
 
 }  // namespace

@@ -183,11 +183,13 @@ constexpr BuiltinItem kMove[] = {{"NCOANewAddress", "NCOA New Address", UINT32_M
                                  {"NCOAMatchCode", "NCOA Match Code", UINT32_MAX}};
 
 void FillCodedValues(AddenzaComputeRequest& request, size_t longest) {
-  const LL2Level* values = FindCodedValues(request.data);
-  if (values == nullptr) return;
-  for (size_t i = 0; i < request.line.values.size(); ++i) {
-    const LL2Tag* tag = values->FindTag(static_cast<uint16_t>(request.items[i].source));
-    if (tag != nullptr) request.line.values[i].text = tag->sTagData.substr(0, longest);
+  for (const LL2Object& object : request.data.objects) {
+    const LL2Level* values = object.type == datafiles::kFinding ? object.FindLevel(0) : nullptr;
+    if (values == nullptr) continue;
+    for (size_t i = 0; i < request.line.values.size(); ++i) {
+      const LL2Tag* tag = values->FindTag(static_cast<uint16_t>(request.items[i].source));
+      if (tag != nullptr) request.line.values[i].text = tag->sTagData.substr(0, longest);
+    }
   }
 }
 
