@@ -1,0 +1,35 @@
+#include "engine/catalogue/everything.h"
+
+#include "engine/format/addenza/addenza_server.h"
+#include "engine/framework/base/flags.h"
+#include "engine/framework/server/glue.h"
+#include "engine/transport/housekeeping/housekeeping_server.h"
+#include "kernel/lasting.h"
+
+namespace catalogue {
+namespace {
+
+// The row of an engine whose door is the overloaded function.
+[[maybe_unused]] UFCatalogue::Engine Row(uint32_t number,
+                                         KXStatus (*information)(UFEngineInformation&),
+                                         KXStatus (*create)(UFEngineCreate&)) {
+  return {number, information, create};
+}
+
+struct Suite {
+  UFCatalogue catalogue = {
+      .engines = {},
+      .servers =
+          {
+              HKGInit,
+              DS2RegisterServer,
+              USGRegister,
+          },
+  };
+};
+
+}  // namespace
+
+const UFCatalogue& Everything() { return kernel::OfProcess<Suite>().catalogue; }
+
+}  // namespace catalogue
