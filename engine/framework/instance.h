@@ -1,7 +1,6 @@
 // What stands behind one search. For the framework's own files only.
 #pragma once
 
-#include <array>
 #include <memory>
 #include <string>
 #include <vector>
@@ -9,6 +8,7 @@
 #include "engine/format/formatter.h"
 #include "engine/framework/base/catalogue.h"
 #include "engine/framework/framework.h"
+#include "engine/framework/input/initial_lists.h"
 #include "engine/framework/local_servers.h"
 #include "engine/framework/picklist/list_context.h"
 #include "engine/settings/records/picklist_record.h"
@@ -62,26 +62,6 @@ struct Selection {
   bool IsHierarchical() const { return picklist->config == picklist->kHierarchical; }
 };
 
-// What the caller has read of one of the two lists that the engine keeps, or of the framework's
-// list in its place.
-struct InitialPicklist {
-  struct Entry {
-    uint32_t dwFlags = 0;
-    std::string psPicklist = {};
-    uint16_t wScore = 0;
-  };
-  // The entry that was stepped into; null for none.
-  const Entry* SteppedInto() const {
-    const bool is_held = iStepInOffset >= 0 && static_cast<size_t>(iStepInOffset) < entries.size();
-    return is_held ? &entries[static_cast<size_t>(iStepInOffset)] : nullptr;
-  }
-
-  std::vector<Entry> entries = {};
-  uint32_t dwFlags = 0;  // the hints of its result count
-  int32_t iStepInOffset = -1;
-  std::string search = {};  // normalised and without blanks
-};
-
 // The last request that moved the search.
 enum class Move { kNone, kSearch, kTemplateSearch, kRefine, kStepIn, kStepOut };
 
@@ -98,10 +78,10 @@ struct SearchState {
   bool auto_select = true;  // a hint to take the first entry may be given
   Move last_move = Move::kNone;
   std::vector<DDFElementCode> ptMatchedByEngine = {};
-  std::string stepped_in_text = {};             // typedown: of the place that was stepped into
-  std::array<InitialPicklist, 2> initial = {};  // before the first step, and after it
-  std::string prompt = {};                      // made for the current step; empty: not yet
-  std::string prompt_override = {};             // the verification engine's
+  std::string stepped_in_text = {};  // typedown: of the place that was stepped into
+  InitialLists initial = {};
+  std::string prompt = {};           // made for the current step; empty: not yet
+  std::string prompt_override = {};  // the verification engine's
 
   // Where a step into the PO Box types, which the engine makes, left the framework's lists.
   UFPicklist* left_for_po_boxes = nullptr;
