@@ -27,7 +27,7 @@ need_packages() {
 }
 
 build_packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev libbenchmark-dev libxml2-dev
-  libxslt1-dev libssl-dev libsqlite3-dev)
+  libxslt1-dev libssl-dev libsqlite3-dev libzint-dev)
 check_packages=(clang libclang-rt-dev clang-format)
 
 # Configures a preset when that is needed and builds it, or the targets named after it.

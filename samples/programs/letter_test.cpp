@@ -1,5 +1,6 @@
 // A letter to an address of the sample installation: data, settings, layout and extra data
 // together.
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <cstdlib>
@@ -57,6 +58,21 @@ class Letter : public testing::Test {
     return status == 0 ? format::Shown(letter_) : "error " + std::to_string(status);
   }
 
+  std::string WriteFromAbroad(const char* map, const char* words) {
+    Country country;
+    std::optional<Address> found;
+    EXPECT_EQ(OpenCountry(engine_, *HKHFindDataMap(map, engine_.installed->maps), country), 0);
+    EXPECT_EQ(FindAddress(country, words, found), 0);
+    FMTLoadVariationLayout load{.instance = country.formatter.get(), .variation = 2};
+    EXPECT_EQ(FMTDispatch(load), 0);
+    EXPECT_EQ(FMTDispatch(FMTFormatAddress{.instance = country.formatter.get(),
+                                           .layout = load.layout.get(),
+                                           .data = &found.value().data,
+                                           .address = &letter_}),
+              0);
+    return format::Shown(letter_);
+  }
+
   const TestKernel kernel_;
   Engine engine_;
   KXFAddr letter_;
@@ -83,6 +99,38 @@ TEST_F(Letter, SaysWhichLineIsCut) {
 }
 
 TEST_F(Letter, IsOnlyForItsCountries) { EXPECT_EQ(Write("USA", "200 main st"), "error -3811"); }
+
+TEST_F(Letter, IsAddressedAsThePostOfItsCountryWantsIt) {
+  const struct {
+    const char* map;
+    const char* words;
+    const char* lines;
+  } cases[] = {
+      {"GBR", "2a meadow way", "2A Meadow Way|"},
+      {"USA", "apt 5 200 main st", "200 Main Street Apt 5|"},
+      {"USA", "3 calle 2", "Urb Las Muestras|3 Calle 2|"},
+      {"CAN", "apt a 9 lakeshore", "A-9 Lakeshore Drive|"},
+      {"NLD", "12 burgemeester", " 12-3|"},
+      {"LUX", "2a rue de l'eglise", "|L-9991 Modelange"},
+      {"DEU", "4 hauptstrasse", "|GERMANY"},
+  };
+  for (const auto& [map, words, lines] : cases) {
+    EXPECT_THAT(WriteFromAbroad(map, words), testing::HasSubstr(lines));
+  }
+}
+
+TEST_F(Letter, ToAmericaSaysWhetherTheSampleTableKnowsTheDeliveryPoint) {
+  const std::string layout =
+      "USACountryBase=USA\nUSAElementSeparator={ "
+      "}\nUSAAddressLineCount=1\nUSAAddressLine1=W20,USADPV.DPVConfInd\n";
+  for (const auto& [words, answer] : {std::pair{"123 main st anytown", "Y"},
+                                      {"119 main st anytown", "N"},
+                                      {"apt 5 200 main st", "Y"},
+                                      {"box 7 rr 1", "Y"}}) {
+    EXPECT_THAT(Write("USA", words, layout), testing::StartsWith(answer)) << words;
+  }
+  EXPECT_THAT(kernel_.Log(), testing::Not(testing::HasSubstr("DPV")));
+}
 
 }  // namespace
 }  // namespace samples

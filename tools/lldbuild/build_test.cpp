@@ -45,6 +45,45 @@ class Build : public testing::Test {
   TestFolder folder_;
 };
 
+TEST_F(Build, ShowsTextsAsTheyAreWritten) {
+  EXPECT_THAT(Tree("L11:Kent; P11:1//2\n; P11:1/2\n; P12:The {{Old}} Mill\n"),
+              testing::AllOf(HasSubstr("P11:1//2"), HasSubstr("P11:1/2"),
+                             HasSubstr("P12:The {{Old}} Mill")));
+}
+
+TEST_F(Build, ListsUpToTwentyErrors) {
+  std::string lines = "L11:Kent; P11:1\n";
+  for (int i = 0; i < 30; ++i) lines += "; P11:{9..1}\n; P11:2\n";
+  const std::string error = Compile(kHead + lines).error;
+  EXPECT_THAT(error, testing::AllOf(HasSubstr("set:6: "), HasSubstr("set:44: ")));
+  EXPECT_EQ(std::ranges::count(error, '\n'), 19);
+}
+
+TEST_F(Build, WarnsOfRunsThatShareMembersAndOfUnknownElements) {
+  const BuildReport report = Compile(kHead + std::string(R"(L11:Kent; P11:{2..8/2}
+; P11:{1..9/2}
+; P11:{2..8/2}; O11:Depot
+; P11:{6..12/2}
+; P17:Attic
+L11:Essex; P11:{2..8/2}
+@settings
+[KXDefault]
+Section=TST
+[TST]
+PremiseLevels=1,1
++Number
+OrganisationLevels=1,1
++Firm
+PlaceLevels=1,1
++County
+)"));
+  EXPECT_THAT(report.error, IsEmpty());
+  EXPECT_THAT(
+      report.remarks,
+      testing::ElementsAre(HasSubstr(":8: warning: the run shares members with that of line 5"),
+                           HasSubstr(":9: warning: the settings do not define P17")));
+}
+
 constexpr char kExample[] = R"(@set GBR date=15/03/2026 scheme=1
 @order
 X1 L1 L2 L3 S1 C1 B1 P1 P2 O1
@@ -187,12 +226,12 @@ TEST_F(Build, ReadsWhatPeopleWriteInAddresses) {
             R"(
        1 L11:NY
        2   C11:10001
-       3     P11:{100..104/2}; C21:{1001..1003}; P12:Rose/Ivy House [address, delivery point]
+       3     P11:{100..104/2}; C21:{1001..1003}; P12:Rose//Ivy House [address, delivery point]
        4     C21:1009
-       5       P11:1/2
+       5       P11:1//2
        6         P21:{A..C} [address, delivery point]
        7         P21:Flat^{001..003}^B [address, delivery point]
-       8         O11:Salt;Pepper [address, delivery point]
+       8         O11:Salt;;Pepper [address, delivery point]
        9       P11:{7..11/2 first=1//2} [address, delivery point, alternative record, mark 1, code 1b1c1d]
       10       P11:{20..} [address, delivery point]
 )");
@@ -385,7 +424,9 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
        ":6: expected a date such as 20260315, not 20260229"},
       {"L11:Kent\n; P11:1 +X.D=99991231\n@addenza X\nD type=date max=8\n",
        ":6: expected a year before 8192, not 99991231"},
-      {"L11:\xE4\xB8\xAD\n", ":5: expected UTF-8 with characters that Windows-1252 has"},
+      {"L11:\xE4\xB8\xAD\n",
+       ":5: expected UTF-8 with characters that Windows-1252 has, not U+4E2D"},
+      {"L11:Caf\xE9 Nord\n", "has, not the byte E9"},
       {"L11:Kent\n@order\nL1\n", ":7: a second order for the same data"},
       {"L11:Kent\n@street\n", ":6: unknown block @street"},
       {"L11:Kent\n@ads A/B\n", ":6: expected a name of 1 to 8 letters and digits"},

@@ -48,12 +48,13 @@ std::string DescribeRun(const LL2Range& range, const LL2RangeItem& item) {
 }
 
 std::string DisplayText(std::string_view text) {
-  std::string shown(text);
-  for (char& c : shown) {
-    if (c == kNextGroup) c = '\\';
-    if (c == kNextName) c = '/';
-    if (c == kNextItem) c = '^';
-    if (c == kMemberNumber) c = '#';
+  constexpr char kSeparators[] = {kNextGroup, kNextName, kNextItem, kMemberNumber, 0};
+  constexpr std::string_view kWritten = "\\/^#", kDoubled = "\\/^;{}";
+  std::string shown;
+  for (char c : text) {
+    const size_t separator = std::string_view(kSeparators).find(c);
+    shown += separator != std::string_view::npos ? kWritten[separator] : c;
+    if (kDoubled.find(c) != std::string_view::npos) shown += c;
   }
   return shown;
 }

@@ -2,9 +2,9 @@
 //   L21:Anytown\Newtown; S11:High^Street; P11:{2..20/2}; A11:1A,1B  +GBRGRD.EASTING=5321 !mark=1
 //
 // Elements are written with their codes. In their texts "\" begins another group of names, "/"
-// another form of the name, "^" the next part of it; doubled they stand for themselves, as does
-// ";". A line that begins with ";" takes over, from the line before, what stands above its own
-// first element in the order of the levels.
+// another form of the name, "^" the next part of it; doubled they stand for themselves, as do
+// ";" and braces. A line that begins with ";" takes over, from the line before, what stands above
+// its own first element in the order of the levels.
 //
 // Runs of premises: {2..20/2} every second number, {002..020/2} with three digits, {A..F}, {1..}
 // without an end; texts may stand around them. {1..9 first=1//2 last=1//2} has fractions at its

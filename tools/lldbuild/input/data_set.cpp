@@ -8,6 +8,7 @@
 #include "kernel/text/text.h"
 #include "tools/lldbuild/additional_set.h"
 #include "tools/lldbuild/address_tree.h"
+#include "tools/lldbuild/input/doubts.h"
 #include "tools/lldbuild/input/element_text.h"
 #include "tools/lldbuild/input/later_blocks.h"
 #include "tools/lldbuild/input/settings_text.h"
@@ -48,6 +49,9 @@ class DataSetReader {
       set_.remarks.push_back(input_.ErrorAt(0, "warning: no addresses").what());
     FinishPart();
     FinishSettings();
+    for (const auto& [line, text] : doubts_.List(set_.settings)) {
+      set_.remarks.push_back(input_.ErrorAt(line, "warning: " + text).what());
+    }
     MakeExtraData();
     GivePositions();
     set_.checksum = input_.Checksum();
@@ -98,6 +102,7 @@ class DataSetReader {
   ExtraData extra_data_;
   std::map<std::string, uint32_t> key_sets_;  // that addresses name, with the first line that does
   AddressLine line_;
+  Doubts doubts_;
   bool base_is_written_ = false;
   // The additional set whose @order is to come.
   struct {
@@ -171,18 +176,20 @@ void DataSetReader::ReadData() {
   AddressParser parser(set_.order, set_.scheme);
   // The node down to which each place of the last line led.
   std::array<uint32_t, ElementOrder::kMaxPlaces + 1> path = {};
-  while (input_.NextLine()) {
-    parser.Parse(input_.Line(), line_);
-    size_t depth = line_.delivery_id != 0 ? 1 : 0;
-    for (size_t place = 0; place < set_.order.Size(); ++place) {
-      if (line_.Has(place)) ++depth;
-      if (place < line_.first_own) continue;
-      path[place + 1] =
-          line_.Has(place) ? addresses_.Child(path[place], line_.places[place]) : path[place];
-    }
-    if (depth > kMaxDepth) throw InputError(kTooDeep);
-    set_.positions.push_back(EndAddress(addresses_, path[set_.order.Size()]));
-  }
+  input_.ReadLines([&] { parser.Parse(input_.Line(), line_); },
+                   [&] {
+                     size_t depth = line_.delivery_id != 0 ? 1 : 0;
+                     for (size_t place = 0; place < set_.order.Size(); ++place) {
+                       if (line_.Has(place)) ++depth;
+                       if (place < line_.first_own) continue;
+                       doubts_.Note(line_.places[place], path[place], input_.LineNumber());
+                       path[place + 1] = line_.Has(place)
+                                             ? addresses_.Child(path[place], line_.places[place])
+                                             : path[place];
+                     }
+                     if (depth > kMaxDepth) throw InputError(kTooDeep);
+                     set_.positions.push_back(EndAddress(addresses_, path[set_.order.Size()]));
+                   });
 }
 
 void DataSetReader::ReadAdditionalSet() {
@@ -209,16 +216,19 @@ void DataSetReader::ReadAdditionalAddresses(std::string_view own_order) {
   set.suppression = next_set_.suppression;
   set.line_order = addresses.LineOrder();
   AddressParser parser(set.line_order, set_.scheme);
-  while (input_.NextLine()) {
-    parser.Parse(input_.Line(), line_);
-    bool known = false;
-    uint32_t node = addresses.Add(line_, &known);
-    if (!known) {
-      set_.remarks.push_back(
-          input_.ErrorAt(input_.LineNumber(), "warning: not in the base data at all").what());
-    }
-    set.positions.push_back(EndAddress(addresses.Tree(), node));
-  }
+  input_.ReadLines(
+      [&] { parser.Parse(input_.Line(), line_); },
+      [&] {
+        for (const LL2Data& elements : line_.places)
+          doubts_.NoteElements(elements, input_.LineNumber());
+        bool known = false;
+        uint32_t node = addresses.Add(line_, &known);
+        if (!known) {
+          set_.remarks.push_back(
+              input_.ErrorAt(input_.LineNumber(), "warning: not in the base data at all").what());
+        }
+        set.positions.push_back(EndAddress(addresses.Tree(), node));
+      });
 }
 
 // What the line says besides its elements, the last of which is the node. Returns the one at which

@@ -133,11 +133,21 @@ std::vector<uint8_t> ReadSuffixesAndNumbers(std::string_view codes, size_t membe
   return bytes;
 }
 
+// The first opening brace that is not doubled.
+size_t FindRun(std::string_view written) {
+  size_t open = written.find('{');
+  while (open < written.size() && written.substr(open + 1).starts_with('{'))
+    open = written.find('{', open + 2);
+  return open;
+}
+
 }  // namespace
 
+bool IsRun(std::string_view written) { return FindRun(written) != std::string_view::npos; }
+
 void ReadElementText(std::string_view written, std::string* text) {
-  static constexpr std::string_view kWritten = "\\/^;";
-  static constexpr char kSeparators[] = {kNextGroup, kNextName, kNextItem, ';'};
+  static constexpr std::string_view kWritten = "\\/^;{}";
+  static constexpr char kSeparators[] = {kNextGroup, kNextName, kNextItem, ';', '{', '}'};
   text->clear();
   for (size_t i = 0; i < written.size(); ++i) {
     size_t separator = kWritten.find(written[i]);
@@ -162,8 +172,8 @@ void SortElements(LL2Data& elements) {
 }
 
 void ReadRun(const DDFElementCode& code, std::string_view written, LL2Range& range) {
-  size_t open = written.find('{'), close = written.find('}');
-  if (close == std::string_view::npos || close < open) RefuseRun(written, "a closing }");
+  const size_t open = FindRun(written), close = written.find('}', open);
+  if (close == std::string_view::npos) RefuseRun(written, "a closing }");
   LL2RangeItem& item = range.items.Add();
   item.wObjType = code.object;
   item.wLevelNum = code.level;

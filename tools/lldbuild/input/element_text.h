@@ -18,7 +18,7 @@ void ReadElementText(std::string_view written, std::string* text);
 void SortElements(LL2Data& elements);
 
 // Whether the text holds a run, such as "Flat^{1..8}".
-inline bool IsRun(std::string_view written) { return written.find('{') != std::string_view::npos; }
+bool IsRun(std::string_view written);
 // Adds the run to a range, whose other runs must have as many members.
 void ReadRun(const DDFElementCode& code, std::string_view written, LL2Range& range);
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <fstream>
 
 #include "kernel/text/characters.h"
@@ -37,6 +38,27 @@ bool IsPlainAscii(std::string_view text) {
 
 // These separate the names of an element, and end lines of settings.
 bool IsControl(char c) { return static_cast<uint8_t>(c) < ' ' && c != '\t'; }
+
+// As "U+4E2D", or "the byte E9" where the text is no UTF-8.
+std::string FirstForeignCharacter(std::string_view utf8) {
+  std::string converted;
+  while (!utf8.empty()) {
+    const auto first = static_cast<uint8_t>(utf8[0]);
+    const auto ones = static_cast<size_t>(std::countl_one(first));
+    const std::string_view bytes = utf8.substr(0, std::max<size_t>(ones, 1));
+    utf8.remove_prefix(bytes.size());
+    if (kernel::FromUtf8Exactly(bytes, &converted)) continue;
+
+    uint32_t number = first & (0x7FU >> ones);
+    bool is_whole = ones >= 2 && ones <= 4 && bytes.size() == ones;
+    for (char c : bytes.substr(1)) {
+      is_whole = is_whole && (c & 0xC0) == 0x80;
+      number = number << 6 | (c & 0x3F);
+    }
+    return is_whole ? kernel::Format("U+%04X", number) : kernel::Format("the byte %02X", first);
+  }
+  return {};
+}
 
 }  // namespace
 
@@ -130,7 +152,8 @@ void InputFile::Convert() {
   }
   line_.swap(utf8_);
   if (!kernel::FromUtf8Exactly(utf8_, &line_)) {
-    throw InputError("expected UTF-8 with characters that Windows-1252 has");
+    throw InputError("expected UTF-8 with characters that Windows-1252 has, not " +
+                     FirstForeignCharacter(utf8_));
   }
 }
 
@@ -138,6 +161,25 @@ bool InputFile::NextLine() {
   if (at_block_ || !ReadLine()) return false;
   at_block_ = line_.starts_with('@');
   return !at_block_;
+}
+
+void InputFile::ReadLines(const std::function<void()>& check, const std::function<void()>& take) {
+  constexpr int kMostErrors = 20;
+  std::string errors;
+  for (int count = 0; count < kMostErrors && !stream_.bad();) {
+    try {
+      if (!NextLine()) break;
+      check();
+      if (count == 0) take();
+    } catch (const InputError& error) {
+      if (count++ > 0) errors += '\n';
+      errors += error.has_place ? error.what() : ErrorAt(line_number_, error.what()).what();
+    }
+  }
+  if (errors.empty()) return;
+  InputError all(errors);
+  all.has_place = true;
+  throw all;
 }
 
 bool InputFile::NextBlock() {

@@ -63,6 +63,10 @@ class InputFile {
   // To the next line of the block; false behind the last one.
   bool NextLine();
 
+  // Calls check() and then take() for each line of the block. After an error nothing more is taken,
+  // but the lines are still checked: up to 20 errors leave together, one a line.
+  void ReadLines(const std::function<void()>& check, const std::function<void()>& take);
+
   // As the file has it, without its line end.
   std::string_view Line() const { return line_; }
   // "street" of "@street ...", and what follows it.

@@ -8,7 +8,7 @@
 #include "engine/format/testing/test_address.h"
 #include "kernel/testing/test_kernel.h"
 
-// The program of these tests has a stand-in for the post office's library beside it.
+// The program of these tests has the encoder's library beside it.
 namespace {
 
 using addenza::kUSAIMB;
@@ -19,7 +19,7 @@ UFElementData Address(std::string_view elements, const std::string& tracking_cod
   return data;
 }
 
-// The stand-in gives these bars only when it is asked exactly as in the published examples.
+// The bars are those of the examples that the post office publishes with its standard.
 TEST(IntelligentMailBarcode, AsksTheLibraryWithTrackingAndRoutingCode) {
   TestKernel kernel;
   const std::string kTrackingCode = "01234567094987654321";
@@ -41,8 +41,8 @@ TEST(IntelligentMailBarcode, AsksTheLibraryWithTrackingAndRoutingCode) {
   }
   EXPECT_EQ(AnswerOf(kUSAIMB, Address("C11=01234", "0123456709498765432")),
             (BuiltinAnswer{0, {kBlank}}));
-  EXPECT_EQ(AnswerOf(kUSAIMB, Address("C11=99999", kTrackingCode)), BuiltinAnswer{-2914});
-  EXPECT_THAT(kernel.Log(), testing::HasSubstr("USPS IMb API return code 13"));
+  EXPECT_EQ(AnswerOf(kUSAIMB, Address("C11=01234", "09234567094987654321")), BuiltinAnswer{-2914});
+  EXPECT_THAT(kernel.Log(), testing::HasSubstr("USPS IMb API return code 11"));
 }
 
 TEST(IntelligentMailBarcodeThreads, LoadAndReleaseTheLibraryAsTheyLike) {

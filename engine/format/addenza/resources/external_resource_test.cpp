@@ -192,7 +192,12 @@ class ExternalResourceThreads : public transport::TransportTest {
 };
 
 TEST_F(ExternalResourceThreads, AnswersAClientOfTheSampleInstallation) {
-  setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+  // Without the samples' own library, so that the stand-in shows what has been asked.
+  const TestFolder folder;
+  folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=usa," ZEL_SAMPLE_DATA
+                               "\nDataMappings=USA,United States,USA\nDPVDataLoc=" +
+                                   folder.Path() + "\n");
+  setenv("KXWSERVE", folder.Path().c_str(), 1);
   Open({});
   ASSERT_EQ(HKGInit(*end_point_), 0);
   ASSERT_EQ(DS2RegisterServer(*end_point_), 0);

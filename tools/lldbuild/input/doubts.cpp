@@ -1,0 +1,99 @@
+#include "tools/lldbuild/input/doubts.h"
+
+#include <algorithm>
+
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/settings.h"
+#include "kernel/error.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+void Doubts::NoteElements(const LL2Data& elements, uint32_t line) {
+  for (const LL2Object& object : elements.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags)
+        first_lines_.try_emplace({object.type, level.number, tag.number}, line);
+      for (const LL2RangeItem& run : level.range.items)
+        first_lines_.try_emplace({run.wObjType, run.wLevelNum, run.wTagNumber}, line);
+    }
+  }
+}
+
+void Doubts::Note(const LL2Data& elements, uint32_t parent, uint32_t line) {
+  NoteElements(elements, line);
+  const LL2Range* range = LL2GetRangeOfData(elements);
+  if (range == nullptr || range->empty() || elements.objects.size() > 1) return;
+
+  const LL2RangeItem& run = range->items.front();
+  const std::string kind =
+      kernel::Format("%u %u %u %d ", run.wObjType, run.wLevelNum, run.wTagNumber, run.bIsNumeric) +
+      run.psStartSuffix + (run.ptTag.empty() ? "" : run.ptTag.front().sTagData);
+  const auto step = static_cast<uint32_t>(run.dwStep);
+  const uint32_t last = range->dwCount == 0 ? UINT32_MAX : run.dwNum + step * (range->dwCount - 1);
+  runs_.push_back(
+      {parent, KXCrc32Update(0, kind.data(), kind.size()), run.dwNum, last, step, line});
+}
+
+std::multimap<uint32_t, std::string> Doubts::List(std::string_view settings) {
+  std::multimap<uint32_t, std::string> doubts;
+  ListUndefined(settings, doubts);
+  ListOverlaps(doubts);
+  return doubts;
+}
+
+void Doubts::ListUndefined(std::string_view settings,
+                           std::multimap<uint32_t, std::string>& doubts) const {
+  const KXErrorSuppression quiet;
+  DDFCreateInstance create{.data = kernel::IniFromText(settings)};
+  if (DDFDispatch(create) != 0) return;
+  DDFGetRecord<DDFElementTable> table{.instance = create.instance.get()};
+  if (DDFDispatch(table) != 0) return;
+
+  if (!DDFLocateElement(*table.record, {datafiles::kPremise, 0, 0})) return;
+
+  for (const auto& [element, line] : first_lines_) {
+    const auto [object, level, tag] = element;
+    const DDFElementCode code{object, level, tag};
+    // Names are defined by the data maps that have them.
+    if (code.object == datafiles::kName || DDFLocateElement(*table.record, code)) continue;
+    doubts.emplace(line, "the settings do not define " + DDFElementToText(code));
+  }
+}
+
+// The second begins no earlier than the first. Its members repeat their distance from those of the
+// first after as many steps as the first's step is long.
+bool Doubts::ShareMember(const Run& a, const Run& b) {
+  uint64_t member = b.first;
+  for (uint32_t tries = 0; tries < std::min(a.step, 0xFFFFU) && member <= std::min(a.last, b.last);
+       ++tries) {
+    if ((member - a.first) % a.step == 0) return true;
+    member += b.step;
+  }
+  return false;
+}
+
+void Doubts::ListOverlaps(std::multimap<uint32_t, std::string>& doubts) {
+  constexpr int kMostOverlaps = 20;
+  const auto members = [](const Run& run) {
+    return std::tie(run.parent, run.kind, run.first, run.last, run.step);
+  };
+  std::ranges::stable_sort(runs_, {}, members);
+  // The same run again is the same node, with further addresses below it.
+  const auto same = [&](const Run& a, const Run& b) { return members(a) == members(b); };
+  runs_.erase(std::unique(runs_.begin(), runs_.end(), same), runs_.end());
+
+  int count = 0;
+  for (auto a = runs_.begin(); a != runs_.end(); ++a) {
+    for (auto b = a + 1;
+         b != runs_.end() && b->parent == a->parent && b->kind == a->kind && b->first <= a->last;
+         ++b) {
+      if (!ShareMember(*a, *b)) continue;
+      const auto [earlier, later] = std::minmax(a->line, b->line);
+      doubts.emplace(later, "the run shares members with that of line " + std::to_string(earlier));
+      if (++count == kMostOverlaps) return;
+    }
+  }
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,41 @@
+// What is allowed in addresses but seldom meant: elements that the settings do not define, which no
+// layout will ever show, and runs that share a member, which then is two addresses.
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <string_view>
+#include <tuple>
+#include <vector>
+
+#include "engine/datafiles/records/element_data.h"
+
+namespace lldbuild {
+
+class Doubts {
+ public:
+  // The elements of one node, which stands below the node `parent`.
+  void Note(const LL2Data& elements, uint32_t parent, uint32_t line);
+  void NoteElements(const LL2Data& elements, uint32_t line);
+
+  // Texts by line; at most 20 about runs. Nothing is said of elements when the settings lack even
+  // P11.
+  std::multimap<uint32_t, std::string> List(std::string_view settings);
+
+ private:
+  struct Run {
+    uint32_t parent;
+    uint32_t kind;  // equal for runs of the same element with the same texts around them
+    uint32_t first, last, step;
+    uint32_t line;
+  };
+  static bool ShareMember(const Run& a, const Run& b);
+  void ListUndefined(std::string_view settings, std::multimap<uint32_t, std::string>& doubts) const;
+  void ListOverlaps(std::multimap<uint32_t, std::string>& doubts);
+
+  std::map<std::tuple<uint16_t, uint16_t, uint16_t>, uint32_t> first_lines_;  // by element
+  std::vector<Run> runs_;
+};
+
+}  // namespace lldbuild
