@@ -14,6 +14,11 @@ target_compile_options(zel_options INTERFACE -Wall -Wextra -Wpedantic -Wshadow -
 # With full optimisation gcc sees overflows inside the standard library that cannot happen.
 target_compile_options(zel_options INTERFACE
   $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread>)
+if(ZEL_UNITY)
+  # Gcc takes a source that is compiled together with others for a header, and its private types for
+  # ones that several files could see.
+  target_compile_options(zel_options INTERFACE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
+endif()
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 
 # Tests and fuzz targets may drop a status: a set-up that fails shows in the checks behind it.
