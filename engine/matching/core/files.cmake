@@ -1,10 +1,12 @@
 # What scoring needs of texts and types.
 list(APPEND folder_sources
+  text/premise_range.cpp
   text/spans.cpp
   text/text_compare.cpp
   text/word_lists.cpp
   types/state_table.cpp
 )
+list(APPEND folder_tests text/text_compare_test.cpp)
 
 list(APPEND folder_sources
   data/element_search.cpp

@@ -13,8 +13,26 @@ list(APPEND folder_sources
   elements/thresholds.cpp
   elements/value_rules.cpp
   elements/value_score.cpp
+  position/assignment.cpp
+  position/element_match.cpp
+  position/element_order.cpp
+  position/leftovers.cpp
+  position/mismatches.cpp
+  position/position_score.cpp
+  position/rule_evaluation.cpp
+  position/rule_tests.cpp
+  position/rule_texts.cpp
+  position/tag_merge.cpp
+  position/weights.cpp
+  descent/step_score.cpp
+  descent/street_rules.cpp
 )
 list(APPEND folder_tests
+  units/units_test.cpp
+  elements/elements_test.cpp
+  position/position_test.cpp
+  position/rule_evaluation_test.cpp
+  descent/step_score_test.cpp
 )
 
 # The choice between candidates.

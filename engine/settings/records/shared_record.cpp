@@ -9,7 +9,10 @@ bool BeginsWith(const Value& value, char letter) { return value.First().starts_w
 
 // "F,S11": F for the street behind the number, P for the one before it, and which streets.
 void ReadNumberAssociation(const Value& value, DDFVelmoraSharedSettings& record) {
-  record.numberAssociation = BeginsWith(value, 'F') ? 2 : BeginsWith(value, 'P') ? 1 : 0;
+  record.numberAssociation = BeginsWith(value, 'F') ? DDFVelmoraSharedSettings::kNumberBeforeStreet
+                             : BeginsWith(value, 'P')
+                                 ? DDFVelmoraSharedSettings::kNumberBehindStreet
+                                 : 0;
   Fields fields(value, value.First());
   fields.Next();
   record.numberStreet = fields.OptionalElement();

@@ -4,7 +4,9 @@
 #include "engine/settings/lists.h"
 
 struct DDFVelmoraSharedSettings {
-  // A number goes with the street before it (1) or after it (2); 0 with neither.
+  // Values of numberAssociation: where a house number is written; 0 says nothing.
+  static constexpr uint16_t kNumberBehindStreet = 1, kNumberBeforeStreet = 2;
+
   uint16_t numberAssociation = 0;
   DDFElementCode numberStreet;     // which streets that holds for
   uint16_t streetAssociation = 0;  // 1 F, 2 P

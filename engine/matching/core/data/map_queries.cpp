@@ -38,15 +38,12 @@ uint32_t PositionOfElement(const LL2Data& data, const DDFElementCode& element) {
 
 }  // namespace
 
-std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken> tokens,
-                                                       matching::MapView map,
-                                                       const DDFElementCode& element) {
-  std::optional<matching::MappedText> found;
+const SLGMapEntry* matching::CopyMappedText(std::span<const SLGToken> tokens, MapView map,
+                                            const DDFElementCode& element, std::string& typed) {
+  typed.clear();
   for (size_t i = 0; i < map.size(); ++i) {
     const SLGMapEntry& entry = map[i];
     if (!matching::EntryIs(entry, element)) continue;
-    if (!found) found.emplace().first_entry = i;
-    found->token = tokens[entry.token].index;
 
     const std::string& text = tokens[entry.token].text;
     size_t limit = text.size();
@@ -56,8 +53,21 @@ std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken>
     size_t end = entry.characters.last + 1;
     while (end < limit && matching::IsAlnum(text[end])) ++end;
     if (entry.characters.first < text.size()) {
-      found->text.append(text, entry.characters.first, end - entry.characters.first);
+      typed.append(text, entry.characters.first, end - entry.characters.first);
     }
+  }
+  return FindEntry(map, element);
+}
+
+std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken> tokens,
+                                                       matching::MapView map,
+                                                       const DDFElementCode& element) {
+  matching::MappedText found;
+  const SLGMapEntry* first = matching::CopyMappedText(tokens, map, element, found.text);
+  if (first == nullptr) return std::nullopt;
+  found.first_entry = first - map.data();
+  for (const SLGMapEntry& entry : map) {
+    if (matching::EntryIs(entry, element)) found.token = tokens[entry.token].index;
   }
   return found;
 }

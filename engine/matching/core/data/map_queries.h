@@ -30,6 +30,14 @@ std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken>
                                                        matching::MapView map,
                                                        const DDFElementCode& element);
 
+namespace matching {
+
+// The same into a text that keeps its memory. The result is the element's first entry, or null.
+const SLGMapEntry* CopyMappedText(std::span<const SLGToken> tokens, MapView map,
+                                  const DDFElementCode& element, std::string& typed);
+
+}  // namespace matching
+
 // The input between the element and the entry before it; empty for the first entry of the map.
 std::string SLGMapTextBefore(std::span<const SLGToken> tokens, matching::MapView map,
                              const DDFElementCode& element);

@@ -99,6 +99,16 @@ void SLGAddSupplementElements(SLGMatch& match, const LL2Data& data, const LL2Ran
   match.supplements.push_back(std::move(supplement));
 }
 
+void SLGRecordRemoveObjects(LL2Data& data, uint32_t objects) {
+  for (LL2Object& object : data.objects) {
+    object.levels.RemoveIf([&](const LL2Level& level) {
+      const bool is_range = !level.range.empty();
+      return (objects >> (is_range ? level.range.items.front().wObjType : object.type) & 1) != 0;
+    });
+  }
+  data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
+}
+
 void SLGScorePruneItemsAfter(LL2Data& data, uint32_t position) {
   RemoveLevelsIf(data, [&](const LL2Level& level) { return level.dwPos > position; });
 }

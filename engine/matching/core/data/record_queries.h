@@ -69,6 +69,8 @@ void SLGAddSupplementElements(SLGMatch& match, const LL2Data& data,
 
 // --- Cutting.
 
+// Removes the objects of the types that the bits name, and the ranges that stand for them.
+void SLGRecordRemoveObjects(LL2Data& data, uint32_t objects);
 // Removes the levels that lie deeper than the position.
 void SLGScorePruneItemsAfter(LL2Data& data, uint32_t position);
 // Removes the levels that come from suppression data, and with them the record's data set. Gives

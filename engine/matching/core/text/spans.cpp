@@ -53,6 +53,11 @@ std::optional<Offsets> FindDescriptorWord(const SLGInstance& instance, const SLG
 
 }  // namespace
 
+std::string_view matching::SpanTextIn(TokensView tokens, size_t token, const InputSpan& span) {
+  const auto [from, to] = OffsetsIn(tokens, token, span);
+  return from < to ? std::string_view(tokens[token].text).substr(from, to - from) : "";
+}
+
 bool matching::IsFloorOrUnitToken(const SLGInstance& instance, const SLGToken& token) {
   if (!instance.options.Is(DataSetKind::kSgf) || token.determined.items.size() != 1) return false;
   const DDFElementCode& item = token.determined.items.front();
@@ -77,8 +82,7 @@ bool SLGForEachTokenSpan(const SLGInstance& instance, TokensView tokens, const I
 void SLGCopySpanText(TokensView tokens, const InputSpan& span, std::string& text) {
   text.clear();
   for (size_t i = span.first_token; i <= span.last_token && i < tokens.size(); ++i) {
-    const auto [from, to] = OffsetsIn(tokens, i, span);
-    if (from < to) text.append(tokens[i].text, from, to - from);
+    text += matching::SpanTextIn(tokens, i, span);
   }
 }
 

@@ -33,6 +33,9 @@ inline InputSpan SpanAfter(const SLGMapEntry& entry, TokensView tokens) {
           tokens.back().text.size()};
 }
 
+// What the span holds of one of its tokens.
+std::string_view SpanTextIn(TokensView tokens, size_t token, const InputSpan& span);
+
 // Looks at the characters of a token from an offset up to, but without, another.
 using SpanTest = bool (*)(const SLGInstance&, const SLGToken&, size_t from, size_t to);
 

@@ -26,6 +26,11 @@ struct ClassScore {
   uint16_t Cell(uint16_t level, uint16_t tag) const { return cells[level * kScoredTags + tag]; }
 };
 
+// Points and counts stop at 0.
+inline void TakePoints(uint16_t& points, int taken) {
+  points = static_cast<uint16_t>(points > taken ? points - taken : 0);
+}
+
 // All that two matches are compared by.
 struct Figures {
   uint32_t objects = 0;  // a bit for each object type of the record

@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/client/protocol/create_message.h"
 #include "engine/settings/records/layout_rules.h"
 #include "engine/tokeniser/data_set_kind.h"
 
@@ -22,6 +23,8 @@ struct Options {
   uint16_t NamesTolerance = 0;
   uint16_t matchingValue = 0;
   bool restricted_set = false;
+  protocol::RuleEvaluation RuleEval = protocol::RuleEvaluation::kWhenTracing;
+  support::SecondaryInfoLists secondary_info;
   std::string separators, extra_separators;
   settings::ElementOrder default_order, batch_order;
   std::vector<settings::ElementWord> element_words;

@@ -14,6 +14,7 @@ void matching::SearchState::Reset() {
   partials.premises.clear();
   partials.streets.clear();
   partials.places.clear();
+  unmapped_elements.clear();
   set_aside.clear();
 
   SLGMatchClear(best);

@@ -28,9 +28,9 @@ enum class Phase : uint16_t {
 struct StageFilter {
   enum class Names : uint16_t { kAll = 0, kAliases = 1, kOfficial = 2 };
 
-  std::span<const DDFElementCode> excluded;  // elements that are neither looked for nor scored
-  Names names = Names::kAll;                 // which names of an element count
-  uint32_t names_objects = 0;                // a bit for each object type of which that holds
+  std::span<const DDFElementCode> excluded = {};  // elements that are neither looked for nor scored
+  Names names = Names::kAll;                      // which names of an element count
+  uint32_t names_objects = 0;                     // a bit for each object type of which that holds
 };
 
 // Result of whatever finds that the search is to end. It is no error and is not reported.
@@ -115,7 +115,8 @@ struct SearchState : SearchValues {
   // is on. So it may be tried again when it is reached in another way.
   SLGDrillList drilled, drilled_by_postcode;
   PartialPositions partials;
-  settings::ElementList set_aside;  // elements that some token is known to be
+  settings::ElementList unmapped_elements;  // what left-over text has been classified as
+  settings::ElementList set_aside;          // elements that some token is known to be
 
   SLGMatch best;
   std::vector<SLGMatch> alternatives;  // as good as the best

@@ -30,6 +30,10 @@ constexpr bool IsScoredElement(const DDFElementCode& code) {
 constexpr uint16_t ElementNumber(const DDFElementCode& code) {
   return static_cast<uint16_t>((code.object * kScoredLevels + code.level) * kScoredTags + code.tag);
 }
+// The element as a whole counts as its first sub-item.
+constexpr uint16_t ItemNumber(const DDFElementCode& code) {
+  return code.item == kAnyElement ? 0 : code.item;
+}
 // Whatever their sub-items.
 constexpr bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
   return a.object == b.object && a.level == b.level && a.tag == b.tag;
@@ -42,10 +46,10 @@ class SLGElementStateTable {
  public:
   // The state of one sub-item; kAnyElement is the first.
   uint8_t Item(const DDFElementCode& code) const {
-    return Holds(code) ? rows_[matching::ElementNumber(code)].items[ItemOf(code)] : 0;
+    return Holds(code) ? rows_[matching::ElementNumber(code)].items[matching::ItemNumber(code)] : 0;
   }
   void SetItem(const DDFElementCode& code, uint8_t state) {
-    if (Holds(code)) Touch(code).items[ItemOf(code)] = state;
+    if (Holds(code)) Touch(code).items[matching::ItemNumber(code)] = state;
   }
 
   // The state of an element of ScoreWeighting as a whole, or kUnset.
@@ -71,11 +75,8 @@ class SLGElementStateTable {
     bool touched = false;
   };
 
-  static uint16_t ItemOf(const DDFElementCode& code) {
-    return code.item == kAnyElement ? 0 : code.item;
-  }
   static bool Holds(const DDFElementCode& code) {
-    return matching::IsScoredElement(code) && ItemOf(code) < matching::kScoredItems;
+    return matching::IsScoredElement(code) && matching::ItemNumber(code) < matching::kScoredItems;
   }
   Row& Touch(const DDFElementCode& code);
   uint8_t ItemOfLevel(const DDFElementCode& code) const;
@@ -98,5 +99,21 @@ struct OpenNumbers {
       : first(number < count ? number : 0), end(number < count ? number + 1 : count) {}
   uint16_t first, end;
 };
+
+// Calls visit(element) for each element that a code stands for, until a call gives true; the result
+// says whether one did. With an open level or tag the elements are taken as a whole.
+template <typename Visit>
+bool ForEachOpenElement(const DDFElementCode& code, Visit visit) {
+  const OpenNumbers levels(code.level, kScoredLevels), tags(code.tag, kScoredTags);
+  const bool is_open = code.level >= kScoredLevels || code.tag >= kScoredTags;
+  for (uint16_t level = levels.first; level < levels.end; ++level) {
+    for (uint16_t tag = tags.first; tag < tags.end; ++tag) {
+      if (visit(DDFElementCode{code.object, level, tag, is_open ? kAnyElement : code.item})) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
 
 }  // namespace matching

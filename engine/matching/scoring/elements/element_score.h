@@ -10,6 +10,7 @@
 #include "kernel/types.h"
 
 struct SLGInstance;
+struct SLGWordMatch;
 
 namespace matching {
 
@@ -42,6 +43,13 @@ struct ElementScoring {
 
 // Puts `scratch.matrix.order` into the order in which the cells are to be used, the best first.
 void SLGScoreSortWordMatches(SLGInstance& instance, std::span<const SLGToken> tokens);
+
+namespace matching {
+
+// The text of the record that a cell of the matrix was scored for, with all its names.
+std::string_view ScoredText(const SLGInstance& instance, const SLGWordMatch& cell);
+
+}  // namespace matching
 
 // Forgets the scores that are kept for texts which many records share. No result depends on this.
 void SLGClearRetainedScores(SLGInstance& instance);

@@ -127,6 +127,10 @@ const ElementTraits& TraitsOf(SLGInstance& instance, const DDFElementCode& eleme
   return *traits;
 }
 
+std::string_view ScoredText(const SLGInstance& instance, const SLGWordMatch& cell) {
+  return instance.scratch.work->entries[cell.entry].text;
+}
+
 SLGRetainedScoreList::Slot& SLGRetainedScoreList::SlotFor(const Key& key, std::string_view text) {
   constexpr int kSlotBits = 9;
   constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;

@@ -11,9 +11,6 @@ namespace {
 
 using CellOrder = std::span<SLGWordMatch*>;
 
-// Values of DDFVelmoraSharedSettings::numberAssociation.
-constexpr uint16_t kNumberFollowsItsStreet = 1, kNumberPrecedesItsStreet = 2;
-
 bool SLGScoreIsSortReversePair(const DDFVelmoraSettings& settings, const SLGWordMatch& a,
                                const SLGWordMatch& b) {
   return std::ranges::any_of(settings.sortReverse, [&](const settings::ElementPair& pair) {
@@ -130,7 +127,7 @@ bool IsBetterPlacedNumber(const SLGWordMatch& other, const SLGWordMatch& cell,
                           const StreetExtent& street, uint16_t association) {
   if (street.Encloses(cell) || (cell.equivalent_form && !other.equivalent_form)) return false;
   const SLGWordMatch &first = *street.first, &last = *street.last;
-  if (association == kNumberPrecedesItsStreet) {
+  if (association == DDFVelmoraSharedSettings::kNumberBeforeStreet) {
     return (other.token < first.token && cell.token > last.token) ||
            (other.token == first.token && other.input_span.last + 1 == first.input_span.first);
   }
@@ -140,7 +137,7 @@ bool IsBetterPlacedNumber(const SLGWordMatch& other, const SLGWordMatch& cell,
 
 void SLGScoreOrderPremiseMatches(const SLGInstance& instance, CellOrder order) {
   const uint16_t association = instance.tables.shared->numberAssociation;
-  if (association != kNumberFollowsItsStreet && association != kNumberPrecedesItsStreet) return;
+  if (association == 0) return;
   const StreetExtent street = FindStreetExtent(instance, order);
   if (street.first == nullptr) return;
 

@@ -78,15 +78,40 @@ AdmittedForms FormsOfLetterRun(const LL2RangeItem& run, const NumberForm& typed,
           .letter = typed.letter != 0 && !too_low && !too_high};
 }
 
-// Where a run is only a span of possible numbers, any of them may have a letter or a fraction.
+// Any number of a plain run may have a letter or a fraction.
 AdmittedForms FormsOfPlainRun(const Options& options, std::string_view pattern,
                               const NumberForm& typed) {
-  if (options.ranges_expanded || pattern.find(datafiles::kMemberNumber) != std::string_view::npos) {
-    return {};
-  }
+  if (pattern.find(datafiles::kMemberNumber) != std::string_view::npos) return {};
   const bool is_direction = options.Is(DataSetKind::kUsa) && options.matchingValue != 0 &&
                             std::string_view("ENSW").find(typed.letter) != std::string_view::npos;
   return {.letter = typed.letter != 0 && !is_direction, .fraction = typed.denominator != 0};
+}
+
+// Where a run is the list of its members, no other address may be made up from it: "2A to 8" is 2A,
+// 4, 6 and 8, and holds no 4B.
+AdmittedForms FormsOfListedMember(const SLGScoreEntry& entry, uint32_t member,
+                                  const NumberForm& typed) {
+  const std::string ending = datafiles::MemberEnding(*entry.range, *entry.run, member);
+  if (ending.empty()) return {};
+  const NumberForm own = SLGParseNumberForm(ending, 0);
+  return {.plain = false,
+          .letter = own.letter != 0 && own.letter == typed.letter,
+          .fraction = own.denominator != 0 && own.numerator == typed.numerator &&
+                      own.denominator == typed.denominator};
+}
+
+AdmittedForms AdmitForms(const Options& options, const SLGScoreEntry& entry, uint32_t member,
+                         std::string_view pattern, const NumberForm& typed) {
+  if (options.ranges_expanded) return FormsOfListedMember(entry, member, typed);
+  const LL2Range& range = *entry.range;
+  const bool is_first = member == 0, is_last = member + 1 == range.dwCount;
+  if ((range.dwType & LL2Range::kHasFractions) != 0) {
+    return FormsOfFractionRun(*entry.run, typed, is_first, is_last);
+  }
+  if ((range.dwType & LL2Range::kHasSuffixes) != 0) {
+    return FormsOfLetterRun(*entry.run, typed, is_first, is_last);
+  }
+  return FormsOfPlainRun(options, pattern, typed);
 }
 
 void AppendMemberNumber(std::string& text, char before, uint32_t number) {
@@ -145,14 +170,8 @@ void ValueScorer::SLGScoreRangeMemberForms(std::string_view pattern, const Numbe
   const uint32_t member = SLGRangeMemberOk(entry_, typed.number);
   if (member == datafiles::kNoMember) return;
 
-  const bool is_first = member == 0, is_last = member + 1 == entry_.range->dwCount;
   const LL2RangeItem& run = *entry_.run;
-  const AdmittedForms forms = (entry_.range->dwType & LL2Range::kHasFractions) != 0
-                                  ? FormsOfFractionRun(run, typed, is_first, is_last)
-                              : (entry_.range->dwType & LL2Range::kHasSuffixes) != 0
-                                  ? FormsOfLetterRun(run, typed, is_first, is_last)
-                                  : FormsOfPlainRun(instance_.options, pattern, typed);
-
+  const AdmittedForms forms = AdmitForms(instance_.options, entry_, member, pattern, typed);
   const datafiles::MemberText number(run, member);
   if (forms.plain) SLGScoreRangeMemberText(pattern, number.View());
   if (!forms.letter && !forms.fraction) return;

@@ -54,7 +54,8 @@ void AddEntries(const MatrixScoring& scoring, SLGScoreEntry entry, SLGElementSta
       (scoring.instance.Settings().combinedMask & ObjectBit(entry.element.object)) != 0;
   entry.item_count = is_combined ? 1 : std::min(SLGCountTextWords(entry.text), kScoredItems);
   const bool has_only_aliases = !entry.text.empty() && datafiles::FirstName(entry.text).empty();
-  const uint16_t member_item = entry.run == nullptr || is_combined ? 0 : MemberItem(*entry.run);
+  const uint16_t member_item =
+      entry.run == nullptr ? 0 : MemberItem(scoring.instance.Settings(), *entry.run);
 
   for (entry.item = 0; entry.item < entry.item_count; ++entry.item) {
     entry.element.item = entry.IsMultiWord() ? entry.item : kAnyElement;
@@ -90,7 +91,8 @@ bool ScoresRanges(const LL2Data& record) {
   return true;
 }
 
-uint16_t MemberItem(const LL2RangeItem& run) {
+uint16_t MemberItem(const DDFVelmoraSettings& settings, const LL2RangeItem& run) {
+  if ((settings.combinedMask & ObjectBit(run.wObjType)) != 0) return 0;
   const std::string_view pattern = datafiles::FirstName(TemplateOf(run));
   const std::string_view before = pattern.substr(0, pattern.find(datafiles::kMemberNumber));
   return static_cast<uint16_t>(std::ranges::count(before, datafiles::kNextItem));

@@ -14,6 +14,6 @@ void BuildScoreEntries(const MatrixScoring& scoring, LL2Data& record, SLGElement
 bool ScoresRanges(const LL2Data& record);
 
 // The sub-item of a run's element in which the member's number stands.
-uint16_t MemberItem(const LL2RangeItem& run);
+uint16_t MemberItem(const DDFVelmoraSettings& settings, const LL2RangeItem& run);
 
 }  // namespace matching

@@ -30,7 +30,10 @@ bool SLGEvaluateScript(const SLGInstance& instance, std::span<const uint8_t> scr
 
 namespace matching {
 
-// The same, traced as "Essential=1.(0+1) = 1" and a line end.
+// The element that the first four bytes of a term name.
+DDFElementCode ElementOfRuleBytes(std::span<const uint8_t> bytes);
+
+// As SLGEvaluateScript, traced as "Essential=1.(0+1) = 1" and a line end.
 bool RuleHolds(const SLGInstance& instance, std::string_view name, std::span<const uint8_t> script,
                const SLGScriptContext& context);
 

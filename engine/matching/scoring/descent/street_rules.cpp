@@ -1,0 +1,146 @@
+#include "engine/matching/scoring/descent/street_rules.h"
+
+#include <algorithm>
+
+#include "engine/client/support/element_texts.h"
+#include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/rules/partials/partial_positions.h"
+#include "engine/matching/scoring/position/rule_evaluation.h"
+#include "kernel/error.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+bool StepRuleHolds(const SLGInstance& instance, std::string_view name, const SLGRuleScript& rule,
+                   const SLGScriptContext& context) {
+  if (rule.empty()) return false;
+  const bool holds = RuleHolds(instance, name, rule, context);
+  if (instance.trace.Detail()) instance.trace.Write("\n");
+  return holds;
+}
+
+// --- Positions for partial matches.
+
+bool LevelHasText(const LL2Level& level) {
+  return std::ranges::any_of(level.tags, [](const LL2Tag& tag) { return !tag.sTagData.empty(); });
+}
+
+KXStatus NotePartialLevel(SLGInstance& instance, uint16_t object, const LL2Level& level) {
+  return SLGPartialAddPosition(instance, ObjectBit(object), level.dwPos);
+}
+
+KXStatus SLGStreetPartialPlace(SLGInstance& instance, uint32_t position, const LL2Object& places) {
+  if (places.levels.empty()) return 0;
+  if (!instance.options.Is(DataSetKind::kFrx)) {
+    const LL2Level& deepest = *std::ranges::max_element(places.levels, {}, &LL2Level::dwPos);
+    return LevelHasText(deepest) ? NotePartialLevel(instance, datafiles::kPlace, deepest) : 0;
+  }
+
+  // In France the post town serves, and the hamlet.
+  constexpr uint16_t kPostTownLevel = 2, kHamletLevel = 3, kHamletTag = 1;
+  for (const LL2Level& level : places.levels) {
+    const bool serves = (level.number == kPostTownLevel && level.FindTag(0) != nullptr) ||
+                        (level.number == kHamletLevel && level.FindTag(kHamletTag) != nullptr);
+    if (serves && level.dwPos < position) {
+      RETURN_IF_ERROR(NotePartialLevel(instance, datafiles::kPlace, level));
+    }
+  }
+  return 0;
+}
+
+KXStatus NotePartialsAbove(SLGInstance& instance, uint32_t position, const LL2Data& record) {
+  for (const LL2Object& object : record.objects) {
+    if (object.type == datafiles::kPlace && !instance.Settings().PartStopAtPlace.empty()) {
+      RETURN_IF_ERROR(SLGStreetPartialPlace(instance, position, object));
+    }
+    if (object.type != datafiles::kPremise && object.type != datafiles::kStreet) continue;
+    const auto nearest = std::ranges::find_if(object.levels, [&](const LL2Level& level) {
+      return level.dwPos < position && LevelHasText(level);
+    });
+    if (nearest != object.levels.end()) {
+      RETURN_IF_ERROR(NotePartialLevel(instance, object.type, *nearest));
+    }
+  }
+  return 0;
+}
+
+// --- StreetTypeCheck: a condition, a colon, and then elements and rules that make up a text.
+
+void SLGStreetPermutationAdd(SLGInstance& instance, size_t step_number, SLGScriptContext context) {
+  constexpr size_t kElementSize = 4, kLongestPiece = 96;
+  context.trace = false;
+  std::span<const uint8_t> script = instance.Settings().StreetTypeCheck;
+  auto take_until = [&](uint8_t mark) {
+    const auto taken = script.first(std::ranges::find(script, mark) - script.begin());
+    script = script.subspan(taken.size());
+    return taken;
+  };
+  const std::span<const uint8_t> condition = take_until(settings::kRuleColon);
+  if (script.empty() || !SLGEvaluateScript(instance, condition, context)) return;
+
+  KXAllocating what("Extending street permutation storage");
+  std::string text, piece;
+  while (!script.empty()) {
+    script = script.subspan(1);  // the colon or a separator
+    const std::span<const uint8_t> item = take_until(settings::kRuleSeparator);
+    if (!item.empty() && item.front() == settings::kRuleRule) {
+      text += SLGEvaluateScript(instance, item.subspan(1), context) ? "<1<" : "<0<";
+    } else if (item.size() == kElementSize) {
+      SLHGetElementText(context.record, ElementOfRuleBytes(item), piece, TextChoice::kKeepItems);
+      text += kernel::Trim(std::string_view(piece).substr(0, kLongestPiece));
+    }
+  }
+  text += '>' + std::to_string(step_number);
+
+  std::vector<std::string>& texts = instance.search.permutations;
+  const auto place = std::ranges::partition_point(
+      texts, [&](const std::string& other) { return kernel::CompareNoCase(other, text) < 0; });
+  texts.insert(place, std::move(text));
+}
+
+}  // namespace
+}  // namespace matching
+
+KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data& record,
+                           const SLGElementStateTable& states) {
+  using namespace matching;
+  const Options& options = instance.options;
+  step.street_fail = StepRuleHolds(instance, "StreetFail", instance.Settings().StreetFail,
+                                   {states, record, step.map});
+  if (step.street_fail && !options.Is(DataSetKind::kFrx)) {
+    // These data know only postcodes, which then stand for their places.
+    const LL2Object* postcode = record.FindObject(datafiles::kPostcode);
+    const bool serves = options.Is(DataSetKind::kFrp) && postcode && !postcode->levels.empty();
+    return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;
+  }
+
+  if (options.marks_place_only || (!step.leaf && !SLGIsPositionFlag4000(record, step.position))) {
+    RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
+  }
+  if (options.Is(DataSetKind::kAus, DataSetKind::kUsa)) return 0;
+  return NotePartialsAbove(instance, step.position, record);
+}
+
+KXStatus SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data& record,
+                             const SLGElementStateTable& states, bool best_so_far) {
+  using namespace matching;
+  SearchState& search = instance.search;
+  Step& step = search.steps[step_number];
+  RETURN_IF_ERROR(SLGStreetFailTest(instance, step, record, states));
+  const SLGRuleScript& rule = instance.Settings().StreetExact;
+  if (step.street_fail || search.street_exact || rule.empty()) return 0;
+
+  const SLGScriptContext context = {states, record, step.map};
+  if (best_so_far) search.street_exact = StepRuleHolds(instance, "StreetExact", rule, context);
+
+  constexpr uint16_t kFirstAustralianStage = 0, kTolerantAustralianStage = 4;
+  const bool stage_checks_types = !instance.options.Is(DataSetKind::kAus) ||
+                                  search.stage == kFirstAustralianStage ||
+                                  search.stage == kTolerantAustralianStage;
+  if (instance.options.Certification && stage_checks_types && !search.street_exact) {
+    SLGStreetPermutationAdd(instance, step_number, context);
+  }
+  return 0;
+}

@@ -1,0 +1,250 @@
+#include "engine/matching/scoring/position/rule_tests.h"
+
+#include <algorithm>
+
+#include "engine/client/support/element_texts.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/scoring/position/rule_texts.h"
+
+namespace matching {
+namespace {
+
+// --- The input around the element.
+
+bool IsAllOfItsToken(uint16_t object) {
+  return object == datafiles::kPostcode || object == datafiles::kPoBox;
+}
+
+bool HoldsInToken(const RuleTerm& term, const SLGMapEntry& entry, size_t from, size_t to,
+                  SpanTest test) {
+  return SLGForEachTokenSpan(term.instance, term.tokens, {entry.token, from, entry.token, to},
+                             test);
+}
+
+bool SLGMapHasWordsBefore(const RuleTerm& term) {
+  const uint16_t object = term.element.object;
+  if (IsAllOfItsToken(object) ||
+      (object == datafiles::kPremise && !term.instance.options.Is(DataSetKind::kSgf))) {
+    return false;
+  }
+  for (size_t i = 0; i < term.map.size(); ++i) {
+    const SLGMapEntry& entry = term.map[i];
+    if (!EntryIs(entry, term.element)) continue;
+    const size_t to = entry.characters.first;
+    if (i > 0 && term.map[i - 1].token == entry.token) {
+      return HoldsInToken(term, entry, term.map[i - 1].characters.last + size_t{1}, to,
+                          SLGSpanHasSignificantText);
+    }
+    std::string& known = term.instance.scratch.data_text;
+    SLHGetElementText(term.record, term.element, known);
+    if (!SLGCareOfElementTest(term.instance, term.tokens[entry.token], to, term.element, known)) {
+      return HoldsInToken(term, entry, 0, to, SLGSpanHasSignificantText);
+    }
+  }
+  return false;
+}
+
+bool SLGMapHasWordsAfter(const RuleTerm& term, SpanTest test) {
+  const uint16_t object = term.element.object;
+  const SLGMapEntry* entry = FindEntry(term.map, term.element);
+  if (entry == nullptr || object == datafiles::kPremise || IsAllOfItsToken(object)) return false;
+
+  const std::string_view text = term.tokens[entry->token].text;
+  size_t from = entry->characters.last + size_t{1};
+  if (object != datafiles::kName) from = SkipWhile(text, from, IsAlnum);
+  const bool is_followed = entry != &term.map.back() && entry[1].token == entry->token;
+  return HoldsInToken(term, *entry, from, is_followed ? entry[1].characters.first : text.size(),
+                      test);
+}
+
+bool SLGMapWordBeforeHasNoLetters(const RuleTerm& term) {
+  bool holds = false;
+  for (const SLGMapEntry& entry : term.map) {
+    if (!EntryIs(entry, term.element) || entry.characters.first == 0) continue;
+    const SLGToken& token = term.tokens[entry.token];
+    size_t to = entry.characters.first;
+    while (to > 0 && kernel::IsSpace(token.text[to - 1])) --to;
+    size_t from = to;
+    while (from > 0 && !kernel::IsSpace(token.text[from - 1])) --from;
+    holds = SLGTokenSpanHasNoLetters(term.instance, token, from, to);
+  }
+  return holds;
+}
+
+bool SomeTokenIsOnly(const RuleTerm& term) {
+  const DDFElementCode& element = term.element;
+  if (element.object >= datafiles::kObjectTypes) return false;
+  return std::ranges::any_of(term.instance.request.tokens, [&](const SLGToken& token) {
+    const uint32_t bit = ObjectBit(element.object);
+    const TokenItems& may_be = token.determined.mask == bit ? token.determined : token.user;
+    if (may_be.mask != bit) return false;
+    return element.level == kAnyElement ||
+           std::ranges::all_of(may_be.items, [&](const DDFElementCode& item) {
+             return item.level == element.level &&
+                    (element.tag == kAnyElement || item.tag == element.tag);
+           });
+  });
+}
+
+// --- The record.
+
+// Whether the level is that of the element, or a range that stands for it.
+bool LevelHolds(const LL2Object& object, const LL2Level& level, const DDFElementCode& element) {
+  if (object.type == element.object && level.number == element.level) return true;
+  return std::ranges::any_of(level.range.items, [&](const LL2RangeItem& run) {
+    return run.wObjType == element.object && run.wLevelNum == element.level;
+  });
+}
+
+bool SLGScriptTermLevelFlags(const RuleTerm& term) {
+  constexpr uint16_t kFlags = datafiles::kLevelSuppressed | datafiles::kLevelHasAdditional;
+  for (const LL2Object& object : term.record.objects) {
+    for (const LL2Level& level : object.levels) {
+      if ((level.wAdsFlags & kFlags) != 0 && LevelHolds(object, level, term.element)) return true;
+    }
+  }
+  return false;
+}
+
+bool SLGScriptTermDeepestItem(const RuleTerm& term) {
+  const LL2Object* deepest_object = nullptr;
+  const LL2Level* deepest = nullptr;
+  for (const LL2Object& object : term.record.objects) {
+    for (const LL2Level& level : object.levels) {
+      if (object.type == datafiles::kPlaceholder) continue;
+      if (deepest != nullptr && level.dwPos <= deepest->dwPos) continue;
+      deepest_object = &object;
+      deepest = &level;
+    }
+  }
+  if (deepest == nullptr) return false;
+
+  constexpr uint16_t kGoesOn = datafiles::kLevelMerged | datafiles::kLevelHasAdditional;
+  const uint16_t flags = deepest->wAdsFlags;
+  const bool ends_address = term.record.FindObject(datafiles::kPlaceholder) != nullptr ||
+                            (flags & datafiles::kLevelAdditionalEnd) != 0 ||
+                            ((flags & datafiles::kLevelBaseEnd) != 0 && (flags & kGoesOn) == 0);
+  return ends_address && LevelHolds(*deepest_object, *deepest, term.element);
+}
+
+bool SLGScriptTermObjectFlag(const RuleTerm& term) {
+  const LL2Object* object = term.record.FindObject(term.element.object);
+  return object != nullptr && std::ranges::any_of(object->levels, [](const LL2Level& level) {
+           return (level.wAdsFlags & datafiles::kLevelAlternative) != 0;
+         });
+}
+
+// The element is then shown by its first name, if it has one.
+void SLGScriptClearValueAttribute(LL2Data& record, const DDFElementCode& element) {
+  LL2Tag* tag = IsScoredElement(element) ? LL2FindTag(record, element) : nullptr;
+  if (tag != nullptr && !datafiles::SubItem(datafiles::FirstName(tag->sTagData), 0).empty()) {
+    tag->wMatchNum = 0;
+  }
+}
+
+// --- The tests by what they look at.
+
+bool HoldsWhateverTheGrade(const RuleTerm& term, const SLGScriptContext& context, RuleTest test) {
+  const SearchState& search = term.instance.search;
+  const DDFElementCode& element = term.element;
+  switch (test) {
+    case RuleTest::kTypedownStage:
+      return search.phase == Phase::kTypedownStep || search.phase == Phase::kTypedown;
+    case RuleTest::kNotSetAside:
+      return !DDFElementInList(search.set_aside, {element.object, element.level, element.tag});
+    case RuleTest::kUnmatchedNumber:
+      return SLGMapFindAttribute(term.map, element).has_value();
+    case RuleTest::kDeepest:
+      return SLGScriptTermDeepestItem(term);
+    case RuleTest::kPerfectSecondary:
+      return context.match != nullptr && context.match->aus.perfect_secondary;
+    case RuleTest::kInUnmappedText:
+      return DDFElementInList(search.unmapped_elements, element);
+    case RuleTest::kAlternativeForm:
+      return SLGScriptTermObjectFlag(term);
+    default:
+      return SomeTokenIsOnly(term);
+  }
+}
+
+bool HoldsForMatchedElement(const RuleTerm& term, RuleTest test, bool is_exact) {
+  const bool is_name = term.element.object == datafiles::kName;
+  switch (test) {
+    case RuleTest::kExact:
+    case RuleTest::kExactOrAbsent:
+      return is_exact && SLGScriptTermExactText(term);
+    case RuleTest::kClose:
+      return !is_exact && SLGScriptTermItemConstraints(term, false);
+    case RuleTest::kFailed:
+      return !SLGScriptTermItemConstraints(term, false);
+    case RuleTest::kNoMatch:
+    case RuleTest::kAbsent:
+      return false;
+    case RuleTest::kRangeFits:
+      return SLGScriptTermPremiseRange(term);
+    case RuleTest::kTextBefore:
+      return SLGMapHasWordsBefore(term);
+    case RuleTest::kTextAfter:
+      return SLGMapHasWordsAfter(term, SLGSpanHasSignificantText);
+    case RuleTest::kTextBesideType:
+      return SLGMapHasWordsAfter(term, SLGSpanHasTextAroundDescriptor);
+    case RuleTest::kTextBeforeType:
+      return SLGMapHasWordsAfter(term, SLGSpanHasTextAfterDescriptors);
+    case RuleTest::kInAdditionalData:
+      return SLGScriptTermLevelFlags(term);
+    case RuleTest::kNoLettersBefore:
+      return !is_name && SLGMapWordBeforeHasNoLetters(term);
+    default:
+      return SLGScriptTermItemConstraints(term, test == RuleTest::kMatchedExpanded);
+  }
+}
+
+bool IsOneOfTests(RuleTest test, std::initializer_list<RuleTest> tests) {
+  return std::ranges::find(tests, test) != tests.end();
+}
+
+}  // namespace
+
+bool TermHolds(const SLGInstance& instance, const SLGScriptContext& context,
+               const DDFElementCode& element, RuleTest test, RuleEffects effects) {
+  using enum RuleTest;
+  const bool asks_names = element.object == datafiles::kName && context.names != nullptr;
+  const bool applies = effects == RuleEffects::kApply;
+  LL2Data& record = asks_names ? *context.names : context.record;
+  const RuleTerm term = {
+      .instance = instance,
+      .element = element,
+      .record = record,
+      .map = asks_names ? context.name_map : context.map,
+      .tokens = asks_names ? instance.request.name_tokens : instance.request.tokens,
+      .match = applies ? context.match : nullptr,
+      .confidence = applies ? context.confidence : nullptr};
+
+  if (IsOneOfTests(test, {kTypedownStage, kNotSetAside, kUnmatchedNumber, kDeepest,
+                          kPerfectSecondary, kInUnmappedText, kAlternativeForm, kHasOwnToken})) {
+    return HoldsWhateverTheGrade(term, context, test);
+  }
+
+  const uint8_t state = context.states.State(element);
+  const bool is_alias = (state & ElementState::kAlias) != 0;
+  if (test == kAlias) return is_alias;
+  if (test == kPrivateAlias) return (state & ElementState::kPrivateAlias) != 0;
+  if (test == kDropInexactAlias) {
+    if (applies && is_alias && !SLGScriptTermExactText(term)) {
+      SLGScriptClearValueAttribute(record, element);
+    }
+    return false;
+  }
+
+  switch (const uint8_t grade = ElementState::Grade(state)) {
+    case ElementState::kNotInRecord:
+      return IsOneOfTests(test, {kAbsent, kMatchedOrAbsent, kExactOrAbsent, kRangeFits});
+    case ElementState::kNoMatch:
+      return IsOneOfTests(test, {kFailed, kNoMatch, kRangeFits});
+    default:
+      return HoldsForMatchedElement(term, test, grade == ElementState::kExact);
+  }
+}
+
+}  // namespace matching

@@ -1,0 +1,32 @@
+// The tests of rule scripts that compare an element's text with what was typed for it.
+#pragma once
+
+#include "engine/matching/core/text/spans.h"
+#include "engine/matching/core/types/instance.h"
+
+namespace matching {
+
+// An element with the record, map and tokens that hold for it: a name's own, or the address's.
+struct RuleTerm {
+  const SLGInstance& instance;
+  DDFElementCode element;
+  const LL2Data& record;
+  MapView map;
+  TokensView tokens;
+  // Null where the test is to have no effects.
+  SLGMatch* match;
+  uint16_t* confidence;
+};
+
+// Whether every element that the term names was typed with the very letters and digits that it has.
+bool SLGScriptTermExactText(const RuleTerm& term);
+
+// Whether the element is within the edit distance of each of its ItemConstraints. One that it is
+// not within caps the confidence.
+bool SLGScriptTermItemConstraints(const RuleTerm& term, bool expand_abbreviations);
+
+// Whether the typed number or range may stand for the premise's. Letters that were typed behind the
+// premise's numbers join the match's letter items.
+bool SLGScriptTermPremiseRange(const RuleTerm& term);
+
+}  // namespace matching
