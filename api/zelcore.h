@@ -358,11 +358,7 @@ enum {
   KX_UNUSED_TEXT = 1,          /* text; the others are numbers */
   KX_UNUSED_COMPLETENESS = 2,  /* 1 a whole line of the input, 2 part of one, 0 unknown */
   KX_UNUSED_KIND = 3,          /* 1 part of an address, 2 of a name */
-<<<<<<< HEAD
-  KX_UNUSED_POSITION = 4,      /* 1 before the street, 2 behind it, 0 unknown */
-=======
   KX_UNUSED_POSITION = 4,      /* 1 before what was matched, 2 behind it, 0 unknown */
->>>>>>> 2e0b75e (Declare the library's exported functions and the workers behind them)
   KX_UNUSED_CARE_OF = 5,       /* 0 or 1 */
   KX_UNUSED_PREMISE_SUFFIX = 6 /* 0 or 1 */
 };
@@ -390,12 +386,7 @@ enum {
   /* Delivery-point validation of the United States. */
   KX_FORMAT_DPV_CHECKED = 0x4,
   KX_FORMAT_DPV_CONFIRMED = 0x10,
-<<<<<<< HEAD
-  KX_FORMAT_DPV_LOCKED = 0x20,
-  KX_FORMAT_DPV_SEED = 0x40, /* an artificial address, which locks the validation */
-=======
   KX_FORMAT_DPV_VACANT = 0x20, /* 0x40 is reserved */
->>>>>>> 2e0b75e (Declare the library's exported functions and the workers behind them)
   KX_FORMAT_DPV_UPDATING = 0x80,
   KX_FORMAT_DPV_WITHOUT_UNIT = 0x100, /* confirmed, but the unit's number is wrong or missing */
   KX_FORMAT_RURAL_DELIVERY = 0x200, /* Canada: there may be more to the address than the data say */

@@ -13,7 +13,16 @@ constexpr uint32_t kConnectTimeout = 10000;
 
 uint32_t OrStandard(uint32_t value, uint32_t standard) { return value == 0 ? standard : value; }
 
+constinit thread_local const Watch* innermost_watch = nullptr;
+
 }  // namespace
+
+Watch::Watch(std::function<bool()> give_up)
+    : give_up_(std::move(give_up)), outer_(std::exchange(innermost_watch, this)) {}
+
+Watch::~Watch() { innermost_watch = outer_; }
+
+bool Watch::GivesUp() { return innermost_watch != nullptr && innermost_watch->give_up_(); }
 
 ClientConnection::ClientConnection(std::string_view prefix, std::string address,
                                    uint32_t transaction_timeout)
@@ -87,6 +96,7 @@ KXStatus ClientConnection::Run(const COMTransact& request) {
   while (status == 0 && !over_ && Connected()) {
     if (request.waiting && request.waiting() == kEndTransaction) over_ = true;
     if (!over_) status = link_->Wait();
+    if (status == 0 && !over_ && !InProcess() && Watch::GivesUp()) Close(kTimedOut);
   }
   // Plain bytes have no end of their own.
   if (request.raw_replies) unfinished_ = 0;
@@ -103,6 +113,11 @@ KXStatus ClientConnection::Continue(const COMMessage& message) {
   }
   sent_ += message.bytes.size();
   return link_->Send(message);
+}
+
+KXStatus ClientConnection::CheckIdle() {
+  if (Connected() && link_->ServerHungUp()) Close(kConnectionLost);
+  return Connected() ? 0 : kConnectionLost;
 }
 
 KXStatus ClientConnection::Deliver(const COMMessage& reply) {

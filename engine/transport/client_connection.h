@@ -21,6 +21,7 @@ class ClientConnection final : public COMConnection,
   uint32_t maxPayload() const override { return link_->MaxPayload(); }
   [[nodiscard]] KXStatus Transact(const COMTransact& request);
   [[nodiscard]] KXStatus Continue(const COMMessage& message);
+  [[nodiscard]] KXStatus CheckIdle();
   // The owner's wish. A running transaction keeps the memory to its end.
   [[nodiscard]] KXStatus CloseByOwner();
   void Release();

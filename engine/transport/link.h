@@ -41,6 +41,8 @@ class ClientLink : public Link {
   // Waits for the server, at most a quarter of a second where the thread itself watches the
   // network, and hands over what came in the calling thread. An error ends the transaction.
   [[nodiscard]] virtual KXStatus Wait() = 0;
+  // For links that only learn of the server's end by looking. Never waits.
+  virtual bool ServerHungUp() { return false; }
 };
 
 class ServerLink : public Link {

@@ -124,6 +124,11 @@ KXStatus COMDispatch(const COMClose& request) {
       request.connection, [](ClientConnection& client) { return client.CloseByOwner(); });
 }
 
+KXStatus COMDispatch(const COMCheckIdle& request) {
+  return transport::On<ClientConnection>(
+      request.connection, [](ClientConnection& client) { return client.CheckIdle(); });
+}
+
 KXStatus COMDispatch(const COMTransact& request) {
   return transport::On<ClientConnection>(
       request.connection, [&](ClientConnection& client) { return client.Transact(request); });

@@ -116,6 +116,24 @@ struct Closer {
 using OwnedConnection = std::unique_ptr<COMConnection, Closer>;
 using OwnedEndPoint = std::unique_ptr<EndPoint, Closer>;
 
+// Lets a caller far above the transport give up on servers that hang, which the time-out of a
+// transaction does not notice while they still send probes. As long as it lives, the calling
+// thread's transactions over the network ask it at least four times a second; true ends the
+// connection with -2472. The innermost one counts.
+class Watch {
+ public:
+  explicit Watch(std::function<bool()> give_up);
+  ~Watch();
+  Watch(const Watch&) = delete;
+  Watch& operator=(const Watch&) = delete;
+
+  static bool GivesUp();
+
+ private:
+  const std::function<bool()> give_up_;
+  const Watch* const outer_;
+};
+
 }  // namespace transport
 
 // Opens the place where servers are reached.
@@ -159,6 +177,13 @@ struct COMClose {
   COMConnection* connection = nullptr;
 };
 [[nodiscard]] KXStatus COMDispatch(const COMClose& request);
+
+// Looks, without waiting, whether the server of an idle connection is still there; Connected() only
+// knows what the last transaction found. -2458, unreported, when it has hung up.
+struct COMCheckIdle {
+  COMConnection* connection = nullptr;
+};
+[[nodiscard]] KXStatus COMDispatch(const COMCheckIdle& request);
 
 // Ends all connections and waits until no handler runs; -2464 without waiting when called from one
 // of its own handlers.

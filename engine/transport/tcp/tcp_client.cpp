@@ -46,6 +46,11 @@ class TcpClientLink final : public ClientLink {
     return 0;
   }
 
+  bool ServerHungUp() override {
+    pollfd watched = {socket_.Handle(), POLLRDHUP, 0};
+    return poll(&watched, 1, 0) > 0;
+  }
+
   void Close() override { socket_.Close(); }
 
  private:

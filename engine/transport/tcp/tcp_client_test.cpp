@@ -159,6 +159,22 @@ TEST_F(TcpClientThreads, AnotherThreadEndsTheWaitByClosing) {
   closer.join();
 }
 
+TEST_F(TcpClientThreads, AWatchGivesUpOnAServerThatOnlyHangs) {
+  const Peer server = Connect();
+  int looks = 0;
+  const Watch watch([&] { return ++looks == 2; });
+  EXPECT_EQ(Ask(), "-2472");
+  EXPECT_FALSE(client_->Connected());
+}
+
+TEST_F(TcpClientThreads, AnIdleConnectionFindsOutThatItsServerHasGone) {
+  Peer server = Connect();
+  EXPECT_EQ(COMDispatch(COMCheckIdle{client_.get()}), 0);
+  server.Close();
+  EXPECT_TRUE(Eventually([&] { return COMDispatch(COMCheckIdle{client_.get()}) != 0; }));
+  EXPECT_FALSE(client_->Connected());
+}
+
 TEST_F(TcpClientThreads, TextGoesAndComesWithoutFrames) {
   const Peer server = Connect();
   server.Send("\2OK");
