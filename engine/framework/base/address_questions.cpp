@@ -30,12 +30,6 @@ const LL2RangeItem* FindRun(const LL2Data& address, Test test) {
 
 bool IsSeparator(char c) { return c == kNextGroup || c == kNextName; }
 
-bool HasLevelForMember(const LL2Data& address) {
-  return std::ranges::any_of(address.objects, [](const LL2Object& object) {
-    return std::ranges::any_of(object.levels, StandsForMember);
-  });
-}
-
 }  // namespace
 
 bool HoldsObject(const LL2Data& address, ObjectMask types) {
@@ -101,6 +95,18 @@ const LL2RangeItem* FirstRun(const LL2Data& address) {
 
 const LL2RangeItem* ChosenRun(const LL2Data& address) {
   return FindRun(address, [](const LL2RangeItem& run) { return !run.psMatch.empty(); });
+}
+
+bool SpellsOutMember(const LL2Data& address) {
+  return std::ranges::any_of(address.objects, [](const LL2Object& object) {
+    return std::ranges::any_of(object.levels, StandsForMember);
+  });
+}
+
+const LL2RangeItem* OpenRun(const LL2Data& address) {
+  const LL2RangeItem* run = FirstRun(address);
+  return run != nullptr && ChosenRun(address) == nullptr && !SpellsOutMember(address) ? run
+                                                                                      : nullptr;
 }
 
 std::string_view RangePremiseText(const LL2Data& address) {
@@ -177,7 +183,7 @@ void MergeAddress(LL2Data& target, const LL2Data& source, bool all_ranges) {
     target.position_base = source.position_base;
     target.position_limit = source.position_limit;
   }
-  const bool takes_ranges = target.FindObject(kRange) == nullptr && !HasLevelForMember(target) &&
+  const bool takes_ranges = target.FindObject(kRange) == nullptr && !SpellsOutMember(target) &&
                             (all_ranges || ChosenRun(source) != nullptr);
   for (const LL2Object& object : source.objects) {
     for (const LL2Level& level : object.levels) {

@@ -56,6 +56,9 @@ inline bool StandsForMember(const datafiles::LevelData& level) {
 // The first run of the address's ranges, or the first in which a member is chosen; null for none.
 const LL2RangeItem* FirstRun(const LL2Data& address);
 const LL2RangeItem* ChosenRun(const LL2Data& address);
+// The first run, unless a member is chosen or spelt out by a level of an additional set.
+const LL2RangeItem* OpenRun(const LL2Data& address);
+bool SpellsOutMember(const LL2Data& address);
 // The chosen member as a text; empty for none.
 std::string_view RangePremiseText(const LL2Data& address);
 bool RangePremiseTextsAgree(const LL2Data& a, const LL2Data& b);
@@ -84,6 +87,11 @@ std::string DisplayCopy(std::string_view text);
 // member is chosen.
 void MergeAddress(LL2Data& target, const LL2Data& source, bool all_ranges);
 void RemoveObject(LL2Data& address, uint16_t type);
+
+// Whether the first three letters of a data map's name are those of the United States.
+inline bool IsUnitedStates(std::string_view code) {
+  return code == "USA" || code == "USN" || code == "USE";
+}
 
 // The order by which matches are scored: the objects as sorted, each with its elements as written.
 std::vector<DDFElementCode> ScoringOrder(std::span<const uint16_t> sort_order,

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/framework/picklist/list_context.h"
+#include "engine/framework/picklist/text_order.h"
 
 namespace framework {
 
@@ -16,6 +17,3 @@ struct SortOptions {
 void SortPicklist(const ListContext& context, UFPicklist& list, SortOptions options = {});
 
 }  // namespace framework
-
-// Compares the official names of two element texts of an object: negative when `a` comes first.
-int CompareTags(const KXLocale* locale, std::string_view a, std::string_view b, uint16_t object);

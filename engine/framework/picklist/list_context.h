@@ -7,17 +7,19 @@
 #include <string_view>
 
 #include "engine/framework/picklist/pick_list.h"
+#include "engine/settings/records/picklist_record.h"
 
 struct FMTInstance;
 struct FMTLayoutSpec;
 struct KXLocale;
-namespace settings {
-struct PickListRecord;
-}
 
 namespace framework {
 
 struct ListContext {
+  std::span<const uint16_t> SortOrder() const {
+    return sort_order.empty() ? std::span(settings->sortOrder) : sort_order;
+  }
+
   FMTInstance* formatter = nullptr;
   const settings::PickListRecord* settings = nullptr;
   const FMTLayoutSpec* picklist_layout = nullptr;  // "Picklist", or for Sagora its layout

@@ -73,7 +73,8 @@ struct UFMatch {
   uint16_t wScore = 0, wUnadjustedScore = 0;
   bool bAllowRangeSuffix = false;
   UFPicklist children;
-  UFPicklist* ptHead = nullptr;        // the list that holds it
+  bool heads_group = false;      // its children are matches of its own list, gathered below it
+  UFPicklist* ptHead = nullptr;  // the list that holds it
   std::unique_ptr<UFMatch> duplicate;  // an entry that was merged into this one
   std::shared_ptr<const KXFAddr> pvFormattedAddress;
   std::vector<UFUnusedInput> unused_input;
@@ -111,6 +112,19 @@ bool HasMatchedElement(std::span<const DDFElementCode> elements, const DDFElemen
 // Unless it is there already.
 void AddMatchedElement(UFPicklist& list, const DDFElementCode& element);
 
+// Takes the entries out for which the test holds, in their order. `dwMatches` stays.
+template <typename Test>
+Entries TakeEntries(UFPicklist& list, Test test) {
+  Entries taken;
+  for (std::unique_ptr<UFMatch>& entry : list.entries) {
+    if (entry != nullptr && test(*entry)) taken.push_back(std::move(entry));
+  }
+  std::erase(list.entries, nullptr);
+  return taken;
+}
+// Lets the matches found rise or fall as the entries did since the list held that many.
+void RecountMatches(UFPicklist& list, size_t held_before);
+
 // --- Copies
 
 enum class Children { kLeave, kCopy };
@@ -121,6 +135,11 @@ void CopyPicklist(UFPicklist& target, const UFPicklist& source);
 // Keeps a copy of the source, without placeholder and chosen members, as the entry's duplicate.
 void KeepMergedDuplicate(UFMatch& entry, const UFMatch& source);
 
+// After a change of its address: the entry is formatted anew.
+inline void ForgetText(UFMatch& entry) {
+  entry.sPicklist.clear();
+  entry.pvFormattedAddress.reset();
+}
 void ClearScores(UFPicklist& list);
 
 }  // namespace framework

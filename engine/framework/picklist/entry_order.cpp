@@ -1,0 +1,216 @@
+#include "engine/framework/picklist/entry_order.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/records/range.h"
+#include "engine/format/layouts/layout.h"
+#include "engine/framework/picklist/entry_merge.h"
+#include "kernel/error.h"
+
+namespace framework {
+namespace {
+
+using namespace datafiles;
+
+// One text of an entry by which it is sorted. A range has that of its chosen or first member.
+struct SortText {
+  std::string_view View() const { return member.empty() ? text : member; }
+
+  uint16_t level, tag;
+  std::string_view text;  // in the entry's address
+  std::string member = {};
+};
+using SortTexts = std::vector<SortText>;
+
+// -1 when only the first has the property, 1 when only the second has.
+int HavingFirst(bool a, bool b) { return static_cast<int>(b) - static_cast<int>(a); }
+
+class EntryOrder {
+ public:
+  EntryOrder(const ListContext& context, const UFPicklist& list, bool second_pass);
+  // Negative when `a` comes first.
+  int Compare(const UFMatch& a, const UFMatch& b);
+
+ private:
+  int CompareKinds(const UFMatch& a, const UFMatch& b) const;
+  int CompareByObject(const UFMatch& a, const UFMatch& b, uint16_t object);
+  int CompareWithPoBoxTypes(const UFMatch& address, const UFMatch& types, uint16_t object);
+  int CompareTexts(const UFMatch& a, const UFMatch& b, uint16_t object);
+  void CollectTexts(const UFMatch& held, uint16_t object, SortTexts& texts) const;
+  void CollectStreets(const LL2Data& address, SortTexts& texts) const;
+  size_t RankOfBoxType(uint16_t tag) const;
+
+  const ListContext& context_;
+  const bool second_pass_;
+  const bool mixes_organisations_;            // with the streets of typedown's own list
+  std::vector<DDFElementCode> street_order_;  // as they are written
+  SortTexts first_, second_;                  // they keep their memory
+};
+
+EntryOrder::EntryOrder(const ListContext& context, const UFPicklist& list, bool second_pass)
+    : context_(context),
+      second_pass_(second_pass),
+      mixes_organisations_(context.with_organisations && context.base != nullptr &&
+                           IsPartOfBaseSearch(list, *context.base)) {
+  for (const FMTLayoutItem& item : context.picklist_layout->items) {
+    const DDFElementCode element{item.element.object, item.element.level, item.element.tag};
+    if (element.object == kStreet && std::ranges::count(street_order_, element) == 0) {
+      street_order_.push_back(element);
+    }
+  }
+}
+
+int EntryOrder::CompareKinds(const UFMatch& a, const UFMatch& b) const {
+  auto first = [&](uint32_t flag) { return HavingFirst(a.Is(flag), b.Is(flag)); };
+  auto is_person = [](const UFMatch& of) { return of.Is(entry::kBottom) && of.Is(entry::kPerson); };
+  if (const int order = first(entry::kInformational)) return -order;
+  if (const int order = first(entry::kErrorMessage)) return -order;
+  if (const int order = first(entry::kDummy)) return order;
+  if (const int order = first(entry::kNoStreet)) return order;
+  if (const int order = HavingFirst(is_person(a), is_person(b))) return -order;
+
+  // The scores of streets and of organisations say nothing about each other.
+  if (context_.with_organisations && first(entry::kMatchedOrganisation) != 0) return 0;
+  if (a.wScore != b.wScore) return b.wScore - a.wScore;
+  if (!second_pass_) return 0;
+  if (const int order = first(entry::kBorderingLocality)) return -order;
+  return -first(entry::kAliasMatch);
+}
+
+void EntryOrder::CollectStreets(const LL2Data& address, SortTexts& texts) const {
+  for (const DDFElementCode& element : street_order_) {
+    const LL2Tag* tag = LL2FindTag(address, element);
+    if (tag == nullptr || tag->sTagData.empty()) continue;
+    texts.push_back({0, 0, SortedPart(*context_.settings, element, tag->sTagData)});
+  }
+}
+
+// By level and tag; streets in the order in which they are read.
+void EntryOrder::CollectTexts(const UFMatch& held, uint16_t object, SortTexts& texts) const {
+  texts.clear();
+  if (held.ptData == nullptr) return;
+  const LL2Data& address = *held.ptData;
+  if (object == kStreet) return CollectStreets(address, texts);
+
+  const LL2Object* own = address.FindObject(object);
+  const bool always_counts = object == kPremise || object == kPoBox;
+  for (size_t i = 0; own != nullptr && i < own->levels.size(); ++i) {
+    const LL2Level& level = own->levels[i];
+    for (const LL2Tag& tag : level.tags) {
+      const DDFElementCode element{object, level.number, tag.number};
+      if (tag.sTagData.empty()) continue;
+      if (always_counts || FMTLayoutShowsElement(*context_.picklist_layout, element, false)) {
+        texts.push_back({level.number, tag.number, tag.sTagData});
+      }
+    }
+  }
+
+  const LL2Object* ranges = address.FindObject(kRange);
+  for (size_t i = 0; ranges != nullptr && i < ranges->levels.size(); ++i) {
+    const LL2Range& range = ranges->levels[i].range;
+    for (const LL2RangeItem& run : range.items) {
+      if (run.wObjType != object || (own != nullptr && own->FindLevel(run.wLevelNum))) continue;
+      const uint32_t chosen = ChosenMember(range);
+      const MemberText number(run, chosen == kNoMember ? 0 : chosen);
+      const std::string_view pattern =
+          run.ptTag.empty() ? std::string_view() : run.ptTag[0].sTagData;
+      texts.push_back({run.wLevelNum,
+                       ElementOf(run).tag,
+                       {},
+                       FillTemplate(pattern, run.psMatch.empty() ? number.View() : run.psMatch)});
+    }
+  }
+  std::ranges::sort(texts, {},
+                    [](const SortText& text) { return std::pair(text.level, text.tag); });
+}
+
+// Types that were typed come first, in their order; all others are equal.
+size_t EntryOrder::RankOfBoxType(uint16_t tag) const {
+  const std::span<const uint16_t> preferred = context_.preferred_po_box_types;
+  return static_cast<size_t>(std::ranges::find(preferred, tag) - preferred.begin());
+}
+
+int EntryOrder::CompareTexts(const UFMatch& a, const UFMatch& b, uint16_t object) {
+  CollectTexts(a, object, first_);
+  CollectTexts(b, object, second_);
+  for (size_t i = 0; i < std::min(first_.size(), second_.size()); ++i) {
+    const SortText &x = first_[i], &y = second_[i];
+    // "25" comes before "25, Flat 1", and that before "25 Rose House".
+    const bool continues_level = i > 0 && std::min(x.level, y.level) == first_[i - 1].level;
+    if (x.level != y.level) return continues_level ? y.level - x.level : x.level - y.level;
+    if (object == kPoBox && RankOfBoxType(x.tag) != RankOfBoxType(y.tag)) {
+      return RankOfBoxType(x.tag) < RankOfBoxType(y.tag) ? -1 : 1;
+    }
+    if (x.tag != y.tag) return x.tag - y.tag;
+    if (const int order = CompareTags(context_.locale, x.View(), y.View(), object)) return order;
+  }
+  return static_cast<int>(first_.size()) - static_cast<int>(second_.size());
+}
+
+// The entry that offers PO Box types stands among the streets by its text.
+int EntryOrder::CompareWithPoBoxTypes(const UFMatch& address, const UFMatch& types,
+                                      uint16_t object) {
+  CollectTexts(address, object, first_);
+  if (first_.empty()) return 0;
+  if (object != kStreet) return 1;
+  return CompareTags(context_.locale, first_.front().View(), types.sPicklist, kStreet);
+}
+
+int EntryOrder::CompareByObject(const UFMatch& a, const UFMatch& b, uint16_t object) {
+  if (b.Is(entry::kDummyPoBox)) return CompareWithPoBoxTypes(a, b, object);
+  if (a.Is(entry::kDummyPoBox)) return -CompareWithPoBoxTypes(b, a, object);
+
+  const bool a_organisation = a.Is(entry::kMatchedOrganisation);
+  const bool b_organisation = b.Is(entry::kMatchedOrganisation);
+  if (mixes_organisations_ && (a_organisation || b_organisation) &&
+      (object == kStreet || object == kOrganisation)) {
+    const int order = HavingFirst(a_organisation, b_organisation);
+    if (order != 0) return object == kStreet ? -order : order;
+    return CompareTexts(a, b, kOrganisation);
+  }
+  return CompareTexts(a, b, object);
+}
+
+int EntryOrder::Compare(const UFMatch& a, const UFMatch& b) {
+  if (const int order = CompareKinds(a, b)) return order;
+  for (uint16_t object : context_.SortOrder()) {
+    if (const int order = CompareByObject(a, b, object)) return order;
+  }
+  return 0;
+}
+
+// Where entry `next` belongs among the sorted ones before it. Lists come nearly in order, so the
+// search begins at their end.
+size_t PlaceAmongSorted(const Entries& entries, size_t next, EntryOrder& order) {
+  constexpr size_t kNear = 16;
+  size_t low = 0, high = next;
+  auto probe = [&](size_t place) {
+    if (order.Compare(*entries[next], *entries[place]) < 0) {
+      high = place;
+    } else {
+      low = place + 1;
+    }
+  };
+  probe(high - 1);
+  if (high - low >= 2 * kNear) probe(high - kNear);
+  while (low < high) probe(low + (high - low) / 2);
+  return low;
+}
+
+}  // namespace
+
+// By insertion, because what decides depends on the pair: the comparison is no strict order, which
+// the standard algorithms would need.
+void SortPicklist(const ListContext& context, UFPicklist& list, SortOptions options) {
+  KXAllocating what("Allocating sort index array");
+  EntryOrder order(context, list, options.second_pass);
+  Entries& entries = list.entries;
+  for (size_t next = 1; next < entries.size(); ++next) {
+    const auto place = static_cast<ptrdiff_t>(PlaceAmongSorted(entries, next, order));
+    const auto moved = entries.begin() + static_cast<ptrdiff_t>(next);
+    std::rotate(entries.begin() + place, moved, moved + 1);
+  }
+  if (options.merge && !context.expand_ranges) MergeRangeDuplicates(context, list);
+}
+
+}  // namespace framework

@@ -1,0 +1,171 @@
+#include "engine/framework/picklist/pick_list.h"
+
+#include <algorithm>
+
+#include "kernel/error.h"
+
+UFPicklist::UFPicklist() = default;
+UFPicklist::~UFPicklist() { Release(); }
+
+UFMatch& UFPicklist::Add(std::unique_ptr<UFMatch> entry) {
+  KXAllocating what("Couldn't create data array");
+  if (entry == nullptr) entry = std::make_unique<UFMatch>();
+  entry->ptHead = this;
+  if (entry->children.ptParent != nullptr) entry->children.ptParent = this;
+  return *entries.emplace_back(std::move(entry));
+}
+
+void UFPicklist::Release() {
+  // One after the other: a chain has a list for each key that was pressed.
+  while (ptRefine != nullptr) ptRefine = std::move(ptRefine->ptRefine);
+  entries.clear();
+  ptMatchedElem.clear();
+  sRangeMatch.clear();
+  dwMatches = 0;
+  bDataAtClient = bMoreAtServer = all_fetched = bShowAll = bFakedStepIn = false;
+}
+
+void UFMatch::AddPositions(std::span<const uint32_t> positions) {
+  KXAllocating what("UFW: Unable to allocate position in match");
+  for (uint32_t position : positions) {
+    if (std::ranges::count(pdwDataObject, position) == 0) pdwDataObject.push_back(position);
+  }
+}
+
+namespace framework {
+
+const UFPicklist& CrudestList(const UFPicklist& list) {
+  const UFPicklist* crudest = &list;
+  while (crudest->ptCrude != nullptr) crudest = crudest->ptCrude;
+  return *crudest;
+}
+
+UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
+  UFPicklist* from = &list;
+  while (from->ptCrude != nullptr && !from->bFakedStepIn &&
+         !(HoldsAllMatches(*from) && text.starts_with(from->sSearch))) {
+    from = from->ptCrude;
+  }
+  return *from;
+}
+
+const UFMatch* NearestStepFrom(const UFPicklist& list) {
+  const UFMatch* from = list.ptStepFrom;
+  while (from != nullptr &&
+         from->Is(entry::kDummyPoBox | entry::kInformational | entry::kNoStreet)) {
+    from = from->ptHead != nullptr ? from->ptHead->ptStepFrom : nullptr;
+  }
+  return from;
+}
+
+const LL2Data* NearestStepFromAddress(const UFPicklist& list) {
+  const UFMatch* from = NearestStepFrom(list);
+  return from != nullptr ? from->ptData.get() : nullptr;
+}
+
+bool IsPartOfBaseSearch(const UFPicklist& list, const UFPicklist& base) {
+  const UFPicklist* crudest = &CrudestList(list);
+  while (crudest != &base) {
+    const bool shows_all =
+        crudest->ptStepFrom != nullptr && crudest->ptStepFrom->Is(entry::kInformational);
+    if (!shows_all || crudest->ptParent == nullptr) return false;
+    crudest = &CrudestList(*crudest->ptParent);
+  }
+  return true;
+}
+
+uint32_t HeldAddresses(const UFPicklist& list) {
+  return static_cast<uint32_t>(std::ranges::count_if(list.entries, [](const auto& held) {
+    return !held->Is(entry::kDummyPoBox | entry::kInformational | entry::kErrorMessage);
+  }));
+}
+
+bool ListHoldsObjects(const UFPicklist& list, ObjectMask types) {
+  return std::ranges::any_of(list.entries, [&](const auto& held) {
+    return held->ptData != nullptr && HoldsOrRangesOver(*held->ptData, types);
+  });
+}
+
+bool PostcodeLevelMark(const UFPicklist& list) {
+  for (const auto& held : list.entries) {
+    const LL2Object* postcode =
+        held->ptData != nullptr ? held->ptData->FindObject(datafiles::kPostcode) : nullptr;
+    const LL2Level* level = postcode != nullptr ? postcode->FindLevel(1) : nullptr;
+    if (level != nullptr) return (level->wAdsFlags & datafiles::kLevelDeliveryPoint) != 0;
+  }
+  return false;
+}
+
+bool HasMatchedElement(std::span<const DDFElementCode> elements, const DDFElementCode& element) {
+  return std::ranges::any_of(elements, [&](const DDFElementCode& matched) {
+    return matched.object == element.object && matched.level == element.level &&
+           matched.tag == element.tag;
+  });
+}
+
+void AddMatchedElement(UFPicklist& list, const DDFElementCode& element) {
+  KXAllocating what("reallocating matched element array");
+  if (!HasMatchedElement(list.ptMatchedElem, element)) list.ptMatchedElem.push_back(element);
+}
+
+void RecountMatches(UFPicklist& list, size_t held_before) {
+  const size_t not_held = list.dwMatches > held_before ? list.dwMatches - held_before : 0;
+  const size_t special = list.dwMatches < held_before ? held_before - list.dwMatches : 0;
+  const size_t held = list.entries.size();
+  list.dwMatches = static_cast<uint32_t>(held - std::min(held, special) + not_held);
+}
+
+std::unique_ptr<UFMatch> CopyEntry(const UFMatch& source, Children children) {
+  KXAllocating what("allocating data pointers");
+  auto copy = std::make_unique<UFMatch>();
+  copy->dwFlags = source.dwFlags;
+  copy->value = source.value;
+  copy->engine_index = source.engine_index;
+  copy->sPicklist = source.sPicklist;
+  copy->pdwDataObject = source.pdwDataObject;
+  if (source.ptData != nullptr) copy->ptData = std::make_unique<LL2Data>(*source.ptData);
+  copy->sExtraText = source.sExtraText;
+  copy->wScore = source.wScore;
+  copy->wUnadjustedScore = source.wUnadjustedScore;
+  copy->bAllowRangeSuffix = source.bAllowRangeSuffix;
+  if (source.duplicate != nullptr) copy->duplicate = CopyEntry(*source.duplicate);
+  copy->pvFormattedAddress = source.pvFormattedAddress;
+  copy->unused_input = source.unused_input;
+  copy->match_information = source.match_information;
+  copy->sMergedPostcodeExactMatch = source.sMergedPostcodeExactMatch;
+  if (children == Children::kCopy && source.children.dwMatches > 0) {
+    CopyPicklist(copy->children, source.children);
+    copy->heads_group = source.heads_group;
+  }
+  return copy;
+}
+
+void CopyPicklist(UFPicklist& target, const UFPicklist& source) {
+  KXAllocating what("allocating child matches");
+  target.Release();
+  target.dwMatches = source.dwMatches;
+  target.bDataAtClient = source.bDataAtClient;
+  target.bMoreAtServer = source.bMoreAtServer;
+  target.bShowAll = source.bShowAll;
+  target.ptMatchedElem = source.ptMatchedElem;
+  for (const auto& held : source.entries) target.Add(CopyEntry(*held, Children::kCopy));
+}
+
+void KeepMergedDuplicate(UFMatch& keeper, const UFMatch& source) {
+  KXAllocating what("UFW: Unable to allocate match");
+  std::unique_ptr<UFMatch> kept = CopyEntry(source);
+  kept->duplicate.reset();
+  if (kept->ptData != nullptr) {
+    RemoveObject(*kept->ptData, datafiles::kPlaceholder);
+    ForgetChosenMembers(*kept->ptData);
+  }
+  kept->dwFlags &= ~entry::kResolvedRange;
+  ForgetText(*kept);
+  keeper.duplicate = std::move(kept);
+}
+
+void ClearScores(UFPicklist& list) {
+  for (const auto& held : list.entries) held->wScore = 0;
+}
+
+}  // namespace framework

@@ -1,0 +1,336 @@
+#include "engine/framework/picklist/refinement.h"
+
+#include <algorithm>
+#include <array>
+#include <deque>
+
+#include "engine/datafiles/records/range.h"
+#include "engine/datafiles/scans/search_text.h"
+#include "engine/format/formatter.h"
+#include "engine/framework/base/texts.h"
+#include "kernel/error.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace framework {
+namespace {
+
+using namespace datafiles;
+
+constexpr size_t kMostItems = 128;
+constexpr uint32_t kChosenFlags = entry::kAddressLeaf | entry::kResolvedRange | entry::kBottom;
+constexpr std::string_view kDirections[] = {"NORTH",     "SOUTH",     "EAST",      "WEST",
+                                            "NORTHEAST", "NORTHWEST", "SOUTHEAST", "SOUTHWEST"};
+
+bool Counts(const LL2MatchItem& item) {
+  return (item.flags & kMatchKinds) != 0 && (item.flags & kMatchRepeated) == 0;
+}
+
+// Other spellings of a text: with its last word completed to a point of the compass, or with its
+// first one as the data set abbreviates it.
+std::vector<std::string> OtherSpellings(const ListContext& context, std::string_view text) {
+  std::vector<std::string> spellings;
+  const size_t last = text.rfind(' ') + 1;
+  if (IsUnitedStates(context.code) && last < text.size()) {
+    for (std::string_view direction : kDirections) {
+      if (!kernel::StartsWithNoCase(direction, text.substr(last))) continue;
+      spellings.push_back(std::string(text.substr(0, last)).append(direction));
+      break;
+    }
+  }
+  const std::string_view first = text.substr(0, text.find(' '));
+  if (first.empty() || !kernel::IsAnyLetter(first.front())) return spellings;
+  for (uint16_t object : {kStreet, kPremise}) {
+    FMTAbbreviate word{
+        .instance = context.formatter, .element = {object}, .text = std::string(first)};
+    if (FMTDispatch(word) != 0 || !word.abbreviated) continue;
+    spellings.push_back(word.text.append(text.substr(first.size())));
+    break;
+  }
+  return spellings;
+}
+
+// "12" or "5-7" when further words follow it; else empty.
+std::string_view LeadingPremise(std::string_view text) {
+  const size_t end = text.find_first_not_of("0123456789-");
+  const bool found = end != std::string_view::npos && kernel::IsDigit(text[0]) &&
+                     (text[end] == ' ' || text[end] == ',');
+  return found ? text.substr(0, end) : std::string_view();
+}
+
+std::string WithoutBlanks(std::string_view text) {
+  std::string key(text);
+  LL2NormaliseText(key, TextKind::kData);
+  std::erase(key, ' ');
+  return key;
+}
+
+class Refiner {
+ public:
+  Refiner(const ListContext& context, std::string_view text, UFPicklist& refined);
+  void Refine(const UFMatch& source);
+
+ private:
+  bool MayBeTyped(const DDFElementCode& element);
+  void MatchText(const SearchText& text, const DDFElementCode& element, std::string_view name,
+                 uint32_t position, MatchItems& items);
+  void MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
+                  MatchItems& items);
+  bool Match(const LL2Data& address);
+  bool NamesPoBoxType() const;
+
+  bool TakesAnyText(const UFMatch& source) const;
+  UFMatch& Add(const UFMatch& source);
+  void AddMatched(const UFMatch& source);
+  void NoteMatchedNames(UFMatch& added) const;
+  bool ChooseTypedMember(UFMatch& added) const;
+  void RefineBelowRange(const UFMatch& range_entry);
+
+  const ListContext& context_;
+  const std::string_view typed_;
+  UFPicklist& refined_;
+  const bool keeps_scores_;
+  std::vector<DDFElementCode> scoring_order_;
+  std::deque<SearchText> spellings_;  // the text as typed, then its other spellings
+  std::vector<std::pair<DDFElementCode, bool>> typeable_;  // what MayBeTyped has found out
+
+  std::array<LL2MatchItem, kMostItems> room_;
+  std::span<LL2MatchItem> items_;  // of the address that matched last
+};
+
+Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& refined)
+    : context_(context),
+      typed_(text),
+      refined_(refined),
+      keeps_scores_(context.typedown && context.base != nullptr &&
+                    IsPartOfBaseSearch(refined, *context.base)) {
+  std::vector<DDFElementCode> item_order;
+  for (const FMTLayoutItem& item : context.partial_layout->items)
+    item_order.push_back(item.element);
+  scoring_order_ = ScoringOrder(context.SortOrder(), item_order);
+
+  const MatchOptions options{.po_box_types = context.po_box_types};
+  spellings_.emplace_back(text, options);
+  for (const std::string& other : OtherSpellings(context, text))
+    spellings_.emplace_back(other, options);
+}
+
+// People type what they see: elements that the list shows and that are not known already.
+bool Refiner::MayBeTyped(const DDFElementCode& element) {
+  for (const auto& [known, typeable] : typeable_) {
+    if (known == element) return typeable;
+  }
+  const bool typeable = element.object != kCountry &&
+                        !HasMatchedElement(refined_.ptMatchedElem, element) &&
+                        FMTLayoutShowsElement(*context_.picklist_layout, element, true);
+  typeable_.emplace_back(element, typeable);
+  return typeable;
+}
+
+void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
+                        std::string_view name, uint32_t position, MatchItems& items) {
+  if (!MayBeTyped(element)) return;
+  const size_t first = items.count;
+  text.MatchElement(element, name, items);
+  for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;
+}
+
+// A chosen member is a text like any other, so that "1" begins "12".
+void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
+                         MatchItems& items) {
+  const size_t first = items.count;
+  const uint32_t member = ChosenMember(level.range);
+  for (const LL2RangeItem& run : level.range.items) {
+    if (member == kNoMember && run.psMatch.empty()) continue;
+    const std::string number(run.psMatch.empty() ? MemberText(run, member).View() : run.psMatch);
+    const std::string_view pattern = run.ptTag.empty() ? std::string_view() : run.ptTag[0].sTagData;
+    MatchText(text, ElementOf(run), FillTemplate(pattern, number), level.dwPos, items);
+  }
+  if (items.count != first) return;
+
+  text.MatchLevel(address, kRange, level, items);
+  const std::span<LL2MatchItem> found = items.All().subspan(first);
+  const auto shown_end = std::remove_if(found.begin(), found.end(), [&](const auto& item) {
+    return !MayBeTyped({item.object, item.level, item.tag});
+  });
+  items.count -= static_cast<size_t>(found.end() - shown_end);
+  if (member != kNoMember) return;
+
+  // The words around the members, "Flat" of "Flat 1 ... 4", fit the range as a whole.
+  for (const LL2RangeItem& run : level.range.items) {
+    if (run.ptTag.empty()) continue;
+    MatchText(text, ElementOf(run), FillTemplate(run.ptTag[0].sTagData, ""), level.dwPos, items);
+  }
+}
+
+bool Refiner::Match(const LL2Data& address) {
+  for (const SearchText& text : spellings_) {
+    if (!text.Usable()) continue;
+    MatchItems items(room_);
+    for (const LL2Object& object : address.objects) {
+      for (const LL2Level& level : object.levels) {
+        for (const LL2Tag& tag : level.tags) {
+          MatchText(text, {object.type, level.number, tag.number}, tag.sTagData, level.dwPos,
+                    items);
+        }
+        if (!level.range.empty() && !SpellsOutMember(address)) {
+          MatchRange(text, address, level, items);
+        }
+      }
+    }
+    items_ = items.All();
+    if (text.Choose(items_) == text.AllWords()) return true;
+  }
+  return false;
+}
+
+bool Refiner::NamesPoBoxType() const {
+  const std::string key = WithoutBlanks(typed_);
+  auto is_begun = [&](std::string_view name) { return WithoutBlanks(name).starts_with(key); };
+  return is_begun("PO Box") || is_begun(TextOf(Text::kPoBox)) ||
+         std::ranges::any_of(context_.po_box_types, is_begun);
+}
+
+// Where the data do not know the premises, whatever is typed is one.
+bool Refiner::TakesAnyText(const UFMatch& source) const {
+  constexpr uint32_t kRestoredFlat = search_flag::kFromMoniker | search_flag::kFlattened;
+  if (source.Is(entry::kDummy) && !source.Is(entry::kCantSearch)) return true;
+  return context_.code == "AUS" && (context_.search_flags & kRestoredFlat) == kRestoredFlat &&
+         IsPrimaryPoint(*source.ptData);
+}
+
+UFMatch& Refiner::Add(const UFMatch& source) {
+  const bool with_group = source.heads_group && !source.Is(entry::kRange);
+  UFMatch& added = refined_.Add(CopyEntry(source, with_group ? Children::kCopy : Children::kLeave));
+  if (added.Is(entry::kDummy | entry::kForced) && !typed_.empty()) {
+    added.sExtraText = typed_.substr(0, kLongestEntryText);
+    ForgetText(added);
+  }
+  return added;
+}
+
+void Refiner::NoteMatchedNames(UFMatch& added) const {
+  added.dwFlags &= ~entry::kAliasMatch;
+  for (const LL2MatchItem& item : items_) {
+    LL2Tag* tag =
+        Counts(item) ? LL2FindTag(*added.ptData, {item.object, item.level, item.tag}) : nullptr;
+    if (tag == nullptr) continue;
+    const bool other_name = (item.flags & kMatchOtherName) != 0;
+    if (other_name) added.dwFlags |= entry::kAliasMatch;
+    if (other_name && tag->wMatchNum != item.match_number) ForgetText(added);
+    tag->wMatchNum = item.match_number;
+  }
+}
+
+// False when no member was typed whole.
+bool Refiner::ChooseTypedMember(UFMatch& added) const {
+  bool chosen = false;
+  for (const LL2MatchItem& item : items_) {
+    constexpr uint32_t kWholeMember = kMatchMember | kMatchWhole;
+    if (!Counts(item) || (item.flags & kWholeMember) != kWholeMember) continue;
+    for (LL2Level& level : added.ptData->FindObject(kRange)->levels) {
+      if (level.dwPos == item.position) ChooseMember(level.range, item.member);
+    }
+    chosen = true;
+    if ((item.flags & kMatchSuffix) == 0) continue;
+
+    // Ranges that are not expanded stand for more than their numbers: "7a" stays as typed.
+    added.bAllowRangeSuffix = true;
+    if (!context_.expand_ranges && item.start < typed_.size()) {
+      const std::string_view words = typed_.substr(item.start, item.length);
+      SetRangePremiseText(*added.ptData, item.object, item.level,
+                          words.substr(words.rfind(' ') + 1));
+    }
+  }
+  return chosen;
+}
+
+void Refiner::AddMatched(const UFMatch& source) {
+  UFMatch& added = Add(source);
+  if (!keeps_scores_) added.wScore = LL2ScoreMatchItems(items_, scoring_order_);
+  NoteMatchedNames(added);
+
+  if (ChooseTypedMember(added)) {
+    added.dwFlags = (added.dwFlags | kChosenFlags) & ~entry::kCantSelect;
+    if (added.ptData->FindObject(kName) == nullptr) added.dwFlags &= ~entry::kPerson;
+    ForgetText(added);
+  } else if (!context_.expand_ranges && OpenRun(*added.ptData) != nullptr) {
+    const bool has_premises = context_.premise_under_unexpandable_range && source.heads_group;
+    added.dwFlags =
+        has_premises ? added.dwFlags & ~entry::kCantSelect : added.dwFlags | entry::kCantSelect;
+    if (has_premises) CopyPicklist(added.children, source.children);
+    added.heads_group = has_premises;
+  }
+
+  // "1" is the house 1 of 1 ... 15 and also begins 11, 13 and 15: the range is listed as well.
+  const size_t full = LL2FirstFullMatch(items_);
+  if (full == items_.size() || !Counts(items_[full]) || OpenRun(*source.ptData) == nullptr) return;
+  added.dwFlags |= entry::kCantSearch;
+  items_[full].flags &= ~kMatchWhole;
+  AddMatched(source);
+}
+
+// The range itself answers for its members; what the data hold below them answers for itself.
+void Refiner::RefineBelowRange(const UFMatch& range_entry) {
+  auto count = [](const UFMatch& of, uint16_t type) {
+    const LL2Object* object = of.ptData->FindObject(type);
+    return object != nullptr ? object->levels.size() : 0;
+  };
+  for (const auto& child : range_entry.children.entries) {
+    if (child->ptData == nullptr || child->Is(entry::kSpecial)) continue;
+    if (child->KeyPosition() == range_entry.KeyPosition()) {
+      if (child->heads_group) RefineBelowRange(*child);
+      continue;
+    }
+    const bool same_depth = count(*child, kPremise) <= count(range_entry, kPremise) + 1 &&
+                            count(*child, kOrganisation) == count(range_entry, kOrganisation) &&
+                            count(*child, kName) == count(range_entry, kName);
+    if (same_depth || !context_.premise_under_unexpandable_range) Refine(*child);
+  }
+}
+
+void Refiner::Refine(const UFMatch& source) {
+  if (source.Is(entry::kDummyPoBox)) {
+    if (NamesPoBoxType()) Add(source);
+    return;
+  }
+  if (source.ptData == nullptr || source.Is(entry::kInformational | entry::kErrorMessage)) return;
+  if (typed_.empty() || TakesAnyText(source)) {
+    Add(source);
+    return;
+  }
+
+  const bool matched = Match(*source.ptData);
+  if (matched) AddMatched(source);
+  if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
+    RefineBelowRange(source);
+  } else if (!matched && source.heads_group) {
+    // The text goes beyond what the group has in common.
+    for (const auto& child : source.children.entries) Refine(*child);
+  }
+}
+
+void RefineAll(const ListContext& context, const UFPicklist& list, std::string_view text,
+               UFPicklist& refined) {
+  Refiner refiner(context, text, refined);
+  for (const auto& held : list.entries) {
+    refiner.Refine(*held);
+    if (held->duplicate != nullptr && !text.empty()) refiner.Refine(*held->duplicate);
+  }
+}
+
+}  // namespace
+
+KXStatus RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
+                       UFPicklist& refined) {
+  return kernel::AtDoor([&] {
+    KXAllocating what("reallocating refine head");
+    RefineAll(context, list, text, refined);
+    // "25 flat 2" fits no entry of a street, but its number leads the way.
+    const std::string_view premise = LeadingPremise(text);
+    if (refined.entries.empty() && !premise.empty()) RefineAll(context, list, premise, refined);
+    return 0;
+  });
+}
+
+}  // namespace framework
