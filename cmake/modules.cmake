@@ -28,6 +28,12 @@ target_compile_options(zel_test_options INTERFACE -Wno-unused-result)
 # Programs and the libraries that they load find each other by their common folder.
 set(ZEL_BIN ${CMAKE_BINARY_DIR}/bin)
 
+# The tokeniser looks for its country file beside the program that it is part of.
+function(zel_country_file folder)
+  configure_file(${CMAKE_SOURCE_DIR}/engine/tokeniser/country.ini ${folder}/country.ini COPYONLY)
+endfunction()
+zel_country_file(${ZEL_BIN})
+
 # A static library from the sources of one folder, with the tests that stand beside them. With
 # ZEL_UNITY its files are compiled together, so their private names must differ.
 function(zel_module name)
@@ -47,6 +53,9 @@ function(zel_test name)
   target_link_libraries(${name} PRIVATE zel_options zel_test_options ${ARG_DEPENDS}
                                         GTest::gtest_main GTest::gmock)
   zel_compile_as_test(${name})
+  zel_country_file(${CMAKE_CURRENT_BINARY_DIR})
+  # A step of a test's set-up that fails shows in the checks behind it.
+  target_compile_options(${name} PRIVATE -Wno-unused-result)
   gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 60)
 endfunction()
@@ -81,6 +90,7 @@ function(zel_fuzz name)
   add_executable(${name}_fuzz ${name}_fuzz.cpp)
   target_link_libraries(${name}_fuzz PRIVATE zel_options zel_test_options ${ARG_DEPENDS})
   target_link_options(${name}_fuzz PRIVATE -fsanitize=fuzzer)
+  zel_country_file(${CMAKE_CURRENT_BINARY_DIR})
 endfunction()
 
 # A data set that the build compiles into sample_data/ of the build tree, from its input and the

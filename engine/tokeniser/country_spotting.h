@@ -7,11 +7,8 @@
 #include <string_view>
 
 #include "engine/tokeniser/country_table.h"
+#include "engine/tokeniser/messages.h"
 #include "kernel/ini/ini.h"
-
-namespace tokeniser {
-inline constexpr KXStatus kSpottingKernelNotStarted = -12201;
-}
 
 struct CSPInstance;
 struct CSPClose {

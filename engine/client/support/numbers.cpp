@@ -89,11 +89,6 @@ std::optional<support::Number> SLHParseOrdinal(std::string_view text) {
   return std::nullopt;
 }
 
-void SLHCollapseSpaces(std::string& text) {
-  auto both_blank = [](char a, char b) { return kernel::IsSpace(a) && kernel::IsSpace(b); };
-  text.erase(std::unique(text.begin(), text.end(), both_blank), text.end());
-}
-
 void SLHSqueezeSpaces(std::string& text) {
   SLHCollapseSpaces(text);
   size_t kept = 0;

@@ -6,25 +6,11 @@
 #include <string>
 #include <string_view>
 
-#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace support {
 
-inline bool IsAlnum(char c) { return kernel::IsDigit(c) || kernel::IsAnyLetter(c); }
-// NUL behind the end, so that a look at the next character needs no test of its own.
-inline char CharAt(std::string_view text, size_t at) { return at < text.size() ? text[at] : '\0'; }
-// The first place from `at` on whose character fails the test.
-template <typename Test>
-size_t SkipWhile(std::string_view text, size_t at, Test test) {
-  while (at < text.size() && test(text[at])) ++at;
-  return at;
-}
-// The start of the run of characters that pass the test and end before `end`.
-template <typename Test>
-size_t SkipBackWhile(std::string_view text, size_t end, Test test) {
-  while (end > 0 && test(text[end - 1])) --end;
-  return end;
-}
+using kernel::CharAt, kernel::IsAlnum, kernel::SkipBackWhile, kernel::SkipWhile;
 
 // What stands at the start of a text.
 struct Number {
@@ -53,14 +39,14 @@ inline size_t SLHSkipToAlnum(std::string_view text, size_t at = 0) {
   return support::SkipWhile(text, at, [](char c) { return !support::IsAlnum(c); });
 }
 inline size_t SLHSkipSpaces(std::string_view text, size_t at = 0) {
-  return support::SkipWhile(text, at, kernel::IsSpace);
+  return kernel::SkipBlanks(text, at);
 }
 inline size_t SLHSkipToSpace(std::string_view text, size_t at = 0) {
-  return support::SkipWhile(text, at, [](char c) { return !kernel::IsSpace(c); });
+  return kernel::WordEnd(text, at);
 }
 
 // Every run of blanks becomes its first one.
-void SLHCollapseSpaces(std::string& text);
+inline void SLHCollapseSpaces(std::string& text) { kernel::CollapseBlanks(text); }
 // Only single blanks between two digits stay: "12 34  B" becomes "12 34B".
 void SLHSqueezeSpaces(std::string& text);
 

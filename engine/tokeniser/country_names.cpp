@@ -1,0 +1,228 @@
+#include "engine/tokeniser/country_names.h"
+
+#include "engine/tokeniser/country_table.h"
+#include "engine/tokeniser/postcode_pattern.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace tokeniser {
+namespace {
+
+// Without a country line, so many tokens from the end may hold a country.
+constexpr size_t kTokensTriedForNames = 2;
+constexpr size_t kShortestInnerName = 4;
+constexpr DDFElementCode kCountryElement[] = {{datafiles::kCountry, 0, 0}};
+
+// A country whose name is also that of its town.
+struct CityState {
+  std::string_view name;
+  DataSetKind first_kind, last_kind;
+  DDFElementCode element;
+};
+constexpr CityState kCityStates[] = {
+    {"LUXEMBOURG", DataSetKind::kLux, DataSetKind::kLux, {datafiles::kPlace}},
+    {"MONACO", DataSetKind::kFra, DataSetKind::kFrc, {datafiles::kPlace}},
+    {"SINGAPORE", DataSetKind::kSgp, DataSetKind::kSgf, {datafiles::kPlace, 0, 0}},
+};
+
+// "Trinidad and Tobago" is "Trinidad & Tobago". The other characters keep their places.
+std::string WithoutAnd(std::string text) {
+  constexpr std::string_view kAnd = " AND ";
+  for (size_t at = 0; (at = kernel::FindNoCase(text, kAnd, at)) != std::string::npos;) {
+    text.replace(at, kAnd.size(), kAnd.size(), ' ');
+  }
+  return text;
+}
+
+class CountrySpotter {
+ public:
+  CountrySpotter(const CountrySearch& search, TOKTokenBlock& block)
+      : search_(search), block_(block) {
+    for (const TOKToken& token : block.tokens) lines_.mask |= token.user.mask;
+  }
+
+  KXStatus Spot(std::optional<Country>& country) {
+    size_t tried = 0;
+    for (size_t index = block_.tokens.size(); !country && index-- > 0;) {
+      TOKToken& token = block_.tokens[index];
+      const bool is_late = token.user.mask == 0 && tried < kTokensTriedForNames && index > 0;
+      const bool on_country_line = token.user.Has(datafiles::kCountry);
+      if (on_country_line) country = ByCode(token);
+      if (!country && MayHold(datafiles::kPostcode, token, is_late)) {
+        RETURN_IF_ERROR(ByEuroPostcode(token, country));
+      }
+      const bool is_addressee =
+          token.user.Has(datafiles::kName) || token.user.Has(datafiles::kOrganisation);
+      if (!country && !is_addressee && MayHold(datafiles::kCountry, token, is_late)) {
+        country = ByName(index, search_.countries.names, !on_country_line, tried++ == 0);
+      }
+    }
+    if (!country) country = ByFirstWords();
+    if (!country && search_.cities && search_.home != nullptr) country = ByCity();
+    return 0;
+  }
+
+ private:
+  // Where the layout has a line for the object, no other token is asked.
+  bool MayHold(uint16_t object, const TOKToken& token, bool otherwise) const {
+    return lines_.Has(object) ? token.user.Has(object) : otherwise;
+  }
+
+  std::optional<Country> IfAccepted(const Country& country) const {
+    const DataSetKind own = search_.data_set;
+    if (own == country.kind || IsOneOf(own, DataSetKind::kUnknown, DataSetKind::kOther)) {
+      return country;
+    }
+    if (TOKIsAliasOf(country.kind, own)) return Country{own, TOKCountryRowOfGroup(own, 0).code};
+    return std::nullopt;
+  }
+
+  // A conflict is an answer too: the country without a kind.
+  std::optional<Country> LookUp(const CountriesByName& names, std::string_view key,
+                                bool heed_conflicts) const {
+    if (heed_conflicts && search_.home != nullptr && search_.home->conflicts.contains(key)) {
+      return Country();
+    }
+    const auto found = names.find(key);
+    return found != names.end() && !key.empty() ? IfAccepted(found->second) : std::nullopt;
+  }
+
+  std::optional<Country> ByCode(TOKToken& token) const {
+    const auto found = search_.countries.codes.find(kernel::Upper(token.text));
+    if (found == search_.countries.codes.end()) return std::nullopt;
+    token.consumed = search_.cut && IfAccepted(found->second);
+    return found->second;
+  }
+
+  KXStatus ByEuroPostcode(TOKToken& token, std::optional<Country>& country) {
+    const PostcodePatterns patterns(search_.postcodes, search_.data_set);
+    const std::string_view text = token.text;
+    for (size_t at = 0; at < text.size(); at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
+      for (const EuroPostcode& euro : search_.countries.euro_postcodes) {
+        const size_t separator = at + euro.prefix.size();
+        if (!kernel::IsAmong(kernel::CharAt(text, separator), search_.euro.EuroPostcodeSeperators) ||
+            !kernel::StartsWithNoCase(text.substr(at), euro.prefix)) {
+          continue;
+        }
+        std::optional<PostcodeMatch> match;
+        RETURN_IF_ERROR(patterns.Match(euro.format, text, separator + 1, match));
+        if (!match || (search_.euro.EuroPostcodeRestrict && match->end != text.size())) continue;
+        country = IfAccepted(euro.country);
+        if (!country) continue;
+        RemovePrefix(token, at, match->start - at);
+        return 0;
+      }
+    }
+    return 0;
+  }
+
+  void RemovePrefix(TOKToken& token, size_t at, size_t length) {
+    std::string prefix = token.text.substr(at, length);
+    token.text.erase(at, length);
+    if (const size_t raw = token.raw.find(prefix, at); raw != std::string::npos) {
+      token.raw.erase(raw, length);
+    }
+    prefix.resize(kernel::SkipBackWhile(prefix, length, [](char c) { return !kernel::IsAlnum(c); }));
+    search_.trace.Write("\nEuro postcode matched: %s\n\n", prefix.c_str());
+    block_.euro_prefix = std::move(prefix);
+  }
+
+  // "Little France" names no country: the name must be long against the words before it.
+  bool IsTooShort(std::string_view before, size_t length, bool first_tried) const {
+    if (before.empty()) return false;
+    if (!first_tried) return length / 3 < before.size();
+    return search_.data_set != DataSetKind::kOther &&
+           std::ranges::any_of(before, kernel::IsAnyLetter) && length / 2 < before.size();
+  }
+
+  // Tries the whole token, then without its first word, and so on.
+  std::optional<Country> ByName(size_t index, const CountriesByName& names, bool heed_conflicts,
+                                bool first_tried) {
+    constexpr std::string_view kNewSouthWales = "NEWSOUTHWALES";
+    const std::string text = WithoutAnd(block_.tokens[index].text);
+    for (size_t at = 0; at == 0 || text.size() - at >= kShortestInnerName;
+         at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
+      std::string key = NameKey(std::string_view(text).substr(at));
+      if (key == "WALES" && NameKey(text).ends_with(kNewSouthWales)) key = kNewSouthWales;
+      const std::optional<Country> country = LookUp(names, key, heed_conflicts);
+      if (!country) continue;
+      if (country->kind == DataSetKind::kUnknown) return country;
+      if (IsTooShort(std::string_view(text).substr(0, at), text.size() - at, first_tried)) continue;
+
+      if (search_.cut) CutName(index, at, key, country->kind);
+      return country;
+    }
+    return std::nullopt;
+  }
+
+  void CutName(size_t index, size_t at, std::string_view key, DataSetKind kind) {
+    const ItemKind items = block_.tokens[index].Kind();
+    if (at > 0) {
+      if (!TOKSplitToken(block_, {index, at, items, Without(kCountryElement)})) return;
+      ++index;
+    }
+
+    TOKToken& token = block_.tokens[index];
+    for (const CityState& city : kCityStates) {
+      if (key != city.name || kind < city.first_kind || kind > city.last_kind) continue;
+      if (items == ItemKind::kDetermined) ChangeItems(token.determined, ReplaceBy({&city.element, 1}));
+      if (items == ItemKind::kDetermined || token.user.Holds(city.element)) return;
+    }
+    if (at > 0 || items == ItemKind::kDetermined) {
+      ChangeItems(token.Items(items), ReplaceBy(kCountryElement));
+    }
+    token.consumed = true;
+  }
+
+  // "Germany 10115" and "United Kingdom of Sample": up to a quarter of the words may follow.
+  std::optional<Country> CountryAtStart(const TOKToken& token) const {
+    const std::string text = WithoutAnd(token.text.substr(0, token.text.find_first_of("0123456789")));
+    std::vector<size_t> ends;
+    for (size_t at = 0; at < text.size(); at = kernel::SkipBlanks(text, ends.back())) {
+      ends.push_back(kernel::WordEnd(text, at));
+    }
+    for (size_t left = ends.size(); left > 0 && ends.size() - left <= left / 3; --left) {
+      const auto country = LookUp(search_.countries.names, NameKey(text.substr(0, ends[left - 1])),
+                                  !token.user.Has(datafiles::kCountry));
+      if (country) return country;
+    }
+    return std::nullopt;
+  }
+
+  std::optional<Country> ByFirstWords() const {
+    for (size_t index = block_.tokens.size(); index-- > 0;) {
+      const TOKToken& token = block_.tokens[index];
+      if (!MayHold(datafiles::kCountry, token, token.user.mask == 0)) continue;
+      const std::optional<Country> country = CountryAtStart(token);
+      if (country || !lines_.Has(datafiles::kCountry)) return country;
+    }
+    return std::nullopt;
+  }
+
+  std::optional<Country> ByCity() {
+    for (size_t index = block_.tokens.size(); index-- > 0;) {
+      const TokenItems& line = block_.tokens[index].user;
+      if (line.Has(datafiles::kCountry) || line.Has(datafiles::kPostcode)) continue;
+      return ByName(index, search_.home->foreign_cities, true, true);
+    }
+    return std::nullopt;
+  }
+
+  const CountrySearch& search_;
+  TOKTokenBlock& block_;
+  TokenItems lines_;  // only its mask: the objects of all tokens' lines
+};
+
+}  // namespace
+
+KXStatus SpotCountry(const CountrySearch& search, TOKTokenBlock& block) {
+  std::optional<Country> country;
+  RETURN_IF_ERROR(CountrySpotter(search, block).Spot(country));
+  if (country) {
+    block.country = country->kind;
+    block.country_code = country->code;
+  }
+  return 0;
+}
+
+}  // namespace tokeniser

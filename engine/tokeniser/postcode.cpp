@@ -1,0 +1,283 @@
+// Finds the postcode among the tokens and gives it a token of its own.
+//
+// Tokens are tried from the last one, each against all formats at each of its words. With
+// PostcodeScanning a match may run on into the tokens behind, so "AB1, 2CD" is found too. The first
+// token with a full postcode ends the walk; a partial one is kept in case none follows.
+#include "engine/tokeniser/postcode_pattern.h"
+#include "engine/tokeniser/tokeniser.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace tokeniser {
+namespace {
+
+struct PostcodeCandidate : PostcodeMatch {
+  const settings::PostcodeFormat* format = nullptr;
+  size_t token = 0;  // in which it starts; the offsets count from there, with a blank between tokens
+
+  bool IsPartial() const { return marker || !format->full; }
+  bool IsPerfect() const { return !IsPartial() && mistakes == 0; }
+};
+
+bool IsBetterPostcode(const PostcodeCandidate& match, const PostcodeCandidate& best) {
+  if (match.IsPartial() != best.IsPartial()) return best.IsPartial();
+  if (match.marker != best.marker) return best.marker;
+  if (match.marker && match.consumed > best.consumed) return true;
+  return match.mistakes < best.mistakes || (match.clean && !best.clean);
+}
+
+// Punctuation is passed singly, so that the postcode of "(AB1 2CD)" starts a word.
+size_t NextPostcodeStart(std::string_view text, size_t at) {
+  return kernel::SkipBlanks(text, kernel::IsAlnum(text[at]) ? kernel::WordEnd(text, at) : at + 1);
+}
+
+class PostcodeLocator {
+ public:
+  explicit PostcodeLocator(TOKInstance& instance)
+      : instance_(instance),
+        record_(*instance.record),
+        block_(instance.block),
+        patterns_(record_, instance.kind) {}
+
+  KXStatus Locate() {
+    std::optional<PostcodeCandidate> best;
+    for (size_t token = block_.tokens.size(); token-- > 0 && (!best || best->IsPartial());) {
+      std::optional<PostcodeCandidate> match;
+      RETURN_IF_ERROR(BestIn(token, match));
+      if (!match || (best && instance_.kind == DataSetKind::kUsa && IsRejected(*match))) continue;
+      if (!best || !match->IsPartial() || match->mistakes < best->mistakes) best = match;
+    }
+    if (!best) return 0;
+
+    TOKPostcodeInfo& info = block_.postcode;
+    info = CutOut(*best);
+    instance_.trace.Write("\nPostcode located: %s\n", info.located.c_str());
+    if (!info.token) return 0;
+    RETURN_IF_ERROR(Reformat(*best, info));
+    AddPartialTokens(*info.token);
+    return record_.postcodeFindMultiples && !info.partial ? LocateFurther() : 0;
+  }
+
+ private:
+  // The first token of a longer address is its house and street, whose numbers mislead.
+  bool TakesPart(size_t token) const {
+    const TOKToken& it = block_.tokens[token];
+    return !it.consumed && it.MayBe(datafiles::kPostcode) &&
+           (token > 0 || block_.tokens.size() < 3 || record_.postcodeScanAllTokensExact);
+  }
+
+  std::string ScanText(size_t token) const {
+    std::string text = block_.tokens[token].text;
+    while (record_.postcodeScanning && ++token < block_.tokens.size() && TakesPart(token)) {
+      text.append(" ").append(block_.tokens[token].text);
+    }
+    return text;
+  }
+
+  KXStatus BestIn(size_t token, std::optional<PostcodeCandidate>& best) const {
+    if (!TakesPart(token)) return 0;
+    const std::string text = ScanText(token);
+    for (const settings::PostcodeFormat& format : record_.postcodeFormats) {
+      if (!(instance_.certified ? format.certified : format.uncertified)) continue;
+      for (size_t at = 0; at < block_.tokens[token].text.size(); at = NextPostcodeStart(text, at)) {
+        std::optional<PostcodeMatch> found;
+        RETURN_IF_ERROR(patterns_.Match(format, text, at, found));
+        if (!found) continue;
+
+        const PostcodeCandidate match = {*found, &format, token};
+        TraceMatch(match, text);
+        if (token == 0 && !match.IsPerfect()) continue;
+        if (!best || IsBetterPostcode(match, *best)) best = match;
+        if (best->IsPerfect()) return 0;
+      }
+    }
+    return 0;
+  }
+
+  void TraceMatch(const PostcodeCandidate& match, const std::string& text) const {
+    instance_.trace.Write("Matched %s postcode '%.*s' [Mistakes: %d, Can reformat: %s]\n",
+                          !match.format->full ? "partial"
+                          : match.marker      ? "marker"
+                                              : "full",
+                          static_cast<int>(match.end - match.start), text.c_str() + match.start,
+                          match.mistakes, match.clean ? "Yes" : "No");
+  }
+
+  // "Box 12345" holds no ZIP code.
+  bool IsRejected(const PostcodeCandidate& match) const {
+    const std::string text = ScanText(match.token);
+    const std::string_view before = kernel::Trim(std::string_view(text).substr(0, match.start));
+    const std::string_view after = kernel::Trim(std::string_view(text).substr(match.end));
+    return std::ranges::any_of(record_.rejects, [&](const settings::PostcodeReject& reject) {
+      const size_t length = std::min(reject.text.size(), before.size());
+      return (reject.before && kernel::StartsWithNoCase(after, reject.text)) ||
+             (reject.after &&
+              kernel::EqualNoCase(before.substr(before.size() - length), reject.text));
+    });
+  }
+
+  // Without a token in the result the block had no room, and the postcode stays where it is.
+  TOKPostcodeInfo CutOut(const PostcodeCandidate& match) {
+    TOKPostcodeInfo info;
+    size_t first = match.token, last = first, start = match.start, end = match.end;
+    for (; end > block_.tokens[last].text.size(); ++last, start = 0) {
+      info.located += block_.tokens[last].text.substr(start);
+      end -= block_.tokens[last].text.size() + 1;
+    }
+    const std::string_view last_text = block_.tokens[last].text;
+    info.located += last_text.substr(start, end - start);
+    const size_t splits = (kernel::HasAlnum(last_text.substr(end)) ? 1 : 0) + (match.start > 0 ? 1 : 0);
+    if (block_.tokens.size() + splits > kMostTokens) return info;
+
+    if (TOKSplitToken(block_, {last, end})) {
+      block_.tokens[last + 1].after_postcode = info.split = true;
+      info.flags |= PostcodeFlags::kSplitOff;
+    }
+    if (match.start > 0 && TOKSplitToken(block_, {first, match.start})) {
+      LeaveBefore(block_.tokens[first++]);
+      ++last;
+      info.split = true;
+    }
+
+    TOKToken& token = block_.tokens[first];
+    for (size_t next = first + 1; next <= last; ++next) TakeOver(token, block_.tokens[next]);
+    if (last > first) token.text = token.raw = info.located;
+    if (!match.marker) GiveElements(token, match.format->elements);
+
+    info.token = first;
+    info.partial = match.IsPartial();
+    if (match.marker) info.flags |= PostcodeFlags::kMarker;
+    return info;
+  }
+
+  // The code of a French commune looks like a postcode, so what stands before one is neither.
+  void LeaveBefore(TOKToken& token) const {
+    token.before_postcode = true;
+    token.consumed = !kernel::HasAlnum(token.text);
+    if (IsOneOf(instance_.kind, DataSetKind::kFra, DataSetKind::kFrp)) {
+      token.determined.Remove({datafiles::kPostcode, 0, 1});
+    } else if (IsOneOf(instance_.kind, DataSetKind::kFrx, DataSetKind::kFrc)) {
+      token.determined.Remove({datafiles::kPlace, 1, 6});
+    }
+  }
+
+  static void TakeOver(TOKToken& postcode, TOKToken& rest) {
+    if (postcode.Kind() == ItemKind::kUser) {
+      for (const DDFElementCode& code : rest.user.items) postcode.user.Add(code);
+    }
+    rest.text.clear();
+    rest.raw.clear();
+    rest.consumed = true;
+  }
+
+  static void GiveElements(TOKToken& token, const settings::ElementList& elements) {
+    if (token.Kind() == ItemKind::kUser) {
+      token.user.RemoveIf([&](const auto& code) { return !DDFElementInList(elements, code); });
+    } else {
+      ChangeItems(token.determined, ReplaceBy(elements));
+    }
+  }
+
+  KXStatus Reformat(const PostcodeCandidate& match, TOKPostcodeInfo& info) {
+    if (match.format->output.empty() || !match.clean) return 0;
+    std::string& text = block_.tokens[*info.token].text;
+    RETURN_IF_ERROR(patterns_.Reformat(match.format->output, text));
+    info.reformatted = true;
+    instance_.trace.Write("\nPostcode reformatted: %s\n\n", text.c_str());
+    return 0;
+  }
+
+  // These tokens were never typed, so they have no raw text.
+  void AddPartialTokens(size_t postcode) {
+    for (const settings::PartialPostcode& part : record_.partialParts) {
+      const TOKToken& whole = block_.tokens[postcode];
+      const bool exists = part.first > 0 && part.first <= std::min<size_t>(part.last, whole.text.size());
+      if (!exists || block_.Full()) continue;
+
+      TOKToken token;
+      token.line = whole.line;
+      token.piece = whole.piece;
+      token.text = whole.text.substr(part.first - 1u, part.last - part.first + 1u);
+      token.determined.Add(part.element);
+      block_.tokens.push_back(std::move(token));
+    }
+  }
+
+  KXStatus LocateFurther() {
+    for (size_t token = *block_.postcode.token; token-- > 0;) {
+      std::optional<PostcodeCandidate> match;
+      RETURN_IF_ERROR(BestIn(token, match));
+      if (!match || match->IsPartial() || match->end > block_.tokens[token].text.size()) continue;
+
+      const bool repeats =
+          kernel::EqualNoCase(block_.tokens[token].text, block_.tokens[*block_.postcode.token].text);
+      if (match->mistakes > 0 && !repeats) continue;
+      if (const auto further = CutOut(*match).token) AddPartialTokens(*further);
+    }
+    return 0;
+  }
+
+  const TOKInstance& instance_;
+  const settings::TokeniserRecord& record_;
+  TOKTokenBlock& block_;
+  PostcodePatterns patterns_;
+};
+
+bool HasKnownArea(const settings::TokeniserRecord& record, std::string_view postcode) {
+  constexpr size_t kLongestArea = 2;
+  const size_t letters = kernel::SkipWhile(postcode.substr(0, kLongestArea), 0, kernel::IsLetter);
+  return std::ranges::any_of(record.areaCodes, [&](const std::string& area) {
+    return kernel::EqualNoCase(area, postcode.substr(0, letters));
+  });
+}
+
+bool DiffersBeyondBlanks(std::string a, std::string b) {
+  std::erase_if(a, kernel::IsSpace);
+  std::erase_if(b, kernel::IsSpace);
+  return !kernel::EqualNoCase(a, b);
+}
+
+KXStatus CheckPostcode(const settings::TokeniserRecord& record, TOKCheckPostcode& request) {
+  const std::string typed = request.postcode;
+  request.found = request.changed = false;
+  request.known_area = HasKnownArea(record, typed);
+  if (!request.known_area) return 0;
+
+  const PostcodePatterns patterns(record, request.instance->kind);
+  const size_t missing_blank = std::ranges::any_of(typed, kernel::IsSpace) ? 0 : 1;
+  uint16_t fewest = UINT16_MAX;
+  settings::PostcodeFormat format;
+  format.maxMistakes = request.most_mistakes;
+  format.maxSubs = request.most_substitutions;
+  for (const settings::PostcodeFormat& stored : record.postcodeFormats) {
+    format.pattern = kernel::Upper(stored.pattern);
+    format.merge = stored.merge;
+    std::optional<PostcodeMatch> match;
+    RETURN_IF_ERROR(patterns.Match(format, typed, 0, match));
+    const bool is_whole = match && match->consumed + missing_blank == format.pattern.size();
+    if (!is_whole || match->mistakes >= fewest) continue;
+
+    std::string standard = typed;
+    if (match->clean && match->mistakes > 0 && !stored.output.empty()) {
+      RETURN_IF_ERROR(patterns.Reformat(stored.output, standard));
+    }
+    if (!HasKnownArea(record, standard)) continue;
+    fewest = match->mistakes;
+    request.found = true;
+    request.changed = DiffersBeyondBlanks(standard, typed);
+    request.postcode = request.changed ? standard : typed;
+  }
+  return 0;
+}
+
+}  // namespace
+}  // namespace tokeniser
+
+KXStatus TOKDispatch(TOKLocatePostcode& request) {
+  return kernel::AtDoor([&] { return tokeniser::PostcodeLocator(*request.instance).Locate(); });
+}
+
+KXStatus TOKDispatch(TOKCheckPostcode& request) {
+  return kernel::AtDoor([&] { return tokeniser::CheckPostcode(*request.instance->record, request); });
+}

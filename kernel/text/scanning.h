@@ -1,0 +1,71 @@
+// Walking over the characters of typed text without ever leaving it.
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <string_view>
+
+#include "kernel/text/characters.h"
+
+namespace kernel {
+
+// A digit or a letter, accented ones included.
+inline bool IsAlnum(char c) { return IsDigit(c) || IsAnyLetter(c); }
+inline bool HasAlnum(std::string_view text) { return std::ranges::any_of(text, IsAlnum); }
+
+// NUL outside the text, so that a look at a neighbour needs no test of its own. That holds for
+// `at - 1` at the start too, which wraps around.
+inline char CharAt(std::string_view text, size_t at) { return at < text.size() ? text[at] : '\0'; }
+
+inline bool StartsWord(std::string_view text, size_t at) {
+  return at < text.size() && !IsSpace(text[at]) && (at == 0 || IsSpace(text[at - 1]));
+}
+inline bool IsBlankOrEnd(std::string_view text, size_t at) {
+  return at >= text.size() || IsSpace(text[at]);
+}
+
+// The first place from `at` on whose character fails the test.
+template <typename Test>
+size_t SkipWhile(std::string_view text, size_t at, Test test) {
+  while (at < text.size() && test(text[at])) ++at;
+  return at;
+}
+// The start of the run of characters that pass the test and end before `end`.
+template <typename Test>
+size_t SkipBackWhile(std::string_view text, size_t end, Test test) {
+  while (end > 0 && test(text[end - 1])) --end;
+  return end;
+}
+inline size_t SkipBlanks(std::string_view text, size_t at) { return SkipWhile(text, at, IsSpace); }
+inline size_t WordEnd(std::string_view text, size_t at) {
+  return SkipWhile(text, at, [](char c) { return !IsSpace(c); });
+}
+inline size_t WordStart(std::string_view text, size_t end) {
+  return SkipBackWhile(text, end, [](char c) { return !IsSpace(c); });
+}
+
+inline bool IsAmong(char c, std::string_view set) { return set.find(c) != std::string_view::npos; }
+
+// The first place of a part from `at` on, without regard to case; npos when there is none.
+inline size_t FindNoCase(std::string_view text, std::string_view part, size_t at = 0) {
+  auto same = [](char a, char b) { return ToUpper(a) == ToUpper(b); };
+  for (; at + part.size() <= text.size(); ++at) {
+    if (std::ranges::equal(text.substr(at, part.size()), part, same)) return at;
+  }
+  return std::string_view::npos;
+}
+
+inline void TrimInPlace(std::string& text) {
+  text.resize(SkipBackWhile(text, text.size(), IsSpace));
+  text.erase(0, SkipBlanks(text, 0));
+}
+// Every run of blanks becomes its first one.
+inline void CollapseBlanks(std::string& text) {
+  auto both_blank = [](char a, char b) { return IsSpace(a) && IsSpace(b); };
+  text.erase(std::unique(text.begin(), text.end(), both_blank), text.end());
+}
+inline void CutAt(std::string& text, size_t longest) {
+  if (text.size() > longest) text.resize(longest);
+}
+
+}  // namespace kernel
