@@ -54,8 +54,6 @@ function(zel_test name)
                                         GTest::gtest_main GTest::gmock)
   zel_compile_as_test(${name})
   zel_country_file(${CMAKE_CURRENT_BINARY_DIR})
-  # A step of a test's set-up that fails shows in the checks behind it.
-  target_compile_options(${name} PRIVATE -Wno-unused-result)
   gtest_discover_tests(${name} TEST_PREFIX "${name}." NO_PRETTY_VALUES DISCOVERY_MODE PRE_TEST
                        DISCOVERY_TIMEOUT 60)
 endfunction()

@@ -1,5 +1,7 @@
 #include "engine/tokeniser/country_file.h"
 
+#include <utility>
+
 #include "engine/tokeniser/country_table.h"
 #include "engine/tokeniser/messages.h"
 #include "kernel/error.h"

@@ -97,10 +97,12 @@ class CountrySpotter {
   KXStatus ByEuroPostcode(TOKToken& token, std::optional<Country>& country) {
     const PostcodePatterns patterns(search_.postcodes, search_.data_set);
     const std::string_view text = token.text;
-    for (size_t at = 0; at < text.size(); at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
+    for (size_t at = 0; at < text.size();
+         at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
       for (const EuroPostcode& euro : search_.countries.euro_postcodes) {
         const size_t separator = at + euro.prefix.size();
-        if (!kernel::IsAmong(kernel::CharAt(text, separator), search_.euro.EuroPostcodeSeperators) ||
+        if (!kernel::IsAmong(kernel::CharAt(text, separator),
+                             search_.euro.EuroPostcodeSeperators) ||
             !kernel::StartsWithNoCase(text.substr(at), euro.prefix)) {
           continue;
         }
@@ -122,7 +124,8 @@ class CountrySpotter {
     if (const size_t raw = token.raw.find(prefix, at); raw != std::string::npos) {
       token.raw.erase(raw, length);
     }
-    prefix.resize(kernel::SkipBackWhile(prefix, length, [](char c) { return !kernel::IsAlnum(c); }));
+    prefix.resize(
+        kernel::SkipBackWhile(prefix, length, [](char c) { return !kernel::IsAlnum(c); }));
     search_.trace.Write("\nEuro postcode matched: %s\n\n", prefix.c_str());
     block_.euro_prefix = std::move(prefix);
   }
@@ -165,7 +168,8 @@ class CountrySpotter {
     TOKToken& token = block_.tokens[index];
     for (const CityState& city : kCityStates) {
       if (key != city.name || kind < city.first_kind || kind > city.last_kind) continue;
-      if (items == ItemKind::kDetermined) ChangeItems(token.determined, ReplaceBy({&city.element, 1}));
+      if (items == ItemKind::kDetermined)
+        ChangeItems(token.determined, ReplaceBy({&city.element, 1}));
       if (items == ItemKind::kDetermined || token.user.Holds(city.element)) return;
     }
     if (at > 0 || items == ItemKind::kDetermined) {
@@ -176,7 +180,8 @@ class CountrySpotter {
 
   // "Germany 10115" and "United Kingdom of Sample": up to a quarter of the words may follow.
   std::optional<Country> CountryAtStart(const TOKToken& token) const {
-    const std::string text = WithoutAnd(token.text.substr(0, token.text.find_first_of("0123456789")));
+    const std::string text =
+        WithoutAnd(token.text.substr(0, token.text.find_first_of("0123456789")));
     std::vector<size_t> ends;
     for (size_t at = 0; at < text.size(); at = kernel::SkipBlanks(text, ends.back())) {
       ends.push_back(kernel::WordEnd(text, at));

@@ -1,6 +1,6 @@
-// Looks in the last tokens for a country: its code on a country line, its letters before a postcode,
-// or one of its names. The tokeniser does it to keep these words out of the search, country spotting
-// to choose a data set.
+// Looks in the last tokens for a country: its code on a country line, its letters before a
+// postcode, or one of its names. The tokeniser does it to keep these words out of the search,
+// country spotting to choose a data set.
 #pragma once
 
 #include "engine/tokeniser/country_file.h"

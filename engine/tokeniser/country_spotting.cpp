@@ -13,7 +13,9 @@ struct CSPInstance {
   TOKTokenBlock block;
 };
 
-void CSPClose::operator()(CSPInstance* instance) const { std::default_delete<CSPInstance>()(instance); }
+void CSPClose::operator()(CSPInstance* instance) const {
+  std::default_delete<CSPInstance>()(instance);
+}
 
 namespace tokeniser {
 namespace {

@@ -69,10 +69,10 @@ void AddPiece(InputPiece piece, const InputLayout& layout, LoneLetters letters,
   }
 }
 
-void AppendToLine(std::string& line, std::string_view piece) {
+void AppendToLine(std::string& line, std::string piece) {
+  std::erase(piece, '"');
   if (piece.empty()) return;
-  const bool needs_blank =
-      !line.empty() && !kernel::IsAmong(piece[0], ",\"") && !kernel::IsAmong(line.back(), ",\"-/");
+  const bool needs_blank = !line.empty() && piece[0] != ',' && !kernel::IsAmong(line.back(), ",-/");
   if (needs_blank) line += ' ';
   line += piece;
   kernel::CutAt(line, kLongestRebuiltLine);
@@ -88,7 +88,7 @@ std::vector<const InputPiece*> PiecesAsTyped(const TOKTokenBlock& block) {
 }
 
 // On the line behind the last one that has a text, if there is such a line.
-void AppendPostcodeLine(std::vector<std::string>& lines, std::string_view postcode) {
+void AppendPostcodeLine(std::vector<std::string>& lines, const std::string& postcode) {
   if (lines.empty()) return;
   size_t free = lines.size();
   while (free > 0 && lines[free - 1].empty()) --free;
@@ -113,7 +113,6 @@ void BuildAddressLines(TOKTokenBlock& block, TOKBuildAddressLines& request) {
     AppendToLine(line, piece == replaced ? postcode : piece->raw);
     if (piece->open_quote) AppendToLine(line, ",");
   }
-  for (std::string& line : request.lines) std::erase(line, '"');
   if (request.replace_postcode && replaced == nullptr) AppendPostcodeLine(request.lines, postcode);
 }
 
@@ -132,7 +131,8 @@ void CutIntoTokens(std::string_view text, const InputLayout& layout, LoneLetters
   uint16_t line = 0;
   for (uint16_t number = 0; more && has_room() && number < UINT16_MAX; ++number) {
     const size_t comma = text.find(',');
-    const std::string_view raw = kernel::Trim(kernel::Trim(text.substr(0, comma)).substr(0, kLongestText));
+    const std::string_view raw =
+        kernel::Trim(kernel::Trim(text.substr(0, comma)).substr(0, kLongestText));
     more = comma != std::string_view::npos;
     if (more) text.remove_prefix(comma + 1);
 

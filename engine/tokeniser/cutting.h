@@ -3,8 +3,8 @@
 //   "Rose House, 25 High Street",-,Anytown
 //
 // has three lines and four pieces. The first two pieces are tokens of line 0, because the comma
-// between them stands in quotes. The dash has no letter or digit: it is a filler, which is kept only
-// so that the lines can be rebuilt. Pieces beyond the 32nd are passed over.
+// between them stands in quotes. The dash has no letter or digit: it is a filler, which is kept
+// only so that the lines can be rebuilt. Pieces beyond the 32nd are passed over.
 #pragma once
 
 #include <string_view>

@@ -18,7 +18,8 @@ bool EndsWithNumber(std::string_view text) {
 }
 
 std::optional<size_t> NumberBeforeNumber(std::string_view text, size_t blank) {
-  const bool digit_follows = kernel::IsSpace(text[blank]) && kernel::IsDigit(CharAt(text, blank + 1));
+  const bool digit_follows =
+      kernel::IsSpace(text[blank]) && kernel::IsDigit(CharAt(text, blank + 1));
   return digit_follows ? NumberEndingAt(text, blank) : std::nullopt;
 }
 
@@ -36,7 +37,8 @@ void CloseUpSeparators(std::string& text, std::string_view separators) {
     if (!kernel::IsAmong(text[at], separators)) continue;
 
     const bool ends_word = kernel::IsAnyLetter(CharAt(text, at - 1)) && !NumberEndingAt(text, at);
-    if (!ends_word && kernel::IsSpace(CharAt(text, at + 1)) && kernel::IsDigit(CharAt(text, at + 2))) {
+    if (!ends_word && kernel::IsSpace(CharAt(text, at + 1)) &&
+        kernel::IsDigit(CharAt(text, at + 2))) {
       text.erase(at + 1, 1);
     }
     if (kernel::IsSpace(CharAt(text, at - 1)) && NumberEndingAt(text, at - 1)) text.erase(--at, 1);

@@ -1,5 +1,7 @@
 #include "engine/tokeniser/input_layout.h"
 
+#include <utility>
+
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
@@ -100,7 +102,8 @@ class LayoutCheck {
 
   KXStatus Barcode(const std::string& field, bool alone, InputLine& line) {
     if (!alone) return Refuse("TOK: Extended barcode item must appear on a line by itself");
-    if (has_barcode_) return Refuse("TOK: Extended barcode item already specified on previous line");
+    if (has_barcode_)
+      return Refuse("TOK: Extended barcode item already specified on previous line");
     has_barcode_ = true;
     line.barcode_item = BarcodeItem(field);
     return 0;
@@ -117,7 +120,8 @@ class LayoutCheck {
     if (levels == 0) return 0;
     if (code.level != kAnyElement && code.level >= levels) return Missing("level");
 
-    AddElements(line.elements, table_, ObjectBit(code.object), BitsOf(code.level), BitsOf(code.tag));
+    AddElements(line.elements, table_, ObjectBit(code.object), BitsOf(code.level),
+                BitsOf(code.tag));
     return code.tag == kAnyElement || line.elements.Holds(code) ? 0 : Missing("item");
   }
 
@@ -185,12 +189,12 @@ KXStatus TOKReadInputLayout(KXIni configuration, const char* section,
   KXIniSetMode(configuration, kIniNoDefault);
   KXIniSetKeyPrefix(configuration, nullptr);
   layout = {};
-  const KXStatus status = ReadInputLines(configuration, section, layout);
+  const KXStatus status = tokeniser::ReadInputLines(configuration, section, layout);
   if (status == 0) return 0;
 
   layout = {};
-  return KXReportError(status,
-                       std::string("TOK: Could not parse input layout: ") + kernel::OrEmpty(section));
+  return KXReportError(
+      status, std::string("TOK: Could not parse input layout: ") + kernel::OrEmpty(section));
 }
 
 KXStatus TOKDispatch(TOKDescribeInputLines& request) {
@@ -198,7 +202,7 @@ KXStatus TOKDispatch(TOKDescribeInputLines& request) {
     KXAllocating what("Retrieve Input Spec");
     request.descriptions.clear();
     for (const tokeniser::InputLine& line : request.instance->layout.lines) {
-      request.descriptions.push_back(DescribeLine(line));
+      request.descriptions.push_back(tokeniser::DescribeLine(line));
     }
     return 0;
   });
@@ -215,9 +219,9 @@ KXStatus TOKDispatch(TOKSummariseLayout& request) {
     const tokeniser::TokenItems& elements = lines[line].elements;
     if (elements.IsOnly(datafiles::kOrganisation)) {
       request.organisation_line = true;
-    } else if (IsUrbanizationLine(elements)) {
+    } else if (tokeniser::IsUrbanizationLine(elements)) {
       request.urbanization_line = true;
-    } else if (IsPostcodeOrTownLine(elements)) {
+    } else if (tokeniser::IsPostcodeOrTownLine(elements)) {
       if (!std::exchange(request.postcode_or_town_line, true)) {
         request.before_postcode_or_town = tokeniser::LastTokenBeforeLine(block, line);
       }

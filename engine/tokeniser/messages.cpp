@@ -87,10 +87,12 @@ struct Label {
 constexpr Label kLabels[] = {
     {datafiles::kName, "Name", "Name", "Nom", "Naam"},
     {datafiles::kOrganisation, "Organisation", "Unternehmen", "Organisation", "Organisatie"},
-    {datafiles::kPremise, "Building Number or Name", "Hausnummer oder Name des Hauses", u"Nom ou numéro de bâtiment"_w, "Naam of nummer van gebouw"},
+    {datafiles::kPremise, "Building Number or Name", "Hausnummer oder Name des Hauses",
+     u"Nom ou numéro de bâtiment"_w, "Naam of nummer van gebouw"},
     {datafiles::kStreet, "Street", u"Straße"_w, "Rue", "Straatnaam"},
     {datafiles::kPoBox, "PO Box", "Postfach", u"Boîte postale"_w, "Postbus"},
-    {datafiles::kPlace, "Town or Country", "Ort (Stadt) oder Land", "Ville ou Pays", "Stad of land"},
+    {datafiles::kPlace, "Town or Country", "Ort (Stadt) oder Land", "Ville ou Pays",
+     "Stad of land"},
     {datafiles::kPostcode, "Postcode", "Postleitzahl", "Code postal", "Postcode"},
     {datafiles::kCountry, "Country", "Land", "Pays", "Land"},
 };

@@ -1,6 +1,6 @@
-// Finds PO boxes by the data set's formats: a description such as "P?O?Box", in which "?" is a blank
-// or nothing, and then a number. "Sales, P.O. Box 77 Anytown" becomes the tokens "Sales", "77" with
-// the box's element, and "Anytown".
+// Finds PO boxes by the data set's formats: a description such as "P?O?Box", in which "?" is a
+// blank or nothing, and then a number. "Sales, P.O. Box 77 Anytown" becomes the tokens "Sales",
+// "77" with the box's element, and "Anytown".
 //
 // Numbers are written in a small pattern language, matched greedily and without going back:
 //   d  a digit      ?   blanks            (...)  all of these in turn       +x   one x or more

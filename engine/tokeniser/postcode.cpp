@@ -14,7 +14,8 @@ namespace {
 
 struct PostcodeCandidate : PostcodeMatch {
   const settings::PostcodeFormat* format = nullptr;
-  size_t token = 0;  // in which it starts; the offsets count from there, with a blank between tokens
+  size_t token =
+      0;  // in which it starts; the offsets count from there, with a blank between tokens
 
   bool IsPartial() const { return marker || !format->full; }
   bool IsPerfect() const { return !IsPartial() && mistakes == 0; }
@@ -127,7 +128,8 @@ class PostcodeLocator {
     }
     const std::string_view last_text = block_.tokens[last].text;
     info.located += last_text.substr(start, end - start);
-    const size_t splits = (kernel::HasAlnum(last_text.substr(end)) ? 1 : 0) + (match.start > 0 ? 1 : 0);
+    const size_t splits =
+        (kernel::HasAlnum(last_text.substr(end)) ? 1 : 0) + (match.start > 0 ? 1 : 0);
     if (block_.tokens.size() + splits > kMostTokens) return info;
 
     if (TOKSplitToken(block_, {last, end})) {
@@ -192,7 +194,8 @@ class PostcodeLocator {
   void AddPartialTokens(size_t postcode) {
     for (const settings::PartialPostcode& part : record_.partialParts) {
       const TOKToken& whole = block_.tokens[postcode];
-      const bool exists = part.first > 0 && part.first <= std::min<size_t>(part.last, whole.text.size());
+      const bool exists =
+          part.first > 0 && part.first <= std::min<size_t>(part.last, whole.text.size());
       if (!exists || block_.Full()) continue;
 
       TOKToken token;
@@ -210,8 +213,8 @@ class PostcodeLocator {
       RETURN_IF_ERROR(BestIn(token, match));
       if (!match || match->IsPartial() || match->end > block_.tokens[token].text.size()) continue;
 
-      const bool repeats =
-          kernel::EqualNoCase(block_.tokens[token].text, block_.tokens[*block_.postcode.token].text);
+      const bool repeats = kernel::EqualNoCase(block_.tokens[token].text,
+                                               block_.tokens[*block_.postcode.token].text);
       if (match->mistakes > 0 && !repeats) continue;
       if (const auto further = CutOut(*match).token) AddPartialTokens(*further);
     }
@@ -279,5 +282,6 @@ KXStatus TOKDispatch(TOKLocatePostcode& request) {
 }
 
 KXStatus TOKDispatch(TOKCheckPostcode& request) {
-  return kernel::AtDoor([&] { return tokeniser::CheckPostcode(*request.instance->record, request); });
+  return kernel::AtDoor(
+      [&] { return tokeniser::CheckPostcode(*request.instance->record, request); });
 }

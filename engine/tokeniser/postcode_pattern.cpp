@@ -2,6 +2,7 @@
 
 #include <array>
 #include <set>
+#include <utility>
 
 #include "engine/tokeniser/messages.h"
 #include "engine/tokeniser/token_block.h"

@@ -77,7 +77,7 @@ bool TOKSplitToken(TOKTokenBlock& block, const TOKSplit& split) {
   }
 
   TOKToken second = first;
-  CutTexts(first, second, offset);
+  tokeniser::CutTexts(first, second, offset);
   second.consumed = !has_rest;
   second.po_box = false;
   first.open_quote = false;

@@ -47,7 +47,7 @@ struct TOKToken : tokeniser::InputPiece {
 
   bool consumed = false;  // it is not searched: a country, or taken over by another token
   bool po_box = false;
-  bool continued = false;  // the next token was split off it
+  bool continued = false;                                // the next token was split off it
   bool before_postcode = false, after_postcode = false;  // it was split off the postcode
 
   uint32_t Objects() const { return determined.mask | user.mask; }

@@ -37,7 +37,13 @@ KXStatus FetchRecord(const TOKOpen& open, std::shared_ptr<const Record>& record)
   return 0;
 }
 
+// Most data sets say nothing of telephone numbers, so they are asked only when one can be typed.
 KXStatus OpenTelephone(const TOKOpen& open, TOKInstance& instance) {
+  auto has_number = [](const InputLine& line) {
+    return line.elements.Has(datafiles::kTelephoneKey);
+  };
+  if (std::ranges::none_of(instance.layout.lines, has_number)) return 0;
+
   KFCOpenPreProcessor request{
       .configuration = open.settings,
       .section = KXKernelSection(),
@@ -132,7 +138,7 @@ KXStatus TOKDispatch(TOKTokenise& request) {
                                 : instance.record->dontAddSingleAlphaToPrevToken
                                     ? LoneLetters::kJoinNumbers
                                     : LoneLetters::kJoin;
-    CutIntoTokens(request.text, instance.layout, letters, instance.block);
+    tokeniser::CutIntoTokens(request.text, instance.layout, letters, instance.block);
 
     RETURN_IF_ERROR(tokeniser::SpotCountry({.countries = *instance.countries,
                                             .euro = instance.euro,
@@ -142,7 +148,7 @@ KXStatus TOKDispatch(TOKTokenise& request) {
                                             .cut = true},
                                            instance.block));
     for (TOKToken& token : instance.block.tokens) {
-      ExpandWildcards(token.determined, *instance.elements);
+      tokeniser::ExpandWildcards(token.determined, *instance.elements);
     }
     return 0;
   });

@@ -138,9 +138,9 @@ struct TOKRulesCAN {
 // The lines of the input once more, if wanted with another postcode.
 struct TOKBuildAddressLines {
   TOKInstance* instance;
-  std::string_view postcode;      // empty: the one that was located
-  bool replace_postcode = false;  // the typed one goes
-  bool place_postcode = false;    // and this one comes
+  std::string_view postcode = {};  // empty: the one that was located
+  bool replace_postcode = false;   // the typed one goes
+  bool place_postcode = false;     // and this one comes
 
   std::vector<std::string> lines = {};
 };

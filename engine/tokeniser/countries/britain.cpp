@@ -1,5 +1,6 @@
 // British tokens: ranges of house numbers lose their blanks, telephone numbers take the form of the
-// key finder, and in the Scottish cities the position of a tenement flat becomes a token of its own.
+// key finder, and in the Scottish cities the position of a tenement flat becomes a token of its
+// own.
 #include "engine/indexes/keyfinder/telephone.h"
 #include "engine/tokeniser/house_numbers.h"
 #include "engine/tokeniser/tokeniser.h"

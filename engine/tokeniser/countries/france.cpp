@@ -53,16 +53,17 @@ bool LacksDepartement(const TOKTokenBlock& block) {
     }
     if (token.Objects() == ObjectBit(datafiles::kPostcode)) continue;
     for (size_t at = 0; at < token.text.size(); ++at) {
-      if (kernel::IsDigit(token.text[at]) && !kernel::IsDigit(CharAt(token.text, at + 1))) ++numbers;
+      if (kernel::IsDigit(token.text[at]) && !kernel::IsDigit(CharAt(token.text, at + 1)))
+        ++numbers;
     }
   }
   return numbers > 1;
 }
 
 bool MayBeDepartement(const TOKToken& token) {
-  return !token.consumed && (token.determined.IsUnrestricted() ||
-                             token.determined.Holds(kDepartement[0]) ||
-                             token.user.Holds(kDepartement[0]));
+  return !token.consumed &&
+         (token.determined.IsUnrestricted() || token.determined.Holds(kDepartement[0]) ||
+          token.user.Holds(kDepartement[0]));
 }
 
 bool IsDepartementNumber(std::string_view word) {
@@ -84,7 +85,8 @@ std::optional<size_t> DepartementBeside(TOKInstance& instance, size_t town) {
   };
 
   const std::string text = block.tokens[town].text;
-  if (!MayBeDepartement(block.tokens[town]) || text.size() < kShortestTownWithDepartement) return {};
+  if (!MayBeDepartement(block.tokens[town]) || text.size() < kShortestTownWithDepartement)
+    return {};
   if (is_number(town + 1)) return town + 1;
 
   const size_t last_word = kernel::WordStart(text, text.size());
@@ -122,7 +124,7 @@ void SplitDepartement(TOKInstance& instance) {
 
 KXStatus TOKDispatch(TOKRulesFRX& request) {
   return kernel::AtDoor([&] {
-    CutPremiseRange(request.instance->block, request.instance->trace);
+    tokeniser::CutPremiseRange(request.instance->block, request.instance->trace);
     tokeniser::SplitDepartement(*request.instance);
     return 0;
   });

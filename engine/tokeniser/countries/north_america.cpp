@@ -69,8 +69,9 @@ bool SplitRegion(TOKTokenBlock& block, const Regions& regions, size_t index, boo
 
   const ItemKind kind = token.Kind();
   if (match->start > 0 && !TOKSplitToken(block, {index++, match->start})) return true;
-  TOKSplitToken(block, {index, match->end - match->start, kind, ReplaceBy({&match->element, 1}),
-                        kind == ItemKind::kUser ? Without(kRegionCode) : ReplaceBy(regions.behind)});
+  TOKSplitToken(block,
+                {index, match->end - match->start, kind, ReplaceBy({&match->element, 1}),
+                 kind == ItemKind::kUser ? Without(kRegionCode) : ReplaceBy(regions.behind)});
   return true;
 }
 
@@ -90,7 +91,8 @@ void SpotRegion(TOKTokenBlock& block, const Regions& regions) {
 void TidyUnitNumbers(std::string& text, size_t number, const settings::Words& premise_words,
                      const Trace& trace) {
   const size_t hash = text.find('#');
-  if (hash != std::string::npos) text.erase(hash + 1, kernel::SkipBlanks(text, hash + 1) - hash - 1);
+  if (hash != std::string::npos)
+    text.erase(hash + 1, kernel::SkipBlanks(text, hash + 1) - hash - 1);
 
   const size_t colon = text.find(':');
   if (colon != std::string::npos && kernel::IsDigit(CharAt(text, colon - 1)) &&
@@ -138,7 +140,7 @@ KXStatus TOKDispatch(TOKRulesUSA& request) {
     TOKInstance& instance = *request.instance;
     size_t number = 0;
     for (TOKToken& token : instance.block.tokens) {
-      TidyUnitNumbers(token.text, ++number, *request.premise_words, instance.trace);
+      tokeniser::TidyUnitNumbers(token.text, ++number, *request.premise_words, instance.trace);
     }
 
     tokeniser::Regions states = {{}, tokeniser::kBehindState};
@@ -146,7 +148,7 @@ KXStatus TOKDispatch(TOKRulesUSA& request) {
       states.AddCode(state.code);
       states.names.push_back({state.name, tokeniser::kEnglishRegionName});
     }
-    SpotRegion(instance.block, states);
+    tokeniser::SpotRegion(instance.block, states);
     return 0;
   });
 }
@@ -160,7 +162,7 @@ KXStatus TOKDispatch(TOKRulesCAN& request) {
       provinces.names.push_back({province.englishName, tokeniser::kEnglishRegionName});
       provinces.names.push_back({province.frenchName, tokeniser::kFrenchRegionName});
     }
-    SpotRegion(instance.block, provinces);
+    tokeniser::SpotRegion(instance.block, provinces);
     tokeniser::SplitFirstToken(instance.block, instance.record->splitTokens);
     return 0;
   });

@@ -1,0 +1,75 @@
+#include "engine/tokeniser/country_spotting.h"
+
+#include "engine/tokeniser/testing/test_tokeniser.h"
+
+namespace tokeniser {
+namespace {
+
+TEST(CountryTable, KnowsKindsAndVariants) {
+  EXPECT_EQ(TOKLookupCountry("gbr").index, 24);
+  EXPECT_EQ(TOKLookupCountry("WLS").kind, DataSetKind::kGbr);
+  EXPECT_EQ(TOKLookupCountry("GBRX").index, 0);
+  EXPECT_EQ(TOKCountryGroupSize(DataSetKind::kGbr), 6u);
+  EXPECT_EQ(TOKCountryRowOfGroup(DataSetKind::kUsa, 1).code, "USE");
+  EXPECT_EQ(TOKCountryRowOfGroup(DataSetKind::kUsa, 2).index, 0);
+  EXPECT_EQ(TOKCountryCodeOfGroup(DataSetKind::kGbrVariant), nullptr);
+}
+
+TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
+  TestKernel kernel;
+  const struct {
+    DataSetKind kind;
+    TokenCase row;
+  } rows[] = {
+      {DataSetKind::kGbr, {"High Street,Anytown,U.K.", "High Street|Anytown|(U.K.)"}},
+      {DataSetKind::kGbr, {"High Street,Ely United Kingdom", "High Street|Ely|(United Kingdom)"}},
+      {DataSetKind::kGbr, {"High Street,Bank of England", "High Street|Bank of England"}},
+      {DataSetKind::kGbr, {"High Street,France", "High Street|France"}},
+      {DataSetKind::kGbr, {"England,High Street", "England|High Street"}},
+      {DataSetKind::kLpg, {"High Street,Wales,AB1", "High Street|(Wales)|AB1"}},
+      {DataSetKind::kGbr, {"High Street,New South Wales", "High Street|New South Wales"}},
+      {DataSetKind::kSgp, {"High Street,Singapore", "High Street|L11=Singapore"}},
+      {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},
+      {DataSetKind::kFrx, {"Rue,F-96100 Ville", "Rue|F-96100 Ville"}},
+      {DataSetKind::kFrx, {"Rue,D-96100", "Rue|D-96100"}},
+  };
+  for (const auto& [kind, row] : rows)
+    EXPECT_EQ(TestTokeniser(kind, "").Cut(row.input), row.tokens);
+
+  TestTokeniser luxembourg(DataSetKind::kLux, "");
+  luxembourg.Cut("Rue,Luxembourg");
+  EXPECT_EQ(ItemsText(luxembourg.instance->block.tokens[1].determined), "L11,L12,L13,L21,L31,L32");
+}
+
+TEST(CountrySpotting, NamesTheInstalledVariant) {
+  TestKernel kernel;
+  KXIni settings =
+      kernel::IniFromText("[Form]\nInputLineCount=2\nInputLine1=O11\nInputLine2=X11\n");
+  const TOKCountryRow installed[] = {TOKLookupCountry("GBR"), TOKLookupCountry("FRX")};
+  auto spot = [&](const char* layout, std::string_view text, DataSetKind current, bool cities) {
+    CSPOpen open{&settings, &settings, "", layout};
+    EXPECT_EQ(CSPHandleRequest(open), 0);
+    CSPSpot request{open.instance.get(), text, current, cities, installed};
+    EXPECT_EQ(CSPHandleRequest(request), 0);
+    return request.country.code;
+  };
+  for (const TokenCase& row :
+       std::initializer_list<TokenCase>{{"Weg 1,Stadt,Deutschland", "DEU"},
+                                        {"Weg 1,Stadt,D-10115", "DEU"},
+                                        {"Germany 10115", "DEU"},
+                                        {"1 rue,Ville,France", "FRX"},
+                                        {"1 Road,Trinidad and Tobago", "TTO"},
+                                        {"1 Road,New South Wales", "AUS"},
+                                        {"1 Road,New Holland", "^_^"},
+                                        {"1 rue,Paris", "^_^"},
+                                        {"", "^_^"}}) {
+    EXPECT_EQ(spot("Free", row.input, DataSetKind::kGbr, false), row.tokens) << row.input;
+  }
+  EXPECT_EQ(spot("Free", "1 rue,Paris", DataSetKind::kLpg, true), "FRX");
+  EXPECT_EQ(spot("Free", "1 Road,Holland", DataSetKind::kUsa, false), "^_^");
+  EXPECT_EQ(spot("Form", "Firm,Holland", DataSetKind::kUsa, false), "NLD");
+  EXPECT_EQ(spot("Form", "France,nzl", DataSetKind::kGbr, false), "NZL");
+}
+
+}  // namespace
+}  // namespace tokeniser
