@@ -7,23 +7,10 @@
 #include <cstdlib>
 #include <random>
 
+#include "bench/allocations.h"
 #include "bench/full_text_index.h"
 #include "bench/large_sets.h"
 #include "engine/datafiles/scans/scan.h"
-
-namespace {
-
-int64_t allocations = 0;
-
-}  // namespace
-
-[[gnu::noinline]] void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 

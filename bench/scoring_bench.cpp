@@ -2,26 +2,11 @@
 // at. The counter `allocations` must stay at 0.
 #include <benchmark/benchmark.h>
 
-#include <cstdlib>
-#include <new>
 #include <vector>
 
+#include "bench/allocations.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/testing/scoring_rig.h"
-
-namespace {
-
-size_t allocations = 0;
-
-}  // namespace
-
-[[gnu::noinline]] void* operator new(size_t size) {
-  ++allocations;
-  if (void* memory = std::malloc(size)) return memory;
-  throw std::bad_alloc();
-}
-[[gnu::noinline]] void operator delete(void* memory) noexcept { std::free(memory); }
-[[gnu::noinline]] void operator delete(void* memory, size_t) noexcept { std::free(memory); }
 
 namespace {
 
@@ -69,9 +54,9 @@ void ScorePosition(benchmark::State& state, Work work, const char* typed) {
   };
   while (next < 10 * records.size()) score();  // the scratch grows
 
-  size_t made = 0;
+  int64_t made = 0;
   for (auto _ : state) {
-    const size_t before = allocations;
+    const int64_t before = allocations;
     score();
     made += allocations - before;
   }

@@ -98,14 +98,15 @@ class Aligner {
     const std::span<const Occurrence> occurrences = index_.Of(equivalence);
     for (const Occurrence& occurrence : occurrences) {
       if (occurrence.unit < task_.window.first || occurrence.unit >= task_.window.end) continue;
-      if (const std::optional<Placement> placement = SLGEquivMatchWord(unit, occurrence)) {
-        Place(*placement);
-      }
+      SLGEquivMatchWord(unit, occurrence);
     }
     return !occurrences.empty();
   }
 
-  std::optional<Placement> SLGEquivMatchWord(const ValueUnit& unit, const Occurrence& typed) const {
+  void SLGEquivMatchWord(const ValueUnit& unit, const Occurrence& typed) {
+    if (BorrowsFromNeighbour(unit.place, typed.place)) return;
+    if (unit.place.alone && !SingleLetterFits(typed.place)) return;
+
     Placement placement = {
         .units = {typed.unit, typed.unit},
         .characters = typed.characters,
@@ -114,13 +115,8 @@ class Aligner {
         .range_end = typed.range_end,
         .equivalent_form = unit.second != typed.second,
         .loose = (unit.flags & FormFlags::kLoose) != 0 && unit.spelling != typed.spelling};
-    if (BorrowsFromNeighbour(unit.place, typed.place)) return std::nullopt;
-    if (unit.place.alone && !SingleLetterFits(typed.place)) return std::nullopt;
-    if ((unit.rule != 0 || typed.rule != 0) && !RulesAllow(unit, typed, placement)) {
-      return std::nullopt;
-    }
-    if (task_.pass != kPlainPass && !PassAllows(unit, typed, placement)) return std::nullopt;
-    return placement;
+    if ((unit.rule != 0 || typed.rule != 0) && !RulesAllow(unit, typed, placement)) return;
+    if (task_.pass == kPlainPass || PassAllows(unit, typed, placement)) Place(placement);
   }
 
   bool SingleLetterFits(UnitClass typed) const {
@@ -377,11 +373,13 @@ void SLGSplitValueWords(const EquivalenceTable& table, std::string_view text,
                         std::vector<ValueUnit>& units) {
   units.clear();
   for (size_t offset = 0; offset < text.size() && units.size() < kMostValueUnits;) {
-    const SLGEquivLookupResult found = table.LookupAt(text, offset);
-    if (found.equivalence != kNoEquivalence) {
-      units.push_back({found, static_cast<uint16_t>(offset), static_cast<uint8_t>(units.size())});
-    }
-    offset += found.length;
+    // The unit is read where it is to stay: copying it would take as long as reading it.
+    ValueUnit& unit = units.emplace_back();
+    table.ReadAt(text, offset, unit);
+    unit.offset = static_cast<uint16_t>(offset);
+    unit.number = static_cast<uint8_t>(units.size() - 1);
+    offset += unit.length;
+    if (unit.equivalence == kNoEquivalence) units.pop_back();
   }
 }
 

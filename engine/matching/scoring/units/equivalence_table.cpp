@@ -184,10 +184,9 @@ void EquivalenceTable::ReadNumberBehind(std::string_view text, const Node& form,
   result.length = static_cast<uint16_t>(at + digits.size());
 }
 
-SLGEquivLookupResult EquivalenceTable::Lookup(std::string_view text, Reading reading) const {
-  SLGEquivLookupResult result;
-  if (text.empty()) return result;
-
+void EquivalenceTable::Read(std::string_view text, Reading reading,
+                            SLGEquivLookupResult& result) const {
+  if (text.empty()) return;
   if (kernel::IsDigit(text.front())) {
     ReadNumber(text, reading, result);
   } else {
@@ -197,17 +196,29 @@ SLGEquivLookupResult EquivalenceTable::Lookup(std::string_view text, Reading rea
     }
   }
 
-  UnitClass& place = result.place;
-  place.starts_word = reading == Reading::kWordStart;
-  place.ends_word = result.length == text.size() || !IsLetter(text[result.length]);
-  place.alone =
-      place.starts_word && place.ends_word && result.length == 1 && IsLetter(text.front());
+  const bool starts_word = reading == Reading::kWordStart;
+  const bool ends_word = result.length == text.size() || !IsLetter(text[result.length]);
+  const bool is_letter = result.length == 1 && IsLetter(text.front());
+  result.place = {starts_word, ends_word, starts_word && ends_word && is_letter,
+                  result.place.numeric};
+}
+
+void EquivalenceTable::ReadAt(std::string_view text, size_t offset,
+                              SLGEquivLookupResult& result) const {
+  const bool within_word = offset > 0 && IsLetter(text[offset - 1]);
+  Read(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart, result);
+}
+
+SLGEquivLookupResult EquivalenceTable::Lookup(std::string_view text, Reading reading) const {
+  SLGEquivLookupResult result;
+  Read(text, reading, result);
   return result;
 }
 
 SLGEquivLookupResult EquivalenceTable::LookupAt(std::string_view text, size_t offset) const {
-  const bool within_word = offset > 0 && IsLetter(text[offset - 1]);
-  return Lookup(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart);
+  SLGEquivLookupResult result;
+  ReadAt(text, offset, result);
+  return result;
 }
 
 }  // namespace matching

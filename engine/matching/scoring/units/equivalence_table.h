@@ -74,6 +74,8 @@ class EquivalenceTable {
   SLGEquivLookupResult Lookup(std::string_view text, Reading reading) const;
   // The same at an offset, where a word starts unless a letter stands before it.
   SLGEquivLookupResult LookupAt(std::string_view text, size_t offset) const;
+  // The same into a result that is as new.
+  void ReadAt(std::string_view text, size_t offset, SLGEquivLookupResult& result) const;
   // The equivalence that a look-up gives for the digits of the number.
   Equivalence OfNumber(uint32_t number) const;
 
@@ -109,6 +111,7 @@ class EquivalenceTable {
   bool EndsWord(std::string_view text, size_t end, bool only_letters) const;
   NodeNumber Walk(std::string_view text, size_t offset, NodeNumber from, Reading reading,
                   SLGEquivLookupResult& result) const;
+  void Read(std::string_view text, Reading reading, SLGEquivLookupResult& result) const;
   void ReadNumber(std::string_view text, Reading reading, SLGEquivLookupResult& result) const;
   void ReadNumberBehind(std::string_view text, const Node& form,
                         SLGEquivLookupResult& result) const;
