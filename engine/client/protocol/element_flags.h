@@ -8,6 +8,8 @@
 struct ElementFlags {
   // In any country whose data set has a StreetTypeCheck.
   static constexpr uint32_t kStreetAmbiguous = 0x20000000;
+  // When only the postcode is searched: it is a former one, and has been split.
+  static constexpr uint32_t kRecodedToSeveral = 0x20000000;
 
   struct Gbr {
     static constexpr uint32_t kOrganisation = 0x100;

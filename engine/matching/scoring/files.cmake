@@ -43,6 +43,16 @@ list(APPEND folder_tests
 
 # The scripts of the stages, and the descent from a position to the addresses below it.
 list(APPEND folder_sources
+  stage_scripts/stage_scripts.cpp
+  stage_scripts/token_expression.cpp
+  descent/premise_stack.cpp
+  descent/word_test.cpp
+  descent/drilling.cpp
+  descent/premise_scan.cpp
+  descent/steps.cpp
+  descent/tree_points.cpp
 )
 list(APPEND folder_tests
+  stage_scripts/stage_scripts_test.cpp
+  descent/premise_stack_test.cpp
 )

@@ -3,24 +3,11 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/instance.h"
 
 namespace {
-
-// Calls take(text) for the piece of each token that lies between two entries of a sorted map.
-template <typename Take>
-void ForTextBetween(std::span<const SLGToken> tokens, const SLGMapEntry& from,
-                    const SLGMapEntry& to, Take take) {
-  for (size_t token = from.token; token <= to.token; ++token) {
-    std::string_view text = tokens[token].text;
-    if (token == to.token) text = text.substr(0, to.characters.first);
-    if (token == from.token) {
-      text.remove_prefix(std::min<size_t>(from.characters.last + 1, text.size()));
-    }
-    take(text);
-  }
-}
 
 uint32_t PositionOfElement(const LL2Data& data, const DDFElementCode& element) {
   uint32_t position = 0;
@@ -76,9 +63,7 @@ std::string SLGMapTextBefore(std::span<const SLGToken> tokens, matching::MapView
                              const DDFElementCode& element) {
   std::string before;
   const SLGMapEntry* entry = map.empty() ? nullptr : matching::FindEntry(map.subspan(1), element);
-  if (entry != nullptr) {
-    ForTextBetween(tokens, entry[-1], *entry, [&](std::string_view text) { before += text; });
-  }
+  if (entry != nullptr) SLGCopySpanText(tokens, matching::SpanBetween(entry[-1], *entry), before);
   return before;
 }
 
@@ -108,9 +93,9 @@ uint16_t SLGMeasureSplitElementGaps(const SLGInstance& instance, matching::MapVi
     });
     if (next == map.end()) continue;
 
-    size_t gap = 0;
-    ForTextBetween(instance.request.tokens, *entry, *next,
-                   [&](std::string_view text) { gap += text.size(); });
+    std::string& between = instance.scratch.input_text;
+    SLGCopySpanText(instance.request.tokens, matching::SpanBetween(*entry, *next), between);
+    const size_t gap = between.size();
     const size_t later = next->characters.Length();
     sum += gap > later ? gap - later : gap;
   }

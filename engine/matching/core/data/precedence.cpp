@@ -17,7 +17,7 @@ int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, s
   const auto& order = instance.request.precedence;
   const auto place_of = [&](std::string_view code) {
     for (size_t i = 0; i < order.size(); ++i) {
-      if (kernel::EqualNoCase(order[i].name, code)) return static_cast<int>(i);
+      if (kernel::EqualNoCase(order[i].data_set, code)) return static_cast<int>(i);
     }
     return static_cast<int>(order.size()) + 1;
   };

@@ -98,10 +98,8 @@ bool IsNamedByRetentionRule(const DDFVelmoraSettings& settings, const DDFElement
 }  // namespace
 }  // namespace matching
 
-using namespace matching;
-
 std::string_view SLGTextDropFirstWord(std::string_view text) {
-  return text.substr(SkipWhile(text, SkipWhile(text, 0, IsAlnum), IsWordSeparator));
+  return text.substr(matching::SkipWhile(text, matching::SkipWhile(text, 0, matching::IsAlnum), matching::IsWordSeparator));
 }
 
 std::string_view SLGTextDropFirstTwoWords(std::string_view text) {
@@ -109,7 +107,7 @@ std::string_view SLGTextDropFirstTwoWords(std::string_view text) {
 }
 
 std::string_view SLGTextDropLastWord(std::string_view text) {
-  return text.substr(0, FindLastIf(text, IsWordSeparator));
+  return text.substr(0, matching::FindLastIf(text, matching::IsWordSeparator));
 }
 
 std::string_view SLGTextDropLastTwoWords(std::string_view text) {
@@ -120,8 +118,8 @@ std::string_view SLGTextFirstWord(std::string_view text) { return text.substr(0,
 
 std::string_view SLGTextLastWord(const SLGInstance& instance, std::string_view text,
                                  bool punctuation_separates) {
-  const auto separates = [&](char c) { return punctuation_separates ? !IsAlnum(c) : c == ' '; };
-  for (size_t at; (at = FindLastIf(text, separates)) != kNowhere && at > 0;) {
+  const auto separates = [&](char c) { return punctuation_separates ? !matching::IsAlnum(c) : c == ' '; };
+  for (size_t at; (at = matching::FindLastIf(text, separates)) != matching::kNowhere && at > 0;) {
     const std::string_view word = text.substr(at + 1);
     if (SLGTextHasTwoLetters(word) && !SLGTextIsPremiseItem(instance, word)) return word;
     text = text.substr(0, at);
@@ -130,42 +128,42 @@ std::string_view SLGTextLastWord(const SLGInstance& instance, std::string_view t
 }
 
 std::string_view SLGTextRemoveNumberWord(std::string_view text) {
-  const size_t blank = text.find(' ', SLGFindDigits(text, Digits::kFirst));
-  return blank == kNowhere ? text : text.substr(blank);
+  const size_t blank = text.find(' ', SLGFindDigits(text, matching::Digits::kFirst));
+  return blank == matching::kNowhere ? text : text.substr(blank);
 }
 
 bool SLGTextIsPremiseItem(const SLGInstance& instance, std::string_view word) {
-  return IsListedAloneOrBehindNumber(instance.tables.shared->premise.plain, word);
+  return matching::IsListedAloneOrBehindNumber(instance.tables.shared->premise.plain, word);
 }
 
 bool SLGTextHasPremiseToken(const SLGInstance& instance, std::string_view text) {
-  return AnyWordOf(text, [&](std::string_view word) {
-    return StartsWithHouseNumber(word) || SLGTextIsPremiseItem(instance, word);
+  return matching::AnyWordOf(text, [&](std::string_view word) {
+    return matching::StartsWithHouseNumber(word) || SLGTextIsPremiseItem(instance, word);
   });
 }
 
 bool SLGTextHasPremiseDescriptor(const SLGInstance& instance, std::string_view text) {
-  return AnyWordOf(text,
+  return matching::AnyWordOf(text,
                    [&](std::string_view word) { return SLGTextIsPremiseItem(instance, word); });
 }
 
 bool SLGTextHasStreetDescriptor(const SLGInstance& instance, std::string_view text) {
   const settings::Words& descriptors = instance.tables.shared->streetDesc.plain;
-  return AnyWordOf(text, [&](std::string_view word) {
+  return matching::AnyWordOf(text, [&](std::string_view word) {
     // German joins the descriptor to the name: Hauptstrasse.
     if (instance.options.Is(DataSetKind::kDeu)) {
       return SLGWordListMatchSuffix(descriptors, word).has_value();
     }
-    return IsListedAloneOrBehindNumber(descriptors, word);
+    return matching::IsListedAloneOrBehindNumber(descriptors, word);
   });
 }
 
 bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
   size_t parts_with_letter = 0;
-  const bool has_other_word = AnyWordOf(text, [&](std::string_view word) {
+  const bool has_other_word = matching::AnyWordOf(text, [&](std::string_view word) {
     if (SLGTextIsPremiseItem(instance, word)) return false;
     while (!word.empty()) {
-      const std::string_view part = SLGTextSplitAtSeparator(instance.options, word);
+      const std::string_view part = matching::SLGTextSplitAtSeparator(instance.options, word);
       const auto letters = std::ranges::count_if(part, kernel::IsAnyLetter);
       if (letters == 0) continue;
       if (letters > 1 || (part.size() > 1 && std::ranges::none_of(part, kernel::IsDigit))) {
@@ -178,21 +176,21 @@ bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
   return !has_other_word && !(instance.options.Is(DataSetKind::kUsa) && parts_with_letter > 1);
 }
 
-std::optional<FoundStreet> SLGFindStreetDescriptor(const SLGInstance& instance,
+std::optional<matching::FoundStreet> SLGFindStreetDescriptor(const SLGInstance& instance,
                                                    std::string_view text,
-                                                   const StreetSearch& search) {
+                                                   const matching::StreetSearch& search) {
   const settings::Words& descriptors = instance.tables.shared->streetDesc.plain;
-  std::optional<FoundStreet> found;
+  std::optional<matching::FoundStreet> found;
   size_t name_start = 0, name_of_found = 0;
-  const size_t first_word = SkipBlanks(text);
+  const size_t first_word = matching::SkipBlanks(text);
   for (size_t at = first_word, next; at < text.size(); at = next) {
-    next = SkipBlanks(text, SkipToBlank(text, at));
-    if (StartsWithHouseNumber(text.substr(at))) name_start = next;
+    next = matching::SkipBlanks(text, matching::SkipToBlank(text, at));
+    if (matching::StartsWithHouseNumber(text.substr(at))) name_start = next;
     if (at == first_word || kernel::IsDigit(text[at])) continue;
 
     const auto descriptor = SLGWordListMatchPrefix(descriptors, text.substr(at));
     if (!descriptor) continue;
-    found = FoundStreet{.name = {}, .descriptor = descriptors[descriptor->index], .offset = at};
+    found = matching::FoundStreet{.name = {}, .descriptor = descriptors[descriptor->index], .offset = at};
     name_of_found = name_start;
     if (search.must_end && at + descriptor->length == text.size()) break;
   }
@@ -205,37 +203,37 @@ std::optional<FoundStreet> SLGFindStreetDescriptor(const SLGInstance& instance,
   return found;
 }
 
-std::optional<FoundStreet> SLGMatchTextInTokens(const SLGInstance& instance, Map& map,
-                                                const TokenStretch& stretch,
-                                                const StreetSearch& search) {
+std::optional<matching::FoundStreet> SLGMatchTextInTokens(const SLGInstance& instance, matching::Map& map,
+                                                const matching::TokenStretch& stretch,
+                                                const matching::StreetSearch& search) {
   for (size_t index = stretch.last_token + 1; index-- > stretch.first_token;) {
     const SLGToken& token = instance.request.tokens[index];
     if (!token.MayBe(datafiles::kStreet)) continue;
 
-    const auto [start, end] = CoveredPart(token, index, stretch);
+    const auto [start, end] = matching::CoveredPart(token, index, stretch);
     const std::string_view text = std::string_view(token.text).substr(start, end - start);
     if (auto street = SLGFindStreetDescriptor(instance, text, search)) {
-      MapFoundText(instance, map, index, start + street->offset, end, {datafiles::kStreet, 0, 0});
+      matching::MapFoundText(instance, map, index, start + street->offset, end, {datafiles::kStreet, 0, 0});
       return street;
     }
   }
   return std::nullopt;
 }
 
-std::optional<std::string_view> SLGTokensHoldObject(const SLGInstance& instance, Map& map,
+std::optional<std::string_view> SLGTokensHoldObject(const SLGInstance& instance, matching::Map& map,
                                                     uint16_t box_type,
-                                                    const TokenStretch& stretch) {
+                                                    const matching::TokenStretch& stretch) {
   const DDFElementCode box{datafiles::kPoBox, 0, box_type};
   for (size_t index = stretch.last_token + 1; index-- > stretch.first_token;) {
     const SLGToken& token = instance.request.tokens[index];
-    const auto [start, end] = CoveredPart(token, index, stretch);
-    const TokenItems* own = ItemsOfBoxToken(token);
+    const auto [start, end] = matching::CoveredPart(token, index, stretch);
+    const matching::TokenItems* own = matching::ItemsOfBoxToken(token);
     if (start > 0 || end < token.text.size() || own == nullptr) continue;
 
     const bool has_deeper_item =
         std::ranges::any_of(own->items, [](const DDFElementCode& item) { return item.level != 0; });
     if (has_deeper_item || !DDFElementInList(own->items, box)) continue;
-    MapFoundText(instance, map, index, start, end, box);
+    matching::MapFoundText(instance, map, index, start, end, box);
     return kernel::Trim(token.text);
   }
   return std::nullopt;
@@ -244,10 +242,10 @@ std::optional<std::string_view> SLGTokensHoldObject(const SLGInstance& instance,
 bool SLGTokenHasListedText(const SLGInstance& instance, const LL2Data& data, uint16_t object) {
   return SLGWalkElements(data, [&](const DDFElementCode& element, std::string_view text) {
     const std::string_view name = datafiles::FirstName(text);
-    if (name.empty() || !IsNamedByRetentionRule(instance.Settings(), element)) return false;
+    if (name.empty() || !matching::IsNamedByRetentionRule(instance.Settings(), element)) return false;
 
     for (const SLGToken& token : instance.request.tokens) {
-      if (SLGFindTextNoCase(token.text, name) == kNowhere) continue;
+      if (SLGFindTextNoCase(token.text, name) == matching::kNowhere) continue;
       return DDFElementInList(token.determined.items, {.object = object});
     }
     return false;

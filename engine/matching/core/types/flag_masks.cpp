@@ -9,7 +9,7 @@ uint32_t ExcusedFlags(const SLGInstance& instance, matching::MaskKind kind) {
   const auto& masks = instance.request.masks;
   switch (kind) {
     case MaskKind::kAddress:
-      return masks.address;
+      return masks.whole_address;
     case MaskKind::kPremisePartial:
       return masks.premise_partial;
     case MaskKind::kStreetPartial:
@@ -17,7 +17,7 @@ uint32_t ExcusedFlags(const SLGInstance& instance, matching::MaskKind kind) {
     case MaskKind::kPlacePartial:
       return masks.place_partial;
     case MaskKind::kSuppression:
-      return masks.address | instance.options.suppression_tolerance;
+      return masks.whole_address | instance.options.SuppressionTolerance;
   }
   return ~uint32_t{0};
 }
@@ -33,5 +33,5 @@ uint16_t SLGAddMatchFlag(const SLGInstance& instance, uint32_t& match_flags, uin
 uint32_t SLGAddMatchFlagExt(const SLGInstance& instance, uint32_t& element_flags, uint32_t bits,
                             uint32_t deficit) {
   element_flags |= bits;
-  return (instance.request.masks.extended & bits) != 0 ? 0 : deficit;
+  return (instance.request.masks.element & bits) != 0 ? 0 : deficit;
 }

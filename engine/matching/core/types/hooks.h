@@ -16,4 +16,4 @@ void SLGCheckTermination(SLGInstance& instance, std::string_view progress);
 bool SLGSearchTimedOut(SLGInstance& instance);
 
 // Whether the best match is so good that the running stage need not go on.
-bool SLGIsSearchComplete(const SLGInstance& instance);
+bool SLGIsSearchComplete(SLGInstance& instance);

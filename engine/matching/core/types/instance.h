@@ -41,6 +41,7 @@ struct SLGInstance {
   matching::SearchState search;
   matching::Scratch scratch;
   matching::Trace trace;
+  ByteWriter status;  // the last progress text, as it was sent
 
   const DDFVelmoraSettings& Settings() const { return *tables.settings; }
   const matching::Stage& CurrentStage() const { return tables.stages[search.stage]; }

@@ -104,6 +104,7 @@ struct MatchValues {
   } usa;
   struct France {
     bool ambiguous = false;
+    bool downgraded = false;  // it is not to keep a high confidence
   } frx;
 };
 

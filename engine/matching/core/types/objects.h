@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "engine/client/protocol/message_codes.h"
 #include "engine/datafiles/records/element_data.h"
 
 namespace matching {
@@ -14,7 +15,7 @@ inline constexpr uint16_t kScoredTags = 17;
 inline constexpr uint16_t kScoredItems = 5;
 
 // Longer texts of tokens and terms are cut, so an offset into one fits a byte.
-inline constexpr size_t kLongestTokenText = 95;
+using protocol::kLongestTokenText;
 
 // In place of an object type: none in particular.
 inline constexpr uint16_t kAnyObject = kAnyElement;

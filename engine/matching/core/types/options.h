@@ -2,32 +2,15 @@
 // data set. Nothing here changes afterwards.
 #pragma once
 
-#include <string>
-#include <vector>
-
 #include "engine/client/protocol/create_message.h"
-#include "engine/settings/records/layout_rules.h"
-#include "engine/tokeniser/data_set_kind.h"
+#include "engine/datafiles/records/element_data.h"
 
 namespace matching {
 
-struct Options {
-  DataSetKind kind = DataSetKind::kUnknown;
+using protocol::SearchMode;
 
-  uint16_t search_level = 1;
-  uint32_t suppression_tolerance = 0;
-  bool Certification = true;
-  bool verification = false;  // interactive; otherwise batch
-  bool SpecialOrgMatching = false;
-  bool RetainPremises = false;
-  uint16_t NamesTolerance = 0;
-  uint16_t matchingValue = 0;
-  bool restricted_set = false;
-  protocol::RuleEvaluation RuleEval = protocol::RuleEvaluation::kWhenTracing;
-  support::SecondaryInfoLists secondary_info;
-  std::string separators, extra_separators;
-  settings::ElementOrder default_order, batch_order;
-  std::vector<settings::ElementWord> element_words;
+struct Options : protocol::CreateMessage {
+  DataSetKind kind = DataSetKind::kUnknown;
 
   // From the facts of the data set.
   bool ranges_expanded = false;         // ranges are stored as their members
@@ -43,6 +26,19 @@ struct Options {
   template <typename... Kinds>
   bool Is(Kinds... kinds) const {
     return IsOneOf(kind, kinds...);
+  }
+
+  // The data set's elements of an object type; null for a type of which the client sends no list.
+  const settings::ElementList* ElementsOf(uint16_t object) const {
+    switch (object) {
+      case datafiles::kPremise: return &elements.premise;
+      case datafiles::kOrganisation: return &elements.organisation;
+      case datafiles::kStreet: return &elements.street;
+      case datafiles::kPostcode: return &elements.postcode;
+      case datafiles::kPoBox: return &elements.box;
+      case datafiles::kPlace: return &elements.place;
+      default: return nullptr;
+    }
   }
 };
 

@@ -15,6 +15,7 @@ void matching::SearchState::Reset() {
   partials.streets.clear();
   partials.places.clear();
   unmapped_elements.clear();
+  agreed_places.clear();
   set_aside.clear();
 
   SLGMatchClear(best);

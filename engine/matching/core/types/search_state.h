@@ -9,6 +9,7 @@
 #include "engine/datafiles/records/reused_list.h"
 #include "engine/matching/core/types/match.h"
 #include "engine/matching/core/types/step.h"
+#include "engine/matching/core/types/token.h"
 #include "engine/settings/lists.h"
 
 namespace matching {
@@ -58,9 +59,20 @@ struct SLGTiebreakRecord {
   uint16_t confidence = 0;
   uint16_t score = 0;
   uint32_t position = 0;
+
+  bool noted = false;
+  bool conditions[2] = {};  // exactly one of them makes the search want a twin
+  bool wanted = false;
 };
 
 namespace matching {
+
+// France: a place on which several tokens agree. It stands for those tokens in the dictionary stage.
+struct AgreedPlace {
+  PositionRange range;
+  uint32_t tokens = 0;   // a bit for each
+  bool matched = false;  // the dictionary has found something in it
+};
 
 struct SearchValues {
   uint32_t start_tick = 0;
@@ -96,6 +108,7 @@ struct SearchValues {
 
   struct Australia {
     bool no_result = false;  // the rules want the search to end without a match
+    bool ambiguous = false;  // a second address is as good as the best
     SLGTiebreakRecord tiebreak;
   } aus;
   struct UnitedStates {
@@ -115,6 +128,7 @@ struct SearchState : SearchValues {
   // is on. So it may be tried again when it is reached in another way.
   SLGDrillList drilled, drilled_by_postcode;
   PartialPositions partials;
+  std::vector<AgreedPlace> agreed_places;
   settings::ElementList unmapped_elements;  // what left-over text has been classified as
   settings::ElementList set_aside;          // elements that some token is known to be
 

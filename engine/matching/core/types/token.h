@@ -6,24 +6,13 @@
 #include <string>
 #include <vector>
 
+#include "engine/client/protocol/search_message.h"
 #include "engine/matching/core/types/objects.h"
 #include "engine/matching/core/types/unit_index.h"
-#include "engine/settings/lists.h"
-#include "engine/tokeniser/token_flags.h"
 
 namespace matching {
 
-// The elements that a token may be.
-struct TokenItems {
-  uint32_t mask = 0;  // a bit for each of their object types
-  settings::ElementList items;
-};
-
-// Where the client's filters have written a standard form into the text.
-struct ReplacedWord {
-  uint16_t position = 0, length = 0;
-  std::string text;
-};
+using tokeniser::TokenItems;
 
 // What a stage's expression can ask to be done to a token's term. Of those up to kCutPostcode a
 // stage takes one, the first that is pending; the others wait for later stages.
@@ -81,22 +70,8 @@ struct TokenMarks {
 
 }  // namespace matching
 
-struct SLGToken : matching::TokenMarks {
-  std::string text;           // "12 High Street"
-  std::string filtered_text;  // the same without punctuation and accents
-  std::string bare_text;      // and without the words that the client's filters know: "12 High"
-  std::vector<matching::ReplacedWord> words;
-
-  uint16_t index = 0, line = 0;  // in the client's tokens, and in its input
-  uint16_t flags = 0;            // TokenFlags
-  PostcodeMark postcode = PostcodeMark::kNone;
-  bool marker_match = false;
-  bool flat_prefix_added = false;
-
-  matching::TokenItems determined;  // by the client's rules
-  matching::TokenItems user;        // by the caller's input layout
-  uint32_t objects = 0;             // both masks together
-
+struct SLGToken : protocol::Token, matching::TokenMarks {
+  uint32_t objects = 0;  // the determined mask and the user's together
   matching::UnitIndex units;
 
   std::string term_text;        // what the dictionary is asked for: "High Street"

@@ -69,7 +69,7 @@ KXStatus AddSelectors(const Options& options, std::string_view item,
                       settings::ElementList& selectors) {
   const bool has_form = item.size() >= 3 && DDFObjectFromLetter(item[0]) >= 0 &&
                         kernel::IsDigit(item[1]) && kernel::IsDigit(item[2]);
-  if (!has_form) return KXReportError(kInvalidScript, "SLG: Error while parsing filter script");
+  if (!has_form) return KXReportError(support::kInvalidScript, "SLG: Error while parsing filter script");
   const auto object = static_cast<uint16_t>(DDFObjectFromLetter(item[0]));
   const uint16_t level = item[1] == '0' ? kAnyElement : item[1] - '1';
   if (item[2] != '0') {
@@ -79,7 +79,7 @@ KXStatus AddSelectors(const Options& options, std::string_view item,
 
   const settings::ElementList* elements = options.ElementsOf(object);
   if (elements == nullptr) {
-    return KXReportError(kInvalidScript, level == kAnyElement
+    return KXReportError(support::kInvalidScript, level == kAnyElement
                                              ? "SLG: Error parsing  filter script"
                                              : "SLG: Error while parsing filter script");
   }
@@ -96,7 +96,7 @@ KXStatus SLGParseFilterSelectors(const Options& options, std::string_view text,
     RETURN_IF_ERROR(AddSelectors(options, text.substr(at), selectors));
   }
   if (selectors.size() <= kMostSelectors) return 0;
-  return KXReportError(kInvalidScript, "SLG: Error while parsing filter script");
+  return KXReportError(support::kInvalidScript, "SLG: Error while parsing filter script");
 }
 
 KXStatus ParseConditions(SLGInstance& instance, uint16_t stage, std::string_view text,
@@ -113,7 +113,7 @@ KXStatus ParseConditions(SLGInstance& instance, uint16_t stage, std::string_view
 
 KXStatus AddStage(SLGInstance& instance, const settings::SearchStage& texts) {
   std::vector<Stage>& stages = instance.tables.stages;
-  if (stages.size() == kMostStages) return KXReportError(kInvalidScript, "SLG: Too many stages");
+  if (stages.size() == kMostStages) return KXReportError(support::kInvalidScript, "SLG: Too many stages");
   const auto number = static_cast<uint16_t>(stages.size());
   Stage& stage = stages.emplace_back();
   stage.MinTerms = texts.minTerms;
@@ -137,21 +137,19 @@ void TakeChange(SLGToken& token, TermChange change, uint32_t stage_bit) {
 }  // namespace
 }  // namespace matching
 
-using matching::kInvalidScript;
-
 KXStatus SLGParseStages(SLGInstance& instance) {
   instance.tables.stages.clear();
   instance.tables.place_searches = {};
   const auto level = static_cast<uint16_t>(instance.options.search_level);
   for (const settings::SearchStage& texts : instance.Settings().stages) {
-    if ((texts.modes & ObjectBit(level)) != 0) RETURN_IF_ERROR(matching::AddStage(instance, texts));
+    if ((texts.modes >> level & 1) != 0) RETURN_IF_ERROR(matching::AddStage(instance, texts));
   }
   return 0;
 }
 
 KXStatus SLGParseEngineScript(std::string_view text, SLGStageEngine* engine) {
   if (matching::ReadEngine(text, *engine)) return 0;
-  return KXReportError(kInvalidScript, "SLG: Error parsing engines script");
+  return KXReportError(support::kInvalidScript, "SLG: Error parsing engines script");
 }
 
 KXStatus SLGParseTermScript(SLGInstance& instance, uint16_t stage, std::string_view text) {
@@ -171,7 +169,7 @@ KXStatus SLGParseFilterScript(SLGInstance& instance, uint16_t stage, std::string
     const std::string_view part = text.substr(0, end);
     const size_t colon = part.find(':');
     if (colon == std::string_view::npos) {
-      return KXReportError(kInvalidScript, "SLG: Error while parsing filter script");
+      return KXReportError(support::kInvalidScript, "SLG: Error while parsing filter script");
     }
     SLGTermFilter& filter = filters.emplace_back();
     RETURN_IF_ERROR(SLGParseScript(instance, part.substr(0, colon), stage, &filter.condition));
@@ -196,7 +194,7 @@ KXStatus SLGParseEditDistanceScript(SLGInstance& instance, uint16_t stage, std::
 
     const size_t colon = part.find(':');
     if (colon == std::string_view::npos) {
-      return KXReportError(kInvalidScript, "SLG: Error parsing edit distance script");
+      return KXReportError(support::kInvalidScript, "SLG: Error parsing edit distance script");
     }
     SLGEditDistanceRule& rule = filled.distances.emplace_back();
     rule.distance = matching::ReadSmallNumber(part.substr(colon + 1));

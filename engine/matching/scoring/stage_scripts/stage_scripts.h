@@ -17,7 +17,7 @@
 // Fills the instance's tables with the stages of its search level.
 [[nodiscard]] KXStatus SLGParseStages(SLGInstance& instance);
 
-// These fill one of the instance's stages; an error is matching::kInvalidScript.
+// These fill one of the instance's stages; an error is support::kInvalidScript.
 [[nodiscard]] KXStatus SLGParseEngineScript(std::string_view text, SLGStageEngine* engine);
 [[nodiscard]] KXStatus SLGParseTermScript(SLGInstance& instance, uint16_t stage,
                                           std::string_view text);

@@ -115,7 +115,7 @@ KXStatus ExpandVariables(const DDFVelmoraSettings& settings, std::string& text) 
   constexpr int kMostPasses = 20;  // only a variable that names itself needs more
   for (int pass = 0; text.find('$') != std::string::npos; ++pass) {
     if (pass == kMostPasses) {
-      return KXReportError(kInvalidScript, "SLG: Error parsing variable script");
+      return KXReportError(support::kInvalidScript, "SLG: Error parsing variable script");
     }
     text = ExpandVariablesOnce(settings, text);
   }
@@ -139,7 +139,7 @@ bool ReadItemWord(std::string_view word, SLGScriptExpr& node) {
 
 KXStatus ReadLengthWord(std::string_view word, SLGScriptExpr& node) {
   if (!kernel::IsDigit(word.back())) {
-    return KXReportError(kInvalidScript, "SLG: Badly formatted length expression");
+    return KXReportError(support::kInvalidScript, "SLG: Badly formatted length expression");
   }
   node.kind = kernel::StartsWithNoCase(word, "LEN>") ? &kLongerWord : &kShorterWord;
   for (const char digit : word.substr(SLGFindDigits(word, Digits::kLastRun))) {
@@ -168,7 +168,7 @@ KXStatus ReadPlaceLookup(std::string_view word, uint16_t stage, PlaceSearchStage
   } else if (word.size() == 2 && DDFObjectFromLetter(word[0]) >= 0 && kernel::IsDigit(word[1])) {
     node.element = {static_cast<uint16_t>(DDFObjectFromLetter(word[0])), ElementNumberOf(word[1])};
   } else {
-    return KXReportError(kInvalidScript, "SLG: Place-lookup expression is formatted badly");
+    return KXReportError(support::kInvalidScript, "SLG: Place-lookup expression is formatted badly");
   }
 
   if (node.element.object == datafiles::kPostcode) {
@@ -205,7 +205,7 @@ KXStatus AddOperator(SLGScriptExpr node, SLGScriptExpr& root, std::vector<SLGScr
   if (!open.empty()) {
     SLGScriptExpr& parent = *open.back();
     if (parent.arguments.size() == parent.kind->most_arguments) {
-      return KXReportError(kInvalidScript, "SLG: Too many arguments for " + parent.name);
+      return KXReportError(support::kInvalidScript, "SLG: Too many arguments for " + parent.name);
     }
     added = &parent.arguments.emplace_back();
   }
@@ -213,7 +213,7 @@ KXStatus AddOperator(SLGScriptExpr node, SLGScriptExpr& root, std::vector<SLGScr
   if (added->kind->most_arguments == 0) return 0;
 
   if (open.size() == kDeepestExpression) {
-    return KXReportError(kInvalidScript, "SLG: Parsing stack full");
+    return KXReportError(support::kInvalidScript, "SLG: Parsing stack full");
   }
   open.push_back(added);
   return 0;
@@ -379,7 +379,7 @@ KXStatus SLGParseScript(SLGInstance& instance, std::string_view text, uint16_t s
       RETURN_IF_ERROR(matching::AddOperator(std::move(node), *expression, open));
     }
     if (expanded[end] != ')') continue;
-    if (open.empty()) return KXReportError(matching::kInvalidScript, "SLG: Parsing stack empty");
+    if (open.empty()) return KXReportError(support::kInvalidScript, "SLG: Parsing stack empty");
     open.pop_back();
   }
 

@@ -24,15 +24,10 @@
 
 #include <string_view>
 
+#include "engine/client/support/messages.h"
 #include "engine/matching/core/types/stage.h"
 
 struct SLGInstance;
-
-namespace matching {
-
-inline constexpr KXStatus kInvalidScript = -8707;
-
-}  // namespace matching
 
 // A place look-up in the text, even one that is never evaluated, switches the search for places on
 // before the stage, unless an earlier stage has done so.

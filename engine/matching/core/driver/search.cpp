@@ -1,0 +1,236 @@
+#include "engine/matching/core/driver/search.h"
+
+#include <algorithm>
+
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/protocol/match_flags.h"
+#include "engine/client/protocol/result_flags.h"
+#include "engine/client/support/element_texts.h"
+#include "engine/framework/server/mapping_data.h"
+#include "engine/matching/core/driver/input_rules.h"
+#include "engine/matching/core/stages/dictionaries.h"
+#include "engine/matching/core/stages/dictionary_stage.h"
+#include "engine/matching/core/stages/place_search.h"
+#include "engine/matching/core/stages/stepping_stage.h"
+#include "engine/matching/core/stages/typedown_stage.h"
+#include "engine/matching/core/text/term_texts.h"
+#include "engine/matching/core/types/flag_masks.h"
+#include "engine/matching/core/types/hooks.h"
+#include "engine/matching/core/types/instance.h"
+#include "engine/matching/rules/partials/partial_matches.h"
+#include "engine/matching/rules/results/post_processing.h"
+#include "engine/matching/rules/results/reply.h"
+#include "engine/matching/rules/results/status.h"
+#include "engine/matching/scoring/descent/premise_scan.h"
+#include "engine/matching/scoring/stage_scripts/stage_scripts.h"
+
+namespace matching {
+namespace {
+
+// --- The stages.
+
+KXStatus SearchPlacesForStage(SLGInstance& instance) {
+  SearchState& search = instance.search;
+  PlaceSearchStages stages = instance.tables.place_searches;
+  if (instance.options.Is(DataSetKind::kFrx) && instance.options.Certification) stages.places = 0;
+
+  if (stages.places == search.stage) {
+    search.phase = Phase::kPlaces;
+    RETURN_IF_ERROR(SLGBuiltInBrenvikSearch(instance, PlaceSearch::kPlaces));
+  }
+  if (stages.not_needed != search.stage || search.stopped) return 0;
+  search.phase = Phase::kLocalitiesNotNeeded;
+  return SLGBuiltInBrenvikSearch(instance, PlaceSearch::kLocalitiesNotNeeded);
+}
+
+KXStatus RunFinderOfStage(SLGInstance& instance) {
+  SearchState& search = instance.search;
+  SLGTextApplyStageTokenMasks(instance, search.stage);
+  switch (instance.CurrentStage().engine.kind) {
+    case SLGStageEngine::Kind::kDictionary:
+      search.phase = Phase::kDictionary;
+      return SLGStageConditionsHold(instance, search.stage) ? SLGBrenvikSearch(instance) : 0;
+    case SLGStageEngine::Kind::kTypedownStep:
+      search.phase = Phase::kTypedownStep;
+      return SLGTypedownStepSearch(instance);
+    case SLGStageEngine::Kind::kTypedown:
+      search.phase = Phase::kTypedown;
+      for (const SLGToken& token : instance.request.tokens) {
+        if (token.IsTermOf(search.stage)) return SLGTypedownSearch(instance, token);
+      }
+      return 0;
+    case SLGStageEngine::Kind::kZip: search.phase = Phase::kZip; return 0;
+  }
+  return 0;
+}
+
+KXStatus RunStages(SLGInstance& instance) {
+  SearchState& search = instance.search;
+  bool is_done = false;
+  while (!is_done && search.stage < instance.tables.stages.size() && !SLGSearchTimedOut(instance)) {
+    RETURN_IF_ERROR(SearchPlacesForStage(instance));
+    const KXStatus status = search.stopped ? 0 : RunFinderOfStage(instance);
+    if (status != kNoPlaceToken && status != kStopSearch) RETURN_IF_ERROR(status);
+
+    const bool is_good_enough =
+        search.results_scored > 0 && search.may_stop &&
+        search.best.figures.confidence >= instance.CurrentStage().StoppingConfidence;
+    is_done = is_good_enough || status == kNoPlaceToken;
+    SLGTraceStageCounts(instance);
+    SLGTextRefreshTokens(instance);
+    ++search.stage;
+  }
+  search.phase = Phase::kNone;
+  return 0;
+}
+
+// --- After the stages.
+
+constexpr uint32_t kAllPartialLevels =
+    ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPlace);
+
+// The default address of a block of flats, where no flat or firm of it has matched.
+bool IsBareHighriseDefault(const SLGMatch& match) {
+  return match.usa.highrise_default && !match.usa.unit_matched && !match.usa.organisation_matched;
+}
+
+bool SLGCheckRetainedPartial(const SearchState& search) {
+  return search.usa.highrise_default_seen &&
+         (IsBareHighriseDefault(search.best) ||
+          std::ranges::any_of(search.alternatives, IsBareHighriseDefault));
+}
+
+uint32_t PartialLevelsToConsider(const SLGInstance& instance) {
+  constexpr uint16_t kExactZip = 100;
+  const SearchState& search = instance.search;
+  const SLGMatch& best = search.best;
+  const uint32_t usual = search.consider_partials || !best.HasRecord() ? kAllPartialLevels : 0;
+  if (!instance.options.Is(DataSetKind::kUsa)) return usual;
+
+  if (best.usa.highrise_default && best.figures.postcode.total == kExactZip) return usual;
+  return SLGCheckRetainedPartial(search) ? ObjectBit(datafiles::kPremise) : usual;
+}
+
+bool IsPartialOrAmbiguous(const SLGMatch& match) {
+  return (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) != 0;
+}
+
+// A match that is no single address must not carry the codes of one. The groups and localities of
+// Australia have codes of their own.
+void DropCodesOfPartial(SLGInstance& instance) {
+  constexpr uint32_t kOwnCodes = ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
+  SLGMatch& best = instance.search.best;
+  const bool has_own_codes =
+      instance.options.Is(DataSetKind::kAus) && (best.element_flags & kOwnCodes) != 0;
+  if (IsPartialOrAmbiguous(best) && !has_own_codes) SLHClearAllLevelExtras(best.data);
+}
+
+void DiscardMatches(SearchState& search) {
+  SLGMatchClear(search.best);
+  search.alternatives.clear();
+}
+
+void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
+  constexpr uint16_t kUnmatchedNumberDeficit = 10;
+  uint16_t& confidence = best.figures.confidence;
+  if (best.aus.downgrade_level < kHighConfidence && !IsPartialOrAmbiguous(best)) {
+    confidence = std::min(confidence, best.aus.downgrade_level);
+    best.figures.deficit += SLGAddMatchFlag(instance, best.match_flags, MatchFlags::kUnmatchedNumber,
+                                            kUnmatchedNumberDeficit);
+  }
+  if (best.frx.downgraded) {
+    if (confidence == kHighConfidence) confidence = kAverageConfidence;
+    best.element_flags |= ElementFlags::Frx::kDowngraded;
+  }
+}
+
+void AdjustOutcome(SLGInstance& instance) {
+  SearchState& search = instance.search;
+  SLGMatch& best = search.best;
+  const bool is_refused_as_ambiguous = search.aus.ambiguous && search.candidates > 1;
+  if (search.timed_out) return DiscardMatches(search);
+  if (search.aus.no_result || is_refused_as_ambiguous) {
+    DiscardMatches(search);
+    best.element_flags |=
+        search.aus.ambiguous ? ElementFlags::Aus::kAmbiguous : ElementFlags::Aus::kNoResult;
+    return;
+  }
+
+  if (search.best_is_ambiguous &&
+      SLGAddMatchFlagExt(instance, best.element_flags, ElementFlags::kStreetAmbiguous, 1) != 0) {
+    best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
+  }
+  LowerConfidenceByCountry(instance, best);
+}
+
+KXStatus SearchByStages(SLGInstance& instance) {
+  SLGTextPrepareTokens(instance);
+  if (instance.options.Is(DataSetKind::kFrx)) SLGCheckFrenchInput(instance);
+  RETURN_IF_ERROR(RunStages(instance));
+
+  const uint32_t levels = instance.search.stopped ? 0 : PartialLevelsToConsider(instance);
+  if (levels != 0) RETURN_IF_ERROR(SLGConsiderPartials(instance, levels));
+  DropCodesOfPartial(instance);
+  AdjustOutcome(instance);
+  return 0;
+}
+
+KXStatus FinishMatches(SLGInstance& instance) {
+  if (instance.options.marks_place_only) SLGResultMarkPlaceOnly(instance);
+  RETURN_IF_ERROR(SLGPostProcessByCountry(instance));
+  if (!instance.options.verification) return 0;
+
+  RETURN_IF_ERROR(SLGPostProcessResults(instance));
+  SLGResultSetMatchStatus(instance);
+  if (instance.search.alternatives.empty() && instance.search.best.HasRecord()) USGCountSearch();
+  return 0;
+}
+
+}  // namespace
+}  // namespace matching
+
+KXStatus SLGOpenInstanceData(SLGInstance& instance, std::shared_ptr<const HKDataMap_t> map,
+                             const framework::CacheDescription* chosen,
+                             framework::CacheDescription* sizes) {
+  RETURN_IF_ERROR(OpenDataAPI(instance, std::move(map), chosen, sizes));
+  SLGPrepareScans(instance);
+  const matching::Options& options = instance.options;
+  const bool is_certified_usa = options.Is(DataSetKind::kUsa) && options.Certification;
+  return SLGOpenBrenvik(instance, SLGKindHasBuiltIn(options.kind) && !is_certified_usa);
+}
+
+KXStatus SLGFindMatches(SLGInstance& instance) {
+  using matching::SearchMode;
+  const matching::Options& options = instance.options;
+  matching::Request& request = instance.request;
+  // The retention rules work on whole addresses.
+  if (options.verification && !instance.Settings().retention.rules.empty()) {
+    request.search_mode = SearchMode::kAddress;
+  }
+  SLGRotateNameTokenRuns(request.name_tokens);
+
+  // In batch mode the addresses of North America are for certified engines only.
+  const bool has_stages = options.verification || !options.Is(DataSetKind::kUsa, DataSetKind::kCan);
+  if (request.search_mode == SearchMode::kFromPostcode) {
+    RETURN_IF_ERROR(SLGTypedownListing(instance));
+  } else if (has_stages) {
+    RETURN_IF_ERROR(matching::SearchByStages(instance));
+  }
+  return matching::FinishMatches(instance);
+}
+
+KXStatus SLGRunSearch(SLGInstance& instance, ByteWriter& reply) {
+  RETURN_IF_ERROR(SLGFindMatches(instance));
+  return SLGEncodeReply(instance, reply);
+}
+
+void SLGTraceStageCounts(SLGInstance& instance) {
+  matching::SearchState& search = instance.search;
+  if (instance.trace.Detail()) {
+    instance.trace.Print("\nNumber of step matches scored at stage %d: %u\n", search.stage + 1,
+                         search.steps_scored);
+    instance.trace.Print("Number of match results scored at stage %d: %u\n", search.stage + 1,
+                         search.results_scored);
+  }
+  search.steps_scored = search.results_scored = 0;
+}

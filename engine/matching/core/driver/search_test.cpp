@@ -1,0 +1,238 @@
+// Whole searches in the samples, from the tokens to the best match.
+#include "engine/matching/core/driver/search.h"
+
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/protocol/result_flags.h"
+#include "engine/client/protocol/match_flags.h"
+#include "engine/datafiles/records/range.h"
+#include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/stages/dictionary_terms.h"
+#include "engine/matching/scoring/descent/steps.h"
+#include "engine/matching/testing/test_engine.h"
+
+namespace matching {
+namespace {
+
+class Searcher : public TestEngine {
+ public:
+  explicit Searcher(std::string_view map_name = "GBR", std::string_view overrides = {},
+                    const Configure& configure = {})
+      : TestEngine(map_name, overrides, configure) {
+    EXPECT_EQ(status, 0);
+    EXPECT_EQ(SLGOpenInstanceData(instance, map), 0);
+  }
+
+  // "9 12|High Street|AB1 2CD": the confidence, "partial" if so, and some elements of the best match.
+  std::string Find(std::string_view input) {
+    Type(input);
+    instance.search.start_tick = KXTickCount();
+    EXPECT_EQ(SLGFindMatches(instance), 0) << input;
+    const SLGMatch& best = instance.search.best;
+    if (!best.HasRecord()) return "none";
+
+    std::string found = std::to_string(best.figures.confidence);
+    if ((best.result_flags & ResultFlags::kPartial) != 0) found += " partial";
+    const LL2Data address = datafiles::WithChosenMembers(best.data);
+    char separator = ' ';
+    for (const char* element : {"B11", "P21", "P12", "P11", "S21", "S11", "C11", "C21"}) {
+      DDFElementCode code;
+      DDFParseElement(element, code);
+      std::string name(datafiles::ElementName(address, code));
+      std::ranges::replace(name, datafiles::kNextItem, ' ');
+      if (!name.empty()) found += std::exchange(separator, '|') + std::string(kernel::Trim(name));
+    }
+    return found;
+  }
+
+  std::string TraceOf(std::string_view input) {
+    std::string text;
+    instance.trace.CopyTo(&text);
+    KXTraceFlags = Trace::kSearch | Trace::kDetail;
+    text += Find(input);
+    KXTraceFlags = 0;
+    instance.trace.CopyTo(nullptr);
+    return text;
+  }
+};
+
+constexpr std::pair<const char*, const char*> kBritishCases[] = {
+    {"12 High Street, Anytown, C:AB1 2CD", "9 12|High Street|AB1 2CD"},
+    {"12 Hihg Street, Anytown, C:AB1 2CD", "9 12|High Street|AB1 2CD"},
+    {"12 High Street, Anytwon", "9 12|High Street|AB1 2CD"},
+    {"12 High Street Anytown, C:AB1 2CD", "9 12|High Street|AB1 2CD"},
+    {"12 High Street, C:AB1 2CD", "9 12|High Street|AB1 2CD"},
+    {"12 High Street, Samplebury", "9 12|High Street|AB2 4JA"},
+    {"99 High Street, Anytown, C:AB1 2CD", "5 partial High Street|AB1 2CD"},
+    {"Mill Farm, Sample Green, C:AB2 5LX", "9 Mill Farm|AB2 5LX"},
+    {"1 Cloister Mews, Samplebury", "9 1|Cloister Mews|Church Street|AB2 4JD"},
+    {"Holly Cottage, Green Lane, C:AB2 5LW", "5 partial Green Lane|AB2 5LW"},
+    {"Flat 2, 25 High Street, Anytown", "9 Flat 2|Rose House|25|High Street|AB1 2CD"},
+    {"27 High Street, Anytown, C:AB1 2CE", "5 27|High Street|AB1 2CD"},
+    {"B:77, Anytown", "9 77|AB1 9AA"},
+    {"Nowhere Road, Anytown", "5 partial"},
+    {"12 High Street Anytown", "none"},
+    {"", "none"},
+};
+
+Searcher& WithoutCostOfTown(Searcher& searcher) {
+  searcher.search_options.masks.whole_address = MatchFlags::kNoPlace;
+  return searcher;
+}
+
+TEST(Search, FindsBritishAddressesInAnyOrderAndWhileTracing) {
+  Searcher searcher;
+  WithoutCostOfTown(searcher);
+  for (const auto& [input, expected] : kBritishCases) EXPECT_EQ(searcher.Find(input), expected) << input;
+  for (size_t i = std::size(kBritishCases); i-- > 0;) {
+    const auto& [input, expected] = kBritishCases[i];
+    EXPECT_TRUE(searcher.TraceOf(input).ends_with(expected)) << input;
+  }
+}
+
+TEST(Search, StopsAfterThePostcodeOnlyWhenTheStreetIsExactToo) {
+  Searcher searcher;
+  searcher.Find("12 High Street, Anytown, C:AB1 2CD");
+  EXPECT_EQ(searcher.instance.search.stage, 1);
+
+  // Street and postcode are each one letter off, so Mill Lane is no better than Hill Lane.
+  EXPECT_NE(searcher.Find("5 Hill Lane, Anytown, C:AB1 3HJ"), "9 5|Mill Lane|AB1 3HJ");
+  EXPECT_GT(searcher.instance.search.stage, 1);
+}
+
+TEST(Search, ByEachFinderAlone) {
+  const struct {
+    const char *engine, *input, *expected;
+  } cases[] = {
+      {"TDa", "2 Jubilea Crescent, Samplebury", "5 2|Jubilee Crescent|AB2 4NP"},
+      {"TDa", "7 Station Road, Near Anytown", "5 7|Station Road|AB1 3EF"},
+      {"TDa", "B:78, Anytown", "9 78|AB1 9AA"},
+      {"TDa", "7 Station Road, Anytwn", "none"},
+      {"BKSi", "7 Station Road, Anytwn", "9 7|Station Road|AB1 3EF"},
+      {"BKSi", "The Vicarge, Church Street, Samplebury", "5 The Vicarage|Church Street|AB2 4JB"},
+      {"TDSi", "C:AB1 3EF, 7 Station Road, Anytown", "5 7|Station Road|AB1 3EF"},
+  };
+  for (const auto& [engine, input, expected] : cases) {
+    EXPECT_EQ(Searcher("GBR", OneStage(engine, "A")).Find(input), expected) << engine << ": " << input;
+  }
+}
+
+TEST(Search, FindsAddressesOfAdditionalSetsAndThoseWithNamesBelow) {
+  Searcher searcher("GBS");
+  EXPECT_EQ(searcher.Find("The Vicarage, Church Street, Samplebury"),
+            "9 The Vicarage|Church Street|AB2 4JB");
+  EXPECT_EQ(searcher.Find("The Pavilion, Jubilee Crescent, Samplebury"),
+            "9 The Pavilion|Jubilee Crescent|AB2 4NP");
+}
+
+TEST(Search, ForPlacesChoosesThoseThatLieWithinEachOther) {
+  Searcher searcher;
+  const auto is_chosen = [&](size_t token) {
+    return (searcher.Token(token).place_status & PlaceStatus::kPlaceChosen) != 0;
+  };
+  searcher.Find("Nowhere Road, Nr Sample Gren, Samplebury");
+  EXPECT_TRUE(!is_chosen(0) && is_chosen(1) && is_chosen(2));
+  searcher.Find("Nowhere Road, Sample Green, Anytown");
+  EXPECT_TRUE(!is_chosen(1) && !is_chosen(2));
+
+  Searcher by_positions("GBR", OneStage("BKSa", "OR(PL_DATAL2e,A)"));
+  const std::string trace = by_positions.TraceOf("7 Station Road, Anytown");
+  EXPECT_NE(trace.find("<Place positions: "), trace.npos);
+  EXPECT_TRUE(trace.ends_with("9 7|Station Road|AB1 3EF"));
+}
+
+TEST(Search, ThatRunsOutOfTimeHasNoMatch) {
+  Searcher searcher;
+  searcher.search_options.time_limit = 1;
+  searcher.Type("12 High Street, Anytown, C:AB1 2CD");
+  searcher.instance.search.start_tick = KXTickCount() - 1;
+  EXPECT_EQ(SLGFindMatches(searcher.instance), 0);
+  EXPECT_TRUE(searcher.instance.search.timed_out);
+  EXPECT_FALSE(searcher.instance.search.best.HasRecord());
+}
+
+TEST(Search, ByPostcodeAloneListsIt) {
+  Searcher searcher;
+  searcher.search_options.search_mode = SearchMode::kFromPostcode;
+  const SLGMatch& best = searcher.instance.search.best;
+  EXPECT_EQ(searcher.Find("C:AB2 9NP"), "9 Jubilee Crescent|AB2 4NP");
+  EXPECT_EQ(best.element_flags, ElementFlags::Gbr::kPostcodeRecoded);
+  EXPECT_EQ(searcher.Find("C:AB2 4"), "none");
+  EXPECT_EQ(best.result_flags, ResultFlags::kAmbiguous);
+  EXPECT_EQ(searcher.Find("C:ZZ9 9ZZ"), "none");
+  EXPECT_EQ(best.result_flags, 0u);
+}
+
+TEST(Search, KeepsAZipForTheNextAddressWithoutMixingThemUp) {
+  const auto interactive = [](protocol::CreateMessage& config) {
+    config.verification = true;
+    config.Certification = false;
+  };
+  Searcher caching("USA", OneStage("TDSi,sp", "POSTCODE"), interactive);
+  Searcher fresh("USA", OneStage("TDSi,sp", "POSTCODE"), interactive);
+  caching.search_options.search_mode = fresh.search_options.search_mode = SearchMode::kDataOnly;
+
+  const std::pair<const char*, const char*> cases[] = {
+      {"123 Main St, Anytown, C:12395-1021", "Typedown returned"},
+      {"123 Main St, Anytown, C:12395-1021", "Used cached ZIP+4 scan"},
+      {"123 Main St, Anytown, C:12395-2005", "Scanning beneath cached street"},
+      {"123 Main St, Anytown, C:12396-1021", "Typedown searching with 12396"},
+      {"123 Main St, Anytown, C:12395-1021", "Typedown returned"},
+  };
+  for (const auto& [input, traced] : cases) {
+    fresh.instance.data.finders->zip_cache = {};
+    const std::string trace = caching.TraceOf(input);
+    EXPECT_NE(trace.find(traced), trace.npos) << traced;
+    EXPECT_TRUE(trace.ends_with(fresh.Find(input))) << input;
+  }
+  EXPECT_TRUE(caching.instance.search.best.HasRecord());
+  EXPECT_EQ(Searcher("USA").Find("123 Main St, Anytown, C:12395-1021"), "none");
+}
+
+TEST(Steps, OfOneStreetAreMarkedAmbiguous) {
+  TestEngine engine("GBR", "[Velmora]\nStreetTypeCheck=S11M:S111\n");
+  ASSERT_EQ(engine.status, 0);
+  SearchState& search = engine.instance.search;
+  for (int step = 0; step < 7; ++step) search.steps.Add();
+  search.permutations = {"A<1<X<>0", "a<1<Y<>1", "B<0<>2", "B<1<>3", "C<0<>4", "C<0<>5", "CD<0<>6"};
+  SLGReduceStreetPermutations(engine.instance, false);
+
+  std::string marks;
+  for (const Step& step : search.steps) marks += step.ambiguous ? '1' : '0';
+  EXPECT_EQ(marks, "1100110");
+  EXPECT_EQ(search.permutations, (std::vector<std::string>{"B<0<>2", "CD<0<>6"}));
+}
+
+TEST(Steps, FarBehindTheBestAreNotLookedBelow) {
+  TestEngine france("FRX");
+  SLGInstance& instance = france.instance;
+  instance.search.steps.Add().score = 700;
+  instance.search.interim.figures.score = 900;
+  EXPECT_FALSE(SLGIsCandidateEligible(instance, 0));
+  instance.request.box_types = 1;
+  EXPECT_TRUE(SLGIsCandidateEligible(instance, 0));
+  instance.search.steps[0].street_fail = true;
+  EXPECT_FALSE(SLGIsCandidateEligible(instance, 0));
+}
+
+TEST(DictionaryTerms, MayBeMissingByTheirNumber) {
+  const TestEngine engine("GBR", OneStage("BKSi", "A")), one_term("GBR", OneStage("BKSi,bksoneterm", "A"));
+  const std::pair<TermCounts, int> cases[] = {{{2}, 0},    {{3}, 1},       {{4}, 1},      {{5}, 2},
+                                              {{3, 1}, 1}, {{4, 0, 1}, 2}, {{4, 0, 3}, 1}};
+  for (const auto& [counts, missing] : cases) {
+    EXPECT_EQ(AllowedMissingTerms(engine.instance, counts), missing) << counts.all;
+  }
+  EXPECT_EQ(AllowedMissingTerms(one_term.instance, {3}), 2);
+}
+
+TEST(DictionaryTerms, HaveAmericanDirectionsAbbreviated) {
+  const std::pair<std::string, const char*> cases[] = {{"123 North Main", "123 N Main"},
+                                                       {"north east Main", "NE Main"},
+                                                       {"Northfield South", "Northfield South"}};
+  for (auto [text, expected] : cases) {
+    SLGUsaAbbreviateDirection(text);
+    EXPECT_EQ(text, expected);
+  }
+}
+
+}  // namespace
+}  // namespace matching

@@ -1,0 +1,160 @@
+#include "engine/matching/core/stages/dictionaries.h"
+
+#include <algorithm>
+#include <filesystem>
+
+#include "engine/client/support/messages.h"
+#include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/types/hooks.h"
+#include "engine/matching/core/types/instance.h"
+#include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+
+namespace matching {
+namespace {
+
+Dictionaries& DictionariesOf(const SLGInstance& instance) {
+  return *instance.data.finders->dictionaries;
+}
+
+dictionary::NumberTests NumberTestsOfKind(DataSetKind kind) {
+  switch (kind) {
+    case DataSetKind::kDeu: return dictionary::NumberTestsOf("DEU");
+    case DataSetKind::kNld: return dictionary::NumberTestsOf("NLD");
+    case DataSetKind::kSgp:
+    case DataSetKind::kSgf: return dictionary::NumberTestsOf("SGP");
+    case DataSetKind::kUsa: return dictionary::NumberTestsOf("USA");
+    default: return {};
+  }
+}
+
+std::string DictionaryFileOf(const HKHDataSet& set, std::string_view extension) {
+  return (std::filesystem::path(set.directory) / set.file).string() + std::string(extension);
+}
+
+KXStatus TraceDictionaryTimeout(const SLGInstance& instance) {
+  if (instance.trace.Any()) instance.trace.Write("\nBrenvik search timeout\n\n");
+  return dictionary::kTimedOut;
+}
+
+KXStatus SLGBrenvikTimeoutCallback(SLGInstance& instance) {
+  return SLGSearchTimedOut(instance) ? dictionary::kTimedOut : TraceDictionaryTimeout(instance);
+}
+
+KXStatus SLGBrenvikHitCallback(SLGInstance& instance, BKSMatchReport& hit) {
+  const Dictionaries& dictionaries = DictionariesOf(instance);
+  // The file of each additional set numbers its nodes as if no other set came before it.
+  const uint32_t limit = instance.data.tree->PositionLimit();
+  if (hit.index > 0 && hit.position >= limit) {
+    hit.position += dictionaries.first_positions[hit.index] - limit;
+  }
+  return (*dictionaries.on_hit)(hit);
+}
+
+KXStatus SLGOpenBrenvikIndex(SLGInstance& instance, std::span<const BKSIndexDescriptor> files,
+                             dictionary::NumberTests tests, dictionary::OwnedInstance& opened) {
+  BKSOpenRequest open{
+      .indexes = files,
+      .number_tests = tests,
+      .progress = [&instance] { return SLGBrenvikTimeoutCallback(instance); },
+      .match = [&instance](BKSMatchReport& hit) { return SLGBrenvikHitCallback(instance, hit); }};
+  RETURN_IF_ERROR(BKSDispatch(open));
+  opened = std::move(open.instance);
+  return 0;
+}
+
+KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
+  constexpr size_t kMostAdditionalSets = 30;
+  if (instance.data.additional_sets > kMostAdditionalSets) {
+    return KXReportError(support::kDictionaryNotOpened, "Opening Brenvik");
+  }
+
+  const HKDataMap_t& map = *instance.data.map;
+  const BKSIndexFlags flags = instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
+  std::vector<BKSIndexDescriptor> files = {{DictionaryFileOf(*map.base, ".bkx"), flags}};
+  dictionaries.first_positions = {0};
+  for (const LL2SetInfo& info : instance.data.tree->AdditionalSets()) {
+    const HKHDataSet* set = HKHFindDataSet(info.name, HKHDataSet::kAdditional, map);
+    if (set == nullptr || (set->contents & HKHDataSet::kSuppressionData) != 0) continue;
+    files.push_back({DictionaryFileOf(*set, ".bkx"), flags | dictionary::kRunningValues});
+    dictionaries.first_positions.push_back(info.first_position);
+  }
+  return SLGOpenBrenvikIndex(instance, files, NumberTestsOfKind(instance.options.kind),
+                             dictionaries.main);
+}
+
+KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
+  const BKSIndexDescriptor file{DictionaryFileOf(*instance.data.map->base, ".bkb"),
+                                dictionary::kPlacesSuffice | dictionary::kReadWhole};
+  if (std::error_code ignored; !std::filesystem::exists(file.file_name, ignored)) return 0;
+
+  dictionary::NumberTests tests{dictionary::NoNumber, dictionary::NoNumber};
+  if (instance.options.Is(DataSetKind::kFrx) && instance.options.Certification) tests = {};
+  return SLGOpenBrenvikIndex(instance, {&file, 1}, tests, dictionaries.places);
+}
+
+}  // namespace
+
+void TermParts::AddToFilter(const DDFElementCode& element) {
+  filter.push_back({static_cast<uint8_t>(element.object), static_cast<uint8_t>(element.level),
+                    static_cast<uint8_t>(element.tag)});
+}
+
+BKSSearchTerm TermParts::View() const {
+  return {.text = text, .filter = filter, .max_differences = distance, .flags = flags, .lists = lists};
+}
+
+void TermParts::Clear() {
+  text.clear();
+  filter.clear();
+  lists.clear();
+  distance = 0;
+  flags = 0;
+}
+
+KXStatus SearchDictionary(SLGInstance& instance, BKInstance_t& dictionary,
+                          std::span<const BKSSearchTerm> terms, uint16_t missing_terms,
+                          const HitHandler& on_hit) {
+  Dictionaries& dictionaries = DictionariesOf(instance);
+  KXBKSSearch_t search{.instance = &dictionary,
+                       .terms = terms,
+                       .max_terms_not_found = missing_terms,
+                       .deadline = dictionaries.has_deadline ? &dictionaries.deadline : nullptr,
+                       .matching_engine_search = true};
+  dictionaries.on_hit = &on_hit;
+  const KXStatus status = BKSDispatch(search);
+  dictionaries.on_hit = nullptr;
+  return status == dictionary::kTimedOut || status == kSearchComplete ? 0 : status;
+}
+
+}  // namespace matching
+
+KXStatus SLGOpenBrenvik(SLGInstance& instance, bool with_places) {
+  instance.data.finders->dictionaries = std::make_shared<matching::Dictionaries>();
+  matching::Dictionaries& dictionaries = matching::DictionariesOf(instance);
+  const bool needs_main = instance.tables.HasStage(SLGStageEngine::Kind::kDictionary) ||
+                          instance.options.Is(DataSetKind::kAus);
+  if (needs_main) RETURN_IF_ERROR(matching::OpenMainDictionary(instance, dictionaries));
+  return with_places ? matching::OpenPlaceDictionary(instance, dictionaries) : 0;
+}
+
+void SLGSetBrenvikDeadline(SLGInstance& instance) {
+  const uint32_t overall = instance.request.time_limit;
+  const uint32_t own = instance.options.verification ? 0 : instance.Settings().brenvikTimeLimit;
+  uint32_t left = own;
+  if (overall != 0) {
+    left = overall - std::min(overall, KXTickCount() - instance.search.start_tick);
+    if (own != 0) left = std::min(left, own);
+  }
+
+  matching::Dictionaries& dictionaries = matching::DictionariesOf(instance);
+  dictionaries.has_deadline = overall != 0 || own != 0;
+  dictionaries.deadline = dictionary::Clock::now() + std::chrono::milliseconds(left);
+}
+
+KXStatus SLGBrenvikDeadlinePassed(const SLGInstance& instance) {
+  const matching::Dictionaries& dictionaries = matching::DictionariesOf(instance);
+  const bool passed = dictionaries.has_deadline && dictionary::Clock::now() >= dictionaries.deadline;
+  return passed ? matching::TraceDictionaryTimeout(instance) : 0;
+}

@@ -1,0 +1,19 @@
+// The stage BKS asks the dictionary where enough of the tokens meet, and makes steps of those
+// positions. The terms begin without errors and are allowed more, up to the stage's EditDistance,
+// until there is a hit; with the option "ca" the hits do not end that.
+#pragma once
+
+#include <cstdint>
+
+#include "kernel/types.h"
+
+struct SLGInstance;
+
+namespace matching {
+
+// No token could be a place or a postcode, so no later stage is worth running. It is no error.
+inline constexpr KXStatus kNoPlaceToken = -2;
+
+}  // namespace matching
+
+[[nodiscard]] KXStatus SLGBrenvikSearch(SLGInstance& instance);

@@ -1,0 +1,27 @@
+// The search for places. Before the stage that first asks for it, each token that may be a place or a
+// postcode is looked up alone in the small dictionary. Tokens whose finds lie within each other, as a
+// village does in its town, are "chosen", and the innermost of those places are noted as partial
+// matches. So "Nowhere Road, Anytown" gives Anytown, and expressions can ask what a token is.
+#pragma once
+
+#include <cstdint>
+
+#include "engine/tokeniser/data_set_kind.h"
+#include "kernel/types.h"
+
+struct SLGInstance;
+
+namespace matching {
+
+enum class PlaceSearch : uint16_t {
+  kPlaces = 0,
+  kLocalitiesNotNeeded = 1,  // British localities that the post does not want written
+  kBordering = 2,            // the Australian localities next to the typed one
+};
+
+}  // namespace matching
+
+bool SLGKindHasBuiltIn(DataSetKind kind);
+
+// Does nothing for a country that has no such search, or without the dictionary.
+[[nodiscard]] KXStatus SLGBuiltInBrenvikSearch(SLGInstance& instance, matching::PlaceSearch search);

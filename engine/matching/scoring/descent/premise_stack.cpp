@@ -1,0 +1,205 @@
+#include "engine/matching/scoring/descent/premise_stack.h"
+
+#include <algorithm>
+
+#include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/data/precedence.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/instance.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+constexpr uint32_t kStackedObjects =
+    ObjectBits(datafiles::kPremise, datafiles::kOrganisation, datafiles::kPoBox);
+
+bool HoldsDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }
+
+// Turns the gaps in one step's map into entries of the stack.
+class StackBuilder {
+ public:
+  StackBuilder(SLGInstance& instance, MapView map)
+      : instance_(instance),
+        map_(map),
+        street_(FindEntryOfObject(map, datafiles::kStreet)),
+        place_(FindEntryOfObject(map, datafiles::kPlace)) {}
+
+  KXStatus Build(const Step& step) {
+    RETURN_IF_ERROR(FindPlaceTokens(step.position));
+    for (size_t index = 0; index < instance_.request.tokens.size(); ++index) {
+      AddToken(index, step.push_numbers ? SLGPremiseStackPushNumbers : SLGPremiseStackPush);
+    }
+    return 0;
+  }
+
+ private:
+  // With DontAddPlaceTokenToStack, unmatched text behind the place and the street is taken for a
+  // further place, which steps do not score.
+  KXStatus FindPlaceTokens(uint32_t position) {
+    const DDFVelmoraSettings& settings = instance_.Settings();
+    const bool applies = settings.DontAddPlaceTokenToStack && place_ != nullptr &&
+                         DDFElementInList(settings.DontScoreStreet, {.object = datafiles::kPlace});
+    if (!applies) return 0;
+    if (street_ != nullptr) {
+      places_behind_ = std::max(place_->token, street_->token);
+      return 0;
+    }
+
+    LL2Data& record = instance_.data.finders->step_record;
+    RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &record));
+    const auto street = SLGFindElement(record, {.object = datafiles::kStreet});
+    if (street.value_or("").empty()) places_behind_ = place_->token;
+    return 0;
+  }
+
+  // Where people write the firm before the street and the town behind it, a town before the street
+  // is part of the firm's name: "Anytown Library, High Street".
+  bool CountsAsUnmapped(const SLGMapEntry& entry) const {
+    const Options& options = instance_.options;
+    return entry.element.object == datafiles::kPlace && street_ != nullptr && &entry < street_ &&
+           options.organisation_before_street && !options.place_before_street;
+  }
+
+  // Calls visit(start, text, entry or null) for the mapped and unmapped pieces of a token that hold a
+  // letter or a digit.
+  template <typename Visit>
+  void ForEachPiece(size_t index, Visit visit) const {
+    const std::string_view text = instance_.request.tokens[index].text;
+    size_t cursor = 0;
+    const auto take_until = [&](size_t end, const SLGMapEntry* entry) {
+      const std::string_view piece = text.substr(cursor, end - cursor);
+      if (std::ranges::any_of(piece, IsAlnum)) visit(cursor, piece, entry);
+      cursor += piece.size();
+    };
+
+    for (const SLGMapEntry& entry : map_) {
+      if (entry.token != index || entry.characters.first < cursor || CountsAsUnmapped(entry)) continue;
+      take_until(entry.characters.first, nullptr);
+      take_until(entry.characters.last + 1, &entry);
+    }
+    take_until(text.size(), nullptr);
+  }
+
+  void AddToken(size_t index, decltype(SLGPremiseStackPush)* push) const {
+    const SLGToken& token = instance_.request.tokens[index];
+    if ((token.objects & kStackedObjects) == 0) return;
+
+    bool has_gap = false, has_entry = false, has_street = false;
+    ForEachPiece(index, [&](size_t, std::string_view, const SLGMapEntry* entry) {
+      has_gap |= entry == nullptr;
+      has_entry |= entry != nullptr;
+      has_street |= entry != nullptr && entry->element.object == datafiles::kStreet;
+    });
+    const bool is_empty_box = (token.flags & TokenFlags::kBoxWithoutNumber) != 0 && !has_street;
+    const bool is_place = !has_entry && index > places_behind_ && !HoldsDigit(token.text);
+    if (!has_gap || is_empty_box || is_place) return;
+
+    // A place beside unmatched text may be part of a name: "Anytown Library".
+    ForEachPiece(index, [&](size_t start, std::string_view piece, const SLGMapEntry* entry) {
+      if (entry != nullptr && entry->element.object != datafiles::kPlace) return;
+      const bool after_street =
+          street_ != nullptr &&
+          (street_->token < index || (street_->token == index && street_->characters.first < start));
+      push(instance_, piece, token.objects, after_street);
+    });
+  }
+
+  SLGInstance& instance_;
+  MapView map_;
+  const SLGMapEntry* street_;  // the first entries for these objects
+  const SLGMapEntry* place_;
+  size_t places_behind_ = SIZE_MAX;  // a token
+};
+
+// British suppression data alone have names too, but there a name must not find a wrong house.
+bool StacksNames(const SLGInstance& instance) {
+  return !instance.options.Is(DataSetKind::kGbr) || SLGIsDataSetAvailable(instance, "GBRNAM") ||
+         SLGIsDataSetAvailable(instance, "GBRFER") || instance.options.suppression_sets.empty() ||
+         instance.search.premise_stack.empty();
+}
+
+}  // namespace
+}  // namespace matching
+
+KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step) {
+  instance.search.premise_stack.Clear();
+  RETURN_IF_ERROR(matching::StackBuilder(instance, step.map).Build(step));
+  if (instance.options.Is(DataSetKind::kNld)) SLGPremiseStackPushNumberPair(instance);
+  if (!instance.request.name_tokens.empty() && matching::StacksNames(instance)) {
+    SLGPremiseStackAddNameTokens(instance);
+  }
+  instance.search.premise_stack_has_digit = SLGPremiseStackHasDigit(instance);
+  return 0;
+}
+
+void SLGPremiseStackPush(SLGInstance& instance, std::string_view text, uint32_t objects,
+                         bool after_street) {
+  text = text.substr(0, matching::kLongestTokenText);
+  const bool textual = !text.empty() && !matching::HoldsDigit(text);
+  if (textual && !instance.options.textual_premises) return;
+
+  auto& stack = instance.search.premise_stack;
+  SLGPremiseStackEntry& entry = stack.Add();
+  entry.text = kernel::Trim(text);
+  if ((objects & ObjectBit(datafiles::kPremise)) != 0) {
+    SLGCareOfStrip(instance, entry.text);
+    entry.text = SLGStripLeadingZeros(entry.text);
+  }
+  if (entry.text.empty() && !text.empty()) return stack.Remove(&entry);
+  entry.objects = objects;
+  entry.textual = textual;
+  entry.after_street = after_street;
+
+  SLGPremiseStackEntry* place = &entry;
+  while (textual && place != stack.begin() && !place[-1].textual &&
+         place[-1].after_street == after_street) {
+    --place;
+  }
+  std::rotate(place, &entry, stack.end());
+}
+
+void SLGPremiseStackPushNumbers(SLGInstance& instance, std::string_view text, uint32_t objects,
+                                bool after_street) {
+  text = text.substr(0, matching::kLongestTokenText);
+  while (!(text = SLGSkipToAlnum(text)).empty()) {
+    const std::string_view word = text.substr(0, matching::SkipWhile(text, 0, matching::IsAlnum));
+    if (matching::HoldsDigit(word)) SLGPremiseStackPush(instance, word, objects, after_street);
+    text.remove_prefix(word.size());
+  }
+}
+
+void SLGPremiseStackPushNumberPair(SLGInstance& instance) {
+  bool letter_seen = false;
+  for (const SLGPremiseStackEntry& entry : instance.search.premise_stack) {
+    if (!entry.after_street || (entry.objects & ObjectBit(datafiles::kPremise)) == 0) continue;
+
+    std::string_view text = entry.text, first;
+    while (!text.empty()) {
+      const std::string_view number = text.substr(0, matching::SkipWhile(text, 0, kernel::IsDigit));
+      if (number.empty()) {
+        letter_seen |= !first.empty() && kernel::IsAnyLetter(text.front());
+      } else if (first.empty() || !letter_seen) {
+        first = number;
+      } else {
+        const std::string pair = std::string(first) + ' ' + std::string(SLGStripLeadingZeros(number));
+        return SLGPremiseStackPush(instance, pair, entry.objects, true);
+      }
+      text.remove_prefix(std::max<size_t>(number.size(), 1));
+    }
+  }
+}
+
+void SLGPremiseStackAddNameTokens(SLGInstance& instance) {
+  for (const SLGToken& token : instance.request.name_tokens) {
+    SLGPremiseStackPush(instance, token.text, ObjectBit(datafiles::kName), false);
+  }
+}
+
+bool SLGPremiseStackHasDigit(const SLGInstance& instance) {
+  return std::ranges::any_of(instance.search.premise_stack, [](const SLGPremiseStackEntry& entry) {
+    return matching::HoldsDigit(entry.text);
+  });
+}
