@@ -4,7 +4,7 @@
 #include "engine/matching/testing/test_engine.h"
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
-  static matching::TestEngine engine("GBR", "[Velmora]\nScriptVar=a:OR($b,N)\n+b:SD\n+c:$c$c\n");
+  static matching::TestEngine engine("GBR", "[Override.Velmora]\nScriptVar=a:OR($b,N)\n+b:SD\n");
   SLGInstance& instance = engine.instance;
   const std::string_view text(reinterpret_cast<const char*>(data), size);
   engine.Type("Flat 2, 25 High Street, L:Anytown, C:AB1 2CD");

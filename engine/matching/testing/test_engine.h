@@ -1,10 +1,10 @@
 // An engine instance on a data map of the samples, without server, client or tokeniser:
 //
-//   TestEngine engine;                        // or engine("USA", "[Velmora]\nMinTerms=1 ...")
-//   engine.Type("12 High Street, Anytown, C:AB1 2CD");
+//   TestEngine engine;                        // or engine("USA", "[Override.Velmora]\nMinTerms=1
+//   ...") engine.Type("12 High Street, Anytown, C:AB1 2CD");
 //
-// Commas part the tokens. An object letter and a colon before a token say what it is; any other may be
-// a premise, an organisation, a street or a place. Only tests include this.
+// Commas part the tokens. An object letter and a colon before a token say what it is; any other may
+// be a premise, an organisation, a street or a place. Only tests include this.
 #pragma once
 
 #include <gtest/gtest.h>
@@ -102,8 +102,8 @@ class TestEngine {
 // The settings of a data set with a single stage, and further lines of the section Velmora.
 inline std::string OneStage(std::string_view engine, std::string_view terms,
                             std::string_view more = {}) {
-  std::string text = "[Velmora]\n" + std::string(more) + "\nEngines=" + std::string(engine) +
-                     "\nTerms=" + std::string(terms) + "\n";
+  std::string text = "[Override.Velmora]\n" + std::string(more) +
+                     "\nEngines=" + std::string(engine) + "\nTerms=" + std::string(terms) + "\n";
   for (const std::string_view line :
        {"SearchStageCount=1", "SearchModes=VFE", "TermFilters=BF,", "EditDistance=DEF:1",
         "NecessaryTerms=NULL", "TermsNotPresent=NULL", "MinTerms=1", "StoppingConfidence=9",

@@ -1,6 +1,6 @@
 // The indexes through which an instance finds positions, and the memory that the stages and the
-// descent keep so that they need not allocate. Only the ZIP cache carries anything from one search to
-// the next.
+// descent keep so that they need not allocate. Only the ZIP cache carries anything from one search
+// to the next.
 #pragma once
 
 #include <string>

@@ -37,7 +37,8 @@ KXStatus OpenDataAPI(SLGInstance& instance, std::shared_ptr<const HKDataMap_t> m
     if (&HKHRootDataSet(*set) != &base) continue;
     RETURN_IF_ERROR(tree->AddSet(set->file.c_str(), set->directory.c_str(),
                                  PartsChosenOf(chosen, *set), wanted_info));
-    if (sizes != nullptr) sizes->additional_sets.push_back({set->name, info.additional_sets.back()});
+    if (sizes != nullptr)
+      sizes->additional_sets.push_back({set->name, info.additional_sets.back()});
   }
   if (sizes != nullptr) {
     sizes->words = info.dictionary;

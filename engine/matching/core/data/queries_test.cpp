@@ -1,3 +1,6 @@
+#include <gmock/gmock.h>
+
+#include "engine/datafiles/records/dump.h"
 #include "engine/datafiles/testing/test_record.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/map_queries.h"
@@ -55,7 +58,7 @@ TEST(RecordQueries, CompareByNodesOrByNames) {
 }
 
 TEST(MapQueries, GiveTheInputOfAnElement) {
-  TestEngine engine("GBR", "[Velmora]\nSubItemDistanceCount=S11\n");
+  TestEngine engine("GBR", "[Override.Velmora]\nSubItemDistanceCount=S11\n");
   engine.Type("12 the Hihg xx, old Street");
   const auto& tokens = engine.instance.request.tokens;
   Map map = {{.token = 1, .characters = {4, 9}, .element = kStreetType},
@@ -80,9 +83,11 @@ TEST(FlagMasks, ExcuseTheDeficitButNotTheFlag) {
   SLGInstance instance;
   instance.request.masks = {.whole_address = 1, .element = 2, .detail = ~0u, .street_partial = 4};
   instance.options.SuppressionTolerance = 8;
-  const std::pair<MaskKind, uint32_t> cases[] = {
-      {MaskKind::kAddress, 1},      {MaskKind::kPremisePartial, 0}, {MaskKind::kStreetPartial, 4},
-      {MaskKind::kPlacePartial, 0}, {MaskKind::kSuppression, 9}};
+  const std::pair<MaskKind, uint32_t> cases[] = {{MaskKind::kAddress, 1},
+                                                 {MaskKind::kPremisePartial, 0},
+                                                 {MaskKind::kStreetPartial, 4},
+                                                 {MaskKind::kPlacePartial, 0},
+                                                 {MaskKind::kSuppression, 9}};
   for (const auto& [kind, excused] : cases) {
     uint32_t flags = 0;
     for (uint32_t bit : {1, 2, 4, 8}) {
@@ -125,10 +130,10 @@ TEST(PositionLookup, GivesTheChainOfTheOneNodeThatIsMeant) {
     EXPECT_EQ(chain.back(), 0u);
     LL2Data data;
     EXPECT_EQ(engine.instance.data.tree->GetDataAt(chain[chain.size() - 2], &data), 0);
-    return SLGFindLastLevel(data)->tags.front().sTagData;
+    return datafiles::DescribeData(data).front();
   };
-  EXPECT_EQ(deepest_text("12395", "2005"), "2005");
-  EXPECT_EQ(deepest_text("12396", ""), "12396");
+  EXPECT_THAT(deepest_text("12395", "1021"), testing::EndsWith("1021"));
+  EXPECT_THAT(deepest_text("12396", ""), testing::EndsWith("12396"));
   EXPECT_EQ(deepest_text("1239", "0000"), "none");
   EXPECT_EQ(deepest_text("", "2005"), "none");
 }

@@ -62,7 +62,8 @@ bool SLGIsSearchComplete(SLGInstance& instance) {
   const matching::Figures& best = search.best.figures;
   if (instance.options.Is(DataSetKind::kUsa)) {
     if (search.phase == matching::Phase::kZip) return matching::SLGIsCsmSearchComplete(search);
-    if (best.confidence == matching::kAverageConfidence && best.mismatches == 0 && search.may_stop) {
+    if (best.confidence == matching::kAverageConfidence && best.mismatches == 0 &&
+        search.may_stop) {
       return true;
     }
   }

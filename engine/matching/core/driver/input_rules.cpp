@@ -13,8 +13,8 @@ bool CanOnlyBeCommune(const SLGToken& token) {
   const matching::TokenItems& own =
       token.determined.IsOnly(datafiles::kPlace) ? token.determined : token.user;
   return own.IsOnly(datafiles::kPlace) &&
-         std::ranges::all_of(own.items,
-                             [](const DDFElementCode& item) { return item.level == kCommuneLevel; });
+         std::ranges::all_of(
+             own.items, [](const DDFElementCode& item) { return item.level == kCommuneLevel; });
 }
 
 }  // namespace
@@ -55,6 +55,7 @@ bool SLGIsExemptPostcode(std::string_view text) {
 
 void SLGRotateNameTokenRuns(std::span<SLGToken> name_tokens) {
   for (size_t i = 1; i < name_tokens.size(); ++i) {
-    if (name_tokens[i].line == name_tokens[i - 1].line) std::swap(name_tokens[i - 1], name_tokens[i]);
+    if (name_tokens[i].line == name_tokens[i - 1].line)
+      std::swap(name_tokens[i - 1], name_tokens[i]);
   }
 }

@@ -12,7 +12,8 @@ void SLGCheckFrenchInput(SLGInstance& instance);
 bool SLGHasCedexWord(std::span<const SLGToken> tokens);
 void SLGMarkBourgTokens(std::span<SLGToken> tokens);
 
-// Overseas, military and government postcodes, to which the French rules of reliability do not apply.
+// Overseas, military and government postcodes, to which the French rules of reliability do not
+// apply.
 bool SLGIsExemptPostcode(std::string_view text);
 
 // Of the name tokens of each line, the first goes last: "Sample, Alex" is read as "Alex Sample".

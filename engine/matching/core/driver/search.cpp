@@ -59,7 +59,9 @@ KXStatus RunFinderOfStage(SLGInstance& instance) {
         if (token.IsTermOf(search.stage)) return SLGTypedownSearch(instance, token);
       }
       return 0;
-    case SLGStageEngine::Kind::kZip: search.phase = Phase::kZip; return 0;
+    case SLGStageEngine::Kind::kZip:
+      search.phase = Phase::kZip;
+      return 0;
   }
   return 0;
 }
@@ -135,8 +137,8 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
   uint16_t& confidence = best.figures.confidence;
   if (best.aus.downgrade_level < kHighConfidence && !IsPartialOrAmbiguous(best)) {
     confidence = std::min(confidence, best.aus.downgrade_level);
-    best.figures.deficit += SLGAddMatchFlag(instance, best.match_flags, MatchFlags::kUnmatchedNumber,
-                                            kUnmatchedNumberDeficit);
+    best.figures.deficit += SLGAddMatchFlag(instance, best.match_flags,
+                                            MatchFlags::kUnmatchedNumber, kUnmatchedNumberDeficit);
   }
   if (best.frx.downgraded) {
     if (confidence == kHighConfidence) confidence = kAverageConfidence;

@@ -1,5 +1,5 @@
-// Runs one search: the stages in their order until one leaves a match that the data set lets the search
-// stop at, then the partial matches if need be, then what the country does with the result.
+// Runs one search: the stages in their order until one leaves a match that the data set lets the
+// search stop at, then the partial matches if need be, then what the country does with the result.
 #pragma once
 
 #include <memory>

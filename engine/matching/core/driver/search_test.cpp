@@ -2,8 +2,8 @@
 #include "engine/matching/core/driver/search.h"
 
 #include "engine/client/protocol/element_flags.h"
-#include "engine/client/protocol/result_flags.h"
 #include "engine/client/protocol/match_flags.h"
+#include "engine/client/protocol/result_flags.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/stages/dictionary_terms.h"
@@ -22,7 +22,8 @@ class Searcher : public TestEngine {
     EXPECT_EQ(SLGOpenInstanceData(instance, map), 0);
   }
 
-  // "9 12|High Street|AB1 2CD": the confidence, "partial" if so, and some elements of the best match.
+  // "9 12|High Street|AB1 2CD": the confidence, "partial" if so, and some elements of the best
+  // match.
   std::string Find(std::string_view input) {
     Type(input);
     instance.search.start_tick = KXTickCount();
@@ -82,7 +83,8 @@ Searcher& WithoutCostOfTown(Searcher& searcher) {
 TEST(Search, FindsBritishAddressesInAnyOrderAndWhileTracing) {
   Searcher searcher;
   WithoutCostOfTown(searcher);
-  for (const auto& [input, expected] : kBritishCases) EXPECT_EQ(searcher.Find(input), expected) << input;
+  for (const auto& [input, expected] : kBritishCases)
+    EXPECT_EQ(searcher.Find(input), expected) << input;
   for (size_t i = std::size(kBritishCases); i-- > 0;) {
     const auto& [input, expected] = kBritishCases[i];
     EXPECT_TRUE(searcher.TraceOf(input).ends_with(expected)) << input;
@@ -112,7 +114,8 @@ TEST(Search, ByEachFinderAlone) {
       {"TDSi", "C:AB1 3EF, 7 Station Road, Anytown", "5 7|Station Road|AB1 3EF"},
   };
   for (const auto& [engine, input, expected] : cases) {
-    EXPECT_EQ(Searcher("GBR", OneStage(engine, "A")).Find(input), expected) << engine << ": " << input;
+    EXPECT_EQ(Searcher("GBR", OneStage(engine, "A")).Find(input), expected)
+        << engine << ": " << input;
   }
 }
 
@@ -189,7 +192,7 @@ TEST(Search, KeepsAZipForTheNextAddressWithoutMixingThemUp) {
 }
 
 TEST(Steps, OfOneStreetAreMarkedAmbiguous) {
-  TestEngine engine("GBR", "[Velmora]\nStreetTypeCheck=S11M:S111\n");
+  TestEngine engine("GBR", "[Override.Velmora]\nStreetTypeCheck=S11M:S111\n");
   ASSERT_EQ(engine.status, 0);
   SearchState& search = engine.instance.search;
   for (int step = 0; step < 7; ++step) search.steps.Add();
@@ -215,7 +218,8 @@ TEST(Steps, FarBehindTheBestAreNotLookedBelow) {
 }
 
 TEST(DictionaryTerms, MayBeMissingByTheirNumber) {
-  const TestEngine engine("GBR", OneStage("BKSi", "A")), one_term("GBR", OneStage("BKSi,bksoneterm", "A"));
+  const TestEngine engine("GBR", OneStage("BKSi", "A")),
+      one_term("GBR", OneStage("BKSi,bksoneterm", "A"));
   const std::pair<TermCounts, int> cases[] = {{{2}, 0},    {{3}, 1},       {{4}, 1},      {{5}, 2},
                                               {{3, 1}, 1}, {{4, 0, 1}, 2}, {{4, 0, 3}, 1}};
   for (const auto& [counts, missing] : cases) {

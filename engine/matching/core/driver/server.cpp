@@ -30,8 +30,8 @@ struct ServedInstance {
   ByteWriter reply;
 };
 
-// What is read in advance of the files of one kind of data set. The first instance that has a budget
-// chooses it for all.
+// What is read in advance of the files of one kind of data set. The first instance that has a
+// budget chooses it for all.
 class SLGKindCache {
  public:
   KXStatus OpenData(SLGInstance& instance, const framework::MappingView& mapping) {
@@ -132,14 +132,19 @@ class MatchingServer final : public transport::Handler {
   KXStatus SLGHandleRequest(COMConnection& client, const COMMessage& request) {
     const ByteReader message(request.bytes);
     switch (request.code) {
-      case protocol::kCreate: return SLGCreateInstance(client, message);
-      case protocol::kSearch: return SLGSearch(client, message);
-      case protocol::kLookup: return SLGLookup(client, message);
-      default: return transport::kUnknownMessage;
+      case protocol::kCreate:
+        return SLGCreateInstance(client, message);
+      case protocol::kSearch:
+        return SLGSearch(client, message);
+      case protocol::kLookup:
+        return SLGLookup(client, message);
+      default:
+        return transport::kUnknownMessage;
     }
   }
 
-  // The connection has no instance unless this succeeds: no search may run with the settings of before.
+  // The connection has no instance unless this succeeds: no search may run with the settings of
+  // before.
   KXStatus SLGCreateInstance(COMConnection& client, ByteReader message) {
     client.SetUserData(std::shared_ptr<ServedInstance>());
     KXAllocating what("SLG: Failed to allocate new instance");

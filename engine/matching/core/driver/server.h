@@ -1,5 +1,6 @@
-// The server half of the matching engine. It keeps one instance for each connection, which the client
-// creates with its settings and then searches with; engine/client/protocol describes the messages.
+// The server half of the matching engine. It keeps one instance for each connection, which the
+// client creates with its settings and then searches with; engine/client/protocol describes the
+// messages.
 #pragma once
 
 #include "engine/transport/transport.h"

@@ -1,6 +1,7 @@
 #include "engine/matching/core/driver/server.h"
 
 #include "engine/client/protocol/lookup_message.h"
+#include "engine/client/support/messages.h"
 #include "engine/framework/testing/test_search_server.h"
 #include "engine/matching/core/driver/replies.h"
 #include "engine/matching/testing/test_engine.h"
@@ -18,7 +19,8 @@ class EngineServer : public testing::Test {
     EXPECT_EQ(server.Select("GBR"), 0);
   }
 
-  // Keeps the codes and sizes of the replies, and answers that of `abort_at` with a request to stop.
+  // Keeps the codes and sizes of the replies, and answers that of `abort_at` with a request to
+  // stop.
   KXStatus Send(uint32_t code, std::span<const uint8_t> bytes) {
     replies.clear();
     sizes.clear();

@@ -1,5 +1,5 @@
-// Builds an instance from what its client sends and what its data set says, and hands it the tokens of
-// a search. Nothing here opens a file.
+// Builds an instance from what its client sends and what its data set says, and hands it the tokens
+// of a search. Nothing here opens a file.
 #pragma once
 
 #include "engine/matching/core/types/instance.h"

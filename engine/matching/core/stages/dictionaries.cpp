@@ -20,12 +20,17 @@ Dictionaries& DictionariesOf(const SLGInstance& instance) {
 
 dictionary::NumberTests NumberTestsOfKind(DataSetKind kind) {
   switch (kind) {
-    case DataSetKind::kDeu: return dictionary::NumberTestsOf("DEU");
-    case DataSetKind::kNld: return dictionary::NumberTestsOf("NLD");
+    case DataSetKind::kDeu:
+      return dictionary::NumberTestsOf("DEU");
+    case DataSetKind::kNld:
+      return dictionary::NumberTestsOf("NLD");
     case DataSetKind::kSgp:
-    case DataSetKind::kSgf: return dictionary::NumberTestsOf("SGP");
-    case DataSetKind::kUsa: return dictionary::NumberTestsOf("USA");
-    default: return {};
+    case DataSetKind::kSgf:
+      return dictionary::NumberTestsOf("SGP");
+    case DataSetKind::kUsa:
+      return dictionary::NumberTestsOf("USA");
+    default:
+      return {};
   }
 }
 
@@ -71,7 +76,8 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   }
 
   const HKDataMap_t& map = *instance.data.map;
-  const BKSIndexFlags flags = instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
+  const BKSIndexFlags flags =
+      instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
   std::vector<BKSIndexDescriptor> files = {{DictionaryFileOf(*map.base, ".bkx"), flags}};
   dictionaries.first_positions = {0};
   for (const LL2SetInfo& info : instance.data.tree->AdditionalSets()) {
@@ -102,7 +108,8 @@ void TermParts::AddToFilter(const DDFElementCode& element) {
 }
 
 BKSSearchTerm TermParts::View() const {
-  return {.text = text, .filter = filter, .max_differences = distance, .flags = flags, .lists = lists};
+  return {
+      .text = text, .filter = filter, .max_differences = distance, .flags = flags, .lists = lists};
 }
 
 void TermParts::Clear() {
@@ -155,6 +162,7 @@ void SLGSetBrenvikDeadline(SLGInstance& instance) {
 
 KXStatus SLGBrenvikDeadlinePassed(const SLGInstance& instance) {
   const matching::Dictionaries& dictionaries = matching::DictionariesOf(instance);
-  const bool passed = dictionaries.has_deadline && dictionary::Clock::now() >= dictionaries.deadline;
+  const bool passed =
+      dictionaries.has_deadline && dictionary::Clock::now() >= dictionaries.deadline;
   return passed ? matching::TraceDictionaryTimeout(instance) : 0;
 }

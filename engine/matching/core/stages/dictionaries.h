@@ -1,5 +1,5 @@
-// The two dictionaries of an instance: the main one (.bkx), which knows every name of the data and its
-// additional sets, and a small one (.bkb) of places and postcodes alone.
+// The two dictionaries of an instance: the main one (.bkx), which knows every name of the data and
+// its additional sets, and a small one (.bkb) of places and postcodes alone.
 #pragma once
 
 #include <functional>

@@ -14,9 +14,12 @@ namespace matching {
 namespace {
 
 // None when the stage does nothing to the words of the term.
-std::optional<std::string_view> WithWordsChanged(const SLGInstance& instance, const SLGToken& token) {
+std::optional<std::string_view> WithWordsChanged(const SLGInstance& instance,
+                                                 const SLGToken& token) {
   using enum TermChange;
-  const auto gets = [&](TermChange change) { return token.ChangesIn(instance.search.stage, change); };
+  const auto gets = [&](TermChange change) {
+    return token.ChangesIn(instance.search.stage, change);
+  };
   const std::string_view text = token.term_text;
   if (gets(kLastWord)) return SLGTextLastWord(instance, text, false);
   if (gets(kLastWordAtPunctuation)) return SLGTextLastWord(instance, text, true);

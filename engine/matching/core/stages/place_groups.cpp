@@ -215,7 +215,8 @@ KXStatus SLGBuiltInSinglePlace(SLGInstance& instance, const matching::PlaceLevel
 
 KXStatus SLGBuiltInPlaceLevels(SLGInstance& instance, const matching::PlaceLevels& levels) {
   for (uint16_t level = 0; level + 1 < levels.count; ++level) {
-    const matching::NamedPlaces outer = matching::CollectOuterTokens(instance.request.tokens, level);
+    const matching::NamedPlaces outer =
+        matching::CollectOuterTokens(instance.request.tokens, level);
     if (outer.group != nullptr) RETURN_IF_ERROR(ChooseWithinLevel(instance, outer, levels.count));
   }
   return 0;

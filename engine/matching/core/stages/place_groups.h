@@ -21,7 +21,8 @@ struct PlaceLevels {
 }  // namespace matching
 
 // Adds the range to the token's group of that object and level, unless it is there.
-void SLGAddDataInfo(SLGToken& token, uint16_t object, uint16_t level, matching::PositionRange range);
+void SLGAddDataInfo(SLGToken& token, uint16_t object, uint16_t level,
+                    matching::PositionRange range);
 void SLGClearDataGroups(SLGToken& token);
 
 // Adds the starts of the inner ranges that lie within an outer one, up to 32 in all. True when the

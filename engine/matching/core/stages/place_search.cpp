@@ -78,7 +78,8 @@ bool IsStateCode(const SLGToken& token) {
 
 void SetPlaceDistance(const Options& options, const PlaceSearchRow& row, const SLGToken& token,
                       BKSSearchTerm& term) {
-  term.max_differences = options.Is(DataSetKind::kAus) && IsStateCode(token) ? 0 : row.place_distance;
+  term.max_differences =
+      options.Is(DataSetKind::kAus) && IsStateCode(token) ? 0 : row.place_distance;
   if (!IsCertifiedFrance(options)) return;
 
   // French communes differ so little that the longer names get their near neighbours at once.
@@ -95,7 +96,8 @@ void SLGBuiltInHit(const Options& options, PlaceSearch search, const BKSTermMatc
     token.place_status |= PlaceStatus::kPlaceHit;
     if (options.Is(DataSetKind::kAus) && hit.level == 0) token.place_status |= PlaceStatus::kState;
   }
-  if (search == PlaceSearch::kLocalitiesNotNeeded) token.place_status |= PlaceStatus::kLocalityNotNeeded;
+  if (search == PlaceSearch::kLocalitiesNotNeeded)
+    token.place_status |= PlaceStatus::kLocalityNotNeeded;
   if (search == PlaceSearch::kBordering) token.place_status |= PlaceStatus::kBordering;
   SLGAddDataInfo(token, hit.object, hit.level, {hit.range_start, hit.range_end});
 }
@@ -157,7 +159,8 @@ bool SLGKindHasBuiltIn(DataSetKind kind) {
 }
 
 KXStatus SLGBuiltInBrenvikSearch(SLGInstance& instance, matching::PlaceSearch search) {
-  const matching::PlaceSearchRow* row = matching::SLGFindBuiltInVariant(instance.options.kind, search);
+  const matching::PlaceSearchRow* row =
+      matching::SLGFindBuiltInVariant(instance.options.kind, search);
   matching::Dictionaries& dictionaries = *instance.data.finders->dictionaries;
   if (row == nullptr || dictionaries.places == nullptr) return 0;
 
@@ -168,8 +171,8 @@ KXStatus SLGBuiltInBrenvikSearch(SLGInstance& instance, matching::PlaceSearch se
 
   matching::Tokens& tokens = instance.request.tokens;
   // Of two American tokens the first is the street, though streets are often named like towns.
-  const bool first_is_street = instance.options.Is(DataSetKind::kUsa) && tokens.size() == 2 &&
-                               tokens.front().user.mask == 0;
+  const bool first_is_street =
+      instance.options.Is(DataSetKind::kUsa) && tokens.size() == 2 && tokens.front().user.mask == 0;
   for (size_t index = tokens.size(); index-- > (first_is_street ? 1 : 0);) {
     RETURN_IF_ERROR(SearchPlaceToken(instance, *row, parts, tokens[index]));
   }

@@ -1,7 +1,8 @@
-// The search for places. Before the stage that first asks for it, each token that may be a place or a
-// postcode is looked up alone in the small dictionary. Tokens whose finds lie within each other, as a
-// village does in its town, are "chosen", and the innermost of those places are noted as partial
-// matches. So "Nowhere Road, Anytown" gives Anytown, and expressions can ask what a token is.
+// The search for places. Before the stage that first asks for it, each token that may be a place or
+// a postcode is looked up alone in the small dictionary. Tokens whose finds lie within each other,
+// as a village does in its town, are "chosen", and the innermost of those places are noted as
+// partial matches. So "Nowhere Road, Anytown" gives Anytown, and expressions can ask what a token
+// is.
 #pragma once
 
 #include <cstdint>

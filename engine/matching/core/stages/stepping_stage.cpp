@@ -52,7 +52,8 @@ KXStatus ScoreEntryItself(SLGInstance& instance, const IndexStep& step, const TI
                           bool push_numbers) {
   for (const TIXDataObject& node : entry.objects) {
     bool passes = false;
-    RETURN_IF_ERROR(PassesWordTest(instance, node.position, {step.object, step.looked_up}, &passes));
+    RETURN_IF_ERROR(
+        PassesWordTest(instance, node.position, {step.object, step.looked_up}, &passes));
     if (!passes) continue;
     RETURN_IF_ERROR(SLGScoreTreePoints(instance, node.position,
                                        {.lead_object = step.object,
@@ -237,8 +238,10 @@ bool PostcodeFindStands(const SearchState& search) {
   const SLGMatch& best = search.best;
   const bool has_premise =
       (best.figures.objects & ObjectBits(datafiles::kPremise, datafiles::kPoBox)) != 0;
-  const bool is_sure = best.figures.confidence == kHighConfidence || (best.match_flags & kDoubts) == 0;
-  const bool is_whole = (best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
+  const bool is_sure =
+      best.figures.confidence == kHighConfidence || (best.match_flags & kDoubts) == 0;
+  const bool is_whole =
+      (best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
   return search.timed_out || has_premise || (best.HasRecord() && is_sure && is_whole);
 }
 
@@ -315,7 +318,8 @@ KXStatus SLGTypedownStepScore(SLGInstance& instance, const matching::IndexStep& 
     RETURN_IF_ERROR(matching::PassesWordTest(instance, match.position, typed, &passes));
     if (!passes) continue;
 
-    if (instance.trace.On()) instance.trace.Print("%u:  > %s\n", match.position, match.text.c_str());
+    if (instance.trace.On())
+      instance.trace.Print("%u:  > %s\n", match.position, match.text.c_str());
     RETURN_IF_ERROR(SLGScoreTreePoints(instance, match.position,
                                        {.lead_object = step.object,
                                         .street_exact_objects = matching::kStreetObjects,

@@ -1,8 +1,8 @@
 // The stage TD does what a person does at the typedown prompt. It looks a token up as a place or a
 // postcode, and below each entry that it finds it lists the streets, organisations or boxes that
 // begin with the text of the tokens before it. For "12 Churchil Way, Anytown" that is Anytown, and
-// there "12 Churchil Way", "12 Churc" and "Churchil" in turn. All that is listed becomes a step. So it
-// forgives any error behind the first letters of a street, and none in the place.
+// there "12 Churchil Way", "12 Churc" and "Churchil" in turn. All that is listed becomes a step. So
+// it forgives any error behind the first letters of a street, and none in the place.
 #pragma once
 
 #include <string_view>

@@ -21,7 +21,8 @@ KXStatus ScoreFoundPosition(SLGInstance& instance, uint32_t position, bool walk_
   constexpr size_t kMostParents = 300;
   std::vector<uint32_t>& scored = instance.data.finders->scored_positions;
   if (scored.size() < kMostParents) scored.push_back(position);
-  if (instance.trace.On() && !walk_up) instance.trace.Print("\n\nTypedown returned: %u\n", position);
+  if (instance.trace.On() && !walk_up)
+    instance.trace.Print("\n\nTypedown returned: %u\n", position);
   return SLGScoreTreePoints(instance, position, {.walk_up = walk_up});
 }
 
@@ -37,9 +38,9 @@ KXStatus ScoreEntriesOf(SLGInstance& instance, std::string_view text) {
   return 0;
 }
 
-// A ZIP+4 code: the index has the ZIP, and the add-on is found by a scan below it. With CleaningAction D
-// what was found is kept for the next address, which often has the same ZIP
-// and street.
+// A ZIP+4 code: the index has the ZIP, and the add-on is found by a scan below it. With
+// CleaningAction D what was found is kept for the next address, which often has the same ZIP and
+// street.
 class ZipSearch {
  public:
   static constexpr size_t kZipLength = 5;
@@ -109,7 +110,8 @@ class ZipSearch {
   }
 
   KXStatus Collect(uint32_t start) {
-    RETURN_IF_ERROR(SLGScoreCollectScanPositions(instance_, add_on_, start, kMostPositions, found_));
+    RETURN_IF_ERROR(
+        SLGScoreCollectScanPositions(instance_, add_on_, start, kMostPositions, found_));
     if (caching_) cache_.positions.insert(cache_.positions.end(), found_.begin(), found_.end());
     return 0;
   }

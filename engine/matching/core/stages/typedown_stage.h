@@ -1,5 +1,5 @@
-// The stage TDS looks one token up in the typedown index, as a rule the postcode, and makes steps of
-// the positions that it finds. It is the quickest stage, and forgives nothing in that token.
+// The stage TDS looks one token up in the typedown index, as a rule the postcode, and makes steps
+// of the positions that it finds. It is the quickest stage, and forgives nothing in that token.
 #pragma once
 
 #include "kernel/types.h"

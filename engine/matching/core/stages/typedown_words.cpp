@@ -45,8 +45,9 @@ std::optional<std::string> SearchWords::SLGTypedownNextWord() {
     if (word.size() < 2 && !takes_single_letter) continue;
 
     const settings::DescriptorList& types = instance_.tables.shared->streetDesc;
-    const bool is_useless = Rest().empty() && (first_pass_ || settings::HasWord(types.plain, word) ||
-                                               settings::HasWord(types.exact, word));
+    const bool is_useless =
+        Rest().empty() && (first_pass_ || settings::HasWord(types.plain, word) ||
+                           settings::HasWord(types.exact, word));
     first_pass_ = false;
     if (!is_useless) return word;
   }

@@ -1,5 +1,5 @@
-// How the stepping stage cuts a token into the texts that it tries in the typedown index, which knows
-// only how names begin.
+// How the stepping stage cuts a token into the texts that it tries in the typedown index, which
+// knows only how names begin.
 #pragma once
 
 #include <optional>

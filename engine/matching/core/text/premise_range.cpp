@@ -21,10 +21,6 @@ uint32_t ReadHouseNumber(std::string_view text, size_t* at) {
   return number;
 }
 
-bool EndsWord(std::string_view text, size_t at) {
-  return at >= text.size() || kernel::IsSpace(text[at]);
-}
-
 uint16_t StepOf(const PremiseRange& range, uint32_t range_matching) {
   const bool has_members =
       range.first < range.second && (range_matching & DDFVelmoraSettings::kInputContainsPaf) != 0;
@@ -61,7 +57,7 @@ std::optional<PremiseRange> ReadPremiseRange(std::string_view text, IsSeparator 
   if (range.second == 0) return std::nullopt;
   if (kernel::IsAnyLetter(CharAt(text, at)) && !kernel::IsSpace(text[at - 1])) {
     range.second_letter = text[at++];
-    if (!EndsWord(text, at)) return refuse_suffix(true);
+    if (!kernel::IsBlankOrEnd(text, at)) return refuse_suffix(true);
   }
 
   range.length = at;

@@ -71,10 +71,7 @@ size_t SLGFindDigits(std::string_view text, matching::Digits which) {
 }
 
 size_t SLGFindTextNoCase(std::string_view text, std::string_view sought) {
-  for (size_t at = 0; at < text.size(); ++at) {
-    if (kernel::StartsWithNoCase(text.substr(at), sought)) return at;
-  }
-  return std::string_view::npos;
+  return text.empty() ? std::string_view::npos : kernel::FindNoCase(text, sought);
 }
 
 size_t SLGFindTextEx(std::string_view text, std::string_view sought, matching::TextSearch search) {

@@ -8,29 +8,22 @@
 
 #include "engine/datafiles/records/element_data.h"
 #include "kernel/date.h"
-#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace matching {
 
 class Trace;
 
-inline bool IsAlnum(char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); }
+using kernel::CharAt;
+using kernel::IsAlnum;
+using kernel::SkipWhile;
 
-// The first character from `at` on for which the test fails; the size when there is none.
-template <typename Test>
-size_t SkipWhile(std::string_view text, size_t at, Test test) {
-  while (at < text.size() && test(text[at])) ++at;
-  return at;
-}
 inline size_t SkipBlanks(std::string_view text, size_t at = 0) {
-  return SkipWhile(text, at, kernel::IsSpace);
+  return kernel::SkipBlanks(text, at);
 }
 inline size_t SkipToBlank(std::string_view text, size_t at = 0) {
-  return SkipWhile(text, at, [](char c) { return !kernel::IsSpace(c); });
+  return kernel::WordEnd(text, at);
 }
-
-// The character at that place, or NUL behind the end.
-inline char CharAt(std::string_view text, size_t at) { return at < text.size() ? text[at] : '\0'; }
 
 // Takes the first of the words that blanks separate off the text; empty when there is none.
 inline std::string_view TakeWord(std::string_view& text) {

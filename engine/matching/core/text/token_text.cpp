@@ -99,7 +99,8 @@ bool IsNamedByRetentionRule(const DDFVelmoraSettings& settings, const DDFElement
 }  // namespace matching
 
 std::string_view SLGTextDropFirstWord(std::string_view text) {
-  return text.substr(matching::SkipWhile(text, matching::SkipWhile(text, 0, matching::IsAlnum), matching::IsWordSeparator));
+  return text.substr(matching::SkipWhile(text, matching::SkipWhile(text, 0, matching::IsAlnum),
+                                         matching::IsWordSeparator));
 }
 
 std::string_view SLGTextDropFirstTwoWords(std::string_view text) {
@@ -118,7 +119,9 @@ std::string_view SLGTextFirstWord(std::string_view text) { return text.substr(0,
 
 std::string_view SLGTextLastWord(const SLGInstance& instance, std::string_view text,
                                  bool punctuation_separates) {
-  const auto separates = [&](char c) { return punctuation_separates ? !matching::IsAlnum(c) : c == ' '; };
+  const auto separates = [&](char c) {
+    return punctuation_separates ? !matching::IsAlnum(c) : c == ' ';
+  };
   for (size_t at; (at = matching::FindLastIf(text, separates)) != matching::kNowhere && at > 0;) {
     const std::string_view word = text.substr(at + 1);
     if (SLGTextHasTwoLetters(word) && !SLGTextIsPremiseItem(instance, word)) return word;
@@ -143,8 +146,8 @@ bool SLGTextHasPremiseToken(const SLGInstance& instance, std::string_view text) 
 }
 
 bool SLGTextHasPremiseDescriptor(const SLGInstance& instance, std::string_view text) {
-  return matching::AnyWordOf(text,
-                   [&](std::string_view word) { return SLGTextIsPremiseItem(instance, word); });
+  return matching::AnyWordOf(
+      text, [&](std::string_view word) { return SLGTextIsPremiseItem(instance, word); });
 }
 
 bool SLGTextHasStreetDescriptor(const SLGInstance& instance, std::string_view text) {
@@ -177,8 +180,8 @@ bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
 }
 
 std::optional<matching::FoundStreet> SLGFindStreetDescriptor(const SLGInstance& instance,
-                                                   std::string_view text,
-                                                   const matching::StreetSearch& search) {
+                                                             std::string_view text,
+                                                             const matching::StreetSearch& search) {
   const settings::Words& descriptors = instance.tables.shared->streetDesc.plain;
   std::optional<matching::FoundStreet> found;
   size_t name_start = 0, name_of_found = 0;
@@ -190,7 +193,8 @@ std::optional<matching::FoundStreet> SLGFindStreetDescriptor(const SLGInstance& 
 
     const auto descriptor = SLGWordListMatchPrefix(descriptors, text.substr(at));
     if (!descriptor) continue;
-    found = matching::FoundStreet{.name = {}, .descriptor = descriptors[descriptor->index], .offset = at};
+    found = matching::FoundStreet{
+        .name = {}, .descriptor = descriptors[descriptor->index], .offset = at};
     name_of_found = name_start;
     if (search.must_end && at + descriptor->length == text.size()) break;
   }
@@ -203,9 +207,10 @@ std::optional<matching::FoundStreet> SLGFindStreetDescriptor(const SLGInstance& 
   return found;
 }
 
-std::optional<matching::FoundStreet> SLGMatchTextInTokens(const SLGInstance& instance, matching::Map& map,
-                                                const matching::TokenStretch& stretch,
-                                                const matching::StreetSearch& search) {
+std::optional<matching::FoundStreet> SLGMatchTextInTokens(const SLGInstance& instance,
+                                                          matching::Map& map,
+                                                          const matching::TokenStretch& stretch,
+                                                          const matching::StreetSearch& search) {
   for (size_t index = stretch.last_token + 1; index-- > stretch.first_token;) {
     const SLGToken& token = instance.request.tokens[index];
     if (!token.MayBe(datafiles::kStreet)) continue;
@@ -213,7 +218,8 @@ std::optional<matching::FoundStreet> SLGMatchTextInTokens(const SLGInstance& ins
     const auto [start, end] = matching::CoveredPart(token, index, stretch);
     const std::string_view text = std::string_view(token.text).substr(start, end - start);
     if (auto street = SLGFindStreetDescriptor(instance, text, search)) {
-      matching::MapFoundText(instance, map, index, start + street->offset, end, {datafiles::kStreet, 0, 0});
+      matching::MapFoundText(instance, map, index, start + street->offset, end,
+                             {datafiles::kStreet, 0, 0});
       return street;
     }
   }
@@ -242,7 +248,8 @@ std::optional<std::string_view> SLGTokensHoldObject(const SLGInstance& instance,
 bool SLGTokenHasListedText(const SLGInstance& instance, const LL2Data& data, uint16_t object) {
   return SLGWalkElements(data, [&](const DDFElementCode& element, std::string_view text) {
     const std::string_view name = datafiles::FirstName(text);
-    if (name.empty() || !matching::IsNamedByRetentionRule(instance.Settings(), element)) return false;
+    if (name.empty() || !matching::IsNamedByRetentionRule(instance.Settings(), element))
+      return false;
 
     for (const SLGToken& token : instance.request.tokens) {
       if (SLGFindTextNoCase(token.text, name) == matching::kNowhere) continue;

@@ -42,7 +42,8 @@ TEST(TokenText, GivesUpItsStreetOrItsBox) {
   TestEngine engine;
   engine.Type("Rear 12 Old Road Street Side, B:77, Anytown");
   Map map;
-  const auto street = SLGMatchTextInTokens(engine.instance, map, {0, 2, 0, 6}, {.longest_name = 32});
+  const auto street =
+      SLGMatchTextInTokens(engine.instance, map, {0, 2, 0, 6}, {.longest_name = 32});
   ASSERT_TRUE(street);
   EXPECT_EQ(street->name, "Old Road");
   EXPECT_EQ(street->descriptor, "STREET");
@@ -64,8 +65,8 @@ TEST(TermTexts, FollowTheRulesOfTheirCountry) {
       {"GBR", "High Street Mill Road", "High Street Mill Road", ""},
       {"GBR", "High, Street", "Street", "High Street"},
       {"GBR", "12, Street", "Street", ""},
-      {"GBR", "No 5 A High St", "High St", ""},
-      {"LPG", "No 5 A High St", "A High St", ""},
+      {"GBR", "No 5 A High St", "High St", "High St"},
+      {"LPG", "No 5 A High St", "A High St", "High St"},
       {"CAN", "123 Main St", "123 Main St", ""},
       {"CAN", "123 4th Ave", "4th Ave", ""},
       {"CAN", "B:12 A", "PO BOX 12 A", ""},
@@ -74,8 +75,9 @@ TEST(TermTexts, FollowTheRulesOfTheirCountry) {
       {"DEU", "An Haupt-Street 5 a", "Haupt", ""},
   };
   for (const auto& [map, input, term, extra] : cases) {
-    TestEngine engine(map, "[Velmora]\nCleanStreetResource=APT\nStreetPrep=AN\n"
-                           "[VelmoraShared]\nStreetDesc=STREET\n+ST\n+ROAD\n");
+    TestEngine engine(map,
+                      "[Override.Velmora]\nCleanStreetResource=APT\nStreetPrep=AN\n"
+                      "[Override.VelmoraShared]\nStreetDesc=STREET\n+ST\n+ROAD\n");
     engine.Type(input);
     SLGTextPrepareTokens(engine.instance);
     const size_t last = engine.instance.request.tokens.size() - 1;
@@ -96,7 +98,7 @@ TEST(TermTexts, LoseBothEndsOfAnAmericanRange) {
 }
 
 TEST(PremiseRange, IsReadAsTyped) {
-  TestEngine engine("GBR", "[Velmora]\nRangeMatching=InputContainsPaf\n");
+  TestEngine engine("GBR", "[Override.Velmora]\nRangeMatching=InputContainsPaf\n");
   const auto read = [&](std::string_view text) {
     const auto range = SLGParsePremiseRange(engine.instance, "/", text);
     if (!range) return std::string("none");

@@ -67,7 +67,8 @@ struct SLGTiebreakRecord {
 
 namespace matching {
 
-// France: a place on which several tokens agree. It stands for those tokens in the dictionary stage.
+// France: a place on which several tokens agree. It stands for those tokens in the dictionary
+// stage.
 struct AgreedPlace {
   PositionRange range;
   uint32_t tokens = 0;   // a bit for each

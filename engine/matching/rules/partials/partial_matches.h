@@ -1,5 +1,5 @@
-// When the stages have found no address, the best of the noted premises, streets or places becomes a
-// partial match.
+// When the stages have found no address, the best of the noted premises, streets or places becomes
+// a partial match.
 #pragma once
 
 #include <cstdint>

@@ -1,5 +1,5 @@
-// Scores a candidate, an address that the descent below a step has reached, and compares it with the
-// best match so far.
+// Scores a candidate, an address that the descent below a step has reached, and compares it with
+// the best match so far.
 #pragma once
 
 #include "engine/datafiles/records/element_data.h"
@@ -23,6 +23,7 @@ struct Candidate {
 
 }  // namespace matching
 
-// A candidate that is not accepted is no error. The record is the caller's scratch: it may be changed.
+// A candidate that is not accepted is no error. The record is the caller's scratch: it may be
+// changed.
 [[nodiscard]] KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
                                           const matching::Candidate& candidate);

@@ -21,7 +21,8 @@ class Drill {
 
   // Every address below the position, up to the limit of DrillAllChildren.
   KXStatus SLGDrillLeaves(uint32_t position) {
-    for (uint32_t child = FirstChild(position); child != 0 && !IsDone(); child = NextSibling(child)) {
+    for (uint32_t child = FirstChild(position); child != 0 && !IsDone();
+         child = NextSibling(child)) {
       if (FirstChild(child) != 0) {
         RETURN_IF_ERROR(SLGDrillLeaves(child));
       } else {
@@ -32,7 +33,8 @@ class Drill {
     return 0;
   }
 
-  // The placeholder for "the building itself", or else the address that is alone below the position.
+  // The placeholder for "the building itself", or else the address that is alone below the
+  // position.
   KXStatus SLGDrillChildren(uint32_t position, bool take_placeholder) {
     uint32_t child = FirstChild(position);
     for (uint32_t other = child; take_placeholder && other != 0; other = NextSibling(other)) {

@@ -1,6 +1,6 @@
-// From a step down to its addresses. Those that the premise stack names are found by a scan. Then the
-// tree is drilled for those that need no naming: the only house of a postcode, or a building itself.
-// Each address becomes a candidate at most once in a search.
+// From a step down to its addresses. Those that the premise stack names are found by a scan. Then
+// the tree is drilled for those that need no naming: the only house of a postcode, or a building
+// itself. Each address becomes a candidate at most once in a search.
 #pragma once
 
 #include <span>

@@ -67,7 +67,8 @@ class ScanMatch {
     for (; moved == 0; moved = tree.NextSibling(child, &child)) {
       RETURN_IF_ERROR(instance_.data.tree->GetDataAt(child, &record));
       const LL2Level& level = *SLGFindLastLevel(record);
-      if (level.tags.empty() || !kernel::EqualNoCase(level.tags.front().sTagData, hit.text)) continue;
+      if (level.tags.empty() || !kernel::EqualNoCase(level.tags.front().sTagData, hit.text))
+        continue;
       hit.items.front().position = child;
       *hit.data = record;
       break;
@@ -105,7 +106,8 @@ class ScanMatch {
     return objects != 0 ? SLGPartialAddPosition(instance_, objects, highest) : 0;
   }
 
-  // When the address itself was not typed whole, what was typed above it may be all there is to find.
+  // When the address itself was not typed whole, what was typed above it may be all there is to
+  // find.
   KXStatus NotePartialsAbove(ScanPath path) const {
     if (FitsWhole(path.front())) return 0;
     const size_t lowest = path.front().object == datafiles::kPlaceholder ? 2 : 1;
@@ -133,8 +135,8 @@ class ScanMatch {
 
   // In the United States every house that is found may also be the answer as a partial match.
   KXStatus NoteAmericanPremise(ScanPath path) const {
-    const bool is_building = path.front().object == datafiles::kPlaceholder && path.size() > 1 &&
-                             FitsWhole(path[1]);
+    const bool is_building =
+        path.front().object == datafiles::kPlaceholder && path.size() > 1 && FitsWhole(path[1]);
     const LL2MatchItem& item = path[is_building ? 1 : 0];
     if (!instance_.options.Is(DataSetKind::kUsa) || item.object != datafiles::kPremise) return 0;
     return SLGPartialAddPosition(instance_, ObjectBit(datafiles::kPremise), item.position, true);
@@ -243,7 +245,8 @@ void SLGPrepareScans(SLGInstance& instance) {
     LL2NormaliseText(words.emplace_back(abbreviation.first), datafiles::TextKind::kData);
     LL2NormaliseText(words.emplace_back(abbreviation.second), datafiles::TextKind::kData);
   }
-  for (size_t i = 0; i < words.size(); i += 2) scans.abbreviations.push_back({words[i], words[i + 1]});
+  for (size_t i = 0; i < words.size(); i += 2)
+    scans.abbreviations.push_back({words[i], words[i + 1]});
 }
 
 KXStatus SLGScanBelowForPremises(SLGInstance& instance, const matching::Descent& descent,
@@ -263,7 +266,8 @@ KXStatus SLGScanBelowForPremises(SLGInstance& instance, const matching::Descent&
       .abbreviations = prepared.abbreviations,
       .stop_words = settings.scanStopwords,
       .callback = std::ref(judge),
-      .progress = [&](uint32_t calls, uint32_t) { return matching::SLGScanTimeCheck(instance, calls); },
+      .progress = [&](uint32_t calls,
+                      uint32_t) { return matching::SLGScanTimeCheck(instance, calls); },
   };
   // Within a building of Singapore, part of a name is enough.
   if (instance.options.Is(DataSetKind::kSgf) &&

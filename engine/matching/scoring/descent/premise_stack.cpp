@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/client/support/numbers.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/precedence.h"
@@ -15,8 +16,6 @@ namespace {
 
 constexpr uint32_t kStackedObjects =
     ObjectBits(datafiles::kPremise, datafiles::kOrganisation, datafiles::kPoBox);
-
-bool HoldsDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }
 
 // Turns the gaps in one step's map into entries of the stack.
 class StackBuilder {
@@ -63,8 +62,8 @@ class StackBuilder {
            options.organisation_before_street && !options.place_before_street;
   }
 
-  // Calls visit(start, text, entry or null) for the mapped and unmapped pieces of a token that hold a
-  // letter or a digit.
+  // Calls visit(start, text, entry or null) for the mapped and unmapped pieces of a token that hold
+  // a letter or a digit.
   template <typename Visit>
   void ForEachPiece(size_t index, Visit visit) const {
     const std::string_view text = instance_.request.tokens[index].text;
@@ -76,7 +75,8 @@ class StackBuilder {
     };
 
     for (const SLGMapEntry& entry : map_) {
-      if (entry.token != index || entry.characters.first < cursor || CountsAsUnmapped(entry)) continue;
+      if (entry.token != index || entry.characters.first < cursor || CountsAsUnmapped(entry))
+        continue;
       take_until(entry.characters.first, nullptr);
       take_until(entry.characters.last + 1, &entry);
     }
@@ -94,15 +94,15 @@ class StackBuilder {
       has_street |= entry != nullptr && entry->element.object == datafiles::kStreet;
     });
     const bool is_empty_box = (token.flags & TokenFlags::kBoxWithoutNumber) != 0 && !has_street;
-    const bool is_place = !has_entry && index > places_behind_ && !HoldsDigit(token.text);
+    const bool is_place = !has_entry && index > places_behind_ && !SLHHasDigit(token.text);
     if (!has_gap || is_empty_box || is_place) return;
 
     // A place beside unmatched text may be part of a name: "Anytown Library".
     ForEachPiece(index, [&](size_t start, std::string_view piece, const SLGMapEntry* entry) {
       if (entry != nullptr && entry->element.object != datafiles::kPlace) return;
       const bool after_street =
-          street_ != nullptr &&
-          (street_->token < index || (street_->token == index && street_->characters.first < start));
+          street_ != nullptr && (street_->token < index ||
+                                 (street_->token == index && street_->characters.first < start));
       push(instance_, piece, token.objects, after_street);
     });
   }
@@ -138,7 +138,7 @@ KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step)
 void SLGPremiseStackPush(SLGInstance& instance, std::string_view text, uint32_t objects,
                          bool after_street) {
   text = text.substr(0, matching::kLongestTokenText);
-  const bool textual = !text.empty() && !matching::HoldsDigit(text);
+  const bool textual = !text.empty() && !SLHHasDigit(text);
   if (textual && !instance.options.textual_premises) return;
 
   auto& stack = instance.search.premise_stack;
@@ -166,7 +166,7 @@ void SLGPremiseStackPushNumbers(SLGInstance& instance, std::string_view text, ui
   text = text.substr(0, matching::kLongestTokenText);
   while (!(text = SLGSkipToAlnum(text)).empty()) {
     const std::string_view word = text.substr(0, matching::SkipWhile(text, 0, matching::IsAlnum));
-    if (matching::HoldsDigit(word)) SLGPremiseStackPush(instance, word, objects, after_street);
+    if (SLHHasDigit(word)) SLGPremiseStackPush(instance, word, objects, after_street);
     text.remove_prefix(word.size());
   }
 }
@@ -184,7 +184,8 @@ void SLGPremiseStackPushNumberPair(SLGInstance& instance) {
       } else if (first.empty() || !letter_seen) {
         first = number;
       } else {
-        const std::string pair = std::string(first) + ' ' + std::string(SLGStripLeadingZeros(number));
+        const std::string pair =
+            std::string(first) + ' ' + std::string(SLGStripLeadingZeros(number));
         return SLGPremiseStackPush(instance, pair, entry.objects, true);
       }
       text.remove_prefix(std::max<size_t>(number.size(), 1));
@@ -200,6 +201,6 @@ void SLGPremiseStackAddNameTokens(SLGInstance& instance) {
 
 bool SLGPremiseStackHasDigit(const SLGInstance& instance) {
   return std::ranges::any_of(instance.search.premise_stack, [](const SLGPremiseStackEntry& entry) {
-    return matching::HoldsDigit(entry.text);
+    return SLHHasDigit(entry.text);
   });
 }

@@ -1,5 +1,5 @@
-// The premise stack: the pieces of the input that a step has left over and that may name a premise, an
-// organisation, a box or a person. They are what the scan below the step looks for.
+// The premise stack: the pieces of the input that a step has left over and that may name a premise,
+// an organisation, a box or a person. They are what the scan below the step looks for.
 #pragma once
 
 #include <string_view>

@@ -17,7 +17,8 @@ std::string StackOf(TestEngine& engine, std::string_view input, std::string_view
   engine.Type(input);
   Step step;
   step.push_numbers = push_numbers;
-  for (const auto& [text, object] : {std::pair(street, datafiles::kStreet), {place, datafiles::kPlace}}) {
+  for (const auto& [text, object] :
+       {std::pair(street, datafiles::kStreet), {place, datafiles::kPlace}}) {
     for (const SLGToken& token : engine.instance.request.tokens) {
       const size_t at = token.text.find(text);
       if (at == std::string::npos) continue;
@@ -55,7 +56,8 @@ TEST(PremiseStack, FollowsItsCountryAndSettings) {
   EXPECT_EQ(StackOf(netherlands, "Kerkstraat 12 bis 3, Dorp", "Kerkstraat", "Dorp"),
             "12 bis 3|12 3|");
 
-  TestEngine careful("GBR", "[Velmora]\nDontAddPlaceTokenToStack=Yes\nDontScoreStreet=L11\n");
+  TestEngine careful("GBR",
+                     "[Override.Velmora]\nDontAddPlaceTokenToStack=Yes\nDontScoreStreet=L11\n");
   EXPECT_EQ(StackOf(careful, "Rear, High St, Town, Shire, 12", "High St", "Town"), "Rear|12|");
 }
 

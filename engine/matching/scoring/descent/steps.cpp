@@ -10,7 +10,8 @@
 namespace matching {
 namespace {
 
-// Points by which a step may lie behind the best one. A box shares less with its rivals than a street.
+// Points by which a step may lie behind the best one. A box shares less with its rivals than a
+// street.
 constexpr uint32_t kStepWindow = 150;
 constexpr uint32_t kStepWindowWithBox = 300;
 

@@ -153,8 +153,8 @@ bool SLGDuplicateStep(SLGInstance& instance, uint32_t position, bool repeat) {
   if (!search.step_positions.Contains(position)) return false;
 
   if (repeat) {
-    const size_t index = std::ranges::find(search.steps, position, &matching::Step::position) -
-                         search.steps.begin();
+    const size_t index =
+        std::ranges::find(search.steps, position, &matching::Step::position) - search.steps.begin();
     matching::Step& copy = search.steps.Add();
     copy = search.steps[index];
   }

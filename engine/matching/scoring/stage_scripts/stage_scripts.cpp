@@ -69,7 +69,8 @@ KXStatus AddSelectors(const Options& options, std::string_view item,
                       settings::ElementList& selectors) {
   const bool has_form = item.size() >= 3 && DDFObjectFromLetter(item[0]) >= 0 &&
                         kernel::IsDigit(item[1]) && kernel::IsDigit(item[2]);
-  if (!has_form) return KXReportError(support::kInvalidScript, "SLG: Error while parsing filter script");
+  if (!has_form)
+    return KXReportError(support::kInvalidScript, "SLG: Error while parsing filter script");
   const auto object = static_cast<uint16_t>(DDFObjectFromLetter(item[0]));
   const uint16_t level = item[1] == '0' ? kAnyElement : item[1] - '1';
   if (item[2] != '0') {
@@ -80,8 +81,8 @@ KXStatus AddSelectors(const Options& options, std::string_view item,
   const settings::ElementList* elements = options.ElementsOf(object);
   if (elements == nullptr) {
     return KXReportError(support::kInvalidScript, level == kAnyElement
-                                             ? "SLG: Error parsing  filter script"
-                                             : "SLG: Error while parsing filter script");
+                                                      ? "SLG: Error parsing  filter script"
+                                                      : "SLG: Error while parsing filter script");
   }
   for (const DDFElementCode& element : *elements) {
     if (level == kAnyElement || element.level == level) selectors.push_back(element);
@@ -113,7 +114,8 @@ KXStatus ParseConditions(SLGInstance& instance, uint16_t stage, std::string_view
 
 KXStatus AddStage(SLGInstance& instance, const settings::SearchStage& texts) {
   std::vector<Stage>& stages = instance.tables.stages;
-  if (stages.size() == kMostStages) return KXReportError(support::kInvalidScript, "SLG: Too many stages");
+  if (stages.size() == kMostStages)
+    return KXReportError(support::kInvalidScript, "SLG: Too many stages");
   const auto number = static_cast<uint16_t>(stages.size());
   Stage& stage = stages.emplace_back();
   stage.MinTerms = texts.minTerms;

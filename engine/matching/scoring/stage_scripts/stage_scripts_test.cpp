@@ -29,23 +29,23 @@ TEST(Stages, OfAllSamplesParseAtEachSearchLevel) {
 }
 
 TEST(TokenExpression, ChoosesTokens) {
-  TestEngine engine("GBR", "[Velmora]\nScriptVar=town:LO(L($code))\n+code:POSTCODE\n");
+  TestEngine engine("GBR", "[Override.Velmora]\nScriptVar=town:LO(L($code))\n+code:POSTCODE\n");
   engine.Type("Flat 2, 25 High Street, L:Anytown, C:AB1 2CD");
   SLGTextPrepareTokens(engine.instance);
   engine.Token(2).place_status = PlaceStatus::kPlaceHit;
   engine.Token(2).place_groups = {{datafiles::kPlace, 1, {}}};
 
   const std::pair<const char*, const char*> cases[] = {
-      {"A", "1111"},           {"", "0000"},
-      {"N", "1100"},           {"AND(T, not(PF),B)", "0111"},
-      {"OR(SD,U)", "0100"},    {"PREMONLY", "1000"},
-      {"LEN>7", "0100"},       {"LEN<7", "1000"},
-      {"S11n", "1100"},        {"L00e", "0010"},
-      {"C11e", "0001"},        {"$town", "1110"},
-      {"RO(R(SD))", "0011"},   {"LO(L(BADPOSTCODE))", "0000"},
-      {"ISL(N)", "1000"},      {"ISR(L00n)", "0010"},
-      {"PLL2n", "0010"},       {"OR(PLL2e,PLL3n,PLPNRLn)", "0000"},
-      {"OR(XYZ,SD)", "0100"},  {"$SD", "0100"},
+      {"A", "1111"},          {"", "0000"},
+      {"N", "1100"},          {"AND(T, not(PF),B)", "0111"},
+      {"OR(SD,U)", "0100"},   {"PREMONLY", "1000"},
+      {"LEN>7", "0100"},      {"LEN<7", "1000"},
+      {"S11n", "1100"},       {"L00e", "0010"},
+      {"C11e", "0001"},       {"$town", "1110"},
+      {"RO(R(SD))", "0011"},  {"LO(L(BADPOSTCODE))", "0000"},
+      {"ISL(N)", "1000"},     {"ISR(L00n)", "0010"},
+      {"PLL2n", "0010"},      {"OR(PLL2e,PLL3n,PLPNRLn)", "0000"},
+      {"OR(XYZ,SD)", "0100"}, {"$SD", "0100"},
   };
   for (const auto& [text, expected] : cases) {
     SLGScriptExpr expression;
@@ -59,12 +59,17 @@ TEST(TokenExpression, ChoosesTokens) {
 }
 
 TEST(TokenExpression, ThatIsBrokenIsRefused) {
-  TestEngine engine("GBR", "[Velmora]\nScriptVar=self:$self$self\n");
+  std::string chain = "[Override.Velmora]\nScriptVar=v:A\n";
+  for (size_t i = 1; i <= 20; ++i)
+    chain += "+v" + Repeated("v", i) + ":$" + Repeated("v", i) + "\n";
+  TestEngine engine("GBR", chain);
+  ASSERT_EQ(engine.status, 0);
   SLGScriptExpr expression;
-  for (const std::string& text : {std::string("LEN>"), std::string("PLQ1n"), std::string("A)"),
-                                  std::string("NOT(A,B)"), std::string("$self"),
-                                  Repeated("NOT(", 102) + "A"}) {
-    EXPECT_EQ(SLGParseScript(engine.instance, text, 0, &expression), support::kInvalidScript) << text;
+  for (const std::string& text :
+       {std::string("LEN>"), std::string("PLQ1n"), std::string("A)"), std::string("NOT(A,B)"),
+        "$" + Repeated("v", 21), Repeated("NOT(", 102) + "A"}) {
+    EXPECT_EQ(SLGParseScript(engine.instance, text, 0, &expression), support::kInvalidScript)
+        << text;
   }
 }
 

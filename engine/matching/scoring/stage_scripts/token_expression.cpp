@@ -112,7 +112,7 @@ std::string ExpandVariablesOnce(const DDFVelmoraSettings& settings, std::string_
 }
 
 KXStatus ExpandVariables(const DDFVelmoraSettings& settings, std::string& text) {
-  constexpr int kMostPasses = 20;  // only a variable that names itself needs more
+  constexpr int kMostPasses = 20;
   for (int pass = 0; text.find('$') != std::string::npos; ++pass) {
     if (pass == kMostPasses) {
       return KXReportError(support::kInvalidScript, "SLG: Error parsing variable script");
@@ -168,7 +168,8 @@ KXStatus ReadPlaceLookup(std::string_view word, uint16_t stage, PlaceSearchStage
   } else if (word.size() == 2 && DDFObjectFromLetter(word[0]) >= 0 && kernel::IsDigit(word[1])) {
     node.element = {static_cast<uint16_t>(DDFObjectFromLetter(word[0])), ElementNumberOf(word[1])};
   } else {
-    return KXReportError(support::kInvalidScript, "SLG: Place-lookup expression is formatted badly");
+    return KXReportError(support::kInvalidScript,
+                         "SLG: Place-lookup expression is formatted badly");
   }
 
   if (node.element.object == datafiles::kPostcode) {
