@@ -1,5 +1,8 @@
 #include "engine/catalogue/everything.h"
 
+#include "engine/auxiliary/keyfinder/server.h"
+#include "engine/auxiliary/typedown/client.h"
+#include "engine/auxiliary/typedown/server.h"
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/glue.h"
@@ -10,19 +13,23 @@ namespace catalogue {
 namespace {
 
 // The row of an engine whose door is the overloaded function.
-[[maybe_unused]] UFCatalogue::Engine Row(uint32_t number,
-                                         KXStatus (*information)(UFEngineInformation&),
-                                         KXStatus (*create)(UFEngineCreate&)) {
+UFCatalogue::Engine Row(uint32_t number, KXStatus (*information)(UFEngineInformation&),
+                        KXStatus (*create)(UFEngineCreate&)) {
   return {number, information, create};
 }
 
 struct Suite {
   UFCatalogue catalogue = {
-      .engines = {},
+      .engines =
+          {
+              Row(framework::kTypedownEngine, UTDDispatch, UTDDispatch),
+          },
       .servers =
           {
               HKGInit,
               DS2RegisterServer,
+              TIGRegister,
+              KFSRegister,
               USGRegister,
           },
   };

@@ -118,7 +118,6 @@ struct TIXReturnMatch {
   std::string text = {};
   uint32_t position = 0;
   uint32_t flags = 0;
-  std::string member = {};  // for the typedown server: the house or box number within a run
 };
 
 // Opens the index of a base set, and those of the additional sets that `search` has by then.

@@ -1,0 +1,127 @@
+#include "engine/auxiliary/typedown/names.h"
+
+#include <algorithm>
+
+namespace typedown {
+namespace {
+
+using namespace datafiles;
+
+constexpr uint8_t kNoName = 0xFF;  // in an item word
+
+enum class NameRank { kOfficial, kAlternative, kOtherForm };
+
+std::optional<NameMatch> MatchTag(const LL2Tag& tag, std::string_view text, bool exact,
+                                  NameRank wanted) {
+  std::string_view rest = tag.sTagData;
+  NameMatch match{tag.number, 0, false, false, !FirstName(rest).empty(), rest};
+  for (;; ++match.number) {
+    const std::string_view name = FirstName(rest);
+    const NameRank rank = match.is_other_form    ? NameRank::kOtherForm
+                          : match.is_alternative ? NameRank::kAlternative
+                                                 : NameRank::kOfficial;
+    bool is_whole = false;
+    if (rank == wanted && !name.empty() && TIXCollateCompare(text, name, &is_whole) == 0 &&
+        (is_whole || !exact)) {
+      return match;
+    }
+    if (name.size() == rest.size()) return std::nullopt;
+
+    match.is_other_form = rest[name.size()] == kNextName;
+    rest.remove_prefix(name.size() + 1);
+    if (match.is_other_form) continue;
+    match.is_alternative = true;
+    match.group = rest;
+  }
+}
+
+}  // namespace
+
+std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact) {
+  for (const NameRank rank : {NameRank::kOfficial, NameRank::kAlternative, NameRank::kOtherForm}) {
+    for (LL2Tag& tag : level.tags) {
+      const std::optional<NameMatch> match = MatchTag(tag, text, exact, rank);
+      if (!match) continue;
+      tag.wMatchNum = match->number;
+      return match;
+    }
+  }
+  return std::nullopt;
+}
+
+std::string ShownName(std::string_view text) {
+  std::string shown;
+  for (const char c : FirstName(text)) {
+    if (c != kNextItem) {
+      shown += c;
+    } else if (!shown.empty() && shown.back() != ' ') {
+      shown += ' ';
+    }
+  }
+  if (shown.ends_with(' ')) shown.pop_back();
+  shown.resize(std::min(shown.size(), kLongestKey));
+  return shown;
+}
+
+uint32_t ItemWord(const LL2Data& data, const std::optional<NameMatch>& match) {
+  const LL2Object& object = data.objects.front();
+  auto byte = [](uint16_t number) { return uint32_t{std::min<uint16_t>(number, kNoName)}; };
+  return byte(object.type) << 24 | byte(object.levels.front().number) << 16 |
+         (match ? byte(match->tag) << 8 | byte(match->number) : kNoName);
+}
+
+void ApplyItemWords(LL2Data& data, std::span<const EntryObject> objects) {
+  for (const auto& [position, word, text] : objects) {
+    auto byte = [item = word](int number) { return static_cast<uint8_t>(item >> 8 * number); };
+    LL2Object* object = data.FindObject(byte(3));
+    LL2Level* level = object != nullptr ? object->FindLevel(byte(2)) : nullptr;
+    LL2Tag* tag = level != nullptr && level->dwPos == position ? level->FindTag(byte(1)) : nullptr;
+    if (tag == nullptr || byte(0) == kNoName) continue;
+    tag->wMatchNum = byte(0);
+    return;
+  }
+}
+
+// In Singapore, where all is one town, a postcode is told by its street.
+ParentTable::ParentTable(const TIGInitRequest& settings)
+    : parent_type_(settings.data_set.starts_with("SG") ? kStreet : kPlace) {
+  if (parent_type_ == kStreet) return;
+  for (const uint16_t level : settings.no_show_levels) {
+    if (level < slots_.size()) slots_[level].state = State::kHidden;
+  }
+}
+
+void ParentTable::Add(const LL2Data& data) {
+  const LL2Object* parents = data.FindObject(parent_type_);
+  if (parents == nullptr) return;
+  uint32_t first_detail = kNoPosition;
+  for (const LL2Object& object : data.objects) {
+    if (object.type == kPostcode || object.type == kPlace || object.type == kCountry) continue;
+    first_detail = std::min(first_detail, object.levels.front().dwPos);
+  }
+
+  for (const LL2Level& level : parents->levels) {
+    if (level.number >= slots_.size() || level.tags.empty()) continue;
+    Slot& slot = slots_[level.number];
+    std::string name = ShownName(level.tags.front().sTagData);
+    if (slot.state == State::kEmpty) {
+      slot = {State::kSet, level.dwPos < first_detail ? level.dwPos : 0, std::move(name)};
+    } else if (slot.state == State::kSet && slot.name != name) {
+      slot.state = State::kConflicting;
+    }
+  }
+}
+
+uint32_t ParentTable::AppendTo(std::string& text) const {
+  uint32_t position = 0;
+  auto slot = std::ranges::find(slots_, State::kConflicting, &Slot::state);
+  while (slot != slots_.begin()) {
+    if ((--slot)->state != State::kSet) continue;
+    if (text.find(slot->name) == std::string::npos) text.append(", ").append(slot->name);
+    if (position == 0) position = slot->position;
+  }
+  text.resize(std::min(text.size(), kLongestKey));
+  return position;
+}
+
+}  // namespace typedown

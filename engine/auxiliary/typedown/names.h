@@ -1,0 +1,61 @@
+// Which of its names a place or street was typed by, and the places that are named behind a
+// postcode to say where it is.
+#pragma once
+
+#include <array>
+#include <optional>
+#include <span>
+#include <string>
+#include <string_view>
+
+#include "engine/auxiliary/typedown/typedown_wire.h"
+
+namespace typedown {
+
+// One of the names in the texts of a level.
+struct NameMatch {
+  uint16_t tag;
+  uint16_t number;         // over all groups of the text, from 0
+  bool is_other_form;      // not the first of its group
+  bool is_alternative;     // not in the first group
+  bool has_own_name;       // the text has a name before its alternatives
+  std::string_view group;  // the text from the start of the name's group on
+};
+
+// Finds the name that is the text, or without `exact` begins with it, and notes it in its tag.
+// Official names go first, then alternatives, then the other forms of both.
+std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact);
+
+// The first name of a text as people read it.
+std::string ShownName(std::string_view text);
+
+// An item word brings the name that a place was typed by to the entries found within it. From the
+// highest byte down it holds the object, level and tag of the node's element, and the name's
+// number.
+uint32_t ItemWord(const LL2Data& data, const std::optional<NameMatch>& match);
+// Notes the name in the first of the objects that the record has.
+void ApplyItemWords(LL2Data& data, std::span<const EntryObject> objects);
+
+// The names of the places above one or more nodes, by level.
+class ParentTable {
+ public:
+  explicit ParentTable(const TIGInitRequest& settings);
+
+  void Add(const LL2Data& data);
+  // Appends what all the nodes have in common, from the smallest place up: ", Anytown,
+  // Sampleshire". Returns the position of the smallest that lies above them, or 0.
+  uint32_t AppendTo(std::string& text) const;
+
+ private:
+  enum class State { kEmpty, kSet, kHidden, kConflicting };
+  struct Slot {
+    State state = State::kEmpty;
+    uint32_t position = 0;
+    std::string name;
+  };
+
+  uint16_t parent_type_;
+  std::array<Slot, 10> slots_;
+};
+
+}  // namespace typedown

@@ -1,0 +1,204 @@
+// The first list of a typedown search: the places and postcodes that the index has found, under the
+// names that people know them by, in order, and each only once.
+#include <algorithm>
+#include <tuple>
+
+#include "engine/auxiliary/typedown/names.h"
+#include "engine/auxiliary/typedown/server_instance.h"
+#include "kernel/error.h"
+#include "kernel/text/text.h"
+
+namespace typedown {
+namespace {
+
+constexpr uint32_t kFlagsOfPickLists = ~uint32_t{0xFFF};
+
+// Reads the record of a node that is no root.
+KXStatus ReadNode(TIGInstance& instance, uint32_t position, LL2Data& data) {
+  RETURN_IF_ERROR(instance.data->GetDataAt(position, &data));
+  return data.objects.empty() ? KXReportError(kReadFailed, "TIG : place without data") : 0;
+}
+
+// Gives a result the text, the flags and the item words that follow from the name that was typed.
+KXStatus NameResult(TIGInstance& instance, TIXStageResult& result, LL2Data& data) {
+  ParentTable parents(instance.settings);
+  const std::string key = result.text;
+  bool all_are_recoded = true;
+  for (TIXDataObject& object : result.objects) {
+    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
+    LL2Level& level = data.objects.front().levels.front();
+    const std::optional<NameMatch> match = TIGMatchAlias(level, key, true);
+    object.item_word = ItemWord(data, match);
+
+    if (&object == &result.objects.front()) {
+      if (match && match->is_other_form) result.text = ShownName(match->group);
+      if (match && match->is_alternative) result.flags |= framework::entry::kAliasMatch;
+      if (!match && !level.tags.empty()) {
+        const std::string_view names = level.tags.back().sTagData;
+        result.text = ShownName(names.substr(names.rfind(datafiles::kNextGroup) + 1));
+      }
+    }
+    const bool is_postcode = data.objects.front().type == datafiles::kPostcode;
+    if (is_postcode) parents.Add(data);
+    all_are_recoded &= is_postcode && match && match->is_alternative && match->has_own_name;
+  }
+  if (all_are_recoded) result.flags |= framework::entry::kPostcodeRecode;
+  result.parent_position = parents.AppendTo(result.text);
+  return 0;
+}
+
+bool HasAllObjectsOf(const TIXStageResult& whole, const TIXStageResult& part) {
+  return std::ranges::includes(whole.objects, part.objects, {}, &TIXDataObject::position,
+                               &TIXDataObject::position);
+}
+
+// The lists of a result already hold all that lies below its objects. A second list of the same
+// index would make every street count twice.
+void Absorb(TIXStageResult& whole, const TIXStageResult& part) {
+  KXAllocating what("TIG : reallocating private link info");
+  for (const TIXLinkInfo& link : part.links) {
+    if (std::ranges::count(whole.links, link.index, &TIXLinkInfo::index) == 0) {
+      whole.links.push_back(link);
+    }
+  }
+}
+
+void Join(TIXStageResult& result, const TIXStageResult& other) {
+  KXAllocating what("merging link info");
+  result.objects.insert(result.objects.end(), other.objects.begin(), other.objects.end());
+  std::ranges::stable_sort(result.objects, {}, &TIXDataObject::position);
+  result.links.insert(result.links.end(), other.links.begin(), other.links.end());
+  result.flags &= other.flags;
+}
+
+// What begins with the typed text goes first, since a place may be shown under another name; among
+// names that count as the same, those that begin with it letter by letter.
+void Order(std::vector<TIXStageResult>& results, std::string_view typed) {
+  std::vector<std::tuple<bool, std::string, bool, size_t>> keys;
+  keys.reserve(results.size());
+  for (const TIXStageResult& result : results) {
+    keys.emplace_back(TIXCollateCompare(typed, result.text) != 0, indexes::SortKey(result.text),
+                      !kernel::StartsWithNoCase(result.text, typed), keys.size());
+  }
+  if (std::ranges::is_sorted(keys)) return;
+  std::ranges::sort(keys);
+  std::vector<TIXStageResult> ordered;
+  ordered.reserve(results.size());
+  for (const auto& key : keys) ordered.push_back(std::move(results[std::get<size_t>(key)]));
+  results = std::move(ordered);
+}
+
+// Merges a result into one of the same name, if they are the same places or look the same.
+bool Merge(TIXStageResult& known, TIXStageResult& result) {
+  if (HasAllObjectsOf(result, known) && result.objects.size() > known.objects.size()) {
+    std::swap(known, result);
+  }
+  if (HasAllObjectsOf(known, result)) {
+    Absorb(known, result);
+    return true;
+  }
+  const bool look_the_same =
+      known.text == result.text && ((known.flags ^ result.flags) & kFlagsOfPickLists) == 0;
+  if (look_the_same) Join(known, result);
+  return look_the_same;
+}
+
+void OrderAndMerge(std::vector<TIXStageResult>& results, std::string_view typed) {
+  Order(results, typed);
+  auto end = results.begin(), same_name = end;
+  for (TIXStageResult& result : results) {
+    if (same_name != end && indexes::CompareKeys(same_name->text, result.text) != 0)
+      same_name = end;
+    if (std::any_of(same_name, end, [&](auto& known) { return Merge(known, result); })) continue;
+    if (&*end != &result) *end = std::move(result);
+    ++end;
+  }
+  results.erase(end, results.end());
+}
+
+PickEntry EntryOf(const TIXStageResult& result) {
+  PickEntry entry{.flags = result.flags, .text = result.text};
+  entry.objects.reserve(result.objects.size());
+  for (const TIXDataObject& object : result.objects) {
+    entry.objects.push_back({object.position, object.item_word, object.text});
+  }
+  return entry;
+}
+
+// Several places have no record in common but that of the place above them.
+KXStatus AddPlaceEntry(Task& task, const TIXStageResult& result) {
+  PickEntry& entry = task.reply.entries.emplace_back(EntryOf(result));
+  if (task.request.wants_states) {
+    entry.state = PackState({entry.flags, result.links, entry.objects, task.request.text});
+  }
+  const bool is_one_node = entry.objects.size() == 1;
+  const uint32_t position = is_one_node ? entry.objects.front().position : result.parent_position;
+  if (position == 0) return 0;
+  RETURN_IF_ERROR(ReadNode(task.instance, position, entry.data.emplace()));
+  if (!is_one_node) return 0;
+  ApplyItemWords(*entry.data, entry.objects);
+  ChoosePlusFour(*entry.data, entry.objects.front().text);
+  return 0;
+}
+
+}  // namespace
+
+KXStatus TIGSearch(Task& task) {
+  TIGInstance& instance = task.instance;
+  TIXSearchRequest search{instance.index.get(), task.request.text, task.request.limit,
+                          task.Constraint()};
+  const std::optional<std::string_view> plus_four =
+      instance.IsUsa() ? SplitPlusFour(search.text) : std::nullopt;
+  RETURN_IF_ERROR(task.progress.Check());
+  RETURN_IF_ERROR(TIXDispatch(search));
+  std::vector<TIXStageResult>& results = *(instance.places = search.results);
+  task.reply = {
+      .total = search.total, .flags = task.request.mode, .has_states = task.request.wants_states};
+
+  if (plus_four && !results.empty()) {
+    RETURN_IF_ERROR(FindPlusFours(task, *plus_four, results));
+  } else {
+    LL2Data data;
+    for (size_t i = 0; i < results.size(); ++i) {
+      RETURN_IF_ERROR(task.progress.CheckAtEntry(i));
+      RETURN_IF_ERROR(NameResult(instance, results[i], data));
+    }
+  }
+  const size_t found = results.size();
+  OrderAndMerge(results, search.text);
+  task.reply.total -= static_cast<uint32_t>(found - results.size());
+
+  task.reply.entries.reserve(results.size());
+  for (size_t i = 0; i < results.size(); ++i) {
+    RETURN_IF_ERROR(task.progress.CheckAtEntry(i));
+    RETURN_IF_ERROR(AddPlaceEntry(task, results[i]));
+  }
+  return 0;
+}
+
+KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& reply) {
+  reply = {.total = 1, .flags = 1};
+  if ((state.flags & kIsPlusFour) != 0) {
+    reply.entries.push_back({.flags = state.flags, .objects = std::move(state.objects)});
+    return 0;
+  }
+  TIXListRequest list{instance.index.get(), state.links};
+  RETURN_IF_ERROR(TIXDispatch(list));
+  std::vector<TIXStageResult>& results = *(instance.places = list.results);
+  if (results.empty()) return KXReportError(kNoSuchResult, "TIG : moniker without a place");
+  for (; results.size() > 1; results.pop_back()) Join(results.front(), results.back());
+
+  // The state has the text as it was typed, which need not be a whole name.
+  LL2Data data;
+  for (TIXDataObject& object : results.front().objects) {
+    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
+    LL2Level& level = data.objects.front().levels.front();
+    std::optional<NameMatch> match = TIGMatchAlias(level, state.typed, true);
+    if (!match) match = TIGMatchAlias(level, state.typed, false);
+    object.item_word = ItemWord(data, match);
+  }
+  reply.entries.emplace_back(EntryOf(results.front())).flags = state.flags;
+  return 0;
+}
+
+}  // namespace typedown

@@ -1,0 +1,111 @@
+// What the typedown server keeps for a connection, and the parts of its work. Only the server's own
+// files include this.
+#pragma once
+
+#include <chrono>
+#include <memory>
+#include <string>
+#include <vector>
+
+#include "engine/auxiliary/typedown/typedown_wire.h"
+#include "engine/datafiles/scans/scan.h"
+#include "engine/framework/base/flags.h"
+#include "engine/framework/server/mapping_data.h"
+
+struct TIGInstance {
+  TIGInitRequest settings;
+  std::shared_ptr<UFMappingData> mapping;
+  LL2Search* data = nullptr;  // the mapping's
+  typedown::OwnedIndex index;
+  TIXFeatureBits features = 0;
+  // The index's own list of the last places found, in the order in which they were sent.
+  std::vector<TIXStageResult>* places = nullptr;
+
+  bool IsUsa() const { return settings.data_set == "USA"; }
+  bool ScansForBoxes() const { return (features & typedown::kBoxesAreScanned) != 0; }
+};
+
+namespace typedown {
+
+using framework::entry::kAddressLeaf;
+using framework::entry::kBottom;
+
+// Tells the client that a search is still running, and learns whether it is to stop. Both functions
+// give -8408 then.
+class Progress {
+ public:
+  Progress(COMConnection& client, std::chrono::milliseconds interval)
+      : client_(client), interval_(interval) {}
+
+  [[nodiscard]] KXStatus Check();
+  // The same for every fiftieth entry of a list.
+  [[nodiscard]] KXStatus CheckAtEntry(size_t entry) { return entry % 50 == 49 ? Check() : 0; }
+  // For scans; it also looks for a cancel that comes unasked.
+  LL2Progress ForScans();
+
+ private:
+  KXStatus Poll();
+
+  COMConnection& client_;
+  const std::chrono::milliseconds interval_;
+  std::chrono::steady_clock::time_point last_message_ = std::chrono::steady_clock::now();
+  uint32_t scan_calls_ = 0;
+};
+
+// One request at work.
+struct Task {
+  TIGInstance& instance;
+  const TIGSearchRequest& request;
+  Progress& progress;
+  TIGReply& reply;
+
+  TIXConstraint Constraint() const {
+    return {request.constraint, instance.mapping->view.base->name};
+  }
+};
+
+// --- The first stage: place_list.cpp, plus_four.cpp.
+
+[[nodiscard]] KXStatus TIGSearch(Task& task);
+[[nodiscard]] KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& reply);
+
+// Cuts "12395-1003" to its ZIP Code and returns the rest; none for any other text.
+std::optional<std::string_view> SplitPlusFour(std::string_view& text);
+// Replaces the ZIP Codes that were found by their +4 codes that fit. Sets the reply's total.
+[[nodiscard]] KXStatus FindPlusFours(Task& task, std::string_view plus_four,
+                                     std::vector<TIXStageResult>& results);
+// Chooses the member of a run that has this +4 code.
+void ChoosePlusFour(LL2Data& data, std::string_view plus_four);
+
+// --- The second stage: step_list.cpp, number_steps.cpp, box_steps.cpp.
+
+// An entry of a step before its record is read.
+struct StepMatch {
+  TIXReturnMatch found;
+  uint32_t member = datafiles::kNoMember;  // of the run at its position
+  uint16_t weight = 0;
+  bool is_ready = false;  // its flags need nothing more, and its record stays whole
+};
+
+struct Step {
+  TIXStepRequest request;  // as the index has answered it
+  std::vector<StepMatch> matches = {};
+  std::string text = {};    // typed, or made of that for a search for boxes
+  std::string street = {};  // the part of it that names the street
+
+  uint32_t Kind() const { return request.step_flags & kKindMask; }
+};
+
+[[nodiscard]] KXStatus TIGConstrainedSearch(Task& task);
+
+// Adds the houses, rural boxes and PO boxes that the text names with their numbers.
+[[nodiscard]] KXStatus RetryWithNumbers(Task& task, Step& step);
+// Adds the listed boxes that fit the step's text.
+[[nodiscard]] KXStatus AddNumberedBoxes(Task& task, Step& step);
+// Makes the matches and the total of a step into boxes that the index only counts.
+[[nodiscard]] KXStatus ScanForBoxes(Task& task, Step& step);
+
+// Whether a scan has found the very number that was typed, or that number with a letter behind it.
+bool IsWholeNumber(const LL2ScanHit& hit);
+
+}  // namespace typedown

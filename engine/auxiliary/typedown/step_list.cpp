@@ -1,0 +1,228 @@
+// The second list of a typedown search: the streets, organisations and boxes within a place, each
+// with its record.
+#include <algorithm>
+#include <set>
+
+#include "engine/auxiliary/typedown/names.h"
+#include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/range.h"
+#include "kernel/error.h"
+
+namespace typedown {
+namespace {
+
+using namespace datafiles;
+
+// The client names a place by its number in a list that the server may have replaced since, as
+// after a step out of "show all". Its positions say which one is meant.
+KXStatus FindPlace(const Task& task, int32_t* index) {
+  const TIGSearchRequest& request = task.request;
+  *index = request.index == TIXStepRequest::kAsBefore ? 0 : request.index;
+  if (request.parents.empty()) return 0;
+  const std::span<const TIXStageResult> places =
+      task.instance.places != nullptr ? *task.instance.places : std::span<const TIXStageResult>();
+  auto is_meant = [&](const TIXStageResult& place) {
+    return std::ranges::equal(place.objects, request.parents, {}, &TIXDataObject::position,
+                              &EntryObject::position);
+  };
+  const auto named = static_cast<size_t>(*index);
+  if (named < places.size() && is_meant(places[named])) return 0;
+  const auto place = std::ranges::find_if(places, is_meant);
+  if (place == places.end()) return KXReportError(kNoSuchResult, "TIG : the place is not listed");
+  *index = static_cast<int32_t>(place - places.begin());
+  return 0;
+}
+
+void RemoveAll(LL2Data& data, uint16_t type) {
+  while (const LL2Object* object = data.FindObject(type)) {
+    LLDRemoveLevelAtPos(data, object->levels.front().dwPos);
+  }
+}
+
+// What all parents say of place and postcode; pick lists need not repeat it.
+KXStatus ListMatchedElements(Task& task) {
+  KXAllocating what("allocating matched elem array");
+  std::vector<DDFElementCode>& elements = task.reply.matched_elements;
+  LL2Data first, other;
+  if (task.request.parents.empty()) return 0;
+  RETURN_IF_ERROR(task.instance.data->GetDataAt(task.request.parents.front().position, &first));
+  for (const LL2Object& object : first.objects) {
+    if (object.type != kPostcode && object.type != kPlace) continue;
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags)
+        elements.push_back({object.type, level.number, tag.number});
+    }
+  }
+  for (const EntryObject& parent : std::span(task.request.parents).subspan(1)) {
+    RETURN_IF_ERROR(task.instance.data->GetDataAt(parent.position, &other));
+    std::erase_if(elements, [&](const DDFElementCode& code) {
+      const LL2Tag* tag = LL2FindTag(other, code);
+      return tag == nullptr || tag->sTagData != LL2FindTag(first, code)->sTagData;
+    });
+  }
+  return 0;
+}
+
+class StepList {
+ public:
+  StepList(Task& task, const Step& step)
+      : task_(task), step_(step), tree_(task.instance.data->Tree()), entries_(task.reply.entries) {}
+
+  KXStatus Build() {
+    AddAddressesWithoutStreet();
+    for (size_t i = 0; i < step_.matches.size(); ++i) {
+      RETURN_IF_ERROR(task_.progress.CheckAtEntry(i));
+      const StepMatch& match = step_.matches[i];
+      if ((match.found.flags & kWithoutKey) != 0 || !IsNew(match.found.position, match.member)) {
+        continue;
+      }
+      RETURN_IF_ERROR(OnlyHoldsAddresses(match) ? AddAddressesBelow(match) : Add(match));
+    }
+    return entries_.empty() ? 0 : ListMatchedElements(task_);
+  }
+
+ private:
+  bool IsNew(uint32_t position, uint32_t member = kNoMember) {
+    KXAllocating what("TIG: Unable to allocate positions");
+    return listed_.emplace(position, member).second;
+  }
+
+  void AddAddressesWithoutStreet() {
+    for (const StepMatch& match : step_.matches) {
+      if ((match.found.flags & kWithoutKey) == 0 || !IsNew(match.found.position)) continue;
+      if (entries_.empty()) entries_.push_back({.flags = match.found.flags});
+      entries_.front().objects.push_back({match.found.position});
+    }
+  }
+
+  // An organisation with departments, or a box with its holder: the list shows what is below it.
+  bool OnlyHoldsAddresses(const StepMatch& match) const {
+    const uint32_t flags = match.found.flags, position = match.found.position;
+    if (match.is_ready || (flags & kFoundByScan) != 0) return false;
+    if ((flags & (kIsOrganisation | kIsBox)) == 0) return false;
+    const NodeEntry& node = tree_.Node(*tree_.PartOf(position), position);
+    uint32_t child = 0;
+    return (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) == 0 &&
+           tree_.FirstChild(position, &child) == 0;
+  }
+
+  KXStatus AddAddressesBelow(const StepMatch& match) {
+    LL2ScanRequest scan{.search = task_.instance.data,
+                        .kind = ScanKind::kAddresses,
+                        .start = match.found.position,
+                        .progress = task_.progress.ForScans()};
+    scan.callback = [&](const LL2ScanHit& hit) {
+      const uint32_t position = PickChild(hit);
+      if (!IsNew(position)) return 0;
+      PickEntry& entry = entries_.emplace_back(
+          PickEntry{match.found.flags | kAddressLeaf, match.found.text, {{position}}, *hit.data});
+      LL2Data& data = *entry.data;
+      const LL2Object& deepest = data.objects.front();
+      const bool is_run_with_names =
+          deepest.type == kRange && (deepest.levels.front().wAdsFlags & kLevelHasAdditional) != 0;
+      if (is_run_with_names || data.FindObject(kName) == nullptr) entry.flags |= kBottom;
+      LL2MergeRangeLevels(data);
+      RemoveAll(data, kName);
+      MarkNames(entry);
+      return 0;
+    };
+    return LL2Dispatch(scan);
+  }
+
+  uint32_t PickChild(const LL2ScanHit& hit) const {
+    if (task_.instance.settings.child_scan_mode) {
+      for (const LL2MatchItem& item : hit.items) {
+        const uint32_t marks = item.flags & (kMatchDeliveryPoint | kMatchRepeated);
+        if (marks == kMatchDeliveryPoint) return item.position;
+      }
+    }
+    return hit.items.front().position;
+  }
+
+  // What the first node below an entry says of it.
+  uint32_t FlagsFromBelow(const StepMatch& match) const {
+    const uint32_t position = match.found.position;
+    uint32_t child = 0;
+    if (tree_.FirstChild(position, &child) != 0) return kBottom;
+    const uint16_t own = tree_.Object(position), below = tree_.Object(child);
+    if (below == kName && own != kName) return kAddressLeaf;
+    // Below a run, additional sets only repeat its houses; what the base data have there is more.
+    const bool is_repeated = below == kPremise && child >= tree_.PositionLimit();
+    return is_repeated && own == kRange && match.member != kNoMember ? kBottom : 0;
+  }
+
+  KXStatus Add(const StepMatch& match) {
+    const uint32_t position = match.found.position;
+    PickEntry& entry = entries_.emplace_back(
+        PickEntry{match.found.flags, match.found.text, {{position}}, LL2Data(), match.weight});
+    LL2Data& data = *entry.data;
+    RETURN_IF_ERROR(task_.instance.data->GetDataAt(position, &data));
+    if (LL2Object* runs = data.FindObject(kRange); runs != nullptr && match.member != kNoMember) {
+      ChooseMember(runs->levels.front().range, match.member);
+    }
+    if (!match.is_ready) entry.flags |= FlagsFromBelow(match);
+
+    // A street whose postcode lies below one of its houses is still only the street.
+    const uint32_t keeps_premise = kFoundByScan | kIsBox | kIsOrganisation | kBottom;
+    if (!match.is_ready && (entry.flags & keeps_premise) == 0) RemoveAll(data, kPremise);
+    MarkNames(entry);
+    return 0;
+  }
+
+  // Notes in the record by which names the entry and its place were typed.
+  void MarkNames(PickEntry& entry) const {
+    ApplyItemWords(*entry.data, task_.request.parents);
+    if ((entry.flags & (kIsStreet | kIsOrganisation)) == 0) return;
+    LL2Object* named =
+        entry.data->FindObject((entry.flags & kIsStreet) != 0 ? kStreet : kOrganisation);
+    if (named == nullptr) return;
+    const std::string& typed = (entry.flags & kFoundByScan) != 0 ? step_.street : step_.text;
+    for (LL2Level& level : named->levels) {
+      const std::optional<NameMatch> match = TIGMatchAlias(level, typed, false);
+      if (match && match->is_alternative) entry.flags |= framework::entry::kAliasMatch;
+      if (match) return;
+    }
+  }
+
+  Task& task_;
+  const Step& step_;
+  const JoinedTree& tree_;
+  std::vector<PickEntry>& entries_;
+  std::set<std::pair<uint32_t, uint32_t>> listed_;  // positions and members
+};
+
+}  // namespace
+
+KXStatus TIGConstrainedSearch(Task& task) {
+  const TIGSearchRequest& request = task.request;
+  Step step{.request = {task.instance.index.get(), 0, request.text, request.limit,
+                        request.show_all_threshold, request.mode, request.option_flags,
+                        task.Constraint()},
+            .text = request.text};
+  RETURN_IF_ERROR(task.progress.Check());
+  RETURN_IF_ERROR(FindPlace(task, &step.request.index));
+  RETURN_IF_ERROR(TIXDispatch(step.request));
+  for (TIXReturnMatch& match : *step.request.matches) step.matches.push_back({std::move(match)});
+
+  TIGReply& reply = task.reply;
+  const bool has_place = step.request.result != nullptr;
+  if (has_place && request.box_retry && !request.text.empty()) {
+    RETURN_IF_ERROR(RetryWithNumbers(task, step));
+  } else if (request.box_retry) {
+    reply.needs_more_text = std::max<size_t>(step.request.total, step.matches.size()) > 1;
+  }
+  const bool scans = has_place && step.Kind() == kBoxes && task.instance.ScansForBoxes();
+  if (scans) RETURN_IF_ERROR(ScanForBoxes(task, step));
+
+  RETURN_IF_ERROR(StepList(task, step).Build());
+  const size_t unlisted =
+      step.request.total - std::min<size_t>(step.request.total, step.matches.size());
+  reply.total = static_cast<uint32_t>(reply.entries.size() + unlisted);
+  reply.flags = scans ? 0 : step.request.step_flags;
+  reply.option_flags = step.request.option_flags;
+  reply.skipped = static_cast<uint16_t>(step.request.skipped);
+  return 0;
+}
+
+}  // namespace typedown
