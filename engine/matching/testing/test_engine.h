@@ -15,6 +15,7 @@
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/driver/set_up.h"
 #include "engine/tokeniser/country_table.h"
+#include "kernel/testing/test_kernel.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -56,6 +57,7 @@ class TestEngine {
   void Type(std::string_view input) { SLGTakeSearchRequest(instance, MessageOf(input)); }
   SLGToken& Token(size_t index) { return instance.request.tokens[index]; }
 
+  const TestKernel started;
   SLGInstance instance;
   KXStatus status = 0;  // of the set-up
   std::shared_ptr<const HKDataMap_t> map;

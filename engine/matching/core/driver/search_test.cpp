@@ -68,7 +68,7 @@ constexpr std::pair<const char*, const char*> kBritishCases[] = {
     {"1 Cloister Mews, Samplebury", "9 1|Cloister Mews|Church Street|AB2 4JD"},
     {"Holly Cottage, Green Lane, C:AB2 5LW", "5 partial Green Lane|AB2 5LW"},
     {"Flat 2, 25 High Street, Anytown", "9 Flat 2|Rose House|25|High Street|AB1 2CD"},
-    {"27 High Street, Anytown, C:AB1 2CE", "5 27|High Street|AB1 2CD"},
+    {"27 High Street, Anytown, C:AB1 2CE", "9 27|High Street|AB1 2CD"},
     {"B:77, Anytown", "9 77|AB1 9AA"},
     {"Nowhere Road, Anytown", "5 partial"},
     {"12 High Street Anytown", "none"},

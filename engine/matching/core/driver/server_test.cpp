@@ -48,8 +48,8 @@ class EngineServer : public testing::Test {
     return Send(protocol::kSearch, bytes.View().first(bytes.Size() - bytes_cut));
   }
 
-  framework::TestSearchServer server;
   TestEngine client;
+  framework::TestSearchServer server;
   protocol::CreateMessage config = client.instance.options;
   Codes replies;
   std::vector<size_t> sizes;

@@ -93,11 +93,16 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   const BKSIndexDescriptor file{DictionaryFileOf(*instance.data.map->base, ".bkb"),
                                 dictionary::kPlacesSuffice | dictionary::kReadWhole};
-  if (std::error_code ignored; !std::filesystem::exists(file.file_name, ignored)) return 0;
-
   dictionary::NumberTests tests{dictionary::NoNumber, dictionary::NoNumber};
   if (instance.options.Is(DataSetKind::kFrx) && instance.options.Certification) tests = {};
-  return SLGOpenBrenvikIndex(instance, {&file, 1}, tests, dictionaries.places);
+
+  // A data set need not have this dictionary.
+  KXStatus status = 0;
+  {
+    const KXErrorSuppression quiet;
+    status = SLGOpenBrenvikIndex(instance, {&file, 1}, tests, dictionaries.places);
+  }
+  return status == 0 || status == kFileNotFound ? 0 : KXReportError(status, "Opening Brenvik");
 }
 
 }  // namespace
