@@ -1,5 +1,15 @@
 list(APPEND folder_sources
+  partials/equivalents.cpp
+  partials/partial_level.cpp
+  partials/partial_matches.cpp
   partials/partial_positions.cpp
+  partials/postcode_completion.cpp
+  results/element_flags.cpp
+  results/flattening.cpp
+  results/post_processing.cpp
+  results/reply.cpp
+  results/status.cpp
+  results/unused_input.cpp
 )
 list(APPEND folder_tests
 )

@@ -1,5 +1,13 @@
 # Units, elements and positions: how well a record fits the tokens.
 list(APPEND folder_sources
+  choice/acceptance.cpp
+  choice/britain.cpp
+  choice/candidate.cpp
+  choice/comparison.cpp
+  choice/country_rules.cpp
+  choice/decision.cpp
+  choice/geocoded_australia.cpp
+  choice/united_states.cpp
   units/equivalence_lines.cpp
   units/equivalence_table.cpp
   units/token_index.cpp

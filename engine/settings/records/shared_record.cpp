@@ -19,7 +19,9 @@ void ReadNumberAssociation(const Value& value, DDFVelmoraSharedSettings& record)
 }
 
 void ReadStreetAssociation(const Value& value, DDFVelmoraSharedSettings& record) {
-  record.streetAssociation = BeginsWith(value, 'F') ? 1 : BeginsWith(value, 'P') ? 2 : 0;
+  record.streetAssociation = BeginsWith(value, 'F')   ? DDFVelmoraSharedSettings::kTypeBeforeName
+                             : BeginsWith(value, 'P') ? DDFVelmoraSharedSettings::kTypeBehindName
+                                                      : 0;
 }
 
 constexpr Key<DDFVelmoraSharedSettings> kSharedKeys[] = {

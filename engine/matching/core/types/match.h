@@ -101,6 +101,7 @@ struct MatchValues {
   struct UnitedStates {
     bool premise_matched = false, unit_matched = false, organisation_matched = false;
     bool premise_range = false, highrise_default = false;
+    bool not_deliverable = false;  // its +4 code ends in "ND"
   } usa;
   struct France {
     bool ambiguous = false;

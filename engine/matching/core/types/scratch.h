@@ -60,6 +60,12 @@ struct Scratch {
   // What a step is scored into.
   SLGMatch step_match;
   SLGElementStateTable step_states;
+  // And a candidate or a partial match.
+  SLGMatch candidate_match;
+  SLGElementStateTable candidate_states;
+  SLGElementStateTable best_states;  // of the stored partial, with StoreBestPartialMatchBlock
+  SLGMatch no_match;                 // the best of an additional set that has none yet
+  std::array<SLGMatch, 2> compared;  // France compares lesser copies
 
   // For texts that rules compare; tests of a const instance write them too.
   mutable std::string data_text, input_text;

@@ -19,6 +19,7 @@ void matching::SearchState::Reset() {
   set_aside.clear();
 
   SLGMatchClear(best);
+  equivalent_streets.clear();
   alternatives.clear();
   set_bests.clear();
 }

@@ -129,6 +129,7 @@ struct SearchState : SearchValues {
   // is on. So it may be tried again when it is reached in another way.
   SLGDrillList drilled, drilled_by_postcode;
   PartialPositions partials;
+  std::vector<uint32_t> equivalent_streets;  // New Zealand: street partials as good as the best
   std::vector<AgreedPlace> agreed_places;
   settings::ElementList unmapped_elements;  // what left-over text has been classified as
   settings::ElementList set_aside;          // elements that some token is known to be

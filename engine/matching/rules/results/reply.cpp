@@ -1,0 +1,74 @@
+#include "engine/matching/rules/results/reply.h"
+
+#include <algorithm>
+
+#include "engine/client/protocol/match_flags.h"
+#include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/types/instance.h"
+#include "engine/matching/rules/results/status.h"
+#include "engine/matching/rules/results/unused_input.h"
+#include "kernel/error.h"
+
+namespace matching {
+namespace {
+
+bool ListsUnusedInput(const SLGInstance& instance) {
+  const bool is_certified_usa =
+      instance.options.Is(DataSetKind::kUsa) && instance.options.Certification;
+  return instance.search.alternatives.empty() && !is_certified_usa &&
+         !instance.request.no_unused_input &&
+         instance.request.search_mode != SearchMode::kFromPostcode;
+}
+
+// A token that looked like a postcode may have matched as something else.
+bool IsPostcodeTokenFree(const SLGInstance& instance, MapView map) {
+  return std::ranges::none_of(map, [&](const SLGMapEntry& entry) {
+    return entry.element.object != datafiles::kPostcode &&
+           instance.request.tokens[entry.token].postcode != PostcodeMark::kNone;
+  });
+}
+
+void SLGResultEncodeMapEntries(const SLGMatch& match, protocol::Match& sent) {
+  for (const LetterItem& item : match.letters)
+    sent.letters.push_back({item.number, item.letter, item.level, item.tag, item.token});
+}
+
+void SLGResultEncodeMatchHeader(const SLGInstance& instance, const SLGMatch& match,
+                                protocol::Match& sent) {
+  sent.result_flags = match.result_flags;
+  sent.confidence = match.figures.confidence;
+  sent.match_flags = match.match_flags | (instance.search.timed_out ? MatchFlags::kTimedOut : 0);
+  sent.element_flags = match.element_flags;
+  sent.detail_flags = match.detail_flags;
+  sent.check_flags = match.check_flags;
+  sent.word_score = match.word_score;
+  sent.data = match.data;
+  sent.key_data = match.key_data;
+  if (match.HasRecord()) sent.supplements = match.supplements;
+}
+
+void AddToReply(const SLGInstance& instance, SLGMatch& match, protocol::ResultMessage& message) {
+  protocol::Match& sent = message.matches.emplace_back();
+  if (!instance.options.verification) SLGResultWordScore(instance, match);
+  sent.postcode_token_free = IsPostcodeTokenFree(instance, match.map);
+  // This comes before the record, into which it may put some of the input.
+  if (ListsUnusedInput(instance)) SLGResultEncodeMatch(instance, match, sent.unused);
+  SLGResultEncodeMapEntries(match, sent);
+  SLGResultEncodeMatchHeader(instance, match, sent);
+}
+
+}  // namespace
+}  // namespace matching
+
+KXStatus SLGEncodeReply(SLGInstance& instance, ByteWriter& reply) {
+  KXAllocating what("Failed to extend data block");
+  matching::SearchState& search = instance.search;
+  protocol::ResultMessage message;
+  message.status = static_cast<protocol::ResultStatus>(search.result_status);
+  message.maximum_reached = search.most_matches_reached;
+  message.flattened = search.flattened;
+  matching::AddToReply(instance, search.best, message);
+  for (SLGMatch& match : search.alternatives) matching::AddToReply(instance, match, message);
+  message.Write(reply, instance.options.AgreementFor(instance.options.kind));
+  return 0;
+}

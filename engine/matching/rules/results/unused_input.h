@@ -1,0 +1,19 @@
+// Lists the input that a match did not take, as far as it may belong to the premise: what stands
+// before the match, and what stands around the street. For "Rear Gate, 12 Old High Street, Anytown"
+// that is the token "Rear Gate" and the word "Old". The client shows these or puts them on the
+// address's lines.
+#pragma once
+
+#include <string_view>
+#include <vector>
+
+#include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/types/instance.h"
+
+// When addresses are enhanced, text beside an element joins that element of the match's record.
+void SLGResultEncodeMatch(const SLGInstance& instance, SLGMatch& match,
+                          std::vector<protocol::UnusedItem>& items);
+
+// Puts the text before or behind the text of an element, or of the chosen member of its run.
+void SLGResultSetElementText(LL2Data& record, const DDFElementCode& element, std::string_view text,
+                             bool before);

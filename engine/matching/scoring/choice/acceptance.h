@@ -1,0 +1,52 @@
+// The last steps of a candidate that may be better than the best match: the rules of the data set
+// give it its confidence, and it is stored if it wins the decision.
+//
+//   9  Essential and Preferred hold, FlagClose and TestFail do not, and all input has its place
+//   5  Essential holds
+//   0  it does not. Such a match is stored all the same, until a better one comes.
+#pragma once
+
+#include "engine/matching/scoring/choice/candidate.h"
+#include "engine/matching/scoring/position/position_score.h"
+#include "engine/matching/scoring/position/rule_evaluation.h"
+#include "engine/matching/scoring/position/tag_merge.h"
+
+namespace matching {
+
+// A candidate with all that its scoring has found out.
+struct ScoredCandidate {
+  // What a rule script is asked about. Only some rules may lower the confidence.
+  enum class Confidence { kStays, kMayFall };
+  bool RuleHolds(const SLGInstance& instance, std::string_view name, const SLGRuleScript& rule,
+                 Confidence confidence = Confidence::kStays);
+
+  const Candidate& origin;
+  LL2Data& record;
+  MergedTags& merged;
+  SLGMatch& match;
+  const SLGElementStateTable& states;
+  PositionScoring scoring = {};
+  bool essential = false;     // the rule of that name held
+  uint16_t out_of_order = 0;  // elements that were charged for it
+  int tie_direction = 0;
+};
+
+}  // namespace matching
+
+// `best` is the match that the candidate competes with; see SLGBestStore.
+[[nodiscard]] KXStatus SLGAcceptCandidate(SLGInstance& instance,
+                                          matching::ScoredCandidate& candidate,
+                                          const SLGMatch& best);
+
+// With several additional sets each has a best match of its own, unless the caller's precedence
+// decides between them. Null for such a set that has none yet.
+SLGMatch* SLGBestHolder(SLGInstance& instance, const LL2Data& record, bool by_precedence);
+// Copies the match into its holder.
+SLGMatch& SLGBestStore(SLGInstance& instance, const SLGMatch& match, bool by_precedence);
+
+// Adds the bits of the objects that a run of the record stands for of which no member was typed.
+// True when the range stands for a member of the base data, which needs no choice.
+bool SLGRangeUnmappedObjects(const LL2Data& record, matching::MapView map, uint32_t& objects);
+inline bool SLGBestUnmatchedSecondaryMask(const LL2Data& record, uint32_t& objects) {
+  return SLGRangeUnmappedObjects(record, {}, objects);
+}

@@ -1,0 +1,335 @@
+// The choice between two British addresses. Many of them have no street, or a name in place of a
+// number, so the higher score often belongs to the address with more parts, not to the right one:
+// "Mill Farm, Sample Green" must not lose to a house in Mill Lane. Each rule says when x beats y.
+#include <algorithm>
+
+#include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/scoring/choice/contest.h"
+
+namespace matching {
+namespace {
+
+namespace british {
+
+constexpr DDFElementCode kNumber = "P11"_element, kBuilding = "P12"_element;
+constexpr DDFElementCode kFlatNumber = "P21"_element, kFlatName = "P22"_element;
+constexpr int kOneElement = 100;  // the most points that an element earns
+
+bool HasOrganisation(const Contender& address) {
+  const LL2Object* firm = address.record.FindObject(datafiles::kOrganisation);
+  return firm != nullptr && !firm->levels.empty() && !firm->levels.front().tags.empty() &&
+         !firm->levels.front().tags.front().sTagData.empty();
+}
+
+bool LacksStreetName(const Contender& address) {
+  const LL2Tag* street = LL2FindTag(address.record, "S11"_element);
+  return street == nullptr || street->sTagData.empty();
+}
+
+// How many times as much a street can earn as a premise.
+int StreetWeight(const SLGInstance& instance) {
+  for (const settings::ScoreWeight& weight : instance.Settings().weighting) {
+    if (SameElement(weight.element, "S11"_element)) return weight.percentage / kOneElement;
+  }
+  return 1;
+}
+
+int NumberScore(const Contender& address) {
+  int sum = 0;
+  for (const SLGMapEntry& entry : address.match.map) {
+    if (EntryIs(entry, kNumber) || EntryIs(entry, kFlatNumber)) sum += entry.score;
+  }
+  return sum;
+}
+
+bool MapsNumber(const Contender& address) {
+  return address.Maps(kNumber) || address.Maps(kFlatNumber);
+}
+
+auto PremiseEntries(const Contender& address) {
+  return std::ranges::count_if(address.match.map, [](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise;
+  });
+}
+
+bool MapsMore(const Figures& x, const Figures& y) {
+  return CoversMore(x, y) && x.exact_mappings > y.exact_mappings;
+}
+
+bool CoversNoLessOfEither(const Figures& x, const Figures& y) {
+  return x.input_coverage >= y.input_coverage || x.data_coverage >= y.data_coverage;
+}
+
+// --- Rules for an address with the lower score.
+
+bool BetterPremiseInPostcode(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return x.score < y.score && x.street.total == 0 && y.street.total == 0 && x.postcode.total != 0 &&
+         EqualIn(x, y, kPostcodeClass) && BetterIn(x, y, kPremiseClass) &&
+         (HasOrganisation(winner) || !HasOrganisation(loser)) && CoversNoLessOfEither(x, y) &&
+         x.mismatches <= y.mismatches;
+}
+
+bool BetterPremiseInStreet(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return x.score < y.score && x.street.total != 0 && x.postcode.total != 0 && x.place.total != 0 &&
+         EqualIn(x, y, kStreetClass, kPostcodeClass, kPlaceClass) &&
+         BetterIn(x, y, kPremiseClass) && MapsMore(x, y);
+}
+
+bool BetterOrganisation(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return x.score < y.score &&
+         NoWorseIn(x, y, kStreetClass, kPostcodeClass, kPlaceClass, kPremiseClass, kBoxClass) &&
+         BetterIn(x, y, kOrganisationClass) && MapsMore(x, y);
+}
+
+// The words that the loser took for its street are one more name of the winner's premise.
+bool MapsOneNameMore(const Contender& winner, const Contender& loser) {
+  if (!winner.Maps(kBuilding) || loser.Maps(kFlatName) || MapsNumber(winner) != MapsNumber(loser))
+    return false;
+  if (!MapsNumber(winner)) return loser.Maps(kBuilding) && winner.Maps(kFlatName);
+  return !loser.Maps(kBuilding) && !winner.Maps(kFlatName) &&
+         NumberScore(winner) == NumberScore(loser);
+}
+
+bool PremiseOutweighsStreet(const Contender& winner, const Contender& loser, int weight) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  if (x.score >= y.score || !EqualIn(x, y, kPostcodeClass)) return false;
+  if (y.street.total + y.premise.total * weight >= x.premise.total * weight) return false;
+
+  const bool is_surer = x.confidence == kHighConfidence && y.confidence == kLowConfidence &&
+                        x.mismatches < y.mismatches && x.exact_mappings > y.exact_mappings;
+  if (y.premise.total == 0 && is_surer) return true;
+
+  if (x.street.total != 0 || y.street.total == 0 || x.mismatches > y.mismatches ||
+      !EqualIn(x, y, kPlaceClass, kBoxClass, kOrganisationClass)) {
+    return false;
+  }
+  if (y.premise.total == 0) {
+    return winner.Maps(kBuilding) && x.premise.total <= kOneElement &&
+           x.exact_mappings >= y.exact_mappings && x.input_coverage >= y.input_coverage &&
+           (x.input_coverage > y.input_coverage || x.mismatches < y.mismatches);
+  }
+  return y.premise.total <= kOneElement && LacksStreetName(winner) && !LacksStreetName(loser) &&
+         MapsOneNameMore(winner, loser) && CoversMore(x, y);
+}
+
+bool OrganisationOutweighsStreet(const Contender& winner, const Contender& loser, int weight) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return x.score < y.score &&
+         EqualIn(x, y, kPostcodeClass, kPlaceClass, kBoxClass, kPremiseClass) &&
+         y.organisation.total == 0 && y.street.total != 0 && x.organisation.total <= kOneElement &&
+         x.street.total == 0 && y.street.total < x.organisation.total * weight &&
+         CoversMore(x, y) && x.mismatches < y.mismatches && LacksStreetName(winner) &&
+         HasOrganisation(winner);
+}
+
+bool HasBetterName(const Figures& x, const Figures& y) {
+  const bool covers = CoversNoLess(x, y);
+  return x.score < y.score && x.name_score > y.name_score &&
+         (x.exact_mappings > y.exact_mappings || (x.mismatches <= y.mismatches && covers) ||
+          (x.exact_mappings == y.exact_mappings && (covers || x.mismatches < y.mismatches)));
+}
+
+// --- Rules for addresses whose figures say little.
+
+bool MapsOnlyThis(const Contender& address, const DDFElementCode& element,
+                  const DDFElementCode& other) {
+  return address.Maps(element) && !address.Maps(other);
+}
+
+// "Flat 1" was typed as it stands, where the other address has "Apartment 1".
+bool SLGTieMainEquivalence(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return x.premise.total != 0 && x.data_coverage == y.data_coverage &&
+         x.premise_text_element == y.premise_text_element && x.premise_text_equal &&
+         !y.premise_text_equal;
+}
+
+// The second name of a firm comes from the more exact source.
+bool SLGTieOrganisation(const Contender& winner, const Contender& loser) {
+  return winner.figures.organisation.total != 0 &&
+         MapsOnlyThis(winner, "O12"_element, "O11"_element) &&
+         MapsOnlyThis(loser, "O11"_element, "O12"_element);
+}
+
+bool SLGTieTownMatch(const Contender& winner, const Contender& loser) {
+  constexpr DDFElementCode kTown = "L21"_element, kOtherTown = "L22"_element;
+  return winner.figures.place.total != 0 &&
+         winner.figures.data_coverage == loser.figures.data_coverage &&
+         MapsOnlyThis(winner, kTown, kOtherTown) && MapsOnlyThis(loser, kOtherTown, kTown) &&
+         winner.Entry(kTown)->score == loser.Entry(kOtherTown)->score;
+}
+
+bool Encloses(Span outer, Span inner) {
+  return outer.first <= inner.first && outer.last >= inner.last;
+}
+
+bool AgreeAbovePremise(const Figures& x, const Figures& y) {
+  return EqualIn(x, y, kPlaceClass, kPostcodeClass, kStreetClass, kBoxClass);
+}
+
+bool ScoresLessForPremise(const Figures& x, const Figures& y) {
+  return x.score < y.score && x.premise.total != 0 && BetterIn(y, x, kPremiseClass) &&
+         AgreeAbovePremise(x, y) && x.mismatches <= y.mismatches;
+}
+
+bool CoversMoreOfEither(const Figures& x, const Figures& y) {
+  return x.input_coverage > y.input_coverage || x.data_coverage > y.data_coverage;
+}
+
+// "Rose Garden House" as one name beats "Garden House" with its flat "Rose", which scores twice.
+bool NameSpansTwoNames(const Contender& winner, const Contender& loser) {
+  const SLGMapEntry *building = loser.Entry(kBuilding), *flat = loser.Entry(kFlatName);
+  if (!MapsOnlyThis(winner, kBuilding, kFlatName) || building == nullptr || flat == nullptr)
+    return false;
+  const Span whole = winner.Entry(kBuilding)->characters, a = building->characters,
+             b = flat->characters;
+  return (a.last < b.first || b.last < a.first) && Encloses(whole, a) && Encloses(whole, b);
+}
+
+bool SLGTiePremiseNameCoverage(const Contender& winner, const Contender& loser, bool with_names) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  const bool covers = with_names ? x.name_score > y.name_score && CoversNoLessOfEither(x, y)
+                                 : CoversMoreOfEither(x, y);
+  return ScoresLessForPremise(x, y) && covers && NameSpansTwoNames(winner, loser);
+}
+
+// Only a candidate wins in this way.
+bool HasLongerName(const Contender& winner, const Contender& loser) {
+  return ScoresLessForPremise(winner.figures, loser.figures) &&
+         CoversMoreOfEither(winner.figures, loser.figures) &&
+         MapsOnlyThis(winner, kBuilding, kFlatName) && MapsOnlyThis(loser, kBuilding, kFlatName) &&
+         PremiseEntries(winner) == PremiseEntries(loser) &&
+         winner.Entry(kBuilding)->characters.Length() > loser.Entry(kBuilding)->characters.Length();
+}
+
+bool SLGTieBuildingName(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  const bool is_no_worse = x.score <= y.score && x.name_score >= y.name_score &&
+                           y.premise.total != 0 && NoWorseIn(x, y, kPremiseClass) &&
+                           AgreeAbovePremise(x, y) && CoversNoLessOfEither(x, y) &&
+                           x.aliases <= y.aliases && x.exact_mappings >= y.exact_mappings;
+  const auto maps_only_name = [](const Contender& address) {
+    return MapsOnlyThis(address, kBuilding, kFlatName) && !MapsNumber(address);
+  };
+  if (!is_no_worse || !maps_only_name(winner) || !maps_only_name(loser)) return false;
+  const Span own = winner.Entry(kBuilding)->characters, other = loser.Entry(kBuilding)->characters;
+  return Encloses(own, other) &&
+         (own != other || x.exact_mappings > y.exact_mappings || BetterIn(x, y, kPremiseClass));
+}
+
+// House 1 beats a house that is called "One".
+bool SLGTiePremiseEquivalence(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return EqualButForOrganisation(x, y) && CoversNoLess(x, y) && CoversNoLess(y, x) &&
+         x.exact_mappings > y.exact_mappings && PremiseEntries(winner) == PremiseEntries(loser) &&
+         MapsOnlyThis(winner, kNumber, kBuilding) && MapsOnlyThis(loser, kBuilding, kNumber) &&
+         !winner.Entry(kNumber)->equivalent_form && loser.Entry(kBuilding)->equivalent_form;
+}
+
+// --- The order of the rules.
+
+void CompareScores(Contest& contest) {
+  const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+  contest.BothWays(BetterPremiseInPostcode,
+                   "BUT better premise and postcode combination address exists",
+                   "BUT inferior score address preferred with better premise and postcode");
+  contest.BothWays(BetterPremiseInStreet, "BUT better premise address match exists",
+                   "BUT inferior score premise address match preferred");
+  contest.BothWays(BetterOrganisation, "BUT better organisation address exists",
+                   "BUT inferior score organisation address preferred");
+
+  const Figures& interim = contest.Interim();
+  contest.KeepIf(
+      best.score < candidate.score && BetterIn(interim, candidate, kStreetClass, kPostcodeClass) &&
+          NoWorseIn(interim, candidate, kPlaceClass) && EqualIn(interim, candidate, kBoxClass),
+      "BUT better street and postcode combination exists");
+
+  const int weight = StreetWeight(contest.instance);
+  if (!contest.keep) {
+    contest.BothWays(
+        [&](const Contender& x, const Contender& y) {
+          return PremiseOutweighsStreet(x, y, weight);
+        },
+        "BUT better address with premise and no street exists",
+        "BUT inferior address score with better premise and no street match preferred");
+  }
+  contest.BothWays(
+      [&](const Contender& x, const Contender& y) {
+        return OrganisationOutweighsStreet(x, y, weight);
+      },
+      "BUT better address with organisation and no street exists",
+      "BUT inferior address score with better organisation and no street match preferred");
+
+  contest.KeepIf(
+      HasBetterName(best, candidate) && BetterIn(best, candidate, kPremiseClass, kPostcodeClass),
+      "BUT better name level address already stored");
+  contest.PreferIf(
+      HasBetterName(candidate, best) && NoWorseIn(candidate, best, kPremiseClass, kPostcodeClass),
+      "BUT inferior score address preferred with better name match");
+}
+
+void BreakTies(Contest& contest) {
+  constexpr char kKeepForName[] =
+      "[Prefer previously stored address with better coverage on premise name]";
+  constexpr char kPreferForName[] = "[Prefer this address with better coverage on premise name]";
+  const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+  const bool are_alike = EqualButForOrganisation(candidate, best) &&
+                         EqualIn(candidate, best, kOrganisationClass) &&
+                         CountsAlike(candidate, best);
+  const bool is_gazetteer = contest.instance.options.Is(DataSetKind::kLpg);
+  const bool with_names = !is_gazetteer && !contest.instance.request.name_tokens.empty();
+
+  if (are_alike && is_gazetteer) {
+    contest.BothWays(SLGTieTownMatch, "[Prefer previously stored address with town match]",
+                     "[Prefer this address with town match]");
+  } else if (are_alike && candidate.name_score == best.name_score) {
+    contest.BothWays(SLGTieMainEquivalence,
+                     "[Prefer previously stored address with exact match to main equivalence]",
+                     "[Prefer this address with exact match to main equivalence]");
+    contest.BothWays(SLGTieOrganisation,
+                     "[Prefer previously stored address with exact match to Halvorn Org]",
+                     "[Prefer this address with exact match to Halvorn Org]");
+  }
+  contest.BothWays([&](const Contender& x,
+                       const Contender& y) { return SLGTiePremiseNameCoverage(x, y, with_names); },
+                   kKeepForName, kPreferForName);
+  if (is_gazetteer) {
+    contest.PreferIf(HasLongerName(contest.candidate, contest.best), kPreferForName);
+    contest.BothWays(SLGTiePremiseEquivalence,
+                     "[Prefer previously stored address with exact premise equivalence match]",
+                     "[Prefer this address with exact premise equivalence match]");
+  } else {
+    contest.BothWays(SLGTieBuildingName,
+                     "[Prefer previously stored address with better match to building name]",
+                     "[Prefer this address with better match to building name]");
+  }
+}
+
+}  // namespace british
+}  // namespace
+
+bool MaybeBetterInBritain(Contest& contest) {
+  const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+  const bool street_is_outweighed =
+      candidate.street.total == 0 &&
+      best.street.total < british::StreetWeight(contest.instance) * candidate.premise.total;
+  const bool has_better_premise =
+      candidate.score <= best.score && BetterIn(candidate, best, kPremiseClass) &&
+      EqualIn(candidate, best, kPostcodeClass, kBoxClass, kOrganisationClass) &&
+      (EqualIn(candidate, best, kStreetClass) || street_is_outweighed) &&
+      candidate.exact_mappings >= best.exact_mappings &&
+      candidate.input_coverage >= best.input_coverage && candidate.mismatches <= best.mismatches;
+  if (has_better_premise) return true;
+  british::BreakTies(contest);
+  return contest.prefer;
+}
+
+}  // namespace matching
+
+void SLGCompareWithBest(matching::Contest& contest) {
+  matching::british::CompareScores(contest);
+  matching::british::BreakTies(contest);
+}

@@ -1,0 +1,210 @@
+// A candidate passes three sieves, each dearer than the one before. Most have a lower score than
+// the best match and end at once. For the others the order of the input and what is left of it are
+// weighed; then a candidate is either better in some respect and goes on to acceptance, or as good
+// in every respect and makes the match ambiguous, or is dropped.
+#include "engine/matching/scoring/choice/candidate.h"
+
+#include "engine/matching/core/data/precedence.h"
+#include "engine/matching/rules/partials/equivalents.h"
+#include "engine/matching/scoring/choice/acceptance.h"
+#include "engine/matching/scoring/choice/contest.h"
+#include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/position/leftovers.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+struct FlaggedElement {
+  uint16_t object = 0;
+  const LL2Level* level = nullptr;
+};
+
+// The last level with a text at which an address ends.
+FlaggedElement LastFlaggedElement(const LL2Data& record) {
+  FlaggedElement found;
+  for (const LL2Object& object : record.objects) {
+    for (const LL2Level& level : object.levels) {
+      const bool ends_address =
+          (level.wAdsFlags & (datafiles::kLevelDeliveryPoint | datafiles::kLevelAdditionalEnd)) !=
+          0;
+      if (ends_address && !level.tags.empty()) found = {object.type, &level};
+    }
+  }
+  return found;
+}
+
+bool SLGRecordsShareFlaggedElement(const LL2Data& a, const LL2Data& b) {
+  const FlaggedElement of_a = LastFlaggedElement(a), of_b = LastFlaggedElement(b);
+  if (of_a.level == nullptr || of_b.level == nullptr) return false;
+  const LL2Tag &first = of_a.level->tags.front(), &second = of_b.level->tags.front();
+  return of_a.object == of_b.object && of_a.level->number == of_b.level->number &&
+         first.number == second.number && kernel::EqualNoCase(first.sTagData, second.sTagData);
+}
+
+class CandidateAgainstBest {
+ public:
+  CandidateAgainstBest(SLGInstance& instance, ScoredCandidate& scored, SLGMatch& best)
+      : instance_(instance),
+        scored_(scored),
+        best_match_(best),
+        candidate_(scored.match, scored.record),
+        best_(best) {
+    if (scored.origin.by_precedence)
+      precedence_ = SLGPrecedenceDistance(instance, scored.record.data_set, best.data.data_set);
+  }
+
+  [[nodiscard]] KXStatus Compare();
+
+ private:
+  const char* ReasonToLookFurther() const;
+  bool PassesOnCounts() const;
+  bool IsBetterInSomeRespect(bool may_be_better) const;
+  bool IsUnitedStates() const { return instance_.options.Is(DataSetKind::kUsa); }
+
+  SLGInstance& instance_;
+  ScoredCandidate& scored_;
+  SLGMatch& best_match_;
+  const Contender candidate_, best_;
+  int precedence_ = 0;
+};
+
+// Why the candidate may be better whatever its score; null when nothing says so.
+const char* CandidateAgainstBest::ReasonToLookFurther() const {
+  constexpr int kPrimaryPointMargin = 10;
+  const Figures &own = candidate_.figures, &best = best_.figures;
+  const bool by_primary_point = Adjusts(instance_, DDFVelmoraSettings::kPrimaryPoint);
+
+  if (by_primary_point && best.confidence < kHighConfidence &&
+      own.score + kPrimaryPointMargin >= best.score && precedence_ >= 0)
+    return "Better Score";
+  if (instance_.Settings().preferredAddress == DDFVelmoraSettings::kPreferBox && own.is_box &&
+      !best.is_box)
+    return "Better PO Box Match";
+  if (own.name_score != 0 && own.name_score >= best.name_score && precedence_ >= 0 &&
+      NoWorseIn(own, best, kPostcodeClass, kPlaceClass, kStreetClass)) {
+    return "Better Name Score with equal or better place/street score";
+  }
+  const bool is_cleaner = own.mismatches < best.mismatches || own.confidence > best.confidence ||
+                          own.exact_mappings > best.exact_mappings;
+  if (Adjusts(instance_, DDFVelmoraSettings::kCountryAdjust) && !by_primary_point && is_cleaner &&
+      CoversMore(own, best)) {
+    return "Fewer mismatches or better PAF coverage";
+  }
+  if (SLGCountryMaybeBetter(instance_, candidate_, best_)) return "CountryMaybeBetter";
+  if (Adjusts(instance_, DDFVelmoraSettings::kExactSecondary) && own.score == best.score &&
+      best_match_.aus.perfect_secondary) {
+    return "Perfect secondary AUS match";
+  }
+  return !IsUnitedStates() && SLGBestTieBreak(candidate_, best_, precedence_) != 0 ? "" : nullptr;
+}
+
+bool CandidateAgainstBest::PassesOnCounts() const {
+  const Figures &own = candidate_.figures, &best = best_.figures;
+  if (own.score > best.score || HasFewerMismatches(instance_, own, best)) return true;
+  return own.score == best.score &&
+         (own.input_coverage > best.input_coverage ||
+          (own.input_coverage == best.input_coverage && own.mismatches == best.mismatches));
+}
+
+bool CandidateAgainstBest::IsBetterInSomeRespect(bool may_be_better) const {
+  const Figures &own = candidate_.figures, &best = best_.figures;
+  const bool has_longer_street =
+      instance_.options.Is(DataSetKind::kCan) && own.deficit == best.deficit &&
+      own.input_coverage == best.input_coverage && own.street_coverage > best.street_coverage;
+  return own.score > best.score || own.name_score > best.name_score ||
+         own.mismatches < best.mismatches || FitsMoreClosely(instance_, own, best) ||
+         has_longer_street || scored_.tie_direction != 0 ||
+         (scored_.essential &&
+          (may_be_better || SLGCountryMaybeBetter(instance_, candidate_, best_)));
+}
+
+KXStatus CandidateAgainstBest::Compare() {
+  constexpr uint16_t kExactBox = 100;
+  const Trace& trace = instance_.trace;
+  SLGMatch& match = scored_.match;
+  Figures& figures = match.figures;
+
+  const char* reason = ReasonToLookFurther();
+  if (reason != nullptr && trace.Detail())
+    trace.Print("\n\nMayBetter : ptMatch better that ptBestMatch = YES\n%s", reason);
+  if (figures.score < best_.figures.score && reason == nullptr) {
+    if (!scored_.essential && trace.Detail())
+      trace.Print("\nBUT best score = %d\n", best_.figures.score);
+    return 0;
+  }
+  if (!scored_.essential && trace.Detail()) trace.Write("\nBUT nothing yet so persevere...\n\n");
+
+  const OutOfOrder order = SLGMapCountOutOfOrder(instance_, match.map, match.match_flags);
+  scored_.out_of_order = order.charged;
+  figures.mismatches += order.charged;
+  figures.order_overrides = order.overrides;
+  if (trace.Detail()) SLGBestCompareDump(instance_, figures, best_.figures);
+  if (reason == nullptr && !PassesOnCounts()) return 0;
+
+  figures.deficit = SLGScoreUnmatchedInput(instance_, scored_.record, match);
+  if (!IsUnitedStates() || figures.box.total == kExactBox)
+    scored_.tie_direction = SLGBestTieBreak(candidate_, best_, precedence_);
+  const bool is_equivalent = IsEquivalent(figures, best_.figures) &&
+                             !(scored_.origin.compare_records &&
+                               SLGRecordsShareFlaggedElement(scored_.record, best_.record));
+  if (IsBetterInSomeRespect(reason != nullptr))
+    return SLGAcceptCandidate(instance_, scored_, best_match_);
+  if (!is_equivalent) return 0;
+
+  scored_.merged.SLGUnmergeTags();
+  match.position = scored_.origin.position;
+  AddEquivalent(instance_, match, scored_.record, best_match_);
+  if (instance_.request.search_mode == SearchMode::kDataOnly)
+    instance_.search.consider_partials = true;
+  return 0;
+}
+
+void TraceContenders(const Trace& trace, const SLGMatch& best, const LL2Data& record) {
+  trace.Write("\n=== GenericScoreResult ====");
+  if (best.HasRecord()) {
+    trace.Write("\n---- Dump Best match data -----\n");
+    TraceRecord(trace, best.data);
+  }
+  trace.Write("\n---- Dump current data -----\n");
+  TraceRecord(trace, record);
+}
+
+}  // namespace
+}  // namespace matching
+
+KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
+                            const matching::Candidate& candidate) {
+  using namespace matching;
+  const DDFVelmoraSettings& rules = instance.Settings();
+  Scratch& scratch = instance.scratch;
+  SLGMatch* best = SLGBestHolder(instance, record, candidate.by_precedence);
+  if (best == nullptr) {
+    best = &scratch.no_match;
+    SLGMatchClear(*best);
+  }
+  if (instance.trace.Detail()) TraceContenders(instance.trace, *best, record);
+
+  SLGMatch& match = scratch.candidate_match;
+  SLGMatchClear(match);
+  MergedTags merged(rules, record, match.map);
+  ScoredCandidate scored{candidate, record, merged, match, scratch.candidate_states};
+  scored.scoring = {.position = candidate.position,
+                    .lead_object = candidate.lead_object,
+                    .keep_range_texts = candidate.compare_records};
+  RETURN_IF_ERROR(
+      SLGScorePosition(instance, record, match, scratch.candidate_states, scored.scoring));
+  ++instance.search.candidates;
+  if (match.figures.score == 0) return 0;
+
+  SLGSortMap(match.map);
+  match.figures.confidence = kHighConfidence;
+  match.figures.is_box =
+      !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
+  scored.essential =
+      rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
+                                                  ScoredCandidate::Confidence::kMayFall);
+  const KXStatus status = CandidateAgainstBest(instance, scored, *best).Compare();
+  if (instance.trace.Detail()) instance.trace.Write("\n\n");
+  return status;
+}
