@@ -49,6 +49,9 @@ endfunction()
 # A test program; each of its cases runs in a process of its own, so none sees another's state.
 function(zel_test name)
   cmake_parse_arguments(ARG "" "" "SOURCES;DEPENDS" ${ARGN})
+  if(ZEL_ONLY_THREAD_TESTS)
+    zel_keep_thread_tests(ARG_SOURCES)
+  endif()
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE zel_options zel_test_options ${ARG_DEPENDS}
                                         GTest::gtest_main GTest::gmock)
