@@ -63,6 +63,7 @@ namespace search_flag {
 
 inline constexpr uint32_t kFromMoniker = 0x01;
 inline constexpr uint32_t kFlattened = 0x02;           // no grouping by premises
+inline constexpr uint32_t kTypedInLines = 0x04;        // its terms are those of a prompt set
 inline constexpr uint32_t kNoTabs = 0x10;              // a blank stands before an entry's postcode
 inline constexpr uint32_t kKeepUnusedInput = 0x20;     // as the premise that the data lack
 inline constexpr uint32_t kPreferLastTerm = 0x40;      // among the unused input

@@ -83,6 +83,9 @@ struct UFMoniker {
   friend bool operator==(const UFMoniker&, const UFMoniker&) = default;
 };
 
+// The three letters that stand for a data map; a shorter name is filled up with "_".
+std::string MonikerCountry(std::string_view map_name);
+
 // `room` counts the closing NUL of the caller's buffer. -4337, unreported, and an empty text when
 // the moniker does not fit there or its payload exceeds 512 bytes.
 [[nodiscard]] KXStatus MonikerEncode(const UFMoniker& moniker, size_t room, std::string* text);

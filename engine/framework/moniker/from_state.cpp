@@ -1,0 +1,96 @@
+// The monikers of what an instance shows.
+#include "engine/framework/instance.h"
+#include "engine/framework/moniker/moniker_address.h"
+#include "engine/framework/moniker/state.h"
+
+namespace framework {
+namespace {
+
+UFMoniker MonikerOfType(const UFInstance& instance, char type, uint32_t engine) {
+  const KXDate& date = instance.data->country.date;
+  const bool flattened = instance.search.Has(search_flag::kFlattened);
+  return {.header = {.type = type,
+                     .country = instance.data->code,
+                     .day = static_cast<uint8_t>(date.day),
+                     .month = static_cast<uint8_t>(date.month),
+                     .year = date.year,
+                     .engine = static_cast<uint8_t>(engine),
+                     .flags = flattened ? UFMonikerHeader::kFlattened : uint8_t{0}}};
+}
+
+// The engine has made this address up: no position of the data leads back to it.
+bool IsEnginesOwn(const UFMatch& held) {
+  return held.Is(entry::kAlteredData) && held.Is(entry::kDontFormat);
+}
+
+// Entries need no engine to come back, so theirs name the one that every data map has.
+UFMoniker MonikerOfEntry(const UFInstance& instance, const UFMatch& held) {
+  const bool informs = held.Is(entry::kInformational);
+  UFMoniker moniker =
+      MonikerOfType(instance, informs ? UFMonikerHeader::kInformation : UFMonikerHeader::kEntry,
+                    kSingleLineEngine);
+  if (informs && instance.search.Has(search_flag::kInformationEntries)) {
+    moniker.header.flags |= UFMonikerHeader::kInformationEntries;
+  }
+  if (!informs && held.Is(entry::kBottom)) moniker.header.flags |= UFMonikerHeader::kBottom;
+  moniker.text = informs ? instance.current->sSearch : held.sPicklist;
+
+  // An information entry stands for the matches below the entry stepped from.
+  const UFMatch* place =
+      informs && held.pdwDataObject.empty() ? NearestStepFrom(*instance.current) : &held;
+  if (place != nullptr) {
+    moniker.addresses = {
+        MonikerAddressFromMatch(*place, instance.data->premise_under_unexpandable_range)};
+  }
+  return moniker;
+}
+
+KXStatus EncodeOrReport(const UFMoniker& moniker, size_t room, std::string* text) {
+  const KXStatus status = MonikerEncode(moniker, room, text);
+  return status == kMonikerTooLong ? KXReportError(status) : status;
+}
+
+}  // namespace
+}  // namespace framework
+
+KXStatus MonikerForEntry(const UFInstance& instance, int32_t index,
+                         std::span<const uint8_t> typedown_state, size_t room, std::string* text) {
+  using namespace framework;
+  text->clear();
+  if (index < 0) return MonikerForSearch(instance, room, text);
+  if (IsTypedown(instance) && !typedown_state.empty()) {
+    UFMoniker moniker = MonikerOfType(instance, UFMonikerHeader::kTypedown, kTypedownEngine);
+    moniker.typedown_state.assign(typedown_state.begin(), typedown_state.end());
+    return EncodeOrReport(moniker, room, text);
+  }
+  const Entries& entries = instance.current->entries;
+  if (!instance.search.bHandling || static_cast<size_t>(index) >= entries.size()) return 0;
+  const UFMatch& held = *entries[static_cast<size_t>(index)];
+  if (Verifies(instance.dwCurrentEngineID) && IsEnginesOwn(held)) return 0;
+  return EncodeOrReport(MonikerOfEntry(instance, held), room, text);
+}
+
+KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* text) {
+  using namespace framework;
+  text->clear();
+  const Entries& entries = instance.current->entries;
+  if (IsTypedown(instance) || entries.empty() || (entries.size() == 1 && IsEnginesOwn(*entries[0])))
+    return 0;
+
+  // No moniker has room for more; a long list is not gone through in vain.
+  constexpr size_t kMostEntries = 64;
+  UFMoniker list = MonikerOfType(instance, UFMonikerHeader::kList, instance.dwCurrentEngineID);
+  for (size_t i = 0; i < std::min(entries.size(), kMostEntries); ++i) {
+    list.addresses.push_back(
+        MonikerAddressFromMatch(*entries[i], instance.data->premise_under_unexpandable_range));
+  }
+  if (const KXStatus status = MonikerEncode(list, room, text); status != kMonikerTooLong)
+    return status;
+  if (instance.restrict_initial_picklist)
+    return KXReportError(kCancelledTooMany, "Moniker does not fit into buffer");
+
+  UFMoniker search = MonikerOfType(instance, UFMonikerHeader::kSearch, instance.dwCurrentEngineID);
+  search.text = ShortenedSearchText(instance.search.sSearch);
+  search.search_flags = instance.search.dwSearchFlags & ~search_flag::kFromMoniker;
+  return EncodeOrReport(search, room, text);
+}

@@ -1,0 +1,110 @@
+#include "engine/framework/moniker/moniker_address.h"
+
+#include <algorithm>
+
+#include "kernel/error.h"
+
+namespace framework {
+namespace {
+
+using namespace datafiles;
+
+constexpr char kFurtherRuns = 0x05;
+
+std::string RangeTextOf(const LL2Data& address) {
+  const LL2RangeItem* chosen = ChosenRun(address);
+  if (chosen == nullptr) return {};
+  std::string text = chosen->psMatch.substr(0, UFMonikerAddress::kLongestRangeText);
+  const LL2Range& range = *LL2GetRangeOfData(address);
+  const bool further = chosen == &range.items.front() && range.items.size() > 1;
+  if (further && text.size() < UFMonikerAddress::kLongestRangeText) text += kFurtherRuns;
+  return text;
+}
+
+void RestoreMember(std::string_view text, UFMatch& match) {
+  LL2Range* range = LL2GetRangeOfData(*match.ptData);
+  if (text.empty() || range == nullptr || range->empty()) return;
+  const bool of_first = text.back() == kFurtherRuns || range->items.size() == 1;
+  if (text.back() == kFurtherRuns) text.remove_suffix(1);
+  if (text.empty()) return;
+  SetRangePremiseText(*range, range->items[of_first ? 0 : 1], text);
+  match.dwFlags |= entry::kRange | entry::kResolvedRange | entry::kBottom;
+  match.dwFlags &= ~entry::kCantSelect;
+}
+
+void RestoreAlias(const UFMonikerAddress::Alias& alias, UFMatch& match) {
+  LL2Tag* tag = LL2FindTag(*match.ptData, {alias.object, alias.level, alias.tag});
+  if (tag == nullptr || tag->sTagData.empty()) return;
+  tag->wMatchNum = alias.match_number;
+  if (alias.object == kPostcode) match.dwFlags |= entry::kPostcodeRecode;
+  if (SurveySeparators(tag->sTagData, alias.match_number).in_other_group)
+    match.dwFlags |= entry::kAliasMatch;
+}
+
+void MonikerAddRetention(const UFMonikerAddress::Retained& input, UFMatch& match) {
+  KXAllocating what("Creating a copy of extended retained input for the address");
+  UFAddElement(*match.ptData, {kUnplaced, input.level, input.tag}, input.text);
+  match.dwFlags |= entry::kAlteredData;
+}
+
+}  // namespace
+
+std::string ShortenedSearchText(std::string_view text) {
+  std::vector<std::string> terms(1);
+  for (char c : text) {
+    if (c == ',') {
+      terms.emplace_back();
+    } else {
+      terms.back() += c;
+    }
+  }
+  for (size_t length = text.size(); length > UFMoniker::kLongestText;) {
+    std::string& longest = *std::ranges::max_element(terms, {}, &std::string::size);
+    if (longest.empty()) break;
+    const size_t excess = length - UFMoniker::kLongestText;
+    const size_t cut = longest.size() > excess + 1 ? excess : longest.size();
+    longest.resize(longest.size() - cut);
+    if (!longest.empty()) longest.back() = '*';
+    length -= cut;
+  }
+  std::string joined = terms[0];
+  for (size_t i = 1; i < terms.size(); ++i) joined += "," + terms[i];
+  return joined.substr(0, UFMoniker::kLongestText);
+}
+
+}  // namespace framework
+
+UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents) {
+  using namespace framework;
+  if (match.pdwDataObject.empty()) return {};
+  UFMonikerAddress address{.positions = match.pdwDataObject,
+                           .entry_byte = static_cast<uint8_t>(match.value)};
+  const bool has_premises = match.Is(entry::kRange | entry::kExpandedRange) &&
+                            match.Is(entry::kAddressLeaf | entry::kBaseAddress) &&
+                            !match.Is(entry::kCantSelect | entry::kBottom);
+  const UFMatch* parent = match.ptHead != nullptr ? match.ptHead->ptStepFrom : nullptr;
+  if (with_parents && has_premises && parent != nullptr) address.parents = parent->pdwDataObject;
+  if (match.ptData == nullptr) return address;
+
+  address.range_text = RangeTextOf(*match.ptData);
+  for (const LL2Object& object : match.ptData->objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        if (tag.wMatchNum != 0 && tag.wMatchNum != datafiles::kUnmatched) {
+          address.aliases.push_back({object.type, level.number, tag.number, tag.wMatchNum});
+        }
+        if (object.type == datafiles::kUnplaced)
+          address.retained.push_back({level.number, tag.number, tag.sTagData});
+      }
+    }
+  }
+  return address;
+}
+
+void MonikerAddressIntoMatch(const UFMonikerAddress& address, UFMatch& match) {
+  match.value = address.entry_byte;
+  framework::RestoreMember(address.range_text, match);
+  for (const auto& alias : address.aliases) framework::RestoreAlias(alias, match);
+  for (const auto& input : address.retained) framework::MonikerAddRetention(input, match);
+  framework::ForgetText(match);
+}
