@@ -1,8 +1,8 @@
 // Writes the input of a large data set: as many invented addresses as asked for, spread over
 // places, streets and postcodes as those of a country are. The same number always gives the same
-// set.
+// set. The engines need settings to search it: those of the British sample, from the given folder.
 //
-//   generate_addresses 5000000 > large.set && lldbuild large.set DIRECTORY
+//   generate_addresses 5000000 samples/settings > large.set && lldbuild large.set DIRECTORY
 #include <array>
 #include <cstdint>
 #include <cstdio>
@@ -35,11 +35,17 @@ class Generator {
  public:
   explicit Generator(uint64_t addresses) : left_(addresses) {}
 
-  void Write() {
+  void Write(const char* settings) {
+    std::fputs("@set BIG date=15/03/2026 scheme=1\n@order\nL1 L2 S1 C1 P1 P2 O1\n@settings",
+               stdout);
+    if (settings != nullptr) {
+      std::printf(" file=%s/common.ini %s/british.ini %s/gbr.ini", settings, settings, settings);
+    }
     std::fputs(
-        "@set BIG date=15/03/2026 scheme=1\n"
-        "@order\nL1 L2 S1 C1 P1 P2 O1\n"
-        "@settings\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=BIG\nDescription=Large set\n"
+        "\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=BIG\nDescription=Large set\n"
+        "Copyright=None\nCountryName=Large\nContents=Address\nKFXFiles=BIGTEL\n"
+        "[BIGTEL]\nIdentifier=BIGTEL\nDescription=Numbers\nCopyright=None\nContents=KeyFinder\n"
+        "@keys BIGTEL return=address element=T11\n"
         "@data\n",
         stdout);
     for (uint64_t place = 0; left_ > 0; ++place) WritePlace(place);
@@ -77,8 +83,9 @@ class Generator {
       std::string start = above + text + "; ";
       uint32_t premises = 8 + Below(18);
       for (uint32_t i = 0; i < premises && left_ > 0; ++i, ++number, --left_) {
-        std::printf("%s%s; A11:%u%c\n", start.c_str(), Premise(number).c_str(), 1 + i / 26,
-                    static_cast<char>('A' + i % 26));
+        const std::string premise = Premise(number);
+        std::printf("%s%s; A11:%u%c%s\n", start.c_str(), premise.c_str(), 1 + i / 26,
+                    static_cast<char>('A' + i % 26), Telephone(premise).c_str());
         start = "; ";
       }
     }
@@ -93,6 +100,13 @@ class Generator {
     return premise;
   }
 
+  // Organisations have telephone numbers: 01000000000, 01000000037 and so on.
+  std::string Telephone(const std::string& premise) {
+    if (premise.find("O11:") == std::string::npos) return {};
+    return " +BIGTEL=0" + std::to_string(1'000'000'000 + 37 * telephones_++);
+  }
+
+  uint64_t telephones_ = 0;
   uint64_t left_;
   std::mt19937_64 random_;
 };
@@ -100,11 +114,11 @@ class Generator {
 }  // namespace
 
 int main(int argc, char** argv) {
-  uint64_t addresses = argc == 2 ? std::strtoull(argv[1], nullptr, 10) : 0;
+  uint64_t addresses = argc == 2 || argc == 3 ? std::strtoull(argv[1], nullptr, 10) : 0;
   if (addresses == 0) {
-    std::fputs("Usage: generate_addresses NUMBER > FILE.set\n", stderr);
+    std::fputs("Usage: generate_addresses NUMBER [SETTINGS] > FILE.set\n", stderr);
     return 2;
   }
-  Generator(addresses).Write();
+  Generator(addresses).Write(argv[2]);
   return std::fflush(stdout) == 0 && std::ferror(stdout) == 0 ? 0 : 1;
 }

@@ -68,7 +68,7 @@ BuildFigures BuildLargeSet(int64_t millions) {
   fs::path folder = FolderOf(millions), input = folder / "big.set";
   fs::remove_all(folder);
   fs::create_directories(folder);
-  Run({GENERATE_ADDRESSES, std::to_string(millions * 1'000'000)}, input);
+  Run({GENERATE_ADDRESSES, std::to_string(millions * 1'000'000), SAMPLE_SETTINGS}, input);
   auto begin = std::chrono::steady_clock::now();
   uint64_t memory = Run({LLDBUILD, input, folder}, "/dev/null");
   std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
