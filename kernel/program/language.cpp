@@ -14,6 +14,7 @@
 #include "kernel/list.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/chains.h"
+#include "kernel/program/resource_file.h"
 #include "kernel/program/start.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/text.h"
@@ -95,9 +96,7 @@ int CopyCut(std::string_view text, char* buffer, size_t size) {
 }
 
 // The language resource file of the library or program: its name, the language in three digits as
-// extension, in the program directory. It begins with "KXResource" and a line end; an ini text
-// follows whose sections are groups of strings with a `Version` and the strings by number, in which
-// \n, \t and \\ stand for a line end, a tab and a backslash.
+// extension, in the program directory.
 struct Resources {
   KXLock lock;  // a file that cannot be opened is logged, and the log window has texts too
   KXIni texts;
@@ -108,17 +107,8 @@ struct Resources {
 Resources& LanguageResources() { return kernel::OfProcess<Resources>(); }
 
 bool LoadResources(uint16_t language, KXIni& texts) {
-  constexpr std::string_view kResourceMark = "KXResource\r\n";
   const std::string extension = kernel::Format("!%03u", language);
-  KXFileHandle handle = -1;
-  if (KXFileOpen(nullptr, KXProgramDir(), KXGetProgramInfo().name.c_str(), extension.c_str(),
-                 kFileShareAll, &handle) != 0) {
-    return false;
-  }
-  const kernel::File file(handle);
-  std::string mark(kResourceMark.size(), '\0');
-  return KXFileRead(file.Get(), mark.data(), mark.size()) == 0 && mark == kResourceMark &&
-         KXIniRead(texts, file.Get()) == 0;
+  return kernel::ReadResourceFile(KXGetProgramInfo().name.c_str(), extension.c_str(), texts);
 }
 
 // Called with the lock held.
@@ -132,17 +122,6 @@ KXIni& CurrentTexts(Resources& resources) {
     KXIniSetMode(resources.texts, kIniNoDefault);
   }
   return resources.texts;
-}
-
-std::string Unescape(std::string_view text) {
-  std::string plain;
-  for (size_t i = 0; i < text.size(); ++i) {
-    const bool escape = text[i] == '\\' && i + 1 < text.size();
-    const size_t known = escape ? std::string_view("nt\\").find(text[i + 1]) : text.npos;
-    plain += known != text.npos ? "\n\t\\"[known] : text[i];
-    if (known != text.npos) ++i;
-  }
-  return plain;
 }
 
 }  // namespace
@@ -210,7 +189,7 @@ int KXResString(int group, uint32_t number, char* buffer, size_t size) {
   const std::string text = kernel::IniValue(CurrentTexts(resources),
                                             resources.groups[static_cast<size_t>(group)].c_str(),
                                             std::to_string(number).c_str(), {}, &found);
-  return found ? CopyCut(Unescape(text), buffer, size) : 0;
+  return found ? CopyCut(kernel::UnescapeResource(text), buffer, size) : 0;
 }
 
 int _ResModule(const char* group, const char* version) {

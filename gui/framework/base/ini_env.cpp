@@ -1,0 +1,339 @@
+// The chain of layers, its sections, and plain reads and writes.
+#include "gui/framework/base/ini_env.h"
+
+#include <utility>
+
+#include "gui/framework/base/error_log.h"
+#include "kernel/memory.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+struct LayerCodeText {
+  KXStatus code;
+  gui::TextId text;
+};
+constexpr LayerCodeText kLayerCodeTexts[] = {
+    {kIniAlreadyOpen, text::kConfigurationAlreadyOpen},
+    {kIniLocked, text::kConfigurationLocked},
+    {kIniNoEnvironment, text::kNoConfiguration},
+    {kIniNotOpen, text::kConfigurationNotOpen},
+    {kIniReadOnly, text::kConfigurationReadOnly},
+    {kIniSectionNotFound, text::kSectionNotFound},
+    {kIniMirrorFailed, text::kMirrorFailed},
+};
+
+constexpr size_t kLongestKeyName = 40, kLongestSectionName = 80;
+
+}  // namespace
+
+// While it lives, a layer and those below it take names as they stand: no prefix, no fall-back.
+class CIniEnv::ExactNames {
+ public:
+  explicit ExactNames(CIniEnv& top) {
+    for (CIniEnv* layer = &top; layer != nullptr; layer = layer->lower_) {
+      before_.push_back({layer, layer->section_, layer->SetKeyPrefix(nullptr),
+                         layer->SetIniFlags(kIniNoDefault | kIniExactSections)});
+    }
+  }
+  ~ExactNames() {
+    for (const State& state : before_) {
+      state.layer->section_ = state.section;
+      state.layer->SetKeyPrefix(state.prefix.c_str());
+      state.layer->SetIniFlags(state.flags);
+    }
+  }
+  ExactNames(const ExactNames&) = delete;
+  ExactNames& operator=(const ExactNames&) = delete;
+
+ private:
+  struct State {
+    CIniEnv* layer;
+    std::string section, prefix;
+    uint32_t flags;
+  };
+  std::vector<State> before_;
+};
+
+CIniEnv::~CIniEnv() {
+  if (stands_in_for_kernel_) KXKernelIniClose();
+  Unlink();
+}
+
+std::string CIniEnv::GetErrorText(KXStatus code) {
+  for (const LayerCodeText& row : kLayerCodeTexts) {
+    if (row.code == code) return gui::Text(row.text);
+  }
+  return {};
+}
+
+KXStatus CIniEnv::CheckWritable() const {
+  if (ini_ == nullptr) return kIniNoEnvironment;
+  return mode_ == IniMode::kStore && read_only_ ? kIniReadOnly : 0;
+}
+
+void CIniEnv::SetMode(IniMode mode) {
+  mode_ = mode;
+  const bool overrides = mode == IniMode::kLoad && ini_ != nullptr &&
+                         KXIniGetBool(*ini_, nullptr, "OverrideIniLoadChain", false);
+  for (CIniEnv* layer = upper_; overrides && layer != nullptr; layer = layer->upper_) {
+    layer->mode_ = IniMode::kLoadFromLower;
+  }
+  if (mode != IniMode::kStore && lower_ != nullptr) lower_->SetMode(mode);
+}
+
+void CIniEnv::Unlink() {
+  if (upper_ != nullptr) upper_->lower_ = lower_;
+  if (lower_ != nullptr) lower_->upper_ = upper_;
+  upper_ = lower_ = nullptr;
+}
+
+void CIniEnv::LinkAbove(CIniEnv& layer) {
+  Unlink();
+  lower_ = &layer;
+  upper_ = std::exchange(layer.upper_, this);
+  if (upper_ != nullptr) upper_->lower_ = this;
+}
+
+void CIniEnv::LinkBelow(CIniEnv& layer) {
+  Unlink();
+  upper_ = &layer;
+  lower_ = std::exchange(layer.lower_, this);
+  if (lower_ != nullptr) lower_->upper_ = this;
+}
+
+void CIniEnv::SwapLinks(CIniEnv& other) {
+  std::swap(lower_, other.lower_);
+  std::swap(upper_, other.upper_);
+}
+
+void CIniEnv::SetFallThrough(bool fall_through, bool all_lower) {
+  fall_through_ = fall_through;
+  if (all_lower && lower_ != nullptr) lower_->SetFallThrough(fall_through, true);
+}
+
+void CIniEnv::SetSection(const char* name, bool all_lower) {
+  section_ = kernel::OrEmpty(name);
+  if (all_lower && lower_ != nullptr) lower_->SetSection(name, true);
+}
+
+std::string CIniEnv::SetKeyPrefix(const char* prefix, bool all_lower) {
+  std::string before = GetKeyPrefix();
+  if (ini_ != nullptr) KXIniSetKeyPrefix(*ini_, prefix);
+  if (all_lower && lower_ != nullptr) lower_->SetKeyPrefix(prefix, true);
+  return before;
+}
+
+uint32_t CIniEnv::SetIniFlags(uint32_t bits, bool all_lower) {
+  if (all_lower && lower_ != nullptr) lower_->SetIniFlags(bits, true);
+  return ini_ != nullptr ? KXIniSetMode(*ini_, bits) : 0;
+}
+
+std::string CIniEnv::GetKeyPrefix() const { return ini_ != nullptr ? ini_->prefix : ""; }
+
+std::string CIniEnv::GetCurrentSectionName() const {
+  return ini_ != nullptr ? ini_->section.substr(0, kLongestSectionName) : "";
+}
+
+bool CIniEnv::NextKey(bool restart, std::string& name) {
+  char found[kLongestKeyName + 1];
+  if (ini_ == nullptr || !KXIniNextKey(*ini_, restart, found, sizeof(found))) return false;
+  name = found;
+  return true;
+}
+
+bool CIniEnv::NextSection(bool restart, std::string& name) {
+  char found[kLongestSectionName + 1];
+  if (ini_ == nullptr || !KXIniNextSection(*ini_, restart, found, sizeof(found))) return false;
+  section_ = name = found;
+  return true;
+}
+
+bool CIniEnv::KeyExists(const char* name) {
+  if (ini_ == nullptr) return false;
+  const uint32_t flags = KXIniSetMode(*ini_, kIniNoDefault);
+  const bool exists = !kernel::IniLines(*ini_, GetSection(), name).empty();
+  KXIniSetMode(*ini_, flags);
+  return exists;
+}
+
+CIniEnv* CIniEnv::FindLayerWithKey(const char* name) {
+  CIniEnv* layer = this;
+  while (layer != nullptr && !layer->KeyExists(name)) layer = layer->Fallback();
+  return layer;
+}
+
+CIniEnv* CIniEnv::FindLayerWithSection(const char* name) {
+  for (CIniEnv* layer = this; layer != nullptr; layer = layer->Fallback()) {
+    if (layer->ini_ != nullptr && KXIniHasSection(*layer->ini_, name)) return layer;
+  }
+  return nullptr;
+}
+
+bool CIniEnv::SectionExists(const char* name) { return FindLayerWithSection(name) != nullptr; }
+
+bool CIniEnv::SectionIsEmpty(const char* name) {
+  const CIniEnv* layer = FindLayerWithSection(name);
+  return layer == nullptr || kernel::IniKeys(*layer->ini_, name).empty();
+}
+
+void CIniEnv::DeleteSection(const char* name) {
+  if (ini_ != nullptr) KXIniDeleteSection(*ini_, name);
+}
+
+KXStatus CIniEnv::DuplicateSection(const char* from, const char* to, gui::TextId missing,
+                                   bool keep_source) {
+  CIniEnv* layer = FindLayerWithSection(from);
+  if (layer == nullptr) {
+    return CErrorLog::Instance().Report(kIniSectionNotFound, gui::Text(missing, from));
+  }
+  KXIni& ini = *layer->ini_;
+  char* held = KXIniGetSectionText(ini, from);
+  const std::string lines = kernel::OrEmpty(held);
+  KXMemFree(held);
+
+  // Names that differ only in case are one section, which must go before it can come again.
+  const bool same_section = kernel::EqualNoCase(from, to);
+  if (same_section) KXIniDeleteSection(ini, from);
+  const KXStatus status = KXIniAddSection(ini, to, lines.c_str());
+  if (status != 0) {
+    KXIniDeleteSection(ini, to);
+  } else if (!keep_source && !same_section) {
+    KXIniDeleteSection(ini, from);
+  }
+  return status;
+}
+
+KXStatus CIniEnv::RenameSection(const char* old_name, const char* new_name) {
+  return DuplicateSection(old_name, new_name, text::kNoSectionToRename, false);
+}
+
+KXStatus CIniEnv::CopySection(const char* from, const char* to) {
+  return DuplicateSection(from, to, text::kNoSectionToCopy, true);
+}
+
+KXStatus CIniEnv::DeleteKeys(const char* prefix, const char* section, bool drop_empty) {
+  const std::string_view start = kernel::OrEmpty(prefix);
+  if (drop_empty && start.empty()) {
+    DeleteSection(section);
+    return 0;
+  }
+  if (ini_ == nullptr) return 0;
+
+  const ExactNames exact(*this);
+  section_ = section;
+  for (const std::string& key : kernel::IniKeys(*ini_, section)) {
+    if (kernel::StartsWithNoCase(key, start)) RETURN_IF_ERROR(WriteString(key.c_str(), nullptr));
+  }
+  if (drop_empty && kernel::IniKeys(*ini_, section).empty()) DeleteSection(section);
+  return 0;
+}
+
+KXStatus CIniEnv::CopyKeys(const char* prefix, const char* from, const char* to) {
+  const std::string_view start = kernel::OrEmpty(prefix);
+  if (kernel::EqualNoCase(from, to)) return 0;
+  if (start.empty()) return CopySection(from, to);
+
+  const ExactNames exact(*this);
+  const CIniEnv* source = FindLayerWithSection(from);
+  if (source == nullptr) return 0;
+  for (const std::string& key : kernel::IniKeys(*source->ini_, from)) {
+    if (!kernel::StartsWithNoCase(key, start)) continue;
+    Lines lines;
+    SetSection(from, true);
+    RETURN_IF_ERROR(Find(key.c_str(), lines));
+    SetSection(to);
+    RETURN_IF_ERROR(WriteStringList(key.c_str(), lines));
+  }
+  return 0;
+}
+
+KXStatus CIniEnv::WriteString(const char* name, const char* value) {
+  RETURN_IF_ERROR(CheckWritable());
+  return KXIniSetStr(*ini_, GetSection(), name, value);
+}
+
+KXStatus CIniEnv::WriteStringList(const char* name, const Lines& lines) {
+  RETURN_IF_ERROR(CheckWritable());
+  return kernel::IniSetLines(*ini_, GetSection(), name, lines);
+}
+
+KXStatus CIniEnv::AppendLine(const char* name, const std::string& line) {
+  RETURN_IF_ERROR(CheckWritable());
+  Lines lines = KeyExists(name) ? kernel::IniLines(*ini_, GetSection(), name) : Lines();
+  lines.push_back(line);
+  return WriteStringList(name, lines);
+}
+
+KXStatus CIniEnv::WriteInt(const char* name, int32_t value) {
+  RETURN_IF_ERROR(CheckWritable());
+  return KXIniSetLong(*ini_, GetSection(), name, value);
+}
+
+KXStatus CIniEnv::WriteBool(const char* name, bool value) {
+  RETURN_IF_ERROR(CheckWritable());
+  return KXIniSetBool(*ini_, GetSection(), name, value);
+}
+
+KXStatus CIniEnv::Find(const char* name, Lines& lines) {
+  lines.clear();
+  for (CIniEnv* layer = this; layer != nullptr && lines.empty(); layer = layer->Fallback()) {
+    RETURN_IF_ERROR(layer->CheckWritable());
+    const bool yields = layer->mode_ == IniMode::kLoadFromLower && layer->Fallback() != nullptr;
+    if (yields || layer->IsSkipped()) continue;
+    lines = kernel::IniLines(*layer->ini_, layer->GetSection(), name);
+  }
+  return 0;
+}
+
+KXStatus CIniEnv::ReadString(const char* name, std::string fallback, std::string& value) {
+  Lines lines;
+  RETURN_IF_ERROR(Find(name, lines));
+  value = std::move(lines.empty() ? fallback : lines.front());
+  return 0;
+}
+
+KXStatus CIniEnv::ReadMultiLine(const char* name, std::string fallback, std::string& value,
+                                const std::string& separator) {
+  Lines lines;
+  RETURN_IF_ERROR(Find(name, lines));
+  value = std::move(lines.empty() ? fallback : lines.front());
+  for (size_t i = 1; i < lines.size(); ++i) value += separator + lines[i];
+  return 0;
+}
+
+KXStatus CIniEnv::ReadStringList(const char* name, Lines fallback, Lines& lines) {
+  RETURN_IF_ERROR(Find(name, lines));
+  if (lines.empty()) {
+    lines = std::move(fallback);
+  } else if (lines.size() == 1 && lines.front().empty()) {
+    lines.clear();
+  }
+  return 0;
+}
+
+KXStatus CIniEnv::ReadInt(const char* name, int32_t fallback, int32_t& value) {
+  std::string written;
+  RETURN_IF_ERROR(ReadString(name, "", written));
+  value = written.empty() ? fallback : kernel::ToLong(written);
+  return 0;
+}
+
+KXStatus CIniEnv::ReadBool(const char* name, bool fallback, bool& value) {
+  std::string written;
+  RETURN_IF_ERROR(ReadString(name, "", written));
+  value = written.empty() ? fallback : kernel::IsTrue(written);
+  return 0;
+}
+
+bool CIniEnv::SwapGlobalIni() {
+  if (ini_ == nullptr || stands_in_for_kernel_) return false;
+  kernel::KernelIniPush(*ini_, name_);
+  return stands_in_for_kernel_ = true;
+}
+
+void CIniEnv::RestoreGlobalIni() {
+  if (!std::exchange(stands_in_for_kernel_, false)) return;
+  if (ini_ != nullptr) KXIniPushEnv(*ini_);
+  KXKernelIniClose();
+}

@@ -1,0 +1,18 @@
+// A layer of settings over one key of the user's store (user_store.h). The layer "UserIni" of
+// zelfind shows the store's [zelfind\UserIni\KXDefault] as its section [KXDefault].
+#pragma once
+
+#include "gui/framework/base/ini_env.h"
+
+class CIniRegistry : public CIniEnv {
+ public:
+  // The path lies below the program's own key, unless it begins with "\". Nothing is written before
+  // Save, so a store that cannot be written still serves.
+  void Open(const std::string& path, uint32_t flags) override;
+  void Close() override;
+  void ReleaseFile() override;
+  void Save() override;
+
+ private:
+  KXIni text_;
+};

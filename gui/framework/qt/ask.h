@@ -1,0 +1,55 @@
+// Everything that stops and waits for the person at the screen goes through here: message boxes,
+// file dialogs and modal dialogs. Tests put a script in that person's place
+// (testing/scripted_answers.h).
+#pragma once
+
+#include <QString>
+#include <vector>
+
+#include "gui/framework/qt/colours.h"
+
+class QDialog;
+class QWidget;
+
+namespace gui {
+
+enum class Answer { kOk, kCancel, kYes, kNo };
+
+struct Question {
+  QString text;  // plain
+  Tone tone = Tone::kWarning;
+  // Esc gives the last of them.
+  std::vector<Answer> answers = {Answer::kOk};
+  size_t preferred = 0;  // which of them Enter gives
+  QString title = {};    // empty: the product's name
+  bool on_top = false;   // of other programs' windows too
+};
+// No parent stands for the program's active window.
+Answer Ask(QWidget* parent, const Question& question);
+inline void Tell(QWidget* parent, const QString& text, Tone tone = Tone::kWarning) {
+  Ask(parent, {text, tone});
+}
+
+struct FileQuestion {
+  enum Kind { kOpen, kSave, kFolder } kind = kOpen;
+  QString title = {}, start = {};
+  QString filter = {};  // "Settings (*.ini);;All files (*)"
+};
+// Empty when the person cancelled.
+QString AskFile(QWidget* parent, const FileQuestion& question);
+
+// QDialog::Accepted or Rejected, or whatever the dialog was ended with.
+int RunModal(QDialog& dialog);
+
+// Whoever answers in the person's place.
+class Respondent {
+ public:
+  virtual ~Respondent() = default;
+  virtual Answer Reply(const Question& question) = 0;
+  virtual QString ChooseFile(const FileQuestion& question) = 0;
+  virtual int Operate(QDialog& dialog) = 0;
+};
+// None gives the questions back to the person.
+void SetRespondent(Respondent* respondent);
+
+}  // namespace gui

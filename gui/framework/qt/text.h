@@ -1,0 +1,29 @@
+// Texts are Windows-1252 up to the widget and cross over here, and nowhere else: Qt's own Latin-1
+// is wrong for the euro sign and its neighbours.
+#pragma once
+
+#include <QString>
+#include <string>
+#include <string_view>
+
+#include "gui/framework/base/texts.h"
+
+namespace gui {
+
+QString ToQt(std::string_view text);
+// Characters that Windows-1252 lacks become "?".
+std::string FromQt(const QString& text);
+
+template <typename... Inserts>
+QString QtText(TextId id, const Inserts&... inserts) {
+  return ToQt(Text(id, inserts...));
+}
+
+// Data for a menu, tab or button, where a single "&" would mark a key.
+QString Literal(QString text);
+// The other way: "&Back" as a tip or an accessible name.
+QString WithoutMnemonic(const QString& text);
+// Data for a tool tip, which would take "<b>" as markup.
+QString PlainTip(const QString& text);
+
+}  // namespace gui
