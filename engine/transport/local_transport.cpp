@@ -14,6 +14,7 @@
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text/text.h"
 
 namespace transport {
@@ -49,10 +50,7 @@ class Names {
   std::map<std::string, EndPoint*> end_points_;
 };
 
-Names& TheNames() {
-  static Names names;
-  return names;
-}
+Names& TheNames() { return kernel::OfProcess<Names>(); }
 
 class LocalListener final : public Listener {
  public:
@@ -190,9 +188,6 @@ class InProcess final : public Transport {
 
 }  // namespace
 
-Transport& LocalTransport() {
-  static InProcess transport;
-  return transport;
-}
+Transport& LocalTransport() { return kernel::OfProcess<InProcess>(); }
 
 }  // namespace transport

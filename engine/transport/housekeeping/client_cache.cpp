@@ -4,6 +4,8 @@
 #include <mutex>
 #include <tuple>
 
+#include "kernel/lasting.h"
+
 namespace {
 
 using Key = std::tuple<HKCCacheEntry::Kind, std::string, uint32_t>;
@@ -12,10 +14,7 @@ struct Cache {
   std::mutex lock;
   std::map<Key, std::weak_ptr<const HKCCacheEntry>> entries;
 };
-Cache& TheCache() {
-  static Cache cache;
-  return cache;
-}
+Cache& TheCache() { return kernel::OfProcess<Cache>(); }
 
 }  // namespace
 

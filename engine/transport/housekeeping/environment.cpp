@@ -9,6 +9,7 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
 
@@ -24,10 +25,7 @@ struct State {
   std::mutex lock;
   Environment current;
 };
-State& TheState() {
-  static State state;
-  return state;
-}
+State& TheState() { return kernel::OfProcess<State>(); }
 
 void SetCurrent(Environment environment) {
   State& state = TheState();

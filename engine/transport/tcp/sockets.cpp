@@ -17,6 +17,7 @@
 #include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/ini/ini.h"
+#include "kernel/lasting.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
@@ -105,10 +106,7 @@ struct Layer {
   std::atomic<bool> no_delay_set = false;  // by the configuration
   std::atomic<bool> no_delay = false;
 };
-Layer& TheLayer() {
-  static Layer layer;
-  return layer;
-}
+Layer& TheLayer() { return kernel::OfProcess<Layer>(); }
 
 KXStatus ReadSettings(uint32_t flags) {
   KXIni settings;

@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "kernel/error.h"
+#include "kernel/lasting.h"
 #include "kernel/text/text.h"
 
 namespace transport {
@@ -16,10 +17,7 @@ struct Source {
   std::vector<uint16_t> ports;
   size_t next = 0;
 };
-Source& TheSource() {
-  static Source source;
-  return source;
-}
+Source& TheSource() { return kernel::OfProcess<Source>(); }
 
 }  // namespace
 

@@ -1,6 +1,7 @@
 // Messages over TCP: "KXTCPIP:host:port".
 #include "engine/transport/tcp/tcp_client.h"
 #include "engine/transport/tcp/tcp_server.h"
+#include "kernel/lasting.h"
 
 namespace transport {
 
@@ -24,9 +25,6 @@ class OverTcp final : public Transport {
 
 }  // namespace
 
-Transport& TcpTransport() {
-  static OverTcp transport;
-  return transport;
-}
+Transport& TcpTransport() { return kernel::OfProcess<OverTcp>(); }
 
 }  // namespace transport
