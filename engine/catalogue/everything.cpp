@@ -3,6 +3,7 @@
 #include "engine/auxiliary/keyfinder/server.h"
 #include "engine/auxiliary/typedown/client.h"
 #include "engine/auxiliary/typedown/server.h"
+#include "engine/catalogue/key_finder_engine.h"
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/glue.h"
@@ -23,6 +24,7 @@ struct Suite {
       .engines =
           {
               Row(framework::kTypedownEngine, UTDDispatch, UTDDispatch),
+              Row(framework::kKeyFinderEngine, KeyFinderDispatch, KeyFinderDispatch),
           },
       .servers =
           {

@@ -26,10 +26,9 @@ struct UFLayoutEntry {
 // Formatting never changes it: the edits that it names are made on a copy.
 struct UFAddress {
   LL2Data data = {};
-  std::optional<LL2DataRef> reference = {};   // of a final address: by it the extra data are found
-  std::string typed_text = {};                // goes before the extra text of a format request
-  std::string extra_text = {};                // the entry's; raw elements show it too
-  std::string range_text = {};                // the member that was chosen on the way
+  std::optional<LL2DataRef> reference = {};  // of a final address: by it the extra data are found
+  std::string extra_text = {};  // typed for the entry; goes before that of a format request
+  std::string range_text = {};  // the member that was chosen on the way
   std::optional<uint32_t> engine_entry = {};  // the engine formats this entry of its own
 };
 
@@ -168,6 +167,11 @@ template <typename Work>
   return kernel::AtDoor([&]() -> KXStatus { return work(*instance); });
 }
 
+// Cut to the length that the texts of lists and entries have.
+inline std::string EntryText(std::string_view text) {
+  return std::string(text.substr(0, kLongestEntryText));
+}
+
 inline bool IsTypedown(const UFInstance& instance) {
   return instance.dwCurrentEngineID == kTypedownEngine;
 }
@@ -176,6 +180,14 @@ inline bool IsTypedown(const UFInstance& instance) {
 inline bool AtCrudeList(const UFInstance& instance) {
   return &CrudestList(*instance.current) == instance.crude;
 }
+
+inline const std::string& CustomerInformation(const UFInstance& instance) {
+  const std::string& own = instance.psCustomerInfo;
+  return own.empty() ? instance.data->customer_information : own;
+}
+
+// Ends the search and lets the engine go.
+void ReleaseEngine(UFInstance& instance);
 
 // For operations on the current list.
 ListContext ListContextOf(const UFInstance& instance);

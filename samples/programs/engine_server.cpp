@@ -14,8 +14,7 @@
 #include <cstdio>
 #include <string>
 
-#include "engine/format/addenza/addenza_server.h"
-#include "engine/transport/housekeeping/housekeeping_server.h"
+#include "engine/catalogue/everything.h"
 #include "engine/transport/management.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
@@ -26,10 +25,6 @@ namespace {
 
 constexpr uint16_t kWorkerThreads = 50;
 constexpr uint32_t kKeepAlive = 60000;  // milliseconds of silence after which clients are probed
-
-// Each makes one kind of request possible.
-constexpr KXStatus (*kServerModules[])(transport::EndPoint& end_point) = {HKGInit,
-                                                                          DS2RegisterServer};
 
 // False when the person asked for help instead.
 bool ReadArguments(int argc, char** argv, std::string* address) {
@@ -51,9 +46,7 @@ KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
                        .connections = 0,
                        .keep_alive = kKeepAlive};
   KXStatus status = COMDispatch(open);
-  for (auto start_module : kServerModules) {
-    if (status == 0) status = start_module(*open.end_point);
-  }
+  if (status == 0) status = UFRegisterServers(catalogue::Everything(), *open.end_point);
   COMLimits limits{.end_point = open.end_point.get(), .connections = open.connections_limit};
   if (status == 0) status = COMDispatch(limits);
   if (status != 0) return status;

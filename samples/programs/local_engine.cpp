@@ -1,10 +1,9 @@
 #include "samples/programs/local_engine.h"
 
+#include "engine/catalogue/everything.h"
 #include "engine/datafiles/scans/scan.h"
 #include "engine/format/addenza/addenza_client.h"
-#include "engine/format/addenza/addenza_server.h"
 #include "engine/settings/settings.h"
-#include "engine/transport/housekeeping/housekeeping_server.h"
 
 namespace samples {
 
@@ -12,8 +11,7 @@ KXStatus StartEngine(Engine& engine) {
   COMOpenEndPoint open{.address = "KXLOCAL:", .in_callers_thread = true};
   RETURN_IF_ERROR(COMDispatch(open));
   engine.servers = std::move(open.end_point);
-  RETURN_IF_ERROR(HKGInit(*engine.servers));
-  RETURN_IF_ERROR(DS2RegisterServer(*engine.servers));
+  RETURN_IF_ERROR(UFRegisterServers(catalogue::Everything(), *engine.servers));
 
   COMConnect connect{.address = "KXLOCAL:"};
   RETURN_IF_ERROR(COMDispatch(connect));

@@ -71,7 +71,8 @@ void GatherPersons(UFPicklist& list, Household& household) {
 void AddAddressSteppedInto(UFPicklist& list) {
   const UFMatch* from = list.ptStepFrom;
   if (from == nullptr || list.ptCrude != nullptr || !IsAddressEntry(*from) ||
-      !from->Is(entry::kAddressLeaf) || HasName(*from) || OpenRun(*from->ptData) != nullptr) {
+      !from->Is(entry::kAddressLeaf | entry::kBaseAddress) || HasName(*from) ||
+      OpenRun(*from->ptData) != nullptr) {
     return;
   }
   const Home home = HomeOf(*from->ptData);

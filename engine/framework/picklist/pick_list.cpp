@@ -128,6 +128,8 @@ std::unique_ptr<UFMatch> CopyEntry(const UFMatch& source, Children children) {
   copy->wScore = source.wScore;
   copy->wUnadjustedScore = source.wUnadjustedScore;
   copy->bAllowRangeSuffix = source.bAllowRangeSuffix;
+  copy->nothing_below = source.nothing_below;
+  copy->state = source.state;
   if (source.duplicate != nullptr) copy->duplicate = CopyEntry(*source.duplicate);
   copy->pvFormattedAddress = source.pvFormattedAddress;
   copy->unused_input = source.unused_input;

@@ -72,6 +72,7 @@ struct UFMatch {
   std::string sExtraText;               // input that is kept for the entry
   uint16_t wScore = 0, wUnadjustedScore = 0;
   bool bAllowRangeSuffix = false;
+  bool nothing_below = false;  // the server has said so: it need not be asked
   UFPicklist children;
   bool heads_group = false;      // its children are matches of its own list, gathered below it
   UFPicklist* ptHead = nullptr;  // the list that holds it
@@ -79,6 +80,7 @@ struct UFMatch {
   std::shared_ptr<const KXFAddr> pvFormattedAddress;
   std::vector<UFUnusedInput> unused_input;
   std::vector<UFMatchInformation> match_information;
+  std::vector<uint8_t> state;  // what typedown needs to come back to the entry
   std::string sMergedPostcodeExactMatch;
 };
 

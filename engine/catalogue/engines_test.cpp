@@ -1,0 +1,115 @@
+// The real engines behind the framework's door: how searches pass between the two.
+#include "engine/catalogue/everything.h"
+#include "engine/framework/testing/test_search.h"
+
+namespace framework {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::Not;
+using testing::SizeIs;
+using testing::StartsWith;
+using testing::UnorderedElementsAre;
+
+class TypedownSearch : public testing::Test, public TestSearch {
+ protected:
+  TypedownSearch()
+      : TestSearch({.engine = kTypedownEngine, .catalogue = &catalogue::Everything()}) {
+    Search("");
+  }
+  Lines EnterAnytown() {
+    EXPECT_THAT(Refine("anyt"), ElementsAre("Anytown >"));
+    return StepIn("Anytown");
+  }
+};
+
+TEST_F(TypedownSearch, PassesToTheFrameworkAndBack) {
+  const Lines streets = EnterAnytown();
+  EXPECT_EQ(Ask(UFResultText{instance, kSteppedFrom}).text, "Anytown");
+  const Lines refined = Refine("high");
+  EXPECT_EQ(refined.at(0), "High Street >");
+  EXPECT_THAT(StepIn("High Street"), SizeIs(7));
+  Refine("12");
+  EXPECT_EQ(Address(), "12 High Street|Anytown|AB1 2CD");
+
+  EXPECT_EQ(StepOut(), refined);
+  EXPECT_EQ(Refine(""), streets);
+  Refine("New Road#");
+  EXPECT_EQ(Address(), "New Road|Anytown");
+  Refine("12");
+  Refine("12 high");
+  EXPECT_EQ(Address(), "12 High Street|Anytown|AB1 2CD");
+  EXPECT_THAT(StepOut(), ElementsAre("Anytown >"));
+  Ask(UFStepOut{instance}, kCannotStepOut);
+}
+
+TEST_F(TypedownSearch, APostcodeLeadsStraightToItsStreet) {
+  Refine("ab12cd");
+  EXPECT_THAT(StepIn("AB1 2CD"), ElementsAre("High Street >", "Anytown Library"));
+  EXPECT_EQ(count.hints, hint::kTakeFirst | hint::kCanStepOut);
+}
+
+TEST_F(TypedownSearch, PoBoxesHaveAListOfTheirOwn) {
+  EnterAnytown();
+  for (const char* text : {"", "po"}) {
+    const Lines before = Refine(text);
+    EXPECT_THAT(StepIn("PO Box"), UnorderedElementsAre("77", "78"));
+    Refine("77");
+    EXPECT_EQ(Address(), "Sample Post Shop|PO Box 77|Anytown|AB1 9AA");
+    EXPECT_EQ(StepOut(), before);
+  }
+  EXPECT_THAT(StepOut(), ElementsAre("Anytown >"));
+}
+
+TEST_F(TypedownSearch, ALongListIsAskedOfTheEngineForEachText) {
+  SetThreshold(5);
+  const Lines offer = EnterAnytown();
+  EXPECT_EQ(count.status, kTypeOrShowAll);
+  EXPECT_THAT(StepIn("show all"), Contains("Mill Lane >"));
+  EXPECT_THAT(Refine("mi"), ElementsAre("Mill Lane >"));
+  EXPECT_EQ(StepOut(), offer);
+
+  Refine("high");
+  StepIn("High Street");
+  Refine("27");
+  StepOut();
+  EXPECT_THAT(Refine("hi"), Contains("Hill Lane >"));
+}
+
+TEST_F(TypedownSearch, AnotherModeGivesTheStepsBack) {
+  std::vector<uint32_t> steps;
+  progress = [&](uint32_t code, uint32_t value) {
+    if (code == progress::kStepsGivenBack) steps.push_back(value);
+    return true;
+  };
+  EnterAnytown();
+  StepIn("High Street");
+  StepIn("Rose House");
+  Ask(UFSetOption{instance, kModeOption, kOrganisationMode});
+  EXPECT_THAT(steps, ElementsAre(2));
+  const Lines organisations = List();
+  EXPECT_THAT(organisations, Contains("Sample Bakery"));
+  EXPECT_THAT(organisations, Not(Contains("High Street >")));
+  EXPECT_THAT(StepOut(), ElementsAre("Anytown >"));
+  EXPECT_EQ(count.hints, 0U);
+}
+
+TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
+  TestSearch search({.map = "GBT",
+                     .engine = kKeyFinderEngine,
+                     .catalogue = &catalogue::Everything(),
+                     .server_override = "[KXDefault]\nDataMappings=GBT,,GBR+GBRTEL\n+DEU,,DEU\n"});
+  EXPECT_EQ(search.Ask(UFPrompt{search.instance}).lines.at(0).text, "Enter Telephone Number");
+  const std::string number = search.Ask(UFPrepareInput{search.instance, "(01632) 960040"}).prepared;
+  EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery")));
+  EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");
+  EXPECT_THAT(search.Search("01632960044"), SizeIs(2));
+  EXPECT_THAT(search.Search("0163"), ElementsAre("No matches"));
+
+  search.Ask(UFSelectCountry{search.instance, "DEU"});
+  search.Ask(UFSetEngine{search.instance, kKeyFinderEngine}, kEngineNotUsable);
+}
+
+}  // namespace
+}  // namespace framework

@@ -1,0 +1,100 @@
+#include "engine/catalogue/key_finder_engine.h"
+
+#include "engine/auxiliary/keyfinder/client.h"
+#include "kernel/error.h"
+#include "kernel/program/start.h"
+
+namespace catalogue {
+namespace {
+
+constexpr KXStatus kKernelNotStarted = -8650;
+constexpr uint32_t kLongestKey = 512;
+
+KXStatus CheckKernel() {
+  return KXStartCount() > 0 ? 0 : KXReportError(kKernelNotStarted, "BKC: Kernel not initialised");
+}
+
+class KeyFinderEngine : public UFEngineClient {
+ public:
+  KeyFinderEngine(const UFEngineCreate& request, std::unique_ptr<KFCInstance> client)
+      : client_(std::move(client)),
+        settings_(request.settings),
+        data_settings_(request.data_settings) {}
+
+  using UFEngineClient::Dispatch;
+
+  KXStatus Dispatch(UFEnginePrompt& request) override {
+    KXAllocating what("UFTemplates: unable to allocate Keyfinder prompt");
+    request.lines = {"Enter Telephone Number"};
+    request.longest_input = kLongestKey;
+    return 0;
+  }
+
+  KXStatus Dispatch(UFEnginePrepareInput& request) override {
+    if (pre_processor_ == nullptr) {
+      KFCOpenPreProcessor open{.configuration = settings_,
+                               .section = KXRunTimeSection(),
+                               .settings = data_settings_.get()};
+      RETURN_IF_ERROR(KFCDispatch(open));
+      pre_processor_ = std::move(open.pre_processor);
+    }
+    KFCPreProcess prepare{
+        .pre_processor = pre_processor_.get(),
+        .text = request.text,
+        .type = request.base_is_usa ? keyfinder::kKeypadNumber : keyfinder::kTelephoneNumber};
+    RETURN_IF_ERROR(KFCDispatch(prepare));
+    request.prepared = std::move(prepare.number);
+    request.answered = prepare.recognised;
+    return 0;
+  }
+
+  KXStatus Dispatch(UFEngineSearch& request) override {
+    KFCSearch search{client_.get(), request.text, static_cast<uint16_t>(request.flags)};
+    return KFCDispatch(search);
+  }
+
+  KXStatus Dispatch(UFEngineEndSearch&) override {
+    KFCFreeMatches release{client_.get()};
+    return KFCDispatch(release);
+  }
+
+  KXStatus Dispatch(UFEngineResultCount& request) override {
+    request.held = request.found = static_cast<uint32_t>(client_->matches.size());
+    request.collect = true;
+    return 0;
+  }
+
+  KXStatus Dispatch(UFEngineResult& request) override {
+    if (request.index < client_->matches.size()) request.data = &client_->matches[request.index];
+    return 0;
+  }
+
+ private:
+  const std::unique_ptr<KFCInstance> client_;
+  const KXIni settings_;
+  const std::shared_ptr<const DDFInstance> data_settings_;
+  std::shared_ptr<const KFCPreProcessor> pre_processor_;  // opened for the first number
+};
+
+}  // namespace
+
+KXStatus KeyFinderDispatch(UFEngineInformation& request) {
+  RETURN_IF_ERROR(CheckKernel());
+  KFCAvailability sets{request.connection};
+  RETURN_IF_ERROR(KFCDispatch(sets));
+  request.usable = sets.count > 0;
+  request.name = "Keyfinder";
+  return 0;
+}
+
+KXStatus KeyFinderDispatch(UFEngineCreate& request) {
+  RETURN_IF_ERROR(CheckKernel());
+  KFCCreate create{.connection = request.connection,
+                   .flags = request.startup_flags,
+                   .configuration = request.settings};
+  RETURN_IF_ERROR(KFCDispatch(create));
+  request.client = std::make_unique<KeyFinderEngine>(request, std::move(create.instance));
+  return 0;
+}
+
+}  // namespace catalogue

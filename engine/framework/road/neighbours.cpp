@@ -1,0 +1,145 @@
+// Neighbours in a sorted list that a person could not tell apart. A street that runs through three
+// postcodes has three positions in the data; it becomes one entry that has all three, and a step
+// into it lists what lies below any of them.
+#include <algorithm>
+
+#include "engine/datafiles/records/merge.h"
+#include "engine/framework/picklist/entry_order.h"
+#include "engine/framework/road/road.h"
+
+namespace framework {
+namespace {
+
+constexpr size_t kLongestMergedPostcode = 38;
+
+bool IsSameAddress(const UFMatch& a, const UFMatch& b) {
+  return a.pdwDataObject.size() == 1 && a.pdwDataObject == b.pdwDataObject && a.ptData != nullptr &&
+         b.ptData != nullptr && RangePremiseTextsAgree(*a.ptData, *b.ptData) &&
+         a.sExtraText == b.sExtraText;
+}
+
+// Entries without a text yet look like nothing.
+bool LookAlike(const UFInstance& instance, const UFMatch& a, const UFMatch& b) {
+  constexpr int kBaseLetters = 1;
+  const bool has_premise = b.ptData != nullptr && HasPremiseLevel(*b.ptData);
+  if (has_premise && instance.dwCurrentEngineID != kSagoraEngine) return false;
+  return !a.sPicklist.empty() && KXLocaleCompare(instance.locale.get(), kBaseLetters,
+                                                 a.sPicklist.c_str(), b.sPicklist.c_str()) == 0;
+}
+
+bool IsShown(const UFMatch& match, const DDFElementCode& element) {
+  return match.pvFormattedAddress != nullptr &&
+         std::ranges::any_of(match.pvFormattedAddress->values, [&](const KXFAddr::Value& value) {
+           return kernel::ElementsAgree(value.element, element);
+         });
+}
+
+// The postcode that was typed is remembered: below the entry it tells whether it is an old one.
+void KeepTypedPostcode(UFMatch& kept, const LL2Tag& own, const UFMatch& other,
+                       const LL2Tag* others) {
+  const std::string& text = others != nullptr && others->wMatchNum == 0 ? others->sTagData
+                            : own.wMatchNum != 0 ? other.sMergedPostcodeExactMatch
+                                                 : own.sTagData;
+  if (!text.empty()) kept.sMergedPostcodeExactMatch = text.substr(0, kLongestMergedPostcode);
+}
+
+void ForgetDifferences(const UFInstance& instance, UFMatch& kept, const UFMatch& other) {
+  constexpr DDFElementCode kWholePostcode = {datafiles::kPostcode, 0, 0};
+  for (LL2Object& object : kept.ptData->objects) {
+    for (LL2Level& level : object.levels) {
+      for (LL2Tag& tag : level.tags) {
+        const DDFElementCode element = {object.type, level.number, tag.number};
+        const LL2Tag* others = LL2FindTag(*other.ptData, element);
+        const bool agrees = others != nullptr && CompareTags(instance.locale.get(), tag.sTagData,
+                                                             others->sTagData, object.type) == 0;
+        if (agrees || IsShown(kept, element)) continue;
+        if (element == kWholePostcode) KeepTypedPostcode(kept, tag, other, others);
+        tag.sTagData.clear();
+      }
+    }
+  }
+}
+
+// Gives a final address the text of the layout that shows more of it.
+KXStatus Reformat(UFInstance& instance, UFMatch& match) {
+  if (!match.Is(entry::kBottom) || match.ptData == nullptr) return 0;
+  if (match.KeyPosition() != 0 && !match.Is(entry::kAlteredData)) {
+    LL2Data whole;
+    RETURN_IF_ERROR(FetchAddressAt(instance, match.KeyPosition(), &whole));
+    datafiles::MergeData(whole, *match.ptData);
+    *match.ptData = std::move(whole);
+  }
+
+  const Selection& data = *instance.data;
+  LL2Data address = *match.ptData;
+  RETURN_IF_ERROR(SpellOut(data, address, match.sExtraText, true));
+  auto formatted = std::make_shared<KXFAddr>();
+  const KXStatus status = FMTDispatch(FMTFormatAddress{.instance = data.formatter.get(),
+                                                       .layout = data.extra_layout.get(),
+                                                       .data = &address,
+                                                       .address = formatted.get()});
+  if (IsFailure(status)) return status;
+  if (!formatted->lines.empty()) match.sPicklist = EntryText(formatted->lines[0].text);
+  match.pvFormattedAddress = std::move(formatted);
+  return 0;
+}
+
+// Sets `gone` to the one of the two for which the other stands from now on, if any.
+KXStatus MergePair(UFInstance& instance, UFMatch& first, UFMatch& second, const UFMatch** gone) {
+  if (first.Is(entry::kSpecial) || second.Is(entry::kSpecial)) {
+    if (!first.Is(entry::kNoStreet) || !second.Is(entry::kNoStreet)) return 0;
+    second.AddPositions(first.pdwDataObject);
+    *gone = &first;
+    return 0;
+  }
+  if (IsSameAddress(first, second)) {
+    *gone = first.wScore <= second.wScore ? &first : &second;
+    return 0;
+  }
+  if (!LookAlike(instance, first, second)) return 0;
+
+  const bool either_is_final = first.Is(entry::kBottom) || second.Is(entry::kBottom);
+  if (either_is_final && instance.dwCurrentEngineID != kSagoraEngine) {
+    RETURN_IF_ERROR(Reformat(instance, second));
+    return Reformat(instance, first);
+  }
+  MergeEntry(instance, second, first);
+  *gone = &first;
+  return 0;
+}
+
+}  // namespace
+
+void MergeEntry(const UFInstance& instance, UFMatch& kept, const UFMatch& other) {
+  KXAllocating what("reallocting data objetc array");
+  kept.AddPositions(other.pdwDataObject);
+  kept.nothing_below = kept.nothing_below && other.nothing_below;
+  if (kept.ptData == nullptr || other.ptData == nullptr) return;
+  if (kept.Is(entry::kAliasMatch) && !other.Is(entry::kAliasMatch)) {
+    kept.dwFlags &= ~entry::kAliasMatch;
+    *kept.ptData = *other.ptData;
+  } else {
+    ForgetDifferences(instance, kept, other);
+  }
+}
+
+KXStatus MergeNeighbours(UFInstance& instance) {
+  UFPicklist& list = *instance.current;
+  Entries& held = list.entries;
+  for (size_t second = 1; second < held.size();) {
+    const UFMatch* gone = nullptr;
+    RETURN_IF_ERROR(MergePair(instance, *held[second - 1], *held[second], &gone));
+    if (gone == nullptr) {
+      ++second;
+      continue;
+    }
+    // The entry that stays meets its new neighbour on the side of the one that went.
+    const size_t place = gone == held[second].get() ? second : second - 1;
+    held.erase(held.begin() + static_cast<ptrdiff_t>(place));
+    if (list.dwMatches > 0) --list.dwMatches;
+    second = std::max<size_t>(place, 1);
+  }
+  return 0;
+}
+
+}  // namespace framework

@@ -1,0 +1,168 @@
+// The framework's own refinement: which list a text is refined from, and whether that is done at
+// the client, by the server, or by accepting the text as it is typed.
+#include <algorithm>
+
+#include "engine/datafiles/scans/charmap.h"
+#include "engine/framework/picklist/entry_order.h"
+#include "engine/framework/picklist/entry_text.h"
+#include "engine/framework/picklist/grouping.h"
+#include "engine/framework/picklist/refinement.h"
+#include "engine/framework/road/road.h"
+#include "engine/framework/trace_dump.h"
+#include "kernel/text/text.h"
+
+namespace framework {
+namespace {
+
+// Typedown's list holds only what begins with its text, and perhaps not all of that.
+bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
+  if (!IsTypedown(instance)) return false;
+  if (&list == instance.crude && !text.starts_with(list.sSearch)) return true;
+  if (list.bMoreAtServer && !list.all_fetched) return true;
+
+  // "12 hi" is a house in a street, which only the engine finds, however few the streets are.
+  const bool names_house = text.find(' ') != text.npos && kernel::IsDigit(text[0]);
+  const bool lists_streets = AtCrudeList(instance) && !instance.crude->all_fetched;
+  return names_house && lists_streets && !instance.crude->bFakedStepIn;
+}
+
+// The first list of other engines lies below no position that the server could search.
+bool NeedsServer(const UFInstance& instance, const UFPicklist& list) {
+  const bool lacks_matches = list.bMoreAtServer || !list.bDataAtClient || !HoldsAllMatches(list);
+  return lacks_matches && (IsTypedown(instance) || list.ptStepFrom != nullptr);
+}
+
+bool IsWorthRefining(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
+  const bool shows_all = instance.options.dwThreshold == instance.show_all_threshold;
+  const bool says_something = std::ranges::any_of(
+      text, [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); });
+  const bool has_addresses = !list.entries.empty() && !list.entries[0]->pdwDataObject.empty();
+  const bool has_source = instance.steps.top() >= 0 || has_addresses;
+  return has_source && (says_something || (shows_all && NeedsServer(instance, list)) ||
+                        (shows_all && !text.empty()));
+}
+
+bool IsForced(const UFInstance& instance, std::string_view text) {
+  return instance.cForceAccept != 0 && text.find(instance.cForceAccept) != std::string_view::npos &&
+         instance.data->ActiveLayout().options.AllowPartialAddress;
+}
+
+// An entry of the typed text, below all that is known of the address.
+KXStatus AddForcedEntry(UFInstance& instance, UFPicklist& list) {
+  const std::string text = list.sSearch.substr(0, list.sSearch.find(instance.cForceAccept));
+  list.bDataAtClient = true;
+  if (text.empty()) return 0;
+
+  KXAllocating what("allocating forced match");
+  auto forced = std::make_unique<UFMatch>();
+  forced->dwFlags = entry::kBottom | entry::kForced;
+  forced->sPicklist = forced->sExtraText = text;
+  forced->ptData = std::make_unique<LL2Data>();
+  if (const UFMatch* above = NearestStepFrom(list)) {
+    forced->pdwDataObject = above->pdwDataObject;
+    if (above->ptData != nullptr) *forced->ptData = *above->ptData;
+  } else if (IsTypedown(instance)) {
+    UFEngineFinalAddress place;
+    RETURN_IF_ERROR(UFEngineDispatch(instance, place));
+    if (place.data != nullptr) *forced->ptData = *place.data;
+    forced->pdwDataObject = {GreatestPosition(*forced->ptData)};
+  }
+  if (UFFindObject(*forced->ptData, datafiles::kRange) != nullptr) {
+    RemoveObject(*forced->ptData, datafiles::kRange);
+    if (!forced->pdwDataObject.empty())
+      forced->pdwDataObject[0] = GreatestPosition(*forced->ptData);
+  }
+  list.Add(std::move(forced));
+  list.dwMatches = 1;
+  return 0;
+}
+
+// A text may also mean what lies below the members of a range, such as their flats or residents.
+KXStatus FetchBelowRanges(UFInstance& instance, UFPicklist& list) {
+  for (const auto& range : list.entries) {
+    const bool is_open =
+        range->Is(entry::kRange) && !range->Is(entry::kBottom | entry::kCantSelect);
+    const bool is_known =
+        range->nothing_below || range->heads_group || range->children.bDataAtClient;
+    if (!is_open || is_known) continue;
+    range->children.ptStepFrom = range.get();
+    range->children.ptParent = &list;
+    const VisitingList visit(instance, range->children);
+    RETURN_IF_ERROR(
+        ufin_GetDataFromServer(instance, wire::DataMode::kStepIn, range->pdwDataObject, true));
+    if (!instance.search.Has(search_flag::kFlattened)) {
+      GroupPicklist(ListContextOf(instance), range->children);
+    }
+  }
+  return 0;
+}
+
+// "pob12" and "p.o. box 12" are "PO Box 12"; "Poble Nou 12" is not.
+std::string WithPoBoxSpeltOut(std::string_view typed) {
+  std::string text(typed);
+  LL2NormaliseText(text, datafiles::TextKind::kSearch);
+  const size_t number = std::min(text.find_first_of("0123456789"), text.size());
+  std::string word = text.substr(0, number);
+  std::erase(word, ' ');
+  const bool is_box = word.starts_with("POB") && std::string_view("POBOX").starts_with(word);
+  return is_box ? "PO Box " + text.substr(number) : std::string(kernel::Trim(typed));
+}
+
+KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
+  RETURN_IF_ERROR(FetchBelowRanges(instance, list));
+  const ListContext context = ListContextOf(instance);
+  RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(refined.sSearch), refined));
+  refined.bDataAtClient = true;
+  refined.dwMatches = HeldAddresses(refined);
+
+  SortPicklist(context, refined);
+  RETURN_IF_ERROR(MergeNeighbours(instance));
+  SortPicklist(context, refined, {.merge = true});
+  ClearScoresBelowFirstList(instance);
+  refined.dwMatches = HeldAddresses(refined);
+  return FormatTexts(context, refined);
+}
+
+KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text) {
+  const bool by_server = NeedsServer(instance, list);
+  UFPicklist& refined = BeginRefinement(instance, list, text);
+  if (IsForced(instance, text)) return AddForcedEntry(instance, refined);
+  return by_server ? ufin_SendSearchToServer(instance) : RefineAtClient(instance, list, refined);
+}
+
+}  // namespace
+
+UFPicklist& BeginRefinement(UFInstance& instance, UFPicklist& list, std::string_view text) {
+  KXAllocating what("Refining matches");
+  auto refined = std::make_unique<UFPicklist>();
+  refined->ptCrude = &list;
+  refined->ptParent = list.ptParent;
+  refined->ptStepFrom = list.ptStepFrom;
+  refined->dwStepFromOffset = list.dwStepFromOffset;
+  refined->sSearch = EntryText(text);
+  refined->ptMatchedElem = list.ptMatchedElem;
+  list.ptRefine = std::move(refined);
+  instance.current = list.ptRefine.get();
+  return *instance.current;
+}
+
+KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
+  UFPicklist& list = ListToRefineFrom(*instance.current, text);
+  instance.current = &list;
+  const bool is_same_text = !instance.search.Has(search_flag::kFromMoniker) && !text.empty() &&
+                            text == list.sSearch &&
+                            instance.options.dwThreshold != instance.show_all_threshold;
+  if (!is_same_text && NeedsTypedown(instance, list, text)) {
+    ReturnToEngine(instance);
+    return kEngineHandles;
+  }
+
+  list.ptRefine.reset();
+  const bool refines = !is_same_text && IsWorthRefining(instance, list, text);
+  const KXStatus status = refines ? RefineList(instance, list, text) : 0;
+  NoteSpecialEntries(instance);
+  TraceDump(instance, "ufout_UFRefine");
+  return status;
+}
+
+}  // namespace framework

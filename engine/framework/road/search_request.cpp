@@ -1,0 +1,132 @@
+// A search by the server below the entry that was stepped into, for a list of which the client
+// holds too little to refine it by itself.
+#include "engine/framework/input/step_prompt.h"
+#include "engine/framework/picklist/entry_order.h"
+#include "engine/framework/picklist/entry_text.h"
+#include "engine/framework/picklist/grouping.h"
+#include "engine/framework/road/road.h"
+#include "engine/framework/trace_dump.h"
+
+namespace framework {
+namespace {
+
+constexpr uint32_t kForNeighbours = 2;  // as `under_step`
+
+struct SearchStart {
+  std::vector<uint32_t> positions = {};
+  const LL2Data* address = nullptr;  // what is known there
+};
+
+// All entries of the parent list or, when that does not hold its matches, of the one above it.
+SearchStart StartBelowList(const UFPicklist& list) {
+  const UFPicklist* source = list.ptParent;
+  const UFMatch* step = list.ptStepFrom;
+  if (!HoldsAllMatches(*source) && source->ptParent != nullptr) {
+    step = source->ptStepFrom;
+    source = source->ptParent;
+  }
+
+  KXAllocating what("UFW: Building data pointers");
+  SearchStart start;
+  for (const auto& held : source->entries) {
+    start.positions.insert(start.positions.end(), held->pdwDataObject.begin(),
+                           held->pdwDataObject.end());
+  }
+  if (step == nullptr) return start;
+  while (step->ptHead->dwMatches > 1 && step->ptHead->ptStepFrom != nullptr) {
+    step = step->ptHead->ptStepFrom;
+  }
+  if (step->ptHead->dwMatches == 1) start.address = step->ptData.get();
+  return start;
+}
+
+KXStatus StartBelowStep(UFInstance& instance, SearchStart* start) {
+  const UFPicklist& list = *instance.current;
+  for (const UFMatch* step = list.ptStepFrom; step != nullptr; step = step->ptHead->ptStepFrom) {
+    if (step->Is(entry::kInformational | entry::kDummyPoBox) || step->pdwDataObject.empty())
+      continue;
+    *start = {step->pdwDataObject, step->ptData.get()};
+    return 0;
+  }
+
+  // The step was one into an entry of typedown's own list.
+  UFEngineResult result{.index = list.dwStepFromOffset};
+  RETURN_IF_ERROR(UFEngineDispatch(instance, result));
+  *start = {{result.positions.begin(), result.positions.end()}, result.data};
+  return 0;
+}
+
+wire::Search SearchFrom(UFInstance& instance, SearchStart start, bool below_list) {
+  KXAllocating what("Allocating search buffer");
+  const Selection& data = *instance.data;
+  const UFPicklist& list = *instance.current;
+  const std::span<const uint16_t> sort_order = ListContextOf(instance).sort_order;
+  wire::Search request{.text = list.sSearch,
+                       .positions = std::move(start.positions),
+                       .sort_order = {sort_order.begin(), sort_order.end()},
+                       .threshold = instance.options.dwThreshold,
+                       .matching_option = data.bExpandRanges,
+                       .po_box_types = data.ppsPOBoxes};
+  for (const FMTLayoutItem& item : FMTGetLayoutItems(*data.partial_layout)) {
+    request.item_order.push_back(item.element);
+  }
+
+  if (below_list) {
+    CompleteMatchedElements(instance, start.address);
+    request.elements = UnmatchedElements(data.Elements(), list.ptMatchedElem);
+    return request;
+  }
+  StepSpecification step =
+      SpecifyStep(data.Elements(), data.code, data.IsHierarchical(), list, start.address);
+  request.elements = std::move(step.elements);
+  request.secondary_elements = std::move(step.names);
+  return request;
+}
+
+KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
+  UFPicklist& list = *instance.current;
+  const ListContext context = ListContextOf(instance);
+  const bool held_all = HoldsAllMatches(list);
+  if (!below_list) {
+    const bool groups = !instance.search.Has(search_flag::kFlattened) &&
+                        ListHoldsObjects(list, MaskOf({datafiles::kPremise, datafiles::kName}));
+    if (groups) GroupPicklist(context, list);
+    CompleteMatchedElements(instance, above);
+  }
+  RETURN_IF_ERROR(FormatTexts(context, list));
+  SortPicklist(context, list, {.merge = true});
+  if (held_all) list.dwMatches = HeldAddresses(list);
+
+  // Premises keep the order of their scores; streets and places take that of the alphabet.
+  const bool has_premises = ListHoldsObjects(list, kPremiseLevel);
+  if (has_premises) SortPicklist(context, list);
+  ClearScoresBelowFirstList(instance);
+  if (has_premises) return 0;
+  RETURN_IF_ERROR(MergeNeighbours(instance));
+  SortPicklist(context, list);
+  return 0;
+}
+
+}  // namespace
+
+KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
+  UFPicklist& list = *instance.current;
+  const bool below_list = under_step != 0;
+  SearchStart start;
+  if (below_list && list.ptParent != nullptr) {
+    start = StartBelowList(list);
+  } else {
+    RETURN_IF_ERROR(StartBelowStep(instance, &start));
+  }
+  const LL2Data* above = start.address;
+  RETURN_IF_ERROR(SearchAtServer(instance, SearchFrom(instance, std::move(start), below_list)));
+
+  if (!list.bDataAtClient) {
+    if (under_step == kForNeighbours) instance.search.neighbours_unknown = true;
+    return 0;
+  }
+  TraceDump(instance, "ufin_SendSearchToServer");
+  return FinishFoundEntries(instance, above, below_list);
+}
+
+}  // namespace framework

@@ -1,0 +1,222 @@
+// What a list of the framework's tells the person besides its addresses: that there are none, or
+// more than it shows. The caller gets that as a status and, if it wants, as an entry of the list.
+#include <algorithm>
+
+#include "engine/framework/base/po_box_entry.h"
+#include "engine/framework/base/texts.h"
+#include "engine/framework/road/road.h"
+#include "kernel/text/text.h"
+
+namespace framework {
+namespace {
+
+constexpr uint32_t kTellsStatus = entry::kInformational | entry::kErrorMessage;
+
+struct StatusEntry {
+  KXStatus status;
+  uint32_t flags;
+  std::optional<Text> long_text = {};
+};
+constexpr uint32_t kDeadEnd = entry::kErrorMessage | entry::kCantSelect;
+constexpr uint32_t kKeepTyping = entry::kInformational | entry::kCantSelect;
+constexpr uint32_t kShowsAll = entry::kInformational;
+constexpr StatusEntry kStatusEntries[] = {
+    {kNoMatches, kDeadEnd},
+    {kNotRecognised, kDeadEnd},
+    {kSearchCancelled, kDeadEnd},
+    {kCancelledTooMany, kDeadEnd},
+    {kContinueTyping, kKeepTyping},
+    {kTypeForOrganisations, kKeepTyping},
+    {kTypeTooMany, kKeepTyping, Text::kTooManySearchAgain},
+    {kTypeForMore, kKeepTyping, Text::kExactShown},
+    {kTypeOrShowAll, kShowsAll, Text::kTooManyShowAll},
+    {kTypeOrShowAllForMore, kShowsAll, Text::kExactShownShowAll},
+    {kTypeOrShowAllForOrganisations, kShowsAll},
+    {kNeighboursUnknown, kShowsAll},
+};
+
+uint32_t CountEntries(const UFPicklist& list, uint32_t any_of) {
+  return static_cast<uint32_t>(
+      std::ranges::count_if(list.entries, [&](const auto& held) { return held->Is(any_of); }));
+}
+
+bool HoldsAddressWith(const UFPicklist& list, ObjectMask objects) {
+  return std::ranges::any_of(list.entries, [&](const auto& held) {
+    return !held->Is(entry::kSpecial) && held->ptData && HoldsObject(*held->ptData, objects);
+  });
+}
+
+// Whether enough of the address is known for an unknown rest to be accepted as typed.
+bool MayAcceptUnknown(const UFInstance& instance) {
+  if (!instance.data->ActiveLayout().options.AllowPartialAddress) return false;
+  const UFPicklist* list = instance.current;
+  if (list->ptCrude == nullptr || !list->ptCrude->bDataAtClient) {
+    return list->ptParent != nullptr &&
+           HoldsAddressWith(*list->ptParent, kPremiseLevel | MaskOf({datafiles::kStreet}));
+  }
+  while (list->ptCrude != nullptr && list->ptCrude->bDataAtClient) list = list->ptCrude;
+  return HoldsAddressWith(*list, kPremiseLevel);
+}
+
+// Whether what typedown has left out are organisations.
+bool LacksOrganisations(const UFInstance& instance) {
+  const UFStepLevel* level = UFStepLevelCurrent(instance.steps);
+  return level != nullptr && IsTypedown(instance) && instance.options.dwTDMode == kCombinedMode &&
+         (level->flag_word & UFStepLevel::kMoreOrganisations) != 0;
+}
+
+struct Matches {
+  uint32_t found = 0, held = 0;
+  bool all_can_be_shown = false;  // however many they are
+  bool more_at_server = false;
+};
+
+KXStatus SearchStatus(const UFInstance& instance, const Matches& matches) {
+  const SearchState& search = instance.search;
+  const Entries& held = instance.current->entries;
+  const bool organisations = LacksOrganisations(instance);
+  if (!held.empty() && held.back()->Is(kTellsStatus)) {
+    const bool offers_them =
+        organisations && held.size() == 2 && held.back()->Is(entry::kInformational);
+    return offers_them ? kTypeOrShowAllForOrganisations : 0;
+  }
+  if (search.bCancelled) return kSearchCancelled;
+  if (search.bTooManyMatches) return kCancelledTooMany;
+  if (search.neighbours_unknown) return kNeighboursUnknown;
+  if (matches.found == 0 && !matches.more_at_server) {
+    return MayAcceptUnknown(instance) ? kNotRecognised : kNoMatches;
+  }
+  if (matches.held >= matches.found) return matches.more_at_server ? kContinueTyping : 0;
+
+  if (matches.found > instance.show_all_threshold && !matches.all_can_be_shown) {
+    if (matches.held == 0) return kTypeTooMany;
+    return organisations ? kTypeForOrganisations : kTypeForMore;
+  }
+  if (matches.held == 0) return kTypeOrShowAll;
+  return organisations ? kTypeOrShowAllForOrganisations : kTypeOrShowAllForMore;
+}
+
+bool WantsStatusEntry(const UFInstance& instance, KXStatus status) {
+  const UFPicklist& list = *instance.current;
+  if (status == 0 || CountEntries(list, kTellsStatus) > 0) return false;
+  if (status == kNoMatches) return CountEntries(list, entry::kDummyPoBox) == 0;
+  const bool is_asked_at_start = (instance.dwStartupFlags & startup_flag::kNoMatchEntries) != 0 &&
+                                 (status == kNeighboursUnknown || status == kNotRecognised);
+  return is_asked_at_start || status == kCancelledTooMany ||
+         instance.search.Has(search_flag::kInformationEntries);
+}
+
+// Makes the entry for "not recognised" a final address: what is known, and the rest as typed.
+void AcceptAsTyped(const UFInstance& instance, UFMatch& accepted) {
+  accepted.dwFlags = (accepted.dwFlags | entry::kBottom) & ~entry::kCantSelect;
+  accepted.sExtraText = kernel::Trim(instance.search.sSearch);
+  const UFMatch* above = NearestStepFrom(*instance.current);
+  const Entries& first_list = instance.crude->entries;
+  const bool is_in_building = !first_list.empty() && first_list[0]->Is(entry::kArtificialRange);
+  const UFMatch* source = above != nullptr ? above : is_in_building ? first_list[0].get() : nullptr;
+  if (source == nullptr || source->ptData == nullptr) return;
+
+  KXAllocating what("Allocating data offset array");
+  accepted.pdwDataObject = source->pdwDataObject;
+  accepted.ptData = std::make_unique<LL2Data>(*source->ptData);
+  const UFLevelEntry deepest = LevelBelow(*source->ptData);
+  if (source == above && deepest.level != nullptr && deepest.object == datafiles::kRange) {
+    std::ranges::replace(accepted.pdwDataObject, deepest.level->dwPos,
+                         SecondGreatestPosition(*source->ptData));
+  }
+}
+
+std::string TextOfStatus(const UFInstance& instance, const StatusEntry& kind) {
+  if (kind.status == kNotRecognised && !instance.sNoMatchesMessage.empty()) {
+    return instance.sNoMatchesMessage;
+  }
+  const bool wants_long = (instance.dwStartupFlags & startup_flag::kLongStatusTexts) != 0;
+  return EntryText(wants_long && kind.long_text ? TextOf(*kind.long_text)
+                                                : KXErrorText(kind.status));
+}
+
+void NoteAdded(UFInstance& instance, uint32_t added) {
+  NoteSpecialEntries(instance);
+  if (UFStepLevel* level = UFStepLevelCurrent(instance.steps)) level->added |= added;
+}
+
+void AddStatusEntry(UFInstance& instance, KXStatus status) {
+  KXAllocating what("allocating info picklist entry");
+  UFPicklist& list = *instance.current;
+  const StatusEntry& kind = *std::ranges::find(kStatusEntries, status, &StatusEntry::status);
+  auto added = std::make_unique<UFMatch>();
+  added->dwFlags = kind.flags;
+  added->sPicklist = TextOfStatus(instance, kind);
+  if (kind.flags == kShowsAll) {
+    added->state = StateOfSpecialEntry(instance, list.sSearch, UFEngineInfoState::kShowAll);
+  }
+  if (status == kNotRecognised && instance.search.Has(search_flag::kAcceptAsTyped)) {
+    AcceptAsTyped(instance, *added);
+  }
+  list.Add(std::move(added));
+  NoteAdded(instance, UFStepLevel::kInformationAdded);
+}
+
+bool TypedownOffersPoBoxes(UFInstance& instance) {
+  UFEngineModes modes;
+  return IsTypedown(instance) && instance.engine->Dispatch(modes) == 0 &&
+         instance.search.Has(search_flag::kInformationEntries) &&
+         instance.options.dwTDMode == kCombinedMode && modes.internal_mode != kPoBoxMode &&
+         (modes.flag_word & UFStepLevel::kOffersPoBoxes) != 0;
+}
+
+}  // namespace
+
+ListCount CountWithStatus(UFInstance& instance) {
+  const UFPicklist& list = *instance.current;
+  // The entry for the PO Box types is something found, but takes the place of no match.
+  const uint32_t offers = CountEntries(list, entry::kDummyPoBox);
+  const Matches matches{.found = list.dwMatches + offers,
+                        .held = HeldAddresses(list) + offers,
+                        .all_can_be_shown = !IsTypedown(instance) && AtCrudeList(instance),
+                        .more_at_server = list.bMoreAtServer};
+  const bool shows_only_the_best =
+      instance.dwCurrentEngineID == kSagoraEngine && matches.held < matches.found;
+  const KXStatus status = shows_only_the_best ? 0 : SearchStatus(instance, matches);
+  if (WantsStatusEntry(instance, status)) AddStatusEntry(instance, status);
+  return {.held = list.dwExactMatches(), .total = matches.found, .status = status};
+}
+
+void AddPoBoxTypesEntry(UFInstance& instance) {
+  UFPicklist& list = *instance.current;
+  const UFStepLevel* level = UFStepLevelCurrent(instance.steps);
+  if (level == nullptr || CountEntries(list, entry::kDummyPoBox) > 0) return;
+  if (!TypedownOffersPoBoxes(instance)) return;
+  constexpr KXStatus kWithOffer[] = {0, kTypeOrShowAllForOrganisations, kTypeForMore, kNoMatches,
+                                     kTypeOrShowAllForMore};
+  const KXStatus status =
+      SearchStatus(instance, {.found = list.dwMatches, .held = list.dwExactMatches() + 1});
+  if (std::ranges::count(kWithOffer, status) == 0) return;
+
+  const Selection& data = *instance.data;
+  UFPOBoxEntry types = UFFormatPOBoxEntry(data.Elements(), data.Common(), level->text, false);
+  if (!types.found) return;
+  KXAllocating what("allocating info picklist entry");
+  UFMatch& added = list.Add();
+  added.dwFlags = entry::kDummyPoBox;
+  added.sPicklist = std::move(types.text);
+  added.state = StateOfSpecialEntry(instance, "", UFEngineInfoState::kPoBox);
+  NoteAdded(instance, UFStepLevel::kPoBoxTypesAdded);
+}
+
+void NoteSpecialEntries(UFInstance& instance) {
+  const UFPicklist& list = *instance.current;
+  UFStepStack& steps = instance.steps;
+  ClearShown(steps);
+  if (CountEntries(list, kTellsStatus) > 0) MarkShown(steps, UFStepLevel::kInformationShown);
+  if (CountEntries(list, entry::kDummyPoBox) > 0) MarkShown(steps, UFStepLevel::kPoBoxTypesShown);
+}
+
+std::vector<uint8_t> StateOfSpecialEntry(UFInstance& instance, std::string_view text,
+                                         uint8_t flag) {
+  UFEngineInfoState special{.text = text, .flag = flag};
+  if (!IsTypedown(instance) || instance.engine->Dispatch(special) != 0) return {};
+  return std::move(special.state);
+}
+
+}  // namespace framework

@@ -1,0 +1,182 @@
+// Beginning and ending a search, and who gets a refinement: the engine or the framework.
+#include <algorithm>
+
+#include "engine/framework/base/prompt_set.h"
+#include "engine/framework/moniker/state.h"
+#include "engine/framework/road/road.h"
+
+namespace framework {
+namespace {
+
+constexpr char kShowAllMark = '*';
+
+// Lets engine and framework list all matches for a scope.
+class RaisedThreshold {
+ public:
+  explicit RaisedThreshold(UFInstance& instance) : instance_(instance) {
+    UFEngineGetThreshold get;
+    usual_ = instance.engine->Dispatch(get) == 0 ? get.threshold : instance.options.dwThreshold;
+    Set(instance.show_all_threshold);
+  }
+  ~RaisedThreshold() { Set(usual_); }
+  RaisedThreshold(const RaisedThreshold&) = delete;
+  RaisedThreshold& operator=(const RaisedThreshold&) = delete;
+
+ private:
+  void Set(uint32_t threshold) {
+    UFEngineSetThreshold set{threshold};
+    (void)instance_.engine->Dispatch(set);  // most engines have none
+    instance_.options.dwThreshold = threshold;
+  }
+
+  UFInstance& instance_;
+  uint32_t usual_;
+};
+
+void RecordSearchText(UFInstance& instance, std::string_view text) {
+  InitialList* list = instance.search.initial.AtLevel(instance.steps.top());
+  if (list != nullptr && !instance.search.bHandling) list->RecordSearch(text);
+}
+
+void BeginSearch(UFInstance& instance, Move move, uint32_t flags) {
+  if (instance.search.last_move != Move::kNone) EndSearch(instance);
+  instance.search.last_move = move;
+  instance.search.dwSearchFlags = flags;
+}
+
+UFEngineSearch EngineSearchOf(const UFInstance& instance, const UFSearch& request) {
+  return {.flags = request.flags,
+          .text = request.text,
+          .time_limit = request.time_limit,
+          .most_matches = request.most_matches,
+          .layout = instance.data->ActiveLayout().layout.get(),
+          .constraint = request.constraint};
+}
+
+KXStatus NoteEarlyEnd(SearchState& search, KXStatus status) {
+  if (status == kEngineCancelled || status == kSearchCancelled) search.bCancelled = true;
+  if (status == kEngineFoundTooMany || status == kCancelledTooMany) search.bTooManyMatches = true;
+  return status;
+}
+
+KXStatus NewSearch(UFInstance& instance, const UFSearch& request) {
+  BeginSearch(instance, Move::kSearch, request.flags);
+  RecordSearchText(instance, request.text);
+  if (!instance.search.Has(search_flag::kFromMoniker)) return SearchByEngine(instance, request);
+
+  instance.search.sSearch = EntryText(request.display_text);
+  instance.search.bHandling = true;
+  return MonikerApply(instance, request.text);
+}
+
+KXStatus TemplateSearch(UFInstance& instance, const UFTemplateSearch& request) {
+  BeginSearch(instance, Move::kTemplateSearch, request.search.flags);
+  RecordSearchText(instance, "Template search");
+  instance.search.sSearch = EntryText(request.search.text);
+  if (request.view != nullptr) {
+    instance.search.dwNumSearchTerms = static_cast<uint32_t>(request.view->fields.size());
+  }
+  UFEngineTemplateSearch search{EngineSearchOf(instance, request.search), request.view};
+  return NoteEarlyEnd(instance.search, UFEngineDispatch(instance, search));
+}
+
+// Units are written with a hyphen there, "#05-12", and stored as two elements.
+bool HyphenPartsWords(const Selection& data) {
+  return data.code == "SGP" || data.code == "SGF" || data.code == "NZL";
+}
+
+KXStatus RefineByEitherSide(UFInstance& instance, const std::string& text) {
+  auto by_engine = [&] { return UFEngineDispatch(instance, UFEngineRefine{.text = text}); };
+  if (!instance.search.bHandling) {
+    const KXStatus status = by_engine();
+    if (status != kFrameworkHandles) return status;
+    instance.search.bHandling = true;
+  }
+  const KXStatus status = ufout_UFRefine(instance, text);
+  return status == kEngineHandles ? by_engine() : status;
+}
+
+}  // namespace
+
+KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
+  SearchState& search = instance.search;
+  const auto commas = static_cast<uint32_t>(std::ranges::count(request.text, ','));
+  search.bHandling = false;
+  search.dwSearchFlags = request.flags;
+  search.dwNumSearchTerms = request.text.empty() ? 0 : commas + 1;
+  search.sSearch = EntryText(request.text);
+  return NoteEarlyEnd(search, UFEngineDispatch(instance, EngineSearchOf(instance, request)));
+}
+
+KXStatus Refine(UFInstance& instance, std::string_view text) {
+  SearchState& search = instance.search;
+  std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
+  if (HyphenPartsWords(*instance.data)) std::ranges::replace(work, '-', ' ');
+  search.last_move = Move::kRefine;
+  search.neighbours_unknown = false;
+  RecordSearchText(instance, text);
+  search.sSearch = EntryText(text.substr(0, text.find(kShowAllMark)));
+  if (UFStepLevel* level = UFStepLevelCurrent(instance.steps)) level->text = EntryText(work);
+
+  const bool shows_all = search.bShowAll || work.find(kShowAllMark) != std::string::npos;
+  std::ranges::replace(work, kShowAllMark, ' ');
+  std::optional<RaisedThreshold> raised;
+  if (shows_all) raised.emplace(instance);
+  const KXStatus status = RefineByEitherSide(instance, work);
+
+  if (status == kTypedownCancelled) search.bCancelled = true;
+  if (search.bHandling) instance.current->bShowAll = shows_all;
+  search.bShowAll = shows_all;
+  return status;
+}
+
+void ReleaseLists(UFInstance& instance) {
+  instance.current = instance.crude = &instance.tBase;
+  instance.search.left_for_po_boxes = nullptr;
+  instance.tBase.Release();
+  instance.tBase.sSearch.clear();
+  instance.tBase.dwStepFromOffset = 0;
+}
+
+void ReturnToEngine(UFInstance& instance) {
+  instance.current = instance.crude;
+  instance.crude->Release();
+  instance.search.bHandling = false;
+}
+
+void EndSearch(UFInstance& instance) {
+  if (instance.engine == nullptr) return;
+  UFEngineEndSearch end;
+  (void)instance.engine->Dispatch(end);  // the search is over whatever the engine says
+  UFStepLevelClear(instance.steps);
+  ReleaseLists(instance);
+  instance.search = {};
+  instance.final_address.engine_entry.reset();
+}
+
+}  // namespace framework
+
+KXStatus UFDispatch(const UFSearch& request) {
+  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
+    return framework::NewSearch(instance, request);
+  });
+}
+
+KXStatus UFDispatch(const UFTemplateSearch& request) {
+  return WithInstance(
+      request.search.instance, framework::Needs::kEngine,
+      [&](UFInstance& instance) { return framework::TemplateSearch(instance, request); });
+}
+
+KXStatus UFDispatch(const UFRefine& request) {
+  return WithInstance(request.instance, framework::Needs::kEngine, [&](UFInstance& instance) {
+    return framework::Refine(instance, request.text);
+  });
+}
+
+KXStatus UFDispatch(const UFEndSearch& request) {
+  return WithInstance(request.instance, framework::Needs::kInstance, [](UFInstance& instance) {
+    framework::EndSearch(instance);
+    return 0;
+  });
+}
