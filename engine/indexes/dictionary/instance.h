@@ -1,0 +1,92 @@
+// An open dictionary, and the state of one search in it. Internal to the module.
+#pragma once
+
+#include <deque>
+#include <set>
+#include <string>
+#include <vector>
+
+#include "engine/indexes/dictionary/data_record.h"
+#include "engine/indexes/dictionary/pace.h"
+#include "engine/indexes/dictionary/terms.h"
+#include "engine/indexes/shared_file.h"
+
+struct BKSIndex {
+  explicit BKSIndex(BKSIndexFlags index_flags)
+      : flags(index_flags), records(file, (flags & dictionary::kRunningValues) != 0) {}
+  BKSIndex(const BKSIndex&) = delete;
+  BKSIndex& operator=(const BKSIndex&) = delete;
+
+  BKSIndexFlags flags;
+  indexes::SharedFile mapping;
+  BKSIndexFile file;
+  dictionary::RecordReader records;
+};
+
+struct BKInstance_t {
+  std::deque<BKSIndex> indexes;
+  dictionary::NumberTests number_tests;
+  std::function<KXStatus()> progress;
+  std::function<KXStatus(BKSMatchReport&)> match;
+  std::set<std::string> non_indexed_words;  // of the last search
+};
+
+// A word that a term has found.
+struct BKSDictMatch {
+  uint32_t record;
+  uint16_t index;
+  uint16_t differences;
+  const std::string* non_indexed_word;  // or none
+
+  bool IsReserve() const { return differences == BKSTermMatch::kReserve; }
+};
+
+namespace dictionary {
+
+// A term as the search has it by now.
+struct Term {
+  // The readings that were last looked up in one index.
+  struct LookUp {
+    const Dictionary* dictionary = nullptr;
+    std::vector<BKSDictTerm> readings = {};
+
+    friend bool operator==(const LookUp&, const LookUp&) = default;
+  };
+
+  bool HasOwnPositions() const { return (input->flags & kOwnPositions) != 0; }
+  bool IsFound() const { return HasOwnPositions() || !matches.empty(); }
+  bool CanRelax() const { return is_searched && differences < max_differences; }
+
+  const BKSSearchTerm* input = nullptr;
+  bool is_searched = false;
+  bool is_expected = false;  // in the index, unlike a house number
+  bool is_due = false;       // it has not been looked up with its present differences
+  unsigned differences = 0, max_differences = 0;
+  std::vector<LookUp> look_ups;  // by index
+  std::vector<BKSDictMatch> matches;
+};
+
+struct Search {
+  uint32_t FirstTermFlags() const { return terms.front().input->flags; }
+
+  BKInstance_t& instance;
+  const KXBKSSearch_t& request;
+  Pace pace;
+  std::vector<Term> terms = {};
+  int expected = 0;
+  int threshold = 0;     // of the expected terms so many must meet
+  bool is_exact = true;  // no term allows a difference
+  int64_t accepted = 0;
+};
+
+// Runs the whole search.
+[[nodiscard]] KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request);
+
+// Reports the positions where the words found so far meet. *relaxed tells that there were none, and
+// that terms are due again.
+[[nodiscard]] KXStatus BKSMatchCompare(Search& search, bool* relaxed);
+
+void TraceSearch(const Search& search, const char* heading);
+void TraceReading(const BKSDictTerm& reading);
+
+}  // namespace dictionary

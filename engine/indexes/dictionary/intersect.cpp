@@ -1,0 +1,271 @@
+// The nodes below a node have the positions that follow it, so each occurrence of a word is an
+// interval, and two of them are apart or one within the other.
+//
+// The terms are read from the rarest on. After each one it is known in which stretches enough terms
+// can still meet, and of the next one only what touches those is kept: with a postcode and a
+// street read, little is left of the million flats of a country. What was kept is then walked in
+// the order of the tree, with the intervals around the current node on a stack.
+#include "engine/indexes/dictionary/intersect.h"
+
+#include <algorithm>
+#include <tuple>
+
+#include "engine/datafiles/records/element_data.h"
+#include "kernel/error.h"
+
+namespace dictionary {
+namespace {
+
+// Only terms that are little more than wildcards come to so many.
+constexpr size_t kMostHits = 4'000'000;
+
+// An occurrence of a word that a term has found.
+struct Hit {
+  const std::string* non_indexed_word;
+  Occurrence at;
+  uint16_t term, index, differences;
+  uint8_t object, level;
+  bool is_additional;
+  bool is_spent = false;  // its number has been looked for below it
+
+  // Nodes of an additional set come behind the base node below which they hang.
+  auto Node() const { return std::tuple(at.base.start, is_additional ? index : 0, at.nodes.start); }
+  bool Encloses(const Hit& later) const {
+    if (!is_additional) return later.at.base.start <= at.nodes.end;
+    return later.is_additional && later.index == index && later.at.nodes.start <= at.nodes.end;
+  }
+  BKSTermMatch AsTermMatch() const {
+    const bool has_word = non_indexed_word != nullptr;
+    return {.state = has_word ? BKSTermMatch::State::kTextLeft : BKSTermMatch::State::kMatched,
+            .object = object,
+            .level = level,
+            .differences = differences,
+            .non_indexed_word = has_word ? std::string_view(*non_indexed_word) : std::string_view(),
+            .range_start = at.nodes.start,
+            .range_end = at.nodes.end};
+  }
+};
+
+// Calls take(hit) for the term's occurrences that touch the stretches.
+template <typename Take>
+KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretches stretches,
+                    Take take) {
+  const Term& term = search.terms[number];
+  if (term.HasOwnPositions()) {
+    for (const std::vector<Interval>& list : term.input->lists) {
+      for (Interval place : list) {
+        place.end = std::max(place.start, place.end);
+        if (Stretches rest = stretches; !Touches(rest, place)) continue;
+        RETURN_IF_ERROR(take({nullptr, {place, place}, number, 0, 0, datafiles::kPlace, 0, false}));
+      }
+    }
+    return 0;
+  }
+  const BKSDictMatch* match = nullptr;
+  const RecordReader::Visit visit = [&](const Group& group, const Occurrence& at) {
+    RETURN_IF_ERROR(search.pace.Step());
+    const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
+    return take({match->non_indexed_word, at, number, match->index, match->differences,
+                 group.Object(), group.Level(), is_additional});
+  };
+  for (const BKSDictMatch& next : term.matches) {
+    if (next.IsReserve() && !with_reserve) continue;
+    match = &next;
+    RETURN_IF_ERROR(search.pace.Step());
+    RecordReader& records = search.instance.indexes[next.index].records;
+    RETURN_IF_ERROR(records.Read(next.record, term.input->filter, stretches, visit));
+  }
+  return 0;
+}
+
+KXStatus Report(Search& search, const Hit& hit, std::span<const BKSTermMatch> terms) {
+  if (!search.instance.match) return 0;
+  BKSMatchReport report{hit.at.nodes.start, hit.at.member, hit.index, terms};
+  const KXStatus status = search.instance.match(report);
+  search.accepted += report.accepted;
+  return status;
+}
+
+// How many of the terms read so far cover each base position.
+class Coverage {
+ public:
+  // The hits are those of one term, in the order of the tree.
+  void Add(std::span<const Hit> hits) {
+    const auto known = static_cast<ptrdiff_t>(edges_.size());
+    uint64_t behind = 0;
+    for (const Hit& hit : hits) {
+      const uint64_t end = uint64_t{hit.at.base.end} + 1;
+      if (hit.at.base.start >= behind) {
+        edges_.push_back({hit.at.base.start, +1});
+        edges_.push_back({end, -1});
+      }
+      edges_.back().position = behind = std::max(behind, end);
+    }
+    std::ranges::inplace_merge(edges_, edges_.begin() + known, {}, &Edge::position);
+  }
+
+  std::vector<Interval> CoveredBy(int terms) const {
+    std::vector<Interval> stretches;
+    int count = 0;
+    for (size_t i = 0; i + 1 < edges_.size(); ++i) {
+      count += edges_[i].change;
+      if (count < terms || edges_[i].position == edges_[i + 1].position) continue;
+      stretches.push_back({static_cast<uint32_t>(edges_[i].position),
+                           static_cast<uint32_t>(edges_[i + 1].position - 1)});
+    }
+    return stretches;
+  }
+
+ private:
+  struct Edge {
+    uint64_t position;
+    int change;
+  };
+  std::vector<Edge> edges_;
+};
+
+// Gives the hits that touch a position where enough terms meet, in the order of the tree.
+KXStatus BKSCollateGroups(Search& search, const Meeting& meeting, std::vector<Hit>& hits) {
+  KXAllocating what("BKS: unable to collate data groups");
+  auto keep = [&](const Hit& hit) {
+    hits.push_back(hit);
+    return hits.size() <= kMostHits ? 0 : KXReportError(kTooManyMatches);
+  };
+  Coverage coverage;
+  std::vector<Interval> stretches(std::begin(kEverywhere), std::end(kEverywhere));
+  auto terms_left = static_cast<int>(meeting.terms.size());
+  for (const TermSize& next : meeting.terms) {
+    const auto known = static_cast<ptrdiff_t>(hits.size());
+    RETURN_IF_ERROR(ForEachHit(search, next.term, meeting.with_reserve, stretches, keep));
+    std::ranges::stable_sort(hits.begin() + known, hits.end(), {}, &Hit::Node);
+    coverage.Add({hits.begin() + known, hits.end()});
+    std::ranges::inplace_merge(hits, hits.begin() + known, {}, &Hit::Node);
+
+    const int needed = meeting.required - --terms_left;
+    if (needed <= 0) continue;
+    stretches = coverage.CoveredBy(needed);
+    Stretches rest = stretches;
+    std::erase_if(hits, [&](const Hit& hit) { return !Touches(rest, hit.at.base); });
+    if (hits.empty()) break;
+  }
+  return 0;
+}
+
+class TreeSweep {
+ public:
+  TreeSweep(Search& search, const Meeting& meeting)
+      : search_(search),
+        meeting_(meeting),
+        index_flags_(search.instance.indexes.front().flags),
+        chosen_(search.terms.size()),
+        report_(search.terms.size()) {}
+
+  KXStatus Run(std::span<Hit> hits) {
+    for (Hit& hit : hits) {
+      while (!stack_.empty() && !stack_.back()->Encloses(hit)) RETURN_IF_ERROR(LeaveNode());
+      stack_.push_back(&hit);
+    }
+    while (!stack_.empty()) RETURN_IF_ERROR(LeaveNode());
+    return 0;
+  }
+
+ private:
+  // Judges the node on top of the stack, once for each member that a term names, and takes it off.
+  KXStatus LeaveNode() {
+    RETURN_IF_ERROR(search_.pace.Step());
+    size_t first = stack_.size() - 1;
+    while (first > 0 && stack_[first - 1]->Node() == stack_.back()->Node()) --first;
+    const std::span<Hit*> own = std::span(stack_).subspan(first);
+    const bool is_spent = std::ranges::any_of(own, &Hit::is_spent);
+    if (!is_spent && std::ssize(stack_) >= meeting_.required) {
+      std::ranges::sort(own, {}, [](const Hit* hit) {
+        return std::tuple(hit->at.member, hit->differences, hit);
+      });
+      for (size_t i = 0; i < own.size(); ++i) {
+        if (i > 0 && own[i]->at.member == own[i - 1]->at.member) continue;
+        RETURN_IF_ERROR(Judge(*own[i]));
+      }
+    }
+    stack_.resize(first);
+    return 0;
+  }
+
+  // For each term the hit with the fewest differences, and of those the deepest. Returns whether
+  // one of them is at the node itself.
+  bool ChooseHits(const Hit& taken) {
+    std::ranges::fill(chosen_, nullptr);
+    for (Hit* hit : stack_) {
+      const bool is_other_member =
+          hit->at.member >= 0 && hit->at.member != taken.at.member && hit->Node() == taken.Node();
+      Hit*& best = chosen_[hit->term];
+      if (!is_other_member && (best == nullptr || hit->differences <= best->differences)) best = hit;
+    }
+    return std::ranges::any_of(
+        chosen_, [&](const Hit* hit) { return hit != nullptr && hit->Node() == taken.Node(); });
+  }
+
+  KXStatus Judge(Hit& taken) {
+    const bool is_best_reading = ChooseHits(taken);
+    if (!is_best_reading) chosen_[taken.term] = &taken;
+    int terms = 0, expected = 0;
+    bool only_places = IsPlace(taken);
+    for (const Hit* hit : chosen_) {
+      if (hit == nullptr) continue;
+      ++terms;
+      if (!search_.terms[hit->term].is_expected) continue;
+      ++expected;
+      only_places = only_places && IsPlace(*hit);
+    }
+    if (terms < meeting_.required || expected < meeting_.required_expected) return 0;
+    if (only_places && expected < search_.expected && !PlacesSuffice()) return 0;
+
+    for (size_t term = 0; term < chosen_.size(); ++term) {
+      Hit* hit = chosen_[term];
+      report_[term] = hit != nullptr ? hit->AsTermMatch() : BKSTermMatch();
+      // A street that has met its postcode is not reported once more as a whole.
+      if (hit != nullptr && hit->non_indexed_word != nullptr && is_best_reading) hit->is_spent = true;
+    }
+    return Report(search_, taken, report_);
+  }
+
+  bool IsPlace(const Hit& hit) const {
+    return hit.object == datafiles::kPlace ||
+           (hit.object == datafiles::kPostcode && (index_flags_ & kPostcodeIsPlace) != 0);
+  }
+
+  // A town that fits its county says little while the street may yet be found.
+  bool PlacesSuffice() const {
+    if ((search_.FirstTermFlags() & kPlacesAlone) != 0 || (index_flags_ & kPlacesSuffice) != 0) {
+      return true;
+    }
+    return (index_flags_ & kPostcodeIsPlace) != 0 &&
+           std::ranges::none_of(search_.terms,
+                                [](const Term& term) { return term.is_expected && term.CanRelax(); });
+  }
+
+  Search& search_;
+  const Meeting& meeting_;
+  const BKSIndexFlags index_flags_;
+  std::vector<Hit*> stack_;
+  std::vector<Hit*> chosen_;  // by term
+  std::vector<BKSTermMatch> report_;
+};
+
+}  // namespace
+
+KXStatus BKSIntersect(Search& search, const Meeting& meeting) {
+  if (std::ssize(meeting.terms) < meeting.required) return 0;
+  std::vector<Hit> hits;
+  RETURN_IF_ERROR(BKSCollateGroups(search, meeting, hits));
+  return TreeSweep(search, meeting).Run(hits);
+}
+
+KXStatus BKSReportSingleTerm(Search& search, uint16_t term, bool with_reserve) {
+  std::vector<BKSTermMatch> report(search.terms.size());
+  return ForEachHit(search, term, with_reserve, kEverywhere, [&](const Hit& hit) {
+    report[term] = hit.AsTermMatch();
+    return Report(search, hit, report);
+  });
+}
+
+}  // namespace dictionary

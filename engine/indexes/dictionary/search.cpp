@@ -1,0 +1,141 @@
+// The course of a search: its terms are looked up, the words found are compared, and both again
+// with more differences until something is accepted.
+#include <algorithm>
+#include <tuple>
+#include <utility>
+
+#include "engine/indexes/dictionary/instance.h"
+#include "engine/indexes/dictionary/word_search.h"
+#include "kernel/error.h"
+
+namespace dictionary {
+namespace {
+
+bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
+  const NumberTest is_number = search.instance.number_tests.IsNumber;
+  // The American test takes a state's two letters for the number of a unit.
+  return (term.flags & kAlwaysExpected) != 0 || !is_number(term.text) ||
+         BKSMatchPostcodeTemplate(term.text, search.request.postcode_templates) ||
+         (is_number == BKSNumberUSA && BKSLeadingLetters(term.text)) ||
+         BKSIsGridReference(term.text);
+}
+
+void MarkTerms(Search& search) {
+  KXAllocating what("BKS: unable to allocate match information");
+  const auto inputs = search.request.terms;
+  for (const BKSSearchTerm& input : inputs.first(std::min(inputs.size(), kMostTerms))) {
+    Term& term = search.terms.emplace_back();
+    term.input = &input;
+    term.is_due = term.is_searched = (input.flags & (kOwnPositions | kSkipTerm)) == 0;
+    term.is_expected =
+        term.HasOwnPositions() || (term.is_searched && IsExpectedText(search, input));
+    term.differences = std::min<unsigned>(input.differences, kMostDifferences);
+    term.max_differences = std::min<unsigned>(input.max_differences, kMostDifferences);
+    search.expected += term.is_expected;
+    if (input.differences != 0) search.is_exact = false;
+  }
+  const int missing = search.request.max_terms_not_found;
+  const int counted =
+      search.expected >= missing ? search.expected : static_cast<int>(search.terms.size());
+  search.threshold = std::max(counted - missing, 0);
+}
+
+// `room` is the number of readings that this pass of the search may still look up.
+KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
+  term.look_ups.clear();
+  for (const BKSIndex& index : search.instance.indexes) {
+    Term::LookUp& look_up = term.look_ups.emplace_back();
+    look_up.dictionary = ChooseDictionary(index.file, *term.input);
+    if (look_up.dictionary == nullptr) continue;
+    const TermRules rules{.tests = search.instance.number_tests,
+                          .index_flags = index.flags,
+                          .differences = term.differences,
+                          .most_readings = room};
+    RETURN_IF_ERROR(BKSBuildTerms(*look_up.dictionary, *term.input, rules,
+                                  search.request.matching_engine_search, &look_up.readings));
+    for (const BKSDictTerm& reading : look_up.readings) TraceReading(reading);
+  }
+  size_t most = 0;
+  for (const Term::LookUp& look_up : term.look_ups) most = std::max(most, look_up.readings.size());
+  room -= most;
+  return 0;
+}
+
+KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& dictionary,
+                       const BKSDictTerm& reading, Term& term) {
+  std::vector<FoundWord> found;
+  RETURN_IF_ERROR(FindWords(dictionary.words,
+                            {reading.text, reading.differences, reading.with_reserve}, search.pace,
+                            &found));
+  const std::string* aside = nullptr;
+  if (!found.empty() && !reading.non_indexed_word.empty()) {
+    KXAllocating what("BKS: unable to store non-indexed word");
+    aside = &*search.instance.non_indexed_words.insert(reading.non_indexed_word).first;
+  }
+  KXAllocating what("BKS: unable to allocate dictionary matches");
+  for (const FoundWord& word : found) {
+    BKSDictMatch match{word.data, index, word.differences, aside};
+    if (!match.IsReserve()) match.differences += reading.qualifier_errors;
+    term.matches.push_back(match);
+  }
+  return 0;
+}
+
+// Of the readings that found the same word the best one stays. Between equals that is one with a
+// number set aside: "7 arine" lacks a letter of Marine, its 7 is no mistyped M.
+void KeepBestReadings(std::vector<BKSDictMatch>& matches) {
+  auto rank = [](const BKSDictMatch& match) {
+    const bool has_word = match.non_indexed_word != nullptr;
+    return std::tuple(match.index, match.record, match.differences, !has_word,
+                      has_word ? std::string_view(*match.non_indexed_word) : std::string_view());
+  };
+  auto word = [](const BKSDictMatch& match) { return std::pair(match.index, match.record); };
+  if (!std::ranges::is_sorted(matches, {}, rank)) std::ranges::sort(matches, {}, rank);
+  matches.erase(std::ranges::unique(matches, {}, word).begin(), matches.end());
+}
+
+KXStatus LookUpTerm(Search& search, Term& term) {
+  for (const Term* twin = search.terms.data(); twin != &term; ++twin) {
+    if (twin->look_ups == term.look_ups) {
+      term.matches = twin->matches;
+      return 0;
+    }
+  }
+  for (uint16_t index = 0; index < term.look_ups.size(); ++index) {
+    const Term::LookUp& look_up = term.look_ups[index];
+    for (const BKSDictTerm& reading : look_up.readings) {
+      RETURN_IF_ERROR(LookUpReading(search, index, *look_up.dictionary, reading, term));
+    }
+  }
+  KeepBestReadings(term.matches);
+  return 0;
+}
+
+KXStatus BKSDictSearch(Search& search) {
+  TraceSearch(search, "Starting BKSDictSearch()");
+  for (bool relaxed = true; relaxed;) {
+    size_t room = kMostTerms;
+    for (Term& term : search.terms) {
+      if (!std::exchange(term.is_due, false)) continue;
+      RETURN_IF_ERROR(PrepareLookUps(search, term, room));
+      RETURN_IF_ERROR(LookUpTerm(search, term));
+    }
+    TraceSearch(search, "After dictionary search");
+    RETURN_IF_ERROR(BKSMatchCompare(search, &relaxed));
+    TraceSearch(search, "After BKSMatchCompare()");
+  }
+  return 0;
+}
+
+}  // namespace
+
+KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request) {
+  Search search{instance, request, Pace(request.deadline, instance.progress)};
+  TraceSearch(search, "Starting BKSSearch()");
+  instance.non_indexed_words.clear();
+  if (request.terms.empty() || instance.indexes.empty()) return 0;
+  MarkTerms(search);
+  return BKSDictSearch(search);
+}
+
+}  // namespace dictionary

@@ -1,0 +1,120 @@
+#include "engine/indexes/dictionary/term_words.h"
+
+#include <algorithm>
+
+#include "engine/indexes/dictionary/word_search.h"
+#include "kernel/error.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace dictionary {
+namespace {
+
+char Mapped(const BKSCharMap& map, char c) {
+  return c == '?' ? c : static_cast<char>(map[static_cast<uint8_t>(c)]);
+}
+
+template <typename Test>
+std::string_view UpTo(std::string_view text, Test is_end) {
+  return {text.begin(), std::ranges::find_if(text, is_end)};
+}
+
+// Takes the next word off the text, which begins with no blank.
+TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest is_number) {
+  // A map parts words at "-" and "/", which belong to a number.
+  std::string_view typed = UpTo(text, kernel::IsSpace);
+  const bool is_whole_number = is_number(typed) || IsZipPlusFour(typed);
+  if (!is_whole_number) typed = UpTo(text, [&](char c) { return kernel::IsSpace(Mapped(map, c)); });
+  text = kernel::Trim(text.substr(std::min(typed.size() + 1, text.size())));
+
+  TermWord word;
+  AppendMapped(map, typed, word.text);
+  if (is_whole_number) {
+    word.number = typed;
+  } else if (is_number(word.text) || BKSIsGridReference(word.text)) {
+    word.number = word.text;
+  }
+  if (std::ranges::none_of(word.number, kernel::IsDigit)) return word;
+
+  if (const bool is_fraction = BKSIsFraction(text); is_fraction || BKSIsLoneLetter(text)) {
+    const std::string_view addition = UpTo(text, kernel::IsSpace);
+    (word.number += is_fraction ? " " : "") += addition;
+    AppendMapped(map, addition, word.text);
+    text = kernel::Trim(text.substr(addition.size()));
+  }
+  return word;
+}
+
+// "North East" takes two words, or as many as are needed for its letters.
+void MatchAcrossWords(const Dictionary& dictionary, const Qualifier& qualifier, size_t allowed,
+                      std::span<TermWord> words) {
+  std::string wanted, typed;
+  AppendMapped(dictionary.map, qualifier.text, wanted);
+  for (uint16_t taken = 1; taken <= words.size() && typed.size() < wanted.size(); ++taken) {
+    typed += words[taken - 1].text;
+    const size_t differences = kernel::EditDistance(typed, wanted);
+    if (taken > 1 && differences <= allowed) {
+      words.front().qualifiers.push_back({&qualifier, static_cast<uint16_t>(differences), taken});
+    }
+  }
+}
+
+}  // namespace
+
+void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out) {
+  for (const char typed : text) {
+    const char c = Mapped(map, typed);
+    if (c != 0 && !kernel::IsSpace(c)) out += c;
+  }
+}
+
+bool IsZipPlusFour(std::string_view word) {
+  constexpr size_t kZip = 5, kPlusFour = 4;
+  auto are_digits = [](std::string_view text) { return std::ranges::all_of(text, kernel::IsDigit); };
+  if (word.size() < kZip + kPlusFour || !are_digits(word.substr(0, kZip))) return false;
+  word.remove_prefix(word[kZip] == '-' ? kZip + 1 : kZip);
+  return word.size() == kPlusFour && are_digits(word.substr(0, 2)) &&
+         (are_digits(word.substr(2)) || kernel::EqualNoCase(word.substr(2), "ND"));
+}
+
+TermWords SplitTerm(const BKSCharMap& map, std::string_view text, NumberTest is_number) {
+  TermWords term;
+  text = text.substr(0, kLongestTerm);
+  term.is_open = text.find('*') != std::string_view::npos;
+  text = kernel::Trim(text.substr(0, text.find('*')));
+  while (!text.empty()) {
+    TermWord word = BKSNextWord(map, text, is_number);
+    if (!word.text.empty()) term.words.push_back(std::move(word));
+  }
+  return term;
+}
+
+KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference,
+                             std::span<TermWord> words) {
+  KXAllocating what("BKS: unable to allocate qualifier matches");
+  const std::vector<Qualifier>& all = dictionary.qualifiers;
+  const unsigned allowed = allow_difference ? 1 : 0;
+  Pace pace;
+  std::vector<FoundWord> found;
+  for (; !words.empty(); words = words.subspan(1)) {
+    TermWord& word = words.front();
+    found.clear();
+    RETURN_IF_ERROR(FindWords(dictionary.qualifier_trie, {word.text, allowed}, pace, &found));
+    for (const FoundWord& first : found) {
+      for (size_t number = first.data; number < all.size(); ++number) {
+        word.qualifiers.push_back({&all[number], first.differences, 1});
+        if ((all[number].flags & Qualifier::kHasAlternative) == 0) break;
+      }
+    }
+    if (dictionary.qualifiers_span_words) {
+      for (const Qualifier& qualifier : all) {
+        if ((qualifier.flags & Qualifier::kSpansWords) == 0) continue;
+        MatchAcrossWords(dictionary, qualifier, allowed, words);
+      }
+    }
+    std::ranges::stable_sort(word.qualifiers, {}, &BKSQualifierMatch::differences);
+  }
+  return 0;
+}
+
+}  // namespace dictionary

@@ -1,0 +1,43 @@
+// The words of a term, and the qualifiers that each of them may be.
+#pragma once
+
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/indexes/dictionary/index_file.h"
+
+struct BKSQualifierMatch {
+  const dictionary::Qualifier* qualifier;
+  uint16_t differences;
+  uint16_t words;  // that it takes
+};
+
+namespace dictionary {
+
+struct TermWord {
+  std::string text;    // in the dictionary's characters
+  std::string number;  // as it was typed, "5-7"; empty for a word that is no number
+  std::vector<BKSQualifierMatch> qualifiers = {};
+};
+
+struct TermWords {
+  std::vector<TermWord> words;
+  bool is_open = false;  // it ends with "*"
+};
+
+// A number takes with it a fraction that follows, and a letter that ends the term.
+TermWords SplitTerm(const BKSCharMap& map, std::string_view text, NumberTest is_number);
+
+// Appends what the map makes of the text, without white space.
+void AppendMapped(const BKSCharMap& map, std::string_view text, std::string& out);
+
+// Whether it is "123951003", "12395-1003" or "1239510ND".
+bool IsZipPlusFour(std::string_view word);
+
+// Gives each word its qualifiers, the best first.
+[[nodiscard]] KXStatus BKSSearchQualifiers(const Dictionary& dictionary, bool allow_difference,
+                                           std::span<TermWord> words);
+
+}  // namespace dictionary

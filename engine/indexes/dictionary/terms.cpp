@@ -1,0 +1,249 @@
+#include "engine/indexes/dictionary/terms.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "engine/datafiles/records/element_data.h"
+#include "engine/indexes/dictionary/edit_distance.h"
+#include "engine/indexes/dictionary/term_words.h"
+#include "kernel/error.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace dictionary {
+namespace {
+
+constexpr std::pair<std::string_view, std::string_view> kCompass[] = {
+    {"n", "north"},      {"s", "south"},      {"e", "east"},       {"w", "west"},
+    {"ne", "northeast"}, {"nw", "northwest"}, {"se", "southeast"}, {"sw", "southwest"}};
+
+class TermReader {
+ public:
+  TermReader(const Dictionary& dictionary, const TermWords& term, const TermRules& rules,
+             std::vector<BKSDictTerm>& readings)
+      : dictionary_(dictionary),
+        words_(term.words),
+        is_open_(term.is_open),
+        rules_(rules),
+        readings_(readings) {}
+
+  void Run() {
+    const bool cuts_zip = (rules_.index_flags & kZipPlusFour) != 0 && words_.size() == 1;
+    if (cuts_zip && IsZipPlusFour(words_[0].number)) {
+      const std::string_view zip = words_[0].number;
+      return Add({.name = std::string(zip.substr(0, 5)), .aside = zip.substr(zip.size() - 4)});
+    }
+    ReadOn(0, {});
+  }
+
+ private:
+  // A term full of qualifiers has more readings than could ever be tried.
+  static constexpr unsigned kMostAttempts = 2 * kMostTerms;
+
+  struct Reading {
+    std::string name = {};
+    std::string qualifiers = {};  // from the separator on
+    std::string_view aside = {};
+    unsigned errors = 0;
+    bool has_qualifier = false;   // even one that is dropped
+    bool ends_with_aside = false;
+  };
+
+  bool IsFull() const {
+    return attempts_ >= kMostAttempts || readings_.size() >= rules_.most_readings;
+  }
+
+  void ReadOn(size_t next, Reading reading) {
+    for (; next < words_.size(); ++next) {
+      if (IsFull() || !TryQualifiers(next, reading)) return;
+      if (words_.size() > 1 && !words_[next].number.empty() && TakeNumber(next, reading)) continue;
+      reading.name += SpeltOut(next);
+    }
+    Add(reading);
+  }
+
+  // Follows the readings in which the word is a qualifier. Returns whether it may also be none.
+  bool TryQualifiers(size_t at, const Reading& reading) {
+    bool may_be_none = true;
+    for (const BKSQualifierMatch& match : words_[at].qualifiers) {
+      if (!BKSApplyQualifier(match, at, reading)) continue;
+      const uint8_t flags = match.qualifier->flags;
+      const bool is_nested = reading.has_qualifier || !reading.aside.empty();
+      const bool more_follows = at + match.words < words_.size();
+      const bool is_doubtful = (flags & Qualifier::kOptional) != 0 || match.differences > 0 ||
+                               match.words > 1 ||
+                               ((flags & Qualifier::kNeverFirst) != 0 && is_nested && more_follows);
+      if (!is_doubtful || rules_.every_qualifier) may_be_none = false;
+    }
+    return may_be_none;
+  }
+
+  bool BKSApplyQualifier(const BKSQualifierMatch& match, size_t at, const Reading& before) {
+    const Qualifier& qualifier = *match.qualifier;
+    const bool is_misplaced =
+        ((qualifier.flags & Qualifier::kOnlyFirst) != 0 && !before.name.empty()) ||
+        ((qualifier.flags & Qualifier::kNeverFirst) != 0 && before.name.empty() &&
+         !before.has_qualifier);
+    if (is_misplaced || before.errors + match.differences > rules_.differences) return false;
+
+    Reading reading = before;
+    reading.errors += match.differences;
+    reading.has_qualifier = true;
+    if ((qualifier.flags & Qualifier::kDropped) == 0) AddQualifier(qualifier.replacement, reading);
+    ReadOn(at + match.words, std::move(reading));
+    return true;
+  }
+
+  void AddQualifier(std::string_view text, Reading& reading) const {
+    if (reading.qualifiers.empty()) reading.qualifiers = kSeparator;
+    AppendMapped(dictionary_.map, text, reading.qualifiers);
+  }
+
+  // Follows the reading in which the number is a house's. Returns whether, in the other one, it
+  // has joined the qualifiers.
+  bool TakeNumber(size_t at, Reading& reading) {
+    const TermWord& word = words_[at];
+    const bool is_last = at + 1 == words_.size();
+    const bool may_be_aside = (at == 0 || is_last) && reading.aside.empty();
+    if (may_be_aside && rules_.sets_numbers_aside) {
+      Reading without = reading;
+      without.aside = word.number;
+      without.ends_with_aside = is_last;
+      ReadOn(at + 1, std::move(without));
+    }
+    const bool joins = reading.qualifiers.empty()
+                           ? (dictionary_.flags & kNumbersStay) == 0
+                           : (dictionary_.flags & kNumbersAfterQualifiers) != 0 && is_last;
+    if (!joins || !rules_.tests.IsIndexedNumber(word.number)) return false;
+    AddQualifier(word.text, reading);
+    return true;
+  }
+
+  std::string_view SpeltOut(size_t at) const {
+    if ((rules_.index_flags & kCompassWords) != 0 && at == 0 && words_.size() > 1) {
+      for (const auto& [brief, full] : kCompass) {
+        if (kernel::EqualNoCase(brief, words_[at].text)) return full;
+      }
+    }
+    return words_[at].text;
+  }
+
+  void Add(const Reading& reading) {
+    if (IsFull()) return;
+    ++attempts_;
+    BKSDictTerm term{reading.name + reading.qualifiers, std::string(reading.aside)};
+    if (term.text.empty()) return;
+    term.text.resize(std::min(term.text.size(), kLongestTerm - 1));
+    term.qualifier_errors = static_cast<uint8_t>(reading.errors);
+    size_t differences = rules_.differences - reading.errors;
+    // What was allowed for "VT 05478" would make of "vt" every short word there is.
+    if (!reading.aside.empty()) differences = std::min(differences, term.text.size() / 2);
+    term.differences = static_cast<uint8_t>(differences);
+
+    const bool is_prefix = is_open_ && !reading.ends_with_aside && reading.qualifiers.empty();
+    if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
+    term.with_reserve = !is_prefix && (rules_.index_flags & kNoReserveMatches) == 0;
+
+    const auto same = std::ranges::find_if(readings_, [&](const BKSDictTerm& known) {
+      return known.text == term.text && known.non_indexed_word == term.non_indexed_word;
+    });
+    if (same == readings_.end()) {
+      readings_.push_back(std::move(term));
+    } else if (term.qualifier_errors < same->qualifier_errors) {
+      *same = std::move(term);
+    }
+  }
+
+  const Dictionary& dictionary_;
+  const std::vector<TermWord>& words_;
+  const bool is_open_;
+  const TermRules& rules_;
+  std::vector<BKSDictTerm>& readings_;
+  unsigned attempts_ = 0;
+};
+
+bool BKSMatchTemplate(const Dictionary& dictionary, std::string_view text) {
+  if (dictionary.templates.empty()) return true;
+  std::string shape;
+  for (const char c : text) {
+    if ((dictionary.flags & kRawTemplates) != 0 || c == '?') {
+      shape += c;
+    } else if (kernel::IsAnyLetter(c) || kernel::IsDigit(c)) {
+      shape += kernel::IsDigit(c) ? 'N' : 'A';
+    }
+  }
+  return std::ranges::any_of(dictionary.templates, [&](const std::string& wanted) {
+    return BKSEditDistance(shape, wanted) <= 1;
+  });
+}
+
+bool Admits(const Dictionary& dictionary, std::span<const FilterElement> filter) {
+  auto agree = [](uint8_t a, uint8_t b) {
+    return a == b || a == FilterElement::kAny || b == FilterElement::kAny;
+  };
+  auto same_element = [&](const FilterElement& a, const FilterElement& b) {
+    return agree(a.object, b.object) && agree(a.level, b.level) && agree(a.tag, b.tag);
+  };
+  return filter.empty() ||
+         std::ranges::find_first_of(filter, dictionary.elements, same_element) != filter.end();
+}
+
+std::string_view TextFor(const Dictionary& dictionary, std::string_view text) {
+  return text.substr((dictionary.flags & kForKeywords) != 0 ? 1 : 0, kLongestTerm);
+}
+
+// A person is known by each of several names.
+KXStatus PrepareEachWord(const Dictionary& dictionary, std::string_view text,
+                         const TermRules& rules, std::vector<BKSDictTerm>* readings) {
+  constexpr size_t kLongestName = 39;
+  auto is_in_word = [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); };
+  for (auto start = text.begin(); start != text.end();) {
+    start = std::find_if(start, text.end(), is_in_word);
+    const std::string_view word(start, std::find_if_not(start, text.end(), is_in_word));
+    RETURN_IF_ERROR(BKSPrepareTermWords(dictionary, word.substr(0, kLongestName), rules, readings));
+    start += static_cast<ptrdiff_t>(word.size());
+  }
+  return 0;
+}
+
+}  // namespace
+
+KXStatus BKSPrepareTermWords(const Dictionary& dictionary, std::string_view text,
+                             const TermRules& rules, std::vector<BKSDictTerm>* readings) {
+  KXAllocating what("BKS: unable to create search terms");
+  TermWords term = SplitTerm(dictionary.map, text, rules.tests.IsNumber);
+  if (rules.with_qualifiers) {
+    RETURN_IF_ERROR(BKSSearchQualifiers(dictionary, rules.differences > 0, term.words));
+  }
+  TermReader(dictionary, term, rules, *readings).Run();
+  return 0;
+}
+
+const Dictionary* ChooseDictionary(const BKSIndexFile& file, const BKSSearchTerm& term) {
+  const bool is_keyword = term.text.size() > 1 && term.text.front() == '*';
+  if (term.text.empty()) return nullptr;
+  for (const Dictionary& dictionary : file.dictionaries) {
+    const bool takes_it = is_keyword == ((dictionary.flags & kForKeywords) != 0) &&
+                          Admits(dictionary, term.filter) &&
+                          BKSMatchTemplate(dictionary, TextFor(dictionary, term.text));
+    if (takes_it) return &dictionary;
+  }
+  return nullptr;
+}
+
+KXStatus BKSBuildTerms(const Dictionary& dictionary, const BKSSearchTerm& term, TermRules rules,
+                       bool matching_engine_search, std::vector<BKSDictTerm>* readings) {
+  auto has_numbers = [](const FilterElement& element) {
+    return element.object == datafiles::kPremise || element.object == datafiles::kPoBox;
+  };
+  const std::string_view text = TextFor(dictionary, term.text);
+  const bool is_person = !term.filter.empty() && term.filter.front().object == datafiles::kName;
+  rules.sets_numbers_aside = matching_engine_search || term.filter.empty() ||
+                             std::ranges::any_of(term.filter, has_numbers);
+  rules.with_qualifiers = !is_person;
+  RETURN_IF_ERROR(BKSPrepareTermWords(dictionary, text, rules, readings));
+  rules.with_qualifiers = true;
+  return is_person ? PrepareEachWord(dictionary, text, rules, readings) : 0;
+}
+
+}  // namespace dictionary

@@ -1,0 +1,148 @@
+// The trie is walked depth first. For the letters read so far the walk knows, for each number of
+// differences, how much of the pattern they can stand for: one set of bits for each number, in
+// which bit i means the pattern's first i characters. With the pattern "high", the letters "hg" are
+// nothing without a difference, and "h", "hi" or "hig" with one. A letter costs a few operations
+// for each set, and a branch is left when all its sets are empty.
+#include "engine/indexes/dictionary/word_search.h"
+
+#include <algorithm>
+#include <bitset>
+#include <utility>
+
+#include "kernel/error.h"
+
+namespace dictionary {
+namespace {
+
+template <size_t kBits>
+class TrieWalk {
+ public:
+  TrieWalk(const Trie& trie, const WordPattern& pattern, Pace& pace, std::vector<FoundWord>& found)
+      : trie_(trie),
+        pace_(pace),
+        found_(found),
+        differences_(std::min(pattern.differences, kMostDifferences)),
+        nodes_left_(trie.bytes.size()) {
+    std::string_view text = pattern.text;
+    const bool is_open = text.ends_with('*');
+    if (is_open) text.remove_suffix(1);
+    length_ = text.size();
+    if (is_open) open_end_.set(length_);
+    for (size_t i = 0; i <= length_; ++i) whole_.set(i);
+    for (size_t i = 0; i < length_; ++i) {
+      (text[i] == '?' ? wildcards_ : places_[static_cast<uint8_t>(text[i])]).set(i + 1);
+    }
+    const size_t name_length = std::min(text.find(kSeparator), length_);
+    if (pattern.with_reserve && name_length > 0) name_end_.set(name_length);
+  }
+
+  KXStatus Run() {
+    State start;
+    Bits reached(1);
+    for (unsigned d = 0; d <= differences_; ++d, reached |= reached << 1) {
+      start.reached[d] = reached & whole_;
+    }
+    return Visit(0, start);
+  }
+
+ private:
+  using Bits = std::bitset<kBits>;
+  static constexpr unsigned kLongestWord = 2 * kLongestTerm;
+  static constexpr size_t kMostChildren = 127;
+
+  struct State {
+    std::array<Bits, kMostDifferences + 1> reached;
+    unsigned letters = 0;
+    bool is_reserve = false;
+  };
+
+  // Returns whether a word can still be found. The two states may be the same.
+  bool Advance(const State& from, uint8_t letter, State& to) const {
+    to.is_reserve = from.is_reserve ||
+                    (letter == kSeparator && (from.reached[differences_] & name_end_).any());
+    to.letters = from.letters + 1;
+    const Bits fitting = places_[letter] | wildcards_;
+    Bits by_one_more;
+    for (unsigned d = 0; d <= differences_; ++d) {
+      const Bits before = from.reached[d];
+      const Bits now = (before << 1 & fitting) | (before & open_end_) | by_one_more;
+      by_one_more = (before | (before | now) << 1) & whole_;
+      to.reached[d] = now;
+    }
+    return to.is_reserve || to.reached[differences_].any();
+  }
+
+  void Record(const State& state, uint32_t data) {
+    for (uint16_t d = 0; d <= differences_; ++d) {
+      if (state.reached[d][length_]) return found_.push_back({data, d});
+    }
+    if (state.is_reserve) found_.push_back({data, BKSTermMatch::kReserve});
+  }
+
+  KXStatus Visit(size_t offset, const State& state) {
+    RETURN_IF_ERROR(pace_.Step());
+    BKSTrieNode node(trie_, offset);
+    // A tree has fewer nodes than bytes; more are met only where branches run together.
+    if (!node.Ok() || nodes_left_-- == 0 || state.letters > kLongestWord) return Damaged();
+    if (node.EndsWord()) Record(state, node.Data());
+    return node.IsChain() ? VisitChain(node, state) : VisitBranch(node, state);
+  }
+
+  KXStatus VisitChain(BKSTrieNode& node, const State& before) {
+    State state;
+    for (unsigned i = 0; i < node.Size(); ++i) {
+      if (!Advance(i == 0 ? before : state, node.Character(i), state)) return 0;
+    }
+    if (node.Children() == 0) {
+      Record(state, node.NextData());
+      return node.Ok() ? 0 : Damaged();
+    }
+    size_t child = 0;
+    node.ReadChildren({&child, 1});
+    return node.Ok() ? Visit(child, state) : Damaged();
+  }
+
+  KXStatus VisitBranch(BKSTrieNode& node, const State& before) {
+    std::array<size_t, kMostChildren> children;
+    bool knows_children = false;
+    // Without a difference to spare only a fitting letter leads on, which is quick to see.
+    const Bits last = before.reached[differences_];
+    const bool takes_any = before.is_reserve || (last & open_end_).any() ||
+                           (last << 1 & wildcards_).any() ||
+                           (differences_ > 0 && before.reached[differences_ - 1].any());
+    State state;
+    for (unsigned i = 0; i < node.Size(); ++i) {
+      const uint8_t letter = node.Character(i);
+      if (!takes_any && letter != kSeparator && (last << 1 & places_[letter]).none()) continue;
+      if (!Advance(before, letter, state)) continue;
+      if (!std::exchange(knows_children, true)) node.ReadChildren(children);
+      RETURN_IF_ERROR(node.Ok() ? Visit(children[i], state) : Damaged());
+    }
+    return 0;
+  }
+
+  static KXStatus Damaged() { return KXReportError(kDamaged, "BKS: In DecompressNumber"); }
+
+  const Trie& trie_;
+  Pace& pace_;
+  std::vector<FoundWord>& found_;
+  const unsigned differences_;
+  size_t nodes_left_;
+  size_t length_ = 0;
+  std::array<Bits, 256> places_;  // where the pattern has each character
+  Bits wildcards_, whole_, open_end_, name_end_;
+};
+
+}  // namespace
+
+KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
+                   std::vector<FoundWord>* found) {
+  constexpr size_t kMachineWord = 64;
+  if (trie.bytes.empty() || pattern.text.size() > kLongestTerm) return 0;
+  KXAllocating what("BKS: unable to allocate dictionary matches");
+  return pattern.text.size() < kMachineWord
+             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run()
+             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run();
+}
+
+}  // namespace dictionary
