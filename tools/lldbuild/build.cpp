@@ -4,6 +4,7 @@
 
 #include "kernel/error.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/indexes/dictionary_file.h"
 #include "tools/lldbuild/indexes/typedown_index.h"
 #include "tools/lldbuild/input/data_set.h"
 #include "tools/lldbuild/output_files.h"
@@ -42,20 +43,35 @@ void WriteStores(const DataSet& set, OutputFiles& files) {
   }
 }
 
-void WriteExtraData(const DataSet& set, OutputFiles& files) {
-  std::string settings = CompanionSettings(set);
-  for (const ExtraDataFile& file : set.extra_data) {
-    std::string_view content(reinterpret_cast<const char*>(file.content.data()),
-                             file.content.size());
-    Require(files.Write(file.name, {&content, 1}, settings), files);
+void WriteCompanion(const DataSet& set, const std::string& name, std::span<const uint8_t> bytes,
+                    OutputFiles& files) {
+  std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  Require(files.Write(name, {&content, 1}, CompanionSettings(set)), files);
+}
+
+void WriteDictionaries(const DataSet& set, OutputFiles& files) {
+  const WordMaker maker(set.dictionary, set.name);
+  auto write = [&](const std::string& name, const StoreTree& tree, bool only_places) {
+    std::vector<WordList> lists = GatherWords(tree, set.dictionary, maker, only_places);
+    WriteCompanion(set, name, WriteDictionaryFile(tree, maker, std::move(lists)), files);
+  };
+  write(set.name + ".bkx", set.store, false);
+  if (set.dictionary.builtin) write(set.name + ".bkb", set.store, true);
+  for (const auto& additional : set.additional) {
+    if (!additional->suppression) write(additional->name + ".bkx", additional->store, false);
   }
 }
 
-void WriteKeyFiles(const DataSet& set, OutputFiles& files) {
+void WriteCompanions(const DataSet& set, OutputFiles& files) {
+  WriteDictionaries(set, files);
+  for (const ExtraDataFile& file : set.extra_data) {
+    WriteCompanion(set, file.name, file.content, files);
+  }
   for (const auto& [name, keys] : set.key_files) {
-    const std::vector<uint8_t> bytes = keys.Content();
-    std::string_view content(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-    Require(files.Write(keys.Name() + ".kfx", {&content, 1}, CompanionSettings(set)), files);
+    WriteCompanion(set, keys.Name() + ".kfx", keys.Content(), files);
+  }
+  for (const AddressBookFile& book : set.books) {
+    WriteCompanion(set, book.name + ".abk", book.content, files);
   }
 }
 
@@ -81,8 +97,7 @@ BuildReport BuildDataSet(const std::filesystem::path& input,
     WithInput(input, [&](InputFile& file) { ReadDataSet(file, input.parent_path(), set); });
     OutputFiles files(directory);
     WriteStores(set, files);
-    WriteExtraData(set, files);
-    WriteKeyFiles(set, files);
+    WriteCompanions(set, files);
     WithInput(input, [&](InputFile& file) { ReadBack(file, set, files.Folder()); });
     Require(files.Commit(), files);
     report.remarks = std::move(set.remarks);

@@ -144,12 +144,12 @@ std::string CheckFile(const std::filesystem::path& file) {
   if (status == kDataFileDamaged) return "the settings at its end are damaged, or it is cut short";
   if (status != 0) return KXErrorText(status);
   KXFileClose(handle);
-  if (IsExtraData(file) || IsKeyFile(file)) {
+  if (IsExtraData(file) || ListingOf(file) != nullptr) {
     std::vector<uint8_t> bytes;
     status = ReadWholeFile(file, &bytes);
     if (status != 0) return KXErrorText(status);
-    if (IsKeyFile(file)) {
-      return ListKeyFile(bytes, [](const std::string&) {}) ? "" : "its keys are damaged";
+    if (const ListIndex list = ListingOf(file)) {
+      return list(bytes, [](const std::string&) {}) ? "" : "its keys are damaged";
     }
     return AddenzaReader(bytes).ForEachRecord([](uint32_t, const std::string&) {})
                ? ""

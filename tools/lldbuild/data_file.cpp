@@ -6,6 +6,7 @@
 
 #include "kernel/error.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/indexes/dictionary_listing.h"
 
 namespace lldbuild {
 
@@ -35,7 +36,16 @@ bool IsExtraData(const std::filesystem::path& file) {
   return Extension(file) == ".dap" || Extension(file) == ".sdp";
 }
 
-bool IsKeyFile(const std::filesystem::path& file) { return Extension(file) == ".kfx"; }
+ListIndex ListingOf(const std::filesystem::path& file) {
+  constexpr std::pair<const char*, ListIndex> kListings[] = {{".kfx", ListKeyFile},
+                                                             {".bkx", ListDictionary},
+                                                             {".bkb", ListDictionary},
+                                                             {".abk", ListAddressBook}};
+  for (const auto& [extension, list] : kListings) {
+    if (Extension(file) == extension) return list;
+  }
+  return nullptr;
+}
 
 KXStatus ReadWholeFile(const std::filesystem::path& file, std::vector<uint8_t>* bytes) {
   std::ifstream stream(file, std::ios::binary);

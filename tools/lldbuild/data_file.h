@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/datafiles/tree/file_image.h"
+#include "tools/lldbuild/indexes/key_listing.h"
 
 namespace lldbuild {
 
@@ -13,8 +14,9 @@ namespace lldbuild {
 bool IsStore(const std::filesystem::path& file);
 // .dap and .sdp.
 bool IsExtraData(const std::filesystem::path& file);
-// .kfx.
-bool IsKeyFile(const std::filesystem::path& file);
+// What lists a .kfx, .bkx, .bkb or .abk; none for other files.
+using ListIndex = bool (*)(std::span<const uint8_t> file, const LineSink& print);
+ListIndex ListingOf(const std::filesystem::path& file);
 [[nodiscard]] KXStatus ReadWholeFile(const std::filesystem::path& file,
                                      std::vector<uint8_t>* bytes);
 

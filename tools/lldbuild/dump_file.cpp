@@ -154,7 +154,7 @@ KXStatus PrintKeys(const std::filesystem::path& file, std::ostream& out) {
   std::vector<uint8_t> bytes;
   RETURN_IF_ERROR(ReadWholeFile(file, &bytes));
   auto print = [&](const std::string& line) { out << kernel::ToUtf8(line) << '\n'; };
-  return ListKeyFile(bytes, print) ? 0 : kDamaged;
+  return ListingOf(file)(bytes, print) ? 0 : kDamaged;
 }
 
 KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_t> position,
@@ -174,7 +174,7 @@ KXStatus PrintExtraData(const std::filesystem::path& file, std::optional<uint32_
 
 KXStatus DumpFile(const std::filesystem::path& file, std::optional<uint32_t> position,
                   std::ostream& out) {
-  if (IsKeyFile(file)) return PrintKeys(file, out);
+  if (ListingOf(file) != nullptr) return PrintKeys(file, out);
   if (IsExtraData(file)) return PrintExtraData(file, position, out);
   std::unique_ptr<const FileImage> image;
   KXStatus status = MapStore(file, &image);

@@ -57,6 +57,28 @@ class StoreTree {
       }
     }
   }
+  // Calls visit(code, pattern, run, members) for each element that a run of the node stands for.
+  // The pattern is its text around the number, or empty; of the run only the numbers are filled in.
+  template <typename Visit>
+  void ForEachRun(uint32_t position, Visit visit) const {
+    for (const Level& level : Levels(position)) {
+      if (level.more == kNoMore) continue;
+      const More& range = more_[level.more];
+      for (const auto& item : std::span(items_).subspan(range.first_item, range.item_count)) {
+        LL2RangeItem run;
+        run.bIsNumeric = item.numeric;
+        run.dwStep = static_cast<int32_t>(item.step);
+        run.dwNum = item.start;
+        run.bySize = item.width;
+        const DDFElementCode code = {item.object, item.level, item.tag};
+        if (item.tags.count == 0) visit(code, std::string_view(), run, range.range_count);
+        for (const auto& tag : std::span(tags_).subspan(item.tags.first, item.tags.count)) {
+          visit(DDFElementCode{code.object, code.level, static_cast<uint16_t>(code.tag + tag.number)},
+                texts_[tag.text], run, range.range_count);
+        }
+      }
+    }
+  }
   // How many members the node's run has, if it stands for that object; 0 for no such run.
   uint32_t RunMembers(uint32_t position, uint16_t object) const;
 

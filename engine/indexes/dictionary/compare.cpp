@@ -95,15 +95,12 @@ class Comparison {
   }
 
   KXStatus Meet(int required) {
-    if (required > 1 || search_.expected > 1) {
-      return BKSIntersect(search_, {sizes_, with_reserve_, required, threshold_});
-    }
     // Of "12, AB1 2CD" only the postcode is meant, not whatever else is called 12.
-    for (const TermSize& size : sizes_) {
-      if (search_.expected == 1 && !search_.terms[size.term].is_expected) continue;
-      RETURN_IF_ERROR(BKSReportSingleTerm(search_, size.term, with_reserve_));
+    std::vector<TermSize> terms = sizes_;
+    if (required == 1 && search_.expected == 1) {
+      std::erase_if(terms, [&](const TermSize& size) { return !search_.terms[size.term].is_expected; });
     }
-    return 0;
+    return BKSIntersect(search_, {terms, with_reserve_, required, threshold_});
   }
 
   Search& search_;

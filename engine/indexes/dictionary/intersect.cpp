@@ -78,14 +78,6 @@ KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretche
   return 0;
 }
 
-KXStatus Report(Search& search, const Hit& hit, std::span<const BKSTermMatch> terms) {
-  if (!search.instance.match) return 0;
-  BKSMatchReport report{hit.at.nodes.start, hit.at.member, hit.index, terms};
-  const KXStatus status = search.instance.match(report);
-  search.accepted += report.accepted;
-  return status;
-}
-
 // How many of the terms read so far cover each base position.
 class Coverage {
  public:
@@ -225,7 +217,15 @@ class TreeSweep {
       // A street that has met its postcode is not reported once more as a whole.
       if (hit != nullptr && hit->non_indexed_word != nullptr && is_best_reading) hit->is_spent = true;
     }
-    return Report(search_, taken, report_);
+    return Report(taken);
+  }
+
+  KXStatus Report(const Hit& taken) {
+    if (!search_.instance.match) return 0;
+    BKSMatchReport report{taken.at.nodes.start, taken.at.member, taken.index, report_};
+    const KXStatus status = search_.instance.match(report);
+    search_.accepted += report.accepted;
+    return status;
   }
 
   bool IsPlace(const Hit& hit) const {
@@ -258,14 +258,6 @@ KXStatus BKSIntersect(Search& search, const Meeting& meeting) {
   std::vector<Hit> hits;
   RETURN_IF_ERROR(BKSCollateGroups(search, meeting, hits));
   return TreeSweep(search, meeting).Run(hits);
-}
-
-KXStatus BKSReportSingleTerm(Search& search, uint16_t term, bool with_reserve) {
-  std::vector<BKSTermMatch> report(search.terms.size());
-  return ForEachHit(search, term, with_reserve, kEverywhere, [&](const Hit& hit) {
-    report[term] = hit.AsTermMatch();
-    return Report(search, hit, report);
-  });
 }
 
 }  // namespace dictionary

@@ -24,7 +24,4 @@ struct Meeting {
 // Reports each node of a term that lies within the nodes of enough other terms, the deepest first.
 [[nodiscard]] KXStatus BKSIntersect(Search& search, const Meeting& meeting);
 
-// Reports each node of the term, as if there were no other.
-[[nodiscard]] KXStatus BKSReportSingleTerm(Search& search, uint16_t term, bool with_reserve);
-
 }  // namespace dictionary

@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "kernel/text/text.h"
+#include "tools/lldbuild/indexes/element_names.h"
 
 namespace lldbuild {
 
@@ -20,22 +21,6 @@ size_t KindOf(uint16_t object) {
 
 bool IsKey(uint16_t object) { return object == kPlace || object == kPostcode; }
 
-// Calls visit(name) for each name in the text of an element, as people read it.
-template <typename Visit>
-void ForEachName(std::string_view text, Visit visit) {
-  for (bool more = true; more;) {
-    std::string_view name = FirstName(text);
-    std::string shown;
-    for (std::string_view item : kernel::Split(name, kNextItem)) {
-      if (!item.empty()) (shown += shown.empty() ? "" : " ") += item;
-    }
-    shown.resize(std::min(shown.size(), indexes::kMaxKeyLength));
-    if (!name.empty() && !shown.empty()) visit(shown);
-    more = name.size() < text.size();
-    text.remove_prefix(std::min(name.size() + 1, text.size()));
-  }
-}
-
 bool EndsAddress(const NodeEntry& node) {
   return (node.flags & (kLevelBaseEnd | kLevelAdditionalEnd)) != 0;
 }
@@ -50,7 +35,7 @@ void TypedownIndex::ForEachKeyName(uint32_t position, Visit visit) const {
     const NodeEntry& node = TreeOf(position).Node(position);
     const bool is_extension = node.object == kPostcode && node.level > 0;
     if (!IsKey(code.object) || is_extension || DDFElementInList(rules_.omitted, code)) return;
-    ForEachName(text, visit);
+    ForEachName(text, visit, indexes::kMaxKeyLength);
   });
 }
 
@@ -60,11 +45,12 @@ void TypedownIndex::ForEachChoice(uint32_t position, Visit visit) const {
   TreeOf(position).ForEachElement(position, [&](const DDFElementCode& code, std::string_view text) {
     const size_t kind = KindOf(code.object);
     if (kind == kNoKind) return;
-    ForEachName(text, [&](std::string_view name) {
+    auto visit_forms = [&](std::string_view name) {
       visit(kind, name);
       const std::string_view rest = rules_.WithoutLeadingWords(name);
       if (kind != typedown::kBoxes && rest.size() < name.size()) visit(kind, rest);
-    });
+    };
+    ForEachName(text, visit_forms, indexes::kMaxKeyLength);
   });
 }
 

@@ -10,7 +10,6 @@
 #include "tools/lldbuild/address_tree.h"
 #include "tools/lldbuild/input/doubts.h"
 #include "tools/lldbuild/input/element_text.h"
-#include "tools/lldbuild/input/later_blocks.h"
 #include "tools/lldbuild/input/settings_text.h"
 
 namespace lldbuild {
@@ -73,11 +72,8 @@ class DataSetReader {
   void ReadSuppression() { extra_data_.ReadBlock(input_, true); }
   void ReadTypedown() { set_.typedown.ReadBlock(input_); }
   void ReadKeys() { set_.key_files[Options(input_.BlockOptions()).Name()].ReadBlock(input_); }
-  void ReadDictionary() { NoteUnwritten(set_.name + ReadDictionaryBlock(input_)); }
-  void ReadBook() { NoteUnwritten(ReadBookBlock(input_)); }
-  void NoteUnwritten(const std::string& file) {
-    set_.remarks.push_back(file + " is not written yet");
-  }
+  void ReadDictionary() { set_.dictionary.ReadBlock(input_); }
+  void ReadBook() { set_.books.emplace_back(input_); }
 
   void RequireNoSetToCome() const {
     if (next_set_.name.empty()) return;
@@ -294,6 +290,7 @@ void DataSetReader::FinishSettings() {
   if (!settings_) settings_.emplace();
   settings_->Set("KXDefault", "Date", set_.date);
   set_.settings = settings_->Text();
+  set_.dictionary.ReadSettings(*settings_);
 
   // The engine would read another number out of the bytes.
   const std::string scheme = settings_->Value("Common", "CodeScheme");

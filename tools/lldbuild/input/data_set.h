@@ -15,7 +15,8 @@
 //   ...
 //
 // Extra data by address have blocks of their own (extra_data.h), and so have the typedown index
-// (typedown_rules.h), keys (key_file.h) and files that are not written yet (later_blocks.h).
+// (typedown_rules.h), the dictionary (dictionary_rules.h), keys (key_file.h) and address books
+// (address_book_file.h).
 #pragma once
 
 #include <filesystem>
@@ -26,6 +27,8 @@
 
 #include "tools/lldbuild/addenza/extra_data.h"
 #include "tools/lldbuild/element_order.h"
+#include "tools/lldbuild/indexes/address_book_file.h"
+#include "tools/lldbuild/indexes/dictionary_rules.h"
 #include "tools/lldbuild/indexes/key_file.h"
 #include "tools/lldbuild/indexes/typedown_rules.h"
 #include "tools/lldbuild/input/input_file.h"
@@ -55,6 +58,8 @@ struct DataSet {
   std::vector<std::unique_ptr<AdditionalSet>> additional;
   std::vector<ExtraDataFile> extra_data;
   TypedownRules typedown;
+  DictionaryRules dictionary;
+  std::vector<AddressBookFile> books;
   std::map<std::string, KeyFile> key_files;  // by name
   uint64_t checksum = 0;                     // of the input
   std::vector<std::string> remarks;          // for whoever wrote the input
