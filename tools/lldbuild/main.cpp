@@ -70,8 +70,8 @@ int main(int argc, char** argv) {
     return 2;
   }
   const std::string file = argv[2];
-  if (!lldbuild::IsStore(file) && !lldbuild::IsExtraData(file) && !lldbuild::IsKeyFile(file)) {
-    return Fail(file + ": expected a .dts, .tpx, .ads, .dap, .sdp or .kfx file");
+  if (!lldbuild::IsStore(file) && !lldbuild::IsExtraData(file) && !lldbuild::ListingOf(file)) {
+    return Fail(file + ": expected one of the files that lldbuild writes");
   }
   return checks ? Check(file) : Dump(file, position);
 }

@@ -73,8 +73,9 @@ class StoreTree {
         const DDFElementCode code = {item.object, item.level, item.tag};
         if (item.tags.count == 0) visit(code, std::string_view(), run, range.range_count);
         for (const auto& tag : std::span(tags_).subspan(item.tags.first, item.tags.count)) {
-          visit(DDFElementCode{code.object, code.level, static_cast<uint16_t>(code.tag + tag.number)},
-                texts_[tag.text], run, range.range_count);
+          visit(
+              DDFElementCode{code.object, code.level, static_cast<uint16_t>(code.tag + tag.number)},
+              texts_[tag.text], run, range.range_count);
         }
       }
     }

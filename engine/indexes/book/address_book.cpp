@@ -97,7 +97,9 @@ std::string_view ShownText(std::string_view record) {
   return record.substr(0, kLongestShownText);
 }
 
-bool Has(const ABKBooks& books, int32_t number) { return number >= 0 && number < std::ssize(books); }
+bool Has(const ABKBooks& books, int32_t number) {
+  return number >= 0 && number < std::ssize(books);
+}
 
 }  // namespace
 
@@ -126,7 +128,9 @@ KXStatus Contents::Read(uint32_t number, Entry* entry) const {
 
 KXStatus Contents::Find(std::string_view text, std::vector<Entry>* entries) const {
   std::string key(text);
-  const SearchMode mode = key.empty() || key == "*" ? kAll : key.back() == '*' ? kBeginning : kExact;
+  const SearchMode mode = key.empty() || key == "*" ? kAll
+                          : key.back() == '*'       ? kBeginning
+                                                    : kExact;
   if (key.ends_with('*')) key.pop_back();
   Log(3, "ABK:: Search: %s (%d)", key.c_str(), mode);
 

@@ -3,7 +3,8 @@
 //
 // A book is a file NAME.abk:
 //
-//   header  "ADDRESSBOOK\r\n", 3 bytes, u32 entries, u16 length of a key, 2 bytes, u32 offset of the
+//   header  "ADDRESSBOOK\r\n", 3 bytes, u32 entries, u16 length of a key, 2 bytes, u32 offset of
+//   the
 //           index
 //   index   for each entry its key, filled up with NULs, and u32 offset of its record; ascending
 //           without regard to case and accents

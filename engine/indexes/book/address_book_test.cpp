@@ -63,7 +63,8 @@ TEST(AddressBook, ReadsAFileWrittenByHandAndRefusesItsDamage) {
   auto read = [](const std::string& file, std::string* records) -> KXStatus {
     Contents contents;
     std::vector<Entry> entries;
-    RETURN_IF_ERROR(contents.Open({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, ""));
+    RETURN_IF_ERROR(
+        contents.Open({reinterpret_cast<const uint8_t*>(file.data()), file.size()}, ""));
     RETURN_IF_ERROR(contents.Find("bc", &entries));
     for (std::string_view record; const Entry& entry : entries) {
       RETURN_IF_ERROR(contents.Record(entry, &record));

@@ -76,7 +76,8 @@ class Comparison {
       for (const Group& group : record.Groups()) {
         if (!group.IsWanted(term.input->filter)) continue;
         size.entries += group.count;
-        if (group.Object() != datafiles::kPremise || group.Level() == 0) size.is_sub_premise = false;
+        if (group.Object() != datafiles::kPremise || group.Level() == 0)
+          size.is_sub_premise = false;
       }
     }
     return 0;
@@ -98,7 +99,8 @@ class Comparison {
     // Of "12, AB1 2CD" only the postcode is meant, not whatever else is called 12.
     std::vector<TermSize> terms = sizes_;
     if (required == 1 && search_.expected == 1) {
-      std::erase_if(terms, [&](const TermSize& size) { return !search_.terms[size.term].is_expected; });
+      std::erase_if(terms,
+                    [&](const TermSize& size) { return !search_.terms[size.term].is_expected; });
     }
     return BKSIntersect(search_, {terms, with_reserve_, required, threshold_});
   }

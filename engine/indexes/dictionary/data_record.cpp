@@ -120,7 +120,8 @@ KXStatus RecordReader::Read(uint32_t word_data, std::span<const FilterElement> f
   BKSDataRecord record(file_, word_data);
   if (!record.Ok()) return ReportDamagedRecord();
   std::span<const Group> groups = record.Groups();
-  while (!groups.empty() && !groups.back().IsWanted(filter)) groups = groups.first(groups.size() - 1);
+  while (!groups.empty() && !groups.back().IsWanted(filter))
+    groups = groups.first(groups.size() - 1);
 
   for (const Group& group : groups) {
     // The entries of a group that is not wanted must still be passed over.

@@ -80,16 +80,17 @@ TEST_F(DictionarySearch, TakesPositionsFromTheCaller) {
 }
 
 TEST_F(DictionarySearch, JoinsAdditionalSetsByTheirAnchors) {
-  TestDictionary names(ZEL_SAMPLE_DATA, {{"GBR.bkx"},
-                                         {"GBRNYB.bkx", kRunningValues},
-                                         {"GBRNAM.bkx", kRunningValues}});
+  TestDictionary names(
+      ZEL_SAMPLE_DATA,
+      {{"GBR.bkx"}, {"GBRNYB.bkx", kRunningValues}, {"GBRNAM.bkx", kRunningValues}});
   EXPECT_EQ(names.Find("station road, anytown"), "90 [0 0]");
   EXPECT_EQ(names.Find("sample, station road"), "2:154 [0 0] 2:155 [0 0]");
   EXPECT_EQ(names.Find("sample, alex, anytown"), "2:143 [0 0 0]");
   EXPECT_EQ(names.Find("pavilion, jubilee cres"), "1:138 [0 0]");
   EXPECT_EQ(names.Find("pavilion, sample"), "");
   const FilterElement person[] = {{11}};
-  EXPECT_EQ(names.Find({{.text = "Mrs Jo Testwood", .filter = person}, {.text = "mill lane"}}), "2:149 [0 0]");
+  EXPECT_EQ(names.Find({{.text = "Mrs Jo Testwood", .filter = person}, {.text = "mill lane"}}),
+            "2:149 [0 0]");
 }
 
 TEST_F(DictionarySearch, FiltersChooseTheDictionaryAndTheGroups) {
@@ -143,7 +144,8 @@ TEST_F(DictionarySearch, TracesItsReadings) {
 }
 
 TEST_F(DictionarySearch, AFailedOpenLeavesNoInstance) {
-  for (const auto& [name, status] : {std::pair("XYZ.bkx", kFileNotFound), {"GBR.dts", kReadFailed}}) {
+  for (const auto& [name, status] :
+       {std::pair("XYZ.bkx", kFileNotFound), {"GBR.dts", kReadFailed}}) {
     const TestDictionary broken(ZEL_SAMPLE_DATA, {{"GBR.bkx"}, {name}});
     EXPECT_EQ(broken.opened, status);
     EXPECT_EQ(broken.instance, nullptr);

@@ -26,27 +26,27 @@ BKSCharMap ThreeLetters() {
 
 // The words a, abc and c.
 constexpr char kTrie[] =
-    "02 20 80 8c"               // a branch to a and c, 0 and 12 bytes on
+    "02 20 80 8c"                 // a branch to a and c, 0 and 12 bytes on
     "81 00000000 01 60 09000000"  // a ends; the chain bc ends too
-    "ff"                        // a gap
-    "80 0c000000";              // c ends
+    "ff"                          // a gap
+    "80 0c000000";                // c ends
 
 std::string HandMadeFile() {
   ByteWriter file;
   file.Bytes(FromHex("65010000 01  04000000 02 0306 0100 414100 00000000"));
   file.Bytes(ThreeLetters());
-  file.Bytes(FromHex(
-      "0100 07000000 02000000 abcd"                  // an entry that means nothing
-      "65010000 0200 04000000 11000000 0b00 0400"    // the trie
-      "7a010000 00000000 09000000"                   // the records
-      "0100 18 0200 83010000 00000000"               // streets of abc, in two blocks
-      "8b010000 00000000 02000000 8d010000 00010000 01000000"));
+  file.Bytes(
+      FromHex("0100 07000000 02000000 abcd"                // an entry that means nothing
+              "65010000 0200 04000000 11000000 0b00 0400"  // the trie
+              "7a010000 00000000 09000000"                 // the records
+              "0100 18 0200 83010000 00000000"             // streets of abc, in two blocks
+              "8b010000 00000000 02000000 8d010000 00010000 01000000"));
   file.Bytes(FromHex(kTrie));
-  file.Bytes(FromHex(
-      "01 71 82 85 8a 40c8 4064"  // a: the places 5 to 15 and 205 to 305
-      "01 18 83"                  // abc
-      "01 81 81 87 83"            // c: member 2 of the flats at 7
-      "87 94  82"));              // the blocks: 7 and 27, 258
+  file.Bytes(
+      FromHex("01 71 82 85 8a 40c8 4064"  // a: the places 5 to 15 and 205 to 305
+              "01 18 83"                  // abc
+              "01 81 81 87 83"            // c: member 2 of the flats at 7
+              "87 94  82"));              // the blocks: 7 and 27, 258
   return {file.View().begin(), file.View().end()};
 }
 

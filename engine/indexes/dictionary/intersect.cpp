@@ -190,7 +190,8 @@ class TreeSweep {
       const bool is_other_member =
           hit->at.member >= 0 && hit->at.member != taken.at.member && hit->Node() == taken.Node();
       Hit*& best = chosen_[hit->term];
-      if (!is_other_member && (best == nullptr || hit->differences <= best->differences)) best = hit;
+      if (!is_other_member && (best == nullptr || hit->differences <= best->differences))
+        best = hit;
     }
     return std::ranges::any_of(
         chosen_, [&](const Hit* hit) { return hit != nullptr && hit->Node() == taken.Node(); });
@@ -215,7 +216,8 @@ class TreeSweep {
       Hit* hit = chosen_[term];
       report_[term] = hit != nullptr ? hit->AsTermMatch() : BKSTermMatch();
       // A street that has met its postcode is not reported once more as a whole.
-      if (hit != nullptr && hit->non_indexed_word != nullptr && is_best_reading) hit->is_spent = true;
+      if (hit != nullptr && hit->non_indexed_word != nullptr && is_best_reading)
+        hit->is_spent = true;
     }
     return Report(taken);
   }
@@ -239,8 +241,8 @@ class TreeSweep {
       return true;
     }
     return (index_flags_ & kPostcodeIsPlace) != 0 &&
-           std::ranges::none_of(search_.terms,
-                                [](const Term& term) { return term.is_expected && term.CanRelax(); });
+           std::ranges::none_of(
+               search_.terms, [](const Term& term) { return term.is_expected && term.CanRelax(); });
   }
 
   Search& search_;

@@ -30,13 +30,14 @@ TEST(PlainScan, AgreesWithTheTrieWalk) {
     sorted.insert((i % 20 == 0 ? long_start : "") + RandomWord(random, 9, "abcd\1"));
   }
   std::vector<lldbuild::TrieWord> words;
-  for (const std::string& word : sorted) words.push_back({word, static_cast<uint32_t>(words.size())});
+  for (const std::string& word : sorted)
+    words.push_back({word, static_cast<uint32_t>(words.size())});
   const Alphabet alphabet(lldbuild::WordMaker({}, "GBR").Form().map);
   const lldbuild::WrittenTrie trie = lldbuild::WriteTrie(words, alphabet);
 
   for (unsigned i = 0; i < 240; ++i) {
-    const std::string text = (i % 50 == 0 ? long_start : "") + RandomWord(random, 8, "abcd\1") +
-                             (i % 3 == 0 ? "*" : "");
+    const std::string text =
+        (i % 50 == 0 ? long_start : "") + RandomWord(random, 8, "abcd\1") + (i % 3 == 0 ? "*" : "");
     const WordPattern pattern{text, i % 4, i % 5 < 2};
     const std::string name = text.substr(0, text.find_first_of("\1*"));
     std::vector<FoundWord> expected, found;
@@ -66,7 +67,8 @@ TEST(PlainScan, AgreesWithTheIntersection) {
   std::string input = "@set TST date=01/01/2026\n@order\nL1 S1 P1 O1\n@data\n";
   for (int i = 0; i < 4000; ++i) {
     input += "L11:t" + RandomWord(random, 4, "abc") + "; S11:s" + RandomWord(random, 2, "abc") +
-             "; P12:n" + RandomWord(random, 1, "ab") + "; O11:n" + RandomWord(random, 2, "abc") + "\n";
+             "; P12:n" + RandomWord(random, 1, "ab") + "; O11:n" + RandomWord(random, 2, "abc") +
+             "\n";
   }
   ASSERT_EQ(lldbuild::BuildDataSet(kernel.folder.Write("t.set", input), kernel.folder.Path()).error,
             "");
@@ -76,7 +78,8 @@ TEST(PlainScan, AgreesWithTheIntersection) {
   for (LL2Data data; paths.size() < tree->PositionLimit();) {
     if (tree->GetDataAt(static_cast<uint32_t>(paths.size()), &data) != 0) break;
     paths.emplace_back();
-    for (const LL2Object& object : data.objects) paths.back().push_back(object.levels[0].tags[0].sTagData);
+    for (const LL2Object& object : data.objects)
+      paths.back().push_back(object.levels[0].tags[0].sTagData);
   }
 
   TestDictionary index(kernel.folder.Path(), {{"TST.bkx", kPlacesSuffice}});
@@ -93,7 +96,8 @@ TEST(PlainScan, AgreesWithTheIntersection) {
       auto covers = [&](const std::string& term) {
         return std::ranges::any_of(paths[node], [&](const auto& name) { return fits(term, name); });
       };
-      if (std::ranges::none_of(texts, [&](const auto& term) { return fits(term, paths[node][0]); })) continue;
+      if (std::ranges::none_of(texts, [&](const auto& term) { return fits(term, paths[node][0]); }))
+        continue;
       by_count[std::ranges::count_if(texts, covers)].push_back(node);
     }
     // A fourth term that is not exact lets one of the others be missing.

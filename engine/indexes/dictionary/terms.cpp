@@ -45,7 +45,7 @@ class TermReader {
     std::string qualifiers = {};  // from the separator on
     std::string_view aside = {};
     unsigned errors = 0;
-    bool has_qualifier = false;   // even one that is dropped
+    bool has_qualifier = false;  // even one that is dropped
     bool ends_with_aside = false;
   };
 

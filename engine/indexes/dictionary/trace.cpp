@@ -30,8 +30,9 @@ std::string Described(const Search& search) {
     for (size_t index = 0; index < term.look_ups.size(); ++index) {
       const Term::LookUp& look_up = term.look_ups[index];
       for (const BKSDictTerm& reading : look_up.readings) {
-        text += Format("Term #: %zu\nIndex: %zu\nDictionary: %td\n", number, index,
-                       look_up.dictionary - search.instance.indexes[index].file.dictionaries.data());
+        text +=
+            Format("Term #: %zu\nIndex: %zu\nDictionary: %td\n", number, index,
+                   look_up.dictionary - search.instance.indexes[index].file.dictionaries.data());
         text += Described(reading);
       }
     }

@@ -58,8 +58,8 @@ class TrieWalk {
 
   // Returns whether a word can still be found. The two states may be the same.
   bool Advance(const State& from, uint8_t letter, State& to) const {
-    to.is_reserve = from.is_reserve ||
-                    (letter == kSeparator && (from.reached[differences_] & name_end_).any());
+    to.is_reserve =
+        from.is_reserve || (letter == kSeparator && (from.reached[differences_] & name_end_).any());
     to.letters = from.letters + 1;
     const Bits fitting = places_[letter] | wildcards_;
     Bits by_one_more;

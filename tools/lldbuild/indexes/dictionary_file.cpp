@@ -25,7 +25,8 @@ class DictionaryWriter {
     std::ranges::sort(words, {}, &TrieWord::text);
 
     std::vector<uint32_t> starts;
-    std::vector<WordOccurrence> sorted = SortByWord(std::move(list.occurrences), words.size(), starts);
+    std::vector<WordOccurrence> sorted =
+        SortByWord(std::move(list.occurrences), words.size(), starts);
     for (TrieWord& word : words) {
       const Occurrences own(&sorted[starts[word.data]], starts[word.data + 1] - starts[word.data]);
       word.data = static_cast<uint32_t>(records_.Size());

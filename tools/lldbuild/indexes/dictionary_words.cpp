@@ -137,8 +137,8 @@ class WordGatherer {
     ForEachName(text, [&](std::string_view name) {
       if (code.object == kPremise) name = WithoutNumber(name);
       // The state CT is no court.
-      const bool is_plain = code.object == kName ||
-                            (code.object != kStreet && name.find_first_of(" -") == name.npos);
+      const bool is_plain =
+          code.object == kName || (code.object != kStreet && name.find_first_of(" -") == name.npos);
       const Form form = code.object == kPostcode ? (only_places_ ? Form::kPlain : Form::kPostcode)
                         : is_plain               ? Form::kPlain
                                                  : Form::kName;
@@ -176,8 +176,9 @@ class WordGatherer {
       for (const std::string& word : WordsOf(form, name)) words_.push_back(list.words.Add(word));
       first_words_.push_back(static_cast<uint32_t>(words_.size()));
     }
-    const auto object_code = static_cast<uint32_t>(
-        std::ranges::find(dictionary::kObjectsByCode, code.object) - dictionary::kObjectsByCode.begin());
+    const auto object_code =
+        static_cast<uint32_t>(std::ranges::find(dictionary::kObjectsByCode, code.object) -
+                              dictionary::kObjectsByCode.begin());
     for (uint32_t i = first_words_[number]; i < first_words_[number + 1]; ++i) {
       list.occurrences.push_back(
           {words_[i], position_, member, object_code * dictionary::Group::kLevels + code.level});

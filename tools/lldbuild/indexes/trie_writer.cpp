@@ -63,7 +63,8 @@ class TriePlan {
 
     const std::string_view lowest = words_[first].text.substr(node.depth);
     const std::string_view highest = words_[node.end_word - 1].text.substr(node.depth);
-    const auto shared = static_cast<size_t>(std::ranges::mismatch(lowest, highest).in1 - lowest.begin());
+    const auto shared =
+        static_cast<size_t>(std::ranges::mismatch(lowest, highest).in1 - lowest.begin());
     node.chain = static_cast<uint8_t>(std::min(shared, dictionary::kLongestChain));
     if (shared == 0) {
       for (uint32_t from = first, to = first; from < node.end_word; from = to) {
@@ -88,7 +89,8 @@ class TriePlan {
       packed_.Bits(codes_[static_cast<uint8_t>(words_[word].text[place])], code_bits_);
     };
     if (node.chain > 0) {
-      out.U8(static_cast<uint8_t>((node.children > 0 ? dictionary::kChainGoesOn : 0) | (node.chain - 1)));
+      out.U8(static_cast<uint8_t>((node.children > 0 ? dictionary::kChainGoesOn : 0) |
+                                  (node.chain - 1)));
       for (size_t i = 0; i < node.chain; ++i) pack(node.end_word - 1, node.depth + i);
     } else {
       for (size_t i = 0; i < node.children; ++i) {

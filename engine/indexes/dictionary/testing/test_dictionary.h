@@ -55,7 +55,8 @@ class TestDictionary {
     for (const BKSTermMatch& term : report.terms) {
       reports_ += &term == report.terms.data() ? " [" : " ";
       reports_ += term.TookPart() ? std::to_string(term.differences) : "-";
-      if (!term.non_indexed_word.empty()) reports_ += "'" + std::string(term.non_indexed_word) + "'";
+      if (!term.non_indexed_word.empty())
+        reports_ += "'" + std::string(term.non_indexed_word) + "'";
     }
     reports_ += "] ";
     report.accepted = accepts;
