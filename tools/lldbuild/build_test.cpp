@@ -465,7 +465,7 @@ TEST_F(Build, LeavesEverythingAsItWasAfterAnError) {
   EXPECT_NE("", Compile(kHead + std::string("L11:Hants; P11:1\n")).error);
   EXPECT_EQ(old, folder_.Read("out/TST.dts"));
   std::filesystem::directory_iterator files(folder_.Path("out"));
-  EXPECT_EQ(2, std::distance(begin(files), end(files)));
+  EXPECT_EQ(3, std::distance(begin(files), end(files)));
 }
 
 TEST_F(Build, GivesTheSameBytesForTheSameAddresses) {

@@ -98,6 +98,7 @@ struct BKSTermMatch {
   std::string_view non_indexed_word = {};
   // The node that carries the name, and the last one below it.
   uint32_t range_start = 0, range_end = 0;
+  bool has_further_qualifiers = false;  // "Main St" has found Main St North
 
   bool TookPart() const { return differences != kNone; }
 };

@@ -33,14 +33,14 @@ constexpr char kTrie[] =
 
 std::string HandMadeFile() {
   ByteWriter file;
-  file.Bytes(FromHex("65010000 01  04000000 02 0306 0100 414100 00000000"));
+  file.Bytes(FromHex("64010000 01  04000000 02 0306 0100 414100 00000000"));
   file.Bytes(ThreeLetters());
   file.Bytes(
       FromHex("0100 07000000 02000000 abcd"                // an entry that means nothing
-              "65010000 0200 04000000 11000000 0b00 0400"  // the trie
-              "7a010000 00000000 09000000"                 // the records
-              "0100 18 0200 83010000 00000000"             // streets of abc, in two blocks
-              "8b010000 00000000 02000000 8d010000 00010000 01000000"));
+              "64010000 0200 04000000 11000000 0b00 0400"  // the trie
+              "79010000 00000000 09000000"                 // the records
+              "0100 18 0200 82010000 00000000"             // streets of abc, in two blocks
+              "8a010000 00000000 02000000 8c010000 00010000 01000000"));
   file.Bytes(FromHex(kTrie));
   file.Bytes(
       FromHex("01 71 82 85 8a 40c8 4064"  // a: the places 5 to 15 and 205 to 305

@@ -37,6 +37,7 @@ struct BKSDictMatch {
   uint16_t index;
   uint16_t differences;
   const std::string* non_indexed_word;  // or none
+  bool has_further_qualifiers = false;
 
   bool IsReserve() const { return differences == BKSTermMatch::kReserve; }
 };

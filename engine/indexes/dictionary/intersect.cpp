@@ -26,6 +26,7 @@ struct Hit {
   uint16_t term, index, differences;
   uint8_t object, level;
   bool is_additional;
+  bool has_further_qualifiers = false;
   bool is_spent = false;  // its number has been looked for below it
 
   // Nodes of an additional set come behind the base node below which they hang.
@@ -42,7 +43,8 @@ struct Hit {
             .differences = differences,
             .non_indexed_word = has_word ? std::string_view(*non_indexed_word) : std::string_view(),
             .range_start = at.nodes.start,
-            .range_end = at.nodes.end};
+            .range_end = at.nodes.end,
+            .has_further_qualifiers = has_further_qualifiers};
   }
 };
 
@@ -66,7 +68,7 @@ KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretche
     RETURN_IF_ERROR(search.pace.Step());
     const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
     return take({match->non_indexed_word, at, number, match->index, match->differences,
-                 group.Object(), group.Level(), is_additional});
+                 group.Object(), group.Level(), is_additional, match->has_further_qualifiers});
   };
   for (const BKSDictMatch& next : term.matches) {
     if (next.IsReserve() && !with_reserve) continue;

@@ -47,11 +47,12 @@ TEST(PlainScan, AgreesWithTheTrieWalk) {
         is_reserve |= word[at] == kSeparator &&
                       BKSEditDistance(name, word.substr(0, at)) <= pattern.differences;
       }
+      const auto length = static_cast<uint16_t>(word.size());
       const uint16_t distance = BKSEditDistance(text, word);
       if (distance <= pattern.differences) {
-        expected.push_back({data, distance});
+        expected.push_back({data, distance, length});
       } else if (is_reserve) {
-        expected.push_back({data, BKSTermMatch::kReserve});
+        expected.push_back({data, BKSTermMatch::kReserve, length});
       }
     }
     Pace pace;

@@ -73,9 +73,16 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
     aside = &*search.instance.non_indexed_words.insert(reading.non_indexed_word).first;
   }
   KXAllocating what("BKS: unable to allocate dictionary matches");
+  const bool is_prefix = term.input->text.find('*', 1) != std::string_view::npos;
   for (const FoundWord& word : found) {
     BKSDictMatch match{word.data, index, word.differences, aside};
-    if (!match.IsReserve()) match.differences += reading.qualifier_errors;
+    if (!match.IsReserve()) {
+      match.differences += reading.qualifier_errors;
+      // The reading's text counts its "*" too.
+      match.has_further_qualifiers = !is_prefix &&
+                                     word.length >= reading.text.size() + word.differences &&
+                                     reading.text.ends_with('*');
+    }
     term.matches.push_back(match);
   }
   return 0;
@@ -86,7 +93,8 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
 void KeepBestReadings(std::vector<BKSDictMatch>& matches) {
   auto rank = [](const BKSDictMatch& match) {
     const bool has_word = match.non_indexed_word != nullptr;
-    return std::tuple(match.index, match.record, match.differences, !has_word,
+    return std::tuple(match.index, match.record, match.differences, match.has_further_qualifiers,
+                      !has_word,
                       has_word ? std::string_view(*match.non_indexed_word) : std::string_view());
   };
   auto word = [](const BKSDictMatch& match) { return std::pair(match.index, match.record); };

@@ -73,10 +73,11 @@ class TrieWalk {
   }
 
   void Record(const State& state, uint32_t data) {
+    const auto length = static_cast<uint16_t>(state.letters);
     for (uint16_t d = 0; d <= differences_; ++d) {
-      if (state.reached[d][length_]) return found_.push_back({data, d});
+      if (state.reached[d][length_]) return found_.push_back({data, d, length});
     }
-    if (state.is_reserve) found_.push_back({data, BKSTermMatch::kReserve});
+    if (state.is_reserve) found_.push_back({data, BKSTermMatch::kReserve, length});
   }
 
   KXStatus Visit(size_t offset, const State& state) {

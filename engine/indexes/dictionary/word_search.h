@@ -23,6 +23,7 @@ struct WordPattern {
 struct FoundWord {
   uint32_t data;
   uint16_t differences;  // or BKSTermMatch::kReserve
+  uint16_t length;
 
   friend auto operator<=>(const FoundWord&, const FoundWord&) = default;
 };
