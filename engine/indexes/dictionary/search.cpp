@@ -97,9 +97,11 @@ void KeepBestReadings(std::vector<BKSDictMatch>& matches) {
                       !has_word,
                       has_word ? std::string_view(*match.non_indexed_word) : std::string_view());
   };
-  auto word = [](const BKSDictMatch& match) { return std::pair(match.index, match.record); };
+  auto same_word = [](const BKSDictMatch& a, const BKSDictMatch& b) {
+    return a.index == b.index && a.record == b.record;
+  };
   if (!std::ranges::is_sorted(matches, {}, rank)) std::ranges::sort(matches, {}, rank);
-  matches.erase(std::ranges::unique(matches, {}, word).begin(), matches.end());
+  matches.erase(std::unique(matches.begin(), matches.end(), same_word), matches.end());
 }
 
 KXStatus LookUpTerm(Search& search, Term& term) {

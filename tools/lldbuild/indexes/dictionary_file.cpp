@@ -85,7 +85,8 @@ class DictionaryWriter {
       return std::tuple(uint32_t{each.group}, each.position, uint32_t{each.member});
     };
     if (!std::ranges::is_sorted(all, {}, key)) std::ranges::sort(all, {}, key);
-    all = {all.begin(), std::ranges::unique(all, {}, key).begin()};
+    auto same = [&](const auto& a, const auto& b) { return key(a) == key(b); };
+    all = {all.begin(), std::unique(all.begin(), all.end(), same)};
 
     groups_.clear();
     for (auto first = all.begin(), end = first; first != all.end(); first = end) {

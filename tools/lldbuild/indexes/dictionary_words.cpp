@@ -49,7 +49,8 @@ std::vector<Qualifier> SortedQualifiers(const DictionaryRules& rules, const BKSC
   }
   auto key = [](const Qualifier& q) { return std::tie(q.text, q.replacement, q.flags); };
   std::ranges::sort(all, {}, key);
-  all.erase(std::ranges::unique(all, {}, key).begin(), all.end());
+  auto same = [&](const Qualifier& a, const Qualifier& b) { return key(a) == key(b); };
+  all.erase(std::unique(all.begin(), all.end(), same), all.end());
   for (size_t i = 1; i < all.size(); ++i) {
     if (all[i - 1].text == all[i].text) all[i - 1].flags |= Qualifier::kHasAlternative;
   }
