@@ -7,6 +7,7 @@
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/glue.h"
+#include "engine/matching/core/driver/server.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
 #include "kernel/lasting.h"
 
@@ -33,6 +34,7 @@ struct Suite {
               TIGRegister,
               KFSRegister,
               USGRegister,
+              SLGRegisterModule,
           },
   };
 };

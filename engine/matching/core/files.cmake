@@ -48,4 +48,6 @@ list(APPEND folder_sources
   stages/typedown_stage.cpp
 )
 list(APPEND folder_tests
+  driver/search_test.cpp
+  driver/server_test.cpp
 )

@@ -69,6 +69,10 @@ constexpr std::pair<const char*, const char*> kBritishCases[] = {
     {"Holly Cottage, Green Lane, C:AB2 5LW", "5 partial Green Lane|AB2 5LW"},
     {"Flat 2, 25 High Street, Anytown", "9 Flat 2|Rose House|25|High Street|AB1 2CD"},
     {"27 High Street, Anytown, C:AB1 2CE", "9 27|High Street|AB1 2CD"},
+    {"12, C:AB1 2CD", "5 12|High Street|AB1 2CD"},
+    {"12 Quarry Road, Anytown, C:AB1 2CD", "5 partial AB1 2CD"},
+    {"12 Station Road, Anytown", "9 12|Station Road|AB1 3EF"},
+    {"25 High Street, Anytown", "9 Rose House|25|High Street|AB1 2CD"},
     {"B:77, Anytown", "9 77|AB1 9AA"},
     {"Nowhere Road, Anytown", "5 partial"},
     {"12 High Street Anytown", "none"},
@@ -101,6 +105,24 @@ TEST(Search, StopsAfterThePostcodeOnlyWhenTheStreetIsExactToo) {
   EXPECT_GT(searcher.instance.search.stage, 1);
 }
 
+TEST(Search, TellsOfAddressesThatAreEquallyGood) {
+  const char* two_firms = "42 High Street, Anytown, C:AB1 2CE";
+  const char* two_streets = "5 Pill Lane, Anytown";
+  Searcher batch;
+  for (const char* input : {two_firms, two_streets}) {
+    batch.Find(input);
+    EXPECT_NE(batch.instance.search.best.result_flags & ResultFlags::kAmbiguous, 0u) << input;
+    EXPECT_EQ(batch.instance.search.best.data.FindObject(datafiles::kOrganisation), nullptr);
+  }
+
+  Searcher interactive("GBR", {}, [](auto& config) { config.verification = true; });
+  const SearchState& search = interactive.instance.search;
+  interactive.Find(two_firms);
+  EXPECT_EQ(search.result_status, 3);
+  interactive.Find(two_streets);
+  EXPECT_EQ(search.alternatives.size(), 1u);
+}
+
 TEST(Search, ByEachFinderAlone) {
   const struct {
     const char *engine, *input, *expected;
@@ -111,7 +133,7 @@ TEST(Search, ByEachFinderAlone) {
       {"TDa", "7 Station Road, Anytwn", "none"},
       {"BKSi", "7 Station Road, Anytwn", "9 7|Station Road|AB1 3EF"},
       {"BKSi", "The Vicarge, Church Street, Samplebury", "5 The Vicarage|Church Street|AB2 4JB"},
-      {"TDSi", "C:AB1 3EF, 7 Station Road, Anytown", "5 7|Station Road|AB1 3EF"},
+      {"TDSi", "C:AB1 3EF, 7 Station Road, Anytown", "9 7|Station Road|AB1 3EF"},
   };
   for (const auto& [engine, input, expected] : cases) {
     EXPECT_EQ(Searcher("GBR", OneStage(engine, "A")).Find(input), expected)
@@ -123,8 +145,11 @@ TEST(Search, FindsAddressesOfAdditionalSetsAndThoseWithNamesBelow) {
   Searcher searcher("GBS");
   EXPECT_EQ(searcher.Find("The Vicarage, Church Street, Samplebury"),
             "9 The Vicarage|Church Street|AB2 4JB");
-  EXPECT_EQ(searcher.Find("The Pavilion, Jubilee Crescent, Samplebury"),
-            "9 The Pavilion|Jubilee Crescent|AB2 4NP");
+
+  // The map has several such sets, and each keeps a best match of its own.
+  searcher.Find("The Pavilion, Jubilee Crescent, Samplebury");
+  ASSERT_EQ(searcher.instance.search.set_bests.size(), 1u);
+  EXPECT_EQ(searcher.instance.search.set_bests.front().data.data_set, "GBRNYB");
 }
 
 TEST(Search, ForPlacesChoosesThoseThatLieWithinEachOther) {
