@@ -103,6 +103,7 @@ UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents
 
 void MonikerAddressIntoMatch(const UFMonikerAddress& address, UFMatch& match) {
   match.value = address.entry_byte;
+  match.dwFlags |= framework::LeafFlags(*match.ptData);
   framework::RestoreMember(address.range_text, match);
   for (const auto& alias : address.aliases) framework::RestoreAlias(alias, match);
   for (const auto& input : address.retained) framework::MonikerAddRetention(input, match);

@@ -126,6 +126,8 @@ void SetFallbackText(UFMatch& held) {
   }
   const LL2Level* deepest = nullptr;
   for (const LL2Object& object : address.objects) {
+    // A house is known by its number, also where its own postcode stands below it.
+    if (object.type == kPostcode && HasPremiseLevel(address)) continue;
     for (const LL2Level& level : object.levels) {
       if (HasText(level) && (deepest == nullptr || level.dwPos > deepest->dwPos)) deepest = &level;
     }

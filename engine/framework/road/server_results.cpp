@@ -1,6 +1,7 @@
 // Requests to the framework's server, and how its replies become the entries of the current list.
 #include <algorithm>
 
+#include "engine/framework/picklist/entry_merge.h"
 #include "engine/framework/picklist/grouping.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/framework/road/road.h"
@@ -221,6 +222,7 @@ KXStatus FetchEntryWithParents(UFInstance& instance, std::span<const uint32_t> p
 
   UFPicklist& list = *instance.current;
   Entries& found = list.entries;
+  MergeEqualAddresses(list);
   if (found.size() > 1 && parents.empty() && positions.size() >= found.size()) {
     for (size_t i = 1; i < found.size(); ++i) MergeEntry(instance, *found[0], *found[i]);
     found.resize(1);

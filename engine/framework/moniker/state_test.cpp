@@ -1,0 +1,138 @@
+#include "engine/framework/moniker/moniker.h"
+#include "engine/framework/testing/test_search.h"
+
+namespace framework {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+constexpr size_t kMonikerRoom = 1024;
+constexpr uint32_t kRestoring = search_flag::kFromMoniker | search_flag::kInformationEntries;
+
+std::string MonikerOf(TestSearch& search, int32_t index, size_t room = kMonikerRoom) {
+  return search.Ask(UFEntryMoniker{.instance = search.instance, .entry = index, .room = room})
+      .moniker;
+}
+
+// Goes through everything below the current list. Each entry must come back in the other instance
+// with its text, and with its address or the list below it. Returns the number of addresses.
+int CompareAllBelow(TestSearch& walking, TestSearch& restoring, const Lines& lines) {
+  int addresses = 0;
+  for (int32_t index = 0; index < std::ssize(lines); ++index) {
+    const std::string& line = lines[static_cast<size_t>(index)];
+    SCOPED_TRACE(line);
+    EXPECT_THAT(restoring.Search(MonikerOf(walking, index), kRestoring), ElementsAre(line));
+    if (!line.ends_with(" >")) {
+      EXPECT_EQ(restoring.Address(), walking.Address(index));
+      ++addresses;
+      continue;
+    }
+    walking.Ask(UFStepIn{walking.instance, index});
+    restoring.Ask(UFStepIn{restoring.instance, 0});
+    const Lines below = walking.List();
+    EXPECT_EQ(restoring.List(), below);
+    addresses += CompareAllBelow(walking, restoring, below);
+    walking.StepOut();
+  }
+  return addresses;
+}
+
+TEST(Monikers, BringEveryEntryBackInAnotherInstance) {
+  const std::pair<const char*, const char*> towns[] = {
+      {"GBR", "anytown"},   {"GBN", "anytown"}, {"USA", "anytown"},     {"USN", "anytown"},
+      {"AUS", "sampleton"}, {"LPG", "anytown"}, {"DEU", "musterstadt"}, {"IRL", "dublin"}};
+  TestSearch walking, restoring;
+  for (const auto& [map, town] : towns) {
+    SCOPED_TRACE(map);
+    for (TestSearch* search : {&walking, &restoring}) {
+      search->Select(map);
+      search->SetThreshold(500);
+    }
+    EXPECT_GT(CompareAllBelow(walking, restoring, walking.Search(town)), 5);
+  }
+}
+
+TEST(Monikers, KeepWhatWasTyped) {
+  TestSearch first, second;
+  first.Search("ab2 9np");
+  second.Search(MonikerOf(first, 0), kRestoring);
+  EXPECT_NE(second.items.at(0).flags & entry::kPostcodeRecode, 0U);
+
+  first.Search("mill lane");
+  first.StepIn("Mill Lane");
+  first.Refine("11#");
+  EXPECT_THAT(second.Search(MonikerOf(first, 0), kRestoring), ElementsAre("11"));
+  EXPECT_NE(second.items[0].flags & entry::kForced, 0U);
+  EXPECT_THAT(second.Address(), HasSubstr("11 Mill Lane"));
+}
+
+TEST(Monikers, OfAListNameItsEntriesOrElseItsSearch) {
+  TestSearch first, second;
+  auto restored = [&](size_t room, char type) {
+    const std::string moniker = first.Ask(UFGetResultCount{first.instance, room}).moniker;
+    EXPECT_EQ(moniker.at(1), type);
+    return second.Search(moniker, kRestoring);
+  };
+  const Lines streets = first.Search("station road");
+  EXPECT_EQ(restored(kMonikerRoom, 'M'), streets);
+  EXPECT_EQ(restored(40, 'S'), streets);
+
+  first.Search("chapel row");
+  first.StepIn("Chapel Row");
+  first.StepIn("A ... C");
+  EXPECT_THAT(restored(kMonikerRoom, 'M'),
+              ElementsAre(StartsWith("A "), StartsWith("B "), StartsWith("C ")));
+
+  TestSearch strict({.settings = "RestrictInitialPicklist=Yes\n"});
+  strict.Search("station road");
+  strict.Ask(UFGetResultCount{strict.instance, 40}, kCancelledTooMany);
+}
+
+TEST(Monikers, OfAnInformationEntryLeadToAllMatches) {
+  TestSearch first, second;
+  first.Search("anytown high street");
+  const Lines all = first.StepIn("High Street");
+  first.SetThreshold(5);
+  first.Search("anytown high street");
+  ASSERT_THAT(first.StepIn("High Street"), ElementsAre(HasSubstr("show all")));
+
+  second.Search(MonikerOf(first, 0), kRestoring);
+  second.Ask(UFStepIn{second.instance, 0});
+  EXPECT_EQ(second.List(), first.StepIn("show all"));
+  EXPECT_GE(second.count.held, all.size());
+}
+
+TEST(Monikers, AreRefusedForOtherDataOrAnotherEngine) {
+  TestSearch search;
+  search.Search("high street");
+  const std::string text = MonikerOf(search, 0);
+  UFMoniker moniker;
+  ASSERT_EQ(MonikerDecodeFull(text, &moniker), 0);
+  auto apply = [&](auto change) {
+    UFMoniker changed = moniker;
+    change(changed.header);
+    std::string encoded;
+    EXPECT_EQ(MonikerEncode(changed, kMonikerRoom, &encoded), 0);
+    return UFDispatch(UFSearch{search.instance, kRestoring, encoded});
+  };
+  EXPECT_EQ(apply([](auto& header) { header.country = "GBN"; }), kMonikerOfOtherCountry);
+  EXPECT_EQ(apply([](auto& header) { ++header.day; }), kMonikerOfOtherRelease);
+  EXPECT_EQ(apply([](auto& header) { header.engine = kTypedownEngine; }), kMonikerOfOtherEngine);
+  EXPECT_EQ(apply([](auto& header) { header.year = header.engine = 0; }), 0);
+  search.Ask(UFSearch{search.instance, kRestoring, "3GBR"});
+
+  // Six bits catch most changes. Whatever the others come to mean, the instance goes on.
+  size_t caught = 0;
+  for (size_t place = 0; place < text.size(); ++place) {
+    std::string changed = text;
+    changed[place] = changed[place] == 'A' ? 'B' : 'A';
+    caught += UFDispatch(UFSearch{search.instance, kRestoring, changed}) == kMonikerCheckFailed;
+  }
+  EXPECT_GT(caught, text.size() * 9 / 10);
+  EXPECT_THAT(search.Search(text, kRestoring), ElementsAre(StartsWith("High Street")));
+}
+
+}  // namespace
+}  // namespace framework
