@@ -92,6 +92,8 @@ QString AskFile(QWidget* parent, const FileQuestion& question) {
 
 int RunModal(QDialog& dialog) {
   if (stand_in != nullptr) return stand_in->Operate(dialog);
+  // Blocking only its own window leaves the help window usable.
+  if (dialog.parentWidget() != nullptr) dialog.setWindowModality(Qt::WindowModal);
   const ArrowCursor arrow;
   return dialog.exec();
 }

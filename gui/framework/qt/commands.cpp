@@ -1,0 +1,61 @@
+#include "gui/framework/qt/commands.h"
+
+#include <QAction>
+#include <QCoreApplication>
+#include <QKeyEvent>
+#include <QMenu>
+
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/icons.h"
+#include "gui/framework/qt/text.h"
+
+namespace gui {
+
+Commands::Commands(QWidget* window, std::span<const Command> table, std::function<void(int)> run)
+    : window_(window) {
+  for (const Command& command : table) {
+    auto* action = new QAction(ToQt(CAppCommon::Instance().Branded(Pattern(command.text))), window);
+    action->setIconText(WithoutMnemonic(action->text().section(u'\t', 0, 0)));
+    action->setToolTip(QtText(command.tip));
+    if (*command.keys != 0) action->setShortcuts(QKeySequence::listFromString(command.keys));
+    if (*command.icon != 0) action->setIcon(Icon(command.icon));
+    connect(action, &QAction::triggered, this,
+            [run, id = command.id] { Guarded([&] { run(id); }); });
+
+    // As the window's own, the keys work while the menu bar is hidden too.
+    window->addAction(action);
+    actions_[command.id] = action;
+  }
+  QCoreApplication::instance()->installEventFilter(this);
+}
+
+void Commands::Fill(QMenu* menu, std::initializer_list<int> ids) const {
+  for (const int id : ids) {
+    if (id == kSeparator) {
+      menu->addSeparator();
+    } else {
+      menu->addAction(Action(id));
+    }
+  }
+}
+
+bool Commands::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() != QEvent::ShortcutOverride || !receiver->isWidgetType()) return false;
+  const auto* control = static_cast<QWidget*>(receiver);
+  // The menu bar needs Esc to give the keyboard back.
+  if (control->window() != window_ || control->inherits("QMenuBar")) return false;
+
+  const auto* key = static_cast<QKeyEvent*>(event);
+  const QKeySequence pressed(
+      QKeyCombination(key->modifiers() & ~Qt::KeypadModifier, Qt::Key(key->key())));
+  for (const auto& [id, action] : actions_) {
+    if (action->isEnabled() && action->shortcuts().contains(pressed)) {
+      event->ignore();
+      return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace gui

@@ -1,0 +1,18 @@
+// A window's place and size between runs, in the section "Settings" of the program's key in the
+// user's store.
+#pragma once
+
+class QRect;
+class QWidget;
+
+namespace gui {
+
+// Whether enough of the rectangle lies on one of the screens to take hold of it.
+bool IsWithinReach(const QRect& rectangle);
+
+void CentreOnScreen(QWidget& window);
+// False, with nothing changed, when no placement is stored or its screen is gone. Shows nothing.
+bool RestorePlacement(QWidget& window);
+bool SavePlacement(const QWidget& window);
+
+}  // namespace gui

@@ -1,0 +1,91 @@
+#include <gtest/gtest.h>
+
+#include <QtTest/qtest_widgets.h>
+#include <QAction>
+#include <QLineEdit>
+#include <QScreen>
+
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/qt/commands.h"
+#include "gui/framework/qt/icons.h"
+#include "gui/framework/qt/placement.h"
+#include "gui/framework/qt/testing/test_application.h"
+#include "gui/framework/qt/text.h"
+
+namespace gui {
+namespace {
+
+TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
+  EXPECT_EQ(ToQt("\x80 Gr\xFCn"), "€ Grün");
+  EXPECT_EQ(FromQt("€ Gru\u0308n Ж"), "\x80 Gr\xFCn ?");
+  EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
+}
+
+TEST(Colours, AreReadableOnEveryGrey) {
+  for (int grey = 0; grey <= 255; grey += 15) {
+    const QColor background(grey, grey, grey);
+    for (Tone tone : {Tone::kSuccess, Tone::kInformation, Tone::kWarning, Tone::kError}) {
+      EXPECT_GE(Contrast(ToneColour(tone, background), background), kReadableContrast) << grey;
+    }
+  }
+}
+
+bool HasPixel(const QIcon& icon, const std::function<bool(QColor)>& wanted) {
+  const QImage image = icon.pixmap(48).toImage();
+  for (int at = 0; at < image.width() * image.height(); ++at) {
+    const QColor colour = image.pixelColor(at % image.width(), at / image.width());
+    if (colour.alpha() == 255 && wanted(colour)) return true;
+  }
+  return false;
+}
+
+TEST(Icons, FollowThePaletteAndEveryFlagDraws) {
+  const TestApplication application;
+  const QIcon house = Icon("house");
+  for (const QColor ink : {Qt::red, Qt::white}) {
+    QPalette palette;
+    palette.setColor(QPalette::WindowText, ink);
+    QApplication::setPalette(palette);
+    EXPECT_TRUE(HasPixel(house, [&](QColor colour) { return colour == ink; }));
+  }
+
+  for (const char* code :
+       {"AUS", "BEL", "CAN", "CHE", "DEU", "DNK", "ESP", "FIN", "FRA", "gbr", "GRC", "IRL",
+        "ITA", "LUX", "MEX", "NLD", "NOR", "NZL", "PRT", "SGP", "SWE", "USA", "WLS"}) {
+    EXPECT_TRUE(HasPixel(FlagIcon(code), [](QColor colour) { return colour.saturation() > 99; }))
+        << code;
+  }
+}
+
+TEST(Commands, TakeTheirKeysFromALineEdit) {
+  const TestApplication application;
+  QWidget window;
+  QLineEdit edit(&window);
+  constexpr Command kTable[] = {{.id = 7, .keys = "Ctrl+N; Ctrl+Z"}};
+  std::vector<int> run;
+  const Commands commands(&window, kTable, [&](int id) { run.push_back(id); });
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+
+  QTest::keyClicks(&edit, "ab");
+  QTest::keyClick(&edit, Qt::Key_Z, Qt::ControlModifier);
+  EXPECT_EQ(run, std::vector{7});
+  EXPECT_EQ(edit.text(), "ab");
+}
+
+TEST(Placement, ComesBackUnlessItIsOffTheScreen) {
+  const TestApplication application;
+  const int edge = QApplication::primaryScreen()->availableGeometry().right() + 1;
+  QWidget before, after;
+  EXPECT_FALSE(RestorePlacement(after));
+
+  for (const int overlap : {100, 99}) {
+    before.setGeometry(edge - overlap, 40, 300, 200);
+    ASSERT_TRUE(SavePlacement(before));
+    EXPECT_EQ(RestorePlacement(after), overlap == 100);
+    EXPECT_EQ(after.geometry(), QRect(edge - 100, 40, 300, 200));
+  }
+}
+
+}  // namespace
+}  // namespace gui

@@ -1,0 +1,107 @@
+#include "gui/framework/qt/start.h"
+
+#include <fcntl.h>
+#include <unistd.h>
+
+#include <QApplication>
+#include <QSocketNotifier>
+#include <cerrno>
+#include <clocale>
+#include <csignal>
+#include <cstdio>
+#include <string>
+#include <vector>
+
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/icons.h"
+#include "kernel/lasting.h"
+
+namespace gui {
+namespace {
+
+constexpr int kFailedStatus = 255;
+
+const char* starting_program = "";
+int signal_pipe[2] = {-1, -1};
+
+struct ExitCommand {
+  std::function<void()> run;
+};
+
+// Qt's way to say that it has no display is a page of warnings and an abort.
+void EndWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&) {
+  if (type != QtFatalMsg) return;
+  std::fprintf(stderr, "%s: cannot open a display; please start it from a desktop session\n",
+               starting_program);
+  _exit(1);
+}
+
+void NoteSignal(int) {
+  const int error = errno;
+  [[maybe_unused]] const ssize_t written = write(signal_pipe[1], "", 1);
+  errno = error;
+}
+
+void RunExitCommand() {
+  const std::function<void()> run = kernel::OfProcess<ExitCommand>().run;
+  run ? Guarded(run) : QCoreApplication::quit();
+}
+
+void ListenForExit(QApplication& application) {
+  QObject::connect(&application, &QGuiApplication::commitDataRequest, &application, RunExitCommand,
+                   Qt::QueuedConnection);
+  if (pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
+
+  auto* notifier = new QSocketNotifier(signal_pipe[0], QSocketNotifier::Read, &application);
+  QObject::connect(notifier, &QSocketNotifier::activated, [] {
+    char note = 0;
+    if (read(signal_pipe[0], &note, 1) == 1) RunExitCommand();
+  });
+  // A second signal ends even a program that hangs.
+  struct sigaction action = {};
+  action.sa_handler = NoteSignal;
+  action.sa_flags = static_cast<int>(SA_RESTART | SA_RESETHAND);
+  for (const int number : {SIGTERM, SIGINT}) sigaction(number, &action, nullptr);
+}
+
+// X is preferred even on a Wayland desktop: only there can other programs' windows be reached.
+std::vector<std::string> QtArguments(const char* name) {
+  const bool may_choose = qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM");
+  if (may_choose && !qEnvironmentVariableIsEmpty("DISPLAY")) return {name, "-platform", "xcb"};
+  if (may_choose && RunsUnderWayland()) return {name, "-platform", "wayland"};
+  return {name};
+}
+
+}  // namespace
+
+int RunProgram(const char* name, const std::function<KXStatus()>& program) {
+  std::vector<std::string> arguments = QtArguments(name);
+  std::vector<char*> argv;
+  for (std::string& argument : arguments) argv.push_back(argument.data());
+  int argc = static_cast<int>(argv.size());
+  argv.push_back(nullptr);
+
+  starting_program = name;
+  const QtMessageHandler usual = qInstallMessageHandler(EndWithoutDisplay);
+  QApplication application(argc, argv.data());
+  qInstallMessageHandler(usual);
+
+  // Qt has taken the user's locale, but files and messages write numbers in one way only.
+  std::setlocale(LC_NUMERIC, "C");
+  QApplication::setWindowIcon(ProgramIcon());
+  ListenForExit(application);
+
+  const KXStatus status = program();
+  SetExitCommand({});
+  return status < 0 ? kFailedStatus : status;
+}
+
+void SetExitCommand(std::function<void()> exit) {
+  kernel::OfProcess<ExitCommand>().run = std::move(exit);
+}
+
+bool RunsOnX() { return QGuiApplication::platformName() == u"xcb"; }
+
+bool RunsUnderWayland() { return !qEnvironmentVariableIsEmpty("WAYLAND_DISPLAY"); }
+
+}  // namespace gui

@@ -1,0 +1,23 @@
+// What `main` of a program with windows does around its own work.
+#pragma once
+
+#include <functional>
+
+#include "kernel/types.h"
+
+namespace gui {
+
+// Starts Qt, runs the program and gives its exit status: 255 for a negative result. Without a
+// display it says so in one line and ends the process with status 1. Qt sees none of the arguments,
+// since the options are the kernel's.
+int RunProgram(const char* name, const std::function<KXStatus()>& program);
+
+// Called from the event loop on SIGTERM, SIGINT and log-out, which without it quit that loop.
+void SetExitCommand(std::function<void()> exit);
+
+// Whether the windows are those of an X display, where hot keys and typing into others can work.
+bool RunsOnX();
+// Whether the desktop is a Wayland one, where these reach only its X programs.
+bool RunsUnderWayland();
+
+}  // namespace gui
