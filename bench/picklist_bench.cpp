@@ -16,7 +16,8 @@ UFPicklist& LongStreet(framework::TestLists& lists, bool shuffled) {
   street.entries.clear();
   for (uint32_t number = 1; number <= kEntries; ++number) {
     UFMatch& added = street.Add(framework::CopyEntry(*house));
-    LL2AddAddressElement(*added.ptData, 100000 + number, {datafiles::kPremise, 0, 0}, std::to_string(number));
+    LL2AddAddressElement(*added.ptData, 100000 + number, {datafiles::kPremise, 0, 0},
+                         std::to_string(number));
     framework::ForgetText(added);
   }
   if (shuffled) std::shuffle(street.entries.begin(), street.entries.end(), std::mt19937(1));

@@ -40,17 +40,17 @@ int CompareAllBelow(TestSearch& walking, TestSearch& restoring, const Lines& lin
 }
 
 TEST(Monikers, BringEveryEntryBackInAnotherInstance) {
-  const std::pair<const char*, const char*> towns[] = {
-      {"GBR", "anytown"},   {"GBN", "anytown"}, {"USA", "anytown"},     {"USN", "anytown"},
-      {"AUS", "sampleton"}, {"LPG", "anytown"}, {"DEU", "musterstadt"}, {"IRL", "dublin"}};
   TestSearch walking, restoring;
-  for (const auto& [map, town] : towns) {
+  for (const char* map :
+       {"GBR", "GBN", "GBS", "GBA", "LPG", "USA", "USN", "AUS", "AUG", "AUE", "NZL", "NZG",
+        "CAN", "FRX", "IRL", "SGP", "SGF", "DEU", "NLD", "DNK", "ESP", "LUX", "WLS"}) {
     SCOPED_TRACE(map);
     for (TestSearch* search : {&walking, &restoring}) {
       search->Select(map);
       search->SetThreshold(500);
     }
-    EXPECT_GT(CompareAllBelow(walking, restoring, walking.Search(town)), 5);
+    // Without a text the test engine lists the country.
+    EXPECT_GT(CompareAllBelow(walking, restoring, walking.Search("")), 3);
   }
 }
 

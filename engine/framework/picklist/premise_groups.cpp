@@ -37,12 +37,15 @@ void HandCodesToStepFrom(UFPicklist& list) {
 // Turns the entries of buildings from `first` on into heads. One that finds nothing of its own in
 // the list stays without children, which a step then fetches.
 void GatherBelowBuildings(UFPicklist& list, size_t first, bool adopts) {
+  const LL2Data* from = NearestStepFromAddress(list);
   for (size_t i = first; i < list.entries.size(); ++i) {
     UFMatch* head = list.entries[i].get();
     if (head == nullptr || OwnPlaceholder(*head) == nullptr) continue;
+    const uint32_t building = SecondGreatestPosition(*head->ptData);
+    // A street that is an address itself would head the very list that a step into it shows.
+    if (from != nullptr && HoldsPosition(*from, building)) continue;
     std::unique_ptr<UFMatch> itself = CopyEntry(*head);
     itself->dwFlags |= entry::kBottom;
-    const uint32_t building = SecondGreatestPosition(*head->ptData);
     head->dwFlags &= ~entry::kBottom;
     head->pdwDataObject.front() = building;
 
