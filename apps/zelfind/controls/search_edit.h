@@ -1,0 +1,21 @@
+// The field in which the search is typed, and the strip that shows the address so far.
+#pragma once
+
+#include <QLineEdit>
+
+class CSearchEdit : public QLineEdit {
+ public:
+  explicit CSearchEdit(QWidget* parent = nullptr);
+
+  // Marked text is that which nothing matches.
+  void SetMark();
+  void ClearMark();
+};
+
+class CPartialAddrCtrl : public QWidget {
+ public:
+  explicit CPartialAddrCtrl(QWidget* parent = nullptr);
+
+  void SetText(const QString& text);
+  QString Text() const;
+};

@@ -1,0 +1,75 @@
+// The bridge from the window's thread to the engine's. A request returns at once and its effect
+// arrives as a new state, unless its comment says that it waits. Failures are COrvoException:
+// thrown by the request when there is no engine, else by whichever call next dispatches the
+// replies.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "apps/zelfind/engine/univ_state.h"
+#include "kernel/ini/ini.h"
+
+inline constexpr KXStatus kInvalidLayoutName = -3402;
+
+class IUnivEventSink {
+ public:
+  virtual ~IUnivEventSink() = default;
+  // The bridge still holds the old state, and takes this one, changes and all, afterwards.
+  virtual void OnStateChanged(CUnivState& state) = 0;
+  virtual void OnOneLineAddress(const std::string& text) = 0;
+  // Called in the engine's thread: DispatchPending has work.
+  virtual void OnMessagePosted() {}
+};
+
+class CUnivInterface {
+ public:
+  CUnivInterface();
+  ~CUnivInterface();
+
+  // Waits.
+  bool Open(const std::string& program_file, const std::string& explicit_file,
+            const std::string& section, const std::string& country, bool strict_country,
+            int engine);
+  void Close();
+  // Once this has returned, the sink before is called no more.
+  void SetSink(IUnivEventSink* sink);
+  const CUnivState& State() const;
+  int GetOption(int index) const { return State().GetOption(index); }
+
+  void Refresh();
+  void BeginDeferRefresh();
+  void EndDeferRefresh();
+  void CancelAll();
+  void DispatchPending();
+  // Until the engine has nothing left to do; replies are dispatched meanwhile.
+  bool WaitForCore();
+
+  void Reset(KXStatus code);
+  void EndSearch();
+  // An empty country and engine 0 keep the present ones.
+  void ChangeDatabase(const std::string& country, int engine, const std::string& text);
+  void SetInitialEngine();
+  void SetLayout(const std::string& name);
+  KXStatus LastLayoutResult() const;
+  void NewSearchText(const std::string& text);
+  void RedoSearchWithStar();
+  void NewPicklistSelection(int index, const std::string& text);
+  void SelectFinalAddress(int index, const std::string& text);
+  void StepOut(int count);
+  void OneLineAddress(int index);
+  void NotifyFinalAddressLineChange(int line, const std::string& text);
+
+  // These wait.
+  void SetEngineOption(int option, int value);
+  std::vector<XLayoutDescription> GetLayouts();
+  int GetNumExamples();
+  std::vector<XFinalAddressLine> GetExampleAddress(int number, std::string& comment);
+  std::vector<XRawElement> GetRawElements(int index);
+  // A private copy of the engine's configuration.
+  KXIni GetLegacyHandles();
+  std::string GetCustomerID();
+  // Unless forced, these two change nothing and give false when elements would be truncated.
+  bool SplitFinalAddressLine(int line, int position, bool forced);
+  bool JoinFinalAddressLines(int line, int& join_position, bool forced);
+};

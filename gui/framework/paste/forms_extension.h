@@ -1,0 +1,41 @@
+// How a desktop program starts and stops the kernel and reaches the library zelhook: hot keys,
+// pop-up requests and the window that is to be pasted into. Without that library a program runs on
+// without these. Only the thread of the windows calls here.
+#pragma once
+
+#include <cstdint>
+#include <string>
+
+#include "kernel/types.h"
+
+// An X window; 0 is none.
+using KXWindow = uintptr_t;
+
+// No section stands for the kernel's default.
+[[nodiscard]] KXStatus KXFmxStartApp(const char* name, const char* version, const char* revision,
+                                     uint32_t flags, int argc, char** argv, const char* section);
+[[nodiscard]] KXStatus KXFmxStartDll(const char* name, const char* version, const char* revision,
+                                     uint32_t flags, const char* ini_file, const char* section);
+void KXFmxStopApp(KXStatus status);
+void KXFmxStopDll(KXStatus status);
+bool KXFmxHasHookLibrary();
+void KXFmxUnloadHookLibrary();
+
+// An entry without key and layout, by which zelshow finds the program. It must be the first.
+void KXFmxDefineProgram();
+// A line "Alt+P [Orders]". -1034 for a key that is unknown or another program's.
+[[nodiscard]] KXStatus KXFmxDefineHotKey(const char* line);
+[[nodiscard]] KXStatus KXFmxDefineHotKeys();
+void KXFmxRemoveHotKeys();
+// The window that this program's entries pop up.
+void KXFmxSetPopupWindow(KXWindow window);
+
+KXWindow KXFmxFindTargetWindow(bool own_thread = false, KXWindow excluded = 0);
+// Whether it has the focus afterwards.
+bool KXFmxActivateWindow(KXWindow window);
+std::string KXFmxWindowTitle(KXWindow window);
+
+// Fills those of the two that are empty. With `fetch` it also finds the text to search for, which
+// is then KXGetProgramInfo().search_text, by the settings that are the kernel's at that moment.
+KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch);
+void KXFmxResetPopupRequest();

@@ -1,0 +1,36 @@
+// Delivers the lines of an address to another program: as key strokes, on the clipboard or in a
+// file, as the Paste... keys of a section say. The settings are those that are the kernel's at that
+// moment.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <string>
+
+#include "gui/framework/paste/forms_extension.h"
+
+// What KXFmxPasteEnd gives when keys were due and the target was missing, would not come forward or
+// lost the focus. Nothing was typed into any other window.
+inline constexpr KXStatus kPasteTargetLost = -4230;
+
+// Without a target only the clipboard and the file can be served.
+KXStatus KXFmxPasteBegin(const char* section, const char* sub_section, KXWindow target);
+void KXFmxPasteText(const char* text);
+// The first failure of the whole paste.
+[[nodiscard]] KXStatus KXFmxPasteEnd();
+
+void KXFmxQueryFromApplication(KXWindow window, const char* section);
+
+namespace gui {
+
+// What pasting needs of the program's toolkit. Texts are Windows-1252 with line feeds.
+struct PasteServices {
+  std::function<std::optional<std::string>()> read_clipboard;  // none: it cannot be reached
+  std::function<bool(const std::string& text)> write_clipboard;
+  // Runs work that blocks, such as a replay or a wait, while the program goes on serving its
+  // clipboard.
+  std::function<void(const std::function<void()>& work)> run_blocking;
+};
+void SetPasteServices(PasteServices services);
+
+}  // namespace gui
