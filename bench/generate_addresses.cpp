@@ -30,6 +30,13 @@ constexpr std::array<std::string_view, 10> kBuildings = {
 constexpr std::array<std::string_view, 12> kTrades = {
     "Bakery",     "Motors", "Books",     "Flowers",  "Joinery",  "Dental Practice",
     "Solicitors", "Stores", "Nurseries", "Printers", "Plumbing", "Veterinary Surgery"};
+constexpr std::array<std::string_view, 32> kOnsets = {
+    "b", "bl", "br", "c", "ch", "cl", "cr", "d", "dr", "f",  "g",  "gl", "gr", "h",  "j", "k",
+    "l", "m",  "n",  "p", "pl", "pr", "r",  "s", "sh", "sp", "st", "t",  "th", "tr", "v", "w"};
+constexpr std::array<std::string_view, 10> kVowels = {"a",  "e",  "i",  "o",  "u",
+                                                      "ai", "ea", "ee", "oo", "ou"};
+constexpr std::array<std::string_view, 10> kCodas = {"",  "",  "",  "l",  "m",
+                                                     "n", "r", "s", "ck", "nd"};
 
 class Generator {
  public:
@@ -58,6 +65,20 @@ class Generator {
     return std::string(texts[Below(N)]);
   }
 
+  // Of a hundred names so many are rare, as in a real country: 30 million addresses then have about
+  // half a million names of streets, and two million of buildings and organisations.
+  std::string Name(uint32_t rare, std::string_view common) {
+    if (Below(100) >= rare) return std::string(common);
+    std::string name;
+    for (int syllable = 0; syllable < 2; ++syllable) {
+      name += Pick(kOnsets);
+      name += Pick(kVowels);
+      name += Pick(kCodas);
+    }
+    name[0] = static_cast<char>(name[0] - 'a' + 'A');
+    return name;
+  }
+
   void WritePlace(uint64_t number) {
     std::string name = std::string(kStems[number % kStems.size()]) +
                        std::string(kEndings[number / kStems.size() % kEndings.size()]);
@@ -66,7 +87,7 @@ class Generator {
     std::string county = std::string(kStems[repeat % kStems.size()]) + "shire";
     uint32_t streets = 8 + Below(25);
     for (uint32_t street = 0; street < streets && left_ > 0; ++street) {
-      std::string street_name = std::string(kStems[(number + street) % kStems.size()]) + "^" +
+      std::string street_name = Name(60, kStems[(number + street) % kStems.size()]) + "^" +
                                 std::string(kStreetTypes[(number / 7 + street) % 12]);
       WriteStreet("L11:" + county + "; L21:" + name + "; S11:" + street_name, number, street);
     }
@@ -94,9 +115,16 @@ class Generator {
   std::string Premise(uint32_t number) {
     std::string premise = "P11:" + std::to_string(number);
     uint32_t kind = Below(100);
-    if (kind < 6) premise += "; P12:" + Pick(kStems) + " " + Pick(kBuildings);
+    const std::string stem = Pick(kStems);
+    if (kind < 6) {
+      premise += "; P12:" + Name(40, stem);
+      premise += " " + Pick(kBuildings);
+    }
     if (kind == 6) premise += "; P21:Flat^" + std::to_string(1 + Below(20));
-    if (kind > 92) premise += "; O11:" + Pick(kStems) + Pick(kEndings) + " " + Pick(kTrades);
+    if (kind > 92) {
+      const std::string owner = Name(70, stem + Pick(kEndings));
+      premise += "; O11:" + owner + " " + Pick(kTrades);
+    }
     return premise;
   }
 

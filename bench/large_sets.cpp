@@ -6,9 +6,12 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
+#include <fstream>
 #include <iostream>
+#include <random>
 #include <string>
 #include <vector>
 
@@ -40,8 +43,14 @@ fs::path FolderOf(int64_t millions) {
   return workspace.Path() / std::to_string(millions);
 }
 
-// Returns the most memory that the program had at a time.
-uint64_t Run(std::vector<std::string> command, const fs::path& output) {
+}  // namespace
+
+void Fail(std::string_view what) {
+  std::cerr << "Failed: " << what << '\n';
+  std::exit(1);
+}
+
+uint64_t RunProgram(std::vector<std::string> command, const fs::path& output) {
   std::vector<char*> arguments;
   for (std::string& argument : command) arguments.push_back(argument.data());
   arguments.push_back(nullptr);
@@ -50,36 +59,57 @@ uint64_t Run(std::vector<std::string> command, const fs::path& output) {
   posix_spawn_file_actions_addopen(&actions, STDOUT_FILENO, output.c_str(),
                                    O_WRONLY | O_CREAT | O_TRUNC, 0644);
   pid_t child = 0;
-  int status = posix_spawn(&child, arguments[0], &actions, nullptr, arguments.data(), environ);
+  int status = posix_spawnp(&child, arguments[0], &actions, nullptr, arguments.data(), environ);
   posix_spawn_file_actions_destroy(&actions);
   rusage usage = {};
   if (status != 0 || wait4(child, &status, 0, &usage) != child || status != 0) Fail(command[0]);
   return static_cast<uint64_t>(usage.ru_maxrss) * 1024;
 }
 
-}  // namespace
-
-void Fail(std::string_view what) {
-  std::cerr << "Failed: " << what << '\n';
-  std::exit(1);
-}
-
 BuildFigures BuildLargeSet(int64_t millions) {
   fs::path folder = FolderOf(millions), input = folder / "big.set";
   fs::remove_all(folder);
   fs::create_directories(folder);
-  Run({GENERATE_ADDRESSES, std::to_string(millions * 1'000'000), SAMPLE_SETTINGS}, input);
+  RunProgram({GENERATE_ADDRESSES, std::to_string(millions * 1'000'000), SAMPLE_SETTINGS}, input);
   auto begin = std::chrono::steady_clock::now();
-  uint64_t memory = Run({LLDBUILD, input, folder}, "/dev/null");
+  uint64_t memory = RunProgram({LLDBUILD, input, folder}, "/dev/null");
   std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
   fs::remove(input);
-  return {taken.count(), memory,
-          fs::file_size(folder / "BIG.dts") + fs::file_size(folder / "BIG.tpx")};
+  uint64_t bytes = 0;
+  for (const fs::directory_entry& file : fs::directory_iterator(folder)) bytes += file.file_size();
+  return {taken.count(), memory, bytes};
 }
 
 fs::path LargeSetFolder(int64_t millions) {
   if (!fs::exists(FolderOf(millions) / "BIG.dts")) BuildLargeSet(millions);
   return FolderOf(millions);
+}
+
+fs::path InstallLargeSet(int64_t millions) {
+  const fs::path folder = LargeSetFolder(millions);
+  std::ofstream(folder / "kxwserve.ini")
+      << "[KXDefault]\nInstalledData=big," << folder.string() << "\nDataMappings=BIG,Large,BIG\n";
+  return folder;
+}
+
+std::vector<Address> SomeAddresses(const fs::path& folder, size_t count) {
+  using namespace datafiles;
+  const std::unique_ptr<LL2Search> search = OpenLargeSet(folder);
+  std::mt19937 random(2);
+  std::vector<Address> addresses;
+  for (LL2Data data; addresses.size() < count;) {
+    const auto position = static_cast<uint32_t>(random() % search->PositionLimit());
+    if (search->GetDataAt(position, &data) != 0) Fail("reading an address");
+    auto text = [&](uint16_t object, uint16_t level) {
+      std::string name(ElementName(data, {object, level, 0}));
+      std::ranges::replace(name, kNextItem, ' ');
+      return name;
+    };
+    if (text(kPremise, 0).empty()) continue;
+    addresses.push_back({text(kPlace, 0), text(kPlace, 1), text(kPostcode, 0), text(kStreet, 0),
+                         text(kPremise, 0)});
+  }
+  return addresses;
 }
 
 std::unique_ptr<LL2Search> OpenLargeSet(const fs::path& folder) {

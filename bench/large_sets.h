@@ -6,6 +6,8 @@
 #include <cstdint>
 #include <filesystem>
 #include <memory>
+#include <string>
+#include <vector>
 
 #include "engine/datafiles/search_instance.h"
 
@@ -13,6 +15,9 @@ namespace bench {
 
 // What follows cannot be measured then.
 [[noreturn]] void Fail(std::string_view what);
+
+// Returns the most memory that the program had at a time.
+uint64_t RunProgram(std::vector<std::string> command, const std::filesystem::path& output);
 
 struct BuildFigures {
   double seconds;
@@ -23,6 +28,14 @@ BuildFigures BuildLargeSet(int64_t millions);
 
 // The folder of the set, which is built when it is not there.
 std::filesystem::path LargeSetFolder(int64_t millions);
+// The same, with a configuration in it that installs the set as BIG.
+std::filesystem::path InstallLargeSet(int64_t millions);
 std::unique_ptr<LL2Search> OpenLargeSet(const std::filesystem::path& folder);
+
+struct Address {
+  std::string county, town, postcode, street, number;
+};
+// Spread over the whole set, the same in every run.
+std::vector<Address> SomeAddresses(const std::filesystem::path& folder, size_t count);
 
 }  // namespace bench

@@ -4,7 +4,6 @@
 // some minutes to build: --benchmark_filter='/[15]$' leaves them out.
 #include <benchmark/benchmark.h>
 
-#include <fstream>
 #include <random>
 
 #include "bench/full_text_index.h"
@@ -17,40 +16,16 @@
 
 namespace {
 
+using bench::Address;
 using bench::RequireSuccess;
 using benchmark::State;
-
-struct Address {
-  std::string county, town, postcode, street, number;
-};
 
 // A large set as an installation, with a client that has begun a search in it.
 class Installed {
  public:
   explicit Installed(const State& state)
-      : folder(Install(bench::LargeSetFolder(state.range(0)))), engine("KXLOCAL:", folder) {
+      : folder(bench::InstallLargeSet(state.range(0))), engine("KXLOCAL:", folder) {
     engine.Open("BIG");
-  }
-
-  // Spread over the whole set, the same in every run.
-  std::vector<Address> SomeAddresses(size_t count) const {
-    using namespace datafiles;
-    const std::unique_ptr<LL2Search> search = bench::OpenLargeSet(folder);
-    std::mt19937 random(2);
-    std::vector<Address> addresses;
-    for (LL2Data data; addresses.size() < count;) {
-      RequireSuccess(
-          search->GetDataAt(static_cast<uint32_t>(random() % search->PositionLimit()), &data));
-      auto text = [&](uint16_t object, uint16_t level) {
-        std::string name(ElementName(data, {object, level, 0}));
-        std::ranges::replace(name, kNextItem, ' ');
-        return name;
-      };
-      if (text(kPremise, 0).empty()) continue;
-      addresses.push_back({text(kPlace, 0), text(kPlace, 1), text(kPostcode, 0), text(kStreet, 0),
-                           text(kPremise, 0)});
-    }
-    return addresses;
   }
 
   void Type(const std::string& text) { RequireSuccess(engine.Ask(UFEngineRefine{text})); }
@@ -63,19 +38,12 @@ class Installed {
   const TestKernel kernel;
   const std::string folder;
   typedown::TestTypedown engine;
-
- private:
-  static std::string Install(const std::filesystem::path& folder) {
-    std::ofstream(folder / "kxwserve.ini")
-        << "[KXDefault]\nInstalledData=big," << folder.string() << "\nDataMappings=BIG,Large,BIG\n";
-    return folder;
-  }
 };
 
 // Measures each key of the texts; prepare(address) comes before an address's text and is not timed.
 template <typename Prepare, typename TextOf>
 void MeasureKeys(State& state, Installed& set, Prepare prepare, TextOf text_of) {
-  const std::vector<Address> addresses = set.SomeAddresses(2000);
+  const std::vector<Address> addresses = bench::SomeAddresses(set.folder, 2000);
   std::string text;
   size_t next = 0, typed = 0;
   for (auto _ : state) {
@@ -111,7 +79,7 @@ void KeyWithin(State& state, std::string Address::*place, bool with_number) {
 // The index is opened anew for each step, so that it has none of the lists yet.
 void StepIntoCounty(State& state) {
   Installed set(state);
-  const std::vector<Address> addresses = set.SomeAddresses(2000);
+  const std::vector<Address> addresses = bench::SomeAddresses(set.folder, 2000);
   size_t next = 0;
   for (auto _ : state) {
     state.PauseTiming();
@@ -127,7 +95,7 @@ void KeyWithinTownInSqlite(State& state) {
   Installed set(state);
   bench::FullTextIndex index(set.folder);
   std::vector<std::string> queries;
-  for (const Address& address : set.SomeAddresses(200)) {
+  for (const Address& address : bench::SomeAddresses(set.folder, 200)) {
     for (size_t typed = 1; typed <= address.street.size(); ++typed) {
       if (address.street[typed - 1] == ' ') continue;
       queries.push_back(address.town + " " + address.street.substr(0, typed) + "*");

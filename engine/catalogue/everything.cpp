@@ -1,5 +1,7 @@
 #include "engine/catalogue/everything.h"
 
+#include "engine/auxiliary/dictionary/client.h"
+#include "engine/auxiliary/dictionary/server.h"
 #include "engine/auxiliary/keyfinder/server.h"
 #include "engine/auxiliary/typedown/client.h"
 #include "engine/auxiliary/typedown/server.h"
@@ -24,6 +26,7 @@ struct Suite {
   UFCatalogue catalogue = {
       .engines =
           {
+              Row(framework::kSingleLineEngine, BKCDispatch, BKCDispatch),
               Row(framework::kTypedownEngine, UTDDispatch, UTDDispatch),
               Row(framework::kKeyFinderEngine, KeyFinderDispatch, KeyFinderDispatch),
           },
@@ -31,6 +34,7 @@ struct Suite {
           {
               HKGInit,
               DS2RegisterServer,
+              BKGRegister,
               TIGRegister,
               KFSRegister,
               USGRegister,

@@ -1,0 +1,170 @@
+#include "bench/real_sets.h"
+
+#include <algorithm>
+#include <fstream>
+
+#include "bench/large_sets.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace bench {
+namespace {
+
+namespace fs = std::filesystem;
+using Words = std::vector<std::string>;
+
+std::vector<std::string> SplitFields(std::string_view line, char separator) {
+  std::vector<std::string> fields(1);
+  bool is_quoted = false;
+  for (size_t at = 0; at < line.size(); ++at) {
+    const bool is_quote = line[at] == '"' && separator == ',';
+    if (is_quote && is_quoted && kernel::CharAt(line, at + 1) == '"') {
+      fields.back() += line[at++];
+    } else if (is_quote) {
+      is_quoted = !is_quoted;
+    } else if (line[at] == separator && !is_quoted) {
+      fields.emplace_back();
+    } else if (line[at] != '\r') {
+      fields.back() += line[at];
+    }
+  }
+  return fields;
+}
+
+std::vector<std::vector<std::string>> ReadTable(const fs::path& packed, char separator,
+                                                const fs::path& work) {
+  const fs::path plain = work / packed.stem();
+  RunProgram({"gzip", "-dc", packed}, plain);
+  std::vector<std::vector<std::string>> table;
+  std::ifstream file(plain);
+  for (std::string line; std::getline(file, line);) {
+    table.push_back(SplitFields(kernel::FromUtf8(line), separator));
+  }
+  fs::remove(plain);
+  if (table.empty()) Fail("reading " + packed.string());
+  return table;
+}
+
+Words WordsOf(std::string_view text) {
+  Words words;
+  for (size_t at = 0; at < text.size();) {
+    const size_t end =
+        kernel::SkipWhile(text, at, [](char c) { return kernel::IsAlnum(c) || c == '-'; });
+    if (end > at) words.push_back(kernel::Upper(text.substr(at, end - at)));
+    at = end + 1;
+  }
+  return words;
+}
+
+// Of all keys that begin with one of the texts.
+Words WordsOf(const std::map<std::string, std::string>& texts,
+              std::initializer_list<std::string_view> keys) {
+  std::string joined;
+  for (const std::string_view key : keys) {
+    for (const auto& [name, text] : texts) {
+      if (name.starts_with(key)) (joined += text) += ' ';
+    }
+  }
+  return WordsOf(joined);
+}
+
+// American data have "N Main St" for North Main Street, and "Xing" for Crossing.
+bool IsShortFor(std::string_view brief, std::string_view full) {
+  if (brief == "XING") return full == "CROSSING";
+  if (brief.front() != full.front() || !kernel::IsLetter(brief.front())) return brief == full;
+  for (const char c : full) {
+    if (!brief.empty() && brief.front() == c) brief.remove_prefix(1);
+  }
+  return brief.empty();
+}
+
+bool IsSameStreet(const Elements& entry, const Row& address) {
+  const Words shown = WordsOf(entry, {"S"}), wanted = WordsOf(address, {"street"});
+  const auto country = entry.find("X12");
+  const bool is_american = country != entry.end() && country->second.starts_with("USA");
+  return is_american ? std::ranges::equal(shown, wanted, IsShortFor) : shown == wanted;
+}
+
+Words Sorted(Words words) {
+  std::ranges::sort(words);
+  return words;
+}
+
+Words PremiseOf(const Elements& entry) { return Sorted(WordsOf(entry, {"P", "O"})); }
+Words PremiseOfRow(const Row& address) {
+  return Sorted(WordsOf(address, {"organisation", "unit", "building", "number"}));
+}
+
+}  // namespace
+
+RealSet::RealSet(const fs::path& folder, const std::string& set_name, const fs::path& work) {
+  const auto table = ReadTable(folder / (set_name + ".csv.gz"), ',', work);
+  std::map<std::string, const Row*> by_id;
+  rows.reserve(table.size());
+  for (const auto& fields : std::span(table).subspan(1)) {
+    Row& row = rows.emplace_back();
+    for (size_t i = 0; i < std::min(fields.size(), table[0].size()); ++i) {
+      if (!fields[i].empty() && table[0][i] != "towncode") row[table[0][i]] = fields[i];
+    }
+    by_id[row["id"]] = &row;
+  }
+  const auto lines = ReadTable(folder / (set_name + "-queries.tsv.gz"), '\t', work);
+  for (const auto& fields : std::span(lines).subspan(1)) {
+    if (fields.size() < 2) continue;
+    const bool has_answer = fields.size() > 2 && !fields[2].empty();
+    if (has_answer && !by_id.contains(fields[2])) Fail("finding the address " + fields[2]);
+    queries.push_back({fields[0], fields[1], has_answer ? by_id[fields[2]] : nullptr});
+  }
+}
+
+std::vector<std::string> RealSetsIn(const fs::path& folder) {
+  std::vector<std::string> names;
+  std::error_code none;
+  for (const auto& file : fs::directory_iterator(folder, none)) {
+    const std::string name = file.path().filename();
+    if (name.ends_with(".set.gz")) names.push_back(name.substr(0, name.find('.')));
+  }
+  std::ranges::sort(names);
+  return names;
+}
+
+void InstallRealSets(const fs::path& folder, const std::vector<std::string>& names,
+                     const fs::path& work) {
+  fs::create_directories(work);
+  if (!fs::exists(work / "settings"))
+    fs::create_directory_symlink(SAMPLE_SETTINGS, work / "settings");
+  std::string installed, maps;
+  for (const std::string& name : names) {
+    const std::string code = kernel::Upper(name), next = installed.empty() ? "" : "+";
+    const fs::path input = work / (name + ".set");
+    if (!fs::exists(work / (code + ".dts"))) {
+      RunProgram({"gzip", "-dc", folder / (name + ".set.gz")}, input);
+      RunProgram({LLDBUILD, input, work}, "/dev/null");
+      fs::remove(input);
+    }
+    installed += next + name + "," + work.string() + "\n";
+    maps += next + code + "," + code + "," + code + "\n";
+  }
+  std::ofstream(work / "kxwserve.ini")
+      << "[KXDefault]\nInstalledData=" << installed << "DataMappings=" << maps;
+  std::ofstream(work / "zelcore.ini")
+      << "[KXDefault]\nProgDir=" << work.string() << "\n[Real]\nUseLocalComms=Yes\n";
+  fs::copy_file(fs::path(LLDBUILD).parent_path() / "country.ini", work / "country.ini",
+                fs::copy_options::overwrite_existing);
+}
+
+bool IsAddress(const Elements& entry, const Row& address) {
+  return PremiseOf(entry) == PremiseOfRow(address) && IsSameStreet(entry, address) &&
+         WordsOf(entry, {"C11"}) == WordsOf(address, {"postcode"}) &&
+         std::ranges::includes(Sorted(WordsOf(entry, {"L"})),
+                               Sorted(WordsOf(address, {"locality", "town"})));
+}
+
+bool LeadsTo(const Elements& entry, const Row& address) {
+  const Words postcode = WordsOf(entry, {"C11"});
+  return (postcode.empty() || postcode == WordsOf(address, {"postcode"})) &&
+         (!entry.contains("S11") || IsSameStreet(entry, address)) &&
+         std::ranges::includes(PremiseOfRow(address), PremiseOf(entry));
+}
+
+}  // namespace bench

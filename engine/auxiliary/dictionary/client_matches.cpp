@@ -1,0 +1,98 @@
+#include "engine/auxiliary/dictionary/client_matches.h"
+
+#include <algorithm>
+#include <set>
+
+#include "engine/auxiliary/dictionary/texts.h"
+#include "engine/datafiles/records/range.h"
+#include "kernel/error.h"
+
+namespace single_line {
+namespace {
+
+constexpr uint32_t kMostDroppedBatches = 30'000;
+
+template <typename Visit>
+void ForEachLevel(const LL2Data& data, Visit visit) {
+  for (const LL2Object& object : data.objects) std::ranges::for_each(object.levels, visit);
+}
+
+}  // namespace
+
+KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
+  uint32_t count = 0;
+  Rank rank;
+  RETURN_IF_ERROR(ReadRank(reply, &count, &rank));
+  if (!keeps_all_ranks_ && (rank < rank_ || (rank == rank_ && has_overflowed_))) {
+    return ++dropped_batches_ > kMostDroppedBatches ? kMatchLimit : 0;
+  }
+  if (rank > rank_) {
+    matches_.clear();
+    has_overflowed_ = false;
+    rank_ = rank;
+  }
+  if (matches_.size() + count > most_) {
+    // A higher rank may still come, unless all terms have matched.
+    has_overflowed_ = true;
+    return rank.matched == line_->items.size() ? kMatchLimit : 0;
+  }
+  KXAllocating what("BKC: unable to receive match data");
+  RETURN_IF_ERROR(ReadResults(reply, &received_));
+  for (Result& result : received_) Add(result);
+  return 0;
+}
+
+void Matches::Add(Result& result) {
+  KXAllocating what("BKC: unable to increase match pool");
+  BKCMatch& match = matches_.emplace_back();
+  match.data = std::move(result.data);
+  match.score = result.score;
+  match.flags = result.flags | (line_->is_of_known_area ? kKnownArea : 0);
+  ForEachLevel(match.data, [&](const LL2Level& level) {
+    match.position = std::max(match.position, level.dwPos);
+  });
+  for (UnmatchedText& unmatched : result.unmatched) {
+    const TypedTerm typed =
+        unmatched.term < line_->typed.size() ? line_->typed[unmatched.term] : TypedTerm();
+    const bool is_part = !unmatched.text.empty();
+    match.unmatched.push_back({.flags = is_part ? UFUnusedInput::kCountsAsTerm : 0,
+                               .kind = typed.filter,
+                               .text = is_part ? std::move(unmatched.text) : typed.text});
+  }
+}
+
+void Matches::Tidy() {
+  std::ranges::stable_sort(
+      matches_, {}, [](const BKCMatch& match) { return std::pair(match.position, -match.score); });
+  BKCKeepBestAtPosition();
+  BKCDropCoveredRanges();
+}
+
+void Matches::BKCKeepBestAtPosition() {
+  auto is_worse = [](const BKCMatch& kept, const BKCMatch& next) {
+    return next.position == kept.position && next.score < kept.score;
+  };
+  matches_.erase(std::unique(matches_.begin(), matches_.end(), is_worse), matches_.end());
+}
+
+// A run of the base data gives way to the matches in which an additional set says more about it.
+// Those matches hold the run too, and must not drive each other out.
+void Matches::BKCDropCoveredRanges() {
+  std::set<std::pair<uint32_t, uint32_t>> covered;  // a run, and its member or none
+  for (const BKCMatch& match : matches_) {
+    ForEachLevel(match.data, [&](const LL2Level& level) {
+      if ((level.wAdsFlags & datafiles::kLevelMerged) == 0) return;
+      covered.emplace(level.dwMergedDplPos, level.dwMergedRangeOffset);
+      covered.emplace(level.dwMergedDplPos, datafiles::kNoMember);
+    });
+  }
+  std::erase_if(matches_, [&](const BKCMatch& match) {
+    const LL2Object* runs = match.data.FindObject(datafiles::kRange);
+    if ((match.flags & kFinal) == 0 || runs == nullptr || runs->levels.empty()) return false;
+    const LL2Level& run = runs->levels.back();
+    const bool says_no_more = match.position == run.dwPos || (match.flags & kNamesBelow) != 0;
+    return says_no_more && covered.contains({run.dwPos, datafiles::ChosenMember(run.range)});
+  });
+}
+
+}  // namespace single_line

@@ -1,0 +1,50 @@
+// The matches of one search at the client: those of the highest rank that the server has sent.
+#pragma once
+
+#include <vector>
+
+#include "engine/auxiliary/dictionary/line_terms.h"
+#include "engine/framework/base/entry_details.h"
+
+struct BKCMatch {
+  LL2Data data;
+  uint16_t score = 0;
+  uint16_t flags = 0;
+  uint32_t position = 0;  // the highest of its record
+  std::vector<UFUnusedInput> unmatched;
+};
+
+namespace single_line {
+
+class Matches {
+ public:
+  Matches() = default;
+  // The line must outlive this. Validation data lose nothing for its rank.
+  Matches(const Line& line, size_t most, bool keeps_all_ranks)
+      : line_(&line), most_(most), keeps_all_ranks_(keeps_all_ranks) {}
+
+  // A failure is a reason to stop the search.
+  [[nodiscard]] KXStatus BKCReceiveMatches(const COMMessage& reply);
+  // Whether there were too many of the highest rank.
+  bool HasOverflowed() const { return has_overflowed_; }
+  // Sorts by position, and drops the matches that others make pointless.
+  void Tidy();
+
+  const std::vector<BKCMatch>& All() const { return matches_; }
+
+ private:
+  void Add(Result& result);
+  void BKCKeepBestAtPosition();
+  void BKCDropCoveredRanges();
+
+  const Line* line_ = nullptr;
+  size_t most_ = 0;
+  bool keeps_all_ranks_ = false;
+  std::vector<BKCMatch> matches_;
+  std::vector<Result> received_;
+  Rank rank_;
+  bool has_overflowed_ = false;
+  uint32_t dropped_batches_ = 0;
+};
+
+}  // namespace single_line

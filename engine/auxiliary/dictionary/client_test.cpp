@@ -1,0 +1,220 @@
+#include "engine/auxiliary/dictionary/client.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/auxiliary/dictionary/client_matches.h"
+#include "engine/auxiliary/dictionary/testing/test_single_line.h"
+#include "engine/auxiliary/dictionary/texts.h"
+#include "engine/transport/testing/test_port.h"
+#include "kernel/error.h"
+#include "kernel/testing/test_kernel.h"
+
+namespace single_line {
+namespace {
+
+using namespace framework;
+
+struct Case {
+  const char *line, *found;
+};
+
+const std::vector<Case> kBritishCases = {
+    {"12 high st, anytown", "12 High Street Anytown 100"},
+    {"12, ab1 2cd", "12 High Street Anytown 100"},
+    {"12 high street", "12 High Street Anytown 100|12 High Street Samplebury 100"},
+    {"12 hgh st, anytwn", "12 High Street Anytown 86"},
+    {"12 high, anytown", "12 High Street Anytown 73"},
+    {"12 high street, anyt0wn", "12 High Street Anytown 96"},
+    {"99 high street, anytown", "High Street Anytown 66 [99]"},
+    {"12 station rd, anytown", "12 Station Road Anytown 100|12A Station Road Anytown 90"},
+    {"12a station rd, anytown", "12A Station Road Anytown 100"},
+    {"flat 2, 25 high street, anytown", "Flat 2 25 Rose House High Street Anytown 100"},
+    {"flat b, carlton court", "Flat B 14 Carlton Court Station Road Samplebury 100"},
+    {"b, chapel row, anytown", "B Chapel Row Anytown 100"},
+    {"P.O. Box 77, anytown", "77 Anytown 100"},
+    {"red lion, samplebury", "The Red Lion 21 High Street Samplebury 100"},
+    {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
+    {"7 sta* rd, any*", "7 Station Road Anytown 100"},
+    {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
+    {"7 tsation raod, anytown, ab1 3ef", "7 Station Road Anytown 77 [tsation raod]"},
+    {"hilltop@P", "Hilltop Hill Lane Anytown 100"},
+    {"vicarage@S", ""},
+    {"", ""},
+    {" ,*?, .", "-8653"},
+};
+
+class SingleLine : public testing::Test {
+ protected:
+  void Expect(const char* map, const std::vector<Case>& cases) {
+    engine_.Open(map);
+    for (const auto& [line, found] : cases) EXPECT_EQ(engine_.Find(line), found) << line;
+  }
+
+  TestKernel kernel_;
+  TestSingleLine engine_;
+};
+
+TEST_F(SingleLine, FindsBritishAddresses) { Expect("GBR", kBritishCases); }
+
+TEST(SingleLineThreads, FindsTheSameOverTheNetwork) {
+  const TestKernel kernel;
+  const TestPort port;
+  TestSingleLine engine(port.Address());
+  engine.Open("GBR");
+  for (const auto& [line, found] : kBritishCases) EXPECT_EQ(engine.Find(line), found) << line;
+}
+
+TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
+  Expect("AUS", {{"Unit 2 14 High St, Sampleton NSW 2998", "Unit 2 14 High Street Sampleton 100"},
+                 {"2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton 96"},
+                 {"lot 7, wattle ct, sampleton", "Wattle Court Sampleton 100"},
+                 {"12 station rd n, sampleton",
+                  "12 Station Road North Sampleton 100|12A Station Road North Sampleton 90"}});
+  Expect("FRX",
+         {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple 100"},
+          {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},
+          {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
+  engine_.shown = "P21 P11 B11 S11 L31 C21";
+  Expect("USA", {{"104 Main Street, Anytown, NY 12395",
+                  "104 Main St Anytown 1003 100|Apt 104 200 Main St Anytown 2012 96"},
+                 {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
+                 {"12395-1003", "104 Main St Anytown 1003 100"},
+                 {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005 100"},
+                 {"po box 7, 12395", "7 Anytown 0007 100"}});
+}
+
+TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
+  const std::vector<Case> kCases = {
+      {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},
+      {"example, flat 2, 25 high st, anytown",
+       "Charlie Flat 2 25 Rose House High Street Anytown 100|"
+       "Robin Flat 2 25 Rose House High Street Anytown 100"},
+      {"brass band, church hall, samplebury",
+       "Samplebury Brass Band Church Hall Church Street Samplebury 93"}};
+  Expect("GBN", kCases);
+  Expect("GBS", kCases);
+  EXPECT_EQ(engine_.Find("pavilion, samplebury"), "The Pavilion Jubilee Crescent Samplebury 100");
+}
+
+TEST_F(SingleLine, FlagsSayWhatAnEntryIs) {
+  const std::pair<const char*, uint32_t> kCases[] = {
+      {"14 station road, anytown", 0},
+      {"2 harbour road, newport sample", 0},
+      {"1 hill lane, newtown", entry::kAliasMatch | entry::kBottom},
+      {"7 station road, anytown", entry::kAddressLeaf},
+      {"CU,SMITH", entry::kBottom | 0x2}};
+  engine_.Open("GBN");
+  for (const auto& [line, flags] : kCases) {
+    engine_.Find(line);
+    EXPECT_EQ(engine_.Entry(0).flags, flags) << line;
+  }
+  EXPECT_EQ(engine_.Entry(1).data, nullptr);
+}
+
+TEST_F(SingleLine, SearchesAddressBooks) {
+  engine_.Open("GBR");
+  EXPECT_EQ(engine_.Find("cu,lab"), "Example Laboratory, 4 Science Park, Anytown AB1 6QQ 100");
+  for (const auto& [line, count] :
+       {std::pair("CU,S*", 3u), {"CU,", 10u}, {"CU, *", 10u}, {"CU,NOBODY", 0u}, {"CU", 0u}}) {
+    EXPECT_FALSE(engine_.Find(line).starts_with('-'));
+    EXPECT_EQ(engine_.Count(), count) << line;
+  }
+}
+
+TEST_F(SingleLine, FlagsOfTheSearchShapeItsList) {
+  engine_.Open("GBR");
+  engine_.shown = "P21 P11";
+  for (const uint32_t collects : {0u, kServerCollects}) {
+    const uint32_t flat = search_flag::kFlattened | collects;
+    EXPECT_EQ(engine_.Find("rose house, anytown", flat),
+              "25 100|Flat 1 25 100|Flat 2 25 100|Flat 3 25 100|Flat 4 25 100");
+    EXPECT_EQ(engine_.Find("rose house, anytown", flat, 4), "-8655");
+    EXPECT_EQ(engine_.Count(), 0u);
+    // The street of Anytown, which has no 21, comes first and is one too many.
+    EXPECT_EQ(engine_.Find("21 high street", collects, 1), "21 100");
+    EXPECT_EQ(engine_.Find("99 high street", collects, 1), "-8655");
+  }
+  EXPECT_EQ(engine_.Find("high st, anytown, 12", search_flag::kPreferLastTerm), "12 100");
+  EXPECT_EQ(engine_.Find("high st, anytown, no 12@P", search_flag::kPreferLastTerm), "12 100");
+  EXPECT_EQ(engine_.Find("high st, anytown, 99@P", search_flag::kPreferLastTerm), "66 [99]");
+  EXPECT_EQ(engine_.Entry(0).unused_input[0].kind, "P");
+  EXPECT_EQ(engine_.Find("99 high st, anytown", kExactSearch), "");
+  EXPECT_EQ(engine_.Find("vicarage@S11", kFiltersAreCodes), "");
+  EXPECT_EQ(engine_.Find("vicarage@S11P12", kFiltersAreCodes), "100");
+}
+
+TEST_F(SingleLine, OptionsSayHowManyErrorsAreBorne) {
+  engine_.Open("GBR");
+  UFEngineOptions options{.dwFuzzyness = 0};
+  ASSERT_EQ(engine_.Ask(UFEngineSetOptions{options}), 0);
+  EXPECT_EQ(engine_.Find("12 hgh st, anytown"), "");
+  EXPECT_EQ(engine_.Ask(UFEngineSetOption{0, 1}), kBadRange);
+  EXPECT_EQ(engine_.Ask(UFEngineSetOption{2, 1}), kWrongOption);
+  EXPECT_EQ(engine_.Ask(UFEngineSetOption{1, 4}), kWrongOption);
+  ASSERT_EQ(engine_.Ask(UFEngineSetOption{1, 1}), 0);
+  EXPECT_EQ(engine_.Find("12 hgh st, anytown"), "12 High Street Anytown 93");
+
+  options.dwFuzzyness = 7;
+  EXPECT_EQ(engine_.Ask(UFEngineSetOptions{options}), kBadRange);
+  ASSERT_EQ(engine_.Ask(UFEngineGetOptions{options}), 0);
+  EXPECT_EQ(options.dwFuzzyness, 1u);
+  UFEngineOptionList list;
+  ASSERT_EQ(engine_.Ask(list), 0);
+  const UFOptionDescriptor& most = list.descriptors.at(1);
+  EXPECT_EQ(most.name + ": " + most.texts.at(most.value), "Maximum search range: Normal");
+  EXPECT_STREQ(KXErrorTextLang(kCancelled, 31), "Zoekhandeling geannuleerd");
+  EXPECT_EQ(KXStatusLevel(kCancelled), 1);
+}
+
+TEST_F(SingleLine, HostileLinesEnd) {
+  engine_.Open("USA");
+  std::string terms, words;
+  for (int i = 0; i < 2000; ++i) {
+    terms += i % 2 == 0 ? "1 a?*," : "main st,";
+    words += "1 st ";
+  }
+  for (const std::string& line : {terms, words, std::string(10'000, 'x'), "a@" + words}) {
+    EXPECT_FALSE(engine_.Find(line).starts_with('-'));
+  }
+}
+
+// With seconds of no length, every look at the clock finds its time passed.
+TEST(SingleLineThreads, StopsAtAProgressMessageOrItsTimeLimit) {
+  const TestKernel kernel;
+  const TestPort port;
+  for (const std::string& address : {std::string("KXLOCAL:"), port.Address()}) {
+    TestSingleLine engine(address, ZEL_SAMPLE_DATA, std::chrono::seconds(0));
+    engine.Open("GBR");
+    EXPECT_EQ(engine.Ask(UFEngineSearch{.text = "high st", .time_limit = 1}), kTimedOut);
+    engine.cancels = true;
+    EXPECT_EQ(engine.Find("high st"), "-8660");
+    engine.cancels = false;
+    EXPECT_EQ(engine.Find("hilltop"), "Hilltop Hill Lane Anytown 100");
+  }
+}
+
+TEST(SingleLineMatches, KeepTheBestOfTheHighestRank) {
+  const Line line{{{"a"}, {"b"}}, {{"a"}, {"b"}}};
+  Matches matches(line, 10, false);
+  auto send = [&](Rank rank, uint32_t position, uint16_t score, uint32_t version) {
+    Result result{score};
+    UFAddElement(result.data, {datafiles::kStreet, 0, 0}, "x", 0, {.dwPos = position});
+    const Result* const results[] = {&result};
+    ByteWriter out;
+    WriteResults(results, rank, version, out);
+    return matches.BKCReceiveMatches({kResults, version, out.View()});
+  };
+  ASSERT_EQ(send({1, 0}, 1, 100, 2), 0);
+  ASSERT_EQ(send({1, 1}, 7, 60, 0), 0);
+  ASSERT_EQ(send({1, 1}, 7, 80, 1), 0);
+  ASSERT_EQ(send({1, 1}, 5, 50, 2), 0);
+  for (int i = 0; i < 30'000; ++i) ASSERT_EQ(send({0, 9}, 2, 100, 2), 0);
+  EXPECT_EQ(send({0, 9}, 2, 100, 2), kMatchLimit);
+  matches.Tidy();
+  ASSERT_EQ(matches.All().size(), 2u);
+  EXPECT_EQ(matches.All()[0].score, 50);
+  EXPECT_EQ(matches.All()[1].score, 80);
+}
+
+}  // namespace
+}  // namespace single_line

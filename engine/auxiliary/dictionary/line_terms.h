@@ -1,0 +1,53 @@
+// Cuts a typed line into the terms that are searched: at its separators, and where a country's
+// habits show that two elements were typed without one. "high st@S" is a term that must be a
+// street.
+#pragma once
+
+#include <memory>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/auxiliary/dictionary/dictionary_wire.h"
+#include "engine/settings/records/brenvik_record.h"
+#include "engine/settings/records/common_record.h"
+#include "engine/tokeniser/data_set_kind.h"
+
+struct TOKInstance;
+
+namespace single_line {
+
+struct LineRules {
+  std::shared_ptr<const DDFBrenvikRecord> brenvik;
+  std::shared_ptr<const DDFCommonRecord> common;
+  DataSetKind kind = DataSetKind::kUnknown;
+  std::vector<DDFElementCode> filter_elements = {};  // only rules for one of these rewrite terms
+  TOKInstance* postcode_checker = nullptr;           // for validation data, and no others
+};
+
+// A term as the person typed it, for showing when it was not matched.
+struct TypedTerm {
+  std::string text, filter = {};
+};
+
+struct Line {
+  std::vector<Item> items;
+  std::vector<TypedTerm> typed;  // one for each item
+  bool ends_with_separator = false;
+  bool is_of_known_area = false;  // its postcode, with validation data
+};
+
+// An empty text has no terms; -8653 for another one without a letter or digit. Filters are letters
+// of ElementConstraints, or element codes.
+[[nodiscard]] KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text,
+                                       bool filters_are_codes, Line* line);
+
+// Rewrites a term by the setting Filters and cleans its punctuation.
+std::string BKCApplyTermRules(const LineRules& rules, std::string_view term);
+
+// These put commas in the place of blanks: "Unit 5,12 Smith St" and "Sampleton,NSW,2998"; and from
+// the fourth word on "200 N Main st,apt 5".
+void BKCSplitAustralianTerm(std::string& term);
+void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
+
+}  // namespace single_line

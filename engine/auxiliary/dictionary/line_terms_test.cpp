@@ -1,0 +1,107 @@
+#include "engine/auxiliary/dictionary/line_terms.h"
+
+#include <gtest/gtest.h>
+
+#include "engine/auxiliary/dictionary/testing/test_single_line.h"
+#include "engine/tokeniser/tokeniser.h"
+#include "kernel/testing/test_kernel.h"
+
+namespace single_line {
+namespace {
+
+using settings::TextFilter;
+
+std::string TermsOf(const LineRules& rules, std::string_view text) {
+  Line line;
+  const KXStatus status = BKCPrepareTerms(rules, kernel::FromUtf8(text), false, &line);
+  std::string terms = status != 0 ? std::to_string(status) : "";
+  for (const Item& item : line.items) {
+    terms +=
+        item.text + (item.filter.empty() ? "|" : "@" + std::to_string(item.filter[0].object) + "|");
+  }
+  return terms;
+}
+
+LineRules RulesWith(DDFBrenvikRecord record, DataSetKind kind = DataSetKind::kUnknown) {
+  DDFCommonRecord common;
+  common.subPremiseIds = {{"Apartment", "Apt"}};
+  record.constraints = {{'S', {{datafiles::kStreet}}}, {'X', {{datafiles::kPostcode}}}};
+  return {std::make_shared<DDFBrenvikRecord>(record),
+          std::make_shared<DDFCommonRecord>(common),
+          kind,
+          {{datafiles::kPremise, 0, 0}, {datafiles::kPoBox, 0, 0}}};
+}
+
+TEST(LineTerms, AreCutAtSeparatorsAndCleaned) {
+  DDFBrenvikRecord record;
+  record.termSeparators = ";";
+  EXPECT_EQ(TermsOf(RulesWith(record), "a. , b;c"), "a.|b|c|");
+  record.termSeparators = ",;";
+  record.removePunctuation = true;
+  record.retained = "-*";
+  const LineRules rules = RulesWith(record);
+  EXPECT_EQ(TermsOf(rules, " 5-7 (Église) St.@s ;, @s, any*@q;"), "5-7 Eglise St@3|any*|");
+  EXPECT_EQ(TermsOf(rules, "*;?"), "-8653");
+}
+
+TEST(LineTerms, AreRewrittenWhereARuleMayStand) {
+  const char* kLine = "ab x,1 ab,abc,x ab,xy ab z,x ab north,xab,x ab 1";
+  const std::pair<uint32_t, const char*> kCases[] = {
+      {TextFilter::kS, "Z x|1 Z|abc|x ab|xy ab z|x ab north|xab|x ab 1|"},
+      {TextFilter::kT, "Z x|1 Z|Zc|x Z|xy Z z|x Z north|xab|x Z 1|"},
+      {TextFilter::kE, "ab x|1 Z|abc|x Z|xy ab z|x Z north|xab|x Z 1|"},
+      {TextFilter::kP, "ab x|1 ab|abc|x ab|xy Z z|x ab north|xab|x ab 1|"},
+      {TextFilter::kD, "ab x|1 ab|abc|x ab|xy ab z|x ab north|xZ|x ab 1|"},
+      {TextFilter::kM, "ab x|1 ab|abc|x ab|xy Z z|x Z north|xab|x Z 1|"}};
+  DDFBrenvikRecord record;
+  record.locators = {{"North", ""}};
+  for (const auto& [flags, terms] : kCases) {
+    record.filters = {{.replacement = "Z", .pattern = "AB", .flags = flags}};
+    EXPECT_EQ(TermsOf(RulesWith(record), kLine), terms);
+  }
+  record.filters = {{"PO Box #", "P.O. Box #", datafiles::kPoBox, 0xFF, 0xFF, TextFilter::kS},
+                    {"$ #", "# $", datafiles::kPremise, 0xFF, 0xFF, TextFilter::kS},
+                    {"never", "box", datafiles::kPremise, 0x02, 0xFF, TextFilter::kT},
+                    {"never", "box", datafiles::kStreet, 0xFF, 0xFF, TextFilter::kT}};
+  const LineRules rules = RulesWith(record);
+  EXPECT_EQ(TermsOf(rules, "pobox7,p. o box 8,3a flat"), "PO Box 7|PO Box 8|flat 3a|");
+}
+
+TEST(LineTerms, AreSplitByNationalHabits) {
+  const LineRules australia = RulesWith({}, DataSetKind::kAug);
+  const std::pair<const char*, const char*> kCases[] = {
+      {"Unit 5 12 Smith St", "Unit 5|12 Smith St|"},
+      {"Level 2 Suite 3 12 1/2 Smith St", "Level 2|Suite 3|12 1/2 Smith St|"},
+      {"Flat A 12 Smith St", "Flat A|12 Smith St|"},
+      {"lower ground floor 12 Smith St", "lower ground floor|12 Smith St|"},
+      {"Basement 2 12 Smith St", "Basement 2|12 Smith St|"},
+      {"5 12 Smith St", "5|12 Smith St|"},
+      {"Mount Sample NSW 2996", "Mount Sample|NSW|2996|"},
+      {"Sampleton vic,NSW 2998", "Sampleton|vic|NSW 2998|"},
+      {"12 Long Wa Wa Rd,Unit 5", "12 Long Wa Wa Rd|Unit 5|"}};
+  for (const auto& [text, terms] : kCases) EXPECT_EQ(TermsOf(australia, text), terms);
+
+  EXPECT_EQ(TermsOf(RulesWith({}, DataSetKind::kUsa),
+                    "200 N Main St Apt5,1 Elm Apt 5,1 Old Mill Apt Road"),
+            "200 N Main st|apt5|1 Elm Apt 5|1 Old Mill|apt road|");
+}
+
+TEST(LineTerms, OfValidationDataEndWithAPostcode) {
+  const TestKernel kernel;
+  TestSingleLine engine;
+  engine.Open("GBR");
+  TOKCreateInstance tokeniser{engine.mapping->view.settings.get()};
+  ASSERT_EQ(TOKDispatch(tokeniser), 0);
+  LineRules rules = RulesWith({});
+  rules.postcode_checker = tokeniser.instance.get();
+
+  const std::pair<const char*, const char*> kCases[] = {
+      {"P.O. Box 12@S,  AB1  2CD", "12|AB1 2CD@4|"},
+      {"1, 2, AB1 2CD", "-8670"},
+      {"12, Anytown", "-8671"},
+      {"12, ZZ1 2CD", "-8672"}};
+  for (const auto& [text, terms] : kCases) EXPECT_EQ(TermsOf(rules, text), terms);
+}
+
+}  // namespace
+}  // namespace single_line

@@ -1,0 +1,173 @@
+#include "engine/auxiliary/dictionary/rematch.h"
+
+#include <algorithm>
+#include <bit>
+#include <tuple>
+
+#include "engine/datafiles/scans/scan_hit.h"
+#include "kernel/text/scanning.h"
+
+namespace single_line {
+namespace {
+
+using namespace datafiles;
+
+constexpr size_t kMostWords = 32;  // of a term
+constexpr size_t kMostPieces = 16;
+constexpr unsigned kForPartOfName = 20, kForOtherSpelling = 10, kForWrongOrder = 40;
+constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}};
+
+// The type in front of a number may have been matched by the dictionary already.
+unsigned BKGWordScore(const LL2MatchItem& item, std::string_view word, bool type_is_known) {
+  const uint32_t flaws = kMatchNumberOnly | kMatchSuffix | (type_is_known ? 0 : kMatchPart);
+  unsigned score = kFullScore;
+  if ((item.flags & flaws) != 0) score -= kForPartOfName;
+  if ((item.flags & kMatchNumber) != 0 && word.find_first_of("-/") == word.npos) {
+    score -= kForOtherSpelling;
+  }
+  if ((item.flags & kMatchInexact) != 0) score -= kForOtherSpelling;
+  return score;
+}
+
+}  // namespace
+
+bool Leftovers::Piece::IsOfOwnElement() const {
+  return match->TookPart() &&
+         (match->object == kPoBox || (match->object == kPremise && match->level > 0));
+}
+
+bool Leftovers::Piece::IsHouseNumber() const {
+  return match->TookPart() && match->object != kPlace && match->object != kPostcode &&
+         std::ranges::any_of(text, kernel::IsDigit);
+}
+
+uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
+  uint32_t bits = 0;
+  for (size_t i = 0; i < words.size(); ++i) {
+    const auto start = static_cast<size_t>(words[i].data() - text.data());
+    if (start < item.start + item.length && item.start < start + words[i].size()) bits |= 1u << i;
+  }
+  return bits;
+}
+
+void Leftovers::Take(std::span<const BKSTermMatch> matches) {
+  pieces_.clear();
+  const bool skips_first = task_.instance.is_validation && matches.size() > 1;
+  for (uint16_t term = skips_first; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
+    const BKSTermMatch& match = matches[term];
+    if (match.state == BKSTermMatch::State::kMatched) continue;
+    Piece piece{term, match.TookPart() ? match.non_indexed_word : task_.terms[term].text, &match};
+    for (size_t start = 0; start < piece.text.size() && piece.words.size() < kMostWords;) {
+      const std::string_view word =
+          piece.text.substr(start, kernel::WordEnd(piece.text, start) - start);
+      if (kernel::HasAlnum(word)) piece.words.push_back(word);
+      start += word.size() + 1;
+    }
+    if (!piece.words.empty()) pieces_.push_back(std::move(piece));
+  }
+  std::ranges::sort(pieces_, {}, [](const Piece& piece) {
+    return std::tuple(!piece.IsOfOwnElement(), !piece.IsHouseNumber(), !piece.match->TookPart(),
+                      piece.term);
+  });
+}
+
+std::vector<std::string_view> Leftovers::Words() const {
+  std::vector<std::string_view> words;
+  for (const Piece& piece : pieces_) {
+    for (const std::string_view word : piece.words) {
+      if (words.size() < kMostWords && std::ranges::count(words, word) == 0) words.push_back(word);
+    }
+  }
+  return words;
+}
+
+std::string Leftovers::Text() const {
+  std::string text;
+  for (const Piece& piece : pieces_) (text += piece.text) += ' ';
+  return text;
+}
+
+// The items of a piece, the best first: the longest, the most exact, and for a street's number the
+// house before the flat.
+std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
+  const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
+  MatchOptions options{.po_box_types = task_.instance.box_types,
+                       .abbreviations = task_.instance.abbreviations,
+                       .whole_words = true};
+  if (piece.IsOfOwnElement()) {
+    options.elements = own;
+  } else if (piece.IsHouseNumber()) {
+    options.elements = kHouses;
+  }
+  size_t count = 0;
+  LL2MatchDataWithOptions(data, piece.text, found_, &count, options);
+  const std::span items = std::span(found_).first(count);
+  std::ranges::sort(items, {}, [&](const LL2MatchItem& item) {
+    return std::tuple(-std::popcount(piece.WordsOf(item)), item.flags & (kMatchPart | kMatchSuffix),
+                      item.object, item.level, item.tag, item.start);
+  });
+  return items;
+}
+
+// An element answers for one stretch of the line, and runs in parallel for the same member.
+bool Leftovers::IsTaken(const LL2MatchItem& item) const {
+  return std::ranges::any_of(taken_, [&](const LL2MatchItem& other) {
+    const bool is_same = std::tie(other.object, other.level, other.tag) ==
+                         std::tie(item.object, item.level, item.tag);
+    const bool is_other_member =
+        other.member != kNoMember && item.member != kNoMember && other.member != item.member;
+    return other.position == item.position && (is_same || is_other_member);
+  });
+}
+
+void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
+  uint32_t covered = 0;
+  unsigned score = 0;
+  for (LL2MatchItem& item : FindItems(piece, data)) {
+    const uint32_t words = piece.WordsOf(item) & ~covered;
+    if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
+    covered |= words;
+    const bool type_is_known =
+        item.object == piece.match->object && item.level == piece.match->level;
+    for (size_t i = 0; i < piece.words.size(); ++i) {
+      if ((words >> i & 1) != 0) score += BKGWordScore(item, piece.words[i], type_is_known);
+    }
+    if (LL2Tag* tag = LL2FindTag(data, {item.object, item.level, item.tag})) {
+      tag->wMatchNum = item.match_number;
+    }
+    if ((item.flags & kMatchOtherName) != 0) fit.by_other_name = true;
+    item.flags &= ~kMatchRepeated;
+    item.start += piece.term * static_cast<uint32_t>(dictionary::kLongestTerm);
+    taken_.push_back(item);
+  }
+
+  score /= static_cast<unsigned>(piece.words.size());
+  fit.score += score;
+  fit.is_perfect = fit.is_perfect && score == kFullScore;
+  std::string rest;
+  for (size_t i = 0; i < piece.words.size(); ++i) {
+    const bool is_covered = (covered >> i & 1) != 0;
+    ++(is_covered ? fit.covered : fit.uncovered);
+    if (!is_covered) (rest += rest.empty() ? "" : " ") += piece.words[i];
+  }
+  const bool is_whole_term = covered == 0 && !piece.match->TookPart();
+  if (!rest.empty()) fit.unmatched.push_back({piece.term, is_whole_term ? "" : std::move(rest)});
+}
+
+Fit Leftovers::Compare(LL2Data& data) {
+  Fit fit;
+  taken_.clear();
+  for (const Piece& piece : pieces_) ComparePiece(piece, data, fit);
+  ChooseFoundMembers(data, taken_);
+  std::ranges::sort(fit.unmatched, {}, &UnmatchedText::term);
+
+  const BKGInitRequest& settings = task_.instance.settings;
+  if (settings.scores_order && fit.score >= kForWrongOrder &&
+      !LL2MatchItemsInOrder(taken_, settings.premise_order)) {
+    fit.score -= kForWrongOrder;
+    fit.is_perfect = false;
+  }
+  return fit;
+}
+
+}  // namespace single_line

@@ -1,0 +1,92 @@
+// What the server says to its client during a search: results, and that it still runs.
+#include <algorithm>
+
+#include "engine/auxiliary/dictionary/server_instance.h"
+#include "kernel/error.h"
+
+namespace single_line {
+namespace {
+
+constexpr int kLooksPerSecond = 20;
+
+// Times count in whole seconds, and any time is at least one.
+uint32_t WholeSeconds(uint32_t milliseconds) { return std::max(milliseconds / 1000, 1u); }
+
+}  // namespace
+
+Watch::Watch(COMConnection& client, const BKGSearchRequest& request, uint32_t version,
+             std::chrono::milliseconds second)
+    : client_(client),
+      version_(version),
+      interval_(second * WholeSeconds(request.progress_interval)),
+      between_looks_(second / kLooksPerSecond) {
+  const Time now = dictionary::Clock::now();
+  deadline_ = now + between_looks_;
+  if (request.progress_interval != 0) next_message_ = now + interval_;
+  if (request.time_limit != 0) end_ = now + second * WholeSeconds(request.time_limit);
+}
+
+KXStatus Watch::BKGProgress() {
+  const Time now = dictionary::Clock::now();
+  if (now >= end_) return dictionary::kTimedOut;
+  deadline_ = now + between_looks_;
+  if (now >= next_message_) {
+    next_message_ = now + interval_;
+    if (COMDispatch(COMReply{&client_, kProgress, version_}) != 0) return dictionary::kStopped;
+  }
+  return Poll();
+}
+
+KXStatus Watch::Poll() {
+  return COMDispatch(COMPoll{&client_}) == transport::kNoMessage ? 0 : dictionary::kStopped;
+}
+
+KXStatus Outbox::BKGSendResults(std::span<const Result* const> results, Rank rank) {
+  KXAllocating what("BKG: unable to create result buffer");
+  reply_.Clear();
+  WriteResults(results, rank, version_, reply_);
+  if (reply_.Size() > client_.maxPayload()) return dictionary::kTooManyMatches;
+  return COMDispatch(COMReply{&client_, kResults, version_, reply_.View()});
+}
+
+KXStatus Outbox::MakeRoom(size_t results, Rank rank, bool* has_room) {
+  *has_room = Wants(rank);
+  if (!Collects() || !*has_room) return 0;
+  if (rank > best_) {
+    best_ = rank;
+    cache_.clear();
+    has_overflowed_ = false;
+  }
+  const int32_t limit = request_.most_results;
+  if (limit < 0 || cache_.size() + results <= static_cast<size_t>(limit)) return 0;
+
+  // Only better results can save the search now, and there are none when all terms have matched.
+  *has_room = false;
+  has_overflowed_ = true;
+  cache_.clear();
+  ++best_.second;
+  return best_.matched >= request_.items.size() ? dictionary::kTooManyMatches : 0;
+}
+
+KXStatus Outbox::Add(const Result& result, Rank rank) {
+  if (!Collects()) {
+    const Result* const one[] = {&result};
+    RETURN_IF_ERROR(BKGSendResults(one, rank));
+    return watch_.Poll();
+  }
+  bool has_room = false;
+  RETURN_IF_ERROR(MakeRoom(1, rank, &has_room));
+  KXAllocating what("BKG: unable to allocate result cache");
+  if (has_room) cache_.push_back(result);
+  return 0;
+}
+
+KXStatus Outbox::Finish() {
+  if (has_overflowed_ && cache_.empty()) return dictionary::kTooManyMatches;
+  if (cache_.empty()) return 0;
+  std::vector<const Result*> results;
+  for (const Result& result : cache_) results.push_back(&result);
+  return BKGSendResults(results, {best_.matched, best_.matched});
+}
+
+}  // namespace single_line

@@ -1,0 +1,290 @@
+// From the positions that the dictionary reports to results. For "12 high st, anytown" it reports
+// the street, with 12 set aside; the house is found by a scan below it. Of all that one position
+// leads to, the records that account for the most words become results.
+#include <algorithm>
+#include <functional>
+#include <set>
+#include <tuple>
+
+#include "engine/auxiliary/dictionary/rematch.h"
+#include "engine/auxiliary/dictionary/term_score.h"
+#include "engine/datafiles/messages.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/range.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+
+namespace single_line {
+namespace {
+
+using namespace datafiles;
+
+constexpr unsigned kInexactExtraItem = 75;
+constexpr size_t kFewTerms = 4;
+
+struct Candidate {
+  uint32_t position = 0;
+  Fit fit = {};
+  bool has_extra_item = false;
+  LL2Data data = {};
+};
+
+void ForgetChoices(LL2Data& data) {
+  if (LL2Object* runs = data.FindObject(kRange)) {
+    for (LL2Level& level : runs->levels) {
+      for (LL2RangeItem& item : level.range.items) item.psMatch.clear();
+    }
+  }
+}
+
+// The word that holds the first digit.
+std::string_view NumberWordOf(std::string_view text) {
+  const size_t digit = kernel::SkipWhile(text, 0, std::not_fn(kernel::IsDigit));
+  if (digit == text.size()) return {};
+  const size_t start = kernel::WordStart(text, digit);
+  return text.substr(start, kernel::WordEnd(text, digit) - start);
+}
+
+class ResultMaker {
+ public:
+  explicit ResultMaker(Task& task) : task_(task), data_(*task.instance.data), leftovers_(task) {}
+
+  KXStatus BKGMatchCallback(BKSMatchReport& report) {
+    report_ = &report;
+    std::span<const uint32_t> shown;
+    const uint32_t position = report.position + task_.instance.shifts[report.index];
+    const KXStatus status = data_.CollectItemPositions(position, &shown);
+    if (status == kNoSuchPosition) return KXReportError(dictionary::kDamaged);
+    RETURN_IF_ERROR(status);
+    items_.assign(shown.begin(), shown.end());
+    leftovers_.Take(report.terms);
+    for (const uint32_t item : items_) {
+      if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
+    }
+    return 0;
+  }
+
+ private:
+  bool CheckMatchPosVisited(uint32_t item) {
+    KXAllocating what("CheckMatchPosVisited");
+    uint64_t terms = 0;
+    for (const BKSTermMatch& term : report_->terms) {
+      for (const unsigned value : {term.object, term.level, term.differences})
+        terms = terms * 31 + value;
+    }
+    return !visited_.emplace(item, report_->member, terms).second;
+  }
+
+  KXStatus BKGProcessMatch(uint32_t item) {
+    KXAllocating what("BKG: unable to create result");
+    RETURN_IF_ERROR(task_.watch.Look());
+    RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
+    if (report_->member >= 0) {
+      LL2Range* run = LL2GetRangeOfData(record_);
+      const auto member = static_cast<uint32_t>(report_->member);
+      if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
+    }
+    scores_ = BKGMatchTermToElements(task_.terms, report_->terms, task_.instance.settings, record_);
+    RETURN_IF_ERROR(Rematch(item));
+    if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
+
+    const Rank rank = BKGBestScore();
+    report_->accepted += static_cast<int32_t>(best_.size());
+    for (Candidate& candidate : best_) {
+      if (task_.outbox.Wants(rank)) RETURN_IF_ERROR(Deliver(candidate, rank));
+    }
+    return 0;
+  }
+
+  // Leaves in best_ the item itself, or those below it that account for more of the line.
+  KXStatus Rematch(uint32_t item) {
+    best_.clear();
+    Candidate& own = best_.emplace_back(Candidate{.position = item, .data = record_});
+    own.fit = leftovers_.Compare(own.data);
+    uint32_t child = 0;
+    if (own.fit.is_perfect || data_.Tree().FirstChild(item, &child) != 0) return 0;
+
+    seen_.clear();
+    RETURN_IF_ERROR(ScanFor(item, leftovers_.Text()));
+    const std::vector<std::string_view> words = leftovers_.Words();
+    if (best_.front().fit.uncovered == 0 || words.size() == 1) return 0;
+    // A scan wants all its words, but a name or a remark may stand beside the house number.
+    for (const std::string_view word : words) RETURN_IF_ERROR(ScanFor(item, word));
+    return 0;
+  }
+
+  KXStatus ScanFor(uint32_t item, std::string_view text) {
+    return task_.Scan(ScanKind::kTermMatches, item, text, [this](const LL2ScanHit& hit) {
+      if (seen_.insert(hit.items.front().position).second) Consider(hit);
+      return 0;
+    });
+  }
+
+  void Consider(const LL2ScanHit& hit) {
+    ForgetChoices(*hit.data);
+    MergeData(*hit.data, record_);
+    Fit fit = leftovers_.Compare(*hit.data);
+    const uint32_t position = hit.items.front().position;
+    if (fit.covered < best_.front().fit.covered || !AddsToThoseAbove(*hit.data, fit)) return;
+    if (fit.covered > best_.front().fit.covered) best_.clear();
+    best_.push_back({position, std::move(fit), false, *hit.data});
+  }
+
+  // Flat 12 of house 12 is no better answer to "12" than the house is.
+  bool AddsToThoseAbove(const LL2Data& data, const Fit& fit) const {
+    if (fit.covered > best_.front().fit.covered) return true;
+    const Candidate& last = best_.back();
+    const bool is_above = std::ranges::any_of(data.objects, [&](const LL2Object& object) {
+      return std::ranges::count(object.levels, last.position, &LL2Level::dwPos) > 0;
+    });
+    return fit.covered > 0 && (!is_above || fit.score > last.fit.score);
+  }
+
+  KXStatus FindExtraItem(const Candidate& above, std::string_view text,
+                         std::vector<Candidate>& found) {
+    std::vector<DDFElementCode> objects;
+    for (const auto& element : task_.extra->filter) {
+      objects.push_back({element.object == element.kAny ? kAnyElement : uint16_t{element.object}});
+    }
+    auto take = [&](const LL2ScanHit& hit) {
+      const LL2MatchItem& item = hit.items.front();
+      const bool is_exact = (item.flags & (kMatchPart | kMatchSuffix | kMatchInexact)) == 0;
+      Candidate& below = found.emplace_back(Candidate{item.position, above.fit, true, *hit.data});
+      below.fit.score += is_exact ? kFullScore : kInexactExtraItem;
+      MergeData(below.data, above.data);
+      return 0;
+    };
+    return kernel::HasAlnum(text)
+               ? task_.Scan(ScanKind::kEntries, above.position, text, take, objects)
+               : 0;
+  }
+
+  KXStatus BKGMatchExtraItem() {
+    std::vector<Candidate> results;
+    for (Candidate& candidate : best_) {
+      const size_t known = results.size();
+      const std::string_view text = task_.extra->text, number = NumberWordOf(text);
+      RETURN_IF_ERROR(FindExtraItem(candidate, text, results));
+      if (results.size() == known && number != text) {
+        RETURN_IF_ERROR(FindExtraItem(candidate, number, results));
+      }
+      if (results.size() == known) results.push_back(std::move(candidate));
+    }
+    best_ = std::move(results);
+    return 0;
+  }
+
+  Rank BKGBestScore() const {
+    const Fit& fit = best_.front().fit;
+    const auto whole_terms =
+        std::ranges::count(report_->terms, BKSTermMatch::State::kMatched, &BKSTermMatch::state);
+    return {static_cast<uint16_t>(whole_terms + fit.covered),
+            fit.covered > 0 ? fit.uncovered : uint16_t{0}};
+  }
+
+  uint16_t ScoreOf(const Candidate& candidate) const {
+    if (task_.instance.is_validation) return kFullScore;
+    size_t parts = report_->terms.size() + (task_.extra != nullptr);
+    for (const BKSTermMatch& term : report_->terms) parts += !term.non_indexed_word.empty();
+    return static_cast<uint16_t>((scores_.sum + candidate.fit.score) / parts);
+  }
+
+  KXStatus BKGGetPositionInfo(uint32_t position, uint16_t& flags) const {
+    const JoinedTree& tree = data_.Tree();
+    uint32_t below = position, end = 0;
+    while (tree.Object(below) != kName && tree.FirstChild(below, &below) == 0) {
+      if (tree.Object(below) == kName) flags |= kNamesBelow;
+    }
+    bool is_final = tree.FirstChild(position, &below) != 0;
+    if (!is_final && task_.instance.is_validation) {
+      RETURN_IF_ERROR(data_.IsComplete(position, &is_final));
+    }
+    RETURN_IF_ERROR(data_.SubtreeEnd(position, &end));
+    if (is_final) flags |= kFinal;
+    if (end - position > task_.request.most_below) flags |= kMuchBelow;
+    return 0;
+  }
+
+  // Validation data show only some of their elements, and take the first term on trust.
+  void CompleteForValidation(Result& result) const {
+    const std::vector<DDFElementCode>& shown = task_.instance.settings.part_paf;
+    for (uint16_t object = 0; object < kObjectTypes; ++object) {
+      if (std::ranges::count(shown, object, &DDFElementCode::object) > 0) continue;
+      while (LL2FindTag(result.data, {object}) != nullptr) LL2RemoveElement(result.data, {object});
+    }
+    if (task_.terms.size() < 2) return;
+    const std::string& first = task_.terms.front().text;
+    const uint16_t object = kernel::IsDigit(kernel::CharAt(first, 0)) ? kPremise : kOrganisation;
+    UFAddElement(result.data, {object, 0, 0}, first, kUnmatched,
+                 {.wAdsFlags = kLevelDeliveryPoint});
+    result.flags |= kNamesBelow;
+  }
+
+  KXStatus Deliver(Candidate& candidate, Rank rank) {
+    Result result{ScoreOf(candidate), 0, std::move(candidate.fit.unmatched),
+                  std::move(candidate.data)};
+    LL2MergeRangeLevels(result.data);
+    RETURN_IF_ERROR(BKGGetPositionInfo(candidate.position, result.flags));
+    if (scores_.by_other_name || candidate.fit.by_other_name) result.flags |= kOtherName;
+    if (task_.instance.is_validation) CompleteForValidation(result);
+
+    const bool is_vague = result.score < kFullScore && !result.unmatched.empty() &&
+                          (result.flags & kFinal) == 0 && candidate.fit.score == 0;
+    if (is_vague && (task_.request.flags & kExactIntensity) != 0) return 0;
+    if (task_.extra != nullptr && !candidate.has_extra_item) {
+      result.unmatched.push_back({static_cast<uint16_t>(task_.request.items.size() - 1)});
+    }
+    return (task_.request.flags & kRangeResults) != 0
+               ? BKGRangeResults(task_, result, candidate.position, rank)
+               : task_.outbox.Add(result, rank);
+  }
+
+  Task& task_;
+  LL2Search& data_;
+  Leftovers leftovers_;
+  std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
+
+  // Of the report, and of the item, that is being worked on.
+  BKSMatchReport* report_ = nullptr;
+  std::vector<uint32_t> items_;
+  LL2Data record_;
+  TermScores scores_;
+  std::set<uint32_t> seen_;
+  std::vector<Candidate> best_;  // all cover as many words
+};
+
+// Short terms, and those of a long line, may differ less.
+uint16_t MostDifferences(const Task& task, std::string_view term) {
+  const auto characters =
+      term.size() - static_cast<size_t>(std::ranges::count_if(term, kernel::IsSpace));
+  const size_t most = std::min<size_t>(task.request.max_differences, characters / 2);
+  return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
+}
+
+}  // namespace
+
+KXStatus SearchDictionary(Task& task) {
+  KXAllocating what("BKG: unable to allocate search terms");
+  BKGInstance& instance = task.instance;
+  std::vector<BKSSearchTerm> terms;
+  for (const Item& item : task.terms) {
+    BKSSearchTerm& term = terms.emplace_back(BKSSearchTerm{item.text, item.filter});
+    if (instance.is_validation) continue;
+    term.differences = task.request.differences;
+    term.max_differences = MostDifferences(task, item.text);
+  }
+  if (instance.is_validation && terms.size() > 1) terms.front().flags = dictionary::kSkipTerm;
+
+  ResultMaker results(task);
+  instance.progress = [&task] { return task.watch.BKGProgress(); };
+  instance.match = [&results](BKSMatchReport& report) { return results.BKGMatchCallback(report); };
+  KXBKSSearch_t search{.instance = instance.index.get(),
+                       .terms = terms,
+                       .max_terms_not_found = static_cast<uint16_t>((terms.size() - 1) / 2),
+                       .deadline = &task.watch.Deadline(),
+                       .postcode_templates = instance.settings.postcode_templates,
+                       .exact_engine_intensity = (task.request.flags & kExactIntensity) != 0};
+  return BKSDispatch(search);
+}
+
+}  // namespace single_line

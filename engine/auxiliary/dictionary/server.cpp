@@ -1,0 +1,221 @@
+#include "engine/auxiliary/dictionary/server.h"
+
+#include <mutex>
+
+#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/datafiles/scans/charmap.h"
+#include "engine/settings/records/common_record.h"
+#include "engine/transport/management.h"
+#include "kernel/error.h"
+#include "kernel/program/start.h"
+#include "kernel/program/system_info.h"
+#include "kernel/text/text.h"
+
+namespace single_line {
+namespace {
+
+constexpr uint32_t kApiNumber = 9;
+
+BKSIndexFlags IndexFlagsOf(std::string_view data_set) {
+  using namespace dictionary;
+  if (kernel::EqualNoCase(data_set, "USA"))
+    return kCacheTopLevels | kPostcodeIsPlace | kZipPlusFour;
+  return kernel::EqualNoCase(data_set, "AUS") ? kCacheTopLevels | kPostcodeIsPlace
+                                              : kCacheTopLevels;
+}
+
+KXStatus BKGOpenIndex(BKGInstance& instance, const HKDataMap_t& map) {
+  KXAllocating what("BKG: unable to create index info");
+  auto file_of = [](const HKHDataSet& set) {
+    return set.directory + "/" + set.file.substr(0, set.file.rfind('.')) + ".bkx";
+  };
+  const BKSIndexFlags flags = IndexFlagsOf(map.base->name);
+  std::vector<BKSIndexDescriptor> files = {{file_of(*map.base), flags}};
+  instance.shifts = {0};
+  for (const LL2SetInfo& info : instance.data->AdditionalSets()) {
+    const HKHDataSet* set = HKHFindDataSet(info.name, HKHDataSet::kAdditional, map);
+    if (set == nullptr || info.suppression) continue;
+    files.push_back({file_of(*set), flags | dictionary::kRunningValues});
+    instance.shifts.push_back(info.typedown.shown_position - info.typedown.own_position);
+  }
+  BKSOpenRequest open{.indexes = files,
+                      .number_tests = dictionary::NumberTestsOf(map.base->name),
+                      .progress = [&instance] { return instance.progress(); },
+                      .match = [&instance](BKSMatchReport& at) { return instance.match(at); }};
+  RETURN_IF_ERROR(BKSDispatch(open));
+  instance.index = std::move(open.instance);
+  return 0;
+}
+
+// The setting's first line is its switch, each further one a book.
+KXStatus OpenBooks(BKGInstance& instance, const framework::MappingView& about) {
+  KXIni configuration = about.server_configuration;
+  const auto lines = kernel::IniLines(configuration, KXDefaultSection(), "AddressBook");
+  if (about.base->address_books.empty() || lines.empty() || !kernel::IsTrue(lines[0])) return 0;
+  std::vector<book::Shelf> shelves;
+  for (const HKHDataSet* set : about.base->address_books) {
+    shelves.push_back({set->name, set->directory});
+  }
+  shelves.push_back({about.base->name, about.base->directory});
+  return ABKCreateBooks(shelves, std::span(lines).subspan(1), &instance.books);
+}
+
+// What words are compared by in the data: the types of boxes, and lines such as "S,E,Street,St".
+KXStatus ReadWordSettings(BKGInstance& instance, const DDFInstance* settings) {
+  DDFGetRecord<DDFCommonRecord> common{settings};
+  RETURN_IF_ERROR(DDFDispatch(common));
+  for (const auto& type : common.record->poBoxTypes) instance.box_types.push_back(type.name);
+
+  DDFRawValues lines{settings, "Common", "Abbreviations"};
+  RETURN_IF_ERROR(DDFDispatch(lines));
+  auto normalised = [&](std::string_view word) -> std::string_view {
+    LL2NormaliseText(instance.abbreviated_words.emplace_back(word), datafiles::TextKind::kData);
+    return instance.abbreviated_words.back();
+  };
+  for (const std::string& line : lines.values) {
+    const auto fields = kernel::Split(line, ',');
+    if (fields.size() < 4) continue;
+    instance.abbreviations.push_back({normalised(fields[3]), normalised(fields[2])});
+  }
+  return 0;
+}
+
+KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
+  RETURN_IF_ERROR(USGAcquireMappingData(client, &instance.mapping));
+  RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
+  const framework::MappingView& about = USGGetMappingData(*instance.mapping);
+  instance.is_validation = (about.base->kind & kValidationData) != 0;
+  instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
+  RETURN_IF_ERROR(ReadWordSettings(instance, about.settings.get()));
+  RETURN_IF_ERROR(BKGOpenIndex(instance, *about.data_map));
+  return OpenBooks(instance, about);
+}
+
+// After a failure the connection has no instance: the old one may be of another data map.
+KXStatus BKGInit(COMConnection& client, const COMMessage& message) {
+  static std::once_flag once;
+  std::call_once(once, [] { KXRegisterLibrary("KXBKGLD", "5.40", ":75 :1.144-"); });
+  ABKInitialise();
+
+  KXAllocating what("BKG: unable to allocate instance");
+  auto instance = std::make_shared<BKGInstance>();
+  KXStatus status = Read(message, &instance->settings);
+  if (status == 0) status = BKGOpenData(client, *instance);
+  if (status != 0) instance = nullptr;
+  client.SetUserData(instance);
+  return status;
+}
+
+KXStatus BKGAddressBookSearch(Task& task, int32_t book) {
+  std::string text;
+  for (const Item& item : task.request.items) {
+    text += item.text + (text.empty() ? " " : &item != &task.request.items.back() ? ", " : "");
+  }
+  const KXStatus status = ABKSearchBook(task.instance.books, book, text);
+  if (status != 0) return status == book::kNothingFound ? 0 : status;
+
+  KXAllocating what("BKG: Unable to allocate memory for AB result structure");
+  std::vector<std::string> hits;
+  RETURN_IF_ERROR(ABKGetResults(task.instance.books, book, &hits));
+  const std::vector<book::Entry>& entries = task.instance.books[static_cast<size_t>(book)].results;
+  for (size_t i = 0; i < hits.size(); ++i) {
+    Result result{kFullScore, kFinal | kFromBook};
+    const std::string_view shown = std::string_view(hits[i]).substr(entries[i].key.size() + 1);
+    UFAddElement(result.data, {datafiles::kOrganisation, 0, 0}, shown);
+    RETURN_IF_ERROR(task.outbox.Add(result, {1, 0}));
+  }
+  return 0;
+}
+
+// The book whose prefix is all that stands before the first comma.
+int32_t BookOf(const BKGInstance& instance, const BKGSearchRequest& request) {
+  const bool has_comma = request.items.size() > 1 || request.ends_with_comma;
+  if (instance.books.empty() || !has_comma) return book::kNone;
+  const std::string& first = request.items.front().text;
+  int32_t number = book::kNone;
+  if (first.find(' ') == std::string::npos) (void)ABKFindBook(instance.books, first, &number);
+  return number;
+}
+
+class BKGHandler final : public transport::Handler {
+ public:
+  explicit BKGHandler(std::chrono::milliseconds second) : second_(second) {}
+
+  KXStatus HandleMessage(COMConnection& client, const COMMessage& message) override {
+    if (message.parameter > kVersion) return KXReportError(transport::kVersionNotSupported);
+    return kernel::AtDoor([&] {
+      if (message.code == kInitialise) return BKGInit(client, message);
+      if (message.code == kSearch) return BKGSearch(client, message);
+      // A stop may come after its search has ended.
+      return message.code == kStop ? 0 : KXReportError(transport::kUnknownMessage);
+    });
+  }
+
+  KXStatus DescribeApi(COMApiInfo& info) override {
+    info = {.id = kApiNumber, .name = "Brenvik API"};
+    return 0;
+  }
+
+ private:
+  KXStatus BKGSearch(COMConnection& client, const COMMessage& message) const {
+    const std::shared_ptr<BKGInstance> instance = client.UserData<BKGInstance>();
+    if (instance == nullptr) return KXReportError(dictionary::kNotStarted);
+    BKGSearchRequest request;
+    RETURN_IF_ERROR(Read(message, &request));
+    if (request.items.empty()) return 0;
+
+    // A lone item has no results below which it could be looked for.
+    const bool has_extra = (request.flags & kLastIsExtra) != 0 && request.items.size() > 1;
+    const size_t terms = std::min(request.items.size() - has_extra, dictionary::kMostTerms);
+    Watch watch(client, request, message.parameter, second_);
+    Outbox outbox(client, request, message.parameter, watch);
+    Task task{*instance,
+              request,
+              std::span(request.items).first(terms),
+              has_extra ? &request.items.back() : nullptr,
+              watch,
+              outbox};
+    const int32_t book = BookOf(*instance, request);
+    RETURN_IF_ERROR(book != book::kNone ? BKGAddressBookSearch(task, book)
+                                        : SearchDictionary(task));
+    return outbox.Finish();
+  }
+
+  const std::chrono::milliseconds second_;
+};
+
+}  // namespace
+
+KXStatus Task::Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
+                    const LL2ScanCallback& callback,
+                    std::span<const DDFElementCode> elements) const {
+  LL2ScanRequest scan{.search = instance.data,
+                      .kind = kind,
+                      .start = start,
+                      .text = text,
+                      .elements = elements,
+                      .po_box_types = instance.box_types,
+                      .abbreviations = instance.abbreviations,
+                      .whole_words = true,
+                      .progress = [this](uint32_t, uint32_t) { return watch.Look(); }};
+  scan.callback = [&](const LL2ScanHit& hit) -> KXStatus {
+    RETURN_IF_ERROR(watch.Look());
+    if (hit.items.empty()) return 0;
+    const auto* part = instance.data->Tree().PartOf(hit.items.front().position);
+    return (part->flags & datafiles::kLevelSuppressed) != 0 ? 0 : callback(hit);
+  };
+  return LL2Dispatch(scan);
+}
+
+KXStatus RegisterServer(transport::EndPoint& end_point, std::chrono::milliseconds second) {
+  return kernel::AtDoor([&] {
+    return COMDispatch(
+        COMRegister{&end_point, kInitialise, kLastCode, std::make_shared<BKGHandler>(second)});
+  });
+}
+
+}  // namespace single_line
+
+KXStatus BKGRegister(transport::EndPoint& end_point) {
+  return single_line::RegisterServer(end_point, std::chrono::seconds(1));
+}

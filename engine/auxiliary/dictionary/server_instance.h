@@ -1,0 +1,106 @@
+// What the server keeps for a connection, and for one search. Internal to the server half.
+#pragma once
+
+#include <deque>
+#include <memory>
+
+#include "engine/auxiliary/dictionary/dictionary_wire.h"
+#include "engine/datafiles/scans/scan.h"
+#include "engine/framework/server/mapping_data.h"
+#include "engine/indexes/book/address_book.h"
+
+struct BKGInstance {
+  BKGInitRequest settings;
+  std::shared_ptr<UFMappingData> mapping;
+  LL2Search* data = nullptr;
+  bool is_validation = false, is_australian = false;
+
+  dictionary::OwnedInstance index;
+  std::vector<uint32_t> shifts;  // from the positions of each index to those of the data
+  ABKBooks books;
+
+  std::vector<std::string> box_types;
+  std::deque<std::string> abbreviated_words;
+  std::vector<datafiles::Abbreviation> abbreviations;
+
+  // Of the search that is running.
+  std::function<KXStatus()> progress;
+  std::function<KXStatus(BKSMatchReport&)> match;
+};
+
+namespace single_line {
+
+// Keeps a search within its time, tells the client that it still runs, and hears when to stop.
+class Watch {
+ public:
+  Watch(COMConnection& client, const BKGSearchRequest& request, uint32_t version,
+        std::chrono::milliseconds second);
+
+  // When BKGProgress is next wanted.
+  const dictionary::Clock::time_point& Deadline() const { return deadline_; }
+  [[nodiscard]] KXStatus BKGProgress();
+  // The same when the deadline has passed.
+  [[nodiscard]] KXStatus Look() {
+    return dictionary::Clock::now() >= deadline_ ? BKGProgress() : 0;
+  }
+  [[nodiscard]] KXStatus Poll();
+
+ private:
+  using Time = dictionary::Clock::time_point;
+
+  COMConnection& client_;
+  const uint32_t version_;
+  const std::chrono::milliseconds interval_, between_looks_;
+  Time deadline_, next_message_ = Time::max(), end_ = Time::max();
+};
+
+// Takes the results of a search and sends them, at once or at its end.
+class Outbox {
+ public:
+  Outbox(COMConnection& client, const BKGSearchRequest& request, uint32_t version, Watch& watch)
+      : client_(client), request_(request), version_(version), watch_(watch) {}
+
+  // False when collected results of a higher rank make this one pointless.
+  bool Wants(Rank rank) const { return !Collects() || rank >= best_; }
+  // A search that is not collected sends `result` only now, and keeps nothing of it.
+  [[nodiscard]] KXStatus Add(const Result& result, Rank rank);
+  // Whether so many more can be collected; if not, what is collected is given up.
+  [[nodiscard]] KXStatus MakeRoom(size_t results, Rank rank, bool* has_room);
+  [[nodiscard]] KXStatus Finish();
+
+ private:
+  bool Collects() const { return (request_.flags & kCollect) != 0; }
+  [[nodiscard]] KXStatus BKGSendResults(std::span<const Result* const> results, Rank rank);
+
+  COMConnection& client_;
+  const BKGSearchRequest& request_;
+  const uint32_t version_;
+  Watch& watch_;
+  ByteWriter reply_;
+  std::deque<Result> cache_;
+  Rank best_;
+  bool has_overflowed_ = false;
+};
+
+struct Task {
+  // A scan of whole words that stops with the search, and passes over what suppression sets hold.
+  [[nodiscard]] KXStatus Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
+                              const LL2ScanCallback& callback,
+                              std::span<const DDFElementCode> elements = {}) const;
+
+  BKGInstance& instance;
+  const BKGSearchRequest& request;
+  std::span<const Item> terms;
+  const Item* extra;  // or none
+  Watch& watch;
+  Outbox& outbox;
+};
+
+// Searches the dictionary and hands all results to the outbox.
+[[nodiscard]] KXStatus SearchDictionary(Task& task);
+
+// Hands on the addresses at and below a result, in its place.
+[[nodiscard]] KXStatus BKGRangeResults(Task& task, const Result& result, uint32_t position,
+                                       Rank rank);
+
+}  // namespace single_line

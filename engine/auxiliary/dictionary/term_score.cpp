@@ -1,0 +1,127 @@
+#include "engine/auxiliary/dictionary/term_score.h"
+
+#include <algorithm>
+#include <climits>
+
+#include "engine/indexes/dictionary/edit_distance.h"
+#include "kernel/text/scanning.h"
+
+namespace single_line {
+namespace {
+
+constexpr unsigned kPerDifference = 20, kMostScoredDifferences = 4;
+// "Main St" also finds Main St North, which must not come first.
+constexpr unsigned kForFurtherQualifiers = 10;
+constexpr unsigned kForLowConfidence = 5;
+
+constexpr struct {
+  char a, b;
+  unsigned points;
+} kConfusions[] = {{'s', '5', 10}, {'l', '1', 10}, {'o', '0', 10}, {'z', '2', 10}, {'S', '5', 10},
+                   {'O', '0', 10}, {'Z', '2', 10}, {'b', '6', 10}, {'B', '8', 10}, {'g', '9', 10},
+                   {'i', '1', 10}, {'I', '1', 10}, {'b', '8', 5}};
+
+std::string LettersAndDigits(std::string_view text) {
+  std::string kept;
+  for (const char c : text) {
+    if (kernel::IsAlnum(c)) kept += c;
+  }
+  return kept;
+}
+
+std::string ForComparing(std::string_view text) {
+  std::string kept = LettersAndDigits(text);
+  for (char& c : kept) c = kernel::FoldUpper(c);
+  return kept;
+}
+
+// The term without the number that was set aside at one of its ends.
+std::string_view SearchedText(std::string_view term, std::string_view aside) {
+  if (term.starts_with(aside)) return term.substr(aside.size());
+  return term.ends_with(aside) ? term.substr(0, term.size() - aside.size()) : term;
+}
+
+struct ClosestName {
+  LL2Tag* tag = nullptr;
+  uint16_t number = 0;
+  std::string_view text = {};
+};
+
+ClosestName FindClosestName(LL2Level& level, std::string_view term) {
+  if (level.tags.size() == 1) {
+    LL2Tag& only = level.tags.front();
+    if (datafiles::FirstName(only.sTagData) == only.sTagData) return {&only, 0, only.sTagData};
+  }
+  const std::string wanted = ForComparing(term) + (term.ends_with('*') ? "*" : "");
+  ClosestName closest;
+  unsigned least = UINT_MAX;
+  for (LL2Tag& tag : level.tags) {
+    std::string_view rest = tag.sTagData;
+    for (uint16_t number = 0; !rest.empty(); ++number) {
+      const std::string_view name = datafiles::FirstName(rest);
+      const unsigned distance = BKSEditDistance(wanted, ForComparing(name));
+      if (!name.empty() && distance < least) closest = {&tag, number, name};
+      if (!name.empty()) least = std::min(least, distance);
+      rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+    }
+  }
+  return closest;
+}
+
+// Whether the level has a doubtful text beside others, and the term stands in none of them.
+bool BKGLowConfidenceCheck(const BKGInitRequest& settings, uint16_t object, const LL2Level& level,
+                           std::string_view term) {
+  auto is_listed = [&](std::span<const DDFElementCode> list, const LL2Tag& tag) {
+    return std::ranges::any_of(list, [&](const DDFElementCode& code) {
+      return code.object == object && code.level == level.number && code.tag == tag.number;
+    });
+  };
+  auto is_doubtful = [&](const LL2Tag& tag) { return is_listed(settings.low_confidence, tag); };
+  auto holds_term = [&](const LL2Tag& tag) {
+    return !is_listed(settings.part_paf, tag) &&
+           ForComparing(tag.sTagData).find(ForComparing(term)) != std::string::npos;
+  };
+  return level.tags.size() > 1 && std::ranges::any_of(level.tags, is_doubtful) &&
+         std::ranges::none_of(level.tags, holds_term);
+}
+
+}  // namespace
+
+unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences) {
+  unsigned score = kFullScore - kPerDifference * std::min(differences, kMostScoredDifferences);
+  if (differences == 0) return score;
+  const std::string typed = LettersAndDigits(term);
+  const std::string written = LettersAndDigits(datafiles::FirstName(name));
+  for (size_t i = 0; i < std::min(typed.size(), written.size()); ++i) {
+    for (const auto& [a, b, points] : kConfusions) {
+      if ((typed[i] == a && written[i] == b) || (typed[i] == b && written[i] == a)) score += points;
+    }
+  }
+  return std::min<unsigned>(score, kFullScore);
+}
+
+TermScores BKGMatchTermToElements(std::span<const Item> terms,
+                                  std::span<const BKSTermMatch> matches,
+                                  const BKGInitRequest& settings, LL2Data& data) {
+  TermScores scores;
+  for (size_t number = 0; number < matches.size(); ++number) {
+    const BKSTermMatch& match = matches[number];
+    if (!match.TookPart()) continue;
+    const std::string_view term = SearchedText(terms[number].text, match.non_indexed_word);
+    // A run has no level of the object that it stands for.
+    LL2Object* object = data.FindObject(match.object);
+    LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+    const ClosestName name = level != nullptr ? FindClosestName(*level, term) : ClosestName();
+    if (name.tag != nullptr) name.tag->wMatchNum = name.number;
+    if (name.number > 0) scores.by_other_name = true;
+
+    scores.sum += BKGTermScore(term, name.text, match.differences);
+    if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;
+    if (level != nullptr && BKGLowConfidenceCheck(settings, match.object, *level, term)) {
+      scores.sum -= kForLowConfidence;
+    }
+  }
+  return scores;
+}
+
+}  // namespace single_line

@@ -1,0 +1,25 @@
+// What the single-line client reads: a reply of its server, whose version is the first byte, and
+// the same bytes as a line typed in three countries.
+#include <cstdint>
+
+#include "engine/auxiliary/dictionary/client_matches.h"
+#include "engine/auxiliary/dictionary/testing/test_single_line.h"
+#include "kernel/testing/test_kernel.h"
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
+  using namespace single_line;
+  static const TestKernel kernel;
+  static TestSingleLine engine;
+  if (size == 0 || size > 300) return 0;
+
+  const Line line{{{"a"}}, {{"a"}}};
+  Matches matches(line, 10, false);
+  for (int i = 0; i < 2; ++i)
+    matches.BKCReceiveMatches({kResults, data[0] % 3u, {data + 1, size - 1}});
+  matches.Tidy();
+
+  engine.Open(std::array{"AUS", "USA", "FRX"}[data[0] % 3]);
+  engine.Ask(UFEngineSearch{.flags = data[0],
+                            .text = {reinterpret_cast<const char*>(data) + 1, size - 1}});
+  return 0;
+}
