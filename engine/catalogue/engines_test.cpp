@@ -54,7 +54,8 @@ TEST_F(TypedownSearch, PoBoxesHaveAListOfTheirOwn) {
   EnterAnytown();
   for (const char* text : {"", "po"}) {
     const Lines before = Refine(text);
-    EXPECT_THAT(StepIn("PO Box"), UnorderedElementsAre("77", "78"));
+    EXPECT_THAT(StepIn("PO Box"), UnorderedElementsAre(testing::HasSubstr("PO Box 77"),
+                                                       testing::HasSubstr("PO Box 78")));
     Refine("77");
     EXPECT_EQ(Address(), "Sample Post Shop|PO Box 77|Anytown|AB1 9AA");
     EXPECT_EQ(StepOut(), before);

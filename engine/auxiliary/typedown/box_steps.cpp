@@ -63,9 +63,10 @@ KXStatus AddHolders(Task& task, const BoxMatch& box, std::vector<BoxMatch>& reco
 
 KXStatus AddNumberedBoxes(Task& task, Step& step) {
   return ScanPlace(task, step, [&](const LL2ScanHit& hit) {
+    task.reply.needs_more_text = true;  // a further digit names another box
     if (!IsWholeNumber(hit)) return 0;
     const LL2MatchItem& box = hit.items.front();
-    step.matches.push_back({{step.text, box.position, kIsBox | kFoundByScan}, box.member});
+    step.matches.push_back({{"", box.position, kIsBox | kFoundByScan}, box.member});
     ++step.request.total;
     return 0;
   });
@@ -108,6 +109,10 @@ KXStatus ScanForBoxes(Task& task, Step& step) {
   for (const BoxMatch& record : records) {
     if (record.is_exact || records.size() <= task.request.limit)
       step.matches.push_back(record.match);
+  }
+  // A run stands for the member that was typed, and a further digit names another one.
+  if (std::ranges::any_of(step.matches, [](const auto& box) { return box.member != kNoMember; })) {
+    task.reply.needs_more_text = true;
   }
   if (!records.empty() || !is_unfinished)
     step.request.total = static_cast<uint32_t>(records.size());

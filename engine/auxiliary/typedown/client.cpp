@@ -23,6 +23,7 @@ namespace {
 constexpr size_t kLongestShortText = 11;
 // The moniker of more places without streets would be too long if it named each of them.
 constexpr size_t kMostPositionsInMoniker = 20;
+constexpr size_t kWholeZipPlusFour = 9;  // characters, without the hyphen
 constexpr uint16_t kDumpLevel = 4;
 
 template <typename Record>
@@ -200,6 +201,10 @@ KXStatus UTDInstance::Dispatch(UFEngineResultCount& request) {
   const bool is_address = first == (typedown::kIsPlusFour | kBottom);
   request.collect =
       request.held > 0 && !begins_with_information && (level.is_second_stage || is_address);
+  // The framework cannot narrow a list of +4 codes, so their last digits must come here too.
+  if (is_address && indexes::SortKey(level.text).size() < typedown::kWholeZipPlusFour) {
+    request.more_at_server = true;
+  }
   bHandling = !request.collect;
   UTDDump("GetResultCount");
   return request.held == 1 && begins_with_information ? 0 : request.status;

@@ -43,8 +43,10 @@ void UTDInstance::UTDPostSearch() {
 
 bool UTDInstance::UTDPOBoxEntryAllowed() const {
   const UTDLevel& level = levels_.back();
-  const bool shows_boxes = level.listed > 0 && level.matches.front().data &&
-                           LL2HasTag(*level.matches.front().data, {datafiles::kPoBox});
+  // Organisations that have a box do not lead to the other boxes.
+  const UTDMatch* first = level.listed > 0 ? &level.matches.front() : nullptr;
+  const bool shows_boxes = first != nullptr && (first->flags & typedown::kIsOrganisation) == 0 &&
+                           first->data && LL2HasTag(*first->data, {datafiles::kPoBox});
   return level.is_second_stage && dwMode == framework::kCombinedMode &&
          dwInternalMode != framework::kPoBoxMode && (dwStage2Exists & typedown::kHasBoxes) != 0 &&
          !shows_boxes;

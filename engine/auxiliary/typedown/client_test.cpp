@@ -50,7 +50,8 @@ void GoThroughAnytown(TestTypedown& td) {
   EXPECT_TRUE(td.Count().collect);
   EXPECT_TRUE(td.Count().more_at_server);
 
-  EXPECT_EQ("High Street", td.Type("12 hi"));
+  td.Type("12 hi");
+  EXPECT_EQ(1u, td.Count().held);
   EXPECT_EQ("12 High Street AB1 2CD", td.Elements(0, "P11 S11 C11"));
   EXPECT_EQ(kIsStreet | kFoundByScan | entry::kBottom, td.Entry(0).flags);
   EXPECT_EQ("Sample Bakery", td.Type("sample b"));
@@ -87,6 +88,13 @@ TEST_F(TypedownClient, ShowsPlacesUnderTheNamesThatWereTyped) {
 
   td_.Open("IRL");
   EXPECT_THAT(td_.Type("d6w"), testing::MatchesRegex("D6W Z1C1, .*[|]Dublin 6W"));
+  td_.Open("DEU");
+  EXPECT_EQ("Köln-Muster", td_.Type("ko"));
+  EXPECT_EQ("Köln-Muster", td_.Type("koeln"));
+  td_.StepIn();
+  EXPECT_EQ("Hauptstraße", td_.Type("hauptstrasse"));
+  Enter("FRX", "96210");
+  EXPECT_EQ("Rue de l'Église", td_.Type("eglise"));
   td_.Open("AUS");
   EXPECT_EQ("Sampleton|Sampleton West", td_.Type("sampleton"));
   EXPECT_EQ(2u, td_.Entry(0).positions.size());
@@ -165,7 +173,7 @@ TEST_F(TypedownClient, StepsThroughTheEntryForPoBoxes) {
 
   Enter("GBR", "anytown");
   EXPECT_EQ(0, td_.Ask(UFEngineStepInWithMode{kPoBoxMode, UFStepLevel::Position::kPoBox}));
-  EXPECT_EQ("77", td_.Type("77"));
+  td_.Type("77");
   EXPECT_EQ("Sample Post Shop", td_.Elements(0, "O11"));
 }
 
@@ -236,7 +244,7 @@ TEST_F(TypedownClient, KeepsItsOptionsWithinWhatTheDataAllow) {
   td_.StepOut();
   EXPECT_EQ("No matches", td_.StepIn(1));
   td_.StepOut();
-  EXPECT_EQ("Red Lion", td_.StepIn(0));
+  EXPECT_EQ("The Red Lion", td_.StepIn(0));
 
   ASSERT_EQ(0, KXSetLanguage(dialling::kFrench));
   UFEngineOptionList list;

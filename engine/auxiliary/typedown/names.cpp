@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "kernel/text/characters.h"
+
 namespace typedown {
 namespace {
 
@@ -11,19 +13,24 @@ constexpr uint8_t kNoName = 0xFF;  // in an item word
 
 enum class NameRank { kOfficial, kAlternative, kOtherForm };
 
+bool Fits(std::string_view text, std::string_view name, bool exact) {
+  bool is_whole = false;
+  return TIXCollateCompare(text, name, &is_whole) == 0 && (is_whole || !exact);
+}
+
 std::optional<NameMatch> MatchTag(const LL2Tag& tag, std::string_view text, bool exact,
-                                  NameRank wanted) {
+                                  uint16_t language, NameRank wanted) {
   std::string_view rest = tag.sTagData;
-  NameMatch match{tag.number, 0, false, false, !FirstName(rest).empty(), rest};
+  NameMatch match{tag.number, 0, false, false, !FirstName(rest).empty(), {}, rest};
   for (;; ++match.number) {
-    const std::string_view name = FirstName(rest);
+    const std::string_view name = match.name = FirstName(rest);
     const NameRank rank = match.is_other_form    ? NameRank::kOtherForm
                           : match.is_alternative ? NameRank::kAlternative
                                                  : NameRank::kOfficial;
-    bool is_whole = false;
-    if (rank == wanted && !name.empty() && TIXCollateCompare(text, name, &is_whole) == 0 &&
-        (is_whole || !exact)) {
-      return match;
+    if (rank == wanted && !name.empty()) {
+      if (Fits(text, name, exact)) return match;
+      if (kernel::HasAccents(name) && Fits(text, kernel::Fold(0, language, name), exact))
+        return match;
     }
     if (name.size() == rest.size()) return std::nullopt;
 
@@ -37,10 +44,11 @@ std::optional<NameMatch> MatchTag(const LL2Tag& tag, std::string_view text, bool
 
 }  // namespace
 
-std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact) {
+std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact,
+                                       uint16_t language) {
   for (const NameRank rank : {NameRank::kOfficial, NameRank::kAlternative, NameRank::kOtherForm}) {
     for (LL2Tag& tag : level.tags) {
-      const std::optional<NameMatch> match = MatchTag(tag, text, exact, rank);
+      const std::optional<NameMatch> match = MatchTag(tag, text, exact, language, rank);
       if (!match) continue;
       tag.wMatchNum = match->number;
       return match;
@@ -61,6 +69,23 @@ std::string ShownName(std::string_view text) {
   if (shown.ends_with(' ')) shown.pop_back();
   shown.resize(std::min(shown.size(), kLongestKey));
   return shown;
+}
+
+std::string NameOfKey(const LL2Object& object, std::string_view key, uint16_t language) {
+  std::string found;
+  for (const LL2Level& level : object.levels) {
+    for (const LL2Tag& tag : level.tags) {
+      for (std::string_view rest = tag.sTagData; !rest.empty();) {
+        std::string name = ShownName(rest);
+        if (name == key) return name;
+        const bool ends_in_key =
+            name.ends_with(key) || kernel::Fold(0, language, name).ends_with(key);
+        if (ends_in_key && found.empty()) found = std::move(name);
+        rest.remove_prefix(std::min(FirstName(rest).size() + 1, rest.size()));
+      }
+    }
+  }
+  return found.empty() ? std::string(key) : found;
 }
 
 uint32_t ItemWord(const LL2Data& data, const std::optional<NameMatch>& match) {

@@ -15,19 +15,26 @@ namespace typedown {
 // One of the names in the texts of a level.
 struct NameMatch {
   uint16_t tag;
-  uint16_t number;         // over all groups of the text, from 0
-  bool is_other_form;      // not the first of its group
-  bool is_alternative;     // not in the first group
-  bool has_own_name;       // the text has a name before its alternatives
+  uint16_t number;      // over all groups of the text, from 0
+  bool is_other_form;   // not the first of its group
+  bool is_alternative;  // not in the first group
+  bool has_own_name;    // the text has a name before its alternatives
+  std::string_view name;
   std::string_view group;  // the text from the start of the name's group on
 };
 
 // Finds the name that is the text, or without `exact` begins with it, and notes it in its tag.
-// Official names go first, then alternatives, then the other forms of both.
-std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact);
+// Official names go first, then alternatives, then the other forms of both. Accents may be typed
+// as the language writes them out.
+std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, bool exact,
+                                       uint16_t language);
 
 // The first name of a text as people read it.
 std::string ShownName(std::string_view text);
+
+// The whole name of which a key of the index is a form: "Rue de l'Église" for "Église",
+// "Hauptstraße" for "Hauptstrasse". The key itself when the object has no such name.
+std::string NameOfKey(const LL2Object& object, std::string_view key, uint16_t language);
 
 // An item word brings the name that a place was typed by to the entries found within it. From the
 // highest byte down it holds the object, level and tag of the node's element, and the name's

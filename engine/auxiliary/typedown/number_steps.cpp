@@ -120,6 +120,7 @@ class NumberRetry {
     if (std::ranges::none_of(kRuralRoutes, is_first)) return 0;
     const std::string route = std::string(first).append(" ").append(TakeWord(rest));
     if (kernel::EqualNoCase(TakeWord(rest), "BOX") && !rest.empty()) {
+      task_.reply.needs_more_text = true;  // a further digit names another box
       return FindNumber("BOX " + std::string(TakeWord(rest)), route);
     }
     AskForMore();
@@ -170,8 +171,7 @@ class NumberRetry {
       scan.callback = [&](const LL2ScanHit& hit) {
         if (!IsWholeNumber(hit) || (!fraction.empty() && !EndsIn(hit, fraction))) return 0;
         const LL2MatchItem& house = hit.items.front();
-        step_.matches.push_back(
-            {{street.text, house.position, street.flags | kFoundByScan}, house.member});
+        step_.matches.push_back({{"", house.position, street.flags | kFoundByScan}, house.member});
         return 0;
       };
       RETURN_IF_ERROR(LL2Dispatch(scan));

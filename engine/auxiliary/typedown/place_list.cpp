@@ -27,11 +27,13 @@ KXStatus NameResult(TIGInstance& instance, TIXStageResult& result, LL2Data& data
   for (TIXDataObject& object : result.objects) {
     RETURN_IF_ERROR(ReadNode(instance, object.position, data));
     LL2Level& level = data.objects.front().levels.front();
-    const std::optional<NameMatch> match = TIGMatchAlias(level, key, true);
+    const std::optional<NameMatch> match =
+        TIGMatchAlias(level, key, true, instance.settings.language);
     object.item_word = ItemWord(data, match);
 
     if (&object == &result.objects.front()) {
-      if (match && match->is_other_form) result.text = ShownName(match->group);
+      const bool is_written_out = match && indexes::CompareKeys(key, match->name) != 0;
+      if (is_written_out || (match && match->is_other_form)) result.text = ShownName(match->group);
       if (match && match->is_alternative) result.flags |= framework::entry::kAliasMatch;
       if (!match && !level.tags.empty()) {
         const std::string_view names = level.tags.back().sTagData;
@@ -155,9 +157,16 @@ KXStatus TIGSearch(Task& task) {
   task.reply = {
       .total = search.total, .flags = task.request.mode, .has_states = task.request.wants_states};
 
-  if (plus_four && !results.empty()) {
-    RETURN_IF_ERROR(FindPlusFours(task, *plus_four, results));
-  } else {
+  bool lists_plus_fours = plus_four && !results.empty();
+  if (lists_plus_fours) RETURN_IF_ERROR(FindPlusFours(task, *plus_four, results));
+  // Data without +4 codes of their own may have a whole ZIP+4 as the postcode.
+  if (plus_four && task.reply.total == 0) {
+    lists_plus_fours = false;
+    search.text = task.request.text;
+    RETURN_IF_ERROR(TIXDispatch(search));
+    task.reply.total = search.total;
+  }
+  if (!lists_plus_fours) {
     LL2Data data;
     for (size_t i = 0; i < results.size(); ++i) {
       RETURN_IF_ERROR(task.progress.CheckAtEntry(i));
@@ -193,8 +202,9 @@ KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& rep
   for (TIXDataObject& object : results.front().objects) {
     RETURN_IF_ERROR(ReadNode(instance, object.position, data));
     LL2Level& level = data.objects.front().levels.front();
-    std::optional<NameMatch> match = TIGMatchAlias(level, state.typed, true);
-    if (!match) match = TIGMatchAlias(level, state.typed, false);
+    std::optional<NameMatch> match =
+        TIGMatchAlias(level, state.typed, true, instance.settings.language);
+    if (!match) match = TIGMatchAlias(level, state.typed, false, instance.settings.language);
     object.item_word = ItemWord(data, match);
   }
   reply.entries.emplace_back(EntryOf(results.front())).flags = state.flags;

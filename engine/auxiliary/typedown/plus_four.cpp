@@ -37,7 +37,7 @@ KXStatus ScanForPlusFours(Task& task, uint32_t zip, std::string_view text,
                       .elements = {&kPlusFourCode, 1},
                       .progress = task.progress.ForScans()};
   scan.callback = [&](const LL2ScanHit& hit) {
-    const bool names_member = text.size() == kPlusFourLength || IsWholeNumber(hit);
+    const bool names_member = text.size() == kPlusFourLength;
     found.push_back({hit.items.front().position, std::string(names_member ? hit.text : "")});
     return 0;
   };

@@ -1,5 +1,6 @@
 // The second list of a typedown search: the streets, organisations and boxes within a place, each
-// with its record.
+// with its record. An entry that is more than a name has no text: the framework makes one of the
+// record.
 #include <algorithm>
 #include <set>
 
@@ -116,7 +117,7 @@ class StepList {
       const uint32_t position = PickChild(hit);
       if (!IsNew(position)) return 0;
       PickEntry& entry = entries_.emplace_back(
-          PickEntry{match.found.flags | kAddressLeaf, match.found.text, {{position}}, *hit.data});
+          PickEntry{match.found.flags | kAddressLeaf, "", {{position}}, *hit.data});
       LL2Data& data = *entry.data;
       const LL2Object& deepest = data.objects.front();
       const bool is_run_with_names =
@@ -162,6 +163,7 @@ class StepList {
       ChooseMember(runs->levels.front().range, match.member);
     }
     if (!match.is_ready) entry.flags |= FlagsFromBelow(match);
+    if ((entry.flags & kIsBox) != 0) entry.text.clear();
 
     // A street whose postcode lies below one of its houses is still only the street.
     const uint32_t keeps_premise = kFoundByScan | kIsBox | kIsOrganisation | kBottom;
@@ -177,9 +179,11 @@ class StepList {
     LL2Object* named =
         entry.data->FindObject((entry.flags & kIsStreet) != 0 ? kStreet : kOrganisation);
     if (named == nullptr) return;
+    const uint16_t language = task_.instance.settings.language;
+    if (!entry.text.empty()) entry.text = NameOfKey(*named, entry.text, language);
     const std::string& typed = (entry.flags & kFoundByScan) != 0 ? step_.street : step_.text;
     for (LL2Level& level : named->levels) {
-      const std::optional<NameMatch> match = TIGMatchAlias(level, typed, false);
+      const std::optional<NameMatch> match = TIGMatchAlias(level, typed, false, language);
       if (match && match->is_alternative) entry.flags |= framework::entry::kAliasMatch;
       if (match) return;
     }

@@ -282,6 +282,8 @@ KXStatus Scan::IsPassedThrough(const JoinedTree::Part& part, uint32_t own, bool*
   if (HasText() || !request_.elements.empty() || node.object != kPostcode || !HasChild(part, own)) {
     return 0;
   }
+  // An address that ends in its postcode must not vanish behind its residents.
+  if (IsAddress(part, own)) return 0;
   KXStatus status = part.store.ReadRecord(own, &memory_.record);
   *passed = std::all_of(memory_.record.levels.begin(), memory_.record.levels.end(),
                         [](const StoredLevel& level) { return level.object == kPostcode; });

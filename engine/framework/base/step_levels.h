@@ -25,10 +25,9 @@ struct UFStepLevel {
 
   uint16_t kind = 0;
   Position position = Position::kNew;
-  uint32_t shown = 0;        // the special entries that the level's list has now
-  uint32_t added = 0;        // those of them that the framework has added at some time
-  uint32_t refinements = 0;  // lists that typedown has searched at this level
-  std::string text = {};     // typed at this level
+  uint32_t shown = 0;     // the special entries that the level's list has now
+  uint32_t added = 0;     // those of them that the framework has added at some time
+  std::string text = {};  // typed at this level
 
   // A new level takes these three over from the one below it.
   uint32_t internal_mode = 0;  // typedown's

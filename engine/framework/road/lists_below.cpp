@@ -59,8 +59,12 @@ KXStatus FetchBelowRange(UFInstance& instance, UFMatch& range, uint32_t member) 
   if (range.nothing_below) return 0;
   RETURN_IF_ERROR(
       ufin_GetDataFromServer(instance, wire::DataMode::kStepIn, range.pdwDataObject, true));
-  if (member == datafiles::kNoMember || !list.bDataAtClient) return 0;
-  std::erase_if(list.entries, [&](const auto& held) { return !LiesBelowMember(*held, member); });
+  if (!list.bDataAtClient) return 0;
+  // With nothing below a range of +4 codes the server answers with the range itself.
+  std::erase_if(list.entries, [&](const auto& held) {
+    if (held->KeyPosition() == range.KeyPosition()) return true;
+    return member != datafiles::kNoMember && !LiesBelowMember(*held, member);
+  });
   list.dwMatches = HeldAddresses(list);
   return 0;
 }

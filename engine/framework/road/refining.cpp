@@ -20,10 +20,11 @@ bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::stri
   if (&list == instance.crude && !text.starts_with(list.sSearch)) return true;
   if (list.bMoreAtServer && !list.all_fetched) return true;
 
-  // "12 hi" is a house in a street, which only the engine finds, however few the streets are.
-  const bool names_house = text.find(' ') != text.npos && kernel::IsDigit(text[0]);
+  // Only the engine finds "12 hi", "PO Box 7" and "RR 1 Box 7", however few the streets are.
+  const size_t digit = text.find_first_of("0123456789");
+  const bool names_number = digit != text.npos && (digit > 0 || text.find(' ') != text.npos);
   const bool lists_streets = AtCrudeList(instance) && !instance.crude->all_fetched;
-  return names_house && lists_streets && !instance.crude->bFakedStepIn;
+  return names_number && lists_streets && !instance.crude->bFakedStepIn;
 }
 
 // The first list of other engines lies below no position that the server could search.

@@ -102,14 +102,18 @@ void TypedownIndex::Gather() {
   if (!lists_boxes_) kinds_[2].names.clear();
 }
 
+void TypedownIndex::AddName(std::string_view name, uint32_t position, std::vector<Name>& names) {
+  names.push_back({texts_.Add(name), position});
+  const std::string written = rules_.WrittenOut(name);
+  if (!written.empty()) names.push_back({texts_.Add(written), position});
+}
+
 void TypedownIndex::GatherNode(uint32_t position) {
   ForEachChoice(position, [&](size_t kind, std::string_view name) {
-    kinds_[kind].names.push_back({texts_.Add(name), position});
+    AddName(name, position, kinds_[kind].names);
   });
   if (!has_addresses_[position - tree_.First()]) return;
-  ForEachKeyName(position, [&](std::string_view name) {
-    key_names_.push_back({texts_.Add(name), position});
-  });
+  ForEachKeyName(position, [&](std::string_view name) { AddName(name, position, key_names_); });
 }
 
 // `known` holds the places and postcodes that have their entry without a name.
@@ -139,9 +143,8 @@ void TypedownIndex::GatherBaseNodesAbove() {
   above.erase(std::unique(above.begin(), above.end()), above.end());
   std::array<std::vector<Name>, kKinds> names;
   for (uint32_t node : above) {
-    ForEachChoice(node, [&](size_t kind, std::string_view name) {
-      names[kind].push_back({texts_.Add(name), node});
-    });
+    ForEachChoice(node,
+                  [&](size_t kind, std::string_view name) { AddName(name, node, names[kind]); });
   }
   for (size_t kind = 0; kind < kKinds; ++kind) {
     auto& own = kinds_[kind].names;
@@ -165,12 +168,18 @@ void TypedownIndex::NameMainKeys() {
   for (uint32_t anchor : anchors) {
     for (uint32_t node = anchor; node != 0; node = ParentOf(node)) {
       ForEachKeyName(node, [&](std::string_view name) {
-        uint32_t number = texts_.Add(name);
-        main_keys_.resize(texts_.size());
-        main_keys_[number] = main_->FindKey(name);
+        NameMainKey(name);
+        if (const std::string written = rules_.WrittenOut(name); !written.empty())
+          NameMainKey(written);
       });
     }
   }
+}
+
+void TypedownIndex::NameMainKey(std::string_view name) {
+  const uint32_t number = texts_.Add(name);
+  main_keys_.resize(texts_.size());
+  main_keys_[number] = main_->FindKey(name);
 }
 
 void TypedownIndex::RankTexts() {

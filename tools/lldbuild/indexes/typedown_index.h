@@ -56,10 +56,12 @@ class TypedownIndex {
 
   void MarkAddresses();
   void Gather();
+  void AddName(std::string_view name, uint32_t position, std::vector<Name>& names);
   void GatherNode(uint32_t position);
   void GatherStreetless(uint32_t position, std::unordered_set<uint32_t>& known);
   void GatherBaseNodesAbove();
   void NameMainKeys();
+  void NameMainKey(std::string_view name);
   void RankTexts();
   TypedownArea::Table SortTable(Kind& kind) const;
   void SortKeys();

@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "engine/indexes/collation.h"
+#include "engine/indexes/key_tree.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
@@ -30,6 +33,12 @@ std::string_view TypedownRules::WithoutLeadingWords(std::string_view name) const
     name.remove_prefix(end + 1);
   }
   return name;
+}
+
+std::string TypedownRules::WrittenOut(std::string_view name) const {
+  if (!kernel::HasAccents(name)) return {};
+  const std::string written = kernel::Fold(0, language, name).substr(0, indexes::kMaxKeyLength);
+  return indexes::CompareKeys(written, name) != 0 ? written : "";
 }
 
 }  // namespace lldbuild

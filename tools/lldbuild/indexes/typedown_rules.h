@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "kernel/element_code.h"
+#include "kernel/program/language.h"
 #include "tools/lldbuild/input/input_file.h"
 
 namespace lldbuild {
@@ -17,11 +18,15 @@ namespace lldbuild {
 struct TypedownRules {
   std::vector<DDFElementCode> omitted;
   std::vector<std::string> leading_words;
+  uint16_t language = dialling::kEnglish;  // DataLanguage of the settings
 
   // Reads the block at which the input stands.
   void ReadBlock(InputFile& input);
   // "Église" of "Rue de l'Église". A word ends at a blank or an apostrophe; the last one stays.
   std::string_view WithoutLeadingWords(std::string_view name) const;
+  // "Koeln" for "Köln" in German: typed texts reach the index with their accents written out as the
+  // language does it. Empty where that makes no difference to a search.
+  std::string WrittenOut(std::string_view name) const;
 };
 
 }  // namespace lldbuild

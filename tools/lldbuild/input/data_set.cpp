@@ -291,6 +291,9 @@ void DataSetReader::FinishSettings() {
   settings_->Set("KXDefault", "Date", set_.date);
   set_.settings = settings_->Text();
   set_.dictionary.ReadSettings(*settings_);
+  if (const int32_t language = kernel::ToLong(settings_->Value("Common", "DataLanguage"))) {
+    set_.typedown.language = static_cast<uint16_t>(language);
+  }
 
   // The engine would read another number out of the bytes.
   const std::string scheme = settings_->Value("Common", "CodeScheme");
