@@ -1,0 +1,134 @@
+// The windows, hot keys and keyboard of the desktop. Nothing outside this folder knows the window
+// system, and nothing in it knows the kernel or Qt.
+#pragma once
+
+#include <chrono>
+#include <cstdint>
+#include <functional>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "platform/desktop/keys.h"
+
+namespace desktop {
+
+using WindowId = uintptr_t;  // 0 is none
+using Time = uint32_t;       // a time stamp of the window system; 0 stands for now
+
+enum class WindowKind { kNormal, kDesktop, kPanel };
+
+struct Window {
+  WindowId id = 0;
+  uint32_t process = 0;    // 0 when the window does not say
+  std::string title = {};  // UTF-8
+  std::string class_name = {};
+  WindowKind kind = WindowKind::kNormal;
+  bool visible = true;  // false also on another workspace
+  bool minimised = false;
+  bool above = false;   // always on top
+  bool enabled = true;  // false while a modal dialog blocks it
+};
+
+// A window is told to pop up or go away by a client message of this type, whose first three 32-bit
+// words are the command, the reason and the time stamp.
+inline constexpr char kPopupMessage[] = "_ZELHOOK_POPUP";
+enum class PopupCommand : uint32_t { kClose = 0x10, kMinimise = 0xF020, kRestore = 0xF120 };
+enum class PopupReason : uint32_t {
+  kNone = 0,
+  kHotKey = 1,
+  kRequest = 2,
+  kActivateOnly = 3,  // the window is up already: it comes forward and reads no request
+};
+struct PopupMessage {
+  PopupCommand command;
+  PopupReason reason = PopupReason::kNone;
+  Time time = 0;
+  bool operator==(const PopupMessage&) const = default;
+};
+
+struct KeyPress {
+  ReplayKeyCode code;
+  uint8_t scan_code;
+  Time time;
+};
+
+// The characters that one key gives, alone or with Shift. Dead keys give none.
+struct Layout {
+  struct Entry {
+    ReplayKeyCode code;
+    char32_t character;
+  };
+  std::vector<Entry> entries;
+
+  // Both give 0 when there is none.
+  ReplayKeyCode KeyFor(char32_t character) const;
+  char32_t CharacterOf(ReplayKeyCode code) const;
+};
+
+// One thread at a time may use it; only Wake may be called beside that. The class itself is the
+// desktop of a program without a display: it has no windows and does nothing.
+class Desktop {
+ public:
+  virtual ~Desktop() = default;
+
+  virtual bool HasDisplay() { return false; }
+  virtual bool HasWindowManager() { return false; }
+  // Under Wayland, only programs that still use X are seen and reached.
+  virtual bool IsWayland() { return false; }
+  virtual bool CanSendKeys() { return false; }
+
+  // The programs' main windows and dialogs, from the top down.
+  virtual std::vector<Window> Windows() { return {}; }
+  // Also knows hidden windows; none when the window is gone.
+  virtual std::optional<Window> Describe(WindowId) { return std::nullopt; }
+  // The window that keys go to at this moment.
+  virtual WindowId ActiveWindow() { return 0; }
+  // Whether the window has the focus within a second.
+  virtual bool Activate(WindowId, Time = 0) { return false; }
+  virtual void MoveToCurrentWorkspace(WindowId) {}
+  virtual void SetEnabled(WindowId, bool) {}
+
+  virtual bool Post(WindowId, const PopupMessage&) { return false; }
+  // For an event of xcb that the program's toolkit received: the message, if it is one.
+  virtual std::optional<PopupMessage> ReadPopupMessage(const void*) { return std::nullopt; }
+
+  // Whether the key is ours now; another program may hold it. A grabbed key reaches no window.
+  virtual bool Grab(ReplayKeyCode) { return false; }
+  virtual void ReleaseGrabs() {}
+  // The next press of a grabbed key; none when the time is over or Wake was called.
+  virtual std::optional<KeyPress> WaitForKey(std::optional<std::chrono::milliseconds>) {
+    return std::nullopt;
+  }
+  virtual void Wake() {}
+
+  virtual Layout ActiveLayout() { return {}; }
+  virtual ReplayKeyCode HeldModifiers() { return 0; }
+  // Gives the person a second to let go of all keys.
+  virtual void WaitForKeysUp() {}
+
+  // Keys are sent between these two. The first switches Caps Lock off, and fails when a modifier
+  // stays down that would change every key; the second puts locks and layout back.
+  virtual bool BeginTyping() { return false; }
+  virtual void EndTyping() {}
+  // Both press and release a key with the modifiers that it needs, and hold it for the given time.
+  virtual bool SendKey(ReplayKeyCode, std::chrono::milliseconds) { return false; }
+  virtual bool SendCharacter(char32_t, std::chrono::milliseconds) { return false; }
+  virtual void Pause(std::chrono::milliseconds time);
+};
+
+// The desktop that DISPLAY names, on a connection of its own. Never null.
+std::unique_ptr<Desktop> Open();
+
+// The window to paste into: from the active window downwards, the first ordinary one that is in
+// view, takes input and is wanted.
+std::optional<Window> ChooseTarget(const std::vector<Window>& windows, WindowId active,
+                                   const std::function<bool(const Window&)>& is_wanted);
+// The same on a desktop, wanting any window of another process.
+std::optional<Window> ChooseTarget(Desktop& desktop);
+
+bool IsOwnWindow(const Window& window);
+bool IsSameProgram(const Window& a, const Window& b);
+
+}  // namespace desktop
