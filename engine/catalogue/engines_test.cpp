@@ -1,4 +1,6 @@
 // The real engines behind the framework's door: how searches pass between the two.
+#include <random>
+
 #include "engine/catalogue/everything.h"
 #include "engine/framework/testing/test_search.h"
 
@@ -110,6 +112,95 @@ TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
 
   search.Ask(UFSelectCountry{search.instance, "DEU"});
   search.Ask(UFSetEngine{search.instance, kKeyFinderEngine}, kEngineNotUsable);
+}
+
+// Types, steps and reads at random, and counts how deep it has stepped.
+class Wanderer {
+ public:
+  explicit Wanderer(TestSearch& search) : search_(search) {}
+
+  void Move() {
+    const uint32_t move = Draw(16);
+    if (move < 6) return StepIn();
+    if (move < 9) return StepOut();
+    if (move < 14) return Type();
+    if (move < 15 && !search_.items.empty()) return ReadAnEntry();
+    Begin();
+  }
+
+  void Begin() {
+    constexpr const char* kStarts[] = {"st", "high", "main", "sample", "12", "road", "box"};
+    search_.SetThreshold(Draw(2) == 0 ? 5 : 25);
+    way = kStarts[Draw(std::size(kStarts))];
+    search_.Search(way);
+    depth_ = 0;
+  }
+
+  std::string way;  // since the search began
+
+ private:
+  uint32_t Draw(size_t choices) { return static_cast<uint32_t>(random_() % choices); }
+
+  void Type() {
+    constexpr const char* kTexts[] = {"",   "",  "a",    "any", "s",  "sam",  "m",    "h",
+                                      "po", "1", "12 h", "2",   "7#", "flat", "main", "zz"};
+    const std::string text = kTexts[Draw(std::size(kTexts))];
+    way += " '" + text + "'";
+    search_.Refine(text);
+  }
+
+  void StepIn() {
+    if (search_.items.empty()) return;
+    const UFGetItem item = search_.items[Draw(search_.items.size())];
+    way += " [" + item.text + "]";
+    const KXStatus status = UFDispatch(UFStepIn{search_.instance, item.entry});
+    const bool leads_on = (item.flags & (entry::kBottom | entry::kCantSelect)) == 0;
+    ASSERT_EQ(KXStatusLevel(status) > 0, leads_on) << item.text << ": " << status;
+    if (leads_on) ++depth_;
+    search_.List();
+  }
+
+  void StepOut() {
+    if (depth_ == 0) return;
+    way += " back";
+    search_.StepOut();
+    --depth_;
+    const bool can_step_out = (search_.count.hints & hint::kCanStepOut) != 0;
+    ASSERT_TRUE(depth_ > 0 || !can_step_out);
+    if (!can_step_out) depth_ = 0;  // typedown leaves several lists of all matches at once
+  }
+
+  void ReadAnEntry() {
+    const UFGetItem item = search_.items[Draw(search_.items.size())];
+    search_.Ask(UFResultText{search_.instance, item.entry});
+    search_.Ask(UFEntryMoniker{search_.instance, item.entry, 4096});
+    search_.Ask(UFPrompt{search_.instance});
+    if ((item.flags & entry::kBottom) != 0) {
+      EXPECT_NE(search_.Address(item.entry), "") << item.text;
+    }
+  }
+
+  TestSearch& search_;
+  std::mt19937 random_;
+  int depth_ = 0;
+};
+
+// Lists point at each other in many ways; the address sanitizer watches what this test stirs up.
+TEST(AnySearch, ListsAndStepLevelsStayTogetherWhateverIsPressed) {
+  for (const bool typedown : {false, true}) {
+    for (const char* map : {"GBN", "USN", "AUS", "IRL", "LPG"}) {
+      SCOPED_TRACE(std::string(map) + (typedown ? " by typedown" : ""));
+      TestSearch search({.map = map,
+                         .engine = typedown ? kTypedownEngine : kSingleLineEngine,
+                         .catalogue = typedown ? &catalogue::Everything() : nullptr});
+      Wanderer wanderer(search);
+      wanderer.Begin();
+      for (int move = 0; move < 2000; ++move) {
+        wanderer.Move();
+        ASSERT_FALSE(testing::Test::HasFailure()) << wanderer.way;
+      }
+    }
+  }
 }
 
 }  // namespace

@@ -205,6 +205,14 @@ TEST(Layouts, FormatTheExamplesOfTheDataSet) {
   search.Ask(UFExample{search.instance, 65536}, kNoSuchItem);
 }
 
+TEST(Layouts, BringTheirCustomerInformationBack) {
+  TestSearch search({.layouts = "[KXDefault]\nAddressLineCount=1\nCustomerInformation=C-1\n"});
+  search.Ask(UFSetCustomerInfo{search.instance, "C-2"});
+  EXPECT_EQ(CustomerInformation(*search.instance), "C-2");
+  search.Ask(UFSetCustomerInfo{search.instance, ""});
+  EXPECT_EQ(CustomerInformation(*search.instance), "C-1");
+}
+
 TEST(PoBoxEntry, NamesTheTypesThatATextBegins) {
   const TestSearch search({.map = "AUS"});
   const Selection& data = *search.instance->data;

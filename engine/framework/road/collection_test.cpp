@@ -127,6 +127,19 @@ TEST(Collection, StreetsThatLookAlikeBecomeOneWithAllTheirAddresses) {
   EXPECT_NE(finals[0], finals[1]);
 }
 
+TEST(Collection, ATemplateSearchTakesThePlaceOfTheOneBefore) {
+  TestSearch search;
+  search.Search("high street");
+  search.StepIn("Anytown");
+  const std::unique_ptr<UFPromptView> view = UFPromptViewCreate();
+  ASSERT_EQ(view->AddStoreField({.id = TestEngine::kFirstField, .tag = "Street"}), 0);
+  ASSERT_EQ(view->AddViewField({.tag = "Street"}), 0);
+  ASSERT_EQ(view->SetValue({.tag = "Street"}, "mill lane"), 0);
+  search.Ask(UFTemplateSearch{{search.instance}, view.get()});
+  EXPECT_THAT(search.List(), ElementsAre("Mill Lane, Anytown >"));
+  EXPECT_EQ(search.count.hints, hint::kTakeFirst);
+}
+
 TEST(UnusedInput, TheLikeliestPremiseIsKept) {
   const UFUnusedInput unused[] = {{.kind = "S", .text = "Lane"}, {.text = "Barn"}, {.text = "7"}};
   const KeptInput kept = ChooseUnusedInput(unused, {.text = "7, barn", .terms = 2}, 80);

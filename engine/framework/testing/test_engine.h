@@ -7,6 +7,7 @@
 #include "engine/framework/base/address_questions.h"
 #include "engine/framework/base/catalogue.h"
 #include "engine/framework/base/flags.h"
+#include "engine/framework/base/prompt_set.h"
 #include "engine/framework/base/search_wire.h"
 #include "engine/framework/server/glue.h"
 #include "engine/transport/housekeeping/housekeeping_server.h"
@@ -15,6 +16,8 @@ namespace framework {
 
 class TestEngine : public UFEngineClient {
  public:
+  static constexpr uint32_t kFirstField = 1;
+
   // Lets a test change what the engine says of an entry, or of the whole search.
   struct Script {
     std::function<void(UFEngineResult&)> result = {};
@@ -40,6 +43,11 @@ class TestEngine : public UFEngineClient {
                                             .bytes = body.View(),
                                             .reply = keep}));
     return script_->search_status;
+  }
+  // The value of the view's first field is what it searches for.
+  KXStatus Dispatch(UFEngineTemplateSearch& request) override {
+    request.search.text = *request.view->Value(kFirstField);
+    return Dispatch(request.search);
   }
   KXStatus Dispatch(UFEngineEndSearch&) override {
     found_ = {};
