@@ -1,0 +1,54 @@
+// Brings a search back from its moniker, with the data, release and engine that it was made with.
+#include "api/instance/api_instance.h"
+#include "engine/framework/moniker/moniker.h"
+
+namespace {
+
+// Monikers of single entries; all others stand for a list, or only for data.
+bool IsOfEntry(const UFMonikerHeader& header) {
+  return header.type == UFMonikerHeader::kEntry || header.type == UFMonikerHeader::kInformation;
+}
+
+}  // namespace
+
+KXStatus CApiInstance::RestoreState(std::string_view moniker, std::string_view refinement) {
+  RETURN_IF_ERROR(ReleaseConnection());
+  UFMonikerHeader header;
+  if (MonikerDecode(moniker, &header) != 0 || header.country.empty() ||
+      (header.engine != framework::kNoEngine && !api::IsEngine(header.engine))) {
+    return KXReportError(KX_ERR_BAD_MONIKER, "UPI: Unable to decode SPM");
+  }
+  RETURN_IF_ERROR(ConnectForMoniker(header));
+
+  list_moniker_ = moniker;
+  RETURN_IF_ERROR(Start(false, [&] {
+    return connection_->RestoreState(moniker, refinement,
+                                     options_.SearchParameters(informational_prompts_));
+  }));
+  if (!IsOfEntry(header) || (header.flags & UFMonikerHeader::kBottom) != 0) return 0;
+
+  const XResult* first = nullptr;
+  RETURN_IF_ERROR(GetResult(0, &first));
+  if ((first->flags & KX_RESULT_CAN_STEP) == 0) return 0;
+  return Start(false, [&] { return connection_->StepIn(0); });
+}
+
+KXStatus CApiInstance::ConnectForMoniker(const UFMonikerHeader& header) {
+  // A moniker has only the first letters of its data's ID.
+  if (IsSpotting() || !kernel::StartsWithNoCase(active_data_, header.country)) {
+    if (const KXStatus status = SetActiveData(kernel::Upper(header.country))) {
+      return KXReportError(status, "UPI: Unable to set data from SPM");
+    }
+  }
+  options_.stateless = true;
+  options_.flattened = (header.flags & UFMonikerHeader::kFlattened) != 0;
+  if (header.engine != framework::kNoEngine) RETURN_IF_ERROR(SetEngine(header.engine));
+
+  std::optional<KXDate> release;
+  if (header.year != 0) release = KXDate{header.day, header.month, header.year};
+  const KXStatus status = Connect(engine_, release);
+  // An entry names the single-line engine whichever found it, and any can restore it.
+  if (status != KX_ERR_ENGINE_UNAVAILABLE || !IsOfEntry(header)) return status;
+  RETURN_IF_ERROR(SetEngine(DefaultEngine()));
+  return Connect(engine_, release);
+}

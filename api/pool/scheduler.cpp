@@ -1,0 +1,97 @@
+#include "api/pool/scheduler.h"
+
+#include <algorithm>
+#include <chrono>
+
+#include "api/pool/ticks.h"
+#include "engine/transport/transport.h"
+#include "kernel/date.h"
+#include "kernel/error.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
+#include "kernel/thread.h"
+
+namespace api {
+
+KXStatus Scheduler::Start() {
+  running_ = true;
+  try {
+    thread_ = std::thread(&Scheduler::Work, this);
+  } catch (const std::system_error&) {
+    running_ = false;
+    return KXReportError(kThreadNotStarted, "Unable to initiate background threads");
+  }
+  return 0;
+}
+
+void Scheduler::Stop() {
+  {
+    std::lock_guard guard(lock_);
+    running_ = false;
+  }
+  changed_.notify_all();
+  if (thread_.joinable()) thread_.join();
+  tasks_.clear();
+}
+
+void Scheduler::ScheduleTask(CResMgrTask task) {
+  KXAllocating what("Unable to create backgroud task");
+  std::lock_guard guard(lock_);
+  const bool at_once = task.countdown == 0;
+  tasks_.push_back({std::move(task), Now()});
+  // Otherwise the thread sees the task at its next look, which spares a search the waking.
+  if (at_once) changed_.notify_all();
+}
+
+void Scheduler::RemoveTask(const void* subject) {
+  std::lock_guard guard(lock_);
+  tasks_.remove_if([&](const Waiting& waiting) { return waiting.task.subject == subject; });
+}
+
+void Scheduler::Work() {
+  constexpr uint32_t kLongestSleep = 500;  // milliseconds
+  const KXThreadAttachment attachment;
+  const transport::Watch until_stopped([this] { return !running_; });
+
+  std::unique_lock guard(lock_);
+  while (running_) {
+    const uint32_t now = Now();
+    const auto time_left = [&](const Waiting& waiting) {
+      return waiting.task.countdown - std::min(waiting.task.countdown, now - waiting.since);
+    };
+    const auto next = std::ranges::min_element(tasks_, {}, time_left);
+    const uint32_t wait = next == tasks_.end() ? kLongestSleep : time_left(*next);
+    if (wait > 0) {
+      changed_.wait_for(guard, std::chrono::milliseconds(std::min(wait, kLongestSleep)));
+      continue;
+    }
+
+    // Splicing needs no memory, so a task is never lost for want of it.
+    std::list<Waiting> taken;
+    taken.splice(taken.end(), tasks_, next);
+    guard.unlock();
+    RunTask(next->task);
+    guard.lock();
+    if (next->task.repeat != CResMgrTask::kForEver && --next->task.repeat == 0) continue;
+    next->task.countdown = next->task.interval;
+    next->since = Now();
+    tasks_.splice(tasks_.end(), taken);
+  }
+}
+
+void Scheduler::RunTask(CResMgrTask& task) {
+  (void)kernel::AtDoor([&] {
+    const KXStatus result = task.run(task);
+    if (AppTraceLevel() > 1) {
+      char time[32];
+      KXTimeStampText(time);
+      KXLogWrite(kernel::Format("BG Task ID:%d RETNCODE:%6d TIME:%s\n", static_cast<int>(task.kind),
+                                result, time)
+                     .c_str());
+    }
+    return result;
+  });
+}
+
+}  // namespace api

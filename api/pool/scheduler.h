@@ -1,0 +1,58 @@
+// The library's one background thread, and the tasks that it runs from time to time.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <functional>
+#include <list>
+#include <mutex>
+#include <thread>
+
+#include "kernel/types.h"
+
+struct CResMgrTask {
+  // The numbers appear in the log.
+  enum class Kind : uint16_t { kRefreshAllServerData = 2, kGarbageCollect = 3 };
+  static constexpr int32_t kForEver = -1;
+
+  Kind kind;
+  // May lower `repeat` to 1 to make this run the last.
+  std::function<KXStatus(CResMgrTask& task)> run;
+  int32_t repeat = kForEver;
+  uint32_t interval = 0;          // milliseconds between runs
+  uint32_t countdown = 0;         // milliseconds to the first
+  const void* subject = nullptr;  // by which RemoveTask finds it
+};
+
+namespace api {
+
+class Scheduler {
+ public:
+  ~Scheduler() { Stop(); }
+
+  [[nodiscard]] KXStatus Start();
+  // Waits for a task that is running, but not for its servers, and drops the others.
+  void Stop();
+  bool IsRunning() const { return running_; }
+
+  void ScheduleTask(CResMgrTask task);
+  // A task that is running is not found.
+  void RemoveTask(const void* subject);
+
+ private:
+  struct Waiting {
+    CResMgrTask task;
+    uint32_t since;  // the tick from which its countdown runs
+  };
+
+  void Work();
+  static void RunTask(CResMgrTask& task);
+
+  std::thread thread_;
+  std::atomic<bool> running_ = false;
+  std::mutex lock_;  // guards the tasks
+  std::condition_variable changed_;
+  std::list<Waiting> tasks_;
+};
+
+}  // namespace api

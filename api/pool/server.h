@@ -1,0 +1,123 @@
+// The servers that configurations name, with what is known of their health, and the order in which
+// they are tried.
+#pragma once
+
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <span>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "kernel/types.h"
+
+// What the transport says of a lost or full server, as the library's own code; other codes stay.
+KXStatus MapServerError(KXStatus code);
+// Whether a mapped code speaks against the server and not against the request.
+bool IsServerError(KXStatus code);
+// Whether a code says that the files of a data set cannot be used.
+bool IsDataFileError(KXStatus code);
+// How grave a data set's error is: 0 for none, higher for worse.
+uint16_t DataErrorLevel(KXStatus code);
+
+// Lives as long as the resource manager. Its lock is the innermost of the library.
+class CServer {
+ public:
+  struct State {
+    // Whether it failed so lately that it is left alone.
+    bool InRetryWait() const;
+    // 100 for a healthy server, 10 for one that always fails.
+    uint16_t Probability() const;
+
+    uint16_t failures = 0;    // 0 to 10
+    uint32_t retry_tick = 0;  // 0: none
+    bool refreshing = false;  // a thread has claimed it to read its data maps
+    KXStatus last_refresh_result = 0;
+    uint32_t refresh_generation = 0;  // 0: what is known of its data is to be read again
+    uint32_t last_refresh_tick = 0;
+    bool data_in_error = false;
+    uint32_t io_reset_generation = 0;
+  };
+
+  explicit CServer(std::string_view server_address) : address(server_address) {}
+
+  State Read() const;
+  // Runs the change under the lock. With `after_refresh` it first waits until nobody has a claim.
+  template <typename Change>
+  void Update(Change change, bool after_refresh = false) {
+    std::unique_lock guard(lock_);
+    if (after_refresh) changed_.wait(guard, [&] { return !state_.refreshing; });
+    change(state_);
+    changed_.notify_all();
+  }
+
+  // Counts the outcome of an attempt to reach it, and returns that as MapServerError does.
+  KXStatus BookResult(KXStatus code);
+  // A connection that was opened in that generation has learnt that the server read its data anew.
+  // False when another one has said so before.
+  bool NoteIOReset(uint32_t generation_seen);
+
+  const std::string address;
+  std::atomic<uint32_t> connections = 0;  // that are open to it
+
+ private:
+  mutable std::mutex lock_;
+  std::condition_variable changed_;
+  State state_;
+};
+
+using CServerRefList = std::vector<CServer*>;
+
+namespace api {
+
+// One server for each address, whatever its case.
+class ServerList {
+ public:
+  CServerRefList ServersForNames(std::span<const std::string> addresses);
+  CServerRefList AllServers();  // by address
+  size_t Count();
+
+ private:
+  std::mutex lock_;
+  std::deque<CServer> servers_;
+};
+
+}  // namespace api
+
+// What a server is ranked by, in that order.
+struct CServerRankItem {
+  CServer* server = nullptr;
+  bool preferred = false;
+  uint16_t probability = 0;  // filled in by the ranking
+  uint16_t data_error_level = 0;
+  uint16_t position = 0;        // in the configuration
+  uint64_t data_refreshed = 0;  // yyyymmddhhmmss, later is better
+  uint16_t data_error_count = 0;
+  uint32_t load = 0;
+
+  // Only for the log.
+  uint32_t data_version = 0;
+  bool data_in_use = false;
+};
+
+class CServerRankList {
+ public:
+  // The preferred one first, then by health; among equals in the order given or, with load sharing,
+  // by their load.
+  static CServerRankList RankByServers(const CServerRefList& servers, std::string_view preferred,
+                                       bool load_sharing);
+  // An item for each record of the wanted data; a server stays in at its best one.
+  static CServerRankList RankByData(std::vector<CServerRankItem> items, bool load_sharing);
+
+  CServerRefList Servers() const;
+  void Dump() const;
+
+ private:
+  CServerRankList(std::vector<CServerRankItem> items, bool load_sharing);
+  void Sort();
+  void PromoteOneByChance();
+
+  std::vector<CServerRankItem> items_;
+};
