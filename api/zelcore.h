@@ -432,7 +432,7 @@ int32_t KX_GetRawElement(int32_t viHandle, int32_t viElement, char* rsTag, int32
                          char* rsElement, int32_t viElementLen);
 /* All elements and extra data items of an entry as XML in UTF-8: <Elements>, and in it <RawElement>
  * with <Name>, <Code>, <Value> and <Alias>. KX_ERR_TRUNCATED, with as much as fits, for a buffer
- * that is too small. rlInfo, which must not be null, gets the flags of delivery-point validation.
+ * that is too small. Without a pick list all values are empty. rlInfo, which must not be null, gets the flags of delivery-point validation.
  */
 int32_t KX_GetRawElementEx(int32_t viHandle, int32_t viResultOffset, char* rsResultBlock,
                            int32_t viResultLen, int32_t* rlInfo);

@@ -9,15 +9,16 @@
 # All includes are written from the root of the tree: #include "kernel/ini/ini.h".
 
 add_library(zel_options INTERFACE)
-target_compile_options(zel_options INTERFACE -Wall -Wextra -Wpedantic -Wshadow -Wnon-virtual-dtor
-                                             -Werror)
+target_compile_options(zel_options INTERFACE -Wall -Wextra -Wpedantic -Wshadow
+                                             $<$<COMPILE_LANGUAGE:CXX>:-Wnon-virtual-dtor> -Werror)
 # With full optimisation gcc sees overflows inside the standard library that cannot happen.
 target_compile_options(zel_options INTERFACE
   $<$<CXX_COMPILER_ID:GNU>:-Wno-restrict -Wno-stringop-overflow -Wno-stringop-overread>)
 if(ZEL_UNITY)
   # Gcc takes a source that is compiled together with others for a header, and its private types for
   # ones that several files could see.
-  target_compile_options(zel_options INTERFACE $<$<CXX_COMPILER_ID:GNU>:-Wno-subobject-linkage>)
+  target_compile_options(zel_options INTERFACE
+    $<$<COMPILE_LANG_AND_ID:CXX,GNU>:-Wno-subobject-linkage>)
 endif()
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 
@@ -68,6 +69,13 @@ function(zel_program name)
   add_executable(${name} ${ARG_SOURCES})
   target_link_libraries(${name} PRIVATE zel_options ${ARG_DEPENDS})
   set_target_properties(${name} PROPERTIES RUNTIME_OUTPUT_DIRECTORY ${ZEL_BIN})
+endfunction()
+
+# A program in C99 on top of the library zelcore, as its users write them. It is linked like the
+# others, which brings a sanitizer's runtime along.
+function(zel_c_program name)
+  zel_program(${name} SOURCES ${ARGN} DEPENDS zelcore sample_data)
+  set_target_properties(${name} PROPERTIES C_STANDARD 99 C_EXTENSIONS OFF LINKER_LANGUAGE CXX)
 endfunction()
 
 # A shared library that shows exactly the functions which the version script EXPORTS names. It is

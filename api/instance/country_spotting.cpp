@@ -1,5 +1,7 @@
 #include "api/instance/country_spotting.h"
 
+#include <utility>
+
 #include "engine/tokeniser/messages.h"
 
 namespace api {

@@ -6,7 +6,9 @@
 #include "api/pool/server.h"
 #include "api/zelcore.h"
 #include "engine/format/formatted_address.h"
+#include "engine/format/formatter.h"
 #include "engine/format/layouts/layout.h"
+#include "engine/framework/base/engine_client.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/messages.h"
 #include "kernel/error.h"
@@ -14,12 +16,9 @@
 namespace api {
 namespace {
 
-// The library stands on the framework alone, so it knows the engines' codes by number.
+// Codes of single engines, which the library knows only through the framework.
 constexpr KXStatus kVerificationTimedOut = -8711, kVerificationTooMany = -8712;
-constexpr KXStatus kSingleLineTimedOut = -8661, kSingleLineTooMany = -8655;
-constexpr KXStatus kSingleLineRemarks[] = {-8660, -8653};
-constexpr KXStatus kTypedownCancelled = -8408;
-constexpr KXStatus kFormattingRemarks[] = {-3805, -3806, -3809};
+constexpr KXStatus kSingleLineTimedOut = -8661, kSingleLineRemark = -8653;
 constexpr KXStatus kFurtherMonikerErrors[] = {-4327, -4331};
 
 constexpr uint32_t kMoreToType = KX_STATE_CONTINUE_TYPING | KX_STATE_ABOVE_THRESHOLD;
@@ -31,13 +30,13 @@ struct Meaning {
 };
 constexpr Meaning kMeanings[] = {
     {kVerificationTooMany, KX_STATE_TOO_MANY},
-    {kSingleLineTooMany, KX_STATE_TOO_MANY},
+    {framework::kEngineFoundTooMany, KX_STATE_TOO_MANY},
     {framework::kContinueTyping, KX_STATE_TOO_MANY},
     {framework::kCancelledTooMany, KX_STATE_TOO_MANY},
     {kVerificationTimedOut, KX_STATE_TIMED_OUT},
     {kSingleLineTimedOut, KX_STATE_TIMED_OUT},
     {framework::kSearchCancelled, KX_STATE_CANCELLED},
-    {kTypedownCancelled, KX_STATE_CANCELLED},
+    {framework::kTypedownCancelled, KX_STATE_CANCELLED},
     {framework::kTypeForMore, kMoreToType},
     {framework::kTypeOrShowAllForMore, kMoreToType},
     {framework::kTypeForOrganisations, kMoreToType},
@@ -47,11 +46,11 @@ constexpr Meaning kMeanings[] = {
     {framework::kNoMatches},
     {framework::kNotRecognised},
     {framework::kNeighboursUnknown},
-    {kSingleLineRemarks[0]},
-    {kSingleLineRemarks[1]},
-    {kFormattingRemarks[0]},
-    {kFormattingRemarks[1]},
-    {kFormattingRemarks[2]},
+    {framework::kEngineCancelled},
+    {kSingleLineRemark},
+    {format::kOverflowed},
+    {format::kTruncated},
+    {format::kAddenzaSetFailed},
     {framework::kNoSuchLayout, 0, KX_ERR_BAD_LAYOUT},
     {framework::kNoDataMappings, 0, KX_ERR_DATA_UNAVAILABLE},
     {framework::kBlankMoniker, 0, KX_ERR_BAD_MONIKER},

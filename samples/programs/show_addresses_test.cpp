@@ -16,47 +16,58 @@ struct Outcome {
   std::string output, complaints;
 };
 
-Outcome Show(const std::string& arguments, const std::string& installation = ZEL_SAMPLE_DATA) {
+Outcome Show(const std::string& arguments) {
   TestFolder folder;
-  const std::string command = "cd '" + folder.Path() + "' && KXWSERVE='" + installation +
-                              "' '" SHOW_ADDRESSES "' " + arguments + " >output 2>complaints";
+  const std::string command =
+      "cd '" + folder.Path() + "' && '" SHOW_ADDRESSES "' " + arguments + " >output 2>complaints";
   const bool succeeded = std::system(command.c_str()) == 0;
   return {succeeded, folder.Read("output"), folder.Read("complaints")};
 }
 
-TEST(ShowAddresses, WritesAnAddressOfEachCountryAsItsPeopleDo) {
+TEST(ShowAddresses, TheTourStepsDownForgivesTypingErrorsAndShowsTheLayouts) {
   const Outcome tour = Show("");
   EXPECT_TRUE(tour.succeeded);
   EXPECT_EQ(tour.complaints, "");
-  for (const char* line : {"Sampleton NSW 2998", "Saint-Exemple QC J9Z 2E7", "1099 Prøveby",
-                           "96100 Villexemple", "Hauptstraße 4", "Dublin 4", "4, Rue de l'Église",
-                           "9999 XA Voorbeeldstad", "Sampleton 5998", "Singapore 991010",
-                           "Calle Mayor, 2, 1º Izda", "Anytown NY 12395-2005", "Dr Kim Sample"}) {
-    EXPECT_THAT(tour.output, HasSubstr(std::string("│ ") + line + " "));
-  }
-  for (const char* extra : {"9999XA17XB", "123952005058", "TQ3214081230", "4217700303"}) {
-    EXPECT_THAT(tour.output, HasSubstr(extra));
+  for (const char* text : {"+ Anytown", "    12 High Street\n", "    Sample Bakery\n",
+                           "In the layout Letter", "ANYTOWN,", "0532140 "}) {
+    EXPECT_THAT(tour.output, HasSubstr(text));
   }
 }
 
-TEST(ShowAddresses, ShowsOneHouseOfARunWithItsOwnBarcode) {
-  const Outcome house = Show("gbr 12 high street anytown");
-  EXPECT_TRUE(house.succeeded);
-  EXPECT_THAT(house.output, HasSubstr("│ 12 High Street                    │  │ 12 High St    "));
-  EXPECT_THAT(house.output, HasSubstr("AB12CD1G"));
+TEST(ShowAddresses, PrintsTheOneAddressThatIsMeant) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"gbr 12 high street, anytown", "    12 High Street\n    Anytown\n"},
+      {"--engine typedown GBR anyt, high, 12", "    12 High Street\n    Anytown\n"},
+      {"--engine keyfinder GBR 01632 960040", "    Sample Bakery\n"},
+      {"--layout 'One line' GBR sample bakery", "Sample Bakery, 40 High Street, Anytown"},
+      {"DEU bäckerei beispiel", "    Hauptstraße 4\n"},
+  };
+  for (const auto& [arguments, address] : cases) {
+    const Outcome outcome = Show(arguments);
+    EXPECT_TRUE(outcome.succeeded) << arguments << outcome.complaints;
+    EXPECT_THAT(outcome.output, HasSubstr(address));
+  }
+}
+
+TEST(ShowAddresses, PrintsThePickListWhenSeveralFit) {
+  const Outcome streets = Show("GBR high street");
+  EXPECT_TRUE(streets.succeeded);
+  EXPECT_THAT(streets.output, HasSubstr("+ High Street, Anytown"));
+  EXPECT_THAT(streets.output, HasSubstr("+ High Street, Samplebury"));
 }
 
 TEST(ShowAddresses, SaysWhyThereIsNothingToShow) {
-  const TestFolder empty;
-  const struct {
-    Outcome outcome;
-    const char* reason;
-  } cases[] = {
-      {Show("XYZ high street"), "GBR  United Kingdom"},
-      {Show("GBR nowhere"), "No address of GBR"},
-      {Show("", empty.Path()), "configuration"},
+  const std::pair<const char*, const char*> cases[] = {
+      {"XYZ high street", "GBR  United Kingdom"},
+      {"GBR qqqqqq", "No matches"},
+      {"GBR Łódź", "outside the code page"},
+      {"--layout none GBR high street", "The active layout is invalid"},
+      {"--engine steam GBR high street", "no engine"},
+      {"--config missing.ini", "(-1010)"},
+      {"--what", "--engine NAME"},
   };
-  for (const auto& [outcome, reason] : cases) {
+  for (const auto& [arguments, reason] : cases) {
+    const Outcome outcome = Show(arguments);
     EXPECT_FALSE(outcome.succeeded) << reason;
     EXPECT_THAT(outcome.output + outcome.complaints, HasSubstr(reason));
   }

@@ -1,0 +1,293 @@
+// Searches through the exported functions with the real engines, in process and over TCP.
+#include <optional>
+
+#include "api/testing/test_caller.h"
+#include "api/workers.h"
+#include "engine/transport/testing/test_port.h"
+#include "samples/testing/running_server.h"
+
+namespace api {
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsSupersetOf;
+using testing::SizeIs;
+using testing::StartsWith;
+
+class Searching : public testing::TestWithParam<const char*> {
+ protected:
+  Searching() {
+    setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+    if (OverTcp()) server_.emplace(port_.Place());
+  }
+  static bool OverTcp() { return GetParam() == std::string("OverTcp"); }
+  const TestConfiguration& Configured(const std::string& settings = {}) {
+    return configuration_.emplace((OverTcp() ? "ServerAddress=" + port_.Address() + "\n" : "") +
+                                  settings);
+  }
+
+  const TestPort port_;
+  std::optional<RunningServer> server_;
+  std::optional<TestConfiguration> configuration_;
+};
+INSTANTIATE_TEST_SUITE_P(, Searching, testing::Values("InProcess", "OverTcp"),
+                         [](const auto& test) { return test.param; });
+
+const Texts kLetter = {"Name=", "", "12 High St,", "", "ANYTOWN,", "AB1 2CD"};
+
+TEST_P(Searching, ALineLeadsToAStreetAStepToItsHousesAndANumberToTheAddress) {
+  const TestCaller caller(Configured());
+  EXPECT_EQ(caller.State(), KX_STATE_NO_SEARCH);
+  const Texts streets = caller.Type("  high street ");
+  EXPECT_THAT(streets, ElementsAre(HasSubstr("Anytown"), HasSubstr("Samplebury")));
+  EXPECT_EQ(caller.Flags(0), KX_RESULT_MULTIPLE | KX_RESULT_CAN_STEP);
+  EXPECT_EQ(caller.State(), KX_STATE_REFINING);
+  EXPECT_THAT(caller.Detail(0, KX_DETAIL_PARTIAL_ADDRESS), HasSubstr("High Street"));
+  const std::string first_prompt = caller.Prompt();
+
+  EXPECT_THAT(caller.StepIn(), SizeIs(7));
+  EXPECT_NE(caller.Prompt(), first_prompt);
+  EXPECT_THAT(caller.Type("12"), ElementsAre(StartsWith("12")));
+  EXPECT_EQ(caller.Flags(0), KX_RESULT_FULL_ADDRESS);
+  EXPECT_EQ(KX_StepIn(caller, 0), KX_ERR_BAD_STEP);
+
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);
+  EXPECT_EQ(caller.Lines(), kLetter);
+  ASSERT_EQ(KX_SetActiveLayout(caller, "customer form"), 0);
+  EXPECT_EQ(caller.ActiveLayout(), "Customer form");
+  EXPECT_THAT(caller.Lines(), IsSupersetOf({"Easting=0532100", "Northing=0181200"}));
+  int32_t contents = 0;
+  EXPECT_EQ(KX_GetFormattedLine(caller, 4, nullptr, 0, nullptr, 0, &contents), 0);
+  EXPECT_EQ(contents, KX_LINE_ADDENZA);
+
+  EXPECT_EQ(KX_StepOut(caller), 0);
+  EXPECT_EQ(caller.Entries(), streets);
+  EXPECT_EQ(KX_StepOut(caller), KX_ERR_BAD_STEP);
+  EXPECT_EQ(caller.State(), KX_STATE_NO_SEARCH);
+}
+
+TEST_P(Searching, TypedownHasAListFromTheStartAndRefinesAtEveryKey) {
+  const TestCaller caller(Configured(), "GBR", KX_ENGINE_TYPEDOWN);
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);
+  for (int round = 0; round < 2; ++round) {
+    EXPECT_TRUE(caller.State() & KX_STATE_REFINING);
+    EXPECT_EQ(caller.Prompt(), "Enter a town or postcode");
+    caller.Type("a");
+    EXPECT_THAT(caller.Type("anyt"), ElementsAre(StartsWith("Anytown")));
+    caller.StepIn();
+    EXPECT_THAT(caller.Type("high"), Contains(StartsWith("High Street")));
+    caller.StepIn();
+    EXPECT_THAT(caller.Type("12"), ElementsAre(StartsWith("12")));
+    EXPECT_EQ(caller.Lines(), kLetter);
+    EXPECT_EQ(KX_EndSearch(caller), 0);
+  }
+}
+
+TEST_P(Searching, ANewTypedownModeChangesTheListThatIsShown) {
+  constexpr int32_t kOrganisations = 2;
+  const TestCaller caller(Configured(), "GBR", KX_ENGINE_TYPEDOWN);
+  caller.Type("anyt");
+  caller.StepIn();
+  EXPECT_THAT(caller.Type("s"), Contains(StartsWith("Station Road")));
+  ASSERT_EQ(UPISetEngineOption(caller, kOptionTypedownMode, kOrganisations), 0);
+  EXPECT_THAT(caller.Entries(), Contains(StartsWith("Sample Bakery")));
+  EXPECT_THAT(caller.Entries(), Not(Contains(StartsWith("Station Road"))));
+}
+
+TEST_P(Searching, AboveTheThresholdANoteStandsForTheEntries) {
+  const TestCaller caller(Configured("UPIThreshold=5\n"));
+  caller.Type("high street");
+  EXPECT_THAT(caller.StepIn(), SizeIs(1));
+  EXPECT_EQ(caller.State() & ~KX_STATE_STEP_IN_SAFE,
+            KX_STATE_REFINING | KX_STATE_CAN_STEP_OUT | KX_STATE_ABOVE_THRESHOLD);
+  EXPECT_TRUE(caller.Flags(0) & KX_RESULT_INFORMATION);
+  EXPECT_THAT(caller.StepIn(), SizeIs(7));
+}
+
+TEST_P(Searching, AHouseThatTheDataLackIsAcceptedOnRequest) {
+  const TestCaller caller(Configured("ForceAccept=#\n"));
+  caller.Type("mill lane, anytown");
+  caller.StepIn();
+  caller.Type("99");
+  EXPECT_TRUE(caller.Flags(0) & KX_RESULT_WARNING);
+  EXPECT_THAT(caller.Lines(KX_STEPPED_INTO, "99"), Contains(HasSubstr("99 Mill Lane")));
+  caller.Type("11#");
+  EXPECT_THAT(caller.Lines(), Contains(HasSubstr("11 Mill Lane")));
+}
+
+TEST_P(Searching, MonikersBringEntriesAndListsBackInAnotherInstance) {
+  const TestCaller first(Configured());
+  ASSERT_EQ(KX_SetEngineOption(first, KX_OPTION_STATELESS, 1), 0);
+  const Texts streets = first.Type("high street");
+  const std::string of_search = first.ListMoniker(), of_street = first.Detail(0, KX_DETAIL_MONIKER);
+  const Texts houses = first.StepIn();
+  const std::string of_houses = first.ListMoniker();
+  const Texts twelve = first.Type("12");
+  const std::string of_house = first.Detail(0, KX_DETAIL_MONIKER);
+  const Texts lines = first.Lines();
+
+  const TestCaller second(*configuration_, "USA", KX_ENGINE_TYPEDOWN);
+  EXPECT_EQ(second.Restore(of_search), streets);
+  EXPECT_EQ(second.ActiveData(), "GBR");
+  EXPECT_EQ(second.ListMoniker(), of_search);
+  EXPECT_EQ(second.Restore(of_street), houses);
+  EXPECT_EQ(second.Restore(of_houses), houses);
+  EXPECT_EQ(second.Restore(of_street, "12"), twelve);
+  EXPECT_THAT(second.Restore(of_house), SizeIs(1));
+  EXPECT_EQ(second.Lines(), lines);
+}
+
+TEST_P(Searching, TypedownsMonikersBringItsStepsBack) {
+  const TestCaller first(Configured(), "GBR", KX_ENGINE_TYPEDOWN);
+  ASSERT_EQ(KX_SetEngineOption(first, KX_OPTION_STATELESS, 1), 0);
+  first.Type("anyt");
+  const std::string of_town = first.Detail(0, KX_DETAIL_MONIKER);
+  first.StepIn();
+  const Texts streets = first.Type("high");
+  EXPECT_EQ(TestCaller(*configuration_).Restore(of_town, "high"), streets);
+}
+
+TEST_P(Searching, TheLinesOfAPromptSetAreSearchedTogether) {
+  const TestCaller caller(Configured(), "USA");
+  EXPECT_GE(caller.Option(KX_OPTION_PROMPT_SET_COUNT), KX_PROMPT_SET_FIRST_DATA);
+  ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_PROMPT_SET, KX_PROMPT_SET_FIRST_DATA), 0);
+  int32_t lines = 0;
+  EXPECT_EQ(KX_GetPromptStatus(caller, KX_PROMPT_LINE_COUNT, &lines, nullptr, 0), 0);
+  EXPECT_EQ(lines, 4);
+  EXPECT_EQ(caller.Prompt(4), std::to_string(KX_ERR_BAD_INDEX));
+  EXPECT_THAT(caller.Find("123 main st||Anytown|12395"), HasSubstr("123 Main St|Anytown NY 12395"));
+}
+
+TEST_P(Searching, AConstraintHoldsOnlyForItsOwnData) {
+  const TestCaller caller(Configured("GBRConstraint=L21,Samplebury\nAUSConstraint=nonsense\n"));
+  EXPECT_THAT(caller.Type("high street"), ElementsAre(HasSubstr("Samplebury")));
+  ASSERT_EQ(KX_SetActiveData(caller, "USA"), 0);
+  EXPECT_THAT(caller.Find("123 main st, anytown"), HasSubstr("123 Main St"));
+  ASSERT_EQ(KX_SetActiveData(caller, "AUS"), 0);
+  EXPECT_EQ(KX_Search(caller, "sampleton"), KX_ERR_BAD_PARAMETER);
+
+  ASSERT_EQ(KX_SetActiveData(caller, "GBR"), 0);
+  ASSERT_EQ(KX_SetEngineOptionEx(caller, KX_OPTION_CONSTRAINT, 0, "GBR,L21,Anytown"), 0);
+  EXPECT_THAT(caller.Type("high street"), ElementsAre(HasSubstr("Anytown")));
+}
+
+TEST_P(Searching, ATelephoneNumberFindsItsAddress) {
+  const TestCaller caller(Configured(), "GBR", KX_ENGINE_KEY_FINDER);
+  EXPECT_THAT(caller.Find("01632 960040"), StartsWith("Sample Bakery|40 High Street"));
+
+  // Where an engine is missing, what needs no particular one still works.
+  ASSERT_EQ(KX_SetActiveData(caller, "DEU"), 0);
+  int32_t count = 0;
+  EXPECT_EQ(KX_GetExampleCount(caller, &count), 0);
+  EXPECT_EQ(KX_Search(caller, "030 123456"), KX_ERR_ENGINE_UNAVAILABLE);
+  ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_TYPEDOWN), 0);
+  EXPECT_EQ(KX_GetEngineStatus(caller, KX_ENGINE_KEY_FINDER, &count), 0);
+  EXPECT_EQ(count, 0);
+}
+
+TEST_P(Searching, RawElementsComeOneByOneAndAsXml) {
+  const TestCaller caller(Configured());
+  caller.Type("12 high street, newtown");
+  int32_t count = 0, information = 0;
+  ASSERT_EQ(KX_GetRawElementCount(caller, 0, &count), 0);
+  Texts values;
+  for (int32_t i = 0; i < count; ++i) {
+    values.push_back(caller.TextOf([&](char* text, int32_t room) {
+      return KX_GetRawElement(caller, i, nullptr, 0, text, room);
+    }));
+  }
+  EXPECT_THAT(values, IsSupersetOf({"12", "Anytown(Newtown)", "AB1 2CD"}));
+
+  std::string xml(100000, '#');
+  ASSERT_EQ(KX_GetRawElementEx(caller, 0, xml.data(), 100000, &information), 0);
+  xml = xml.c_str();
+  EXPECT_THAT(xml, HasSubstr("<Code>L21</Code>\n    <Value>Anytown</Value>\n"
+                             "    <Alias MatchNum=\"1\">Newtown</Alias>"));
+  EXPECT_THAT(xml, HasSubstr("532100</Value>"));
+  std::string cut(xml.size(), '#');
+  EXPECT_EQ(KX_GetRawElementEx(caller, 0, cut.data(), static_cast<int32_t>(cut.size()), &information),
+            KX_ERR_TRUNCATED);
+  EXPECT_EQ(cut.c_str(), xml.substr(0, xml.size() - 1));
+
+  ASSERT_EQ(KX_SetActiveData(caller, "DEU"), 0);
+  caller.Type("b\xE4" "ckerei beispiel");
+  ASSERT_EQ(UPIGetRawElementEx(caller, 0, &xml, nullptr), 0);
+  EXPECT_THAT(xml, HasSubstr("Bäckerei"));
+}
+
+TEST_P(Searching, ABorrowerFindsNothingOfTheOneBefore) {
+  const TestCaller first(Configured()), second(*configuration_);
+  ASSERT_EQ(KX_SetActiveLayout(first, "Letter"), 0);
+  ASSERT_EQ(KX_SetEngineOption(first, KX_OPTION_THRESHOLD, 5), 0);
+  first.Type("high street");
+  first.StepIn();
+  ASSERT_EQ(KX_EndSearch(first), 0);
+
+  EXPECT_EQ(second.Find(kHighStreetSearch), kHighStreetAddress);
+  second.Type("high street");
+  EXPECT_THAT(second.StepIn(), SizeIs(7));
+}
+
+TEST_P(Searching, AWrongLayoutShowsAtTheNextCallAndCanBeMended) {
+  const TestCaller caller(Configured());
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);
+  ASSERT_EQ(KX_SetActiveData(caller, "usa"), 0);
+  EXPECT_EQ(KX_Search(caller, "main st"), KX_ERR_BAD_LAYOUT);
+  ASSERT_EQ(KX_SetActiveData(caller, "AUS"), 0);
+  int32_t count = 0;
+  EXPECT_EQ(KX_GetLayoutCount(caller, &count), 0);
+  EXPECT_EQ(count, 3);
+
+  ASSERT_EQ(KX_SetActiveLayout(caller, ""), 0);
+  ASSERT_EQ(KX_SetActiveData(caller, "GBR"), 0);
+  const Texts streets = caller.Type("high street");
+  EXPECT_EQ(caller.ActiveLayout(), "( Orvo standard layout )");
+  EXPECT_EQ(KX_SetActiveLayout(caller, "none"), KX_ERR_BAD_LAYOUT);
+  EXPECT_EQ(KX_SetActiveData(caller, "XYZ"), KX_ERR_DATA_UNAVAILABLE);
+  EXPECT_EQ(caller.ActiveLayout(), "( Orvo standard layout )");
+  EXPECT_EQ(caller.Entries(), streets);
+}
+
+TEST_P(Searching, LayoutsAreDescribedAndShownWithExamples) {
+  const TestCaller caller(Configured());
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Customer form"), 0);
+  int32_t number = 0, lines = 0;
+  std::string text;
+  EXPECT_EQ(UPIGetLayoutInfo(caller, kLayoutLineCount, &number, nullptr), 0);
+  EXPECT_EQ(number, 6);
+  EXPECT_EQ(UPIGetLayoutLineInfo(caller, 1, kLineWidth, &number, nullptr), 0);
+  EXPECT_EQ(number, 60);
+  EXPECT_EQ(UPIGetLayoutLineInfo(caller, 6, kLineLabel, nullptr, &text), KX_ERR_BAD_INDEX);
+
+  ASSERT_EQ(KX_GetExampleCount(caller, &number), 0);
+  EXPECT_EQ(KX_FormatExample(caller, number, nullptr, 0, &lines, nullptr), KX_ERR_BAD_INDEX);
+  ASSERT_EQ(KX_FormatExample(caller, 1, nullptr, 0, &lines, nullptr), 0);
+  EXPECT_EQ(lines, 6);
+  EXPECT_EQ(UPIGetFormattedLine(caller, 3, &text, nullptr, nullptr), 0);
+  EXPECT_THAT(text, StartsWith("AB"));
+}
+
+TEST_P(Searching, SystemCommandsListTheirLinesUntilTheSearchIsEnded) {
+  const TestCaller caller(Configured("SystemPrefix=SYS\n"));
+  const Texts information = caller.Type("|sys:Sys|more");
+  EXPECT_THAT(information, IsSupersetOf({StartsWith("Program: zelcore"), StartsWith("Libraries: KX")}));
+  EXPECT_EQ(caller.Type("high street"), information);
+  EXPECT_EQ(KX_StepIn(caller, 0), KX_ERR_BAD_STEP);
+
+  const std::pair<const char*, std::string> cases[] = {
+      {"SYS:", "not suitable for stepping into"},
+      {"SYS:ServerList", OverTcp() ? port_.Address() : "KXLOCAL:"},
+      {"SYS:ServerL", "Unknown command or incorrect command format"},
+      {"SYS:shut", "Setting ShutdownIfInactive"},
+      {"SYS:shut", "ShutdownIfInactive already set"},
+  };
+  for (const auto& [command, line] : cases) {
+    ASSERT_EQ(KX_EndSearch(caller), 0);
+    EXPECT_THAT(caller.Type(command), Contains(HasSubstr(line)));
+  }
+}
+
+}  // namespace
+}  // namespace api

@@ -1,0 +1,261 @@
+/* Finds addresses through the library zelcore. It is meant to be copied: all that a program needs
+ * is zelcore.h and -lzelcore.
+ *
+ *   show_addresses GBR 12 high street, anytown
+ *   show_addresses --help
+ *
+ * The library's texts are Windows-1252; this program reads and prints UTF-8. */
+#include <iconv.h>
+#include <stdarg.h>
+#include <stdio.h>
+#include <stdlib.h>
+#include <string.h>
+
+#include "zelcore.h"
+
+#define COUNT(array) ((int)(sizeof(array) / sizeof *(array)))
+enum { kTextRoom = 1024 };
+
+static const struct {
+  const char* name;
+  int32_t number;
+} kEngines[] = {
+    {"singleline", KX_ENGINE_SINGLE_LINE}, {"typedown", KX_ENGINE_TYPEDOWN},
+    {"verification", KX_ENGINE_VERIFICATION}, {"batch", KX_ENGINE_BATCH},
+    {"keyfinder", KX_ENGINE_KEY_FINDER},   {"sagora", KX_ENGINE_SAGORA},
+};
+
+static const char kHelp[] =
+    "show_addresses [OPTION...] [DATA WORD...]\n"
+    "Prints the address that the words describe, or the pick list when several fit. Without\n"
+    "words it shows a short tour.\n"
+    "\n"
+    "  DATA               the data to search: GBR, USA, ...; an unknown name lists them\n"
+    "  --engine NAME      singleline (the default), typedown, verification, batch, keyfinder\n"
+    "                     or sagora; with typedown each comma steps into the first entry\n"
+    "  --layout NAME      the layout of the address\n"
+    "  --config FILE      the library's configuration, in place of the samples'\n"
+    "  --section NAME     its section, in place of Sample\n"
+    "\n"
+    "  show_addresses GBR 12 high street, anytown\n"
+    "  show_addresses --engine typedown GBR anyt, high, 12\n";
+
+/* ---- Texts and errors ---- */
+
+/* 0 when the text has a character that the other set lacks, or is too long. */
+static int Convert(const char* to, const char* from, const char* text, char* out, size_t room) {
+  iconv_t converter = iconv_open(to, from);
+  char* rest = (char*)text;
+  size_t length = strlen(text);
+  int whole = converter != (iconv_t)-1;
+  --room;
+  if (whole) {
+    whole = iconv(converter, &rest, &length, &out, &room) != (size_t)-1;
+    iconv_close(converter);
+  }
+  *out = '\0';
+  return whole;
+}
+
+/* As printf, for texts of the library. */
+static void Print(FILE* stream, const char* format, ...) {
+  char text[3 * kTextRoom], utf8[3 * sizeof text];
+  va_list arguments;
+  va_start(arguments, format);
+  vsnprintf(text, sizeof text, format, arguments);
+  va_end(arguments);
+  Convert("UTF-8", "CP1252", text, utf8, sizeof utf8);
+  fputs(utf8, stream);
+}
+
+/* Ends the program when a call of the library has failed. */
+static void Check(int32_t result) {
+  char message[kTextRoom];
+  if (result == 0) return;
+  KX_ErrorMessage(result, message, sizeof message);
+  Print(stderr, "%s (%d)\n", message, (int)result);
+  KX_Shutdown();
+  exit(EXIT_FAILURE);
+}
+
+/* Adds a word of the command line to a text for the library. */
+static void Append(char text[kTextRoom], const char* utf8) {
+  size_t used = strlen(text);
+  if (used > 0 && used + 1 < kTextRoom) text[used++] = ' ';
+  if (Convert("CP1252", "UTF-8", utf8, text + used, kTextRoom - used)) return;
+  fprintf(stderr, "\"%s\" is too long, or has a character outside the code page Windows-1252.\n",
+          utf8);
+  exit(EXIT_FAILURE);
+}
+
+/* ---- Searching ---- */
+
+static int32_t EntryFlags(int32_t handle, int32_t entry) {
+  int32_t flags;
+  Check(KX_GetResult(handle, entry, NULL, 0, NULL, &flags));
+  return flags;
+}
+
+/* Returns how many of the entries are addresses or lead to some. */
+static int PrintPickList(int32_t handle) {
+  char text[kTextRoom];
+  int32_t size, flags;
+  int found = 0;
+  Check(KX_GetSearchStatus(handle, &size, NULL, NULL));
+  for (int32_t entry = 0; entry < size; ++entry) {
+    Check(KX_GetResult(handle, entry, text, sizeof text, NULL, &flags));
+    const char* postcode = "";
+    char* tab = strchr(text, '\t');
+    if (tab != NULL) {
+      *tab = '\0';
+      postcode = tab + 1;
+    }
+    Print(stdout, "  %c %-*s%s\n", flags & KX_RESULT_CAN_STEP ? '+' : ' ', tab != NULL ? 56 : 0,
+          text, postcode);
+    found += (flags & KX_RESULT_WARNING) == 0;
+  }
+  if (size == 0) puts("    No matches");
+  return found;
+}
+
+/* The first entry of the pick list, in the active layout. */
+static void PrintAddress(int32_t handle) {
+  char text[kTextRoom], label[kTextRoom];
+  int32_t lines;
+  Check(KX_FormatResult(handle, 0, "", &lines, NULL));
+  for (int32_t line = 0; line < lines; ++line) {
+    Check(KX_GetFormattedLine(handle, line, text, sizeof text, label, sizeof label, NULL));
+    if (*text != '\0') Print(stdout, "    %-*s%s\n", *label != '\0' ? 36 : 0, text, label);
+  }
+}
+
+/* Takes the steps that need no choice. Returns 1 when the first entry is then the address meant. */
+static int StepToAddress(int32_t handle) {
+  for (;;) {
+    int32_t size, state;
+    Check(KX_GetSearchStatus(handle, &size, NULL, &state));
+    const int32_t flags = size > 0 ? EntryFlags(handle, 0) : 0;
+    if (flags & KX_RESULT_FULL_ADDRESS) {
+      return size == 1 || (state & (KX_STATE_ACCEPT_SAFE | KX_STATE_ACCEPT_LIKELY)) != 0;
+    }
+    if ((state & (KX_STATE_STEP_IN_SAFE | KX_STATE_STEP_IN_LIKELY)) == 0) return 0;
+    Check(KX_StepIn(handle, 0));
+  }
+}
+
+/* Typedown is asked in parts: the place, then the street, then the building. */
+static void TypeDown(int32_t handle, const char* words, int show_steps) {
+  char prompt[kTextRoom], part[kTextRoom];
+  for (;;) {
+    int32_t size;
+    const size_t length = strcspn(words, ",");
+    sprintf(part, "%.*s", (int)length, words);
+    Check(KX_GetPrompt(handle, 0, prompt, sizeof prompt, NULL, NULL, 0));
+    Check(KX_Search(handle, part));
+    Check(KX_GetSearchStatus(handle, &size, NULL, NULL));
+    if (show_steps) {
+      Print(stdout, "  %s: %s\n", prompt, part);
+      PrintPickList(handle);
+    }
+    if (words[length] == '\0' || size == 0 || !(EntryFlags(handle, 0) & KX_RESULT_CAN_STEP)) return;
+    Check(KX_StepIn(handle, 0));
+    words += length + 1 + strspn(words + length + 1, " ");
+  }
+}
+
+/* Returns 0 when nothing was found. */
+static int Find(int32_t handle, int32_t engine, const char* words, int show_steps) {
+  Check(KX_EndSearch(handle));
+  Check(KX_SetEngine(handle, engine));
+  if (engine == KX_ENGINE_TYPEDOWN) {
+    TypeDown(handle, words, show_steps);
+  } else {
+    Check(KX_Search(handle, words));
+  }
+  if (!StepToAddress(handle)) return PrintPickList(handle);
+  if (show_steps) puts("  The address:");
+  PrintAddress(handle);
+  return 1;
+}
+
+static void Tour(int32_t handle) {
+  char name[kTextRoom];
+  int32_t layouts;
+  Check(KX_SetActiveData(handle, "GBR"));
+  puts("A few letters at a time; + marks what can be stepped into");
+  Find(handle, KX_ENGINE_TYPEDOWN, "anyt, high, 12", 1);
+
+  puts("\nOne line with typing errors: sampel bakery, hihg street, anytwon");
+  Find(handle, KX_ENGINE_SINGLE_LINE, "sampel bakery, hihg street, anytwon", 0);
+
+  Check(KX_GetLayoutCount(handle, &layouts));
+  for (int32_t layout = 0; layout < layouts; ++layout) {
+    Check(KX_GetLayout(handle, layout, name, sizeof name, NULL, 0));
+    Check(KX_SetActiveLayout(handle, name));
+    Print(stdout, "\nIn the layout %s\n", name);
+    PrintAddress(handle);
+  }
+  puts("\nAll places and people are invented. Try your own: ./run GBR 12 high street, anytown");
+}
+
+static void ListData(int32_t handle) {
+  char id[kTextRoom], name[kTextRoom];
+  int32_t count;
+  Check(KX_GetDataCount(handle, &count));
+  for (int32_t index = 0; index < count; ++index) {
+    Check(KX_GetData(handle, index, id, sizeof id, name, sizeof name));
+    Print(stdout, "  %s  %s\n", id, name);
+  }
+}
+
+/* ---- The command line ---- */
+
+static int32_t EngineNamed(const char* name) {
+  for (int i = 0; i < COUNT(kEngines); ++i) {
+    if (strcmp(name, kEngines[i].name) == 0) return kEngines[i].number;
+  }
+  fprintf(stderr, "There is no engine \"%s\". Try --help.\n", name);
+  exit(EXIT_FAILURE);
+}
+
+int main(int argc, char** argv) {
+  const char *config = ZEL_SAMPLE_DATA "/zelcore.ini", *section = "Sample";
+  char data[kTextRoom] = "", layout[kTextRoom] = "", words[kTextRoom] = "";
+  int32_t engine = KX_ENGINE_SINGLE_LINE, handle;
+  int found = 1;
+
+  for (int i = 1; i < argc; ++i) {
+    const int has_value = i + 1 < argc;
+    if (strncmp(argv[i], "--", 2) != 0) {
+      Append(*data == '\0' ? data : words, argv[i]);
+    } else if (has_value && strcmp(argv[i], "--engine") == 0) {
+      engine = EngineNamed(argv[++i]);
+    } else if (has_value && strcmp(argv[i], "--layout") == 0) {
+      Append(layout, argv[++i]);
+    } else if (has_value && strcmp(argv[i], "--config") == 0) {
+      config = argv[++i];
+    } else if (has_value && strcmp(argv[i], "--section") == 0) {
+      section = argv[++i];
+    } else {
+      const int asked = strcmp(argv[i], "--help") == 0;
+      fputs(kHelp, asked ? stdout : stderr);
+      return asked ? EXIT_SUCCESS : EXIT_FAILURE;
+    }
+  }
+
+  Check(KX_Open(config, section, &handle));
+  Check(KX_SetEngine(handle, engine));
+  if (*data == '\0') {
+    Tour(handle);
+  } else if (KX_SetActiveData(handle, data) != 0) {
+    Print(stdout, "There are no data \"%s\". These are there:\n", data);
+    ListData(handle);
+    found = 0;
+  } else {
+    if (*layout != '\0') Check(KX_SetActiveLayout(handle, layout));
+    found = Find(handle, engine, words, 0);
+  }
+  Check(KX_Close(handle));
+  KX_Shutdown();
+  return found ? EXIT_SUCCESS : EXIT_FAILURE;
+}
