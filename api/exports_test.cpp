@@ -1,6 +1,8 @@
 // What the exported functions do with bad arguments, small buffers and calls out of order; the
 // library's start and end; its options and texts.
 #include <climits>
+#include <span>
+#include <utility>
 
 #include "api/testing/test_caller.h"
 #include "api/workers.h"

@@ -35,7 +35,7 @@ class Searching : public testing::TestWithParam<const char*> {
 INSTANTIATE_TEST_SUITE_P(, Searching, testing::Values("InProcess", "OverTcp"),
                          [](const auto& test) { return test.param; });
 
-const Texts kLetter = {"Name=", "", "12 High St,", "", "ANYTOWN,", "AB1 2CD"};
+const Texts kLetter = {"Name=", "Organisation=", "12 High St,", "", "Town=ANYTOWN,", "Postcode=AB1 2CD"};
 
 TEST_P(Searching, ALineLeadsToAStreetAStepToItsHousesAndANumberToTheAddress) {
   const TestCaller caller(Configured());

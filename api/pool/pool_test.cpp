@@ -216,10 +216,10 @@ TEST(ResourceManager, ReusesAConnectionUntilItsServerIsReset) {
   }
   EXPECT_EQ(manager.ConnectionCount(), 2u);
 
-  // The refresh takes one of the two; the other leaves the pool after its next use.
+  // The refresh uses one of the two up; the other leaves the pool after its next use.
   EXPECT_EQ(manager.ResetAllServersIO(), 0);
   connect();
-  EXPECT_EQ(manager.ConnectionCount(), 1u);
+  EXPECT_EQ(manager.ConnectionCount(), 0u);
   EXPECT_THAT(kernel.Log(), HasSubstr("Refresh server data : Forced"));
   EXPECT_THAT(kernel.Log(), HasSubstr("Client IO Reset detected: KXLOCAL: - Data refresh already"));
 }

@@ -156,6 +156,6 @@ class TestCaller {
 };
 
 inline constexpr const char* kHighStreetSearch = "12 high street, anytown";
-inline constexpr const char* kHighStreetAddress = "12 High Street|Anytown|Sampleshire|AB1 2CD";
+inline constexpr const char* kHighStreetAddress = "12 High Street|Anytown|AB1 2CD";
 
 }  // namespace api
