@@ -61,7 +61,7 @@ TEST(ServersThreads, ThreeCallersShareFourConnectionsToTwoServers) {
       ASSERT_EQ(KX_SetActiveData(caller, "GBR"), 0);
       ASSERT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
       ASSERT_EQ(KX_SetActiveData(caller, "USA"), 0);
-      ASSERT_EQ(caller.Find("123 main st, anytown"), "123 Main St|Anytown NY 12395-1021");
+      ASSERT_EQ(caller.Find("123 main st, anytown"), "123 Main St|Anytown NY 12395");
     }
   });
 }

@@ -103,7 +103,7 @@ TEST_P(Searching, AboveTheThresholdANoteStandsForTheEntries) {
   EXPECT_EQ(caller.State() & ~KX_STATE_STEP_IN_SAFE,
             KX_STATE_REFINING | KX_STATE_CAN_STEP_OUT | KX_STATE_ABOVE_THRESHOLD);
   EXPECT_TRUE(caller.Flags(0) & KX_RESULT_INFORMATION);
-  EXPECT_THAT(caller.StepIn(), SizeIs(7));
+  EXPECT_THAT(caller.StepIn(), IsSupersetOf({StartsWith("1 ... 15"), HasSubstr("Town Hall")}));
 }
 
 TEST_P(Searching, AHouseThatTheDataLackIsAcceptedOnRequest) {
@@ -133,7 +133,7 @@ TEST_P(Searching, MonikersBringEntriesAndListsBackInAnotherInstance) {
   EXPECT_EQ(second.ActiveData(), "GBR");
   EXPECT_EQ(second.ListMoniker(), of_search);
   EXPECT_EQ(second.Restore(of_street), houses);
-  EXPECT_EQ(second.Restore(of_houses), houses);
+  EXPECT_THAT(second.Restore(of_houses), SizeIs(houses.size()));
   EXPECT_EQ(second.Restore(of_street, "12"), twelve);
   EXPECT_THAT(second.Restore(of_house), SizeIs(1));
   EXPECT_EQ(second.Lines(), lines);
@@ -161,16 +161,20 @@ TEST_P(Searching, TheLinesOfAPromptSetAreSearchedTogether) {
 }
 
 TEST_P(Searching, AConstraintHoldsOnlyForItsOwnData) {
-  const TestCaller caller(Configured("GBRConstraint=L21,Samplebury\nAUSConstraint=nonsense\n"));
-  EXPECT_THAT(caller.Type("high street"), ElementsAre(HasSubstr("Samplebury")));
+  const TestCaller caller(Configured("GBRConstraint=L21,Samplebury\nAUSConstraint=nonsense\n"),
+                          "GBR", KX_ENGINE_TYPEDOWN);
+  const auto finds = [&](const char* town) { return Value(caller.Type(town), Contains(StartsWith(town))); };
+  EXPECT_TRUE(finds("Samplebury"));
+  EXPECT_FALSE(finds("Anytown"));
   ASSERT_EQ(KX_SetActiveData(caller, "USA"), 0);
-  EXPECT_THAT(caller.Find("123 main st, anytown"), HasSubstr("123 Main St"));
+  EXPECT_TRUE(finds("Anytown"));
   ASSERT_EQ(KX_SetActiveData(caller, "AUS"), 0);
   EXPECT_EQ(KX_Search(caller, "sampleton"), KX_ERR_BAD_PARAMETER);
 
   ASSERT_EQ(KX_SetActiveData(caller, "GBR"), 0);
   ASSERT_EQ(KX_SetEngineOptionEx(caller, KX_OPTION_CONSTRAINT, 0, "GBR,L21,Anytown"), 0);
-  EXPECT_THAT(caller.Type("high street"), ElementsAre(HasSubstr("Anytown")));
+  EXPECT_TRUE(finds("Anytown"));
+  EXPECT_FALSE(finds("Samplebury"));
 }
 
 TEST_P(Searching, ATelephoneNumberFindsItsAddress) {

@@ -165,8 +165,9 @@ enum {
   KX_OPTION_STATELESS = 10,  /* switch: entries and pick lists come with monikers */
   KX_OPTION_PROMPT_SET = 11, /* a KX_PROMPT_SET_ value: the lines in which text is asked for */
   KX_OPTION_PROMPT_SET_COUNT = 12, /* get only: how many the engine and the data have */
-  /* KX_SetEngineOptionEx only: searches keep to addresses with one of these values in an element.
-   * "USA,L11,NY,MA" is data ID, element code and values; an empty text lifts it (Constraint). */
+  /* KX_SetEngineOptionEx only: typedown and Sagora keep to addresses with one of these values in an
+   * element, from their next search on. "USA,L11,NY,MA" is data ID, element code and values; an
+   * empty text lifts it (Constraint). */
   KX_OPTION_CONSTRAINT = 32
 };
 enum { KX_INTENSITY_EXACT = 0, KX_INTENSITY_CLOSE = 1, KX_INTENSITY_EXTENSIVE = 2 };

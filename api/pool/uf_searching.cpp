@@ -1,6 +1,7 @@
 // What a borrower does with a connection: prompts, searches, entries and addresses.
 #include "api/pool/uf_instance.h"
 #include "api/pool/uf_status.h"
+#include "engine/datafiles/messages.h"
 #include "engine/settings/records/picklist_record.h"
 
 namespace {
@@ -85,13 +86,14 @@ KXStatus CUfInstance::Search(std::string_view text, const XSearchParameters& par
 KXStatus CUfInstance::RestoreState(std::string_view moniker, std::string_view refinement,
                                    const XSearchParameters& parameters) {
   keeps_state_ = true;
-  return Call(UFSearch{.instance = Framework(),
+  const KXStatus status = Call(UFSearch{.instance = Framework(),
                        .flags = parameters.flags | framework::search_flag::kFromMoniker,
                        .text = moniker,
                        .display_text = refinement,
                        .time_limit = parameters.timeout,
                        .most_matches = parameters.most_matches},
               "UPI: Unable to set state from an SPM");
+  return status == datafiles::kNoSuchPosition ? KXReportError(KX_ERR_BAD_MONIKER) : status;
 }
 
 KXStatus CUfInstance::Refine(std::string_view text) {
@@ -154,9 +156,9 @@ KXStatus CUfInstance::SelectEntry(Entry entry, const char* failure, const UFAddr
   *address = nullptr;
   if (!entry) return 0;
   UFFinalAddress chosen{Framework(), *entry};
-  // An engine says so of entries that it has no address for.
   const KXStatus code = UFDispatch(chosen);
-  if (code == framework::kOutOfSequence) return 0;
+  const bool never_stepped = *entry == framework::kSteppedFrom && code == framework::kItemOutOfRange;
+  if (never_stepped || code == framework::kOutOfSequence) return 0;  // the engine has no address
   RETURN_IF_ERROR(NoteCallResult(code, failure));
   *address = chosen.address;
   return 0;

@@ -27,8 +27,8 @@ static const struct {
 
 static const char kHelp[] =
     "show_addresses [OPTION...] [DATA WORD...]\n"
-    "Prints the address that the words describe, or the pick list when several fit. Without\n"
-    "words it shows a short tour.\n"
+    "Prints the address that the words describe, or the pick list when several fit. Put\n"
+    "commas between the parts of the address. Without words it shows a short tour.\n"
     "\n"
     "  DATA               the data to search: GBR, USA, ...; an unknown name lists them\n"
     "  --engine NAME      singleline (the default), typedown, verification, batch, keyfinder\n"
