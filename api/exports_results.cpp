@@ -22,10 +22,9 @@ bool IsDetailType(int32_t handle, int32_t type) {
   // When the engine cannot be had, the worker gives the reason.
   int32_t engine = 0;
   if (handle <= 0 || UPIGetEngine(handle, &engine) != 0) return true;
-  const bool of_verification =
-      type == KX_DETAIL_DATA_ID || type == KX_DETAIL_VALUE ||
-      IsAmong(type, {{KX_DETAIL_MATCH_TYPE, KX_DETAIL_MATCH_FLAGS_3},
-                     {KX_DETAIL_MATCH_CODE, KX_DETAIL_POSTCODE}});
+  const bool of_verification = type == KX_DETAIL_DATA_ID || type == KX_DETAIL_VALUE ||
+                               IsAmong(type, {{KX_DETAIL_MATCH_TYPE, KX_DETAIL_MATCH_FLAGS_3},
+                                              {KX_DETAIL_MATCH_CODE, KX_DETAIL_POSTCODE}});
   return of_verification && (engine == KX_ENGINE_BATCH || engine == KX_ENGINE_VERIFICATION);
 }
 

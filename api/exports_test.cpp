@@ -21,10 +21,10 @@ struct Call {
   bool has_index, has_buffer;
   int32_t (*run)(int32_t h, int32_t n, char* b, int32_t l);
 };
-#define CALL(index, buffer, name, ...)                                                  \
-  Call {                                                                                \
-    #name, index, buffer,                                                               \
-        [](int32_t h, [[maybe_unused]] int32_t n, [[maybe_unused]] char* b,             \
+#define CALL(index, buffer, name, ...)                                                \
+  Call {                                                                              \
+#name, index, buffer,                                                             \
+        [](int32_t h, [[maybe_unused]] int32_t n, [[maybe_unused]] char* b,           \
            [[maybe_unused]] int32_t l) { return name(h __VA_OPT__(, ) __VA_ARGS__); } \
   }
 const Call kReadingCalls[] = {
@@ -324,7 +324,8 @@ TEST(Library, AProgramBringsItsOwnSettingsAndAnotherFileTheLayouts) {
 TEST(Library, TracesItsCallsAndLogsItsPools) {
   const TestConfiguration configuration(
       "AppTraceLevel=3\nComponentLog=KXUPIDATA,2\n+KXUPICONNECTION,2\n+KXUPIMEMORY,3\n");
-  configuration.folder.Write("kxapi.ini", "[KXDefault]\nApiFile=" + configuration.folder.Path("api"));
+  configuration.folder.Write("kxapi.ini",
+                             "[KXDefault]\nApiFile=" + configuration.folder.Path("api"));
   setenv("PATH", configuration.folder.Path().c_str(), 1);
   TestCaller(configuration).Find(kHighStreetSearch);
   KX_Shutdown();
@@ -333,8 +334,8 @@ TEST(Library, TracesItsCallsAndLogsItsPools) {
                         "!     Search string (vsSearch) -> '12 high street, anytown'\n"
                         "!     return 0\n"));
   for (const char* line : {"Refresh server data : Never visited", "Connected to server: KXLOCAL:",
-                           "DATA:GBR   (H) VER:20260315 (H) ENG:SL (H)", "MemBlocks:",
-                           "---- CDataResourceStore Dump ----", "Close connection"}) {
+                           "DATA:GBR   (H) VER:20260315 (H) ENG:SL (H)",
+                           "MemBlocks:", "---- CDataResourceStore Dump ----", "Close connection"}) {
     EXPECT_THAT(configuration.Log(), HasSubstr(line));
   }
 }

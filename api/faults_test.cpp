@@ -53,8 +53,8 @@ void InThreads(int count, Work work) {
 
 TEST(ServersThreads, ThreeCallersShareFourConnectionsToTwoServers) {
   const TestServer first, second;
-  const TestConfiguration configuration(Naming(first, second) +
-                                        "MaxConnections=4\nConnectionStrategy=0\nLoadSharing=Yes\n");
+  const TestConfiguration configuration(
+      Naming(first, second) + "MaxConnections=4\nConnectionStrategy=0\nLoadSharing=Yes\n");
   InThreads(3, [&](int) {
     const TestCaller caller(configuration);
     for (int round = 0; round < 100; ++round) {
@@ -76,7 +76,8 @@ TEST(ServersThreads, AKilledServerFailsOneSearchAndIsUsedAgainWhenItIsBack) {
 
   EXPECT_EQ(KX_StepIn(caller, 0), KX_ERR_CONNECTION_LOST);
   EXPECT_EQ(KX_GetSearchStatus(caller, nullptr, nullptr, nullptr), KX_ERR_CONNECTION_LOST);
-  for (int round = 0; round < 5; ++round) EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  for (int round = 0; round < 5; ++round)
+    EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
 
   victim.Start();
   AdvanceClock(kMinute);
@@ -109,7 +110,8 @@ TEST(ServersThreads, AMapThatOnlyTheSecondServerHasIsFoundThere) {
   const TestFolder british;
   british.Write("kxwserve.ini", ServerConfiguration(ZEL_SAMPLE_DATA));
   const TestServer first(british.Path()), second;
-  const TestConfiguration configuration(Naming(first, second) + "LoadSharing=Yes\nEqualServers=No\n");
+  const TestConfiguration configuration(Naming(first, second) +
+                                        "LoadSharing=Yes\nEqualServers=No\n");
   const TestCaller caller(configuration, "USA");
   EXPECT_EQ(ServerOf(caller), second.port.Address());
   EXPECT_THAT(caller.Find("123 main st, anytown"), HasSubstr("123 Main St"));
@@ -118,8 +120,8 @@ TEST(ServersThreads, AMapThatOnlyTheSecondServerHasIsFoundThere) {
 TEST(Servers, AFullPoolRefusesUntilASearchEnds) {
   for (const char* strategy : {"0", "1", "2", "3"}) {
     SCOPED_TRACE(strategy);
-    const TestConfiguration configuration("MaxConnections=1\nConnectionStrategy=" +
-                                          std::string(strategy) + "\n");
+    const TestConfiguration configuration(
+        "MaxConnections=1\nConnectionStrategy=" + std::string(strategy) + "\n");
     const TestCaller first(configuration, "USA"), second(configuration);
     EXPECT_EQ(KX_Search(first, "main st"), 0);
     EXPECT_EQ(KX_Search(second, "high street"), KX_ERR_TOO_MANY_CONNECTIONS);
@@ -212,7 +214,8 @@ TEST_F(HungServerThreads, AShutdownDoesNotWaitForIt) {
 
 TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
   const TestFolder installation;
-  ASSERT_TRUE(BuildRelease(installation.Path("new"), "15/06/2026", LongStreet("New", "LT1 1AA", 1)));
+  ASSERT_TRUE(
+      BuildRelease(installation.Path("new"), "15/06/2026", LongStreet("New", "LT1 1AA", 1)));
   installation.Write("kxwserve.ini", ServerConfiguration(ZEL_SAMPLE_DATA));
   setenv("KXWSERVE", installation.Path().c_str(), 1);
   const TestConfiguration configuration({}, "");
@@ -232,7 +235,8 @@ TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
   ASSERT_EQ(UPIGetInternalHandles(running, &handles), 0);
   ASSERT_EQ(HKCDispatch(HKCRefresh{handles.housekeeping}), 0);
   AdvanceClock(31 * kMinute);
-  EXPECT_TRUE(Soon([&] { return newcomer.Find("new avenue").find("Largeton") != std::string::npos; }));
+  EXPECT_TRUE(
+      Soon([&] { return newcomer.Find("new avenue").find("Largeton") != std::string::npos; }));
   busy = {};
 
   const Texts houses = running.StepIn();
@@ -251,7 +255,8 @@ TEST(LibraryThreads, WatchersNeverDisturbTheOperator) {
   const TestConfiguration configuration;
   const TestCaller caller(configuration, "GBR", KX_ENGINE_TYPEDOWN);
   const std::jthread watcher([&](const std::stop_token& stop) {
-    while (!stop.stop_requested()) ASSERT_EQ(KX_GetSearchStatus(caller, nullptr, nullptr, nullptr), 0);
+    while (!stop.stop_requested())
+      ASSERT_EQ(KX_GetSearchStatus(caller, nullptr, nullptr, nullptr), 0);
   });
   for (int round = 0; round < 50; ++round) {
     for (const char* text : {"anyt", "high"}) {
@@ -276,8 +281,8 @@ TEST(LibraryThreads, SearchCancelCloseAndShutdownRace) {
         ASSERT_EQ(KX_Open(configuration.file.c_str(), "Test", &handle), 0) << Errors();
         expect_orderly(KX_SetActiveData(handle, "GBR"));
         expect_orderly(KX_SetEngine(handle, 1 + round % 2));
-        for (const int32_t option : {KX_OPTION_ASYNC_SEARCH, KX_OPTION_ASYNC_STEP_IN,
-                                     KX_OPTION_ASYNC_REFINE}) {
+        for (const int32_t option :
+             {KX_OPTION_ASYNC_SEARCH, KX_OPTION_ASYNC_STEP_IN, KX_OPTION_ASYNC_REFINE}) {
           expect_orderly(KX_SetEngineOption(handle, option, role > 0));
         }
         expect_orderly(KX_Search(handle, "anytown"));

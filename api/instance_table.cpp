@@ -38,7 +38,8 @@ KXStatus UPIInstanceTable::Add(CResourceManager& manager, uint32_t flags, std::s
   RETURN_IF_ERROR(entry->instance.Open(flags, file, section));
   {
     std::lock_guard guard(lock_);
-    if (maximum_ != 0 && open_ >= maximum_) return KXReportError(KX_ERR_TOO_MANY_INSTANCES, kNoSlot);
+    if (maximum_ != 0 && open_ >= maximum_)
+      return KXReportError(KX_ERR_TOO_MANY_INSTANCES, kNoSlot);
     auto slot = std::ranges::find(slots_, nullptr);
     if (slot == slots_.end()) slot = slots_.emplace(slot);
     *slot = entry;

@@ -39,7 +39,8 @@ template <typename Operation>
     // The lock is only ever waited for while a status call connects or a search is being ended.
     CApiInstance& instance = entry.instance;
     std::lock_guard use(instance.UseLock());
-    if (instance.IsSearching()) return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "Search is in progress");
+    if (instance.IsSearching())
+      return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "Search is in progress");
     const KXStatus status = operation(instance);
     if (status != 0 && !instance.IsSearching()) instance.DropBrokenConnection();
     return status;

@@ -25,7 +25,8 @@ constexpr kernel::MessageText kEnglish[] = {
     {KX_ERR_DATA_UNAVAILABLE, "Data set cannot be used"},
     {KX_ERR_SPOTTING, "No active data set for country SPOT mode"},
     {KX_ERR_NO_COUNTRY_FILE, "The \"country.ini\" list file could not opened"},
-    {KX_ERR_CONNECTION_LOST, "Lost connection to the server. Transaction timed out or server error"},
+    {KX_ERR_CONNECTION_LOST,
+     "Lost connection to the server. Transaction timed out or server error"},
     {KX_ERR_TOO_MANY_CONNECTIONS, "The maximum number of server connections has been reached"},
     {KX_ERR_BAD_MONIKER, "The search point moniker (SPM) passed is invalid"},
     {KX_ERR_MONIKER_EXPIRED, "The search point moniker (SPM) passed has expired"},
@@ -46,7 +47,8 @@ constexpr kernel::MessageText kGerman[] = {
     {KX_ERR_BAD_LAYOUT, u"Das aktive Layout ist ungültig"_w},
     {KX_ERR_BAD_STEP, "Nicht geeignete Vorgehensweise"},
     {KX_ERR_DATA_UNAVAILABLE, "Datensatz kann nicht verwendet werden"},
-    {KX_ERR_CONNECTION_LOST, u"Serververbindung unterbrochen. Transaktionszeitlimit überschritten oder Server-Fehler aufgetreten."_w},
+    {KX_ERR_CONNECTION_LOST,
+     u"Serververbindung unterbrochen. Transaktionszeitlimit überschritten oder Server-Fehler aufgetreten."_w},
     {KX_ERR_TOO_MANY_CONNECTIONS, u"Die Höchstzahl der Server-Verbindungen wurde erreicht"_w},
 };
 
@@ -64,7 +66,8 @@ constexpr kernel::MessageText kFrench[] = {
     {KX_ERR_BAD_LAYOUT, "Le format d'adresse actif est incorrect"},
     {KX_ERR_BAD_STEP, u"Action non appropriée"_w},
     {KX_ERR_DATA_UNAVAILABLE, u"Ce fichier de données ne peut pas être utilisé"_w},
-    {KX_ERR_CONNECTION_LOST, u"Perte de connexion au serveur. Délai de transaction dépassé ou erreur du serveur"_w},
+    {KX_ERR_CONNECTION_LOST,
+     u"Perte de connexion au serveur. Délai de transaction dépassé ou erreur du serveur"_w},
     {KX_ERR_TOO_MANY_CONNECTIONS, u"Le nombre maximum de connexions au serveur est dépassé"_w},
 };
 
@@ -82,7 +85,9 @@ constexpr kernel::MessageText kDutch[] = {
     {KX_ERR_BAD_LAYOUT, "De actieve lay-out is ongeldig"},
     {KX_ERR_BAD_STEP, "Er werd een ongeschikte instaphandeling geprobeerd"},
     {KX_ERR_DATA_UNAVAILABLE, "Dataset kan niet worden gebruikt"},
-    {KX_ERR_CONNECTION_LOST, "Serververbinding is verbroken. Transactie heeft de tijdslimiet overschreden of er is een serverfout"},
+    {KX_ERR_CONNECTION_LOST,
+     "Serververbinding is verbroken. Transactie heeft de tijdslimiet overschreden of er is een "
+     "serverfout"},
     {KX_ERR_TOO_MANY_CONNECTIONS, "Het maximum toegestane aantal serververbindingen is bereikt"},
 };
 

@@ -57,11 +57,11 @@ uint32_t MatchNumber(const XResult& result, int32_t detail_type, uint32_t when_a
 
 std::string MatchCode(const XResult& result) {
   const auto number = [&](int32_t type) { return MatchNumber(result, type); };
-  return kernel::Format(
-      "%c%u%u%u%08x%08x%08x", static_cast<char>(MatchNumber(result, KX_DETAIL_MATCH_TYPE, 'A')),
-      number(KX_DETAIL_CONFIDENCE_LEVEL), number(KX_DETAIL_POSTCODE_ACTION),
-      number(KX_DETAIL_ADDRESS_ACTION), number(KX_DETAIL_MATCH_FLAGS_1),
-      number(KX_DETAIL_MATCH_FLAGS_2), number(KX_DETAIL_MATCH_FLAGS_3));
+  return kernel::Format("%c%u%u%u%08x%08x%08x",
+                        static_cast<char>(MatchNumber(result, KX_DETAIL_MATCH_TYPE, 'A')),
+                        number(KX_DETAIL_CONFIDENCE_LEVEL), number(KX_DETAIL_POSTCODE_ACTION),
+                        number(KX_DETAIL_ADDRESS_ACTION), number(KX_DETAIL_MATCH_FLAGS_1),
+                        number(KX_DETAIL_MATCH_FLAGS_2), number(KX_DETAIL_MATCH_FLAGS_3));
 }
 
 KXStatus ReadMatchDetail(const XResult& result, int32_t type, int32_t* number, std::string* text) {
@@ -76,7 +76,8 @@ KXStatus ReadMatchDetail(const XResult& result, int32_t type, int32_t* number, s
   if (item == nullptr) return KXReportError(KX_ERR_BAD_PARAMETER, "No matching batch engine info");
   if (const auto* item_text = std::get_if<std::string>(&item->value)) *text = *item_text;
   *number = static_cast<int32_t>(MatchNumber(result, type));
-  if (type == KX_DETAIL_MATCH_TYPE && *number != 0) *text = std::string(1, static_cast<char>(*number));
+  if (type == KX_DETAIL_MATCH_TYPE && *number != 0)
+    *text = std::string(1, static_cast<char>(*number));
   return 0;
 }
 
@@ -179,8 +180,9 @@ KXStatus UPIGetUnusedInput(int32_t handle, int32_t entry, int32_t line, int32_t 
 
 KXStatus UPIFormatResult(int32_t handle, int32_t entry, std::string_view extra_text,
                          int32_t* line_count, int32_t* information) {
-  return FormatWith(handle, "Unable to format result", line_count, information,
-                    [&](CApiInstance& instance) { return instance.FormatResult(entry, extra_text); });
+  return FormatWith(
+      handle, "Unable to format result", line_count, information,
+      [&](CApiInstance& instance) { return instance.FormatResult(entry, extra_text); });
 }
 
 KXStatus UPIGetExampleCount(int32_t handle, int32_t* count) {

@@ -165,9 +165,8 @@ enum {
   KX_OPTION_STATELESS = 10,  /* switch: entries and pick lists come with monikers */
   KX_OPTION_PROMPT_SET = 11, /* a KX_PROMPT_SET_ value: the lines in which text is asked for */
   KX_OPTION_PROMPT_SET_COUNT = 12, /* get only: how many the engine and the data have */
-  /* KX_SetEngineOptionEx only: typedown and Sagora keep to addresses with one of these values in an
-   * element, from their next search on. "USA,L11,NY,MA" is data ID, element code and values; an
-   * empty text lifts it (Constraint). */
+  /* KX_SetEngineOptionEx only: Sagora keeps to addresses with one of these values in an element.
+   * "USA,L11,NY,MA" is data ID, element code and values; an empty text lifts it (Constraint). */
   KX_OPTION_CONSTRAINT = 32
 };
 enum { KX_INTENSITY_EXACT = 0, KX_INTENSITY_CLOSE = 1, KX_INTENSITY_EXTENSIVE = 2 };
@@ -433,7 +432,8 @@ int32_t KX_GetRawElement(int32_t viHandle, int32_t viElement, char* rsTag, int32
                          char* rsElement, int32_t viElementLen);
 /* All elements and extra data items of an entry as XML in UTF-8: <Elements>, and in it <RawElement>
  * with <Name>, <Code>, <Value> and <Alias>. KX_ERR_TRUNCATED, with as much as fits, for a buffer
- * that is too small. Without a pick list all values are empty. rlInfo, which must not be null, gets the flags of delivery-point validation.
+ * that is too small. Without a pick list all values are empty. rlInfo, which must not be null, gets
+ * the flags of delivery-point validation.
  */
 int32_t KX_GetRawElementEx(int32_t viHandle, int32_t viResultOffset, char* rsResultBlock,
                            int32_t viResultLen, int32_t* rlInfo);

@@ -1,5 +1,5 @@
-// What a caller of libzelcore.so waits for, through the exported functions. The data are the British
-// samples with 200 further streets of 1,000 named houses each.
+// What a caller of libzelcore.so waits for, through the exported functions. The data are the
+// British samples with 200 further streets of 1,000 named houses each.
 //
 //   RefineHeldEntries, StepIntoStreet    below 1 ms
 //   CollectEntries                       below 5 ms

@@ -1,6 +1,7 @@
 // Any sequence of exported functions on two instances and a handle that is none. A call is three
 // bytes: the function, the handle, and a number that also chooses among texts; with the highest
-// numbers the text is the input's own, up to its next NUL. Afterwards the instances must still work.
+// numbers the text is the input's own, up to its next NUL. Afterwards the instances must still
+// work.
 #include <array>
 #include <cstdlib>
 #include <string>
@@ -11,11 +12,15 @@
 
 namespace {
 
-constexpr std::array kTexts = {
-    "",     "high street", "anyt",        "high",      "12",  "*",       "11#",      "AB1 2CD",
-    "flat", "po",          "rose house",  "sample",    "7",   "main st", "01632 960040",
-    "SYS:", "a|b||12395",  "GBR,L21,Any", "Letter",    "One line",       "GBR",      "GBN",
-    "USA",  "AUS",         "LPG",         "SPOT",      "12 high street, anytown, AB1 2CD"};
+constexpr std::array kTexts = {"",       "high street", "anyt",
+                               "high",   "12",          "*",
+                               "11#",    "AB1 2CD",     "flat",
+                               "po",     "rose house",  "sample",
+                               "7",      "main st",     "01632 960040",
+                               "SYS:",   "a|b||12395",  "GBR,L21,Any",
+                               "Letter", "One line",    "GBR",
+                               "GBN",    "USA",         "AUS",
+                               "LPG",    "SPOT",        "12 high street, anytown, AB1 2CD"};
 
 struct Arguments {
   int32_t handle, number, other;
@@ -28,8 +33,9 @@ struct Arguments {
 int32_t KeepMoniker(const Arguments& a, bool of_list) {
   char text[1024];
   const int32_t status =
-      of_list ? KX_GetSearchStatusDetail(a.handle, KX_STATUS_MONIKER, nullptr, text, sizeof text)
-              : KX_GetResultDetail(a.handle, a.number, KX_DETAIL_MONIKER, nullptr, text, sizeof text);
+      of_list
+          ? KX_GetSearchStatusDetail(a.handle, KX_STATUS_MONIKER, nullptr, text, sizeof text)
+          : KX_GetResultDetail(a.handle, a.number, KX_DETAIL_MONIKER, nullptr, text, sizeof text);
   *a.moniker = text;
   return status;
 }

@@ -7,7 +7,7 @@ namespace {
 
 struct SwitchOption {
   int32_t number;
-  bool XEngineOption::* value;
+  bool XEngineOption::*value;
   const char* refusal;
 };
 constexpr SwitchOption kSwitches[] = {

@@ -25,7 +25,8 @@ KXStatus ReadOnce(std::optional<std::string>& kept, std::string* text, Make make
 
 KXStatus CApiInstance::GetResult(int32_t entry, const XResult** result) const {
   if (list_source_ == ListSource::kNone) return RefuseWithoutSearch();
-  if (!api::IsWithin(entry, results_.size())) return KXReportError(KX_ERR_BAD_INDEX, kBeyondPickList);
+  if (!api::IsWithin(entry, results_.size()))
+    return KXReportError(KX_ERR_BAD_INDEX, kBeyondPickList);
   *result = &results_[static_cast<size_t>(entry)];
   return 0;
 }
@@ -80,7 +81,8 @@ KXStatus CApiInstance::FormatExample(int32_t index, std::string* comment) {
   }
   int32_t count = 0;
   RETURN_IF_ERROR(GetExampleCount(&count));
-  if (index < 0 || index >= count) return KXReportError(KX_ERR_BAD_INDEX, "Example index too large");
+  if (index < 0 || index >= count)
+    return KXReportError(KX_ERR_BAD_INDEX, "Example index too large");
   return connection_->FormatExample(static_cast<uint32_t>(index), comment, &formatted_);
 }
 

@@ -35,7 +35,8 @@ class SearchState {
 
   // A search, refinement or step begins. The timeout is in milliseconds, 0 for none.
   void Begin(uint32_t timeout);
-  // It is over, and its results can be read. A cancel or a timeout on the way stays among the flags.
+  // It is over, and its results can be read. A cancel or a timeout on the way stays among the
+  // flags.
   void Finish(XSearchState outcome);
 
   // Affects only a search that is running.

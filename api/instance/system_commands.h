@@ -1,5 +1,5 @@
-// The commands that a search text may carry behind the setting SystemPrefix. They let a support desk
-// look into the library through any program that can search.
+// The commands that a search text may carry behind the setting SystemPrefix. They let a support
+// desk look into the library through any program that can search.
 #pragma once
 
 #include <optional>

@@ -95,8 +95,8 @@ KXStatus CUFResourceStore::AcquireConnection(const CUFSignature& wanted,
       DumpConnections(lock, "---- Existing connections after grab ----",
                       "---- End dump ----\nAcquired connection: ", borrowed->GetSignature());
     } else if (KXComponentLogLevel(KXUPICONNECTION, api::kLogEvents)) {
-      KXComponentLog(kConnectionTag, "Acquired connection: ",
-                     borrowed->GetSignature().Text().c_str());
+      KXComponentLog(kConnectionTag,
+                     "Acquired connection: ", borrowed->GetSignature().Text().c_str());
     }
     if (status == 0) *connection = std::move(borrowed);
     if (status != request.DataError() || grab_timeout_ == 0) break;
@@ -256,8 +256,8 @@ KXStatus CUFResourceStore::AttachRecord(CUfInstance& connection, const CDataSign
 
 KXStatus CUFResourceStore::PrepareEngine(CUfInstance& connection, const Request& request) {
   if (AppTraceLevel() > 0) {
-    KXLogWrite(
-        kernel::Format("Connected to server: %.63s\n", connection.Server()->address.c_str()).c_str());
+    KXLogWrite(kernel::Format("Connected to server: %.63s\n", connection.Server()->address.c_str())
+                   .c_str());
   }
   const uint32_t engine = request.signature.engine.value;
   if (!connection.HasEngine(engine)) {
@@ -389,7 +389,8 @@ CServerRefList CUFResourceStore::ConnectedServers() {
     for (const auto* list : {&group.free, &group.engaged}) {
       for (const auto& connection : *list) {
         CServer* server = connection->Server();
-        if (server != nullptr && std::ranges::count(servers, server) == 0) servers.push_back(server);
+        if (server != nullptr && std::ranges::count(servers, server) == 0)
+          servers.push_back(server);
       }
     }
   }

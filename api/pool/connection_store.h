@@ -62,7 +62,8 @@ class CUFResourceStore : private CResourceStore<CUfInstance> {
   [[nodiscard]] KXStatus OpenOn(CUfInstance& connection, CServer& server,
                                 const CUFSignature& signature, uint32_t open_value);
   [[nodiscard]] KXStatus SecureData(CUfInstance& connection, Request& request);
-  [[nodiscard]] KXStatus SelectAnyData(CUfInstance& connection, Request& request, uint32_t* version);
+  [[nodiscard]] KXStatus SelectAnyData(CUfInstance& connection, Request& request,
+                                       uint32_t* version);
   [[nodiscard]] KXStatus AttachRecord(CUfInstance& connection, const CDataSignature& signature);
   [[nodiscard]] KXStatus PrepareEngine(CUfInstance& connection, const Request& request);
 

@@ -197,9 +197,10 @@ void CDataResourceStore::DumpRecords(Lock& lock, bool detailed) {
   for (const auto& [signature, group] : AllGroups(lock)) {
     KXComponentLog(api::kResourceTag, signature.Text().c_str());
     if (!detailed) {
-      KXComponentLog(kDataTag, kernel::Format("\tFree Resources: %-10zu   Engaged Resources: %-10zu",
-                                              group.free.size(), group.engaged.size())
-                                   .c_str());
+      KXComponentLog(kDataTag,
+                     kernel::Format("\tFree Resources: %-10zu   Engaged Resources: %-10zu",
+                                    group.free.size(), group.engaged.size())
+                         .c_str());
       continue;
     }
     unsigned number = 0;

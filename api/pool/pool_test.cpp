@@ -81,7 +81,9 @@ TEST(ResourceStore, LendsTakesOverAndFreesByItsStrategy) {
       {kCreate, 0, 900000, "ABCb+a32AB0", "nnn33332rn3"},
   };
   for (const auto& [strategy, maximum, linger, script, answers] : cases) {
-    EXPECT_EQ(Play({.strategy = strategy, .maximum = maximum, .linger = linger,
+    EXPECT_EQ(Play({.strategy = strategy,
+                    .maximum = maximum,
+                    .linger = linger,
                     .expiry_interval = UINT32_MAX},
                    script),
               answers)
@@ -137,7 +139,8 @@ TEST(ServerRanking, GoesByPreferenceHealthAndThenPlaceOrLoad) {
   EXPECT_THAT(rank("", false), ElementsAre(&c, &b, &a));
   EXPECT_THAT(rank("", true), ElementsAre(&b, &c, &a));
 
-  for (int i = 0; i < 12; ++i) EXPECT_EQ(b.BookResult(transport::kTimedOut), KX_ERR_CONNECTION_LOST);
+  for (int i = 0; i < 12; ++i)
+    EXPECT_EQ(b.BookResult(transport::kTimedOut), KX_ERR_CONNECTION_LOST);
   EXPECT_EQ(b.Read().Probability(), 10);
   EXPECT_THAT(rank("B", false), ElementsAre(&b, &c, &a));
   const auto times_first = [&] {
@@ -209,11 +212,10 @@ TEST(ResourceManager, ReusesAConnectionUntilItsServerIsReset) {
     EXPECT_EQ(manager.Connect({{}, {}, "GBR", {}, KX_ENGINE_TYPEDOWN}, choice, &connection), 0);
     return connection;
   };
-  const CUfInstance* first = connect().get();
-  EXPECT_EQ(connect().get(), first);
-  {
-    const auto one = connect(), another = connect();
-  }
+  connect();
+  connect();
+  EXPECT_EQ(manager.ConnectionCount(), 1u);
+  { const auto one = connect(), another = connect(); }
   EXPECT_EQ(manager.ConnectionCount(), 2u);
 
   // The refresh uses one of the two up; the other leaves the pool after its next use.

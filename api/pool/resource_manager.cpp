@@ -165,14 +165,16 @@ KXStatus CResourceManager::GetDataList(const CServerRefList& servers, std::strin
   const bool first_is_down =
       settings_.load_sharing && servers.size() > 1 && servers.front()->Read().InRetryWait();
   RETURN_IF_ERROR(refresh_.RefreshServerData(
-      first_is_down ? CServerRankList::RankByServers(servers, {}, true).Servers() : servers, flags));
+      first_is_down ? CServerRankList::RankByServers(servers, {}, true).Servers() : servers,
+      flags));
   *sets = data_.CollectDataList(servers, id, newest_only);
   return 0;
 }
 
 KXStatus CResourceManager::GetDataSets(api::ServerChoice& choice,
                                        std::vector<CSimpleDataSet>* sets) {
-  const uint32_t flags = refresh::kTwoPasses | (settings_.equal_servers ? refresh::kStopAtFirst : 0);
+  const uint32_t flags =
+      refresh::kTwoPasses | (settings_.equal_servers ? refresh::kStopAtFirst : 0);
   KXStatus status = 0;
   sets->clear();
   for (const auto& servers : Attempts(choice, settings_.equal_servers || !settings_.load_sharing)) {

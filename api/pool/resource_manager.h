@@ -84,7 +84,8 @@ class CResourceManager {
   [[nodiscard]] KXStatus GetDataList(const CServerRefList& servers, std::string_view id,
                                      uint32_t flags, bool newest_only,
                                      std::vector<CSimpleDataSet>* sets);
-  [[nodiscard]] KXStatus ConnectToOneOf(const CServerRefList& servers, const CUFSignature& signature,
+  [[nodiscard]] KXStatus ConnectToOneOf(const CServerRefList& servers,
+                                        const CUFSignature& signature,
                                         const CConnectionOptions& options,
                                         CUFResourceStore::Borrowed* connection);
   // Best first. Each list is tried as a whole: a single server, or all.

@@ -335,10 +335,10 @@ void CResourceStore<Resource>::MinimiseConnections(Lock& lock, uint32_t suggeste
   DropEmptyGroups();
 
   if (AppTraceLevel() <= 1) return;
-  KXLogWrite(kernel::Format(
-                 "Minimise connections - Suggested : %u, Before Count : %u, After Count : %u\n",
-                 suggested, before, count_)
-                 .c_str());
+  KXLogWrite(
+      kernel::Format("Minimise connections - Suggested : %u, Before Count : %u, After Count : %u\n",
+                     suggested, before, count_)
+          .c_str());
 }
 
 template <typename Resource>

@@ -19,9 +19,9 @@ constexpr uint16_t kCertain = 100;
 bool IsKernelFileError(KXStatus code) {
   constexpr KXStatus kNotAvailable[] = {-1022, -1023};
   constexpr KXStatus kBadFileCodes[] = {
-      kFileNotFound, kConfigurationNotFound, kReadFailed,          kFileInUse,
-      kDataDateWrong, kInvalidFileName,      kNotAvailable[0],              kNotAvailable[1],
-      kDirectoryUnreadable, kInvalidDrive,   kDirectoryNotFound,   kDataFileDamaged};
+      kFileNotFound,        kConfigurationNotFound, kReadFailed,        kFileInUse,
+      kDataDateWrong,       kInvalidFileName,       kNotAvailable[0],   kNotAvailable[1],
+      kDirectoryUnreadable, kInvalidDrive,          kDirectoryNotFound, kDataFileDamaged};
   return std::ranges::count(kBadFileCodes, code) != 0;
 }
 
@@ -148,7 +148,8 @@ CServerRankList::CServerRankList(std::vector<CServerRankItem> items, bool load_s
   if (items_.size() <= 1) return;
   Sort();
   std::set<const CServer*> seen;
-  std::erase_if(items_, [&](const CServerRankItem& item) { return !seen.insert(item.server).second; });
+  std::erase_if(items_,
+                [&](const CServerRankItem& item) { return !seen.insert(item.server).second; });
   if (load_sharing) PromoteOneByChance();
 }
 

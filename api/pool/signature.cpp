@@ -40,12 +40,12 @@ int CUFSignature::Compare(const CUFSignature& other) const {
 
 std::string CUFSignature::Text() const {
   constexpr size_t kNarrow = 16, kWide = 40;
-  return kernel::Format(
-      "CONF:%-*s (%c) SECT:%-10s (%c) DATA:%-5s (%c) VER:%u (%c) ENG:%s (%c)",
-      static_cast<int>(file.value.size() < kNarrow ? kNarrow : kWide), file.value.c_str(),
-      StrengthLetter(file), section.value.c_str(), StrengthLetter(section), data.value.c_str(),
-      StrengthLetter(data), version.value, StrengthLetter(version), EngineLetters(engine.value),
-      StrengthLetter(engine));
+  return kernel::Format("CONF:%-*s (%c) SECT:%-10s (%c) DATA:%-5s (%c) VER:%u (%c) ENG:%s (%c)",
+                        static_cast<int>(file.value.size() < kNarrow ? kNarrow : kWide),
+                        file.value.c_str(), StrengthLetter(file), section.value.c_str(),
+                        StrengthLetter(section), data.value.c_str(), StrengthLetter(data),
+                        version.value, StrengthLetter(version), EngineLetters(engine.value),
+                        StrengthLetter(engine));
 }
 
 bool CUFSignature::Accepts(const CUFSignature& other) const {

@@ -67,16 +67,15 @@ KXStatus CUfInstance::OpenFramework(const CServer& server, const std::string& fi
                                     const std::string& section) {
   RETURN_IF_ERROR(config_.Open(file, section));
   delimiter_ = config_.Text("SearchTermDelimiter", "|").c_str()[0];
-  UFCreateInstance create{
-      .catalogue = &catalogue::Everything(),
-      .server = server.address,
-      .startup_flags = open_value_,
-      .progress = [this](uint32_t code, const char*,
-                         uint32_t) { return !progress_ || progress_(code); },
-      .progress_interval = kProgressInterval,
-      .settings = config_.ini,
-      .section = section,
-      .unmatched_text_format = config_.Text("UnmatchedTextFormat")};
+  UFCreateInstance create{.catalogue = &catalogue::Everything(),
+                          .server = server.address,
+                          .startup_flags = open_value_,
+                          .progress = [this](uint32_t code, const char*,
+                                             uint32_t) { return !progress_ || progress_(code); },
+                          .progress_interval = kProgressInterval,
+                          .settings = config_.ini,
+                          .section = section,
+                          .unmatched_text_format = config_.Text("UnmatchedTextFormat")};
   if ((open_value_ & kProgramSettings) != 0) {
     CConfig program;
     RETURN_IF_ERROR(program.OpenProgramSettings());

@@ -1,7 +1,7 @@
 // What a borrower does with a connection: prompts, searches, entries and addresses.
 #include "api/pool/uf_instance.h"
 #include "api/pool/uf_status.h"
-#include "engine/datafiles/messages.h"
+#include "engine/datafiles/tree/file_image.h"
 #include "engine/settings/records/picklist_record.h"
 
 namespace {
@@ -86,13 +86,14 @@ KXStatus CUfInstance::Search(std::string_view text, const XSearchParameters& par
 KXStatus CUfInstance::RestoreState(std::string_view moniker, std::string_view refinement,
                                    const XSearchParameters& parameters) {
   keeps_state_ = true;
-  const KXStatus status = Call(UFSearch{.instance = Framework(),
-                       .flags = parameters.flags | framework::search_flag::kFromMoniker,
-                       .text = moniker,
-                       .display_text = refinement,
-                       .time_limit = parameters.timeout,
-                       .most_matches = parameters.most_matches},
-              "UPI: Unable to set state from an SPM");
+  const KXStatus status =
+      Call(UFSearch{.instance = Framework(),
+                    .flags = parameters.flags | framework::search_flag::kFromMoniker,
+                    .text = moniker,
+                    .display_text = refinement,
+                    .time_limit = parameters.timeout,
+                    .most_matches = parameters.most_matches},
+           "UPI: Unable to set state from an SPM");
   return status == datafiles::kNoSuchPosition ? KXReportError(KX_ERR_BAD_MONIKER) : status;
 }
 
@@ -157,7 +158,8 @@ KXStatus CUfInstance::SelectEntry(Entry entry, const char* failure, const UFAddr
   if (!entry) return 0;
   UFFinalAddress chosen{Framework(), *entry};
   const KXStatus code = UFDispatch(chosen);
-  const bool never_stepped = *entry == framework::kSteppedFrom && code == framework::kItemOutOfRange;
+  const bool never_stepped =
+      *entry == framework::kSteppedFrom && code == framework::kItemOutOfRange;
   if (never_stepped || code == framework::kOutOfSequence) return 0;  // the engine has no address
   RETURN_IF_ERROR(NoteCallResult(code, failure));
   *address = chosen.address;

@@ -1,5 +1,6 @@
-// A release of the British sample data with further addresses, compiled into a folder, for tests and
-// benchmarks. These say where the compiler and the samples' sources are, as LLDBUILD and ZEL_SAMPLES.
+// A release of the British sample data with further addresses, compiled into a folder, for tests
+// and benchmarks. These say where the compiler and the samples' sources are, as LLDBUILD and
+// ZEL_SAMPLES.
 #pragma once
 
 #include <cstdlib>
@@ -15,9 +16,10 @@ inline std::string LongStreet(const std::string& name, const std::string& postco
   constexpr std::string_view kConsonants = "bdfgklmnpr";
   std::string lines;
   for (size_t house = 0; house < static_cast<size_t>(houses); ++house) {
-    lines += house == 0 ? "X11:United Kingdom; X12:GBR; L11:Sampleshire; L21:Largeton; S11:" + name +
-                              "^Avenue; C11:" + postcode
-                        : "";
+    lines += house == 0
+                 ? "X11:United Kingdom; X12:GBR; L11:Sampleshire; L21:Largeton; S11:" + name +
+                       "^Avenue; C11:" + postcode
+                 : "";
     lines += std::string("; P12:F") + 'a' + kConsonants[house / 100 % 10] + 'e' +
              kConsonants[house / 10 % 10] + 'o' + kConsonants[house % 10] + " House; A11:1A\n";
   }

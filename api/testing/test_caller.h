@@ -107,7 +107,8 @@ class TestCaller {
     return TextOf([&](char* text, int32_t room) { return KX_GetActiveData(handle_, text, room); });
   }
   std::string ActiveLayout() const {
-    return TextOf([&](char* text, int32_t room) { return KX_GetActiveLayout(handle_, text, room); });
+    return TextOf(
+        [&](char* text, int32_t room) { return KX_GetActiveLayout(handle_, text, room); });
   }
 
   Texts Entries() const {
@@ -150,7 +151,9 @@ class TestCaller {
   }
 
  private:
-  Texts After(int32_t status) const { return status == 0 ? Entries() : Texts{std::to_string(status)}; }
+  Texts After(int32_t status) const {
+    return status == 0 ? Entries() : Texts{std::to_string(status)};
+  }
 
   int32_t handle_ = 0;
 };

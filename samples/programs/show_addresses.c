@@ -20,9 +20,9 @@ static const struct {
   const char* name;
   int32_t number;
 } kEngines[] = {
-    {"singleline", KX_ENGINE_SINGLE_LINE}, {"typedown", KX_ENGINE_TYPEDOWN},
+    {"singleline", KX_ENGINE_SINGLE_LINE},    {"typedown", KX_ENGINE_TYPEDOWN},
     {"verification", KX_ENGINE_VERIFICATION}, {"batch", KX_ENGINE_BATCH},
-    {"keyfinder", KX_ENGINE_KEY_FINDER},   {"sagora", KX_ENGINE_SAGORA},
+    {"keyfinder", KX_ENGINE_KEY_FINDER},      {"sagora", KX_ENGINE_SAGORA},
 };
 
 static const char kHelp[] =
@@ -138,7 +138,9 @@ static int StepToAddress(int32_t handle) {
     if (flags & KX_RESULT_FULL_ADDRESS) {
       return size == 1 || (state & (KX_STATE_ACCEPT_SAFE | KX_STATE_ACCEPT_LIKELY)) != 0;
     }
-    if ((state & (KX_STATE_STEP_IN_SAFE | KX_STATE_STEP_IN_LIKELY)) == 0) return 0;
+    const int is_only_way =
+        size == 1 && (flags & (KX_RESULT_CAN_STEP | KX_RESULT_INFORMATION)) == KX_RESULT_CAN_STEP;
+    if (!is_only_way && !(state & (KX_STATE_STEP_IN_SAFE | KX_STATE_STEP_IN_LIKELY))) return 0;
     Check(KX_StepIn(handle, 0));
   }
 }

@@ -1,5 +1,5 @@
-// The program engine_server while it serves the installation that the variable KXWSERVE names. Tests
-// that include this say where the program is, as ENGINE_SERVER.
+// The program engine_server while it serves the installation that the variable KXWSERVE names.
+// Tests that include this say where the program is, as ENGINE_SERVER.
 #pragma once
 
 #include <fcntl.h>
