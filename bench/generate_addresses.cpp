@@ -51,6 +51,16 @@ class Generator {
     std::fputs(
         "\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=BIG\nDescription=Large set\n"
         "Copyright=None\nCountryName=Large\nContents=Address\nKFXFiles=BIGTEL\n"
+        // A set names its elements in its own section, so those of the sample do not count.
+        "PremiseLevels=2,2,2\n+Building number,Building name\n+Flat[Type[Number,Sub-building name\n"
+        "OrganisationLevels=2,3,1\n+Organisation,Second organisation name,Third organisation "
+        "name\n+Department\n"
+        "StreetLevels=2,1,1\n+Street[Name[Type\n+Dependent street[Name[Type\n"
+        "PostcodeLevels=1,1\n+Postcode\n"
+        "POBoxLevels=1,1\n+PO Box\n"
+        "PlaceLevels=4,2,1,3,1\n+County,Postal county\n+Town\n+Locality,Other locality "
+        "form,Postcode area\n+Dependent locality\n"
+        "CountryLevels=1,3\n+Country,ISO code 3,ISO code 2\n"
         "[BIGTEL]\nIdentifier=BIGTEL\nDescription=Numbers\nCopyright=None\nContents=KeyFinder\n"
         "@keys BIGTEL return=address element=T11\n"
         "@data\n",
