@@ -6,6 +6,7 @@
 #include "engine/auxiliary/typedown/client.h"
 #include "engine/auxiliary/typedown/server.h"
 #include "engine/catalogue/key_finder_engine.h"
+#include "engine/client/search/search_client.h"
 #include "engine/format/addenza/addenza_server.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/glue.h"
@@ -28,6 +29,8 @@ struct Suite {
           {
               Row(framework::kSingleLineEngine, BKCDispatch, BKCDispatch),
               Row(framework::kTypedownEngine, UTDDispatch, UTDDispatch),
+              Row(framework::kBatchEngine, SLCDispatch, SLCDispatch),
+              Row(framework::kVerificationEngine, SLCDispatch, SLCDispatch),
               Row(framework::kKeyFinderEngine, KeyFinderDispatch, KeyFinderDispatch),
           },
       .servers =

@@ -15,7 +15,6 @@ namespace {
 using kernel::CharAt;
 
 constexpr size_t kNoFit = std::string_view::npos;
-constexpr unsigned kBoxTypeShift = 12;
 constexpr uint16_t kBoxTypes = 16;
 
 // Of the element that the pattern begins with.
@@ -171,7 +170,7 @@ bool CutOutBox(TOKTokenBlock& block, const settings::POBoxFormat& format, size_t
   TOKToken& token = block.tokens[box];
   const uint16_t type = format.elements.empty() ? 0 : format.elements[0].tag % kBoxTypes;
   ChangeItems(token.Items(token.Kind()), ReplaceBy(format.elements));
-  token.flags |= TokenFlags::kBox | uint32_t{type} << kBoxTypeShift;
+  token.flags |= TokenFlags::kBox | TokenFlags::OfBoxType(type);
   if (match.number_missing) {
     token.flags |= TokenFlags::kBoxWithoutNumber;
   } else {

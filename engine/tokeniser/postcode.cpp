@@ -133,7 +133,7 @@ class PostcodeLocator {
     if (block_.tokens.size() + splits > kMostTokens) return info;
 
     if (TOKSplitToken(block_, {last, end})) {
-      block_.tokens[last + 1].after_postcode = info.split = true;
+      info.split = true;
       info.flags |= PostcodeFlags::kSplitOff;
     }
     if (match.start > 0 && TOKSplitToken(block_, {first, match.start})) {
@@ -155,7 +155,6 @@ class PostcodeLocator {
 
   // The code of a French commune looks like a postcode, so what stands before one is neither.
   void LeaveBefore(TOKToken& token) const {
-    token.before_postcode = true;
     token.consumed = !kernel::HasAlnum(token.text);
     if (IsOneOf(instance_.kind, DataSetKind::kFra, DataSetKind::kFrp)) {
       token.determined.Remove({datafiles::kPostcode, 0, 1});

@@ -47,8 +47,8 @@ struct TOKToken : tokeniser::InputPiece {
 
   bool consumed = false;  // it is not searched: a country, or taken over by another token
   bool po_box = false;
-  bool continued = false;                                // the next token was split off it
-  bool before_postcode = false, after_postcode = false;  // it was split off the postcode
+  bool continued = false;  // the next token was split off it
+  bool retained = false;   // a retention pattern has cut it out and named its element
 
   uint32_t Objects() const { return determined.mask | user.mask; }
   bool MayBe(uint16_t object) const { return (Objects() & ObjectBit(object)) != 0; }

@@ -13,6 +13,12 @@ struct TokenFlags {
   static constexpr uint32_t kFlatPrefixAdded = 0x4;  // New Zealand
   static constexpr uint32_t kFlatPosition = 0x8;     // such as 2F1: scores 100 or nothing
   static constexpr uint32_t kBoxType = 0xF000;       // the tag of the box element
+
+  static constexpr uint32_t BoxType(uint32_t flags) { return (flags & kBoxType) >> kBoxTypeShift; }
+  static constexpr uint32_t OfBoxType(uint32_t tag) { return tag << kBoxTypeShift & kBoxType; }
+
+ private:
+  static constexpr unsigned kBoxTypeShift = 12;
 };
 
 struct PostcodeFlags {

@@ -19,4 +19,5 @@ struct UFUnusedInput {
 struct UFMatchInformation {
   uint32_t type = 0;
   std::variant<uint32_t, std::string> value = {};
+  uint16_t group = 0;  // which address of a forwarded match it is about; 0 for the entry as a whole
 };

@@ -1,0 +1,409 @@
+#include "engine/client/search/client_settings.h"
+
+#include "engine/client/support/numbers.h"
+#include "engine/format/formatter.h"
+#include "engine/framework/base/flags.h"
+#include "engine/settings/records/addenza_records.h"
+#include "engine/tokeniser/country_table.h"
+#include "engine/tokeniser/token_block.h"
+#include "engine/transport/housekeeping/housekeeping_client.h"
+#include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using protocol::SearchMode;
+
+constexpr int32_t kUsualMostFlattened = 1000, kUsualBatchTimeout = 5000;
+constexpr size_t kCountryCodeLength = 3, kLongestPrecedenceName = 15, kLongestSetting = 255;
+constexpr size_t kMostSecondaryMeanings = 999;
+
+SearchMode CleaningAction(char letter) {
+  switch (letter) {
+    case 'N':
+      return SearchMode::kNone;
+    case 'C':
+    case 'P':
+      return SearchMode::kPostcode;
+    case 'U':
+      return SearchMode::kFromPostcode;
+    case 'D':
+      return SearchMode::kDataOnly;
+    case 'E':
+      return SearchMode::kEnhanced;
+    default:
+      return SearchMode::kAddress;
+  }
+}
+
+uint16_t NamesToleranceOf(const settings::ClientRecord& record, const std::string& text) {
+  constexpr std::string_view kLetters = "RS E";  // by their places in the table
+  const size_t place = text.empty() ? kLetters.npos : kLetters.find(text[0]);
+  return place != kLetters.npos ? record.namesTolerance[place]
+                                : static_cast<uint16_t>(kernel::ToLong(text));
+}
+
+uint32_t SuppressionToleranceOf(const settings::ClientRecord& record, const std::string& text) {
+  constexpr std::string_view kNames[] = {"Strict", "Standard", "Relaxed"};
+  for (size_t i = 0; i < std::size(kNames); ++i) {
+    if (kernel::EqualNoCase(text, kNames[i])) return record.suppressionTolerance[i];
+  }
+  return static_cast<uint32_t>(kernel::ToLong(text));
+}
+
+std::vector<Conversion> SLCReadForceConversion(SettingsSource& source) {
+  KXAllocating what("SLC: Allocating forced conversion");
+  std::vector<Conversion> conversions;
+  for (const std::string& line : source.Lines("ForceConversion")) {
+    const std::vector<std::string_view> texts = kernel::Split(line, ',');
+    for (size_t i = 0; i + 1 < texts.size(); i += 2) {
+      if (texts[i].empty()) continue;
+      conversions.push_back({std::string(texts[i].substr(0, kLongestSetting)),
+                             std::string(texts[i + 1].substr(0, kLongestSetting))});
+    }
+  }
+  return conversions;
+}
+
+support::SecondaryInfoLists SLCReadSecondaryInfo(const settings::ClientRecord& record) {
+  KXAllocating what("SLC: Creating secondary info resource storage");
+  support::SecondaryInfoLists lists;
+  for (const settings::SecondaryInfo& info : record.secondaryInfo) {
+    if (info.words.empty()) continue;
+    lists.full.push_back(std::string{info.kind, info.position} + kernel::Fold(0, 0, info.words[0]));
+    if (lists.full.size() > kMostSecondaryMeanings) continue;
+    for (const std::string& word : info.words) {
+      lists.complete.push_back(kernel::Format("%-3zu%s", lists.full.size() - 1, word.c_str()));
+    }
+  }
+  lists.Sort();
+  return lists;
+}
+
+// The codes of French communes are no part of an address.
+settings::ElementList SLCBuildAddressItems(const DDFElementTable& table, DataSetKind kind,
+                                           uint16_t object) {
+  tokeniser::TokenItems list;
+  AddElements(list, table, ObjectBit(object));
+  if (IsOneOf(kind, DataSetKind::kFra, DataSetKind::kFrp))
+    list.Remove({datafiles::kPostcode, 0, 1});
+  if (IsOneOf(kind, DataSetKind::kFrx, DataSetKind::kFrc)) list.Remove({datafiles::kPlace, 1, 6});
+  return std::move(list.items);
+}
+
+void WarnOfSettings(const char* detail) { KXReportError(framework::kSettingsConflict, detail); }
+
+class SettingsReader {
+ public:
+  SettingsReader(const UFEngineCreate& create, ClientSettings& settings)
+      : create_(create), map_(*create.data_map), settings_(settings) {}
+
+  KXStatus Read() {
+    settings_.verification = create_.number == framework::kVerificationEngine;
+    settings_.data_set_code = map_.base->name.substr(0, kCountryCodeLength);
+    settings_.kind = TOKLookupCountry(settings_.data_set_code).kind;
+    settings_.language = create_.language;
+    RETURN_IF_ERROR(ChooseSources());
+    RETURN_IF_ERROR(ReadRecords());
+    RETURN_IF_ERROR(ReadSearchKeys());
+    ReadEngineKeys();
+    ReadResultKeys();
+    if (settings_.IsAustralian()) ReadAustralianKeys();
+    if (settings_.Is(DataSetKind::kNzl)) ReadNewZealandKeys();
+    if (settings_.Is(DataSetKind::kUsa, DataSetKind::kCan)) ReadNorthAmericanKeys();
+    DescribeDataSet();
+    return 0;
+  }
+
+ private:
+  KXStatus ChooseSources() {
+    const bool overridden = create_.server_override.text != nullptr;
+    KXIni own = overridden ? create_.server_override : create_.settings;
+    if (own.text != nullptr && !create_.layout_name.empty()) {
+      // Its [KXDefault] must not come before the caller's own section.
+      KXIniSetMode(own, 0);
+      if (KXIniHasSection(own, create_.layout_name.c_str())) layout_.Add(own, create_.layout_name);
+    }
+    layout_.Add(own, create_.section);
+    if (overridden) {
+      general_.Add(create_.settings, KXDefaultSection());
+    } else {
+      general_ = layout_;
+    }
+
+    if (create_.housekeeping != nullptr) {
+      HKCGetServerConfig server{.client = create_.housekeeping};
+      RETURN_IF_ERROR(HKCDispatch(server));
+      layout_.Add(std::move(server.configuration), create_.layout_name);
+    }
+    settings_.input_layout = layout_.SectionWith("InputLineCount");
+    layout_for_map_ = layout_.Prefixed(map_.name);
+    general_for_map_ = general_.Prefixed(map_.name);
+    return 0;
+  }
+
+  template <typename Record>
+  KXStatus Get(std::shared_ptr<const Record>& record, const std::string& name = {}) const {
+    return GetRecord<Record>(
+        {.instance = create_.data_settings.get(), .name = name, .dataMap = settings_.map_section},
+        record);
+  }
+
+  KXStatus ReadRecords() {
+    std::vector<std::string> additional;
+    for (const HKHDataSet* set : map_.additional) additional.push_back(set->name);
+    settings_.map_section = settings::DataMapSection(additional);
+
+    RETURN_IF_ERROR(Get(settings_.record));
+    RETURN_IF_ERROR(Get(settings_.shared));
+    RETURN_IF_ERROR(Get(settings_.common));
+    RETURN_IF_ERROR(Get(settings_.element_table));
+    RETURN_IF_ERROR(Get(settings_.prompts));
+    RETURN_IF_ERROR(Get(settings_.filters));
+    settings_.separators = settings_.record->separators.substr(0, protocol::kLongestTokenText);
+    settings_.extra_separators = settings_.separators;
+    settings_.kept_punctuation = settings_.filters->retained;
+    return 0;
+  }
+
+  // A batch should fail at its start, not at the first address of a badly described set.
+  KXStatus SLCCheckAddenzaSets() const {
+    for (const HKHDataSet* set : map_.additional) {
+      std::shared_ptr<const settings::AddenzaDataSet> description;
+      std::shared_ptr<const settings::AddenzaSet> items;
+      RETURN_IF_ERROR(Get(description, set->name));
+      RETURN_IF_ERROR(Get(items, set->name));
+    }
+    return 0;
+  }
+
+  KXStatus ReadSearchKeys() {
+    if (layout_.Flag("VerOverrideMaxMatches", false)) {
+      settings_.VerMaxFlattenedMatches =
+          static_cast<uint32_t>(layout_.Number("VerMaxFlattenedMatches", kUsualMostFlattened));
+    }
+    if (settings_.verification) {
+      settings_.search_mode = SearchModeOf(create_.layout);
+      return 0;
+    }
+
+    settings_.BatchTimeout =
+        static_cast<uint32_t>(layout_.Number("BatchTimeout", kUsualBatchTimeout));
+    settings_.PostcodeInPlace = layout_.Flag("PostcodeInPlace", true);
+    settings_.search_mode = CleaningAction(layout_.Letter("CleaningAction"));
+    const char level = layout_for_map_.Letter("SearchLevel");
+    if (level == 'E') settings_.search_level = protocol::SearchLevel::kExtensive;
+    if (level == 'V') settings_.search_level = protocol::SearchLevel::kVeryFast;
+    RETURN_IF_ERROR(SLCReadSuppressionSets(create_.data_settings.get(), layout_, settings_));
+    return SLCCheckAddenzaSets();
+  }
+
+  bool ReadCertification() {
+    if (!settings_.record->certificationAvailable) return true;
+    const bool is_nzl = settings_.Is(DataSetKind::kNzl);
+    SettingsSource& source = is_nzl ? general_for_map_ : layout_for_map_;
+    if (!settings_.verification) return source.Flag("Certification", !is_nzl);
+    return source.PrefixOnly(map_.name).Flag("Certification",
+                                             !is_nzl && !settings_.Is(DataSetKind::kUsa));
+  }
+
+  void ReadEngineKeys() {
+    if (general_.Has("BatchTrace"))
+      KXTraceFlags = static_cast<uint32_t>(general_.Number("BatchTrace", 0));
+    settings_.supplement.HandleExceptions = general_.Flag("HandleExceptions", true);
+    const char evaluation = general_.Letter("RuleEval");
+    if (evaluation == 'E') settings_.RuleEval = protocol::RuleEvaluation::kEager;
+    if (evaluation == 'L') settings_.RuleEval = protocol::RuleEvaluation::kLazy;
+
+    SettingsSource &layout = layout_for_map_, &general = general_for_map_;
+    const bool data_only = settings_.search_mode == SearchMode::kDataOnly;
+    settings_.PartPostcodeScan = data_only && general.Flag("PartPostcodeScan", false);
+    settings_.SpecialOrgMatching = general.Flag("SpecialOrgMatching", data_only);
+    settings_.Certification = ReadCertification();
+    settings_.NamesTolerance =
+        NamesToleranceOf(*settings_.record, layout.Text("NamesTolerance", "Standard"));
+    settings_.SuppressionTolerance =
+        SuppressionToleranceOf(*settings_.record, layout.Text("SuppressionTolerance", "Standard"));
+    for (const std::string& line : layout.Lines("DatasetPrecedenceOrder")) {
+      const std::string_view name = kernel::Trim(std::string_view(line).substr(0, line.find(',')));
+      if (name.empty()) continue;
+      settings_.DatasetPrecedenceOrder.push_back(
+          {std::string(name.substr(0, kLongestPrecedenceName))});
+    }
+    settings_.DowngradeBlankLine1 =
+        settings_.IsFrench() && layout.Flag("DowngradeBlankLine1", true);
+    settings_.ForceConversion = SLCReadForceConversion(general);
+    settings_.CacheMemory =
+        static_cast<uint16_t>(std::clamp(layout.Number("CacheMemory", 0), 0, 0xFFFF));
+  }
+
+  void ReadResultKeys() {
+    SettingsSource& general = general_for_map_;
+    const bool in_singapore = settings_.Is(DataSetKind::kSgp, DataSetKind::kSgf);
+    settings_.CapitaliseUnused = layout_for_map_.Flag("CapitaliseUnused", false);
+    settings_.RetainPremises =
+        general.Flag("RetainPremises", !in_singapore || general.Flag("FormatSecondaryInfo", true));
+    settings_.FormatCareOf = general.Flag("FormatCareOf", true);
+    settings_.EnhancedShunt = general.Flag("EnhancedShunt", true);
+    settings_.EnhancePartSpent = general.Flag("EnhancePartSpent", false);
+
+    const char retain = general.Letter("RetainPremise");
+    settings_.premise_from_street_token = retain != 'N' && retain != 'S';
+    settings_.premise_from_token_before = retain != 'N' && retain != 'D';
+  }
+
+  // The key that replaces the separators goes before the one that adds to them.
+  void ReadSeparators(const char* replace, const char* add, const std::string& excluded,
+                      std::string& separators) {
+    SettingsSource source = general_.PrefixOnly(map_.name);
+    std::string text = source.Text(replace);
+    const bool replaces = !text.empty();
+    if (!replaces) text = source.Text(add);
+    if (SLHFilterSeparators(&settings_.kept_punctuation, text,
+                            replaces ? excluded : excluded + separators)) {
+      separators = (replaces ? text : separators + text).substr(0, protocol::kLongestTokenText);
+    }
+  }
+
+  void ReadAustralianKeys() {
+    SettingsSource& general = general_for_map_;
+    const bool is_postal = settings_.Is(DataSetKind::kAus);
+    const bool certified = is_postal && settings_.Certification;
+    settings_.secondary_info = SLCReadSecondaryInfo(*settings_.record);
+    settings_.FormatSecondaryInfo = settings_.search_mode != SearchMode::kEnhanced;
+    if (!certified || settings_.search_mode != SearchMode::kAddress) {
+      settings_.FormatSecondaryInfo =
+          general.Flag("FormatSecondaryInfo", settings_.FormatSecondaryInfo);
+    }
+    settings_.RetainBorderingLocality = general.Flag("RetainBorderingLocality", false);
+    settings_.flat_separators = "/";
+    settings_.element_separators = ";_";
+    if (!is_postal) return;
+
+    settings_.DIDMatchesFull = certified && layout_for_map_.Flag("DIDMatchesFull", false);
+    settings_.AMASTest = general.Flag("AMASTest", false);
+    settings_.RetainSecondaryType = general.Flag("RetainSecondaryType", true);
+    settings_.IdenticalFlatUnitTypes =
+        general.Text("IdenticalFlatUnitTypes", ",Flat,Unit,Apartment").substr(0, kLongestSetting);
+    if (!certified) {
+      ReadSeparators("ReplaceFlatUnitItems", "AddFlatUnitItems", settings_.extra_separators,
+                     settings_.flat_separators);
+    }
+    ReadSeparators("ReplaceInputElementSeperators", "AddInputElementSeperators", "",
+                   settings_.element_separators);
+  }
+
+  void ReadNewZealandKeys() {
+    SettingsSource& general = general_for_map_;
+    settings_.RetainInputSuburb = general.Flag("RetainInputSuburb", false);
+    settings_.RetainUnitFormat = general.Flag("RetainUnitFormat", false);
+    settings_.RetainRuralPremise = general.Flag("RetainRuralPremise", true);
+    settings_.SplitCareOf = general.Flag("SplitCareOf", true);
+    settings_.ConvertUnitFormat = general.Flag("ConvertUnitFormat", false);
+  }
+
+  void ReadSupplementKeys() {
+    SettingsSource& layout = layout_for_map_;
+    SupplementSettings& supplement = settings_.supplement;
+    supplement.CorrectAMixedCase = layout.Flag("CorrectAMixedCase", true);
+    supplement.StandardizeUnmatchedAddress = layout.Flag("StandardizeUnmatchedAddress", false);
+
+    const bool old_key = !layout.Has("CorrectACacheLevel") && layout.Has("AMECacheLevel");
+    if (old_key) {
+      WarnOfSettings(
+          "SLC: Using deprecated ini setting 'AMECacheLevel', see Batch Upgrade Guide for "
+          "details.");
+      WarnOfSettings("SLC: 'AMECacheLevel' may not be supported in future versions of Batch.");
+    }
+    const std::string cache =
+        kernel::Upper(layout.Text(old_key ? "AMECacheLevel" : "CorrectACacheLevel"));
+    supplement.CorrectACacheLevel = cache == "ALL" ? 'A' : cache == "AUTO" ? 'U' : 'N';
+    supplement.Name = create_.server_override.text != nullptr ? layout.Text("Name", "NONE") : "API";
+  }
+
+  void ReadUnitedStatesKeys() {
+    SettingsSource& layout = layout_for_map_;
+    SupplementSettings& supplement = settings_.supplement;
+    settings_.CompatibilityFormatting = settings_.verification
+                                            ? settings_.search_mode == SearchMode::kAddress
+                                            : layout.Flag("CompatibilityFormatting", false);
+    if (!settings_.verification) {
+      supplement.DPV = layout.Flag("DPV", false);
+      if (supplement.DPV) settings_.Certification = true;
+      supplement.LACSLink = settings_.Certification || layout.Flag("LACSLink", false);
+      supplement.SuiteLink = settings_.Certification || layout.Flag("SuiteLink", false);
+    }
+    if (settings_.CompatibilityFormatting && settings_.Certification) {
+      WarnOfSettings(
+          supplement.DPV
+              ? "SLC: DPV and Orvo Compatibility Formatting cannot both be enabled"
+              : "SLC: Certification and Orvo Compatibility Formatting cannot both be enabled");
+      WarnOfSettings(
+          "SLC: Using Batch Certified Formatting. Orvo Compatibility Formatting disabled");
+      settings_.CompatibilityFormatting = false;
+    }
+
+    SettingsSource own = layout_.PrefixOnly(map_.name);
+    supplement.GenericInfo = general_.PrefixOnly(map_.name).Flag("GenericInfo", true);
+    supplement.AbbreviateAddr = own.Flag("AbbreviateAddr", false);
+    supplement.abbreviate_city = own.Text("ConditionalFormat") == "AbbCity";
+  }
+
+  void ReadNorthAmericanKeys() {
+    const bool is_usa = settings_.Is(DataSetKind::kUsa);
+    if (!settings_.verification) ReadSupplementKeys();
+    if (is_usa) ReadUnitedStatesKeys();
+    for (const std::string& line : general_for_map_.Lines("BypassThirdParty")) {
+      if (kernel::EqualNoCase(line, is_usa ? "USA" : "CAN"))
+        settings_.supplement.BypassThirdParty = true;
+    }
+  }
+
+  // The engine learns these things from the client, although it has the data set itself.
+  void DescribeDataSet() {
+    settings_.set_names = HKHDataMapSetNames(map_).substr(0, kLongestSetting);
+    settings_.matchingValue = settings_.record->matchingValue;
+    settings_.restricted_set = !map_.additional.empty() &&
+                               (map_.additional[0]->contents & HKHDataSet::kRestrictOnlyADS) != 0;
+    for (const settings::POBoxName& box : settings_.record->poBoxNames) {
+      settings_.box_names.push_back(box.name);
+    }
+
+    auto items = [&](uint16_t object) {
+      KXAllocating what("Inserting address item");
+      return SLCBuildAddressItems(*settings_.element_table, settings_.kind, object);
+    };
+    settings_.elements = {items(datafiles::kPostcode), items(datafiles::kOrganisation),
+                          items(datafiles::kPremise),  items(datafiles::kPlace),
+                          items(datafiles::kPoBox),    items(datafiles::kStreet)};
+
+    const settings::Variation& variation =
+        create_.layout != nullptr ? create_.layout->variation
+                                  : FMTGetLayoutRules(*create_.formatter).variations.front();
+    settings_.default_order = DDFGetItemOrder(variation, false, settings::SubPremiseFormat::kNone);
+    settings_.batch_order = variation.orders.batch;
+    settings_.element_words = variation.elementWords;
+  }
+
+  const UFEngineCreate& create_;
+  const HKDataMap_t& map_;
+  ClientSettings& settings_;
+  SettingsSource layout_, general_;
+  SettingsSource layout_for_map_, general_for_map_;
+};
+
+}  // namespace
+
+SearchMode SearchModeOf(const FMTLayoutSpec* layout) {
+  const bool retains_input = layout != nullptr && layout->VerifyInputRetain == 'E';
+  return retains_input ? SearchMode::kEnhanced : SearchMode::kAddress;
+}
+
+KXStatus SLCReadSettings(const UFEngineCreate& create, ClientSettings& settings) {
+  return SettingsReader(create, settings).Read();
+}
+
+}  // namespace search_client

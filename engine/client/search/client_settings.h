@@ -1,0 +1,110 @@
+// All that a search client reads when it is created: the data set's records and the caller's keys.
+//
+// Keys about the layout and its searches are looked for in the section of the active layout, then
+// in the caller's own section, and last in the layout's section of the server's configuration. An
+// override takes the place of the caller's settings for them. Keys about the engine as a whole come
+// from the caller's settings alone. Most may have the data map's name in front: GBRSearchLevel.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+#include "engine/client/protocol/create_message.h"
+#include "engine/client/protocol/search_message.h"
+#include "engine/client/search/settings_source.h"
+#include "engine/framework/base/engine_client.h"
+#include "engine/settings/records/brenvik_record.h"
+#include "engine/settings/records/client_record.h"
+#include "engine/settings/records/common_record.h"
+#include "engine/settings/records/element_table.h"
+#include "engine/settings/records/picklist_record.h"
+#include "engine/settings/records/shared_record.h"
+#include "engine/settings/settings.h"
+
+namespace search_client {
+
+struct Conversion {
+  std::string from, to;
+};
+
+// What a supplementary engine for North America would be opened with. None can be loaded.
+struct SupplementSettings {
+  bool CorrectAMixedCase = true, StandardizeUnmatchedAddress = false;
+  char CorrectACacheLevel = 'N';  // A all, U automatic, N none
+  std::string Name;
+  bool DPV = false, LACSLink = false, SuiteLink = false, BypassThirdParty = false;
+  bool HandleExceptions = true, GenericInfo = true, AbbreviateAddr = false;
+  bool abbreviate_city = false;
+};
+
+// What the engine is told stands in the base.
+struct ClientSettings : protocol::CreateMessage {
+  DataSetKind kind = DataSetKind::kUnknown;
+  std::string language;     // "044"
+  std::string map_section;  // of the element table
+  KXIni input_layout;       // at its section
+
+  std::shared_ptr<const settings::ClientRecord> record;
+  std::shared_ptr<const DDFVelmoraSharedSettings> shared;
+  std::shared_ptr<const DDFCommonRecord> common;
+  std::shared_ptr<const DDFElementTable> element_table;
+  std::shared_ptr<const settings::PickListRecord> prompts;
+  std::shared_ptr<const DDFBrenvikRecord> filters;
+
+  // Of the request.
+  std::optional<uint32_t> VerMaxFlattenedMatches;  // with VerOverrideMaxMatches
+  uint32_t BatchTimeout = 0;                       // milliseconds
+  std::vector<protocol::Precedence> DatasetPrecedenceOrder;
+  std::vector<Conversion> ForceConversion;
+  std::string kept_punctuation;  // in tokens that lose all other
+  bool DowngradeBlankLine1 = false;
+
+  // Of the final address.
+  bool PostcodeInPlace = true;
+  bool CapitaliseUnused = false;
+  bool EnhancedShunt = true;
+  // RetainPremise: where an unused number may have stood to become the premise.
+  bool premise_from_street_token = true, premise_from_token_before = true;
+  bool CompatibilityFormatting = false;
+
+  // Australia.
+  bool FormatSecondaryInfo = false;
+  bool RetainBorderingLocality = false;
+  std::string flat_separators, element_separators;
+
+  SupplementSettings supplement;
+
+  template <typename... Kinds>
+  bool Is(Kinds... kinds) const {
+    return IsOneOf(kind, kinds...);
+  }
+  bool IsAustralian() const { return Is(DataSetKind::kAus, DataSetKind::kAug); }
+  bool IsFrench() const { return Is(DataSetKind::kFrx, DataSetKind::kFrc); }
+  bool IsCertifiedUsa() const { return kind == DataSetKind::kUsa && Certification; }
+};
+
+// Whether the final address is the input's own lines, at most with another postcode.
+inline bool KeepsInputLines(const ClientSettings& settings) {
+  return settings.search_mode <= protocol::SearchMode::kFromPostcode;
+}
+
+// What an interactive search is to deliver.
+protocol::SearchMode SearchModeOf(const FMTLayoutSpec* layout);
+
+[[nodiscard]] KXStatus SLCReadSettings(const UFEngineCreate& create, ClientSettings& settings);
+
+// -8709 for a key Suppression that breaks its rules.
+[[nodiscard]] KXStatus SLCReadSuppressionSets(const DDFInstance* data_set, SettingsSource source,
+                                              ClientSettings& settings);
+
+template <typename Record>
+[[nodiscard]] KXStatus GetRecord(DDFGetRecord<Record> request,
+                                 std::shared_ptr<const Record>& record) {
+  RETURN_IF_ERROR(DDFDispatch(request));
+  record = std::move(request.record);
+  return 0;
+}
+
+}  // namespace search_client

@@ -1,0 +1,74 @@
+// What a search client holds. Only the files of this module include this.
+#pragma once
+
+#include <memory>
+
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/protocol/match_flags.h"
+#include "engine/client/protocol/result_flags.h"
+#include "engine/client/protocol/unused_flags.h"
+#include "engine/client/search/client_settings.h"
+#include "engine/client/search/match.h"
+#include "engine/tokeniser/tokeniser.h"
+
+namespace search_client {
+
+// Bits of KXTraceFlags.
+inline constexpr uint32_t kTraceSearches = 1, kTraceTokens = 2;
+
+// What a retention pattern has cut out of the input.
+struct RetainedPremise {
+  struct Part {
+    DDFElementCode element;
+    std::string text;
+  };
+
+  const settings::PremiseRetention* pattern = nullptr;
+  std::vector<Part> parts;  // each has become a token
+  std::string text;         // was kept out of the search
+};
+
+// All that the end of a search forgets.
+struct SearchState {
+  bool has_tokens = false;
+  uint32_t started = 0;  // tick at which the engine began
+  RetainedPremise retained;
+  bool fuzzy_street = false;  // a misspelt street type was mended
+
+  // What the matches are made from, and made again for another layout: the engine's block, or
+  // without one the single match that stands in for it.
+  std::vector<uint8_t> block;
+  bool has_block = false;
+  std::optional<SLCMatch> placeholder;
+  std::vector<uint32_t> looked_up;
+
+  protocol::ResultMessage result;  // without its matches
+  std::vector<SLCMatch> matches;   // the best first
+  bool list_mode = false;          // they are a pick list, not a final address
+};
+
+}  // namespace search_client
+
+struct SLCInstance {
+  SLCInstance() = default;
+  SLCInstance(const SLCInstance&) = delete;
+  SLCInstance& operator=(const SLCInstance&) = delete;
+  ~SLCInstance();
+
+  COMConnection* connection = nullptr;
+  FMTInstance* formatter = nullptr;
+  FMTLayoutSpec* layout = nullptr;
+  search_client::ClientSettings settings;
+  protocol::Agreement agreement;
+  bool needs_supplement = false;  // the matching engine cannot search this data map
+  uint32_t log = 0;
+  std::unique_ptr<TOKInstance> tokeniser;
+
+  protocol::SearchMessage request;  // of the last search
+  ByteWriter bytes;                 // of the last message
+  search_client::SearchState search;
+
+  TOKTokenBlock& Block() const { return tokeniser->block; }
+  std::vector<TOKToken>& Tokens() const { return tokeniser->block.tokens; }
+  const tokeniser::Trace& TokenTrace() const { return tokeniser->trace; }
+};

@@ -1,0 +1,105 @@
+// The last corrections of an Australian match: its secondary information, its bordering locality,
+// and the doubt that an unused number casts on it.
+#include "engine/client/search/premises/australian_elements.h"
+#include "engine/client/search/premises/countries.h"
+#include "engine/client/search/premises/secondary_items.h"
+#include "engine/client/search/results/unused_input.h"
+#include "engine/client/support/element_texts.h"
+#include "engine/client/support/numbers.h"
+#include "engine/datafiles/records/code_text.h"
+
+namespace search_client {
+namespace australia {
+namespace {
+
+// An ordinary address, and a building that is only there for its units.
+constexpr std::string_view kReferenceRange = "R", kPrimaryPoint = "P";
+constexpr uint16_t kPointKindVariant = 1;
+
+void FinishPostalMatch(const SLCInstance& instance, SLCMatch& match) {
+  using Flags = ElementFlags::Aus;
+  const ClientSettings& settings = instance.settings;
+  std::string kind;
+  // An address without a code has no kind, which is no error.
+  (void)datafiles::CodeText(match.data, datafiles::CodeScheme::kIdentifier, kPointKindVariant, 0,
+                            &kind);
+  if (kind != kReferenceRange && kind != kPrimaryPoint) return;
+
+  match.element_flags |= kind == kPrimaryPoint ? Flags::kPrimaryPoint : Flags::kReferenceRange;
+  if (SLCStoreSecondaryInfo(settings, instance.Block(), match)) return;
+  const bool lacks_unit = kind == kPrimaryPoint && settings.Certification;
+  SLCFlagWithCap(instance.request.masks.element, match.element_flags, Flags::kNoSecondary,
+                 lacks_unit ? kDoubtfulConfidence : kFullConfidence, match.confidence);
+}
+
+void FinishGeocodedMatch(const SLCInstance& instance, SLCMatch& match) {
+  using Flags = ElementFlags::Aug;
+  if (SLCStoreSecondaryInfo(instance.settings, instance.Block(), match)) return;
+  if ((match.element_flags & Flags::kNumberAlone) != 0) match.element_flags |= Flags::kNoSecondary;
+  match.element_flags &= ~Flags::kSecondaryWanted;
+}
+
+void RetainPostalBordering(LL2Data& data) {
+  const std::string locality(datafiles::ElementName(data, kBorderingLocality));
+  const std::string postcode(datafiles::ElementName(data, kBorderingPostcode));
+  if (locality.empty() || postcode.empty()) return;
+  SLHAddElementText(data, false, kLocality, locality);
+  SLHAddElementText(data, false, kPostcode, postcode);
+}
+
+// Geocoded data do not know the postcode of a bordering locality.
+void RetainGeocodedBordering(SLCMatch& match) {
+  const std::string locality(datafiles::ElementName(match.data, kOtherLocality));
+  if (locality.empty()) return;
+  SLHAddElementText(match.data, false, kLocality, locality);
+  if (datafiles::ElementName(match.data, kPostcode).empty()) return;
+
+  SLHAddElementText(match.data, false, kPostcode, "");
+  match.result_flags |= ResultFlags::kPostcodeRemoved;
+  match.postcode.clear();
+  match.code = MatchCode::kFull;
+}
+
+bool HasPremiseNumber(std::string_view text, std::string_view separators) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    if (!kernel::StartsWord(text, at)) continue;
+    for (auto parse :
+         {SLHParseLeadingNumber, SLHParseNumberSuffix, SLHParseLetterNumber, SLHParseOrdinal}) {
+      const auto number = parse(text.substr(at));
+      if (number && (kernel::IsBlankOrEnd(text, at + number->end) ||
+                     kernel::IsAmong(text[at + number->end], separators))) {
+        return true;
+      }
+    }
+  }
+  return false;
+}
+
+}  // namespace
+}  // namespace australia
+
+void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match) {
+  const ClientSettings& settings = instance.settings;
+  const bool is_postal = settings.Is(DataSetKind::kAus);
+  if (!is_postal) australia::FinishGeocodedMatch(instance, match);
+  if (match.code == MatchCode::kFullWithPostcode) {
+    if (is_postal) australia::FinishPostalMatch(instance, match);
+    if (settings.RetainBorderingLocality) {
+      is_postal ? australia::RetainPostalBordering(match.data)
+                : australia::RetainGeocodedBordering(match);
+    }
+  }
+
+  // A match with a street or a locality as a whole leaves the house number unused by its nature.
+  constexpr uint32_t kWithoutHouse =
+      ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
+  for (const protocol::UnusedItem& item : match.unused) {
+    if (IsConsumed(item) || !australia::HasPremiseNumber(item.text, settings.separators)) continue;
+    SLCFlagWithCap(
+        instance.request.masks.whole_address, match.match_flags, MatchFlags::kLeadingNumber,
+        (match.element_flags & kWithoutHouse) != 0 ? kFullConfidence : kDoubtfulConfidence,
+        match.confidence);
+  }
+}
+
+}  // namespace search_client

@@ -1,0 +1,22 @@
+// What the client does for single countries, before the search and after it.
+#pragma once
+
+#include "engine/client/search/instance.h"
+
+namespace search_client {
+
+// Splits off state, postcode, flat and lot: "2/14 High St, Sampleton NSW 2998" becomes
+// 2 | 14 High St | Sampleton | NSW | 2998.
+void SLCPrepareAustralianTokens(SLCInstance& instance);
+// Postal data need a street or a box; geocoded data have no boxes.
+bool IsSearchableInAustralia(const SLCInstance& instance);
+// Writes unused flats and levels into the address, and judges what is still unused then.
+void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match);
+
+// Splits off country, postcode, town, flat, floor and rural delivery number.
+void SLCPrepareNzTokens(SLCInstance& instance);
+
+// Splits off the county or the district of Dublin.
+void SLCPrepareIrlTokens(TOKTokenBlock& block);
+
+}  // namespace search_client

@@ -1,0 +1,239 @@
+#include "engine/client/search/request_tokens.h"
+
+#include "engine/client/search/premises/countries.h"
+#include "engine/client/search/premises/premise_retention.h"
+#include "engine/client/search/token_filters.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using tokeniser::TokenItems;
+
+// Organisations are looked for in so many tokens behind the names.
+constexpr size_t kTokensWithOrganisation = 2;
+constexpr size_t kItemsOnTraceLine = 5;
+
+template <typename Request, typename... Arguments>
+KXStatus RunTokeniser(SLCInstance& instance, Arguments... arguments) {
+  Request request{instance.tokeniser.get(), arguments...};
+  return TOKDispatch(request);
+}
+
+KXStatus RulesBeforeBoxes(SLCInstance& instance) {
+  if (instance.settings.IsAustralian()) SLCPrepareAustralianTokens(instance);
+  if (instance.settings.Is(DataSetKind::kIrl)) SLCPrepareIrlTokens(instance.Block());
+  return instance.settings.Is(DataSetKind::kDnk) ? RunTokeniser<TOKRulesDNK>(instance) : 0;
+}
+
+KXStatus RulesAfterPostcode(SLCInstance& instance) {
+  const ClientSettings& settings = instance.settings;
+  switch (settings.kind) {
+    case DataSetKind::kFrx:
+      return RunTokeniser<TOKRulesFRX>(instance);
+    case DataSetKind::kCan:
+      return RunTokeniser<TOKRulesCAN>(instance);
+    case DataSetKind::kGbr:
+    case DataSetKind::kLpg:
+      return RunTokeniser<TOKRulesGBR>(instance, std::string_view(settings.separators));
+    case DataSetKind::kSgp:
+    case DataSetKind::kSgf:
+      return RunTokeniser<TOKRulesSGP>(instance);
+    case DataSetKind::kUsa:
+      return RunTokeniser<TOKRulesUSA>(instance, &settings.shared->premise.plain);
+    default:
+      return 0;
+  }
+}
+
+// Says what a token may be by where it stands, for input whose layout does not.
+class DefaultItems {
+ public:
+  explicit DefaultItems(const TOKTokenBlock& block) : postcode_(block.postcode) {
+    for (size_t index = 0; index < block.tokens.size(); ++index) {
+      const TOKToken& token = block.tokens[index];
+      if (names_ == index && token.user.IsOnly(datafiles::kName)) ++names_;
+      if (token.consumed) continue;
+      ++count_;
+      last_ = index;
+    }
+  }
+
+  // The position counts only tokens that are not consumed.
+  uint32_t ObjectsAt(size_t index, size_t position) const {
+    if (IsOnlyPlace(index, position)) return ObjectBit(datafiles::kPlace);
+    const uint32_t objects =
+        ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPoBox, datafiles::kPlace);
+    return position < names_ + kTokensWithOrganisation
+               ? objects | ObjectBit(datafiles::kOrganisation)
+               : objects;
+  }
+
+ private:
+  // An address ends with its place, which may share its line with the postcode.
+  bool IsOnlyPlace(size_t index, size_t position) const {
+    if (count_ < 2 || position + 2 < count_) return false;
+    const bool postcode_follows = postcode_.split && postcode_.token == last_ && count_ > 2;
+    const bool begins_line =
+        postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
+    return position + 1 == count_ || postcode_follows || begins_line;
+  }
+
+  const TOKPostcodeInfo& postcode_;
+  size_t count_ = 0, last_ = 0;
+  size_t names_ = 0;  // tokens at the start that hold only names
+};
+
+// The postcode has been looked for, so a token that is not it, is none.
+void RuleOutPostcode(TOKToken& token, const settings::ElementList& postcodes) {
+  if (token.determined.IsOnly(datafiles::kPostcode) || token.user.IsOnly(datafiles::kPostcode))
+    return;
+  ChangeItems(token.determined.Has(datafiles::kPostcode) ? token.determined : token.user,
+              tokeniser::Without(postcodes));
+}
+
+void RuleOutRetainedElements(TOKToken& token, const RetainedPremise& retained) {
+  TokenItems& list = token.determined.items.empty() ? token.user : token.determined;
+  for (const RetainedPremise::Part& part : retained.parts) {
+    if (!token.retained) list.Remove(part.element);
+  }
+}
+
+void WriteBoxTexts(SLCInstance& instance, const TOKToken& token, protocol::Token& sent) {
+  const ClientSettings& settings = instance.settings;
+  const size_t type = TokenFlags::BoxType(token.flags);
+  const std::string& name =
+      type < settings.box_names.size() ? settings.box_names[type] : token.standard;
+  const bool has_number = (token.flags & TokenFlags::kBoxWithoutNumber) == 0;
+  sent.filtered_text = has_number && !token.text.empty() ? name + " " + token.text : name;
+  sent.bare_text = has_number ? token.text : std::string(kBoxWithoutNumberText);
+  if (settings.Is(DataSetKind::kNzl) && !kernel::StartsWithNoCase(token.raw, name)) {
+    instance.request.box_wording = true;
+  }
+}
+
+void WriteFilteredTexts(SLCInstance& instance, TOKToken& token, protocol::Token& sent) {
+  const FilteredToken filtered = SLCDetermineTokenObject(instance.settings, token, sent);
+  instance.search.fuzzy_street = instance.search.fuzzy_street || filtered.fuzzy_street;
+  instance.request.box_wording = instance.request.box_wording || filtered.box_wording;
+  instance.request.box_types |= filtered.box_types;
+
+  // A street type does not rule out the firm or the village that has it in its name.
+  const std::optional<ElementMasks>& found = filtered.element;
+  const bool says_little =
+      !found || found->object == datafiles::kPremise || found->object == datafiles::kStreet;
+  constexpr uint32_t kOrdinaryObjects = ObjectBits(datafiles::kPremise, datafiles::kOrganisation,
+                                                   datafiles::kStreet, datafiles::kPlace);
+  token.determined.RemoveIf([&](const DDFElementCode& code) {
+    return says_little ? (ObjectBit(code.object) & kOrdinaryObjects) == 0 : !found->Takes(code);
+  });
+}
+
+void TraceItems(const tokeniser::Trace& trace, const char* source, const TokenItems& list) {
+  trace.Write("    %s objects bit pattern %x; %zu address items:-\n", source, list.mask,
+              list.items.size());
+  for (size_t first = 0; first < list.items.size(); first += kItemsOnTraceLine) {
+    std::string line;
+    for (size_t i = first; i < std::min(first + kItemsOnTraceLine, list.items.size()); ++i) {
+      const DDFElementCode& code = list.items[i];
+      line +=
+          kernel::Format("%s{%x:%x:%x}", i > first ? ", " : "", code.object, code.level, code.tag);
+    }
+    trace.Write("        %s\n", line.c_str());
+  }
+}
+
+void SLCEncodeToken(SLCInstance& instance, size_t index, protocol::Token& sent) {
+  TOKToken& token = instance.Tokens()[index];
+  sent.text = token.text;
+  sent.words.clear();
+  if ((token.flags & TokenFlags::kBox) != 0) {
+    WriteBoxTexts(instance, token, sent);
+  } else if (token.MayBe(datafiles::kPostcode)) {
+    sent.filtered_text = sent.bare_text = token.text;
+  } else {
+    WriteFilteredTexts(instance, token, sent);
+  }
+  if (instance.settings.IsCertifiedUsa()) sent.text = sent.filtered_text;
+
+  const TOKPostcodeInfo& postcode = instance.Block().postcode;
+  sent.index = static_cast<uint16_t>(index);
+  sent.line = token.line;
+  sent.flags = static_cast<uint16_t>(token.flags);
+  sent.postcode = postcode.token != index ? PostcodeMark::kNone
+                  : postcode.partial      ? PostcodeMark::kBad
+                                          : PostcodeMark::kRecognised;
+  sent.marker_match = postcode.token == index && (postcode.flags & PostcodeFlags::kMarker) != 0;
+  sent.flat_prefix_added = (token.flags & TokenFlags::kFlatPrefixAdded) != 0;
+  sent.determined = token.determined;
+  sent.user = token.user;
+
+  const tokeniser::Trace& trace = instance.TokenTrace();
+  if (!trace.on) return;
+  trace.Write("Sending <%s> as...\n", sent.text.c_str());
+  TraceItems(trace, "Batch determined", sent.determined);
+  TraceItems(trace, "User specified", sent.user);
+}
+
+}  // namespace
+
+std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::string_view text) {
+  std::string converted;
+  while (!text.empty()) {
+    for (const Conversion& conversion : conversions) {
+      if (!kernel::EqualFold(text.substr(0, conversion.from.size()), conversion.from)) continue;
+      converted += conversion.to;
+      text.remove_prefix(conversion.from.size());
+    }
+    if (text.empty()) break;
+    if (text[0] != '"') converted += text[0];
+    text.remove_prefix(1);
+  }
+  kernel::CutAt(converted, tokeniser::kLongestText);
+  return converted;
+}
+
+KXStatus SLCPrepareTokens(SLCInstance& instance) {
+  if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
+  RETURN_IF_ERROR(RulesBeforeBoxes(instance));
+  RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));
+  instance.request.box_types = instance.Block().box_types;
+  if (instance.settings.Is(DataSetKind::kNzl)) SLCPrepareNzTokens(instance);
+  RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
+  return RulesAfterPostcode(instance);
+}
+
+bool SLCEncodeTokens(SLCInstance& instance) {
+  const ClientSettings& settings = instance.settings;
+  TOKTokenBlock& block = instance.Block();
+  const DefaultItems defaults(block);
+  std::vector<protocol::Token>& sent = instance.request.tokens;
+  size_t count = 0;
+
+  for (size_t index = 0, position = 0; index < block.tokens.size(); ++index) {
+    TOKToken& token = block.tokens[index];
+    token.text = SLCApplySubstitutions(settings.ForceConversion, token.text);
+    if (token.consumed) continue;
+
+    const bool is_postcode = block.postcode.token == index;
+    if (token.determined.IsUnrestricted()) {
+      AddElements(token.determined, *settings.element_table, defaults.ObjectsAt(index, position));
+    } else if (!is_postcode) {
+      RuleOutPostcode(token, settings.elements.postcode);
+    }
+    ++position;
+    RuleOutRetainedElements(token, instance.search.retained);
+
+    const bool is_wanted = settings.search_mode != protocol::SearchMode::kFromPostcode ||
+                           (is_postcode && token.MayBe(datafiles::kPostcode));
+    if (!is_wanted || (token.text.empty() && (token.flags & TokenFlags::kBox) == 0)) continue;
+    // The tokens of the last request lend their memory.
+    if (count == sent.size()) sent.emplace_back();
+    SLCEncodeToken(instance, index, sent[count++]);
+  }
+  sent.resize(count);
+  return count > 0 && (!settings.IsAustralian() || IsSearchableInAustralia(instance));
+}
+
+}  // namespace search_client

@@ -1,0 +1,246 @@
+#include "engine/client/search/results/building.h"
+
+#include "engine/client/protocol/check_flags.h"
+#include "engine/client/search/premises/unused_premise.h"
+#include "engine/client/search/results/comparison.h"
+#include "engine/client/search/results/extra_data.h"
+#include "engine/client/search/results/final_address.h"
+#include "engine/client/search/results/match_information.h"
+#include "engine/client/search/results/us_names.h"
+#include "engine/client/search/search_road.h"
+#include "engine/client/support/messages.h"
+#include "engine/format/layouts/layout.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using protocol::ResultStatus;
+
+// The percentage of its word score that an interactive match keeps.
+constexpr uint16_t kDoubtfulShare = 70, kRefusedShare = 20;
+
+bool IsPartial(const SLCMatch& match) { return (match.result_flags & ResultFlags::kPartial) != 0; }
+
+bool HasPostcode(const LL2Data& data) {
+  auto has_text = [](const LL2Level& level) {
+    return !level.tags.empty() && kernel::IsAlnum(kernel::CharAt(level.tags[0].sTagData, 0));
+  };
+  const LL2Object* postcodes = data.FindObject(datafiles::kPostcode);
+  const LL2Range* range = LL2GetRangeOfData(data);
+  return (postcodes != nullptr && std::ranges::any_of(postcodes->levels, has_text)) ||
+         (range != nullptr &&
+          std::ranges::count(range->items, datafiles::kPostcode, &LL2RangeItem::wObjType) > 0);
+}
+
+void SLCAdjustMatchCode(SLCMatch& match) {
+  if (!match.HasRecord()) return;
+  constexpr uint32_t kWithoutPostcode =
+      ResultFlags::kPostcodeNotCounted | ResultFlags::kPostcodeRemoved;
+  const bool postcode = (match.result_flags & kWithoutPostcode) == 0 && HasPostcode(match.data);
+  if ((match.result_flags & ResultFlags::kAmbiguous) != 0) {
+    match.code = postcode ? MatchCode::kAmbiguousWithPostcode : MatchCode::kAmbiguous;
+  } else if (IsPartial(match)) {
+    match.code = postcode ? MatchCode::kPartialWithPostcode : MatchCode::kPartial;
+  } else {
+    match.code = postcode ? MatchCode::kFullWithPostcode : MatchCode::kFull;
+  }
+}
+
+void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
+  std::erase_if(match.unused,
+                [](const auto& item) { return (item.flags & UnusedFlags::kConsumed) != 0; });
+  for (protocol::UnusedItem& item : match.unused) {
+    if (item.text.empty())
+      item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
+  }
+
+  if (instance.settings.IsCertifiedUsa()) {
+    SLCTranslateUSNames(instance.settings, match.data);
+  } else if (!IsPartial(match)) {
+    SLCRetainUnusedPremise(instance.settings, match);
+  }
+  if (match.HasRecord()) match.address_action = AddressAction::kReformatted;
+  SLCAdjustMatchCode(match);
+}
+
+KXStatus SLCDecodeResultBlock(SLCInstance& instance) {
+  KXAllocating what("SLC: Unable to allocate matches");
+  SearchState& search = instance.search;
+  ByteReader bytes(search.block);
+  RETURN_IF_ERROR(search.result.Read(bytes, instance.agreement, instance.Tokens().size()));
+
+  for (protocol::Match& sent : search.result.matches) {
+    SLCMatch& match = search.matches.emplace_back();
+    static_cast<protocol::Match&>(match) = std::move(sent);
+    DecodeMatch(instance, match);
+  }
+  search.result.matches.clear();
+  if (!search.matches.empty()) {
+    SLCMatch& best = search.matches.front();
+    best.forwards_abroad = search.result.foreign;
+    if (search.result.redirected)
+      best.forwarding_data = std::move(search.result.forwarding_address);
+  }
+  return 0;
+}
+
+bool SLCIsEmptyMatch(const SLCMatch& match) { return !match.WasFound() || match.confidence == 0; }
+
+// Nobody should have to choose among refusals, or from a list that is not whole.
+KXStatus SLCFilterVerificationMatches(SearchState& search) {
+  if (!search.matches.empty() && (search.matches[0].match_flags & MatchFlags::kTimedOut) != 0) {
+    return KXReportError(support::kSearchTimedOut);
+  }
+  if (search.result.maximum_reached) return KXReportError(support::kTooManyMatches);
+  std::erase_if(search.matches, SLCIsEmptyMatch);
+  return 0;
+}
+
+// Certified addresses of the United States get their extra data by the place of their ZIP+4.
+KXStatus LookUpPositions(SLCInstance& instance) {
+  SearchState& search = instance.search;
+  auto needs_position = [](const std::string& set) { return !kernel::EqualNoCase(set, "USABAR"); };
+  const bool is_needed = instance.settings.IsCertifiedUsa() && search.matches.size() == 1 &&
+                         search.matches[0].WasFound() &&
+                         std::ranges::any_of(instance.layout->sets, needs_position);
+  if (!is_needed) return 0;
+  if (search.looked_up.empty()) RETURN_IF_ERROR(SLCSendLookup(instance, search.matches[0].data));
+  search.matches[0].positions = search.looked_up;
+  return 0;
+}
+
+bool IsPickList(const SearchState& search) {
+  const SLCMatch& best = search.matches.front();
+  const ResultStatus status = search.result.status;
+  const bool was_partial = !best.IsFull() || status == ResultStatus::kPremisePartial ||
+                           status == ResultStatus::kStreetPartial;
+  return search.matches.size() > 1 || IsPartial(best) || (search.result.flattened && was_partial);
+}
+
+ResultStatus VerifyLevel(const SLCInstance& instance) {
+  const std::vector<SLCMatch>& matches = instance.search.matches;
+  if (matches.size() > 1) return ResultStatus::kSeveral;
+  const SLCMatch& match = matches.front();
+  if (IsPartial(match) || !match.IsFull()) return ResultStatus::kNone;
+
+  // Boxes of the same number exist under many ZIP codes.
+  const bool is_box_elsewhere = instance.settings.Is(DataSetKind::kUsa) &&
+                                (match.check_flags & CheckFlags::kZip) != 0 &&
+                                instance.request.box_types != 0;
+  return match.confidence == kFullConfidence && !is_box_elsewhere ? ResultStatus::kVerified
+                                                                  : ResultStatus::kToBeConfirmed;
+}
+
+bool HasData(const SLCMatch& match, const protocol::ResultMessage& result) {
+  return match.HasRecord() ||
+         std::ranges::any_of(result.suppression,
+                             [](const auto& it) { return !it.match.objects.empty(); }) ||
+         std::ranges::any_of(result.keys, [](const auto& it) { return !it.data.objects.empty(); });
+}
+
+KXStatus RebuildInputLines(SLCInstance& instance, SLCMatch& match) {
+  TOKBuildAddressLines build{instance.tokeniser.get(), match.postcode, match.postcode_token_free,
+                             instance.settings.PostcodeInPlace};
+  RETURN_IF_ERROR(TOKDispatch(build));
+  KXFAddr& address = match.address.lines.emplace();
+  for (std::string& line : build.lines) address.lines.push_back({std::move(line)});
+  match.unused.clear();
+  return 0;
+}
+
+KXStatus BuildFinalAddress(SLCInstance& instance, SLCMatch& match) {
+  const ClientSettings& settings = instance.settings;
+  const std::string barcode =
+      SLCCheckValueText(settings.kind, instance.Block(), match.element_flags);
+  if (HasData(match, instance.search.result)) {
+    AddFindings(instance, barcode, match);
+    RETURN_IF_ERROR(SLCFinishMatch(instance, match));
+    match.postcode_action =
+        SLCPostcodeStatus(settings.kind, match, instance.Block().postcode.located);
+  }
+
+  if (KeepsInputLines(settings)) return RebuildInputLines(instance, match);
+  if (!match.address.lines)
+    match.address.lines.emplace().lines.resize(instance.layout->lines.size());
+  return 0;
+}
+
+KXStatus BuildMatch(SLCInstance& instance, SLCMatch& match) {
+  const ClientSettings& settings = instance.settings;
+  if (!instance.search.list_mode) {
+    RETURN_IF_ERROR(BuildFinalAddress(instance, match));
+  } else {
+    RETURN_IF_ERROR(SLCFinishMatch(instance, match));
+    match.postcode_action =
+        SLCPostcodeStatus(settings.kind, match, instance.Block().postcode.located);
+  }
+
+  // A postcode that many addresses share is no ambiguity when only the postcode was asked.
+  if (settings.search_mode == protocol::SearchMode::kFromPostcode) {
+    if (match.code == MatchCode::kAmbiguous) match.code = MatchCode::kPartial;
+    if (match.code == MatchCode::kAmbiguousWithPostcode)
+      match.code = MatchCode::kPartialWithPostcode;
+  }
+  if (match.address.lines && match.WasFound()) {
+    SLCCompareOutputWithInput(settings, instance.Block().joined, match);
+  }
+  if (instance.Block().layout_mismatch) match.match_flags |= MatchFlags::kLayoutMismatch;
+  return 0;
+}
+
+void DescribeMatch(const SLCInstance& instance, SLCMatch& match) {
+  const bool verification = instance.settings.verification;
+  SLCBuildMatchInformation(
+      verification ? std::optional(instance.search.result.status) : std::nullopt, match);
+  if (!instance.search.list_mode) ListUnusedInput(match);
+
+  if (!verification) {
+    match.word_score = match.confidence == kFullConfidence ? 100 : match.confidence * 10;
+    match.text = kernel::Format("Match type '%c', confidence '%u'", static_cast<char>(match.code),
+                                match.confidence);
+  } else if (match.confidence == 0 || match.confidence == kDoubtfulConfidence) {
+    const uint16_t share = match.confidence == 0 ? kRefusedShare : kDoubtfulShare;
+    match.word_score = static_cast<uint16_t>(match.word_score * share / 100);
+  }
+}
+
+KXStatus SLCBuildResults(SLCInstance& instance) {
+  SearchState& search = instance.search;
+  const bool verification = instance.settings.verification;
+  if (verification) RETURN_IF_ERROR(SLCFilterVerificationMatches(search));
+  if (search.matches.empty()) search = {};
+  if (search.matches.empty() || instance.layout == nullptr) return 0;
+
+  RETURN_IF_ERROR(LookUpPositions(instance));
+  search.list_mode = verification && IsPickList(search);
+  if (search.fuzzy_street) search.matches[0].check_flags |= CheckFlags::kStreet;
+  for (SLCMatch& match : search.matches) RETURN_IF_ERROR(BuildMatch(instance, match));
+
+  ResultStatus& status = search.result.status;
+  if (verification && status == ResultStatus::kNone) status = VerifyLevel(instance);
+  if (verification && status == ResultStatus::kNone) search.matches.clear();
+  for (SLCMatch& match : search.matches) DescribeMatch(instance, match);
+  return 0;
+}
+
+}  // namespace
+
+KXStatus MakeMatches(SLCInstance& instance) {
+  SearchState& search = instance.search;
+  search.matches.clear();
+  const KXStatus status = kernel::AtDoor([&]() -> KXStatus {
+    if (search.has_block) {
+      RETURN_IF_ERROR(SLCDecodeResultBlock(instance));
+    } else if (search.placeholder) {
+      search.matches.push_back(*search.placeholder);
+    }
+    return SLCBuildResults(instance);
+  });
+  if (status != 0) search = {};
+  return status;
+}
+
+}  // namespace search_client

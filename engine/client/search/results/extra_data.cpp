@@ -1,0 +1,142 @@
+#include "engine/client/search/results/extra_data.h"
+
+#include "engine/client/support/element_texts.h"
+#include "engine/datafiles/records/merge.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using SuppressionResults = std::vector<protocol::SuppressionResult>;
+
+constexpr DDFElementCode kFirstFinding = {datafiles::kFinding, 0, 0};
+constexpr size_t kShortBarcodeText = 5, kLongestBarcodeText = 10;
+constexpr uint32_t kAbovePremise = MatchFlags::kStreetPartial | MatchFlags::kPlacePartial;
+
+// Of all sets in which a rule held, only those with the highest priority number give their items.
+void SLCBuildSuppressionItems(const std::vector<protocol::SuppressionSet>& sets,
+                              const SuppressionResults& results, FinalAddress& address,
+                              LL2Data* data) {
+  uint16_t highest = 1;
+  for (size_t i = 0; i < results.size(); ++i) {
+    if (results[i].value != 0) {
+      address.suppression_items.push_back(
+          kernel::Format("%s,%d", sets[i].name.c_str(), results[i].value));
+    }
+    const bool rule_held =
+        std::ranges::any_of(results[i].rules, [](uint16_t it) { return it != 0; });
+    if (rule_held) highest = std::max(highest, sets[i].priority);
+  }
+  for (size_t i = 0; data != nullptr && i < results.size(); ++i) {
+    if (sets[i].priority == highest) datafiles::MergeData(*data, results[i].addenza);
+  }
+}
+
+// A partial match has lost the texts of its deeper levels, and must not get their extra data.
+LL2Data WithoutEmptiedPositions(LL2Data data) {
+  uint32_t first_empty = datafiles::kNoPosition;
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      const bool is_empty = std::ranges::all_of(level.tags, &std::string::empty, &LL2Tag::sTagData);
+      if (is_empty && level.dwPos != 0) first_empty = std::min(first_empty, level.dwPos);
+    }
+  }
+  for (LL2Object& object : data.objects) {
+    for (LL2Level& level : object.levels) {
+      if (level.dwPos >= first_empty) level.dwPos = 0;
+    }
+  }
+  return data;
+}
+
+// Whether the match says enough of the address for extra data, beside what its supplements give.
+bool IsExactEnough(const ClientSettings& settings, const SLCMatch& match) {
+  if (match.supplements.empty() || match.IsFull()) return true;
+  if (match.code < MatchCode::kPartial) return false;
+  constexpr uint32_t kWithIdentifier =
+      ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
+  return settings.search_mode == protocol::SearchMode::kDataOnly ||
+         (match.match_flags & MatchFlags::kPremisePartial) != 0 ||
+         (settings.Is(DataSetKind::kAug) && (match.match_flags & kAbovePremise) != 0) ||
+         (settings.Is(DataSetKind::kAus) && (match.element_flags & kWithIdentifier) != 0);
+}
+
+void BuildReferences(const ClientSettings& settings, const SLCMatch& match, const LL2Data& data,
+                     const SuppressionResults& suppression, FinalAddress& address) {
+  auto add = [&](const LL2Data& record) {
+    LL2BuildDataRef(record, address.references.emplace_back());
+  };
+  if (!IsExactEnough(settings, match)) {
+    add({});
+  } else if (settings.Is(DataSetKind::kAug) && (match.match_flags & kAbovePremise) != 0) {
+    add(WithoutEmptiedPositions(data));
+  } else {
+    add(data);
+  }
+  for (const LL2Data& supplement : match.supplements) add(supplement);
+  for (const protocol::SuppressionResult& result : suppression) add(result.match);
+}
+
+}  // namespace
+
+std::string SLCCheckValueText(DataSetKind kind, const TOKTokenBlock& block,
+                              uint32_t& element_flags) {
+  using Flags = ElementFlags::Aus;
+  if (kind != DataSetKind::kAus || block.barcode_item.empty()) return {};
+  const std::string& text = block.barcode;
+  auto is_valid = [](char c) {
+    return kernel::IsLetter(c) || kernel::IsDigit(c) || c == '#' || kernel::IsSpace(c);
+  };
+
+  if (!std::ranges::all_of(text, is_valid)) {
+    element_flags |= Flags::kBarcodeInvalid;
+    return {};
+  }
+  if (std::ranges::all_of(text, kernel::IsSpace)) element_flags |= Flags::kBarcodeEmpty;
+  if (text.size() > kShortBarcodeText) element_flags |= Flags::kBarcodeLong;
+  if (text.size() <= kLongestBarcodeText) return text;
+  element_flags |= Flags::kBarcodeTooLong;
+  return {};
+}
+
+void AddFindings(const SLCInstance& instance, std::string_view barcode, SLCMatch& match) {
+  const ClientSettings& settings = instance.settings;
+  const protocol::ResultMessage& result = instance.search.result;
+  if (!barcode.empty()) SLHAddElementText(match.data, false, kFirstFinding, barcode);
+
+  // The lines of a stored address stand where the items would go.
+  const bool takes_items =
+      match.forwarding_data && !match.forwards_abroad && !IsStoredText(*match.forwarding_data);
+  SLCBuildSuppressionItems(settings.suppression_sets, result.suppression, match.address,
+                           &match.data);
+  SLCBuildSuppressionItems(settings.suppression_sets, result.redirected_suppression,
+                           match.forwarding, takes_items ? &*match.forwarding_data : nullptr);
+
+  if (settings.verification && settings.Is(DataSetKind::kUsa, DataSetKind::kCan)) {
+    SLHAddElementText(match.data, false, kFirstFinding, kernel::Format("%08x", match.check_flags));
+  }
+  for (const protocol::KeyResult& key : result.keys) datafiles::MergeData(match.data, key.data);
+}
+
+void SLCBuildAddenzaReferences(const SLCInstance& instance, SLCMatch& match) {
+  KXAllocating what("SLC: Unable to create Addenza reference array");
+  const ClientSettings& settings = instance.settings;
+  const protocol::ResultMessage& result = instance.search.result;
+  if (!settings.verification && !settings.Is(DataSetKind::kUsa)) {
+    SLHCollectPositions(settings.kind, settings.Certification, match.data, match.positions);
+  }
+  BuildReferences(settings, match, match.data, result.suppression, match.address);
+  if (match.forwarding_data) {
+    BuildReferences(settings, match, *match.forwarding_data, result.redirected_suppression,
+                    match.forwarding);
+  }
+}
+
+bool IsStoredText(const LL2Data& forwarding) {
+  return LL2FindTag(forwarding, kFirstFinding) != nullptr &&
+         forwarding.FindObject(datafiles::kPlace) == nullptr;
+}
+
+}  // namespace search_client

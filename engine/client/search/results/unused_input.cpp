@@ -1,0 +1,209 @@
+#include "engine/client/search/results/unused_input.h"
+
+#include <utility>
+
+#include "engine/client/protocol/match_flags.h"
+#include "engine/format/layouts/layout.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using protocol::SearchMode;
+using protocol::UnusedItem;
+
+void InsertUnused(SLCMatch& match, UnusedItem item) {
+  const auto place = std::ranges::find_if(
+      match.unused, [&](const UnusedItem& other) { return other.token >= item.token; });
+  match.unused.insert(place, std::move(item));
+}
+
+std::vector<UnusedItem*> ItemsToPlace(const ClientSettings& settings, SLCMatch& match) {
+  const bool only_care_of = settings.Is(DataSetKind::kNzl) && settings.SplitCareOf &&
+                            settings.search_mode == SearchMode::kAddress;
+  if (settings.search_mode != SearchMode::kEnhanced && !only_care_of) return {};
+
+  const uint32_t excluded = UnusedFlags::kConsumed | UnusedFlags::kName |
+                            (settings.EnhancePartSpent ? 0 : UnusedFlags::kPartlySpent);
+  std::vector<UnusedItem*> items;
+  for (UnusedItem& item : match.unused) {
+    const bool is_care_of = (item.flags & UnusedFlags::kCareOf) != 0;
+    if ((item.flags & excluded) == 0 && (is_care_of || !only_care_of)) items.push_back(&item);
+  }
+  return items;
+}
+
+// In Spain unused input goes back to the line on which it was typed, if that one is free.
+void PlaceOnOwnLines(const FMTLayoutSpec& layout, const TOKTokenBlock& block,
+                     std::vector<UnusedItem*>& items, std::vector<KXFAddr::Line>& lines) {
+  if (lines.size() != block.line_count) return;
+  for (UnusedItem* item : items) {
+    const size_t line = block.tokens[item->token].line;
+    const std::string_view text = kernel::Trim(item->text);
+    if (!lines[line].text.empty() || text.size() > layout.lines[line].width) continue;
+    lines[line].text = text;
+    Consume(*item);
+  }
+  std::erase_if(items, [](const UnusedItem* item) { return IsConsumed(*item); });
+}
+
+// The first line behind those that are kept for the addressee's name.
+size_t SLCFirstFreeLine(const FMTLayoutSpec& layout) {
+  size_t first = 0;
+  for (uint16_t line = 0; line < layout.lines.size(); ++line) {
+    bool is_used = false, is_reserved = false;
+    for (const FMTLayoutItem& item : layout.items) {
+      if (!item.MayStandOn(line)) continue;
+      is_used = true;
+      is_reserved = is_reserved || (item.IsFixed() && (item.flags & FMTLayoutItem::kNamed) != 0 &&
+                                    item.element.object == datafiles::kName);
+    }
+    if (is_reserved) {
+      first = line + 1u;
+    } else if (is_used) {
+      return first > 0 ? line : 0;
+    }
+  }
+  return first;
+}
+
+// Works on a copy of the lines, which is of no use after a failure.
+class Placement {
+ public:
+  Placement(const FMTLayoutSpec& layout, const KXFAddr& address, size_t first, bool shunt)
+      : lines(address.lines), layout_(layout), first_(first), limit_(lines.size()), shunt_(shunt) {
+    const std::string_view separator = kernel::Trim(layout.element_separator);
+    joint_ = std::string(separator.substr(0, 1)) + " ";
+  }
+
+  bool PlaceAll(std::span<UnusedItem* const> items) {
+    if (shunt_ && !MakeRoom(items.size())) return false;
+    for (size_t i = items.size(); i-- > 0;) {
+      if (room_ > 0) --room_;
+      if (!Place(std::string(kernel::Trim(items[i]->text)), first_ + room_)) return false;
+    }
+    return true;
+  }
+
+  std::vector<KXFAddr::Line> lines;
+  bool moved = false;  // a text of the address has had to give way
+
+ private:
+  size_t Width(size_t line) const { return layout_.lines[line].width; }
+
+  // Moves the lines above the first gap down into it. A gap at the end of a layout with extra data
+  // may be the lines of items without a value.
+  bool MakeRoom(size_t wanted) {
+    size_t gap = first_;
+    while (gap < lines.size() && !lines[gap].text.empty()) ++gap;
+    size_t gap_end = gap;
+    while (gap_end < lines.size() && lines[gap_end].text.empty()) ++gap_end;
+    if (!layout_.item_names.empty() && gap_end == lines.size()) {
+      limit_ = gap;
+      return true;
+    }
+
+    room_ = gap > first_ ? std::min(wanted, gap_end - gap) : 0;
+    for (size_t line = gap; room_ > 0 && line-- > first_;) {
+      if (lines[line].text.size() > Width(line + room_)) return false;
+      lines[line + room_].text = std::exchange(lines[line].text, {});
+      moved = true;
+    }
+    return true;
+  }
+
+  bool Place(std::string text, size_t line) {
+    for (; line < limit_; ++line) {
+      std::string& there = lines[line].text;
+      if ((there.empty() || shunt_) && there.size() + text.size() + joint_.size() < Width(line)) {
+        moved = moved || !there.empty();
+        there = there.empty() ? text : text + joint_ + there;
+        return true;
+      }
+      if (text.size() > Width(line) || !shunt_ || line + 1 == limit_) return false;
+
+      text = std::string(kernel::Trim(std::exchange(there, text)));
+      if (text.empty()) return true;
+      moved = true;
+    }
+    return false;
+  }
+
+  const FMTLayoutSpec& layout_;
+  const size_t first_;
+  size_t limit_;     // the first line that must stay as it is
+  size_t room_ = 0;  // empty lines from the first on
+  const bool shunt_;
+  std::string joint_;
+};
+
+}  // namespace
+
+void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match) {
+  constexpr uint32_t kApart =
+      UnusedFlags::kConsumed | UnusedFlags::kPartlySpent | UnusedFlags::kName;
+  std::vector<UnusedItem>& items = match.unused;
+  for (size_t first = 0; first < items.size(); ++first) {
+    if ((items[first].flags & kApart) != 0) continue;
+    for (size_t next = first + 1; next < items.size(); ++next) {
+      const uint16_t before = items[next - 1].token;
+      const bool continues = block.tokens[before].continued && items[next].token == before + 1;
+      if (!continues || (items[next].flags & kApart) != 0) break;
+      items[first].text += " " + items[next].text;
+      kernel::CutAt(items[first].text, protocol::kLongestTokenText);
+      items[next].flags = UnusedFlags::kConsumed;
+    }
+  }
+}
+
+void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& match) {
+  KXAllocating what("SLC: Adding unused premise suffix");
+  constexpr uint16_t kFlags =
+      UnusedFlags::kOpen | UnusedFlags::kSuffixLetter | UnusedFlags::kPartOfToken;
+  for (const protocol::LetterItem& suffix : match.letters) {
+    SLCFlagWithCap(masks.whole_address, match.match_flags, MatchFlags::kPremiseSuffix,
+                   kDoubtfulConfidence, match.confidence);
+    InsertUnused(match, {.token = suffix.token, .flags = kFlags, .text = {suffix.letter}});
+  }
+}
+
+void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match) {
+  KXAllocating what("SLC: Adding unused component");
+  for (uint16_t index = 0; index < block.tokens.size(); ++index) {
+    const TOKToken& token = block.tokens[index];
+    if (!token.consumed || !token.po_box) continue;
+    InsertUnused(match, {.token = index,
+                         .flags = UnusedFlags::kOpen | UnusedFlags::kWholeToken,
+                         .text = token.text.substr(0, protocol::kLongestTokenText)});
+  }
+}
+
+void SLCDropUsedComponents(const ClientSettings& settings, SLCMatch& match) {
+  const bool lists_rests = settings.IsAustralian() || settings.search_mode == SearchMode::kDataOnly;
+  const uint32_t used = UnusedFlags::kConsumed | (lists_rests ? 0 : UnusedFlags::kPartlySpent);
+  std::erase_if(match.unused, [&](const UnusedItem& item) { return (item.flags & used) != 0; });
+}
+
+void SLCRetainUnusedInput(const ClientSettings& settings, const FMTLayoutSpec& layout,
+                          const TOKTokenBlock& block, SLCMatch& match) {
+  KXFAddr& address = *match.address.lines;
+  std::vector<UnusedItem*> items = ItemsToPlace(settings, match);
+  if (settings.Is(DataSetKind::kEsp)) PlaceOnOwnLines(layout, block, items, address.lines);
+  if (items.empty()) return;
+  const size_t first = SLCFirstFreeLine(layout);
+  if (first + 1 >= address.lines.size()) return;
+
+  Placement placement(layout, address, first, settings.EnhancedShunt);
+  if (!placement.PlaceAll(items)) {
+    match.match_flags |= MatchFlags::kUnusedDidNotFit;
+    return;
+  }
+  address.lines = std::move(placement.lines);
+  match.address_action = AddressAction::kEnhanced;
+  if (placement.moved) match.match_flags |= MatchFlags::kUnusedPlaced;
+  for (UnusedItem* item : items) Consume(*item);
+}
+
+}  // namespace search_client

@@ -1,0 +1,35 @@
+// The input that a match did not take: its list, and how it gets into the lines of the address.
+#pragma once
+
+#include "engine/client/protocol/unused_flags.h"
+#include "engine/client/search/client_settings.h"
+#include "engine/client/search/match.h"
+#include "engine/tokeniser/token_block.h"
+
+namespace search_client {
+
+inline bool IsConsumed(const protocol::UnusedItem& item) {
+  return (item.flags & UnusedFlags::kConsumed) != 0;
+}
+inline void Consume(protocol::UnusedItem& item) {
+  item.flags = static_cast<uint16_t>((item.flags & ~UnusedFlags::kOpen) | UnusedFlags::kConsumed);
+}
+
+// What the tokeniser has split and the engine has not taken becomes one text again.
+void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match);
+
+// Lists the B of a 12B whose 12 was found, and doubts the match for it.
+void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& match);
+
+// Lists the tokens that the client has kept out of the search, such as an Australian lot number.
+void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match);
+
+void SLCDropUsedComponents(const ClientSettings& settings, SLCMatch& match);
+
+// Where the search mode asks for it, writes the unused input in front of the address: on a line of
+// its own if the lines can move down, otherwise before the text of the first line, whose own text
+// moves on if need be. Unless all of it fits, the lines stay as they were.
+void SLCRetainUnusedInput(const ClientSettings& settings, const FMTLayoutSpec& layout,
+                          const TOKTokenBlock& block, SLCMatch& match);
+
+}  // namespace search_client

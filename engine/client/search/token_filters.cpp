@@ -1,0 +1,299 @@
+#include "engine/client/search/token_filters.h"
+
+#include "engine/tokeniser/country_file.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using kernel::CharAt;
+using settings::TextFilter;
+
+constexpr size_t kLongestFilteredText = 255;
+constexpr size_t kShortestFuzzyStreetType = 5;
+constexpr uint8_t kEveryFilterBit = 0xFF;
+
+struct VariantPlace {
+  size_t start = 0, end = 0;
+  std::string_view digits = {}, letters = {};
+};
+
+// In PO boxes, points and blanks are optional on both sides: "P.O. Box" is "POBox".
+std::optional<VariantPlace> VariantAt(std::string_view text, size_t start, std::string_view variant,
+                                      bool dotted) {
+  auto is_optional = [](char c) { return c == '.' || c == ' '; };
+  VariantPlace place = {start, start};
+  size_t& at = place.end;
+  for (size_t i = 0; i < variant.size(); ++i) {
+    if (dotted && is_optional(variant[i])) continue;
+    if (dotted && at > start) at = kernel::SkipWhile(text, at, is_optional);
+
+    const size_t from = at;
+    if (variant[i] == '#') {
+      at = kernel::SkipWhile(text, at, kernel::IsDigit);
+      if (at > from && CharAt(variant, i + 1) == ' ')
+        at = kernel::SkipWhile(text, at, kernel::IsAnyLetter);
+      place.digits = text.substr(from, at - from);
+    } else if (variant[i] == '$') {
+      at = kernel::SkipWhile(text, at, kernel::IsAnyLetter);
+      place.letters = text.substr(from, at - from);
+    } else if (at < text.size() && kernel::ToUpper(text[at]) == kernel::ToUpper(variant[i])) {
+      ++at;
+    }
+    if (at == from) return std::nullopt;
+  }
+  return at > start ? std::optional(place) : std::nullopt;
+}
+
+ElementMasks MasksOf(const TextFilter& filter) {
+  auto widen = [](uint8_t mask) { return mask == kEveryFilterBit ? tokeniser::kEvery : mask; };
+  return {filter.object, widen(filter.levelMask), widen(filter.tagMask)};
+}
+
+// Filters for streets leave a token alone that can only be a place: "St Albans".
+bool FilterSuitsToken(const TextFilter& filter, const TOKToken& token, DataSetKind kind) {
+  const ElementMasks masks = MasksOf(filter);
+  const bool is_ruled_out =
+      filter.object != datafiles::kPlace &&
+      (kind == DataSetKind::kAus ? !masks.TakesOneOf(token.determined)
+                                 : token.determined.IsOnly(datafiles::kPlace));
+  const bool needs_layout =
+      token.determined.items.empty() || is_ruled_out || filter.object == datafiles::kName;
+  return !needs_layout || masks.TakesOneOf(token.user);
+}
+
+bool IsLetters(std::string_view text) {
+  return !text.empty() && std::ranges::all_of(text, kernel::IsAnyLetter);
+}
+
+bool SLCFilterContextOk(const TextFilter& filter, const DDFBrenvikRecord& record,
+                        std::string_view text, const VariantPlace& place) {
+  auto has = [&](uint32_t flag) { return (filter.flags & flag) != 0; };
+  const bool is_first = place.start == 0, is_last = place.end == text.size();
+  const bool blank_before = kernel::IsSpace(CharAt(text, place.start - 1));
+  const char after = CharAt(text, place.end);
+  const bool blank_after = kernel::IsSpace(after);
+  const std::string_view rest = kernel::Trim(text.substr(place.end));
+
+  if (has(TextFilter::kS) && !kernel::IsAlnum(after) && after != '\'') {
+    const char two_before = CharAt(text, place.start - 2);
+    const bool follows_number = blank_before && place.start >= 3 &&
+                                (kernel::IsSpace(two_before) || kernel::IsDigit(two_before));
+    if (is_first || follows_number) return true;
+  }
+  if (has(TextFilter::kT) && (is_first || blank_before)) return true;
+  if (has(TextFilter::kE) && blank_before && (is_last || blank_after)) {
+    if (std::ranges::all_of(rest, kernel::IsDigit) || IsLocator(record, rest)) return true;
+  }
+  if (has(TextFilter::kP) && blank_before && blank_after && IsLetters(rest)) {
+    const size_t end = place.start - 1, start = kernel::WordStart(text, end);
+    if (end - start >= 2 && IsLetters(text.substr(start, end - start))) return true;
+  }
+  if (has(TextFilter::kD) && !blank_before && (blank_after || is_last)) return true;
+  return has(TextFilter::kM) && blank_before && blank_after;
+}
+
+// A token's text while the filters work on it.
+class FilterPass {
+ public:
+  FilterPass(const ClientSettings& settings, std::string_view text)
+      : settings_(settings),
+        in_north_america_(settings.Is(DataSetKind::kUsa, DataSetKind::kCan)),
+        text_(text) {}
+
+  void Apply(const TextFilter& filter, FilteredToken& result) {
+    // "!# Box" is "Box" where no number stands before it.
+    std::string_view variant = filter.pattern;
+    char forbidden = '\0';
+    if (in_north_america_ && (variant.starts_with("!# ") || variant.starts_with("!$ "))) {
+      forbidden = variant[1];
+      variant.remove_prefix(3);
+    }
+
+    bool was_found = false;
+    for (size_t at = 0; auto place = SLCFindFilterVariant(filter, variant, at);) {
+      const bool applies = !Follows(forbidden, *place) && Fits(filter, *place);
+      at = applies ? Replace(filter, *place, result) : place->start + 1;
+      was_found = was_found || applies;
+    }
+    if (was_found || !in_north_america_) return;
+    if (const auto place = MisspeltStreetType(filter); place && Fits(filter, *place)) {
+      Replace(filter, *place, result);
+      result.fuzzy_street = true;
+    }
+  }
+
+  const std::string& Text() const { return text_; }
+  std::vector<protocol::ReplacedWord>& Words() { return words_; }
+
+  std::string BareText() const {
+    if (has_full_form_ && settings_.record->typedownFullString) return text_;
+    std::string bare;
+    for (size_t at = 0; at < text_.size(); ++at) {
+      if (!IsWritten(at, at + 1)) bare += text_[at];
+    }
+    return bare;
+  }
+
+ private:
+  std::optional<VariantPlace> SLCFindFilterVariant(const TextFilter& filter,
+                                                   std::string_view variant, size_t from) const {
+    // Most filters fail at their first letter, everywhere.
+    const char first = kernel::ToUpper(CharAt(variant, 0));
+    const bool begins_with_letter = kernel::IsLetter(first);
+    for (size_t at = from; at < text_.size(); ++at) {
+      if (begins_with_letter && kernel::ToUpper(text_[at]) != first) continue;
+      if (auto place = VariantAt(text_, at, variant, filter.object == datafiles::kPoBox))
+        return place;
+    }
+    return std::nullopt;
+  }
+
+  bool Follows(char run, const VariantPlace& place) const {
+    if (run == '\0' || !kernel::IsSpace(CharAt(text_, place.start - 1))) return false;
+    const size_t end = place.start - 1;
+    if (run == '$') return kernel::IsAnyLetter(CharAt(text_, end - 1));
+    return kernel::IsDigit(
+        CharAt(text_, kernel::SkipBackWhile(text_, end, kernel::IsAnyLetter) - 1));
+  }
+
+  // "12 Main Stret": the last word, one letter off.
+  std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
+    const size_t start = kernel::WordStart(text_, text_.size());
+    const bool is_tried =
+        (filter.flags & TextFilter::kE) != 0 && filter.object == datafiles::kStreet &&
+        kernel::IsDigit(CharAt(text_, 0)) &&
+        std::min(filter.pattern.size(), text_.size() - start) >= kShortestFuzzyStreetType;
+    if (!is_tried) return std::nullopt;
+    const size_t distance =
+        kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
+    return distance <= 1 ? std::optional(VariantPlace{start, text_.size()}) : std::nullopt;
+  }
+
+  bool IsWritten(size_t start, size_t end) const {
+    return std::ranges::any_of(words_, [&](const protocol::ReplacedWord& word) {
+      return start < size_t{word.position} + word.length && word.position < end;
+    });
+  }
+
+  // What one filter has written, no other takes up: the St of Street.
+  bool Fits(const TextFilter& filter, const VariantPlace& place) const {
+    return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
+           SLCFilterContextOk(filter, *settings_.filters, text_, place);
+  }
+
+  // Returns the end of what was written.
+  size_t Replace(const TextFilter& filter, const VariantPlace& place, FilteredToken& result) {
+    std::string form;
+    for (char c : filter.replacement) {
+      form += c == '#' ? place.digits : c == '$' ? place.letters : std::string_view(&c, 1);
+    }
+    const size_t old_length = place.end - place.start, end = place.start + form.size();
+    text_.replace(place.start, old_length, form);
+    for (protocol::ReplacedWord& word : words_) {
+      if (word.position < place.end) continue;
+      word.position = static_cast<uint16_t>(word.position - old_length + form.size());
+    }
+    words_.push_back(
+        {static_cast<uint16_t>(place.start), static_cast<uint16_t>(form.size()), form});
+
+    if (!result.element) result.element = MasksOf(filter);
+    if ((filter.flags & (TextFilter::kS | TextFilter::kT)) != 0) has_full_form_ = true;
+    return end;
+  }
+
+  const ClientSettings& settings_;
+  const bool in_north_america_;
+  std::string text_;
+  std::vector<protocol::ReplacedWord> words_;
+  bool has_full_form_ = false;
+};
+
+// Punctuation becomes blanks, and accented letters become plain ones.
+std::string SLCCleanPunctuation(const ClientSettings& settings, std::string_view text) {
+  const char separator = settings.filters->itemSeparator;
+  std::string clean;
+  for (char c : text) {
+    const char last = CharAt(clean, clean.size() - 1);
+    if (c == separator && (last == ' ' || last == separator)) {
+      clean.back() = c;
+    } else if (kernel::IsAlnum(c) || c == separator ||
+               kernel::IsAmong(c, settings.kept_punctuation)) {
+      clean += c;
+    } else if (!clean.empty() && last != ' ') {
+      clean += ' ';
+    }
+  }
+  clean.resize(
+      kernel::SkipBackWhile(clean, clean.size(), [](char c) { return c == ' ' || c == ','; }));
+  if (!kernel::HasAccents(clean)) return clean;
+  return kernel::Fold(0, static_cast<uint16_t>(settings.common->language), clean);
+}
+
+// Up to the first word that has a digit or other punctuation than points.
+std::string_view LeadingWords(std::string_view text) {
+  const size_t odd = kernel::SkipWhile(
+      text, 0, [](char c) { return kernel::IsAnyLetter(c) || c == '.' || c == ' '; });
+  return kernel::Trim(text.substr(0, odd == text.size() ? odd : kernel::WordStart(text, odd)));
+}
+
+// For the kinds of box that the tokeniser has no format for: "RMB 0012" becomes the box 12.
+void SLCMatchPOBoxName(const ClientSettings& settings, TOKToken& token, protocol::Token& sent,
+                       FilteredToken& result) {
+  const std::vector<settings::POBoxName>& names = settings.record->poBoxNames;
+  const std::string_view words = LeadingWords(sent.filtered_text);
+  for (uint16_t position = 0; position < names.size(); ++position) {
+    const std::string_view name = LeadingWords(names[position].name);
+    const std::string_view compared = names[position].prefix ? words.substr(0, name.size()) : words;
+    if (name.empty() || !kernel::EqualNoCase(compared, name)) continue;
+
+    const ElementMasks box = {datafiles::kPoBox, 1, names[position].match | ObjectBit(position)};
+    if (!token.user.items.empty() && !box.TakesOneOf(token.user)) return;
+    token.user.RemoveIf([&](const DDFElementCode& code) { return !box.Takes(code); });
+    result.element = box;
+    result.box_types = static_cast<uint16_t>(ObjectBit(position));
+
+    std::string_view number =
+        kernel::Trim(std::string_view(sent.filtered_text).substr(name.size()));
+    while (number.size() > 1 && number[0] == '0') number.remove_prefix(1);
+    sent.text = number;
+    sent.bare_text = number.empty() ? kBoxWithoutNumberText : number;
+    return;
+  }
+}
+
+}  // namespace
+
+bool IsLocator(const DDFBrenvikRecord& record, std::string_view text) {
+  const std::string key = tokeniser::NameKey(text);
+  return !key.empty() &&
+         std::ranges::any_of(record.locators, [&](const settings::Locator& locator) {
+           return key == tokeniser::NameKey(locator.word) ||
+                  key == tokeniser::NameKey(locator.second);
+         });
+}
+
+FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& token,
+                                      protocol::Token& sent) {
+  const DDFBrenvikRecord& record = *settings.filters;
+  FilteredToken result;
+  FilterPass pass(settings, token.text);
+  for (const TextFilter& filter : settings.Certification ? record.filters : record.nonCertFilters) {
+    if (FilterSuitsToken(filter, token, settings.kind)) pass.Apply(filter, result);
+  }
+
+  sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());
+  sent.bare_text = SLCCleanPunctuation(settings, pass.BareText());
+  sent.text = record.removePunctuation ? sent.filtered_text : kernel::Trim(pass.Text());
+  if (settings.Is(DataSetKind::kFrx, DataSetKind::kNzl)) sent.words = std::move(pass.Words());
+
+  if (!settings.Is(DataSetKind::kFrx, DataSetKind::kUsa) && token.MayBe(datafiles::kPoBox)) {
+    result.box_wording = result.element && result.element->object == datafiles::kPoBox &&
+                         sent.filtered_text != token.text;
+    SLCMatchPOBoxName(settings, token, sent, result);
+  }
+  return result;
+}
+
+}  // namespace search_client
