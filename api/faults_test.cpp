@@ -218,7 +218,7 @@ TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
       BuildRelease(installation.Path("new"), "15/06/2026", LongStreet("New", "LT1 1AA", 1)));
   installation.Write("kxwserve.ini", ServerConfiguration(ZEL_SAMPLE_DATA));
   setenv("KXWSERVE", installation.Path().c_str(), 1);
-  const TestConfiguration configuration({}, "");
+  const TestConfiguration configuration("EngineTimeout=0\n", "");
   const TestCaller running(configuration), newcomer(configuration);
   ASSERT_EQ(KX_SetEngineOption(running, KX_OPTION_STATELESS, 1), 0);
   running.Type("high street");
