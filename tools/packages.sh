@@ -28,7 +28,8 @@ need_packages() {
 
 build_packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev libbenchmark-dev libxml2-dev
   libxslt1-dev libssl-dev libsqlite3-dev libzint-dev
-  qt6-base-dev qt6-svg-dev qt6-qpa-plugins libxtst-dev libxkbcommon-x11-dev fonts-dejavu-core)
+  qt6-base-dev qt6-svg-dev qt6-qpa-plugins pkgconf libxcb-xtest0-dev libxcb-xkb-dev
+  libxkbcommon-x11-dev fonts-dejavu-core)
 # Tests with real windows run each on a display of its own.
 display_packages=(xvfb openbox x11-xkb-utils xdotool)
 check_packages=(clang libclang-rt-dev clang-format)

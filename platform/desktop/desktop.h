@@ -97,7 +97,8 @@ class Desktop {
   // Whether the key is ours now; another program may hold it. A grabbed key reaches no window.
   virtual bool Grab(ReplayKeyCode) { return false; }
   virtual void ReleaseGrabs() {}
-  // The next press of a grabbed key; none when the time is over or Wake was called.
+  // The next press of a grabbed key; none when the time is over, Wake was called or the keyboard
+  // map changed, which may cost a grab. Grabbing a key that is ours already does nothing.
   virtual std::optional<KeyPress> WaitForKey(std::optional<std::chrono::milliseconds>) {
     return std::nullopt;
   }
@@ -112,7 +113,8 @@ class Desktop {
   // stays down that would change every key; the second puts locks and layout back.
   virtual bool BeginTyping() { return false; }
   virtual void EndTyping() {}
-  // Both press and release a key with the modifiers that it needs, and hold it for the given time.
+  // Both press and release a key with the modifiers that it needs, and then pause for the given
+  // time. A key that stayed down for that time would repeat.
   virtual bool SendKey(ReplayKeyCode, std::chrono::milliseconds) { return false; }
   virtual bool SendCharacter(char32_t, std::chrono::milliseconds) { return false; }
   virtual void Pause(std::chrono::milliseconds time);

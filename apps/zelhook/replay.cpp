@@ -1,0 +1,183 @@
+#include "apps/zelhook/replay.h"
+
+#include "apps/zelhook/log.h"
+#include "platform/desktop/code_pages.h"
+
+namespace hook {
+namespace {
+
+using std::chrono::milliseconds;
+
+constexpr milliseconds kReplayPoll(20);
+constexpr int kPollsForQueue = 100;
+// While a program opens or closes a dialog, nobody has the focus for a moment.
+constexpr int kPollsForFocus = 15;
+// A program needs a moment between getting the focus and having a field that takes keys.
+constexpr milliseconds kSettlingTime(50);
+
+bool IsCharacter(ReplayKeyCode entry) { return (entry & desktop::kCharacterEntry) != 0; }
+
+// An entry without a key, like the one that follows a wait, only lets the time pass.
+bool SendsSomething(ReplayKeyCode entry) {
+  return IsCharacter(entry) || (entry & desktop::kVirtualKeyBits) != 0;
+}
+
+char32_t CharacterIn(ReplayKeyCode entry) {
+  const auto byte = static_cast<uint8_t>(entry);
+  return (entry & desktop::kAnsiCharacter) != 0 ? desktop::FromAnsi(byte) : desktop::FromOem(byte);
+}
+
+// Runs the function when the scope is left in any way.
+template <typename Function>
+struct Finally {
+  explicit Finally(Function given) : function(given) {}
+  ~Finally() { function(); }
+  Function function;
+};
+
+}  // namespace
+
+bool Replay::TakeQueue() {
+  const auto area = memory_.Lock();
+  if (area->replay_owner != own_ && area->replay_owner.IsAlive()) return false;
+  area->replay_owner = own_;
+  area->queue.count = 0;
+  return true;
+}
+
+bool Replay::Begin(uint16_t key_delay, ReplayKeyCode special_key, uint16_t special_delay) {
+  Log(kHookLogProgress, "ReplayBegin");
+  for (int polls = 0; !TakeQueue(); ++polls) {
+    if (polls == kPollsForQueue) {
+      Log(kHookLogError, "Another program is pasting - unable to paste");
+      return false;
+    }
+    desktop_.Pause(kReplayPoll);
+  }
+
+  callers_layout_ = desktop_.ActiveLayout();
+  {
+    const auto area = memory_.Lock();
+    area->key_delay = key_delay;
+    area->special_key = special_key;
+    area->special_delay = special_delay;
+  }
+  // This entry has no key, so Alt is not tapped: that would put the focus into a menu bar.
+  return Queue(desktop::kAlt);
+}
+
+bool Replay::Queue(ReplayKeyCode code) {
+  Log(kHookLogProgress, "ReplayKey: %u", code);
+  const auto area = memory_.Lock();
+  return area->replay_owner == own_ && area->queue.Add(code);
+}
+
+bool Replay::QueueWait(uint16_t time) {
+  Log(kHookLogProgress, "ReplayWait: %u", time);
+  return Queue(desktop::kWaitEntry | time) && Queue(0);
+}
+
+Replay::Batch Replay::Queued() {
+  const auto area = memory_.Lock();
+  if (area->replay_owner != own_) return {};
+  const std::span<ReplayKeyCode> queue = area->queue.Used();
+  return {area->key_delay, area->special_key, area->special_delay, {queue.begin(), queue.end()}};
+}
+
+void Replay::End() {
+  Log(kHookLogProgress, "ReplayEnd");
+  const Finally give_queue_back([&] {
+    const auto area = memory_.Lock();
+    if (area->replay_owner == own_) area->replay_owner = {};
+  });
+
+  const Batch batch = Queued();
+  if (batch.entries.empty()) {
+    Log(kHookLogProgress, "Empty replay queue.");
+  } else {
+    Deliver(batch);
+  }
+}
+
+std::optional<desktop::Window> Replay::GetForm() {
+  const std::optional<desktop::Window> form = desktop::ChooseTarget(desktop_);
+  Log(kHookLogProgress, "%s", form ? form->class_name.c_str() : "Returning NULL from GetForm");
+  return form;
+}
+
+void Replay::Deliver(const Batch& batch) {
+  // The target is chosen before the wait, in which it may close and bare some other window.
+  const std::optional<desktop::Window> target = GetForm();
+  Log(kHookLogProgress, "Pasting into: %i", target ? static_cast<int>(target->id) : 0);
+  if (!target) {
+    Log(kHookLogError, "Window Handle NULL - unable to paste");
+    return;
+  }
+
+  // The hot key's Alt or the accepting Enter may still be down, and must not reach the target.
+  desktop_.WaitForKeysUp();
+  if (!desktop_.Activate(target->id)) {
+    Log(kHookLogError, "Set ForegroundWindow Failed: %i", static_cast<int>(target->id));
+    return;
+  }
+  desktop_.Pause(kSettlingTime);
+
+  const Finally restore_keyboard([&] { desktop_.EndTyping(); });
+  if (desktop_.BeginTyping()) {
+    ReplayPlayQueue(batch, *target);
+  } else {
+    Log(kHookLogError, "A key is held down or the display takes no keys - unable to paste");
+  }
+}
+
+bool Replay::HasFocus(const desktop::Window& target) {
+  for (int polls = 0; polls < kPollsForFocus; ++polls) {
+    const desktop::WindowId active = desktop_.ActiveWindow();
+    if (active == target.id) return true;
+    const std::optional<desktop::Window> window = desktop_.Describe(active);
+    if (window && desktop::IsSameProgram(*window, target)) return true;
+    desktop_.Pause(kReplayPoll);
+  }
+  return false;
+}
+
+void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) {
+  uint16_t pending_wait = 0;
+  for (const ReplayKeyCode entry : batch.entries) {
+    if ((entry & desktop::kWaitEntry) != 0) {
+      pending_wait = static_cast<uint16_t>(pending_wait + entry);
+      continue;
+    }
+    if (pending_wait != 0) desktop_.Pause(milliseconds(pending_wait));
+    pending_wait = 0;
+    if (!SendsSomething(entry)) continue;
+
+    if (!HasFocus(target)) {
+      Log(kHookLogError, "The target has lost the focus - unable to paste");
+      return;
+    }
+    const bool is_special = entry == batch.special_key;
+    ReplaySendKey(entry, milliseconds(is_special ? batch.special_delay : batch.key_delay));
+  }
+}
+
+// A key that stood for a character in the caller's layout is sent as that character, wherever the
+// target's layout has it.
+void Replay::ReplaySendKey(ReplayKeyCode entry, milliseconds delay) {
+  const desktop::Key* key = IsCharacter(entry) ? nullptr : desktop::KeyWithCode(entry);
+  const unsigned scan_code = key != nullptr ? key->scan_code : 0;
+  const unsigned virtual_key = entry & desktop::kVirtualKeyBits;
+  Log(kHookLogDetail, "Keypress: ScanCode: %u VirtKey: %u", scan_code, virtual_key);
+
+  const char32_t character =
+      IsCharacter(entry) ? CharacterIn(entry) : callers_layout_.CharacterOf(entry);
+  const bool is_sent = character != 0 || IsCharacter(entry)
+                           ? desktop_.SendCharacter(character, delay)
+                           : desktop_.SendKey(entry, delay);
+  if (!is_sent) {
+    Log(kHookLogError, "Unable to send out key!!!!! ScanCode: %u VirtKey: %u", scan_code,
+        virtual_key);
+  }
+}
+
+}  // namespace hook

@@ -1,0 +1,82 @@
+// A desktop made by hand, which writes down what is done to it. Only tests include this.
+#pragma once
+
+#include <algorithm>
+#include <string>
+#include <utility>
+
+#include "platform/desktop/code_pages.h"
+#include "platform/desktop/desktop.h"
+
+class FakeDesktop : public desktop::Desktop {
+ public:
+  // The layout has the letters, the digits and the blank.
+  FakeDesktop() {
+    layout.entries = {{desktop::kSpaceKey, ' '}};
+    for (char32_t c = '0'; c <= '9'; ++c) layout.entries.push_back({c, c});
+    for (char32_t c = 'A'; c <= 'Z'; ++c) {
+      layout.entries.push_back({c, c - 'A' + 'a'});
+      layout.entries.push_back({c | desktop::kShift, c});
+    }
+  }
+
+  // A key as "<Ctrl+C>".
+  static std::string NameOf(ReplayKeyCode code) {
+    const desktop::Key* key = desktop::KeyWithCode(code);
+    std::string name = "<";
+    if ((code & desktop::kCtrl) != 0) name += "Ctrl+";
+    if ((code & desktop::kAlt) != 0) name += "Alt+";
+    if ((code & desktop::kShift) != 0) name += "Shift+";
+    const bool has_name = key != nullptr && !key->name.empty();
+    return name + (has_name ? std::string(key->name) : std::string(1, code & 0xFF)) + ">";
+  }
+
+  bool HasDisplay() override { return true; }
+  bool IsWayland() override { return is_wayland; }
+  std::vector<desktop::Window> Windows() override { return windows; }
+  std::optional<desktop::Window> Describe(desktop::WindowId id) override {
+    const auto found = std::ranges::find(windows, id, &desktop::Window::id);
+    return found == windows.end() ? std::nullopt : std::optional(*found);
+  }
+  desktop::WindowId ActiveWindow() override { return active; }
+  bool Activate(desktop::WindowId id, desktop::Time) override {
+    if (!refuses_activation && Describe(id)) active = id;
+    return active == id;
+  }
+  bool Post(desktop::WindowId id, const desktop::PopupMessage& message) override {
+    posted.emplace_back(id, message);
+    return true;
+  }
+
+  desktop::Layout ActiveLayout() override { return layout; }
+  bool BeginTyping() override { return is_typing = true; }
+  void EndTyping() override { is_typing = false; }
+  bool SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) override {
+    return Note(NameOf(code), pause);
+  }
+  bool SendCharacter(char32_t character, std::chrono::milliseconds pause) override {
+    return Note(std::string(1, desktop::ToAnsi(character)), pause);
+  }
+  void Pause(std::chrono::milliseconds time) override {
+    typed += "(" + std::to_string(time.count()) + ")";
+  }
+
+  std::vector<desktop::Window> windows;
+  desktop::WindowId active = 0;
+  desktop::Layout layout;
+  bool is_wayland = false;
+  bool refuses_activation = false;
+  std::function<void()> after_key;
+
+  bool is_typing = false;
+  std::string typed;  // Windows-1252, with pauses as "(50)"
+  std::vector<std::pair<desktop::WindowId, desktop::PopupMessage>> posted;
+
+ private:
+  bool Note(const std::string& key, std::chrono::milliseconds pause) {
+    typed += key;
+    if (pause.count() != 0) Pause(pause);
+    if (after_key) after_key();
+    return is_typing;
+  }
+};

@@ -1,0 +1,119 @@
+#include "platform/desktop/testing/test_display.h"
+
+#include <fcntl.h>
+#include <signal.h>
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <thread>
+
+namespace {
+
+constexpr std::chrono::seconds kPatience(40);
+constexpr std::chrono::milliseconds kConditionPoll(10);
+constexpr int kCannotRun = 127;
+
+desktop::WindowId ShownWindowOf(desktop::Desktop& desktop, pid_t process) {
+  desktop::WindowId id = 0;
+  Eventually([&] {
+    for (const desktop::Window& window : desktop.Windows()) {
+      if (window.process == static_cast<uint32_t>(process) && window.visible) id = window.id;
+    }
+    return id != 0;
+  });
+  return id;
+}
+
+}  // namespace
+
+bool Eventually(const std::function<bool()>& condition) {
+  const auto give_up = std::chrono::steady_clock::now() + kPatience;
+  while (!condition()) {
+    if (std::chrono::steady_clock::now() > give_up) return false;
+    std::this_thread::sleep_for(kConditionPoll);
+  }
+  return true;
+}
+
+TestProcess::TestProcess(std::vector<std::string> arguments, const std::string& output) {
+  std::vector<char*> argv;
+  for (std::string& argument : arguments) argv.push_back(argument.data());
+  argv.push_back(nullptr);
+
+  id_ = fork();
+  if (id_ < 0) status_ = kCannotRun;
+  if (id_ != 0) return;
+  prctl(PR_SET_PDEATHSIG, SIGTERM);
+  if (!output.empty()) dup2(creat(output.c_str(), S_IRUSR | S_IWUSR), STDOUT_FILENO);
+  execvp(argv[0], argv.data());
+  _exit(kCannotRun);
+}
+
+TestProcess::~TestProcess() {
+  Signal(SIGTERM);
+  Signal(SIGCONT);
+  Wait();
+}
+
+void TestProcess::Signal(int signal) const {
+  if (!status_) kill(id_, signal);
+}
+
+int TestProcess::Wait() {
+  if (status_) return *status_;
+  int status = 0;
+  if (!Eventually([&] { return waitpid(id_, &status, WNOHANG) != 0; })) {
+    kill(id_, SIGKILL);
+    waitpid(id_, &status, 0);
+  }
+  status_ = WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  return *status_;
+}
+
+// The server picks a free number and prints it once it is ready.
+TestDisplay::TestDisplay(Kind kind)
+    : server_({"Xvfb", "-displayfd", "1", "-screen", "0", "1280x1024x24", "-nolisten", "tcp",
+               "-noreset"},
+              folder_.Path("number")) {
+  EXPECT_TRUE(Eventually([&] { return folder_.Read("number").ends_with('\n'); })) << "no Xvfb";
+  const std::string number = folder_.Read("number");
+  setenv("DISPLAY", (":" + number.substr(0, number.find('\n'))).c_str(), 1);
+  unsetenv("WAYLAND_DISPLAY");
+  unsetenv("QT_QPA_PLATFORM");
+  desktop_ = desktop::Open();
+  if (kind == kWithWindowManager) StartWindowManager();
+}
+
+// Openbox announces itself before it attends to windows, but runs its start-up command after.
+void TestDisplay::StartWindowManager() {
+  window_manager_.emplace(std::vector<std::string>{
+      "env", "XDG_CONFIG_HOME=" + folder_.Path(), "XDG_CACHE_HOME=" + folder_.Path(), "openbox",
+      "--sm-disable", "--startup", "touch " + folder_.Path("managed")});
+  EXPECT_TRUE(Eventually([&] { return folder_.Has("managed"); })) << "no openbox";
+}
+
+void TestDisplay::Press(const std::string& keys) const {
+  EXPECT_EQ(0, TestProcess({"xdotool", "key", keys}).Wait());
+}
+
+void TestDisplay::Type(const std::string& text) const {
+  EXPECT_EQ(0, TestProcess({"xdotool", "type", "--", text}).Wait());
+}
+
+desktop::WindowId TestDisplay::WindowOf(pid_t process) const {
+  return ShownWindowOf(*desktop_, process);
+}
+
+TestForm::TestForm(int fields, const std::string& first_text)
+    : process_({ZEL_TEST_FORM, folder_.Path("text"), std::to_string(fields), first_text}) {
+  const std::unique_ptr<desktop::Desktop> desktop = desktop::Open();
+  window_ = ShownWindowOf(*desktop, process_.Id());
+  // The form writes its text for the first time when it knows that it has the focus.
+  EXPECT_TRUE(Eventually([&] { return desktop->Activate(window_) && folder_.Has("text"); }));
+}
+
+std::string TestForm::TextOnceItIs(const std::string& expected) const {
+  Eventually([&] { return Text() == expected; });
+  return Text();
+}

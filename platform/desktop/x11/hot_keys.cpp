@@ -1,0 +1,130 @@
+#include "platform/desktop/x11/hot_keys.h"
+
+#include <poll.h>
+#include <sys/eventfd.h>
+#include <unistd.h>
+
+#include <algorithm>
+#include <utility>
+
+#include "platform/desktop/x11/xkb.h"
+
+namespace desktop::x11 {
+namespace {
+
+constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
+                                    XCB_MOD_MASK_LOCK | kNumLockMask};
+
+}  // namespace
+
+HotKeys::HotKeys(Connection& x) : x_(x), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
+
+HotKeys::~HotKeys() { close(wake_); }
+
+bool HotKeys::Grab(ReplayKeyCode code) {
+  if (std::ranges::count(grabs_, code, &Grabbed::code) != 0) return true;
+  const std::optional<Stroke> stroke = KeyMap(x_).StrokeForKey(code);
+  if (!stroke || !GrabInAllLockStates({code, stroke->key})) return false;
+
+  grabs_.push_back({code, stroke->key});
+  WatchKeyMap();
+  return true;
+}
+
+bool HotKeys::GrabInAllLockStates(const Grabbed& grab) {
+  const bool is_ours = std::ranges::all_of(kLockStates, [&](uint16_t locks) {
+    return x_.Succeeded(xcb_grab_key_checked(x_.Get(), false, x_.Root(), MaskOf(grab.code) | locks,
+                                             grab.key, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC));
+  });
+  if (!is_ours) Ungrab(grab);
+  return is_ours;
+}
+
+void HotKeys::Ungrab(const Grabbed& grab) {
+  for (uint16_t locks : kLockStates) {
+    xcb_ungrab_key(x_.Get(), grab.key, x_.Root(), MaskOf(grab.code) | locks);
+  }
+  x_.Sync();
+}
+
+void HotKeys::ReleaseGrabs() {
+  for (const Grabbed& grab : grabs_) Ungrab(grab);
+  grabs_.clear();
+}
+
+// Of all changes of state only that of the layout is asked for, so typing never wakes us.
+void HotKeys::WatchKeyMap() {
+  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(x_.Get(), &xcb_xkb_id);
+  if (extension == nullptr || !extension->present) return;
+
+  constexpr uint16_t kMapEvents =
+      XCB_XKB_EVENT_TYPE_NEW_KEYBOARD_NOTIFY | XCB_XKB_EVENT_TYPE_MAP_NOTIFY;
+  xcb_xkb_select_events_details_t details = {};
+  details.affectState = details.stateDetails = XCB_XKB_STATE_PART_GROUP_LOCK;
+  x_.Succeeded(xcb_xkb_select_events_aux_checked(
+      x_.Get(), XCB_XKB_ID_USE_CORE_KBD, kMapEvents | XCB_XKB_EVENT_TYPE_STATE_NOTIFY, 0,
+      kMapEvents, XCB_XKB_MAP_PART_KEY_SYMS, XCB_XKB_MAP_PART_KEY_SYMS, &details));
+}
+
+// All keys that moved are let go before any is grabbed, since two may have changed places. One
+// whose new place is taken is no longer ours.
+void HotKeys::FollowKeyMap() {
+  const KeyMap map(x_);
+  std::vector<Grabbed> moved;
+  std::erase_if(grabs_, [&](const Grabbed& grab) {
+    const xcb_keycode_t key = map.StrokeForKey(grab.code)->key;
+    if (key == grab.key) return false;
+    Ungrab(grab);
+    moved.push_back({grab.code, key});
+    return true;
+  });
+  for (const Grabbed& grab : moved) {
+    if (GrabInAllLockStates(grab)) grabs_.push_back(grab);
+  }
+}
+
+// Leaves no event in xcb's queue unless it gives a press: polling would not notice those.
+std::optional<KeyPress> HotKeys::TakePress() {
+  bool map_changed = false;
+  std::optional<KeyPress> press;
+  while (!press) {
+    const auto event = x_.NextEvent();
+    if (!event) {
+      if (!std::exchange(map_changed, false)) break;
+      FollowKeyMap();
+    } else if (event->response_type == XCB_KEY_PRESS) {
+      const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
+      // The press took the whole keyboard until its release, which would swallow fast typing.
+      xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
+      xcb_flush(x_.Get());
+      const auto grab = std::ranges::find_if(grabs_, [&](const Grabbed& candidate) {
+        return candidate.key == key.detail &&
+               (candidate.code & kModifierBits) == ModifiersOf(key.state);
+      });
+      if (grab != grabs_.end()) {
+        press = {grab->code, static_cast<uint8_t>(key.detail - kFirstKeycode), key.time};
+      }
+    } else if (event->response_type != XCB_KEY_RELEASE) {
+      map_changed = true;  // we asked for no other events
+    }
+  }
+  if (map_changed) FollowKeyMap();
+  return press;
+}
+
+std::optional<KeyPress> HotKeys::WaitForKey(std::optional<std::chrono::milliseconds> longest) {
+  const size_t grabs_before = grabs_.size();
+  const std::optional<KeyPress> press = TakePress();
+  if (press || grabs_.size() != grabs_before) return press;
+
+  pollfd sources[] = {{x_.IsOpen() ? xcb_get_file_descriptor(x_.Get()) : -1, POLLIN, 0},
+                      {wake_, POLLIN, 0}};
+  poll(sources, std::size(sources), longest ? static_cast<int>(longest->count()) : -1);
+  eventfd_t wakes = 0;
+  eventfd_read(wake_, &wakes);
+  return TakePress();
+}
+
+void HotKeys::Wake() { eventfd_write(wake_, 1); }
+
+}  // namespace desktop::x11

@@ -1,0 +1,156 @@
+#include "platform/desktop/x11/keyboard.h"
+
+#include <xcb/xtest.h>
+
+#include <algorithm>
+#include <thread>
+
+#include "platform/desktop/x11/xkb.h"
+
+namespace desktop::x11 {
+namespace {
+
+constexpr std::chrono::seconds kLongestWaitForKeys(1);
+constexpr std::chrono::milliseconds kHeldKeysPoll(5);
+// Programs get this long to learn of a new binding, and to use one that is about to go.
+constexpr std::chrono::milliseconds kBindingPause(20);
+constexpr std::chrono::milliseconds kRebindingPause(100);
+
+constexpr std::pair<ReplayKeyCode, xkb_keysym_t> kModifierSymbols[] = {
+    {kCtrl, XKB_KEY_Control_L}, {kAlt, XKB_KEY_Alt_L}, {kShift, XKB_KEY_Shift_L}};
+// Caps Lock, and Shift where a layout locks that instead.
+constexpr uint8_t kCaseLocks = XCB_MOD_MASK_LOCK | XCB_MOD_MASK_SHIFT;
+
+}  // namespace
+
+Keyboard::~Keyboard() {
+  if (bindings_.empty()) return;
+  std::this_thread::sleep_for(kRebindingPause);
+  ReadMap();
+  for (const Binding& binding : bindings_) SetSymbol(binding.key, XKB_KEY_NoSymbol);
+}
+
+bool Keyboard::CanSendKeys() {
+  const xcb_query_extension_reply_t* extension = xcb_get_extension_data(x_.Get(), &xcb_test_id);
+  return extension != nullptr && extension->present;
+}
+
+std::vector<xcb_keycode_t> Keyboard::HeldKeys() {
+  std::vector<xcb_keycode_t> held;
+  const auto reply = x_.Ask(xcb_query_keymap, xcb_query_keymap_reply);
+  for (unsigned key = 0; reply && key < 8 * sizeof reply->keys; ++key) {
+    if ((reply->keys[key / 8] >> (key % 8) & 1) != 0) held.push_back(key);
+  }
+  return held;
+}
+
+void Keyboard::WaitForKeysUp() {
+  const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
+  while (!HeldKeys().empty() && std::chrono::steady_clock::now() < give_up) {
+    std::this_thread::sleep_for(kHeldKeysPoll);
+  }
+}
+
+void Keyboard::Fake(uint8_t type, xcb_keycode_t key) {
+  xcb_test_fake_input(x_.Get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
+}
+
+void Keyboard::Lock(uint8_t modifiers, uint8_t group) {
+  xcb_xkb_latch_lock_state(x_.Get(), XCB_XKB_ID_USE_CORE_KBD, kCaseLocks, modifiers & kCaseLocks,
+                           true, group, 0, false, 0);
+}
+
+// A binding is gone when somebody has set another layout since.
+void Keyboard::ReadMap() {
+  map_.emplace(x_);
+  std::erase_if(bindings_, [&](const Binding& binding) {
+    return map_->SymbolOf(binding.key, 0) != binding.symbol;
+  });
+}
+
+bool Keyboard::BeginTyping() {
+  if (!CanSendKeys()) return false;
+  before_ = ReadKeyboardState(x_);
+
+  // The keyboard of XTest may have a map of its own, which counts from its first event on. The
+  // release of a key that does not exist is such an event, and reaches no window.
+  Fake(XCB_KEY_RELEASE, kFirstKeycode);
+  for (xcb_keycode_t key : HeldKeys()) Fake(XCB_KEY_RELEASE, key);
+  if (ReadKeyboardState(x_).held != 0) return false;
+
+  Lock(0, before_.group);
+  ReadMap();
+  return true;
+}
+
+void Keyboard::EndTyping() {
+  if (!map_) return;
+  map_.reset();
+  Lock(before_.locked, before_.group);
+  x_.Sync();
+  // Nobody else reads this connection's events, among them one for each change of the map.
+  while (x_.NextEvent()) continue;
+}
+
+bool Keyboard::Strike(const Stroke& stroke, std::chrono::milliseconds pause) {
+  std::vector<xcb_keycode_t> keys;
+  for (const auto& [bit, symbol] : kModifierSymbols) {
+    if ((stroke.modifiers & bit) != 0) keys.push_back(map_->KeycodeOf(symbol, stroke.group));
+  }
+  if (stroke.third_level) {
+    keys.insert(keys.begin(), map_->KeycodeOf(XKB_KEY_ISO_Level3_Shift, stroke.group));
+  }
+  keys.push_back(stroke.key);
+  if (std::ranges::count(keys, 0) != 0) return false;
+
+  // The layout is set for every key, because Alt with Shift switches it on many desktops.
+  Lock(0, stroke.group);
+  for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
+  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
+  x_.Sync();
+  std::this_thread::sleep_for(pause);
+  return x_.IsOpen();
+}
+
+bool Keyboard::SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) {
+  const std::optional<Stroke> stroke = map_ ? map_->StrokeForKey(code) : std::nullopt;
+  return stroke && Strike(*stroke, pause);
+}
+
+bool Keyboard::SendCharacter(char32_t character, std::chrono::milliseconds pause) {
+  if (!map_) return false;
+  if (!map_->StrokeForCharacter(character) && !Bind(character)) return false;
+  const std::optional<Stroke> stroke = map_->StrokeForCharacter(character);
+  if (!stroke) return false;
+
+  const auto used = std::ranges::find(bindings_, stroke->key, &Binding::key);
+  if (used != bindings_.end()) std::rotate(used, used + 1, bindings_.end());
+  return Strike(*stroke, pause);
+}
+
+bool Keyboard::Bind(char32_t character) {
+  const xkb_keysym_t symbol = xkb_utf32_to_keysym(character);
+  const std::vector<xcb_keycode_t> spare = map_->SpareKeycodes();
+  if (symbol == XKB_KEY_NoSymbol || (spare.empty() && bindings_.empty())) return false;
+
+  const xcb_keycode_t key = spare.empty() ? bindings_.front().key : spare.back();
+  if (spare.empty()) {
+    bindings_.pop_front();
+    std::this_thread::sleep_for(kRebindingPause);
+  }
+  SetSymbol(key, symbol);
+  bindings_.push_back({key, symbol});
+  Lock(0, before_.group);
+  ReadMap();
+  std::this_thread::sleep_for(kBindingPause);
+  return true;
+}
+
+// The symbol is given for both levels; given once, a capital would become a pair of small letter
+// and capital.
+void Keyboard::SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol) {
+  const xcb_keysym_t levels[] = {symbol, symbol};
+  x_.Succeeded(xcb_change_keyboard_mapping_checked(x_.Get(), 1, key, std::size(levels), levels));
+}
+
+}  // namespace desktop::x11

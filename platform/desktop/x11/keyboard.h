@@ -1,0 +1,48 @@
+// Types through the XTest extension, so that programs cannot tell the keys from a person's. What
+// counts is the text that arrives, whatever layout and locks are on.
+#pragma once
+
+#include <deque>
+
+#include "platform/desktop/x11/key_map.h"
+
+namespace desktop::x11 {
+
+class Keyboard {
+ public:
+  explicit Keyboard(Connection& x) : x_(x) {}
+  ~Keyboard();
+  Keyboard(const Keyboard&) = delete;
+  Keyboard& operator=(const Keyboard&) = delete;
+
+  bool CanSendKeys();
+  void WaitForKeysUp();
+  bool BeginTyping();
+  void EndTyping();
+  bool SendKey(ReplayKeyCode code, std::chrono::milliseconds pause);
+  bool SendCharacter(char32_t character, std::chrono::milliseconds pause);
+
+ private:
+  // A character that no layout has, put on a key code that no key uses.
+  struct Binding {
+    xcb_keycode_t key;
+    xkb_keysym_t symbol;
+  };
+
+  std::vector<xcb_keycode_t> HeldKeys();
+  void Fake(uint8_t type, xcb_keycode_t key);
+  void Lock(uint8_t modifiers, uint8_t group);
+  bool Strike(const Stroke& stroke, std::chrono::milliseconds pause);
+  bool Bind(char32_t character);
+  void SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol);
+  void ReadMap();
+
+  Connection& x_;
+  std::optional<KeyMap> map_;  // only while typing
+  KeyboardState before_;
+  // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
+  // long after it was sent, and would find nothing.
+  std::deque<Binding> bindings_;
+};
+
+}  // namespace desktop::x11

@@ -1,0 +1,202 @@
+#include "platform/desktop/x11/windows.h"
+
+#include <algorithm>
+#include <array>
+#include <thread>
+
+namespace desktop::x11 {
+namespace {
+
+using namespace std::chrono_literals;
+
+constexpr std::string_view kBlockedProperty = "_ZELHOOK_DISABLED";
+constexpr uint32_t kIconicState = 3;
+constexpr uint32_t kEveryWorkspace = 0xFFFFFFFF;
+// Window managers obey a pager, which acts for the person, where they would refuse a program.
+constexpr uint32_t kFromPager = 2;
+constexpr uint32_t kToWindowManager =
+    XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT | XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY;
+
+constexpr auto kLongestActivation = 1s;
+constexpr auto kActivationRepeat = 100ms;
+constexpr auto kFocusPoll = 2ms;
+
+bool SendMessage(Connection& x, xcb_window_t receiver, uint32_t mask, xcb_window_t about,
+                 std::string_view type, const std::array<uint32_t, 3>& words) {
+  xcb_client_message_event_t event = {};
+  event.response_type = XCB_CLIENT_MESSAGE;
+  event.format = 32;
+  event.window = about;
+  event.type = x.Atom(type);
+  std::ranges::copy(words, event.data.data32);
+  return x.Succeeded(xcb_send_event_checked(x.Get(), false, receiver, mask,
+                                            reinterpret_cast<const char*>(&event)));
+}
+
+bool Lists(Connection& x, const std::vector<uint32_t>& atoms, std::string_view name) {
+  return std::ranges::count(atoms, x.Atom(name)) != 0;
+}
+
+WindowKind KindOf(Connection& x, xcb_window_t id) {
+  const std::vector<uint32_t> types = x.Numbers(id, "_NET_WM_WINDOW_TYPE");
+  if (Lists(x, types, "_NET_WM_WINDOW_TYPE_DESKTOP")) return WindowKind::kDesktop;
+  if (Lists(x, types, "_NET_WM_WINDOW_TYPE_DOCK")) return WindowKind::kPanel;
+  return WindowKind::kNormal;
+}
+
+std::string TitleOf(Connection& x, xcb_window_t id) {
+  const std::string title = x.Text(id, "_NET_WM_NAME");
+  return title.empty() ? x.Text(id, "WM_NAME") : title;
+}
+
+// The property holds the instance's name and then the class, each ended by a NUL.
+std::string ClassOf(Connection& x, xcb_window_t id) {
+  const std::string names = x.Text(id, "WM_CLASS");
+  return names.c_str() + (names.find('\0') + 1);
+}
+
+bool IsOnOtherWorkspace(Connection& x, xcb_window_t id) {
+  const auto own = x.Number(id, "_NET_WM_DESKTOP");
+  const auto current = x.Number(x.Root(), "_NET_CURRENT_DESKTOP");
+  return own && current && own != kEveryWorkspace && own != current;
+}
+
+auto AttributesOf(Connection& x, xcb_window_t id) {
+  return x.Ask(xcb_get_window_attributes, xcb_get_window_attributes_reply, id);
+}
+
+// From the bottom up, without menus and tips.
+std::vector<xcb_window_t> UnmanagedWindows(Connection& x) {
+  const auto tree = x.Ask(xcb_query_tree, xcb_query_tree_reply, x.Root());
+  if (!tree) return {};
+  const xcb_window_t* first = xcb_query_tree_children(tree.get());
+  std::vector<xcb_window_t> ids(first, first + tree->children_len);
+  std::erase_if(ids, [&](xcb_window_t id) {
+    const auto attributes = AttributesOf(x, id);
+    return !attributes || attributes->override_redirect ||
+           attributes->_class == XCB_WINDOW_CLASS_INPUT_ONLY;
+  });
+  return ids;
+}
+
+void AskForFocus(Connection& x, xcb_window_t id, Time time) {
+  if (HasWindowManager(x)) {
+    SendMessage(x, x.Root(), kToWindowManager, id, "_NET_ACTIVE_WINDOW", {kFromPager, time});
+    return;
+  }
+  const uint32_t on_top = XCB_STACK_MODE_ABOVE;
+  x.Succeeded(xcb_configure_window_checked(x.Get(), id, XCB_CONFIG_WINDOW_STACK_MODE, &on_top));
+  x.Succeeded(
+      xcb_set_input_focus_checked(x.Get(), XCB_INPUT_FOCUS_POINTER_ROOT, id, XCB_CURRENT_TIME));
+}
+
+}  // namespace
+
+bool HasWindowManager(Connection& x) {
+  // A window manager that died leaves the root's property behind, but not the window it names.
+  constexpr std::string_view kCheck = "_NET_SUPPORTING_WM_CHECK";
+  const auto witness = x.Number(x.Root(), kCheck);
+  return witness && x.Number(*witness, kCheck) == witness;
+}
+
+std::vector<Window> Windows(Connection& x) {
+  std::vector<xcb_window_t> ids;
+  if (HasWindowManager(x)) {
+    ids = x.Numbers(x.Root(), "_NET_CLIENT_LIST_STACKING");
+    if (ids.empty()) ids = x.Numbers(x.Root(), "_NET_CLIENT_LIST");
+  } else {
+    ids = UnmanagedWindows(x);
+  }
+
+  std::vector<Window> windows;
+  for (auto id = ids.rbegin(); id != ids.rend(); ++id) {
+    if (std::optional<Window> window = Describe(x, *id)) windows.push_back(std::move(*window));
+  }
+  return windows;
+}
+
+std::optional<Window> Describe(Connection& x, xcb_window_t id) {
+  const auto attributes = AttributesOf(x, id);
+  if (!attributes) return std::nullopt;
+
+  const std::vector<uint32_t> states = x.Numbers(id, "_NET_WM_STATE");
+  const bool is_elsewhere = IsOnOtherWorkspace(x, id);
+  // Some window managers also call the windows of other workspaces iconic.
+  const bool is_iconic = !is_elsewhere && x.Number(id, "WM_STATE") == kIconicState;
+  return Window{
+      .id = id,
+      .process = x.Number(id, "_NET_WM_PID").value_or(0),
+      .title = TitleOf(x, id),
+      .class_name = ClassOf(x, id),
+      .kind = KindOf(x, id),
+      .visible = attributes->map_state == XCB_MAP_STATE_VIEWABLE && !is_elsewhere,
+      .minimised = is_iconic || Lists(x, states, "_NET_WM_STATE_HIDDEN"),
+      .above = Lists(x, states, "_NET_WM_STATE_ABOVE"),
+      .enabled = !x.Number(id, kBlockedProperty),
+  };
+}
+
+// The real focus is asked for, since the window manager's own record of it comes later. It may lie
+// in a child of the program's window.
+xcb_window_t ActiveWindow(Connection& x) {
+  const auto focus = x.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
+  if (!focus || focus->focus == XCB_INPUT_FOCUS_POINTER_ROOT) return XCB_NONE;
+
+  xcb_window_t id = focus->focus;
+  while (id != XCB_NONE && !x.Number(id, "WM_STATE")) {
+    const auto tree = x.Ask(xcb_query_tree, xcb_query_tree_reply, id);
+    if (tree && tree->parent == x.Root()) break;
+    id = tree ? tree->parent : xcb_window_t{XCB_NONE};
+  }
+  return id;
+}
+
+bool Activate(Connection& x, xcb_window_t id, Time time) {
+  using Clock = std::chrono::steady_clock;
+  const Clock::time_point give_up = Clock::now() + kLongestActivation;
+
+  // The request is repeated because a window that is just being shown cannot take the focus yet.
+  Clock::time_point ask_again = Clock::now();
+  do {
+    if (!AttributesOf(x, id)) return false;
+    if (Clock::now() >= ask_again) {
+      AskForFocus(x, id, time);
+      ask_again = Clock::now() + kActivationRepeat;
+    }
+    if (ActiveWindow(x) == id) return true;
+    std::this_thread::sleep_for(kFocusPoll);
+  } while (Clock::now() < give_up);
+  return ActiveWindow(x) == id;
+}
+
+void MoveToCurrentWorkspace(Connection& x, xcb_window_t id) {
+  if (!IsOnOtherWorkspace(x, id)) return;
+  const uint32_t current = x.Number(x.Root(), "_NET_CURRENT_DESKTOP").value_or(0);
+  SendMessage(x, x.Root(), kToWindowManager, id, "_NET_WM_DESKTOP", {current, kFromPager});
+}
+
+void SetEnabled(Connection& x, xcb_window_t id, bool enabled) {
+  const xcb_atom_t property = x.Atom(kBlockedProperty);
+  const uint32_t yes = 1;
+  x.Succeeded(enabled ? xcb_delete_property_checked(x.Get(), id, property)
+                      : xcb_change_property_checked(x.Get(), XCB_PROP_MODE_REPLACE, id, property,
+                                                    XCB_ATOM_CARDINAL, 32, 1, &yes));
+}
+
+bool Post(Connection& x, xcb_window_t id, const PopupMessage& message) {
+  // Without a mask the event goes to the program that made the window.
+  return SendMessage(x, id, XCB_EVENT_MASK_NO_EVENT, id, kPopupMessage,
+                     {static_cast<uint32_t>(message.command), static_cast<uint32_t>(message.reason),
+                      message.time});
+}
+
+std::optional<PopupMessage> ReadPopupMessage(Connection& x, const xcb_generic_event_t& event) {
+  if (TypeOf(event) != XCB_CLIENT_MESSAGE) return std::nullopt;
+  const auto& message = reinterpret_cast<const xcb_client_message_event_t&>(event);
+  if (message.format != 32 || message.type != x.Atom(kPopupMessage)) return std::nullopt;
+
+  const uint32_t* words = message.data.data32;
+  return PopupMessage{PopupCommand{words[0]}, PopupReason{words[1]}, words[2]};
+}
+
+}  // namespace desktop::x11

@@ -1,0 +1,20 @@
+// The windows of an X desktop, by the conventions that window managers share (EWMH), and without
+// them where no window manager runs. Each function is the operation of Desktop with its name.
+#pragma once
+
+#include "platform/desktop/desktop.h"
+#include "platform/desktop/x11/connection.h"
+
+namespace desktop::x11 {
+
+bool HasWindowManager(Connection& x);
+std::vector<Window> Windows(Connection& x);
+std::optional<Window> Describe(Connection& x, xcb_window_t id);
+xcb_window_t ActiveWindow(Connection& x);
+bool Activate(Connection& x, xcb_window_t id, Time time);
+void MoveToCurrentWorkspace(Connection& x, xcb_window_t id);
+void SetEnabled(Connection& x, xcb_window_t id, bool enabled);
+bool Post(Connection& x, xcb_window_t id, const PopupMessage& message);
+std::optional<PopupMessage> ReadPopupMessage(Connection& x, const xcb_generic_event_t& event);
+
+}  // namespace desktop::x11

@@ -1,0 +1,69 @@
+// Joins windows, hot keys and keyboard of X into a Desktop.
+#include "platform/desktop/desktop.h"
+#include "platform/desktop/x11/hot_keys.h"
+#include "platform/desktop/x11/keyboard.h"
+#include "platform/desktop/x11/windows.h"
+
+namespace desktop {
+namespace {
+
+class X11Desktop : public Desktop {
+ public:
+  bool HasDisplay() override { return x_.IsOpen(); }
+  bool HasWindowManager() override { return x11::HasWindowManager(x_); }
+  bool IsWayland() override {
+    const char* name = std::getenv("WAYLAND_DISPLAY");
+    return name != nullptr && *name != '\0';
+  }
+  bool CanSendKeys() override { return keyboard_.CanSendKeys(); }
+
+  std::vector<Window> Windows() override { return x11::Windows(x_); }
+  std::optional<Window> Describe(WindowId id) override { return x11::Describe(x_, id); }
+  WindowId ActiveWindow() override { return x11::ActiveWindow(x_); }
+  bool Activate(WindowId id, Time time) override { return x11::Activate(x_, id, time); }
+  void MoveToCurrentWorkspace(WindowId id) override { x11::MoveToCurrentWorkspace(x_, id); }
+  void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
+
+  bool Post(WindowId id, const PopupMessage& message) override {
+    return x11::Post(x_, id, message);
+  }
+  std::optional<PopupMessage> ReadPopupMessage(const void* event) override {
+    return x11::ReadPopupMessage(x_, *static_cast<const xcb_generic_event_t*>(event));
+  }
+
+  bool Grab(ReplayKeyCode code) override { return hot_keys_.Grab(code); }
+  void ReleaseGrabs() override { hot_keys_.ReleaseGrabs(); }
+  std::optional<KeyPress> WaitForKey(std::optional<std::chrono::milliseconds> longest) override {
+    return hot_keys_.WaitForKey(longest);
+  }
+  void Wake() override { hot_keys_.Wake(); }
+
+  Layout ActiveLayout() override { return x11::KeyMap(x_).ActiveLayout(); }
+  ReplayKeyCode HeldModifiers() override {
+    return x11::ModifiersOf(x11::ReadKeyboardState(x_).held);
+  }
+  void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
+  bool BeginTyping() override { return keyboard_.BeginTyping(); }
+  void EndTyping() override { keyboard_.EndTyping(); }
+  bool SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) override {
+    return keyboard_.SendKey(code, pause);
+  }
+  bool SendCharacter(char32_t character, std::chrono::milliseconds pause) override {
+    return keyboard_.SendCharacter(character, pause);
+  }
+
+ private:
+  x11::Connection x_;
+  x11::HotKeys hot_keys_{x_};
+  x11::Keyboard keyboard_{x_};
+};
+
+}  // namespace
+
+std::unique_ptr<Desktop> Open() {
+  std::unique_ptr<Desktop> desktop = std::make_unique<X11Desktop>();
+  if (!desktop->HasDisplay()) desktop = std::make_unique<Desktop>();
+  return desktop;
+}
+
+}  // namespace desktop
