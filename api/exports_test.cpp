@@ -170,7 +170,8 @@ TEST(Exports, TextsOfAMegabyteDoNoHarm) {
   for (const char* piece : {"a", "high street,", "1 ", "*?", "|", "%s\xFF\x01"}) {
     std::string huge;
     while (huge.size() < 1 << 20) huge += piece;
-    for (const int32_t engine : {KX_ENGINE_SINGLE_LINE, KX_ENGINE_TYPEDOWN}) {
+    for (const int32_t engine : {KX_ENGINE_SINGLE_LINE, KX_ENGINE_TYPEDOWN, KX_ENGINE_VERIFICATION,
+                                 KX_ENGINE_KEY_FINDER}) {
       SCOPED_TRACE(piece + std::to_string(engine));
       const TestCaller caller(configuration, "GBR", engine);
       EXPECT_EQ(KX_SetActiveData(caller, huge.c_str()), KX_ERR_DATA_UNAVAILABLE);

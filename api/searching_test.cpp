@@ -1,4 +1,5 @@
 // Searches through the exported functions with the real engines, in process and over TCP.
+#include <array>
 #include <optional>
 
 #include "api/testing/test_caller.h"
@@ -180,6 +181,48 @@ TEST_P(Searching, ATelephoneNumberFindsItsAddress) {
   ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_TYPEDOWN), 0);
   EXPECT_EQ(KX_GetEngineStatus(caller, KX_ENGINE_KEY_FINDER, &count), 0);
   EXPECT_EQ(count, 0);
+}
+
+TEST_P(Searching, VerificationSaysHowFarAnAddressIsRight) {
+  const TestCaller caller(Configured(), "GBR", KX_ENGINE_VERIFICATION);
+  caller.Type("12 High Street|Anytown|AB1 2CD");
+  EXPECT_EQ(caller.Status(KX_STATUS_VERIFY_LEVEL), KX_VERIFY_VERIFIED);
+  EXPECT_THAT(caller.Detail(0, KX_DETAIL_MATCH_CODE), testing::MatchesRegex("R9[0-9a-f]{26}"));
+  EXPECT_EQ(caller.Detail(0, KX_DETAIL_POSTCODE), "AB1 2CD");
+  EXPECT_EQ(KX_GetUnusedInput(caller, 0, 0, KX_UNUSED_TEXT, nullptr, nullptr, 0),
+            KX_ERR_BAD_PARAMETER);
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);
+  EXPECT_EQ(caller.Lines(), kLetter);
+
+  ASSERT_EQ(KX_EndSearch(caller), 0);
+  caller.Type("High Street|Anytown");
+  EXPECT_EQ(caller.Status(KX_STATUS_VERIFY_LEVEL), KX_VERIFY_STREET_PARTIAL);
+  EXPECT_TRUE(caller.State() & KX_STATE_STEP_IN_SAFE);
+  caller.StepIn();
+  caller.Type("12");
+  EXPECT_EQ(caller.Lines(), kLetter);
+}
+
+TEST_P(Searching, TheBatchEngineSearchesTheCountryThatEachAddressNames) {
+  const TestCaller caller(Configured("CountryBase=GBR IRL\n"), "SPOT", KX_ENGINE_BATCH);
+  int32_t layouts = 0;
+  EXPECT_EQ(KX_GetLayoutCount(caller, &layouts), 0);
+  EXPECT_EQ(layouts, 5);
+  const std::array<const char*, 3> cases[] = {
+      {"18 Sample Road, Dublin 4, Ireland", "IRL", "18 Sample Road"},
+      {"12 High Street, Anytown, AB1 2CD", "GBR", "12 High Street"},
+  };
+  for (const auto& [text, data, line] : cases) {
+    EXPECT_THAT(caller.Type(text), ElementsAre(StartsWith("Match type")));
+    EXPECT_EQ(caller.Detail(0, KX_DETAIL_DATA_ID), data);
+    EXPECT_THAT(caller.Lines(), Contains(HasSubstr(line)));
+  }
+  EXPECT_EQ(caller.ActiveData(), "SPOT");
+
+  caller.Type("Zzyzx Lodge, 12 High Street, Anytown, AB1 2CD");
+  std::string unused;
+  EXPECT_EQ(UPIGetUnusedInput(caller, 0, 0, KX_UNUSED_TEXT, nullptr, &unused), 0);
+  EXPECT_THAT(unused, testing::StrCaseEq("Zzyzx Lodge"));
 }
 
 TEST_P(Searching, RawElementsComeOneByOneAndAsXml) {

@@ -39,6 +39,7 @@ TEST(ShowAddresses, PrintsTheOneAddressThatIsMeant) {
       {"gbr 12 high street, anytown", "    12 High Street\n    Anytown\n"},
       {"--engine typedown GBR anyt, high, 12", "    12 High Street\n    Anytown\n"},
       {"--engine typedown USA anyt, main, 123", "    Anytown NY 12395-1021\n"},
+      {"--engine verification GBR 12 high st, anytown", "    12 High Street\n"},
       {"--engine keyfinder GBR 01632 960040", "    Sample Bakery\n"},
       {"--layout 'One line' GBR sample bakery", "Sample Bakery, 40 High Street, Anytown"},
       {"DEU bäckerei beispiel", "    Hauptstraße 4\n"},
