@@ -1,0 +1,69 @@
+// The client with the real matching engine, on the sample data.
+#include "engine/client/protocol/detail_flags.h"
+#include "engine/client/search/testing/test_client.h"
+#include "engine/client/support/messages.h"
+
+namespace search_client {
+namespace {
+
+using Scenarios = ClientTest;
+
+TEST_F(Scenarios, AnAddressGetsItsLinesAndExtraData) {
+  const TestClient client({.scripted = false});
+  EXPECT_EQ(client.Search("12 high st,anytown ab12cd,UK"), "R9");
+  EXPECT_EQ(client.Lines(), "12 High Street|Anytown|AB1 2CD");
+
+  const auto form = client.LoadLayout(
+      "AddressLineCount=2\nAddressLine1=W60,...\nAddressLine2=W10,GBRGRD.EASTING");
+  client.Ask(UFEngineSetLayout{form.get()});
+  EXPECT_THAT(client.Lines(), testing::EndsWith("532100"));
+
+  EXPECT_EQ(client.Search("P.O. Box 77,Anytown"), "R9");
+  EXPECT_THAT(client.Lines(), testing::StartsWith("Sample Post Shop|PO Box 77"));
+  EXPECT_EQ(client.Search("99 High Street,Anytown,AB1 2CD"), "P5");
+  EXPECT_EQ(client.Unused(), "99");
+}
+
+TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
+  const TestClient client({.settings = "CleaningAction=E", .scripted = false});
+  client.Search("Rear Gate,12 High Street,Anytown,AB1 2CD");
+  EXPECT_EQ(client.Lines(), "Rear Gate|12 High Street|Anytown|AB1 2CD");
+}
+
+TEST_F(Scenarios, AFlattenedStreetListsItsHouses) {
+  const TestClient client({.engine = framework::kVerificationEngine, .scripted = false});
+  UFEngineSearch search = {framework::search_flag::kFlattened, "Jubilee Crescent,Samplebury", 0,
+                           100};
+  client.Ask(search);
+  EXPECT_EQ(client.Ask<UFEngineResultCount>().held, 12u);
+  search.most_matches = 5;
+  client.Ask(search, support::kTooManyMatches);
+}
+
+TEST_F(Scenarios, AMeterNumberIsConfirmedEvenWhereItHasNoRoom) {
+  const TestClient client(
+      {.settings = "InputLineCount=1\nInputLine1=K11",
+       .layout = "AddressLineCount=2\nAddressLine1=W60,...\nAddressLine2=W4,GBRGMN.MNUM",
+       .scripted = false});
+  for (const Row& row :
+       std::initializer_list<Row>{{"4217700301", "confirmed"}, {"4217700302", ""}}) {
+    EXPECT_EQ(client.Search(std::string(row.input) + ",7 Station Road,Anytown,AB1 3EF"), "R9");
+    const bool confirmed =
+        (client.Number(Information::kDetailFlags) & DetailFlags::Gbr::kGasKey) != 0;
+    EXPECT_EQ(confirmed ? "confirmed" : "", row.expected);
+  }
+}
+
+TEST_F(Scenarios, BadInputDoesNoHarm) {
+  const TestClient client({.scripted = false});
+  std::string many;
+  for (int i = 0; i < 50; ++i) many += "High Street 1,";
+  for (const std::string& text :
+       {many, std::string(10000, 'x'), "1" + std::string(200, '?'), std::string("\"\xFF\0,a", 5)}) {
+    EXPECT_EQ(client.Search(text).size(), 2u);
+  }
+  EXPECT_EQ(client.Search("12 High Street,Anytown,AB1 2CD"), "R9");
+}
+
+}  // namespace
+}  // namespace search_client
