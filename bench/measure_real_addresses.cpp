@@ -176,7 +176,8 @@ class Library {
       const std::string street = column("street");
       return {street, street.substr(0, street.find(' ')), street.substr(0, 1), ""};
     }
-    return {above.contains("P11") ? column("unit") : column("number"), column("building"), ""};
+    if (above.contains("P11")) return {column("unit"), column("building"), ""};
+    return {column("number"), column("unit") + " " + column("number"), column("building"), ""};
   }
 
   bool Explore(const Row& address, const Elements& above, int depth, Tally& tally) {

@@ -50,7 +50,7 @@ Words WordsOf(std::string_view text) {
   for (size_t at = 0; at < text.size();) {
     const size_t end =
         kernel::SkipWhile(text, at, [](char c) { return kernel::IsAlnum(c) || c == '-'; });
-    if (end > at) words.push_back(kernel::Upper(text.substr(at, end - at)));
+    if (end > at) words.push_back(kernel::Upper(kernel::Fold(0, 0, text.substr(at, end - at))));
     at = end + 1;
   }
   return words;
@@ -83,6 +83,14 @@ bool IsSameStreet(const Elements& entry, const Row& address) {
   const auto country = entry.find("X12");
   const bool is_american = country != entry.end() && country->second.starts_with("USA");
   return is_american ? std::ranges::equal(shown, wanted, IsShortFor) : shown == wanted;
+}
+
+// Without the +4 of a ZIP Code, which the data may keep apart.
+std::string PostcodeOf(const std::map<std::string, std::string>& texts, const char* key) {
+  const auto found = texts.find(key);
+  if (found == texts.end()) return {};
+  return std::string(
+      kernel::Trim(std::string_view(found->second).substr(0, found->second.find('-'))));
 }
 
 Words Sorted(Words words) {
@@ -155,14 +163,14 @@ void InstallRealSets(const fs::path& folder, const std::vector<std::string>& nam
 
 bool IsAddress(const Elements& entry, const Row& address) {
   return PremiseOf(entry) == PremiseOfRow(address) && IsSameStreet(entry, address) &&
-         WordsOf(entry, {"C11"}) == WordsOf(address, {"postcode"}) &&
+         PostcodeOf(entry, "C11") == PostcodeOf(address, "postcode") &&
          std::ranges::includes(Sorted(WordsOf(entry, {"L"})),
                                Sorted(WordsOf(address, {"locality", "town"})));
 }
 
 bool LeadsTo(const Elements& entry, const Row& address) {
-  const Words postcode = WordsOf(entry, {"C11"});
-  return (postcode.empty() || postcode == WordsOf(address, {"postcode"})) &&
+  const std::string postcode = PostcodeOf(entry, "C11");
+  return (postcode.empty() || postcode == PostcodeOf(address, "postcode")) &&
          (!entry.contains("S11") || IsSameStreet(entry, address)) &&
          std::ranges::includes(PremiseOfRow(address), PremiseOf(entry));
 }

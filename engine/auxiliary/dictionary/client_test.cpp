@@ -36,7 +36,11 @@ const std::vector<Case> kBritishCases = {
     {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
     {"7 sta* rd, any*", "7 Station Road Anytown 100"},
     {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
+    {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 90"},
     {"7 tsation raod, anytown, ab1 3ef", "7 Station Road Anytown 77 [tsation raod]"},
+    {"station hotel, station hotel",
+     "14 Station Hotel Station Road Anytown 97|Station Hotel 14 Station Hotel Station Road Anytown "
+     "100"},
     {"hilltop@P", "Hilltop Hill Lane Anytown 100"},
     {"vicarage@S", ""},
     {"", ""},

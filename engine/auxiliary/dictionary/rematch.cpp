@@ -22,7 +22,7 @@ unsigned BKGWordScore(const LL2MatchItem& item, std::string_view word, bool type
   const uint32_t flaws = kMatchNumberOnly | kMatchSuffix | (type_is_known ? 0 : kMatchPart);
   unsigned score = kFullScore;
   if ((item.flags & flaws) != 0) score -= kForPartOfName;
-  if ((item.flags & kMatchNumber) != 0 && word.find_first_of("-/") == word.npos) {
+  if ((item.flags & (kMatchNumber | kMatchSuffix)) != 0 && word.find_first_of("-/") == word.npos) {
     score -= kForOtherSpelling;
   }
   if ((item.flags & kMatchInexact) != 0) score -= kForOtherSpelling;

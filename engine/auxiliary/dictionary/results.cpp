@@ -58,11 +58,15 @@ class ResultMaker {
     RETURN_IF_ERROR(status);
     items_.assign(shown.begin(), shown.end());
     leftovers_.Take(report.terms);
+    report.accepted = static_cast<int32_t>(items_.size());
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
     }
     return 0;
   }
+
+  // Whether a result accounts for the whole line, or at least has all its names as they were typed.
+  bool IsConvinced() const { return is_convinced_; }
 
  private:
   bool CheckMatchPosVisited(uint32_t item) {
@@ -89,7 +93,9 @@ class ResultMaker {
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
 
     const Rank rank = BKGBestScore();
-    report_->accepted += static_cast<int32_t>(best_.size());
+    auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
+    is_convinced_ = is_convinced_ || best_.front().fit.uncovered == 0 ||
+                    std::ranges::none_of(report_->terms, differs);
     for (Candidate& candidate : best_) {
       if (task_.outbox.Wants(rank)) RETURN_IF_ERROR(Deliver(candidate, rank));
     }
@@ -243,6 +249,7 @@ class ResultMaker {
   LL2Search& data_;
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
+  bool is_convinced_ = false;
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;
@@ -280,11 +287,15 @@ KXStatus SearchDictionary(Task& task) {
   instance.match = [&results](BKSMatchReport& report) { return results.BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),
                        .terms = terms,
-                       .max_terms_not_found = static_cast<uint16_t>((terms.size() - 1) / 2),
                        .deadline = &task.watch.Deadline(),
                        .postcode_templates = instance.settings.postcode_templates,
                        .exact_engine_intensity = (task.request.flags & kExactIntensity) != 0};
-  return BKSDispatch(search);
+  RETURN_IF_ERROR(BKSDispatch(search));
+
+  // A term may only be missing when no typing error explains it. Otherwise the swapped letters of
+  // "9 Hgih Street, Anytown, NSW" would leave it to the town to find Anytown Road.
+  search.max_terms_not_found = static_cast<uint16_t>((terms.size() - 1) / 2);
+  return results.IsConvinced() || search.max_terms_not_found == 0 ? 0 : BKSDispatch(search);
 }
 
 }  // namespace single_line

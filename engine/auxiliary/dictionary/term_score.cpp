@@ -13,6 +13,8 @@ constexpr unsigned kPerDifference = 20, kMostScoredDifferences = 4;
 // "Main St" also finds Main St North, which must not come first.
 constexpr unsigned kForFurtherQualifiers = 10;
 constexpr unsigned kForLowConfidence = 5;
+// "The Bell, The Bell" means the inn in the house of its name, not the house twice.
+constexpr unsigned kForSameElement = 5;
 
 constexpr struct {
   char a, b;
@@ -112,10 +114,12 @@ TermScores BKGMatchTermToElements(std::span<const Item> terms,
     LL2Object* object = data.FindObject(match.object);
     LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
     const ClosestName name = level != nullptr ? FindClosestName(*level, term) : ClosestName();
+    const bool is_repeated = name.tag != nullptr && name.tag->wMatchNum == name.number;
     if (name.tag != nullptr) name.tag->wMatchNum = name.number;
     if (name.number > 0) scores.by_other_name = true;
 
     scores.sum += BKGTermScore(term, name.text, match.differences);
+    if (is_repeated) scores.sum -= kForSameElement;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;
     if (level != nullptr && BKGLowConfidenceCheck(settings, match.object, *level, term)) {
       scores.sum -= kForLowConfidence;

@@ -49,7 +49,7 @@ TEST_F(DictionarySearch, LetsTermsBeMissingOnlyAsFarAsAsked) {
   EXPECT_EQ(britain_.Find("mill lane, anytown, exampleshire", 0, 0), "");
   EXPECT_EQ(britain_.Find("mill lane, anytown, exampleshire", 0, 1), "");  // nothing was relaxed
   EXPECT_EQ(britain_.Find("mill lane, anytown, exampleshire", 1, 1), "71 [1 0 -] 79 [0 0 -]");
-  EXPECT_EQ(britain_.Find("flat 2, station road, anytown"), "58 [0'2' - 0] 90 [- 0 0]");
+  EXPECT_EQ(britain_.Find("flat 2, station road, anytown"), "90 [- 0 0]");
 
   // Places alone say too little while a term is missing.
   EXPECT_EQ(britain_.Find("zzzz, anytown, sampleshire", 1, 1), "");

@@ -195,8 +195,25 @@ class TreeSweep {
       if (!is_other_member && (best == nullptr || hit->differences <= best->differences))
         best = hit;
     }
+    SpreadOverElements();
     return std::ranges::any_of(
         chosen_, [&](const Hit* hit) { return hit != nullptr && hit->Node() == taken.Node(); });
+  }
+
+  // Of "New York, New York" one is the town and the other the state.
+  void SpreadOverElements() {
+    auto is_in_use = [&](const Hit& hit) {
+      return std::ranges::any_of(chosen_, [&](const Hit* other) {
+        return other != nullptr && other->term != hit.term && other->Node() == hit.Node() &&
+               other->object == hit.object && other->level == hit.level;
+      });
+    };
+    for (Hit* hit : stack_) {
+      Hit*& best = chosen_[hit->term];
+      const bool is_as_good = best != nullptr && best != hit &&
+                              hit->differences == best->differences && hit->at.member < 0;
+      if (is_as_good && is_in_use(*best) && !is_in_use(*hit)) best = hit;
+    }
   }
 
   KXStatus Judge(Hit& taken) {
@@ -212,6 +229,7 @@ class TreeSweep {
       only_places = only_places && IsPlace(*hit);
     }
     if (terms < meeting_.required || expected < meeting_.required_expected) return 0;
+    if (search_.request.max_terms_not_found == 0 && LacksMoreThanFlats()) return 0;
     if (only_places && expected < search_.expected && !PlacesSuffice()) return 0;
 
     for (size_t term = 0; term < chosen_.size(); ++term) {
@@ -230,6 +248,13 @@ class TreeSweep {
     const KXStatus status = search_.instance.match(report);
     search_.accepted += report.accepted;
     return status;
+  }
+
+  bool LacksMoreThanFlats() const {
+    return std::ranges::any_of(meeting_.terms, [&](const TermSize& size) {
+      return !size.is_sub_premise && search_.terms[size.term].is_expected &&
+             chosen_[size.term] == nullptr;
+    });
   }
 
   bool IsPlace(const Hit& hit) const {

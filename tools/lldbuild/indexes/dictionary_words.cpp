@@ -161,7 +161,10 @@ class WordGatherer {
       return words;
     }
     maker_.AddWords(name, false, words);
-    if (form == Form::kName) maker_.AddWords(name, true, words);
+    if (form == Form::kName) {
+      maker_.AddWords(name, true, words);
+      for (const std::string& full : maker_.SpeltOut(name)) maker_.AddWords(full, false, words);
+    }
     if (form == Form::kPostcode) maker_.AddWords(name.substr(0, name.find(' ')), false, words);
     return words;
   }
@@ -212,6 +215,8 @@ WordMaker::WordMaker(const DictionaryRules& rules, std::string_view data_set)
     }
     if ((qualifier.flags & Qualifier::kSpansWords) != 0) form_.qualifiers_span_words = true;
     ++number;
+    std::string& longest = longest_forms_[qualifier.replacement];
+    if (qualifier.text.size() > longest.size()) longest = qualifier.text;
   }
   form_.qualifier_trie.alphabet = dictionary::Alphabet(form_.map);
   qualifier_trie_ = WriteTrie(words, form_.qualifier_trie.alphabet);
@@ -220,6 +225,31 @@ WordMaker::WordMaker(const DictionaryRules& rules, std::string_view data_set)
 
 bool WordMaker::IsNumber(std::string_view text) const {
   return tests_.IsNumber(text) && std::ranges::any_of(text, kernel::IsDigit);
+}
+
+std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {
+  constexpr size_t kMostSpellings = 4;
+  dictionary::TermWords term = dictionary::SplitTerm(form_.map, name, dictionary::NoNumber);
+  if (dictionary::BKSSearchQualifiers(form_, false, term.words) != 0) return {};
+  std::vector<std::string> spellings = {""};
+  bool is_longer = false;
+  for (const dictionary::TermWord& word : term.words) {
+    std::vector<std::string> longer;
+    for (const BKSQualifierMatch& match : word.qualifiers) {
+      const std::string& full = longest_forms_.at(match.qualifier->replacement);
+      const bool is_short = !match.qualifier->replacement.empty() && full.size() > word.text.size();
+      if (!is_short || match.words > 1) continue;
+      for (const std::string& start : spellings) longer.push_back(start + full);
+    }
+    if (longer.empty()) {
+      for (std::string& start : spellings) start += word.text;
+      continue;
+    }
+    is_longer = true;
+    longer.resize(std::min(longer.size(), kMostSpellings));
+    spellings = std::move(longer);
+  }
+  return is_longer ? spellings : std::vector<std::string>();
 }
 
 void WordMaker::AddWords(std::string_view name, bool with_qualifiers,

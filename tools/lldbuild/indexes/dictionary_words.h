@@ -12,6 +12,7 @@
 #pragma once
 
 #include <array>
+#include <map>
 #include <string_view>
 #include <vector>
 
@@ -34,6 +35,8 @@ class WordMaker {
   const dictionary::Dictionary& Form() const { return form_; }
   const WrittenTrie& QualifierTrie() const { return qualifier_trie_; }
   bool IsNumber(std::string_view text) const;
+  // "mainstreet" for Main St, so that "Main Steret" has something to be near to.
+  std::vector<std::string> SpeltOut(std::string_view name) const;
   // Adds the words that are not there yet.
   void AddWords(std::string_view name, bool with_qualifiers, std::vector<std::string>& words) const;
 
@@ -41,6 +44,7 @@ class WordMaker {
   dictionary::Dictionary form_;
   WrittenTrie qualifier_trie_;
   dictionary::NumberTests tests_;
+  std::map<std::string, std::string> longest_forms_;  // by replacement
 };
 
 struct WordOccurrence {
