@@ -4,13 +4,17 @@
 // replies.
 #pragma once
 
+#include <memory>
+#include <mutex>
 #include <string>
 #include <vector>
 
 #include "apps/zelfind/engine/univ_state.h"
+#include "gui/framework/base/message_switch.h"
 #include "kernel/ini/ini.h"
 
-inline constexpr KXStatus kInvalidLayoutName = -3402;
+class CUnivCore;
+class CUnivTM;
 
 class IUnivEventSink {
  public:
@@ -22,10 +26,10 @@ class IUnivEventSink {
   virtual void OnMessagePosted() {}
 };
 
-class CUnivInterface {
+class CUnivInterface : private ITMReceiver {
  public:
   CUnivInterface();
-  ~CUnivInterface();
+  ~CUnivInterface() override;
 
   // Waits.
   bool Open(const std::string& program_file, const std::string& explicit_file,
@@ -34,7 +38,7 @@ class CUnivInterface {
   void Close();
   // Once this has returned, the sink before is called no more.
   void SetSink(IUnivEventSink* sink);
-  const CUnivState& State() const;
+  const CUnivState& State() const { return state_; }
   int GetOption(int index) const { return State().GetOption(index); }
 
   void Refresh();
@@ -51,7 +55,7 @@ class CUnivInterface {
   void ChangeDatabase(const std::string& country, int engine, const std::string& text);
   void SetInitialEngine();
   void SetLayout(const std::string& name);
-  KXStatus LastLayoutResult() const;
+  KXStatus LastLayoutResult() const { return last_layout_result_; }
   void NewSearchText(const std::string& text);
   void RedoSearchWithStar();
   void NewPicklistSelection(int index, const std::string& text);
@@ -72,4 +76,26 @@ class CUnivInterface {
   // Unless forced, these two change nothing and give false when elements would be truncated.
   bool SplitFinalAddressLine(int line, int position, bool forced);
   bool JoinFinalAddressLines(int line, int& join_position, bool forced);
+
+ private:
+  using Message = std::unique_ptr<CUnivTM>;
+
+  bool AcceptRequest(CThreadMessage& message) override;
+  void OnMessagePosted() override;
+
+  void Post(Message message);
+  // Posts the work and waits for its result.
+  template <typename Kind, typename Work>
+  auto Ask(const Kind& kind, Work work);
+  void TakeState(CUnivState& state);
+
+  std::unique_ptr<CUnivCore> core_;  // only its own thread calls it
+  gui::ReceiverHandle handle_ = 0, core_handle_ = 0;
+  std::mutex sink_lock_;  // against the engine's thread
+  IUnivEventSink* sink_ = nullptr;
+
+  CUnivState state_;
+  uint64_t states_taken_ = 0, texts_posted_ = 0;
+  bool defer_refresh_ = false, refresh_pending_ = false;
+  KXStatus last_layout_result_ = 0;
 };

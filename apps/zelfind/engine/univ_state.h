@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdint>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "api/zelcore.h"
@@ -16,6 +17,14 @@ inline constexpr uint32_t kStatusNotVerified = 0x4;
 inline constexpr uint32_t kStatusSteppedInUnasked = 0x8;
 inline constexpr uint32_t kStatusPostcodeRecoded = 0x10, kStatusBordering = 0x20;
 inline constexpr uint32_t kStatusFinalAddress = 0x40, kStatusEdited = 0x80;
+
+// Of an entry, beside the KX_RESULT_ flags: an address that still counts as not verified.
+inline constexpr uint32_t kResultNotVerified = 0x10000;
+
+// Codes of the engine side.
+inline constexpr int32_t kInvalidLayoutName = -3402, kNoDataSetsInstalled = -3410;
+inline constexpr int32_t kCannotChangeEngine = -3415, kEngineNotConnected = -3416;
+inline constexpr int32_t kWrongSearchState = -3417;
 
 // Options beside those of the API.
 inline constexpr int kOptionTypedownMode = 13, kOptionTypedownModes = 14;
@@ -48,7 +57,15 @@ struct XPromptLine {
   std::string example = {};
 };
 
+// A final address is a level of the history too, without a text and with the index of its entry,
+// or kCurrentLevel when it was made from typed text.
 struct CSearchResult {
+  std::string_view MainText() const;
+  std::string_view RightText() const;
+  // With two blanks for each tab.
+  std::string WholeText() const;
+  bool operator==(const CSearchResult&) const = default;
+
   std::string text;  // a tab parts the main text from that of the right-hand column
   int index = 0;
   int score = 0;
@@ -57,9 +74,12 @@ struct CSearchResult {
 };
 
 struct XLineInfo {
+  static constexpr uint16_t kPlain = 0, kNames = 1, kAddenza = 2;  // of `kind`, among others
+
   std::string caption, options = {};
-  uint16_t width = 0, kind = 0;
-  bool fixed = false, read_only = false;
+  uint16_t width = 0, kind = kPlain;
+  bool fixed = false;      // reserved for an element: a split looks for room elsewhere first
+  bool read_only = false;  // and emptied when the words of the address are edited
 };
 
 struct XFinalAddressLine {

@@ -1,0 +1,42 @@
+#include "apps/zelfind/engine/status_line.h"
+
+#include "apps/zelfind/texts.h"
+#include "kernel/error.h"
+
+namespace zelfind {
+namespace {
+
+// The formatter's warnings, of which the library passes on only a flag.
+constexpr KXStatus kElementsLeftOver = -3805, kElementsCut = -3806;
+
+StatusLine AsWarning(gui::TextId id) { return {gui::Text(id), kStatusWarning}; }
+StatusLine AsInformation(gui::TextId id) { return {gui::Text(id), kStatusInformation}; }
+
+StatusLine OfDeliveryPoint(uint32_t flags) {
+  const bool is_confirmed = flags & KX_FORMAT_DPV_CONFIRMED;
+  if (flags & KX_FORMAT_DPV_WITHOUT_UNIT) return AsWarning(text::kSayDpvWithoutUnit);
+  if ((flags & KX_FORMAT_DPV_CHECKED) && !is_confirmed) return AsWarning(text::kSayDpvNotValidated);
+  if (flags & KX_FORMAT_DPV_UPDATING) return AsWarning(text::kSayDpvUpdating);
+  if (is_confirmed) {
+    return AsInformation(flags & KX_FORMAT_MAIL_AGENCY ? text::kSayDpvMailAgency
+                                                       : text::kSayDpvValidated);
+  }
+  return flags & KX_FORMAT_RURAL_DELIVERY ? AsInformation(text::kSaySubBuilding) : StatusLine();
+}
+
+}  // namespace
+
+StatusLine StatusLineOf(const CUnivState& state) {
+  const uint32_t result = state.result_flags, search = state.search_flags;
+  if (result & KX_FORMAT_OVERFLOW) return {KXErrorText(kElementsLeftOver), kStatusWarning};
+  if (result & KX_FORMAT_TRUNCATED) return {KXErrorText(kElementsCut), kStatusWarning};
+  if (state.status_flags & kStatusNotVerified) return AsWarning(text::kSayNotVerified);
+  if (search & KX_STATE_TIMED_OUT) return AsInformation(text::kSayTimedOut);
+  if (search & KX_STATE_CANCELLED) return AsInformation(text::kSayCancelled);
+  if (state.HasFinalAddress()) return OfDeliveryPoint(result);
+  if (search & KX_STATE_TOO_MANY) return AsInformation(text::kSayTooManyMatches);
+  if (search & KX_STATE_CONTINUE_TYPING) return AsInformation(text::kSayContinueTyping);
+  return {gui::Text(search & KX_STATE_REFINING ? text::kSayTypeToReduce : text::kSayEnterSearch)};
+}
+
+}  // namespace zelfind

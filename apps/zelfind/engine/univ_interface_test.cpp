@@ -1,0 +1,249 @@
+// The bridge, the engine's thread and the library together, on the samples.
+#include "apps/zelfind/engine/univ_interface.h"
+
+#include <gmock/gmock.h>
+
+#include <functional>
+
+#include "gui/framework/base/exception.h"
+#include "kernel/testing/test_kernel.h"
+
+namespace {
+
+using ::testing::Contains;
+using ::testing::Field;
+using ::testing::HasSubstr;
+
+constexpr char kHighStreet[] = "12 High Street|Anytown|AB1 2CD";
+
+class BridgeThreads : public ::testing::Test, protected IUnivEventSink {
+ protected:
+  void OnStateChanged(CUnivState& state) override { shown.push_back(state); }
+  void OnOneLineAddress(const std::string& text) override { one_line = text; }
+
+  void Open(int engine = KX_ENGINE_TYPEDOWN, const char* country = "GBR", bool strict = false) {
+    bridge.SetSink(this);
+    bridge.Open("", "", "", country, strict, engine);
+  }
+  const CUnivState& Now() {
+    bridge.WaitForCore();
+    return bridge.State();
+  }
+  std::string List() {
+    std::string list;
+    for (const CSearchResult& entry : Now().pick_list) list += entry.WholeText() + "\n";
+    return list;
+  }
+  void Pick(const std::string& start) {
+    for (const CSearchResult& entry : Now().pick_list) {
+      if (entry.text.starts_with(start))
+        return bridge.NewPicklistSelection(entry.index, Now().search_text);
+    }
+    ADD_FAILURE() << start << " is not in\n" << List();
+  }
+  // The lines that are not empty.
+  std::string Address() {
+    std::string address;
+    for (const XFinalAddressLine& line : Now().final_address) {
+      if (!line.text.empty()) address += (address.empty() ? "" : "|") + line.text;
+    }
+    return address;
+  }
+  void GoToHighStreet() {
+    bridge.NewSearchText("AB1 2CD");
+    if (Now().history.empty()) Pick("AB1 2CD");
+  }
+  void FindHighStreet() {
+    GoToHighStreet();
+    bridge.NewSearchText("12");
+    if (!Now().HasFinalAddress()) Pick("12");
+  }
+  static KXStatus Thrown(const std::function<void()>& request) {
+    try {
+      request();
+    } catch (const COrvoException& failure) {
+      return failure.Code();
+    }
+    return 0;
+  }
+
+  const TestKernel kernel{"ProgDir=" ZEL_SAMPLE_DATA "\n"};
+  std::vector<CUnivState> shown;
+  std::string one_line;
+  CUnivInterface bridge;
+};
+
+TEST_F(BridgeThreads, FindsEditsAndUndoesAnAddress) {
+  Open();
+  EXPECT_EQ(Now().active_line, "GBR,United Kingdom,GBR");
+  FindHighStreet();
+  ASSERT_EQ(Address(), kHighStreet);
+  EXPECT_EQ(Now().status_flags & ~kStatusSteppedInUnasked, kStatusFinalAddress);
+  EXPECT_THAT(bridge.GetRawElements(kCurrentLevel),
+              Contains(Field(&XRawElement::text, HasSubstr("Anytown"))));
+
+  EXPECT_TRUE(bridge.SplitFinalAddressLine(0, 3, false));
+  EXPECT_EQ(Address(), "12|High Street|Anytown|AB1 2CD");
+  int caret = 0;
+  EXPECT_TRUE(bridge.JoinFinalAddressLines(0, caret, false));
+  EXPECT_EQ(Now().final_address.at(0).text.substr(static_cast<size_t>(caret)), "High Street");
+
+  bridge.NotifyFinalAddressLineChange(0, "14 High Street");
+  EXPECT_TRUE(Now().status_flags & kStatusEdited);
+  bridge.StepOut(1);
+  EXPECT_EQ(Address(), kHighStreet);
+
+  bridge.SetLayout("One line");
+  EXPECT_EQ(Address(), "12 High Street, Anytown, AB1 2CD");
+  bridge.StepOut(1);
+  EXPECT_FALSE(Now().HasFinalAddress());
+  ASSERT_GE(Now().selected_index, 0);
+  bridge.OneLineAddress(Now().selected_index);
+  Now();
+  EXPECT_THAT(one_line, HasSubstr("12 High Street"));
+}
+
+TEST_F(BridgeThreads, SteppingOutBringsBackEachLevelWithItsText) {
+  Open();
+  bridge.NewSearchText("anyt");
+  const std::string places = List();
+  Pick("Anytown");
+  bridge.NewSearchText("hi");
+  const std::string streets = List();
+  Pick("High Street");
+  EXPECT_EQ(Now().search_text, "");
+
+  bridge.StepOut(1);
+  EXPECT_EQ(List(), streets);
+  EXPECT_EQ(Now().search_text, "hi");
+  Pick("High Street");
+  bridge.StepOut(2);
+  EXPECT_EQ(List(), places);
+  EXPECT_EQ(Now().search_text, "anyt");
+  bridge.StepOut(1);
+  EXPECT_EQ(Now().search_text, "");
+}
+
+TEST_F(BridgeThreads, ASingleLineIsALevelAndComesBackToBeCorrected) {
+  Open(KX_ENGINE_SINGLE_LINE);
+  EXPECT_TRUE(Now().search_flags & KX_STATE_NO_SEARCH);
+  bridge.NewSearchText("12 high street, anytown");
+  EXPECT_EQ(Address(), kHighStreet) << List();
+  ASSERT_FALSE(Now().history.empty());
+  EXPECT_TRUE(Now().history[0].is_search_level);
+
+  bridge.StepOut(static_cast<int>(Now().history.size()));
+  EXPECT_TRUE(Now().search_flags & KX_STATE_NO_SEARCH);
+  EXPECT_EQ(Now().search_text, "12 high street, anytown");
+}
+
+TEST_F(BridgeThreads, TypedTextBecomesAnAddressThatIsNotVerified) {
+  Open();
+  bridge.SelectFinalAddress(kCurrentLevel, "Nowhere House");
+  EXPECT_EQ(Address(), "Nowhere House");
+  EXPECT_EQ(Now().status_text, "WARNING - Address not verified");
+  bridge.SetLayout("One line");
+  EXPECT_EQ(Address(), "Nowhere House");
+
+  bridge.Reset(0);
+  GoToHighStreet();
+  bridge.SelectFinalAddress(kCurrentLevel, "999");
+  EXPECT_THAT(Address(), AllOf(HasSubstr("999"), HasSubstr("Anytown")));
+  bridge.StepOut(1);
+  EXPECT_EQ(Now().status_flags, 0u);
+}
+
+TEST_F(BridgeThreads, AWindowTitleIsNoLayoutAndHarmsNothing) {
+  Open();
+  bridge.SetLayout("One line");
+  bridge.EndSearch();
+  bridge.SetLayout("Untitled - Editor");
+  EXPECT_EQ(Now().layout.name, "One line");
+  EXPECT_EQ(bridge.LastLayoutResult(), kInvalidLayoutName);
+  FindHighStreet();
+  EXPECT_EQ(Address(), "12 High Street, Anytown, AB1 2CD");
+}
+
+TEST_F(BridgeThreads, TypedownIsReadyAgainAfterTheEndOfASearch) {
+  Open();
+  FindHighStreet();
+  bridge.EndSearch();
+  bridge.Refresh();
+  EXPECT_TRUE(Now().search_flags & KX_STATE_REFINING);
+  bridge.NewSearchText("anyt");
+  EXPECT_THAT(List(), HasSubstr("Anytown"));
+  EXPECT_TRUE(Now().history.empty());
+}
+
+TEST_F(BridgeThreads, NoStateOverwritesWhatWasTypedSince) {
+  Open();
+  shown.clear();
+  bridge.Refresh();
+  for (int i = 0; i < 1000; ++i) bridge.NewSearchText("x" + std::to_string(i));
+  bridge.NewSearchText("anyt");
+  EXPECT_THAT(List(), HasSubstr("Anytown"));
+  for (const CUnivState& state : shown) EXPECT_EQ(state.search_text, "anyt");
+
+  bridge.Reset(0);
+  FindHighStreet();
+  Now();
+  shown.clear();
+  bridge.Refresh();
+  bridge.NotifyFinalAddressLineChange(0, "12a");
+  Now();
+  ASSERT_EQ(shown.size(), 1u);
+  EXPECT_EQ(shown[0].final_address.at(0).text, "12a");
+}
+
+TEST_F(BridgeThreads, ChangesOfDataKeepTheTextAndDropWhatTheDataLack) {
+  Open();
+  bridge.SetLayout("Letter");
+  bridge.ChangeDatabase("DEU", 0, "muster");
+  EXPECT_EQ(Now().active_country, "DEU");
+  EXPECT_NE(Now().layout.name, "Letter");
+  EXPECT_THAT(List(), HasSubstr("Musterstadt"));
+
+  bridge.ChangeDatabase("", KX_ENGINE_SINGLE_LINE, "muster");
+  EXPECT_EQ(Now().engine, KX_ENGINE_SINGLE_LINE);
+  EXPECT_EQ(Now().search_text, "muster");
+
+  bridge.ChangeDatabase("XYZ", 0, "");
+  EXPECT_EQ(Now().active_country, "DEU");
+  EXPECT_EQ(Now().engine, KX_ENGINE_SINGLE_LINE);
+  EXPECT_TRUE(Now().status_flags & kStatusWarning);
+}
+
+TEST_F(BridgeThreads, TellsOfLayoutsExamplesAndSettings) {
+  Open();
+  EXPECT_THAT(bridge.GetLayouts(), Contains(Field(&XLayoutDescription::name, "Letter")));
+  ASSERT_GT(bridge.GetNumExamples(), 1);
+  std::string comment;
+  EXPECT_NE(bridge.GetExampleAddress(1, comment).at(0).text, "");
+  EXPECT_NE(bridge.GetLegacyHandles().text, nullptr);
+  bridge.SetEngineOption(KX_OPTION_THRESHOLD, 40);
+  EXPECT_EQ(bridge.GetOption(KX_OPTION_THRESHOLD), 40);
+
+  shown.clear();
+  bridge.BeginDeferRefresh();
+  bridge.Refresh();
+  bridge.Refresh();
+  bridge.EndDeferRefresh();
+  Now();
+  EXPECT_EQ(shown.size(), 1u);
+}
+
+TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {
+  EXPECT_EQ(Thrown([&] { bridge.NewSearchText("a"); }), kEngineNotConnected);
+  EXPECT_EQ(Thrown([&] { Open(KX_ENGINE_TYPEDOWN, "XYZ", true); }), KX_ERR_DATA_UNAVAILABLE);
+
+  Open(KX_ENGINE_SINGLE_LINE, "XYZ");
+  EXPECT_NE(Now().active_country, "");
+  bridge.ChangeDatabase("GBR", KX_ENGINE_SINGLE_LINE, "");
+  bridge.RedoSearchWithStar();
+  EXPECT_EQ(Thrown([&] { Now(); }), kWrongSearchState);
+
+  bridge.Close();
+  EXPECT_EQ(Thrown([&] { bridge.StepOut(1); }), kEngineNotConnected);
+}
+
+}  // namespace
