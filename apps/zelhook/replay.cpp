@@ -94,7 +94,7 @@ void Replay::End() {
   const Batch batch = Queued();
   if (batch.entries.empty()) {
     Log(kHookLogProgress, "Empty replay queue.");
-  } else {
+  } else if (batch.entries.size() > 1) {  // with only the entry of Begin no window is disturbed
     Deliver(batch);
   }
 }

@@ -7,6 +7,7 @@
 #include <string>
 
 #include "kernel/types.h"
+#include "platform/desktop/desktop.h"
 
 // An X window; 0 is none.
 using KXWindow = uintptr_t;
@@ -38,4 +39,16 @@ std::string KXFmxWindowTitle(KXWindow window);
 // Fills those of the two that are empty. With `fetch` it also finds the text to search for, which
 // is then KXGetProgramInfo().search_text, by the settings that are the kernel's at that moment.
 KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch);
+inline KXStatus KXFmxGetPopupRequest(std::string& section, std::string& sub_section) {
+  return KXFmxGetPopupRequestEx(section, sub_section, true);
+}
 void KXFmxResetPopupRequest();
+
+namespace gui {
+
+// The desktop as the thread of the windows sees it, opened at the first call.
+desktop::Desktop& TheDesktop();
+// Puts another in its place; after null the next call opens the real one anew.
+void SetDesktop(std::unique_ptr<desktop::Desktop> desktop);
+
+}  // namespace gui

@@ -9,16 +9,20 @@
 
 #include "gui/framework/paste/forms_extension.h"
 
+struct KXIni;
+
 // What KXFmxPasteEnd gives when keys were due and the target was missing, would not come forward or
 // lost the focus. Nothing was typed into any other window.
 inline constexpr KXStatus kPasteTargetLost = -4230;
 
-// Without a target only the clipboard and the file can be served.
+// Without a target only the clipboard and the file can be served. Gives 1 when the section has a
+// header, else 0.
 KXStatus KXFmxPasteBegin(const char* section, const char* sub_section, KXWindow target);
 void KXFmxPasteText(const char* text);
 // The first failure of the whole paste.
 [[nodiscard]] KXStatus KXFmxPasteEnd();
 
+// Makes the window's program copy the text to search for, if the section has a PasteQuery.
 void KXFmxQueryFromApplication(KXWindow window, const char* section);
 
 namespace gui {
@@ -32,5 +36,14 @@ struct PasteServices {
   std::function<void(const std::function<void()>& work)> run_blocking;
 };
 void SetPasteServices(PasteServices services);
+
+// These call the services. Without them there is no clipboard, and work runs on the caller's
+// thread.
+std::optional<std::string> ReadClipboard();
+bool WriteClipboard(const std::string& text);
+void RunWithServices(const std::function<void()>& work);
+
+// KXFmxQueryFromApplication with other settings than the kernel's.
+void QueryFromApplication(KXWindow window, const KXIni& settings, const char* section);
 
 }  // namespace gui

@@ -1,0 +1,112 @@
+#include "gui/framework/paste/key_output.h"
+
+#include <sstream>
+
+#include "gui/framework/paste/hook_library.h"
+#include "gui/framework/paste/paste.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+namespace gui {
+
+TypingSettings TypingSettings::Read(PasteSection& section) {
+  TypingSettings settings = {.inverts_case = section.IsOn("PasteInvertCase"),
+                             .is_ansi = section.IsOn("PasteAnsi", true)};
+  const std::string speed = section.Value("PasteSpeed");
+  LogPasting(kHookLogProgress,
+             kernel::Format("Section: %s, PasteInvertCase: %u, PasteSpeed: %s",
+                            section.name.c_str(), settings.inverts_case ? 1u : 0u, speed.c_str()));
+
+  const auto delay_in = [](const std::string& word) {
+    return static_cast<uint16_t>(std::clamp(kernel::ToLong(word), 0, UINT16_MAX));
+  };
+  std::string delay, key, key_delay;
+  std::istringstream(speed) >> delay >> key >> key_delay;
+  settings.key_delay = delay_in(delay);
+  if (kernel::IsDigit(key_delay[0])) {
+    settings.special_key = key;
+    settings.special_delay = delay_in(key_delay);
+  }
+  return settings;
+}
+
+bool CanTypeKeys() { return TheHook().replay_begin != nullptr && TheHook().replay_end != nullptr; }
+
+KeyOutput::KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target)
+    : settings_(settings), target_(std::move(target)), has_failed_(!target_ || !CanTypeKeys()) {
+  if (has_failed_) return;
+  keys_ = {TheDesktop().ActiveLayout(), settings.inverts_case};
+  BeginBatch();
+}
+
+void KeyOutput::BeginBatch() {
+  is_batch_open_ = TheHook().replay_begin(settings_.key_delay, keys_.Parse(settings_.special_key),
+                                          settings_.special_delay) != 0;
+  has_failed_ = !is_batch_open_;
+}
+
+// The library types into whichever program is in front, which need not be the target any more.
+bool KeyOutput::IsTargetInFront() const {
+  const std::optional<desktop::Window> front = desktop::ChooseTarget(TheDesktop());
+  return front && desktop::IsSameProgram(*front, *target_);
+}
+
+void KeyOutput::PlayBatch() {
+  is_batch_open_ = false;
+  has_failed_ = !IsTargetInFront() && !(KXFmxActivateWindow(target_->id) && IsTargetInFront());
+  if (has_failed_) {
+    // The queue is given back by playing it, and emptied for that by beginning anew.
+    TheHook().replay_begin(0, 0, 0);
+    TheHook().replay_end();
+    return;
+  }
+  TakeHookError();
+  RunWithServices(TheHook().replay_end);
+  has_failed_ = TakeHookError();
+}
+
+// A full queue is played, and the value begins the next batch.
+template <typename Function, typename Value>
+void KeyOutput::Queue(Function function, Value value) {
+  if (has_failed_ || function == nullptr || function(value) != 0) return;
+  PlayBatch();
+  if (!has_failed_) BeginBatch();
+  if (!has_failed_) has_failed_ = function(value) == 0;
+}
+
+void KeyOutput::Text(std::string_view text) {
+  for (const char character : text) {
+    const auto byte = static_cast<uint8_t>(character);
+    const bool is_ascii = byte <= INT8_MAX;
+    if (const ReplayKeyCode key = is_ascii ? keys_.KeyFor(character) : 0) {
+      Queue(TheHook().replay_key, key);
+    } else if (is_ascii || settings_.is_ansi) {
+      const uint8_t typed = is_ascii ? keys_.InTypedCase(character) : character;
+      Queue(TheHook().replay_character, desktop::kAnsiCharacter | typed);
+    } else {
+      Queue(TheHook().replay_character, KXAnsiToOemTable[byte]);
+    }
+  }
+}
+
+void KeyOutput::NewLine() { Queue(TheHook().replay_key, desktop::kEnterKey); }
+
+void KeyOutput::Key(std::string_view name, uint16_t count) {
+  if (kernel::EqualNoCase(name, "wait")) return Queue(TheHook().replay_wait, count);
+
+  const ReplayKeyCode key = keys_.Parse(name);
+  for (uint16_t i = 0; i < count; ++i) {
+    if (key != 0) {
+      Queue(TheHook().replay_key, key);
+    } else if (name.size() == 1) {
+      Text(name);
+    }
+  }
+}
+
+KXStatus KeyOutput::Finish() {
+  if (is_batch_open_) PlayBatch();
+  return has_failed_ ? kPasteTargetLost : 0;
+}
+
+}  // namespace gui

@@ -1,0 +1,182 @@
+#include "gui/framework/paste/paste.h"
+
+#include <utility>
+
+#include "gui/framework/paste/hook_library.h"
+#include "gui/framework/paste/key_output.h"
+#include "gui/framework/paste/text_output.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace gui {
+namespace {
+
+// One address on its way, from the begin keys to the end keys.
+class Paste {
+ public:
+  Paste(PasteSection section, KXWindow target)
+      : section_(std::move(section)),
+        typing_(TypingSettings::Read(section_)),
+        target_(target != 0 ? TheDesktop().Describe(target) : std::nullopt) {}
+
+  // Whether there was a header.
+  bool Begin() {
+    TypeList("PasteKeyBegin");
+    output_ = OpenOutput();
+    return PasteList(*output_, section_.List("PasteHeader"));
+  }
+
+  void Text(std::string_view text) {
+    while (!text.empty()) {
+      const size_t line_feed = text.find('\n');
+      AddToLine(text.substr(0, line_feed));
+      if (line_feed == text.npos) break;
+      EndLine();
+      text.remove_prefix(line_feed + 1);
+    }
+  }
+
+  KXStatus End() {
+    PasteList(*output_, section_.List("PasteFooter"));
+    Finish(*output_);
+    TypeList("PasteKeyEnd");
+    return first_failure_;
+  }
+
+ private:
+  std::unique_ptr<PasteOutput> OpenOutput() {
+    const std::string mode = section_.Value("PasteMode");
+    switch (kernel::ToUpper(mode[0])) {
+      case 'C':
+        return std::make_unique<ClipboardOutput>();
+      case 'F':
+        return std::make_unique<FileOutput>(
+            mode.substr(kernel::SkipBlanks(mode, kernel::WordEnd(mode, 0))));
+      case 'K':
+        // Without its begin keys the address would land in the wrong fields.
+        if (first_failure_ == 0) return std::make_unique<KeyOutput>(typing_, target_);
+        [[fallthrough]];
+      default:
+        return std::make_unique<PasteOutput>();
+    }
+  }
+
+  void Finish(PasteOutput& output) {
+    const KXStatus status = output.Finish();
+    if (first_failure_ == 0) first_failure_ = status;
+  }
+
+  bool PasteList(PasteOutput& output, const std::vector<std::string>& lines) const {
+    for (const std::string& line : lines) PasteLine(output, line, column_);
+    return !lines.empty();
+  }
+
+  // The clipboard and a file are served without these keys. After a failure they are left out too,
+  // or Ctrl+V would paste whatever the clipboard held before.
+  void TypeList(const std::string& key) {
+    const std::vector<std::string> lines = section_.List(key);
+    if (lines.empty() || !target_ || !CanTypeKeys() || first_failure_ != 0) return;
+    KeyOutput keys(typing_, target_);
+    PasteList(keys, lines);
+    Finish(keys);
+  }
+
+  std::string KeyOfLine(const char* key) const { return key + std::to_string(line_number_); }
+
+  void AddToLine(std::string_view text) {
+    const bool starts_line = std::exchange(at_line_start_, false);
+    if (starts_line) {
+      column_ = 0;
+      is_ignored_ = section_.IsOn(KeyOfLine("PasteIgnore"));
+    }
+    if (is_ignored_) return;
+
+    if (starts_line) PasteList(*output_, section_.ListForLine("PasteSelect", line_number_));
+    if (starts_line && section_.IsOn(KeyOfLine("PasteConvert"))) {
+      PasteConverted(std::string(text));
+    } else {
+      PasteRaw(text);
+    }
+  }
+
+  void EndLine() {
+    if (!is_ignored_ && !PasteList(*output_, section_.ListForLine("PasteLine", line_number_))) {
+      output_->NewLine();
+    }
+    ++line_number_;
+    at_line_start_ = true;
+  }
+
+  void PasteRaw(std::string_view text) {
+    LogPasting(kHookLogProgress,
+               kernel::Format("Paste Raw: %s (%zu)", std::string(text).c_str(), text.size()));
+    output_->Text(text);
+    column_ += text.size();
+  }
+
+  // The rules read "pattern = replacement". A line that fits none pastes nothing.
+  void PasteConverted(const std::string& line) {
+    for (const std::string& rule : section_.Continuation(KeyOfLine("PasteConvert"))) {
+      const size_t equals = rule.find('=');
+      if (equals == rule.npos) continue;
+      std::string pattern = rule.substr(0, equals);
+      std::ranges::replace(pattern, '\t', ' ');
+      kernel::TrimInPlace(pattern);
+
+      const std::string replacement = rule.substr(kernel::SkipBlanks(rule, equals + 1));
+      if (!replacement.empty() && KXStrMatch(pattern.c_str(), line.c_str())) {
+        return PasteReplacement(replacement, line);
+      }
+    }
+  }
+
+  void PasteReplacement(std::string_view replacement, const std::string& line) {
+    constexpr std::string_view kWholeLine = "{match}";
+    while (true) {
+      const size_t match = kernel::FindNoCase(replacement, kWholeLine);
+      const std::string_view piece = replacement.substr(0, match);
+      PasteLine(*output_, piece, column_);
+      column_ += piece.size();
+      if (match == replacement.npos) return;
+      PasteRaw(line);
+      replacement.remove_prefix(match + kWholeLine.size());
+    }
+  }
+
+  PasteSection section_;
+  const TypingSettings typing_;
+  const std::optional<desktop::Window> target_;
+  std::unique_ptr<PasteOutput> output_ = std::make_unique<PasteOutput>();
+  KXStatus first_failure_ = 0;
+
+  uint16_t line_number_ = 1;  // ignored lines count too
+  uint16_t column_ = 0;
+  bool at_line_start_ = true;
+  bool is_ignored_ = false;
+};
+
+std::unique_ptr<Paste>& RunningPaste() {
+  static std::unique_ptr<Paste> paste;
+  return paste;
+}
+
+}  // namespace
+}  // namespace gui
+
+KXStatus KXFmxPasteBegin(const char* section, const char* sub_section, KXWindow target) {
+  KXIni ini = gui::KernelSettings();
+  KXIniSetKeyPrefix(ini, kernel::OrEmpty(sub_section));
+  KXIniSetMode(ini, ini.mode | kIniPlainKeysToo);
+  gui::RunningPaste() = std::make_unique<gui::Paste>(
+      gui::PasteSection{std::move(ini), kernel::OrEmpty(section)}, target);
+  return gui::RunningPaste()->Begin() ? 1 : 0;
+}
+
+void KXFmxPasteText(const char* text) {
+  if (gui::RunningPaste()) gui::RunningPaste()->Text(kernel::OrEmpty(text));
+}
+
+KXStatus KXFmxPasteEnd() {
+  const std::unique_ptr<gui::Paste> paste = std::move(gui::RunningPaste());
+  return paste ? paste->End() : 0;
+}
