@@ -7,6 +7,8 @@
 
 #include "apps/zelfind/engine/univ_state.h"
 
+class CPickListBase;
+
 class CPickList : public QWidget {
  public:
   explicit CPickList(QWidget* parent = nullptr);
@@ -31,4 +33,11 @@ class CPickList : public QWidget {
   std::function<void(int levels)> on_step_back;
   // After every update too.
   std::function<void()> on_selection_changed;
+
+ private:
+  void SelectionChanged();
+
+  CPickListBase *levels_, *results_;
+  std::string shown_search_text_;
+  int shown_index_ = -1;  // the state's selection at the last update
 };

@@ -9,6 +9,12 @@
 
 #include "apps/zelfind/engine/univ_state.h"
 
+class CAddenzaListCtrl;
+class KXCAddressEdit;
+class QFormLayout;
+class QLabel;
+class QTabWidget;
+
 class CResultWnd : public QWidget {
  public:
   explicit CResultWnd(QWidget* parent = nullptr);
@@ -27,4 +33,30 @@ class CResultWnd : public QWidget {
   std::function<void(int line, const std::string& text)> on_line_change;
   std::function<bool(int line, int position, bool forced)> on_split;
   std::function<bool(int line, int& join_position, bool forced)> on_join;
+
+ protected:
+  void showEvent(QShowEvent* event) override;
+
+ private:
+  struct XLine {
+    QLabel* caption;
+    KXCAddressEdit* edit;
+    int line = 0;  // of the layout, where lines of extra data count too
+  };
+
+  void SetRowCount(size_t count);
+  void UpdateRow(size_t row, const XLayoutInfo& layout, int line, const std::string& value);
+  bool ShowsAddenza() const;
+  void FocusView();
+  void FocusRow(size_t row, int caret);
+  void LineChanged(size_t row);
+  void JoinLines(size_t row);
+  bool TakeKey(size_t row, int key);
+
+  QTabWidget* tabs_;
+  QFormLayout* form_;
+  CAddenzaListCtrl* addenza_;
+  std::vector<XLine> rows_;
+  std::vector<bool> is_addenza_;  // for each line of the layout
+  char first_character_ = ' ';    // of the first row, as last reported
 };

@@ -10,6 +10,15 @@ class CSearchEdit : public QLineEdit {
   // Marked text is that which nothing matches.
   void SetMark();
   void ClearMark();
+
+ protected:
+  void keyPressEvent(QKeyEvent* key) override;
+  void changeEvent(QEvent* event) override;
+
+ private:
+  void ChooseTextColour();
+
+  bool marked_ = false;
 };
 
 class CPartialAddrCtrl : public QWidget {
@@ -17,5 +26,12 @@ class CPartialAddrCtrl : public QWidget {
   explicit CPartialAddrCtrl(QWidget* parent = nullptr);
 
   void SetText(const QString& text);
-  QString Text() const;
+  QString Text() const { return text_; }
+  QSize sizeHint() const override;
+
+ protected:
+  void paintEvent(QPaintEvent* event) override;
+
+ private:
+  QString text_;
 };

@@ -12,8 +12,12 @@ class CShortcutMatcher {
 
   // Lines of CUnivState::data_sets.
   void SetCandidates(const std::vector<std::string>& data_sets);
-  void Reset();
+  void Reset() { typed_.clear(); }
   // For every press and release. The code, kAmbiguous, or empty for a key that is none of its
   // business.
   std::string Feed(const QKeyEvent& key);
+
+ private:
+  std::vector<std::string> candidates_;
+  std::string typed_;
 };

@@ -5,6 +5,9 @@
 #include <QStatusBar>
 #include <functional>
 
+class QLabel;
+class QPushButton;
+
 class KXCStatusBarCtrl : public QStatusBar {
  public:
   enum Pane { kMessage, kEngine, kMatches };
@@ -23,4 +26,12 @@ class KXCStatusBarCtrl : public QStatusBar {
   QWidget* StopButton() const;
 
   std::function<void()> on_stop;
+
+ private:
+  class Banner;
+
+  Banner* message_;
+  QWidget* activity_;
+  QPushButton* stop_;
+  QLabel *engine_, *matches_;
 };

@@ -2,11 +2,24 @@
 // The window enables and checks the commands, which its menus share.
 #pragma once
 
+#include <QComboBox>
 #include <QToolBar>
 #include <functional>
 
 #include "apps/zelfind/engine/univ_state.h"
 #include "gui/framework/qt/commands.h"
+
+// The data sets by name, each with its flag.
+class KXCComboBox : public QComboBox {
+ public:
+  // Lines of CUnivState::data_sets. The selection stays with its data set.
+  void Fill(const std::vector<std::string>& data_sets);
+  void SelectKey(const std::string& code);
+  std::string SelectedKey() const;
+
+ private:
+  std::vector<std::string> data_sets_;
+};
 
 class KXCToolBar : public QToolBar {
  public:
@@ -17,4 +30,11 @@ class KXCToolBar : public QToolBar {
   void UpdateFromState(const CUnivState& state);
 
   std::function<void(const std::string& code)> on_data_set;
+
+ private:
+  void AddDataSetBox();
+
+  QList<QAction*> engines_;  // with the separator before them
+  QAction* behind_engines_ = nullptr;
+  KXCComboBox* data_sets_ = nullptr;
 };
