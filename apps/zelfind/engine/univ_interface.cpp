@@ -50,6 +50,7 @@ bool CUnivInterface::AcceptRequest(CThreadMessage& message) {
 
 void CUnivInterface::Post(Message message) {
   if (message->kind.needs_engine) RequireEngine(core_handle_);
+  if (message->kind.Refreshes()) ++changes_posted_;
   message->refresh = [this] { Refresh(); };
   const bool is_answered = message->kind.reply != zelfind::MessageKind::kNone;
   Messages().PostMessage(core_handle_, std::move(message), is_answered ? handle_ : 0);
@@ -103,10 +104,10 @@ void CUnivInterface::Refresh() {
   const auto state = std::make_shared<CUnivState>();
   Message message =
       Request(zelfind::CUnivTMGetState, [state](CUnivCore& core) { *state = core.GetState(); });
-  // A state from before the operator's last text would overwrite that text. It can be dropped,
-  // because the text brings a state of its own.
-  message->on_success = [this, state, texts_known = texts_posted_] {
-    if (texts_known == texts_posted_) TakeState(*state);
+  // A state from before the last request would overwrite what was typed since, and end the wait
+  // for that request early. It can be dropped, because the request brings a state of its own.
+  message->on_success = [this, state, changes_known = changes_posted_] {
+    if (changes_known == changes_posted_) TakeState(*state);
   };
   message->instead_of_report = [] {};
   Post(std::move(message));
@@ -170,7 +171,6 @@ void CUnivInterface::NewSearchText(const std::string& text) {
   RequireEngine(core_handle_);
   state_.search_text = text;
   state_.search_flags |= KX_STATE_SEARCHING;
-  ++texts_posted_;
   Messages().CancelMessages(core_handle_, zelfind::CUnivTMNewSearchText.type);
   Post(Request(zelfind::CUnivTMNewSearchText, [=](CUnivCore& core) { core.NewSearchText(text); }));
 }
@@ -206,7 +206,6 @@ void CUnivInterface::OneLineAddress(int index) {
 void CUnivInterface::NotifyFinalAddressLineChange(int line, const std::string& text) {
   Post(Request(zelfind::CUnivTMNotifyFinalAddressLineChange,
                [=](CUnivCore& core) { core.NotifyLineChange(line, text); }));
-  ++texts_posted_;
 }
 
 void CUnivInterface::SetEngineOption(int option, int value) {

@@ -95,7 +95,7 @@ class CUnivInterface : private ITMReceiver {
   IUnivEventSink* sink_ = nullptr;
 
   CUnivState state_;
-  uint64_t states_taken_ = 0, texts_posted_ = 0;
+  uint64_t states_taken_ = 0, changes_posted_ = 0;
   bool defer_refresh_ = false, refresh_pending_ = false;
   KXStatus last_layout_result_ = 0;
 };

@@ -4,9 +4,12 @@
 #include <gmock/gmock.h>
 
 #include <functional>
+#include <optional>
 
+#include "engine/transport/testing/test_port.h"
 #include "gui/framework/base/exception.h"
 #include "kernel/testing/test_kernel.h"
+#include "samples/testing/running_server.h"
 
 namespace {
 
@@ -230,6 +233,60 @@ TEST_F(BridgeThreads, TellsOfLayoutsExamplesAndSettings) {
   bridge.EndDeferRefresh();
   Now();
   EXPECT_EQ(shown.size(), 1u);
+}
+
+TEST_F(BridgeThreads, EveryEngineLeadsToTheAddress) {
+  Open();
+  const std::pair<int, const char*> searches[] = {
+      {KX_ENGINE_KEY_FINDER, "01632 960040"},
+      {KX_ENGINE_VERIFICATION, "Sample Bakery, 40 High Street, Anytown, AB1 2CE"},
+      {KX_ENGINE_SINGLE_LINE, "sample bakery, anytown"}};
+  for (const auto& [engine, typed] : searches) {
+    bridge.Reset(0);
+    bridge.ChangeDatabase("", engine, "");
+    ASSERT_EQ(Now().engine, engine);
+    EXPECT_EQ(Now().prompts.size(), 1u) << engine;
+    bridge.NewSearchText(typed);
+    if (!Now().HasFinalAddress()) Pick("");
+    EXPECT_EQ(Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE") << engine;
+  }
+}
+
+TEST_F(BridgeThreads, EveryDataSetCanBeChosenFromAnEngineThatFewHave) {
+  Open();
+  for (const std::string& line : std::vector(Now().data_sets)) {
+    bridge.ChangeDatabase("GBR", KX_ENGINE_KEY_FINDER, "");
+    Now();
+    bridge.ChangeDatabase(CTokeniser(line).Field(0), 0, "");
+    EXPECT_EQ(Now().active_line, line);
+    EXPECT_THAT(Now().engines, Contains(Field(&XEngineInfo::number, Now().engine))) << line;
+    EXPECT_EQ(Now().status_flags, 0u) << line << ": " << Now().status_text;
+  }
+}
+
+TEST_F(BridgeThreads, AnAddressOutlivesItsServerAndTheNextOneIsFoundWhenThatReturns) {
+  setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+  const TestPort port;
+  std::optional<RunningServer> server(port.Place());
+  const std::string file =
+      kernel.folder.Write("remote.ini", "[KXDefault]\nServerAddress=" + port.Address() + "\n");
+  bridge.Open(file, "", "", "GBR", true, KX_ENGINE_TYPEDOWN);
+  FindHighStreet();
+  Now();
+
+  server.reset();
+  bridge.NotifyFinalAddressLineChange(0, "12a High Street");
+  EXPECT_EQ(Address(), "12a High Street|Anytown|AB1 2CD");
+  bridge.Reset(0);
+  EXPECT_NE(Thrown([&] { Now(); }), 0);
+  EXPECT_TRUE(Now().status_flags & kStatusWarning);
+  EXPECT_EQ(Now().prompts.at(0).prompt, "");
+
+  server.emplace(port.Place());
+  bridge.Reset(KX_ERR_CONNECTION_LOST);
+  EXPECT_EQ(Now().active_country, "GBR");
+  FindHighStreet();
+  EXPECT_EQ(Address(), kHighStreet);
 }
 
 TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {

@@ -14,6 +14,8 @@ namespace zelfind {
 struct MessageKind {
   enum Reply { kNone, kQuiet, kRefreshOnSuccess, kRefreshAlways };
 
+  bool Refreshes() const { return reply == kRefreshOnSuccess || reply == kRefreshAlways; }
+
   int type;
   gui::TextId description;   // the step that failed, as the operator reads it
   Reply reply;               // with none, a failure is not reported either
@@ -73,7 +75,7 @@ class CUnivTM : public CThreadMessage {
   }
   void OnSuccess(ITMReceiver&) override {
     if (on_success) on_success();
-    if (kind.reply >= zelfind::MessageKind::kRefreshOnSuccess) refresh();
+    if (kind.Refreshes()) refresh();
   }
   void OnFailure(ITMReceiver&) override {
     if (kind.reply == zelfind::MessageKind::kRefreshAlways) refresh();
