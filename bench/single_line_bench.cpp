@@ -32,8 +32,8 @@ std::string OneError(const Address& a) {
 std::string TwoErrors(const Address& a) {
   return a.number + " " + Mistyped(a.street) + ", " + Mistyped(a.town);
 }
-// Both names have thousands of neighbours within three differences, which never meet.
-std::string NothingFound(const Address& a) { return a.street + ", " + Mistyped(a.street); }
+// Both terms have many neighbours within three differences, but one street is never in another.
+std::string NothingFound(const Address& a) { return Mistyped(a.street) + ", Plainspool Way"; }
 std::string WithoutTown(const Address& a) { return a.number + " " + a.street; }
 std::string OneLetter(const Address& a) { return a.street.substr(0, 1) + "*, " + a.town; }
 
