@@ -70,6 +70,31 @@ TEST_P(Searching, ALineLeadsToAStreetAStepToItsHousesAndANumberToTheAddress) {
   EXPECT_EQ(caller.State(), KX_STATE_NO_SEARCH);
 }
 
+TEST_P(Searching, ASingleLineHasItsAddressFirst) {
+  const struct {
+    const char *data, *line, *first;
+  } cases[] = {{"GBR", "12 hgih st, anytwn", "12 High Street, Anytown"},
+               {"GBR", "flat 2, 25 high street, anytown", "Flat 2"},
+               {"GBR", "po box 77, anytown", "PO Box 77"},
+               {"GBR", "*bakery, anytown", "Sample Bakery"},
+               {"GBN", "alex sample, 12 high street, anytown", "Alex Sample"},
+               {"AUS", "Unit 2 14 High St, Sampleton NSW 2998", "Unit 2"},
+               {"FRX", "12 bis rue de l'eglise, villexemple", "12 BIS"}};
+  const TestCaller caller(Configured());
+  for (const auto& [data, line, first] : cases) {
+    ASSERT_EQ(KX_SetActiveData(caller, data), 0);
+    EXPECT_THAT(caller.Type(line).at(0), HasSubstr(first)) << line;
+    EXPECT_EQ(KX_EndSearch(caller), 0);
+  }
+  ASSERT_EQ(KX_SetActiveData(caller, "GBR"), 0);
+  EXPECT_THAT(caller.Type("CU,S*"),
+              ElementsAre(StartsWith("Anytown School"), StartsWith("Samplebury Stores"),
+                          StartsWith("Smith")));
+  EXPECT_EQ(KX_EndSearch(caller), 0);
+  caller.Type("CU,LAB");
+  EXPECT_THAT(caller.Lines(), Contains(HasSubstr("Example Laboratory")));
+}
+
 TEST_P(Searching, TypedownHasAListFromTheStartAndRefinesAtEveryKey) {
   const TestCaller caller(Configured(), "GBR", KX_ENGINE_TYPEDOWN);
   ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);

@@ -12,10 +12,11 @@ namespace {
 
 constexpr size_t kLongestMergedPostcode = 38;
 
+// The entries of an address book have no position, and are not the same for that.
 bool IsSameAddress(const UFMatch& a, const UFMatch& b) {
-  return a.pdwDataObject.size() == 1 && a.pdwDataObject == b.pdwDataObject && a.ptData != nullptr &&
-         b.ptData != nullptr && RangePremiseTextsAgree(*a.ptData, *b.ptData) &&
-         a.sExtraText == b.sExtraText;
+  return a.pdwDataObject.size() == 1 && a.KeyPosition() != 0 &&
+         a.pdwDataObject == b.pdwDataObject && a.ptData != nullptr && b.ptData != nullptr &&
+         RangePremiseTextsAgree(*a.ptData, *b.ptData) && a.sExtraText == b.sExtraText;
 }
 
 // Entries without a text yet look like nothing.
