@@ -15,6 +15,9 @@ namespace {
 constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
                                     XCB_MOD_MASK_LOCK | kNumLockMask};
 
+constexpr std::chrono::seconds kLongestHold(3);
+constexpr std::chrono::milliseconds kHoldPoll(20);
+
 }  // namespace
 
 HotKeys::HotKeys(Connection& x) : x_(x), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
@@ -50,6 +53,7 @@ void HotKeys::Ungrab(const Grabbed& grab) {
 void HotKeys::ReleaseGrabs() {
   for (const Grabbed& grab : grabs_) Ungrab(grab);
   grabs_.clear();
+  LetKeyboardGo();
 }
 
 // Of all changes of state only that of the layout is asked for, so typing never wakes us.
@@ -83,33 +87,56 @@ void HotKeys::FollowKeyMap() {
   }
 }
 
+// The program in front has seen Alt go down, but not the key. If it saw Alt come up it would take
+// that for a tap and move its focus into its menu bar, where the address would then be typed. So
+// the keyboard stays ours until the modifiers are up.
+void HotKeys::HoldKeyboard() {
+  x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
+         XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  holding_until_ = std::chrono::steady_clock::now() + kLongestHold;
+}
+
+bool HotKeys::IsHoldOver() {
+  return holding_until_ &&
+         (ReadKeyboardState(x_).held == 0 || std::chrono::steady_clock::now() > *holding_until_);
+}
+
+void HotKeys::LetKeyboardGo() {
+  holding_until_.reset();
+  xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
+  x_.Sync();
+}
+
+std::optional<KeyPress> HotKeys::PressIn(const xcb_key_press_event_t& event) const {
+  const auto grab = std::ranges::find_if(grabs_, [&](const Grabbed& candidate) {
+    return candidate.key == event.detail &&
+           (candidate.code & kModifierBits) == ModifiersOf(event.state);
+  });
+  if (grab == grabs_.end()) return std::nullopt;
+  return KeyPress{grab->code, static_cast<uint8_t>(event.detail - kFirstKeycode), event.time};
+}
+
 // Leaves no event in xcb's queue unless it gives a press: polling would not notice those.
 std::optional<KeyPress> HotKeys::TakePress() {
-  bool map_changed = false;
-  std::optional<KeyPress> press;
-  while (!press) {
+  while (true) {
     const auto event = x_.NextEvent();
-    if (!event) {
-      if (!std::exchange(map_changed, false)) break;
+    if (event && event->response_type == XCB_KEY_PRESS) {
+      const auto press = PressIn(reinterpret_cast<const xcb_key_press_event_t&>(*event));
+      if (!press) continue;
+      HoldKeyboard();
+      return press;
+    }
+
+    if (event) {
+      map_changed_ |= event->response_type != XCB_KEY_RELEASE;  // we asked for no other events
+    } else if (std::exchange(map_changed_, false)) {
       FollowKeyMap();
-    } else if (event->response_type == XCB_KEY_PRESS) {
-      const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
-      // The press took the whole keyboard until its release, which would swallow fast typing.
-      xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
-      xcb_flush(x_.Get());
-      const auto grab = std::ranges::find_if(grabs_, [&](const Grabbed& candidate) {
-        return candidate.key == key.detail &&
-               (candidate.code & kModifierBits) == ModifiersOf(key.state);
-      });
-      if (grab != grabs_.end()) {
-        press = {grab->code, static_cast<uint8_t>(key.detail - kFirstKeycode), key.time};
-      }
-    } else if (event->response_type != XCB_KEY_RELEASE) {
-      map_changed = true;  // we asked for no other events
+    } else if (IsHoldOver()) {
+      LetKeyboardGo();
+    } else {
+      return std::nullopt;
     }
   }
-  if (map_changed) FollowKeyMap();
-  return press;
 }
 
 std::optional<KeyPress> HotKeys::WaitForKey(std::optional<std::chrono::milliseconds> longest) {
@@ -117,6 +144,7 @@ std::optional<KeyPress> HotKeys::WaitForKey(std::optional<std::chrono::milliseco
   const std::optional<KeyPress> press = TakePress();
   if (press || grabs_.size() != grabs_before) return press;
 
+  if (holding_until_) longest = std::min(longest.value_or(kHoldPoll), kHoldPoll);
   pollfd sources[] = {{x_.IsOpen() ? xcb_get_file_descriptor(x_.Get()) : -1, POLLIN, 0},
                       {wake_, POLLIN, 0}};
   poll(sources, std::size(sources), longest ? static_cast<int>(longest->count()) : -1);

@@ -28,11 +28,17 @@ class HotKeys {
   void Ungrab(const Grabbed& grab);
   void WatchKeyMap();
   void FollowKeyMap();
+  void HoldKeyboard();
+  bool IsHoldOver();
+  void LetKeyboardGo();
+  std::optional<KeyPress> PressIn(const xcb_key_press_event_t& event) const;
   std::optional<KeyPress> TakePress();
 
   Connection& x_;
   const int wake_;  // an eventfd
   std::vector<Grabbed> grabs_;
+  bool map_changed_ = false;
+  std::optional<std::chrono::steady_clock::time_point> holding_until_;
 };
 
 }  // namespace desktop::x11

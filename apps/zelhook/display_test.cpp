@@ -1,0 +1,218 @@
+// The library and zelshow on a real display, with real keys and other processes.
+#include <gtest/gtest.h>
+#include <signal.h>
+
+#include <atomic>
+
+#include "kernel/text/characters.h"
+#include "platform/desktop/hook_exports.h"
+#include "platform/desktop/testing/test_display.h"
+#include "platform/desktop/x11/key_map.h"
+
+namespace {
+
+using desktop::kAlt;
+using desktop::kCtrl;
+
+class PopupProgram {
+ public:
+  PopupProgram(const std::string& name, ReplayKeyCode key, const std::string& layout = {})
+      : process({ZEL_TEST_POPUP, name, std::to_string(key), layout}, folder_.Path("lines")) {}
+
+  // Waits for the next line that it prints.
+  std::string Next() {
+    if (!Eventually([&] { return HasNext(); })) return "(nothing)";
+    const std::string unread = folder_.Read("lines").substr(read_);
+    read_ += unread.find('\n') + 1;
+    return unread.substr(0, unread.find('\n'));
+  }
+  bool HasNext() const { return folder_.Read("lines").find('\n', read_) != std::string::npos; }
+
+ private:
+  TestFolder folder_;
+  size_t read_ = 0;
+
+ public:
+  TestProcess process;
+};
+
+int RunProgram(std::vector<std::string> arguments) { return TestProcess(arguments).Wait(); }
+
+std::atomic<int> replay_errors = 0;
+
+// Types as the paste engine does: by key where the layout has one. Says whether all went well.
+bool Replay(const TestDisplay& display, const std::string& utf8,
+            const std::vector<ReplayKeyCode>& more_keys = {}) {
+  KXConfigureLogging([](const char*, int level) { replay_errors += level == kHookLogError; });
+  replay_errors = 0;
+  const desktop::Layout layout = display.Desktop().ActiveLayout();
+  KXReplayBegin(0, 0, 0);
+  for (const unsigned char c : kernel::FromUtf8(utf8)) {
+    const ReplayKeyCode key = c == '\t' ? desktop::kTabKey : c <= INT8_MAX ? layout.KeyFor(c) : 0;
+    key != 0 ? KXReplayKey(key) : KXReplayAltNumPad(desktop::kAnsiCharacter | c);
+  }
+  for (ReplayKeyCode key : more_keys) KXReplayKey(key);
+  KXReplayEnd();
+  return replay_errors == 0;
+}
+
+TEST(HotKey, PopsUpAndIsSwallowed) {
+  const TestDisplay display;
+  TestForm editor;
+  PopupProgram program("Finder", kAlt | 'Q', "Orders,GBR");
+  ASSERT_EQ("ready 1", program.Next());
+
+  display.Press("alt+q");
+  EXPECT_EQ("restore 1 Orders/GBR/", program.Next());
+  EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));
+  EXPECT_EQ("minimise", program.Next());
+
+  ASSERT_TRUE(Eventually([&] { return display.Desktop().ActiveWindow() == editor.Window(); }));
+  EXPECT_TRUE(Replay(display, "Gärtnerei Grün\tDorfstraße 12"));
+  EXPECT_EQ("Gärtnerei Grün\tDorfstraße 12", editor.TextOnceItIs("Gärtnerei Grün\tDorfstraße 12"));
+
+  EXPECT_EQ(0, RunProgram({ZEL_SHOW, "Finder", "1", "One line", "ab1 2cd"}));
+  EXPECT_EQ("restore 2 One line//ab1 2cd", program.Next());
+  EXPECT_EQ(1, RunProgram({ZEL_SHOW, "-Q", "stranger"}));
+  EXPECT_EQ(1, RunProgram({"env", "-u", "DISPLAY", ZEL_SHOW, "Finder"}));
+  EXPECT_EQ(0, RunProgram({ZEL_SHOW, "4"}));
+  EXPECT_EQ(0, program.process.Wait());
+}
+
+TEST(HotKey, GoesToTheNewestEntryAndOutlivesItsHolder) {
+  const TestDisplay display;
+  PopupProgram first("first", kAlt | 'Q');
+  ASSERT_EQ("ready 1", first.Next());
+  PopupProgram second("second", kAlt | 'Q');
+  ASSERT_EQ("ready 1", second.Next());
+  display.Press("alt+q");
+  EXPECT_EQ("restore 1 //", second.Next());
+
+  first.process.Signal(SIGKILL);
+  first.process.Wait();
+  EXPECT_TRUE(Eventually([&] {
+    display.Press("alt+q");
+    return second.HasNext();
+  }));
+  EXPECT_EQ(1, RunProgram({ZEL_SHOW, "-Q", "first"}));
+}
+
+TEST(HotKey, HeldByAStrangerIsReportedAndWorksOnceFree) {
+  const TestDisplay display(TestDisplay::kBare);
+  ASSERT_TRUE(display.Desktop().Grab(kAlt | 'Q'));
+  PopupProgram program("finder", kAlt | 'Q');
+  EXPECT_EQ("ready 0", program.Next());
+
+  display.Desktop().ReleaseGrabs();
+  EXPECT_TRUE(Eventually([&] {
+    display.Press("alt+q");
+    return program.HasNext();
+  }));
+}
+
+TEST(HotKey, FollowsLettersButNotPunctuationIntoAnotherLayout) {
+  constexpr ReplayKeyCode kSemicolonKey = 0xBA;
+  const TestDisplay display;
+  PopupProgram letter("letter", kAlt | 'Q');
+  PopupProgram punctuation("punctuation", kCtrl | kSemicolonKey);
+  ASSERT_EQ("ready 1", letter.Next());
+  ASSERT_EQ("ready 1", punctuation.Next());
+
+  ASSERT_EQ(0, RunProgram({"setxkbmap", "fr"}));
+  display.Press("ctrl+m");  // where the American keyboard has its semicolon
+  EXPECT_EQ("restore 1 //", punctuation.Next());
+  EXPECT_TRUE(Eventually([&] {
+    display.Press("alt+q");
+    return letter.HasNext();
+  }));
+}
+
+TEST(HotKeyThreads, ListenerStartsAndStopsWhileKeysArePressed) {
+  const TestDisplay display(TestDisplay::kBare);
+  for (int round = 0; round < 3; ++round) {
+    EXPECT_EQ(1, KXPopupDefine("own", kAlt | 'Q', nullptr));
+    TestProcess presses({"xdotool", "key", "alt+q", "alt+p", "alt+q"});
+    EXPECT_EQ(1, KXPopupDefine("own", kAlt | 'P', "Orders"));
+    EXPECT_FALSE(display.Desktop().Grab(kAlt | 'Q'));
+    presses.Wait();
+    KXPopupRemove();
+  }
+  EXPECT_TRUE(display.Desktop().Grab(kAlt | 'Q'));
+}
+
+struct KeyboardCase {
+  const char* name;
+  std::vector<std::vector<std::string>> set_up;
+};
+
+class TypingWith : public testing::TestWithParam<KeyboardCase> {};
+
+TEST_P(TypingWith, TheTextArrivesAndTheKeyboardIsAsBefore) {
+  const TestDisplay display;
+  for (const auto& command : GetParam().set_up) ASSERT_EQ(0, RunProgram(command));
+  TestForm form(3);
+  desktop::x11::Connection x;
+  const desktop::x11::KeyboardState before = desktop::x11::ReadKeyboardState(x);
+
+  const std::string text = "Gärtnerei Ölz, Caretaker's \"Lazy\" Flat @ 12^ {€} a.m/q~";
+  EXPECT_TRUE(Replay(display, text + "\tcopied",
+                     {kCtrl | 'A', kCtrl | 'C', desktop::kTabKey, kCtrl | 'V'}));
+  EXPECT_EQ(text + "|copied|copied", form.TextOnceItIs(text + "|copied|copied"));
+
+  const desktop::x11::KeyboardState after = desktop::x11::ReadKeyboardState(x);
+  EXPECT_EQ(0, after.held);
+  EXPECT_EQ(before.locked, after.locked);
+  EXPECT_EQ(before.group, after.group);
+
+  // The key is named by its code, since xdotool would switch the layout to find a "q".
+  PopupProgram program("finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+  display.Press("64+" + std::to_string(desktop::x11::KeyMap(x).StrokeForKey('Q')->key));
+  EXPECT_EQ("restore 1 //", program.Next());
+}
+
+INSTANTIATE_TEST_SUITE_P(
+    Keyboards, TypingWith,
+    testing::Values(KeyboardCase{"German", {{"setxkbmap", "de"}}},
+                    KeyboardCase{"French", {{"setxkbmap", "fr"}}},
+                    KeyboardCase{"DeadKeys", {{"setxkbmap", "us", "intl"}}},
+                    KeyboardCase{"RussianActive", {{"setxkbmap", "ru,us"}}},
+                    KeyboardCase{"Locks", {{"xdotool", "key", "Caps_Lock", "Num_Lock"}}},
+                    KeyboardCase{"AltHeld", {{"xdotool", "keydown", "Alt_L"}}}),
+    [](const auto& keyboard) { return keyboard.param.name; });
+
+TEST(Typing, ReachesAStoppedTargetWithoutAWindowManager) {
+  const TestDisplay display(TestDisplay::kBare);
+  TestForm form(1);
+  form.Process().Signal(SIGSTOP);
+  EXPECT_TRUE(Replay(display, "Gärtnerei Grün"));
+  form.Process().Signal(SIGCONT);
+  EXPECT_EQ("Gärtnerei Grün", form.TextOnceItIs("Gärtnerei Grün"));
+}
+
+TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
+  const TestDisplay display;
+  TestForm behind(1);
+  TestForm target(1);
+
+  // The replay logs each key after it has looked at the focus. The first is a key that does not
+  // exist, and takes the target with it.
+  static std::function<void()> close_target;
+  close_target = [&] {
+    target.Process().Signal(SIGKILL);
+    Eventually([&] { return display.Desktop().ActiveWindow() == behind.Window(); });
+  };
+  KXConfigureLogging([](const char* text, int level) {
+    if (level == kHookLogDetail) close_target();
+    replay_errors += std::string_view(text).starts_with("The target has lost the focus");
+  });
+  KXReplayBegin(0, 0, 0);
+  for (ReplayKeyCode key : {0xFFu, 0u + 'A', 0u + 'B'}) KXReplayKey(key);
+  KXReplayEnd();
+
+  EXPECT_EQ(1, replay_errors);
+  display.Type("x");
+  EXPECT_EQ("x", behind.TextOnceItIs("x"));
+}
+
+}  // namespace

@@ -1,0 +1,228 @@
+// The pop-up table and the replay on a desktop made by hand.
+#include <gmock/gmock.h>
+#include <sys/mman.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "apps/zelhook/log.h"
+#include "apps/zelhook/popup.h"
+#include "apps/zelhook/replay.h"
+#include "platform/desktop/testing/fake_desktop.h"
+
+namespace hook {
+namespace {
+
+using desktop::kAlt;
+using desktop::kShift;
+using desktop::PopupCommand;
+using desktop::PopupMessage;
+using desktop::PopupReason;
+
+class PopupTest : public testing::Test {
+ protected:
+  PopupTest() { fake.windows = {{.id = 7, .minimised = true}}; }
+
+  SharedMemory memory;
+  PopupTable table{memory};
+  FakeDesktop fake;
+};
+
+TEST_F(PopupTest, ModesPostWhatTheWindowsStateCallsFor) {
+  const desktop::Window up = {.id = 7}, minimised = {.id = 7, .minimised = true},
+                        hidden = {.id = 7, .visible = false};
+  const struct {
+    desktop::Window window;
+    uint16_t mode;
+    std::optional<PopupMessage> message;
+    const char* request;
+  } cases[] = {
+      {up, kPopupMinimise, {{PopupCommand::kMinimise}}, ""},
+      {minimised, kPopupMinimise, {}, ""},
+      {up, kPopupShow, {{PopupCommand::kRestore, PopupReason::kActivateOnly}}, ""},
+      {minimised, kPopupShow, {{PopupCommand::kRestore, PopupReason::kRequest}}, "Orders"},
+      {up, kPopupToggle, {{PopupCommand::kMinimise}}, ""},
+      {hidden, kPopupToggle, {{PopupCommand::kRestore, PopupReason::kHotKey}}, "Orders"},
+      {hidden, kPopupClose, {{PopupCommand::kClose}}, ""},
+      {minimised, 2, {}, ""},
+  };
+  table.Define("finder", 0, "Orders,GBR");
+  table.SetOwnWindow(7);
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    fake.windows = {c.window};
+    fake.posted.clear();
+    table.ResetRequest();
+    EXPECT_EQ(7u, table.Activate(fake, "FINDER", c.mode, nullptr, nullptr));
+    EXPECT_TRUE(c.message ==
+                (fake.posted.empty() ? std::nullopt : std::optional(fake.posted.back().second)));
+    EXPECT_EQ(c.request, table.RequestedLayout());
+  }
+}
+
+TEST_F(PopupTest, RefusesUnknownNamesAndBlockedWindows) {
+  const std::string long_name(32, 'n');
+  table.Define(long_name.c_str(), 0, nullptr);
+  EXPECT_EQ(0u, table.Activate(fake, "", kPopupShow, nullptr, nullptr)) << "no window yet";
+  table.SetOwnWindow(7);
+  EXPECT_EQ(0u, table.Activate(fake, long_name.c_str(), kPopupShow, nullptr, nullptr));
+  EXPECT_EQ(7u, table.Activate(fake, nullptr, kPopupShow, "A", std::string(150, 's').c_str()));
+  EXPECT_EQ("", table.RequestedCountry());
+  EXPECT_EQ(99u, table.RequestedSearch().size());
+
+  fake.windows[0].enabled = false;
+  EXPECT_EQ(0u, table.Activate(fake, "", kPopupShow, nullptr, nullptr));
+}
+
+TEST_F(PopupTest, KeysMatchExactlyAndPunctuationByPlace) {
+  table.Define("finder", 0, "none");
+  table.Define("finder", kAlt | 'Q', "old");
+  table.Define("finder", kAlt | 'Q', "new");
+  table.Define("finder", kAlt | 0xBA, "semicolon");
+  table.SetOwnWindow(7);
+
+  EXPECT_FALSE(table.ToggleFor(fake, {0, 0, 0}));
+  EXPECT_FALSE(table.ToggleFor(fake, {kAlt | kShift | 'Q', 16, 0}));
+  EXPECT_FALSE(table.ToggleFor(fake, {kAlt | 0xBA, 26, 0}));
+  EXPECT_TRUE(table.ToggleFor(fake, {kAlt | 'Q', 16, 1234}));
+  EXPECT_EQ("new", table.RequestedLayout());
+  EXPECT_EQ(1234u, fake.posted.back().second.time);
+  EXPECT_TRUE(table.ToggleFor(fake, {kAlt | 0xC0, 39, 0}));
+  EXPECT_EQ("semicolon", table.RequestedLayout());
+}
+
+TEST(SharedArea, SurvivesAProcessThatDiesWithAFullTableAndTheLock) {
+  const std::string name = "/zelhook-test-" + std::to_string(getpid());
+  {
+    SharedMemory memory(name);
+    const pid_t child = fork();
+    if (child == 0) {
+      SharedMemory childs(name);
+      int defined = 0;
+      while (PopupTable(childs).Define("child", 'A', nullptr)) ++defined;
+      const auto area = childs.Lock();
+      area->search.Set("left behind");
+      _exit(defined);
+    }
+    int status = 0;
+    waitpid(child, &status, 0);
+    EXPECT_EQ(64, WEXITSTATUS(status));
+
+    PopupTable table(memory);
+    EXPECT_EQ("left behind", table.RequestedSearch());
+    EXPECT_TRUE(table.Define("parent", 'A', nullptr));
+    EXPECT_EQ(1u, table.EntriesWithKey('A'));
+  }
+  SharedMemory alone(name);
+  EXPECT_EQ("", PopupTable(alone).RequestedSearch());
+  shm_unlink(name.c_str());
+}
+
+std::vector<std::string> logged_errors;
+
+class ReplayTest : public testing::Test {
+ protected:
+  ReplayTest() {
+    fake.windows = {{.id = 1, .process = static_cast<uint32_t>(getpid())},
+                    {.id = 2, .process = 20, .above = true},
+                    {.id = 3, .process = 30, .minimised = true},
+                    {.id = 4, .process = 40, .enabled = false},
+                    {.id = 5, .process = 50},
+                    {.id = 6, .process = 50},
+                    {.id = 7, .process = 70, .kind = desktop::WindowKind::kDesktop}};
+    fake.active = 1;
+    logged_errors.clear();
+    SetLogCallback([](const char* text, int level) {
+      if (level == kHookLogError) logged_errors.push_back(text);
+    });
+  }
+
+  // What is typed after the pause in which the target settles.
+  std::string Play(const std::vector<ReplayKeyCode>& entries) {
+    for (ReplayKeyCode entry : entries) EXPECT_TRUE(replay.Queue(entry));
+    fake.typed.clear();
+    replay.End();
+    EXPECT_FALSE(fake.is_typing);
+    return fake.typed.substr(fake.typed.find(')') + 1);
+  }
+
+  SharedMemory memory;
+  FakeDesktop fake;
+  Replay replay{memory, fake};
+};
+
+TEST_F(ReplayTest, TypesKeysAndCharactersWithTheirDelays) {
+  using desktop::kCharacterEntry;
+  using desktop::kWaitEntry;
+  replay.Begin(5, desktop::kTabKey, 300);
+  replay.QueueWait(100);
+  EXPECT_EQ("(100)A(5)<Tab>(300)<Shift+Tab>(5)(14464)\xE9(5)\xFC(5)<Ctrl+C>(5)",
+            Play({kShift | 'A', desktop::kTabKey, kShift | desktop::kTabKey, kWaitEntry | 40000,
+                  kWaitEntry | 40000, kCharacterEntry | desktop::kAnsiCharacter | 233,
+                  kCharacterEntry | 0x81, desktop::kCtrl | 'C'}));
+  EXPECT_EQ(5u, fake.active);
+  EXPECT_THAT(logged_errors, testing::IsEmpty());
+}
+
+TEST_F(ReplayTest, KeysMeanWhatTheyDidInTheCallersLayout) {
+  fake.layout.entries = {{kShift | '2', '@'}};
+  replay.Begin(0, 0, 0);
+  fake.layout.entries = {{kShift | '2', '"'}};
+  EXPECT_EQ("@", Play({kShift | '2'}));
+}
+
+TEST_F(ReplayTest, TypesNothingWithoutAWillingTarget) {
+  fake.refuses_activation = true;
+  replay.Begin(0, 0, 0);
+  EXPECT_EQ("", Play({'A'}));
+
+  fake.refuses_activation = false;
+  std::erase_if(fake.windows, [](const desktop::Window& window) { return window.process == 50; });
+  replay.Begin(0, 0, 0);
+  EXPECT_EQ("", Play({'A'}));
+  EXPECT_EQ(2u, logged_errors.size());
+}
+
+TEST_F(ReplayTest, FollowsTheTargetsDialogButNoOtherProgram) {
+  fake.after_key = [&] { ++fake.active; };
+  replay.Begin(0, 0, 0);
+  const std::string typed = Play({'A', 'B', 'C'});
+  EXPECT_THAT(typed, testing::StartsWith("ab("));
+  EXPECT_THAT(typed, testing::Not(testing::HasSubstr("c")));
+  EXPECT_EQ(1u, logged_errors.size());
+}
+
+TEST_F(ReplayTest, TheQueueIsBoundedAndHasOneOwner) {
+  EXPECT_FALSE(replay.Queue('A')) << "not begun";
+  replay.Begin(0, 0, 0);
+  int queued = 0;
+  while (replay.Queue('A')) ++queued;
+  EXPECT_EQ(2047, queued);
+
+  // The same process id with another start time is a process that has died.
+  memory.Lock()->replay_owner.start_time += 1;
+  EXPECT_FALSE(replay.Queue('A'));
+  EXPECT_TRUE(replay.Begin(0, 0, 0));
+  EXPECT_EQ("b", Play({'B'}));
+}
+
+TEST(SharedArea, AReplayOfAnotherProcessIsNotDisturbed) {
+  const std::string name = "/zelhook-test-" + std::to_string(getpid());
+  SharedMemory memory(name);
+  FakeDesktop fake;
+  Replay replay(memory, fake);
+  ASSERT_TRUE(replay.Begin(0, 0, 0));
+
+  const pid_t child = fork();
+  if (child == 0) {
+    Replay intruder(memory, fake);
+    _exit(intruder.Begin(0, 0, 0) || intruder.Queue('B'));
+  }
+  int status = -1;
+  waitpid(child, &status, 0);
+  EXPECT_EQ(0, status);
+  EXPECT_TRUE(replay.Queue('A'));
+  shm_unlink(name.c_str());
+}
+
+}  // namespace
+}  // namespace hook
