@@ -203,5 +203,14 @@ TEST(AnySearch, ListsAndStepLevelsStayTogetherWhateverIsPressed) {
   }
 }
 
+// No classifier stands beside this program.
+TEST(SagoraWithoutClassifier, FailsOnceToOpenAndThenAtEachSearch) {
+  constexpr KXStatus kNoClassifier = -8951;
+  TestSearch search({.map = "AUS", .catalogue = &catalogue::Everything()});
+  search.Ask(UFSetEngine{search.instance, kSagoraEngine}, kNoClassifier);
+  search.Ask(UFSetEngine{search.instance, kSagoraEngine});
+  search.Ask(UFSearch{search.instance, 0, "3 high st sampleton"}, kNoClassifier);
+}
+
 }  // namespace
 }  // namespace framework

@@ -3,6 +3,7 @@
 #include "engine/auxiliary/dictionary/client.h"
 #include "engine/auxiliary/dictionary/server.h"
 #include "engine/auxiliary/keyfinder/server.h"
+#include "engine/auxiliary/sagora/client.h"
 #include "engine/auxiliary/typedown/client.h"
 #include "engine/auxiliary/typedown/server.h"
 #include "engine/catalogue/key_finder_engine.h"
@@ -32,6 +33,8 @@ struct Suite {
               Row(framework::kBatchEngine, SLCDispatch, SLCDispatch),
               Row(framework::kVerificationEngine, SLCDispatch, SLCDispatch),
               Row(framework::kKeyFinderEngine, KeyFinderDispatch, KeyFinderDispatch),
+              Row(framework::kSagoraEngine, ITMDispatch, ITMDispatch),
+              Row(framework::kClassifyingEngine, ITMDispatch, ITMClassifyDispatch),
           },
       .servers =
           {

@@ -4,6 +4,7 @@
 
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/datafiles/scans/charmap.h"
+#include "engine/framework/server/map_dictionaries.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/transport/management.h"
 #include "kernel/error.h"
@@ -26,19 +27,10 @@ BKSIndexFlags IndexFlagsOf(std::string_view data_set) {
 
 KXStatus BKGOpenIndex(BKGInstance& instance, const HKDataMap_t& map) {
   KXAllocating what("BKG: unable to create index info");
-  auto file_of = [](const HKHDataSet& set) {
-    return set.directory + "/" + set.file.substr(0, set.file.rfind('.')) + ".bkx";
-  };
-  const BKSIndexFlags flags = IndexFlagsOf(map.base->name);
-  std::vector<BKSIndexDescriptor> files = {{file_of(*map.base), flags}};
-  instance.shifts = {0};
-  for (const LL2SetInfo& info : instance.data->AdditionalSets()) {
-    const HKHDataSet* set = HKHFindDataSet(info.name, HKHDataSet::kAdditional, map);
-    if (set == nullptr || info.suppression) continue;
-    files.push_back({file_of(*set), flags | dictionary::kRunningValues});
-    instance.shifts.push_back(info.typedown.shown_position - info.typedown.own_position);
-  }
-  BKSOpenRequest open{.indexes = files,
+  const auto dictionaries =
+      framework::DictionariesOf(map, *instance.data, IndexFlagsOf(map.base->name));
+  instance.shifts = dictionaries.shifts;
+  BKSOpenRequest open{.indexes = dictionaries.files,
                       .number_tests = dictionary::NumberTestsOf(map.base->name),
                       .progress = [&instance] { return instance.progress(); },
                       .match = [&instance](BKSMatchReport& at) { return instance.match(at); }};

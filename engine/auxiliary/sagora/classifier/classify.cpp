@@ -1,0 +1,439 @@
+#include "engine/auxiliary/sagora/classifier/classify.h"
+
+#include <algorithm>
+#include <optional>
+#include <utility>
+
+#include "engine/auxiliary/sagora/classifier/word_tables.h"
+
+namespace classifier {
+namespace {
+
+constexpr size_t kMostReadings = 6, kMostWords = 40, kLongestTown = 3, kShortestLoneWord = 3;
+constexpr std::string_view kDigits = "0123456789";
+
+bool IsDigits(std::string_view key) {
+  return !key.empty() && key.find_first_not_of(kDigits) == key.npos;
+}
+
+bool IsOneLetter(std::string_view key) { return key.size() == 1 && key[0] >= 'A' && key[0] <= 'Z'; }
+
+// 12, 12A or 5-7, but not 5th or 1er.
+bool IsHouseNumber(std::string_view key) {
+  if (const size_t dash = key.find('-'); dash != key.npos) {
+    return IsHouseNumber(key.substr(0, dash)) && IsHouseNumber(key.substr(dash + 1));
+  }
+  const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
+  return digits > 0 && (digits == key.size() || IsOneLetter(key.substr(digits)));
+}
+
+// Also B and G04.
+bool IsUnitNumber(std::string_view key) {
+  return IsOneLetter(key) || (key.find_first_of(kDigits) != key.npos && key.size() <= 7);
+}
+
+bool IsFraction(std::string_view key) { return key == "1/2" || key == "1/4" || key == "3/4"; }
+
+struct Word {
+  std::string_view text;
+  std::string key;
+  bool follows_comma = false;
+  bool taken = false;
+};
+
+std::vector<Word> WordsOf(std::string_view input) {
+  std::vector<Word> words;
+  bool follows_comma = false;
+  while (!input.empty() && words.size() < kMostWords) {
+    const size_t length = input.find_first_of(", \t\r\n");
+    const std::string_view text = input.substr(0, length);
+    if (std::string key = KeyOf(text); !key.empty()) {
+      words.push_back({text, std::move(key), std::exchange(follows_comma, false)});
+    }
+    if (length == input.npos) break;
+    follows_comma |= input[length] == ',';
+    input.remove_prefix(length + 1);
+  }
+  return words;
+}
+
+// Words that stand together, from `first` up to before `end`.
+struct Run {
+  size_t first = 0, end = 0;
+  size_t size() const { return end - first; }
+};
+
+// The input, and the pieces that are taken out of it so far. It is copied where readings part.
+class Line {
+ public:
+  Line(std::string_view input, const Tables& tables) : tables_(&tables), words_(WordsOf(input)) {}
+
+  void Read(std::vector<Reading>& readings) {
+    if (const auto name = PhraseAtEnd(tables_->names); name && name->first > 0) {
+      // "Rue de France" is a street.
+      if (!Is(Country::kFrance) || HasPostcodeBefore(name->first)) words_.resize(name->first);
+    }
+    TakePostcode();
+    const std::optional<Run> state = PhraseAtEnd(tables_->states);
+    if (!state || !HasNameBefore(state->first)) return ReadRest(readings);
+    // "Ct" may be a court, and "Washington" a town.
+    const std::string& key = words_[state->first].key;
+    const bool is_doubtful = key.size() > 3 || tables_->street_types.Has(key) ||
+                             tables_->directions.Has(key) || state->size() > 1;
+    Line without = *this;
+    Take(*state, kState);
+    ReadRest(readings);
+    if (is_doubtful) without.ReadRest(readings);
+  }
+
+ private:
+  bool Is(Country country) const { return tables_->country == country; }
+  bool IsFree(size_t at) const { return at < words_.size() && !words_[at].taken; }
+  bool GoesOn(size_t at) const { return IsFree(at) && !words_[at].follows_comma; }
+  bool IsIn(const Table& table, size_t at) const { return table.Has(words_[at].key); }
+  bool HasTaken(Type type) const { return std::ranges::count(pieces_, type, &Piece::type) > 0; }
+
+  std::string Joined(Run run, bool as_key = false) const {
+    std::string text;
+    for (size_t at = run.first; at < run.end; ++at) {
+      if (at > run.first) text += ' ';
+      text += as_key ? words_[at].key : words_[at].text;
+    }
+    return text;
+  }
+
+  void Take(Run run, Type type, std::string text = {}) {
+    if (run.size() == 0) return;
+    pieces_.push_back({type, text.empty() ? Joined(run) : std::move(text), run.first});
+    for (size_t at = run.first; at < run.end; ++at) words_[at].taken = true;
+  }
+
+  std::vector<Run> FreeRuns() const {
+    std::vector<Run> runs;
+    for (size_t at = 0; at < words_.size(); ++at) {
+      if (!IsFree(at)) continue;
+      if (runs.empty() || runs.back().end != at || !GoesOn(at)) runs.push_back({at, at});
+      ++runs.back().end;
+    }
+    return runs;
+  }
+
+  std::optional<Run> PhraseAtEnd(const Table& table) const {
+    const std::vector<Run> runs = FreeRuns();
+    if (runs.empty()) return {};
+    for (size_t size = std::min(runs.back().size(), Table::kMostWords); size > 0; --size) {
+      const Run phrase{runs.back().end - size, runs.back().end};
+      if (table.Has(Joined(phrase, true))) return phrase;
+    }
+    return {};
+  }
+
+  bool HasNameBefore(size_t end) const {
+    return std::any_of(words_.begin(), words_.begin() + static_cast<ptrdiff_t>(end),
+                       [](const Word& word) { return !IsUnitNumber(word.key); });
+  }
+
+  // --- Postcodes.
+
+  bool HasPostcodeShape(size_t at) const {
+    const std::string_view key = words_[at].key;
+    if (Is(Country::kUsa) && key.size() == 10 && key[5] == '-') {
+      return IsDigits(key.substr(0, 5)) && IsDigits(key.substr(6));
+    }
+    return IsDigits(key) && key.size() == (Is(Country::kUsa) || Is(Country::kFrance) ? 5 : 4);
+  }
+
+  bool HasPostcodeBefore(size_t end) const {
+    while (end > 0 && !HasPostcodeShape(end - 1)) --end;
+    return end > 0;
+  }
+
+  // The number of "PO Box 2001" or "Unit 1204" is none.
+  bool IsNumberOfSomething(size_t at) const {
+    if (at == 0 || words_[at].follows_comma) return false;
+    const std::string& before = words_[at - 1].key;
+    if (before == "BAG" || tables_->boxes.Has(before)) return !tables_->states.Has(before);
+    return tables_->units.Has(before) && !tables_->states.Has(before);
+  }
+
+  void TakePostcode() {
+    for (size_t at = words_.size(); at-- > 0;) {
+      const bool is_last = at + 1 == words_.size();
+      if (Is(Country::kUsa) && !is_last) return;
+      if (!HasPostcodeShape(at) || IsNumberOfSomething(at)) continue;
+      // Before all names it is a house number.
+      if (!is_last && !Is(Country::kFrance) && !HasNameBefore(at)) continue;
+      if (!is_last && IsStreetAhead(at + 1)) continue;
+      postcode_ = at;
+      return Take({at, at + 1}, kPostcode, words_[at].key.substr(0, 5));
+    }
+  }
+
+  bool IsStreetAhead(size_t at) const {
+    if (Is(Country::kFrance)) return at == 1 && IsIn(tables_->street_types, at);
+    while (GoesOn(++at)) {
+      if (IsIn(tables_->street_types, at)) return true;
+    }
+    return false;
+  }
+
+  // --- Boxes, units and house numbers.
+
+  // Takes each phrase of the table that has such a number behind it, in the table's spelling.
+  template <typename Test>
+  void TakeNumbered(const Table& table, Type type, Test is_number) {
+    for (const Run run : FreeRuns()) {
+      for (size_t at = run.first; at < run.end; ++at) {
+        for (size_t end = std::min(at + Table::kMostWords, run.end - 1); end > at; --end) {
+          const std::string* spelling = table.Find(Joined({at, end}, true));
+          if (spelling == nullptr || !IsFree(at) || !is_number(end)) continue;
+          Take({at, end + 1}, type, *spelling + ' ' + std::string(words_[end].text));
+          break;
+        }
+      }
+    }
+  }
+
+  void TakeBoxes() {
+    auto has_digits = [this](size_t at) { return words_[at].key.find_first_of(kDigits) == 0; };
+    // In New Zealand "Mill Rd 12" is a street and a number, "Mill Road RD 12" a rural round.
+    auto is_round = [&](size_t at) {
+      if (!Is(Country::kNewZealand)) return has_digits(at);
+      return IsDigits(words_[at].key) && words_[at].key.size() <= 2;
+    };
+    TakeNumbered(tables_->rural, kRuralDelivery, is_round);
+    if (Is(Country::kUsa) && HasTaken(kRuralDelivery)) TakeNumbered("Box", kBox, has_digits);
+    TakeNumbered(tables_->boxes, kPoBox, has_digits);
+  }
+
+  void TakeUnits() {
+    if (Is(Country::kFrance)) return;
+    // "Sample House 12 High Street" names no house 12: a unit has a house number besides.
+    auto is_unit = [this](size_t at) {
+      if (!IsUnitNumber(words_[at].key) || words_[at].key.find('/') != std::string::npos)
+        return false;
+      const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
+      for (size_t other = 0; other < words_.size(); ++other) {
+        if (other != at && IsFree(other) && IsHouseNumber(words_[other].key)) return true;
+      }
+      return !may_end_name;
+    };
+    TakeNumbered(tables_->units, kSubPremise, is_unit);
+    for (size_t at = 0; at < words_.size(); ++at) {
+      const std::string_view text = words_[at].text;
+      const size_t slash = text.find('/');
+      if (!IsFree(at)) continue;
+      if (text == "#" && GoesOn(at + 1)) {
+        Take({at, at + 2}, kSubPremise, std::string(words_[at + 1].text));
+      } else if (text.size() > 1 && text[0] == '#') {
+        Take({at, at + 1}, kSubPremise, std::string(text.substr(1)));
+      } else if (slash != text.npos && !(Is(Country::kUsa) && IsFraction(text))) {
+        SplitAtSlash(at, slash);
+      }
+    }
+  }
+
+  // "2/14" and "Unit 2/14" are unit 2 of house 14.
+  void SplitAtSlash(size_t at, size_t slash) {
+    const std::string_view unit = words_[at].text.substr(0, slash);
+    const std::string_view house = words_[at].text.substr(slash + 1);
+    if (!IsUnitNumber(KeyOf(unit)) || !IsHouseNumber(KeyOf(house))) return;
+    const bool has_word = at > 0 && IsFree(at - 1) && IsIn(tables_->units, at - 1);
+    const std::string word = has_word ? *tables_->units.Find(words_[at - 1].key) + ' ' : "";
+    Take({at - has_word, at + 1}, kSubPremise, word + std::string(unit));
+    Take({at, at + 1}, kPremise, std::string(house));
+    premise_ = at;
+  }
+
+  // The first number that is no part of a street's name, as those of "Route 66" and "Rue du 8 Mai".
+  std::optional<size_t> FindPremise() const {
+    for (const Run run : FreeRuns()) {
+      if (Is(Country::kFrance) && postcode_ && run.first > *postcode_) break;
+      bool is_in_street = false;
+      for (size_t at = run.first; at < run.end; ++at) {
+        const bool ends_street = at + 1 == run.end && !Is(Country::kFrance);
+        const bool names_route = at > run.first && IsIn(tables_->route_types, at - 1);
+        const bool begins_street = GoesOn(at + 1) && IsIn(tables_->street_types, at + 1);
+        if (IsHouseNumber(words_[at].key) && !names_route &&
+            (!is_in_street || ends_street || (begins_street && Is(Country::kFrance)))) {
+          return at;
+        }
+        is_in_street |= Is(Country::kFrance) && IsIn(tables_->street_types, at);
+      }
+    }
+    return {};
+  }
+
+  void TakePremise() {
+    if (premise_ || !(premise_ = FindPremise())) return;
+    const size_t at = *premise_;
+    const std::string& key = words_[at].key;
+    if (Is(Country::kAustralia) && at > 0 && IsFree(at - 1) && words_[at - 1].key == "LOT") {
+      return Take({at - 1, at + 1}, kPremise);
+    }
+    if (!Is(Country::kFrance)) {
+      return Take({at, at + 1 + (GoesOn(at + 1) && IsFraction(words_[at + 1].key))}, kPremise);
+    }
+    // The French data keep the "B" of 12B apart, like the "bis" of 12 bis.
+    const size_t digits = IsOneLetter(key.substr(key.size() - 1)) ? key.size() - 1 : key.size();
+    Take({at, at + 1}, kPremise, key.substr(0, digits));
+    if (digits < key.size()) return Take({at, at + 1}, kPremiseSuffix, key.substr(digits));
+    const bool letter_follows = GoesOn(at + 1) && IsOneLetter(words_[at + 1].key) &&
+                                (!IsIn(tables_->street_types, at + 1) ||
+                                 (GoesOn(at + 2) && IsIn(tables_->street_types, at + 2)));
+    if (letter_follows || (GoesOn(at + 1) && IsIn(tables_->suffixes, at + 1))) {
+      Take({at + 1, at + 2}, kPremiseSuffix);
+    }
+  }
+
+  // --- Names, streets and towns.
+
+  // Where a street that begins the run may end by its type, the last place first.
+  std::vector<size_t> EndsByType(Run run) const {
+    std::vector<size_t> ends;
+    for (size_t at = run.end; at-- > run.first && !Is(Country::kFrance);) {
+      const bool has_next = at + 1 < run.end;
+      size_t end = at + 1;
+      if (has_next && IsIn(tables_->route_types, at) && IsUnitNumber(words_[end].key)) {
+        ++end;
+      } else if (at == run.first || !IsIn(tables_->street_types, at)) {
+        continue;
+      }
+      if (end < run.end && IsIn(tables_->directions, end)) ends.push_back(end + 1);
+      ends.push_back(end);
+    }
+    return ends;
+  }
+
+  bool LooksLikeStreet(Run run) const {
+    return Is(Country::kFrance) ? IsIn(tables_->street_types, run.first) : !EndsByType(run).empty();
+  }
+
+  std::vector<size_t> EndsOfStreet(Run run) const {
+    std::vector<size_t> ends = EndsByType(run);
+    const bool has_type = !ends.empty();
+    const size_t shortest = Is(Country::kFrance) && LooksLikeStreet(run) ? 2 : 1;
+    // A type may be part of the name, as in "Mill Road Hollow", or be one that we do not know.
+    const size_t after = has_type ? ends.front() : run.first + shortest - 1;
+    for (size_t town = 1; town <= kLongestTown && run.end > after + town; ++town) {
+      ends.push_back(run.end - town);
+    }
+    if (!has_type) ends.push_back(run.end);
+    if (has_type && ends.front() == run.end && ends.size() > 1 &&
+        IsIn(tables_->street_types, run.end - 1)) {
+      std::rotate(ends.begin(), ends.begin() + 1, ends.end());
+    }
+    return ends;
+  }
+
+  void TakeName(Run run) {
+    if (Is(Country::kFrance)) return Take(run, kAdditionalGeographicData);
+    Take(run, IsIn(tables_->leading, run.first) ? kLeadingText : kPremiseName);
+  }
+
+  void TakePlaces(Type only_place) {
+    const std::vector<Run> runs = FreeRuns();
+    for (const Run& run : runs) {
+      const bool is_last = &run == &runs.back();
+      if (Is(Country::kNewZealand) && runs.size() > 1) {
+        Take(run, is_last ? kTown : HasTaken(kPoBox) ? kLobby : kSuburb);
+      } else {
+        Take(run, only_place);
+      }
+    }
+  }
+
+  void Offer(std::vector<Reading>& readings) const {
+    const bool has_box = HasTaken(kPoBox);
+    if (Is(Country::kNewZealand)) {
+      OfferWithPlace(has_box ? kLobbyOrTown : kSuburbOrTown, readings);
+      if (has_box) OfferWithPlace(kTown, readings);
+    } else {
+      OfferWithPlace(Is(Country::kFrance) ? kPostalLocalityOrTown : kTown, readings);
+    }
+  }
+
+  // Mere numbers or a lone beginning would keep the engine from trying the readings behind them.
+  void OfferWithPlace(Type place, std::vector<Reading>& readings) const {
+    Line line = *this;
+    line.TakePlaces(place);
+    Reading& pieces = line.pieces_;
+    std::ranges::stable_sort(pieces, {}, &Piece::word);
+    auto says_nothing = [&](const Piece& piece) {
+      return piece.type == kPremise || piece.type == kSubPremise || piece.type == kPremiseSuffix ||
+             (&piece == &pieces.back() && piece.text.size() < kShortestLoneWord);
+    };
+    auto is_same = [&](const Reading& other) {
+      return std::ranges::equal(pieces, other, [](const Piece& a, const Piece& b) {
+        return a.type == b.type && a.text == b.text;
+      });
+    };
+    if (std::ranges::all_of(pieces, says_nothing) || std::ranges::any_of(readings, is_same)) return;
+    if (readings.size() < kMostReadings) readings.push_back(std::move(pieces));
+  }
+
+  // The run that has the street: the first that looks like one, else the first behind the number.
+  std::optional<size_t> FindStreet(const std::vector<Run>& runs) const {
+    std::optional<size_t> first;
+    for (size_t i = 0; i < runs.size(); ++i) {
+      if (Is(Country::kFrance) && postcode_ && runs[i].first > *postcode_) break;
+      if (premise_ && runs[i].first < *premise_) continue;
+      if (LooksLikeStreet(runs[i])) return i;
+      if (!first) first = i;
+    }
+    // "High Street 12 Anytown"
+    for (size_t i = 0; premise_ && i < runs.size() && runs[i].first < *premise_; ++i) {
+      if (runs[i].end == *premise_ && (!first || LooksLikeStreet(runs[i]))) return i;
+    }
+    return HasTaken(kPoBox) || HasTaken(kBox) ? std::nullopt : first;
+  }
+
+  void ReadRest(std::vector<Reading>& readings) {
+    TakeBoxes();
+    TakeUnits();
+    TakePremise();
+    const std::vector<Run> runs = FreeRuns();
+    const std::optional<size_t> street = FindStreet(runs);
+    if (!street) {
+      const auto box = std::ranges::find(pieces_, kPoBox, &Piece::type);
+      const size_t names_end = box != pieces_.end() ? box->word : 0;
+      for (const Run run : runs) {
+        if (run.first < names_end) TakeName(run);
+      }
+      return Offer(readings);
+    }
+    for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
+    const Run run = runs[*street];
+    const bool ends_here = *street + 1 < runs.size() || (Is(Country::kFrance) && postcode_);
+    for (const size_t end : ends_here ? std::vector{run.end} : EndsOfStreet(run)) {
+      Line line = *this;
+      line.Take({run.first, end}, kStreet);
+      line.Offer(readings);
+    }
+    if (premise_ || LooksLikeStreet(run)) return;
+    TakeName(run);
+    Offer(readings);
+  }
+
+  const Tables* tables_;
+  std::vector<Word> words_;
+  Reading pieces_;
+  std::optional<size_t> postcode_, premise_;  // their words
+};
+
+}  // namespace
+
+std::vector<Reading> Classify(std::string_view input, std::string_view data_set) {
+  std::vector<Reading> readings;
+  if (const auto tables = TablesOf(data_set)) Line(input, *tables).Read(readings);
+  return readings;
+}
+
+Type PrincipalType(const Reading& reading) {
+  for (const Piece& piece : reading) {
+    if (piece.type != kStreet) return piece.type;
+  }
+  return kStreet;
+}
+
+}  // namespace classifier

@@ -1,0 +1,84 @@
+#include "engine/auxiliary/sagora/classifier/classify.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/auxiliary/sagora/classifier/word_tables.h"
+
+namespace classifier {
+namespace {
+
+// Each reading as "2:12|4:high st".
+std::vector<std::string> Readings(std::string_view data_set, std::string_view input) {
+  std::vector<std::string> lines;
+  for (const Reading& reading : Classify(input, data_set)) {
+    std::string& line = lines.emplace_back();
+    for (const Piece& piece : reading) {
+      line += (line.empty() ? "" : "|") + std::to_string(piece.type) + ":" + piece.text;
+    }
+  }
+  return lines;
+}
+
+TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
+  const struct {
+    const char *data_set, *input, *reading;
+  } cases[] = {
+      {"AUS", "2/14 high st sampleton nsw 2998", "1:2|2:14|4:high st|5:sampleton|8:nsw|6:2998"},
+      {"AUS", "unit 2/14 high st sampleton", "1:Unit 2|2:14|4:high st|5:sampleton"},
+      {"AUG", "U 2 5-7 Station Road North Port Example",
+       "1:Unit 2|2:5-7|4:Station Road North|5:Port Example"},
+      {"AUS", "Sample House 16 High St, Sampleton, Australia",
+       "3:Sample House|2:16|4:High St|5:Sampleton"},
+      {"AUS", "lot 7 wattle ct sampleton", "2:lot 7|4:wattle ct|5:sampleton"},
+      {"AUS", "1200 high st sampleton", "2:1200|4:high st|5:sampleton"},
+      {"AUE", "locked bag 4001 sampleton", "7:Locked Bag 4001|5:sampleton"},
+      {"USA", "200 main st apt 5 anytown ny 12395-2005",
+       "2:200|4:main st|1:Apt 5|5:anytown|8:ny|6:12395"},
+      {"USA", "12 1/2 W 42nd St #5 New Sample", "2:12 1/2|4:W 42nd St|1:5|5:New Sample"},
+      {"USA", "12345 State Route 66 Sample Falls", "2:12345|4:State Route 66|5:Sample Falls"},
+      {"USA", "RR 1 Box 7 Anytown", "13:RR 1|25:Box 7|5:Anytown"},
+      {"USA", "Attn Sales, P.O. Box 12395 Anytown", "18:Attn Sales|7:PO Box 12395|5:Anytown"},
+      {"FRX", "12 bis rue de l'eglise 96100 villexemple france",
+       "2:12|21:bis|4:rue de l'eglise|6:96100|24:villexemple"},
+      {"FRX", "rue du 8 mai 1945, villexemple", "4:rue du 8 mai 1945|24:villexemple"},
+      {"FRX",
+       "Mairie 1B all\xE9"
+       "e de france, Saint-Mod\xE8le",
+       "22:Mairie|2:1|21:B|4:all\xE9"
+       "e de france|24:Saint-Mod\xE8le"},
+      {"FRX", "bp 40012 96109 villexemple cedex", "7:BP 40012|6:96109|24:villexemple cedex"},
+      {"NZL", "112 mill road rd 1 sampleton 5971", "2:112|4:mill road|13:RD 1|14:sampleton|6:5971"},
+      {"NZG", "10 beach road, example bay, sampleton",
+       "2:10|4:beach road|12:example bay|5:sampleton"},
+      {"NZL", "private bag 12 sampleton", "7:Private Bag 12|15:sampleton"},
+  };
+  for (const auto& c : cases) {
+    const auto readings = Readings(c.data_set, c.input);
+    EXPECT_EQ(readings.empty() ? "" : readings[0], c.reading);
+  }
+}
+
+TEST(Classifier, OffersEachLikelyCutAndBothMeaningsOfAWord) {
+  using testing::Contains, testing::ElementsAre;
+  EXPECT_THAT(Readings("AUS", "10 esplanade port example"),
+              ElementsAre("2:10|4:esplanade port|5:example", "2:10|4:esplanade|5:port example",
+                          "2:10|4:esplanade port example"));
+  EXPECT_THAT(Readings("USA", "7 oak ct"), ElementsAre("2:7|4:oak|8:ct", "2:7|4:oak ct"));
+  EXPECT_THAT(Readings("USA", "7 main st north sample"), Contains("2:7|4:main st|5:north sample"));
+  EXPECT_THAT(Readings("AUS", "lookout lodge"), Contains("3:lookout lodge"));
+}
+
+TEST(Classifier, OffersNothingThatCannotBeSearched) {
+  for (const char* input : {"", " , . ", "12", "2/14", "unit 2 14", "12 hi", "#"}) {
+    EXPECT_THAT(Readings("AUS", input), testing::IsEmpty()) << input;
+  }
+  EXPECT_THAT(Readings("GBR", "12 high street"), testing::IsEmpty());
+}
+
+TEST(Classifier, LearnsFurtherAmericanWordsAndKeepsItsOwn) {
+  SetAddedWords(kSubPremise, {"Hangar"});
+  EXPECT_EQ(Readings("USA", "1 main st hangar 2 apt 3")[0], "2:1|4:main st|1:Hangar 2|1:Apt 3");
+}
+
+}  // namespace
+}  // namespace classifier

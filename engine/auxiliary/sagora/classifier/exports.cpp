@@ -1,0 +1,64 @@
+// The library's door. It starts no kernel, reads no file and lets no exception out.
+#include <algorithm>
+#include <memory>
+
+#include "engine/auxiliary/sagora/classifier/classify.h"
+#include "engine/auxiliary/sagora/classifier/word_tables.h"
+
+namespace {
+
+using classifier::Alternative;
+using classifier::Element;
+
+constexpr int kOutOfMemory = -1001;
+
+// The elements of all readings lie in one block, which the first one points at.
+Alternative* HandOver(const std::vector<classifier::Reading>& readings) {
+  size_t total = 0;
+  for (const classifier::Reading& reading : readings) total += reading.size();
+  auto alternatives = std::make_unique<Alternative[]>(readings.size());
+  Element* next = std::make_unique<Element[]>(total).release();
+  for (size_t i = 0; i < readings.size(); ++i) {
+    const auto count = static_cast<uint16_t>(readings[i].size());
+    alternatives[i] = {classifier::PrincipalType(readings[i]), next, count, 0};
+    for (uint16_t group = 0; group < count; ++group, ++next) {
+      next->type = readings[i][group].type;
+      readings[i][group].text.copy(next->text, sizeof next->text - 1);
+      next->group = group;
+    }
+  }
+  return alternatives.release();
+}
+
+}  // namespace
+
+int Initialise() { return 0; }
+
+int StandardiseElements() { return 0; }
+
+int SetResources(int list, char** texts, int count) try {
+  if (texts == nullptr || count < 0) return 0;
+  classifier::SetAddedWords(static_cast<classifier::Type>(list), {texts, texts + count});
+  return 0;
+} catch (const std::exception&) {
+  return kOutOfMemory;
+}
+
+int ClassifyElements(const char* input, const char* data_set, Alternative** alternatives,
+                     int* count, int* flag) try {
+  *alternatives = nullptr;
+  *count = *flag = 0;
+  if (input == nullptr || data_set == nullptr) return 0;
+  const auto readings = classifier::Classify(input, data_set);
+  if (readings.empty()) return 0;
+  *alternatives = HandOver(readings);
+  *count = static_cast<int>(readings.size());
+  return 0;
+} catch (const std::exception&) {
+  return kOutOfMemory;
+}
+
+void FreeAddressElements(Alternative* alternatives, int) {
+  const std::unique_ptr<Alternative[]> owned(alternatives);
+  if (owned != nullptr) std::unique_ptr<Element[]>(owned[0].elements).reset();
+}

@@ -1,0 +1,142 @@
+// Sagora through the framework, on the sample data and with the real classifier.
+#include "engine/auxiliary/sagora/client.h"
+
+#include <gmock/gmock.h>
+
+#include "engine/catalogue/everything.h"
+#include "engine/framework/testing/test_search.h"
+#include "engine/transport/housekeeping/data_sets.h"
+#include "kernel/text/characters.h"
+
+namespace sagora {
+namespace {
+
+using framework::Lines;
+using testing::ElementsAre;
+
+class Sagora : public testing::Test, public framework::TestSearch {
+ protected:
+  Sagora() : TestSearch({.map = "", .catalogue = &catalogue::Everything()}) {}
+
+  Lines Find(const char* map, std::string_view text, std::string_view constraint = {}) {
+    Select(map, framework::kSagoraEngine);
+    UFSearch search{instance, 0, text};
+    search.constraint = constraint;
+    EXPECT_EQ(UFDispatch(search), 0);
+    UFGetResultCount counted{instance};
+    (void)UFDispatch(counted);
+    Lines lines = counted.held > 0 ? List() : Lines();
+    for (std::string& line : lines) line = kernel::ToUtf8(line);
+    return lines;
+  }
+};
+
+TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
+  const struct {
+    const char *map, *text, *address;
+  } cases[] = {
+      {"AUS", "2/14 high st sampleton nsw 2998", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"AUS", "214 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"AUS", "flat 3 16 high st sampleton",
+       "Sample House, Flat 3 16 High Street Sampleton NSW 2998"},
+      {"AUS", "10 esplanade port example",
+       "Port Example Surf Club 10 Esplanade Port Example VIC 3997"},
+      {"AUS", "12 high street sampleton vic", "12 High Street Sampleton VIC 3998"},
+      {"AUS", "12a station rd north sampleton", "12A Station Road North Sampleton NSW 2998"},
+      {"AUS", "5-7 hihg st smapleton", "Sampleton Bakery 5-7 High Street Sampleton NSW 2998"},
+      {"AUS", "lot 7 wattle ct", "Lot 7 Wattle Court Sampleton NSW 2998"},
+      {"AUS", "lookout lodge", "Lookout Lodge, Summit Drive Mount Sample NSW 2996"},
+      {"AUS", "po box 4 sampleton nsw", "PO Box 4 Sampleton NSW 2998"},
+      {"USA", "200 main st apt 5 anytown ny", "200 Main St Apt 5 Anytown NY 12395-2005"},
+      {"USA", "123 main st sample fa", "123 Main St Sample Falls NY 12394-1021"},
+      {"USA", "123 main st sa", "123 Main St Sample Falls NY 12394-1021"},
+      {"USA", "104 main st 12395", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "102 north main street anytown", "102 N Main St Anytown NY 12395-1102"},
+      {"USA", "po box 7 12395", "PO Box 7 Anytown NY 12395-0007"},
+      {"USA", "rr 1 box 7 anytown", "RR 1 Box 7 Anytown NY 12396-3207"},
+      {"USA", "7 oak ct", "7 Oak Ct Anytown NY 12395-1327"},
+      {"USA", "sample savings bank 125 main st anytown",
+       "Sample Savings Bank 125 Main St Anytown NY 12395-1022"},
+      {"USA", "125 main st anytown", "125 Main St Anytown NY 12395"},
+      {"FRX", "12 bis rue de l'eglise 96100 villexemple",
+       "12 BIS Rue de l'Église 96100 Villexemple"},
+      {"FRX", "4 rue de l'eglise 96100", "4 Rue de l'Église 96100 Villexemple"},
+      {"FRX", "bp 77 96100 villexemple", "Sample France BP 77 96100 Villexemple"},
+      {"NZL", "10 beach road example bay", "10 Beach Road Example Bay Sampleton 5997"},
+      {"NZL", "112 mill road rd 1", "112 Mill Road RD 1 Sampleton 5971"},
+      {"NZL", "16a queen street sampleton", "16A Queen Street Sampleton 5998"},
+  };
+  for (const auto& c : cases) EXPECT_THAT(Find(c.map, c.text), ElementsAre(c.address)) << c.text;
+}
+
+TEST_F(Sagora, SearchesTheOtherSetsOfAustraliaAndNewZealand) {
+  for (const char* map : {"AUG", "AUE"}) {
+    EXPECT_THAT(Find(map, "4 high st sampleton nsw"), ElementsAre(testing::StartsWith("4 High")));
+  }
+  EXPECT_THAT(Find("NZG", "3 queen st sampleton"),
+              testing::Contains(testing::StartsWith("3 Queen")));
+}
+
+TEST_F(Sagora, ListsWhatFitsAndFormatsIt) {
+  EXPECT_THAT(
+      Find("AUS", "12 high street sampleton"),
+      ElementsAre("12 High Street Sampleton NSW 2998", "12 High Street Sampleton VIC 3998"));
+  EXPECT_EQ(items[0].score, 99);
+  EXPECT_THAT(Address(1), testing::StartsWith("12 High Street|"));
+  EXPECT_THAT(Find("AUS", "14 high st sampleton nsw"), testing::SizeIs(3));
+  EXPECT_THAT(Find("FRX", "12 rue de l'eglise villexemple"), testing::SizeIs(3));
+  EXPECT_EQ(items[0].score, 100);
+}
+
+TEST_F(Sagora, GivesNoNeighbourForANumberThatIsNotThere) {
+  EXPECT_THAT(Find("AUS", "7 high street sampleton nsw"),
+              ElementsAre("High Street Sampleton NSW 2998", "7 High Street Exampleton NSW 2997",
+                          "7 High Street Sampleton VIC 3998"));
+  EXPECT_THAT(Find("USA", "200 main st apt 77 anytown"),
+              ElementsAre("200 Main St Anytown NY 12395"));
+  EXPECT_LT(items[0].score, 99);
+  EXPECT_THAT(Find("AUS", "po box 999 sampleton nsw"), testing::IsEmpty());
+  EXPECT_EQ(Find("AUS", "rose cottage 3 high st sampleton nsw").at(0),
+            "3 High Street Sampleton NSW 2998");
+  for (const char* text : {"", " \t", "12", "12395", "main st", "12 ma"}) {
+    EXPECT_THAT(Find("USA", text), testing::IsEmpty()) << text;
+  }
+}
+
+TEST_F(Sagora, KeepsToTheStatesOfAConstraint) {
+  EXPECT_THAT(Find("USA", "100 main st", "USA,L11,CA"),
+              ElementsAre("100 Main St Port Example CA 93998-6101"));
+  EXPECT_THAT(Find("USA", "100 main st sample falls", "USA,L11,CA"),
+              testing::Each(testing::HasSubstr(" CA ")));
+  EXPECT_EQ(Find("USA", "100 main st", "USA,L11,CA,New York,NY"),
+            Find("USA", "100 main st", "AUS,L11,CA"));
+  for (const char* constraint : {",L11,CA", "USA", "USA,?,CA"}) {
+    UFSearch search{instance, 0, "100 main st"};
+    search.constraint = constraint;
+    EXPECT_EQ(UFDispatch(search), kInvalidConstraint) << constraint;
+  }
+}
+
+TEST_F(Sagora, ShowsNoMoreThanItsLimit) {
+  Select("AUS", framework::kSagoraEngine);
+  EXPECT_EQ(Ask(UFSetOptions{instance, {.dwThreshold = 3}}).options.dwThreshold, 5U);
+  EXPECT_THAT(Search("high st nsw", 0), testing::SizeIs(5));
+  EXPECT_GT(count.total, 5U);
+}
+
+TEST_F(Sagora, TheSecondEngineOnlyClassifies) {
+  Select("AUS", framework::kClassifyingEngine);
+  EXPECT_THAT(Search("2/14 nowhere st anyplace nsw 2000"),
+              ElementsAre("2 14 nowhere st anyplace nsw 2000"));
+  EXPECT_EQ(items[0].score, 100);
+}
+
+TEST_F(Sagora, RefusesOtherCountries) {
+  HKHDataSet britain;
+  britain.name = "GBR";
+  UFEngineCreate create{.data_map = std::make_shared<HKDataMap_t>(HKDataMap_t{.base = &britain})};
+  EXPECT_EQ(ITMDispatch(create), kWrongDataSet);
+}
+
+}  // namespace
+}  // namespace sagora

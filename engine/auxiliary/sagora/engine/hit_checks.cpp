@@ -1,0 +1,170 @@
+// What can be said of a dictionary hit from its own record: whether it is worth a look, and how
+// near its names are to what was typed.
+#include <algorithm>
+#include <array>
+
+#include "engine/auxiliary/sagora/engine/instance.h"
+#include "engine/datafiles/records/range.h"
+#include "engine/datafiles/scans/charmap.h"
+#include "engine/indexes/dictionary/edit_distance.h"
+#include "kernel/text/scanning.h"
+
+namespace tarquesh {
+namespace {
+
+using namespace datafiles;
+
+constexpr uint16_t kCostOfError = 10, kMostErrors = 9;
+constexpr uint16_t kScoreOfVariant = 90, kScoreOfFarStreet = 60, kLeastStreetScore = 40;
+constexpr size_t kMostPercentWrong = 40;
+
+std::string LettersAndDigits(std::string_view text) {
+  std::string kept;
+  for (const char c : text) {
+    if (kernel::IsAlnum(c)) kept += kernel::FoldUpper(c);
+  }
+  return kept;
+}
+
+// Calls visit(letters and digits of a name, whether it is the official one).
+template <typename Visit>
+void ForEachName(std::string_view text, Visit visit) {
+  for (bool is_official = true;; is_official = false) {
+    const std::string_view name = FirstName(text);
+    visit(LettersAndDigits(name), is_official);
+    if (name.size() == text.size()) return;
+    text.remove_prefix(name.size() + 1);
+  }
+}
+
+void NoteVariant(TQEDictHit& hit) {
+  ++hit.variant_count;
+  hit.through_variant = true;
+}
+
+// The number in "PO Box 77" or "Flat 2" is not in the dictionary, so the record must have it.
+bool TQECheckTermConstraints(const TQEDictHit& hit) {
+  static constexpr DDFElementCode kNumbered[] = {{kPremise}, {kPoBox}};
+  if (!LL2HasTag(hit.data, kNumbered[0]) && !LL2HasTag(hit.data, kNumbered[1])) return true;
+  return std::ranges::all_of(hit.matches, [&](const BKSTermMatch& match) {
+    if (match.non_indexed_word.empty() || !match.TookPart()) return true;
+    std::string word(match.non_indexed_word);
+    LL2NormaliseText(word, TextKind::kTerms);
+    std::array<LL2MatchItem, 16> items;
+    size_t count = 0;
+    return LL2MatchDataWithOptions(hit.data, word, items, &count,
+                                   {.elements = kNumbered, .whole_words = true}) ==
+           MatchResult::kMatched;
+  });
+}
+
+struct NearestName {
+  uint16_t distance = UINT16_MAX;
+  bool is_official = true;
+};
+
+// Among the names of the level that the dictionary matched. An official one wins a tie.
+NearestName TQEPickVariant(const std::string& typed, bool is_prefix, const LL2Level& level) {
+  NearestName nearest;
+  for (const LL2Tag& tag : level.tags) {
+    ForEachName(tag.sTagData, [&](const std::string& name, bool is_official) {
+      const uint16_t distance =
+          BKSEditDistance(typed, is_prefix ? name.substr(0, typed.size()) : name);
+      if (distance < nearest.distance || (distance == nearest.distance && is_official)) {
+        nearest = {distance, is_official};
+      }
+    });
+  }
+  return nearest;
+}
+
+uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
+  return errors > kMostErrors ? least : static_cast<uint16_t>(kFullScore - kCostOfError * errors);
+}
+
+}  // namespace
+
+bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit) {
+  // A place or a postcode alone has too many addresses.
+  auto is_specific = [](const BKSTermMatch& match) {
+    return match.object == kPremise || match.object == kOrganisation || match.object == kStreet ||
+           match.object == kPoBox;
+  };
+  const auto accepts = search.profile.accepts;
+  return std::ranges::any_of(hit.matches, is_specific) &&
+         DeepestWithFlag(hit.data, kLevelSuppressed) == 0 &&
+         (accepts == nullptr || accepts(hit.data, search.blocks[hit.block].terms, hit.matches)) &&
+         TQECheckTermConstraints(hit) &&
+         LL2TestElementCondition(hit.data, search.request.constraint, search.instance.code);
+}
+
+bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
+  const std::string typed = LettersAndDigits(partial_term.text);
+  bool fits_official = false, fits_variant = false;
+  ForEachText(hit.data, [&](const DDFElementCode& element, std::string_view text) {
+    auto has_taken = [&](const BKSTermMatch& match) {
+      return match.object == element.object && match.level == element.level;
+    };
+    auto allows = [&](const DDFElementCode& code) {
+      return kernel::ElementsAgree({code.object, code.level}, element);
+    };
+    const auto& codes = partial_term.classifications;
+    if (std::ranges::any_of(hit.matches, has_taken)) return;
+    if (!codes.empty() && std::ranges::none_of(codes, allows)) return;
+    ForEachName(text, [&](const std::string& name, bool is_official) {
+      (is_official ? fits_official : fits_variant) |= name.starts_with(typed);
+    });
+  });
+  if (!fits_official && !fits_variant) return false;
+  if (!fits_official) NoteVariant(hit);
+  hit.term_score += kFullScore;
+  return true;
+}
+
+uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit) {
+  const LL2Object* object = hit.data.FindObject(match.object);
+  const LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+  const std::string typed = LettersAndDigits(term.text);
+  if (level == nullptr || typed.empty()) return ScoreOfErrors(match.differences, 0);
+
+  const NearestName nearest = TQEPickVariant(typed, term.text.ends_with('*'), *level);
+  if (!nearest.is_official) NoteVariant(hit);
+  if (match.object != kStreet || level->number != 0) return ScoreOfErrors(match.differences, 0);
+
+  // The dictionary knows that "High St" is High Street, which the letters alone would not show.
+  const bool leaves_out = match.has_further_qualifiers || !match.non_indexed_word.empty();
+  const uint16_t errors =
+      std::min(nearest.distance, static_cast<uint16_t>(match.differences + leaves_out));
+  if (errors * (100 / typed.size()) > kMostPercentWrong) {
+    hit.to_check = false;
+    return kScoreOfFarStreet;
+  }
+  if (errors == 0 && hit.through_variant) return kScoreOfVariant;
+  return ScoreOfErrors(errors, kLeastStreetScore);
+}
+
+bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t position) {
+  auto ends_address = [&](uint16_t object, const LL2Level& level) {
+    return level.dwPos == position &&
+           (object == kPlaceholder ||
+            (level.wAdsFlags & (kLevelDeliveryPoint | kLevelAdditionalEnd)) != 0);
+  };
+  if (DeepestPosition(data, ends_address) == 0) return false;
+  if (DeepestWithFlag(data, kLevelBaseEnd) != position) return true;
+  return instance.data->SetPosition(position) != 0 || instance.data->FirstChild() != 0;
+}
+
+bool HoldsRole(const TQESearchProfile& profile, const LL2Data& data, uint16_t mark) {
+  bool holds = false;
+  ForEachText(data, [&](const DDFElementCode& element, std::string_view text) {
+    holds |= !text.empty() && profile.RoleOf(element).mark == mark;
+  });
+  ForEachLevel(data, [&](uint16_t, const LL2Level& level) {
+    for (const LL2RangeItem& run : level.range.items) {
+      holds |= profile.RoleOf(ElementOf(run)).mark == mark;
+    }
+  });
+  return holds;
+}
+
+}  // namespace tarquesh

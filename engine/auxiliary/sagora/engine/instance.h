@@ -1,0 +1,218 @@
+// What the files of Tarquesh share: an instance, its running search, and the steps of that search.
+//
+//   passes        hands each reading to the dictionary and records its hits
+//   hit_checks    refuses hits, and scores the terms that the dictionary matched
+//   premise_scan  looks below a hit for the terms that are left
+//   scoring       makes a result of each record that such a scan finds
+//   results       takes up the hits that gave nothing, then orders and cuts the results
+#pragma once
+
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <utility>
+
+#include "engine/auxiliary/sagora/engine/profiles.h"
+#include "engine/datafiles/scans/match.h"
+#include "engine/datafiles/search_instance.h"
+
+namespace tarquesh {
+
+inline constexpr KXStatus kEnough = -8906;  // ends the dictionary's search; never leaves the door
+inline constexpr uint16_t kFullScore = 100;
+
+// One reading in one pass.
+struct Block {
+  TQETermList terms;
+  std::optional<TQETerm> partial_term = {};  // a last term that is too short for the dictionary
+  uint16_t dictionary_terms = 0;
+};
+
+// A scan that was made already.
+struct MadeScan {
+  std::string text, digits;
+  bool matched_name = false;
+  bool accepted = false;
+};
+
+struct Search;
+
+}  // namespace tarquesh
+
+// A place in the data where enough of a reading's terms meet.
+struct TQEDictHit {
+  uint32_t position = 0;
+  int32_t member = -1;
+  size_t block = 0;
+  // One for each term of the dictionary. The words in them are views of the block's terms.
+  std::vector<BKSTermMatch> matches = {};
+  LL2Data data = {};
+  bool is_address = false;
+  bool deferred = false;  // is taken up when the pass has ended
+  bool to_check = true;
+  bool partial_missed = false;
+  bool through_variant = false;
+  bool needs_number = false;     // a house or unit was typed that its record does not have
+  uint16_t found_in_record = 0;  // those that it has
+  uint32_t variant_count = 0;
+  uint16_t term_score = 0;
+  uint16_t first_matched_term = TQEMatch::kNone;
+};
+
+struct TQEInstance {
+  std::string code;
+  const TQESearchProfile* profile = nullptr;
+  bool scan_switch = false;
+  std::unique_ptr<LL2Search> data;
+  dictionary::OwnedInstance dictionary;
+  std::vector<uint32_t> shifts;        // from each index's own positions to those of `data`
+  tarquesh::Search* search = nullptr;  // while one runs
+  std::vector<TQEMatch> results;
+};
+
+namespace tarquesh {
+
+// What each pass begins anew.
+struct PassState {
+  bool is_final = false;
+  bool goes_on = true;
+  bool timed_out = false;
+  bool enough = false;
+  bool mixed_terms = false;  // a building's name stands beside a number, and more follows
+  bool in_results_phase = false;
+  size_t partial_length = 0;  // of the last term that was held back
+  uint32_t accepted_hits = 0, partial_matches = 0;
+  std::vector<TQEDictHit> hits = {};
+  std::set<std::pair<uint32_t, int32_t>> recorded = {};
+  std::unordered_map<uint32_t, std::vector<MadeScan>> scans = {};  // by position
+};
+
+struct Search {
+  TQEInstance& instance;
+  const TQESearchProfile& profile;
+  TQESearchRequest& request;
+  std::vector<TQEMatch>& results;
+  dictionary::Clock::time_point start, next_progress = {};
+  std::vector<TQETermList> lists = {};  // the request's, with their flags set
+  std::vector<Block> blocks = {};       // the last one is being searched
+  PassState pass = {};
+  bool has_premise_terms = false;
+  bool is_boosted = false;
+  bool has_perfect_result = false;
+  uint16_t most_matched_items = 0;
+};
+
+// One term in the text of a scan.
+struct ScanItem {
+  size_t start = 0, end = 0;
+  uint16_t term = 0;
+  bool digits_only = false;
+};
+
+// What becomes of a record in which the house number was found as something else.
+enum class PremiseRule { kNone, kRefuse, kScoreLess };
+
+// A search below one hit.
+struct Scan {
+  Search& search;
+  TQEDictHit& hit;
+  uint32_t position = 0;
+  LL2Data data = {};  // of that position
+  std::string text = {}, digits = {};
+  std::vector<ScanItem> items = {};
+  std::vector<DDFElementCode> elements = {};
+  size_t number_items = 0;
+  std::optional<size_t> premise_item = {};
+  PremiseRule rule = PremiseRule::kNone;
+  bool has_dash = false;
+  bool joined_name = false;   // a building's name is among the items
+  bool matched_name = false;  // the dictionary has found one
+  bool matched_unit = false;
+  bool may_split = false, split_made = false;
+  uint16_t left_out = 0;  // flags of terms that are not looked for
+  bool letter_apart = false;
+  bool is_repeat = false;
+  bool accepted = false;            // a record was one of the right building
+  bool has_more_below = false;      // of the record that is being scored
+  const TQEMatch* above = nullptr;  // the partial result whose addresses are being listed
+
+  const TQETermList& Terms() const { return search.blocks[hit.block].terms; }
+};
+
+inline bool Has(const TQETerm& term, uint16_t flags) { return (term.flags & flags) != 0; }
+
+// --- passes.cpp
+[[nodiscard]] KXStatus TQERunPasses(Search& search);
+[[nodiscard]] KXStatus TQEProgressCallback(Search& search);
+[[nodiscard]] KXStatus TQEOnDictMatch(Search& search, BKSMatchReport& report);
+// -8905 once the time limit is reached.
+[[nodiscard]] KXStatus CheckTime(Search& search);
+
+// --- hit_checks.cpp
+bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit);
+bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit);
+// Clears to_check when the name is too far from the term.
+uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit);
+// Whether an address ends at the position with nothing below it.
+bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t position);
+
+// --- premise_scan.cpp
+[[nodiscard]] KXStatus TQEScanCandidate(Search& search, TQEDictHit& hit);
+[[nodiscard]] KXStatus TQESearchAtPosition(Search& search, TQEDictHit& hit);
+
+// --- scoring.cpp
+// Without found positions the record is that of the hit itself.
+void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
+                       const LL2Data& data);
+// A result that so far only knows its hit.
+TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit);
+// Chooses in each run without a choice the member that a term names; false when one stays open.
+bool ChooseTypedMembers(const TQETermList& terms, LL2Data& data);
+
+// --- results.cpp
+[[nodiscard]] KXStatus TQECollectResults(Search& search);
+void TQEMarkElementHits(Search& search);
+
+// --- Walks over a record.
+
+// Calls visit(object, level).
+template <typename Data, typename Visit>
+void ForEachLevel(Data& data, Visit visit) {
+  for (auto& object : data.objects) {
+    for (auto& level : object.levels) visit(object.type, level);
+  }
+}
+
+// Calls visit(element, text).
+template <typename Visit>
+void ForEachText(const LL2Data& data, Visit visit) {
+  ForEachLevel(data, [&](uint16_t object, const LL2Level& level) {
+    for (const LL2Tag& tag : level.tags) {
+      visit(DDFElementCode{object, level.number, tag.number}, std::string_view(tag.sTagData));
+    }
+  });
+}
+
+// The deepest position among the levels that pass test(object, level); 0 when none does.
+template <typename Test>
+uint32_t DeepestPosition(const LL2Data& data, Test test) {
+  uint32_t deepest = 0;
+  ForEachLevel(data, [&](uint16_t object, const LL2Level& level) {
+    if (test(object, level)) deepest = std::max(deepest, level.dwPos);
+  });
+  return deepest;
+}
+
+inline uint32_t DeepestPosition(const LL2Data& data) {
+  return DeepestPosition(data, [](uint16_t, const LL2Level&) { return true; });
+}
+
+inline uint32_t DeepestWithFlag(const LL2Data& data, uint16_t flags) {
+  return DeepestPosition(
+      data, [flags](uint16_t, const LL2Level& level) { return (level.wAdsFlags & flags) != 0; });
+}
+
+// Whether the record has an element, or a run, of that role.
+bool HoldsRole(const TQESearchProfile& profile, const LL2Data& data, uint16_t mark);
+
+}  // namespace tarquesh

@@ -1,0 +1,192 @@
+// The passes of a search. Each hands every reading to the dictionary, with more typing errors
+// allowed than the one before, and the first that finds anything is the last.
+#include <algorithm>
+
+#include "engine/auxiliary/sagora/engine/instance.h"
+#include "kernel/error.h"
+
+namespace tarquesh {
+namespace {
+
+constexpr auto kProgressInterval = std::chrono::milliseconds(200);
+constexpr uint32_t kFewestEnough = 50, kMostEnough = 200;
+constexpr size_t kFewestTermsOfFinalPass = 3, kShortestTermOfFinalPass = 2;
+
+// A lone beginning or mere numbers would fit half of the data.
+bool TQESkipTermList(std::span<const TQETerm> terms, const TQEPass& pass) {
+  if (terms.back().text.size() < pass.shortest_last_term) terms = terms.first(terms.size() - 1);
+  return std::ranges::all_of(terms, [](const TQETerm& term) {
+    return Has(term, kOnlyPremise) && Has(term, kHasDigit | kLetterAndDigits);
+  });
+}
+
+void TQESplitPartialTerm(Search& search, Block& block, const TQEPass& pass) {
+  const TQETerm& last = block.terms.back();
+  if (last.text.size() >= pass.shortest_last_term || Has(last, kScanned | kComplete)) return;
+  search.pass.partial_length = last.text.size();
+  block.partial_term = last;
+  block.terms.pop_back();
+}
+
+void TQEMarkMixedTerms(Search& search, const TQETermList& terms) {
+  constexpr uint16_t kNumbers = kHouseNumber | kSubPremise;
+  uint16_t seen = 0;
+  for (const TQETerm& term : terms) seen |= term.flags;
+  search.pass.mixed_terms |= (seen & kBuildingName) != 0 && (seen & kNumbers) != 0 &&
+                             !Has(terms.back(), kBuildingName | kNumbers);
+}
+
+// How many of so many terms a hit may lack.
+uint16_t TQEMinimumTerms(size_t count, bool mixed_terms) {
+  if (count < 2) return 0;
+  return static_cast<uint16_t>((count - 1) / 2 + (count % 2 == 0 && mixed_terms));
+}
+
+struct DictionaryTerms {
+  std::vector<std::vector<dictionary::FilterElement>> filters;
+  std::vector<BKSSearchTerm> terms;
+};
+
+// The texts that may go on get a "*", in the block too.
+DictionaryTerms TQEPrepareDictTerms(Block& block, const TQEPass& pass) {
+  KXAllocating what("TQE: Failed to allocate Brenvik search terms");
+  DictionaryTerms prepared;
+  for (TQETerm& term : block.terms) {
+    if (Has(term, kScanned)) continue;
+    const Differences differences = TQEThresholdsForTerm(pass, term.text.size());
+    const bool ends_input = &term == &block.terms.back() && !block.partial_term;
+    const bool goes_on = ends_input ? !Has(term, kComplete) : Has(term, kPrefix);
+    if (goes_on && term.text.size() < dictionary::kLongestTerm) term.text += '*';
+
+    auto& filter = prepared.filters.emplace_back();
+    for (const DDFElementCode& code : term.classifications) {
+      filter.push_back({static_cast<uint8_t>(code.object), static_cast<uint8_t>(code.level),
+                        static_cast<uint8_t>(code.tag)});
+    }
+    prepared.terms.push_back({term.text, filter, differences.lowest, differences.highest});
+  }
+  block.dictionary_terms = static_cast<uint16_t>(prepared.terms.size());
+  return prepared;
+}
+
+KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& pass) {
+  KXAllocating what("TQE: Unable to allocate new searches");
+  Block& block = search.blocks.emplace_back(Block{terms});
+  if (!search.pass.is_final) TQESplitPartialTerm(search, block, pass);
+  TQEMarkMixedTerms(search, block.terms);
+  DictionaryTerms prepared = TQEPrepareDictTerms(block, pass);
+  if (prepared.terms.size() < (search.pass.is_final ? kFewestTermsOfFinalPass : 1)) return 0;
+
+  search.is_boosted = search.profile.boost != 0 && (search.request.flags & kBoostFirstTerm) != 0;
+  if (search.is_boosted) prepared.terms[0].flags |= dictionary::kCompareEarly;
+  RETURN_IF_ERROR(CheckTime(search));
+  search.next_progress = dictionary::Clock::now() + kProgressInterval;
+  KXBKSSearch_t request{
+      .instance = search.instance.dictionary.get(),
+      .terms = prepared.terms,
+      .max_terms_not_found = TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms),
+      .deadline = &search.next_progress,
+      .early_terminate_threshold = search.is_boosted ? search.profile.boost : 0U};
+  return BKSDispatch(request);
+}
+
+KXStatus RunPass(Search& search, const TQEPass& pass, bool is_final) {
+  search.pass = {.is_final = is_final};
+  KXStatus status = 0;
+  for (const TQETermList& terms : search.lists) {
+    if (status != 0 || search.results.size() >= search.request.match_limit) break;
+    if (terms.empty()) continue;
+    if (TQESkipTermList(terms, pass)) {
+      search.pass.goes_on = false;
+      break;
+    }
+    status = SearchReading(search, terms, pass);
+  }
+  if (status != 0 && status != kEnough && status != kTimedOut) return status;
+  if (search.pass.accepted_hits > 0) RETURN_IF_ERROR(TQECollectResults(search));
+  if (status != 0 || search.pass.timed_out || !search.results.empty()) search.pass.goes_on = false;
+  return search.pass.timed_out && search.results.empty() ? kTimedOut : 0;
+}
+
+// The dictionary's words last only until its next search; a hit may be needed after that.
+void KeepWords(const Block& block, std::vector<BKSTermMatch>& matches) {
+  auto match = matches.begin();
+  for (const TQETerm& term : block.terms) {
+    if (Has(term, kScanned)) continue;
+    std::string_view& word = (match++)->non_indexed_word;
+    if (word.ends_with('*')) word.remove_suffix(1);
+    const size_t at = term.text.rfind(word);
+    word = at != term.text.npos ? std::string_view(term.text).substr(at, word.size()) : "";
+  }
+}
+
+KXStatus TQEAddDictHit(Search& search, uint32_t position, int32_t member,
+                       std::span<const BKSTermMatch> matches) {
+  if (!search.pass.recorded.emplace(position, member).second) return 0;
+  KXAllocating what("TQE: Unable to allocate new Brenvik matches");
+  const Block& block = search.blocks.back();
+  TQEDictHit hit{position, member, search.blocks.size() - 1, {matches.begin(), matches.end()}};
+  KeepWords(block, hit.matches);
+  RETURN_IF_ERROR(search.instance.data->GetDataAt(position, &hit.data));
+
+  // What an additional set says of an address makes a hit of that address too.
+  const uint32_t base = DeepestWithFlag(hit.data, datafiles::kLevelBaseEnd);
+  if (base != 0 && DeepestWithFlag(hit.data, datafiles::kLevelAdditional) != 0) {
+    RETURN_IF_ERROR(TQEAddDictHit(search, base, -1, matches));
+  }
+
+  if (!TQEAcceptCandidate(search, hit)) return 0;
+  ++search.pass.accepted_hits;
+  hit.is_address = IsAddressAt(search.instance, hit.data, position);
+  if (block.partial_term) {
+    hit.partial_missed = !TQECheckPartialTerm(*block.partial_term, hit);
+    search.pass.partial_matches += !hit.partial_missed;
+  }
+  if (!hit.partial_missed) RETURN_IF_ERROR(TQEScanCandidate(search, hit));
+  search.pass.hits.push_back(std::move(hit));
+  return 0;
+}
+
+}  // namespace
+
+KXStatus TQERunPasses(Search& search) {
+  for (const TQEPass& pass : search.profile.passes) {
+    RETURN_IF_ERROR(RunPass(search, pass, /*is_final=*/false));
+    if (!search.pass.goes_on) return 0;
+  }
+  // The short word at the end may have been all that there is to type of it.
+  if (search.pass.partial_length < kShortestTermOfFinalPass) return 0;
+  return RunPass(search, search.profile.passes.back(), /*is_final=*/true);
+}
+
+KXStatus CheckTime(Search& search) {
+  const std::chrono::milliseconds limit(search.request.time_limit);
+  if (limit.count() == 0 || dictionary::Clock::now() - search.start < limit) return 0;
+  search.pass.timed_out = true;
+  return kTimedOut;
+}
+
+KXStatus TQEProgressCallback(Search& search) {
+  search.next_progress = dictionary::Clock::now() + kProgressInterval;
+  RETURN_IF_ERROR(CheckTime(search));
+  const uint32_t limit = std::clamp(search.request.match_limit, kFewestEnough, kMostEnough);
+  const size_t count = search.results.size();
+  const bool may_improve =
+      !search.is_boosted && count > 0 && count <= limit && !search.has_perfect_result;
+  if (search.pass.accepted_hits < limit || may_improve) return 0;
+  search.pass.enough = true;
+  return kEnough;
+}
+
+KXStatus TQEOnDictMatch(Search& search, BKSMatchReport& report) {
+  const size_t before = search.results.size();
+  const uint32_t position = report.position + search.instance.shifts[report.index];
+  RETURN_IF_ERROR(TQEAddDictHit(search, position, report.member, report.terms));
+  // Once an address has all the terms, more typing errors could only bring worse ones.
+  if (std::ranges::all_of(report.terms, &BKSTermMatch::TookPart)) {
+    report.accepted = static_cast<int32_t>(search.results.size() - before);
+  }
+  return 0;
+}
+
+}  // namespace tarquesh

@@ -1,0 +1,123 @@
+#include "engine/auxiliary/sagora/engine/profiles.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/records/code_text.h"
+#include "kernel/error.h"
+#include "kernel/text/text.h"
+
+namespace tarquesh {
+namespace {
+
+constexpr TQEPass::Threshold kStrict[] = {{3, {0, 1}}, {10, {0, 2}}};
+constexpr TQEPass::Threshold kLoose[] = {{2, {0, 1}}, {6, {0, 2}}, {12, {0, 3}}, {20, {0, 4}}};
+constexpr TQEPass kPasses[] = {{{0, 0}, kStrict, 3}, {{0, 0}, kLoose, 3}};
+
+Role PlainRole(uint16_t level, uint16_t tag, uint16_t flags) {
+  if (level != 0) return {kSubPremise, (flags & (kHasDigit | kLetterAndDigits)) != 0};
+  return {tag == 0 || (flags & kHasDigit) != 0 ? kHouseNumber : kBuildingName};
+}
+
+Role FrenchRole(uint16_t level, uint16_t tag, uint16_t) {
+  if (level != 0 || tag > 1) return {};
+  return {tag == 0 ? kHouseNumber : kSubPremise};
+}
+
+Role RoleInAUG(uint16_t level, uint16_t tag, uint16_t flags) {
+  constexpr uint16_t kLot = 2;
+  const bool has_digit = (flags & kHasDigit) != 0;
+  if (level != 0) return {kSubPremise, has_digit};
+  if (tag == 0) return {kHouseNumber};
+  return tag == kLot || has_digit ? Role{kHouseNumber, true} : Role{kBuildingName};
+}
+
+Role RoleInAUS(uint16_t level, uint16_t tag, uint16_t flags) {
+  return level == 1 ? Role{kBuildingName} : RoleInAUG(level, tag, flags);
+}
+
+// Its first level has a second number, name and lot behind the first three tags.
+Role RoleInAUE(uint16_t level, uint16_t tag, uint16_t flags) {
+  const bool is_second_number = level == 0 && (tag == 3 || tag == 5);
+  return RoleInAUS(level, is_second_number ? static_cast<uint16_t>(tag - 3) : tag, flags);
+}
+
+// A firm is only offered to those who typed one, and a box only when its type is spelt right.
+bool AcceptsInUSA(const LL2Data& data, const TQETermList& terms,
+                  std::span<const BKSTermMatch> matches) {
+  constexpr DDFElementCode kFirm = {datafiles::kOrganisation, 0, 0};
+  auto names_firm = [&](const TQETerm& term) {
+    return std::ranges::count(term.classifications, kFirm) > 0;
+  };
+  if (LL2FindTag(data, kFirm) != nullptr && std::ranges::none_of(terms, names_firm)) return false;
+  return matches.empty() || matches[0].object != datafiles::kPoBox || matches[0].differences == 0;
+}
+
+// The identifiers of whole streets (G) and localities (L) are no addresses.
+bool AcceptsInAustralia(const LL2Data& data, const TQETermList&, std::span<const BKSTermMatch>) {
+  constexpr uint16_t kLetter = 1;
+  std::string kind;
+  if (CodeText(data, datafiles::CodeScheme::kIdentifier, kLetter, 0, &kind) != 0) return true;
+  return !kind.starts_with('G') && !kind.starts_with('L');
+}
+
+constexpr TQESearchProfile Australasian(std::string_view code,
+                                        decltype(TQESearchProfile::classify) classify,
+                                        decltype(TQESearchProfile::accepts) accepts = nullptr) {
+  return {.code = code,
+          .passes = kPasses,
+          .classify = classify,
+          .accepts = accepts,
+          .scan_mode = true,
+          .partial_range = true,
+          .single_range = code.starts_with("NZ"),
+          .unmatched_terms = true};
+}
+
+constexpr TQESearchProfile kProfiles[] = {
+    Australasian("AUS", RoleInAUS, AcceptsInAustralia),
+    Australasian("AUG", RoleInAUG),
+    Australasian("AUE", RoleInAUE, AcceptsInAustralia),
+    Australasian("NZL", PlainRole),
+    Australasian("NZG", PlainRole),
+    {.code = "FRX",
+     .passes = kPasses,
+     .classify = FrenchRole,
+     .boost = 50,
+     .unmatched_info = true,
+     .premise_difference = true},
+    {.code = "USA",
+     .passes = std::span(kPasses, 1),
+     .classify = PlainRole,
+     .accepts = AcceptsInUSA,
+     .scan_mode = true,
+     .single_range = true,
+     .boost = 20,
+     .unmatched_terms = true},
+};
+
+}  // namespace
+}  // namespace tarquesh
+
+const TQESearchProfile* TQESelectProfile(std::string_view code) {
+  for (const TQESearchProfile& profile : tarquesh::kProfiles) {
+    if (kernel::EqualNoCase(profile.code, code)) return &profile;
+  }
+  return nullptr;
+}
+
+KXStatus TQECheckPassThresholds(const TQEPass& pass) {
+  for (size_t i = 1; i < pass.thresholds.size(); ++i) {
+    if (pass.thresholds[i - 1].length < pass.thresholds[i].length) continue;
+    return KXReportError(tarquesh::kInvalidPass,
+                         "TQE: Cannot have two identical Brenvik edit distance threshold");
+  }
+  return 0;
+}
+
+tarquesh::Differences TQEThresholdsForTerm(const TQEPass& pass, size_t length) {
+  tarquesh::Differences differences = pass.defaults;
+  for (const TQEPass::Threshold& threshold : pass.thresholds) {
+    if (threshold.length < length) differences = threshold.differences;
+  }
+  return differences;
+}

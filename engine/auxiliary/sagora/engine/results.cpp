@@ -1,0 +1,201 @@
+// The end of a pass: hits that gave nothing so far get their turn, and the results are freed of
+// repeats, ordered, cut to the limit and told which typed words they leave over.
+#include <algorithm>
+#include <tuple>
+
+#include "engine/auxiliary/sagora/engine/instance.h"
+#include "engine/datafiles/records/merge.h"
+#include "engine/datafiles/records/range.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace tarquesh {
+namespace {
+
+using namespace datafiles;
+
+constexpr size_t kMostUnmatchedWords = 3;
+
+// --- Hits that are left.
+
+// The hit is a run, such as one of boxes, and the dictionary set the member's number aside.
+bool IsRunWithNumber(const TQEDictHit& hit) {
+  auto is_run = [](uint16_t object, const LL2Level&) { return object == kRange; };
+  auto has_number = [](const BKSTermMatch& match) { return !match.non_indexed_word.empty(); };
+  return DeepestPosition(hit.data, is_run) == hit.position &&
+         std::ranges::any_of(hit.matches, has_number);
+}
+
+KXStatus TQEScanHits(Search& search) {
+  const bool had_results = !search.results.empty();
+  uint16_t best = had_results ? 0 : search.pass.hits.front().term_score;
+  for (const TQEMatch& result : search.results) best = std::max(best, result.term_score);
+  auto is_worse = [&](const TQEDictHit& hit) {
+    if (search.is_boosted || (had_results && search.profile.unmatched_info)) return false;
+    if (hit.term_score != best) return hit.term_score < best;
+    return had_results && (hit.variant_count > 0 || search.most_matched_items > 0);
+  };
+  for (TQEDictHit& hit : search.pass.hits) {
+    if (!hit.to_check || !hit.deferred) continue;
+    if (search.results.size() >= search.request.match_limit || is_worse(hit)) break;
+    if (IsRunWithNumber(hit) && !ChooseTypedMembers(search.blocks[hit.block].terms, hit.data)) {
+      continue;
+    }
+    RETURN_IF_ERROR(TQESearchAtPosition(search, hit));
+  }
+  return 0;
+}
+
+KXStatus ScanRemainingHits(Search& search) {
+  std::vector<TQEDictHit>& hits = search.pass.hits;
+  if (search.pass.partial_matches == 0 && search.results.empty()) {
+    for (TQEDictHit& hit : hits) {
+      if (hit.partial_missed) RETURN_IF_ERROR(TQEScanCandidate(search, hit));
+    }
+  }
+  std::erase_if(hits, [](const TQEDictHit& hit) { return !hit.to_check; });
+  if (hits.empty()) return 0;
+  std::ranges::stable_sort(hits, [](const TQEDictHit& a, const TQEDictHit& b) {
+    return std::tie(b.term_score, a.variant_count) < std::tie(a.term_score, b.variant_count);
+  });
+  return TQEScanHits(search);
+}
+
+// --- Order and limit.
+
+bool RanksBefore(const TQEMatch& a, const TQEMatch& b) {
+  return std::tie(b.total_score, a.variant_matches) < std::tie(a.total_score, b.variant_matches);
+}
+
+// The members of a run share its position but are different addresses.
+auto PlaceOf(const TQEMatch& match) {
+  const LL2Range* range = LL2GetRangeOfData(match.data);
+  return std::tuple(match.range_position, match.highest_position,
+                    range != nullptr ? ChosenMember(*range) : kNoMember);
+}
+
+// Of results for one address the best stays, and of equals the last.
+void TQEDropSamePosition(std::vector<TQEMatch>& results) {
+  std::ranges::stable_sort(results, {}, PlaceOf);
+  std::vector<TQEMatch> kept;
+  for (TQEMatch& result : results) {
+    if (kept.empty() || PlaceOf(kept.back()) != PlaceOf(result)) {
+      kept.push_back(std::move(result));
+    } else if (std::tie(result.total_score, result.average_score) >=
+               std::tie(kept.back().total_score, kept.back().average_score)) {
+      kept.back() = std::move(result);
+    }
+  }
+  results = std::move(kept);
+}
+
+// A run without a chosen member is no address. Where the typed flat is not in it, its building is.
+void TQEResolveRanges(Search& search) {
+  for (TQEMatch& result : search.results) {
+    if (!result.unresolved_range) continue;
+    const DDFElementCode element = ElementOf(LL2GetRangeOfData(result.data)->items[0]);
+    auto names_flat = [](const TQETerm& term) {
+      return DDFElementInList(term.classifications, {kPremise, 1});
+    };
+    if (element.object != kPremise || element.level != 1) continue;
+    if (std::ranges::none_of(search.blocks[result.block].terms, names_flat)) continue;
+    const uint32_t run =
+        DeepestPosition(result.data, [](uint16_t object, auto&) { return object == kRange; });
+    CutData(result.data, run - 1);
+    result.highest_position = result.range_position = DeepestPosition(result.data);
+    result.unresolved_range = false;
+  }
+  std::erase_if(search.results, [](const TQEMatch& result) { return result.unresolved_range; });
+}
+
+// Results that tie are cut off together, since nothing says which of them to show; only those that
+// tie with the best are cut in the order of the data.
+void TQEFinishResults(Search& search) {
+  std::vector<TQEMatch>& results = search.results;
+  TQEResolveRanges(search);
+  TQEDropSamePosition(results);
+  std::ranges::stable_sort(results, RanksBefore);
+  const uint32_t limit = search.request.match_limit;
+  while (!search.pass.enough && results.size() > limit &&
+         RanksBefore(results.front(), results.back())) {
+    results.erase(std::ranges::lower_bound(results, results.back(), RanksBefore), results.end());
+  }
+  search.request.total = static_cast<uint32_t>(results.size());
+  if (results.size() > limit) results.resize(limit);
+}
+
+// --- Words that a result leaves over.
+
+// The kinds of term for which the address has no room any more.
+uint16_t TakenRoles(const Search& search, const LL2Data& data) {
+  if (LL2HasTag(data, {kPoBox}) || HoldsRole(search.profile, data, kSubPremise)) {
+    return kHouseNumber | kSubPremise;
+  }
+  return HoldsRole(search.profile, data, kHouseNumber) ? kHouseNumber : 0;
+}
+
+bool BeginsName(const TQETerm& term, const LL2Data& data) {
+  return std::ranges::any_of(term.classifications, [&](const DDFElementCode& code) {
+    return kernel::StartsWithNoCase(ElementName(data, code), term.text + ' ');
+  });
+}
+
+void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
+  KXAllocating what("TQE: Unable to allocate unmatched text");
+  if (result.first_matched_term == TQEMatch::kNone) return;
+  const TQETermList& terms = search.blocks[result.block].terms;
+  const uint16_t taken = TakenRoles(search, result.data);
+  size_t words = 0;
+  uint16_t group = 0;
+  auto collect = [&](const TQETerm& term, std::string_view text) {
+    if (text.ends_with('*')) text.remove_suffix(1);
+    if (text.empty() || ++words > kMostUnmatchedWords) return;
+    if (words > 1 && term.group == group) {
+      result.unmatched.back() += ' ' + std::string(text);
+    } else {
+      result.unmatched.emplace_back(text);
+    }
+    group = term.group;
+  };
+  for (const TQETerm& term : std::span(terms).first(result.first_matched_term)) {
+    const bool is_name = result.premise_text_present && Has(term, kBuildingName);
+    if (is_name ? !BeginsName(term, result.data) : !Has(term, taken)) collect(term, term.text);
+  }
+  const TQETerm& first = terms[result.first_matched_term];
+  if (result.offset == 0 || result.offset == TQEMatch::kNone || Has(first, taken)) return;
+  const size_t blank = first.text.rfind(' ', result.offset - 1U);
+  if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
+}
+
+}  // namespace
+
+KXStatus TQECollectResults(Search& search) {
+  search.pass.in_results_phase = true;
+  if (const KXStatus status = ScanRemainingHits(search); status != 0 && status != kTimedOut) {
+    return status;
+  }
+  TQEFinishResults(search);
+  if (!search.profile.unmatched_terms) return 0;
+  for (TQEMatch& result : search.results) TQEAddUnmatchedTerms(search, result);
+  return 0;
+}
+
+void TQEMarkElementHits(Search& search) {
+  if (search.results.empty()) return;
+  const TQETermList& terms = search.lists.front();
+  const auto unit =
+      std::ranges::find_if(terms, [](const TQETerm& term) { return Has(term, kSubPremise); });
+  for (TQEMatch& result : search.results) {
+    if (unit != terms.end() && !LL2HasTag(result.data, {kPremise, 1, 0})) {
+      UFAddElement(result.data, {kUnplaced, 0, 0}, unit->text);
+    }
+    for (const TQETerm& term : terms) {
+      if (!Has(term, kScanned) || term.classifications.empty()) continue;
+      if (term.classifications[0].object != kUnplaced) continue;
+      UFAddElement(result.data, {kUnplaced, 1, 0}, term.text);
+    }
+  }
+}
+
+}  // namespace tarquesh

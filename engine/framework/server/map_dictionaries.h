@@ -1,0 +1,20 @@
+// The dictionary files that serve a data map, for the engines that search by names.
+#pragma once
+
+#include <vector>
+
+#include "engine/indexes/dictionary/dictionary.h"
+
+class LL2Search;
+struct HKDataMap_t;
+
+namespace framework {
+
+struct MapDictionaries {
+  std::vector<BKSIndexDescriptor> files;  // the base set's first; suppression sets have none
+  std::vector<uint32_t> shifts;           // from each file's positions to those of the open data
+};
+
+MapDictionaries DictionariesOf(const HKDataMap_t& map, const LL2Search& data, BKSIndexFlags flags);
+
+}  // namespace framework
