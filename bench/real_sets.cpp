@@ -157,8 +157,10 @@ void InstallRealSets(const fs::path& folder, const std::vector<std::string>& nam
       << "[KXDefault]\nInstalledData=" << installed << "DataMappings=" << maps;
   std::ofstream(work / "zelcore.ini")
       << "[KXDefault]\nProgDir=" << work.string() << "\n[Real]\nUseLocalComms=Yes\n";
-  fs::copy_file(fs::path(LLDBUILD).parent_path() / "country.ini", work / "country.ini",
-                fs::copy_options::overwrite_existing);
+  for (const char* name : {"country.ini", "Classifier.so"}) {
+    fs::copy_file(fs::path(LLDBUILD).parent_path() / name, work / name,
+                  fs::copy_options::overwrite_existing);
+  }
 }
 
 bool IsAddress(const Elements& entry, const Row& address) {

@@ -88,6 +88,11 @@ TEST_F(Sagora, ListsWhatFitsAndFormatsIt) {
   EXPECT_EQ(items[0].score, 100);
 }
 
+TEST_F(Sagora, CountsALetterThatTheHouseLacksAgainstIt) {
+  Find("AUS", "4a high st sampleton nsw");
+  EXPECT_LT(items.at(0).score, 99);
+}
+
 TEST_F(Sagora, GivesNoNeighbourForANumberThatIsNotThere) {
   EXPECT_THAT(Find("AUS", "7 high street sampleton nsw"),
               ElementsAre("High Street Sampleton NSW 2998", "7 High Street Exampleton NSW 2997",

@@ -83,6 +83,7 @@ struct PassState {
   size_t partial_length = 0;  // of the last term that was held back
   uint32_t accepted_hits = 0, partial_matches = 0;
   std::vector<TQEDictHit> hits = {};
+  // Of the reading that is being searched.
   std::set<std::pair<uint32_t, int32_t>> recorded = {};
   std::unordered_map<uint32_t, std::vector<MadeScan>> scans = {};  // by position
 };

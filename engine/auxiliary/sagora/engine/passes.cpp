@@ -71,6 +71,9 @@ DictionaryTerms TQEPrepareDictTerms(Block& block, const TQEPass& pass) {
 
 KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& pass) {
   KXAllocating what("TQE: Unable to allocate new searches");
+  // Another reading may fit a place better than the one that came there first.
+  search.pass.recorded.clear();
+  search.pass.scans.clear();
   Block& block = search.blocks.emplace_back(Block{terms});
   if (!search.pass.is_final) TQESplitPartialTerm(search, block, pass);
   TQEMarkMixedTerms(search, block.terms);

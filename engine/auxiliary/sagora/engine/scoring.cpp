@@ -162,8 +162,8 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, bool is
     if ((at->flags & kMatchNumber) != 0) {
       ((at->flags & kMatchNumberOnly) != 0 ? left_letters : as_number) = true;
     }
-    const int faults =
-        ((at->flags & kMatchInexact) != 0) + left_letters + (as_number && scan.has_dash);
+    const int faults = ((at->flags & (kMatchInexact | kMatchSuffix)) != 0) + left_letters +
+                       (as_number && scan.has_dash);
     sum = std::max(0, sum - faults * kPenalty);
   }
   match.scan_score = static_cast<uint16_t>(sum);
