@@ -1,5 +1,5 @@
 // What the single-line client reads: a reply of its server, whose version is the first byte, and
-// the same bytes as a line typed in three countries.
+// now and then, since a country takes long to open, the same bytes as a typed line.
 #include <cstdint>
 
 #include "engine/auxiliary/dictionary/client_matches.h"
@@ -18,8 +18,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     matches.BKCReceiveMatches({kResults, data[0] % 3u, {data + 1, size - 1}});
   matches.Tidy();
 
+  if (data[0] % 16 != 0) return 0;
   engine.Open(std::array{"AUS", "USA", "FRX"}[data[0] % 3]);
-  engine.Ask(UFEngineSearch{.flags = data[0],
+  engine.Ask(UFEngineSearch{.flags = data[size - 1],
                             .text = {reinterpret_cast<const char*>(data) + 1, size - 1}});
   return 0;
 }

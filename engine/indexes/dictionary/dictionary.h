@@ -54,8 +54,8 @@ inline constexpr uint32_t kSkipTerm = 0x100;
 inline constexpr uint32_t kOwnPositions = 0x1000;    // the term brings lists in place of a text
 inline constexpr uint32_t kAlwaysExpected = 0x2000;  // even when it looks like a house number
 inline constexpr uint32_t kRelaxAfterReserve = 0x4000;
-inline constexpr uint32_t kPlacesAlone = 0x8000;  // places may meet although a term is missing
-inline constexpr uint32_t kCompareEarly = 0x10000;
+inline constexpr uint32_t kPlacesAlone = 0x8000;    // places may meet although a term is missing
+inline constexpr uint32_t kCompareEarly = 0x10000;  // changes nothing: terms are looked up whole
 
 // An element to which a term is restricted.
 struct FilterElement {
