@@ -181,6 +181,19 @@ INSTANTIATE_TEST_SUITE_P(
                     KeyboardCase{"AltHeld", {{"xdotool", "keydown", "Alt_L"}}}),
     [](const auto& keyboard) { return keyboard.param.name; });
 
+TEST(Typing, NeedsNoLatinLayoutAndLeavesTheHotKeyInItsPlace) {
+  const TestDisplay display(TestDisplay::kBare);
+  ASSERT_EQ(0, RunProgram({"setxkbmap", "ru"}));
+  TestForm form(2);
+  EXPECT_TRUE(Replay(display, "quay", {kCtrl | 'A', kCtrl | 'C', desktop::kTabKey, kCtrl | 'V'}));
+  EXPECT_EQ("quay|quay", form.TextOnceItIs("quay|quay"));
+
+  PopupProgram program("finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+  display.Press("64+24");  // the codes of Alt and of the American Q
+  EXPECT_EQ("restore 1 //", program.Next());
+}
+
 TEST(Typing, ReachesAStoppedTargetWithoutAWindowManager) {
   const TestDisplay display(TestDisplay::kBare);
   TestForm form(1);

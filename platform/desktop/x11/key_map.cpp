@@ -128,9 +128,10 @@ std::optional<Stroke> KeyMap::StrokeForKey(ReplayKeyCode code) const {
   // Letters move with the layout, and named keys with options such as Escape on Caps Lock.
   if (IsLetterKey(code) || !key->name.empty()) {
     for (uint8_t group : GroupsActiveFirst()) {
-      if (const xcb_keycode_t found = KeycodeOf(key->symbol, group)) {
-        return Stroke{found, group, modifiers};
-      }
+      const xcb_keycode_t found = KeycodeOf(key->symbol, group);
+      // A letter that typing has put on a spare key code is on no key that a person could press.
+      const bool is_real = found != 0 && (!IsLetterKey(code) || KeyAt(found - kFirstKeycode));
+      if (is_real) return Stroke{found, group, modifiers};
     }
   }
   return Stroke{static_cast<xcb_keycode_t>(key->scan_code + kFirstKeycode), active_group_,

@@ -113,19 +113,31 @@ bool Keyboard::Strike(const Stroke& stroke, std::chrono::milliseconds pause) {
 }
 
 bool Keyboard::SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) {
-  const std::optional<Stroke> stroke = map_ ? map_->StrokeForKey(code) : std::nullopt;
+  std::optional<Stroke> stroke = map_ ? map_->StrokeForKey(code) : std::nullopt;
+  if (!stroke) return false;
+
+  // Programs know Ctrl+C by its letter, which a keyboard without a Latin layout lacks.
+  const xkb_keysym_t symbol = KeyWithCode(code)->symbol;
+  if (IsLetterKey(code) && map_->SymbolOf(stroke->key, stroke->group) != symbol) {
+    stroke = FindOrBind(symbol);
+    if (stroke) stroke->modifiers |= code & kModifierBits;
+  }
   return stroke && Strike(*stroke, pause);
 }
 
 bool Keyboard::SendCharacter(char32_t character, std::chrono::milliseconds pause) {
-  if (!map_) return false;
-  if (!map_->StrokeForCharacter(character) && !Bind(character)) return false;
+  const std::optional<Stroke> stroke = map_ ? FindOrBind(character) : std::nullopt;
+  return stroke && Strike(*stroke, pause);
+}
+
+std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {
+  if (!map_->StrokeForCharacter(character) && !Bind(character)) return std::nullopt;
   const std::optional<Stroke> stroke = map_->StrokeForCharacter(character);
-  if (!stroke) return false;
+  if (!stroke) return std::nullopt;
 
   const auto used = std::ranges::find(bindings_, stroke->key, &Binding::key);
   if (used != bindings_.end()) std::rotate(used, used + 1, bindings_.end());
-  return Strike(*stroke, pause);
+  return stroke;
 }
 
 bool Keyboard::Bind(char32_t character) {

@@ -33,6 +33,7 @@ class Keyboard {
   void Fake(uint8_t type, xcb_keycode_t key);
   void Lock(uint8_t modifiers, uint8_t group);
   bool Strike(const Stroke& stroke, std::chrono::milliseconds pause);
+  std::optional<Stroke> FindOrBind(char32_t character);
   bool Bind(char32_t character);
   void SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol);
   void ReadMap();
