@@ -98,6 +98,63 @@ TEST_F(TypedownSearch, AnotherModeGivesTheStepsBack) {
   EXPECT_EQ(count.hints, 0U);
 }
 
+TEST_F(TypedownSearch, AnUnknownStreetIsAcceptedInItsPlace) {
+  Search("", search_flag::kInformationEntries | search_flag::kAcceptAsTyped);
+  EnterAnytown();
+  Refine("Zinc Road");
+  EXPECT_EQ(Address(), "Zinc Road|Anytown");
+}
+
+class SingleLineSearch : public testing::Test, public TestSearch {
+ protected:
+  SingleLineSearch() : TestSearch({.map = "GBN", .catalogue = &catalogue::Everything()}) {}
+};
+
+TEST_F(SingleLineSearch, AStreetWithResidentsIsNoAddress) {
+  Search("mill lane, anytown");
+  EXPECT_THAT(StepIn("Mill Lane"), ElementsAre(StartsWith("1 ... 9"), StartsWith("Mill House")));
+}
+
+TEST_F(SingleLineSearch, AHouseIsOfferedOnceWhetherItsResidentsAreKnownOrNot) {
+  EXPECT_THAT(Search("5, sampleshire"), Contains(StartsWith("5 Mill Lane")).Times(1));
+  EXPECT_THAT(StepIn("5 Mill Lane"), ElementsAre("5", "Jo Testwood"));
+
+  Search("9 mill lane");
+  EXPECT_THAT(StepIn("9 Mill Lane"), ElementsAre("9"));
+  EXPECT_EQ(Address(), "9 Mill Lane|Anytown|AB1 3HJ");
+}
+
+TEST_F(SingleLineSearch, AResidentStaysAtOneHouseOfARange) {
+  Search("AB1 2CD", search_flag::kFlattened);
+  EXPECT_THAT(Refine("alex"), ElementsAre(StartsWith("Mr Alex Sample, 12 High Street")));
+  EXPECT_EQ(Address(), "Mr Alex Sample|12 High Street|Anytown|AB1 2CD");
+
+  Select("USN");
+  Search("river dr, 12394");
+  StepIn("River Dr");
+  EXPECT_THAT(Refine("taylor"), ElementsAre(testing::EndsWith("12394-1104")));
+}
+
+TEST_F(SingleLineSearch, TypingKeyByKeyLosesNothing) {
+  const struct {
+    const char *map, *search;
+    std::string text, address;
+  } cases[] = {
+      // "A" is a member of the range by itself.
+      {"CAN", "9 lakeshore dr", "Apt C", "C-9 Lakeshore Dr|Sampleville ON K9Z 4C3"},
+      // All that the server finds for "1" are the ZIP Codes of the town.
+      {"USA", "anytown", "16", "PO Box 16|Anytown NY 12395-0016"},
+  };
+  for (const auto& [map, search, text, address] : cases) {
+    Select(map);
+    SetThreshold(5);
+    Search(search);
+    StepIn("");
+    for (size_t typed = 1; typed <= text.size(); ++typed) Refine(text.substr(0, typed));
+    EXPECT_EQ(Address(), address);
+  }
+}
+
 TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
   TestSearch search({.map = "GBT",
                      .engine = kKeyFinderEngine,

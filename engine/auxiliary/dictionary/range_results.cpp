@@ -4,6 +4,7 @@
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/base/address_questions.h"
 
 namespace single_line {
 namespace {
@@ -14,6 +15,8 @@ using namespace datafiles;
 LL2Range* OpenRun(const Task& task, LL2Data& data) {
   LL2Range* range = LL2GetRangeOfData(data);
   if (range == nullptr || range->dwCount == 0 || ChosenMember(*range) != kNoMember) return nullptr;
+  // A resident lives at one member, which the additional set names.
+  if (framework::SpellsOutMember(data)) return nullptr;
   const bool is_delivery_id = task.instance.is_australian &&
                               data.FindObject(kPlaceholder) != nullptr &&
                               data.FindObject(kPremise) == nullptr;

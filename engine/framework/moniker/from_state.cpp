@@ -18,6 +18,11 @@ UFMoniker MonikerOfType(const UFInstance& instance, char type, uint32_t engine) 
                      .flags = flattened ? UFMonikerHeader::kFlattened : uint8_t{0}}};
 }
 
+UFMonikerAddress RecordOf(const UFInstance& instance, const UFMatch& held) {
+  return MonikerAddressFromMatch(held, instance.data->premise_under_unexpandable_range,
+                                 instance.search.Has(search_flag::kFlattened));
+}
+
 // The engine has made this address up: no position of the data leads back to it.
 bool IsEnginesOwn(const UFMatch& held) {
   return held.Is(entry::kAlteredData) && held.Is(entry::kDontFormat);
@@ -39,8 +44,7 @@ UFMoniker MonikerOfEntry(const UFInstance& instance, const UFMatch& held) {
   const UFMatch* place =
       informs && held.pdwDataObject.empty() ? NearestStepFrom(*instance.current) : &held;
   if (place != nullptr) {
-    moniker.addresses = {
-        MonikerAddressFromMatch(*place, instance.data->premise_under_unexpandable_range)};
+    moniker.addresses = {RecordOf(instance, *place)};
   }
   return moniker;
 }
@@ -81,8 +85,7 @@ KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* 
   constexpr size_t kMostEntries = 64;
   UFMoniker list = MonikerOfType(instance, UFMonikerHeader::kList, instance.dwCurrentEngineID);
   for (size_t i = 0; i < std::min(entries.size(), kMostEntries); ++i) {
-    list.addresses.push_back(
-        MonikerAddressFromMatch(*entries[i], instance.data->premise_under_unexpandable_range));
+    list.addresses.push_back(RecordOf(instance, *entries[i]));
   }
   if (const KXStatus status = MonikerEncode(list, room, text); status != kMonikerTooLong)
     return status;

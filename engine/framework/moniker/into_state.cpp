@@ -51,12 +51,7 @@ void RestoreFinal(UFMatch& referred, const std::string& text) {
                             (referred.Is(entry::kBottom) || LeafFlags(*referred.ptData) != 0 ||
                              referred.ptData->FindObject(datafiles::kPlaceholder) != nullptr);
   referred.dwFlags |= entry::kBottom;
-  if (ends_address) return;
-  referred.dwFlags = entry::kBottom | entry::kForced;
-  referred.sExtraText = text;
-  RemoveObject(*referred.ptData, datafiles::kRange);
-  referred.ptData->data_set.clear();
-  referred.pdwDataObject = {GreatestPosition(*referred.ptData)};
+  if (!ends_address && referred.sExtraText.empty()) AcceptRestored(referred, text);
 }
 
 KXStatus RestoreEntry(UFInstance& instance, const UFMoniker& moniker) {

@@ -11,6 +11,10 @@ using namespace datafiles;
 
 constexpr char kFurtherRuns = 0x05;
 
+// The typed text of an entry travels as retained input, under codes that no data set has. The
+// entry's own text will not do for it, which may be a whole line or "Address not recognised".
+constexpr uint16_t kTypedTextLevel = 15, kKeptTag = 30, kAcceptedTag = 31;
+
 std::string RangeTextOf(const LL2Data& address) {
   const LL2RangeItem* chosen = ChosenRun(address);
   if (chosen == nullptr) return {};
@@ -42,12 +46,26 @@ void RestoreAlias(const UFMonikerAddress::Alias& alias, UFMatch& match) {
 }
 
 void MonikerAddRetention(const UFMonikerAddress::Retained& input, UFMatch& match) {
+  if (input.level == kTypedTextLevel && input.tag == kAcceptedTag) {
+    return AcceptRestored(match, input.text);
+  }
+  if (input.level == kTypedTextLevel && input.tag == kKeptTag) {
+    match.sExtraText = input.text.substr(0, kLongestEntryText);
+    match.dwFlags |= entry::kBottom;
+    return;
+  }
   KXAllocating what("Creating a copy of extended retained input for the address");
   UFAddElement(*match.ptData, {kUnplaced, input.level, input.tag}, input.text);
   match.dwFlags |= entry::kAlteredData;
 }
 
 }  // namespace
+
+void AcceptRestored(UFMatch& match, std::string_view typed) {
+  match.dwFlags = entry::kBottom | entry::kForced;
+  match.sExtraText = typed.substr(0, kLongestEntryText);
+  ForgetOpenRange(match);
+}
 
 std::string ShortenedSearchText(std::string_view text) {
   std::vector<std::string> terms(1);
@@ -74,7 +92,7 @@ std::string ShortenedSearchText(std::string_view text) {
 
 }  // namespace framework
 
-UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents) {
+UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents, bool flattened) {
   using namespace framework;
   if (match.pdwDataObject.empty()) return {};
   UFMonikerAddress address{.positions = match.pdwDataObject,
@@ -97,6 +115,11 @@ UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents
           address.retained.push_back({level.number, tag.number, tag.sTagData});
       }
     }
+  }
+  if (const std::string_view typed = TypedTextOf(match, flattened); !typed.empty()) {
+    const bool accepted = match.Is(entry::kForced | entry::kDummy | entry::kErrorMessage);
+    address.retained.push_back(
+        {kTypedTextLevel, accepted ? kAcceptedTag : kKeptTag, std::string(typed)});
   }
   return address;
 }

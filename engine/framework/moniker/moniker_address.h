@@ -10,11 +10,14 @@
 
 // With `with_parents` a range that has premises below it also names the entry stepped from, below
 // which the server finds them again.
-UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents);
+UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents, bool flattened);
 // The entry must have an address.
 void MonikerAddressIntoMatch(const UFMonikerAddress& address, UFMatch& match);
 
 namespace framework {
+
+// Makes an entry from the data stand for a text that was accepted as typed below it.
+void AcceptRestored(UFMatch& match, std::string_view typed);
 
 // The text within the length that a moniker takes: its longest terms are cut, or emptied.
 std::string ShortenedSearchText(std::string_view text);

@@ -68,6 +68,38 @@ TEST(Monikers, KeepWhatWasTyped) {
   EXPECT_THAT(second.Address(), HasSubstr("11 Mill Lane"));
 }
 
+TEST(Monikers, KeepATypedTextThatIsNotTheTextOfTheirEntry) {
+  TestSearch first, second;
+  auto expect_back = [&](const std::string& address) {
+    EXPECT_EQ(first.Address(), address);
+    second.Search(MonikerOf(first, 0), kRestoring);
+    EXPECT_EQ(second.Address(), address);
+    second.Search(first.Ask(UFGetResultCount{first.instance, kMonikerRoom}).moniker, kRestoring);
+    EXPECT_EQ(second.Address(), address);
+  };
+  first.Search("mill lane", search_flag::kInformationEntries | search_flag::kAcceptAsTyped);
+  first.StepIn("Mill Lane");
+  EXPECT_THAT(first.Refine("the barn"), ElementsAre(StartsWith("Address not recognised")));
+  expect_back("The barn|Mill Lane|Anytown");
+
+  // The house is an address by itself, which is not what was accepted.
+  for (TestSearch* search : {&first, &second}) search->Select("GBN");
+  first.Search("anytown station road");
+  first.StepIn("Station Road");
+  first.StepIn("7");
+  first.Refine("The Annex#");
+  expect_back("The Annex|7 Station Road|Anytown|AB1 3EF");
+
+  const UFUnusedInput unused[] = {{.kind = "P", .text = "99"}};
+  first.script.result = [&](UFEngineResult& result) {
+    result.flags = entry::kBottom;
+    result.unused_input = unused;
+  };
+  first.Search("mill lane", search_flag::kKeepUnusedInput);
+  second.Search(MonikerOf(first, first.IndexOf("99")), kRestoring);
+  EXPECT_EQ(second.Address(), "99 Mill Lane|Anytown");
+}
+
 TEST(Monikers, OfAListNameItsEntriesOrElseItsSearch) {
   TestSearch first, second;
   auto restored = [&](size_t room, char type) {

@@ -138,12 +138,29 @@ void SetFallbackText(UFMatch& held) {
   held.sPicklist = DisplayCopy(first->sTagData).substr(0, kLongestEntryText);
 }
 
+// The runs beside a resident's house number, such as its +4 codes, are to show that house's too.
+void ChooseSpeltOutMember(LL2Data& address) {
+  for (LL2Level& range : address.FindObject(kRange)->levels) {
+    for (const LL2Object& object : address.objects) {
+      for (const LL2Level& level : object.levels) {
+        if (StandsForMember(level) && level.dwMergedDplPos == range.dwPos) {
+          ChooseMember(range.range, level.dwMergedRangeOffset);
+        }
+      }
+    }
+  }
+}
+
 KXStatus FormatEntry(const ListContext& context, FMTLayoutSpec* layout, UFMatch& held) {
   // Input that was kept stands in the address, unless the caller has a format of his own for it.
   LL2Data with_input;
   LL2Data* address = held.ptData.get();
+  if (FirstRun(*address) != nullptr && SpellsOutMember(*address)) {
+    address = &(with_input = *address);
+    ChooseSpeltOutMember(with_input);
+  }
   if (!held.sExtraText.empty() && context.unmatched_text_format.empty()) {
-    address = &(with_input = *held.ptData);
+    if (address != &with_input) address = &(with_input = *address);
     FMTPushInvalidText push{
         .instance = context.formatter, .data = address, .text = held.sExtraText};
     RETURN_IF_ERROR(FMTDispatch(push));

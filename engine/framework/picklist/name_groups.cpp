@@ -31,6 +31,13 @@ Home HomeOf(const LL2Data& address) {
 
 bool HasName(const UFMatch& held) { return held.ptData->FindObject(kName) != nullptr; }
 
+// An additional set spells a member of a range out once more, to hold its residents.
+bool RepeatsMember(const UFMatch& held, const UFMatch& first) {
+  const bool leads_on_alike = held.Is(entry::kBottom) == first.Is(entry::kBottom);
+  return leads_on_alike && held.children.entries.empty() && SpellsOutMember(*held.ptData) &&
+         ChosenRun(*first.ptData) != nullptr;
+}
+
 // The entries of a list at one address.
 struct Household {
   UFMatch* address = nullptr;  // without a person
@@ -66,15 +73,19 @@ void GatherPersons(UFPicklist& list, Household& household) {
   if (made != nullptr) *household.persons.front() = std::move(made);
 }
 
+// The flags alone do not say so: an engine gives them to whatever has names somewhere below it.
+bool IsAddressByItself(const UFMatch& held) {
+  if (!IsAddressEntry(held) || !held.Is(entry::kAddressLeaf | entry::kBaseAddress)) return false;
+  const LL2Data& address = *held.ptData;
+  return !HasName(held) && OpenRun(address) == nullptr &&
+         (LeafFlags(address) != 0 || FirstRun(address) != nullptr);
+}
+
 }  // namespace
 
 void AddAddressSteppedInto(UFPicklist& list) {
   const UFMatch* from = list.ptStepFrom;
-  if (from == nullptr || list.ptCrude != nullptr || !IsAddressEntry(*from) ||
-      !from->Is(entry::kAddressLeaf | entry::kBaseAddress) || HasName(*from) ||
-      OpenRun(*from->ptData) != nullptr) {
-    return;
-  }
+  if (from == nullptr || list.ptCrude != nullptr || !IsAddressByItself(*from)) return;
   const Home home = HomeOf(*from->ptData);
   const bool listed = std::ranges::any_of(list.entries, [&](const auto& held) {
     return IsAddressEntry(*held) && !HasName(*held) && HomeOf(*held->ptData) == home;
@@ -87,7 +98,7 @@ void AddAddressSteppedInto(UFPicklist& list) {
 }
 
 void GroupNames(const ListContext& context, UFPicklist& list) {
-  if (!context.groups_names || list.entries.empty()) return;
+  if (!context.groups_names) return;
   KXAllocating what("Allocate extra match info array");
   const size_t held = list.entries.size();
 
@@ -99,6 +110,8 @@ void GroupNames(const ListContext& context, UFPicklist& list) {
       household.persons.push_back(&one);
     } else if (household.address == nullptr) {
       household.address = one.get();
+    } else if (RepeatsMember(*one, *household.address)) {
+      one.reset();
     }
   }
   // Those who live at the address stepped into are what the step is to show.
@@ -106,7 +119,8 @@ void GroupNames(const ListContext& context, UFPicklist& list) {
   for (auto& [home, household] : households) GatherPersons(list, household);
   std::erase(list.entries, nullptr);
 
-  AddAddressSteppedInto(list);
+  // Nobody may be known at a member of a range that has residents: then it is the only entry.
+  if (held > 0 || list.dwMatches == 0) AddAddressSteppedInto(list);
   RecountMatches(list, held);
 }
 

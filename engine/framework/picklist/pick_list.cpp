@@ -41,12 +41,11 @@ const UFPicklist& CrudestList(const UFPicklist& list) {
 }
 
 UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
-  UFPicklist* from = &list;
-  while (from->ptCrude != nullptr && !from->bFakedStepIn &&
-         !(HoldsAllMatches(*from) && text.starts_with(from->sSearch))) {
-    from = from->ptCrude;
+  UFPicklist *from = &list, *whole = nullptr;
+  for (; from->ptCrude != nullptr && !from->bFakedStepIn; from = from->ptCrude) {
+    if (HoldsAllMatches(*from) && text.starts_with(from->sSearch)) whole = from;
   }
-  return *from;
+  return whole == nullptr || HoldsAllMatches(*from) ? *from : *whole;
 }
 
 const UFMatch* NearestStepFrom(const UFPicklist& list) {
@@ -164,6 +163,17 @@ void KeepMergedDuplicate(UFMatch& keeper, const UFMatch& source) {
   kept->dwFlags &= ~entry::kResolvedRange;
   ForgetText(*kept);
   keeper.duplicate = std::move(kept);
+}
+
+std::string_view TypedTextOf(const UFMatch& held, bool flattened) {
+  const bool takes_list_text = held.Is(entry::kDummy) && !flattened && held.ptHead != nullptr;
+  return takes_list_text && !held.ptHead->sSearch.empty() ? held.ptHead->sSearch : held.sExtraText;
+}
+
+void ForgetOpenRange(UFMatch& accepted) {
+  if (OpenRun(*accepted.ptData) == nullptr) return;
+  RemoveObject(*accepted.ptData, datafiles::kRange);
+  accepted.pdwDataObject = {GreatestPosition(*accepted.ptData)};
 }
 
 void ClearScores(UFPicklist& list) {

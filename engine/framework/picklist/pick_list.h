@@ -89,8 +89,9 @@ namespace framework {
 // --- The graph
 
 const UFPicklist& CrudestList(const UFPicklist& list);
-// The list from which a text is refined: the first along the chain of cruder lists that holds all
-// its addresses and whose text begins the new one, or that a faked step made; else the crudest.
+// The list from which a text is refined. Of the chain of cruder lists, which ends at one that a
+// faked step made, it is the crudest that holds all addresses for the text; else the last. A finer
+// one would not do: "a" has chosen the member A of a range in which "apt c" means another.
 UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text);
 // The entry that was stepped into last, passing over those that are no address; null for none.
 const UFMatch* NearestStepFrom(const UFPicklist& list);
@@ -142,6 +143,12 @@ inline void ForgetText(UFMatch& entry) {
   entry.sPicklist.clear();
   entry.pvFormattedAddress.reset();
 }
+// What was typed for an entry and is not in the data. An unknown premise takes the text of its
+// list, unless that is a flattened one, whose text is a whole address.
+std::string_view TypedTextOf(const UFMatch& entry, bool flattened);
+// For an entry that is accepted as typed: the text takes the place of a range in which no member is
+// chosen. A chosen one stays, as the house in which the text names something.
+void ForgetOpenRange(UFMatch& entry);
 void ClearScores(UFPicklist& list);
 
 }  // namespace framework

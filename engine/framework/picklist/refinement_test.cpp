@@ -72,8 +72,9 @@ TEST(Refinement, AnUnknownPremiseIsWhateverIsTyped) {
   EXPECT_THAT(lists.Lines(lists.Refine(street, "The Barn")), ElementsAre("The Barn\tAB1 3HJ"));
 }
 
-TEST(Refinement, StartsFromTheNearestListThatHoldsAllItsAddresses) {
+TEST(Refinement, StartsFromTheCrudestListThatHoldsAllItsAddresses) {
   UFPicklist crude, refined;
+  crude.dwMatches = 1;
   refined.ptCrude = &crude;
   refined.sSearch = "hi";
   refined.dwMatches = 2;
@@ -83,6 +84,8 @@ TEST(Refinement, StartsFromTheNearestListThatHoldsAllItsAddresses) {
   refined.Add();
   EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &refined);
   EXPECT_EQ(&ListToRefineFrom(refined, "ho"), &crude);
+  crude.Add();
+  EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &crude);
 }
 
 TEST(EntryText, UnmatchedInputStandsWhereTheFormatSays) {

@@ -29,13 +29,6 @@ void ForgetCodes(LL2Data& address) {
   }
 }
 
-std::string TypedTextOf(const UFInstance& instance, const UFMatch& match) {
-  const bool takes_list_text =
-      match.Is(entry::kDummy) && !instance.search.Has(search_flag::kFlattened);
-  if (takes_list_text && !match.ptHead->sSearch.empty()) return match.ptHead->sSearch;
-  return match.Is(entry::kForced) ? match.sPicklist : match.sExtraText;
-}
-
 KXStatus AddressFromEntry(UFInstance& instance, const UFMatch& match, bool final,
                           UFAddress& address) {
   KXAllocating what("Retrieving final address");
@@ -53,7 +46,7 @@ KXStatus AddressFromEntry(UFInstance& instance, const UFMatch& match, bool final
   if (match.Is(entry::kDontFormat)) address.engine_entry = match.engine_index;
   if (final) {
     AddReference(address);
-    address.extra_text = TypedTextOf(instance, match);
+    address.extra_text = TypedTextOf(match, instance.search.Has(search_flag::kFlattened));
   }
   return 0;
 }

@@ -58,21 +58,7 @@ KXStatus AddForcedEntry(UFInstance& instance, UFPicklist& list) {
   auto forced = std::make_unique<UFMatch>();
   forced->dwFlags = entry::kBottom | entry::kForced;
   forced->sPicklist = forced->sExtraText = text;
-  forced->ptData = std::make_unique<LL2Data>();
-  if (const UFMatch* above = NearestStepFrom(list)) {
-    forced->pdwDataObject = above->pdwDataObject;
-    if (above->ptData != nullptr) *forced->ptData = *above->ptData;
-  } else if (IsTypedown(instance)) {
-    UFEngineFinalAddress place;
-    RETURN_IF_ERROR(UFEngineDispatch(instance, place));
-    if (place.data != nullptr) *forced->ptData = *place.data;
-    forced->pdwDataObject = {GreatestPosition(*forced->ptData)};
-  }
-  if (UFFindObject(*forced->ptData, datafiles::kRange) != nullptr) {
-    RemoveObject(*forced->ptData, datafiles::kRange);
-    if (!forced->pdwDataObject.empty())
-      forced->pdwDataObject[0] = GreatestPosition(*forced->ptData);
-  }
+  RETURN_IF_ERROR(TakeAddressSteppedInto(instance, *forced));
   list.Add(std::move(forced));
   list.dwMatches = 1;
   return 0;
@@ -128,10 +114,31 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   const bool by_server = NeedsServer(instance, list);
   UFPicklist& refined = BeginRefinement(instance, list, text);
   if (IsForced(instance, text)) return AddForcedEntry(instance, refined);
-  return by_server ? ufin_SendSearchToServer(instance) : RefineAtClient(instance, list, refined);
+  if (by_server) return ufin_SendSearchToServer(instance);
+  RETURN_IF_ERROR(RefineAtClient(instance, list, refined));
+
+  // The server stops at what a text fits: "1" finds a town's ZIP Codes, "16" a box below one.
+  const bool was_found_by_server = list.ptCrude != nullptr && !list.bFakedStepIn;
+  if (!refined.entries.empty() || !was_found_by_server) return 0;
+  return ufin_SendSearchToServer(instance);
 }
 
 }  // namespace
+
+KXStatus TakeAddressSteppedInto(UFInstance& instance, UFMatch& accepted) {
+  accepted.ptData = std::make_unique<LL2Data>();
+  if (const UFMatch* above = NearestStepFrom(*instance.current)) {
+    accepted.pdwDataObject = above->pdwDataObject;
+    if (above->ptData != nullptr) *accepted.ptData = *above->ptData;
+  } else if (IsTypedown(instance)) {
+    UFEngineFinalAddress place;
+    RETURN_IF_ERROR(UFEngineDispatch(instance, place));
+    if (place.data != nullptr) *accepted.ptData = *place.data;
+    accepted.pdwDataObject = {GreatestPosition(*accepted.ptData)};
+  }
+  ForgetOpenRange(accepted);
+  return 0;
+}
 
 UFPicklist& BeginRefinement(UFInstance& instance, UFPicklist& list, std::string_view text) {
   KXAllocating what("Refining matches");

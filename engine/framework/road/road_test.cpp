@@ -140,6 +140,19 @@ TEST(Road, AnUnknownPremiseIsAcceptedOnlyWhenAskedFor) {
   EXPECT_EQ(search.Address(), "The barn|Mill Lane|Anytown");
 }
 
+TEST(Road, ATypedTextReplacesAnOpenRangeButKeepsAChosenHouse) {
+  TestSearch search({.map = "GBN"});
+  search.Search("high street", search_flag::kInformationEntries | search_flag::kAcceptAsTyped);
+  search.StepIn("Anytown");
+  search.StepIn("2 ... 20");
+  search.Refine("the barn");
+  EXPECT_EQ(search.Address(), "The barn|High Street|Anytown|AB1 2CD");
+  search.Refine("");
+  search.StepIn("12");
+  search.Refine("The Annex#");
+  EXPECT_EQ(search.Address(), "The Annex|12 High Street|Anytown|AB1 2CD");
+}
+
 TEST(Road, ALayoutMayForbidPartialAddresses) {
   TestSearch search({.layouts = "[KXDefault]\nAddressLineCount=1\nAllowPartialAddress=No\n"});
   search.Search("mill lane", 0);

@@ -107,23 +107,19 @@ bool WantsStatusEntry(const UFInstance& instance, KXStatus status) {
 }
 
 // Makes the entry for "not recognised" a final address: what is known, and the rest as typed.
-void AcceptAsTyped(const UFInstance& instance, UFMatch& accepted) {
+void AcceptAsTyped(UFInstance& instance, UFMatch& accepted) {
+  KXAllocating what("Allocating data offset array");
+  const Entries& first_list = instance.crude->entries;
+  const bool is_in_building = NearestStepFrom(*instance.current) == nullptr &&
+                              !first_list.empty() && first_list[0]->Is(entry::kArtificialRange);
+  if (is_in_building) {
+    accepted.pdwDataObject = first_list[0]->pdwDataObject;
+    accepted.ptData = std::make_unique<LL2Data>(*first_list[0]->ptData);
+  } else if (TakeAddressSteppedInto(instance, accepted) != 0) {
+    return;  // it stays the dead end that it is without the option
+  }
   accepted.dwFlags = (accepted.dwFlags | entry::kBottom) & ~entry::kCantSelect;
   accepted.sExtraText = kernel::Trim(instance.search.sSearch);
-  const UFMatch* above = NearestStepFrom(*instance.current);
-  const Entries& first_list = instance.crude->entries;
-  const bool is_in_building = !first_list.empty() && first_list[0]->Is(entry::kArtificialRange);
-  const UFMatch* source = above != nullptr ? above : is_in_building ? first_list[0].get() : nullptr;
-  if (source == nullptr || source->ptData == nullptr) return;
-
-  KXAllocating what("Allocating data offset array");
-  accepted.pdwDataObject = source->pdwDataObject;
-  accepted.ptData = std::make_unique<LL2Data>(*source->ptData);
-  const UFLevelEntry deepest = LevelBelow(*source->ptData);
-  if (source == above && deepest.level != nullptr && deepest.object == datafiles::kRange) {
-    std::ranges::replace(accepted.pdwDataObject, deepest.level->dwPos,
-                         SecondGreatestPosition(*source->ptData));
-  }
 }
 
 std::string TextOfStatus(const UFInstance& instance, const StatusEntry& kind) {
