@@ -9,6 +9,7 @@
 #include "api/workers.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/testing/test_port.h"
+#include "kernel/program/start.h"
 #include "samples/testing/running_server.h"
 
 namespace api {
@@ -210,6 +211,24 @@ TEST_F(HungServerThreads, AShutdownDoesNotWaitForIt) {
   ASSERT_EQ(KX_Search(caller_, "high street"), 0);
   InFastTime(KX_Shutdown);
   EXPECT_THAT(configuration_.Log(), HasSubstr("unable to continue search"));
+}
+
+// The port takes the connection, but nobody ever answers.
+TEST(ServersThreads, AShutdownDoesNotWaitForAnOpenThatHangs) {
+  TestServer server;
+  server.program->Freeze();
+  const TestConfiguration configuration("ServerAddress=" + server.port.Address() +
+                                        "\nTransactionTimeout=3600\n");
+  int32_t handle = 0;
+  std::atomic<bool> over = false;
+  const std::jthread opener([&] {
+    EXPECT_EQ(KX_Open(configuration.file.c_str(), "Test", &handle), KX_ERR_CONNECTION_LOST);
+    over = true;
+  });
+  EXPECT_TRUE(Soon([] { return KXStartCount() > 0; }));
+  const std::jthread stopper(KX_Shutdown);
+  EXPECT_TRUE(Soon([&] { return over.load(); }));
+  server.program.reset();
 }
 
 TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {

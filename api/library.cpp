@@ -92,6 +92,8 @@ KXStatus Library::Open(uint32_t flags, std::string_view file, std::string_view s
     if (status != 0) return ErrorOfOpen(status);
   }
   return ChangeTable(guard, [&] {
+    // A shutdown waits for this open, which must then not wait for a server.
+    const transport::Watch until_shutdown([this] { return !IsRunning(); });
     const KXStatus status =
         table.Add(*manager_, flags, FileOrKernels(file), SectionOrKernels(section), handle);
     return status == 0 ? 0 : KXReportError(ErrorOfOpen(status), "Unable to open new instance");

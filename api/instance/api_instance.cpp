@@ -138,7 +138,7 @@ KXStatus CApiInstance::SetActiveData(std::string id) {
   if (status != 0) return KXReportError(status, "Unable to set active data");
   if (id == active_data_) return 0;
 
-  layouts_.reset();
+  ForgetLayouts();
   if (spot) data_before_spotting_ = active_data_;
   active_data_ = std::move(id);
   return 0;
@@ -153,7 +153,7 @@ KXStatus CApiInstance::SetEngine(uint32_t engine) {
   engine_ = engine;
   if (IsSpotting()) {
     active_data_ = data_before_spotting_;
-    layouts_.reset();
+    ForgetLayouts();
   }
   return 0;
 }

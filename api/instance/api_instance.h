@@ -129,6 +129,8 @@ class CApiInstance {
   [[nodiscard]] KXStatus Connect(uint32_t engine, std::optional<KXDate> release = {});
   [[nodiscard]] KXStatus SetUpConnection();
   [[nodiscard]] KXStatus ReadLayouts();
+  [[nodiscard]] KXStatus ApplyLayout(const std::string& name);
+  void ForgetLayouts();
   [[nodiscard]] KXStatus MakeInitialList();
   [[nodiscard]] KXStatus ApplyEngineOptions();
   [[nodiscard]] KXStatus ReadPrompts(std::vector<CUfInstance::XPrompt>* lines);
@@ -144,6 +146,7 @@ class CApiInstance {
   [[nodiscard]] KXStatus SpotData(std::string_view text);
   [[nodiscard]] KXStatus ShowSystemCommand(std::string_view word);
   void ShowOwnList(ListSource source, std::vector<XResult> entries);
+  std::string DataOfMoniker(std::string_view code) const;
   [[nodiscard]] KXStatus ConnectForMoniker(const UFMonikerHeader& header);
 
   // -1 passes too. The entry is none where the framework does not know it.
@@ -167,7 +170,8 @@ class CApiInstance {
   uint32_t engine_ = KX_ENGINE_SINGLE_LINE;
   api::XEngineOption options_;
   std::string active_data_, data_before_spotting_;
-  std::string layout_name_;  // empty until a connection has told the default
+  std::string layout_name_;     // empty until a connection has told the default
+  bool layout_chosen_ = false;  // by the caller
   std::string customer_information_;
 
   // Lists that callers read by index.

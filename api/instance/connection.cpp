@@ -50,7 +50,7 @@ KXStatus CApiInstance::SetUpConnection() {
     // The connection's data are arbitrary and need not have the caller's layout.
     RETURN_IF_ERROR(connection_->SetLayoutName({}, &layout_));
   } else {
-    RETURN_IF_ERROR(SetActiveLayout(layout_name_));
+    RETURN_IF_ERROR(ApplyLayout(layout_name_));
   }
   RETURN_IF_ERROR(ApplyEngineOptions());
   return connection_->SetCustomerInfo(customer_information_);
@@ -172,11 +172,23 @@ KXStatus CApiInstance::GetActiveLayout(std::string* name) {
 KXStatus CApiInstance::SetActiveLayout(const std::string& name) {
   if (connection_ == nullptr || GetResultData().empty()) {
     layout_name_ = name;
-    return 0;
+  } else {
+    RETURN_IF_ERROR(ApplyLayout(name));
   }
+  layout_chosen_ = true;
+  return 0;
+}
+
+KXStatus CApiInstance::ApplyLayout(const std::string& name) {
   RETURN_IF_ERROR(connection_->SetLayoutName(name, &layout_));
   layout_name_ = layout_->name;
   return 0;
+}
+
+// The next data have layouts of their own, and perhaps another default.
+void CApiInstance::ForgetLayouts() {
+  layouts_.reset();
+  if (!layout_chosen_) layout_name_.clear();
 }
 
 KXStatus CApiInstance::GetSearched(bool* searched) {

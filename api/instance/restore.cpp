@@ -33,12 +33,20 @@ KXStatus CApiInstance::RestoreState(std::string_view moniker, std::string_view r
   return Start(false, [&] { return connection_->StepIn(0); });
 }
 
+// A moniker has only the first letters of its data's ID. Where several IDs begin with these, the
+// active one goes first, then the one that has no more letters.
+std::string CApiInstance::DataOfMoniker(std::string_view code) const {
+  const auto fits = [&](std::string_view id) { return kernel::StartsWithNoCase(id, code); };
+  if (!IsSpotting() && fits(active_data_)) return active_data_;
+  const auto longer = std::ranges::find_if(data_sets_, fits, &CSimpleDataSet::id);
+  const bool takes_longer = FindData(code) == nullptr && longer != data_sets_.end();
+  return kernel::Upper(takes_longer ? longer->id : code);
+}
+
 KXStatus CApiInstance::ConnectForMoniker(const UFMonikerHeader& header) {
-  // A moniker has only the first letters of its data's ID.
-  if (IsSpotting() || !kernel::StartsWithNoCase(active_data_, header.country)) {
-    if (const KXStatus status = SetActiveData(kernel::Upper(header.country))) {
-      return KXReportError(status, "UPI: Unable to set data from SPM");
-    }
+  const std::string data = DataOfMoniker(header.country);
+  if (const KXStatus status = data == active_data_ ? 0 : SetActiveData(data)) {
+    return KXReportError(status, "UPI: Unable to set data from SPM");
   }
   options_.stateless = true;
   options_.flattened = (header.flags & UFMonikerHeader::kFlattened) != 0;

@@ -76,7 +76,7 @@ KXStatus CApiInstance::SpotData(std::string_view text) {
     return KXReportError(KX_ERR_NO_COUNTRY_FILE, "Country file could not be used");
   }
   RETURN_IF_ERROR(ReleaseConnection());
-  layouts_.reset();
+  ForgetLayouts();
   std::string id;
   RETURN_IF_ERROR(spotting_.Choose(text, data_sets_, &id));
   if (!id.empty()) {

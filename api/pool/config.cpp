@@ -6,6 +6,7 @@
 KXStatus CConfig::Open(std::string_view file_name, std::string_view section_name) {
   Close();
   file = file_name;
+  if (!file.empty()) file = kernel::IniFileName(file.c_str());
   section = section_name;
   if (KXIniOpen(ini, file.c_str()) == 0) return 0;
   Close();

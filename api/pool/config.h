@@ -9,7 +9,8 @@
 // A copy shares the text and may be read by another thread.
 class CConfig {
  public:
-  // Any failure is -1031 and leaves the holder closed; the names are kept all the same.
+  // Any failure is -1031 and leaves the holder closed; the names are kept all the same. The file's
+  // is kept in full, because connections read it again long after a host has changed its directory.
   [[nodiscard]] KXStatus Open(std::string_view file_name, std::string_view section_name);
   // On the file and section with which the kernel was started.
   [[nodiscard]] KXStatus OpenProgramSettings();

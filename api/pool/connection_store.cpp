@@ -217,22 +217,25 @@ KXStatus CUFResourceStore::SecureData(CUfInstance& connection, Request& request)
   return AttachRecord(connection, {&server, signature.data.value, version});
 }
 
-// The first map that can be selected and has the engine.
+// The first map that can be selected and on which the engine starts.
 KXStatus CUFResourceStore::SelectAnyData(CUfInstance& connection, Request& request,
                                          uint32_t* version) {
-  bool engine_missing = false;
+  const uint32_t engine = request.signature.engine.value;
+  KXStatus engine_error = 0;
   for (const CSimpleDataSet& set : data_.CollectDataList({connection.Server()}, {}, true)) {
     if (const KXStatus status = connection.SetCountry(set.id, version)) {
       KXReportError(status, "Get data store list");
       if (IsServerError(status)) return status;
-    } else if (connection.HasEngine(request.signature.engine.value)) {
-      request.signature.data = {kernel::Upper(set.id), Strength::kHard};
-      return 0;
-    } else {
-      engine_missing = true;
+      continue;
     }
+    engine_error =
+        connection.HasEngine(engine) ? connection.SetEngine(engine) : KX_ERR_ENGINE_UNAVAILABLE;
+    if (IsServerError(engine_error)) return engine_error;
+    if (engine_error != 0) continue;
+    request.signature.data = {kernel::Upper(set.id), Strength::kHard};
+    return 0;
   }
-  if (engine_missing) return KXReportError(KX_ERR_ENGINE_UNAVAILABLE, "UPI: Engine not supported");
+  if (engine_error != 0) return KXReportError(engine_error, "UPI: Engine not supported");
   return KXReportError(KX_ERR_DATA_UNAVAILABLE, "Required data is not available on any server");
 }
 

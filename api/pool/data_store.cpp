@@ -76,8 +76,10 @@ void CDataStore::LogCreation() const {
   KXComponentLog(api::kResourceTag, GetSignature().Text().c_str());
 }
 
+// Only a refresh drops records. One that expired by age would take its data from the callers until
+// the next refresh, which may be a day away.
 CDataResourceStore::CDataResourceStore(uint32_t old_dataset_timeout)
-    : CResourceStore({.shared = true, .linger = 6 * kHour, .expiry_interval = 3 * kHour}),
+    : CResourceStore({.shared = true, .linger = api::kLingerForEver, .expiry_interval = 3 * kHour}),
       old_dataset_timeout_(old_dataset_timeout) {}
 
 template <typename Visit>

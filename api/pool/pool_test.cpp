@@ -98,7 +98,7 @@ TEST(ResourceStore, PersistenceSharingAndHeavyWorkChangeWhatIsKept) {
   StoreSettings configured = adaptive;
   configured.linger_configured = true;
   configured.maximum = 1;
-  EXPECT_EQ(Play(configured, "ABa+", AdaptiveLevel::kStateless, true), "n-10");
+  EXPECT_EQ(Play(configured, "ABa+", AdaptiveLevel::kStateless, true), "nF10");
   EXPECT_EQ(Play({.shared = true}, "AABaa", AdaptiveLevel::kUnused), "nrn21");
 }
 

@@ -6,7 +6,7 @@
 //   kCreate             create; at the maximum take over  the pool is full
 //   kTakeOverFirst      take over                         create while two or more places are free
 //   kTakeOverOnly       take over                         the pool is full
-//   kAdaptive           as kTakeOverFirst, until heavier work raises the level; then always create
+//   kAdaptive           as kTakeOverFirst, until heavier work raises the level; then as kCreate
 //
 // An empty pool always creates. The store never opens or prepares a resource: the borrower does,
 // without the lock.
@@ -196,8 +196,9 @@ KXStatus CResourceStore<Resource>::Grab(Lock&, const Signature& signature, api::
 
 template <typename Resource>
 bool CResourceStore<Resource>::TakesOverFirst() const {
-  if (count_ == 0 || Escalated()) return false;
-  return settings_.strategy != api::Strategy::kCreate || !HasRoomFor(1);
+  if (count_ == 0) return false;
+  const bool creates_first = Escalated() || settings_.strategy == api::Strategy::kCreate;
+  return !creates_first || !HasRoomFor(1);
 }
 
 template <typename Resource>

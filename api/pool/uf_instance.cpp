@@ -3,6 +3,7 @@
 
 #include "api/pool/uf_status.h"
 #include "engine/catalogue/everything.h"
+#include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/transport.h"
 
@@ -147,9 +148,8 @@ KXStatus CUfInstance::GetCountries(std::shared_ptr<const HKCDataDetails>* detail
   return 0;
 }
 
-// Settings without mappings would leave the server, for all its clients, without any.
 KXStatus CUfInstance::OfferDataMaps(std::shared_ptr<const HKCDataDetails>* details) {
-  if (config_.Text("DataMappings").empty()) return 0;
+  if (!HKSHasDataMappings(config_.ini)) return 0;
   UFHandles handles{};
   RETURN_IF_ERROR(GetInternalHandles(&handles));
   KXStatus status = HKCDispatch(HKCReplaceDataMaps{handles.housekeeping, config_.ini});

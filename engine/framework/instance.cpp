@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "engine/transport/housekeeping/data_maps.h"
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
@@ -79,11 +80,6 @@ KXStatus UFConnect(UFInstance& instance, const std::string& address) {
                                   timeout("TransactionTimeout"));
 }
 
-// Settings without mappings would leave the server, for all its clients, without any data map.
-bool HasDataMappings(KXIni ini) {
-  return !kernel::IniLines(ini, "Merrow Batch Session", "DataMappings").empty();
-}
-
 KXStatus OpenHousekeeping(UFInstance& instance) {
   HKCCreateClient create{.connection = instance.connection.get()};
   KXStatus status = HKCDispatch(create);
@@ -93,7 +89,7 @@ KXStatus OpenHousekeeping(UFInstance& instance) {
   instance.housekeeping = std::move(create.client);
   instance.server_configuration = server.configuration;
 
-  if (!instance.server_override || !HasDataMappings(*instance.server_override)) return 0;
+  if (!instance.server_override || !HKSHasDataMappings(*instance.server_override)) return 0;
   status = HKCDispatch(HKCReplaceDataMaps{.client = instance.housekeeping.get(),
                                           .mappings = *instance.server_override});
   return status != 0 ? KXReportError(status, "Open Server Configuration file") : 0;

@@ -118,15 +118,20 @@ static int PrintPickList(int32_t handle) {
   return found;
 }
 
-/* The first entry of the pick list, in the active layout. */
-static void PrintAddress(int32_t handle) {
+/* The first entry of the pick list, in the active layout. Returns 0 when all its lines are empty,
+ * as they are when the batch engine has no match. */
+static int PrintAddress(int32_t handle) {
   char text[kTextRoom], label[kTextRoom];
   int32_t lines;
+  int printed = 0;
   Check(KX_FormatResult(handle, 0, "", &lines, NULL));
   for (int32_t line = 0; line < lines; ++line) {
     Check(KX_GetFormattedLine(handle, line, text, sizeof text, label, sizeof label, NULL));
-    if (*text != '\0') Print(stdout, "    %-*s%s\n", *label != '\0' ? 36 : 0, text, label);
+    if (*text == '\0') continue;
+    Print(stdout, "    %-*s%s\n", *label != '\0' ? 36 : 0, text, label);
+    printed = 1;
   }
+  return printed;
 }
 
 /* Takes the steps that need no choice. Returns 1 when the first entry is then the address meant. */
@@ -176,8 +181,9 @@ static int Find(int32_t handle, int32_t engine, const char* words, int show_step
   }
   if (!StepToAddress(handle)) return PrintPickList(handle);
   if (show_steps) puts("  The address:");
-  PrintAddress(handle);
-  return 1;
+  if (PrintAddress(handle)) return 1;
+  puts("    No matches");
+  return 0;
 }
 
 static void Tour(int32_t handle) {

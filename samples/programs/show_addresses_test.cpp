@@ -62,6 +62,7 @@ TEST(ShowAddresses, SaysWhyThereIsNothingToShow) {
   const std::pair<const char*, const char*> cases[] = {
       {"XYZ high street", "GBR  United Kingdom"},
       {"GBR qqqqqq", "No matches"},
+      {"--engine batch GBR qqqqqq", "No matches"},
       {"GBR Łódź", "outside the code page"},
       {"--layout none GBR high street", "The active layout is invalid"},
       {"--engine steam GBR high street", "no engine"},

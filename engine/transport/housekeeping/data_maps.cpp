@@ -125,12 +125,17 @@ void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
   }
 }
 
+std::vector<std::string> MappingLines(KXIni settings) {
+  std::vector<std::string> lines = kernel::IniLines(settings, KXDefaultSection(), kMappings);
+  return lines.empty() ? kernel::IniLines(settings, kBatchSection, kMappings) : lines;
+}
+
 }  // namespace
 
+bool HKSHasDataMappings(const KXIni& settings) { return !MappingLines(settings).empty(); }
+
 KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps) {
-  KXIni view = settings;
-  std::vector<std::string> lines = kernel::IniLines(view, KXDefaultSection(), kMappings);
-  if (lines.empty()) lines = kernel::IniLines(view, kBatchSection, kMappings);
+  const std::vector<std::string> lines = MappingLines(settings);
   if (lines.size() > kMostMaps) return Refuse("Too many DataMappings lines");
   for (const std::string& text : lines) {
     MappingLine line;
