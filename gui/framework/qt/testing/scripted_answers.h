@@ -17,15 +17,20 @@ class ScriptedAnswers : public gui::Respondent {
  public:
   ScriptedAnswers() {
     gui::SetRespondent(this);
-    presenter_ = gui::SetErrorPresenter([this](const gui::ErrorReport& report) {
-      errors.push_back(report.text);
-      return gui::kDialogCancelled;
-    });
+    TakeErrors();
   }
   ~ScriptedAnswers() override {
     gui::SetRespondent(nullptr);
-    gui::SetErrorPresenter(presenter_);
+    gui::SetErrorPresenter({});
     EXPECT_TRUE(answers.empty() && files.empty() && dialogs.empty()) << "Not everything was asked";
+  }
+
+  // Again, after a program has installed its error dialog.
+  void TakeErrors() {
+    gui::SetErrorPresenter([this](const gui::ErrorReport& report) {
+      errors.push_back(report.text);
+      return gui::kDialogCancelled;
+    });
   }
 
   // The script, taken from the front. A dialog is shown, worked by its function and must be ended
@@ -72,6 +77,4 @@ class ScriptedAnswers : public gui::Respondent {
     script.pop_front();
     return step;
   }
-
-  gui::ErrorPresenter presenter_;
 };

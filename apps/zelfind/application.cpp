@@ -1,0 +1,108 @@
+#include "apps/zelfind/application.h"
+
+#include <QApplication>
+#include <optional>
+
+#include "apps/zelfind/single_instance.h"
+#include "apps/zelfind/status_manager.h"
+#include "apps/zelfind/texts.h"
+#include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/base/error_log.h"
+#include "gui/framework/base/exception.h"
+#include "kernel/error.h"
+#include "kernel/files/path.h"
+#include "kernel/program/process.h"
+#include "kernel/program/start.h"
+#include "kernel/program/system_info.h"
+
+namespace {
+
+constexpr gui::Product kCaptureProgram = {.name = "zelfind",
+                                          .version = "7.28",
+                                          .revision = ":131 :1.160.1.22",
+                                          .configuration_file = "vurived.ini",
+                                          .start_flags = kStartHotKey};
+constexpr KXStatus kAlreadyRunning = -4220;
+
+bool WantsSingleInstance() {
+  const KXErrorSuppression may_be_missing;
+  KXIni settings;
+  return KXIniOpen(settings, KXKernelIniFile()) != 0 ||
+         KXIniGetBool(settings, KXKernelSection(), "SingleInstance", true);
+}
+
+KXStatus HandOverToRunningCopy() {
+  tagTASKINFO task = {};
+  // Should this fail, the running copy is still there for its hot key.
+  (void)KXTaskCreate(kernel::JoinPath(KXProgramDir(), "zelshow.EXE").c_str(), "-Q zelfind", &task);
+  return KXReportError(kAlreadyRunning, "Zim Instance already running");
+}
+
+void ShowFailedStart(KXStatus status) {
+  CErrorLog& log = CErrorLog::Instance();
+  std::string message = CAppCommon::Instance().Branded(gui::Text(text::kUnableToInitialise)) +
+                        "\r\n" + KXErrorText(status);
+  log.Report(status);
+  log.ShowErrorDialog(message);
+}
+
+}  // namespace
+
+CZimCore::CZimCore() = default;
+CZimCore::~CZimCore() = default;
+
+KXStatus CZimCore::Start() {
+  KXRegisterLibrary("KXZIMLD", "7.28", ":169 :1.201.1.19");
+  manager_ = std::make_unique<CStatusManager>();
+  return manager_->Initialise({});
+}
+
+void CZimCore::Stop() { manager_.reset(); }
+
+uint16_t CZimV4App::IsWarningCode(KXStatus code) const {
+  return code == kBadConfigurationFlags ? 1 : 0;
+}
+
+std::string CZimV4App::GetErrorText(KXStatus code) const {
+  return CStatusManager::GetErrorText(code);
+}
+
+KXStatus CZimV4App::Run(int argc, char** argv, const std::function<void(CZimDlg&)>& work) {
+  QApplication::setQuitOnLastWindowClosed(false);
+  CAppCommon& common = CAppCommon::Instance();
+  common.product_texts.title = text::kProgramTitle;
+  common.product_texts.short_name = text::kShortProgramTitle;
+  common.CreateLanguageManager("KXZIM", argc, argv);
+  KXStatus status = StartAsApp(kCaptureProgram, argc, argv);
+
+  std::optional<zelfind::SingleInstance> instance;
+  if (WantsSingleInstance()) instance.emplace("SingleZimInstanceMutex" + common.version);
+  if (instance && instance->AnotherRuns()) status = HandOverToRunningCopy();
+
+  if (status == 0) status = RunWindow(work);
+  if (status != 0 && status != kAlreadyRunning) ShowFailedStart(status);
+  CErrorLog::Instance().Clear();
+  StopKernel();
+  return status == kAlreadyRunning ? 0 : status;
+}
+
+KXStatus CZimV4App::RunWindow(const std::function<void(CZimDlg&)>& work) {
+  KXStatus status = 0;
+  try {
+    ShowSplash();
+    status = core_.Start();
+    CloseSplash();
+    if (!gui::IsError(status)) {
+      CZimDlg window(core_.Manager());
+      window.Start();
+      work(window);
+    }
+  } catch (const COrvoException& error) {
+    status = error.Code();
+  } catch (const std::bad_alloc&) {
+    status = CErrorLog::Instance().Report(kOutOfMemory, gui::Text(text::kCannotCreateMainWindow));
+  }
+  core_.Stop();
+  return status;
+}

@@ -1,0 +1,192 @@
+// The program among others on a real display, with real key presses.
+#include <gmock/gmock.h>
+#include <signal.h>
+
+#include <QApplication>
+
+#include "apps/zelfind/testing/operator.h"
+#include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/base/testing/test_user.h"
+#include "gui/framework/qt/start.h"
+#include "gui/framework/qt/testing/scripted_answers.h"
+#include "platform/desktop/testing/test_display.h"
+
+namespace {
+
+using testing::HasSubstr;
+
+constexpr char kBakery[] = "Sample Bakery|40 High Street|Anytown|AB1 2CE|0532140";
+
+int Show(const char* mode) {
+  return TestProcess({ZEL_BIN "/zelshow", "-Q", mode, "zelfind"}).Wait();
+}
+
+// The program runs inside the test, which can so wait for what its window shows.
+class AtTheDesk : public testing::Test {
+ protected:
+  void Session(TestDisplay::Kind kind, const std::function<void(Operator&)>& work) {
+    display_.emplace(kind);
+    const TestInstallation installation;
+    EXPECT_EQ(gui::RunProgram("zelfind",
+                              [&] {
+                                ScriptedAnswers answers;
+                                return Operator::Session(installation, [&](Operator& person) {
+                                  answers.TakeErrors();
+                                  ASSERT_TRUE(kind == TestDisplay::kBare ||
+                                              Operator::Await([&] { return IsPutAway(person); }));
+                                  work(person);
+                                  EXPECT_THAT(answers.errors, testing::IsEmpty());
+                                });
+                              }),
+              0);
+  }
+
+  bool IsPutAway(const Operator& person) const {
+    const auto seen = display_->Desktop().Describe(person.window.winId());
+    return !person.window.IsUp() && seen && (seen->minimised || !person.window.isVisible());
+  }
+
+  void PopUp(Operator& person) const {
+    display_->Press("alt+q");
+    ASSERT_TRUE(Operator::Await([&] { return person.window.IsUp() && person.IsReadyForTyping(); }));
+    person.AwaitRest();
+  }
+
+  // Through the single-line engine.
+  void Find(Operator& person, const std::string& text) const {
+    display_->Press("ctrl+s");
+    ASSERT_TRUE(
+        Operator::Await([&] { return person.Button() == "Search" && !person.window.IsBusy(); }));
+    display_->Type(text);
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await([&] { return !person.Address().empty(); })) << person.Selected();
+  }
+
+  const TestUser user_;
+  std::optional<TestDisplay> display_;
+};
+
+TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    display_->Press("ctrl+shift+d+e");
+    ASSERT_TRUE(
+        Operator::Await([&] { return person.Title().find("Germany") != std::string::npos; }));
+    Find(person, "gartnerei grun, musterstadt");
+    display_->Press("Return");
+
+    const std::string nursery =
+        "Gärtnerei Grün\nBeispielhausen\nDorfstraße 12\n\n\n05998 Musterstadt\n";
+    Operator::Await([&] { return editor.Text() == nursery && IsPutAway(person); });
+    EXPECT_EQ(editor.Text(), nursery);
+
+    PopUp(person);
+    EXPECT_EQ(person.Address() + person.SearchText(), "") << "the next search begins afresh";
+  });
+}
+
+TEST_F(AtTheDesk, WhatWasTypedOutlastsEscapeAndTheHotKey) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    display_->Type("anyt");
+    ASSERT_TRUE(Operator::Await(
+        [&] { return person.Selected().starts_with("Anytown") && !person.window.IsBusy(); }));
+
+    for (const char* away : {"Escape", "alt+q"}) {
+      display_->Press(away);
+      ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); })) << away;
+      EXPECT_EQ(display_->Desktop().ActiveWindow(), editor.Window());
+      PopUp(person);
+      EXPECT_EQ(person.SearchText(), "anyt");
+    }
+    EXPECT_EQ(editor.Text(), "");
+  });
+}
+
+TEST_F(AtTheDesk, TheAddressWaitsForATargetThatHasGone) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    std::optional<TestForm> editor(std::in_place);
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    const desktop::WindowId gone = editor->Window();
+    editor.reset();
+    ASSERT_TRUE(Operator::Await([&] { return !display_->Desktop().Describe(gone); }));
+
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await([&] { return person.Status().starts_with("Unable to paste"); }));
+
+    editor.emplace();
+    ASSERT_EQ(Show("1"), 0);
+    ASSERT_TRUE(Operator::Await(
+        [&] { return display_->Desktop().ActiveWindow() == person.window.winId(); }));
+    display_->Press("Return");
+    EXPECT_TRUE(Operator::Await(
+        [&] { return editor->Text().starts_with("12 High Street\nAnytown\nAB1 2CD\n"); }));
+  });
+}
+
+TEST_F(AtTheDesk, WithoutAWindowManagerItStartsShownAndHides) {
+  Session(TestDisplay::kBare, [this](Operator& person) {
+    EXPECT_TRUE(person.IsReadyForTyping());
+    display_->Press("Escape");
+    ASSERT_TRUE(Operator::Await([&] { return !person.window.isVisible(); }));
+    PopUp(person);
+  });
+}
+
+// The program itself, as a process of its own.
+class OnTheDesktop : public testing::Test {
+ protected:
+  // Waits until it has started, and leaves it put away.
+  void Start() {
+    program_.emplace(installation_.Command());
+    ASSERT_TRUE(Eventually([] { return Show("1") == 0; }));
+    ASSERT_TRUE(Eventually([this] { return HasFocus(); }));
+    const desktop::WindowId window = display_.Desktop().ActiveWindow();
+    ASSERT_EQ(Show("0"), 0);
+    ASSERT_TRUE(Eventually([&] { return display_.Desktop().Describe(window)->minimised; }));
+  }
+
+  bool HasFocus() const {
+    const auto active = display_.Desktop().Describe(display_.Desktop().ActiveWindow());
+    return active && static_cast<pid_t>(active->process) == program_->Id() &&
+           active->title.find(" - ") != std::string::npos;
+  }
+
+  const TestUser user_;
+  const TestInstallation installation_;
+  TestDisplay display_;
+  std::optional<TestProcess> program_;
+};
+
+TEST_F(OnTheDesktop, OneKeyFillsInAFormAlsoAfterTheProgramWasKilled) {
+  for (const int end : {SIGKILL, SIGTERM}) {
+    Start();
+    const TestForm form(5, "sample bakery, anytown");
+    display_.Press("alt+p");
+    EXPECT_EQ(form.TextOnceItIs(kBakery), kBakery);
+
+    program_->Signal(end);
+    EXPECT_EQ(program_->Wait(), end == SIGKILL ? -1 : 0);
+  }
+  EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR"));
+}
+
+TEST_F(OnTheDesktop, ASecondStartBringsTheFirstForward) {
+  Start();
+  for (const char* was : {"minimised", "covered"}) {
+    const TestForm other;
+    EXPECT_EQ(TestProcess(installation_.Command()).Wait(), 0);
+    EXPECT_TRUE(Eventually([this] { return HasFocus(); })) << was;
+  }
+}
+
+TEST(WithoutADisplay, TheProgramSaysSoInOneLine) {
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
+  EXPECT_EXIT(execl(ZEL_BIN "/zelfind", "zelfind", nullptr), testing::ExitedWithCode(1),
+              "^zelfind: cannot open a display[^\n]*\n$");
+}
+
+}  // namespace

@@ -1,0 +1,260 @@
+// The whole program on the sample installation, without a screen.
+#include <gmock/gmock.h>
+
+#include <QtTest/qtestkeyboard.h>
+#include <QClipboard>
+#include <QDir>
+#include <QListWidget>
+#include <QMenuBar>
+#include <QPlainTextEdit>
+#include <QRegularExpression>
+#include <QSpinBox>
+#include <QTreeWidget>
+
+#include "apps/zelfind/commands.h"
+#include "apps/zelfind/testing/operator.h"
+#include "apps/zelfind/ui_settings.h"
+#include "apps/zelfind/window/wording.h"
+#include "apps/zelfind/window/zim_dialog.h"
+#include "engine/transport/testing/test_port.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/testing/scripted_answers.h"
+#include "gui/framework/qt/testing/test_application.h"
+#include "samples/testing/running_server.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+constexpr char kHighStreet[] = "12 High Street|Anytown|AB1 2CD";
+
+class Program : public testing::Test {
+ protected:
+  // Runs the program, which is to end without a complaint.
+  void Session(const TestInstallation& installation, const std::function<void(Operator&)>& work,
+               const std::vector<std::string>& options = {}) {
+    EXPECT_EQ(Operator::Session(
+                  installation,
+                  [&](Operator& person) {
+                    answers_.TakeErrors();
+                    work(person);
+                  },
+                  options),
+              0);
+    EXPECT_THAT(answers_.errors, IsEmpty());
+  }
+
+  static void FindHighStreet(Operator& person) {
+    person.Search("AB1 2CD");
+    if (person.Selected().find("AB1") != std::string::npos) person.Press("Return");
+    person.Search("12");
+    person.Press("Return");
+  }
+
+  TestApplication application_;
+  ScriptedAnswers answers_;
+};
+
+TEST_F(Program, FindsAnAddressKeyByKeyAndStepsBack) {
+  Session(TestInstallation(), [](Operator& person) {
+    EXPECT_EQ(person.Title(), "Orvo Zim - United Kingdom - < Default >");
+    person.Type("AB1 2CD");
+    EXPECT_TRUE(person.window.AwaitsPause());
+    EXPECT_FALSE(person.window.IsBusy()) << "nothing is searched for before the pause";
+    person.Press("Ctrl+N");
+
+    FindHighStreet(person);
+    EXPECT_EQ(person.Address(), kHighStreet);
+    EXPECT_EQ(person.Button(), "&Accept");
+
+    person.Press("Ctrl+Z");
+    EXPECT_EQ(person.Address(), "");
+    EXPECT_EQ(person.SearchText(), "12");
+    EXPECT_TRUE(person.IsReadyForTyping());
+  });
+}
+
+TEST_F(Program, EnterBeforeThePauseCountsForTheOnlyEntry) {
+  Session(TestInstallation("TDSearchDelay=1000\n"), [](Operator& person) {
+    for (const char* text : {"anytown", "high street", "12"}) {
+      person.Type(text);
+      person.Press("Return");
+    }
+    EXPECT_EQ(person.Address(), kHighStreet);
+  });
+}
+
+TEST_F(Program, EveryEngineFindsItsAddressAndKeepsTheText) {
+  Session(TestInstallation(), [](Operator& person) {
+    const std::pair<const char*, const char*> searches[] = {
+        {"Ctrl+S", "7 station road, anytown"},
+        {"Ctrl+F", "7 Staton Rd, Anytown, AB1 3EF"},
+        {"Ctrl+K", "01632 960107"}};
+    for (const auto& [engine, text] : searches) {
+      person.Press("Ctrl+N");
+      person.Type(text);
+      person.Press(engine);
+      EXPECT_EQ(person.SearchText(), text);
+      EXPECT_EQ(person.Button(), "Search");
+      person.Press("Return");
+      if (person.Address().empty()) person.Press("Return");
+      EXPECT_EQ(person.Address(), "7 Station Road|Anytown|AB1 3EF")
+          << engine << ": " << person.Status();
+    }
+  });
+}
+
+TEST_F(Program, TheLayoutDialogPreviewsAndCancelBringsTheLayoutBack) {
+  Session(TestInstallation(), [this](Operator& person) {
+    FindHighStreet(person);
+    for (const Qt::Key end : {Qt::Key_Escape, Qt::Key_Return}) {
+      answers_.dialogs.push_back([end](QDialog& dialog) {
+        auto* list = gui::FindControl<QListWidget>(&dialog, control::kLayoutList);
+        auto* preview = gui::FindControl<QPlainTextEdit>(&dialog, control::kExampleAddress);
+        EXPECT_EQ(list->currentItem()->text(), "< Default >");
+        EXPECT_TRUE(preview->toPlainText().contains(u'\n'));
+
+        list->setCurrentItem(list->findItems("One line", Qt::MatchExactly).at(0));
+        const QString first = preview->toPlainText();
+        EXPECT_TRUE(first.contains(", ") && !first.contains(u'\n'));
+        QTest::keyClick(list, Qt::Key_Right);
+        EXPECT_NE(preview->toPlainText(), first);
+        QTest::keyClick(list, end);
+      });
+      person.Command("&Select Layout");
+      EXPECT_EQ(person.Address(),
+                end == Qt::Key_Escape ? kHighStreet : "12 High Street, Anytown, AB1 2CD");
+    }
+
+    answers_.dialogs.push_back([](QDialog& dialog) {
+      const auto* list = gui::FindControl<QTreeWidget>(&dialog, control::kRawElementList);
+      EXPECT_EQ(list->findItems("AB1 2CD", Qt::MatchExactly, 1).size(), 1);
+      dialog.accept();
+    });
+    person.Command("&Raw Elements");
+  });
+}
+
+TEST_F(Program, WithoutATargetOnlyKeysFailAndTheAddressStays) {
+  Session(TestInstallation(), [this](Operator& person) {
+    FindHighStreet(person);
+    person.Press("Return");
+    EXPECT_EQ(person.Address(), kHighStreet);
+    EXPECT_THAT(person.Status(), HasSubstr("no suitable target"));
+    EXPECT_TRUE(person.window.IsUp());
+
+    answers_.dialogs.push_back([](QDialog& dialog) {
+      QTest::keyClicks(dialog.focusWidget(), "One");
+      dialog.accept();
+    });
+    person.Command("&Select Layout");
+    person.Press("End");
+    person.Type(" UK");
+    person.Press("Return");
+    EXPECT_EQ(QApplication::clipboard()->text().toStdString(),
+              "12 High Street, Anytown, AB1 2CD UK\n");
+    EXPECT_FALSE(person.window.IsUp());
+  });
+}
+
+TEST_F(Program, RemembersTheUsersChoices) {
+  const TestInstallation installation;
+  auto threshold = [](QDialog& dialog) {
+    return gui::FindControl<QSpinBox>(&dialog, control::kThreshold);
+  };
+  Session(installation, [&](Operator& person) {
+    answers_.dialogs.push_back([&](QDialog& dialog) {
+      threshold(dialog)->setValue(751);
+      dialog.accept();
+      EXPECT_EQ(answers_.asked.back(), "Please enter an integer between 5 and 750.");
+      threshold(dialog)->setValue(60);
+      dialog.accept();
+    });
+    person.Press("Ctrl+S");
+    person.Command("&Menu");
+    person.Press("Ctrl+Shift+F");
+    person.Command("&Options");
+  });
+
+  Session(installation, [&](Operator& person) {
+    EXPECT_THAT(person.Title(), HasSubstr("France"));
+    EXPECT_EQ(person.Button(), "Search");
+    EXPECT_FALSE(person.window.menuBar()->isVisible());
+    answers_.dialogs.push_back([&](QDialog& dialog) {
+      EXPECT_EQ(threshold(dialog)->value(), 60);
+      dialog.reject();
+    });
+    person.Command("&Options");
+  });
+}
+
+TEST_F(Program, SearchesForTheTextOfItsCommandLine) {
+  Session(TestInstallation("UIAllowTypedown=No\n"),
+          [](Operator& person) {
+            EXPECT_TRUE(Operator::Await([&] { return person.Address() == kHighStreet; }))
+                << person.Selected();
+          },
+          {"-RUN:12 high street, anytown"});
+}
+
+TEST_F(Program, OffersToReconnectAndGoesOnOnceTheServerIsBack) {
+  const TestPort port;
+  const TestInstallation installation("ServerAddress=" + port.Address() + "\n");
+  std::optional<RunningServer> server(port.Place());
+  Session(installation, [&](Operator& person) {
+    server.reset();
+    answers_.Will(gui::Answer::kYes);
+    answers_.answers.push_back([&] {
+      server.emplace(port.Place());
+      return gui::Answer::kYes;
+    });
+    person.Search("AB1");
+    EXPECT_THAT(answers_.asked, testing::Each(HasSubstr("Would you like to try again?")));
+
+    person.Press("Ctrl+N");
+    FindHighStreet(person);
+    EXPECT_EQ(person.Address(), kHighStreet);
+  });
+}
+
+TEST_F(Program, EveryPageOfHelpIsThereAndFollowsTheFocus) {
+  const QDir pages(":/zelfind/help");
+  ASSERT_TRUE(pages.exists("index.md"));
+  for (const QString& page : pages.entryList()) {
+    QFile file(pages.filePath(page));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    for (const auto& link :
+         QRegularExpression(R"(\]\((.*?)\))").globalMatch(QString::fromUtf8(file.readAll()))) {
+      EXPECT_TRUE(pages.exists(link.captured(1))) << qPrintable(page + ": " + link.captured(1));
+    }
+  }
+  for (const gui::HelpTopic& topic : CZimDlg::HelpTopics())
+    EXPECT_TRUE(pages.exists(topic.page)) << topic.page;
+
+  Session(TestInstallation(), [](Operator& person) {
+    FindHighStreet(person);
+    person.Press("F1");
+    EXPECT_EQ(person.window.Help().CurrentPage(), "editing.md");
+  });
+}
+
+TEST(Wording, TellsDataSetsApartByAsFewLettersAsItCan) {
+  EXPECT_THAT(zelfind::DataSetKeys({"GBR,UK,GBR", "GBN,UK names,GBR", "DEU,Germany,DEU",
+                                    "DNK,Denmark,DNK", "FRX,France,FRX"}),
+              ElementsAre("GBR", "GBN", "DE", "DN", "F"));
+}
+
+TEST(UiSettings, StartWithAnEngineThatIsAllowed) {
+  zelfind::UiSettings settings;
+  EXPECT_EQ(settings.InitialEngineFor(KX_ENGINE_TYPEDOWN), 0);
+  settings.allow_typedown = false;
+  EXPECT_EQ(settings.InitialEngineFor(KX_ENGINE_TYPEDOWN), KX_ENGINE_SINGLE_LINE);
+  settings.allow_single_line = false;
+  EXPECT_EQ(settings.InitialEngineFor(KX_ENGINE_TYPEDOWN), KX_ENGINE_KEY_FINDER);
+  settings.allow_key_finder = false;
+  EXPECT_EQ(settings.InitialEngineFor(KX_ENGINE_KEY_FINDER), KX_ENGINE_VERIFICATION);
+}
+
+}  // namespace

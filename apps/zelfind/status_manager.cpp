@@ -1,0 +1,338 @@
+#include "apps/zelfind/status_manager.h"
+
+#include <QCoreApplication>
+#include <QScopedValueRollback>
+#include <algorithm>
+
+#include "apps/zelfind/texts.h"
+#include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/base/error_log.h"
+#include "gui/framework/base/exception.h"
+#include "gui/framework/base/ini_file.h"
+#include "gui/framework/base/ini_registry.h"
+#include "gui/framework/base/language.h"
+#include "gui/framework/paste/forms_extension.h"
+#include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/text.h"
+#include "kernel/error.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+constexpr char kUserLayer[] = "UserIni";
+constexpr KXStatus kNoSearchMode = -3002;
+
+constexpr KXStatus kFirstOwnCode = -3400;
+// From that code downwards.
+constexpr gui::TextId kOwnCodeTexts[] = {
+    text::kCodeCountryIndex,      text::kCodeLayoutIndex,  text::kCodeLayoutName,
+    text::kCodeIsoCode,           text::kCodeNoEngines,    text::kCodeCountryChange,
+    text::kCodeAlreadyStarted,    text::kCodeNotStarted,   text::kCodeSearchText,
+    text::kCodeCountryDefinition, text::kCodeNoDataSets,   text::kCodeLineIndex,
+    text::kCodeNoLayout,          text::kCodeNoServer,     text::kCodeFlagCombination,
+    text::kCodeEngineChange,      text::kCodeNotConnected, text::kCodeInternalState};
+
+void PrepareToLoad(CIniEnv& top) {
+  top.SetMode(IniMode::kLoad);
+  top.SetSection(KXKernelSection(), true);
+  top.SetIniFlags(kIniPlainKeysToo, true);
+}
+
+}  // namespace
+
+// From the top down. They are open only while the program starts, so that the editor can work on
+// the files meanwhile.
+struct CStatusManager::Layers {
+  CIniFile user_file;
+  CIniRegistry choices;
+  CIniFile program_file;
+  CIniEnv engine;
+
+  CIniEnv* top = &choices;
+  KXIni engine_text;
+};
+
+CStatusManager::~CStatusManager() {
+  bridge_.SetSink(nullptr);
+  if (started_) SaveUiSettings();
+}
+
+std::string CStatusManager::GetErrorText(KXStatus code) {
+  const int64_t row = int64_t{kFirstOwnCode} - code;
+  return row >= 0 && row < std::ssize(kOwnCodeTexts) ? gui::Text(kOwnCodeTexts[row]) : "";
+}
+
+KXStatus CStatusManager::Initialise(const Start& start) {
+  CErrorLog& log = CErrorLog::Instance();
+  user_file_ = start.user_file;
+  try {
+    Layers layers;
+    std::string database = start.database;
+    int engine = 0;
+    OpenLayers(layers, database, engine);
+    OpenEngine(layers, start, database, engine);
+    if (!started_) return log.GetLastErrorCode() != 0 ? log.GetLastErrorCode() : kNotPossible;
+
+    log.Clear();
+    layers.program_file.ExchangeBool("ConnectOnDemand", false, settings_.connect_on_demand);
+    CAppCommon::Instance().ReadOverrides(*layers.top);
+    CAppCommon::Instance().LoadProductStrings();
+
+    bridge_.Reset(0);
+    bridge_.SetSink(this);
+    bridge_.Refresh();
+    bridge_.EndSearch();
+  } catch (const COrvoException& error) {
+    started_ = false;
+    return error.Code();
+  }
+  return log.GetLastErrorCode();
+}
+
+// Also reads what must be known before the engine is opened.
+void CStatusManager::OpenLayers(Layers& layers, std::string& database, int& engine) {
+  std::string opening;
+  try {
+    opening = gui::Text(text::kLocalConfiguration, KXKernelIniFile());
+    layers.program_file.Open(KXKernelIniFile(), kLayerCreate | kLayerReadOnly);
+    opening = gui::Text(text::kUserRegistryKey, kUserLayer);
+    layers.choices.Open(kUserLayer, kLayerCreate);
+    layers.choices.LinkAbove(layers.program_file);
+    PrepareToLoad(layers.choices);
+
+    CIniEnv& chain = layers.choices;
+    chain.ExchangeBool("UIShowHelp", true, settings_.show_help);
+    if (database.empty()) chain.ExchangeString("UIDatabase", "", database);
+    database = kernel::Upper(database);
+    CIniEnv::Lines single_line_sets;
+    chain.ExchangeStringList("SLPreferredFor", {}, single_line_sets);
+    chain.ExchangeInt("UIEngine", KX_ENGINE_TYPEDOWN, engine);
+    if (std::ranges::count(single_line_sets, database) != 0) engine = KX_ENGINE_SINGLE_LINE;
+
+    if (user_file_.empty()) return;
+    opening = gui::Text(text::kSecondaryConfiguration, user_file_);
+    layers.user_file.Open(user_file_, kLayerReadOnly);
+    layers.user_file.LinkAbove(layers.choices);
+    layers.top = &layers.user_file;
+  } catch (const COrvoException& error) {
+    ReportError(error.Code(), gui::Text(text::kUnableToOpenConfiguration, opening), true);
+    throw;
+  }
+}
+
+void CStatusManager::OpenEngine(Layers& layers, const Start& start, const std::string& database,
+                                int engine) {
+  bridge_.Open(KXKernelIniFile(), user_file_, KXKernelSection(), database, false, engine);
+  if (!TryLayout(start.layout.empty() ? KXKernelSection() : start.layout) &&
+      !TryLayout(KXDefaultSection())) {
+    TryLayout("");
+  }
+
+  engine_configuration_ = bridge_.GetLegacyHandles();
+  layers.engine_text = EngineConfiguration();
+  layers.engine.Attach(&layers.engine_text);
+  layers.engine.LinkBelow(layers.program_file);
+  if (!ReadUiSettings(layers)) return;
+
+  const int allowed = settings_.InitialEngineFor(engine);
+  if (allowed != 0 && allowed != engine) bridge_.ChangeDatabase("", allowed, "");
+  CAppCommon::Instance().customer_id = bridge_.GetCustomerID();
+  started_ = true;
+}
+
+bool CStatusManager::TryLayout(const std::string& name) {
+  bridge_.SetLayout(name);
+  return Settle() == 0 && bridge_.LastLayoutResult() == 0;
+}
+
+bool CStatusManager::ReadUiSettings(Layers& layers) {
+  try {
+    PrepareToLoad(*layers.top);
+    settings_.Read(*layers.top, layers.engine);
+    bridge_.SetEngineOption(KX_OPTION_THRESHOLD, settings_.threshold);
+    bridge_.SetEngineOption(kOptionTypedownMode, 0);
+    bridge_.SetEngineOption(KX_OPTION_INTENSITY, settings_.search_intensity);
+
+    CBabelFish* languages = CAppCommon::Instance().LanguageManager();
+    if (languages != nullptr && settings_.language != 0) {
+      languages->SetLanguageIfDefaulted(static_cast<uint16_t>(settings_.language));
+    }
+    if (!settings_.AllowsAnyEngine()) {
+      ReportError(kNoSearchMode, gui::Text(text::kAllSearchModesDisabled));
+      return false;
+    }
+    DefineHotKeys();
+    SynchroniseServerList(layers);
+    return true;
+  } catch (const COrvoException& error) {
+    gui::Tell(nullptr, gui::ToQt(error.GetErrorMessage()));
+    return false;
+  }
+}
+
+void CStatusManager::DefineHotKeys() {
+  std::vector<std::string> lines = settings_.hot_keys;
+  if (std::string option = KXGetProgramInfo().hot_key; !option.empty()) {
+    lines.push_back(std::move(option));
+  }
+  KXFmxRemoveHotKeys();
+  KXFmxDefineProgram();
+
+  int failures = 0;
+  for (const std::string& line : lines) {
+    const KXStatus status = KXFmxDefineHotKey(line.c_str());
+    if (status == 0) continue;
+    KXLogMessage(KXErrorText(status));
+    CErrorLog::Instance().Report(status, gui::Text(text::kCannotDefineHotKey, line));
+    ++failures;
+  }
+  if (failures > 0) {
+    CErrorLog::Instance().ShowErrorDialog(gui::Text(text::kCannotDefineHotKeys, failures));
+  }
+}
+
+// The server may hand its clients the list of servers to use from their next start on.
+void CStatusManager::SynchroniseServerList(Layers& layers) {
+  CIniEnv::Lines wanted, present;
+  layers.top->ExchangeStringList("Sync_ServerList", {}, wanted);
+  layers.top->ExchangeStringList("ServerAddress", {}, present);
+  if (wanted.empty() || wanted == present) return;
+
+  CIniFile& file = layers.program_file;
+  ThrowIfError(file.WriteStringList("ServerAddress", wanted), text::kCannotUpdateConfiguration);
+  file.SaveReadOnly();
+}
+
+bool CStatusManager::SaveUiSettings() {
+  const CUnivState& state = bridge_.State();
+  try {
+    CIniRegistry choices;
+    choices.Open(kUserLayer, kLayerCreate);
+    choices.SetMode(IniMode::kStore);
+    choices.SetSection(KXKernelSection());
+    choices.SetIniFlags(kIniPlainKeysToo);
+    auto store = [&](const char* key, int32_t value) { choices.ExchangeInt(key, 0, value); };
+
+    // An engine that has lost its server knows none of these; the last choices then stay.
+    if (!data_set_.code.empty() && state.engine != 0) {
+      store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
+      store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
+      store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
+      choices.ExchangeString("UIDatabase", "", data_set_.code);
+      store("UIEngine", state.engine);
+    }
+    for (const char* key : {"TDPreferredFor", "SLPreferredFor"}) {
+      ThrowIfError(choices.WriteString(key, nullptr), text::kCannotUpdateConfiguration);
+    }
+    choices.ExchangeBool("UIShowToolBar", true, settings_.show_toolbar);
+    choices.ExchangeBool("UIShowPartialAddress", true, settings_.show_partial_address);
+    choices.ExchangeBool("UIShowMenu", true, settings_.show_menu);
+    choices.Save();
+    return true;
+  } catch (COrvoException& error) {
+    error.Reformat(0, text::kCannotUpdateConfiguration);
+    CErrorLog::Instance().ShowErrorDialog(error.GetErrorMessage());
+    return false;
+  }
+}
+
+KXIni CStatusManager::EngineConfiguration() const {
+  return kernel::IniFromText(engine_configuration_.text ? kernel::IniToText(engine_configuration_)
+                                                        : "");
+}
+
+void CStatusManager::AttachDialog(CZimDlg* dialog) {
+  {
+    std::lock_guard guard(dialog_lock_);
+    dialog_ = dialog;
+  }
+  if (dialog == nullptr) return;
+  CUnivState known = bridge_.State();
+  OnStateChanged(known);
+  bridge_.Refresh();
+  bridge_.DispatchPending();
+}
+
+void CStatusManager::OnStateChanged(CUnivState& state) {
+  data_set_ = {};
+  for (const std::string& line : state.data_sets) {
+    CTokeniser fields(line);
+    if (!kernel::EqualNoCase(fields.Field(0), state.active_country)) continue;
+    data_set_ = {fields.Field(0), fields.Field(1), fields.Field(2)};
+    break;
+  }
+  std::erase_if(state.engines,
+                [&](const XEngineInfo& engine) { return !IsEngineSelectable(engine.number); });
+  if (state.engine == KX_ENGINE_TYPEDOWN) state.ClearOptionBits(~0);
+
+  if (dialog_ != nullptr) dialog_->OnStateChanged(state);
+}
+
+void CStatusManager::OnOneLineAddress(const std::string& text) {
+  if (dialog_ != nullptr) dialog_->ShowOneLineAddress(text);
+}
+
+void CStatusManager::OnMessagePosted() {
+  std::lock_guard guard(dialog_lock_);
+  if (dialog_ != nullptr) dialog_->OnMessagePosted();
+}
+
+void CStatusManager::ReportError(KXStatus code, const std::string& text, bool show) {
+  CErrorLog::Instance().Report(code, text, show);
+  if (code != kOutOfMemory) return;
+  gui::Tell(dialog_, gui::QtText(text::kOutOfMemoryShuttingDown), gui::Tone::kError);
+  if (dialog_ != nullptr) dialog_->Exit();
+}
+
+// Waits until the engine is idle and every report of it is taken, so that none of them is blamed on
+// a later request. Gives the code of the last.
+KXStatus CStatusManager::Settle() {
+  for (KXStatus last = 0;;) {
+    try {
+      bridge_.WaitForCore();
+      bridge_.DispatchPending();
+      return last;
+    } catch (const COrvoException& error) {
+      last = error.Code();
+    }
+  }
+}
+
+// The code is what the status bar will show.
+KXStatus CStatusManager::Reconnect(KXStatus code) {
+  try {
+    bridge_.Reset(code);
+  } catch (const COrvoException& error) {
+    return error.Code();
+  }
+  return Settle();
+}
+
+void CStatusManager::ConnectionLost(KXStatus code, const std::string& text) {
+  if (reconnecting_ || dialog_ == nullptr) return;
+  const QScopedValueRollback only_once(reconnecting_, true);
+  if (code == kOutOfMemory) return ReportError(code);
+  if (!text.empty()) CErrorLog::Instance().ShowErrorDialog(text);
+
+  const gui::Question again = {.text = gui::QtText(text::kTryToConnectAgain),
+                               .answers = {gui::Answer::kYes, gui::Answer::kNo}};
+  Settle();
+  for (;;) {
+    {
+      const gui::WaitCursor waiting;
+      dialog_->repaint();
+      code = Reconnect(code);
+    }
+    if (code == 0) break;
+    if (gui::Ask(dialog_, again) == gui::Answer::kNo) {
+      dialog_->Close();
+      Settle();
+      break;
+    }
+  }
+  CErrorLog::Instance().Clear();
+}

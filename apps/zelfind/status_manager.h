@@ -1,0 +1,76 @@
+// Stands between the engine's bridge and the main window: reads the settings and opens the engine
+// with them, passes on the engine's states as far as the settings allow, saves the user's choices
+// at the end, and talks with the user when the connection is lost.
+#pragma once
+
+#include <mutex>
+#include <string>
+
+#include "apps/zelfind/engine/univ_interface.h"
+#include "apps/zelfind/ui_settings.h"
+
+class CIniFile;
+class COrvoException;
+class CZimDlg;
+
+inline constexpr KXStatus kBadConfigurationFlags = -3414;
+
+class CStatusManager : public IUnivEventSink {
+ public:
+  // What is left empty comes from the settings.
+  struct Start {
+    std::string layout = {}, database = {}, user_file = {};
+  };
+  struct DataSet {
+    std::string code, name, country;
+  };
+
+  ~CStatusManager() override;
+
+  // The text of one of the capture program's own codes; empty for any other.
+  static std::string GetErrorText(KXStatus code);
+
+  [[nodiscard]] KXStatus Initialise(const Start& start);
+  // None detaches it.
+  void AttachDialog(CZimDlg* dialog);
+
+  CUnivInterface& Bridge() { return bridge_; }
+  zelfind::UiSettings& Settings() { return settings_; }
+  const DataSet& CurrentDataSet() const { return data_set_; }
+  bool HasUserFile() const { return !user_file_.empty(); }
+  bool IsEngineSelectable(int engine) const { return !started_ || settings_.AllowsEngine(engine); }
+  // The engine's configuration, in a copy that is the caller's own.
+  KXIni EngineConfiguration() const;
+
+  // Want of memory ends the program.
+  void ReportError(KXStatus code, const std::string& text = {}, bool show = false);
+  // After a failed request. The text says what was being done, and may be empty.
+  void ConnectionLost(KXStatus code, const std::string& text);
+
+  void OnStateChanged(CUnivState& state) override;
+  void OnOneLineAddress(const std::string& text) override;
+  void OnMessagePosted() override;
+
+ private:
+  struct Layers;
+
+  void OpenLayers(Layers& layers, std::string& database, int& engine);
+  void OpenEngine(Layers& layers, const Start& start, const std::string& database, int engine);
+  bool TryLayout(const std::string& name);
+  bool ReadUiSettings(Layers& layers);
+  void DefineHotKeys();
+  void SynchroniseServerList(Layers& layers);
+  bool SaveUiSettings();
+  KXStatus Settle();
+  KXStatus Reconnect(KXStatus code);
+
+  CUnivInterface bridge_;
+  zelfind::UiSettings settings_;
+  KXIni engine_configuration_;
+  std::string user_file_;
+  DataSet data_set_;
+  bool started_ = false, reconnecting_ = false;
+
+  std::mutex dialog_lock_;  // held to change the pointer, and by the engine's thread to use it
+  CZimDlg* dialog_ = nullptr;
+};

@@ -1,0 +1,269 @@
+// The round trip of the main window: it comes up with another program's request, and goes away to
+// type the address into that program. An address that could not be delivered stays on show.
+#include <QApplication>
+#include <QScopedValueRollback>
+
+#include "apps/zelfind/controls/result_window.h"
+#include "apps/zelfind/status_manager.h"
+#include "apps/zelfind/texts.h"
+#include "apps/zelfind/window/search_row.h"
+#include "apps/zelfind/window/zim_dialog.h"
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/base/error_log.h"
+#include "gui/framework/paste/paste.h"
+#include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/placement.h"
+#include "gui/framework/qt/text.h"
+#include "kernel/logs/log.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+using gui::PopupReason;
+
+constexpr size_t kLongestTitle = 256;
+
+// The paste engine reads the kernel's configuration. While this lives, that is a copy of the
+// engine's, in which a key with the data set's code in front goes before the plain one.
+class PasteSettings {
+ public:
+  explicit PasteSettings(const CStatusManager& manager) : ini(manager.EngineConfiguration()) {
+    KXIniSetKeyPrefix(ini, manager.CurrentDataSet().code.c_str());
+    KXIniSetMode(ini, kIniPlainKeysToo);
+    kernel::KernelIniPush(ini, kernel::IniFileName(KXKernelIniFile()));
+  }
+  ~PasteSettings() { KXKernelIniClose(); }
+  PasteSettings(const PasteSettings&) = delete;
+  PasteSettings& operator=(const PasteSettings&) = delete;
+
+  // Whether the address is to be typed, which it is unless the section names another way.
+  bool UsesKeys(const std::string& section) {
+    bool found = false;
+    const std::string mode = kernel::IniValue(ini, section.c_str(), "PasteMode", {}, &found);
+    if (!found) return KXIniSetStr(ini, section.c_str(), "PasteMode", "Keypress") == 0;
+    return kernel::StartsWithNoCase(mode, "K");
+  }
+
+  KXIni ini;
+};
+
+std::vector<std::string> Padded(std::vector<std::string> lines, const XLayoutInfo& layout) {
+  for (size_t i = 0; layout.padding != 0 && i < std::min(lines.size(), layout.lines.size()); ++i) {
+    lines[i].resize(std::max<size_t>(lines[i].size(), layout.lines[i].width), layout.padding);
+  }
+  return lines;
+}
+
+KXStatus PasteLines(const std::vector<std::string>& lines, const std::string& section,
+                    const std::string& data_set, KXWindow target) {
+  KXFmxPasteBegin(section.c_str(), data_set.c_str(), target);
+  for (const std::string& line : lines) {
+    KXFmxPasteText(line.c_str());
+    KXFmxPasteText("\n");
+  }
+  return KXFmxPasteEnd();
+}
+
+QString BrandedText(const std::string& text) {
+  return gui::ToQt(CAppCommon::Instance().Branded(text));
+}
+
+}  // namespace
+
+// A hot key among the keys that are being typed, or pressed meanwhile, must not pull the focus
+// away.
+void CZimDlg::ConnectPopup() {
+  auto unless_typing = [this](auto work) {
+    return [this, work](auto... arguments) {
+      if (!in_other_program_) (this->*work)(arguments...);
+    };
+  };
+  popup_.on_restore = unless_typing(&CZimDlg::Restore);
+  popup_.on_minimise = unless_typing(&CZimDlg::Minimise);
+  popup_.on_minimised = unless_typing(&CZimDlg::AfterMinimising);
+  popup_.on_close = unless_typing(&CZimDlg::Close);
+}
+
+void CZimDlg::Minimise() {
+  popup_reason_ = PopupReason::kOrdinary;
+  if (!popup_.IsUp() || !popup_.CanBePutAway()) return;
+  PutAway(popup_.Target());
+  AfterMinimising();
+}
+
+void CZimDlg::PutAway(KXWindow target) {
+  gui::SavePlacement(*this);
+  if (settings_.minimise_on_top) popup_.Minimise();
+  if (target != 0) KXFmxActivateWindow(target);
+  if (!settings_.minimise_on_top) popup_.Minimise();
+}
+
+void CZimDlg::AfterMinimising() {
+  popup_reason_ = PopupReason::kOrdinary;
+  KXSetSearchText("");
+  saved_text_ = search_->GetSearchText();
+  if (!settings_.connect_on_demand) return;
+
+  if (saved_text_.empty()) saved_text_ = bridge_.State().search_text;
+  RequestQuietly([this] { bridge_.EndSearch(); });
+  NewSearch();
+}
+
+void CZimDlg::Close() {
+  popup_reason_ = PopupReason::kOrdinary;
+  CancelSearch();
+  typing_timer_.stop();
+  saved_text_.clear();
+  search_->ClearSearchText();
+  RequestQuietly([this] { bridge_.EndSearch(); });
+  if (!popup_.CanBePutAway()) return RequestQuietly([this] { bridge_.Refresh(); });
+
+  if (isVisible()) gui::SavePlacement(*this);
+  popup_.Hide();
+}
+
+void CZimDlg::Restore(PopupReason reason) {
+  popup_reason_ = reason;
+  typed_ = false;
+  std::string section, sub_section;
+  ReadPopupRequest(section, sub_section);
+
+  bridge_.BeginDeferRefresh();
+  if (accept_pending_) NewSearch();
+  accept_pending_ = false;
+  ChangeLayoutForRequest(section, kernel::Upper(sub_section));
+  Request({}, [this] {
+    HandlePopupMode();
+    bridge_.Refresh();
+  });
+  KXFmxResetPopupRequest();
+
+  // Keys that come before the next state belong in the search field, not in an address that is
+  // over.
+  if (!bridge_.State().HasFinalAddress() || reason == PopupReason::kRequest)
+    search_->SetEnabled(true, true);
+  popup_.BringUp();
+  FocusInput();
+  bridge_.EndDeferRefresh();
+}
+
+// The other program still has the focus, and may be made to copy the text to search for.
+void CZimDlg::ReadPopupRequest(std::string& section, std::string& sub_section) {
+  const QScopedValueRollback querying(in_other_program_, true);
+  const PasteSettings paste_settings(manager_);
+  KXFmxGetPopupRequestEx(section, sub_section, popup_reason_ != PopupReason::kOrdinary);
+}
+
+void CZimDlg::ChangeLayoutForRequest(const std::string& section, const std::string& sub_section) {
+  const bool other_section = !section.empty() && section != last_section_;
+  const bool other_data_set = !sub_section.empty() && sub_section != manager_.CurrentDataSet().code;
+  if (!other_section && !other_data_set) return;
+
+  last_section_ = section;
+  if (other_data_set && !ChangeDatabase(sub_section)) return;
+  if (section.empty()) return;
+  Request(gui::Text(text::kFailedToFollowLayout, section), [&] { bridge_.SetLayout(section); });
+}
+
+// Chooses between the search that was left and the text of the request.
+void CZimDlg::HandlePopupMode() {
+  const std::string offered =
+      popup_reason_ != PopupReason::kOrdinary ? KXGetProgramInfo().search_text : "";
+  KXSetSearchText("");
+  text_is_from_outside_ = !offered.empty();
+  if (text_is_from_outside_ || popup_reason_ == PopupReason::kRequest) {
+    bridge_.EndSearch();
+    saved_text_.clear();
+    search_->ClearSearchText();
+  }
+  requested_text_ = text_is_from_outside_ ? offered : saved_text_;
+
+  const CUnivState& state = bridge_.State();
+  const bool is_under_way =
+      (!state.history.empty() && (state.search_flags & KX_STATE_NO_SEARCH) == 0) ||
+      !search_->GetSearchText().empty();
+  if (popup_reason_ != PopupReason::kOrdinary || !is_under_way) bridge_.SetInitialEngine();
+}
+
+// Only an address about which there is nothing to say is pasted unseen.
+bool CZimDlg::MayAcceptDirectly(const CUnivState& state) const {
+  constexpr uint32_t kNeedsALook =
+      kStatusNotVerified | kStatusSteppedInUnasked | kStatusPostcodeRecoded | kStatusBordering;
+  const bool is_certain =
+      (state.status_flags & kNeedsALook) == 0 &&
+      (state.engine != KX_ENGINE_VERIFICATION || state.verification_level == KX_VERIFY_VERIFIED);
+  return direct_accept_ && !layout_dialog_open_ && popup_reason_ != PopupReason::kOrdinary &&
+         state.HasFinalAddress() && is_certain;
+}
+
+void CZimDlg::AcceptDirectly() {
+  if (!MayAcceptDirectly(bridge_.State()) || !WaitForEngine()) return;
+  if (MayAcceptDirectly(bridge_.State())) AcceptFinalAddress();
+}
+
+void CZimDlg::AcceptFinalAddress() {
+  if (in_other_program_) return;
+  popup_reason_ = PopupReason::kOrdinary;
+  if (!PasteToApplication()) return;
+
+  accept_pending_ = !popup_.IsUp();
+  AfterMinimising();
+  if (!manager_.HasUserFile()) RequestQuietly([this] { bridge_.EndSearch(); });
+  // The next pop-up must not begin with a glimpse of this address.
+  RequestQuietly([this] { bridge_.Refresh(); });
+}
+
+// False when the address stays on show.
+bool CZimDlg::PasteToApplication() {
+  const QScopedValueRollback pasting(in_other_program_, true);
+  const XLayoutInfo layout = bridge_.State().layout;
+  const std::string section = layout.name.starts_with('<') ? KXDefaultSection() : layout.name;
+  const std::vector<std::string> lines = Padded(result_->GetLineTexts(), layout);
+  PasteSettings paste_settings(manager_);
+
+  const KXWindow target = popup_.Target();
+  if (paste_settings.UsesKeys(section) && target == 0) {
+    ShowPasteFailure(kPasteTargetLost);
+    return false;
+  }
+  const bool warns = KXIniGetBool(paste_settings.ini, section.c_str(), "PasteWarning", false);
+  const bool wanted = !warns || target == 0 || ConfirmPaste(target);
+
+  popup_.WaitUntilKeysAreUp();
+  if (popup_.CanBePutAway()) PutAway(target);
+  if (const KXStatus status =
+          wanted ? PasteLines(lines, section, manager_.CurrentDataSet().code, target) : 0) {
+    ShowPasteFailure(status);
+    return false;
+  }
+  if (warns) {
+    gui::Ask(nullptr, {.text = BrandedText(gui::Text(text::kPasteReminder)),
+                       .tone = gui::Tone::kInformation,
+                       .on_top = true});
+  }
+  return true;
+}
+
+bool CZimDlg::ConfirmPaste(KXWindow target) {
+  std::string title = KXFmxWindowTitle(target).substr(0, kLongestTitle);
+  if (title.empty()) title = gui::Text(text::kUnknownWindow);
+  const std::string warning = CAppCommon::Instance().Branded(gui::Pattern(text::kPasteWarning));
+  return gui::Ask(this, {.text = gui::ToQt(gui::FillIn(warning, {title})),
+                         .answers = {gui::Answer::kYes, gui::Answer::kNo},
+                         .preferred = 1}) == gui::Answer::kYes;
+}
+
+void CZimDlg::ShowPasteFailure(KXStatus status) {
+  popup_.BringUp();
+  FocusInput();
+  if (status != kPasteTargetLost) {
+    CErrorLog::Instance().Report(status);
+    CErrorLog::Instance().ShowErrorDialog();
+    return;
+  }
+  KXComponentLog(0, text::kNoTargetApplication.english);
+  undelivered_ = true;
+  ShowUndelivered();
+  QApplication::beep();
+}

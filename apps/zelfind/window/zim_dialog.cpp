@@ -1,0 +1,337 @@
+// The parts of the main window, and the requests that the user's actions make of the engine.
+#include "apps/zelfind/window/zim_dialog.h"
+
+#include <QApplication>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+#include "apps/zelfind/commands.h"
+#include "apps/zelfind/controls/pick_list.h"
+#include "apps/zelfind/controls/result_window.h"
+#include "apps/zelfind/controls/search_edit.h"
+#include "apps/zelfind/controls/status_bar.h"
+#include "apps/zelfind/controls/tool_bar.h"
+#include "apps/zelfind/status_manager.h"
+#include "apps/zelfind/texts.h"
+#include "apps/zelfind/window/search_row.h"
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/base/error_log.h"
+#include "gui/framework/base/exception.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/placement.h"
+#include "gui/framework/qt/start.h"
+#include "gui/framework/qt/text.h"
+#include "kernel/program/start.h"
+
+namespace {
+
+// Most searches are over before either: an indicator for those would only flicker.
+constexpr std::chrono::milliseconds kIndicatorSoon(250), kIndicatorLate(2000);
+
+}  // namespace
+
+CZimDlg::CZimDlg(CStatusManager& manager)
+    : manager_(manager),
+      bridge_(manager.Bridge()),
+      settings_(manager.Settings()),
+      commands_(this, CommandTable(), [this](int id) { OnCommand(id); }),
+      help_(":/zelfind/help", HelpTopics()),
+      popup_(*this) {
+  setWindowTitle(gui::ToQt(CAppCommon::Instance().Branded(settings_.title)));
+  CreateControls();
+  ConnectControls();
+  ConnectPopup();
+  BuildMenus();
+  ShowChosenBars();
+  AddTrayIcon();
+  qApp->installEventFilter(this);
+
+  resize(QSize(gui::Characters(this, 80), gui::Lines(this, 30)).expandedTo(minimumSizeHint()));
+  gui::CentreOnScreen(*this);
+  gui::RestorePlacement(*this);
+}
+
+CZimDlg::~CZimDlg() {
+  qApp->removeEventFilter(this);
+  gui::SetExitCommand({});
+  manager_.AttachDialog(nullptr);
+  if (isVisible()) gui::SavePlacement(*this);
+  // The controls may still call back while they go, so they go before the members.
+  hide();
+  delete takeCentralWidget();
+}
+
+void CZimDlg::CreateControls() {
+  search_ = new zelfind::SearchRow(settings_.show_branding);
+  pick_list_ = new CPickList;
+  result_ = new CResultWnd;
+  partial_address_ = new CPartialAddrCtrl;
+  tool_bar_ = new KXCToolBar(commands_, settings_.select_database, settings_.select_layout);
+  status_bar_ = new KXCStatusBarCtrl;
+  gui::SetControlId(pick_list_, control::kPickList);
+  gui::SetControlId(result_, control::kResultWindow);
+  gui::SetControlId(partial_address_, control::kPartialAddress);
+  gui::SetControlId(tool_bar_, control::kToolBar);
+  gui::SetControlId(status_bar_, control::kStatusBar);
+
+  auto* centre = new QWidget;
+  auto* layout = new QVBoxLayout(centre);
+  layout->addWidget(search_);
+  layout->addWidget(pick_list_, 1);
+  layout->addWidget(result_, 1);
+  layout->addWidget(partial_address_);
+  setCentralWidget(centre);
+  addToolBar(tool_bar_);
+  setStatusBar(status_bar_);
+  result_->hide();
+
+  QMargins margins = layout->contentsMargins();
+  margins.setBottom(0);
+  layout->setContentsMargins(margins);
+}
+
+void CZimDlg::ConnectControls() {
+  typing_timer_.setSingleShot(true);
+  typing_timer_.setTimerType(Qt::PreciseTimer);
+  busy_timer_.setSingleShot(true);
+  connect(&typing_timer_, &QTimer::timeout, [this] { SubmitSearch(); });
+  connect(&busy_timer_, &QTimer::timeout, [this] { ShowBusyIndicator(); });
+  connect(search_->Button(), &QPushButton::clicked, [this] { OnModeButton(); });
+  search_->on_typed = [this] { OnTyped(); };
+  status_bar_->on_stop = [this] { CancelSearch(); };
+  tool_bar_->on_data_set = [this](const std::string& code) {
+    ChangeDatabase(code);
+    FocusInput();
+  };
+
+  pick_list_->on_activate = [this](const CSearchResult& entry) { SelectPicklistItem(entry); };
+  pick_list_->on_step_back = [this](int levels) { StepBack(levels); };
+  pick_list_->on_selection_changed = [this] {
+    RefreshPartialAddress();
+    const CSearchResult* entry = pick_list_->GetSelectedResult();
+    if (entry != nullptr && !shows_address_) ShowItemStatus(*entry, false);
+  };
+
+  // After a failure the last two say "done": there is nothing left to ask the user about.
+  result_->on_line_change = [this](int line, const std::string& text) {
+    Request({}, [&] { bridge_.NotifyFinalAddressLineChange(line, text); });
+  };
+  result_->on_split = [this](int line, int position, bool forced) {
+    bool done = true;
+    Request({}, [&] { done = bridge_.SplitFinalAddressLine(line, position, forced); });
+    return done;
+  };
+  result_->on_join = [this](int line, int& position, bool forced) {
+    bool done = true;
+    Request({}, [&] { done = bridge_.JoinFinalAddressLines(line, position, forced); });
+    return done;
+  };
+}
+
+void CZimDlg::Start() {
+  gui::SetExitCommand([this] { Exit(); });
+  Request({}, [this] { manager_.AttachDialog(this); });
+
+  // A text on the command line is a request like that of another program.
+  const bool has_request = !KXGetProgramInfo().search_text.empty();
+  direct_search_ = has_request;
+  if (has_request) {
+    Restore(gui::PopupReason::kRequest);
+  } else if (!popup_.StartWaiting()) {
+    Restore(gui::PopupReason::kOrdinary);
+  }
+}
+
+void CZimDlg::Exit() {
+  CancelSearch();
+  help_.Close();
+  QCoreApplication::exit();
+}
+
+bool CZimDlg::Request(const std::string& failure, const std::function<void()>& requests) {
+  KXStatus code = kOutOfMemory;
+  try {
+    requests();
+    return true;
+  } catch (const COrvoException& error) {
+    code = error.Code();
+  } catch (const std::bad_alloc&) {
+    // The code says it.
+  }
+  early_enter_ = take_single_result_ = false;
+  EndBusy();
+  manager_.ConnectionLost(code, failure);
+  return false;
+}
+
+void CZimDlg::RequestQuietly(const std::function<void()>& requests) {
+  try {
+    requests();
+  } catch (const COrvoException&) {
+    CErrorLog::Instance().Clear();
+  }
+}
+
+bool CZimDlg::WaitForEngine() {
+  return Request({}, [this] { bridge_.WaitForCore(); });
+}
+
+void CZimDlg::OnMessagePosted() {
+  if (dispatch_due_.exchange(true)) return;
+  QMetaObject::invokeMethod(
+      this, [this] { DispatchReplies(); }, Qt::QueuedConnection);
+}
+
+void CZimDlg::DispatchReplies() {
+  dispatch_due_ = false;
+  // Replies may still wait behind the report of a failure.
+  if (!Request({}, [this] { bridge_.DispatchPending(); })) OnMessagePosted();
+}
+
+void CZimDlg::OnTyped() {
+  typed_ = true;
+  const bool is_empty = search_->GetSearchText().empty();
+  if (!search_->HistoryShown()) {
+    typing_timer_.start(static_cast<int>(settings_.search_delay));
+  } else if (is_empty) {
+    Request({}, [this] { bridge_.EndSearch(); });
+  }
+  search_->EnableButton(!is_empty);
+}
+
+// While the engine is busy the text waits: the next state finds it typed and searches for it.
+void CZimDlg::SubmitSearch() {
+  typing_timer_.stop();
+  if (busy_) return;
+  BeginBusy(Indicator::kLate);
+  typed_ = false;
+  Request(gui::Text(text::kFailedToSubmitSearch),
+          [this] { bridge_.NewSearchText(search_->GetSearchText()); });
+}
+
+void CZimDlg::OnModeButton() {
+  if (busy_) return;
+
+  if (typing_timer_.isActive()) {
+    early_enter_ = true;
+    SubmitSearch();
+  } else if (mode_ == Mode::kShowAll) {
+    BeginBusy(Indicator::kLate);
+    typed_ = false;
+    Request(gui::Text(text::kFailedToShowAll), [this] { bridge_.RedoSearchWithStar(); });
+  } else if (mode_ == Mode::kAccept) {
+    Accept();
+  } else if (search_->HistoryShown()) {
+    search_->RememberText();
+    BeginBusy(Indicator::kSoon);
+    typed_ = false;
+    Request({}, [this] { bridge_.NewSearchText(search_->GetSearchText()); });
+  } else if (const CSearchResult* entry = pick_list_->GetSelectedResult()) {
+    SelectPicklistItem(CSearchResult(*entry));
+  }
+}
+
+void CZimDlg::SelectPicklistItem(const CSearchResult& entry) {
+  if (busy_) return;
+  if (settings_.accept_unknown_easily && (entry.flags & KX_RESULT_WARNING) != 0)
+    return AcceptUnmatched();
+  if ((entry.flags & (KX_RESULT_FULL_ADDRESS | KX_RESULT_CAN_STEP)) == 0)
+    return ShowItemStatus(entry, true);
+
+  const std::string typed = search_->GetSearchText();
+  search_->ClearSearchText();
+  BeginBusy(Indicator::kLate);
+  typed_ = false;
+  Request(gui::Text(text::kFailedToStepIn),
+          [&] { bridge_.NewPicklistSelection(entry.index, typed); });
+}
+
+void CZimDlg::Accept() {
+  if (!shows_address_) {
+    AcceptUnmatched();
+    if (!WaitForEngine()) return;
+  }
+  if (shows_address_) AcceptFinalAddress();
+}
+
+void CZimDlg::AcceptUnmatched() {
+  if (!allows_partial_address_) return;
+  std::string typed = search_->GetSearchText();
+  if (const size_t star = typed.find('*'); star != typed.npos && !settings_.informational_prompts) {
+    typed.erase(star, 1);
+  }
+  BeginBusy(Indicator::kNever);
+  typed_ = false;
+  Request({}, [&] { bridge_.SelectFinalAddress(kCurrentLevel, typed); });
+}
+
+void CZimDlg::StepBack(int levels) {
+  if (busy_) return;
+  BeginBusy(Indicator::kNever);
+  typed_ = false;
+  Request(gui::Text(text::kFailedToStepOut), [&] { bridge_.StepOut(levels); });
+}
+
+void CZimDlg::NewSearch() {
+  CancelSearch();
+  RequestQuietly([this] { bridge_.Reset(0); });
+  if (!accept_pending_) {
+    requested_text_.clear();
+    saved_text_.clear();
+    KXSetSearchText("");
+  }
+  typing_timer_.stop();
+  typed_ = early_enter_ = false;
+  search_->ClearSearchText();
+}
+
+void CZimDlg::CancelSearch() {
+  early_enter_ = take_single_result_ = false;
+  if (busy_) Request(gui::Text(text::kFailedToHalt), [this] { bridge_.CancelAll(); });
+}
+
+void CZimDlg::SelectEngine(int engine) {
+  // The engine would answer with the text that it has, which is not yet the one typed.
+  if (engine == bridge_.State().engine && !busy_) return;
+  BeginBusy(Indicator::kNever);
+  typed_ = false;
+  Request(gui::Text(text::kFailedToChangeEngine),
+          [&] { bridge_.ChangeDatabase({}, engine, search_->GetSearchText()); });
+}
+
+bool CZimDlg::ChangeDatabase(const std::string& code) {
+  BeginBusy(Indicator::kNever);
+  return Request(gui::Text(text::kFailedToSwitchCountry, code),
+                 [&] { bridge_.ChangeDatabase(code, 0, search_->GetSearchText()); });
+}
+
+void CZimDlg::RefreshPartialAddress() {
+  if (!settings_.show_partial_address) return;
+  const int index = pick_list_->GetSelectedIndex();
+  if (busy_ || shows_address_ || index < 0) return partial_address_->SetText({});
+  RequestQuietly([&] { bridge_.OneLineAddress(index); });
+}
+
+void CZimDlg::ShowOneLineAddress(const std::string& text) {
+  partial_address_->SetText(gui::ToQt(text));
+}
+
+void CZimDlg::BeginBusy(Indicator indicator) {
+  busy_ = true;
+  typing_timer_.stop();
+  if (indicator == Indicator::kSoon) busy_timer_.start(kIndicatorSoon);
+  if (indicator == Indicator::kLate && !busy_timer_.isActive()) busy_timer_.start(kIndicatorLate);
+}
+
+void CZimDlg::ShowBusyIndicator() {
+  status_bar_->BeginBusy();
+  search_->EnableButton(false);
+  centralWidget()->setCursor(Qt::BusyCursor);
+}
+
+void CZimDlg::EndBusy() {
+  busy_ = false;
+  busy_timer_.stop();
+  status_bar_->EndBusy();
+  centralWidget()->unsetCursor();
+}

@@ -1,0 +1,191 @@
+// The main window. It never calls the engine: what the user does becomes a request to the bridge,
+// and what the window shows is drawn from the states that come back. Its code stands in five files:
+//
+//   zim_dialog.cpp   its parts, and the requests
+//   keys.cpp         which key goes where
+//   update.cpp       from a state to what is shown
+//   frame.cpp        menus, commands, tray and help
+//   popup.cpp        coming up, going away and pasting
+#pragma once
+
+#include <QMainWindow>
+#include <QTimer>
+#include <atomic>
+#include <functional>
+#include <optional>
+
+#include "apps/zelfind/controls/shortcut_matcher.h"
+#include "apps/zelfind/engine/univ_state.h"
+#include "gui/framework/qt/commands.h"
+#include "gui/framework/qt/help.h"
+#include "gui/framework/qt/popup_window.h"
+
+class CPartialAddrCtrl;
+class CPickList;
+class CResultWnd;
+class CStatusManager;
+class CUnivInterface;
+class KXCStatusBarCtrl;
+class KXCToolBar;
+
+namespace zelfind {
+class SearchRow;
+struct UiSettings;
+}  // namespace zelfind
+
+class CZimDlg : public QMainWindow {
+ public:
+  explicit CZimDlg(CStatusManager& manager);
+  ~CZimDlg() override;
+
+  // Begins to take states, and to wait for a pop-up where the desktop allows that.
+  void Start();
+  void Restore(gui::PopupReason reason);
+  void Minimise();
+  // Ends the search and puts the window away; the program goes on.
+  void Close();
+  void Exit();
+
+  // From the status manager. The last is called in the engine's thread.
+  void OnStateChanged(const CUnivState& state);
+  void ShowOneLineAddress(const std::string& text);
+  void OnMessagePosted();
+
+  // Until the engine has answered all requests, and the answers are shown. False after a failure.
+  bool WaitForEngine();
+  bool IsBusy() const { return busy_; }
+  bool IsUp() const { return popup_.IsUp(); }
+  // Whether there is typed text that has not been searched for yet.
+  bool AwaitsPause() const { return typing_timer_.isActive(); }
+  const gui::Help& Help() const { return help_; }
+  static std::span<const gui::HelpTopic> HelpTopics();
+
+ protected:
+  bool event(QEvent* event) override;
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+  bool focusNextPrevChild(bool next) override;
+
+ private:
+  // What the button beside the search field does.
+  enum class Mode { kSelect, kShowAll, kAccept };
+  // How soon a wait shows in the status bar.
+  enum class Indicator { kNever, kLate, kSoon };
+  // Whether the text that is about to be searched for was asked for by another program.
+  enum class AutomaticSearch { kNone, kOwnText, kRequestedText };
+
+  // zim_dialog.cpp
+  void CreateControls();
+  void ConnectControls();
+  // Makes requests to the bridge. After a failure the user is told this text, unless it is empty,
+  // and is offered to reconnect.
+  bool Request(const std::string& failure, const std::function<void()>& requests);
+  void RequestQuietly(const std::function<void()>& requests);
+  void DispatchReplies();
+  void OnTyped();
+  void SubmitSearch();
+  void OnModeButton();
+  void SelectPicklistItem(const CSearchResult& entry);
+  void Accept();
+  void AcceptUnmatched();
+  void StepBack(int levels);
+  void NewSearch();
+  void CancelSearch();
+  void SelectEngine(int engine);
+  bool ChangeDatabase(const std::string& code);
+  void RefreshPartialAddress();
+  void BeginBusy(Indicator indicator);
+  void ShowBusyIndicator();
+  void EndBusy();
+
+  // keys.cpp
+  bool TakeKey(QWidget* receiver, QKeyEvent* key);
+  bool TakeDataSetKey(const QKeyEvent& key);
+  bool IsPickListKey(const QKeyEvent& key) const;
+  void OnEnter();
+  void CyclePane(int step);
+  void FocusInput();
+
+  // update.cpp
+  void UpdateFromState(const CUnivState& state);
+  void UpdateEngineCommands(const CUnivState& state);
+  bool SelectAfterEarlyEnter(const CUnivState& state);
+  void UpdatePromptAndPanels(const CUnivState& state);
+  void UpdateStatusBar(const CUnivState& state);
+  AutomaticSearch UpdateSearchText(const CUnivState& state);
+  void UpdateModeButton(const CUnivState& state);
+  void RunAutomaticSearch(AutomaticSearch search);
+  void ShowUndelivered();
+  // An empty text brings back the engine's own.
+  void ShowStatusMessage(const std::string& text, int severity);
+  void ShowItemStatus(const CSearchResult& entry, bool on_select);
+
+  // frame.cpp
+  static std::span<const gui::Command> CommandTable();
+  void BuildMenus();
+  void BuildViewMenu();
+  void BuildContextMenu();
+  void UpdateDataSetMenu(const CUnivState& state);
+  void AddTrayIcon();
+  void OnCommand(int id);
+  void Toggle(bool& shown);
+  void ShowChosenBars();
+  void ShowContextMenu(const QPoint& place);
+  void ShowContextHelp();
+
+  // popup.cpp
+  void ConnectPopup();
+  void PutAway(KXWindow target);
+  void AfterMinimising();
+  void ReadPopupRequest(std::string& section, std::string& sub_section);
+  void ChangeLayoutForRequest(const std::string& section, const std::string& sub_section);
+  void HandlePopupMode();
+  bool MayAcceptDirectly(const CUnivState& state) const;
+  void AcceptDirectly();
+  void AcceptFinalAddress();
+  bool PasteToApplication();
+  bool ConfirmPaste(KXWindow target);
+  void ShowPasteFailure(KXStatus status);
+
+  CStatusManager& manager_;
+  CUnivInterface& bridge_;
+  zelfind::UiSettings& settings_;
+  gui::Commands commands_;
+  gui::Help help_;
+  gui::PopupWindow popup_;
+  CShortcutMatcher data_set_keys_;
+
+  zelfind::SearchRow* search_ = nullptr;
+  CPickList* pick_list_ = nullptr;
+  CResultWnd* result_ = nullptr;
+  CPartialAddrCtrl* partial_address_ = nullptr;
+  KXCToolBar* tool_bar_ = nullptr;
+  KXCStatusBarCtrl* status_bar_ = nullptr;
+  QMenu* context_menu_ = nullptr;
+  QMenu* data_set_menu_ = nullptr;
+  std::vector<std::string> listed_data_sets_;
+
+  // Searching
+  QTimer typing_timer_, busy_timer_;
+  std::atomic<bool> dispatch_due_ = false;
+  bool busy_ = false;
+  bool typed_ = false;        // since the last request
+  bool early_enter_ = false;  // Enter came before the text had been searched for
+  bool take_single_result_ = false;
+  Mode mode_ = Mode::kSelect;
+
+  // Of the last state that was shown
+  bool shows_address_ = false, allows_partial_address_ = false;
+  bool direct_search_ = false, direct_accept_ = false;
+  std::string status_text_;
+  int severity_ = 0;
+  bool list_refreshing_ = false;
+
+  // Pop-up and paste
+  gui::PopupReason popup_reason_ = gui::PopupReason::kOrdinary;
+  std::string requested_text_, saved_text_, last_section_;
+  bool text_is_from_outside_ = false;
+  bool accept_pending_ = false;  // an address was pasted: the next appearance begins anew
+  bool layout_dialog_open_ = false;
+  bool in_other_program_ = false;  // keys are being typed into it
+  bool undelivered_ = false;       // the address on show found no window to be typed into
+};

@@ -1,0 +1,192 @@
+#include "gui/framework/qt/popup_window.h"
+
+#include <QApplication>
+#include <QSystemTrayIcon>
+#include <QTimer>
+#include <QWidget>
+#include <QWindow>
+
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/start.h"
+#include "kernel/logs/log.h"
+#include "platform/desktop/desktop.h"
+
+namespace gui {
+namespace {
+
+// A window manager that has not minimised a window by then has no such thing, as tiling ones do
+// not.
+constexpr std::chrono::milliseconds kTimeToMinimise(500);
+
+// Hiding makes a widget inactive at once, but Qt takes in the loss of the focus only a moment
+// later. When the window is back by then, Qt sees no change and would leave it deaf to all keys.
+void RemindQtOfFocus(QWidget& window) {
+  if (QGuiApplication::focusWindow() != window.windowHandle()) return;
+  QT_IGNORE_DEPRECATIONS(QApplication::setActiveWindow(&window);)
+}
+
+}  // namespace
+
+bool HasTray() { return QSystemTrayIcon::isSystemTrayAvailable(); }
+
+PopupWindow::PopupWindow(QWidget& window)
+    : window_(window), desktop_(RunsOnX() ? &TheDesktop() : nullptr) {
+  window_.installEventFilter(this);
+  if (desktop_ != nullptr) qApp->installNativeEventFilter(this);
+  if (RunsUnderWayland()) {
+    KXLogMessage("Wayland desktop: hot keys and typing reach only programs that run under X");
+  }
+}
+
+PopupWindow::~PopupWindow() { KXFmxSetPopupWindow(0); }
+
+KXWindow PopupWindow::Id() const { return static_cast<KXWindow>(window_.winId()); }
+
+bool PopupWindow::HasWindowManager() const {
+  return desktop_ == nullptr || desktop_->HasWindowManager();
+}
+
+bool PopupWindow::CanBePutAway() const {
+  return HasWindowManager() || KXFmxHasHookLibrary() || HasTray();
+}
+
+bool PopupWindow::StartWaiting() {
+  if (!KXFmxHasHookLibrary()) return false;
+
+  // The window must be known to the display before another program can ask for it.
+  const KXWindow id = Id();
+  QGuiApplication::sync();
+  KXFmxSetPopupWindow(id);
+  if (!HasWindowManager()) return false;
+  if (HasTray()) return true;
+
+  // Without a tray the task bar shows that the program runs. Qt cannot show a window minimised from
+  // the first, so it is minimised as soon as it is there.
+  minimise_when_exposed_ = true;
+  window_.windowHandle()->installEventFilter(this);
+  window_.setAttribute(Qt::WA_ShowWithoutActivating);
+  window_.show();
+  window_.setAttribute(Qt::WA_ShowWithoutActivating, false);
+  return true;
+}
+
+void PopupWindow::BringUp() {
+  is_up_ = true;
+  minimise_when_exposed_ = false;
+  if (desktop_ != nullptr) {
+    const KXWindow active = desktop_->ActiveWindow();
+    if (active != Id()) active_at_popup_ = active;
+    if (window_.isVisible()) desktop_->MoveToCurrentWorkspace(Id());
+  }
+
+  window_.setWindowState(window_.windowState() & ~Qt::WindowMinimized);
+  window_.show();
+  window_.raise();
+  if (desktop_ == nullptr) return window_.activateWindow();
+
+  // A window manager gives the focus away only for something that the user has just done.
+  if (desktop_->Activate(Id(), std::exchange(key_time_, 0))) RemindQtOfFocus(window_);
+}
+
+void PopupWindow::Minimise() {
+  is_up_ = false;
+  if (!HasWindowManager()) return window_.hide();
+  window_.setWindowState(window_.windowState() | Qt::WindowMinimized);
+  if (desktop_ != nullptr)
+    QTimer::singleShot(kTimeToMinimise, this, [this] { HideUnlessMinimised(); });
+}
+
+// Qt believes its own request, so the desktop is asked.
+void PopupWindow::HideUnlessMinimised() {
+  if (is_up_ || !window_.isVisible()) return;
+  const std::optional<desktop::Window> seen = desktop_->Describe(Id());
+  if (!seen || seen->minimised || !seen->visible) return;
+  if (KXFmxHasHookLibrary() || HasTray()) {
+    window_.hide();
+  } else {
+    on_restore(PopupReason::kOrdinary);
+  }
+}
+
+void PopupWindow::Hide() {
+  if (!HasTray()) return Minimise();
+  is_up_ = false;
+  window_.hide();
+}
+
+KXWindow PopupWindow::Target() const {
+  if (desktop_ == nullptr) return 0;
+  const KXWindow target = KXFmxFindTargetWindow();
+  // Under Wayland the window in use may be one that X cannot see, and the first behind it a
+  // stranger.
+  return !desktop_->IsWayland() || target == active_at_popup_ ? target : 0;
+}
+
+void PopupWindow::WaitUntilKeysAreUp() const {
+  if (desktop_ != nullptr) desktop_->WaitForKeysUp();
+}
+
+bool PopupWindow::nativeEventFilter(const QByteArray& type, void* message, qintptr*) {
+  if (type != "xcb_generic_event_t") return false;
+  const std::optional<desktop::PopupMessage> popup = desktop_->ReadPopupMessage(message);
+  if (!popup) return false;
+
+  // Qt is in the middle of reading its events here.
+  minimise_when_exposed_ &= popup->command != desktop::PopupCommand::kRestore;
+  QMetaObject::invokeMethod(
+      this, [this, popup] { Guarded([&] { Receive(*popup); }); }, Qt::QueuedConnection);
+  return true;
+}
+
+void PopupWindow::Receive(const desktop::PopupMessage& message) {
+  if (message.command == desktop::PopupCommand::kClose) return on_close();
+  key_time_ = message.time;
+
+  if (message.command == desktop::PopupCommand::kMinimise) return on_minimise();
+  if (message.command != desktop::PopupCommand::kRestore) return;
+  switch (message.reason) {
+    case desktop::PopupReason::kHotKey:
+      return on_restore(PopupReason::kHotKey);
+    case desktop::PopupReason::kRequest:
+      return on_restore(PopupReason::kRequest);
+    case desktop::PopupReason::kActivateOnly:
+      if (is_up_) return BringUp();
+      [[fallthrough]];
+    default:
+      return on_restore(PopupReason::kOrdinary);
+  }
+}
+
+bool PopupWindow::eventFilter(QObject* /*window*/, QEvent* event) {
+  const QEvent::Type type = event->type();
+  if (type == QEvent::Expose && minimise_when_exposed_ && window_.windowHandle()->isExposed()) {
+    minimise_when_exposed_ = false;
+    Minimise();
+  } else if (type == QEvent::WindowStateChange && event->spontaneous()) {
+    QMetaObject::invokeMethod(
+        this, [this] { Guarded([this] { FollowWindowManager(); }); }, Qt::QueuedConnection);
+  } else if ((type == QEvent::WindowBlocked || type == QEvent::WindowUnblocked) &&
+             desktop_ != nullptr) {
+    desktop_->SetEnabled(Id(), type == QEvent::WindowUnblocked);
+  }
+  return false;
+}
+
+// Qt also hears, late, of the changes that this class has made itself. Only a state that the
+// desktop has now, and that differs from ours, is the user's doing.
+void PopupWindow::FollowWindowManager() {
+  const std::optional<desktop::Window> seen =
+      desktop_ != nullptr ? desktop_->Describe(Id()) : std::nullopt;
+  const bool minimised = window_.isMinimized();
+  if (minimise_when_exposed_ || !window_.isVisible() || (seen && seen->minimised != minimised))
+    return;
+
+  if (minimised && is_up_) {
+    is_up_ = false;
+    on_minimised();
+  } else if (!minimised && !is_up_) {
+    on_restore(PopupReason::kOrdinary);
+  }
+}
+
+}  // namespace gui

@@ -1,0 +1,70 @@
+// A window that waits in the background and is popped up by hot keys and zelshow. This is its end
+// of that channel, and all that it must know of the desktop to come and go. One rule holds on every
+// desktop: a window that could not be brought back is never put away.
+#pragma once
+
+#include <QAbstractNativeEventFilter>
+#include <QObject>
+#include <functional>
+
+#include "gui/framework/paste/forms_extension.h"
+
+class QWidget;
+
+namespace desktop {
+class Desktop;
+struct PopupMessage;
+}  // namespace desktop
+
+namespace gui {
+
+enum class PopupReason { kOrdinary = 0, kHotKey = 1, kRequest = 2 };
+
+class PopupWindow : public QObject, private QAbstractNativeEventFilter {
+ public:
+  // Registers the window with the hook library, for as long as this lives.
+  explicit PopupWindow(QWidget& window);
+  ~PopupWindow() override;
+
+  // Puts the window into its state of waiting. False when it has to stay up.
+  bool StartWaiting();
+  // In front, on the present workspace and with the focus.
+  void BringUp();
+  void Minimise();
+  // Into the tray; without one the window is minimised.
+  void Hide();
+  bool IsUp() const { return is_up_; }
+  bool CanBePutAway() const;
+
+  // The window to paste into: the one behind this, if typing can reach it. 0 when there is none.
+  KXWindow Target() const;
+  // A key that is still down would go on repeating in the window that gets the focus next.
+  void WaitUntilKeysAreUp() const;
+
+  // What the hook library asks for, and what the user has already done through the window manager.
+  // The first three are expected to call the functions above.
+  std::function<void(PopupReason)> on_restore;
+  std::function<void()> on_minimise, on_close, on_minimised;
+
+ protected:
+  bool eventFilter(QObject* window, QEvent* event) override;
+
+ private:
+  bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
+  void Receive(const desktop::PopupMessage& message);
+  void FollowWindowManager();
+  void HideUnlessMinimised();
+  bool HasWindowManager() const;
+  KXWindow Id() const;
+
+  QWidget& window_;
+  desktop::Desktop* const desktop_;  // none unless the windows are those of X
+  bool is_up_ = false;
+  bool minimise_when_exposed_ = false;
+  uint32_t key_time_ = 0;  // of the press that asked for the pop-up under way
+  KXWindow active_at_popup_ = 0;
+};
+
+bool HasTray();
+
+}  // namespace gui
