@@ -73,9 +73,9 @@ void CPartialAddrCtrl::paintEvent(QPaintEvent*) {
   painter.setPen(Qt::NoPen);
   painter.setBrush(gui::Tint(gui::Tone::kInformation, palette().color(QPalette::Window)));
   painter.drawRoundedRect(rect(), kCornerRadius, kCornerRadius);
-  if (text_.isEmpty()) return;
 
-  gui::Icon("geo-alt").paint(&painter, gap, (height() - side) / 2, side, side);
+  gui::Icon("geo-alt").paint(&painter, gap, (height() - side) / 2, side, side, Qt::AlignCenter,
+                             text_.isEmpty() ? QIcon::Disabled : QIcon::Normal);
   const QRect place = rect().adjusted(side + 2 * gap, 0, -gap, 0);
   painter.setPen(palette().color(QPalette::WindowText));
   painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine,

@@ -65,13 +65,13 @@ TEST(EntryOrder, GoesByKindThenScoreThenElements) {
   UFPicklist& road = lists.Street("anytown station road");
   std::ranges::reverse(road.entries);
   road.entries.erase(road.entries.begin());  // the yard behind it
-  EXPECT_THAT(lists.Lines(road), ElementsAre(StartsWith("7 "), StartsWith("12 "),
-                                             StartsWith("12A "), StartsWith("Station Hotel")));
+  EXPECT_THAT(lists.Lines(road), ElementsAre(StartsWith("7\t"), StartsWith("12\t"),
+                                             StartsWith("12A\t"), StartsWith("Station Hotel")));
   road.entries[0]->dwFlags |= entry::kInformational;
   road.entries[0]->wScore = 100;
   road.entries[2]->wScore = road.entries[3]->wScore = 95;
-  EXPECT_THAT(lists.Lines(road), ElementsAre(StartsWith("12A "), StartsWith("Station Hotel"),
-                                             StartsWith("12 "), StartsWith("7 ")));
+  EXPECT_THAT(lists.Lines(road), ElementsAre(StartsWith("12A\t"), StartsWith("Station Hotel"),
+                                             StartsWith("12\t"), StartsWith("7\t")));
 }
 
 TEST(EntryOrder, IsStableForLongLists) {

@@ -69,7 +69,7 @@ TEST(Grouping, AHierarchyHasOneEntryForEachBuilding) {
   GroupPicklist(lists.context, found);
   EXPECT_THAT(lists.Lines(found),
               ElementsAre(StartsWith("12 "), StartsWith("12A "), StartsWith("14A-16B "),
-                          StartsWith("Bandstand"), "Rose House, High Street, Anytown, AB1 2CD >"));
+                          StartsWith("Bandstand"), "Rose House, High Street, Anytown\tAB1 2CD >"));
   EXPECT_EQ(found.dwMatches, 5U);
   EXPECT_THAT(lists.Lines(lists.StepInto(*found.entries.back())),
               ElementsAre("Rose House", "1", "2A", "Garden Flat"));

@@ -40,7 +40,7 @@ TEST(Refinement, TreatsChosenMembersAndTheWordsOfARangeAsTexts) {
   EXPECT_THAT(lists.Lines(flat), ElementsAre("Flat 2"));
   EXPECT_THAT(lists.Lines(lists.Refine(flat, "2 fl")), ElementsAre("Flat 2"));
   EXPECT_THAT(lists.Lines(lists.Refine(lists.Refine(street, "12"), "1")),
-              ElementsAre(StartsWith("12 ")));
+              ElementsAre(StartsWith("12\t")));
 }
 
 TEST(Refinement, ParallelRunsFollowTheChosenMember) {
@@ -53,7 +53,7 @@ TEST(Refinement, ARangeThatDoesNotExpandHidesBehindItsMemberAndComesBack) {
   TestLists lists("GBR");
   lists.context.expand_ranges = false;
   UFPicklist& one = lists.Refine(lists.Street("anytown high street"), "1");
-  EXPECT_THAT(lists.Lines(one), ElementsAre(StartsWith("1 AB1"), StartsWith("2 ... 20")));
+  EXPECT_THAT(lists.Lines(one), ElementsAre(StartsWith("1\tAB1"), StartsWith("2 ... 20")));
   EXPECT_EQ(one.dwMatches, 2U);
   EXPECT_TRUE(one.entries[1]->Is(entry::kCantSelect));
 
