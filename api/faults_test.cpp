@@ -262,8 +262,15 @@ TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
   running.Type("12");
   EXPECT_THAT(running.Lines(), Contains(HasSubstr("12 High Street, Anytown")));
 
-  // An old moniker works as long as a connection to its release is left.
+  // An old moniker works as long as a connection to its release is left, and waits for one that is
+  // lent. The pause only makes it likely that it has to.
+  std::jthread waiting([&] {
+    EXPECT_EQ(newcomer.Restore(old_street), houses);
+    EXPECT_EQ(KX_EndSearch(newcomer), 0);
+  });
+  std::this_thread::sleep_for(std::chrono::milliseconds(100));
   ASSERT_EQ(KX_EndSearch(running), 0);
+  waiting.join();
   EXPECT_EQ(running.Restore(old_street), houses);
   KX_Shutdown();
   EXPECT_EQ(KX_SetStateFromSPM(TestCaller(configuration), old_street.c_str(), ""),

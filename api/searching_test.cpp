@@ -194,6 +194,44 @@ TEST_P(Searching, AConstraintHoldsOnlyForItsOwnData) {
   EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
 }
 
+TEST_P(Searching, SagorasEntriesAreAddressesWithoutAScore) {
+  const TestCaller caller(Configured(), "USA", KX_ENGINE_SAGORA);
+  ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_STATELESS, 1), 0);
+  ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_FLATTEN, 1), 0);
+  EXPECT_EQ(caller.Option(KX_OPTION_FLATTEN), 0);
+  EXPECT_THAT(caller.Type("100 main st port"), ElementsAre(HasSubstr("Port Example")));
+  ASSERT_EQ(KX_EndSearch(caller), 0);
+  EXPECT_THAT(caller.Type("200 main st apt 5 anytown"), ElementsAre(HasSubstr("Apt 5")));
+
+  int32_t score = -1;
+  EXPECT_EQ(KX_GetResult(caller, 0, nullptr, 0, &score, nullptr), 0);
+  EXPECT_EQ(score, 0);
+  EXPECT_EQ(caller.Detail(0, KX_DETAIL_PARTIAL_ADDRESS), "");
+  const Texts lines = caller.Lines();
+  EXPECT_THAT(lines, IsSupersetOf({"200 Main St Apt 5", "Anytown NY 12395-2005"}));
+
+  const TestCaller other(*configuration_);
+  other.Restore(caller.Detail(0, KX_DETAIL_MONIKER));
+  EXPECT_EQ(other.Lines(), lines);
+}
+
+TEST_P(Searching, SagoraKeepsToTheConstraintOfTheOptionOrElseOfTheSettings) {
+  const TestCaller caller(Configured("USAConstraint=L11,CA\n"), "USA", KX_ENGINE_SAGORA);
+  const auto find_within = [&](const char* constraint) {
+    EXPECT_EQ(KX_EndSearch(caller), 0);
+    EXPECT_EQ(KX_SetEngineOptionEx(caller, KX_OPTION_CONSTRAINT, 0, constraint), 0);
+    return caller.Type("100 main st");
+  };
+  EXPECT_THAT(find_within("USA,L11,NY"), ElementsAre(HasSubstr(" NY "), HasSubstr(" NY ")));
+  EXPECT_THAT(find_within(nullptr), ElementsAre(HasSubstr(" CA ")));
+  EXPECT_THAT(find_within("AUS,L11,VIC"), SizeIs(3));
+}
+
+TEST_P(Searching, TheClassifierSortsWordsThatNoDataHave) {
+  const TestCaller caller(Configured(), "USA", KX_ENGINE_CLASSIFIER);
+  EXPECT_EQ(caller.Find("9999 Nowhere St Anytown NY"), "9999 Nowhere St|Anytown NY");
+}
+
 TEST_P(Searching, ATelephoneNumberFindsItsAddress) {
   const TestCaller caller(Configured(), "GBR", KX_ENGINE_KEY_FINDER);
   EXPECT_THAT(caller.Find("01632 960040"), StartsWith("Sample Bakery|40 High Street"));

@@ -143,6 +143,11 @@ enum {
   KX_ENGINE_CLASSIFIER = 9    /* only says what kind of element each word is */
 };
 
+/* Sagora is there for Australia, France, New Zealand and the United States. At every key, end the
+ * search and search for the whole text. Its entries have neither a score nor
+ * KX_RESULT_FULL_ADDRESS: any that is no note can be formatted. It and the classifier need
+ * Classifier.so in the directory ProgDir. */
+
 /* A change ends the search. Whether the active data have the engine shows at the next call that
  * needs it. At first it is single line, or typedown where the first data set has no single line. */
 int32_t KX_SetEngine(int32_t viHandle, int32_t viEngine);
@@ -312,8 +317,9 @@ enum {
   KX_RESULT_ARTIFICIAL_RANGE = 0x8000 /* a building that stands for the addresses in it */
 };
 
-/* An entry's text, in which a tab may part address and postcode; its score from 0 to 100, 0 where
- * the engine gives none; and its KX_RESULT_ flags. Never asks a server. */
+/* An entry's text, in which a tab may part address and postcode; its score, which a search gives
+ * from 0 to 100 (0 where the engine has none) and narrowing down may raise beyond; and its
+ * KX_RESULT_ flags. Never asks a server. */
 int32_t KX_GetResult(int32_t viHandle, int32_t viResult, char* rsDescription,
                      int32_t viDescriptionLength, int32_t* riConfidence, int32_t* rlFlags);
 

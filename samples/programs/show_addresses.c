@@ -32,13 +32,15 @@ static const char kHelp[] =
     "\n"
     "  DATA               the data to search: GBR, USA, ...; an unknown name lists them\n"
     "  --engine NAME      singleline (the default), typedown, verification, batch, keyfinder\n"
-    "                     or sagora; with typedown each comma steps into the first entry\n"
+    "                     or sagora; with typedown each comma steps into the first entry,\n"
+    "                     and sagora (AUS, FRX, NZL, USA) needs no commas\n"
     "  --layout NAME      the layout of the address\n"
     "  --config FILE      the library's configuration, in place of the samples'\n"
     "  --section NAME     its section, in place of Sample\n"
     "\n"
     "  show_addresses GBR 12 high street, anytown\n"
-    "  show_addresses --engine typedown GBR anyt, high, 12\n";
+    "  show_addresses --engine typedown GBR anyt, high, 12\n"
+    "  show_addresses --engine sagora USA 123 main st anytown\n";
 
 /* ---- Texts and errors ---- */
 
@@ -150,6 +152,13 @@ static int StepToAddress(int32_t handle) {
   }
 }
 
+/* Sagora does not mark its addresses, and has no steps. */
+static int HasOnlyOneAddress(int32_t handle) {
+  int32_t size;
+  Check(KX_GetSearchStatus(handle, &size, NULL, NULL));
+  return size == 1 && !(EntryFlags(handle, 0) & KX_RESULT_INFORMATION);
+}
+
 /* Typedown is asked in parts: the place, then the street, then the building. */
 static void TypeDown(int32_t handle, const char* words, int show_steps) {
   char prompt[kTextRoom], part[kTextRoom];
@@ -179,7 +188,9 @@ static int Find(int32_t handle, int32_t engine, const char* words, int show_step
   } else {
     Check(KX_Search(handle, words));
   }
-  if (!StepToAddress(handle)) return PrintPickList(handle);
+  const int is_clear =
+      engine == KX_ENGINE_SAGORA ? HasOnlyOneAddress(handle) : StepToAddress(handle);
+  if (!is_clear) return PrintPickList(handle);
   if (show_steps) puts("  The address:");
   if (PrintAddress(handle)) return 1;
   puts("    No matches");

@@ -40,6 +40,7 @@ TEST(ShowAddresses, PrintsTheOneAddressThatIsMeant) {
       {"--engine typedown GBR anyt, high, 12", "    12 High Street\n    Anytown\n"},
       {"--engine typedown USA anyt, main, 123", "    Anytown NY 12395-1021\n"},
       {"--engine verification GBR 12 high st, anytown", "    12 High Street\n"},
+      {"--engine sagora USA 123 main st anytown", "    123 Main St\n"},
       {"--engine keyfinder GBR 01632 960040", "    Sample Bakery\n"},
       {"--layout 'One line' GBR sample bakery", "Sample Bakery, 40 High Street, Anytown"},
       {"DEU bäckerei beispiel", "    Hauptstraße 4\n"},
