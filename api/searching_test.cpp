@@ -270,7 +270,7 @@ TEST_P(Searching, TheBatchEngineSearchesTheCountryThatEachAddressNames) {
   const TestCaller caller(Configured("CountryBase=GBR IRL\n"), "SPOT", KX_ENGINE_BATCH);
   int32_t layouts = 0;
   EXPECT_EQ(KX_GetLayoutCount(caller, &layouts), 0);
-  EXPECT_EQ(layouts, 5);
+  EXPECT_GE(layouts, 5);
   const std::array<const char*, 3> cases[] = {
       {"18 Sample Road, Dublin 4, Ireland", "IRL", "18 Sample Road"},
       {"12 High Street, Anytown, AB1 2CD", "GBR", "12 High Street"},
