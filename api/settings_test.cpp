@@ -62,7 +62,8 @@ TEST(Settings, AFullPoolOfIdleConnectionsServesOtherDataAfterHeavyWork) {
 }
 
 TEST(Settings, DataThatNobodyUsesOutlastALongRefreshCycle) {
-  const TestConfiguration configuration("DataRefreshCycleTime=86400000\nBackgroundThreads=No\n");
+  const TestConfiguration configuration(
+      "DataRefreshCycleTime=86400000\nBackgroundThreads=No\nConnectionLingerTime=0\n");
   const TestCaller caller(configuration);
   EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
   AdvanceClock(7 * 3600000);
