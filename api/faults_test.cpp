@@ -218,7 +218,7 @@ TEST(ServersThreads, AShutdownDoesNotWaitForAnOpenThatHangs) {
   TestServer server;
   server.program->Freeze();
   const TestConfiguration configuration("ServerAddress=" + server.port.Address() +
-                                        "\nTransactionTimeout=3600\n");
+                                        "\nTransactionTimeout=3600000\n");
   int32_t handle = 0;
   std::atomic<bool> over = false;
   const std::jthread opener([&] {
