@@ -101,7 +101,10 @@ KXCStatusBarCtrl::KXCStatusBarCtrl(QWidget* parent)
 
 void KXCStatusBarCtrl::SetPaneText(Pane pane, const QString& text, Style style) {
   if (pane == kMessage) return message_->Show(text, style);
-  (pane == kEngine ? engine_ : matches_)->setText(text);
+  QLabel* label = pane == kEngine ? engine_ : matches_;
+  label->setText(text);
+  // An empty pane leaves its room to the message, which is longest beside a final address.
+  label->setVisible(!text.isEmpty());
 }
 
 QString KXCStatusBarCtrl::PaneText(Pane pane) const {

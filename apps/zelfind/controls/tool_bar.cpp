@@ -57,6 +57,7 @@ void KXCToolBar::AddDataSetBox() {
   data_sets_ = new KXCComboBox;
   data_sets_->setFocusPolicy(Qt::NoFocus);
   data_sets_->setAccessibleName(name);
+  data_sets_->setIconSize({gui::Lines(this, 1), gui::Lines(this, 1)});
   data_sets_->setMaxVisibleItems(kNamesInView);
   data_sets_->setSizeAdjustPolicy(QComboBox::AdjustToContents);
   data_sets_->setMinimumWidth(gui::Characters(this, kShortestName));
