@@ -1,6 +1,7 @@
 // The real engines behind the framework's door: how searches pass between the two.
 #include <random>
 
+#include "engine/auxiliary/typedown/client.h"
 #include "engine/catalogue/everything.h"
 #include "engine/framework/testing/test_search.h"
 
@@ -105,6 +106,29 @@ TEST_F(TypedownSearch, AnUnknownStreetIsAcceptedInItsPlace) {
   EXPECT_EQ(Address(), "Zinc Road|Anytown");
 }
 
+// A caller that keeps no search between its requests gets everywhere by monikers.
+TEST_F(TypedownSearch, MonikersLeadToTheBoxesAndToAllMatchesOfARestoredPlace) {
+  constexpr uint32_t kFlags = search_flag::kInformationEntries | typedown::kWantsStates;
+  auto moniker_of = [&](std::string_view part) {
+    return Ask(UFEntryMoniker{instance, IndexOf(part), 1024}).moniker;
+  };
+  auto restore = [&](const std::string& moniker) {
+    return Search(moniker, kFlags | search_flag::kFromMoniker);
+  };
+  Search("", kFlags);
+  Refine("anyt");
+  const std::string place = moniker_of("Anytown");
+  const Lines streets = StepIn("Anytown");
+  EXPECT_EQ(moniker_of("PO Box"), "") << "it would lead to the whole country";
+
+  EXPECT_EQ(restore(place), streets);
+  EXPECT_THAT(restore(moniker_of("PO Box")), UnorderedElementsAre(testing::HasSubstr("PO Box 77"),
+                                                                  testing::HasSubstr("PO Box 78")));
+  SetThreshold(5);
+  restore(place);
+  EXPECT_THAT(restore(moniker_of("show all")), testing::IsSupersetOf(streets));
+}
+
 class SingleLineSearch : public testing::Test, public TestSearch {
  protected:
   SingleLineSearch() : TestSearch({.map = "GBN", .catalogue = &catalogue::Everything()}) {}
@@ -165,6 +189,9 @@ TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
   EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery")));
   EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");
   EXPECT_THAT(search.Search("01632960044"), SizeIs(2));
+  search.Search("01632960012");
+  EXPECT_THAT(search.StepIn("12 High Street"), ElementsAre("12")) << "a house of a range";
+  EXPECT_EQ(search.Address(), "12 High Street|Anytown|AB1 2CD");
   EXPECT_THAT(search.Search("0163"), ElementsAre("No matches"));
 
   search.Ask(UFSelectCountry{search.instance, "DEU"});

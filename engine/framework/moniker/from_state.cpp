@@ -28,6 +28,12 @@ bool IsEnginesOwn(const UFMatch& held) {
   return held.Is(entry::kAlteredData) && held.Is(entry::kDontFormat);
 }
 
+// These lie below a place that only typedown knows: they have no position to come back by.
+bool NeedsTypedownsState(const UFMatch& held) {
+  return held.Is(entry::kDummyPoBox) ||
+         (held.Is(entry::kInformational) && NearestStepFrom(*held.ptHead) == nullptr);
+}
+
 // Entries need no engine to come back, so theirs name the one that every data map has.
 UFMoniker MonikerOfEntry(const UFInstance& instance, const UFMatch& held) {
   const bool informs = held.Is(entry::kInformational);
@@ -71,6 +77,7 @@ KXStatus MonikerForEntry(const UFInstance& instance, int32_t index,
   if (!instance.search.bHandling || static_cast<size_t>(index) >= entries.size()) return 0;
   const UFMatch& held = *entries[static_cast<size_t>(index)];
   if (Verifies(instance.dwCurrentEngineID) && IsEnginesOwn(held)) return 0;
+  if (IsTypedown(instance) && NeedsTypedownsState(held)) return 0;
   return EncodeOrReport(MonikerOfEntry(instance, held), room, text);
 }
 

@@ -98,7 +98,7 @@ void AddAddressSteppedInto(UFPicklist& list) {
 }
 
 void GroupNames(const ListContext& context, UFPicklist& list) {
-  if (!context.groups_names) return;
+  if (!context.groups_names || list.entries.empty()) return;
   KXAllocating what("Allocate extra match info array");
   const size_t held = list.entries.size();
 
@@ -119,8 +119,7 @@ void GroupNames(const ListContext& context, UFPicklist& list) {
   for (auto& [home, household] : households) GatherPersons(list, household);
   std::erase(list.entries, nullptr);
 
-  // Nobody may be known at a member of a range that has residents: then it is the only entry.
-  if (held > 0 || list.dwMatches == 0) AddAddressSteppedInto(list);
+  AddAddressSteppedInto(list);
   RecountMatches(list, held);
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/picklist/group_forms.h"
 #include "engine/framework/picklist/grouping.h"
 #include "engine/framework/picklist/premise_ranges.h"
 #include "engine/framework/road/road.h"
@@ -79,6 +80,14 @@ KXStatus OpenRange(UFInstance& instance, UFMatch& range) {
   if (fetches) RETURN_IF_ERROR(FetchBelowRange(instance, range, member));
   if (expands && member == datafiles::kNoMember) ExpandRangeEntry(range);
   if (expands || fetches) GroupPicklist(ListContextOf(instance), range.children);
+
+  // An engine may not know that its member is final. With nothing below, it is its own list.
+  UFPicklist& list = range.children;
+  if (member != datafiles::kNoMember && list.dwMatches == 0) {
+    AddAddressSteppedInto(list);
+    list.dwMatches = HeldAddresses(list);
+    list.bDataAtClient = true;
+  }
   return 0;
 }
 

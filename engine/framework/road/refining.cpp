@@ -118,7 +118,8 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   RETURN_IF_ERROR(RefineAtClient(instance, list, refined));
 
   // The server stops at what a text fits: "1" finds a town's ZIP Codes, "16" a box below one.
-  const bool was_found_by_server = list.ptCrude != nullptr && !list.bFakedStepIn;
+  const bool was_found_by_server =
+      list.ptCrude != nullptr && !list.bFakedStepIn && NeedsServer(instance, *list.ptCrude);
   if (!refined.entries.empty() || !was_found_by_server) return 0;
   return ufin_SendSearchToServer(instance);
 }

@@ -106,6 +106,24 @@ TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
   EXPECT_THAT(search.StepOut(), SizeIs(2));
 }
 
+TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
+  TestSearch search;
+  search.script.count = [](UFEngineResultCount& count) { count.found = 10; };
+  search.Search("high street", 0);
+  EXPECT_THAT(search.Refine("a"), ElementsAre("High Street, Anytown >"));
+  EXPECT_THAT(search.Refine("anytown library"), ElementsAre("No matches"));
+}
+
+TEST(Road, NeighboursAreSearchedBelowAllEntriesOfTheListAbove) {
+  TestSearch search({.settings = "ShowAllThreshold=8\n"});
+  search.SetThreshold(5);
+  search.Search("high street");
+  search.StepIn("Anytown");
+  search.Ask(UFStepIn{search.instance, search.IndexOf("show all"), 2});
+  EXPECT_THAT(search.List(), ElementsAre(StartsWith("Neighbours cannot be determined")));
+  EXPECT_EQ(search.count.status, kNeighboursUnknown);
+}
+
 TEST(Road, TooManyMatchesCannotBeShown) {
   TestSearch search(
       {.settings = "ShowAllThreshold=6\n", .startup_flags = startup_flag::kLongStatusTexts});
@@ -191,6 +209,14 @@ TEST(Road, AFormerPostcodeIsFlaggedOnce) {
   search.Refine("7");
   EXPECT_EQ(search.items.at(0).flags & entry::kPostcodeRecode, 0U);
   EXPECT_EQ(search.Address(), "7 Jubilee Crescent|Samplebury|AB2 4NP");
+}
+
+TEST(Road, ABorderingLocalityIsFlagged) {
+  TestSearch search({.map = "AUS"});
+  search.Search("george street anytown");
+  EXPECT_EQ(search.items.at(0).flags & entry::kBorderingLocality, 0U);
+  search.Search("george street exampleton");
+  EXPECT_NE(search.items.at(0).flags & entry::kBorderingLocality, 0U);
 }
 
 TEST(Road, PoBoxesAreFoundHoweverTheyAreTyped) {

@@ -24,8 +24,10 @@ KXStatus USGFindOrCreateMappingData(UFGlueInstance& glue, const std::string& nam
                                     std::shared_ptr<UFMappingData>* mapping) {
   auto environment = HKGConnectionEnvironment(*glue.connection);
   std::erase_if(glue.mappings, [&](auto& known) { return known->view.environment != environment; });
+  // Names that differ behind their comma mean one map, whose files are not opened for each of them.
+  const HKDataMap_t* map = environment != nullptr ? DataMapOf(*environment, name) : nullptr;
   const auto known = std::ranges::find_if(
-      glue.mappings, [&](const auto& candidate) { return candidate->view.name == name; });
+      glue.mappings, [&](const auto& candidate) { return candidate->view.data_map == map; });
   if (known != glue.mappings.end()) {
     *mapping = *known;
     return 0;

@@ -120,6 +120,26 @@ TEST_F(SearchServerTest, FailedRequestsLeaveTheSelectionAsItWas) {
   EXPECT_EQ(server_.Below(street_).head.total, 7U);
 }
 
+// Or a client could have the server open the same files without end.
+TEST_F(SearchServerTest, OpensAMapOnceHoweverItIsNamed) {
+  class Borrower : public transport::Handler {
+   public:
+    KXStatus HandleMessage(COMConnection& client, const COMMessage&) override {
+      return USGAcquireMappingData(client, &mappings.emplace_back());
+    }
+    std::vector<std::shared_ptr<UFMappingData>> mappings;
+  };
+  constexpr uint32_t kBorrow = 7000;
+  const auto borrower = std::make_shared<Borrower>();
+  ASSERT_EQ(COMDispatch(COMRegister{server_.end_point.get(), kBorrow, kBorrow, borrower}), 0);
+  for (const char* name : {"GBR,1", "GBN", "GBR,2"}) {
+    ASSERT_EQ(server_.Select(name), 0);
+    ASSERT_EQ(server_.Send(kBorrow, {}), 0);
+  }
+  EXPECT_NE(borrower->mappings[0], borrower->mappings[1]);
+  EXPECT_EQ(borrower->mappings[0], borrower->mappings[2]);
+}
+
 TEST_F(SearchServerTest, AnswersOldClientsWithAShortHead) {
   ASSERT_EQ(server_.Ask(wire::kSearch, wire::Search{.text = "zzz", .positions = {0}}, 1), 0);
   EXPECT_THAT(server_.answer, ElementsAre(0, 0, 0, 0, 0, 0, 0, 0, 1, 0, 0, 0, 0));

@@ -80,12 +80,16 @@ KXStatus OpenWithinBudget(UFMappingData& mapping) {
 
 }  // namespace
 
+const HKDataMap_t* DataMapOf(const HKSDataEnvironment& environment, std::string_view name) {
+  const std::string_view map_name =
+      kernel::Trim(name.substr(0, name.find(','))).substr(0, housekeeping::kLongestName);
+  return HKHFindDataMap(map_name, environment.maps);
+}
+
 KXStatus CreateMapping(std::shared_ptr<const HKSDataEnvironment> environment, std::string_view name,
                        std::shared_ptr<UFMappingData>* mapping) {
   if (environment == nullptr) return kUnknownDataMap;
-  const std::string_view map_name =
-      kernel::Trim(name.substr(0, name.find(','))).substr(0, housekeeping::kLongestName);
-  const HKDataMap_t* map = HKHFindDataMap(map_name, environment->maps);
+  const HKDataMap_t* map = DataMapOf(*environment, name);
   if (map == nullptr || map->base == nullptr) return kUnknownDataMap;
 
   auto made = std::make_shared<UFMappingData>();

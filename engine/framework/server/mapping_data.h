@@ -71,6 +71,8 @@ namespace framework {
 
 inline constexpr KXStatus kUnknownDataMap = -1;
 
+// The data map that a client means by "GBR" or "GBR,15/03/2026"; null for none.
+const HKDataMap_t* DataMapOf(const HKSDataEnvironment& environment, std::string_view name);
 // A mapping, not yet opened, for a name such as "GBR" or "GBR,01/06/2026".
 [[nodiscard]] KXStatus CreateMapping(std::shared_ptr<const HKSDataEnvironment> environment,
                                      std::string_view name,
