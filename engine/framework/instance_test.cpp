@@ -190,7 +190,7 @@ TEST(Layouts, AreFoundByTheirNamesInEveryLanguage) {
     if (test.own_layouts) setup.layouts = kOwnLayouts;
     TestSearch search(setup);
     search.Ask(UFSetLayout{.instance = search.instance, .index = 2});
-    search.Ask(UFSetLayout{.instance = search.instance, .index = 5}, kLayoutOutOfRange);
+    search.Ask(UFSetLayout{.instance = search.instance, .index = kNone}, kLayoutOutOfRange);
     search.Ask(UFSetLayout{search.instance, test.name}, test.index == kNone ? kNoSuchLayout : 0);
     EXPECT_EQ(search.Ask(UFActiveLayout{search.instance}).index,
               test.index == kNone ? 2 : test.index);

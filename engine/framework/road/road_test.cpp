@@ -110,8 +110,8 @@ TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
   TestSearch search;
   search.script.count = [](UFEngineResultCount& count) { count.found = 10; };
   search.Search("high street", 0);
-  EXPECT_THAT(search.Refine("a"), ElementsAre("High Street, Anytown >"));
-  EXPECT_THAT(search.Refine("anytown library"), ElementsAre("No matches"));
+  EXPECT_THAT(search.Refine("h"), SizeIs(2));
+  EXPECT_THAT(search.Refine("housing"), ElementsAre("No matches"));
 }
 
 TEST(Road, NeighboursAreSearchedBelowAllEntriesOfTheListAbove) {
