@@ -12,6 +12,7 @@
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/system_info.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using namespace housekeeping;
@@ -118,13 +119,50 @@ constexpr std::string_view kLocalSettings[] = {
     "DPVAPILoc",  "DPVDataLoc", "AuditLog", "AuditMode", "ComponentLog", "LogFile", "EngineLogKey",
     "NetLogging", "ApiFile",    "ApiLog",   "ProgDir",   "HomeDir",      "DataDir"};
 
-bool IsLocalSetting(std::string_view key) {
+bool IsSetting(std::string_view key, std::string_view name) {
   key = kernel::Trim(key);
-  const auto ends_key = [&](std::string_view name) {
-    return key.size() >= name.size() &&
-           kernel::EqualNoCase(key.substr(key.size() - name.size()), name);
-  };
-  return !key.starts_with(';') && std::ranges::any_of(kLocalSettings, ends_key);
+  return !key.starts_with(';') && key.size() >= name.size() &&
+         kernel::EqualNoCase(key.substr(key.size() - name.size()), name);
+}
+
+bool IsLocalSetting(std::string_view key) {
+  return std::ranges::any_of(kLocalSettings,
+                             [key](std::string_view name) { return IsSetting(key, name); });
+}
+
+// The files into which layouts have their addresses pasted, by "PasteMode=File +name".
+std::vector<std::string> PasteFiles(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  std::vector<std::string> files;
+  for (const std::string_view line : kernel::Split(text, '\n')) {
+    const size_t equals = line.find('=');
+    if (equals == line.npos || !IsSetting(line.substr(0, equals), "PasteMode")) continue;
+    const std::string_view mode = kernel::Trim(line.substr(equals + 1));
+    if (!kernel::StartsWithNoCase(mode, "F")) continue;
+    std::string_view name = kernel::Trim(mode.substr(kernel::WordEnd(mode, 0)));
+    if (name.starts_with('+')) name.remove_prefix(1);
+    files.emplace_back(name);
+  }
+  return files;
+}
+
+// Whether the name can only lead to a text file in the current directory.
+bool IsPlainTextFile(std::string_view name) {
+  const size_t stop = name.find('.');
+  return name.find_first_of("/\\:") == name.npos &&
+         (stop == name.npos || kernel::EqualNoCase(name.substr(stop), ".txt"));
+}
+
+// Every capture program that uses a layout overwrites its paste file, with texts that the layout
+// chooses too. The editor must be able to set one, but only this machine may aim it anywhere.
+KXStatus CheckPasteFiles(const KXIni& current, const KXIni& configuration) {
+  const std::vector<std::string> known = PasteFiles(current);
+  for (const std::string& name : PasteFiles(configuration)) {
+    if (IsPlainTextFile(name) || std::ranges::count(known, name) > 0) continue;
+    return KXReportError(kInvalidConfiguration, "The paste file '" + kernel::Printable(name) +
+                                                    "' can only be set on the server itself");
+  }
+  return 0;
 }
 
 // Replaces what a configuration from another machine says of local settings by what the file says.
@@ -169,7 +207,10 @@ KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) 
   }
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
-  if (!client.InProcess()) RETURN_IF_ERROR(KeepLocalSettings(current, configuration));
+  if (!client.InProcess()) {
+    RETURN_IF_ERROR(CheckPasteFiles(current, configuration));
+    RETURN_IF_ERROR(KeepLocalSettings(current, configuration));
+  }
   return HKSWriteServerConfig(
       kernel::IniFromText(OpeningLines(current) + kernel::IniToText(configuration)));
 }

@@ -63,6 +63,25 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
   EXPECT_THAT(written, Not(HasSubstr("planted")));
 }
 
+TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {
+  installation_.Configure(TestInstallation::Configuration() +
+                          "\n[Orders]\nPasteMode=File +/srv/orders.csv\n");
+  const auto write = [&](const char* key, const char* mode) {
+    KXIni edited = Configuration();
+    EXPECT_EQ(KXIniSetStr(edited, "Orders", key, mode), 0);
+    return HKCDispatch(
+        HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited});
+  };
+  for (const char* mode : {"File GBR.tpx", "f +.profile", "F\t../notes", "File C:notes", "F x."}) {
+    for (const char* key : {"PasteMode", "GBRpastemode"}) {
+      EXPECT_EQ(write(key, mode), housekeeping::kInvalidConfiguration) << mode;
+    }
+  }
+  for (const char* mode : {"File /srv/orders.csv", "File", "File +out.txt", "Clipboard"}) {
+    EXPECT_EQ(write("PasteMode", mode), 0) << mode;
+  }
+}
+
 TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   std::string text = "[KXDefault]\nDataMappings=M,Map,GBR\n";
   for (int i = 0; i < 20000; ++i) text += "+M" + std::to_string(i) + ",Map,GBR\n";
