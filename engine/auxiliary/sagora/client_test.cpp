@@ -64,6 +64,14 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"FRX", "bp 77 96100 villexemple", "Sample France BP 77 96100 Villexemple"},
       {"NZL", "10 beach road example bay", "10 Beach Road Example Bay Sampleton 5997"},
       {"NZL", "112 mill road rd 1", "112 Mill Road RD 1 Sampleton 5971"},
+      {"AUS", "2 / 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"AUS", "u2/14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"AUS", "u2 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"USA", "po box #7 anytown", "PO Box 7 Anytown NY 12395-0007"},
+      {"USA", "104 main st 123951003", "104 Main St Anytown NY 12395-1003"},
+      {"FRX", "12bis rue de l'eglise 96100", "12 BIS Rue de l'Église 96100 Villexemple"},
+      {"NZL", "112 mill road rd1", "112 Mill Road RD 1 Sampleton 5971"},
+      {"NZL", "10 beach rd example bay sampleton", "10 Beach Road Example Bay Sampleton 5997"},
       {"NZL", "16a queen street sampleton", "16A Queen Street Sampleton 5998"},
   };
   for (const auto& c : cases) EXPECT_THAT(Find(c.map, c.text), ElementsAre(c.address)) << c.text;
@@ -86,6 +94,45 @@ TEST_F(Sagora, ListsWhatFitsAndFormatsIt) {
   EXPECT_THAT(Find("AUS", "14 high st sampleton nsw"), testing::SizeIs(3));
   EXPECT_THAT(Find("FRX", "12 rue de l'eglise villexemple"), testing::SizeIs(3));
   EXPECT_EQ(items[0].score, 100);
+}
+
+TEST_F(Sagora, KeepsTheAddressInTheListWhileTheRestIsTyped) {
+  const struct {
+    const char* map;
+    std::string begun, rest, address;
+  } cases[] = {
+      {"USA", "104 main st", " anytown ny 12395-1003", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "104 main st", " anytown 12395", "104 Main St Anytown NY 12395-1003"},
+      {"AUS", "2/14 high st", " sampleton nsw 2998", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"NZL", "10 beach road", " example bay sampleton 5997",
+       "10 Beach Road Example Bay Sampleton 5997"},
+      {"FRX", "4 rue de l'eglise", " 96100 villexemple", "4 Rue de l'Église 96100 Villexemple"},
+  };
+  for (const auto& c : cases) {
+    for (size_t typed = 0; typed <= c.rest.size(); ++typed) {
+      const std::string text = c.begun + c.rest.substr(0, typed);
+      EXPECT_THAT(Find(c.map, text), testing::Contains(c.address)) << text;
+    }
+  }
+}
+
+TEST_F(Sagora, FindsAUnitThatIsCalledOtherwiseButScoresItLower) {
+  EXPECT_THAT(Find("AUS", "flat 2 14 high st sampleton"),
+              ElementsAre("Unit 2 14 High Street Sampleton NSW 2998"));
+  EXPECT_LT(items.at(0).score, 99);
+  EXPECT_THAT(Find("USA", "200 main st unit 5 anytown"),
+              ElementsAre("200 Main St Apt 5 Anytown NY 12395-2005"));
+  EXPECT_THAT(Find("USA", "200 main st apt 200 anytown"),
+              ElementsAre("200 Main St Anytown NY 12395"));
+}
+
+TEST_F(Sagora, CountsALetterThatTheBoxLacksAgainstIt) {
+  for (const char* text : {"po box 7a anytown", "po box 7A anytown"}) {
+    Find("USA", text);
+    EXPECT_LT(items.at(0).score, 99) << text;
+  }
+  Find("USA", "po box 7 anytown");
+  EXPECT_EQ(items.at(0).score, 99);
 }
 
 TEST_F(Sagora, CountsALetterThatTheHouseLacksAgainstIt) {

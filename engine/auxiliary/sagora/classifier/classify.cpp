@@ -10,6 +10,7 @@ namespace classifier {
 namespace {
 
 constexpr size_t kMostReadings = 6, kMostWords = 40, kLongestTown = 3, kShortestLoneWord = 3;
+constexpr size_t kLengthOfAddOn = 4;
 constexpr std::string_view kDigits = "0123456789";
 
 bool IsDigits(std::string_view key) {
@@ -41,12 +42,43 @@ struct Word {
   bool taken = false;
 };
 
-std::vector<Word> WordsOf(std::string_view input) {
+// "2 / 14" is 2/14.
+std::string CloseUpSlashes(std::string_view input) {
+  std::string closed;
+  for (const char c : input) {
+    while (c == '/' && closed.ends_with(' ')) closed.pop_back();
+    if (c != ' ' || !closed.ends_with('/')) closed += c;
+  }
+  return closed;
+}
+
+// The length of the first of two words that were typed as one, as in "RD1", "U2/14" and "12bis"; 0
+// for any other word.
+size_t GluedLength(std::string_view text, const Tables& tables) {
+  if (const size_t digits = text.find_first_not_of(kDigits); digits > 0) {
+    return digits != text.npos && tables.suffixes.Has(KeyOf(text.substr(digits))) ? digits : 0;
+  }
+  const size_t letters = text.find_first_of(kDigits);
+  if (letters == text.npos) return 0;
+  const std::string key = KeyOf(text.substr(0, letters));
+  return tables.units.Has(key) || tables.rural.Has(key) || tables.boxes.Has(key) ? letters : 0;
+}
+
+std::vector<Word> WordsOf(std::string_view input, const Tables& tables) {
   std::vector<Word> words;
   bool follows_comma = false;
   while (!input.empty() && words.size() < kMostWords) {
     const size_t length = input.find_first_of(", \t\r\n");
-    const std::string_view text = input.substr(0, length);
+    std::string_view text = input.substr(0, length);
+    const std::string before = words.empty() ? "" : words.back().key;
+    if (text.starts_with('#') && tables.boxes.Has(before)) text.remove_prefix(1);
+    // In "Unit L2" the L is a part of the unit's number.
+    const size_t glued = tables.units.Has(before) ? 0 : GluedLength(text, tables);
+    if (glued > 0) {
+      const std::string_view first = text.substr(0, glued);
+      words.push_back({first, KeyOf(first), std::exchange(follows_comma, false)});
+      text.remove_prefix(glued);
+    }
     if (std::string key = KeyOf(text); !key.empty()) {
       words.push_back({text, std::move(key), std::exchange(follows_comma, false)});
     }
@@ -66,7 +98,8 @@ struct Run {
 // The input, and the pieces that are taken out of it so far. It is copied where readings part.
 class Line {
  public:
-  Line(std::string_view input, const Tables& tables) : tables_(&tables), words_(WordsOf(input)) {}
+  Line(std::string_view input, const Tables& tables)
+      : tables_(&tables), words_(WordsOf(input, tables)) {}
 
   void Read(std::vector<Reading>& readings) {
     if (const auto name = PhraseAtEnd(tables_->names); name && name->first > 0) {
@@ -74,6 +107,17 @@ class Line {
       if (!Is(Country::kFrance) || HasPostcodeBefore(name->first)) words_.resize(name->first);
     }
     TakePostcode();
+    if (!MayEndInUnfinishedPostcode()) return ReadFromState(readings);
+    // Behind a state it is most likely one; elsewhere it may end a street's name.
+    Line begun = *this;
+    begun.Take({words_.size() - 1, words_.size()}, kPostcode);
+    const bool follows_state = begun.PhraseAtEnd(tables_->states).has_value();
+    (follows_state ? begun : *this).ReadFromState(readings);
+    (follows_state ? *this : begun).ReadFromState(readings);
+  }
+
+ private:
+  void ReadFromState(std::vector<Reading>& readings) {
     const std::optional<Run> state = PhraseAtEnd(tables_->states);
     if (!state || !HasNameBefore(state->first)) return ReadRest(readings);
     // "Ct" may be a court, and "Washington" a town.
@@ -86,7 +130,6 @@ class Line {
     if (is_doubtful) without.ReadRest(readings);
   }
 
- private:
   bool Is(Country country) const { return tables_->country == country; }
   bool IsFree(size_t at) const { return at < words_.size() && !words_[at].taken; }
   bool GoesOn(size_t at) const { return IsFree(at) && !words_[at].follows_comma; }
@@ -137,10 +180,30 @@ class Line {
 
   bool HasPostcodeShape(size_t at) const {
     const std::string_view key = words_[at].key;
-    if (Is(Country::kUsa) && key.size() == 10 && key[5] == '-') {
-      return IsDigits(key.substr(0, 5)) && IsDigits(key.substr(6));
-    }
-    return IsDigits(key) && key.size() == (Is(Country::kUsa) || Is(Country::kFrance) ? 5 : 4);
+    const size_t length = PostcodeLength();
+    if (key.size() < length || !IsDigits(key.substr(0, length))) return false;
+    // Of ZIP+4 any part may be typed so far, with or without the dash.
+    std::string_view add_on = key.substr(length);
+    if (!Is(Country::kUsa)) return add_on.empty();
+    if (add_on.starts_with('-')) add_on.remove_prefix(1);
+    return add_on.empty() || (add_on.size() <= kLengthOfAddOn && IsDigits(add_on));
+  }
+
+  size_t PostcodeLength() const { return Is(Country::kUsa) || Is(Country::kFrance) ? 5 : 4; }
+
+  // The addresses must stay in the list while the postcode behind them is being typed.
+  bool MayEndInUnfinishedPostcode() const {
+    if (postcode_ || words_.empty()) return false;
+    const size_t last = words_.size() - 1;
+    const std::string& key = words_[last].key;
+    if (!IsDigits(key) || key.size() >= PostcodeLength()) return false;
+    const auto has_digit = [](const Word& word) {
+      return word.key.find_first_of(kDigits) != std::string::npos;
+    };
+    if (std::none_of(words_.begin(), words_.end() - 1, has_digit)) return false;
+    const bool is_numbered = IsIn(tables_->units, last - 1) || IsIn(tables_->rural, last - 1) ||
+                             IsIn(tables_->route_types, last - 1) || words_[last - 1].key == "#";
+    return !is_numbered && !IsNumberOfSomething(last) && HasNameBefore(last - 1);
   }
 
   bool HasPostcodeBefore(size_t end) const {
@@ -348,8 +411,26 @@ class Line {
     if (Is(Country::kNewZealand)) {
       OfferWithPlace(has_box ? kLobbyOrTown : kSuburbOrTown, readings);
       if (has_box) OfferWithPlace(kTown, readings);
+      OfferWithTwoPlaces(readings);
     } else {
       OfferWithPlace(Is(Country::kFrance) ? kPostalLocalityOrTown : kTown, readings);
+    }
+  }
+
+  // "Beach Road Example Bay Sampleton" names a suburb and a town, though no comma says where they
+  // meet. Only tried where the street's end is certain, so as to leave room for its other cuts.
+  void OfferWithTwoPlaces(std::vector<Reading>& readings) const {
+    constexpr size_t kLongestCity = 2;  // words
+    const std::vector<Run> runs = FreeRuns();
+    if (runs.size() != 1 || runs[0].first == 0) return;
+    const Run run = runs[0];
+    const bool follows_street =
+        IsIn(tables_->street_types, run.first - 1) || IsIn(tables_->directions, run.first - 1);
+    if (!follows_street && !words_[run.first].follows_comma && !HasTaken(kPoBox)) return;
+    for (size_t town = 1; town <= kLongestCity && town < run.size(); ++town) {
+      Line line = *this;
+      line.words_[run.end - town].follows_comma = true;
+      line.OfferWithPlace(kTown, readings);
     }
   }
 
@@ -425,7 +506,8 @@ class Line {
 
 std::vector<Reading> Classify(std::string_view input, std::string_view data_set) {
   std::vector<Reading> readings;
-  if (const auto tables = TablesOf(data_set)) Line(input, *tables).Read(readings);
+  const std::string line = CloseUpSlashes(input);
+  if (const auto tables = TablesOf(data_set)) Line(line, *tables).Read(readings);
   return readings;
 }
 

@@ -14,7 +14,7 @@ namespace {
 
 using namespace datafiles;
 
-constexpr uint16_t kCostOfError = 10, kMostErrors = 9;
+constexpr uint16_t kCostOfError = 10, kMostErrors = 9, kErrorsOfLackingLetter = 2;
 constexpr uint16_t kScoreOfVariant = 90, kScoreOfFarStreet = 60, kLeastStreetScore = 40;
 constexpr size_t kMostPercentWrong = 40;
 
@@ -42,19 +42,28 @@ void NoteVariant(TQEDictHit& hit) {
   hit.through_variant = true;
 }
 
+enum class NumberFit { kFits, kLacksLetter, kOther };
+
 // The number in "PO Box 77" or "Flat 2" is not in the dictionary, so the record must have it.
-bool TQECheckTermConstraints(const TQEDictHit& hit) {
+NumberFit FitOfNumber(const BKSTermMatch& match, const LL2Data& data) {
   static constexpr DDFElementCode kNumbered[] = {{kPremise}, {kPoBox}};
-  if (!LL2HasTag(hit.data, kNumbered[0]) && !LL2HasTag(hit.data, kNumbered[1])) return true;
-  return std::ranges::all_of(hit.matches, [&](const BKSTermMatch& match) {
-    if (match.non_indexed_word.empty() || !match.TookPart()) return true;
-    std::string word(match.non_indexed_word);
-    LL2NormaliseText(word, TextKind::kTerms);
-    std::array<LL2MatchItem, 16> items;
-    size_t count = 0;
-    return LL2MatchDataWithOptions(hit.data, word, items, &count,
-                                   {.elements = kNumbered, .whole_words = true}) ==
-           MatchResult::kMatched;
+  if (match.non_indexed_word.empty() || !match.TookPart()) return NumberFit::kFits;
+  if (!LL2HasTag(data, kNumbered[0]) && !LL2HasTag(data, kNumbered[1])) return NumberFit::kFits;
+  std::string word(match.non_indexed_word);
+  LL2NormaliseText(word, TextKind::kTerms);
+  std::array<LL2MatchItem, 16> items;
+  size_t count = 0;
+  const MatchResult result = LL2MatchDataWithOptions(data, word, items, &count,
+                                                     {.elements = kNumbered, .whole_words = true});
+  if (result != MatchResult::kMatched) return NumberFit::kOther;
+  const bool lacks_letter =
+      count > 0 && (items[0].flags & (kMatchNumberOnly | kMatchSuffix | kMatchInexact)) != 0;
+  return lacks_letter ? NumberFit::kLacksLetter : NumberFit::kFits;
+}
+
+bool TQECheckTermConstraints(const TQEDictHit& hit) {
+  return std::ranges::none_of(hit.matches, [&](const BKSTermMatch& match) {
+    return FitOfNumber(match, hit.data) == NumberFit::kOther;
   });
 }
 
@@ -122,6 +131,9 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
 }
 
 uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit) {
+  if (match.object == kPoBox && FitOfNumber(match, hit.data) == NumberFit::kLacksLetter) {
+    return ScoreOfErrors(match.differences + kErrorsOfLackingLetter, 0);
+  }
   const LL2Object* object = hit.data.FindObject(match.object);
   const LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
   const std::string typed = LettersAndDigits(term.text);

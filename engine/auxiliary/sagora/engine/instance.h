@@ -132,6 +132,7 @@ struct Scan {
   bool may_split = false, split_made = false;
   uint16_t left_out = 0;  // flags of terms that are not looked for
   bool letter_apart = false;
+  bool bare_unit = false;  // of "Flat 2" only the number is looked for
   bool is_repeat = false;
   bool accepted = false;            // a record was one of the right building
   bool has_more_below = false;      // of the record that is being scored

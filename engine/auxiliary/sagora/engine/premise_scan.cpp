@@ -44,6 +44,7 @@ void JoinTerm(Scan& scan, uint16_t index) {
     text.insert(text.size() - 1, " ");
     scan.elements.push_back({kPremise, 0});
   }
+  if (scan.bare_unit && Has(term, kSubPremise)) text.erase(0, text.rfind(' ') + 1);
   if (!scan.text.empty()) scan.text += ' ';
   const bool digits_only =
       Has(term, kHasDigit) && text.find_first_not_of("0123456789 /-") == text.npos;
@@ -251,16 +252,21 @@ KXStatus AttemptSplits(Scan& scan, bool is_dash_mode) {
 }
 
 // A scan finds only what has all of its text, so there are further tries: with the letter of 16A
-// as an element of its own, and without a name or a unit that would hide the house.
+// as an element of its own, with "Flat 2" as any unit of that number, and without a name or a unit
+// that would hide the house.
 KXStatus AttemptOtherwise(const Scan& whole) {
   constexpr struct {
-    bool letter_apart;
-    uint16_t left_out;
-  } kTries[] = {{true, 0}, {false, kBuildingName}, {false, kBuildingName | kSubPremise}};
-  for (const auto& [letter_apart, left_out] : kTries) {
+    bool letter_apart = false, bare_unit = false;
+    uint16_t left_out = 0;
+  } kTries[] = {{.letter_apart = true},
+                {.left_out = kBuildingName},
+                {.bare_unit = true, .left_out = kBuildingName},
+                {.left_out = kBuildingName | kSubPremise}};
+  for (const auto& [letter_apart, bare_unit, left_out] : kTries) {
     Scan scan{whole.search, whole.hit, whole.position, whole.data};
     scan.matched_name = whole.matched_name;
     scan.letter_apart = letter_apart;
+    scan.bare_unit = bare_unit;
     scan.left_out = left_out;
     for (const ScanItem& item : whole.items) {
       if (!Has(whole.Terms()[item.term], left_out)) JoinTerm(scan, item.term);

@@ -186,6 +186,7 @@ bool ScoreItems(const Scan& scan, std::span<const LL2MatchItem> found, bool is_d
       if (match.scan_score == 0) return false;
     }
   }
+  if (scan.bare_unit && match.scan_score > kPenalty) match.scan_score -= kPenalty;
   if (scan.split_made) match.scan_score /= 2;
   match.matched_items += scan.hit.found_in_record;
   match.scan_score += static_cast<uint16_t>(scan.hit.found_in_record * kFullScore);
