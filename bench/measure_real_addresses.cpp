@@ -3,7 +3,8 @@
 // prints the share of right answers, and the median and the 99th percentile of a search's time.
 //
 // An answer is right when the first entry is the address. Verification and batch must also call it
-// a match, and must not do so where there is no such address. Typedown has no queries: it is to
+// a match, and must not do so where there is no such address; "sure, wrong" counts the wrong
+// answers that they give with the highest confidence. Typedown has no queries: it is to
 // lead to addresses drawn at random, from their postcodes on, and each text typed counts as a
 // search.
 #include <unistd.h>
@@ -39,10 +40,11 @@ constexpr std::pair<std::string_view, int32_t> kEngines[] = {
     {"verification", KX_ENGINE_VERIFICATION},
     {"batch", KX_ENGINE_BATCH}};
 constexpr size_t kDrawnAddresses = 2000;
+constexpr int32_t kSure = 9, kToBeConfirmed = 5;  // levels of confidence
 
 struct Tally {
   std::string kind;
-  size_t asked = 0, right = 0;
+  size_t asked = 0, right = 0, sure_but_wrong = 0;
   std::vector<double> milliseconds = {};
   std::vector<std::string> failures = {};
 };
@@ -89,17 +91,21 @@ class Library {
 
   void Ask(const Query& query, Tally& tally) {
     const int32_t status = Search(query.text, tally);
-    const bool is_found = status == 0 && Count() > 0 && (!Verifies() || IsMatch());
+    const bool has_entries = status == 0 && Count() > 0;
+    const int32_t confidence = has_entries && Verifies() ? Confidence() : 0;
+    const bool is_found = has_entries && (!Verifies() || confidence > 0);
     const bool is_right = query.expected != nullptr
                               ? is_found && IsAddress(ElementsOf(0), *query.expected)
                               : status == 0 && !is_found;
     ++tally.asked;
     tally.right += is_right;
     if (!is_right) {
+      tally.sure_but_wrong += confidence == kSure;
       tally.failures.push_back(query.text + "\n      wanted " +
                                (query.expected != nullptr ? Described(*query.expected) : "none") +
                                "\n      " +
-                               (status != 0 ? std::to_string(status) : FirstEntries()));
+                               (status != 0 ? std::to_string(status) : FirstEntries()) +
+                               (confidence > 0 ? ", confidence " + std::to_string(confidence) : ""));
     }
     KX_EndSearch(handle_);
   }
@@ -128,14 +134,18 @@ class Library {
     return count;
   }
 
-  bool IsMatch() const {
+  // 0 for all but a full match.
+  int32_t Confidence() const {
     int32_t value = 0;
     if (engine_ == KX_ENGINE_BATCH) {
       KX_GetResultDetail(handle_, 0, KX_DETAIL_MATCH_TYPE, &value, nullptr, 0);
-      return value == 'R';
+      if (value != 'R') return 0;
+      KX_GetResultDetail(handle_, 0, KX_DETAIL_CONFIDENCE_LEVEL, &value, nullptr, 0);
+      return value;
     }
     KX_GetSearchStatusDetail(handle_, KX_STATUS_VERIFY_LEVEL, &value, nullptr, 0);
-    return value == KX_VERIFY_VERIFIED || value == KX_VERIFY_INTERACTION_REQUIRED;
+    if (value == KX_VERIFY_VERIFIED) return kSure;
+    return value == KX_VERIFY_INTERACTION_REQUIRED ? kToBeConfirmed : 0;
   }
 
   Elements ElementsOf(int32_t entry) {
@@ -229,7 +239,7 @@ class Measurement {
   void MeasureSets(const fs::path& folder, const std::vector<std::string>& names,
                    const fs::path& work) {
     Library library(work);
-    std::cout << "set engine       kind            asked   right  median ms   99% ms\n";
+    std::cout << "set engine       kind            asked   right  median ms   99% ms  sure, wrong\n";
     for (const std::string& name : names) {
       const RealSet set(folder, name, work);
       for (const auto& [engine, number] : kEngines) {
@@ -267,10 +277,10 @@ class Measurement {
     if (times.empty()) return;
     std::ranges::sort(times);
     std::cout << kernel::Format(
-        "%-3s %-12s %-15s %5zu %6.1f%% %10.3f %8.3f\n", set.c_str(), engine.c_str(),
+        "%-3s %-12s %-15s %5zu %6.1f%% %10.3f %8.3f %12zu\n", set.c_str(), engine.c_str(),
         tally.kind.c_str(), tally.asked,
         100.0 * static_cast<double>(tally.right) / static_cast<double>(tally.asked),
-        times[times.size() / 2], times[times.size() * 99 / 100]);
+        times[times.size() / 2], times[times.size() * 99 / 100], tally.sure_but_wrong);
     const auto wanted = static_cast<size_t>(std::max(kernel::ToLong(options_["--failures"]), 0));
     tally.failures.resize(std::min(tally.failures.size(), wanted));
     for (const std::string& failure : tally.failures)

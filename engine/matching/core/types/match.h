@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/client/protocol/result_message.h"
 #include "engine/datafiles/records/element_data.h"
 #include "engine/matching/core/types/match_map.h"
 #include "engine/matching/core/types/objects.h"
@@ -69,15 +70,6 @@ struct Figures {
   }
 };
 
-// A letter typed behind a house number that the data knows without it: the B of 12B.
-struct LetterItem {
-  uint16_t number = 0;
-  char letter = 0;
-  uint16_t level = 0, tag = 0;  // of the premise element that took the number
-  uint16_t token = 0;           // SLGToken::index
-};
-inline constexpr size_t kMostLetterItems = 85;
-
 // What a match holds besides its lists.
 struct MatchValues {
   Figures figures;
@@ -116,7 +108,7 @@ struct SLGMatch : matching::MatchValues {
   LL2Data key_data;  // what the key finder holds for the address
   std::vector<LL2Data> supplements;
   matching::Map map, name_map, key_map;
-  std::vector<matching::LetterItem> letters;
+  std::vector<protocol::LetterItem> letters;
 
   bool HasRecord() const { return !data.objects.empty(); }
 };

@@ -29,8 +29,7 @@ bool IsPostcodeTokenFree(const SLGInstance& instance, MapView map) {
 }
 
 void SLGResultEncodeMapEntries(const SLGMatch& match, protocol::Match& sent) {
-  for (const LetterItem& item : match.letters)
-    sent.letters.push_back({item.number, item.letter, item.level, item.tag, item.token});
+  sent.letters = match.letters;
 }
 
 void SLGResultEncodeMatchHeader(const SLGInstance& instance, const SLGMatch& match,

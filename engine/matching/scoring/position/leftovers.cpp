@@ -17,7 +17,7 @@ namespace {
 
 constexpr uint16_t kSlightDeficit = 10, kUsualDeficit = 20, kGraveDeficit = 30;
 
-bool IsSameLetterItem(const LetterItem& a, const LetterItem& b) {
+bool IsSameLetterItem(const protocol::LetterItem& a, const protocol::LetterItem& b) {
   return a.number == b.number && kernel::ToUpper(a.letter) == kernel::ToUpper(b.letter) &&
          a.level == b.level && a.tag == b.tag && a.token == b.token;
 }
@@ -256,15 +256,15 @@ uint16_t SLGScoreUnmatchedInput(const SLGInstance& instance, const LL2Data& reco
   return matching::LeftoverJudge(instance, record, match, kind).Judge(every_gap);
 }
 
-void SLGAddLetterItem(std::vector<matching::LetterItem>& letters,
-                      const matching::LetterItem& item) {
+void SLGAddLetterItem(std::vector<protocol::LetterItem>& letters,
+                      const protocol::LetterItem& item) {
   const bool is_new = std::ranges::none_of(
       letters, [&](const auto& known) { return matching::IsSameLetterItem(known, item); });
-  if (is_new && letters.size() < matching::kMostLetterItems) letters.push_back(item);
+  if (is_new && letters.size() < protocol::kMostLetterItems) letters.push_back(item);
 }
 
-void SLGRemoveLetterItem(std::vector<matching::LetterItem>& letters,
-                         const matching::LetterItem& item) {
+void SLGRemoveLetterItem(std::vector<protocol::LetterItem>& letters,
+                         const protocol::LetterItem& item) {
   std::erase_if(letters,
                 [&](const auto& known) { return matching::IsSameLetterItem(known, item); });
 }

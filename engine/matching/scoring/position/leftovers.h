@@ -18,6 +18,6 @@ uint16_t SLGScoreUnmatchedInput(const SLGInstance& instance, const LL2Data& reco
                                 bool every_gap = false);
 
 // Letters are equal whatever their case. A list that is full takes no more.
-void SLGAddLetterItem(std::vector<matching::LetterItem>& letters, const matching::LetterItem& item);
-void SLGRemoveLetterItem(std::vector<matching::LetterItem>& letters,
-                         const matching::LetterItem& item);
+void SLGAddLetterItem(std::vector<protocol::LetterItem>& letters, const protocol::LetterItem& item);
+void SLGRemoveLetterItem(std::vector<protocol::LetterItem>& letters,
+                         const protocol::LetterItem& item);
