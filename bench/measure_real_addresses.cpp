@@ -3,7 +3,7 @@
 // prints the share of right answers, and the median and the 99th percentile of a search's time.
 //
 // An answer is right when the first entry is the address. Verification and batch must also call it
-// a match, and must not do so where there is no such address; "sure, wrong" counts the wrong
+// a match, and must not do so where there is no such address; "sure" counts the
 // answers that they give with the highest confidence. Typedown has no queries: it is to
 // lead to addresses drawn at random, from their postcodes on, and each text typed counts as a
 // search.
@@ -44,7 +44,7 @@ constexpr int32_t kSure = 9, kToBeConfirmed = 5;  // levels of confidence
 
 struct Tally {
   std::string kind;
-  size_t asked = 0, right = 0, sure_but_wrong = 0;
+  size_t asked = 0, right = 0, sure = 0, sure_but_wrong = 0;
   std::vector<double> milliseconds = {};
   std::vector<std::string> failures = {};
 };
@@ -99,13 +99,14 @@ class Library {
                               : status == 0 && !is_found;
     ++tally.asked;
     tally.right += is_right;
+    tally.sure += confidence == kSure;
     if (!is_right) {
       tally.sure_but_wrong += confidence == kSure;
-      tally.failures.push_back(query.text + "\n      wanted " +
-                               (query.expected != nullptr ? Described(*query.expected) : "none") +
-                               "\n      " +
-                               (status != 0 ? std::to_string(status) : FirstEntries()) +
-                               (confidence > 0 ? ", confidence " + std::to_string(confidence) : ""));
+      tally.failures.push_back(
+          query.text + "\n      wanted " +
+          (query.expected != nullptr ? Described(*query.expected) : "none") + "\n      " +
+          (status != 0 ? std::to_string(status) : FirstEntries()) +
+          (confidence > 0 ? ", confidence " + std::to_string(confidence) : ""));
     }
     KX_EndSearch(handle_);
   }
@@ -239,7 +240,8 @@ class Measurement {
   void MeasureSets(const fs::path& folder, const std::vector<std::string>& names,
                    const fs::path& work) {
     Library library(work);
-    std::cout << "set engine       kind            asked   right  median ms   99% ms  sure, wrong\n";
+    std::cout << "set engine       kind            asked   right  median ms   99% ms   sure  of "
+                 "them wrong\n";
     for (const std::string& name : names) {
       const RealSet set(folder, name, work);
       for (const auto& [engine, number] : kEngines) {
@@ -277,10 +279,10 @@ class Measurement {
     if (times.empty()) return;
     std::ranges::sort(times);
     std::cout << kernel::Format(
-        "%-3s %-12s %-15s %5zu %6.1f%% %10.3f %8.3f %12zu\n", set.c_str(), engine.c_str(),
+        "%-3s %-12s %-15s %5zu %6.1f%% %10.3f %8.3f %6zu %14zu\n", set.c_str(), engine.c_str(),
         tally.kind.c_str(), tally.asked,
         100.0 * static_cast<double>(tally.right) / static_cast<double>(tally.asked),
-        times[times.size() / 2], times[times.size() * 99 / 100], tally.sure_but_wrong);
+        times[times.size() / 2], times[times.size() * 99 / 100], tally.sure, tally.sure_but_wrong);
     const auto wanted = static_cast<size_t>(std::max(kernel::ToLong(options_["--failures"]), 0));
     tally.failures.resize(std::min(tally.failures.size(), wanted));
     for (const std::string& failure : tally.failures)

@@ -123,6 +123,31 @@ TEST(Search, TellsOfAddressesThatAreEquallyGood) {
   EXPECT_EQ(search.alternatives.size(), 1u);
 }
 
+TEST(Search, SeesTheTwinOfAnAddressWhoseNumberWasNotTyped) {
+  Searcher searcher("GBR", "[Override.Velmora]\nCheckUnmatchedNumerics=P22\n");
+  EXPECT_EQ(WithoutCostOfTown(searcher).Find("1F, 9 Castle Terrace, C:EH97 1SA"),
+            "5 partial 9|Castle Terrace|EH97 1SA");  // neither 1F1 nor 1F2
+}
+
+TEST(Search, IsNotSureOfAnAddressThatIsOnlyLikeTheTypedOne) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"7 Statoin Road, Anytown, C:AB1 3EF", "9 7|Station Road|AB1 3EF"},
+      {"7 Stetson Road, Anytown, C:AB1 3EF", "5 7|Station Road|AB1 3EF"},
+      {"7 Southampton Road, Anytown, C:AB1 3EF", "5 partial Station Road|AB1 3EF"},
+      {"12 Highfield Street, Anytown, C:AB1 2CD", "5 12|High Street|AB1 2CD"},
+      {"21 High Street, Simplesbury", "5 21|High Street|AB2 4JA"},
+      {"3-5 High Street, Anytown, C:AB1 2CD", "5 3|High Street|AB1 2CD"},
+      // Another locality may have such a street, and the firm another branch.
+      {"3 Green Lane, Samplebury", "5 3|Green Lane|AB2 5LW"},
+      {"3 Green Lane, Sample Green, Samplebury", "9 3|Green Lane|AB2 5LW"},
+      {"Sample Bakery, High Street, Anytown", "5 40|High Street|AB1 2CE"},
+      {"Sample Bakery, High Street, C:AB1 2CE", "9 40|High Street|AB1 2CE"},
+  };
+  Searcher searcher;
+  WithoutCostOfTown(searcher);
+  for (const auto& [input, expected] : cases) EXPECT_EQ(searcher.Find(input), expected) << input;
+}
+
 TEST(Search, ByEachFinderAlone) {
   const struct {
     const char *engine, *input, *expected;

@@ -181,6 +181,7 @@ KXStatus PartialTrial::Compare(bool is_last) {
   if (!competes) return 0;
 
   own.deficit = SLGScoreUnmatchedInput(instance_, record_, match_, level_.mask);
+  if (scoring_.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
   const Contender candidate(match_, record_), stored(search_.best);
   const bool is_above_best = IsDataOnly() && Is(DataSetKind::kUsa) && is_tied &&
                              SLGHasPosition(search_.best.data, match_.position);
@@ -195,7 +196,6 @@ KXStatus PartialTrial::Compare(bool is_last) {
     return 0;
   }
 
-  if (scoring_.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
   own.confidence = own.deficit > 0 || order.charged > 0 ? kAverageConfidence : kHighConfidence;
   const bool wins =
       is_above_best || SLGBestDecideBetter(instance_, candidate, stored,

@@ -73,8 +73,6 @@ bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
     figures.confidence = kLowConfidence;
     return may_stop;
   }
-  if (candidate.scoring.unmatched_number)
-    ChargeUnmatchedNumber(instance, match, MaskKind::kAddress);
   const bool rest_is_ignored = instance.options.verification && instance.request.no_unused_input;
   const bool is_clean = rest_is_ignored || (figures.deficit == 0 && candidate.out_of_order == 0);
   const bool is_flagged =

@@ -6,6 +6,7 @@
 
 #include "engine/matching/core/data/precedence.h"
 #include "engine/matching/rules/partials/equivalents.h"
+#include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/scoring/choice/acceptance.h"
 #include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/position/element_order.h"
@@ -143,6 +144,9 @@ KXStatus CandidateAgainstBest::Compare() {
   if (reason == nullptr && !PassesOnCounts()) return 0;
 
   figures.deficit = SLGScoreUnmatchedInput(instance_, scored_.record, match);
+  // The best match has paid for this already, so a twin that had not would never be its equal.
+  if (scored_.essential && scored_.scoring.unmatched_number)
+    ChargeUnmatchedNumber(instance_, match, MaskKind::kAddress);
   if (!IsUnitedStates() || figures.box.total == kExactBox)
     scored_.tie_direction = SLGBestTieBreak(candidate_, best_, precedence_);
   const bool is_equivalent = IsEquivalent(figures, best_.figures) &&
