@@ -109,6 +109,11 @@ TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
 TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
   TestSearch search;
   search.script.count = [](UFEngineResultCount& count) { count.found = 10; };
+  uint32_t position = 0;  // below which the server would search
+  search.script.result = [&](UFEngineResult& result) {
+    position = GreatestPosition(*result.data);
+    result.positions = {&position, 1};
+  };
   search.Search("high street", 0);
   EXPECT_THAT(search.Refine("h"), SizeIs(2));
   EXPECT_THAT(search.Refine("housing"), ElementsAre("No matches"));
