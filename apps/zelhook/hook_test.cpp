@@ -191,6 +191,16 @@ TEST_F(ReplayTest, FollowsTheTargetsDialogButNoOtherProgram) {
   EXPECT_EQ(1u, logged_errors.size());
 }
 
+TEST_F(ReplayTest, SparesTheProgramsOtherWindowWhenTheTargetCloses) {
+  fake.after_key = [&] {
+    std::erase_if(fake.windows, [](const desktop::Window& window) { return window.id == 5; });
+    fake.active = 6;
+  };
+  replay.Begin(0, 0, 0);
+  EXPECT_THAT(Play({'A', 'B'}), testing::Not(testing::HasSubstr("b")));
+  EXPECT_EQ(1u, logged_errors.size());
+}
+
 TEST_F(ReplayTest, TheQueueIsBoundedAndHasOneOwner) {
   EXPECT_FALSE(replay.Queue('A')) << "not begun";
   replay.Begin(0, 0, 0);

@@ -130,12 +130,20 @@ void Replay::Deliver(const Batch& batch) {
   }
 }
 
+// The keys may open another window of the program. But when the target itself has closed, the
+// program's next window is some other document, or another terminal.
+bool Replay::IsDialogOf(const desktop::Window& target, desktop::WindowId id) {
+  const std::optional<desktop::Window> window = desktop_.Describe(id);
+  if (!window || !desktop::IsSameProgram(*window, target)) return false;
+  const std::optional<desktop::Window> target_now = desktop_.Describe(target.id);
+  return target_now && target_now->visible && !target_now->minimised;
+}
+
 bool Replay::HasFocus(const desktop::Window& target) {
   for (int polls = 0; polls < kPollsForFocus; ++polls) {
     const desktop::WindowId active = desktop_.ActiveWindow();
     if (active == target.id) return true;
-    const std::optional<desktop::Window> window = desktop_.Describe(active);
-    if (window && desktop::IsSameProgram(*window, target)) return true;
+    if (IsDialogOf(target, active)) return true;
     desktop_.Pause(kReplayPoll);
   }
   return false;

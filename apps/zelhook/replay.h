@@ -29,6 +29,7 @@ class Replay {
   Batch Queued();
   void Deliver(const Batch& batch);
   std::optional<desktop::Window> GetForm();
+  bool IsDialogOf(const desktop::Window& target, desktop::WindowId id);
   bool HasFocus(const desktop::Window& target);
   void ReplayPlayQueue(const Batch& batch, const desktop::Window& target);
   void ReplaySendKey(ReplayKeyCode entry, std::chrono::milliseconds delay);
