@@ -16,6 +16,7 @@ namespace {
 using testing::HasSubstr;
 
 constexpr char kBakery[] = "Sample Bakery|40 High Street|Anytown|AB1 2CE|0532140";
+constexpr char kHighStreet[] = "12 High Street\nAnytown\nAB1 2CD\n\n\n\n";
 
 int Show(const char* mode) {
   return TestProcess({ZEL_BIN "/zelshow", "-Q", mode, "zelfind"}).Wait();
@@ -124,6 +125,62 @@ TEST_F(AtTheDesk, TheAddressWaitsForATargetThatHasGone) {
     display_->Press("Return");
     EXPECT_TRUE(Operator::Await(
         [&] { return editor->Text().starts_with("12 High Street\nAnytown\nAB1 2CD\n"); }));
+  });
+}
+
+TEST_F(AtTheDesk, TheWindowBehindAClosedTargetGetsTheAddressOnlyAfterAWarning) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm stranger;
+    std::optional<TestForm> editor(std::in_place);
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    const desktop::WindowId gone = editor->Window();
+    editor.reset();
+    ASSERT_TRUE(Operator::Await([&] { return !display_->Desktop().Describe(gone); }));
+
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await(
+        [&] { return person.Status().starts_with("Unable to paste") || IsPutAway(person); }));
+    ASSERT_TRUE(person.window.IsUp());
+    EXPECT_EQ(stranger.Text(), "");
+
+    display_->Press("Return");
+    EXPECT_TRUE(Operator::Await([&] { return stranger.Text() == kHighStreet; }));
+  });
+}
+
+TEST_F(AtTheDesk, ASecondEnterDoesNotPasteAgain) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    // Both keys are on their way before the program sees the first.
+    display_->Press("Return");
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person) && person.Address().empty(); }));
+
+    display_->Type("end");
+    Operator::Await([&] { return editor.Text().ends_with("end"); });
+    EXPECT_EQ(editor.Text(), std::string(kHighStreet) + "end");
+  });
+}
+
+TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm form(5);
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    display_->Press("Escape");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+
+    // This key's layout accepts directly, and the form holds nothing to search for.
+    display_->Press("alt+p");
+    ASSERT_TRUE(Operator::Await([&] { return person.Title().ends_with("Orders"); }));
+    person.AwaitRest();
+    QCoreApplication::processEvents();
+    EXPECT_TRUE(person.window.IsUp());
+    EXPECT_THAT(person.Address(), HasSubstr("12 High Street"));
+    EXPECT_EQ(form.Text(), "||||");
   });
 }
 

@@ -126,6 +126,7 @@ void CZimDlg::Close() {
 void CZimDlg::Restore(PopupReason reason) {
   popup_reason_ = reason;
   typed_ = false;
+  address_is_left_over_ = true;
   std::string section, sub_section;
   ReadPopupRequest(section, sub_section);
 
@@ -194,7 +195,7 @@ bool CZimDlg::MayAcceptDirectly(const CUnivState& state) const {
       (state.status_flags & kNeedsALook) == 0 &&
       (state.engine != KX_ENGINE_VERIFICATION || state.verification_level == KX_VERIFY_VERIFIED);
   return direct_accept_ && !layout_dialog_open_ && popup_reason_ != PopupReason::kOrdinary &&
-         state.HasFinalAddress() && is_certain;
+         state.HasFinalAddress() && !address_is_left_over_ && is_certain;
 }
 
 void CZimDlg::AcceptDirectly() {
@@ -203,7 +204,8 @@ void CZimDlg::AcceptDirectly() {
 }
 
 void CZimDlg::AcceptFinalAddress() {
-  if (in_other_program_) return;
+  // A second Enter or click waits out the paste, and arrives while the address is still on show.
+  if (in_other_program_ || accept_pending_) return;
   popup_reason_ = PopupReason::kOrdinary;
   if (!PasteToApplication()) return;
 
@@ -222,7 +224,7 @@ bool CZimDlg::PasteToApplication() {
   const std::vector<std::string> lines = Padded(result_->GetLineTexts(), layout);
   PasteSettings paste_settings(manager_);
 
-  const KXWindow target = popup_.Target();
+  const KXWindow target = popup_.TargetOfPaste();
   if (paste_settings.UsesKeys(section) && target == 0) {
     ShowPasteFailure(kPasteTargetLost);
     return false;

@@ -52,6 +52,7 @@ std::string HintOfStatus(uint32_t status_flags, const std::string& country) {
 
 // A window that is hidden shows nothing, and asks again when it comes up.
 void CZimDlg::OnStateChanged(const CUnivState& state) {
+  if (!state.HasFinalAddress()) address_is_left_over_ = false;
   if (!isVisible()) return;
   UpdateFromState(state);
   // Not from here: the bridge takes the state only after this call.

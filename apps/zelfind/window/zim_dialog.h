@@ -185,6 +185,8 @@ class CZimDlg : public QMainWindow {
   std::string requested_text_, saved_text_, last_section_;
   bool text_is_from_outside_ = false;
   bool accept_pending_ = false;  // an address was pasted: the next appearance begins anew
+  // An address on show was found before this pop-up, perhaps for another customer.
+  bool address_is_left_over_ = false;
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
   bool undelivered_ = false;       // the address on show found no window to be typed into

@@ -76,6 +76,7 @@ void PopupWindow::BringUp() {
   if (desktop_ != nullptr) {
     const KXWindow active = desktop_->ActiveWindow();
     if (active != Id()) active_at_popup_ = active;
+    target_at_popup_ = KXFmxFindTargetWindow();
     if (window_.isVisible()) desktop_->MoveToCurrentWorkspace(Id());
   }
 
@@ -120,6 +121,15 @@ KXWindow PopupWindow::Target() const {
   // Under Wayland the window in use may be one that X cannot see, and the first behind it a
   // stranger.
   return !desktop_->IsWayland() || target == active_at_popup_ ? target : 0;
+}
+
+KXWindow PopupWindow::TargetOfPaste() {
+  if (const KXWindow meant = std::exchange(target_at_popup_, 0)) {
+    // Many programs only hide a window that is closed.
+    const std::optional<desktop::Window> seen = desktop_->Describe(meant);
+    if (!seen || (!seen->visible && !seen->minimised)) return 0;
+  }
+  return Target();
 }
 
 void PopupWindow::WaitUntilKeysAreUp() const {

@@ -38,6 +38,9 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
 
   // The window to paste into: the one behind this, if typing can reach it. 0 when there is none.
   KXWindow Target() const;
+  // The same, but 0 once after the window that was behind this at the pop-up has closed: the one
+  // that lies there now is not the user's choice until the user has been told.
+  KXWindow TargetOfPaste();
   // A key that is still down would go on repeating in the window that gets the focus next.
   void WaitUntilKeysAreUp() const;
 
@@ -63,6 +66,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   bool minimise_when_exposed_ = false;
   uint32_t key_time_ = 0;  // of the press that asked for the pop-up under way
   KXWindow active_at_popup_ = 0;
+  KXWindow target_at_popup_ = 0;
 };
 
 bool HasTray();
