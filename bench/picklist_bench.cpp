@@ -12,7 +12,7 @@ constexpr uint32_t kEntries = 1000;
 // One street with the houses 1 to 1000, in order or shuffled.
 UFPicklist& LongStreet(framework::TestLists& lists, bool shuffled) {
   UFPicklist& street = lists.Street("anytown station road");
-  const std::unique_ptr<UFMatch> house = framework::CopyEntry(lists.Entry(street, "12 "));
+  const std::unique_ptr<UFMatch> house = framework::CopyEntry(lists.Entry(street, "12\t"));
   street.entries.clear();
   for (uint32_t number = 1; number <= kEntries; ++number) {
     UFMatch& added = street.Add(framework::CopyEntry(*house));
