@@ -214,6 +214,14 @@ Line ErrorLine(KXStatus code, const char* detail) {
   return line;
 }
 
+// Details quote what peers have sent, and no peer may begin a line of the log.
+Line WithoutLineEnds(Line line) {
+  const auto end = std::ranges::find(line, '\0');
+  std::replace_if(
+      line.begin(), end, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+  return line;
+}
+
 // Without a hook that will show the text, the log shows it on standard error.
 void LogForUser(const char* text) {
   const bool console = message_hook.load() == nullptr;
@@ -228,7 +236,7 @@ void Record(KXStatus code, const char* detail, uint32_t flags) {
   if ((wanted & kKeepHistory) != 0 && history != nullptr) {
     history->Add(line, code != kOutOfMemory);
   }
-  if ((wanted & kWriteToLog) != 0 && KXLogErrors()) KXLogMessage(line.data());
+  if ((wanted & kWriteToLog) != 0 && KXLogErrors()) KXLogMessage(WithoutLineEnds(line).data());
   KXMessageHook show = message_hook;
   if ((flags & kShowToUser) != 0 && code != 0 && show != nullptr) show(line.data());
 }

@@ -52,6 +52,14 @@ TEST(ErrorThreads, AreRecordedOnceUnlessTheySayMore) {
   });
 }
 
+TEST(ErrorThreads, TakeOneLineOfTheLogWhateverTheirDetailHolds) {
+  OnNewThread([] {
+    TestKernel kernel;
+    KXReportError(kFileNotFound, "x\r\n> Forged");
+    EXPECT_THAT(kernel.Log(), EndsWith("> File not found (x  > Forged)\n"));
+  });
+}
+
 TEST(ErrorThreads, FollowTheFlagsOfTheThread) {
   OnNewThread([] {
     TestKernel kernel;
