@@ -146,10 +146,11 @@ std::vector<std::string> PasteFiles(const KXIni& configuration) {
   return files;
 }
 
-// Whether the name can only lead to a text file in the current directory.
+// Whether the name can only lead to a text file in the current directory. "!" and "$" stand for
+// the home and the data directory.
 bool IsPlainTextFile(std::string_view name) {
   const size_t stop = name.find('.');
-  return name.find_first_of("/\\:") == name.npos &&
+  return name.find_first_of("/\\:!$") == name.npos &&
          (stop == name.npos || kernel::EqualNoCase(name.substr(stop), ".txt"));
 }
 
