@@ -67,6 +67,8 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "2 / 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
       {"AUS", "u2/14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
       {"AUS", "u2 14 high st sampleton", "Unit 2 14 High Street Sampleton NSW 2998"},
+      {"USA", "anytown po box 1", "PO Box 1 Anytown NY 12395-0001"},
+      {"USA", "60 broadway 3rd floor new sample", "60 Broadway Fl 3 New Sample NY 12393-4103"},
       {"USA", "po box #7 anytown", "PO Box 7 Anytown NY 12395-0007"},
       {"USA", "104 main st 123951003", "104 Main St Anytown NY 12395-1003"},
       {"FRX", "12bis rue de l'eglise 96100", "12 BIS Rue de l'Église 96100 Villexemple"},

@@ -72,7 +72,8 @@ TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {
     return HKCDispatch(
         HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited});
   };
-  for (const char* mode : {"File GBR.tpx", "f +.profile", "F\t../notes", "File C:notes", "F x.", "F $points"}) {
+  for (const char* mode :
+       {"File GBR.tpx", "f +.profile", "F\t../notes", "File C:notes", "F x.", "F $points"}) {
     for (const char* key : {"PasteMode", "GBRpastemode"}) {
       EXPECT_EQ(write(key, mode), housekeeping::kInvalidConfiguration) << mode;
     }

@@ -281,6 +281,7 @@ class Line {
       }
       return !may_end_name;
     };
+    TakeOrdinalFloor();
     TakeNumbered(tables_->units, kSubPremise, is_unit);
     for (size_t at = 0; at < words_.size(); ++at) {
       const std::string_view text = words_[at].text;
@@ -293,6 +294,20 @@ class Line {
       } else if (slash != text.npos && !(Is(Country::kUsa) && IsFraction(text))) {
         SplitAtSlash(at, slash);
       }
+    }
+  }
+
+  // "3rd Floor" is floor 3.
+  void TakeOrdinalFloor() {
+    constexpr std::string_view kEndings[] = {"ST", "ND", "RD", "TH"};
+    for (size_t at = 0; at < words_.size(); ++at) {
+      if (!IsFree(at) || !GoesOn(at + 1)) continue;
+      const std::string& key = words_[at].key;
+      const std::string& next = words_[at + 1].key;
+      const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
+      if (digits == 0 || std::ranges::count(kEndings, key.substr(digits)) == 0) continue;
+      if (next != "FLOOR" && next != "FL") continue;
+      Take({at, at + 2}, kSubPremise, *tables_->units.Find(next) + ' ' + key.substr(0, digits));
     }
   }
 
@@ -478,10 +493,14 @@ class Line {
     if (!street) {
       const auto box = std::ranges::find(pieces_, kPoBox, &Piece::type);
       const size_t names_end = box != pieces_.end() ? box->word : 0;
+      Line named = *this;
       for (const Run run : runs) {
-        if (run.first < names_end) TakeName(run);
+        if (run.first < names_end) named.TakeName(run);
       }
-      return Offer(readings);
+      named.Offer(readings);
+      // "Anytown PO Box 1": where no place follows the box, the one before it may be meant.
+      if (named.FreeRuns().empty()) Offer(readings);
+      return;
     }
     for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
     const Run run = runs[*street];
