@@ -43,13 +43,13 @@ class Generator {
   explicit Generator(uint64_t addresses) : left_(addresses) {}
 
   void Write(const char* settings) {
-    std::fputs("@set BIG date=15/03/2026 scheme=1\n@order\nL1 L2 S1 C1 P1 P2 O1\n@settings",
+    std::fputs("@set GBR date=15/03/2026 scheme=1\n@order\nL1 L2 S1 C1 P1 P2 O1\n@settings",
                stdout);
     if (settings != nullptr) {
       std::printf(" file=%s/common.ini %s/british.ini %s/gbr.ini", settings, settings, settings);
     }
     std::fputs(
-        "\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=BIG\nDescription=Large set\n"
+        "\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=GBR\nDescription=Large set\n"
         "Copyright=None\nCountryName=Large\nContents=Address\nKFXFiles=BIGTEL\n"
         // A set names its elements in its own section, so those of the sample do not count.
         "PremiseLevels=2,2,2\n+Building number,Building name\n+Flat[Type[Number,Sub-building name\n"

@@ -81,14 +81,14 @@ BuildFigures BuildLargeSet(int64_t millions) {
 }
 
 fs::path LargeSetFolder(int64_t millions) {
-  if (!fs::exists(FolderOf(millions) / "BIG.dts")) BuildLargeSet(millions);
+  if (!fs::exists(FolderOf(millions) / "GBR.dts")) BuildLargeSet(millions);
   return FolderOf(millions);
 }
 
 fs::path InstallLargeSet(int64_t millions) {
   const fs::path folder = LargeSetFolder(millions);
   std::ofstream(folder / "kxwserve.ini")
-      << "[KXDefault]\nInstalledData=big," << folder.string() << "\nDataMappings=BIG,Large,BIG\n";
+      << "[KXDefault]\nInstalledData=gbr," << folder.string() << "\nDataMappings=BIG,Large,GBR\n";
   return folder;
 }
 
@@ -114,7 +114,7 @@ std::vector<Address> SomeAddresses(const fs::path& folder, size_t count) {
 
 std::unique_ptr<LL2Search> OpenLargeSet(const fs::path& folder) {
   std::unique_ptr<LL2Search> search;
-  if (LL2Search::Open("BIG", folder.c_str(), nullptr, &search) != 0) Fail("opening the set");
+  if (LL2Search::Open("GBR", folder.c_str(), nullptr, &search) != 0) Fail("opening the set");
   return search;
 }
 

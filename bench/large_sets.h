@@ -28,7 +28,7 @@ BuildFigures BuildLargeSet(int64_t millions);
 
 // The folder of the set, which is built when it is not there.
 std::filesystem::path LargeSetFolder(int64_t millions);
-// The same, with a configuration in it that installs the set as BIG.
+// The same, with a configuration in it that installs the set, a British one, as the data map BIG.
 std::filesystem::path InstallLargeSet(int64_t millions);
 std::unique_ptr<LL2Search> OpenLargeSet(const std::filesystem::path& folder);
 
