@@ -54,13 +54,15 @@ TEST(BatchThreads, AnAnswerDependsNeitherOnTheOrderNorOnOtherThreads) {
 
   std::vector<std::jthread> threads;
   for (size_t first = 0; first < 8; ++first) {
-    threads.emplace_back([&, first] { EXPECT_EQ(AnswersInOrder(configuration, first, 3), expected); });
+    threads.emplace_back(
+        [&, first] { EXPECT_EQ(AnswersInOrder(configuration, first, 3), expected); });
   }
 }
 
 TEST(Batch, TracingChangesNoAnswer) {
   const Answers expected = AnswersInOrder(TestConfiguration(), 0, 1);
-  const TestConfiguration tracing("BatchTrace=7\n", std::string(TestConfiguration::kSamples) + "EngineLogFile=\n");
+  const TestConfiguration tracing("BatchTrace=7\n",
+                                  std::string(TestConfiguration::kSamples) + "EngineLogFile=\n");
   EXPECT_EQ(AnswersInOrder(tracing, 0, 1), expected);
   KX_Shutdown();
   EXPECT_THAT(tracing.Log(), testing::HasSubstr("Sample Bakery"));

@@ -1,6 +1,6 @@
 // Whole addresses through the library's batch engine in this process, without formatting. The
-// argument of each measurement is the number of millions of addresses. Those of 30 million take some
-// minutes to build: --benchmark_filter='/[15]($|/)' leaves them out.
+// argument of each measurement is the number of millions of addresses. Those of 30 million take
+// some minutes to build: --benchmark_filter='/[15]($|/)' leaves them out.
 #include <benchmark/benchmark.h>
 
 #include <fstream>
@@ -60,7 +60,8 @@ int32_t OpenBatch() {
 void Verify(State& state, LineOf line_of) {
   const int32_t handle = OpenBatch();
   std::vector<std::string> lines;
-  for (const Address& address : installed.addresses) lines.push_back(line_of(address, lines.size()));
+  for (const Address& address : installed.addresses)
+    lines.push_back(line_of(address, lines.size()));
   size_t next = 0, matched = 0;
   for (auto _ : state) {
     int32_t type = 0;

@@ -162,11 +162,15 @@ TEST_F(DamageTest, KnownFaultsAreFound) {
   }
 }
 
-TEST_F(DamageTest, AnyChangedByteGivesAnAnswerSoon) {
-  std::mt19937 random(20260315);
+// Ten thousand changes take minutes under the sanitizers, so they run as ten tests side by side.
+class RandomDamageTest : public DamageTest, public testing::WithParamInterface<unsigned> {};
+INSTANTIATE_TEST_SUITE_P(Seeds, RandomDamageTest, testing::Range(0U, 10U));
+
+TEST_P(RandomDamageTest, AnyChangedByteGivesAnAnswerSoon) {
+  std::mt19937 random(20260315 + GetParam());
   std::string whole[std::size(kFiles)];
   for (size_t i = 0; i < std::size(kFiles); ++i) whole[i] = sets_.folder.Read(kFiles[i]);
-  for (int round = 0; round < 10000; ++round) {
+  for (int round = 0; round < 1000; ++round) {
     size_t file = random() % std::size(kFiles);
     std::string changed = whole[file];
     size_t place = random() % changed.size();
