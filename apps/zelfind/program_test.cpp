@@ -4,6 +4,7 @@
 #include <QtTest/qtestkeyboard.h>
 #include <QClipboard>
 #include <QDir>
+#include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
 #include <QPlainTextEdit>
@@ -20,6 +21,7 @@
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
+#include "gui/framework/windows/message_box.h"
 #include "samples/testing/running_server.h"
 
 namespace {
@@ -188,6 +190,34 @@ TEST_F(Program, RemembersTheUsersChoices) {
     });
     person.Command("&Options");
   });
+}
+
+TEST_F(Program, WorksWhenItCannotSaveAndSaysSoAtTheEnd) {
+  application_.user.folder.Write("Orvo Systems", "a file in the place of the folder");
+  const KXStatus status = Operator::Session(TestInstallation(), [this](Operator& person) {
+    answers_.TakeErrors();
+    FindHighStreet(person);
+    EXPECT_EQ(person.Address(), kHighStreet);
+  });
+  EXPECT_EQ(status, 0);
+  EXPECT_THAT(answers_.errors, ElementsAre("Cannot update configuration file"));
+}
+
+TEST_F(Program, SaysWhyItCannotStart) {
+  const TestInstallation installation(
+      "UIAllowTypedown=No\nUIAllowSingleLine=No\nUIAllowKeyfinder=No\nUIAllowVerification=No\n");
+  answers_.dialogs.push_back([](QDialog& dialog) {
+    EXPECT_THAT(gui::FindControl<QLabel>(&dialog, CMessageBox::kTextId)->text().toStdString(),
+                testing::ContainsRegex("^Orvo Zim was unable to initialise.\n.*\nAll search modes disabled$"));
+    dialog.reject();
+  });
+  EXPECT_LT(Operator::Session(installation, [](Operator&) { ADD_FAILURE(); }), 0);
+}
+
+TEST_F(Program, TakesItsListOfServersAndItsBrandFromTheSettings) {
+  const TestInstallation installation("Sync_ServerList=KXLOCAL:\n+KXTCPIP:far:1777\nBrandName=Acme\n");
+  Session(installation, [](Operator& person) { EXPECT_THAT(person.Title(), testing::StartsWith("Acme - ")); });
+  EXPECT_THAT(installation.folder.Read("vurived.ini"), HasSubstr("ServerAddress=KXLOCAL:\r\n+KXTCPIP:far:1777"));
 }
 
 TEST_F(Program, SearchesForTheTextOfItsCommandLine) {

@@ -116,8 +116,12 @@ void CZimDlg::Close() {
   typing_timer_.stop();
   saved_text_.clear();
   search_->ClearSearchText();
-  RequestQuietly([this] { bridge_.EndSearch(); });
-  if (!popup_.CanBePutAway()) return RequestQuietly([this] { bridge_.Refresh(); });
+  typed_ = false;
+  RequestQuietly([this] {
+    bridge_.EndSearch();
+    bridge_.Refresh();
+  });
+  if (!popup_.CanBePutAway()) return;
 
   if (isVisible()) gui::SavePlacement(*this);
   popup_.Hide();
@@ -140,10 +144,6 @@ void CZimDlg::Restore(PopupReason reason) {
   });
   KXFmxResetPopupRequest();
 
-  // Keys that come before the next state belong in the search field, not in an address that is
-  // over.
-  if (!bridge_.State().HasFinalAddress() || reason == PopupReason::kRequest)
-    search_->SetEnabled(true, true);
   popup_.BringUp();
   FocusInput();
   bridge_.EndDeferRefresh();

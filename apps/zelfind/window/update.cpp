@@ -50,10 +50,9 @@ std::string HintOfStatus(uint32_t status_flags, const std::string& country) {
 
 }  // namespace
 
-// A window that is hidden shows nothing, and asks again when it comes up.
+// A hidden window keeps up too, so that it is right and ready for keys the moment it appears.
 void CZimDlg::OnStateChanged(const CUnivState& state) {
   if (!state.HasFinalAddress()) address_is_left_over_ = false;
-  if (!isVisible()) return;
   UpdateFromState(state);
   // Not from here: the bridge takes the state only after this call.
   if (MayAcceptDirectly(state)) QTimer::singleShot(0, this, [this] { AcceptDirectly(); });

@@ -27,6 +27,7 @@ namespace {
 
 // Most searches are over before either: an indicator for those would only flicker.
 constexpr std::chrono::milliseconds kIndicatorSoon(250), kIndicatorLate(2000);
+constexpr std::chrono::milliseconds kRetryDispatch(20);
 
 }  // namespace
 
@@ -183,6 +184,9 @@ void CZimDlg::OnMessagePosted() {
 }
 
 void CZimDlg::DispatchReplies() {
+  // A report could bring up a dialog, which would take the focus from the keys being typed.
+  if (in_other_program_) return QTimer::singleShot(kRetryDispatch, this, [this] { DispatchReplies(); });
+
   dispatch_due_ = false;
   // Replies may still wait behind the report of a failure.
   if (!Request({}, [this] { bridge_.DispatchPending(); })) OnMessagePosted();
