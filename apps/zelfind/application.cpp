@@ -44,7 +44,8 @@ void ShowFailedStart(KXStatus status) {
   std::string message = CAppCommon::Instance().Branded(gui::Text(text::kUnableToInitialise)) +
                         "\r\n" + KXErrorText(status);
   // The kernel's text of a code seldom says which file or setting is to blame.
-  if (const std::string detail = log.GetLastErrorText(); !detail.empty()) message += "\r\n" + detail;
+  if (const std::string detail = log.GetLastErrorText(); !detail.empty())
+    message += "\r\n" + detail;
   log.Report(status);
   log.ShowErrorDialog(message);
 }

@@ -27,19 +27,14 @@ class AtTheDesk : public testing::Test {
  protected:
   void Session(TestDisplay::Kind kind, const std::function<void(Operator&)>& work) {
     display_.emplace(kind);
-    const TestInstallation installation;
-    EXPECT_EQ(gui::RunProgram("zelfind",
-                              [&] {
-                                ScriptedAnswers answers;
-                                return Operator::Session(installation, [&](Operator& person) {
-                                  answers.TakeErrors();
-                                  ASSERT_TRUE(kind == TestDisplay::kBare ||
-                                              Operator::Await([&] { return IsPutAway(person); }));
-                                  work(person);
-                                  EXPECT_THAT(answers.errors, testing::IsEmpty());
-                                });
-                              }),
-              0);
+    auto once_started = [&](Operator& person) {
+      answers_.TakeErrors();
+      ASSERT_TRUE(kind == TestDisplay::kBare || Operator::Await([&] { return IsPutAway(person); }));
+      work(person);
+    };
+    auto program = [&] { return Operator::Session(installation_, once_started); };
+    EXPECT_EQ(gui::RunProgram("zelfind", program), 0);
+    EXPECT_THAT(answers_.errors, testing::IsEmpty());
   }
 
   bool IsPutAway(const Operator& person) const {
@@ -64,6 +59,8 @@ class AtTheDesk : public testing::Test {
   }
 
   const TestUser user_;
+  const TestInstallation installation_;
+  ScriptedAnswers answers_;
   std::optional<TestDisplay> display_;
 };
 
@@ -181,6 +178,35 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
     EXPECT_TRUE(person.window.IsUp());
     EXPECT_THAT(person.Address(), HasSubstr("12 High Street"));
     EXPECT_EQ(form.Text(), "||||");
+  });
+}
+
+TEST_F(AtTheDesk, ATargetThatClosesInTheMiddleLeavesTheRestUntypedAndTheAddressOnShow) {
+  const std::string sample = installation_.folder.Read("kxwserve.ini");
+  const size_t hot_keys = sample.find("\nHotKey=");
+  installation_.folder.Write(
+      "kxwserve.ini", std::string(sample).insert(hot_keys, "\nPasteWarning=Yes\nPasteSpeed=1000"));
+
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm bystander;
+    std::optional<TestForm> editor(std::in_place);
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+
+    // Timers go on while the program types.
+    QTimer watch;
+    QObject::connect(&watch, &QTimer::timeout, [&] {
+      if (editor && !editor->Text().empty()) editor.reset();
+    });
+    watch.start(1);
+    answers_.Will(gui::Answer::kYes);
+    display_->Press("Return");
+
+    ASSERT_TRUE(Operator::Await([&] { return person.Status().starts_with("Unable to paste"); }));
+    EXPECT_THAT(answers_.asked, testing::ElementsAre(HasSubstr("'Test form'")));
+    EXPECT_TRUE(person.window.IsUp());
+    EXPECT_EQ(person.Address(), "12 High Street|Anytown|AB1 2CD");
+    EXPECT_EQ(bystander.Text(), "");
   });
 }
 

@@ -208,16 +208,20 @@ TEST_F(Program, SaysWhyItCannotStart) {
       "UIAllowTypedown=No\nUIAllowSingleLine=No\nUIAllowKeyfinder=No\nUIAllowVerification=No\n");
   answers_.dialogs.push_back([](QDialog& dialog) {
     EXPECT_THAT(gui::FindControl<QLabel>(&dialog, CMessageBox::kTextId)->text().toStdString(),
-                testing::ContainsRegex("^Orvo Zim was unable to initialise.\n.*\nAll search modes disabled$"));
+                testing::ContainsRegex(
+                    "^Orvo Zim was unable to initialise.\n.*\nAll search modes disabled$"));
     dialog.reject();
   });
   EXPECT_LT(Operator::Session(installation, [](Operator&) { ADD_FAILURE(); }), 0);
 }
 
 TEST_F(Program, TakesItsListOfServersAndItsBrandFromTheSettings) {
-  const TestInstallation installation("Sync_ServerList=KXLOCAL:\n+KXTCPIP:far:1777\nBrandName=Acme\n");
-  Session(installation, [](Operator& person) { EXPECT_THAT(person.Title(), testing::StartsWith("Acme - ")); });
-  EXPECT_THAT(installation.folder.Read("vurived.ini"), HasSubstr("ServerAddress=KXLOCAL:\r\n+KXTCPIP:far:1777"));
+  const TestInstallation installation(
+      "Sync_ServerList=KXLOCAL:\n+KXTCPIP:far:1777\nBrandName=Acme\n");
+  Session(installation,
+          [](Operator& person) { EXPECT_THAT(person.Title(), testing::StartsWith("Acme - ")); });
+  EXPECT_THAT(installation.folder.Read("vurived.ini"),
+              HasSubstr("ServerAddress=KXLOCAL:\r\n+KXTCPIP:far:1777"));
 }
 
 TEST_F(Program, SearchesForTheTextOfItsCommandLine) {

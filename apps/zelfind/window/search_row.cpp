@@ -16,7 +16,7 @@
 namespace zelfind {
 namespace {
 
-constexpr int kLongestSearch = 120;
+constexpr int kLongestSearch = 120, kUsualPrompt = 66;  // characters
 constexpr double kFieldScale = 1.25, kFieldLines = 2.2;
 
 }  // namespace
@@ -25,6 +25,7 @@ SearchRow::SearchRow(bool with_branding) : prompt_(new QLabel) {
   prompt_->setTextFormat(Qt::PlainText);
   // A long prompt must not widen the window.
   prompt_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+  setMinimumWidth(gui::Characters(this, kUsualPrompt));
   gui::SetControlId(prompt_, control::kPrompt);
   CreateFields();
   CreateButton();
@@ -129,6 +130,10 @@ void SearchRow::SetPrompt(const std::string& prompt) {
 void SearchRow::SetEnabled(bool prompt, bool input) {
   prompt_->setEnabled(prompt);
   fields_->setEnabled(input);
+}
+
+void SearchRow::SetPlaceholder(const std::string& text) {
+  edit_->setPlaceholderText(gui::ToQt(text));
 }
 
 void SearchRow::SetButton(gui::TextId label, bool enabled) {

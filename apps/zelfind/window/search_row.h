@@ -36,6 +36,7 @@ class SearchRow : public QWidget {
   QWidget* Input() const;
   void SetPrompt(const std::string& prompt);
   void SetEnabled(bool prompt, bool input);
+  void SetPlaceholder(const std::string& text);
 
   QPushButton* Button() const { return button_; }
   void SetButton(gui::TextId label, bool enabled);

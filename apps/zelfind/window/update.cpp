@@ -61,6 +61,7 @@ void CZimDlg::OnStateChanged(const CUnivState& state) {
 // The order matters: each step may depend on what those before it have set.
 void CZimDlg::UpdateFromState(const CUnivState& state) {
   tool_bar_->UpdateFromState(state);
+  tool_bar_->setMinimumWidth(tool_bar_->sizeHint().width());
   data_set_keys_.SetCandidates(state.data_sets);
   UpdateEngineCommands(state);
   UpdateDataSetMenu(state);
@@ -136,6 +137,7 @@ void CZimDlg::UpdatePromptAndPanels(const CUnivState& state) {
                                state.verification_level == KX_VERIFY_INTERACTION_REQUIRED;
   search_->SetEnabled(connected && (!shows_address_ || asks_to_confirm),
                       connected && !shows_address_);
+  search_->SetPlaceholder(shows_address_ ? gui::Text(text::kPressEnterToAccept) : "");
   // One goes before the other comes, or the window would grow to hold both.
   (shows_address_ ? static_cast<QWidget*>(pick_list_) : result_)->hide();
   ShowChosenBars();

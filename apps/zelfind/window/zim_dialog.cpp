@@ -185,7 +185,8 @@ void CZimDlg::OnMessagePosted() {
 
 void CZimDlg::DispatchReplies() {
   // A report could bring up a dialog, which would take the focus from the keys being typed.
-  if (in_other_program_) return QTimer::singleShot(kRetryDispatch, this, [this] { DispatchReplies(); });
+  if (in_other_program_)
+    return QTimer::singleShot(kRetryDispatch, this, [this] { DispatchReplies(); });
 
   dispatch_due_ = false;
   // Replies may still wait behind the report of a failure.
