@@ -119,7 +119,6 @@ TEST_F(TypedownSearch, MonikersLeadToTheBoxesAndToAllMatchesOfARestoredPlace) {
   Refine("anyt");
   const std::string place = moniker_of("Anytown");
   const Lines streets = StepIn("Anytown");
-  EXPECT_EQ(moniker_of("PO Box"), "") << "it would lead to the whole country";
 
   EXPECT_EQ(restore(place), streets);
   EXPECT_THAT(restore(moniker_of("PO Box")), UnorderedElementsAre(testing::HasSubstr("PO Box 77"),
@@ -177,6 +176,76 @@ TEST_F(SingleLineSearch, TypingKeyByKeyLosesNothing) {
     for (size_t typed = 1; typed <= text.size(); ++typed) Refine(text.substr(0, typed));
     EXPECT_EQ(Address(), address);
   }
+}
+
+TEST_F(TypedownSearch, AHouseIsFoundByItsNumberWithinItsOwnPostcode) {
+  Select("IRL", kTypedownEngine);
+  Search("");
+  Refine("z45 a1d3");
+  StepIn("Z45 A1D3");
+  EXPECT_THAT(Refine("13 main"), ElementsAre("No matches"));
+  EXPECT_THAT(Refine("12 main"), SizeIs(1));
+  EXPECT_THAT(Address(), StartsWith("12 Main Street|Ballysample"));
+}
+
+TEST_F(TypedownSearch, ItsOwnEntriesHaveMonikersThatLeadWhereTheyDo) {
+  constexpr uint32_t kFlags = search_flag::kInformationEntries | typedown::kWantsStates;
+  for (const auto& [threshold, text, entry] :
+       {std::tuple(25u, "", "PO Box"), {5u, "", "show all"}, {5u, "s", "show all"}}) {
+    SetThreshold(threshold);
+    Search("", kFlags);
+    Refine("sampleshire");
+    StepIn("Sampleshire");
+    Refine(text);
+    const std::string moniker = Ask(UFEntryMoniker{instance, IndexOf(entry), 1000}).moniker;
+    const Lines below = StepIn(entry);
+    Lines restored = Search(moniker, kFlags | search_flag::kFromMoniker);
+    std::erase(restored, "Continue typing");
+    EXPECT_EQ(restored, below) << entry << ", " << text;
+  }
+}
+
+TEST_F(TypedownSearch, ShowingAllHousesOfAStreetDoesNotLeadBackToItsPlace) {
+  constexpr uint32_t kFlags = search_flag::kInformationEntries | typedown::kWantsStates;
+  SetThreshold(5);
+  Search("", kFlags);
+  Refine("anyt");
+  Search(Ask(UFEntryMoniker{instance, 0, 1000}).moniker, kFlags | search_flag::kFromMoniker);
+  Refine("high");
+  StepIn("High Street");
+  const std::string moniker = Ask(UFEntryMoniker{instance, IndexOf("show all"), 1000}).moniker;
+  const Lines houses = StepIn("show all");
+
+  Select("GBR", kSingleLineEngine);
+  Search(moniker, kFlags | search_flag::kFromMoniker);
+  EXPECT_THAT(StepIn(""), SizeIs(houses.size()));
+}
+
+TEST(SingleLine, AListFromAnAddressBookComesBackByItsMoniker) {
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  const Lines entries = search.Search("CU,S*");
+  ASSERT_THAT(entries, SizeIs(3));
+  const std::string moniker = search.Ask(UFGetResultCount{search.instance, 1000}).moniker;
+  EXPECT_EQ(search.Search(moniker, search_flag::kFromMoniker), entries);
+}
+
+TEST(SingleLine, AnAdditionMayBeJoinedToTheNumberThatTheDataKeepItApartFrom) {
+  TestSearch search({.map = "NLD", .catalogue = &catalogue::Everything()});
+  for (const auto& [line, house] : {std::pair("hoofdstraat 17a, voorbeeldstad", "17"),
+                                    {"hoofdstraat 17 b, voorbeeldstad", "17"},
+                                    {"hoofdstraat 19-hs, voorbeeldstad", "19"},
+                                    {"9999xa, 17a", "17"}}) {
+    EXPECT_THAT(search.Search(line), ElementsAre(StartsWith(std::string("Hoofdstraat ") + house)));
+    EXPECT_EQ(search.items.at(0).score, 100) << line;
+  }
+}
+
+TEST(SingleLine, AFlatOfAnotherHouseDoesNotHideTheHouseThatWasTyped) {
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  EXPECT_THAT(search.Search("flat 2, 12 high street, anytown"),
+              ElementsAre(StartsWith("12 High Street")));
+  EXPECT_THAT(search.Search("flat 2, 99 high street, anytown"),
+              ElementsAre(StartsWith("Flat 2, Rose House, 25 High Street")));
 }
 
 TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {

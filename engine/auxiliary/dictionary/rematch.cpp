@@ -52,6 +52,7 @@ uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
 
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   pieces_.clear();
+  parted_.clear();
   const bool skips_first = task_.instance.is_validation && matches.size() > 1;
   for (uint16_t term = skips_first; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
@@ -69,6 +70,20 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
     return std::tuple(!piece.IsOfOwnElement(), !piece.IsHouseNumber(), !piece.match->TookPart(),
                       piece.term);
   });
+}
+
+bool Leftovers::PartHouseNumbers() {
+  for (Piece& piece : pieces_) {
+    const size_t digits = kernel::SkipWhile(piece.text, 0, kernel::IsDigit);
+    const size_t addition = digits + (kernel::CharAt(piece.text, digits) == '-');
+    const bool has_addition = digits > 0 && kernel::HasAlnum(piece.text.substr(addition));
+    if (piece.words.size() != 1 || !has_addition) continue;
+    std::string& text = parted_.emplace_back(piece.text.substr(0, digits));
+    piece.text = text.append(" ").append(piece.text.substr(addition));
+    piece.words = {piece.text.substr(0, digits), piece.text.substr(digits + 1)};
+    piece.is_parted = true;
+  }
+  return !parted_.empty();
 }
 
 std::vector<std::string_view> Leftovers::Words() const {
@@ -126,6 +141,9 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   for (LL2MatchItem& item : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered;
     if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
+    // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
+    if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
+    if (piece.is_parted && std::popcount(words) < std::ssize(piece.words)) continue;
     covered |= words;
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
@@ -150,6 +168,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     ++(is_covered ? fit.covered : fit.uncovered);
     if (!is_covered) (rest += rest.empty() ? "" : " ") += piece.words[i];
   }
+  if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet)
+    fit.lacks_house = true;
   const bool is_whole_term = covered == 0 && !piece.match->TookPart();
   if (!rest.empty()) fit.unmatched.push_back({piece.term, is_whole_term ? "" : std::move(rest)});
 }

@@ -2,6 +2,7 @@
 // not find. They are compared with the records at and below the position that it reported.
 #pragma once
 
+#include <deque>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -16,6 +17,7 @@ struct Fit {
   unsigned score = 0;                   // up to 100 for each term of which something was left
   bool is_perfect = true;               // nothing below could fit better
   bool by_other_name = false;
+  bool lacks_house = false;  // of the number that was typed with the street
   std::vector<UnmatchedText> unmatched = {};
 };
 
@@ -24,6 +26,9 @@ class Leftovers {
   explicit Leftovers(const Task& task) : task_(task) {}
 
   void Take(std::span<const BKSTermMatch> matches);
+  // Reads "17a" and "17-a" as "17 a" until the next Take, for data that keep a house's addition
+  // apart from its number. False when there is no such number.
+  bool PartHouseNumbers();
   bool empty() const { return pieces_.empty(); }
   // All words with blanks between them, and each by itself.
   std::string Text() const;
@@ -39,6 +44,7 @@ class Leftovers {
     std::string_view text;
     const BKSTermMatch* match;
     std::vector<std::string_view> words = {};
+    bool is_parted = false;  // its two words were typed as one, and must fit one element
 
     // The 2 of "Flat 2" can only be that flat's.
     bool IsOfOwnElement() const;
@@ -52,7 +58,8 @@ class Leftovers {
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;
-  std::vector<Piece> pieces_;  // those that can fit the fewest elements first
+  std::vector<Piece> pieces_;       // those that can fit the fewest elements first
+  std::deque<std::string> parted_;  // the texts of pieces that are not as they were typed
   std::array<LL2MatchItem, 64> found_;
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line
 };

@@ -58,10 +58,11 @@ class ResultMaker {
     RETURN_IF_ERROR(status);
     items_.assign(shown.begin(), shown.end());
     leftovers_.Take(report.terms);
-    report.accepted = static_cast<int32_t>(items_.size());
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
+      if (!flats_elsewhere_.contains(item)) ++report.accepted;
     }
+    report.number_is_elsewhere = report.accepted == 0 && !items_.empty();
     return 0;
   }
 
@@ -90,8 +91,10 @@ class ResultMaker {
     }
     scores_ = BKGMatchTermToElements(task_.terms, report_->terms, task_.instance.settings, record_);
     RETURN_IF_ERROR(Rematch(item));
+    RETURN_IF_ERROR(TryPartedNumbers(item));
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
 
+    if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Rank rank = BKGBestScore();
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
     is_convinced_ = is_convinced_ || best_.front().fit.uncovered == 0 ||
@@ -100,6 +103,15 @@ class ResultMaker {
       if (task_.outbox.Wants(rank)) RETURN_IF_ERROR(Deliver(candidate, rank));
     }
     return 0;
+  }
+
+  // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is a result, but no reason to
+  // end the search before it has tried the street without the flat, where number 12 may be.
+  bool IsFlatOfAnotherHouse() const {
+    auto is_flat = [](const BKSTermMatch& term) {
+      return term.TookPart() && term.object == kPremise && term.level > 0;
+    };
+    return best_.front().fit.lacks_house && std::ranges::any_of(report_->terms, is_flat);
   }
 
   // Leaves in best_ the item itself, or those below it that account for more of the line.
@@ -116,6 +128,19 @@ class ResultMaker {
     if (best_.front().fit.uncovered == 0 || words.size() == 1) return 0;
     // A scan wants all its words, but a name or a remark may stand beside the house number.
     for (const std::string_view word : words) RETURN_IF_ERROR(ScanFor(item, word));
+    return 0;
+  }
+
+  // The second reading counts only where it fits perfectly and as one element: "5-7" is not flat 7
+  // of house 5.
+  KXStatus TryPartedNumbers(uint32_t item) {
+    auto is_perfect = [](const Candidate& candidate) { return candidate.fit.is_perfect; };
+    if (std::ranges::any_of(best_, is_perfect) || !leftovers_.PartHouseNumbers()) return 0;
+    std::vector<Candidate> as_typed = std::move(best_);
+    RETURN_IF_ERROR(Rematch(item));
+    leftovers_.Take(report_->terms);
+    std::erase_if(best_, std::not_fn(is_perfect));
+    if (best_.empty()) best_ = std::move(as_typed);
     return 0;
   }
 
@@ -249,6 +274,7 @@ class ResultMaker {
   LL2Search& data_;
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
+  std::set<uint32_t> flats_elsewhere_;
   bool is_convinced_ = false;
 
   // Of the report, and of the item, that is being worked on.

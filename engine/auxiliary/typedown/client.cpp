@@ -96,6 +96,7 @@ KXStatus UTDInstance::Transact(uint32_t code, const ByteWriter& request, UTDLeve
   if (!list) return KXReportError(transport::kMalformedMessage, "Typedown");
 
   if (list_code == kStepList) dwStage2Exists = list->option_flags;
+  if (list_code == kPlaceList) server_has_other_places_ = status == kCancelled;
   TakeList(*list, level);
   level.was_cancelled = status == kCancelled;
   return 0;
@@ -122,7 +123,7 @@ void UTDInstance::TakeList(TIGReply& reply, UTDLevel& level) {
     if ((match.flags & kWithoutKey) == 0) continue;
     match.text = UTDString(Text::kNoStreet);
     if (match.positions.size() > kMostPositionsInMoniker) {
-      match.state = StateWith(kStateOfNoStreet, "");
+      match.state = StateWith(level, kStateOfNoStreet, "");
     }
   }
   level.listed = level.matches.size();
@@ -159,10 +160,14 @@ const UTDMatch* UTDInstance::UTDChainParent(const UTDLevel& level) const {
   return &second[-1].matches[static_cast<size_t>(level.place)];
 }
 
-std::vector<uint8_t> UTDInstance::StateWith(uint8_t flags, std::string_view text) const {
-  if (!wants_states_ || kept_state_.empty()) return {};
+// The state of an entry of the second stage is that of its place, however the person came there.
+std::vector<uint8_t> UTDInstance::StateWith(const UTDLevel& level, uint8_t flags,
+                                            std::string_view text) const {
+  const UTDMatch* place = UTDChainParent(level);
+  const auto& state = kept_state_.empty() && place != nullptr ? place->state : kept_state_;
+  if (!wants_states_ || state.empty()) return {};
   KXAllocating what("Allocating moniker data");
-  return typedown::WithClientText(kept_state_, flags, text);
+  return typedown::WithClientText(state, flags, text);
 }
 
 KXStatus UTDInstance::Dispatch(UFEngineSearch& request) {
@@ -242,7 +247,8 @@ KXStatus UTDInstance::Dispatch(UFEngineFinalAddress& request) {
 }
 
 KXStatus UTDInstance::Dispatch(UFEngineInfoState& request) {
-  request.state = StateWith(request.flag, request.text);
+  request.state.clear();
+  if (!levels_.empty()) request.state = StateWith(levels_.back(), request.flag, request.text);
   return 0;
 }
 

@@ -96,7 +96,7 @@ class UTDInstance final : public UFEngineClient {
   const UTDLevel* ShownLevel() const;
   const UTDMatch* UTDChainParent(const UTDLevel& level) const;
   bool IsSecondStage() const { return !levels_.empty() && levels_.back().is_second_stage; }
-  std::vector<uint8_t> StateWith(uint8_t flags, std::string_view text) const;
+  std::vector<uint8_t> StateWith(const UTDLevel& level, uint8_t flags, std::string_view text) const;
   void UTDDump(const char* caller) const;
 
   // client_levels.cpp
@@ -145,6 +145,7 @@ class UTDInstance final : public UFEngineClient {
   bool bInfoInPicklists = false;
   bool wants_states_ = false;
   std::vector<UTDLevel> levels_;
+  bool server_has_other_places_ = false;  // than the first stage shows, after a step out
   std::vector<uint8_t> kept_state_;  // of the place, while the first list is one that was restored
 
   // Only for the dump.

@@ -125,6 +125,12 @@ KXStatus UTDInstance::StepIntoPlace(int32_t index, const UFEngineStepIn& request
                                   (dwMode == framework::kCombinedMode && flags == kNothingBelow);
   if ((flags & kIsPlusFour) != 0 || has_only_addresses) return HandOver(index);
 
+  // The server can only step into a place of the last list that it has made.
+  if (server_has_other_places_) {
+    UTDLevel places = Continuation(levels_.back().position);
+    RETURN_IF_ERROR(UTDSendSearch(places, true));
+  }
+
   UTDLevel level{
       .is_second_stage = true, .place = index, .mode = dwInternalMode, .threshold = threshold};
   if (lacks(framework::kOrganisationMode, kNoOrganisationsBelow) ||
@@ -180,6 +186,7 @@ KXStatus UTDInstance::Dispatch(UFEngineStepInWithMode& request) {
 
 // The framework's step is missing when it could not get the list that was handed over to it.
 void UTDInstance::PopLevel() {
+  if (!IsSecondStage()) server_has_other_places_ = true;
   levels_.pop_back();
   const auto own_steps =
       std::ranges::count(steps_.levels, UFStepLevel::kTypedown, &UFStepLevel::kind);

@@ -58,7 +58,7 @@ void UTDInstance::UTDAddPOBoxEntry(bool exact) {
   if (!entry.found) return;
   level.matches.push_back({{.flags = framework::entry::kDummyPoBox,
                             .text = std::move(entry.text),
-                            .state = StateWith(typedown::kStateOfBoxes, level.text)}});
+                            .state = StateWith(level, typedown::kStateOfBoxes, level.text)}});
   framework::MarkShown(steps_, UFStepLevel::kPoBoxTypesShown);
 }
 
@@ -82,7 +82,7 @@ void UTDInstance::UTDAddInfoEntry(KXStatus status) {
                       (offers_all ? 0 : entry::kCantSelect);
   information.text = std::string_view(KXErrorText(status)).substr(0, typedown::kLongestKey);
   if (offers_all && level.is_second_stage) {
-    information.state = StateWith(typedown::kStateShowsAll, level.text);
+    information.state = StateWith(level, typedown::kStateShowsAll, level.text);
   } else if (offers_all && wants_states_) {
     information.state = typedown::WithClientText({}, typedown::kStateIsTextOnly, level.text);
   }

@@ -187,13 +187,15 @@ TEST_F(TypedownClient, ShowsAllAndStillFindsThePlaceAfterwards) {
   EXPECT_EQ(kShowAll, td_.Type("a"));
   EXPECT_EQ(kShowAll, td_.StepOut());
 
-  // While all are shown the server's list changes, and it stays so after the step out.
+  // While all are shown the server's list changes; a step after the step out needs the old one.
   ASSERT_EQ(0, td_.Ask(UFEngineSetThreshold{1}));
   EXPECT_THAT(td_.Type("samples"), StartsWith("Samples|Continue typing for more"));
   td_.StepIn(1);
   td_.Type("glen");
   td_.StepOut();
-  EXPECT_EQ(kNoSuchResult, td_.Ask(UFEngineStepIn{}));
+  td_.StepIn();
+  EXPECT_EQ("Chapel Row", td_.Type("chapel"));
+  td_.StepOut();
   td_.StepIn(1);
   ASSERT_EQ(0, td_.Ask(UFEngineRefine{"sample", true}));
   EXPECT_THAT(td_.List(), StartsWith("Samplebury|"));

@@ -163,6 +163,7 @@ class NumberRetry {
     std::set<uint32_t> scanned;
     for (const TIXReturnMatch& street : streets) {
       if ((street.flags & kWithoutKey) != 0 || !scanned.insert(street.position).second) continue;
+      if (fraction.empty()) RETURN_IF_ERROR(TryOwnNumber(street, number));
       LL2ScanRequest scan{.search = task_.instance.data,
                           .start = street.position,
                           .text = number,
@@ -175,6 +176,20 @@ class NumberRetry {
         return 0;
       };
       RETURN_IF_ERROR(LL2Dispatch(scan));
+    }
+    return 0;
+  }
+
+  // Where each house has a postcode of its own, the street within that postcode is the house
+  // already, and a scan finds nothing below it.
+  KXStatus TryOwnNumber(const TIXReturnMatch& street, std::string_view number) {
+    LL2Search& search = *task_.instance.data;
+    if (search.Tree().Object(street.position) != datafiles::kPostcode) return 0;
+    LL2Data data;
+    RETURN_IF_ERROR(search.GetDataAt(street.position, &data));
+    const std::string_view own = datafiles::ElementName(data, kHouseNumber);
+    if (!own.empty() && indexes::CompareKeys(number, own) == 0) {
+      step_.matches.push_back({{"", street.position, street.flags | kFoundByScan}});
     }
     return 0;
   }

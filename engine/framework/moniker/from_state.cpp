@@ -94,10 +94,15 @@ KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* 
   for (size_t i = 0; i < std::min(entries.size(), kMostEntries); ++i) {
     list.addresses.push_back(RecordOf(instance, *entries[i]));
   }
-  if (const KXStatus status = MonikerEncode(list, room, text); status != kMonikerTooLong)
-    return status;
-  if (instance.restrict_initial_picklist)
-    return KXReportError(kCancelledTooMany, "Moniker does not fit into buffer");
+  // The entries of an address book have no positions: only the search brings them back.
+  const bool is_of_book = !entries[0]->Is(entry::kSpecial) && entries[0]->KeyPosition() == 0 &&
+                          instance.dwCurrentEngineID == kSingleLineEngine;
+  if (!is_of_book) {
+    const KXStatus status = MonikerEncode(list, room, text);
+    if (status != kMonikerTooLong) return status;
+    if (instance.restrict_initial_picklist)
+      return KXReportError(kCancelledTooMany, "Moniker does not fit into buffer");
+  }
 
   UFMoniker search = MonikerOfType(instance, UFMonikerHeader::kSearch, instance.dwCurrentEngineID);
   search.text = ShortenedSearchText(instance.search.sSearch);

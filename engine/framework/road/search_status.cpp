@@ -211,7 +211,11 @@ void NoteSpecialEntries(UFInstance& instance) {
 std::vector<uint8_t> StateOfSpecialEntry(UFInstance& instance, std::string_view text,
                                          uint8_t flag) {
   UFEngineInfoState special{.text = text, .flag = flag};
-  if (!IsTypedown(instance) || instance.engine->Dispatch(special) != 0) return {};
+  // Typedown's state leads to the list of a place, not to one that the framework made below it.
+  const UFStepLevel* step = UFStepLevelCurrent(instance.steps);
+  const bool is_typedowns_list =
+      IsTypedown(instance) && (step == nullptr || step->kind == UFStepLevel::kTypedown);
+  if (!is_typedowns_list || instance.engine->Dispatch(special) != 0) return {};
   return std::move(special.state);
 }
 

@@ -109,7 +109,8 @@ struct BKSMatchReport {
   uint16_t index = 0;     // counts the descriptors of the open request
   std::span<const BKSTermMatch> terms = {};
 
-  int32_t accepted = 0;  // for the callback to set: the results that it made
+  int32_t accepted = 0;              // for the callback to set: the results that it made
+  bool number_is_elsewhere = false;  // likewise: the street is still to be reported as a whole
 };
 
 struct BKSIndexDescriptor {

@@ -233,20 +233,22 @@ class TreeSweep {
     if (only_places && expected < search_.expected && !PlacesSuffice()) return 0;
 
     for (size_t term = 0; term < chosen_.size(); ++term) {
-      Hit* hit = chosen_[term];
-      report_[term] = hit != nullptr ? hit->AsTermMatch() : BKSTermMatch();
-      // A street that has met its postcode is not reported once more as a whole.
-      if (hit != nullptr && hit->non_indexed_word != nullptr && is_best_reading)
-        hit->is_spent = true;
+      report_[term] = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
     }
-    return Report(taken);
+    return Report(taken, is_best_reading);
   }
 
-  KXStatus Report(const Hit& taken) {
+  KXStatus Report(const Hit& taken, bool is_best_reading) {
     if (!search_.instance.match) return 0;
     BKSMatchReport report{taken.at.nodes.start, taken.at.member, taken.index, report_};
     const KXStatus status = search_.instance.match(report);
     search_.accepted += report.accepted;
+    if (!is_best_reading || report.number_is_elsewhere) return status;
+
+    // A street that has met its postcode is not reported once more as a whole.
+    for (Hit* hit : chosen_) {
+      if (hit != nullptr && hit->non_indexed_word != nullptr) hit->is_spent = true;
+    }
     return status;
   }
 
