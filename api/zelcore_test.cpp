@@ -30,8 +30,10 @@ TEST(Zelcore, ShowsExactlyTheFunctionsOfItsHeader) {
 }
 
 TEST(ZelcoreThreads, ACProgramRestoresAnAddressAfterAShutdownAndExitsInMidSearch) {
+  // The host leaves the thread of its search behind on purpose; races are still reported.
+  const std::string host = "TSAN_OPTIONS=\"$TSAN_OPTIONS report_thread_leaks=0\" '" C_HOST "'";
   for (int run = 0; run < 10; ++run) {
-    EXPECT_EQ(OutputOf("'" C_HOST "'"), "||12 High St,||ANYTOWN,|AB1 2CD|");
+    EXPECT_EQ(OutputOf(host), "||12 High St,||ANYTOWN,|AB1 2CD|");
   }
 }
 
