@@ -110,6 +110,7 @@ TEST_F(PickList, ANoteIsNoSelection) {
 }
 
 TEST(ShortcutMatcher, NeedsAsManyLettersAsTellTheCodesApart) {
+  const TestApplication application;
   CShortcutMatcher matcher;
   matcher.SetCandidates({"GBR,Kingdom,GBR", "GBN,Names,GBR", "DEU,Germany,DEU"});
   const auto feed = [&](int key, QEvent::Type type = QEvent::KeyPress) {
