@@ -112,8 +112,8 @@ static int PrintPickList(int32_t handle) {
       *tab = '\0';
       postcode = tab + 1;
     }
-    Print(stdout, "  %c %-*s%s\n", flags & KX_RESULT_CAN_STEP ? '+' : ' ', tab != NULL ? 56 : 0,
-          text, postcode);
+    Print(stdout, "  %c %-*s%s%s\n", flags & KX_RESULT_CAN_STEP ? '+' : ' ', tab != NULL ? 54 : 0,
+          text, tab != NULL ? "  " : "", postcode);
     found += (flags & KX_RESULT_WARNING) == 0;
   }
   if (size == 0) puts("    No matches");
