@@ -37,6 +37,7 @@ TEST(ShowAddresses, TheTourStepsDownForgivesTypingErrorsAndShowsTheLayouts) {
 TEST(ShowAddresses, PrintsTheOneAddressThatIsMeant) {
   const std::pair<const char*, const char*> cases[] = {
       {"gbr 12 high street, anytown", "    12 High Street\n    Anytown\n"},
+      {"LUX boulangerie exemple", "    L-9991 Modelange\n"},
       {"--engine typedown GBR anyt, high, 12", "    12 High Street\n    Anytown\n"},
       {"--engine typedown USA anyt, main, 123", "    Anytown NY 12395-1021\n"},
       {"--engine verification GBR 12 high st, anytown", "    12 High Street\n"},
