@@ -418,6 +418,7 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"L11:Kent; Élan:1\n", ":5: expected an element, such as P11:12, not Élan:1"},
       {"L11:Kent; P11:1 +TSTX.A=1\n", ":5: expected a block @addenza TSTX"},
       {"@keys TSTTEL return=address element=T11\n0123\n", ":6: expected these keys on the lines"},
+      {"@book TSTABK key=1\n@book TSTABK key=1\n", ":6: a second address book TSTABK"},
       {"@typedown\nomit=L2\n", ":6: expected an element such as T11, not L2"},
       {"L11:Kent; P11:1 +TSTTEL=0123\n", ":5: expected a block @keys TSTTEL"},
       {"L11:Kent\n; P11:1 +X.D=20260229\n@addenza X\nD type=date max=8\n",

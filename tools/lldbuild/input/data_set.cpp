@@ -73,7 +73,13 @@ class DataSetReader {
   void ReadTypedown() { set_.typedown.ReadBlock(input_); }
   void ReadKeys() { set_.key_files[Options(input_.BlockOptions()).Name()].ReadBlock(input_); }
   void ReadDictionary() { set_.dictionary.ReadBlock(input_); }
-  void ReadBook() { set_.books.emplace_back(input_); }
+  void ReadBook() {
+    const std::string name = Options(input_.BlockOptions()).NeedSetName();
+    for (const AddressBookFile& book : set_.books) {
+      if (book.name == name) throw InputError("a second address book " + name);
+    }
+    set_.books.emplace_back(input_);
+  }
 
   void RequireNoSetToCome() const {
     if (next_set_.name.empty()) return;
