@@ -2,12 +2,14 @@
 
 #include <QtTest/qtest_widgets.h>
 #include <QAction>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QScreen>
 
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/commands.h"
 #include "gui/framework/qt/icons.h"
+#include "gui/framework/qt/keys.h"
 #include "gui/framework/qt/placement.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/qt/text.h"
@@ -19,6 +21,39 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
   EXPECT_EQ(ToQt("\x80 Gr\xFCn"), "€ Grün");
   EXPECT_EQ(FromQt("€ Gru\u0308n Ж"), "\x80 Gr\xFCn ?");
   EXPECT_EQ(WithoutMnemonic("&Go " + Literal("A & B")), "Go A & B");
+}
+
+TEST(QtKeys, EveryKeyOfTheTableCrossesOverAndBack) {
+  for (const desktop::Key& key : desktop::AllKeys()) {
+    const ReplayKeyCode code = key.virtual_key | desktop::kCtrl | desktop::kAlt;
+    const QKeyCombination qt = QtKeyOf(code);
+    const QKeyEvent event(QEvent::KeyPress, qt.key(), qt.keyboardModifiers(), key.scan_code + 8, 0,
+                          0);
+    EXPECT_EQ(KeyCodeOf(event), code) << static_cast<int>(key.virtual_key);
+  }
+}
+
+TEST(QtKeys, LettersFollowTheLayoutAndTheRestItsPlace) {
+  const struct {
+    const char* what;
+    int key;
+    Qt::KeyboardModifiers modifiers;
+    uint32_t place;
+    ReplayKeyCode expected;
+  } cases[] = {
+      {"German Z", Qt::Key_Z, {}, 29, 'Z'},
+      {"German Shift+7", Qt::Key_Slash, Qt::ShiftModifier, 16, '7' | desktop::kShift},
+      {"French comma where M would be", Qt::Key_Comma, {}, 58, 0xBC},
+      {"Russian letter where Q would be", 0x419, Qt::AltModifier, 24, 'Q' | desktop::kAlt},
+      {"no place known", Qt::Key_Exclam, Qt::ShiftModifier, 0, '1' | desktop::kShift},
+      {"Shift+Tab", Qt::Key_Backtab, {}, 23, desktop::kTabKey | desktop::kShift},
+      {"Home on the keypad", Qt::Key_Home, Qt::KeypadModifier, 79, 0x24},
+      {"Ctrl alone", Qt::Key_Control, Qt::ControlModifier, 37, 0},
+  };
+  for (const auto& test : cases) {
+    const QKeyEvent event(QEvent::KeyPress, test.key, test.modifiers, test.place, 0, 0);
+    EXPECT_EQ(KeyCodeOf(event), test.expected) << test.what;
+  }
 }
 
 TEST(Colours, AreReadableOnEveryGrey) {
