@@ -107,6 +107,12 @@ class File {
 };
 
 uint64_t FileSize(KXFileHandle handle);
+// Every byte of the file, wherever the handle stands.
+[[nodiscard]] KXStatus ReadWholeFile(KXFileHandle handle, std::string* content);
+
+// For a file whose handle must stay valid; ReplaceFile is safer against a crash. The room is taken
+// before anything is overwritten, and after a failure the old content is put back.
+[[nodiscard]] KXStatus RewriteFile(KXFileHandle handle, std::string_view content);
 
 // Replaces a file as a whole: writes beside it, syncs and renames. Until that has succeeded the old
 // file stays as it is. -1016 while another program writes the file or keeps writers out.

@@ -186,8 +186,8 @@ KXStatus KXIniOpen(KXIni& ini, const char* name) {
 KXStatus KXIniRead(KXIni& ini, KXFileHandle file) {
   KXIniClose(ini);
   return kernel::AtDoor([&] {
-    std::string text(kernel::FileSize(file), '\0');
-    KXStatus status = KXFileReadAt(file, 0, text.data(), text.size());
+    std::string text;
+    KXStatus status = kernel::ReadWholeFile(file, &text);
     if (status == 0) ini = kernel::IniFromText(text);
     return status;
   });

@@ -192,6 +192,15 @@ bool IsTrue(std::string_view text) {
 
 int32_t ToLong(std::string_view text) { return KXStrToLong(std::string(text).c_str()); }
 
+std::string Join(const std::vector<std::string>& parts, std::string_view between) {
+  std::string text;
+  for (const std::string& part : parts) {
+    if (&part != parts.data()) text += between;
+    text += part;
+  }
+  return text;
+}
+
 std::vector<std::string_view> Split(std::string_view text, char delimiter) {
   std::vector<std::string_view> parts;
   if (text.empty()) return parts;

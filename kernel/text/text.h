@@ -82,6 +82,7 @@ bool IsTrue(std::string_view text);
 int32_t ToLong(std::string_view text);
 // Parts between delimiters, trimmed; an empty text has no parts.
 std::vector<std::string_view> Split(std::string_view text, char delimiter);
+std::string Join(const std::vector<std::string>& parts, std::string_view between);
 // Letters to insert, delete or replace to turn one text into the other, counted over the first 128
 // characters of each.
 size_t EditDistance(std::string_view a, std::string_view b);

@@ -4,15 +4,16 @@
 #include <utility>
 
 #include "kernel/error.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using namespace housekeeping;
 
 namespace {
 
-constexpr char kMappings[] = "DataMappings";
 constexpr char kBatchSection[] = "Merrow Batch Session";
 constexpr size_t kMostMaps = 1000;
 
@@ -20,30 +21,14 @@ KXStatus Refuse(const std::string& detail, KXStatus status = kInvalidConfigurati
   return KXReportError(status, detail.c_str());
 }
 
-struct MappingLine {
-  std::string name, description;
-  std::vector<std::string> members;
-};
-
-// The text before the first comma, which is taken away with it; false without a comma.
-bool TakePart(std::string_view& line, size_t longest, std::string* part) {
-  const size_t comma = line.find(',');
-  if (comma == std::string_view::npos) return false;
-  *part = kernel::Trim(line.substr(0, comma)).substr(0, longest);
-  line.remove_prefix(comma + 1);
-  return true;
-}
-
-bool ParseMappingLine(std::string_view line, MappingLine* parsed) {
-  if (!TakePart(line, kLongestName, &parsed->name) ||
-      !TakePart(line, kLongestText, &parsed->description)) {
-    return false;
-  }
-  parsed->name = kernel::Upper(parsed->name);
-  for (std::string_view member : kernel::Split(line, '+')) {
-    parsed->members.emplace_back(member.substr(0, kLongestName));
-  }
-  return true;
+// The line as the engine takes it: the id in capitals, and every field cut to what travels.
+std::optional<kernel::DataMappingLine> ParseMappingLine(std::string_view text) {
+  auto line = kernel::DataMappingLine::Parse(text);
+  if (!line) return line;
+  line->id = kernel::Upper(line->id.substr(0, kLongestName));
+  kernel::CutAt(line->name, kLongestText);
+  for (std::string& set : line->sets) kernel::CutAt(set, kLongestName);
+  return line;
 }
 
 KXStatus AddMember(const HKHDataSet& set, HKDataMap_t* map) {
@@ -88,11 +73,12 @@ KXStatus AddKeyFinders(const HKHDataSet& base, const std::vector<std::string>& m
   return 0;
 }
 
-KXStatus HKSBuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDataMaps& maps) {
+KXStatus HKSBuildDataMap(const HKHDataSets& sets, const kernel::DataMappingLine& line,
+                         HKHDataMaps& maps) {
   constexpr HKHSetKind kMembers =
       HKHDataSet::kBase | HKHDataSet::kAdditional | HKHDataSet::kAddenza | HKHDataSet::kKeyFinder;
-  HKDataMap_t map{.name = line.name, .description = line.description};
-  for (const std::string& member : line.members) {
+  HKDataMap_t map{.name = line.id, .description = line.name};
+  for (const std::string& member : line.sets) {
     const HKHDataSet* set = HKHFindDataSetInList(member, kMembers, sets);
     if (set == nullptr) {
       return Refuse("Unable to locate data set '" + member + "' for data map '" + map.name + "'");
@@ -102,9 +88,9 @@ KXStatus HKSBuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDa
   if (map.base == nullptr) {
     return Refuse("Data mapping '" + map.name + "' does not include a base data set");
   }
-  KXStatus status = AddKeyFinders(*map.base, line.members, &map);
+  KXStatus status = AddKeyFinders(*map.base, line.sets, &map);
   for (const HKHDataSet* set : map.subsidiary) {
-    if (status == 0) status = AddKeyFinders(*set, line.members, &map);
+    if (status == 0) status = AddKeyFinders(*set, line.sets, &map);
   }
   return status == 0 ? HKHAddDataMap(std::move(map), maps) : status;
 }
@@ -113,11 +99,13 @@ KXStatus HKSBuildDataMap(const HKHDataSets& sets, const MappingLine& line, HKHDa
 void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
   KXIniSetKeyPrefix(settings, kernel::Format("%03u", KXCurrentLanguage()).c_str());
   for (std::string_view line : kernel::IniLines(settings, KXDefaultSection(), "MappingNames")) {
-    std::string name;
-    const bool complete = TakePart(line, kLongestName, &name);
+    const std::string name(kernel::FirstField(line).substr(0, kLongestName));
+    const size_t comma = line.find(',');
+    const bool complete = comma != std::string_view::npos;
     const HKDataMap_t* map = complete ? HKHFindDataMap(name, maps) : nullptr;
     if (map != nullptr) {
-      maps[static_cast<size_t>(map - maps.data())].description = line.substr(0, kLongestText);
+      maps[static_cast<size_t>(map - maps.data())].description =
+          line.substr(comma + 1, kLongestText);
       continue;
     }
     if (complete) Refuse("Unable to locate mapping '" + name + "' for a language override");
@@ -126,8 +114,10 @@ void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
 }
 
 std::vector<std::string> MappingLines(KXIni settings) {
-  std::vector<std::string> lines = kernel::IniLines(settings, KXDefaultSection(), kMappings);
-  return lines.empty() ? kernel::IniLines(settings, kBatchSection, kMappings) : lines;
+  std::vector<std::string> lines =
+      kernel::IniLines(settings, KXDefaultSection(), kernel::kDataMappingsKey);
+  return lines.empty() ? kernel::IniLines(settings, kBatchSection, kernel::kDataMappingsKey)
+                       : lines;
 }
 
 }  // namespace
@@ -138,15 +128,15 @@ KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDat
   const std::vector<std::string> lines = MappingLines(settings);
   if (lines.size() > kMostMaps) return Refuse("Too many DataMappings lines");
   for (const std::string& text : lines) {
-    MappingLine line;
-    if (!ParseMappingLine(text, &line)) {
+    const auto line = ParseMappingLine(text);
+    if (!line) {
       Refuse("Invalid DataMappings line '" + text + "'");
       continue;
     }
-    KXStatus status = HKSBuildDataMap(sets, line, maps);
+    KXStatus status = HKSBuildDataMap(sets, *line, maps);
     if (status == 0) continue;
     Refuse("Error while processing 'DataMappings' configuration setting", status);
-    Refuse("Unable to create data map '" + line.name + "'", status);
+    Refuse("Unable to create data map '" + line->id + "'", status);
   }
   HKSApplyMappingNames(settings, maps);
   return 0;

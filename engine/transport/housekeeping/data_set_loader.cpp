@@ -6,6 +6,7 @@
 #include "kernel/error.h"
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -208,11 +209,9 @@ void BaseSetLoader::TakeOut() {
 namespace housekeeping {
 
 bool ParseInstalledFile(std::string_view line, InstalledFile* installed) {
-  const size_t comma = line.find(',');
-  if (comma == std::string_view::npos) return false;
-  installed->file = kernel::Lower(kernel::Trim(line.substr(0, comma)));
-  installed->directory = kernel::Trim(line.substr(comma + 1));
-  return true;
+  const auto parsed = kernel::InstalledDataLine::Parse(line);
+  if (parsed) *installed = {kernel::Lower(parsed->code), parsed->folder};
+  return parsed.has_value();
 }
 
 }  // namespace housekeeping

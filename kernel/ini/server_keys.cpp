@@ -1,0 +1,40 @@
+#include "kernel/ini/server_keys.h"
+
+#include "kernel/text/text.h"
+
+namespace kernel {
+
+namespace {
+
+// Takes the text before the first comma away, with that comma; false when there is none.
+bool TakeField(std::string_view& line, std::string* field) {
+  const size_t comma = line.find(',');
+  if (comma == std::string_view::npos) return false;
+  *field = FirstField(line);
+  line.remove_prefix(comma + 1);
+  return true;
+}
+
+}  // namespace
+
+std::string_view FirstField(std::string_view line) { return Trim(line.substr(0, line.find(','))); }
+
+std::optional<InstalledDataLine> InstalledDataLine::Parse(std::string_view line) {
+  InstalledDataLine parsed;
+  if (!TakeField(line, &parsed.code)) return std::nullopt;
+  parsed.folder = Trim(line);
+  return parsed;
+}
+
+std::string InstalledDataLine::Text() const { return code + "," + folder; }
+
+std::optional<DataMappingLine> DataMappingLine::Parse(std::string_view line) {
+  DataMappingLine parsed;
+  if (!TakeField(line, &parsed.id) || !TakeField(line, &parsed.name)) return std::nullopt;
+  for (std::string_view set : Split(line, '+')) parsed.sets.emplace_back(set);
+  return parsed;
+}
+
+std::string DataMappingLine::Text() const { return id + "," + name + "," + Join(sets, "+"); }
+
+}  // namespace kernel
