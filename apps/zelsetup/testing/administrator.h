@@ -1,0 +1,69 @@
+// What the tests of the editor work with: an installation of their own, and an administrator who
+// works the editor's window. Only tests include this.
+#pragma once
+
+#include <QWidget>
+#include <functional>
+#include <string>
+#include <vector>
+
+#include "gui/framework/qt/controls.h"
+#include "kernel/testing/test_folder.h"
+#include "kernel/types.h"
+
+class CCfgConfiguration;
+class CCfgView;
+class CMainFrame;
+
+// A copy of the sample's configuration; the data files are still those of the build. The settings
+// are further lines of [KXDefault] in the program's own file.
+class SetupInstallation {
+ public:
+  explicit SetupInstallation(const std::string& settings = {});
+
+  std::vector<std::string> Command() const;
+  // The server's configuration, with line feeds alone.
+  std::string Text() const;
+  // Replaces the first occurrence in it, which must be there.
+  void Replace(const std::string& old_text, const std::string& new_text) const;
+
+  const TestFolder folder;
+};
+
+// All texts are UTF-8. Keys are named as Qt does: "Ctrl+S".
+class Administrator {
+ public:
+  // Runs the editor in this process, with the work in the place of its event loop. Unless the work
+  // closes the window, the editor ends without saving or asking. There must be a TestApplication.
+  static KXStatus Session(const SetupInstallation& installation,
+                          const std::function<void(Administrator&)>& work);
+
+  // Selects an item of the tree by its labels: "United Kingdom/Orders/Pasting/Pasting Options",
+  // "Dataset Manager". Layouts begin with their data mapping.
+  void Open(const std::string& path);
+  // The path of the selected item, in the same form.
+  std::string Selected() const;
+  CCfgView& Page() const;
+  CCfgConfiguration& Configuration() const;
+
+  // A control of the page by its number; a missing one fails the test.
+  template <typename Widget = QWidget>
+  Widget& Control(int id) const {
+    return dynamic_cast<Widget&>(Find(id));
+  }
+  void Click(int id);
+  // One of commands.def, which must be enabled.
+  void Command(int id);
+  // Both go to the control with the focus, in whichever window that is.
+  static void Press(const char* keys);
+  static void Type(const char* text);
+  std::string InfoText() const;
+
+  // Delivers what was posted, and brings the main window to the front again after a dialog.
+  void Settle();
+
+  CMainFrame& window;
+
+ private:
+  QWidget& Find(int id) const;
+};

@@ -1,0 +1,38 @@
+#include "apps/zelsetup/window/cfg_view.h"
+
+#include <QScrollArea>
+#include <QVBoxLayout>
+
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/text.h"
+#include "gui/framework/windows/labels.h"
+
+zelsetup::EditorHost* zelsetup::HostOf(QWidget* widget) {
+  for (; widget != nullptr; widget = widget->parentWidget()) {
+    if (auto* host = dynamic_cast<EditorHost*>(widget)) return host;
+  }
+  return nullptr;
+}
+
+CCfgView::CCfgView(zelsetup::EditorHost& host, int id, gui::TextId title, gui::TextId help)
+    : host_(host), info_area_(new KXCInfoArea(this, help)) {
+  gui::SetControlId(this, id);
+  setAccessibleName(gui::QtText(title));
+  QLabel* heading = gui::PlainLabel(accessibleName());
+  heading->setFont(gui::Scaled(font(), 1.4, true));
+
+  auto* content = new QWidget;
+  body_ = new QVBoxLayout(content);
+  body_->setContentsMargins({});
+  auto* scroller = new QScrollArea;
+  scroller->setFrameShape(QFrame::NoFrame);
+  scroller->setFocusPolicy(Qt::NoFocus);
+  scroller->setWidgetResizable(true);
+  scroller->setWidget(content);
+
+  auto* layout = new QVBoxLayout(this);
+  layout->setSpacing(gui::Lines(this, 0.6));
+  layout->addWidget(heading);
+  layout->addWidget(scroller, 1);
+  layout->addWidget(info_area_);
+}
