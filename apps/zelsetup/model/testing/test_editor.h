@@ -1,0 +1,71 @@
+// The editor's model without windows, and a person who reads its messages. Only tests include this.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/testing/test_installation.h"
+#include "gui/framework/base/error_log.h"
+#include "kernel/program/start.h"
+#include "kernel/testing/test_kernel.h"
+
+namespace zelsetup {
+
+// Works on what KXWSERVE names, or on the servers of the settings, which are lines of KXDefault in
+// the editor's own file. The kernel must have been started, as by a TestKernel.
+class TestEditor {
+ public:
+  explicit TestEditor(const std::string& settings = {})
+      : file_(folder_.Write("zelsetup.ini", "[KXDefault]\n" + settings)) {
+    model.hooks.warn = [this](const std::string& message) { told.push_back(message); };
+    model.hooks.confirm = [this](const std::string& question) {
+      told.push_back(question);
+      return says_yes;
+    };
+    presenter_before_ = gui::SetErrorPresenter([this](const gui::ErrorReport& report) {
+      told.push_back(report.text);
+      return gui::kDialogCancelled;
+    });
+  }
+  ~TestEditor() {
+    model.Shutdown();
+    gui::SetErrorPresenter(presenter_before_);
+  }
+
+  KXStatus Open() { return model.Open(file_); }
+
+  // Makes the layout and its mapping the current ones.
+  KXLayout& Layout(const std::string& mapping, const std::string& name = "< Default >") {
+    model.SetCurrentDataMap(model.FindDataMap(mapping));
+    KXDataMap* const found = model.CurrentDataMap();
+    model.SetCurrentLayout(found != nullptr ? found->FindLayout(name) : nullptr);
+    if (model.CurrentLayout() == nullptr) throw std::out_of_range(mapping + " has no " + name);
+    return *model.CurrentLayout();
+  }
+
+  // The first example address in the current layout: "12 High Street|Anytown|AB1 2CD".
+  std::string Preview() {
+    KXDataMap& mapping = *model.CurrentDataMap();
+    model.CopyLayoutToPreview(*model.CurrentLayout());
+    EXPECT_EQ(model.PreparePreview(), 0);
+    UFElementData address;
+    EXPECT_EQ(mapping.settings.formatter.GetExampleAddress(1, address), 0);
+    Lines lines;
+    EXPECT_EQ(mapping.preview_formatter.FormatAddress(address, lines), 0);
+    std::string shown;
+    for (size_t i = 0; i < lines.size(); ++i) shown += (i > 0 ? "|" : "") + lines[i];
+    return shown;
+  }
+
+  std::vector<std::string> told;  // questions, warnings and error dialogs
+  bool says_yes = false;
+  CCfgConfiguration model;
+
+ private:
+  const TestFolder folder_;
+  const std::string file_;
+  gui::ErrorPresenter presenter_before_;
+};
+
+}  // namespace zelsetup
