@@ -5,13 +5,7 @@
 
 #include "gui/framework/base/texts.h"
 
-class QDialog;
-class QDialogButtonBox;
-
 namespace zelfind {
-
-// OK, as the default button, and if asked for Cancel; they end the dialog.
-QDialogButtonBox* DialogButtons(QDialog* dialog, bool with_cancel);
 
 // Makes requests to the bridge. After a failure it shows the error dialog with this text and gives
 // false.

@@ -138,7 +138,7 @@ class CLayoutDlg : public QDialog {
     auto* layout = new QVBoxLayout(this);
     layout->addLayout(columns, 1);
     layout->addWidget(description_);
-    layout->addWidget(DialogButtons(this, true));
+    layout->addWidget(gui::DialogButtons(this, true));
 
     FillList();
     preview_->Refresh();

@@ -38,7 +38,7 @@ class CSearchOptions : public QDialog {
   CSearchOptions(QWidget* parent, CStatusManager& manager, gui::Help* help)
       : QDialog(parent), bridge_(manager.Bridge()) {
     setWindowTitle(gui::QtText(text::kOptionsTitle));
-    QDialogButtonBox* buttons = DialogButtons(this, true);
+    QDialogButtonBox* buttons = gui::DialogButtons(this, true);
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(pages_);
     layout->addWidget(buttons);

@@ -34,7 +34,7 @@ class CRawElem : public QDialog {
 
     auto* layout = new QVBoxLayout(this);
     layout->addWidget(list);
-    layout->addWidget(DialogButtons(this, false));
+    layout->addWidget(gui::DialogButtons(this, false));
     resize(gui::Characters(this, 68), gui::Lines(this, 32));
     list->setFocus();
   }

@@ -1,6 +1,7 @@
 #include "gui/framework/qt/ask.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QMessageBox>
 #include <QPushButton>
@@ -40,6 +41,13 @@ class ArrowCursor {
  private:
   bool needed_;
 };
+
+QString AskExistingFile(QWidget* parent, const FileQuestion& question) {
+  QFileDialog dialog(parent, question.title, question.start, question.filter);
+  dialog.setFileMode(QFileDialog::ExistingFile);
+  if (!question.button.isEmpty()) dialog.setLabelText(QFileDialog::Accept, question.button);
+  return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
+}
 
 }  // namespace
 
@@ -81,13 +89,22 @@ QString AskFile(QWidget* parent, const FileQuestion& question) {
   const ArrowCursor arrow;
   switch (question.kind) {
     case FileQuestion::kOpen:
-      return QFileDialog::getOpenFileName(parent, question.title, question.start, question.filter);
+      return AskExistingFile(parent, question);
     case FileQuestion::kSave:
       return QFileDialog::getSaveFileName(parent, question.title, question.start, question.filter);
     case FileQuestion::kFolder:
       break;
   }
   return QFileDialog::getExistingDirectory(parent, question.title, question.start);
+}
+
+QDialogButtonBox* DialogButtons(QDialog* dialog, bool with_cancel) {
+  auto* buttons = new QDialogButtonBox(dialog);
+  buttons->addButton(QtText(text::kOk), QDialogButtonBox::AcceptRole)->setDefault(true);
+  if (with_cancel) buttons->addButton(QtText(text::kCancel), QDialogButtonBox::RejectRole);
+  QObject::connect(buttons, &QDialogButtonBox::accepted, dialog, &QDialog::accept);
+  QObject::connect(buttons, &QDialogButtonBox::rejected, dialog, &QDialog::reject);
+  return buttons;
 }
 
 int RunModal(QDialog& dialog) {

@@ -9,6 +9,7 @@
 #include "gui/framework/qt/colours.h"
 
 class QDialog;
+class QDialogButtonBox;
 class QWidget;
 
 namespace gui {
@@ -34,9 +35,13 @@ struct FileQuestion {
   enum Kind { kOpen, kSave, kFolder } kind = kOpen;
   QString title = {}, start = {};
   QString filter = {};  // "Settings (*.ini);;All files (*)"
+  QString button = {};  // for kOpen: the text of the button that accepts, if not the usual one
 };
 // Empty when the person cancelled.
 QString AskFile(QWidget* parent, const FileQuestion& question);
+
+// OK, as the default button, and if asked for Cancel; they end the dialog.
+QDialogButtonBox* DialogButtons(QDialog* dialog, bool with_cancel);
 
 // QDialog::Accepted or Rejected, or whatever the dialog was ended with.
 int RunModal(QDialog& dialog);

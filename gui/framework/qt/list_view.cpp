@@ -61,6 +61,10 @@ int CListCtrlEx::AutoSizeColumn(int column) {
   return columnWidth(column);
 }
 
+void CListCtrlEx::AutoSizeColumns() {
+  for (int column = 0; column < columnCount(); ++column) AutoSizeColumn(column);
+}
+
 void CListCtrlEx::paintEvent(QPaintEvent* event) {
   QTreeWidget::paintEvent(event);
   if (topLevelItemCount() == 0) gui::PaintEmptyText(this, empty_text_);

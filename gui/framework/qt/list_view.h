@@ -22,6 +22,7 @@ class CListCtrlEx : public QTreeWidget {
   int GetColumnCount() const { return columnCount(); }
   // The new width, or -1 when there is no such column.
   int AutoSizeColumn(int column);
+  void AutoSizeColumns();
 
  protected:
   void paintEvent(QPaintEvent* event) override;
