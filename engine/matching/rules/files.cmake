@@ -1,4 +1,13 @@
 list(APPEND folder_sources
+  countries/canada.cpp
+  countries/countries.cpp
+  countries/ireland.cpp
+  countries/north_america.cpp
+  countries/singapore.cpp
+  countries/street_check.cpp
+  countries/usa.cpp
+  countries/usa_checks.cpp
+  countries/usa_units.cpp
   partials/equivalents.cpp
   partials/partial_level.cpp
   partials/partial_matches.cpp

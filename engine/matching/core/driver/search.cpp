@@ -91,26 +91,10 @@ KXStatus RunStages(SLGInstance& instance) {
 constexpr uint32_t kAllPartialLevels =
     ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPlace);
 
-// The default address of a block of flats, where no flat or firm of it has matched.
-bool IsBareHighriseDefault(const SLGMatch& match) {
-  return match.usa.highrise_default && !match.usa.unit_matched && !match.usa.organisation_matched;
-}
-
-bool SLGCheckRetainedPartial(const SearchState& search) {
-  return search.usa.highrise_default_seen &&
-         (IsBareHighriseDefault(search.best) ||
-          std::ranges::any_of(search.alternatives, IsBareHighriseDefault));
-}
-
 uint32_t PartialLevelsToConsider(const SLGInstance& instance) {
-  constexpr uint16_t kExactZip = 100;
-  const SearchState& search = instance.search;
-  const SLGMatch& best = search.best;
-  const uint32_t usual = search.consider_partials || !best.HasRecord() ? kAllPartialLevels : 0;
-  if (!instance.options.Is(DataSetKind::kUsa)) return usual;
-
-  if (best.usa.highrise_default && best.figures.postcode.total == kExactZip) return usual;
-  return SLGCheckRetainedPartial(search) ? ObjectBit(datafiles::kPremise) : usual;
+  const bool is_wanted = instance.search.consider_partials || !instance.search.best.HasRecord();
+  return RulesOfCountry(instance.options.kind)
+      .PartialLevels(instance, is_wanted ? kAllPartialLevels : 0);
 }
 
 bool IsPartialOrAmbiguous(const SLGMatch& match) {

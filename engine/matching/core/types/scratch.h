@@ -66,6 +66,7 @@ struct Scratch {
   SLGElementStateTable best_states;  // of the stored partial, with StoreBestPartialMatchBlock
   SLGMatch no_match;                 // the best of an additional set that has none yet
   std::array<SLGMatch, 2> compared;  // France compares lesser copies
+  LL2Data node;                      // what a country's rules read beside the record at hand
 
   // For texts that rules compare; tests of a const instance write them too.
   mutable std::string data_text, input_text;

@@ -16,6 +16,8 @@ void matching::SearchState::Reset() {
   partials.places.clear();
   unmapped_elements.clear();
   agreed_places.clear();
+  highrise_positions.clear();
+  plus_fours.clear();
   set_aside.clear();
 
   SLGMatchClear(best);

@@ -75,6 +75,12 @@ struct AgreedPlace {
   bool matched = false;  // the dictionary has found something in it
 };
 
+// United States: the +4 code of the first house that was scored in a street and ZIP code.
+struct NotedPlusFour {
+  uint32_t zip = 0, street = 0;  // their positions
+  std::string code;
+};
+
 struct SearchValues {
   uint32_t start_tick = 0;
   bool stopped = false;    // by the client or by the time limit
@@ -131,6 +137,9 @@ struct SearchState : SearchValues {
   PartialPositions partials;
   std::vector<uint32_t> equivalent_streets;  // New Zealand: street partials as good as the best
   std::vector<AgreedPlace> agreed_places;
+  // United States: flats that were not typed in a building that was; descending, each once.
+  std::vector<uint32_t> highrise_positions;
+  std::vector<NotedPlusFour> plus_fours;
   settings::ElementList unmapped_elements;  // what left-over text has been classified as
   settings::ElementList set_aside;          // elements that some token is known to be
 

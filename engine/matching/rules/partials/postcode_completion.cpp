@@ -12,6 +12,7 @@
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/text.h"
 
@@ -136,6 +137,28 @@ KXStatus CollectUniqueElement(LL2Search& tree, uint32_t position, const DDFEleme
   });
 }
 
+KXStatus CompletePostcode(SLGInstance& instance, LL2Data& record, uint32_t position,
+                          uint16_t level) {
+  const Options& options = instance.options;
+  if (SLGHasElement(record, "C00"_element, {.ranges = true})) return 0;
+
+  const std::string_view typed = TypedPostcode(instance);
+  bool found = false;
+  if (!typed.empty())
+    RETURN_IF_ERROR(TypedPostcodeLiesBelow(instance, record, position, level, typed, &found));
+  if (found) {
+    SLHAddElementText(
+        record, false,
+        options.elements.postcode.empty() ? kOwnPostcode : options.elements.postcode.front(),
+        kernel::Upper(typed));
+    return 0;
+  }
+  const bool is_place = level == datafiles::kPlace;
+  if ((is_place && !options.Is(DataSetKind::kFrx)) || ScansPostcodeAreas(options)) return 0;
+  return SLGCopyElementFromChild(*instance.data.tree, position, record, kOwnPostcode,
+                                 {.descend = is_place, .only_child = !is_place});
+}
+
 }  // namespace
 }  // namespace matching
 
@@ -163,25 +186,9 @@ KXStatus SLGCopyElementFromChild(LL2Search& tree, uint32_t position, LL2Data& re
 
 KXStatus SLGTextFillPartial(SLGInstance& instance, LL2Data& record, uint32_t position,
                             uint16_t level) {
-  using namespace matching;
-  const Options& options = instance.options;
-  if (SLGHasElement(record, "C00"_element, {.ranges = true})) return 0;
-
-  const std::string_view typed = TypedPostcode(instance);
-  bool found = false;
-  if (!typed.empty())
-    RETURN_IF_ERROR(TypedPostcodeLiesBelow(instance, record, position, level, typed, &found));
-  if (found) {
-    SLHAddElementText(
-        record, false,
-        options.elements.postcode.empty() ? kOwnPostcode : options.elements.postcode.front(),
-        kernel::Upper(typed));
-    return 0;
-  }
-  const bool is_place = level == datafiles::kPlace;
-  if ((is_place && !options.Is(DataSetKind::kFrx)) || ScansPostcodeAreas(options)) return 0;
-  return SLGCopyElementFromChild(*instance.data.tree, position, record, kOwnPostcode,
-                                 {.descend = is_place, .only_child = !is_place});
+  RETURN_IF_ERROR(matching::CompletePostcode(instance, record, position, level));
+  return matching::RulesOfCountry(instance.options.kind)
+      .CompletePartial(instance, record, position, level);
 }
 
 bool SLGTextPostcodeValueFlag(const LL2Data& data, std::optional<std::string_view> text) {

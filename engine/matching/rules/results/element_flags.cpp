@@ -11,6 +11,7 @@
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/postcode_completion.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "kernel/text/text.h"
@@ -320,6 +321,7 @@ void SetCountryFlags(const SLGInstance& instance, const LL2Data& record, SLGMatc
       SLGTextPostcodeValueFlag(record, std::nullopt)) {
     match.element_flags |= Gbr::kPostcodeRecoded;
   }
+  RulesOfCountry(options.kind).CheckMatch(instance, record, match);
 }
 
 }  // namespace matching

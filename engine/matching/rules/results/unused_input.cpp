@@ -12,6 +12,7 @@
 #include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/rules/countries/singapore.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 
@@ -331,8 +332,9 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const UnusedSpan& span) {
 
   const std::string_view typed =
       std::string_view(token.text).substr(span.from, span.to - span.from);
-  const std::string words =
-      IsStreet(entry) ? WithoutStreetTypes(typed, span.before) : std::string(typed);
+  std::string words = IsStreet(entry) ? WithoutStreetTypes(typed, span.before) : std::string(typed);
+  if (IsStreet(entry) && options_.Is(DataSetKind::kSgp) && options_.retains_floor_and_unit)
+    SLGCountrySGPInsertFloorUnit(instance_, match_, words);
   std::string_view text = kernel::Trim(words);
   const bool continues_number =
       joins && IsPremise(entry) && !span.before && SLGStartsWithDashDigit(text);

@@ -161,6 +161,7 @@ class ScanMatch {
     if (!FitsText(node) && DDFSearchElementList(instance_.Settings().DontScorePoorLeaf,
                                                 {node.object, node.level, node.tag})) {
       if (instance_.trace.Detail()) instance_.trace.Write("\nPoor leaf match not scored\n");
+      RulesOfCountry(instance_.options.kind).NotePoorLeaf(instance_, path);
       return 0;
     }
     RETURN_IF_ERROR(NoteAmericanPremise(path));

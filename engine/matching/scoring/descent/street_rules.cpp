@@ -66,6 +66,29 @@ KXStatus NotePartialsAbove(SLGInstance& instance, uint32_t position, const LL2Da
   return 0;
 }
 
+// In the United States every street and house above the step may serve, and the +4 code below them.
+KXStatus SLGPartialAddFromRecord(SLGInstance& instance, const LL2Data& record, uint32_t limit) {
+  constexpr uint16_t kPlusFourLevel = 1;
+  uint32_t premise = 0, street = 0, plus_four = 0;
+  for (const LL2Object& object : record.objects) {
+    for (const LL2Level& level : object.levels) {
+      if (level.dwPos >= limit) continue;
+      if (object.type == datafiles::kPostcode && level.number == kPlusFourLevel) {
+        plus_four = level.dwPos;
+      }
+      if (object.type != datafiles::kPremise && object.type != datafiles::kStreet) continue;
+      RETURN_IF_ERROR(NotePartialLevel(instance, object.type, level));
+      uint32_t& deepest = object.type == datafiles::kPremise ? premise : street;
+      deepest = std::max(deepest, level.dwPos);
+    }
+  }
+
+  const bool refines_premise = premise != 0 && plus_four > premise;
+  if (!refines_premise && (street == 0 || plus_four <= street)) return 0;
+  return SLGPartialAddPosition(
+      instance, ObjectBit(refines_premise ? datafiles::kPremise : datafiles::kStreet), plus_four);
+}
+
 // --- StreetTypeCheck: a condition, a colon, and then elements and rules that make up a text.
 
 void SLGStreetPermutationAdd(SLGInstance& instance, size_t step_number, SLGScriptContext context) {
@@ -119,7 +142,9 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
   if (options.marks_place_only || (!step.leaf && !SLGIsPositionFlag4000(record, step.position))) {
     RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
   }
-  if (options.Is(DataSetKind::kAus, DataSetKind::kUsa)) return 0;
+  if (options.Is(DataSetKind::kAus)) return 0;
+  if (options.Is(DataSetKind::kUsa))
+    return SLGPartialAddFromRecord(instance, record, step.position);
   return NotePartialsAbove(instance, step.position, record);
 }
 

@@ -8,6 +8,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/map_queries.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/scoring/elements/thresholds.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_order.h"
@@ -237,7 +238,8 @@ KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& matc
   if (!instance.Settings().SubItemDistanceCount.empty()) {
     figures.item_distance = SLGMeasureSplitElementGaps(instance, match.map);
   }
-  return 0;
+  return RulesOfCountry(instance.options.kind)
+      .CheckScoredPosition(instance, record, match, states, scoring);
 }
 
 bool SLGMatchWithdrawClass(SLGInstance& instance, SLGMatch& match, uint16_t object) {

@@ -1,0 +1,84 @@
+// The rules of Canada.
+#include "engine/client/protocol/check_flags.h"
+#include "engine/matching/core/text/token_text.h"
+#include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/countries/north_america.h"
+#include "engine/matching/scoring/position/position_score.h"
+
+namespace matching {
+namespace {
+
+constexpr std::string_view kProvinceCodes = "AB BC MB NB NL NS NT NU ON PE QC SK YT";
+
+bool IsProvinceUnmatched(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  if (IsRegionCodeTyped(instance.request.tokens, kProvinceCodes)) {
+    return IsUnmatched(instance, record, map, "L11"_element);
+  }
+  return IsUnmatched(instance, record, map, "L12"_element) &&
+         IsUnmatched(instance, record, map, "L13"_element);
+}
+
+void SLGCountryCANCheckMatch(const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+  FlagIfUnmatched(instance, record, match, "P11"_element, CheckFlags::kNumber);
+  FlagIfUnmatched(instance, record, match, "O11"_element, CheckFlags::kOrganisation);
+  FlagIfUnmatched(instance, record, match, "P12"_element, CheckFlags::kOrganisation);
+  FlagIfUnmatched(instance, record, match, "C11"_element, CheckFlags::kPostalCode);
+  CheckStreetAndCity(instance, record, match);
+  if (IsProvinceUnmatched(instance, record, match.map)) match.check_flags |= CheckFlags::kState;
+}
+
+void SLGCountryCANDowngrade(SLGInstance& instance) {
+  constexpr uint32_t kTownAndProvince = CheckFlags::kCity | CheckFlags::kState;
+  constexpr uint32_t kCorrections = kTownAndProvince | CheckFlags::kStreet |
+                                    CheckFlags::kOrganisation | CheckFlags::kNumber |
+                                    CheckFlags::kPostalCode;
+  LowerEachMatch(instance.search, [](SLGMatch& match) {
+    SLGDowngradeByFlags(match, kCorrections, 2, kTownAndProvince);
+  });
+}
+
+void SLGTextCANRetainedBits(const LL2Data& record, uint32_t& check_flags) {
+  NoteRetainedLevels(record, 5, CheckFlags::kRetained, check_flags);
+}
+
+class Canada final : public CountryRules {
+  // A rural route is an address by itself. It must not win by its town and postal code alone over
+  // the street that was typed.
+  KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                               const SLGElementStateTable&,
+                               const PositionScoring& scoring) const override {
+    constexpr int kDeficit = 90;
+    constexpr uint32_t kOwnObjects = ObjectBits(datafiles::kStreet, datafiles::kPremise,
+                                                datafiles::kOrganisation, datafiles::kPoBox);
+    Figures& figures = match.figures;
+    const bool is_untyped_route = scoring.leaf && figures.street.total == 0 &&
+                                  (figures.objects & kOwnObjects) == ObjectBit(datafiles::kStreet);
+    if (is_untyped_route && figures.score > kDeficit &&
+        SLGTokenHasListedText(instance, record, datafiles::kStreet)) {
+      figures.score -= kDeficit;
+      if (instance.trace.Detail()) instance.trace.Print("Total Score = %u\n\n", figures.score);
+    }
+    return 0;
+  }
+
+  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
+                  SLGMatch& match) const override {
+    SLGCountryCANCheckMatch(instance, record, match);
+  }
+
+  void NoteRetainedText(SLGMatch& match) const override {
+    SLGTextCANRetainedBits(match.data, match.check_flags);
+  }
+
+  void LowerConfidence(SLGInstance& instance) const override { SLGCountryCANDowngrade(instance); }
+};
+
+}  // namespace
+
+const CountryRules& RulesOfCanada() {
+  static const Canada kRules;
+  return kRules;
+}
+
+}  // namespace matching

@@ -1,0 +1,12 @@
+// The countries that have rules of their own. The engine reaches them through RulesOfCountry.
+#pragma once
+
+#include "engine/matching/core/types/hooks.h"
+
+namespace matching {
+
+const CountryRules& RulesOfCanada();
+const CountryRules& RulesOfIreland();
+const CountryRules& RulesOfUnitedStates();
+
+}  // namespace matching

@@ -1,0 +1,26 @@
+#include "engine/matching/rules/countries/singapore.h"
+
+#include "engine/client/protocol/element_flags.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/flag_masks.h"
+#include "engine/matching/rules/results/unused_input.h"
+#include "kernel/error.h"
+
+void SLGCountrySGPInsertFloorUnit(const SLGInstance& instance, SLGMatch& match, std::string& text) {
+  using namespace matching;
+  const size_t floor_end = SkipWhile(text, 0, kernel::IsDigit), unit = floor_end + 1;
+  const char separator = CharAt(text, floor_end);
+  if (floor_end == 0 || (separator != '-' && separator != '/' && !kernel::IsSpace(separator))) {
+    return;
+  }
+  const size_t unit_end = SkipWhile(text, unit, kernel::IsDigit);
+  if (unit_end == unit || !kernel::IsBlankOrEnd(text, unit_end)) return;
+
+  KXAllocating what("Couldn't store SGP floor-unit input");
+  const std::string floor_and_unit =
+      "#" + text.substr(0, floor_end) + "-" + text.substr(unit, unit_end - unit);
+  SLGResultSetElementText(match.data, "P12"_element, floor_and_unit, /*before=*/true);
+  text.erase(0, SkipBlanks(text, unit_end));
+  SLGAddMatchFlagExt(instance, match.element_flags, ElementFlags::Sgp::kPremiseRetained, 0);
+}

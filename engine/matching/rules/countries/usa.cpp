@@ -1,0 +1,194 @@
+// How sure a match in the United States is, and where the country's rules join the search.
+#include "engine/matching/rules/countries/usa.h"
+
+#include <algorithm>
+
+#include "engine/client/protocol/check_flags.h"
+#include "engine/datafiles/records/range.h"
+#include "engine/matching/core/data/map_queries.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/countries/north_america.h"
+#include "engine/matching/scoring/elements/thresholds.h"
+#include "engine/matching/scoring/position/element_match.h"
+#include "engine/matching/scoring/position/position_score.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+// The states, the District of Columbia, the territories and the armed forces.
+constexpr std::string_view kStateCodes =
+    "AK AL AR AZ CA CO CT DE FL GA HI IA ID IL IN KS KY LA MA MD ME MI MN MO MS MT NC ND NE NH NJ "
+    "NM NV NY OH OK OR PA RI SC SD TN TX UT VA VT WA WI WV WY DC AS FM GU MH MP PR PW VI AA AE AP";
+
+// --- The check flags.
+
+// A number that has matched may still be part of something else: 12 was not meant by "123 12 St".
+bool IsHouseNumberUnmatched(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  const ElementAnswer answer = SLGMatchDataElementPlain(instance, record, map, "P11"_element);
+  if (!answer.matched) return answer.found;
+
+  std::string number;
+  SLHGetElementText(record, "P11"_element, number);
+  const Tokens& tokens = instance.request.tokens;
+  bool is_another_typed = false;
+  for (size_t i = 0; i + 1 < tokens.size(); ++i) {
+    const std::string& text = tokens[i].text;
+    if (!kernel::IsDigit(CharAt(text, 0))) continue;
+    if (kernel::StartsWithNoCase(text, number) && !kernel::IsDigit(CharAt(text, number.size()))) {
+      return false;
+    }
+    is_another_typed = true;
+  }
+  return is_another_typed;
+}
+
+bool IsStateUnmatched(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  // In Spanish names "de" is no Delaware.
+  const bool is_puerto_rico =
+      kernel::EqualNoCase(datafiles::ElementName(record, "L11"_element), "PR");
+  const bool by_code =
+      IsRegionCodeTyped(instance.request.tokens, kStateCodes, is_puerto_rico ? "DE" : "");
+  return IsUnmatched(instance, record, map, by_code ? "L11"_element : "L12"_element);
+}
+
+// Any code of a run of +4 codes will do.
+bool IsPlusFourUnmatched(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  constexpr DDFElementCode kPlusFour = "C21"_element;
+  const LL2Range* range = LL2GetRangeOfData(record);
+  for (size_t i = 0; range != nullptr && i < range->items.size(); ++i) {
+    const LL2RangeItem& run = range->items[i];
+    if (!run.bIsNumeric || !SameElement(datafiles::ElementOf(run), kPlusFour)) continue;
+    std::string& typed = instance.scratch.input_text;
+    if (CopyMappedText(instance.request.tokens, map, kPlusFour, typed) == nullptr) return true;
+    const auto number = static_cast<uint32_t>(kernel::ToLong(SLGStripLeadingZeros(typed)));
+    return number < run.dwNum || number > run.dwNum + int64_t{run.dwStep} * (range->dwCount - 1);
+  }
+  return IsUnmatched(instance, record, map, kPlusFour);
+}
+
+void SLGCountryUSACheckMatch(const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+  uint32_t& flags = match.check_flags;
+  if (IsHouseNumberUnmatched(instance, record, match.map)) flags |= CheckFlags::kNumber;
+  FlagIfUnmatched(instance, record, match, "O11"_element, CheckFlags::kOrganisation);
+  FlagIfUnmatched(instance, record, match, "L41"_element, CheckFlags::kUrbanization);
+  CheckStreetAndCity(instance, record, match);
+  if ((flags & CheckFlags::kCity) != 0 &&
+      SLGMatchDataElementPlain(instance, record, match.map, "L32"_element).matched) {
+    flags |= CheckFlags::kOtherCityMatched;
+  }
+  if (IsStateUnmatched(instance, record, match.map)) flags |= CheckFlags::kState;
+  FlagIfUnmatched(instance, record, match, "C11"_element, CheckFlags::kZip);
+  if (IsPlusFourUnmatched(instance, record, match.map)) flags |= CheckFlags::kPlusFour;
+}
+
+constexpr uint16_t kAmericanRetainedLevels = 4;
+constexpr uint32_t kFirstAmericanRetainedBit = CheckFlags::kRetained << 1;
+
+void SLGTextUSARetainedBits(const LL2Data& record, uint32_t& check_flags) {
+  NoteRetainedLevels(record, kAmericanRetainedLevels, kFirstAmericanRetainedBit, check_flags);
+}
+
+// --- Confidence.
+
+void SLGCountryUSADowngrade(SLGInstance& instance) {
+  constexpr uint32_t kRetainedText =
+      ((1u << kAmericanRetainedLevels) - 1) * kFirstAmericanRetainedBit;
+  constexpr uint16_t kSureNumber = 100, kSureZip = 90, kSureCity = 80;
+  const settings::ScoreThresholds::Table& exact = instance.Thresholds().exact;
+  const uint16_t exact_street = exact[datafiles::kStreet].front().threshold,
+                 exact_box = exact[datafiles::kPoBox].front().threshold;
+  const bool street_is_close = SLGScoreReachesThreshold(
+      instance, "S11"_element, instance.search.best.figures.street.total, /*close=*/true);
+
+  LowerEachMatch(instance.search, [&](SLGMatch& match) {
+    const Figures& figures = match.figures;
+    if (match.usa.not_deliverable) {
+      match.figures.confidence = std::min(figures.confidence, kAverageConfidence);
+      return;
+    }
+    const auto has = [&](uint32_t flag) { return (match.check_flags & flag) != 0; };
+    if (has(CheckFlags::kStreet)) {
+      SLGDowngradeByFlags(match, CheckFlags::kNumber | CheckFlags::kZip | kRetainedText, 1);
+    }
+    const bool rest_is_sure = figures.premise.total >= kSureNumber &&
+                              figures.postcode.total >= kSureZip &&
+                              figures.place.Cell(2, 0) >= kSureCity && street_is_close;
+    if (figures.street.total < exact_street && figures.box.total < exact_box && !rest_is_sure) {
+      SLGDowngradeByFlags(match, CheckFlags::kPlusFour, 1);
+    }
+    if (!has(CheckFlags::kOtherCityMatched)) {
+      SLGDowngradeByFlags(match, CheckFlags::kStreet | CheckFlags::kCity, 2);
+    }
+  });
+}
+
+// --- Buildings with flats.
+
+bool IsHighriseDefault(const SLGInstance& instance, const SLGMatch& match) {
+  return match.usa.highrise_default || SLGTextMatchesRetainedPositions(instance, match);
+}
+
+// Whether a match is the default address of a building, and none of its flats or firms has matched.
+bool SLGCheckRetainedPartial(const SLGInstance& instance) {
+  const SearchState& search = instance.search;
+  const auto is_bare = [&](const SLGMatch& match) {
+    return IsHighriseDefault(instance, match) && !match.usa.unit_matched &&
+           !match.usa.organisation_matched;
+  };
+  return search.usa.highrise_default_seen &&
+         (is_bare(search.best) || std::ranges::any_of(search.alternatives, is_bare));
+}
+
+class UnitedStates final : public CountryRules {
+  KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                               const SLGElementStateTable& states,
+                               const PositionScoring& scoring) const override {
+    return SLGCountryUSACheckScoredPosition(instance, record, match, states, scoring.position);
+  }
+
+  void NotePoorLeaf(SLGInstance& instance, std::span<const LL2MatchItem> path) const override {
+    SLGCountryUSAAddHighriseDefault(instance, path);
+  }
+
+  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
+                  SLGMatch& match) const override {
+    SLGCountryUSACheckMatch(instance, record, match);
+  }
+
+  // The building is offered in place of its default address, so that a flat can be chosen.
+  uint32_t PartialLevels(const SLGInstance& instance, uint32_t usual) const override {
+    constexpr uint16_t kExactZip = 100;
+    const SLGMatch& best = instance.search.best;
+    if (IsHighriseDefault(instance, best) && best.figures.postcode.total == kExactZip) return usual;
+    return SLGCheckRetainedPartial(instance) ? ObjectBit(datafiles::kPremise) : usual;
+  }
+
+  KXStatus CompletePartial(SLGInstance& instance, LL2Data& record, uint32_t position,
+                           uint16_t level) const override {
+    return level == datafiles::kPremise ? SLGCountryUSAFillPlusFour(instance, record, position) : 0;
+  }
+
+  KXStatus PostProcess(SLGInstance& instance) const override {
+    if (!instance.options.verification) return 0;
+    RETURN_IF_ERROR(SLGCountryUSARefineBySubpremise(instance));
+    return SLGCountryUSADescendToChild(instance);
+  }
+
+  void NoteRetainedText(SLGMatch& match) const override {
+    SLGTextUSARetainedBits(match.data, match.check_flags);
+  }
+
+  void LowerConfidence(SLGInstance& instance) const override { SLGCountryUSADowngrade(instance); }
+};
+
+}  // namespace
+
+const CountryRules& RulesOfUnitedStates() {
+  static const UnitedStates kRules;
+  return kRules;
+}
+
+}  // namespace matching
