@@ -1,0 +1,130 @@
+#include "apps/zelpaste/logic/line_settings.h"
+
+#include "kernel/error.h"
+#include "kernel/files/file.h"
+#include "kernel/program/start.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace zelpaste {
+namespace {
+
+constexpr char kFirstKey[] = "ItemFirst";
+constexpr char kUpKey[] = "ItemUp";
+constexpr char kDownKey[] = "ItemDown";
+constexpr char kIndexingKey[] = "ItemIndex";
+constexpr char kContentsKey[] = "ContentsIndex";
+constexpr char kStoredLineKey[] = "AddressLine";
+constexpr char kEntriesKey[] = "ListboxText";
+constexpr char kContentsCountKey[] = "LayoutSections";
+
+std::string LinePrefix(const LSTState& state, uint32_t line) {
+  return kernel::Format("%s%02u", state.country.id.c_str(), line);
+}
+
+std::string ContentsSection(uint32_t number) { return "ListboxLayout" + std::to_string(number); }
+
+// The line of the chosen country that a key belongs to. "GB003ItemUp" is one of GB0, not of GB.
+std::optional<uint32_t> LineOfKey(const LSTState& state, std::string_view key) {
+  const size_t digits = state.country.id.size();
+  const size_t end = kernel::SkipWhile(key, digits, kernel::IsDigit);
+  if (end == digits) return std::nullopt;
+  const auto line = static_cast<uint32_t>(kernel::ToLong(key.substr(digits, end - digits)));
+  if (!kernel::EqualNoCase(key.substr(0, end), LinePrefix(state, line))) return std::nullopt;
+  return line;
+}
+
+int32_t HighestContents(const LSTState& state) {
+  KXIni own = WithPrefix(state.own, "");
+  return KXIniGetLong(own, KXKernelSection(), kContentsCountKey, 0);
+}
+
+}  // namespace
+
+uint32_t ContentsCount(const LSTState& state) {
+  return std::clamp<int32_t>(HighestContents(state), 0, kMostContents);
+}
+
+KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
+  return kernel::AtDoor([&] {
+    std::string text(kernel::FileSize(file), '\0');
+    RETURN_IF_ERROR(KXFileReadAt(file, 0, text.data(), text.size()));
+
+    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
+    // Such bytes mean a file that is no plain text, or one of two bytes a character.
+    if (text.find('\0') != text.npos) return kReadFailed;
+    if (kernel::IsUtf8(text)) text = kernel::FromUtf8(text);
+
+    std::ranges::replace(text, '\r', '\n');
+    for (const std::string_view line : kernel::Split(text, '\n')) {
+      if (!line.empty()) entries.emplace_back(line);
+    }
+    return 0;
+  });
+}
+
+}  // namespace zelpaste
+
+void LSTReadLineKeys(LSTState& state) {
+  using namespace zelpaste;
+  KXIni keys = WithPrefix(state.own, LinePrefix(state, state.selectedLine.number));
+  const char* layout = state.layout.c_str();
+  const LSTTraversalKeys standard;
+
+  state.storedKeys = {.first = kernel::IniValue(keys, layout, kFirstKey, standard.first),
+                      .up = kernel::IniValue(keys, layout, kUpKey, standard.up),
+                      .down = kernel::IniValue(keys, layout, kDownKey, standard.down),
+                      .indexing = KXIniGetBool(keys, layout, kIndexingKey, standard.indexing)};
+  state.workKeys = state.storedKeys;
+  state.contentsIndex = KXIniGetLong(keys, layout, kContentsKey, 1);
+  state.addressLine = kernel::IniValue(keys, layout, kStoredLineKey, {}, &state.hasStoredAddressLine);
+}
+
+KXStatus LSTWriteLineKeys(LSTState& state) {
+  using namespace zelpaste;
+  KXIni keys = WithPrefix(state.own, LinePrefix(state, state.wizardLine.number));
+  const char* layout = state.layout.c_str();
+
+  RETURN_IF_ERROR(KXIniSetStr(keys, layout, kFirstKey, state.workKeys.first.c_str()));
+  RETURN_IF_ERROR(KXIniSetStr(keys, layout, kUpKey, state.workKeys.up.c_str()));
+  RETURN_IF_ERROR(KXIniSetStr(keys, layout, kDownKey, state.workKeys.down.c_str()));
+  RETURN_IF_ERROR(KXIniSetBool(keys, layout, kIndexingKey, state.workKeys.indexing));
+  RETURN_IF_ERROR(KXIniSetLong(keys, layout, kContentsKey, state.contentsIndex));
+  return KXIniSetStr(keys, layout, kStoredLineKey, state.addressLine.c_str());
+}
+
+KXStatus LSTPruneLineKeys(LSTState& state) {
+  using namespace zelpaste;
+  if (!state.hasLayouts) return 0;
+  const KXAllocating what("Cannot create list hDeletions");
+  KXIni own = WithPrefix(state.own, ""), server = CountryKeys(state);
+  const char* layout = state.layout.c_str();
+
+  for (const std::string& key : kernel::IniKeys(own, layout)) {
+    const std::optional<uint32_t> line = LineOfKey(state, key);
+    if (line && !KXIniGetBool(server, layout, PasteConvertKey(*line).c_str(), false)) {
+      RETURN_IF_ERROR(KXIniSetStr(own, layout, key.c_str(), nullptr));
+    }
+  }
+  return 0;
+}
+
+std::vector<std::string> LSTReadListboxLayout(const LSTState& state, uint32_t number) {
+  using namespace zelpaste;
+  if (number == 0) return {};
+  const KXAllocating what("Cannot create list hLayout");
+  KXIni own = WithPrefix(state.own, "");
+  return kernel::IniLines(own, ContentsSection(number).c_str(), kEntriesKey);
+}
+
+KXStatus LSTWriteListboxLayout(LSTState& state, const std::vector<std::string>& entries,
+                               uint32_t number) {
+  using namespace zelpaste;
+  if (number == 0 || entries.empty()) return 0;
+  KXIni own = WithPrefix(state.own, "");
+  RETURN_IF_ERROR(kernel::IniSetLines(own, ContentsSection(number).c_str(), kEntriesKey, entries));
+
+  if (int64_t{number} <= HighestContents(state)) return 0;
+  return KXIniSetLong(own, KXKernelSection(), kContentsCountKey, number);
+}

@@ -1,0 +1,41 @@
+// What the wizard remembers in its own file, zelpaste.ini. Pasting needs none of it.
+//
+//   [Orders]                     a layout; the keys begin with the mapping's id and the line
+//   GBR03ItemFirst={home}        how the line's list box is moved through
+//   GBR03ItemUp={up}
+//   GBR03ItemDown={down}
+//   GBR03ItemIndex=Yes
+//   GBR03ContentsIndex=1         what the list box holds
+//   GBR03AddressLine=W30,L21     the line as it was then
+//   [ListboxLayout1]             contents, which several lines may share
+//   ListboxText=Anytown
+//   +Samplebury
+//   [KXDefault]
+//   LayoutSections=1             the highest number of such a section
+#pragma once
+
+#include "apps/zelpaste/logic/state.h"
+
+// Of selectedLine, into storedKeys, workKeys, contentsIndex and addressLine.
+void LSTReadLineKeys(LSTState& state);
+// Of wizardLine, from workKeys, contentsIndex and addressLine.
+[[nodiscard]] KXStatus LSTWriteLineKeys(LSTState& state);
+// Forgets the lines of the chosen layout that no longer paste into a list box.
+[[nodiscard]] KXStatus LSTPruneLineKeys(LSTState& state);
+
+// Contents count from 1. Empty ones are not written.
+std::vector<std::string> LSTReadListboxLayout(const LSTState& state, uint32_t number);
+[[nodiscard]] KXStatus LSTWriteListboxLayout(LSTState& state,
+                                             const std::vector<std::string>& entries,
+                                             uint32_t number);
+
+namespace zelpaste {
+
+inline constexpr uint32_t kMostContents = 32;
+
+uint32_t ContentsCount(const LSTState& state);
+
+// Adds the lines of a text file, but for empty ones. The file may be in UTF-8.
+[[nodiscard]] KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries);
+
+}  // namespace zelpaste

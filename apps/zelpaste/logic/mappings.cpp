@@ -1,0 +1,185 @@
+#include "apps/zelpaste/logic/mappings.h"
+
+#include "apps/zelpaste/logic/line_settings.h"
+#include "kernel/error.h"
+#include "kernel/logs/log.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace zelpaste {
+namespace {
+
+constexpr int kRankOfAnyCharacter = INT8_MAX + 1;
+constexpr int kRankOfAnyRest = INT8_MAX + 2;
+
+int RankOf(char character) {
+  if (character == '*') return kRankOfAnyRest;
+  if (character == '?') return kRankOfAnyCharacter;
+  return static_cast<int8_t>(kernel::ToUpper(character));
+}
+
+std::string LineOf(const LSTMapping& mapping) { return mapping.output + " = " + mapping.keys; }
+
+void LogLeftOut(const char* reason, std::string_view what) {
+  KXLogWrite((reason + kernel::Printable(what) + "\n\n").c_str());
+}
+
+std::optional<LSTMapping> ParseMapping(std::string_view line) {
+  const size_t equals = line.find('=');
+  if (equals == line.npos) {
+    LogLeftOut("Illegal mapping entry in INI.\n", line);
+    return std::nullopt;
+  }
+
+  const std::string output(kernel::Trim(line.substr(0, equals)));
+  const std::string keys(kernel::Trim(line.substr(equals + 1)));
+  if (HasMisplacedWildcard(output)) {
+    LogLeftOut("Illegal mapping entry in INI. Bad wildcard. Ignoring.\n", output);
+  } else if (keys.empty()) {
+    LogLeftOut("Incomplete mapping entry in INI. Ignoring.\n", output);
+  } else {
+    return LSTMapping{output, keys, {}};
+  }
+  return std::nullopt;
+}
+
+std::vector<std::string> StoredMappingLines(const LSTState& state) {
+  KXIni keys = CountryKeys(state);
+  std::vector<std::string> lines = kernel::IniLines(
+      keys, state.layout.c_str(), PasteConvertKey(state.selectedLine.number).c_str());
+  if (lines.empty() || !kernel::IsTrue(lines.front())) return {};
+  lines.erase(lines.begin());
+  return lines;
+}
+
+// A "?" stands in for the characters that an output cannot hold.
+std::string OutputFor(std::string_view entry) {
+  std::string output(kernel::Trim(entry));
+  for (size_t at = 0; at < output.size(); ++at) {
+    const bool is_inner_star = output[at] == '*' && at + 1 < output.size();
+    if (output[at] == '=' || is_inner_star) output[at] = '?';
+  }
+  return output;
+}
+
+KXStatus SetUnsavedKey(const KXIni& file, const UnsavedKey& change) {
+  KXIni keys = WithPrefix(file, "");
+  return kernel::IniSetLines(keys, change.layout.c_str(), change.key.c_str(), change.lines);
+}
+
+KXStatus SetPasteConvert(LSTState& state, uint32_t line, std::vector<std::string> lines) {
+  state.unsaved.push_back(
+      {state.layout, state.country.id + PasteConvertKey(line), std::move(lines)});
+  return SetUnsavedKey(state.server, state.unsaved.back());
+}
+
+}  // namespace
+
+std::optional<size_t> AddMapping(std::vector<LSTMapping>& mappings, LSTMapping mapping) {
+  const auto place = std::ranges::partition_point(mappings, [&](const LSTMapping& other) {
+    return LSTCompareOutputs(other.output, mapping.output) < 0;
+  });
+  if (place != mappings.end() && LSTCompareOutputs(place->output, mapping.output) == 0) {
+    return std::nullopt;
+  }
+  const size_t position = place - mappings.begin();
+  mappings.insert(place, std::move(mapping));
+  return position;
+}
+
+bool HasMisplacedWildcard(std::string_view output) {
+  const size_t star = output.find('*');
+  return star != output.npos && star + 1 < output.size();
+}
+
+bool AreAllIdentical(const std::vector<LSTMapping>& mappings) {
+  return std::ranges::all_of(mappings, [](const LSTMapping& mapping) {
+    return !mapping.entry.empty() && kernel::EqualNoCase(mapping.entry, mapping.output);
+  });
+}
+
+bool FitsItsLine(const LSTMapping& mapping) {
+  return LineOf(mapping).size() <= kLongestMappingLine;
+}
+
+KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layouts) {
+  if (state.unsaved.empty()) return 0;
+  KXIni file;
+  RETURN_IF_ERROR(KXIniOpen(file, state.serverPath.c_str()));
+
+  for (const UnsavedKey& change : state.unsaved) {
+    if (KXIniHasSection(file, change.layout.c_str())) {
+      RETURN_IF_ERROR(SetUnsavedKey(file, change));
+    } else if (!change.lines.empty() && std::ranges::count(*missing_layouts, change.layout) == 0) {
+      missing_layouts->push_back(change.layout);
+    }
+  }
+  RETURN_IF_ERROR(KXIniSave(file, state.serverPath.c_str()));
+  state.unsaved.clear();
+  return 0;
+}
+
+}  // namespace zelpaste
+
+int LSTCompareOutputs(std::string_view a, std::string_view b) {
+  for (size_t at = 0;; ++at) {
+    const int rank = zelpaste::RankOf(kernel::CharAt(a, at));
+    const int difference = rank - zelpaste::RankOf(kernel::CharAt(b, at));
+    if (difference != 0 || rank == 0 || rank == zelpaste::kRankOfAnyRest) return difference;
+  }
+}
+
+void LSTLoadMappings(LSTState& state) {
+  using namespace zelpaste;
+  const KXAllocating what("Cannot create mapping list");
+  const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
+  state.ghListMapping.clear();
+
+  for (const std::string& line : StoredMappingLines(state)) {
+    std::optional<LSTMapping> mapping = ParseMapping(line);
+    if (!mapping) continue;
+
+    const int32_t selected = LSTSimulateKeys(entries, state.storedKeys, mapping->keys);
+    if (selected != kNoEntry) {
+      mapping->entry = entries[selected];
+      mapping->keys = LSTMakeKeys(entries, state.workKeys, selected);
+    }
+    if (!AddMapping(state.ghListMapping, *mapping)) {
+      LogLeftOut("Duplicate mapping entry in INI. Ignoring.\n",
+                 mapping->output + "  <--  " + mapping->keys);
+    }
+  }
+  if (state.ghListMapping.empty()) LSTResetMappings(state);
+}
+
+void LSTResetMappings(LSTState& state) {
+  const std::vector<std::string> entries = LSTReadListboxLayout(state, state.contentsIndex);
+  state.ghListMapping.clear();
+  for (size_t i = 0; i < entries.size(); ++i) {
+    zelpaste::AddMapping(state.ghListMapping, {.output = zelpaste::OutputFor(entries[i]),
+                                               .keys = LSTMakeKeys(entries, state.workKeys, i),
+                                               .entry = entries[i]});
+  }
+}
+
+KXStatus LSTWriteMappings(LSTState& state) {
+  using namespace zelpaste;
+  std::vector<std::string> lines = {"Yes"};
+  for (const LSTMapping& mapping : state.ghListMapping) {
+    if (FitsItsLine(mapping)) {
+      lines.push_back(LineOf(mapping));
+    } else {
+      LogLeftOut("Mapping entry too long for INI. Ignoring.\n", mapping.output);
+    }
+  }
+  return SetPasteConvert(state, state.wizardLine.number, std::move(lines));
+}
+
+KXStatus LSTDeleteMappings(LSTState& state) {
+  return zelpaste::SetPasteConvert(state, state.selectedLine.number, {});
+}
+
+std::string LSTMappingText(const LSTMapping& mapping) {
+  const std::string& target = mapping.entry.empty() ? mapping.keys : mapping.entry;
+  return kernel::Format("%-12.12s  <-  %-12.12s", target.c_str(), mapping.output.c_str());
+}
