@@ -28,9 +28,10 @@ void ListOutputs(benchmark::State& run, const char* address_line, uint16_t depth
   std::vector<std::string> outputs;
   for (auto _ : run) {
     zelpaste::Generation generation;
-    const bool is_listed = generation.Prepare(state) == 0 &&
-                           generation.Start(depth != 0 ? depth : generation.RecommendedDepth()) == 0 &&
-                           generation.Finish(&outputs) == 0;
+    const bool is_listed =
+        generation.Prepare(state) == 0 &&
+        generation.Start(depth != 0 ? depth : generation.RecommendedDepth()) == 0 &&
+        generation.Finish(&outputs) == 0;
     if (!is_listed) bench::Fail("listing outputs");
   }
   run.counters["outputs"] = static_cast<double>(outputs.size());
@@ -44,7 +45,8 @@ void StopHalfWay(benchmark::State& run) {
   const LSTState state = StateFor("L21");
   for (auto _ : run) {
     zelpaste::Generation generation;
-    if (generation.Prepare(state) != 0 || generation.Start(kWholeTree) != 0) bench::Fail("starting");
+    if (generation.Prepare(state) != 0 || generation.Start(kWholeTree) != 0)
+      bench::Fail("starting");
     while (generation.Percent() < 50) std::this_thread::yield();
 
     const auto asked = std::chrono::steady_clock::now();

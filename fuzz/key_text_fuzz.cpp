@@ -1,4 +1,5 @@
-// Lines of any text: the keys for the first entry, up and down, a key text, and a list box's entries.
+// Lines of any text: the keys for the first entry, up and down, a key text, and a list box's
+// entries.
 #include <cstdlib>
 
 #include "apps/zelpaste/logic/key_text.h"

@@ -79,7 +79,8 @@ KXStatus ElementToGenerate(std::string_view address_line, DDFElementCode* elemen
   }
 
   const char level = kernel::CharAt(*item, 1), tag = kernel::CharAt(*item, 2);
-  if (!kernel::IsDigit(level) || !kernel::IsDigit(tag)) return KXReportError(kNotPossible, kBadLine);
+  if (!kernel::IsDigit(level) || !kernel::IsDigit(tag))
+    return KXReportError(kNotPossible, kBadLine);
   *element = {static_cast<uint16_t>(object), static_cast<uint16_t>(level - '1'),
               static_cast<uint16_t>(tag - '1')};
   return 0;
@@ -118,7 +119,8 @@ void Generation::LSTGenerateThread(void* generation, void*) {
   Generation& self = *static_cast<Generation*>(generation);
   self.status_ = kernel::AtDoor([&] {
     const KXAllocating what("Cannot create list ghOutputTemp");
-    return LSTWalkData(*self.search_, self.element_, self.depth_, self.ghOutputTemp, self.progress_);
+    return LSTWalkData(*self.search_, self.element_, self.depth_, self.ghOutputTemp,
+                       self.progress_);
   });
   if (self.status_ != 0) KXReportError(self.status_, "Generation error");
 
@@ -163,7 +165,8 @@ std::optional<size_t> FirstDifference(const std::vector<std::string>& a,
 
 }  // namespace zelpaste
 
-bool LSTCollectTags(const LL2Data& data, const DDFElementCode& element, zelpaste::Outputs* outputs) {
+bool LSTCollectTags(const LL2Data& data, const DDFElementCode& element,
+                    zelpaste::Outputs* outputs) {
   if (data.objects.empty() || data.objects[0].type != element.object) return false;
   bool is_found = false;
   for (const LL2Level& level : data.objects[0].levels) {

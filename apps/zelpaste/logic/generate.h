@@ -28,7 +28,8 @@ struct WalkProgress {
 }  // namespace zelpaste
 
 // Adds the names that the record's deepest object has for the element, and says whether it has the
-// element at all. Of "Anytown\Newtown/Newton" both names count, but no other form and nothing after it.
+// element at all. Of "Anytown\Newtown/Newton" both names count, but no other form and nothing after
+// it.
 bool LSTCollectTags(const LL2Data& data, const DDFElementCode& element, zelpaste::Outputs* outputs);
 
 // The depth of the first position that holds the element; kNoSuchPosition when none does.

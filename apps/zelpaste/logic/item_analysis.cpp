@@ -127,7 +127,8 @@ std::vector<std::string_view> ItemsOf(std::string_view address_line) {
 
 std::string CurrentAddressLine(const LSTState& state, uint32_t line) {
   KXIni keys = CountryKeys(state);
-  return kernel::IniValue(keys, state.layout.c_str(), kernel::Format("AddressLine%u", line).c_str());
+  return kernel::IniValue(keys, state.layout.c_str(),
+                          kernel::Format("AddressLine%u", line).c_str());
 }
 
 void DescribePasteLine(const LSTState& state, LSTPasteLine& line) {
@@ -147,7 +148,8 @@ void DescribePasteLine(const LSTState& state, LSTPasteLine& line) {
     text += (described++ == 0 ? "" : ", ") + description;
   }
   line.unsuitable = described != 1 || elements != 1;
-  line.text = kernel::Format("Line %u: %s", line.number, described > 0 ? text.c_str() : kNoElementText);
+  line.text =
+      kernel::Format("Line %u: %s", line.number, described > 0 ? text.c_str() : kNoElementText);
 }
 
 }  // namespace zelpaste

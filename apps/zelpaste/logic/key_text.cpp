@@ -14,9 +14,9 @@ using kernel::SkipBlanks;
 using kernel::SkipWhile;
 
 constexpr std::string_view kKeyNames[] = {
-    "tab", "space", "del", "enter", "bksp", "esc",  "shift", "alt",      "ctrl",     "F1",   "F2",
-    "F3",  "F4",    "F5",  "F6",    "F7",   "F8",   "F9",    "F10",      "F11",      "F12",  "ins",
-    "home", "end",  "up",  "down",  "left", "right", "linefeed", "formfeed", "match"};
+    "tab",  "space", "del", "enter", "bksp", "esc",   "shift",    "alt",      "ctrl", "F1",  "F2",
+    "F3",   "F4",    "F5",  "F6",    "F7",   "F8",    "F9",       "F10",      "F11",  "F12", "ins",
+    "home", "end",   "up",  "down",  "left", "right", "linefeed", "formfeed", "match"};
 
 // Pasting presses no key more often than this, and so a mistyped count cannot keep us busy.
 constexpr uint32_t kMostMoves = UINT16_MAX;
@@ -212,8 +212,9 @@ std::string LSTMakeKeys(std::span<const std::string> entries, const LSTTraversal
   std::string keys = traversal.first;
   if (entry == 0) return keys;
 
-  if (traversal.indexing) {
-    const char initial = InitialOf(entries[entry]);
+  // An entry that is blank at its start has no character to jump by.
+  const char initial = InitialOf(entries[entry]);
+  if (traversal.indexing && initial != '\0' && !kernel::IsSpace(initial)) {
     for (const std::string& passed : entries.subspan(1, entry)) {
       if (InitialOf(passed) == initial) keys += initial;
     }

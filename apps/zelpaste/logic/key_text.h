@@ -55,7 +55,8 @@ std::optional<LSTKeyToken> LSTParseKeyToken(std::string_view text);
 bool LSTCheckKeyText(std::string_view text, uint32_t* flags);
 
 // What is left of the text when it begins with the keys of the pattern: "{down}" leaves "{down 2}x"
-// of "{down 3}x". Blanks, guards and letter case do not count; a pattern without keys never matches.
+// of "{down 3}x". Blanks, guards and letter case do not count; a pattern without keys never
+// matches.
 std::optional<std::string> LSTMatchKeys(std::string_view pattern, std::string_view text);
 
 // The entry that the keys select, or kNoEntry. Only keys that go to the first entry on their way

@@ -18,8 +18,17 @@ TEST(KeyText, TokensAreReadOnlyWhenWellFormed) {
       {"{= down}", "=|down|1|8"},
       {"{<10 tab 0}", "<10|tab|0|11"},
       {"{down 99999999999}", "|down|4294967295|18"},
-      {"{shift+tab}", ""}, {"{shift +tab}", ""}, {"{shift+ tab}", ""}, {"{=1}", ""}, {"{=down}", ""},
-      {"{down 2 }", ""}, {"{down -2}", ""}, {"{down up}", ""}, {"{}", ""}, {"{down 12", ""}, {"x{tab}", ""}};
+      {"{shift+tab}", ""},
+      {"{shift +tab}", ""},
+      {"{shift+ tab}", ""},
+      {"{=1}", ""},
+      {"{=down}", ""},
+      {"{down 2 }", ""},
+      {"{down -2}", ""},
+      {"{down up}", ""},
+      {"{}", ""},
+      {"{down 12", ""},
+      {"x{tab}", ""}};
   for (const auto& [text, expected] : kCases) {
     const auto token = LSTParseKeyToken(text);
     EXPECT_EQ(token ? token->guard + "|" + token->name + "|" + std::to_string(token->count) + "|" +
@@ -76,6 +85,10 @@ TEST(KeyText, MadeKeysSelectTheirEntry) {
       EXPECT_EQ(LSTSimulateKeys(kStates, traversal, keys), entry) << keys;
     }
   }
+}
+
+TEST(KeyText, ABlankEntryIsSteppedTo) {
+  EXPECT_EQ(LSTMakeKeys(std::vector<std::string>{"A", "B", ""}, {}, 2), "{home}{down 2}");
 }
 
 TEST(KeyText, OtherKeysSelectWhatAListBoxWould) {

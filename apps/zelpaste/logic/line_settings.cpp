@@ -47,8 +47,8 @@ uint32_t ContentsCount(const LSTState& state) {
 
 KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
   return kernel::AtDoor([&] {
-    std::string text(kernel::FileSize(file), '\0');
-    RETURN_IF_ERROR(KXFileReadAt(file, 0, text.data(), text.size()));
+    std::string text;
+    RETURN_IF_ERROR(kernel::ReadWholeFile(file, &text));
 
     constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
     if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
@@ -78,7 +78,8 @@ void LSTReadLineKeys(LSTState& state) {
                       .indexing = KXIniGetBool(keys, layout, kIndexingKey, standard.indexing)};
   state.workKeys = state.storedKeys;
   state.contentsIndex = KXIniGetLong(keys, layout, kContentsKey, 1);
-  state.addressLine = kernel::IniValue(keys, layout, kStoredLineKey, {}, &state.hasStoredAddressLine);
+  state.addressLine =
+      kernel::IniValue(keys, layout, kStoredLineKey, {}, &state.hasStoredAddressLine);
 }
 
 KXStatus LSTWriteLineKeys(LSTState& state) {

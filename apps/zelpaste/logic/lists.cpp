@@ -49,7 +49,8 @@ void LoadDataSetSettings(LSTState& state) {
   KXIniClose(state.dataSetSettings);
   const std::string& name = state.country.descriptionFile;
   KXFileHandle handle = -1;
-  if (name.empty() || KXFileOpen(nullptr, nullptr, name.c_str(), nullptr, kFileRead, &handle) != 0) {
+  if (name.empty() ||
+      KXFileOpen(nullptr, nullptr, name.c_str(), nullptr, kFileRead, &handle) != 0) {
     KXLogWrite(("Error opening datastore file INI.\n" + name + "\n\n").c_str());
     return;
   }
@@ -73,9 +74,9 @@ void LSTBuildCountryList(LSTState& state) {
   const std::vector<std::string> installed = InstallationLines(state, kernel::kInstalledDataKey);
   const std::vector<std::string> mappings = InstallationLines(state, kernel::kDataMappingsKey);
   if (mappings.empty()) {
-    KXLogWrite(kernel::Format("Could not find key InstalledCountries in layout %s.\n\n",
-                              KXKernelSection())
-                   .c_str());
+    KXLogWrite(
+        kernel::Format("Could not find key InstalledCountries in layout %s.\n\n", KXKernelSection())
+            .c_str());
   }
 
   state.ghCountryList.clear();
@@ -118,7 +119,8 @@ void LSTBuildPasteLineList(LSTState& state) {
 
   KXIni keys = CountryKeys(state);
   const char* layout = state.layout.c_str();
-  const uint32_t count = std::clamp(KXIniGetLong(keys, layout, kLineCountKey, 0), 0, kMostPasteLines);
+  const uint32_t count =
+      std::clamp(KXIniGetLong(keys, layout, kLineCountKey, 0), 0, kMostPasteLines);
   for (uint32_t number = 1; number <= count; ++number) {
     LSTPasteLine line = {
         .number = number,

@@ -1,4 +1,5 @@
-// What there is to choose from in the server's file: countries, their layouts, and a layout's lines.
+// What there is to choose from in the server's file: countries, their layouts, and a layout's
+// lines.
 #pragma once
 
 #include "apps/zelpaste/logic/state.h"

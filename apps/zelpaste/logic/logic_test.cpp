@@ -42,7 +42,8 @@ TEST_F(Lists, TheSampleOffersItsOrderForm) {
 }
 
 TEST_F(Lists, AMappingKeepsItsWholeIdAndFindsItsDataByTheSet) {
-  Open("[KXDefault]\nInstalledData=gbr," ZEL_SAMPLE_DATA "\n"
+  Open("[KXDefault]\nInstalledData=gbr," ZEL_SAMPLE_DATA
+       "\n"
        "DataMappings=GBR,New,GBR\n+gbr_0001,Old,GBR+GBRNAM\n+XYZ,,GBR\n"
        "[Orders]\nGBR_0001Configured=1\nGBR_0001AddressLineCount=1\nGBR_0001AddressLine1=L11\n"
        "[Other]\nGBRConfigured=1\nGBRAddressLineCount=1\n"
@@ -84,9 +85,15 @@ TEST_F(Lists, OnlyALineOfOneElementIsSuitable) {
       {"L21,WLSGRD.Easting", "Line 1: Town, <addenza>!"},
       {"...", "Line 1: [...]!"},
       {"W40", "Line 1: <auto>!"},
-      {"X11", "Paste line 1!"}, {"L113", "Paste line 1!"}, {"L13", "Paste line 1!"},
-      {"L23", "Paste line 1!"}, {"L31", "Paste line 1!"},  {"L41", "Paste line 1!"},
-      {"L01", "Paste line 1!"}, {"L21,L2", "Paste line 1!"}, {"L", "Paste line 1!"}};
+      {"X11", "Paste line 1!"},
+      {"L113", "Paste line 1!"},
+      {"L13", "Paste line 1!"},
+      {"L23", "Paste line 1!"},
+      {"L31", "Paste line 1!"},
+      {"L41", "Paste line 1!"},
+      {"L01", "Paste line 1!"},
+      {"L21,L2", "Paste line 1!"},
+      {"L", "Paste line 1!"}};
   for (const auto& [line, text] : kCases) {
     Set("GBRAddressLine1", {line});
     EXPECT_EQ(PasteLineTexts(state_).front(), text) << line;
@@ -120,8 +127,9 @@ TEST_F(OwnFile, ALineIsRememberedAsLongAsItHasMappings) {
   ASSERT_EQ(LSTWriteMappings(state_), 0);
   ASSERT_EQ(LSTPruneLineKeys(state_), 0);
   EXPECT_EQ(kernel::IniToText(state_.own),
-            others + "GBR03ItemFirst={ctrl + home}\nGBR03ItemUp=k\nGBR03ItemDown=j\n"
-                     "GBR03ItemIndex=No\nGBR03ContentsIndex=4\nGBR03AddressLine=\n");
+            others +
+                "GBR03ItemFirst={ctrl + home}\nGBR03ItemUp=k\nGBR03ItemDown=j\n"
+                "GBR03ItemIndex=No\nGBR03ContentsIndex=4\nGBR03AddressLine=\n");
   LSTReadLineKeys(state_);
   EXPECT_EQ(state_.storedKeys, keys);
   EXPECT_TRUE(state_.hasStoredAddressLine);
@@ -185,8 +193,8 @@ TEST_F(Mappings, LoadingRemakesKeysAndLeavesOutWhatCannotBeUsed) {
   EXPECT_THAT(state_.ghListMapping, ElementsAre(LSTMapping{"Sbury", "{home}S", "Samplebury"},
                                                 LSTMapping{"*", "{=1 tab}", ""}));
   EXPECT_FALSE(AreAllIdentical(state_.ghListMapping));
-  for (const char* logged : {"Ignoring.\r\nSBURY  <--  x", "INI.\r\nno sign",
-                             "Bad wildcard. Ignoring.\r\na*b", "Ignoring.\r\nnothing"}) {
+  for (const char* logged : {"Ignoring.\nSBURY  <--  x", "INI.\nno sign",
+                             "Bad wildcard. Ignoring.\na*b", "Ignoring.\nnothing"}) {
     EXPECT_THAT(kernel_.Log(), HasSubstr(logged));
   }
 
@@ -202,9 +210,9 @@ TEST_F(Mappings, NoLineIsWrittenThatWouldSelectAWrongEntry) {
   ASSERT_EQ(LSTWriteListboxLayout(state_, {"a=b*c", "x", "X", longest, longest + "y"}, 1), 0);
   LSTResetMappings(state_);
   ASSERT_EQ(LSTWriteMappings(state_), 0);
-  EXPECT_THAT(kernel::IniLines(state_.server, "Orders", "GBRPasteConvert3"),
-              ElementsAre("Yes", "a?b?c = {home}", "x = {home}{down 1}",
-                          longest + " = {home}{down 3}"));
+  EXPECT_THAT(
+      kernel::IniLines(state_.server, "Orders", "GBRPasteConvert3"),
+      ElementsAre("Yes", "a?b?c = {home}", "x = {home}{down 1}", longest + " = {home}{down 3}"));
 }
 
 TEST_F(Mappings, SavingChangesOnlyItsKeysInTheFileAsItIsNow) {
@@ -219,8 +227,9 @@ TEST_F(Mappings, SavingChangesOnlyItsKeysInTheFileAsItIsNow) {
   std::filesystem::remove(state_.serverPath);
   EXPECT_EQ(SaveServerFile(state_, &missing), kFileNotFound);
 
-  kernel_.folder.Write("kxwserve.ini",
-                       "; Mine\n[Orders]\nGBRPasteConvert4=Yes\n+B = x\nGBRPasteConvert1=Yes\n[New]\nA=1\n");
+  kernel_.folder.Write(
+      "kxwserve.ini",
+      "; Mine\n[Orders]\nGBRPasteConvert4=Yes\n+B = x\nGBRPasteConvert1=Yes\n[New]\nA=1\n");
   ASSERT_EQ(SaveServerFile(state_, &missing), 0);
   EXPECT_EQ(kernel_.folder.Read("kxwserve.ini"),
             kernel::FileLines("; Mine\n[Orders]\nGBRPasteConvert1=Yes\nGBRPasteConvert3=Yes\n"
@@ -245,7 +254,8 @@ class GenerationThreads : public OnTheSample {
 
 TEST_F(GenerationThreads, TheTownsAreFoundAndEachCanBeSelected) {
   const Texts towns = Generate("W30,TTown,L21", 3, 3);
-  EXPECT_THAT(towns, ElementsAre("Anytown", "Glen Example", "Newport Sample", "Newtown", "Samplebury"));
+  EXPECT_THAT(towns,
+              ElementsAre("Anytown", "Glen Example", "Newport Sample", "Newtown", "Samplebury"));
   for (int32_t town = 0; town < std::ssize(towns); ++town) {
     EXPECT_EQ(LSTSimulateKeys(towns, {}, LSTMakeKeys(towns, {}, town)), town);
   }

@@ -181,5 +181,5 @@ KXStatus LSTDeleteMappings(LSTState& state) {
 
 std::string LSTMappingText(const LSTMapping& mapping) {
   const std::string& target = mapping.entry.empty() ? mapping.keys : mapping.entry;
-  return kernel::Format("%-12.12s  <-  %-12.12s", target.c_str(), mapping.output.c_str());
+  return target + "\t<-\t" + mapping.output;
 }

@@ -27,7 +27,7 @@ void LSTResetMappings(LSTState& state);
 [[nodiscard]] KXStatus LSTWriteMappings(LSTState& state);   // of wizardLine
 [[nodiscard]] KXStatus LSTDeleteMappings(LSTState& state);  // of selectedLine
 
-// A row of a list of two columns.
+// For a list with columns: the entry or the keys, an arrow, and the output.
 std::string LSTMappingText(const LSTMapping& mapping);
 
 namespace zelpaste {

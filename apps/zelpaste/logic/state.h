@@ -86,7 +86,9 @@ inline KXIni WithPrefix(KXIni ini, const std::string& prefix) {
 }
 
 // The keys of the chosen country in the server's file.
-inline KXIni CountryKeys(const LSTState& state) { return WithPrefix(state.server, state.country.id); }
+inline KXIni CountryKeys(const LSTState& state) {
+  return WithPrefix(state.server, state.country.id);
+}
 
 inline std::string PasteConvertKey(uint32_t line) { return "PasteConvert" + std::to_string(line); }
 
