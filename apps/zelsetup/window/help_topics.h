@@ -7,6 +7,12 @@ namespace page {
 inline constexpr int kTree = 59648, kLayoutManager = 171, kLayoutProperties = 128,
                      kAddressFormat = 106, kFormatOptions = 127, kCapitalisation = 116,
                      kAutoFormatting = 173, kKeywordEditor = 1344;
+inline constexpr int kPasting = 104, kPastingOptions = 131, kPopupOptions = 107,
+                     kUserInterface = 132, kDatasetManager = 153, kMappingEditor = 200,
+                     kDatasetProperties = 145, kAdditionalData = 174, kAddenza = 158,
+                     kFormOfAddress = 161, kAddenzaSets = 2207, kNotifications = 221;
+// Controls with a page of their own.
+inline constexpr int kRecordButton = 115, kServerAddress = 177;
 }  // namespace page
 
 namespace zelsetup {
@@ -21,6 +27,20 @@ inline constexpr gui::HelpTopic kHelpTopics[] = {
     {page::kCapitalisation, "capitalisation.md"},
     {page::kAutoFormatting, "auto_formatting.md"},
     {page::kKeywordEditor, "keyword_editor.md"},
+    {page::kPasting, "pasting.md"},
+    {page::kPastingOptions, "pasting_options.md"},
+    {page::kRecordButton, "key_sequences.md"},
+    {page::kPopupOptions, "popup_options.md"},
+    {page::kUserInterface, "user_interface.md"},
+    {page::kDatasetManager, "dataset_manager.md"},
+    {page::kAdditionalData, "dataset_manager.md"},
+    {page::kServerAddress, "servers.md"},
+    {page::kMappingEditor, "mapping_editor.md"},
+    {page::kDatasetProperties, "dataset_properties.md"},
+    {page::kFormOfAddress, "dataset_properties.md"},
+    {page::kAddenza, "addenza.md"},
+    {page::kAddenzaSets, "addenza.md"},
+    {page::kNotifications, "notifications.md"},
 };
 
 }  // namespace zelsetup

@@ -1,0 +1,60 @@
+#include "apps/zelsetup/controls/column_list.h"
+
+#include <QFocusEvent>
+#include <QHeaderView>
+
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/text.h"
+
+namespace zelsetup {
+
+ColumnList::ColumnList(gui::TextId name, std::initializer_list<gui::TextId> columns, int rows)
+    : wanted_rows_(rows) {
+  QStringList labels;
+  for (const gui::TextId column : columns) labels << gui::QtText(column);
+  setHeaderLabels(labels);
+  setAccessibleName(gui::QtText(name));
+}
+
+QTreeWidgetItem* ColumnList::Append(std::initializer_list<std::string_view> texts) {
+  return Insert(topLevelItemCount(), texts);
+}
+
+QTreeWidgetItem* ColumnList::Prepend(std::initializer_list<std::string_view> texts) {
+  return Insert(0, texts);
+}
+
+QTreeWidgetItem* ColumnList::Insert(int row, std::initializer_list<std::string_view> texts) {
+  QStringList cells;
+  for (const std::string_view text : texts) cells << gui::ToQt(text);
+  auto* item = new QTreeWidgetItem(cells);
+  insertTopLevelItem(row, item);
+  return item;
+}
+
+std::string ColumnList::SelectedKey() const {
+  const QList<QTreeWidgetItem*> selected = selectedItems();
+  return selected.isEmpty() ? std::string() : gui::FromQt(selected.front()->text(0));
+}
+
+void ColumnList::Select(std::string_view key) {
+  setCurrentItem(findItems(gui::ToQt(key), Qt::MatchFixedString).value(0));
+}
+
+// Qt would only put a faint frame on the first row, and Down would then skip it.
+void ColumnList::focusInEvent(QFocusEvent* event) {
+  CListCtrlEx::focusInEvent(event);
+  const bool by_key =
+      event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
+  if (by_key && currentItem() != nullptr) currentItem()->setSelected(true);
+}
+
+int ColumnList::HeightOf(int rows) const {
+  return header()->sizeHint().height() + rows * RowHeight() + 2 * frameWidth();
+}
+
+QSize ColumnList::sizeHint() const { return {gui::Characters(this, 60), HeightOf(wanted_rows_)}; }
+
+QSize ColumnList::minimumSizeHint() const { return {gui::Characters(this, 30), HeightOf(3)}; }
+
+}  // namespace zelsetup

@@ -1,0 +1,54 @@
+#include "apps/zelsetup/dialogs/file_choice.h"
+
+#include <QStringList>
+
+#include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/texts.h"
+#include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/text.h"
+#include "kernel/files/path.h"
+
+namespace zelsetup {
+namespace {
+
+// A filter reads "Name (*.a)|*.a|Name (*.b)|*.b||". Qt finds the patterns in the names.
+QString NameFilter(gui::TextId filter) {
+  const QStringList parts = gui::QtText(filter).split(u'|', Qt::SkipEmptyParts);
+  QStringList names;
+  for (qsizetype name = 0; name < parts.size(); name += 2) names << parts[name];
+  return names.join(";;");
+}
+
+// Empty when the person cancels.
+std::string AskPath(QWidget* parent, gui::FileQuestion question, const std::string& start) {
+  std::string host_path;
+  if (KXHostPath(start.c_str(), &host_path) == 0)
+    question.start = QString::fromStdString(host_path);
+  return kernel::DocumentPath(gui::AskFile(parent, question).toStdString());
+}
+
+}  // namespace
+
+std::string ChoosePasteFile(QWidget* parent, const std::string& present) {
+  return AskPath(parent,
+                 {.kind = gui::FileQuestion::kSave,
+                  .title = gui::QtText(text::kPasteFileTitle),
+                  .filter = NameFilter(text::kTextFileFilter)},
+                 present);
+}
+
+SharedDataSet ChooseDataSet(QWidget* parent, CCfgConfiguration& configuration,
+                            const std::string& folder) {
+  const gui::FileQuestion question{.title = gui::QtText(text::kActivateTitle),
+                                   .filter = NameFilter(text::kDataFileFilter),
+                                   .button = gui::QtText(text::kActivateButton)};
+  for (std::string path = folder; !(path = AskPath(parent, question, path)).empty();) {
+    const gui::WaitCursor reading;
+    if (SharedDataSet set = configuration.GetDataSetInfo(path)) return set;
+    gui::Tell(parent, gui::QtText(text::kNotADataset, path));
+  }
+  return nullptr;
+}
+
+}  // namespace zelsetup

@@ -1,0 +1,135 @@
+#include "apps/zelsetup/model/unused_data.h"
+
+#include <algorithm>
+#include <set>
+
+#include "kernel/error.h"
+#include "kernel/files/directory.h"
+#include "kernel/files/file.h"
+#include "kernel/files/path.h"
+#include "kernel/program/start.h"
+
+namespace zelsetup {
+namespace {
+
+constexpr char kAddressBookFoldersKey[] = "AddressBookData";
+
+// Full names; no folder is the current one.
+std::vector<std::string> FilesLike(const std::string& folder, const std::string& pattern) {
+  const std::string place = folder.empty() ? kernel::CurrentDirectory() : folder;
+  std::vector<std::string> files;
+  if (kernel::ListDirectory(kernel::JoinPath(place, pattern).c_str(), kListFiles, &files) != 0) {
+    return {};
+  }
+  for (std::string& file : files) file = kernel::JoinPath(place, file);
+  return files;
+}
+
+// A code may be written with an extension.
+std::string FileStem(const std::string& code) {
+  const size_t dot = code.rfind('.');
+  return dot == 0 ? code : code.substr(0, dot);
+}
+
+class NeededFiles {
+ public:
+  NeededFiles(KXIni& configuration, const HKHDataSets& loaded) {
+    // The lines count too, and not only the records: a set may have failed to load just now, or
+    // wait to be put in use.
+    for (const char* key : {kernel::kInstalledDataKey, kernel::kNewInstalledDataKey}) {
+      for (const std::string& line : kernel::IniLines(configuration, KXDefaultSection(), key)) {
+        const auto entry = kernel::InstalledDataLine::Parse(line);
+        if (entry) Add(entry->folder, FileStem(entry->code) + "*");
+      }
+    }
+    for (const HKHDataSet& set : loaded) {
+      if (!set.file.empty()) Add(set.directory, FileStem(set.file) + ".*");
+    }
+    // Address books are people's own work, and outlast the release that they lie beside.
+    for (const std::string& folder :
+         kernel::IniLines(configuration, KXDefaultSection(), kAddressBookFoldersKey)) {
+      Add(folder, "*.abk");
+    }
+  }
+
+  bool Has(const std::string& file) const {
+    const auto identity = FileIdentity::Of(file);
+    return identity && files_.contains(*identity);
+  }
+
+ private:
+  void Add(const std::string& folder, const std::string& pattern) {
+    for (const std::string& file : FilesLike(folder, pattern)) {
+      if (const auto identity = FileIdentity::Of(file)) files_.insert(*identity);
+    }
+  }
+
+  std::set<FileIdentity> files_;
+};
+
+// A code that could reach beyond the files of one set in one folder.
+bool IsUnsafeCode(const std::string& code) {
+  return code.empty() || code.starts_with('.') || code.find("..") != std::string::npos ||
+         code.find_first_of("/\\:*?") != std::string::npos;
+}
+
+KXStatus OpenAlone(const std::string& file) {
+  KXFileHandle handle;
+  const KXStatus status = KXFileOpen(nullptr, nullptr, file.c_str(), nullptr, kFileUpdate, &handle);
+  KXFileClose(handle);
+  return status;
+}
+
+std::optional<UnusedData> UnusedDataOf(const std::string& line, const NeededFiles& needed) {
+  const auto entry = kernel::InstalledDataLine::Parse(line);
+  if (!entry || entry->folder.empty() || IsUnsafeCode(entry->code)) return std::nullopt;
+
+  const std::string stem = FileStem(entry->code);
+  const std::string description = kernel::JoinPath(entry->folder, stem + ".dts");
+  if (needed.Has(description) || OpenAlone(description) != 0) return std::nullopt;
+
+  const std::string pattern = stem + "*.*";
+  std::vector<std::string> files = FilesLike(entry->folder, pattern);
+  std::erase_if(files, [&](const std::string& file) { return needed.Has(file); });
+  // A program that still reads one of the files needs the others too.
+  const auto is_open = [](const std::string& file) { return OpenAlone(file) == kFileInUse; };
+  if (std::ranges::any_of(files, is_open)) return std::nullopt;
+  return UnusedData{line, entry->folder, kernel::JoinPath(entry->folder, pattern), files};
+}
+
+}  // namespace
+
+std::vector<UnusedData> FindUnusedData(KXIni configuration, const HKHDataSets& loaded) {
+  KXIniSetKeyPrefix(configuration, nullptr);
+  const std::vector<std::string> lines = DataKeys::Read(configuration).all;
+  if (lines.empty()) return {};
+
+  const KXErrorSuppression quiet;
+  const NeededFiles needed(configuration, loaded);
+  std::vector<UnusedData> unused;
+  for (const std::string& line : lines) {
+    if (auto data = UnusedDataOf(line, needed)) unused.push_back(std::move(*data));
+  }
+  return unused;
+}
+
+KXStatus DeleteUnusedData(const std::vector<UnusedData>& agreed, KXIni configuration,
+                          const HKHDataSets& loaded) {
+  DataKeys keys = DataKeys::Read(configuration);
+  for (const UnusedData& data : FindUnusedData(configuration, loaded)) {
+    const auto shown = std::ranges::find(agreed, data.entry, &UnusedData::entry);
+    if (shown == agreed.end()) continue;
+
+    const KXErrorSuppression quiet;
+    for (const std::string& file : data.files) {
+      if (std::ranges::count(shown->files, file) != 0) (void)KXFileDelete(file.c_str());
+    }
+    (void)KXDirRemove(data.folder.c_str());
+    std::erase(keys.all, data.entry);
+  }
+  // What was in use before can no longer be gone back to.
+  keys.previous = {""};
+  return keys.Write(configuration);
+}
+
+}  // namespace zelsetup
