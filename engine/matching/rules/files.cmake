@@ -8,6 +8,13 @@ list(APPEND folder_sources
   countries/usa.cpp
   countries/usa_checks.cpp
   countries/usa_units.cpp
+  australia/acceptance.cpp
+  australia/checks.cpp
+  australia/delivery_ids.cpp
+  australia/secondary.cpp
+  australia/stages.cpp
+  australia/terms.cpp
+  australia/tiebreak.cpp
   partials/equivalents.cpp
   partials/partial_level.cpp
   partials/partial_matches.cpp

@@ -39,9 +39,17 @@ void FinishGeocodedMatch(const SLCInstance& instance, SLCMatch& match) {
   match.element_flags &= ~Flags::kSecondaryWanted;
 }
 
+// Of all the neighbours that the element lists.
+std::string MatchedName(const LL2Data& data, const DDFElementCode& element) {
+  std::string name;
+  const LL2Tag* tag = LL2FindTag(data, element);
+  if (tag != nullptr && tag->wMatchNum != datafiles::kUnmatched) SLHGetElementText(data, element, name);
+  return name;
+}
+
 void RetainPostalBordering(LL2Data& data) {
-  const std::string locality(datafiles::ElementName(data, kBorderingLocality));
-  const std::string postcode(datafiles::ElementName(data, kBorderingPostcode));
+  const std::string locality = MatchedName(data, kBorderingLocality);
+  const std::string postcode = MatchedName(data, kBorderingPostcode);
   if (locality.empty() || postcode.empty()) return;
   SLHAddElementText(data, false, kLocality, locality);
   SLHAddElementText(data, false, kPostcode, postcode);
@@ -49,7 +57,7 @@ void RetainPostalBordering(LL2Data& data) {
 
 // Geocoded data do not know the postcode of a bordering locality.
 void RetainGeocodedBordering(SLCMatch& match) {
-  const std::string locality(datafiles::ElementName(match.data, kOtherLocality));
+  const std::string locality = MatchedName(match.data, kOtherLocality);
   if (locality.empty()) return;
   SLHAddElementText(match.data, false, kLocality, locality);
   if (datafiles::ElementName(match.data, kPostcode).empty()) return;

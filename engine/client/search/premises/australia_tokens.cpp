@@ -92,13 +92,28 @@ class BoundarySearch {
     }
   }
 
+  // An address without commas has its street before the locality, in the same token. That shows by
+  // a number or a street type with a word behind it: "14 High St Sampleton", but not "St Albans".
+  bool HoldsMoreThanLocality(size_t index, size_t end) const {
+    const std::string_view text =
+        kernel::Trim(std::string_view(block_.tokens[index].text).substr(0, end));
+    for (size_t at = 0, next = 0; at < text.size(); at = next) {
+      const std::string_view word = text.substr(at, kernel::WordEnd(text, at) - at);
+      next = kernel::SkipBlanks(text, at + word.size());
+      const bool is_type = at > 0 && settings::HasWord(settings_.shared->streetDesc.plain, word);
+      if ((is_type || SLHHasDigit(word)) && kernel::IsAnyLetter(CharAt(text, next))) return true;
+    }
+    return false;
+  }
+
   void SLCSplitState(size_t index, size_t start, size_t length, bool backwards) {
     if (index == 0) {
       index = MoveToEnd(block_, 0);
       if (backwards && boundary_.token > 0u) --*boundary_.token;
     }
     if (start > 0) {
-      if (!backwards) boundary_.token = index;
+      const bool has_street = HoldsMoreThanLocality(index, start);
+      if (!backwards) boundary_ = has_street ? Boundary{index + 1, 1} : Boundary{index};
       if (!TOKSplitToken(block_,
                          {index, start, ItemKind::kDetermined, ReplaceBy(elements_.localities)}))
         return;
@@ -149,11 +164,13 @@ class BoundarySearch {
 
     std::vector<DDFElementCode> places = elements_.localities;
     places.insert(places.end(), {kState, kStateName});
+    const bool has_street = kind == ItemKind::kDetermined && HoldsMoreThanLocality(index, start);
     const bool split = TOKSplitToken(
         block_, {index, start, kind,
                  kind == ItemKind::kUser ? Without(elements_.postcodes) : ReplaceBy(places),
                  ReplaceBy(elements_.postcodes)});
-    if (split && index > 1) boundary_.shared = 1;
+    if (split && (index > 1 || has_street)) boundary_.shared = 1;
+    if (split && has_street) boundary_.Grow();
   }
 
   const ClientSettings& settings_;

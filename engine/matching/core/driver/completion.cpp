@@ -58,6 +58,7 @@ bool SLGSearchTimedOut(SLGInstance& instance) {
 }
 
 bool SLGIsSearchComplete(SLGInstance& instance) {
+  if (instance.options.Is(DataSetKind::kAus)) return SLGCountryAUSMayStopSearch(instance);
   matching::SearchState& search = instance.search;
   const matching::Figures& best = search.best.figures;
   if (instance.options.Is(DataSetKind::kUsa)) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/matching/rules/australia/stages.h"
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
@@ -133,7 +134,7 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 void AdjustOutcome(SLGInstance& instance) {
   SearchState& search = instance.search;
   SLGMatch& best = search.best;
-  const bool is_refused_as_ambiguous = search.aus.ambiguous && search.candidates > 1;
+  const bool is_refused_as_ambiguous = search.aus.ambiguous && search.candidates > 1 && !best.aus.perfect_secondary;
   if (search.timed_out) return DiscardMatches(search);
   if (search.aus.no_result || is_refused_as_ambiguous) {
     DiscardMatches(search);
@@ -152,7 +153,7 @@ void AdjustOutcome(SLGInstance& instance) {
 KXStatus SearchByStages(SLGInstance& instance) {
   SLGTextPrepareTokens(instance);
   if (instance.options.Is(DataSetKind::kFrx)) SLGCheckFrenchInput(instance);
-  RETURN_IF_ERROR(RunStages(instance));
+  RETURN_IF_ERROR(instance.options.Is(DataSetKind::kAus) ? SLGAusSearchStages(instance) : RunStages(instance));
 
   const uint32_t levels = instance.search.stopped ? 0 : PartialLevelsToConsider(instance);
   if (levels != 0) RETURN_IF_ERROR(SLGConsiderPartials(instance, levels));

@@ -14,18 +14,6 @@
 namespace matching {
 namespace {
 
-bool HasPlaceToken(const SLGInstance& instance) {
-  using enum DataSetKind;
-  const std::span<const SLGToken> tokens = instance.request.tokens;
-  if (instance.options.Is(kFrx, kSgp, kSgf)) return true;
-  if (tokens.empty()) return false;
-  // The first token is the street, unless something says otherwise.
-  if (tokens.front().user.Has(datafiles::kPlace) || tokens.front().IsPostcode()) return true;
-  return std::ranges::any_of(tokens.subspan(1), [](const SLGToken& token) {
-    return token.MayBe(datafiles::kPlace) || token.MayBe(datafiles::kPostcode);
-  });
-}
-
 // The dictionary has no numbers: whether the box at the position has the one that was typed.
 KXStatus SLGUsaPoBoxRecheck(SLGInstance& instance, const BKSMatchReport& hit, bool* fits) {
   const BKSTermMatch& first = hit.terms.front();
@@ -123,14 +111,7 @@ KXStatus SearchWithTerms(SLGInstance& instance, std::optional<uint32_t> agreed_t
     instance.trace.Write("Not enough terms for this search stage\n");
   }
   if (!*enough_terms || instance.search.stopped) return 0;
-
-  dictionaries.terms.clear();
-  for (const TermParts& term : dictionaries.term_parts) dictionaries.terms.push_back(term.View());
-  const uint16_t missing = AllowedMissingTerms(instance, counts);
-  return SearchDictionary(instance, *dictionaries.main, dictionaries.terms, missing,
-                          [&instance, missing](BKSMatchReport& hit) {
-                            return SLGBrenvikStageHit(instance, hit, missing);
-                          });
+  return SearchWithTermParts(instance, AllowedMissingTerms(instance, counts));
 }
 
 KXStatus SearchInPasses(SLGInstance& instance) {
@@ -147,6 +128,38 @@ KXStatus SearchInPasses(SLGInstance& instance) {
 }
 
 }  // namespace
+
+bool HasPlaceToken(const SLGInstance& instance) {
+  using enum DataSetKind;
+  const std::span<const SLGToken> tokens = instance.request.tokens;
+  if (instance.options.Is(kFrx, kSgp, kSgf)) return true;
+  if (tokens.empty()) return false;
+  // The first token is the street, unless something says otherwise.
+  if (tokens.front().user.Has(datafiles::kPlace) || tokens.front().IsPostcode()) return true;
+  return std::ranges::any_of(tokens.subspan(1), [](const SLGToken& token) {
+    return token.MayBe(datafiles::kPlace) || token.MayBe(datafiles::kPostcode);
+  });
+}
+
+KXStatus SearchWithTermParts(SLGInstance& instance, uint16_t missing_terms) {
+  Dictionaries& dictionaries = *instance.data.finders->dictionaries;
+  dictionaries.terms.clear();
+  for (const TermParts& term : dictionaries.term_parts) dictionaries.terms.push_back(term.View());
+  return SearchDictionary(instance, *dictionaries.main, dictionaries.terms, missing_terms,
+                          [&instance, missing_terms](BKSMatchReport& hit) {
+                            return SLGBrenvikStageHit(instance, hit, missing_terms);
+                          });
+}
+
+KXStatus LookBelowAllHits(SLGInstance& instance) {
+  if (instance.search.stopped || instance.CurrentStage().engine.immediate) return 0;
+  if (instance.trace.On()) {
+    instance.trace.Write("\n\nBrenvik searching complete, processing step matches...\n\n");
+  }
+  SLGReduceStreetPermutations(instance, true);
+  return SLGScoreStreetPermutations(instance);
+}
+
 }  // namespace matching
 
 KXStatus SLGBrenvikSearch(SLGInstance& instance) {
@@ -154,11 +167,5 @@ KXStatus SLGBrenvikSearch(SLGInstance& instance) {
   matching::SearchState& search = instance.search;
   search.first_pending_step = search.steps.size();
   RETURN_IF_ERROR(matching::SearchInPasses(instance));
-  if (search.stopped || instance.CurrentStage().engine.immediate) return 0;
-
-  if (instance.trace.On()) {
-    instance.trace.Write("\n\nBrenvik searching complete, processing step matches...\n\n");
-  }
-  SLGReduceStreetPermutations(instance, true);
-  return SLGScoreStreetPermutations(instance);
+  return matching::LookBelowAllHits(instance);
 }

@@ -13,6 +13,12 @@ namespace matching {
 
 // No token could be a place or a postcode, so no later stage is worth running. It is no error.
 inline constexpr KXStatus kNoPlaceToken = -2;
+bool HasPlaceToken(const SLGInstance& instance);
+
+// The two halves of the stage, for a country that makes its own terms: the search with the
+// instance's term parts, and the look below the steps that it has left pending.
+[[nodiscard]] KXStatus SearchWithTermParts(SLGInstance& instance, uint16_t missing_terms);
+[[nodiscard]] KXStatus LookBelowAllHits(SLGInstance& instance);
 
 }  // namespace matching
 

@@ -44,14 +44,6 @@ TermParts& AddTermOf(SLGInstance& instance, size_t token, std::string_view text)
   return term;
 }
 
-void UsePlacePositions(const SLGToken& token, TermParts& term) {
-  term.flags = dictionary::kOwnPositions;
-  for (const PlaceGroup& group : token.chosen_groups) {
-    std::vector<dictionary::Interval>& list = term.lists.emplace_back();
-    for (const PositionRange& range : group.ranges) list.push_back({range.start, range.end});
-  }
-}
-
 void TracePlaceTerm(const Trace& trace, const TermParts& term) {
   const char* before = " <Place positions: ";
   for (const std::vector<dictionary::Interval>& list : term.lists) {
@@ -77,6 +69,14 @@ void TraceTextTerm(const Trace& trace, const TermParts& term) {
 bool IsPlaceTerm(const TermParts& term) { return (term.flags & dictionary::kOwnPositions) != 0; }
 
 }  // namespace
+
+void UsePlacePositions(const SLGToken& token, TermParts& term) {
+  term.flags = dictionary::kOwnPositions;
+  for (const PlaceGroup& group : token.chosen_groups) {
+    std::vector<dictionary::Interval>& list = term.lists.emplace_back();
+    for (const PositionRange& range : group.ranges) list.push_back({range.start, range.end});
+  }
+}
 
 TermCounts AddTokenTerms(SLGInstance& instance, uint32_t left_out_tokens) {
   Tokens& tokens = instance.request.tokens;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "engine/matching/core/stages/dictionaries.h"
+#include "engine/matching/core/types/token.h"
 
 namespace matching {
 
@@ -13,6 +14,9 @@ struct TermCounts {
 
 // Adds the terms of the stage's tokens, but for those in the mask, to the instance's term parts.
 TermCounts AddTokenTerms(SLGInstance& instance, uint32_t left_out_tokens);
+
+// Lets the positions of the token's chosen places stand in for the term's text.
+void UsePlacePositions(const SLGToken& token, TermParts& term);
 
 // How many terms a hit may lack: one of three or four, two of five or six, and so on.
 uint16_t AllowedMissingTerms(const SLGInstance& instance, const TermCounts& counts);

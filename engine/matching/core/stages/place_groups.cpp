@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -52,7 +53,7 @@ void ChooseGroup(SLGToken& token, const PlaceGroup& group) {
 
 KXStatus NotePlacePartials(SLGInstance& instance, std::span<const uint32_t> positions) {
   for (const uint32_t position : positions) {
-    RETURN_IF_ERROR(SLGPartialAddPosition(instance, ObjectBit(datafiles::kPlace), position));
+    RETURN_IF_ERROR(instance.options.Is(DataSetKind::kAus) ? SLGPartialNoteCandidate(instance, nullptr, position) : SLGPartialAddPosition(instance, ObjectBit(datafiles::kPlace), position));
   }
   return 0;
 }

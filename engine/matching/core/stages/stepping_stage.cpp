@@ -278,11 +278,13 @@ KXStatus SearchAllTokens(SLGInstance& instance) {
   RETURN_IF_ERROR(SearchPlaceTokens(instance, &found));
 
   SLGTiebreakRecord& tiebreak = instance.search.aus.tiebreak;
-  if (!instance.search.aus.no_result && !tiebreak.noted) {
-    tiebreak.wanted |= tiebreak.conditions[0] != tiebreak.conditions[1];
+  if (!instance.search.aus.no_result && !tiebreak.full_street_match) {
+    tiebreak.wanted |= tiebreak.street_name_wrong != tiebreak.street_type_wrong;
   }
-  if (postcode_first || (found && !tiebreak.wanted)) return 0;
-  return SLGTypedownPostcodeTokens(instance, &found);
+  if (!postcode_first && (!found || tiebreak.wanted)) {
+    RETURN_IF_ERROR(SLGTypedownPostcodeTokens(instance, &found));
+  }
+  return instance.options.Is(DataSetKind::kAus) ? SLGTypedownTiebreakCheck(instance) : 0;
 }
 
 }  // namespace

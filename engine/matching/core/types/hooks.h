@@ -13,6 +13,11 @@ struct LL2Data;
 struct LL2MatchItem;
 struct SLGInstance;
 struct SLGMatch;
+struct SLGScriptContext;
+
+namespace matching {
+struct Candidate;
+}
 
 // Tells the client what the search is doing, and stops the search when the client has sent anything
 // or has gone. Nothing is sent once the search has stopped.
@@ -70,3 +75,33 @@ class CountryRules {
 const CountryRules& RulesOfCountry(DataSetKind kind);
 
 }  // namespace matching
+// --- Australia (rules/australia). These are called for the kind AUS only.
+
+// The end of the scoring of every position. It may change the match's map, score and states.
+void SLGCountryAUSCheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                                      SLGElementStateTable& states);
+// The rule test [21].
+bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptContext& scored);
+// Takes the place of GenericScoreResult in all stages but the tolerant one.
+[[nodiscard]] KXStatus SLGCountryAUSAcceptCandidate(SLGInstance& instance, LL2Data& record,
+                                                    const matching::Candidate& candidate);
+bool SLGCountryAUSMayStopSearch(const SLGInstance& instance);
+// Notes in which respect a step of a certified tolerant stage differs from the input.
+void SLGCountryAUSTiebreak(SLGInstance& instance, const SLGScriptContext& step);
+// The end of the stepping down from places.
+[[nodiscard]] KXStatus SLGTypedownTiebreakCheck(SLGInstance& instance);
+
+namespace matching {
+
+struct DeliveryIdNote {
+  bool is_id = false;     // the position is, or has, the identifier of a whole street or locality
+  bool is_alone = false;  // and no address stands beside that
+};
+
+}  // namespace matching
+
+// Notes a street or locality as a partial match, by its delivery identifier if it has one. The
+// record is that of the position, or null for a place that has not been read.
+[[nodiscard]] KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record,
+                                               uint32_t position,
+                                               matching::DeliveryIdNote* note = nullptr);

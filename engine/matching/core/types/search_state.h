@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/datafiles/records/reused_list.h"
+#include "engine/matching/core/types/australia.h"
 #include "engine/matching/core/types/match.h"
 #include "engine/matching/core/types/step.h"
 #include "engine/matching/core/types/token.h"
@@ -19,6 +20,7 @@ enum class Phase : uint16_t {
   kNone = 0,
   kPlaces = 1,
   kLocalitiesNotNeeded = 2,
+  kBorderingPlaces = 3,
   kDictionary = 4,
   kTypedownStep = 5,
   kTypedown = 6,
@@ -50,22 +52,6 @@ struct InterimBest {
 struct PartialPositions {
   std::vector<uint32_t> premises, streets, places;
 };
-
-}  // namespace matching
-
-// The best address found while the typedown stages look for a twin of the result.
-struct SLGTiebreakRecord {
-  uint16_t candidates = 0;
-  uint16_t confidence = 0;
-  uint16_t score = 0;
-  uint32_t position = 0;
-
-  bool noted = false;
-  bool conditions[2] = {};  // exactly one of them makes the search want a twin
-  bool wanted = false;
-};
-
-namespace matching {
 
 // France: a place on which several tokens agree. It stands for those tokens in the dictionary
 // stage.
@@ -113,11 +99,7 @@ struct SearchValues {
   uint16_t result_status = 0;
   bool most_matches_reached = false, flattened = false;
 
-  struct Australia {
-    bool no_result = false;  // the rules want the search to end without a match
-    bool ambiguous = false;  // a second address is as good as the best
-    SLGTiebreakRecord tiebreak;
-  } aus;
+  AustralianValues aus;
   struct UnitedStates {
     bool highrise_default_seen = false;
   } usa;
@@ -135,6 +117,7 @@ struct SearchState : SearchValues {
   // is on. So it may be tried again when it is reached in another way.
   SLGDrillList drilled, drilled_by_postcode;
   PartialPositions partials;
+  AustralianLists aus_lists;
   std::vector<uint32_t> equivalent_streets;  // New Zealand: street partials as good as the best
   std::vector<AgreedPlace> agreed_places;
   // United States: flats that were not typed in a building that was; descending, each once.

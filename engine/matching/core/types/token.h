@@ -64,7 +64,7 @@ struct TokenMarks {
 
   uint32_t place_status = 0;
   uint32_t mask_override = 0;          // the objects that scoring has found it to be; 0: unknown
-  bool has_street_descriptor = false;  // Ireland
+  bool has_street_descriptor = false;  // Ireland and Australia
   bool bourg = false;                  // France: it reads "Le Bourg" or "Au Bourg"
 };
 

@@ -54,7 +54,7 @@ const Rule kAustralia[] = {
     {Aus::kStreetName, kUnmatched, {"S111"_element}},
     {Aus::kStreetType, kUnmatched, {"S112"_element}},
     {Aus::kStreetSuffix, kUnmatched, {"S113"_element}},
-    {Aus::kState, kUnmatched, {"L14"_element}},
+    {Aus::kState, kNoneMatched, {"L11"_element, "L12"_element}},
 };
 // The stages from 0, by what each one tries.
 constexpr uint32_t kAustralianStages[] = {
@@ -254,8 +254,9 @@ void SLGBestSetElementFlags(const SLGInstance& instance, const Inspection& addre
                             uint32_t& flags) {
   const uint16_t stage = instance.search.stage;
   const uint32_t of_stage = stage < std::size(kAustralianStages) ? kAustralianStages[stage] : 0;
-  const DDFElementCode locality = (of_stage & Aus::kBordering) != 0 ? "L23"_element : "L24"_element;
-  flags |= of_stage | (address.Holds(kUnmatched, locality) ? Aus::kLocality : 0);
+  static const Rule kOwn[] = {{Aus::kLocality, kNoneMatched, {"L21"_element, "L22"_element}}};
+  static const Rule kNeighbour[] = {{Aus::kLocality, kUnmatched, {"L23"_element}}};
+  flags |= of_stage | address.Flags(SLGCountryAUSIsBorderingStage(stage) ? kNeighbour : kOwn);
 }
 
 void SLGCountryAUSStateBits(const LL2Data& record, uint32_t& flags) {

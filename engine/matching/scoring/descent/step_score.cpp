@@ -1,5 +1,6 @@
 #include "engine/matching/scoring/descent/step_score.h"
 
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/scoring/descent/street_rules.h"
 #include "engine/matching/scoring/position/position_score.h"
@@ -62,6 +63,11 @@ KXStatus ScoreNewStep(SLGInstance& instance, LL2Data& record, const StepScoring&
 
 KXStatus SLGScoreStepPosition(SLGInstance& instance, LL2Data& record,
                               const matching::StepScoring& scoring) {
+  if (instance.options.Is(DataSetKind::kAus)) {
+    matching::DeliveryIdNote note;
+    RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, scoring.position, &note));
+    if (note.is_alone) return 0;
+  }
   if (instance.search.stopped || matching::EndsAtTopPlace(record)) return 0;
 
   KXAllocating what("SLG: Step data allocation");

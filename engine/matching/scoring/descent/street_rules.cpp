@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/matching/core/types/hooks.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
@@ -155,15 +156,15 @@ KXStatus SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data&
   Step& step = search.steps[step_number];
   RETURN_IF_ERROR(SLGStreetFailTest(instance, step, record, states));
   const SLGRuleScript& rule = instance.Settings().StreetExact;
-  if (step.street_fail || search.street_exact || rule.empty()) return 0;
+  if (step.street_fail) return 0;
 
   const SLGScriptContext context = {states, record, step.map};
+  const bool is_australia = instance.options.Is(DataSetKind::kAus);
+  if (is_australia) SLGCountryAUSTiebreak(instance, context);
+  if (search.aus.no_result || search.street_exact || rule.empty()) return 0;
   if (best_so_far) search.street_exact = StepRuleHolds(instance, "StreetExact", rule, context);
 
-  constexpr uint16_t kFirstAustralianStage = 0, kTolerantAustralianStage = 4;
-  const bool stage_checks_types = !instance.options.Is(DataSetKind::kAus) ||
-                                  search.stage == kFirstAustralianStage ||
-                                  search.stage == kTolerantAustralianStage;
+  const bool stage_checks_types = !is_australia || AusStage::ChecksStreetTypes(search.stage);
   if (instance.options.Certification && stage_checks_types && !search.street_exact) {
     SLGStreetPermutationAdd(instance, step_number, context);
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/matching/core/types/hooks.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
@@ -158,7 +159,7 @@ bool HoldsWhateverTheGrade(const RuleTerm& term, const SLGScriptContext& context
     case RuleTest::kDeepest:
       return SLGScriptTermDeepestItem(term);
     case RuleTest::kPerfectSecondary:
-      return context.match != nullptr && context.match->aus.perfect_secondary;
+      return SLGCountryAUSPerfectSecondary(term.instance, context);
     case RuleTest::kInUnmappedText:
       return DDFElementInList(search.unmapped_elements, element);
     case RuleTest::kAlternativeForm:

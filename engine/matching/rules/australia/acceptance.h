@@ -1,0 +1,13 @@
+// The candidates of the exact and the bordering stages. They are not ranked: one that no rule
+// refuses is legitimate, and a stage accepts it only if it is the only one. But a unit that has
+// matched perfectly goes before its building and before units of another type.
+#pragma once
+
+#include "engine/matching/core/types/instance.h"
+
+namespace matching::australia {
+
+// Gives the match its record and its element flags, and makes it the only best match.
+void StoreAsBest(SLGInstance& instance, SLGMatch& match, const LL2Data& record, uint32_t position);
+
+}  // namespace matching::australia
