@@ -141,7 +141,7 @@ TEST_F(Premises, OfAustraliaKeepTheirUnusedUnit) {
   const TestClient client({.map = "AUS", .settings = "RetainBorderingLocality=Yes"});
   auto answer = [&](const char* identifier) -> protocol::Match& {
     protocol::Match& match =
-        client.Answer("P11:3; S11:High^St; C11:2998; C12:2997; L21:Sampleton; L23:Nextdoor");
+        client.Answer("P11:3; S11:High^St; C11:2998; C12:2996\\2997; L21:Sampleton; L23:Uphill\\Nextdoor");
     EXPECT_EQ(datafiles::AncillaryFromCode(match.data.objects[0].levels[0], identifier,
                                            datafiles::CodeScheme::kIdentifier, 0),
               0);
@@ -151,6 +151,8 @@ TEST_F(Premises, OfAustraliaKeepTheirUnusedUnit) {
   protocol::Match& match = answer("R31000001");
   match.unused = {{0, kOpenToken, 0, ""}, {1, kOpenToken, 0, ""}};
   match.letters = {{3, 'B', 0, 0, 2}};
+  LL2FindTag(match.data, {datafiles::kPlace, 1, 2})->wMatchNum = 1;
+  LL2FindTag(match.data, {datafiles::kPostcode, 0, 1})->wMatchNum = 1;
   EXPECT_EQ(client.Search("Level 2,U 9a,3B High St,Sampleton"), "R9");
   EXPECT_EQ(TextOf(client, {datafiles::kPremise, 3, 0}), "Unit^9A");
   EXPECT_EQ(TextOf(client, {datafiles::kPremise, 2, 0}), "Level^2");
