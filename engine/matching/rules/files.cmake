@@ -1,4 +1,12 @@
 list(APPEND folder_sources
+  australia/acceptance.cpp
+  australia/checks.cpp
+  australia/delivery_ids.cpp
+  australia/secondary.cpp
+  australia/stages.cpp
+  australia/terms.cpp
+  australia/tiebreak.cpp
+  countries/australia.cpp
   countries/canada.cpp
   countries/countries.cpp
   countries/ireland.cpp
@@ -8,13 +16,6 @@ list(APPEND folder_sources
   countries/usa.cpp
   countries/usa_checks.cpp
   countries/usa_units.cpp
-  australia/acceptance.cpp
-  australia/checks.cpp
-  australia/delivery_ids.cpp
-  australia/secondary.cpp
-  australia/stages.cpp
-  australia/terms.cpp
-  australia/tiebreak.cpp
   partials/equivalents.cpp
   partials/partial_level.cpp
   partials/partial_matches.cpp

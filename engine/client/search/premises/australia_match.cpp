@@ -43,7 +43,8 @@ void FinishGeocodedMatch(const SLCInstance& instance, SLCMatch& match) {
 std::string MatchedName(const LL2Data& data, const DDFElementCode& element) {
   std::string name;
   const LL2Tag* tag = LL2FindTag(data, element);
-  if (tag != nullptr && tag->wMatchNum != datafiles::kUnmatched) SLHGetElementText(data, element, name);
+  if (tag != nullptr && tag->wMatchNum != datafiles::kUnmatched)
+    SLHGetElementText(data, element, name);
   return name;
 }
 

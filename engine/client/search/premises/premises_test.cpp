@@ -140,8 +140,8 @@ TEST_F(Premises, OfAustraliaNeedAStreetOrABox) {
 TEST_F(Premises, OfAustraliaKeepTheirUnusedUnit) {
   const TestClient client({.map = "AUS", .settings = "RetainBorderingLocality=Yes"});
   auto answer = [&](const char* identifier) -> protocol::Match& {
-    protocol::Match& match =
-        client.Answer("P11:3; S11:High^St; C11:2998; C12:2996\\2997; L21:Sampleton; L23:Uphill\\Nextdoor");
+    protocol::Match& match = client.Answer(
+        "P11:3; S11:High^St; C11:2998; C12:2996\\2997; L21:Sampleton; L23:Uphill\\Nextdoor");
     EXPECT_EQ(datafiles::AncillaryFromCode(match.data.objects[0].levels[0], identifier,
                                            datafiles::CodeScheme::kIdentifier, 0),
               0);

@@ -58,7 +58,8 @@ bool SLGSearchTimedOut(SLGInstance& instance) {
 }
 
 bool SLGIsSearchComplete(SLGInstance& instance) {
-  if (instance.options.Is(DataSetKind::kAus)) return SLGCountryAUSMayStopSearch(instance);
+  if (const auto own = matching::RulesOfCountry(instance.options.kind).IsSearchComplete(instance))
+    return *own;
   matching::SearchState& search = instance.search;
   const matching::Figures& best = search.best.figures;
   if (instance.options.Is(DataSetKind::kUsa)) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "engine/matching/rules/australia/stages.h"
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
@@ -134,7 +133,8 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 void AdjustOutcome(SLGInstance& instance) {
   SearchState& search = instance.search;
   SLGMatch& best = search.best;
-  const bool is_refused_as_ambiguous = search.aus.ambiguous && search.candidates > 1 && !best.aus.perfect_secondary;
+  const bool is_refused_as_ambiguous =
+      search.aus.ambiguous && search.candidates > 1 && !best.aus.perfect_secondary;
   if (search.timed_out) return DiscardMatches(search);
   if (search.aus.no_result || is_refused_as_ambiguous) {
     DiscardMatches(search);
@@ -153,7 +153,8 @@ void AdjustOutcome(SLGInstance& instance) {
 KXStatus SearchByStages(SLGInstance& instance) {
   SLGTextPrepareTokens(instance);
   if (instance.options.Is(DataSetKind::kFrx)) SLGCheckFrenchInput(instance);
-  RETURN_IF_ERROR(instance.options.Is(DataSetKind::kAus) ? SLGAusSearchStages(instance) : RunStages(instance));
+  const auto own_stages = RulesOfCountry(instance.options.kind).RunOwnStages(instance);
+  RETURN_IF_ERROR(own_stages ? *own_stages : RunStages(instance));
 
   const uint32_t levels = instance.search.stopped ? 0 : PartialLevelsToConsider(instance);
   if (levels != 0) RETURN_IF_ERROR(SLGConsiderPartials(instance, levels));

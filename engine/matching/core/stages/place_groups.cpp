@@ -2,12 +2,11 @@
 
 #include <algorithm>
 
-#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
-#include "engine/matching/rules/partials/partial_positions.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -53,7 +52,7 @@ void ChooseGroup(SLGToken& token, const PlaceGroup& group) {
 
 KXStatus NotePlacePartials(SLGInstance& instance, std::span<const uint32_t> positions) {
   for (const uint32_t position : positions) {
-    RETURN_IF_ERROR(instance.options.Is(DataSetKind::kAus) ? SLGPartialNoteCandidate(instance, nullptr, position) : SLGPartialAddPosition(instance, ObjectBit(datafiles::kPlace), position));
+    RETURN_IF_ERROR(RulesOfCountry(instance.options.kind).NotePlace(instance, position));
   }
   return 0;
 }

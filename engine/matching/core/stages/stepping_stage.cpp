@@ -284,7 +284,7 @@ KXStatus SearchAllTokens(SLGInstance& instance) {
   if (!postcode_first && (!found || tiebreak.wanted)) {
     RETURN_IF_ERROR(SLGTypedownPostcodeTokens(instance, &found));
   }
-  return instance.options.Is(DataSetKind::kAus) ? SLGTypedownTiebreakCheck(instance) : 0;
+  return RulesOfCountry(instance.options.kind).EndStepping(instance);
 }
 
 }  // namespace

@@ -44,8 +44,8 @@ struct SLGTiebreakRecord {
 namespace matching {
 
 struct AustralianValues {
-  bool no_result = false;  // the rules want the search to end without a match
-  bool ambiguous = false;  // a second address of the stage is as legitimate as the first
+  bool no_result = false;            // the rules want the search to end without a match
+  bool ambiguous = false;            // a second address of the stage is as legitimate as the first
   bool skip_bordering = false;       // the typed locality has the house
   bool street_type_changed = false;  // it has the house in a street of another type
   uint16_t imperfect_secondaries = 0;

@@ -2,6 +2,7 @@
 // the driver and the country rules. They are declared here so that no header has to look downwards.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -15,10 +16,6 @@ struct SLGInstance;
 struct SLGMatch;
 struct SLGScriptContext;
 
-namespace matching {
-struct Candidate;
-}
-
 // Tells the client what the search is doing, and stops the search when the client has sent anything
 // or has gone. Nothing is sent once the search has stopped.
 void SLGCheckTermination(SLGInstance& instance, std::string_view progress);
@@ -29,20 +26,50 @@ bool SLGSearchTimedOut(SLGInstance& instance);
 // Whether the best match is so good that the running stage need not go on.
 bool SLGIsSearchComplete(SLGInstance& instance);
 
+// The rule test [21]: whether an Australian unit has matched by its number and by its type.
+bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptContext& scored);
+
 namespace matching {
 
+struct Candidate;
 struct PositionScoring;
 
 // What a country adds to a search, in the order in which a search comes to it. Most countries add
 // nothing. The rules have no state of their own; rules/countries has them.
 class CountryRules {
  public:
+  // Runs the country's own sequence of stages; none when those of the settings are to run.
+  [[nodiscard]] virtual std::optional<KXStatus> RunOwnStages(SLGInstance&) const {
+    return std::nullopt;
+  }
+  // The answer of SLGIsSearchComplete; none for the usual one.
+  virtual std::optional<bool> IsSearchComplete(SLGInstance&) const { return std::nullopt; }
+
+  // The search for places has chosen this one. As a rule it is noted as a partial match.
+  [[nodiscard]] virtual KXStatus NotePlace(SLGInstance& instance, uint32_t position) const;
+
+  // The position is about to become a step, unless *skip is set.
+  [[nodiscard]] virtual KXStatus NoteStep(SLGInstance&, const LL2Data& /*record*/,
+                                          uint32_t /*position*/, bool* /*skip*/) const {
+    return 0;
+  }
+
   // A step, a candidate or a partial match has been scored.
   [[nodiscard]] virtual KXStatus CheckScoredPosition(SLGInstance&, LL2Data& /*record*/, SLGMatch&,
-                                                     const SLGElementStateTable&,
+                                                     SLGElementStateTable&,
                                                      const PositionScoring&) const {
     return 0;
   }
+
+  // StreetFail has spared a step, and StreetExact is still to be asked.
+  virtual void CheckStreet(SLGInstance&, const SLGScriptContext& /*step*/) const {}
+
+  // As a rule this is GenericScoreResult.
+  [[nodiscard]] virtual KXStatus ScoreCandidate(SLGInstance& instance, LL2Data& record,
+                                                const Candidate& candidate) const;
+
+  // The stage TD has tried all its tokens.
+  [[nodiscard]] virtual KXStatus EndStepping(SLGInstance&) const { return 0; }
 
   // A scan has passed over an address that DontScorePoorLeaf names. The path leads up from it.
   virtual void NotePoorLeaf(SLGInstance&, std::span<const LL2MatchItem> /*path*/) const {}
@@ -75,33 +102,3 @@ class CountryRules {
 const CountryRules& RulesOfCountry(DataSetKind kind);
 
 }  // namespace matching
-// --- Australia (rules/australia). These are called for the kind AUS only.
-
-// The end of the scoring of every position. It may change the match's map, score and states.
-void SLGCountryAUSCheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                                      SLGElementStateTable& states);
-// The rule test [21].
-bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptContext& scored);
-// Takes the place of GenericScoreResult in all stages but the tolerant one.
-[[nodiscard]] KXStatus SLGCountryAUSAcceptCandidate(SLGInstance& instance, LL2Data& record,
-                                                    const matching::Candidate& candidate);
-bool SLGCountryAUSMayStopSearch(const SLGInstance& instance);
-// Notes in which respect a step of a certified tolerant stage differs from the input.
-void SLGCountryAUSTiebreak(SLGInstance& instance, const SLGScriptContext& step);
-// The end of the stepping down from places.
-[[nodiscard]] KXStatus SLGTypedownTiebreakCheck(SLGInstance& instance);
-
-namespace matching {
-
-struct DeliveryIdNote {
-  bool is_id = false;     // the position is, or has, the identifier of a whole street or locality
-  bool is_alone = false;  // and no address stands beside that
-};
-
-}  // namespace matching
-
-// Notes a street or locality as a partial match, by its delivery identifier if it has one. The
-// record is that of the position, or null for a place that has not been read.
-[[nodiscard]] KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record,
-                                               uint32_t position,
-                                               matching::DeliveryIdNote* note = nullptr);

@@ -87,7 +87,7 @@ struct MatchValues {
   uint32_t word_score_sum = 0, word_count = 0;
 
   struct Australia {
-    bool secondary_set = false;  // a flat or unit has matched, with its house and all places
+    bool secondary_set = false;      // a flat or unit has matched, with its house and all places
     bool perfect_secondary = false;  // also by its type
     bool inexact_number = false;     // 12 for 12-14
     uint16_t downgrade_level = kHighConfidence;

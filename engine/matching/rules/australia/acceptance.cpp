@@ -3,7 +3,6 @@
 #include "engine/client/protocol/element_flags.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/flag_masks.h"
-#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/australia/built_in_rule.h"
 #include "engine/matching/rules/australia/delivery_ids.h"
 #include "engine/matching/rules/australia/secondary.h"
@@ -33,8 +32,9 @@ class Acceptance {
     if (match_.figures.score == 0) return;
 
     match_.figures.confidence = kHighConfidence;
-    if (!BoxTypeAllows() || !scored_.RuleHolds(instance_, "MayStopAt", instance_.CurrentStage().StopAt,
-                                               ScoredCandidate::Confidence::kMayFall)) {
+    if (!BoxTypeAllows() ||
+        !scored_.RuleHolds(instance_, "MayStopAt", instance_.CurrentStage().StopAt,
+                           ScoredCandidate::Confidence::kMayFall)) {
       return;
     }
     ChargeForInput();
@@ -42,7 +42,8 @@ class Acceptance {
 
     if (kind_ == PointKind::kReferenceRange || match_.aus.perfect_secondary) {
       search_.aus.skip_bordering = true;
-      if (is_bordering_) Tell(instance_, "[Good premise match - no bordering locality matching allowed]\n");
+      if (is_bordering_)
+        Tell(instance_, "[Good premise match - no bordering locality matching allowed]\n");
     }
     if (!MakesStageAmbiguous()) Store();
   }
@@ -57,7 +58,8 @@ class Acceptance {
     if (kind_ == PointKind::kPrimaryPoint) {
       return Refuse("[Phantom primary point match not permitted at this search stage]\n");
     }
-    if (kind_ == PointKind::kReferenceRange && SLGCountryAUSInputHasSecondary(instance_, match_.map)) {
+    if (kind_ == PointKind::kReferenceRange &&
+        SLGCountryAUSInputHasSecondary(instance_, match_.map)) {
       return Refuse(
           "[Unmatched valid secondary info - primary point matching prohibited for this search "
           "stage]\n");
@@ -85,9 +87,9 @@ class Acceptance {
 
     const uint16_t typed = instance_.request.box_types;
     const SLGScriptContext context = {scored_.states, scored_.record, match_.map};
-    const bool is_doubtful = SLGHasSeveralBits(typed) &&
-                             SLGAddMatchFlagExt(instance_, match_.element_flags,
-                                                ElementFlags::Aus::kBoxTypeDoubtful, 1) != 0;
+    const bool is_doubtful =
+        SLGHasSeveralBits(typed) && SLGAddMatchFlagExt(instance_, match_.element_flags,
+                                                       ElementFlags::Aus::kBoxTypeDoubtful, 1) != 0;
     const bool is_other_kind = (typed == kPoBoxTyped && kIsGpoBox.Holds(instance_, context)) ||
                                (typed == kGpoBoxTyped && kIsPoBox.Holds(instance_, context));
     return !(is_doubtful || is_other_kind) ||

@@ -4,6 +4,11 @@
 #pragma once
 
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/choice/candidate.h"
+
+// A candidate that is not accepted is no error.
+[[nodiscard]] KXStatus SLGCountryAUSAcceptCandidate(SLGInstance& instance, LL2Data& record,
+                                                    const matching::Candidate& candidate);
 
 namespace matching::australia {
 

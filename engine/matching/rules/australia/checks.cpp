@@ -1,10 +1,9 @@
-// What the Australian search asks of every position once it is scored: that a bordering locality
-// and postcode belong together, and how well the house and its unit have matched.
+#include "engine/matching/rules/australia/checks.h"
+
 #include "engine/matching/core/data/element_search.h"
-#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/text_compare.h"
+#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
-#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/australia/built_in_rule.h"
 #include "engine/matching/rules/australia/delivery_ids.h"
 #include "engine/matching/rules/australia/secondary.h"
@@ -25,7 +24,8 @@ bool AreListedTogether(const LL2Data& record, uint16_t locality, uint16_t postco
   for (std::string_view rest = names; !rest.empty();) {
     SLGTextNextValuePart(rest, name);
     if (kernel::EqualNoCase(name.text, SLGCopyTextPart(names, locality)) &&
-        kernel::EqualNoCase(SLGCopyTextPart(codes, name.number), SLGCopyTextPart(codes, postcode))) {
+        kernel::EqualNoCase(SLGCopyTextPart(codes, name.number),
+                            SLGCopyTextPart(codes, postcode))) {
       return true;
     }
   }
@@ -94,7 +94,8 @@ void NotePrimaryMatch(SLGInstance& instance, bool type_is_bad) {
 // A typed 12 is as much 10-12 as it is 12-14.
 void LowerRivalNumbers(SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
   SLGMatch& best = instance.search.best;
-  if (!best.aus.inexact_number || best.figures.premise.Cell(0, 0) != match.figures.premise.Cell(0, 0) ||
+  if (!best.aus.inexact_number ||
+      best.figures.premise.Cell(0, 0) != match.figures.premise.Cell(0, 0) ||
       !SLGScoreSameStreetOtherPremise(record, best.data)) {
     return;
   }
@@ -129,8 +130,8 @@ void SLGCountryAUSPremiseChecks(SLGInstance& instance, const SLGScriptContext& s
 
 void SLGTiebreakNoteMatch(const SLGMatch& best, SLGMatch& noted) {
   const Figures &own = best.figures, &other = noted.figures;
-  const bool is_worse =
-      own.confidence < other.confidence || (own.confidence == other.confidence && own.score < other.score);
+  const bool is_worse = own.confidence < other.confidence ||
+                        (own.confidence == other.confidence && own.score < other.score);
   const bool is_noted = best.position == noted.position && own.confidence == other.confidence;
   if (own.confidence == kLowConfidence || is_worse || is_noted) return;
   if (SLGCountryAUSPointKind(best.data) != PointKind::kNone) noted = best;

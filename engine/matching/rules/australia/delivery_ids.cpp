@@ -14,7 +14,6 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/element_literal.h"
-#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/australia/acceptance.h"
 #include "engine/matching/rules/australia/built_in_rule.h"
 #include "engine/matching/rules/partials/partial_level.h"
@@ -73,12 +72,14 @@ bool TakeDeliveryType(const SLGInstance& instance, LL2Data& record, Map& map,
   if (instance.request.box_types != 0) {
     const uint16_t type = SLGLowestBitIndex(instance.request.box_types);
     const auto number = SLGTokensHoldObject(instance, map, type, piece);
-    if (number && keeps_text) SLHAddElementText(record, false, {datafiles::kPoBox, 0, type}, *number);
+    if (number && keeps_text)
+      SLHAddElementText(record, false, {datafiles::kPoBox, 0, type}, *number);
     return number.has_value();
   }
   if (instance.search.stage != AusStage::kLocality) return false;
 
-  const auto street = SLGMatchTextInTokens(instance, map, piece, {.longest_name = kLongestTokenText});
+  const auto street =
+      SLGMatchTextInTokens(instance, map, piece, {.longest_name = kLongestTokenText});
   if (street && keeps_text) {
     SLHAddElementText(record, false, "S11"_element,
                       street->name + datafiles::kNextItem + std::string(street->descriptor));
@@ -132,7 +133,8 @@ class IdTrial {
 
   KXStatus Try(uint32_t position) {
     const Trace& trace = instance_.trace;
-    if (trace.On()) trace.Print("%s%s position: %u\n", trace.Detail() ? "\n" : "", level_.label, position);
+    if (trace.On())
+      trace.Print("%s%s position: %u\n", trace.Detail() ? "\n" : "", level_.label, position);
     RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &record_));
     if ((SLGElementObjectBits(record_) & level_.objects_below) != 0) {
       Tell(instance_, level_.refusal);
@@ -143,14 +145,15 @@ class IdTrial {
     SLGElementStateTable& states = instance_.scratch.candidate_states;
     PositionScoring scoring = {.position = position, .type = level_.type};
     RETURN_IF_ERROR(SLGScorePosition(instance_, record_, match_, states, scoring));
-    if (match_.figures.score == 0 || !RuleHolds(instance_, level_.rule_label,
-                                                instance_.CurrentStage().StopAt,
-                                                {states, record_, match_.map})) {
+    if (match_.figures.score == 0 ||
+        !RuleHolds(instance_, level_.rule_label, instance_.CurrentStage().StopAt,
+                   {states, record_, match_.map})) {
       return 0;
     }
 
     ChargeForInput(scoring);
-    if (!SLGCountryAUSDeliveryTypeCheck(instance_, record_, match_.map) && &level_ == &kLocalityIds) {
+    if (!SLGCountryAUSDeliveryTypeCheck(instance_, record_, match_.map) &&
+        &level_ == &kLocalityIds) {
       TellOfLevel("\n", " not acceptable - valid street/postal delivery type not found\n");
     } else if (BeatsBest()) {
       Store(position);
@@ -221,7 +224,7 @@ matching::australia::PointKind SLGCountryAUSPointKind(const LL2Data& record) {
 }
 
 KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record, uint32_t position,
-                                 matching::DeliveryIdNote* note) {
+                                 matching::australia::DeliveryIdNote& note) {
   using namespace matching;
   using namespace matching::australia;
   const uint32_t objects = record ? SLGElementObjectBits(*record) : ObjectBit(datafiles::kPlace);
@@ -246,7 +249,7 @@ KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record, u
 
   const KXStatus moved = tree.NextSibling(id, &sibling);
   RETURN_IF_ERROR(EndOfWalk(moved));
-  if (note != nullptr) *note = {.is_id = true, .is_alone = moved != 0};
+  note = {.is_id = true, .is_alone = moved != 0};
 
   const uint16_t stage = instance.search.stage;
   if (stage == AusStage::kExact && instance.options.Certification) {
@@ -258,7 +261,8 @@ KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record, u
 
 KXStatus SLGCountryAUSDeliveryIdStage(SLGInstance& instance) {
   using namespace matching::australia;
-  const IdLevel& level = instance.search.stage == matching::AusStage::kGroup ? kGroupIds : kLocalityIds;
+  const IdLevel& level =
+      instance.search.stage == matching::AusStage::kGroup ? kGroupIds : kLocalityIds;
   IdTrial trial(instance, level);
   if (SLGHasSeveralBits(instance.request.box_types)) {
     trial.TellOfLevel("\n", " not acceptable - multiple postal delivery types supplied\n");

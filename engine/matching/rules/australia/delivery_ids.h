@@ -20,7 +20,18 @@ enum class PointKind : char {
   kLocality = 'L',
 };
 
+struct DeliveryIdNote {
+  bool is_id = false;     // the position is, or has, the identifier of a group or locality
+  bool is_alone = false;  // and no address stands beside that
+};
+
 }  // namespace matching::australia
+
+// Notes a street or locality as a partial match, by its identifier if it has one. The record is
+// that of the position, or null for a place that has not been read.
+[[nodiscard]] KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record,
+                                               uint32_t position,
+                                               matching::australia::DeliveryIdNote& note);
 
 matching::australia::PointKind SLGCountryAUSPointKind(const LL2Data& record);
 

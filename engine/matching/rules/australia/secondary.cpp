@@ -20,7 +20,8 @@ namespace {
 
 constexpr DDFElementCode kFlatOrUnit = "P41"_element;
 // The first of them that has matched is the secondary.
-constexpr DDFElementCode kSecondaries[] = {kFlatOrUnit, "P31"_element, "P42"_element, "P21"_element};
+constexpr DDFElementCode kSecondaries[] = {kFlatOrUnit, "P31"_element, "P42"_element,
+                                           "P21"_element};
 
 const SLGMapEntry* FirstSecondaryEntry(MapView map) {
   for (const DDFElementCode& element : kSecondaries) {
@@ -71,9 +72,8 @@ StoredSecondary SLGCountryAUSRecordSecondary(LL2Data& record, const DDFElementCo
   const LL2Tag* tag = SLHFindOrAddTag(record, true, element, false);
   const std::string_view text = tag != nullptr ? datafiles::FirstName(tag->sTagData) : "";
   const size_t end = SkipWhile(text, 0, kernel::IsAnyLetter);
-  const size_t number = SkipWhile(text, end, [](char c) {
-    return !IsAlnum(c) && c != datafiles::kMemberNumber;
-  });
+  const size_t number =
+      SkipWhile(text, end, [](char c) { return !IsAlnum(c) && c != datafiles::kMemberNumber; });
   return {text.substr(0, end), text.substr(number)};
 }
 

@@ -187,7 +187,8 @@ void FinishSecondary(SLGInstance& instance) {
   SLGMatch& best = search.best;
   if (!best.aus.secondary_set || best.figures.confidence == kLowConfidence) return;
 
-  const bool is_whole = (best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
+  const bool is_whole =
+      (best.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
   if (is_whole && instance.options.RetainSecondaryType) return SLGCountryAUSSecondarySwap(instance);
 
   // Where the unit cannot be told, a sure match of the building is worth more than a partial one.

@@ -20,3 +20,6 @@ struct SLGInstance;
 
 // Settings with fewer stages end the sequence early.
 [[nodiscard]] KXStatus SLGAusSearchStages(SLGInstance& instance);
+
+// Whether the running stage need not go on.
+bool SLGCountryAUSMayStopSearch(const SLGInstance& instance);

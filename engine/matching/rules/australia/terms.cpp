@@ -62,7 +62,8 @@ const SLGToken* SLGCountryAUSLastPremiseToken(const SLGInstance& instance,
 bool IsTermByLayout(const SLGToken& token, const SLGToken& premise) {
   if (&token > &premise) return true;
   if (&token == &premise) return (token.user.mask & ~ObjectBits(kPremise, kOrganisation)) != 0;
-  const bool is_named = token.user.Has(kPremise) ? IsRecognisedPostcode(token) : token.user.mask != 0;
+  const bool is_named =
+      token.user.Has(kPremise) ? IsRecognisedPostcode(token) : token.user.mask != 0;
   return is_named || IsKnownBoxOrPostcode(token);
 }
 
@@ -80,7 +81,8 @@ void SetAsideTypedElements(SLGInstance& instance, bool has_street) {
   settings::ElementList& typed = instance.search.set_aside;
   if (has_street) kernel::InsertElement(typed, "S11"_element);
   for (uint16_t type = 0; type < kBoxTypes; ++type) {
-    if ((instance.request.box_types >> type & 1) != 0) kernel::InsertElement(typed, {kPoBox, 0, type});
+    if ((instance.request.box_types >> type & 1) != 0)
+      kernel::InsertElement(typed, {kPoBox, 0, type});
   }
 }
 
@@ -174,6 +176,7 @@ KXStatus SLGCountryAUSDictionarySearch(SLGInstance& instance) {
   AnnounceTerms(instance, terms);
   if (terms.size() < 2 || search.stopped) return 0;
   search.first_pending_step = search.steps.size();
-  RETURN_IF_ERROR(SearchWithTermParts(instance, AllowedMissingTerms(instance, {.all = terms.size()})));
+  RETURN_IF_ERROR(
+      SearchWithTermParts(instance, AllowedMissingTerms(instance, {.all = terms.size()})));
   return LookBelowAllHits(instance);
 }

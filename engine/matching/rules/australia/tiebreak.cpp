@@ -1,13 +1,12 @@
-// A certified search corrects one thing in an address, and only when it is clear which. Say that
-// "High Road, Sampleton 2998" was typed, Sampleton has a High Street, and another locality of that
-// postcode a High Road. Either the type or the locality is wrong, and so there is no match at all.
+#include "engine/matching/rules/australia/tiebreak.h"
+
 #include "engine/client/support/element_texts.h"
+#include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/data/typedown_lookup.h"
 #include "engine/matching/core/stages/announce.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/australia/built_in_rule.h"
-#include "engine/datafiles/search_instance.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -134,8 +133,6 @@ void SLGCountryAUSTiebreak(SLGInstance& instance, const SLGScriptContext& step) 
   Tell(instance, "\n***End of AUS Tiebreak Processing***\n");
 }
 
-// Stepping lists a street by its first letters, so it may have missed the typed locality's own
-// street for a slip in those.
 KXStatus SLGTypedownTiebreakCheck(SLGInstance& instance) {
   using namespace matching::australia;
   const matching::SearchState& search = instance.search;
@@ -145,8 +142,8 @@ KXStatus SLGTypedownTiebreakCheck(SLGInstance& instance) {
                       !tiebreak.locality.empty() && !tiebreak.postcode.empty();
   if (!is_due || is_over() || !NeedsTypedownCheck(instance)) return 0;
 
-  matching::Announce(instance, {"Performing tie-break check...\n\nTypedown searching with ",
-                                tiebreak.locality});
+  matching::Announce(
+      instance, {"Performing tie-break check...\n\nTypedown searching with ", tiebreak.locality});
   std::span<const TIXStageResult> places;
   RETURN_IF_ERROR(SLGTypedownIndexSearch(instance, tiebreak.locality, &places));
   for (size_t i = 0; i < places.size() && !is_over(); ++i) {

@@ -46,7 +46,7 @@ class Canada final : public CountryRules {
   // A rural route is an address by itself. It must not win by its town and postal code alone over
   // the street that was typed.
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                               const SLGElementStateTable&,
+                               SLGElementStateTable&,
                                const PositionScoring& scoring) const override {
     constexpr int kDeficit = 90;
     constexpr uint32_t kOwnObjects = ObjectBits(datafiles::kStreet, datafiles::kPremise,

@@ -5,6 +5,7 @@
 
 namespace matching {
 
+const CountryRules& RulesOfAustralia();
 const CountryRules& RulesOfCanada();
 const CountryRules& RulesOfIreland();
 const CountryRules& RulesOfUnitedStates();

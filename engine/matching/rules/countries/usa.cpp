@@ -144,7 +144,7 @@ bool SLGCheckRetainedPartial(const SLGInstance& instance) {
 
 class UnitedStates final : public CountryRules {
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                               const SLGElementStateTable& states,
+                               SLGElementStateTable& states,
                                const PositionScoring& scoring) const override {
     return SLGCountryUSACheckScoredPosition(instance, record, match, states, scoring.position);
   }

@@ -148,17 +148,8 @@ KXStatus SLGScoreDrillPosition(SLGInstance& instance, const matching::Candidate&
 
 KXStatus SLGScoreCandidate(SLGInstance& instance, LL2Data& record,
                            const matching::Candidate& candidate) {
-  if (!instance.options.Is(DataSetKind::kAus)) return GenericScoreResult(instance, record, candidate);
-
-  // The identifier of a whole street or locality is no address.
-  matching::DeliveryIdNote note;
-  if (record.FindObject(datafiles::kPlaceholder) != nullptr) {
-    RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, candidate.position, &note));
-  }
-  if (note.is_id) return 0;
-  return instance.search.stage == matching::AusStage::kTolerant
-             ? GenericScoreResult(instance, record, candidate)
-             : SLGCountryAUSAcceptCandidate(instance, record, candidate);
+  return matching::RulesOfCountry(instance.options.kind)
+      .ScoreCandidate(instance, record, candidate);
 }
 
 KXStatus SLGScorePositionList(SLGInstance& instance, std::span<const uint32_t> positions) {

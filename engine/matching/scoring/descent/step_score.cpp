@@ -1,7 +1,7 @@
 #include "engine/matching/scoring/descent/step_score.h"
 
-#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/scoring/descent/street_rules.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "engine/matching/scoring/position/tag_merge.h"
@@ -63,12 +63,10 @@ KXStatus ScoreNewStep(SLGInstance& instance, LL2Data& record, const StepScoring&
 
 KXStatus SLGScoreStepPosition(SLGInstance& instance, LL2Data& record,
                               const matching::StepScoring& scoring) {
-  if (instance.options.Is(DataSetKind::kAus)) {
-    matching::DeliveryIdNote note;
-    RETURN_IF_ERROR(SLGPartialNoteCandidate(instance, &record, scoring.position, &note));
-    if (note.is_alone) return 0;
-  }
-  if (instance.search.stopped || matching::EndsAtTopPlace(record)) return 0;
+  bool skip = false;
+  RETURN_IF_ERROR(matching::RulesOfCountry(instance.options.kind)
+                      .NoteStep(instance, record, scoring.position, &skip));
+  if (skip || instance.search.stopped || matching::EndsAtTopPlace(record)) return 0;
 
   KXAllocating what("SLG: Step data allocation");
   auto& steps = instance.search.steps;

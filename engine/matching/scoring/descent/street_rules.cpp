@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "engine/matching/core/types/hooks.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/partial_positions.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
 #include "kernel/error.h"
@@ -159,12 +159,12 @@ KXStatus SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data&
   if (step.street_fail) return 0;
 
   const SLGScriptContext context = {states, record, step.map};
-  const bool is_australia = instance.options.Is(DataSetKind::kAus);
-  if (is_australia) SLGCountryAUSTiebreak(instance, context);
+  RulesOfCountry(instance.options.kind).CheckStreet(instance, context);
   if (search.aus.no_result || search.street_exact || rule.empty()) return 0;
   if (best_so_far) search.street_exact = StepRuleHolds(instance, "StreetExact", rule, context);
 
-  const bool stage_checks_types = !is_australia || AusStage::ChecksStreetTypes(search.stage);
+  const bool stage_checks_types =
+      !instance.options.Is(DataSetKind::kAus) || AusStage::ChecksStreetTypes(search.stage);
   if (instance.options.Certification && stage_checks_types && !search.street_exact) {
     SLGStreetPermutationAdd(instance, step_number, context);
   }

@@ -77,8 +77,8 @@ class LeftoverJudge {
   void ChargeUnusedText() {
     // These stages match a street or a locality without its premise.
     const uint16_t stage = instance_.search.stage;
-    const bool expects_leftovers =
-        options_.Is(DataSetKind::kAus) && (stage == AusStage::kGroup || stage == AusStage::kLocality);
+    const bool expects_leftovers = options_.Is(DataSetKind::kAus) &&
+                                   (stage == AusStage::kGroup || stage == AusStage::kLocality);
     if (Holds(SpanBefore(map_.front()), SLGSpanHasEquivalenceWord)) {
       Charge(MatchFlags::kUnusedText, expects_leftovers ? 0 : kUsualDeficit);
     }

@@ -5,7 +5,6 @@
 
 #include <algorithm>
 
-#include "engine/matching/core/types/hooks.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/map_queries.h"
@@ -236,9 +235,6 @@ KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& matc
   }
   if (trace.Detail()) trace.Print("\nTotal Score = %u\n\n", figures.score);
 
-  if (instance.options.Is(DataSetKind::kAus)) {
-    SLGCountryAUSCheckScoredPosition(instance, record, match, states);
-  }
   if (!instance.Settings().SubItemDistanceCount.empty()) {
     figures.item_distance = SLGMeasureSplitElementGaps(instance, match.map);
   }

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "engine/matching/core/types/hooks.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/scoring/position/rule_texts.h"
 
 namespace matching {
