@@ -4,9 +4,7 @@
 #include <iterator>
 
 #include "api/messages.h"
-
-#define ZEL_MARK_TEXT(text) "\r\n:RESDEFMARK:" text "\r\n"
-#define ZEL_MARK(name, version, revision) ZEL_MARK_TEXT(name " " version "(" revision "):Linux")
+#include "kernel/program/build_mark.h"
 
 void UPIInitBuildMarks(const char** table) {
   static constexpr const char* kMarks[] = {
@@ -56,11 +54,8 @@ void UPIInitBuildMarks(const char** table) {
       ZEL_MARK("SLCASLD", "7.20", "1.14-"),
       ZEL_MARK("UFTMPLD", "5.00", "1.1.1.2-"),
       ZEL_MARK("zelcore", "7.28", "1.93.1.43-"),
-      ZEL_MARK_TEXT("ProductVersion(Base):ResDefBuildInfo"),
+      ZEL_LAST_MARK,
       nullptr,
   };
   std::ranges::copy(kMarks, table);
 }
-
-#undef ZEL_MARK
-#undef ZEL_MARK_TEXT

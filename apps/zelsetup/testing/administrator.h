@@ -7,35 +7,33 @@
 #include <string>
 #include <vector>
 
+#include "apps/zelsetup/model/testing/test_installation.h"
 #include "gui/framework/qt/controls.h"
-#include "kernel/testing/test_folder.h"
 #include "kernel/types.h"
 
 class CCfgConfiguration;
 class CCfgView;
 class CMainFrame;
+class ScriptedAnswers;
 
-// A copy of the sample's configuration; the data files are still those of the build. The settings
-// are further lines of [KXDefault] in the program's own file.
-class SetupInstallation {
+// A copy of the samples with the programs' own file beside it. The settings are further lines of
+// [KXDefault] in that file.
+class SetupInstallation : public zelsetup::SampleCopy {
  public:
-  explicit SetupInstallation(const std::string& settings = {});
+  explicit SetupInstallation(const std::string& settings = {}, Data data = Data::kShared);
 
-  std::vector<std::string> Command() const;
-  // The server's configuration, with line feeds alone.
-  std::string Text() const;
-  // Replaces the first occurrence in it, which must be there.
+  // The command line of a program on this installation.
+  std::vector<std::string> Command(const std::string& program = "zelsetup") const;
+  // Replaces the first occurrence in the server's configuration, which must be there.
   void Replace(const std::string& old_text, const std::string& new_text) const;
-
-  const TestFolder folder;
 };
 
-// All texts are UTF-8. Keys are named as Qt does: "Ctrl+S".
+// All texts are UTF-8. Keys are named as Qt does, with blanks between them: "Ctrl+Tab Down".
 class Administrator {
  public:
   // Runs the editor in this process, with the work in the place of its event loop. Unless the work
   // closes the window, the editor ends without saving or asking. There must be a TestApplication.
-  static KXStatus Session(const SetupInstallation& installation,
+  static KXStatus Session(const SetupInstallation& installation, ScriptedAnswers& answers,
                           const std::function<void(Administrator&)>& work);
 
   // Selects an item of the tree by its labels: "United Kingdom/Orders/Pasting/Pasting Options",
@@ -61,6 +59,9 @@ class Administrator {
 
   // Delivers what was posted, and brings the main window to the front again after a dialog.
   void Settle();
+  // Turns the events until the condition holds; false when it still does not after a very long
+  // time.
+  static bool Await(const std::function<bool()>& condition);
 
   CMainFrame& window;
 

@@ -36,3 +36,19 @@ CCfgView::CCfgView(zelsetup::EditorHost& host, int id, gui::TextId title, gui::T
   layout->addWidget(scroller, 1);
   layout->addWidget(info_area_);
 }
+
+void CCfgView::TakeFocus() {
+  for (QWidget* control = nextInFocusChain(); control != this;
+       control = control->nextInFocusChain()) {
+    const bool takes_focus = (control->focusPolicy() & Qt::TabFocus) != 0 && control->isEnabled();
+    if (takes_focus && isAncestorOf(control) && control->isVisibleTo(this)) {
+      return control->setFocus(Qt::TabFocusReason);
+    }
+  }
+}
+
+QLabel* CCfgView::Caption(gui::TextId caption, QWidget* control) {
+  auto* label = new QLabel(gui::QtText(caption));
+  label->setBuddy(control);
+  return label;
+}

@@ -9,6 +9,7 @@
 #include "apps/zelsetup/controls/info_area.h"
 #include "apps/zelsetup/window/editor_host.h"
 
+class QLabel;
 class QVBoxLayout;
 
 class CCfgView : public QWidget {
@@ -23,6 +24,9 @@ class CCfgView : public QWidget {
   // Advanced Mode was switched, or the installed data have changed. Edits on the page stay.
   virtual void Update() {}
 
+  // Gives the focus to the first control that takes it.
+  void TakeFocus();
+
  protected:
   zelsetup::EditorHost& Host() const { return host_; }
   CCfgConfiguration& Configuration() const { return host_.Configuration(); }
@@ -30,6 +34,8 @@ class CCfgView : public QWidget {
   // Where the page's controls go.
   QVBoxLayout& Body() const { return *body_; }
 
+  // A label whose underlined letter leads to the control.
+  static QLabel* Caption(gui::TextId caption, QWidget* control);
   // Gives a control its number and its text in the information area.
   template <typename Control>
   Control* Bound(Control* control, int id, gui::TextId help) {

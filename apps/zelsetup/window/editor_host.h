@@ -17,7 +17,7 @@ class EditorHost {
   virtual bool AdvancedMode() const = 0;
   // One of commands.def, if it is enabled.
   virtual void RunCommand(int id) = 0;
-  // While a control takes raw keys, the menus and all commands are switched off.
+  // While a control takes raw keys, the menus and the keys of all commands are switched off.
   virtual void SetBusy(bool busy) = 0;
 
   // Brings the tree in line with the data mappings and shows that part of it.

@@ -1,6 +1,7 @@
 // The numbers of the editor's pages and dialogs, and the page of help for each.
 #pragma once
 
+#include "apps/zelsetup/commands.h"
 #include "gui/framework/qt/help.h"
 
 namespace page {
@@ -19,6 +20,14 @@ namespace zelsetup {
 
 // A control without a row of its own has the help of the page or dialog that it stands on.
 inline constexpr gui::HelpTopic kHelpTopics[] = {
+    {setup_command::kSave, "servers.md"},
+    {setup_command::kLayoutManager, "layout_manager.md"},
+    {setup_command::kUserInterface, "user_interface.md"},
+    {setup_command::kDatasetManager, "dataset_manager.md"},
+    {setup_command::kNotifications, "notifications.md"},
+    {setup_command::kNewLayout, "layout_manager.md"},
+    {setup_command::kCopyLayout, "layout_manager.md"},
+    {setup_command::kDeleteLayout, "layout_manager.md"},
     {page::kTree, "layout_manager.md"},
     {page::kLayoutManager, "layout_manager.md"},
     {page::kLayoutProperties, "layout_properties.md"},

@@ -40,11 +40,19 @@ void Commands::Fill(QMenu* menu, std::initializer_list<int> ids) const {
   }
 }
 
+void Commands::SuspendKeys(bool suspended) {
+  keys_suspended_ = suspended;
+  for (const auto& [id, action] : actions_) {
+    action->setShortcutContext(suspended ? Qt::WidgetShortcut : Qt::WindowShortcut);
+  }
+}
+
 bool Commands::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride || !receiver->isWidgetType()) return false;
   const auto* control = static_cast<QWidget*>(receiver);
   // The menu bar needs Esc to give the keyboard back.
-  if (control->window() != window_ || control->inherits("QMenuBar")) return false;
+  if (keys_suspended_ || control->window() != window_ || control->inherits("QMenuBar"))
+    return false;
 
   const auto* key = static_cast<QKeyEvent*>(event);
   const QKeySequence pressed(

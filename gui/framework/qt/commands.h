@@ -34,6 +34,8 @@ class Commands : public QObject {
 
   QAction* Action(int id) const { return actions_.at(id); }
   void Fill(QMenu* menu, std::initializer_list<int> ids) const;
+  // While a control takes raw keys. The commands can still be clicked.
+  void SuspendKeys(bool suspended);
 
  protected:
   bool eventFilter(QObject* receiver, QEvent* event) override;
@@ -41,6 +43,7 @@ class Commands : public QObject {
  private:
   QWidget* window_;
   std::map<int, QAction*> actions_;
+  bool keys_suspended_ = false;
 };
 
 }  // namespace gui

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QSessionManager>
 #include <QSocketNotifier>
 #include <cerrno>
 #include <clocale>
@@ -26,6 +27,7 @@ int signal_pipe[2] = {-1, -1};
 
 struct ExitCommand {
   std::function<void()> run;
+  std::function<bool()> may_log_out;
 };
 
 // Qt's way to say that it has no display is a page of warnings and an abort.
@@ -47,9 +49,19 @@ void RunExitCommand() {
   run ? Guarded(run) : QCoreApplication::quit();
 }
 
+void AnswerLogOut(QSessionManager& desktop) {
+  const std::function<bool()> question = kernel::OfProcess<ExitCommand>().may_log_out;
+  if (question && desktop.allowsInteraction()) {
+    bool may_end = false;
+    Guarded([&] { may_end = question(); });
+    if (!may_end) return desktop.cancel();
+    desktop.release();
+  }
+  QMetaObject::invokeMethod(qApp, RunExitCommand, Qt::QueuedConnection);
+}
+
 void ListenForExit(QApplication& application) {
-  QObject::connect(&application, &QGuiApplication::commitDataRequest, &application, RunExitCommand,
-                   Qt::QueuedConnection);
+  QObject::connect(&application, &QGuiApplication::commitDataRequest, AnswerLogOut);
   if (pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 
   auto* notifier = new QSocketNotifier(signal_pipe[0], QSocketNotifier::Read, &application);
@@ -92,12 +104,16 @@ int RunProgram(const char* name, const std::function<KXStatus()>& program) {
   ListenForExit(application);
 
   const KXStatus status = program();
-  SetExitCommand({});
+  kernel::OfProcess<ExitCommand>() = {};
   return status < 0 ? kFailedStatus : status;
 }
 
 void SetExitCommand(std::function<void()> exit) {
   kernel::OfProcess<ExitCommand>().run = std::move(exit);
+}
+
+void SetLogOutQuestion(std::function<bool()> may_end) {
+  kernel::OfProcess<ExitCommand>().may_log_out = std::move(may_end);
 }
 
 bool RunsOnX() { return QGuiApplication::platformName() == u"xcb"; }

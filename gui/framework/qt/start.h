@@ -14,6 +14,8 @@ int RunProgram(const char* name, const std::function<KXStatus()>& program);
 
 // Called from the event loop on SIGTERM, SIGINT and log-out, which without it quit that loop.
 void SetExitCommand(std::function<void()> exit);
+// Asked at log-out before that, if the desktop allows questions. False calls the log-out off.
+void SetLogOutQuestion(std::function<bool()> may_end);
 
 // Whether the windows are those of an X display, where hot keys and typing into others can work.
 bool RunsOnX();

@@ -1,0 +1,344 @@
+#include "apps/zelsetup/window/main_frame.h"
+
+#include <QActionGroup>
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMenuBar>
+#include <QScreen>
+#include <QSplitter>
+#include <QStatusBar>
+#include <QToolBar>
+#include <QVBoxLayout>
+
+#include "apps/zelsetup/commands.h"
+#include "apps/zelsetup/dialogs/keyword_editor.h"
+#include "apps/zelsetup/dialogs/popup_options.h"
+#include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/texts.h"
+#include "apps/zelsetup/window/cfg_tree.h"
+#include "apps/zelsetup/window/cfg_view.h"
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/placement.h"
+#include "gui/framework/qt/text.h"
+#include "gui/framework/windows/language_menu.h"
+#include "gui/framework/windows/orvo_app.h"
+
+using zelsetup::PageKind;
+using zelsetup::TreeMode;
+namespace cmd = setup_command;
+
+namespace {
+
+constexpr gui::Command kEditorCommands[] = {
+#define ZEL_COMMAND(name, ...) {__VA_ARGS__},
+#include "apps/zelsetup/commands.def"
+#undef ZEL_COMMAND
+};
+
+// In the order of TreeMode.
+constexpr int kModeCommands[] = {cmd::kLayoutManager, cmd::kUserInterface, cmd::kDatasetManager,
+                                 cmd::kNotifications};
+
+// In the user's store.
+constexpr char kProfileSection[] = "Settings", kAdvancedKey[] = "EnableAdvanced",
+               kTreeWidthKey[] = "SelectorWidth";
+
+// In characters and lines.
+constexpr int kFirstWidth = 150, kFirstHeight = 44, kFirstTreeWidth = 42;
+constexpr QSize kSmallestWindow(310, 255);
+constexpr int kSavedMessageTime = 5000;  // milliseconds
+
+// What the status bar says of a command stands before the line feed, its tip behind it.
+void SetPrompt(QAction& action, const QString& prompt) {
+  const QString tip = prompt.section(u'\n', 1), keys = action.shortcut().toString();
+  action.setStatusTip(prompt.section(u'\n', 0, 0));
+  action.setWhatsThis(action.statusTip());
+  action.setToolTip(keys.isEmpty() ? tip : tip + " (" + keys + ")");
+}
+
+}  // namespace
+
+CMainFrame::CMainFrame(CCfgConfiguration& model)
+    : model_(model),
+      commands_(this, kEditorCommands, [this](int id) { Execute(id); }),
+      splitter_(new QSplitter),
+      tree_(new CCfgTree(*this)),
+      page_holder_(new QWidget) {
+  const CAppCommon& common = CAppCommon::Instance();
+  setWindowTitle(gui::ToQt(common.Branded(gui::Text(text::kEditorTitle))));
+  setContextMenuPolicy(Qt::NoContextMenu);
+  PrepareCommands();
+  BuildMenus();
+  BuildToolBar();
+  statusBar();
+
+  (new QVBoxLayout(page_holder_))->setContentsMargins({});
+  splitter_->addWidget(tree_);
+  splitter_->addWidget(page_holder_);
+  splitter_->setChildrenCollapsible(false);
+  splitter_->setStretchFactor(1, 1);
+  setCentralWidget(splitter_);
+  setMinimumSize(kSmallestWindow.expandedTo({gui::Characters(this, 70), gui::Lines(this, 20)}));
+
+  model_.hooks.mapping_going = [this](KXDataMap& mapping) { RemoveMappingItem(mapping); };
+  model_.hooks.reloaded = [this] {
+    RebuildTree(tree_->Mode());
+    if (page_ != nullptr) page_->Update();
+  };
+}
+
+CMainFrame::~CMainFrame() {
+  const CAppCommon& common = CAppCommon::Instance();
+  common.WriteRegistryDWORD(kProfileSection, kAdvancedKey, AdvancedMode());
+  common.WriteRegistryDWORD(kProfileSection, kTreeWidthKey, tree_->width());
+  model_.hooks.mapping_going = {};
+  model_.hooks.reloaded = {};
+
+  // The control with the focus may still call the window when it loses it.
+  hide();
+  delete splitter_;
+}
+
+void CMainFrame::Start() {
+  if (!gui::RestorePlacement(*this)) {
+    const QSize wanted(gui::Characters(this, kFirstWidth), gui::Lines(this, kFirstHeight));
+    resize(wanted.boundedTo(screen()->availableSize() * 0.95));
+  }
+  const uint32_t stored = CAppCommon::Instance().ReadRegistryDWORD(
+      kProfileSection, kTreeWidthKey, gui::Characters(this, kFirstTreeWidth));
+  const int tree_width = static_cast<int>(std::min<uint32_t>(stored, width() * 3 / 4));
+  splitter_->setSizes({tree_width, width() - tree_width - splitter_->handleWidth()});
+
+  RebuildTree(TreeMode::kLayouts);
+  tree_->setFocus();
+  show();
+}
+
+// --- Commands
+
+void CMainFrame::PrepareCommands() {
+  for (const gui::Command& command : kEditorCommands) {
+    SetPrompt(*Action(command.id), gui::QtText(command.tip));
+  }
+  if (model_.IsClientServer()) {
+    Action(cmd::kDatasetManager)->setText(gui::QtText(text::kDatabaseInformationItem));
+    SetPrompt(*Action(cmd::kDatasetManager), gui::QtText(text::kDatabaseInformationPrompt));
+  }
+
+  auto* modes = new QActionGroup(this);
+  for (const int id : kModeCommands) {
+    Action(id)->setCheckable(true);
+    Action(id)->setIconVisibleInMenu(false);  // it would take the place of the mark
+    modes->addAction(Action(id));
+  }
+  Action(cmd::kAdvancedMode)->setCheckable(true);
+  Action(cmd::kAdvancedMode)
+      ->setChecked(CAppCommon::Instance().ReadRegistryDWORD(kProfileSection, kAdvancedKey, 0) != 0);
+}
+
+void CMainFrame::BuildMenus() {
+  auto add_menu = [this](gui::TextId title, std::initializer_list<int> ids) {
+    QMenu* menu = menuBar()->addMenu(gui::QtText(title));
+    commands_.Fill(menu, ids);
+    return menu;
+  };
+  using gui::kSeparator;
+  add_menu(text::kFileMenu, {cmd::kSave, kSeparator, cmd::kExit});
+  gui::AppendLanguageMenu(add_menu(
+      text::kViewMenu, {cmd::kLayoutManager, cmd::kUserInterface, cmd::kDatasetManager,
+                        cmd::kNotifications, kSeparator, cmd::kAdvancedMode, cmd::kPopupOptions}));
+  add_menu(text::kLayoutMenu,
+           {cmd::kNewLayout, cmd::kCopyLayout, cmd::kDeleteLayout, cmd::kRenameLayout, kSeparator,
+            cmd::kRestoreDefaults, kSeparator, cmd::kKeywordEditor});
+  const bool has_support = !CAppCommon::Instance().GetSupportLink().empty();
+  add_menu(text::kHelpMenu, {cmd::kContents, cmd::kWhatsThis, kSeparator,
+                             has_support ? cmd::kSupport : cmd::kWebsite, kSeparator, cmd::kAbout});
+
+  auto* tree_menu = new QMenu(this);
+  commands_.Fill(tree_menu,
+                 {cmd::kNewLayout, cmd::kCopyLayout, cmd::kDeleteLayout, cmd::kRenameLayout});
+  tree_->setContextMenuPolicy(Qt::CustomContextMenu);
+  connect(tree_, &QWidget::customContextMenuRequested, this, [this, tree_menu](QPoint point) {
+    if (tree_->EndLabelEditing()) tree_menu->popup(tree_->viewport()->mapToGlobal(point));
+  });
+}
+
+void CMainFrame::BuildToolBar() {
+  QToolBar* bar = addToolBar(gui::QtText(text::kToolBarName));
+  bar->setMovable(false);
+  bar->setIconSize({gui::Lines(this, 1.2), gui::Lines(this, 1.2)});
+  const std::vector<int> groups[] = {{cmd::kSave},
+                                     {std::begin(kModeCommands), std::end(kModeCommands)},
+                                     {cmd::kNewLayout, cmd::kDeleteLayout, cmd::kCopyLayout},
+                                     {cmd::kAbout, cmd::kWhatsThis}};
+  for (const std::vector<int>& group : groups) {
+    if (!bar->actions().isEmpty()) bar->addSeparator();
+    for (const int id : group) {
+      bar->addAction(Action(id));
+      gui::SetControlId(bar->widgetForAction(Action(id)), id);
+    }
+  }
+}
+
+void CMainFrame::UpdateCommands() {
+  const CCfgTreeItem* item = tree_->Shown();
+  auto is = [item](PageKind kind) { return item != nullptr && item->kind == kind; };
+  const bool is_layout = is(PageKind::kLayout), is_own = is_layout && item->IsOwnLayout();
+
+  Action(cmd::kLayoutManager)->setEnabled(!model_.DataMaps().empty());
+  Action(kModeCommands[static_cast<int>(tree_->Mode())])->setChecked(true);
+  Action(cmd::kNewLayout)->setEnabled(is_layout || is(PageKind::kDataMapping));
+  Action(cmd::kCopyLayout)->setEnabled(is_layout);
+  Action(cmd::kRestoreDefaults)->setEnabled(is_layout);
+  Action(cmd::kDeleteLayout)->setEnabled(is_own);
+  Action(cmd::kRenameLayout)->setEnabled(is_own);
+  Action(cmd::kKeywordEditor)
+      ->setEnabled(is_layout || is(PageKind::kUserInterface) || is(PageKind::kDatasetManager));
+}
+
+void CMainFrame::RunCommand(int id) { Action(id)->trigger(); }
+
+bool CMainFrame::AdvancedMode() const { return Action(cmd::kAdvancedMode)->isChecked(); }
+
+void CMainFrame::SetBusy(bool busy) {
+  menuBar()->setEnabled(!busy);
+  commands_.SuspendKeys(busy);
+  help_.suspended = busy;
+}
+
+void CMainFrame::Execute(int id) {
+  switch (id) {
+    case cmd::kExit:
+      return void(close());
+    case cmd::kAdvancedMode:
+      if (page_ != nullptr) page_->Update();
+      return;
+    case cmd::kOtherPane:
+      return SwitchPane();
+    case cmd::kContents:
+      return help_.ShowContents();
+    case cmd::kWhatsThis:
+      return help_.EnterWhatsThisMode();
+    case cmd::kWebsite:
+      return gui::OpenWebsite(this);
+    case cmd::kSupport:
+      return gui::OpenSupportSite(this, false);
+    case cmd::kAbout:
+    case cmd::kAboutWithDetails:
+      return gui::ShowAboutBox(this, id == cmd::kAboutWithDetails);
+    default:
+      if (tree_->EndLabelEditing()) ExecuteOnConfiguration(id);
+      UpdateCommands();
+  }
+}
+
+void CMainFrame::ExecuteOnConfiguration(int id) {
+  if (const int* mode = std::ranges::find(kModeCommands, id); mode != std::end(kModeCommands)) {
+    return RebuildTree(static_cast<TreeMode>(mode - kModeCommands));
+  }
+
+  StorePage();
+  switch (id) {
+    case cmd::kSave:
+      return void(Save());
+    case cmd::kPopupOptions:
+      return zelsetup::EditPopupOptions(this, model_, nullptr);
+    case cmd::kKeywordEditor:
+      return EditKeywords();
+    case cmd::kNewLayout:
+      return tree_->NewLayout();
+    case cmd::kCopyLayout:
+      return tree_->CopyLayout();
+    case cmd::kDeleteLayout:
+      return tree_->DeleteLayout();
+    case cmd::kRenameLayout:
+      return tree_->RenameLayout();
+    case cmd::kRestoreDefaults:
+      return tree_->RestoreDefaults();
+  }
+}
+
+bool CMainFrame::Save() {
+  const gui::WaitCursor wait;
+  statusBar()->clearMessage();
+  if (model_.Save() != 0) return false;
+  statusBar()->showMessage(gui::QtText(text::kConfigurationSaved), kSavedMessageTime);
+  return true;
+}
+
+void CMainFrame::EditKeywords() {
+  model_.WriteEdits();
+  KeyEd dialog(model_, tree_->Shown()->layout, this);
+  gui::RunModal(dialog);
+  model_.ReadEditsBack();
+  ReloadPage();
+}
+
+void CMainFrame::SwitchPane() {
+  const bool is_in_tree = tree_->isAncestorOf(focusWidget());
+  if (is_in_tree && page_ != nullptr) return page_->TakeFocus();
+  tree_->setFocus(Qt::TabFocusReason);
+}
+
+// --- Tree and page
+
+void CMainFrame::RebuildTree(TreeMode mode) {
+  tree_->Rebuild(mode);
+  UpdateCommands();
+}
+
+void CMainFrame::RemoveMappingItem(const KXDataMap& mapping) { tree_->RemoveMappingItem(mapping); }
+
+void CMainFrame::SelectLayout(const KXLayout& layout) { tree_->SelectLayout(layout); }
+
+void CMainFrame::StorePage() {
+  if (page_ != nullptr) page_->Store();
+}
+
+void CMainFrame::ReloadPage() {
+  if (page_ != nullptr) page_->Reload();
+}
+
+void CMainFrame::ShowPage(PageKind kind, KXDataMap* mapping, KXLayout* layout) {
+  // The old page may be the one that asked for the new one, so it is only put out of the way.
+  if (CCfgView* old = std::exchange(page_, nullptr)) {
+    if (old->isAncestorOf(focusWidget())) tree_->setFocus();
+    old->hide();
+    old->deleteLater();
+  }
+  SetBusy(false);
+  UpdateCommands();
+
+  model_.SetCurrentDataMap(mapping);
+  model_.SetCurrentLayout(layout);
+  page_ = zelsetup::CreatePage(kind, *this);
+  if (page_ == nullptr) return;
+  page_holder_->layout()->addWidget(page_);
+  page_->show();
+}
+
+// --- Closing
+
+bool CMainFrame::MayClose() {
+  if (!tree_->EndLabelEditing()) return false;
+  StorePage();
+  if (!model_.IsModified()) return true;
+
+  const gui::Answer answer =
+      gui::Ask(this, {.text = gui::QtText(text::kSaveBeforeExit),
+                      .answers = {gui::Answer::kYes, gui::Answer::kNo, gui::Answer::kCancel},
+                      .preferred = 2});
+  return answer == gui::Answer::kNo || (answer == gui::Answer::kYes && Save());
+}
+
+void CMainFrame::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  gui::Guarded([&] {
+    if (!MayClose()) return;
+    gui::SavePlacement(*this);
+    help_.Close();
+    event->accept();
+  });
+}
