@@ -71,6 +71,8 @@ class KXAddrLine {
   static constexpr int32_t kUsualWidth = 60;
 
   const KXAddrElemPList& Elements() const { return elements_; }
+  // No elements, and nothing that is not shown either.
+  bool IsBlank() const { return elements_.empty() && carried_.empty(); }
   // Null outside the list.
   const KXAddrElem* GetElement(int index) const;
   // Behind the element with that index: first for -1, last for one beyond the list.
@@ -125,6 +127,7 @@ class CfgTokenizer {
   // False, and nothing, behind the last.
   bool NextToken(char separator, std::string& token, bool restart = false);
   bool NextNumber(char separator, int32_t& number, bool restart = false);
+  std::string_view Rest() const { return std::string_view(text_).substr(position_); }
 
  private:
   std::string text_;

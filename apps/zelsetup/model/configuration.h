@@ -110,7 +110,7 @@ class CCfgConfiguration {
   // Afterwards: reads them all back. Layouts keep their addresses.
   void ReadEditsBack();
 
-  // --- Data mappings and data sets
+  // --- Data mappings and data sets (configuration.cpp)
 
   const std::vector<std::unique_ptr<KXDataMap>>& DataMaps() const { return mappings_; }
   // By id, without case; or null.
@@ -145,6 +145,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus WriteKeyList(const std::string& section, const std::string& key,
                                       const Lines& lines);
 
+  zelsetup::HotKey GetLayoutHotKey(const std::string& section, const std::string& mapping) const;
   [[nodiscard]] KXStatus SetLayoutHotKey(const std::string& section, const std::string& mapping,
                                          zelsetup::HotKey hot_key);
   // `edited` is null for the program's own hot key. The caller shows the message.
@@ -178,25 +179,27 @@ class CCfgConfiguration {
   int current_example = 0;  // of the preview, from one page to the next
 
  private:
-  friend class KXDataMap;
   // The names and contents of a mapping's layouts.
-  using Snapshot = std::vector<zelsetup::SectionLines>;
+  using Snapshot = std::vector<std::pair<std::string, zelsetup::SectionLines>>;
 
   KXStatus StartLocalServers();
   void ReadProgramSettings(const std::string& program_file);
-  [[nodiscard]] KXStatus ConnectServer();
+  [[nodiscard]] KXStatus ChooseServer(zelsetup::SharedConnection& connection);
+  [[nodiscard]] KXStatus ConnectServer(zelsetup::SharedConnection& connection) const;
+  [[nodiscard]] KXStatus KeepConnected();
   [[nodiscard]] KXStatus AcquireLock();
   [[nodiscard]] KXStatus WriteLock(bool locked);
-  [[nodiscard]] KXStatus LoadDataMaps();
 
   [[nodiscard]] KXStatus CheckNotifications() const;
+  [[nodiscard]] KXStatus Send(const KXIni& configuration);
   [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
 
-  void AddDataMap(const std::string& name);
+  void AddDataMap(const std::string& name, Lines& unreadable);
+  [[nodiscard]] KXStatus ReloadDataMap(KXDataMap& mapping);
   KXStatus AddDefaultLayoutIfNone(KXDataMap& mapping);
-  int LoadLayouts(KXDataMap& mapping);
+  void LoadLayouts(KXDataMap& mapping, Lines& unreadable);
   void MakeFirstCurrent();
   static Snapshot SnapshotOf(const KXDataMap& mapping);
   bool HasUnsavedLayouts(const KXDataMap& mapping) const;
@@ -205,6 +208,7 @@ class CCfgConfiguration {
 
   transport::OwnedEndPoint local_servers_;
   Lines servers_;
+  Lines reached_servers_;  // at the start; they hold the lock
   std::string server_address_;
   CHkcRemote remote_;
   CIniFile program_settings_;

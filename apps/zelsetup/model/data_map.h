@@ -47,6 +47,7 @@ class KXDataMap {
   enum class DataSet { kBase, kFirstSubsidiary };
 
   explicit KXDataMap(CCfgConfiguration& model) : model_(model) {}
+  ~KXDataMap() { CloseData(); }
   KXDataMap(const KXDataMap&) = delete;
   KXDataMap& operator=(const KXDataMap&) = delete;
 
@@ -73,6 +74,8 @@ class KXDataMap {
 
   const CHkcRemote& Remote() const { return remote_; }
   const std::shared_ptr<AddenzaClient>& Addenza() const { return addenza_; }
+  // Of the base set. Nobody writes through them.
+  const KXIni& DataSetSettings() const { return data_settings_; }
   // The lines of a key in a data set's own settings, in the display language if it has them so, and
   // from KXDefault there if the section lacks it. No section means that of the mapping.
   Lines ReadDataSetList(const std::string& section, const std::string& key,
@@ -99,6 +102,7 @@ class KXDataMap {
   CCfgFormatter preview_formatter;
 
  private:
+  void CloseData();
   [[nodiscard]] KXStatus MergeNameSettings();
   [[nodiscard]] KXStatus OpenSettings();
   void LoadAddenzaItems();
@@ -108,7 +112,7 @@ class KXDataMap {
   CCfgConfiguration& model_;
   std::string name_, language_id_;
   CHkcRemote remote_;
-  KXIni data_settings_;  // of the base set
+  KXIni data_settings_, subsidiary_settings_;
   std::shared_ptr<AddenzaClient> addenza_;
   std::map<int, KXAddrElemPList> catalogues_;  // by form of address
   KXAddrElemPList addenza_items_;

@@ -17,6 +17,7 @@ class KXDataMap;
 namespace zelsetup {
 
 enum class PasteMode { kNone = 0, kKeypress = 1, kFile = 2, kClipboard = 3 };
+const char* PasteModeName(PasteMode mode);
 
 struct SectionLine {
   std::string key, value;

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -25,9 +26,6 @@ Engine EngineNamed(std::string_view name);
 
 // What happens when a hot key brings the capture program up. Each layout has its own too.
 struct PopupOptions {
-  // More query lines than this in a file are taken for damage, and not looked for.
-  static constexpr int32_t kMostQueryLines = 1000;
-
   bool paste_query = false;
   bool direct_search = false;
   bool direct_accept = false;
@@ -36,6 +34,13 @@ struct PopupOptions {
 
   friend bool operator==(const PopupOptions&, const PopupOptions&) = default;
 };
+
+inline constexpr char kQueryCountKey[] = "PasteQueryLen";
+// "PasteQueryLine1" for index 0.
+std::string QueryLineKey(size_t index);
+// Empty lines are dropped.
+std::vector<std::string> ReadQueryLines(
+    const std::function<std::string(const std::string& key)>& value_of);
 
 struct GeneralOptions {
   // Whether a setting that the automatic reports need is missing.

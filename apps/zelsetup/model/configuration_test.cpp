@@ -1,0 +1,381 @@
+// The editor alone on a copy of the sample installation: what reaches the file, and what does not.
+#include <gmock/gmock.h>
+#include <signal.h>
+#include <sys/resource.h>
+
+#include "apps/zelsetup/model/testing/test_editor.h"
+#include "kernel/list.h"
+#include "kernel/text/text.h"
+
+namespace zelsetup {
+namespace {
+
+using testing::AllOf;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+constexpr char kOrdersExample[] = "|12 High Street|Anytown|AB1 2CD";
+
+// Each example address in each section of the text, by mapping, as the formatter gives them.
+std::map<std::string, Lines> AllAddresses(const CCfgConfiguration& model, const std::string& file) {
+  const KXIni configuration = kernel::IniFromText(file);
+  std::map<std::string, Lines> addresses;
+  for (const auto& mapping : model.DataMaps()) {
+    for (const std::string& section : kernel::IniSections(configuration)) {
+      CCfgFormatter formatter;
+      if (formatter.Load(*mapping, configuration, section, mapping->Name()) != 0) continue;
+      for (int i = 1; i < formatter.GetExampleCount(); ++i) {
+        UFElementData address;
+        formatter.GetExampleAddress(i, address);
+        formatter.FormatAddress(address, addresses[mapping->Name() + "/" + section]);
+      }
+    }
+  }
+  return addresses;
+}
+
+// While it lives, no file of this process grows beyond a few lines.
+class FullDisk {
+ public:
+  FullDisk() {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit full = {1000, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+ private:
+  rlimit before_;
+};
+
+class Editing : public testing::Test {
+ protected:
+  Editing() { copy_.KeepMappings({"GBR", "GBN", "USA"}); }
+
+  // From here on every change of the file is one that the test has asked for.
+  void OpenAndSettle() {
+    ASSERT_EQ(editor_.Open(), 0);
+    ASSERT_EQ(model_.Save(), 0);
+    settled_ = copy_.Text();
+  }
+  Lines Changes() const { return copy_.ChangesSince(settled_); }
+  void CapitaliseTown() {
+    editor_.Layout("GBR", "Orders").elements.FindByCode("L21")->flags |= KXAddrElem::kCapitalise;
+  }
+
+  const TestKernel kernel_;
+  const SampleCopy copy_;
+  TestEditor editor_;
+  CCfgConfiguration& model_ = editor_.model;
+  std::string settled_;
+};
+
+TEST(WholeSample, VisitingEveryLayoutAndSavingChangesNoAddressAndLosesNoLine) {
+  const TestKernel kernel;
+  const SampleCopy copy;
+  const std::string before = copy.Text();
+  TestEditor editor;
+  ASSERT_EQ(editor.Open(), 0);
+  ASSERT_EQ(editor.model.DataMaps().size(), 24);
+  EXPECT_TRUE(editor.model.IsModified()) << "default layouts were added";
+  const auto addresses = AllAddresses(editor.model, before);
+  ASSERT_EQ(addresses.size(), 2 * 24 + 2 * 3 + 1);
+
+  for (const auto& mapping : editor.model.DataMaps()) {
+    for (const auto& layout : mapping->Layouts()) {
+      editor.Layout(mapping->Name(), layout->name);
+      const std::string preview = editor.Preview();
+      const Lines& real = addresses.at(mapping->Name() + "/" + layout->SectionName());
+      EXPECT_THAT(preview, StartsWith(real[0] + "|" + real[1] + "|" + real[2])) << mapping->Name();
+    }
+  }
+  ASSERT_EQ(editor.model.WriteEdits(), 0);
+  editor.model.ReadEditsBack();
+  ASSERT_EQ(editor.model.Save(), 0);
+
+  EXPECT_FALSE(editor.model.IsModified());
+  EXPECT_EQ(AllAddresses(editor.model, copy.Text()), addresses);
+  EXPECT_THAT(copy.Text(), StartsWith("# A sample installation"));
+  EXPECT_THAT(copy.ChangesSince(before), testing::Each(StartsWith("+[KXDefault]")));
+  EXPECT_EQ(copy.Value("KXDefault", "USAAddressLine6"), "W40,L31,L11,C11,C21");
+  EXPECT_THAT(editor.told, IsEmpty());
+}
+
+TEST_F(Editing, AnEditShowsInThePreviewAndChangesOneKeyOfTheFile) {
+  OpenAndSettle();
+  editor_.Layout("GBR", "Orders");
+  EXPECT_EQ(editor_.Preview(), kOrdersExample);
+  EXPECT_FALSE(model_.IsModified()) << "a preview is no edit";
+
+  CapitaliseTown();
+  EXPECT_EQ(editor_.Preview(), "|12 High Street|ANYTOWN|AB1 2CD");
+  EXPECT_TRUE(model_.IsModified());
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_THAT(Changes(), ElementsAre("+[Orders]GBRCapitaliseItem=L21",
+                                     testing::MatchesRegex(
+                                         R"(\+\[Orders]GBRLastEdited=\w+day, [1-9][0-9]? \w+ 2...)")));
+  EXPECT_EQ(model_.PreparePreview(), 0) << "the scratch section is still the editor's";
+}
+
+TEST_F(Editing, LeavingWithoutASaveOnlyReleasesTheLock) {
+  const std::string before = copy_.Text();
+  ASSERT_EQ(editor_.Open(), 0);
+  EXPECT_THAT(copy_.ChangesSince(before), ElementsAre("+[KXDefault]Locked=TRUE"));
+  CapitaliseTown();
+  editor_.Preview();
+  ASSERT_EQ(editor_.Layout("GBR", "Orders").Rename(model_, "Bills"), 0);
+  copy_.Set("Letter", "Comment", "Written meanwhile");
+
+  EXPECT_EQ(model_.Shutdown(), 0);
+  EXPECT_THAT(copy_.ChangesSince(before),
+              ElementsAre("+[KXDefault]Locked=FALSE", "+[Letter]Comment=Written meanwhile",
+                          StartsWith("-[Letter]Comment=")));
+}
+
+TEST_F(Editing, ASecondEditorThatDeclinesLeavesTheLockAndOneThatOverridesReleasesIt) {
+  ASSERT_EQ(editor_.Open(), 0);
+  for (const bool overrides : {false, true}) {
+    TestEditor second;
+    second.says_yes = overrides;
+    EXPECT_EQ(second.Open(), overrides ? 0 : kGivenUp);
+    EXPECT_THAT(second.told, ElementsAre(StartsWith("The server configuration is locked")));
+    second.model.Shutdown();
+    EXPECT_EQ(copy_.Value("KXDefault", "Locked"), overrides ? "FALSE" : "TRUE");
+  }
+}
+
+TEST_F(Editing, AKilledEditorLeavesAWholeFileAndALockThatCanBeOverridden) {
+  copy_.Set("KXDefault", "Locked", "true");  // which is no lock
+  const std::string before = copy_.Text();
+  auto edit_and_die = [&] {
+    if (editor_.Open() != 0) return;
+    CapitaliseTown();
+    editor_.Preview();
+    raise(SIGKILL);
+  };
+  EXPECT_EXIT(edit_and_die(), testing::KilledBySignal(SIGKILL), "");
+  EXPECT_THAT(copy_.ChangesSince(before),
+              ElementsAre("+[KXDefault]Locked=TRUE", "-[KXDefault]Locked=true"));
+
+  editor_.says_yes = true;
+  ASSERT_EQ(editor_.Open(), 0);
+  EXPECT_THAT(editor_.told, ElementsAre(HasSubstr("could not shutdown correctly")));
+}
+
+TEST_F(Editing, AFullDiskLeavesTheOldFileAndTheEdits) {
+  OpenAndSettle();
+  CapitaliseTown();
+  KXStatus status = 0;
+  {
+    const FullDisk full;
+    status = model_.Save();
+  }
+  EXPECT_LT(status, 0);
+  EXPECT_THAT(editor_.told, ElementsAre(StartsWith("Cannot save settings"), "Failed to save changes"));
+  EXPECT_EQ(copy_.Text(), settled_);
+  EXPECT_TRUE(model_.IsModified());
+
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("Orders", "GBRCapitaliseItem"), "L21");
+}
+
+TEST_F(Editing, IncompleteNotificationSettingsStopASave) {
+  OpenAndSettle();
+  model_.options.auto_log_discrepancy = model_.options.auto_email_discrepancy = true;
+  EXPECT_EQ(model_.Save(), -1000);
+  EXPECT_THAT(editor_.told, ElementsAre(HasSubstr("log file location"), HasSubstr("email settings"),
+                                        "Failed to save changes"));
+  EXPECT_THAT(Changes(), IsEmpty());
+}
+
+TEST_F(Editing, OptionsAreWrittenWhereTheyChangedAndTheMainHotKeyStaysFirst) {
+  copy_.Set("KXDefault", "TDLegacyMode", "TRUE");
+  copy_.Set("KXDefault", "UIShowMenu", "Off");
+  copy_.Set("KXDefault", "PasteQueryLen", "1");
+  copy_.Set("KXDefault", "PasteQueryLine1", "{F5}");
+  OpenAndSettle();
+  EXPECT_FALSE(model_.options.show_menu);
+  EXPECT_THAT(settled_, AllOf(HasSubstr("\nTDLegacyMode=TRUE\n"), HasSubstr("\nUIShowMenu=Off\n"),
+                              HasSubstr("\nPasteQueryLen=1\n"), HasSubstr("\nLanguage=44\n")));
+
+  model_.options.typedown_legacy_mode = false;
+  model_.options.hot_key = CfgTextToKey("Ctrl+F2");
+  model_.options.popup = {
+      .paste_query = true, .initial_engine = Engine::kKeyFinder, .query_lines = {"{F6}", "x"}};
+  const GeneralOptions wanted = model_.options;
+  EXPECT_TRUE(model_.IsModified());
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("KXDefault", "HotKey"), "CTRL+F2\nALT+P [Orders,GBR]");
+  EXPECT_THAT(copy_.Text(), AllOf(Not(HasSubstr("TDLegacyMode")), HasSubstr("\nInitialEngine=Keyfinder")));
+  EXPECT_EQ(ReadOptions(kernel::IniFromText(copy_.Text())), wanted);
+}
+
+TEST_F(Editing, AMappingWithoutAnyLayoutGetsThatOfItsDataSet) {
+  copy_.Set("KXDefault", "AddressLineCount", nullptr);
+  copy_.Set("KXFormatPreview", "GBRConfigured", "200");
+  OpenAndSettle();
+  EXPECT_EQ(editor_.Layout("GBR").comment, "Standard");
+  EXPECT_EQ(editor_.Preview(), "12 High Street||||Anytown|AB1 2CD");
+  EXPECT_EQ(copy_.Value("KXDefault", "GBRAddressLine6"), "W60,C11");
+  EXPECT_THAT(settled_, Not(HasSubstr("KXFormatPreview")));
+
+  TestEditor next;
+  next.says_yes = true;
+  ASSERT_EQ(next.Open(), 0);
+  EXPECT_FALSE(next.model.IsModified());
+}
+
+TEST_F(Editing, ChangingTheMappingsNeitherSavesNorLosesEdits) {
+  OpenAndSettle();
+  CapitaliseTown();
+  KXLayout& orders = *model_.CurrentLayout();
+  editor_.Preview();
+  orders.comment = "Not yet in the copy";
+  model_.options.language = 33;
+  Lines going;
+  model_.hooks.mapping_going = [&](KXDataMap& mapping) { going.push_back(mapping.Name()); };
+
+  const Lines mappings = {"GBR,Britain,GBR+GBRNAM", "WLS,Wales,WLS"};
+  ASSERT_EQ(model_.ChangeServerKeys([&](KXIni& current) {
+    return SectionKeys(current, kDefaultSection).Set("DataMappings", mappings);
+  }), 0);
+  ASSERT_EQ(model_.Reload(), 0);
+
+  EXPECT_THAT(Changes(), testing::Each(testing::AnyOf(HasSubstr("DataMappings="), HasSubstr("]+"))));
+  EXPECT_THAT(going, ElementsAre("GBR", "GBN", "USA"));
+  ASSERT_EQ(model_.DataMaps().size(), 2);
+  EXPECT_EQ(&editor_.Layout("GBR", "Orders"), &orders);
+  EXPECT_EQ(orders.owner->GetDescription(), "Britain");
+  EXPECT_NE(orders.elements.FindByCode("N11"), nullptr);
+  EXPECT_THAT(editor_.Preview(), HasSubstr("ANYTOWN"));
+  EXPECT_TRUE(model_.IsModified());
+
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("KXDefault", "DataMappings"), mappings[0] + "\n" + mappings[1]);
+  EXPECT_EQ(copy_.Value("KXDefault", "Language"), "33");
+  EXPECT_EQ(copy_.Value("Orders", "GBRComment"), "Not yet in the copy");
+  EXPECT_EQ(copy_.Value("KXDefault", "WLSConfigured"), "200");
+}
+
+TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {
+  copy_.Set("KXDefault", "DataMappings", "GBR,UK,GBR\nGBR_0001,Not installed,XXX\nGBRA,Other,GBA");
+  copy_.Set("Orders", "GBR_0001AddressLineCount", "3");
+  copy_.Set("Orders", "GBRAAddressLineCount", "4");
+  copy_.Set("Orders", "GBRPasteConvert3", "Yes\nAnytown = A");
+  OpenAndSettle();
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+
+  ASSERT_EQ(orders.CopyTo(model_, "Twin"), 0);
+  ASSERT_EQ(orders.Rename(model_, "Bills"), 0);
+  ASSERT_EQ(model_.Save(), 0);
+  auto keys = [&](const char* section) {
+    return kernel::IniKeys(kernel::IniFromText(copy_.Text()), section);
+  };
+  EXPECT_THAT(keys("Orders"),
+              ElementsAre("CountryBase", "GBR_0001AddressLineCount", "GBRAAddressLineCount"));
+  EXPECT_EQ(keys("Twin"), keys("Bills"));
+  EXPECT_EQ(keys("Twin").size(), 16);
+  EXPECT_EQ(copy_.Value("Bills", "GBRPasteConvert3"), "Yes\nAnytown = A");
+  EXPECT_EQ(copy_.Value("KXDefault", "HotKey"), "ALT+Q\nALT+P [Bills,GBR]");
+
+  ASSERT_EQ(model_.DeleteLayoutSection(orders), 0);
+  orders.owner->RemoveLayout(&orders);
+  EXPECT_TRUE(model_.IsModified());
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_THAT(copy_.Text(), Not(HasSubstr("Bills")));
+}
+
+TEST_F(Editing, NamesAndHotKeysAreChecked) {
+  ASSERT_EQ(editor_.Open(), 0);
+  const std::pair<std::string, LayoutName> names[] = {
+      {std::string(79, 'a'), LayoutName::kUsable}, {std::string(80, 'a'), LayoutName::kInvalid},
+      {"Jo's *", LayoutName::kUsable},             {"a-b", LayoutName::kInvalid},
+      {"", LayoutName::kInvalid},                  {"  ", LayoutName::kInvalid},
+      {"kxformatpreview", LayoutName::kInvalid},   {"ORDERS ", LayoutName::kTaken},
+      {"Letter", LayoutName::kTaken},              {"KXDefault", LayoutName::kTaken}};
+  for (const auto& [name, verdict] : names) {
+    EXPECT_EQ(model_.CheckLayoutName(name, "GBR"), verdict) << name;
+  }
+  EXPECT_EQ(model_.CheckLayoutName("Orders", "USA"), LayoutName::kUsable);
+
+  auto objection = [&](const char* key, const KXLayout* edited) {
+    std::string message;
+    const bool unique = model_.CheckHotKeyUnique(CfgTextToKey(key), edited, message);
+    EXPECT_EQ(unique, message.empty());
+    return message;
+  };
+  const KXLayout& orders = editor_.Layout("GBR", "Orders");
+  EXPECT_THAT(objection("ALT+P", nullptr), StartsWith("Hotkey 'ALT+P' already used by GBR/Orders."));
+  EXPECT_THAT(objection("ALT+Q", &orders), HasSubstr("as main application popup"));
+  EXPECT_EQ(objection("ALT+P", &orders), "");
+  EXPECT_EQ(objection("ALT+Q", nullptr), "");
+  EXPECT_EQ(objection("", &orders), "");
+}
+
+TEST_F(Editing, SystemInformationNamesEachDataSetOnce) {
+  ASSERT_EQ(editor_.Open(), 0);
+  const kernel::List list(kernel::NewTextList());
+  model_.AddSystemInfo(list.get());
+  const Lines lines = kernel::ListTexts(list.get());
+  ASSERT_EQ(lines.size(), 3 * 4);
+  EXPECT_THAT(Lines(lines.begin(), lines.begin() + 6),
+              ElementsAre("", "United Kingdom Data Info:", "Version:\t15 March 2026",
+                          "Copyright:\tSample data", "", "Names Data Info:"));
+}
+
+TEST_F(Editing, WithoutAFileTheEditorDoesNotStart) {
+  std::filesystem::remove(copy_.folder.Path("kxwserve.ini"));
+  EXPECT_LT(editor_.Open(), 0);
+  EXPECT_EQ(CErrorLog::Instance().GetLastErrorText(), "Cannot initialise Client/Server");
+  model_.Shutdown();
+  EXPECT_FALSE(copy_.folder.Has("kxwserve.ini"));
+}
+
+TEST_F(Editing, AnEmptyOrGarbledFileHasNoCountriesAndLosesNothing) {
+  for (const std::string file : {"", "\xFF\xFE rubbish\n[KXDef\n=\n+more\n[Other]\n\x01=\x02\n"}) {
+    copy_.SetText(file);
+    TestEditor editor;
+    ASSERT_EQ(editor.Open(), kNoCountries);
+    EXPECT_THAT(editor.told, ElementsAre("Cannot find any configured countries"));
+    EXPECT_EQ(editor.model.Save(), 0);
+    EXPECT_THAT(copy_.Text(), StartsWith(file));
+  }
+}
+
+TEST_F(Editing, DamagedLayoutsAreNamedAndSavedAsTheyWere) {
+  copy_.SetText(copy_.Text() +
+                "[No lines]\nGBRConfigured=200\nGBRAddressLine1=W9\n"
+                "[Endless]\nGBRConfigured=1\nGBRAddressLineCount=2000000000\n"
+                "GBRPasteQueryLen=2000000000\n"
+                "[No such form]\nGBRConfigured=200\nGBRAddressLineCount=1\nGBRCDFVariation=9\n");
+  const std::string before = copy_.Text();
+  OpenAndSettle();
+  EXPECT_THAT(editor_.told, ElementsAre("Cannot read layout configuration from server\n\n"
+                                        "GBR/No lines\nGBR/Endless\nGBR/No such form"));
+  EXPECT_THAT(copy_.ChangesSince(before), testing::Each(StartsWith("+[KXDefault]")));
+}
+
+TEST_F(Editing, FiveHundredNewLayoutsComeBackAsTheyWereSaved) {
+  ASSERT_EQ(editor_.Open(), 0);
+  KXDataMap& mapping = *model_.FindDataMap("GBN");
+  for (int i = 0; i < 500; ++i) {
+    KXLayout* const layout = mapping.CreateLayout("Layout " + std::to_string(i), i % 2);
+    ASSERT_NE(layout, nullptr);
+    layout->address_lines[0].width = i;
+  }
+  ASSERT_EQ(model_.Save(), 0);
+
+  TestEditor next;
+  next.says_yes = true;
+  ASSERT_EQ(next.Open(), 0);
+  const KXDataMap& loaded = *next.model.FindDataMap("GBN");
+  ASSERT_EQ(loaded.Layouts().size(), 501);
+  for (int i = 0; i <= 500; ++i) EXPECT_TRUE(loaded.GetLayout(i)->IsSameAs(*mapping.GetLayout(i))) << i;
+}
+
+}  // namespace
+}  // namespace zelsetup

@@ -1,0 +1,219 @@
+// What the model does to the sections of its private copy: the keys of layouts, their hot keys and
+// names, and the scratch section of the preview.
+#include <algorithm>
+#include <utility>
+
+#include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/texts.h"
+#include "kernel/memory.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/text.h"
+
+using namespace zelsetup;
+
+namespace {
+
+constexpr size_t kLongestLayoutName = 79;
+
+Lines LinesOfValue(const char* value) { return value != nullptr ? Lines{value} : Lines(); }
+
+bool MayStandInName(char character) {
+  return kernel::IsAnyLetter(character) || kernel::IsDigit(character) || character == ' ' ||
+         character == '\'' || character == '*';
+}
+
+// Comments count too: those at the end of a section are often about the next one.
+bool HoldsNothing(KXIni configuration, const std::string& section) {
+  char* const lines = KXIniGetSectionText(configuration, section.c_str());
+  const bool is_blank = lines != nullptr && kernel::Trim(lines).empty();
+  KXMemFree(lines);
+  return is_blank;
+}
+
+}  // namespace
+
+ReadSource CCfgConfiguration::SetReadSource(ReadSource source) {
+  return std::exchange(read_source_, source);
+}
+
+SectionKeys CCfgConfiguration::Keys(const std::string& section, const std::string& mapping) const {
+  return {remote_.PrivateCopy(), section, mapping};
+}
+
+std::string CCfgConfiguration::ReadLayoutKey(const KXLayout& layout, const std::string& key,
+                                             const std::string& fallback) const {
+  if (read_source_ == ReadSource::kDataSetDefaults) {
+    return layout.owner->CfgReadDataSetDefault(layout.variation_index, key, fallback);
+  }
+  return Keys(layout.name, layout.owner->Name()).Text(key, fallback);
+}
+
+bool CCfgConfiguration::ReadLayoutBool(const KXLayout& layout, const std::string& key,
+                                       bool fallback) const {
+  const std::string value = ReadLayoutKey(layout, key);
+  return value.empty() ? fallback : kernel::IsTrue(value);
+}
+
+int32_t CCfgConfiguration::ReadLayoutLong(const KXLayout& layout, const std::string& key,
+                                          int32_t fallback) const {
+  const std::string value = ReadLayoutKey(layout, key);
+  return value.empty() ? fallback : kernel::ToLong(value);
+}
+
+KXStatus CCfgConfiguration::WriteLayoutKey(const KXLayout& layout, const std::string& key,
+                                           const char* value) {
+  return Keys(layout.name, layout.owner->Name()).Set(key, LinesOfValue(value));
+}
+
+Lines CCfgConfiguration::ReadKeyList(const std::string& section, const std::string& key) const {
+  return Keys(section).List(key);
+}
+
+Lines CCfgConfiguration::ReadDefaultKeyList(const std::string& key) const {
+  return ReadKeyList(kDefaultSection, key);
+}
+
+KXStatus CCfgConfiguration::WriteKeyList(const std::string& section, const std::string& key,
+                                         const Lines& lines) {
+  return Keys(section).Set(key, lines);
+}
+
+HotKey CCfgConfiguration::GetLayoutHotKey(const std::string& section,
+                                          const std::string& mapping) const {
+  return ReadHotKey(remote_.PrivateCopy(), section, mapping);
+}
+
+KXStatus CCfgConfiguration::SetLayoutHotKey(const std::string& section, const std::string& mapping,
+                                            HotKey hot_key) {
+  return WriteHotKey(remote_.PrivateCopy(), section, mapping, hot_key);
+}
+
+bool CCfgConfiguration::CheckHotKeyUnique(HotKey hot_key, const KXLayout* edited,
+                                          std::string& message) const {
+  if (hot_key.key == 0) return true;
+  for (const auto& mapping : mappings_) {
+    for (const auto& layout : mapping->Layouts()) {
+      if (layout.get() == edited || layout->hot_key != hot_key) continue;
+      message =
+          gui::Text(text::kHotKeyOfLayout, CfgFormatHotKey(hot_key), mapping->Name(), layout->name);
+      return false;
+    }
+  }
+  if (edited == nullptr || hot_key != options.hot_key) return true;
+  message = gui::Text(text::kHotKeyOfProgram, CfgFormatHotKey(hot_key));
+  return false;
+}
+
+LayoutName CCfgConfiguration::CheckLayoutName(const std::string& name,
+                                              const std::string& mapping) const {
+  const std::string_view section = kernel::Trim(name);
+  const bool is_valid = !section.empty() && name.size() <= kLongestLayoutName &&
+                        std::all_of(name.begin(), name.end(), MayStandInName) &&
+                        !kernel::EqualNoCase(section, kPreviewSection);
+  if (!is_valid) return LayoutName::kInvalid;
+
+  // Keys under the mapping's id would hide those of a layout that was written by hand.
+  const bool has_lines =
+      SectionKeys(remote_.PrivateCopy(), name, mapping, kIniNoDefault | kIniPlainKeysToo)
+          .Has("AddressLineCount");
+  return has_lines || IsLayoutSection(name, mapping, 0) ? LayoutName::kTaken : LayoutName::kUsable;
+}
+
+bool CCfgConfiguration::IsLayoutSection(const std::string& name, const std::string& mapping,
+                                        int32_t configured) const {
+  KXIni view = remote_.PrivateCopy();
+  if (!KXIniHasSection(view, SectionOf(name).c_str())) return false;
+  const int32_t found = Keys(name, mapping).Number("Configured", -1);
+  return configured < 0 || (configured == 0 ? found >= 0 : found == configured);
+}
+
+// With their prefix. Those of GBR_0001 begin with GBR too, but are another mapping's.
+Lines CCfgConfiguration::KeysOfMapping(const std::string& section,
+                                       const std::string& mapping) const {
+  Lines longer_ids;
+  auto consider = [&](std::string_view id) {
+    const bool is_longer = id.size() > mapping.size() && kernel::StartsWithNoCase(id, mapping);
+    if (is_longer && !mapping.empty()) longer_ids.emplace_back(id);
+  };
+  for (const auto& known : mappings_) consider(known->Name());
+  for (const std::string_view line : ReadDefaultKeyList("DataMappings")) {
+    consider(kernel::Trim(line.substr(0, line.find(','))));
+  }
+
+  Lines keys = kernel::IniKeys(remote_.PrivateCopy(), SectionOf(section).c_str());
+  std::erase_if(keys, [&](std::string_view key) {
+    if (!kernel::StartsWithNoCase(key, mapping)) return true;
+    // Beside a mapping GBRA, GBRAddressLine1 is still a key of GBR.
+    if (IsLayoutKey(key.substr(mapping.size()))) return false;
+    return std::any_of(longer_ids.begin(), longer_ids.end(),
+                       [&](const std::string& id) { return kernel::StartsWithNoCase(key, id); });
+  });
+  return keys;
+}
+
+KXStatus CCfgConfiguration::CopyLayoutSection(const std::string& from, const std::string& to,
+                                              const std::string& mapping) {
+  SectionKeys source = Keys(from), target = Keys(to);
+  for (const std::string& key : KeysOfMapping(from, mapping)) {
+    RETURN_IF_ERROR(target.Set(key, source.All(key)));
+  }
+  return 0;
+}
+
+KXStatus CCfgConfiguration::RenameLayoutSection(const std::string& old_name,
+                                                const std::string& new_name,
+                                                const std::string& mapping) {
+  const std::string from = SectionOf(old_name), to = SectionOf(new_name);
+  if (kernel::EqualNoCase(kernel::Trim(from), kernel::Trim(to))) return 0;
+  if (mapping.empty()) return remote_.RenameSection(from.c_str(), to.c_str());
+
+  RETURN_IF_ERROR(CopyLayoutSection(from, to, mapping));
+  RETURN_IF_ERROR(SetLayoutHotKey(to, mapping, GetLayoutHotKey(from, mapping)));
+  return DeleteSection(from, mapping);
+}
+
+KXStatus CCfgConfiguration::DeleteSection(const std::string& section, const std::string& mapping) {
+  const std::string name = SectionOf(section);
+  if (!mapping.empty()) {
+    SectionKeys keys = Keys(name);
+    for (const std::string& key : KeysOfMapping(name, mapping)) RETURN_IF_ERROR(keys.Set(key, {}));
+  }
+  if (mapping.empty() || HoldsNothing(remote_.PrivateCopy(), name)) {
+    remote_.DeleteSection(name.c_str());
+  }
+  return SetLayoutHotKey(name, mapping, {});
+}
+
+KXStatus CCfgConfiguration::DeleteLayoutSection(const KXLayout& layout) {
+  return DeleteSection(layout.name, layout.owner->Name());
+}
+
+KXStatus CCfgConfiguration::CopyLayoutToPreview(KXLayout& layout) {
+  remote_.DeleteSection(kPreviewSection);
+  RETURN_IF_ERROR(layout.WriteSection(*this));
+  // Keys without prefix come along, since the formatter falls back on them.
+  SectionKeys source = Keys(layout.name), target = Keys(kPreviewSection);
+  for (const std::string& key : KeysOfMapping(layout.name, {})) {
+    // A header that has lost its closing bracket reads as a key, but cannot be written as one.
+    if (!key.starts_with('[')) RETURN_IF_ERROR(target.Set(key, source.All(key)));
+  }
+
+  SectionKeys own = Keys(kPreviewSection, layout.owner->Name());
+  RETURN_IF_ERROR(own.Set("Configured", {}));
+  return own.Set("AddressLineCount", {std::to_string(layout.address_lines.size())});
+}
+
+KXStatus CCfgConfiguration::WritePreviewKey(const std::string& key, const char* value) {
+  if (current_mapping_ == nullptr) return housekeeping::kNoDataMap;
+  return Keys(kPreviewSection, current_mapping_->Name()).Set(key, LinesOfValue(value));
+}
+
+KXStatus CCfgConfiguration::WritePreviewBool(const std::string& key, bool value) {
+  return WritePreviewKey(key, value ? "Yes" : "No");
+}
+
+KXStatus CCfgConfiguration::PreparePreview() {
+  if (current_mapping_ == nullptr) return housekeeping::kNoDataMap;
+  return current_mapping_->preview_formatter.Load(*current_mapping_, remote_.PrivateCopy(),
+                                                  kPreviewSection, current_mapping_->Name());
+}

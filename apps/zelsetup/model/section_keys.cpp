@@ -1,0 +1,88 @@
+#include "apps/zelsetup/model/section_keys.h"
+
+#include <algorithm>
+
+#include "kernel/text/text.h"
+
+namespace zelsetup {
+namespace {
+
+constexpr char kHotKeyList[] = "HotKey";
+
+// Whether a line of the list of hot keys is that of the layout. One without brackets has an empty
+// section and mapping.
+bool IsEntryOf(std::string_view line, std::string_view section, std::string_view mapping) {
+  const size_t open = line.find('[');
+  if (open == line.npos) return section.empty() && mapping.empty();
+  std::string_view named = line.substr(open + 1);
+  named = named.substr(0, named.rfind(']'));
+  const size_t comma = std::min(named.rfind(','), named.size());
+  return !section.empty() && kernel::EqualNoCase(kernel::Trim(named.substr(0, comma)), section) &&
+         kernel::EqualNoCase(kernel::Trim(named.substr(std::min(comma + 1, named.size()))), mapping);
+}
+
+}  // namespace
+
+std::string SectionOf(std::string_view layout_name) {
+  return std::string(IsDefaultLayoutName(layout_name) ? kDefaultSection : layout_name);
+}
+
+SectionKeys::SectionKeys(const KXIni& configuration, std::string_view section_or_layout,
+                         const std::string& prefix, uint32_t mode)
+    : section_(SectionOf(section_or_layout)) {
+  view_.text = configuration.text;
+  KXIniSetKeyPrefix(view_, prefix.c_str());
+  KXIniSetMode(view_, mode);
+}
+
+Lines SectionKeys::All(const std::string& key) {
+  return kernel::IniLines(view_, section_.c_str(), key.c_str());
+}
+
+Lines SectionKeys::List(const std::string& key) {
+  Lines lines = All(key);
+  if (lines.size() == 1 && lines.front().empty()) lines.clear();
+  return lines;
+}
+
+std::string SectionKeys::Text(const std::string& key, std::string_view fallback) {
+  return kernel::IniValue(view_, section_.c_str(), key.c_str(), fallback);
+}
+
+int32_t SectionKeys::Number(const std::string& key, int32_t fallback) {
+  const std::string written = Text(key);
+  return written.empty() ? fallback : kernel::ToLong(written);
+}
+
+KXStatus SectionKeys::Set(const std::string& key, const Lines& lines) {
+  if (All(key) == lines) return 0;
+  return kernel::IniSetLines(view_, section_.c_str(), key.c_str(), lines);
+}
+
+HotKey ReadHotKey(const KXIni& configuration, std::string_view section, std::string_view mapping) {
+  for (const std::string& line : SectionKeys(configuration, kDefaultSection).List(kHotKeyList)) {
+    if (!IsEntryOf(line, SectionOf(section), mapping)) continue;
+    const HotKey hot_key = CfgTextToKey(std::string_view(line).substr(0, line.find('[')));
+    return hot_key.key != 0 ? hot_key : HotKey();
+  }
+  return {};
+}
+
+KXStatus WriteHotKey(const KXIni& configuration, std::string_view section, std::string_view mapping,
+                     HotKey hot_key) {
+  SectionKeys keys(configuration, kDefaultSection);
+  const std::string name = SectionOf(section);
+  const Lines before = keys.List(kHotKeyList);
+  Lines lines = before;
+  std::erase_if(lines, [&](const std::string& line) { return IsEntryOf(line, name, mapping); });
+
+  const std::string entry = CfgFormatHotKey(hot_key);
+  if (hot_key.key != 0 && name.empty()) {
+    lines.insert(lines.begin(), entry);
+  } else if (hot_key.key != 0) {
+    lines.push_back(entry + " [" + name + "," + std::string(mapping) + "]");
+  }
+  return lines == before ? 0 : keys.Set(kHotKeyList, lines);
+}
+
+}  // namespace zelsetup

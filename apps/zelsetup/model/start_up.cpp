@@ -1,0 +1,183 @@
+// How the model finds its server, takes the lock and loads, and how it lets go again.
+#include <algorithm>
+#include <utility>
+
+#include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/servers.h"
+#include "apps/zelsetup/model/texts.h"
+#include "engine/format/addenza/addenza_server.h"
+#include "engine/transport/housekeeping/housekeeping_server.h"
+#include "gui/framework/base/app_common.h"
+#include "gui/framework/base/error_log.h"
+#include "gui/framework/base/exception.h"
+#include "gui/framework/comms/comms_client.h"
+#include "kernel/error.h"
+#include "kernel/text/text.h"
+
+using namespace zelsetup;
+
+namespace {
+
+constexpr char kLocalAddress[] = "KXLOCAL:";
+constexpr uint16_t kLocalConnections = 10;
+
+KXStatus Restate(KXStatus status, gui::TextId context) {
+  return CErrorLog::Instance().Report(status, gui::Text(context));
+}
+
+void ShowServerInDetails(const std::string& server) {
+  const std::string heading = gui::Text(text::kServerDetail);
+  CAppCommon::Instance().SetDetail(heading, heading, server.c_str());
+}
+
+}  // namespace
+
+KXStatus CCfgConfiguration::Open(const std::string& program_file) {
+  // With servers elsewhere the editor does without its own.
+  StartLocalServers();
+  try {
+    ReadProgramSettings(program_file);
+    SharedConnection connection;
+    RETURN_IF_ERROR(ChooseServer(connection));
+    KXStatus status = ConnectServer(connection);
+    // An editor that started without the text would replace the file by its first save.
+    if (status == 0) status = remote_.Open(std::move(connection));
+    if (status != 0) return Restate(status, text::kCannotInitialiseClientServer);
+
+    RETURN_IF_ERROR(AcquireLock());
+    remote_.DeleteSection(kPreviewSection);
+    program_settings_.LinkAbove(remote_);
+    CAppCommon::Instance().ReadOverrides(program_settings_);
+  } catch (const COrvoException& failure) {
+    return failure.Code();
+  }
+
+  if (const KXStatus status = LoadGeneralOptions(); status != 0) {
+    return Restate(status, text::kCannotGetOptions);
+  }
+  saved_options_ = options;
+  RETURN_IF_ERROR(RefreshDataMaps());
+  if (data_sets_.empty()) {
+    Restate(kNoCountries, text::kNoConfiguredCountries);
+    Warn(gui::Text(text::kNoConfiguredCountries));
+    return kNoCountries;
+  }
+  CErrorLog::Instance().Clear();
+  return 0;
+}
+
+KXStatus CCfgConfiguration::StartLocalServers() {
+  try {
+    transport::OwnedEndPoint servers = CommsCreateServer(kLocalAddress, kLocalConnections);
+    ThrowIfError(HKGInit(*servers), text::kCannotStartHousekeeping);
+    ThrowIfError(DS2RegisterServer(*servers), text::kCannotStartAddenza);
+    local_servers_ = std::move(servers);
+    return 0;
+  } catch (const COrvoException& failure) {
+    return Restate(failure.Code(), text::kCannotStartLocalServers);
+  }
+}
+
+void CCfgConfiguration::ReadProgramSettings(const std::string& program_file) {
+  program_settings_.Open(program_file, kLayerReadOnly);
+  program_settings_.SetMode(IniMode::kLoad);
+  SectionKeys keys(*program_settings_.GetIni(), kDefaultSection);
+  SetCommsTimeouts(static_cast<uint32_t>(keys.Number("ConnectionTimeout", 0)),
+                   static_cast<uint32_t>(keys.Number("TransactionTimeout", 0)));
+  servers_ = keys.List("ServerAddress");
+  CAppCommon::Instance().ReadOverrides(program_settings_);
+}
+
+KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
+  server_address_ = kLocalAddress;
+  reached_servers_ = {server_address_};
+  if (servers_.empty()) return 0;
+
+  ShowServerInDetails(gui::Text(text::kStandaloneMode));
+  std::erase(servers_, "");
+  if (servers_.empty()) return 0;
+
+  CErrorLog& log = CErrorLog::Instance();
+  CfgServerQuery query = QueryServers(servers_);
+  if (query.threads_not_started > 0) {
+    return log.Report(kThreadNotStarted,
+                      gui::Text(text::kThreadsNotStarted, query.threads_not_started));
+  }
+  if (query.reached.empty()) {
+    log.ShowErrorDialog(gui::Text(text::kNoServerReached), true, 0, &query.errors);
+    return kGivenUp;
+  }
+
+  connection = std::move(query.best_connection);
+  server_address_ = query.best_address;
+  reached_servers_ = query.reached;
+  if (query.reached.size() < servers_.size()) {
+    log.ShowErrorDialog(gui::Text(text::kOtherServersFailed, server_address_), true, 0,
+                        &query.errors);
+  }
+  if (!kernel::EqualNoCase(server_address_, kLocalAddress)) ShowServerInDetails(server_address_);
+  return 0;
+}
+
+// A connection that is handed over is kept.
+KXStatus CCfgConfiguration::ConnectServer(SharedConnection& connection) const {
+  const KXStatus status = connection != nullptr ? 0 : ConnectTo(server_address_, connection);
+  return status == 0 ? 0 : Restate(status, text::kCannotStartConnection);
+}
+
+// The server may have been restarted since the editor last spoke to it.
+KXStatus CCfgConfiguration::KeepConnected() {
+  if (Connection() != nullptr && COMDispatch(COMCheckIdle{Connection()}) == 0) return 0;
+  SharedConnection connection;
+  RETURN_IF_ERROR(ConnectServer(connection));
+  return remote_.Reconnect(std::move(connection));
+}
+
+KXStatus CCfgConfiguration::AcquireLock() {
+  if (Keys(kDefaultSection).Text(kLockedKey) != "TRUE") {
+    // A file that cannot be written can still be looked at.
+    if (TakeLock() != 0) Warn(gui::Text(text::kCannotSaveSettings));
+    return 0;
+  }
+  if (!hooks.confirm || !hooks.confirm(gui::Text(text::kOverrideLock))) return kGivenUp;
+
+  // The other editor may have saved, or ended, while the question was up.
+  RETURN_IF_ERROR(remote_.Reopen());
+  if (Keys(kDefaultSection).Text(kLockedKey) != "TRUE") return AcquireLock();
+  lock_held_ = true;
+  return 0;
+}
+
+// The result is that of the server that the editor works with.
+KXStatus CCfgConfiguration::WriteLock(bool locked) {
+  KXStatus result = 0;
+  bool written = false;
+  for (const std::string& address : reached_servers_) {
+    const KXStatus status = WriteLockOn(address, locked);
+    if (address == server_address_) result = status;
+    if (status == 0) written = true;
+  }
+  if (!written) return result;
+  lock_held_ = locked;
+  // Without servers a save takes the lock from the private copy.
+  RETURN_IF_ERROR(SetLockIn(remote_.PrivateCopy(), locked));
+  return result;
+}
+
+KXStatus CCfgConfiguration::TakeLock() { return lock_held_ ? 0 : WriteLock(true); }
+
+KXStatus CCfgConfiguration::ReleaseLock() { return lock_held_ ? WriteLock(false) : 0; }
+
+KXStatus CCfgConfiguration::Shutdown() {
+  ReleaseLock();
+  lock_held_ = false;
+  current_mapping_ = nullptr;
+  current_layout_ = nullptr;
+  mappings_.clear();
+  data_sets_.clear();
+  remote_.Close();
+
+  const transport::OwnedEndPoint servers = std::move(local_servers_);
+  const KXStatus status = servers != nullptr ? COMDispatch(COMCloseEndPoint{servers.get()}) : 0;
+  return status == 0 ? 0 : Restate(status, text::kCannotShutDownComms);
+}
