@@ -115,9 +115,10 @@ TEST_F(Editing, AnEditShowsInThePreviewAndChangesOneKeyOfTheFile) {
   EXPECT_EQ(editor_.Preview(), "|12 High Street|ANYTOWN|AB1 2CD");
   EXPECT_TRUE(model_.IsModified());
   ASSERT_EQ(model_.Save(), 0);
-  EXPECT_THAT(Changes(), ElementsAre("+[Orders]GBRCapitaliseItem=L21",
-                                     testing::MatchesRegex(
-                                         R"(\+\[Orders]GBRLastEdited=\w+day, [1-9][0-9]? \w+ 2...)")));
+  EXPECT_THAT(Changes(),
+              ElementsAre("+[Orders]GBRCapitaliseItem=L21",
+                          testing::MatchesRegex(
+                              R"(\+\[Orders]GBRLastEdited=\w+day, [1-9][0-9]? \w+ 2...)")));
   EXPECT_EQ(model_.PreparePreview(), 0) << "the scratch section is still the editor's";
 }
 
@@ -175,7 +176,8 @@ TEST_F(Editing, AFullDiskLeavesTheOldFileAndTheEdits) {
     status = model_.Save();
   }
   EXPECT_LT(status, 0);
-  EXPECT_THAT(editor_.told, ElementsAre(StartsWith("Cannot save settings"), "Failed to save changes"));
+  EXPECT_THAT(editor_.told,
+              ElementsAre(StartsWith("Cannot save settings"), "Failed to save changes"));
   EXPECT_EQ(copy_.Text(), settled_);
   EXPECT_TRUE(model_.IsModified());
 
@@ -210,7 +212,8 @@ TEST_F(Editing, OptionsAreWrittenWhereTheyChangedAndTheMainHotKeyStaysFirst) {
   EXPECT_TRUE(model_.IsModified());
   ASSERT_EQ(model_.Save(), 0);
   EXPECT_EQ(copy_.Value("KXDefault", "HotKey"), "CTRL+F2\nALT+P [Orders,GBR]");
-  EXPECT_THAT(copy_.Text(), AllOf(Not(HasSubstr("TDLegacyMode")), HasSubstr("\nInitialEngine=Keyfinder")));
+  EXPECT_THAT(copy_.Text(),
+              AllOf(Not(HasSubstr("TDLegacyMode")), HasSubstr("\nInitialEngine=Keyfinder")));
   EXPECT_EQ(ReadOptions(kernel::IniFromText(copy_.Text())), wanted);
 }
 
@@ -242,10 +245,12 @@ TEST_F(Editing, ChangingTheMappingsNeitherSavesNorLosesEdits) {
   const Lines mappings = {"GBR,Britain,GBR+GBRNAM", "WLS,Wales,WLS"};
   ASSERT_EQ(model_.ChangeServerKeys([&](KXIni& current) {
     return SectionKeys(current, kDefaultSection).Set("DataMappings", mappings);
-  }), 0);
+  }),
+            0);
   ASSERT_EQ(model_.Reload(), 0);
 
-  EXPECT_THAT(Changes(), testing::Each(testing::AnyOf(HasSubstr("DataMappings="), HasSubstr("]+"))));
+  EXPECT_THAT(Changes(),
+              testing::Each(testing::AnyOf(HasSubstr("DataMappings="), HasSubstr("]+"))));
   EXPECT_THAT(going, ElementsAre("GBR", "GBN", "USA"));
   ASSERT_EQ(model_.DataMaps().size(), 2);
   EXPECT_EQ(&editor_.Layout("GBR", "Orders"), &orders);
@@ -291,12 +296,16 @@ TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {
 
 TEST_F(Editing, NamesAndHotKeysAreChecked) {
   ASSERT_EQ(editor_.Open(), 0);
-  const std::pair<std::string, LayoutName> names[] = {
-      {std::string(79, 'a'), LayoutName::kUsable}, {std::string(80, 'a'), LayoutName::kInvalid},
-      {"Jo's *", LayoutName::kUsable},             {"a-b", LayoutName::kInvalid},
-      {"", LayoutName::kInvalid},                  {"  ", LayoutName::kInvalid},
-      {"kxformatpreview", LayoutName::kInvalid},   {"ORDERS ", LayoutName::kTaken},
-      {"Letter", LayoutName::kTaken},              {"KXDefault", LayoutName::kTaken}};
+  const std::pair<std::string, LayoutName> names[] = {{std::string(79, 'a'), LayoutName::kUsable},
+                                                      {std::string(80, 'a'), LayoutName::kInvalid},
+                                                      {"Jo's *", LayoutName::kUsable},
+                                                      {"a-b", LayoutName::kInvalid},
+                                                      {"", LayoutName::kInvalid},
+                                                      {"  ", LayoutName::kInvalid},
+                                                      {"kxformatpreview", LayoutName::kInvalid},
+                                                      {"ORDERS ", LayoutName::kTaken},
+                                                      {"Letter", LayoutName::kTaken},
+                                                      {"KXDefault", LayoutName::kTaken}};
   for (const auto& [name, verdict] : names) {
     EXPECT_EQ(model_.CheckLayoutName(name, "GBR"), verdict) << name;
   }
@@ -309,7 +318,8 @@ TEST_F(Editing, NamesAndHotKeysAreChecked) {
     return message;
   };
   const KXLayout& orders = editor_.Layout("GBR", "Orders");
-  EXPECT_THAT(objection("ALT+P", nullptr), StartsWith("Hotkey 'ALT+P' already used by GBR/Orders."));
+  EXPECT_THAT(objection("ALT+P", nullptr),
+              StartsWith("Hotkey 'ALT+P' already used by GBR/Orders."));
   EXPECT_THAT(objection("ALT+Q", &orders), HasSubstr("as main application popup"));
   EXPECT_EQ(objection("ALT+P", &orders), "");
   EXPECT_EQ(objection("ALT+Q", nullptr), "");
@@ -374,7 +384,8 @@ TEST_F(Editing, FiveHundredNewLayoutsComeBackAsTheyWereSaved) {
   ASSERT_EQ(next.Open(), 0);
   const KXDataMap& loaded = *next.model.FindDataMap("GBN");
   ASSERT_EQ(loaded.Layouts().size(), 501);
-  for (int i = 0; i <= 500; ++i) EXPECT_TRUE(loaded.GetLayout(i)->IsSameAs(*mapping.GetLayout(i))) << i;
+  for (int i = 0; i <= 500; ++i)
+    EXPECT_TRUE(loaded.GetLayout(i)->IsSameAs(*mapping.GetLayout(i))) << i;
 }
 
 }  // namespace

@@ -71,7 +71,8 @@ class CatalogueBuilder {
     uint32_t kind = 0;
     (void)DDFGetTagName(table_, code, nullptr, &kind);  // The caller counts within the table.
     if (kind & Element::kInternal) kind |= Element::kNotOffered;
-    const bool has_fixed_case = kFixedCaseObjects.find(kObjectLetters[code.object]) != std::string_view::npos;
+    const bool has_fixed_case =
+        kFixedCaseObjects.find(kObjectLetters[code.object]) != std::string_view::npos;
     return has_fixed_case ? kind | Element::kFixedCase : kind;
   }
 

@@ -74,8 +74,8 @@ KXStatus CHkcRemote::ReadServerKey(const char* section, const char* prefix, cons
                                    Lines& lines) {
   KXIni current;
   RETURN_IF_ERROR(FetchCurrentText(current));
-  lines = zelsetup::SectionKeys(current, kernel::OrEmpty(section), kernel::OrEmpty(prefix), 0)
-              .All(key);
+  lines =
+      zelsetup::SectionKeys(current, kernel::OrEmpty(section), kernel::OrEmpty(prefix), 0).All(key);
   return 0;
 }
 

@@ -48,14 +48,14 @@ class KXLayout::Reader {
 
   void ReadIdentity() {
     layout_.comment = Value("Comment");
-    layout_.hot_key = from_section_ ? model_.GetLayoutHotKey(layout_.name, mapping_.Name())
-                                    : zelsetup::HotKey();
-    layout_.popup = {
-        .paste_query = Flag("PasteQuery", false),
-        .direct_search = Flag("DirectSearch", false),
-        .direct_accept = Flag("DirectAccept", false),
-        .initial_engine = zelsetup::EngineNamed(Value("InitialEngine")),
-        .query_lines = zelsetup::ReadQueryLines([&](const std::string& key) { return Value(key); })};
+    layout_.hot_key =
+        from_section_ ? model_.GetLayoutHotKey(layout_.name, mapping_.Name()) : zelsetup::HotKey();
+    layout_.popup = {.paste_query = Flag("PasteQuery", false),
+                     .direct_search = Flag("DirectSearch", false),
+                     .direct_accept = Flag("DirectAccept", false),
+                     .initial_engine = zelsetup::EngineNamed(Value("InitialEngine")),
+                     .query_lines = zelsetup::ReadQueryLines(
+                         [&](const std::string& key) { return Value(key); })};
   }
 
   void ReadElementFlags() {
@@ -183,9 +183,9 @@ class KXLayout::Reader {
   }
 
   void ReadSequences() {
-    for (KXKeySequence* sequence : {&layout_.paste_header, &layout_.paste_footer,
-                                    &layout_.paste_select, &layout_.paste_key_begin,
-                                    &layout_.paste_key_end}) {
+    for (KXKeySequence* sequence :
+         {&layout_.paste_header, &layout_.paste_footer, &layout_.paste_select,
+          &layout_.paste_key_begin, &layout_.paste_key_end}) {
       sequence->SetFromValue(Value(sequence->Key()));
     }
     layout_.paste_line.SetFromValue(Value(layout_.paste_line.Key(), "{Enter}"));

@@ -31,17 +31,51 @@ constexpr SubsidiaryText kSubsidiaryTexts[] = {
      "Click here to display results from secondary dataset"}};
 
 // Without the numbers that some of them end in. The hot key is no key of the section.
-constexpr std::string_view kLayoutKeys[] = {
-    "Comment", "LastEdited", "Configured", "DirectSearch", "DirectAccept", "PasteQuery",
-    "PasteQueryLen", "PasteQueryLine", "InitialEngine", "AddressLineCount", "AddenzaLines",
-    "AddressLine", "CDFVariation", "CDFVersion", "CapitaliseItem", "AbbreviateItem", "ExcludeItem",
-    "SeparateElements", "ElementSeparator", "RetentionElementSeparator", "PrependElementSeparator",
-    "SeparateElementSeparator", "ConditionalFormat", "TerminateLines", "LineTerminator",
-    "FlattenDiacritics", "ElementExtras", "UseSecondaryPostcode", "SecondaryResultDisplay",
-    "ExpandAllDatasetsPrompt", "ExpandSecondaryDataSetPrompt", "PaddingCharacter",
-    "MultiValueDPSeparator", "ReadOnlyAddress", "AllowPartialAddress", "InvalidateAncillary",
-    "UseExtendedRetention", "PasteMode", "PasteSpeed", "PasteKeyBegin", "PasteKeyEnd",
-    "PasteHeader", "PasteFooter", "PasteSelect", "PasteLine"};
+constexpr std::string_view kLayoutKeys[] = {"Comment",
+                                            "LastEdited",
+                                            "Configured",
+                                            "DirectSearch",
+                                            "DirectAccept",
+                                            "PasteQuery",
+                                            "PasteQueryLen",
+                                            "PasteQueryLine",
+                                            "InitialEngine",
+                                            "AddressLineCount",
+                                            "AddenzaLines",
+                                            "AddressLine",
+                                            "CDFVariation",
+                                            "CDFVersion",
+                                            "CapitaliseItem",
+                                            "AbbreviateItem",
+                                            "ExcludeItem",
+                                            "SeparateElements",
+                                            "ElementSeparator",
+                                            "RetentionElementSeparator",
+                                            "PrependElementSeparator",
+                                            "SeparateElementSeparator",
+                                            "ConditionalFormat",
+                                            "TerminateLines",
+                                            "LineTerminator",
+                                            "FlattenDiacritics",
+                                            "ElementExtras",
+                                            "UseSecondaryPostcode",
+                                            "SecondaryResultDisplay",
+                                            "ExpandAllDatasetsPrompt",
+                                            "ExpandSecondaryDataSetPrompt",
+                                            "PaddingCharacter",
+                                            "MultiValueDPSeparator",
+                                            "ReadOnlyAddress",
+                                            "AllowPartialAddress",
+                                            "InvalidateAncillary",
+                                            "UseExtendedRetention",
+                                            "PasteMode",
+                                            "PasteSpeed",
+                                            "PasteKeyBegin",
+                                            "PasteKeyEnd",
+                                            "PasteHeader",
+                                            "PasteFooter",
+                                            "PasteSelect",
+                                            "PasteLine"};
 
 const char* YesOrNo(bool value) { return value ? "Yes" : "No"; }
 const char* TrueOrFalse(bool value) { return value ? "TRUE" : "FALSE"; }
@@ -55,7 +89,8 @@ std::string ConditionalFormatOf(const KXLayout& layout) {
     return layout.conditional_format;
   }
   for (const auto whose : {KXDataMap::DataSet::kBase, KXDataMap::DataSet::kFirstSubsidiary}) {
-    const zelsetup::Lines offered = mapping.ReadDataSetList("GBRBUS", "UIConditionalFormats", whose);
+    const zelsetup::Lines offered =
+        mapping.ReadDataSetList("GBRBUS", "UIConditionalFormats", whose);
     if (!offered.empty()) return offered.front();
   }
   return {};

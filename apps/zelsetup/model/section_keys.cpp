@@ -18,7 +18,8 @@ bool IsEntryOf(std::string_view line, std::string_view section, std::string_view
   named = named.substr(0, named.rfind(']'));
   const size_t comma = std::min(named.rfind(','), named.size());
   return !section.empty() && kernel::EqualNoCase(kernel::Trim(named.substr(0, comma)), section) &&
-         kernel::EqualNoCase(kernel::Trim(named.substr(std::min(comma + 1, named.size()))), mapping);
+         kernel::EqualNoCase(kernel::Trim(named.substr(std::min(comma + 1, named.size()))),
+                             mapping);
 }
 
 }  // namespace

@@ -190,11 +190,13 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& configuration) {
   return 0;
 }
 
-// The lines before the first section, which do not travel.
+// The lines before the first section, which do not travel. A header that has lost its closing
+// bracket begins none.
 std::string OpeningLines(const KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   for (std::string_view line : kernel::Split(text, '\n')) {
-    if (kernel::Trim(line).starts_with('[')) return text.substr(0, line.data() - text.data());
+    const bool is_header = line.starts_with('[') && line.find(']') != line.npos;
+    if (is_header) return text.substr(0, line.data() - text.data());
   }
   return text;
 }
