@@ -39,6 +39,7 @@ list(APPEND folder_tests
 list(APPEND folder_sources
   driver/search.cpp
   driver/server.cpp
+  stages/best_places.cpp
   stages/dictionaries.cpp
   stages/dictionary_stage.cpp
   stages/dictionary_terms.cpp

@@ -9,13 +9,22 @@ list(APPEND folder_sources
   countries/australia.cpp
   countries/canada.cpp
   countries/countries.cpp
+  countries/france.cpp
   countries/ireland.cpp
+  countries/new_zealand/corrections.cpp
+  countries/new_zealand/new_zealand.cpp
+  countries/new_zealand/position_checks.cpp
+  countries/new_zealand/token_checks.cpp
   countries/north_america.cpp
   countries/singapore.cpp
   countries/street_check.cpp
   countries/usa.cpp
   countries/usa_checks.cpp
   countries/usa_units.cpp
+  leftovers/classification.cpp
+  leftovers/descriptors.cpp
+  leftovers/retained_items.cpp
+  leftovers/text_blocks.cpp
   partials/equivalents.cpp
   partials/partial_level.cpp
   partials/partial_matches.cpp

@@ -6,6 +6,7 @@ list(APPEND folder_sources
   choice/comparison.cpp
   choice/country_rules.cpp
   choice/decision.cpp
+  choice/france.cpp
   choice/geocoded_australia.cpp
   choice/united_states.cpp
   units/equivalence_lines.cpp

@@ -124,7 +124,7 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
     best.figures.deficit += SLGAddMatchFlag(instance, best.match_flags,
                                             MatchFlags::kUnmatchedNumber, kUnmatchedNumberDeficit);
   }
-  if (best.frx.downgraded) {
+  if (best.frx.ambiguous) {
     if (confidence == kHighConfidence) confidence = kAverageConfidence;
     best.element_flags |= ElementFlags::Frx::kDowngraded;
   }

@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/stages/best_places.h"
 #include "engine/matching/core/stages/dictionaries.h"
 #include "engine/matching/core/stages/place_groups.h"
 #include "engine/matching/core/text/term_texts.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/rules/partials/partial_positions.h"
 #include "kernel/text/characters.h"
 
 namespace matching {
@@ -138,13 +140,23 @@ KXStatus SearchPlaceToken(SLGInstance& instance, const PlaceSearchRow& row, cons
   return 0;
 }
 
+KXStatus ChooseBestPlaces(SLGInstance& instance) {
+  SLGScoreFindBestPlacePositions(instance);
+  for (const AgreedPlace& place : instance.search.agreed_places) {
+    RETURN_IF_ERROR(
+        SLGPartialAddPosition(instance, ObjectBit(datafiles::kPlace), place.range.start));
+  }
+  return 0;
+}
+
 KXStatus ChooseAgreeingPlaces(SLGInstance& instance, const PlaceSearchRow& row) {
   const bool is_bordering = row.search == PlaceSearch::kBordering;
   if (row.levels.beside_postcode && DDFElementInList(row.elements, {datafiles::kPostcode})) {
     const auto distance = is_bordering ? std::optional(row.place_distance) : std::nullopt;
     RETURN_IF_ERROR(SLGBuiltInPostcodePlace(instance, *row.levels.beside_postcode, distance));
   }
-  if (is_bordering || IsCertifiedFrance(instance.options)) return 0;
+  if (is_bordering) return 0;
+  if (IsCertifiedFrance(instance.options)) return ChooseBestPlaces(instance);
 
   bool handled = false;
   RETURN_IF_ERROR(SLGBuiltInSinglePlace(instance, row.levels, &handled));

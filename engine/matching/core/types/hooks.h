@@ -5,6 +5,7 @@
 #include <optional>
 #include <span>
 #include <string_view>
+#include <vector>
 
 #include "engine/tokeniser/data_set_kind.h"
 #include "kernel/types.h"
@@ -15,6 +16,10 @@ struct LL2MatchItem;
 struct SLGInstance;
 struct SLGMatch;
 struct SLGScriptContext;
+
+namespace protocol {
+struct UnusedItem;
+}
 
 // Tells the client what the search is doing, and stops the search when the client has sent anything
 // or has gone. Nothing is sent once the search has stopped.
@@ -32,6 +37,7 @@ bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptC
 namespace matching {
 
 struct Candidate;
+struct Figures;
 struct PositionScoring;
 
 // What a country adds to a search, in the order in which a search comes to it. Most countries add
@@ -61,6 +67,11 @@ class CountryRules {
     return 0;
   }
 
+  // Whether a step is the best so far; none where that goes by the score.
+  virtual std::optional<bool> BeatsInterimBest(const SLGInstance&, const Figures& /*step*/) const {
+    return std::nullopt;
+  }
+
   // StreetFail has spared a step, and StreetExact is still to be asked.
   virtual void CheckStreet(SLGInstance&, const SLGScriptContext& /*step*/) const {}
 
@@ -76,6 +87,9 @@ class CountryRules {
 
   // The record is about to become that of the match, whose flag words are to say what was typed.
   virtual void CheckMatch(const SLGInstance&, const LL2Data& /*record*/, SLGMatch&) const {}
+
+  // The match has been stored as the best. The states are those of its scoring.
+  virtual void NoteStoredMatch(SLGInstance&, SLGMatch&, const SLGElementStateTable&) const {}
 
   // After the stages: the levels at which partial matches are tried, a bit for each object type.
   virtual uint32_t PartialLevels(const SLGInstance&, uint32_t usual) const { return usual; }
@@ -94,6 +108,12 @@ class CountryRules {
 
   // The last look at the matches of an interactive search.
   virtual void LowerConfidence(SLGInstance&) const {}
+
+  // For the reply. False where the unused input is listed in the usual way.
+  virtual bool ListUnusedInput(const SLGInstance&, const SLGMatch&,
+                               std::vector<protocol::UnusedItem>&) const {
+    return false;
+  }
 
  protected:
   ~CountryRules() = default;

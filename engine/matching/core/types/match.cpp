@@ -28,4 +28,5 @@ void SLGMatchClear(SLGMatch& match) {
   match.name_map.clear();
   match.key_map.clear();
   match.letters.clear();
+  match.retained.clear();
 }

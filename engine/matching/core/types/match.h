@@ -3,6 +3,7 @@
 #pragma once
 
 #include <array>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -98,12 +99,25 @@ struct MatchValues {
     bool not_deliverable = false;  // its +4 code ends in "ND"
   } usa;
   struct France {
-    bool ambiguous = false;
-    bool downgraded = false;  // it is not to keep a high confidence
+    bool ambiguous = false;        // another address is as good
+    bool exempt_postcode = false;  // the data has no streets for it
+    // What the three rules of reliability have said.
+    bool reliable = false, reliable_town_checked = false, reliable_special = false;
+    std::optional<uint16_t> street_token, hamlet_token;  // where those were typed
   } frx;
 };
 
 }  // namespace matching
+
+// France: input that the match has not taken, and that is kept with it.
+struct SLGRetainedItem {
+  std::string text;
+  bool as_text = false;  // it is no element, and is sent as unused input
+  DDFElementCode element;
+  uint16_t token = 0;
+  uint16_t flags = 0;  // UnusedFlags
+  uint16_t line = 0;   // of the address, for a text; 0: unknown
+};
 
 struct SLGMatch : matching::MatchValues {
   LL2Data data;      // without objects: there is no match
@@ -111,6 +125,7 @@ struct SLGMatch : matching::MatchValues {
   std::vector<LL2Data> supplements;
   matching::Map map, name_map, key_map;
   std::vector<protocol::LetterItem> letters;
+  std::vector<SLGRetainedItem> retained;
 
   bool HasRecord() const { return !data.objects.empty(); }
 };

@@ -123,7 +123,7 @@ struct SearchState : SearchValues {
   // United States: flats that were not typed in a building that was; descending, each once.
   std::vector<uint32_t> highrise_positions;
   std::vector<NotedPlusFour> plus_fours;
-  settings::ElementList unmapped_elements;  // what left-over text has been classified as
+  settings::ElementList unmapped_elements;  // of the best match, typed as something else
   settings::ElementList set_aside;          // elements that some token is known to be
 
   SLGMatch best;

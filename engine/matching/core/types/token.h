@@ -66,6 +66,7 @@ struct TokenMarks {
   uint32_t mask_override = 0;          // the objects that scoring has found it to be; 0: unknown
   bool has_street_descriptor = false;  // Ireland and Australia
   bool bourg = false;                  // France: it reads "Le Bourg" or "Au Bourg"
+  bool rural_premise = false;          // New Zealand: its house number has joined the match
 };
 
 }  // namespace matching

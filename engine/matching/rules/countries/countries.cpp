@@ -22,8 +22,12 @@ const matching::CountryRules& matching::RulesOfCountry(DataSetKind kind) {
       return RulesOfAustralia();
     case DataSetKind::kCan:
       return RulesOfCanada();
+    case DataSetKind::kFrx:
+      return RulesOfFrance();
     case DataSetKind::kIrl:
       return RulesOfIreland();
+    case DataSetKind::kNzl:
+      return RulesOfNewZealand();
     case DataSetKind::kUsa:
       return RulesOfUnitedStates();
     default:

@@ -7,7 +7,9 @@ namespace matching {
 
 const CountryRules& RulesOfAustralia();
 const CountryRules& RulesOfCanada();
+const CountryRules& RulesOfFrance();
 const CountryRules& RulesOfIreland();
+const CountryRules& RulesOfNewZealand();
 const CountryRules& RulesOfUnitedStates();
 
 }  // namespace matching

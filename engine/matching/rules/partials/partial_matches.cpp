@@ -7,6 +7,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/partials/postcode_completion.h"
@@ -245,6 +246,7 @@ KXStatus PartialTrial::Store(bool is_last) {
   SetCountryFlags(instance_, record_, match_);
   match_.data = record_;
   search_.best = match_;
+  RulesOfCountry(instance_.options.kind).NoteStoredMatch(instance_, search_.best, states_);
   search_.alternatives.clear();
   best_is_alone_ = true;
   is_over_ =

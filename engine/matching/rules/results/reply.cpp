@@ -4,6 +4,7 @@
 
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/results/status.h"
 #include "engine/matching/rules/results/unused_input.h"
@@ -41,6 +42,7 @@ void SLGResultEncodeMatchHeader(const SLGInstance& instance, const SLGMatch& mat
   sent.detail_flags = match.detail_flags;
   sent.check_flags = match.check_flags;
   sent.word_score = match.word_score;
+  sent.exempt_postcode = match.frx.exempt_postcode;
   sent.data = match.data;
   sent.key_data = match.key_data;
   if (match.HasRecord()) sent.supplements = match.supplements;
@@ -51,7 +53,10 @@ void AddToReply(const SLGInstance& instance, SLGMatch& match, protocol::ResultMe
   if (!instance.options.verification) SLGResultWordScore(instance, match);
   sent.postcode_token_free = IsPostcodeTokenFree(instance, match.map);
   // This comes before the record, into which it may put some of the input.
-  if (ListsUnusedInput(instance)) SLGResultEncodeMatch(instance, match, sent.unused);
+  if (ListsUnusedInput(instance) &&
+      !RulesOfCountry(instance.options.kind).ListUnusedInput(instance, match, sent.unused)) {
+    SLGResultEncodeMatch(instance, match, sent.unused);
+  }
   SLGResultEncodeMapEntries(match, sent);
   SLGResultEncodeMatchHeader(instance, match, sent);
 }

@@ -158,7 +158,7 @@ void UnusedAddressInput::ListLeadingTokens() {
       const auto care_of = SLGCareOfFind(instance_, token, 0);
       if (care_of && !care_of->followed) flags |= UnusedFlags::kCareOf;
     } else if (NumberLeadsStreet() && IsStreet(first) && number + 1 == first.token) {
-      if (RetainsRuralPremise() && token.flat_prefix_added) flags = UnusedFlags::kConsumed;
+      if (RetainsRuralPremise() && token.rural_premise) flags = UnusedFlags::kConsumed;
       flags |= UnusedFlags::kTokenBeforeStreet;
     }
     SLGWriteComponent(items_, token, {}, flags | UnusedFlags::kWholeToken | BeforeStreet());

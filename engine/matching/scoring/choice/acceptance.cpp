@@ -12,6 +12,7 @@
 #include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/flag_masks.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/decision.h"
@@ -161,7 +162,8 @@ KXStatus SLGAcceptCandidate(SLGInstance& instance, matching::ScoredCandidate& ca
   KXAllocating what("SLG: Unable to allocate map");
   match.data = candidate.record;
   if ((match.result_flags & ResultFlags::kPartial) != 0) SLGTextSetMatchLevel(instance, match);
-  SLGBestStore(instance, match, candidate.origin.by_precedence);
+  SLGMatch& stored = SLGBestStore(instance, match, candidate.origin.by_precedence);
+  RulesOfCountry(instance.options.kind).NoteStoredMatch(instance, stored, candidate.states);
   if (instance.options.marks_place_only && EndsAbovePremises(instance, match.data)) {
     search.consider_partials = true;
     if (instance.trace.Detail())

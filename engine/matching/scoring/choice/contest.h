@@ -94,6 +94,10 @@ bool SLGCountryMaybeBetter(const SLGInstance& instance, const matching::Contende
 
 namespace matching {
 
+// France and the Netherlands: `wins` says whether a lower score wins by its street and postcode. A
+// step that has led to no address may do so too.
+void CompareByStreetAndPostcode(Contest& contest, bool (*wins)(const Contender&, const Contender&));
+
 bool MaybeBetterInBritain(Contest& contest);
 bool MaybeBetterInUnitedStates(const Contest& contest);
 

@@ -3,6 +3,7 @@
 
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/choice/contest.h"
+#include "engine/matching/scoring/choice/france.h"
 #include "engine/matching/scoring/elements/thresholds.h"
 
 namespace matching {
@@ -89,14 +90,7 @@ bool WinsOnStreetAndPostcode(const Contender& winner, const Contender& loser) {
 }
 
 void SLGCompareNLD(Contest& contest) {
-  contest.BothWays(
-      WinsOnStreetAndPostcode, "BUT better street and postcode combination address already stored",
-      "BUT inferior score address preferred with better street and postcode combination");
-  const Figures &candidate = contest.candidate.figures, &interim = contest.Interim();
-  contest.KeepIf(
-      contest.best.figures.score < candidate.score && BetterIn(interim, candidate, kStreetClass) &&
-          NoWorseIn(interim, candidate, kPostcodeClass) && EqualIn(interim, candidate, kBoxClass),
-      "BUT interim street and postcode combination is better so rejecting this match");
+  CompareByStreetAndPostcode(contest, WinsOnStreetAndPostcode);
 }
 
 // --- Ireland: one street that was typed exactly beats two that both are merely close.
@@ -164,10 +158,24 @@ constexpr struct {
     {DataSetKind::kDeu, SLGCompareDEU},      {DataSetKind::kGbr, SLGCompareWithBest},
     {DataSetKind::kLpg, SLGCompareWithBest}, {DataSetKind::kIrl, SLGCompareIRL},
     {DataSetKind::kNld, SLGCompareNLD},      {DataSetKind::kNzl, SLGCompareNZL},
+    {DataSetKind::kFrp, SLGCompareFRX},      {DataSetKind::kFrx, SLGCompareFRX},
     {DataSetKind::kSgf, SLGCompareSGP},      {DataSetKind::kUsa, SLGCompareUSA},
 };
 
 }  // namespace
+
+void CompareByStreetAndPostcode(Contest& contest,
+                                bool (*wins)(const Contender&, const Contender&)) {
+  contest.BothWays(
+      wins, "BUT better street and postcode combination address already stored",
+      "BUT inferior score address preferred with better street and postcode combination");
+  const Figures &candidate = contest.candidate.figures, &interim = contest.Interim();
+  contest.KeepIf(
+      contest.best.figures.score < candidate.score && BetterIn(interim, candidate, kStreetClass) &&
+          NoWorseIn(interim, candidate, kPostcodeClass) && EqualIn(interim, candidate, kBoxClass),
+      "BUT interim street and postcode combination is better so rejecting this match");
+}
+
 }  // namespace matching
 
 void SLGCompareByCountry(matching::Contest& contest) {
@@ -189,6 +197,10 @@ bool SLGCountryMaybeBetter(const SLGInstance& instance, const matching::Contende
       return contest.prefer;
     case DataSetKind::kCan:
       return own.score < stored.score && own.street.total >= stored.street.total;
+    case DataSetKind::kFrx:
+      return instance.options.Certification && own.score <= stored.score &&
+             SLGAccreditationNotWorse(instance, own, contest.Interim()) &&
+             SLGAccreditationNotWorse(instance, own, stored);
     case DataSetKind::kIrl:
       return own.mismatches > stored.mismatches &&
              own.mismatches - stored.mismatches == own.exact_mappings - stored.exact_mappings;

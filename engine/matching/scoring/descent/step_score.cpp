@@ -19,8 +19,8 @@ bool EndsAtTopPlace(const LL2Data& record) {
 }
 
 // Whether the step is the best so far.
-bool KeepInterimBest(InterimBest& interim, const Figures& figures) {
-  if (figures.score > interim.figures.score) {
+bool KeepInterimBest(InterimBest& interim, const Figures& figures, std::optional<bool> by_country) {
+  if (by_country.value_or(figures.score > interim.figures.score)) {
     interim.figures = figures;
     return true;
   }
@@ -51,10 +51,12 @@ KXStatus ScoreNewStep(SLGInstance& instance, LL2Data& record, const StepScoring&
   step.score = match.figures.score;
   ++search.steps_scored;
 
-  if ((request.street_exact_objects & scoring.matched_objects) == 0) {
-    return SLGStreetFailTest(instance, step, record, states);
-  }
-  const bool best_so_far = KeepInterimBest(search.interim, match.figures);
+  const bool may_be_exact = (request.street_exact_objects & scoring.matched_objects) != 0;
+  const std::optional<bool> by_country =
+      RulesOfCountry(instance.options.kind).BeatsInterimBest(instance, match.figures);
+  const bool best_so_far = (may_be_exact || by_country.has_value()) &&
+                           KeepInterimBest(search.interim, match.figures, by_country);
+  if (!may_be_exact) return SLGStreetFailTest(instance, step, record, states);
   return SLGStreetExactStore(instance, search.steps.size() - 1, record, states, best_so_far);
 }
 

@@ -1,0 +1,186 @@
+// The rules of New Zealand: each search ends with the validity of its best match (grading.h), and
+// the match may then take over some of the input (corrections.h).
+#include <functional>
+
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/protocol/match_flags.h"
+#include "engine/client/protocol/result_flags.h"
+#include "engine/client/support/element_texts.h"
+#include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/countries/new_zealand/corrections.h"
+#include "engine/matching/rules/countries/new_zealand/grading.h"
+#include "kernel/text/text.h"
+
+namespace matching::new_zealand {
+namespace {
+
+using Flags = ElementFlags::Nzl;
+
+bool IsPartialAt(const SLGMatch& match, uint32_t level) {
+  return (match.result_flags & ResultFlags::kPartial) != 0 && (match.match_flags & level) != 0;
+}
+
+// A town's boxes hang below a node without a text, which does not make the town a box.
+void SLGNzDropEmptyObject5(SLGMatch& match) {
+  const LL2Object* boxes = match.data.FindObject(datafiles::kPoBox);
+  if (boxes == nullptr || !IsPartialAt(match, MatchFlags::kPlacePartial)) return;
+  const auto& tags = boxes->levels.front().tags;
+  if (boxes->levels.size() == 1 && tags.size() == 1 && tags.front().sTagData.empty())
+    SLGRecordRemoveObjects(match.data, ObjectBit(datafiles::kPoBox));
+}
+
+bool HasOtherPostcode(const Grading& grading) {
+  const std::string_view own = datafiles::FirstName(grading.Text(kPostcode));
+  for (size_t i = grading.Input().size(); !own.empty() && i-- > 0;) {
+    const SLGToken& token = grading.Input()[i];
+    if (token.postcode == PostcodeMark::kRecognised) return token.text != own;
+  }
+  return false;
+}
+
+Validity SLGNzClassifyAddress(Grading& grading) {
+  using enum Delivery;
+  const bool is_box = !grading.Text(kBox).empty() || !grading.Text("B13"_element).empty();
+  const bool is_rural = !grading.Text(kRound).empty();
+  grading.delivery = is_box ? (is_rural ? kToRuralBox : kToBox) : (is_rural ? kRural : kUrban);
+  if (HasOtherPostcode(grading)) return Validity::kInvalid;
+
+  for (const DDFElementCode& element : {"P21"_element, "P31"_element, kUnit}) {
+    if (LL2FindTag(grading.match.data, element) != nullptr &&
+        SLGNzCompareElementText(grading, element))
+      return Validity::kBase;
+  }
+  return Validity::kOpen;
+}
+
+Validity SLGNzCheckMatchFlags(const Grading& grading, Validity so_far) {
+  constexpr uint32_t kFaults = MatchFlags::kUnmatchedNumber | MatchFlags::kUnusedText |
+                               MatchFlags::kElementRuleFailed | MatchFlags::kPlacePartial;
+  const SLGMatch& match = grading.match;
+  const uint32_t needed =
+      Flags::kTown | (grading.delivery == Delivery::kRural ? Flags::kRuralDelivery : 0);
+  if ((match.element_flags & needed) != 0) return Validity::kInvalid;
+  // The building is right, and only the flat in it is not.
+  if (match.figures.mismatches != 0 && (match.match_flags & MatchFlags::kPremisePartial) != 0)
+    return Validity::kBase;
+  return (match.match_flags & kFaults) != 0 ? Validity::kInvalid : so_far;
+}
+
+bool BeginsWithCareOf(const Grading& grading) {
+  const SLGMapEntry& first = grading.match.map.front();
+  return SLGCareOfFind(grading.instance, grading.Input()[first.token], first.characters.first)
+      .has_value();
+}
+
+Validity Grade(const SLGInstance& instance, SLGMatch& match) {
+  using enum Validity;
+  if (!match.HasRecord() || match.map.empty()) return kInvalid;
+  SLGNzDropEmptyObject5(match);
+  Grading grading{instance, match};
+  Validity validity = SLGNzClassifyAddress(grading);
+  if (validity == kInvalid || BeginsWithCareOf(grading) ||
+      (match.result_flags & ResultFlags::kAmbiguous) != 0 ||
+      (!grading.IsBox() && instance.request.flatten)) {
+    return kInvalid;
+  }
+  validity = SLGNzCheckTokens(grading) ? kInvalid : SLGNzCheckMatchFlags(grading, validity);
+
+  if (grading.IsBox()) {
+    if (validity == kOpen) validity = instance.request.hyphen_removed ? kInvalid : kUnique;
+  } else if (validity != kBase) {
+    // An invalid address still gets the delivery point that this may find.
+    const Validity by_position = SLGNzClassifyPosition(grading);
+    if (validity == kOpen) validity = by_position == kOpen ? kInvalid : by_position;
+    if (validity == kUnique && instance.options.Certification) validity = kBase;
+  }
+  const bool is_invalid = validity == kInvalid || SLGNzCheckPlaceTokens(grading) ||
+                          SLGNzCheckTownAndPostcode(grading) || SLGNzCheckDescriptorToken(grading);
+  return is_invalid ? kInvalid : validity;
+}
+
+void CorrectMatch(SLGInstance& instance, SLGMatch& match, Validity validity) {
+  const Options& options = instance.options;
+  if (options.Certification && validity != Validity::kInvalid)
+    return SLGNzRestoreInputWords(instance);
+  if (options.RetainInputSuburb && match.HasRecord()) SLGNzCorrectTown(instance, match);
+
+  const bool is_whole =
+      (match.result_flags & (ResultFlags::kPartial | ResultFlags::kAmbiguous)) == 0;
+  const bool has_short_form = instance.request.hyphen_seen || instance.request.slash_seen;
+  if (!options.Certification && is_whole &&
+      (options.ConvertUnitFormat || (options.RetainUnitFormat && has_short_form))) {
+    SLGNzCorrectPremiseRange(instance, match);
+  }
+}
+
+// The data need not have these kinds of delivery, which explains why the address is not valid.
+uint32_t FlagsOfDeliveryWords(const Tokens& tokens) {
+  uint32_t flags = 0;
+  for (const SLGToken& token : tokens) {
+    if (kernel::StartsWithNoCase(token.filtered_text, "Private Bag")) flags |= Flags::kPrivateBag;
+    if (kernel::StartsWithNoCase(token.filtered_text, "Post Restante"))
+      flags |= Flags::kPostRestante;
+  }
+  return flags;
+}
+
+// The last word of the text when it is a house number: 99, 99A.
+std::string_view TrailingHouseNumber(std::string_view text) {
+  text = kernel::Trim(text);
+  text = SLGSkipToAlnum(text.substr(kernel::WordStart(text, text.size())));
+  text = text.substr(0, kernel::SkipBackWhile(text, text.size(), std::not_fn(IsAlnum)));
+  const size_t digits = SkipWhile(text, 0, kernel::IsDigit);
+  return digits > 0 && text.size() <= digits + 1 ? text : std::string_view();
+}
+
+// The data lacks many houses along country roads, so the one that was typed is kept.
+void KeepRuralPremise(SLGInstance& instance, SLGMatch& match) {
+  if (!IsPartialAt(match, MatchFlags::kStreetPartial) ||
+      datafiles::ElementName(match.data, kRound).empty() || !SLGMapHasElement(match.map, kStreet)) {
+    return;
+  }
+  match.element_flags |= Flags::kRuralPremise;
+  const SLGMapEntry& first = match.map.front();
+  const bool in_own_token = first.characters.first > 1;
+  if (first.element.object != datafiles::kStreet || (!in_own_token && first.token == 0) ||
+      instance.options.Certification || instance.request.search_mode != SearchMode::kAddress) {
+    return;
+  }
+  SLGToken& token = instance.request.tokens[in_own_token ? first.token : first.token - 1];
+  const std::string_view number = TrailingHouseNumber(
+      std::string_view(token.text)
+          .substr(0, in_own_token ? first.characters.first - size_t{1} : std::string_view::npos));
+  if (number.empty()) return;
+  SLHAddElementText(match.data, false, kNumber, number);
+  token.rural_premise = true;
+}
+
+void SLGNzPostProcess(SLGInstance& instance) {
+  SLGMatch& best = instance.search.best;
+  const Validity validity = Grade(instance, best);
+  best.element_flags |= validity == Validity::kUnique ? Flags::kValidity10
+                        : validity == Validity::kBase ? Flags::kValidity20
+                                                      : Flags::kValidity30;
+  CorrectMatch(instance, best, validity);
+  if (validity == Validity::kInvalid)
+    best.element_flags |= FlagsOfDeliveryWords(instance.request.tokens);
+  KeepRuralPremise(instance, best);
+}
+
+class NewZealand final : public CountryRules {
+  KXStatus PostProcess(SLGInstance& instance) const override {
+    SLGNzPostProcess(instance);
+    return 0;
+  }
+};
+
+}  // namespace
+}  // namespace matching::new_zealand
+
+const matching::CountryRules& matching::RulesOfNewZealand() {
+  static const new_zealand::NewZealand kRules;
+  return kRules;
+}
