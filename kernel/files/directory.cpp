@@ -8,6 +8,7 @@
 
 #include "kernel/error.h"
 #include "kernel/files/file.h"
+#include "kernel/files/host_directory.h"
 #include "kernel/files/path.h"
 #include "kernel/lasting.h"
 #include "kernel/program/start.h"
@@ -144,22 +145,20 @@ KXStatus ListDirectory(const char* pattern, uint32_t kinds, std::vector<std::str
   RETURN_IF_ERROR(KXHostPath(full.c_str(), &host_path));
   if (!IsDirectory(host_path)) return kDirectoryNotFound;
 
-  std::error_code error;
-  fs::directory_iterator entry(host_path, error), end;
-  for (; !error && entry != end; entry.increment(error)) {
-    std::string name = DocumentPath(entry->path().filename().string());
-    std::error_code gone;
-    const uint32_t kind = entry->is_directory(gone) ? kListDirectories : kListFiles;
+  std::vector<std::string> spellings;
+  const bool is_complete = ReadHostDirectory(host_path, &spellings);
+  for (const std::string& spelling : spellings) {
+    std::string name = DocumentPath(spelling);
     const bool shown = name[0] != '.' || kinds & kListHidden;
-    if (shown && kinds & kind && (wanted == "*.*" || KXStrMatch(wanted.c_str(), name.c_str()))) {
-      names->push_back(std::move(name));
-    }
+    if (!shown || (wanted != "*.*" && !KXStrMatch(wanted.c_str(), name.c_str()))) continue;
+    const uint32_t kind = IsDirectory(host_path + "/" + spelling) ? kListDirectories : kListFiles;
+    if (kinds & kind) names->push_back(std::move(name));
   }
   std::sort(names->begin(), names->end(), [](const std::string& a, const std::string& b) {
     int order = CompareNoCase(a, b);
     return order != 0 ? order < 0 : a < b;
   });
-  return error ? kDirectoryUnreadable : 0;
+  return is_complete ? 0 : kDirectoryUnreadable;
 }
 
 }  // namespace kernel

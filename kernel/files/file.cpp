@@ -14,6 +14,7 @@
 #include <mutex>
 
 #include "kernel/error.h"
+#include "kernel/files/host_directory.h"
 #include "kernel/files/path.h"
 #include "kernel/files/share_mode.h"
 #include "kernel/ini/ini.h"
@@ -221,27 +222,25 @@ KXStatus WriteBeside(const std::string& host_path, std::string_view content, std
   return status == 0 && fsync(opened) != 0 ? kWriteFailed : status;
 }
 
-void SyncDirectory(const std::string& host_path) {
-  std::string directory = std::filesystem::path(host_path).parent_path().string();
-  int opened = open(directory.empty() ? "." : directory.c_str(), O_RDONLY | O_CLOEXEC);
+void SyncDirectory(const std::string& directory) {
+  int opened = open(directory.c_str(), O_RDONLY | O_CLOEXEC);
   if (opened == -1) return;
   fsync(opened);
   close(opened);
 }
 
 // Removes what WriteBeside has left of programs that were killed before they were done.
-void RemoveLeftovers(const std::filesystem::path& replaced) {
-  const std::string start = replaced.filename().string() + ".";
-  std::error_code ignored;
-  std::filesystem::directory_iterator entry(
-      replaced.has_parent_path() ? replaced.parent_path() : ".", ignored);
-  for (; entry != std::filesystem::directory_iterator(); entry.increment(ignored)) {
-    const std::string name = entry->path().filename().string();
+void RemoveLeftovers(const std::string& directory, const std::string& replaced) {
+  const std::string start = replaced + ".";
+  std::vector<std::string> names;
+  kernel::ReadHostDirectory(directory, &names);
+  for (const std::string& name : names) {
     if (!name.starts_with(start)) continue;
     int writer = 0, end = 0;
     std::sscanf(name.c_str() + start.size(), "%9d-%*9u.tmp%n", &writer, &end);
     const bool is_leftover = end != 0 && start.size() + end == name.size() && writer > 0;
-    if (is_leftover && kill(writer, 0) != 0 && errno == ESRCH) unlink(entry->path().c_str());
+    if (is_leftover && kill(writer, 0) != 0 && errno == ESRCH)
+      unlink((directory + "/" + name).c_str());
   }
 }
 
@@ -249,7 +248,10 @@ KXStatus ReplaceHostFile(std::string host_path, std::string_view content) {
   std::error_code missing;
   std::filesystem::path target = std::filesystem::canonical(host_path, missing);
   if (!missing) host_path = target.string();  // a link stays a link
-  RemoveLeftovers(host_path);
+  // Nothing is allocated after the rename: a file that was replaced is never reported as failed.
+  const std::filesystem::path replaced = host_path;
+  const std::string directory = replaced.has_parent_path() ? replaced.parent_path() : ".";
+  RemoveLeftovers(directory, replaced.filename());
   std::string beside;
   KXStatus status = WriteBeside(host_path, content, &beside);
   if (status == 0) {
@@ -261,7 +263,7 @@ KXStatus ReplaceHostFile(std::string host_path, std::string_view content) {
     }
   }
   if (status == 0) {
-    SyncDirectory(host_path);
+    SyncDirectory(directory);
   } else {
     unlink(beside.c_str());
   }

@@ -8,6 +8,7 @@
 #include <mutex>
 
 #include "kernel/error.h"
+#include "kernel/files/host_directory.h"
 #include "kernel/lasting.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -35,10 +36,9 @@ bool Exists(const std::string& host_path) {
 // that are no Windows-1252 text. The first by byte value, so that every call finds the same.
 std::string SpellingOnDisk(const std::string& directory, std::string_view name) {
   std::string found;
-  std::error_code error;
-  std::filesystem::directory_iterator entry(directory.empty() ? "." : directory, error), end;
-  for (; !error && entry != end; entry.increment(error)) {
-    std::string spelling = entry->path().filename().string();
+  std::vector<std::string> spellings;
+  kernel::ReadHostDirectory(directory.empty() ? "." : directory, &spellings);
+  for (const std::string& spelling : spellings) {
     if (spelling == name) return spelling;
     if (kernel::EqualNoCase(kernel::FromUtf8(spelling), name) &&
         (found.empty() || spelling < found)) {

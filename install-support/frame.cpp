@@ -1,0 +1,98 @@
+#include "install-support/frame.h"
+
+#include <cstdarg>
+#include <cstdio>
+
+#include "kernel/files/file.h"
+#include "kernel/ini/server_keys.h"
+#include "kernel/program/language.h"
+#include "kernel/program/start.h"
+
+namespace install_support {
+
+namespace {
+
+// Without kStartKeepIni the kernel lets go of its own settings once it has started. The bits
+// without a name mean nothing to it, but are shown among the system information.
+constexpr uint32_t kStartFlags = kStartStress | 0x4810;
+
+}  // namespace
+
+void Log(const char* format, ...) noexcept {
+  va_list arguments, again;
+  va_start(arguments, format);
+  va_copy(again, arguments);
+  try {
+    std::string line(static_cast<size_t>(std::vsnprintf(nullptr, 0, format, arguments)), '\0');
+    std::vsnprintf(line.data(), line.size() + 1, format, again);
+    KXLogMessage(line.c_str());
+  } catch (const std::bad_alloc&) {
+    // The line is left out.
+  }
+  va_end(again);
+  va_end(arguments);
+}
+
+std::string TextArgument(const char* name, const char* text) {
+  KXApiArgStrIn(name, text, nullptr, 0);
+  return kernel::OrEmpty(text);
+}
+
+KXStatus Require(bool is_kept, const char* rule) {
+  return is_kept ? 0 : KXReportError(kNotPossible, rule);
+}
+
+Lines LinesOf(std::string_view text) {
+  Lines lines;
+  for (size_t end = 0; end != std::string_view::npos; text.remove_prefix(end + 1)) {
+    end = text.find('\n');
+    lines.emplace_back(text.substr(0, end));
+  }
+  return lines;
+}
+
+KXStatus SelectLanguage(const char* language) {
+  const int32_t code = kernel::ToLong(kernel::OrEmpty(language));
+  RETURN_IF_ERROR(Require(code > 0 && code <= UINT16_MAX, "A language is a dialling code"));
+  return KXSetLanguage(static_cast<uint16_t>(code));
+}
+
+KXStatus OpenSettings(const std::string& path, KXIni& settings) {
+  RETURN_IF_ERROR(Require(!path.empty(), "The settings file is not named"));
+  return KXIniOpen(settings, path.c_str());
+}
+
+KXStatus ConfigurationIn(const std::string& folder, std::string* path) {
+  return KXFileMakeName(path, folder.c_str(), kernel::kServerConfigurationFile, nullptr);
+}
+
+KXStatus OpenConfiguration(const std::string& path, KXIni& configuration) {
+  const bool is_missing =
+      !path.empty() && !KXFileExists(nullptr, kernel::IniFileName(path.c_str()).c_str(), nullptr);
+  if (is_missing) return KXReportError(kConfigurationNotFound, path);
+  return OpenSettings(path, configuration);
+}
+
+}  // namespace install_support
+
+using namespace install_support;
+
+int32_t KXIsi_Startup() {
+  return Traced("KXIsi_Startup", [] {
+    KXSetIniBaseName("");
+    const KXStatus status =
+        KXKernelStart("ZELINSTALL", "2.50", ":18", kStartFlags, nullptr, nullptr);
+    Log("> KXIsi_Startup");
+    Log("< KXIsi_Startup = %d", status);
+    return status;
+  });
+}
+
+void KXIsi_Shutdown() {
+  (void)kernel::AtDoor([] {
+    KXApiTraceFunction("KXIsi_Shutdown");
+    KXKernelStop(0);
+    KXApiReturnVoid();
+    return 0;
+  });
+}
