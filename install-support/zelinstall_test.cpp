@@ -67,7 +67,8 @@ TEST_F(Zelinstall, ACProgramInstallsADataSetInWhichZelcoreThenFindsAnAddress) {
   }
   EXPECT_EQ(after, before);
 
-  EXPECT_THAT(OutputOf("KXWSERVE=. '" SHOW_ADDRESSES "' GBR alex sample, 12 high street, anytown"),
+  folder.Write("zelcore.ini", "[KXDefault]\nProgDir=.\n[Sample]\nUseLocalComms=Yes\n");
+  EXPECT_THAT(OutputOf("'" SHOW_ADDRESSES "' --config zelcore.ini GBR alex sample, 12 high street"),
               HasSubstr("Mr Alex Sample"));
 }
 

@@ -90,6 +90,8 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
   const std::vector<Case> kCases = {
       {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},
+      {"alex sample, 12 high street", "Alex 12 High Street Anytown 100"},
+      {"alex sample, ab1 2cd", "Alex 12 High Street Anytown 100"},
       {"example, flat 2, 25 high st, anytown",
        "Charlie Flat 2 25 Rose House High Street Anytown 100|"
        "Robin Flat 2 25 Rose House High Street Anytown 100"},

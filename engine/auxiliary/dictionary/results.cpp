@@ -45,6 +45,13 @@ std::string_view NumberWordOf(std::string_view text) {
   return text.substr(start, kernel::WordEnd(text, digit) - start);
 }
 
+// The dictionary has forenames and surnames each by itself, so it never finds both in one term.
+bool MayBeginWithWholeName(const Task& task) {
+  const std::string& first = task.terms.front().text;
+  return task.instance.has_names && first.find(' ') != std::string::npos &&
+         std::ranges::none_of(first, kernel::IsDigit);
+}
+
 class ResultMaker {
  public:
   explicit ResultMaker(Task& task) : task_(task), data_(*task.instance.data), leftovers_(task) {}
@@ -97,8 +104,11 @@ class ResultMaker {
     if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Rank rank = BKGBestScore();
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
-    is_convinced_ = is_convinced_ || best_.front().fit.uncovered == 0 ||
-                    std::ranges::none_of(report_->terms, differs);
+    const bool accounts_for_all =
+        best_.front().fit.uncovered == 0 || std::ranges::none_of(report_->terms, differs);
+    // "Alex Sample" is but three letters from the surname Example.
+    const bool may_mistake_name = differs(report_->terms.front()) && MayBeginWithWholeName(task_);
+    if (accounts_for_all && !may_mistake_name) is_convinced_ = true;
     for (Candidate& candidate : best_) {
       if (task_.outbox.Wants(rank)) RETURN_IF_ERROR(Deliver(candidate, rank));
     }
@@ -294,6 +304,12 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
   return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
 }
 
+// Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
+uint16_t MostTermsMissing(const Task& task) {
+  if (task.terms.size() == 2 && MayBeginWithWholeName(task)) return 1;
+  return static_cast<uint16_t>((task.terms.size() - 1) / 2);
+}
+
 }  // namespace
 
 KXStatus SearchDictionary(Task& task) {
@@ -320,7 +336,7 @@ KXStatus SearchDictionary(Task& task) {
 
   // A term may only be missing when no typing error explains it. Otherwise the swapped letters of
   // "9 Hgih Street, Anytown, NSW" would leave it to the town to find Anytown Road.
-  search.max_terms_not_found = static_cast<uint16_t>((terms.size() - 1) / 2);
+  search.max_terms_not_found = MostTermsMissing(task);
   return results.IsConvinced() || search.max_terms_not_found == 0 ? 0 : BKSDispatch(search);
 }
 

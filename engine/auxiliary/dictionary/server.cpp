@@ -1,5 +1,6 @@
 #include "engine/auxiliary/dictionary/server.h"
 
+#include <algorithm>
 #include <mutex>
 
 #include "engine/auxiliary/dictionary/server_instance.h"
@@ -78,6 +79,9 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   const framework::MappingView& about = USGGetMappingData(*instance.mapping);
   instance.is_validation = (about.base->kind & kValidationData) != 0;
   instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
+  instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
+    return (set->contents & HKHDataSet::kNames) != 0;
+  });
   RETURN_IF_ERROR(ReadWordSettings(instance, about.settings.get()));
   RETURN_IF_ERROR(BKGOpenIndex(instance, *about.data_map));
   return OpenBooks(instance, about);

@@ -13,7 +13,7 @@ struct BKGInstance {
   BKGInitRequest settings;
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;
-  bool is_validation = false, is_australian = false;
+  bool is_validation = false, is_australian = false, has_names = false;
 
   dictionary::OwnedInstance index;
   std::vector<uint32_t> shifts;  // from the positions of each index to those of the data
