@@ -1,5 +1,6 @@
 #include "apps/zelsetup/pages/pages.h"
 
+#include "apps/zelsetup/pages/addenza.h"
 #include "apps/zelsetup/pages/address_format.h"
 #include "apps/zelsetup/pages/dataset_manager.h"
 #include "apps/zelsetup/pages/dataset_properties.h"
@@ -10,6 +11,7 @@
 #include "apps/zelsetup/pages/notifications.h"
 #include "apps/zelsetup/pages/pasting.h"
 #include "apps/zelsetup/pages/pasting_options.h"
+#include "apps/zelsetup/pages/user_interface.h"
 
 CCfgView* zelsetup::CreatePage(PageKind kind, EditorHost& host) {
   switch (kind) {
@@ -36,8 +38,9 @@ CCfgView* zelsetup::CreatePage(PageKind kind, EditorHost& host) {
     case PageKind::kNotifications:
       return new CNotifications(host);
     case PageKind::kAddenza:
+      return new CAddenza(host);
     case PageKind::kUserInterface:
-      break;
+      return new CSysOpts(host);
   }
   return nullptr;
 }

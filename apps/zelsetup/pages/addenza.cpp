@@ -1,0 +1,187 @@
+#include "apps/zelsetup/pages/addenza.h"
+
+#include <QBoxLayout>
+#include <QMenu>
+#include <QPushButton>
+#include <algorithm>
+
+#include "apps/zelsetup/controls/line_box.h"
+#include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/element_catalogue.h"
+#include "apps/zelsetup/model/installed_data.h"
+#include "apps/zelsetup/texts.h"
+#include "apps/zelsetup/window/help_topics.h"
+#include "gui/framework/qt/ask.h"
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/text.h"
+
+namespace {
+
+// Delivery points are checked only for layouts that ask for an item of this set.
+bool IsDpvItem(const KXAddrElem& item) {
+  return item.description == "Delivery Point Validation (DPV)";
+}
+
+int DpvItemsOn(const KXAddrLine& line) {
+  return static_cast<int>(std::ranges::count_if(line.Elements(), IsDpvItem));
+}
+
+// Descriptions may come with their "&" doubled already.
+QString AddenzaMenuText(const std::string& text) {
+  return gui::Literal(gui::ToQt(text).replace("&&", "&"));
+}
+
+}  // namespace
+
+CAddenza::CAddenza(zelsetup::EditorHost& host)
+    : CCfgView(host, page::kAddenza, text::kAddenzaFormatTitle, help::kAddenzaPage),
+      layout_(*Configuration().CurrentLayout()),
+      box_(Bound(new CAddenzaLineBox, kLines, help::kAddenzaLines)),
+      buttons_(new QVBoxLayout),
+      context_menu_(new QMenu(this)),
+      add_item_menu_(new QMenu(this)) {
+  auto* row = new QHBoxLayout;
+  Body().addLayout(row);
+  row->addWidget(box_, 1);
+  row->addLayout(buttons_);
+
+  insert_line_ = AddCommand(kInsertLine, text::kInsertLineButton, text::kInsertLineItem,
+                            help::kInsertAddenzaLine, &CAddenza::OnInsertLine);
+  delete_line_ = AddCommand(kDeleteLine, text::kDeleteLineButton, text::kDeleteLineItem,
+                            help::kDeleteAddenzaLine, &CAddenza::OnDeleteLine);
+  context_menu_->addSeparator();
+  buttons_->addSpacing(gui::Lines(this, 0.5));
+  add_item_ = AddCommand(kAddItem, text::kAddItemButton, text::kAddItemMenu, help::kAddAddenzaItem,
+                         nullptr);
+  add_item_.button->setMenu(add_item_menu_);
+  add_item_.item->setMenu(add_item_menu_);
+  remove_item_ = AddCommand(kRemoveItem, text::kRemoveItemButton, text::kRemoveItemItem,
+                            help::kRemoveAddenzaItem, &CAddenza::OnRemoveItem);
+  edit_width_ = AddCommand(kEditWidth, text::kEditWidthButton, text::kEditWidthItem,
+                           help::kEditAddenzaWidth, &CAddenza::OnEditWidth);
+  buttons_->addStretch();
+
+  box_->setAccessibleName(gui::QtText(text::kAddenzaLinesName));
+  box_->SetContextMenu(context_menu_);
+  box_->on_select = [this] { UpdateButtons(); };
+  box_->on_remove_item = [this] { OnRemoveItem(); };
+  CAddenza::Reload();
+}
+
+CAddenza::Command CAddenza::AddCommand(int id, gui::TextId caption, gui::TextId item,
+                                       gui::TextId help, void (CAddenza::*run)()) {
+  const Command command{Bound(new QPushButton(gui::QtText(caption)), id, help),
+                        context_menu_->addAction(gui::QtText(item))};
+  buttons_->addWidget(command.button);
+  if (run != nullptr) {
+    connect(command.button, &QPushButton::clicked, this, run);
+    connect(command.item, &QAction::triggered, this, run);
+  }
+  return command;
+}
+
+void CAddenza::Command::Enable(bool enabled, QWidget* focus) const {
+  KXMfcEnableDlgItem(button, enabled, focus);
+  item->setEnabled(enabled);
+}
+
+void CAddenza::Reload() {
+  box_->FillLines({layout_.addenza_lines.begin(), layout_.addenza_lines.end()});
+  CAddenza::Update();
+}
+
+void CAddenza::Update() {
+  BuildAddItemMenu();
+  box_->SetItemsAvailable(items_available_);
+  UpdateButtons();
+}
+
+// A menu for each set, and within it one for each item that has several forms.
+void CAddenza::BuildAddItemMenu() {
+  KXAddrElemPList items = layout_.addenza_elements;
+  CfgFilterElements(items, {.refused = KXAddrElem::kNotOffered,
+                            .object_type = KXAddrElem::kAddenzaObject,
+                            .advanced = Host().AdvancedMode()});
+  items_available_ = !items.empty();
+  qDeleteAll(add_item_menu_->findChildren<QMenu*>(Qt::FindDirectChildrenOnly));
+  add_item_menu_->clear();
+
+  auto is = [&items](size_t index, uint32_t kind) {
+    return index < items.size() && (items[index].kind & kind) != 0;
+  };
+  QMenu *set_menu = add_item_menu_, *forms_menu = nullptr;
+  for (size_t i = 0; i < items.size(); ++i) {
+    const KXAddrElem& item = items[i];
+    if (i > 0 && !CfgSameDataFamily(items[i - 1].code, item.code)) add_item_menu_->addSeparator();
+    if (is(i, KXAddrElem::kFirstOfSet))
+      set_menu = add_item_menu_->addMenu(AddenzaMenuText(item.description));
+
+    if (is(i, KXAddrElem::kFirstOfSet) || !is(i, KXAddrElem::kSubItem)) forms_menu = nullptr;
+    if (forms_menu == nullptr && is(i, KXAddrElem::kHasSubItems) &&
+        is(i + 1, KXAddrElem::kSubItem)) {
+      forms_menu = set_menu->addMenu(AddenzaMenuText(item.name));
+    }
+    (forms_menu != nullptr ? forms_menu : set_menu)
+        ->addAction(AddenzaMenuText(item.name), this, [this, item] { OnAddItem(item); });
+  }
+}
+
+void CAddenza::UpdateButtons() {
+  const bool on_line = box_->CurrentLine() != nullptr;
+  insert_line_.Enable(items_available_, box_);
+  delete_line_.Enable(on_line, box_);
+  add_item_.Enable(items_available_, box_);
+  remove_item_.Enable(items_available_ && box_->CurrentElement() != nullptr, box_);
+  edit_width_.Enable(items_available_ && on_line, box_);
+}
+
+bool CAddenza::HasRoomForLine() {
+  if (box_->LineCount() < KXLayout::kMostLines) return true;
+  gui::Tell(this, gui::QtText(text::kMostAddenzaLines, KXLayout::kMostLines));
+  return false;
+}
+
+bool CAddenza::MayRemoveDpvItems(int count) {
+  int all = 0;
+  for (const KXAddrLine& line : box_->Lines()) all += DpvItemsOn(line);
+  if (count == 0 || count < all) return true;
+  return gui::Ask(this, {.text = gui::QtText(text::kConfirmRemoveDpv),
+                         .answers = {gui::Answer::kYes, gui::Answer::kNo}}) == gui::Answer::kYes;
+}
+
+void CAddenza::OnInsertLine() {
+  if (HasRoomForLine()) box_->InsertLine();
+}
+
+void CAddenza::OnDeleteLine() {
+  const KXAddrLine* line = box_->CurrentLine();
+  if (line != nullptr && MayRemoveDpvItems(DpvItemsOn(*line))) box_->DeleteLine();
+}
+
+void CAddenza::OnAddItem(const KXAddrElem& item) {
+  if (box_->CurrentLine() == nullptr && !HasRoomForLine()) return;
+  const KXAddrElem* replaced = box_->CurrentElement();
+  const bool displaces_dpv = replaced != nullptr && IsDpvItem(*replaced) && !IsDpvItem(item);
+  if (MayRemoveDpvItems(displaces_dpv ? 1 : 0)) box_->FixElement(item);
+}
+
+void CAddenza::OnRemoveItem() {
+  const KXAddrElem* item = box_->CurrentElement();
+  if (item != nullptr && MayRemoveDpvItems(IsDpvItem(*item) ? 1 : 0)) box_->RemoveCurrent();
+}
+
+void CAddenza::OnEditWidth() { box_->EditWidth(); }
+
+void CAddenza::Store() {
+  std::vector<KXAddrLine> lines = box_->Lines();
+  const size_t blank_lines =
+      std::erase_if(lines, [](const KXAddrLine& line) { return line.IsBlank(); });
+  layout_.addenza_lines = std::vector<CAddenzaLine>(lines.begin(), lines.end());
+  if (blank_lines == 0) return;
+
+  box_->FillLines(std::move(lines));
+  UpdateButtons();
+  if (!std::exchange(warned_of_blank_lines_, true)) {
+    gui::Tell(this, gui::QtText(text::kRemovingBlankLines, blank_lines));
+  }
+}
