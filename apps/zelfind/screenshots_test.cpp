@@ -1,5 +1,4 @@
-// Walks through every window and state of the program. With ZEL_SCREENSHOTS=folder it saves a
-// picture of each, to be looked at; QT_SCALE_FACTOR=2 gives those of a dense screen.
+// Walks through every window and state of the program.
 #include <gtest/gtest.h>
 
 #include <QtTest/qtestkeyboard.h>
@@ -14,46 +13,14 @@
 #include "apps/zelfind/window/zim_dialog.h"
 #include "gui/framework/base/exception.h"
 #include "gui/framework/qt/controls.h"
-#include "gui/framework/qt/testing/scripted_answers.h"
-#include "gui/framework/qt/testing/test_application.h"
+#include "gui/framework/qt/testing/screenshots.h"
 #include "gui/framework/windows/message_box.h"
 #include "gui/framework/windows/splash.h"
 
 namespace {
 
-struct Look {
-  const char* name;
-  bool dark = false;
-  int font_points = 0;  // 0: the desktop's
-  bool smallest = false;
-};
-
-QPalette DarkPalette() {
-  QPalette palette(QColor(0x3A, 0x3D, 0x41), QColor(0x2D, 0x2F, 0x33));
-  palette.setColor(QPalette::Base, QColor(0x1F, 0x21, 0x24));
-  palette.setColor(QPalette::AlternateBase, QColor(0x29, 0x2C, 0x30));
-  palette.setColor(QPalette::Highlight, QColor(0x2A, 0x6F, 0xC9));
-  return palette;
-}
-
-class Screenshots : public testing::TestWithParam<Look> {
+class Screenshots : public ScreenshotTest {
  protected:
-  Screenshots() {
-    if (GetParam().dark) QApplication::setPalette(DarkPalette());
-    if (GetParam().font_points != 0)
-      QApplication::setFont(QFont(QApplication::font().family(), GetParam().font_points));
-  }
-
-  void Take(QWidget& window, const QString& name) const {
-    if (GetParam().smallest) window.resize(window.minimumSizeHint());
-    QCoreApplication::processEvents();
-    EXPECT_EQ(window.size(), window.size().expandedTo(window.minimumSizeHint()))
-        << qPrintable(name) << " is squeezed";
-    const QString folder = qEnvironmentVariable("ZEL_SCREENSHOTS");
-    if (!folder.isEmpty())
-      window.grab().save(folder + u'/' + GetParam().name + u'-' + name + ".png");
-  }
-
   void TakeDialog(Operator& person, const QString& name, const std::function<void()>& open,
                   const std::function<void(QDialog&)>& prepare = {}) {
     answers_.dialogs.push_back([&](QDialog& dialog) {
@@ -116,9 +83,6 @@ class Screenshots : public testing::TestWithParam<Look> {
           gui::FindControl<QPushButton>(&dialog, CMessageBox::kDetailsId)->click();
         });
   }
-
-  TestApplication application_;
-  ScriptedAnswers answers_;
 };
 
 TEST_P(Screenshots, NoWindowIsSmallerThanItsContent) {
@@ -144,10 +108,6 @@ TEST_P(Screenshots, NoWindowIsSmallerThanItsContent) {
   });
 }
 
-INSTANTIATE_TEST_SUITE_P(In, Screenshots,
-                         testing::Values(Look{"light"}, Look{"dark", true},
-                                         Look{"large", false, 14},
-                                         Look{"smallest", false, 0, true}),
-                         [](const auto& look) { return std::string(look.param.name); });
+INSTANTIATE_TEST_SUITE_P(In, Screenshots, ScreenshotTest::Looks(), ScreenshotTest::NameOf);
 
 }  // namespace

@@ -7,8 +7,11 @@
 #include <QAction>
 #include <QApplication>
 #include <QDeadlineTimer>
+#include <QMenu>
+#include <QPushButton>
 #include <QThread>
 
+#include "apps/zelsetup/controls/preview.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/split_app.h"
 #include "apps/zelsetup/window/cfg_tree.h"
@@ -135,4 +138,23 @@ void Administrator::Type(const char* text) {
 
 std::string Administrator::InfoText() const {
   return Control<KXCInfoArea>(KXCInfoArea::kId).Text().toStdString();
+}
+
+std::string Administrator::Preview() const {
+  const auto& card = Control<QTreeWidget>(CFmtPrevw::kCardId);
+  QStringList lines;
+  for (int row = 0; row < card.topLevelItemCount(); ++row) lines << card.topLevelItem(row)->text(1);
+  return lines.join(u'|').toStdString();
+}
+
+void Administrator::Choose(int button_id, const std::string& path) {
+  QAction* chosen = Control<QPushButton>(button_id).menu()->menuAction();
+  for (const QString& label : QString::fromStdString(path).split(u'/')) {
+    const QList<QAction*> offered = chosen->menu() ? chosen->menu()->actions() : QList<QAction*>();
+    const auto found = std::ranges::find(offered, label, &QAction::text);
+    if (found == offered.end()) throw std::out_of_range("The menu has no " + path);
+    chosen = *found;
+  }
+  chosen->trigger();
+  Settle();
 }

@@ -56,6 +56,10 @@ class Administrator {
   static void Press(const char* keys);
   static void Type(const char* text);
   std::string InfoText() const;
+  // The lines of the page's preview, joined by "|".
+  std::string Preview() const;
+  // Chooses from the menu of a button, through its submenus: "Additional Elements/County".
+  void Choose(int button_id, const std::string& path);
 
   // Delivers what was posted, and brings the main window to the front again after a dialog.
   void Settle();

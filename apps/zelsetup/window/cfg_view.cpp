@@ -1,5 +1,6 @@
 #include "apps/zelsetup/window/cfg_view.h"
 
+#include <QAbstractButton>
 #include <QScrollArea>
 #include <QVBoxLayout>
 
@@ -47,8 +48,28 @@ void CCfgView::TakeFocus() {
   }
 }
 
+bool CCfgView::TakeMnemonic(const QKeySequence& key) {
+  auto is_usable = [](const QWidget* control) {
+    return control->isEnabled() && control->isVisible();
+  };
+  for (QAbstractButton* button : findChildren<QAbstractButton*>()) {
+    if (button->shortcut() != key || !is_usable(button)) continue;
+    button->setFocus(Qt::ShortcutFocusReason);
+    button->animateClick();
+    return true;
+  }
+  for (const QLabel* label : findChildren<QLabel*>()) {
+    QWidget* control = label->buddy();
+    if (!control || !is_usable(control) || QKeySequence::mnemonic(label->text()) != key) continue;
+    control->setFocus(Qt::ShortcutFocusReason);
+    return true;
+  }
+  return false;
+}
+
 QLabel* CCfgView::Caption(gui::TextId caption, QWidget* control) {
   auto* label = new QLabel(gui::QtText(caption));
   label->setBuddy(control);
+  control->setAccessibleName(gui::WithoutMnemonic(label->text()));
   return label;
 }

@@ -26,6 +26,8 @@ class CCfgView : public QWidget {
 
   // Gives the focus to the first control that takes it.
   void TakeFocus();
+  // Works the control with this underlined letter. False when there is none.
+  bool TakeMnemonic(const QKeySequence& key);
 
  protected:
   zelsetup::EditorHost& Host() const { return host_; }

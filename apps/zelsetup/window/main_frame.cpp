@@ -82,6 +82,7 @@ CMainFrame::CMainFrame(CCfgConfiguration& model)
   setCentralWidget(splitter_);
   setMinimumSize(kSmallestWindow.expandedTo({gui::Characters(this, 70), gui::Lines(this, 20)}));
 
+  qApp->installEventFilter(this);
   model_.hooks.mapping_going = [this](KXDataMap& mapping) { RemoveMappingItem(mapping); };
   model_.hooks.reloaded = [this] {
     RebuildTree(tree_->Mode());
@@ -101,11 +102,12 @@ CMainFrame::~CMainFrame() {
   delete splitter_;
 }
 
+QSize CMainFrame::sizeHint() const {
+  return {gui::Characters(this, kFirstWidth), gui::Lines(this, kFirstHeight)};
+}
+
 void CMainFrame::Start() {
-  if (!gui::RestorePlacement(*this)) {
-    const QSize wanted(gui::Characters(this, kFirstWidth), gui::Lines(this, kFirstHeight));
-    resize(wanted.boundedTo(screen()->availableSize() * 0.95));
-  }
+  if (!gui::RestorePlacement(*this)) resize(sizeHint().boundedTo(screen()->availableSize() * 0.95));
   const uint32_t stored = CAppCommon::Instance().ReadRegistryDWORD(
       kProfileSection, kTreeWidthKey, gui::Characters(this, kFirstTreeWidth));
   const int tree_width = static_cast<int>(std::min<uint32_t>(stored, width() * 3 / 4));
@@ -280,6 +282,22 @@ void CMainFrame::SwitchPane() {
   const bool is_in_tree = tree_->isAncestorOf(focusWidget());
   if (is_in_tree && page_ != nullptr) return page_->TakeFocus();
   tree_->setFocus(Qt::TabFocusReason);
+}
+
+// Some controls have the underlined letter of a menu, "&Fix element" that of "&File". Qt would take
+// turns; here the control has it while the focus is on the page, and otherwise the menu.
+bool CMainFrame::eventFilter(QObject*, QEvent* event) {
+  if (event->type() != QEvent::Shortcut || QApplication::activeWindow() != this) return false;
+  const QKeySequence key = static_cast<QShortcutEvent*>(event)->key();
+  for (QAction* title : menuBar()->actions()) {
+    if (QKeySequence::mnemonic(title->text()) != key) continue;
+    if (page_ != nullptr && page_->isAncestorOf(focusWidget()) && page_->TakeMnemonic(key))
+      return true;
+    if (!static_cast<QShortcutEvent*>(event)->isAmbiguous()) return false;
+    menuBar()->setActiveAction(title);
+    return true;
+  }
+  return false;
 }
 
 // --- Tree and page

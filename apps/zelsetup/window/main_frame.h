@@ -41,9 +41,11 @@ class CMainFrame final : public QMainWindow, public zelsetup::EditorHost {
   CCfgView* Page() const { return page_; }
   QAction* Action(int id) const { return commands_.Action(id); }
   zelsetup::ContextHelp& Help() { return help_; }
+  QSize sizeHint() const override;
 
  protected:
   void closeEvent(QCloseEvent* event) override;
+  bool eventFilter(QObject* receiver, QEvent* event) override;
 
  private:
   void PrepareCommands();
