@@ -309,6 +309,8 @@ TEST_F(Editing, NamesAndHotKeysAreChecked) {
   for (const auto& [name, verdict] : names) {
     EXPECT_EQ(model_.CheckLayoutName(name, "GBR"), verdict) << name;
   }
+  EXPECT_EQ(model_.CheckLayoutName("Orders", "USA"), LayoutName::kTaken) << "by its CountryBase";
+  ASSERT_EQ(model_.WriteKeyList("Orders", "CountryBase", {"GBR USA"}), 0);
   EXPECT_EQ(model_.CheckLayoutName("Orders", "USA"), LayoutName::kUsable);
 
   auto objection = [&](const char* key, const KXLayout* edited) {
@@ -361,6 +363,7 @@ TEST_F(Editing, DamagedLayoutsAreNamedAndSavedAsTheyWere) {
                 "[No lines]\nGBRConfigured=200\nGBRAddressLine1=W9\n"
                 "[Endless]\nGBRConfigured=1\nGBRAddressLineCount=2000000000\n"
                 "GBRPasteQueryLen=2000000000\n"
+                "[Letter]\nComment=Hidden by the first of that name\n[]\nKey=Without a section\n"
                 "[No such form]\nGBRConfigured=200\nGBRAddressLineCount=1\nGBRCDFVariation=9\n");
   const std::string before = copy_.Text();
   OpenAndSettle();

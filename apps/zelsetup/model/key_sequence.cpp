@@ -22,9 +22,8 @@ constexpr const char* kSequenceKeys[] = {"PasteSelect",   "PasteLine",   "PasteH
                                          "PasteFooter",   "PasteSelect", "PasteLine",
                                          "PasteKeyBegin", "PasteKeyEnd"};
 
-// The space bar has no name here: in a sequence it is a blank like any other.
 std::string_view NameOfKey(uint16_t key) {
-  const desktop::Key* const row = key != desktop::kSpaceKey ? desktop::KeyWithCode(key) : nullptr;
+  const desktop::Key* const row = desktop::KeyWithCode(key);
   return row != nullptr ? row->name : "";
 }
 
@@ -69,8 +68,9 @@ HotKey CfgTextToKey(std::string_view written) {
 }
 
 bool CfgKeyToText(uint16_t key, std::string& out, bool ctrl, bool shift, bool alt) {
-  out = BareKeyText(key);
-  const bool is_token = !NameOfKey(key).empty() || ((ctrl || alt) && !out.empty());
+  // In a sequence the space bar is a blank like any other, which the caller adds.
+  out = key != desktop::kSpaceKey ? BareKeyText(key) : "";
+  const bool is_token = !out.empty() && (ctrl || alt || !NameOfKey(key).empty());
   if (is_token) {
     out = kernel::Format("{%s%s%s%s}", ctrl ? "Ctrl-" : "", shift ? "Shift-" : "",
                          alt ? "Alt-" : "", out.c_str());

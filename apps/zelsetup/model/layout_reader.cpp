@@ -32,8 +32,8 @@ class KXLayout::Reader {
   }
 
  private:
-  // No layout of the formatter has more lines.
-  static constexpr int32_t kMostLinesOfAll = 65535;
+  // A higher count is taken for damage.
+  static constexpr int32_t kMostLinesOfAll = 1000;
 
   std::string Value(const std::string& key, const std::string& fallback = {}) const {
     const std::string value = model_.ReadLayoutKey(layout_, key);

@@ -5,6 +5,7 @@
 
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/texts.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/memory.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -22,12 +23,16 @@ bool MayStandInName(char character) {
          character == '\'' || character == '*';
 }
 
+bool IsAmong(std::string_view word, std::string_view words) {
+  const std::vector<std::string_view> all = kernel::Split(words, ' ');
+  return std::any_of(all.begin(), all.end(),
+                     [&](std::string_view one) { return kernel::EqualNoCase(one, word); });
+}
+
 // Comments count too: those at the end of a section are often about the next one.
 bool HoldsNothing(KXIni configuration, const std::string& section) {
-  char* const lines = KXIniGetSectionText(configuration, section.c_str());
-  const bool is_blank = lines != nullptr && kernel::Trim(lines).empty();
-  KXMemFree(lines);
-  return is_blank;
+  const kernel::Block<char> lines(KXIniGetSectionText(configuration, section.c_str()));
+  return lines != nullptr && kernel::Trim(lines.get()).empty();
 }
 
 }  // namespace
@@ -112,11 +117,12 @@ LayoutName CCfgConfiguration::CheckLayoutName(const std::string& name,
                         !kernel::EqualNoCase(section, kPreviewSection);
   if (!is_valid) return LayoutName::kInvalid;
 
-  // Keys under the mapping's id would hide those of a layout that was written by hand.
-  const bool has_lines =
-      SectionKeys(remote_.PrivateCopy(), name, mapping, kIniNoDefault | kIniPlainKeysToo)
-          .Has("AddressLineCount");
-  return has_lines || IsLayoutSection(name, mapping, 0) ? LayoutName::kTaken : LayoutName::kUsable;
+  // Keys under the mapping's id would hide those of a layout that was written by hand, and the
+  // formatter would refuse them in a section that is kept for other mappings.
+  SectionKeys seen(remote_.PrivateCopy(), name, mapping, kIniNoDefault | kIniPlainKeysToo);
+  const bool is_taken = IsLayoutSection(name, mapping, 0) || seen.Has("AddressLineCount") ||
+                        (seen.Has("CountryBase") && !IsAmong(mapping, seen.Text("CountryBase")));
+  return is_taken ? LayoutName::kTaken : LayoutName::kUsable;
 }
 
 bool CCfgConfiguration::IsLayoutSection(const std::string& name, const std::string& mapping,
@@ -136,8 +142,8 @@ Lines CCfgConfiguration::KeysOfMapping(const std::string& section,
     if (is_longer && !mapping.empty()) longer_ids.emplace_back(id);
   };
   for (const auto& known : mappings_) consider(known->Name());
-  for (const std::string_view line : ReadDefaultKeyList("DataMappings")) {
-    consider(kernel::Trim(line.substr(0, line.find(','))));
+  for (const std::string& line : ReadDefaultKeyList(kernel::kDataMappingsKey)) {
+    consider(kernel::FirstField(line));
   }
 
   Lines keys = kernel::IniKeys(remote_.PrivateCopy(), SectionOf(section).c_str());
@@ -192,11 +198,7 @@ KXStatus CCfgConfiguration::CopyLayoutToPreview(KXLayout& layout) {
   remote_.DeleteSection(kPreviewSection);
   RETURN_IF_ERROR(layout.WriteSection(*this));
   // Keys without prefix come along, since the formatter falls back on them.
-  SectionKeys source = Keys(layout.name), target = Keys(kPreviewSection);
-  for (const std::string& key : KeysOfMapping(layout.name, {})) {
-    // A header that has lost its closing bracket reads as a key, but cannot be written as one.
-    if (!key.starts_with('[')) RETURN_IF_ERROR(target.Set(key, source.All(key)));
-  }
+  RETURN_IF_ERROR(remote_.CopySection(layout.SectionName().c_str(), kPreviewSection));
 
   SectionKeys own = Keys(kPreviewSection, layout.owner->Name());
   RETURN_IF_ERROR(own.Set("Configured", {}));

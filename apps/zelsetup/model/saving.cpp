@@ -9,23 +9,24 @@
 #include "gui/framework/base/error_log.h"
 #include "kernel/error.h"
 #include "kernel/files/path.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 using namespace zelsetup;
 
 namespace {
 
-constexpr const char* kKeysOfInstalledData[] = {"InstalledData", "AllInstalledData",
-                                                "PreviousInstalledData", "DataMappings"};
+constexpr const char* kKeysOfInstalledData[] = {
+    kernel::kInstalledDataKey, kernel::kAllInstalledDataKey, kernel::kPreviousInstalledDataKey,
+    kernel::kDataMappingsKey};
 
 // What a host of the servers is told after default layouts were added.
 constexpr uint32_t kHostApi = 1;
 constexpr uint32_t kNewLayoutNotices[] = {13, 24};
 
 std::string AddressList(gui::TextId heading, const Lines& addresses) {
-  std::string list = gui::Text(heading);
-  for (size_t i = 0; i < addresses.size(); ++i) list += (i == 0 ? " " : ", ") + addresses[i];
-  return list;
+  return gui::Text(heading) + " " + kernel::Join(addresses, ", ");
 }
 
 KXStatus ShowSaveFailure(KXStatus status) {
@@ -118,11 +119,11 @@ KXStatus CCfgConfiguration::SendSetInformation(uint32_t selector) {
   KXStatus status = KeepConnected();
   ACGOpenSession open{.connection = Connection()};
   if (status == 0) status = ACGDispatch(open);
+  // A host that does not listen for notices has missed nothing, and the save has succeeded.
+  if (status == transport::kUnknownMessage) return 0;
   if (status != 0) return ShowSaveFailure(status);
 
   ACGSetInfo notice{.session = open.session.get(), .api = kHostApi, .row = selector};
-  status = ACGDispatch(notice);
-  // A host that does not listen for such notices has missed nothing, and the save has succeeded.
-  if (status != 0 && status != transport::kUnknownMessage) ShowSaveFailure(status);
+  if (status = ACGDispatch(notice); status != 0) ShowSaveFailure(status);
   return 0;
 }

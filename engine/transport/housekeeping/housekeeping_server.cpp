@@ -1,6 +1,7 @@
 #include "engine/transport/housekeeping/housekeeping_server.h"
 
 #include <algorithm>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -190,15 +191,36 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& configuration) {
   return 0;
 }
 
-// The lines before the first section, which do not travel. A header that has lost its closing
-// bracket begins none.
+// One that has lost its closing bracket begins no section.
+bool IsHeaderLine(std::string_view line) {
+  return line.starts_with('[') && line.find(']') != line.npos;
+}
+
+// The lines before the first section, which do not travel.
 std::string OpeningLines(const KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
   for (std::string_view line : kernel::Split(text, '\n')) {
-    const bool is_header = line.starts_with('[') && line.find(']') != line.npos;
-    if (is_header) return text.substr(0, line.data() - text.data());
+    if (IsHeaderLine(line)) return text.substr(0, line.data() - text.data());
   }
   return text;
+}
+
+// Nor does a section without a name travel, or one whose name stood in the file before. Nobody
+// reads these, but their lines are somebody's work. One goes with the section that hides it.
+std::string HiddenSections(const KXIni& current, KXIni& configuration) {
+  const std::string text = kernel::IniToText(current);
+  std::set<std::string> seen;
+  std::string hidden;
+  bool keeping = false;
+  for (const std::string_view line : kernel::Split(text, '\n')) {
+    if (IsHeaderLine(line)) {
+      const std::string name = kernel::Upper(kernel::Trim(line.substr(1, line.rfind(']') - 1)));
+      const bool is_repeat = !seen.insert(name).second;
+      keeping = name.empty() || (is_repeat && KXIniHasSection(configuration, name.c_str()));
+    }
+    if (keeping && !line.empty()) hidden.append(line).append("\n");
+  }
+  return hidden;
 }
 
 KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) {
@@ -214,8 +236,9 @@ KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) 
     RETURN_IF_ERROR(CheckPasteFiles(current, configuration));
     RETURN_IF_ERROR(KeepLocalSettings(current, configuration));
   }
-  return HKSWriteServerConfig(
-      kernel::IniFromText(OpeningLines(current) + kernel::IniToText(configuration)));
+  return HKSWriteServerConfig(kernel::IniFromText(OpeningLines(current) +
+                                                  kernel::IniToText(configuration) +
+                                                  HiddenSections(current, configuration)));
 }
 
 KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) {

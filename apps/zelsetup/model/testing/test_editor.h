@@ -9,6 +9,7 @@
 #include "gui/framework/base/error_log.h"
 #include "kernel/program/start.h"
 #include "kernel/testing/test_kernel.h"
+#include "kernel/text/text.h"
 
 namespace zelsetup {
 
@@ -53,9 +54,7 @@ class TestEditor {
     EXPECT_EQ(mapping.settings.formatter.GetExampleAddress(1, address), 0);
     Lines lines;
     EXPECT_EQ(mapping.preview_formatter.FormatAddress(address, lines), 0);
-    std::string shown;
-    for (size_t i = 0; i < lines.size(); ++i) shown += (i > 0 ? "|" : "") + lines[i];
-    return shown;
+    return kernel::Join(lines, "|");
   }
 
   std::vector<std::string> told;  // questions, warnings and error dialogs

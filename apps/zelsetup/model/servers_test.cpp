@@ -1,0 +1,171 @@
+// The editor against three engine_server processes, each with a configuration of its own.
+#include <gmock/gmock.h>
+
+#include "apps/zelsetup/model/testing/test_editor.h"
+#include "kernel/bytes.h"
+#include "kernel/text/text.h"
+
+namespace zelsetup {
+namespace {
+
+using testing::Each;
+using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::IsEmpty;
+
+class ServerThreads : public testing::Test {
+ protected:
+  ServerThreads() {
+    const char* const times[] = {nullptr, "2000", "2000"};
+    for (size_t i = 0; i < std::size(times); ++i) {
+      const SampleCopy& copy = servers_[i].copy;
+      copy.KeepMappings({"GBR"});
+      copy.Set("KXDefault", "InstalledData", InstalledOn(i).c_str());
+      copy.Set("KXDefault", "MirrorTime", times[i]);
+      copy.Set("Orders", "GBRComment", ("Of server " + std::to_string(i)).c_str());
+    }
+    servers_[0].copy.Set("KXDefault", "ServerComment", "The first");
+    setenv("KXWSERVE", kernel_.folder.Path().c_str(), 1);  // This machine has no configuration.
+    settings_ = servers_.Start() + "+\n";
+  }
+
+  static std::string InstalledOn(size_t server) {
+    const char* const second_sets[] = {"lux", "nld", "dnk"};
+    return kernel::Format("gbr,%s\n%s,%s", ZEL_SAMPLE_DATA, second_sets[server], ZEL_SAMPLE_DATA);
+  }
+  Lines OnEach(const char* section, const char* key) {
+    Lines values;
+    for (const SampleServer& server : servers_) values.push_back(server.copy.Value(section, key));
+    return values;
+  }
+
+  const TestKernel kernel_;
+  ThreeServers servers_;
+  std::string settings_;
+};
+
+TEST_F(ServerThreads, TheFirstOfTheNewestWinsAndEachKeepsItsOwnKeys) {
+  const std::string first_before = servers_[0].copy.Text();
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  EXPECT_EQ(editor.model.ServerAddress(), servers_[1].Address());
+  EXPECT_THAT(OnEach("KXDefault", "Locked"), Each("TRUE"));
+  EXPECT_THAT(servers_[0].copy.ChangesSince(first_before), ElementsAre("+[KXDefault]Locked=TRUE"));
+  {
+    TestEditor second(settings_);
+    EXPECT_EQ(second.Open(), kGivenUp);
+  }
+
+  editor.Layout("GBR", "Orders").comment += ", edited";
+  EXPECT_EQ(editor.Preview(), "|12 High Street|Anytown|AB1 2CD");
+  ASSERT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(editor.told, IsEmpty());
+  EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Of server 1, edited"));
+  EXPECT_THAT(OnEach("KXDefault", "InstalledData"),
+              ElementsAre(InstalledOn(0), InstalledOn(1), InstalledOn(2)));
+  EXPECT_THAT(OnEach("KXDefault", "ServerComment"), ElementsAre("The first", "", ""));
+  EXPECT_THAT(OnEach("KXDefault", "Locked"), Each("TRUE"));
+  EXPECT_THAT(OnEach("KXFormatPreview", "GBRAddressLineCount"), Each(""));
+  const Lines times = OnEach("KXDefault", "MirrorTime");
+  EXPECT_THAT(times, Each(times[0]));
+  EXPECT_GT(std::stoul(times[0]), 1'700'000'000U);
+
+  editor.model.Shutdown();
+  EXPECT_THAT(OnEach("KXDefault", "Locked"), Each("FALSE"));
+}
+
+TEST_F(ServerThreads, ADeadServerIsNamedAndCatchesUpWithTheNextSave) {
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  const std::string before = servers_[1].copy.Text();
+  servers_[1].Kill();
+  editor.Layout("GBR", "Orders").comment = "Edited";
+  EXPECT_THAT(editor.Preview(), HasSubstr("Anytown"));
+
+  EXPECT_EQ(editor.model.Save(), kNotMirrored);
+  EXPECT_THAT(editor.told,
+              ElementsAre("Succeeded in saving changes to " + servers_[0].Address() + ", " +
+                          servers_[2].Address() + "\r\n\r\nFailed to save changes to " +
+                          servers_[1].Address()));
+  EXPECT_EQ(servers_[1].copy.Text(), before);
+  EXPECT_THAT(OnEach("Orders", "GBRComment"), ElementsAre("Edited", "Of server 1", "Edited"));
+  EXPECT_TRUE(editor.model.IsModified());
+
+  servers_[1].Start();
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Edited"));
+  EXPECT_EQ(editor.told.size(), 1);
+}
+
+TEST_F(ServerThreads, AServerThatMissedASaveLosesAlthoughItIsListedFirst) {
+  {
+    TestEditor editor(settings_);
+    ASSERT_EQ(editor.Open(), 0);
+    ASSERT_EQ(editor.model.Save(), 0);
+    servers_[0].Kill();
+    ASSERT_EQ(editor.model.Save(), kNotMirrored);
+  }
+  servers_[0].Start();
+  TestEditor next(settings_);
+  ASSERT_EQ(next.Open(), 0);
+  EXPECT_EQ(next.model.ServerAddress(), servers_[1].Address());
+}
+
+TEST_F(ServerThreads, AChangeOfTheMappingsReachesAllWithoutUnsavedEdits) {
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  editor.Layout("GBR", "Orders").comment = "Unsaved";
+  editor.Preview();
+  const Lines mappings = {"GBR,UK,GBR", "GBN,Names,GBR+GBRNAM"};
+  auto change = [&](KXIni& current) {
+    return SectionKeys(current, kDefaultSection).Set("DataMappings", mappings);
+  };
+  ASSERT_EQ(editor.model.ChangeServerKeys(change), 0);
+  ASSERT_EQ(editor.model.Reload(), 0);
+
+  EXPECT_THAT(OnEach("KXDefault", "DataMappings"), Each(kernel::Join(mappings, "\n")));
+  EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Of server 1"));
+  EXPECT_EQ(editor.Layout("GBR", "Orders").comment, "Unsaved");
+  EXPECT_NE(editor.model.FindDataMap("GBN"), nullptr);
+}
+
+TEST_F(ServerThreads, TheEditorStartsWhileAnyServerAnswers) {
+  servers_[1].Kill();
+  {
+    TestEditor editor(settings_);
+    ASSERT_EQ(editor.Open(), 0);
+    EXPECT_THAT(editor.told, ElementsAre("Connecting to server '" + servers_[2].Address() +
+                                         "', but there were other errors"));
+  }
+  for (SampleServer& server : servers_) server.Kill();
+  TestEditor editor(settings_);
+  EXPECT_EQ(editor.Open(), kGivenUp);
+  EXPECT_THAT(editor.told, ElementsAre("Cannot connect to any server... exiting."));
+}
+
+TEST(HostThreads, IsToldOfNewDefaultLayoutsOnce) {
+  constexpr uint32_t kOpenSession = 1701, kSetInformation = 1708;
+  struct Host : transport::Handler {
+    KXStatus HandleMessage(COMConnection&, const COMMessage& request) override {
+      ByteReader in(request.bytes);
+      in.U32();
+      if (request.code == kSetInformation) selectors.push_back(in.U32());
+      return 0;
+    }
+    std::vector<uint32_t> selectors;
+  };
+  const TestKernel kernel;
+  const SampleCopy copy;
+  copy.KeepMappings({"GBR"});
+  TestEditor editor("ServerAddress=KXLOCAL:\n");
+  ASSERT_EQ(editor.Open(), 0);
+  const auto host = std::make_shared<Host>();
+  COMDispatch(COMRegister{editor.model.LocalServers(), kOpenSession, kSetInformation, host});
+
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(host->selectors, ElementsAre(13, 24));
+}
+
+}  // namespace
+}  // namespace zelsetup
