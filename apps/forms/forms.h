@@ -249,6 +249,8 @@ bool IsEnabled(FormHandle form, ControlId id);
 // Empty on any error.
 std::string TextOf(FormHandle form, ControlId id);
 
+// What a list box says in its middle while it has no items.
+KXStatus SetEmptyText(FormHandle form, ControlId id, std::string_view text);
 // Gives FRMAddBitmap a picture of that name: one of the suite's icons, large on a tinted panel.
 void DefinePicture(std::string_view name, std::string_view icon);
 

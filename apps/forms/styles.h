@@ -18,6 +18,7 @@ inline constexpr uint32_t kFormDisabled = 0x200;
 inline constexpr uint32_t kIndependent = 0x400;  // of the levels: always usable, and outlives them
 inline constexpr uint32_t kStatusLine = 0x800;
 inline constexpr uint32_t kNoRowGaps = 0x1000;
+// Every form gets the style's margins, with these or without.
 inline constexpr uint32_t kTopMargin = 0x2000, kBottomMargin = 0x4000, kLeftMargin = 0x8000,
                           kRightMargin = 0x10000;
 inline constexpr uint32_t kMargins = kTopMargin | kBottomMargin | kLeftMargin | kRightMargin;
@@ -36,9 +37,9 @@ inline constexpr uint32_t kNoTabStop = 0x8;
 inline constexpr uint32_t kFixedFont = 0x400000;
 inline constexpr uint32_t kLiteralCaption = 0x800000;  // "&" marks no key
 
-// Half steps move one edge of a button, list, group or picture. Texts, check boxes and radio
-// buttons move as a whole, in the same direction, and fields do so up and down. The rows 0, 1 up,
-// 1 down, 2, 3 up... are the evenly spaced lines of a paragraph.
+// Half steps move one edge of a list, group or picture. Texts, check boxes and radio buttons move
+// as a whole in the same direction; buttons, fields and combo boxes do so up and down, and keep the
+// style's height. The rows 0, 1 up, 1 down, 2, 3 up... are the evenly spaced lines of a paragraph.
 inline constexpr uint32_t kTopUp = 0x40, kTopDown = 0x80;
 inline constexpr uint32_t kBottomDown = 0x100, kBottomUp = 0x200;
 inline constexpr uint32_t kLeftOut = 0x400, kLeftIn = 0x800;
@@ -49,8 +50,8 @@ inline constexpr uint32_t kHalfUp = kTopUp, kHalfDown = kBottomDown;
 
 inline constexpr uint32_t kEnterButton = 0x10000;
 inline constexpr uint32_t kEscapeButton = 0x20000;
-inline constexpr uint32_t kTallButton = kTopUp | kBottomDown;
-inline constexpr uint32_t kNoPadding = 0x1000000;  // with kAutoWidth
+inline constexpr uint32_t kTallButton = kTopUp | kBottomDown;  // stays in its row
+inline constexpr uint32_t kNoPadding = 0x1000000;              // with kAutoWidth
 
 // ---- Check boxes and radio buttons
 

@@ -24,24 +24,9 @@ std::unique_ptr<desktop::Desktop>& DesktopInUse() {
   return desktop;
 }
 
-KXStatus StartFormsExtension() {
-  KXRegisterLibrary("KXFMXLB", "2.12", ":185 :1.227");
-  if ((KXStartFlags() & kStartHotKey) == 0) return 0;
-
-  if (!gui::LoadHookLibrary()) {
-    KXSetHotKey("");
-    return 0;
-  }
-  // A log that cannot be set up has been reported, and is no reason not to start.
-  (void)KXAuditLogStart(nullptr);
-  (void)KXComponentLogConfig(nullptr);
-  if (TheHook().configure_logging != nullptr) TheHook().configure_logging(gui::OnHookLog);
-  return 0;
-}
-
 // The kernel was started with its configuration kept, whether or not the caller asked for that.
 KXStatus FinishStart(KXStatus kernel_status, uint32_t callers_flags) {
-  const KXStatus status = kernel_status != 0 ? kernel_status : StartFormsExtension();
+  const KXStatus status = kernel_status != 0 ? kernel_status : gui::StartFormsExtension();
   if ((callers_flags & kStartKeepIni) == 0) KXKernelIniClose();
   return status;
 }
@@ -73,6 +58,21 @@ desktop::Desktop& gui::TheDesktop() {
 
 void gui::SetDesktop(std::unique_ptr<desktop::Desktop> desktop) {
   DesktopInUse() = std::move(desktop);
+}
+
+KXStatus gui::StartFormsExtension() {
+  KXRegisterLibrary("KXFMXLB", "2.12", ":185 :1.227");
+  if ((KXStartFlags() & kStartHotKey) == 0) return 0;
+
+  if (!gui::LoadHookLibrary()) {
+    KXSetHotKey("");
+    return 0;
+  }
+  // A log that cannot be set up has been reported, and is no reason not to start.
+  (void)KXAuditLogStart(nullptr);
+  (void)KXComponentLogConfig(nullptr);
+  if (TheHook().configure_logging != nullptr) TheHook().configure_logging(gui::OnHookLog);
+  return 0;
 }
 
 KXStatus KXFmxStartApp(const char* name, const char* version, const char* revision, uint32_t flags,

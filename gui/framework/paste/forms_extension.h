@@ -46,6 +46,9 @@ void KXFmxResetPopupRequest();
 
 namespace gui {
 
+// What KXFmxStartApp adds to the start of the kernel, for a program that has started it itself.
+[[nodiscard]] KXStatus StartFormsExtension();
+
 // The desktop as the thread of the windows sees it, opened at the first call.
 desktop::Desktop& TheDesktop();
 // Puts another in its place; after null the next call opens the real one anew.

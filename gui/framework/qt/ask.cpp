@@ -24,7 +24,8 @@ struct AnswerButton {
 constexpr AnswerButton kAnswerButtons[] = {{text::kOk, QMessageBox::AcceptRole},
                                            {text::kCancel, QMessageBox::RejectRole},
                                            {text::kYes, QMessageBox::YesRole},
-                                           {text::kNo, QMessageBox::NoRole}};
+                                           {text::kNo, QMessageBox::NoRole},
+                                           {text::kRetry, QMessageBox::AcceptRole}};
 
 // A wait cursor of the work that asks must not stand over the question.
 class ArrowCursor {
@@ -66,7 +67,10 @@ Answer Ask(QWidget* parent, const Question& question) {
   box.setTextInteractionFlags(Qt::TextSelectableByMouse);
   box.setText(QString(question.text).remove(u'\r'));
   const int side = box.style()->pixelMetric(QStyle::PM_LargeIconSize);
-  box.setIconPixmap(ToneIcon(question.tone).pixmap({side, side}, box.devicePixelRatioF()));
+  if (question.icon == nullptr || *question.icon != 0) {
+    const QIcon icon = question.icon ? Icon(question.icon, question.tone) : ToneIcon(question.tone);
+    box.setIconPixmap(icon.pixmap({side, side}, box.devicePixelRatioF()));
+  }
 
   std::vector<QPushButton*> buttons;
   for (const Answer answer : question.answers) {
@@ -91,7 +95,9 @@ QString AskFile(QWidget* parent, const FileQuestion& question) {
     case FileQuestion::kOpen:
       return AskExistingFile(parent, question);
     case FileQuestion::kSave:
-      return QFileDialog::getSaveFileName(parent, question.title, question.start, question.filter);
+      return QFileDialog::getSaveFileName(
+          parent, question.title, question.start, question.filter, nullptr,
+          question.confirm_overwrite ? QFileDialog::Options() : QFileDialog::DontConfirmOverwrite);
     case FileQuestion::kFolder:
       break;
   }

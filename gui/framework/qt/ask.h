@@ -14,16 +14,17 @@ class QWidget;
 
 namespace gui {
 
-enum class Answer { kOk, kCancel, kYes, kNo };
+enum class Answer { kOk, kCancel, kYes, kNo, kRetry };
 
 struct Question {
   QString text;  // plain
   Tone tone = Tone::kWarning;
   // Esc gives the last of them.
   std::vector<Answer> answers = {Answer::kOk};
-  size_t preferred = 0;  // which of them Enter gives
-  QString title = {};    // empty: the product's name
-  bool on_top = false;   // of other programs' windows too
+  size_t preferred = 0;        // which of them Enter gives
+  QString title = {};          // empty: the product's name
+  bool on_top = false;         // of other programs' windows too
+  const char* icon = nullptr;  // in place of the tone's own sign; "" for none
 };
 // No parent stands for the program's active window.
 Answer Ask(QWidget* parent, const Question& question);
@@ -35,6 +36,7 @@ struct FileQuestion {
   enum Kind { kOpen, kSave, kFolder } kind = kOpen;
   QString title = {}, start = {};
   QString filter = {};  // "Settings (*.ini);;All files (*)"
+  bool confirm_overwrite = true;
   QString button = {};  // for kOpen: the text of the button that accepts, if not the usual one
 };
 // Empty when the person cancelled.

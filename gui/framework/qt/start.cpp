@@ -10,6 +10,7 @@
 #include <clocale>
 #include <csignal>
 #include <cstdio>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -84,24 +85,37 @@ std::vector<std::string> QtArguments(const char* name) {
   return {name};
 }
 
+// Qt goes on using the arguments that it was started with.
+struct RunningQt {
+  std::vector<std::string> arguments;
+  std::vector<char*> argv;
+  int argc = 0;
+  std::optional<QApplication> application;
+};
+
 }  // namespace
 
-int RunProgram(const char* name, const std::function<KXStatus()>& program) {
-  std::vector<std::string> arguments = QtArguments(name);
-  std::vector<char*> argv;
-  for (std::string& argument : arguments) argv.push_back(argument.data());
-  int argc = static_cast<int>(argv.size());
-  argv.push_back(nullptr);
+std::shared_ptr<void> StartQt(const char* name) {
+  auto qt = std::make_shared<RunningQt>();
+  qt->arguments = QtArguments(name);
+  for (std::string& argument : qt->arguments) qt->argv.push_back(argument.data());
+  qt->argc = static_cast<int>(qt->argv.size());
+  qt->argv.push_back(nullptr);
 
   starting_program = name;
   const QtMessageHandler usual = qInstallMessageHandler(EndWithoutDisplay);
-  QApplication application(argc, argv.data());
+  qt->application.emplace(qt->argc, qt->argv.data());
   qInstallMessageHandler(usual);
 
   // Qt has taken the user's locale, but files and messages write numbers in one way only.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setWindowIcon(ProgramIcon());
-  ListenForExit(application);
+  return qt;
+}
+
+int RunProgram(const char* name, const std::function<KXStatus()>& program) {
+  const std::shared_ptr<void> qt = StartQt(name);
+  ListenForExit(*qApp);
 
   const KXStatus status = program();
   kernel::OfProcess<ExitCommand>() = {};

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 
 #include "kernel/types.h"
 
@@ -11,6 +12,10 @@ namespace gui {
 // display it says so in one line and ends the process with status 1. Qt sees none of the arguments,
 // since the options are the kernel's.
 int RunProgram(const char* name, const std::function<KXStatus()>& program);
+
+// The start of Qt alone, for a program that may never need a window. Qt runs while the result
+// lives. Signals keep their usual effect.
+std::shared_ptr<void> StartQt(const char* name);
 
 // Called from the event loop on SIGTERM, SIGINT and log-out, which without it quit that loop.
 void SetExitCommand(std::function<void()> exit);

@@ -1,0 +1,216 @@
+#include "apps/forms/form_window.h"
+
+#include <QApplication>
+#include <QCloseEvent>
+#include <QMenu>
+#include <QScreen>
+#include <QStyle>
+#include <QWindow>
+#include <algorithm>
+
+#include "apps/forms/controls/control.h"
+#include "apps/forms/dialogs/log_window.h"
+#include "apps/forms/focus.h"
+#include "apps/forms/input.h"
+#include "apps/forms/keys.h"
+#include "apps/forms/library.h"
+#include "apps/forms/metrics.h"
+#include "apps/forms/minimising.h"
+#include "apps/forms/status_line.h"
+#include "kernel/error.h"
+
+namespace forms {
+namespace {
+
+// In the order of ColourRole.
+constexpr QPalette::ColorRole kPaletteRoles[] = {
+    QPalette::WindowText, QPalette::Text,          QPalette::Base,  QPalette::HighlightedText,
+    QPalette::Highlight,  QPalette::AlternateBase, QPalette::Window};
+
+bool IsColourRole(ColourRole role) {
+  return role >= ColourRole::kText && role <= ColourRole::kBackground;
+}
+
+QPalette::ColorRole PaletteRoleOf(ColourRole role) {
+  return kPaletteRoles[static_cast<int>(role) - static_cast<int>(ColourRole::kText)];
+}
+
+Colour ColourOf(FormHandle form, ColourRole role, bool is_valid) {
+  NeedScreen();
+  const QColor colour = is_valid && IsAlive(form)
+                            ? form->window->palette().color(QPalette::Active, PaletteRoleOf(role))
+                            : QApplication::palette().color(QPalette::Button);
+  return {static_cast<uint8_t>(colour.red()), static_cast<uint8_t>(colour.green()),
+          static_cast<uint8_t>(colour.blue())};
+}
+
+Qt::WindowFlags FlagsOf(const Form& form, const QString& title) {
+  if (form.Kind() == kDialog) return Qt::Dialog;
+  if (form.Kind() != kToolWindow) return Qt::Window;
+  return title.isEmpty() ? Qt::Tool | Qt::FramelessWindowHint : Qt::Tool;
+}
+
+}  // namespace
+
+FormWindow::FormWindow(Form& shown_form, const QString& title)
+    : QWidget(nullptr, FlagsOf(shown_form, title)),
+      form(shown_form),
+      status_line(form.Has(kStatusLine) ? new StatusLine(this) : nullptr) {
+  setWindowTitle(title);
+  if (!TheLibrary().settings.default_font.empty()) setFont(TheMetrics().font);
+  setEnabled(!form.Has(kFormDisabled));
+  // Styles draw the focus only after Qt's own Tab has been used, which never happens here.
+  setAttribute(Qt::WA_KeyboardFocusChange);
+
+  const Form* base = form.Has(kRelative) ? TheFocus().last_active : nullptr;
+  base_corner_ = base != nullptr ? base->window->geometry().topLeft() : WorkArea().topLeft();
+}
+
+QRect FormWindow::WorkArea() const {
+  return (form.owner != nullptr ? form.owner->window->screen() : screen())->availableGeometry();
+}
+
+void FormWindow::Show(bool activate) {
+  form.shown = true;
+  if (IsMinimised()) return;
+
+  Prepare();
+  setAttribute(Qt::WA_ShowWithoutActivating, !activate);
+  if (activate) setWindowState(windowState() & ~Qt::WindowMinimized);
+  show();
+  if (!activate) return;
+  awaits_activation_ = QApplication::activeWindow() != this;
+  raise();
+  activateWindow();
+}
+
+void FormWindow::Prepare() {
+  if (std::exchange(is_prepared_, true)) return;
+  Measure();
+  PlaceOnScreen();
+  if (form.owner == nullptr) return;
+
+  // As a child widget it would share the fate of its owner; it only has to stay above it.
+  create();
+  windowHandle()->setTransientParent(form.owner->window->windowHandle());
+}
+
+void FormWindow::Rearrange() {
+  if (is_prepared_) Measure();
+}
+
+// Cells never narrow again: a form that changed its size with every text would not stand still.
+void FormWindow::Measure() {
+  arrangement_ = Arrange(form, arrangement_.grid.cell, WorkArea().width());
+  const QSize wanted = arrangement_.size + QSize(0, status_line ? status_line->Height() : 0);
+  const auto fills = [](const auto& control) { return control->FillsForm(); };
+
+  if (std::ranges::any_of(form.controls, fills) || form.Has(kFillsScreen)) {
+    setMinimumSize(std::ranges::all_of(form.controls, fills) ? wanted / 3 : wanted);
+    if (!isVisible()) resize(wanted);
+  } else {
+    setFixedSize(wanted);
+  }
+  PlaceControls();
+}
+
+void FormWindow::PlaceControls() {
+  QRect client = rect();
+  if (status_line != nullptr) {
+    client.setHeight(height() - status_line->Height());
+    status_line->setGeometry(0, client.height(), width(), status_line->Height());
+  }
+
+  for (const auto& control : form.controls) {
+    QRect place = control->Place(arrangement_.grid).translated(arrangement_.origin);
+    if (control->FillsForm() && control->cells.rows == 0) {
+      place.setRect(place.left(), 0, place.width(), client.height());
+    }
+    if (control->FillsForm() && control->cells.columns == 0) {
+      place.setRect(0, place.top(), client.width(), place.height());
+    }
+    control->MoveTo(place & client);
+  }
+}
+
+void FormWindow::PlaceOnScreen() {
+  const Metrics& metrics = TheMetrics();
+  const int title_bar = style()->pixelMetric(QStyle::PM_TitleBarHeight);
+  const QRect area = WorkArea().adjusted(0, title_bar, 0, 0);
+  if (form.Has(kFillsScreen)) return setGeometry({area.topLeft(), area.size().expandedTo(size())});
+
+  QRect place(base_corner_ +
+                  QPoint(Grid{metrics.cell}.X(form.cells.column), form.cells.row * metrics.pitch),
+              size());
+  if (form.Has(kCentred)) {
+    place.moveCenter((form.owner != nullptr ? form.owner->window->geometry() : area).center());
+  }
+  // Of a form that is too large, the top left stays in view.
+  place.moveRight(std::min(place.right(), area.right()));
+  place.moveBottom(std::min(place.bottom(), area.bottom()));
+  place.moveTo(std::max(place.left(), area.left()), std::max(place.top(), area.top()));
+  setGeometry(place);
+}
+
+void FormWindow::closeEvent(QCloseEvent* event) {
+  event->ignore();
+  RequestClose(form);
+}
+
+void FormWindow::changeEvent(QEvent* event) {
+  if (!is_prepared_ || form.dying) return;
+  if (QApplication::activeWindow() == this) awaits_activation_ = false;
+  if (event->type() == QEvent::FontChange || event->type() == QEvent::StyleChange) {
+    MeasureCells();
+    arrangement_ = {};
+    Measure();
+  } else if (event->type() == QEvent::WindowStateChange && form.Kind() == kMainForm) {
+    FollowWindowState(form);
+  }
+}
+
+void FormWindow::resizeEvent(QResizeEvent*) {
+  if (is_prepared_ && !form.dying) PlaceControls();
+}
+
+// The menu of the title bar is the window manager's, so the library's own commands stand here.
+void FormWindow::contextMenuEvent(QContextMenuEvent* event) {
+  auto* menu = new QMenu(this);
+  menu->setAttribute(Qt::WA_DeleteOnClose);
+  const auto add = [&](const char* text, ReplayKeyCode key, bool enabled) {
+    menu->addAction(text, this, [this, key] { RequestKey(form, key); })->setEnabled(enabled);
+  };
+
+  add("System &Information\tAlt+=", kSystemInfoKey, !IsSystemInformationOpen());
+  if (const Form* log = LogForm()) {
+    const bool may_choose = log != &form && !IsLogAlwaysShown();
+    log->shown ? add("Hide &Log\tAlt+<", kHideLogKey, may_choose)
+               : add("Show &Log\tAlt+>", kShowLogKey, may_choose);
+  }
+  menu->popup(event->globalPos());
+}
+
+}  // namespace forms
+
+KXStatus FRMSetColour(FormHandle form, forms::ColourRole role, uint8_t red, uint8_t green,
+                      uint8_t blue) {
+  RETURN_IF_ERROR(CheckForm(form));
+  if (!forms::IsColourRole(role)) return KXReportError(kNoSuchItem);
+
+  QPalette palette = form->window->palette();
+  for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
+    palette.setColor(group, forms::PaletteRoleOf(role), QColor(red, green, blue));
+  }
+  form->window->setPalette(palette);
+  return 0;
+}
+
+forms::Colour FRMGetColour(FormHandle form, forms::ColourRole role) {
+  using enum forms::ColourRole;
+  return forms::ColourOf(form, role, role >= kText && role <= kSelection);
+}
+
+forms::Colour FRMGetBrush(FormHandle form, forms::ColourRole role) {
+  using enum forms::ColourRole;
+  return forms::ColourOf(form, role, role == kField || (role >= kSelection && role <= kBackground));
+}

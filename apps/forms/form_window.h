@@ -1,0 +1,48 @@
+// The window of a form. It is a plain widget, since a dialog of Qt would take Enter and Esc.
+#pragma once
+
+#include <QWidget>
+
+#include "apps/forms/grid.h"
+
+namespace forms {
+
+class StatusLine;
+
+class FormWindow : public QWidget {
+ public:
+  FormWindow(Form& shown_form, const QString& title);
+
+  // While the program is minimised the form is only marked as shown.
+  void Show(bool activate);
+  // Gives the window its size and its place on the screen, without showing it.
+  void Prepare();
+  // After a control has come or its text has changed.
+  void Rearrange();
+
+  // It has asked the desktop for the keyboard, and the answer is still to come.
+  bool AwaitsActivation() const { return awaits_activation_; }
+
+  Form& form;
+  StatusLine* const status_line;  // null for a form without one
+
+ protected:
+  bool focusNextPrevChild(bool) override { return false; }
+  void closeEvent(QCloseEvent* event) override;
+  void changeEvent(QEvent* event) override;
+  void resizeEvent(QResizeEvent* event) override;
+  void contextMenuEvent(QContextMenuEvent* event) override;
+
+ private:
+  void Measure();
+  void PlaceControls();
+  void PlaceOnScreen();
+  QRect WorkArea() const;
+
+  Arrangement arrangement_;
+  QPoint base_corner_;  // from where the form's place counts
+  bool is_prepared_ = false;
+  bool awaits_activation_ = false;
+};
+
+}  // namespace forms
