@@ -43,10 +43,12 @@ list(APPEND folder_sources
   stages/dictionaries.cpp
   stages/dictionary_stage.cpp
   stages/dictionary_terms.cpp
+  stages/early_warning.cpp
   stages/place_groups.cpp
   stages/place_search.cpp
   stages/stepping_stage.cpp
   stages/typedown_stage.cpp
+  stages/zip_stage.cpp
 )
 list(APPEND folder_tests
   driver/search_test.cpp

@@ -13,6 +13,7 @@
 #include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/stages/stepping_stage.h"
 #include "engine/matching/core/stages/typedown_stage.h"
+#include "engine/matching/core/stages/zip_stage.h"
 #include "engine/matching/core/text/term_texts.h"
 #include "engine/matching/core/types/flag_masks.h"
 #include "engine/matching/core/types/hooks.h"
@@ -61,7 +62,7 @@ KXStatus RunFinderOfStage(SLGInstance& instance) {
       return 0;
     case SLGStageEngine::Kind::kZip:
       search.phase = Phase::kZip;
-      return 0;
+      return SLGCsmSearch(instance);
   }
   return 0;
 }
@@ -72,12 +73,13 @@ KXStatus RunStages(SLGInstance& instance) {
   while (!is_done && search.stage < instance.tables.stages.size() && !SLGSearchTimedOut(instance)) {
     RETURN_IF_ERROR(SearchPlacesForStage(instance));
     const KXStatus status = search.stopped ? 0 : RunFinderOfStage(instance);
-    if (status != kNoPlaceToken && status != kStopSearch) RETURN_IF_ERROR(status);
+    const bool ends_search = status == kNoPlaceToken || status == kAcceptedAsTyped;
+    if (!ends_search && status != kStopSearch) RETURN_IF_ERROR(status);
 
     const bool is_good_enough =
         search.results_scored > 0 && search.may_stop &&
         search.best.figures.confidence >= instance.CurrentStage().StoppingConfidence;
-    is_done = is_good_enough || status == kNoPlaceToken;
+    is_done = is_good_enough || ends_search;
     SLGTraceStageCounts(instance);
     SLGTextRefreshTokens(instance);
     ++search.stage;

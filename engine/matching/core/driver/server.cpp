@@ -10,6 +10,7 @@
 #include "engine/matching/core/driver/replies.h"
 #include "engine/matching/core/driver/search.h"
 #include "engine/matching/core/driver/set_up.h"
+#include "engine/matching/core/stages/early_warning.h"
 #include "engine/tokeniser/country_table.h"
 #include "engine/transport/management.h"
 #include "kernel/error.h"
@@ -24,6 +25,8 @@ constexpr uint32_t kApiNumber = 13;
 
 // What a connection keeps. The messages are here so that their memory serves search after search.
 struct ServedInstance {
+  ~ServedInstance() { SLGEwsFree(); }
+
   SLGInstance instance;
   protocol::Agreement agreement;
   protocol::SearchMessage request;

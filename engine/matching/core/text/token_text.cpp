@@ -161,6 +161,18 @@ bool SLGTextHasStreetDescriptor(const SLGInstance& instance, std::string_view te
   });
 }
 
+std::optional<size_t> SLGTextFindRuleWord(const SLGInstance& instance, std::string_view text) {
+  const settings::DescriptorList& types = instance.tables.shared->streetDesc;
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view word = matching::TakeWord(rest);
+    if (SLGWordListContains(types.plain, word) || SLGWordListContains(types.exact, word) ||
+        SLGWordListFuzzyContains(types.tolerant, word)) {
+      return static_cast<size_t>(word.data() - text.data());
+    }
+  }
+  return std::nullopt;
+}
+
 bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
   size_t parts_with_letter = 0;
   const bool has_other_word = matching::AnyWordOf(text, [&](std::string_view word) {

@@ -34,6 +34,8 @@ bool SLGTextIsPremiseItem(const SLGInstance& instance, std::string_view word);
 bool SLGTextHasPremiseToken(const SLGInstance& instance, std::string_view text);
 bool SLGTextHasPremiseDescriptor(const SLGInstance& instance, std::string_view text);
 bool SLGTextHasStreetDescriptor(const SLGInstance& instance, std::string_view text);
+// Where the first word begins that is a street descriptor, or near enough to one.
+std::optional<size_t> SLGTextFindRuleWord(const SLGInstance& instance, std::string_view text);
 // Whether there is nothing but premise items, numbers and single letters: "Flat 2", "12A-14".
 bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text);
 

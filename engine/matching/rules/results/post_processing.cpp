@@ -7,6 +7,8 @@
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/rules/leftovers/retention_rules.h"
+#include "engine/matching/rules/leftovers/unused_text.h"
 #include "engine/matching/rules/partials/postcode_completion.h"
 #include "engine/matching/rules/results/flattening.h"
 
@@ -51,19 +53,33 @@ void SLGDescendToRangeMember(LL2Search& tree, LL2Data& record) {
   }
 }
 
+// The rules serve a caller who takes no unused input, and would otherwise lose it.
+KXStatus RetainByRules(SLGInstance& instance) {
+  const bool is_wanted = instance.request.search_mode == SearchMode::kAddress &&
+                         instance.request.no_unused_input &&
+                         !instance.Settings().retention.rules.empty();
+  return is_wanted ? SLGTextApplyRetentionRules(instance) : 0;
+}
+
 }  // namespace
 }  // namespace matching
 
 KXStatus SLGPostProcessByCountry(SLGInstance& instance) {
   RETURN_IF_ERROR(matching::RulesOfCountry(instance.options.kind).PostProcess(instance));
+  SLGTextRetainUnusedAll(instance);
   if (instance.options.RetainPremises && instance.data.additional_sets == 1) {
     matching::SLGDescendToRangeMember(*instance.data.tree, instance.search.best.data);
   }
-  return 0;
+  if (instance.request.search_mode == matching::SearchMode::kEnhanced) {
+    SLGTextInsertUnmatchedAll(instance);
+  }
+  return instance.request.flatten ? 0 : matching::RetainByRules(instance);
 }
 
 KXStatus SLGPostProcessResults(SLGInstance& instance) {
   if (instance.request.flatten) RETURN_IF_ERROR(SLGFlattenMatches(instance));
+  // Without flattening this is their second run, in which what the first has kept is a neighbour.
+  RETURN_IF_ERROR(matching::RetainByRules(instance));
   matching::RulesOfCountry(instance.options.kind).LowerConfidence(instance);
   return 0;
 }
