@@ -99,7 +99,10 @@ protocol::SearchOptions OptionsOf(const SLCInstance& instance, const UFEngineSea
   options.flatten = (search.flags & framework::search_flag::kFlattened) != 0;
   options.search_mode = settings.search_mode;
   options.masks = {masks[0], masks[1], masks[2], masks[3], masks[4], masks[5]};
-  options.no_unused_input = search.no_unused_input;
+  // A North American layout with extended retention has elements for what would be unused input.
+  const bool layout_retains = settings.Is(DataSetKind::kUsa, DataSetKind::kCan) &&
+                              instance.layout != nullptr && instance.layout->retention;
+  options.no_unused_input = search.no_unused_input || layout_retains;
   options.DowngradeBlankLine1 = settings.DowngradeBlankLine1;
   options.UniqueZipFormatOnly = instance.layout != nullptr && instance.layout->UniqueZipFormatOnly;
   options.precedence = settings.DatasetPrecedenceOrder;

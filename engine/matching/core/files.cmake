@@ -53,4 +53,5 @@ list(APPEND folder_sources
 list(APPEND folder_tests
   driver/search_test.cpp
   driver/server_test.cpp
+  stages/early_warning_test.cpp
 )

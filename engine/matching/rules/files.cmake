@@ -43,4 +43,5 @@ list(APPEND folder_sources
   results/unused_input.cpp
 )
 list(APPEND folder_tests
+  leftovers/leftovers_test.cpp
 )

@@ -199,6 +199,8 @@ void EquivalenceTable::Read(std::string_view text, Reading reading,
   const bool starts_word = reading == Reading::kWordStart;
   const bool ends_word = result.length == text.size() || !IsLetter(text[result.length]);
   const bool is_letter = result.length == 1 && IsLetter(text.front());
+  // N is also NORTH, but only as a word: else North Street would be found in "Main Street".
+  if (is_letter && !(starts_word && ends_word)) result.extras = {};
   result.place = {starts_word, ends_word, starts_word && ends_word && is_letter,
                   result.place.numeric};
 }

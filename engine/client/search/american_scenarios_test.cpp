@@ -1,0 +1,149 @@
+// The client with the real matching engine, on the samples of the United States and Canada, and on
+// those of Singapore, whose floors and units are kept much as American flats are.
+#include "engine/client/protocol/check_flags.h"
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/search/testing/test_client.h"
+
+namespace search_client {
+namespace {
+
+class AmericanScenarios : public testing::Test {
+ protected:
+  struct Row {
+    std::string_view input, expected;
+  };
+
+  static TestClient Client(const std::string& map, const std::string& layout_keys = "",
+                           uint32_t engine = framework::kVerificationEngine) {
+    return TestClient({.map = map,
+                       .engine = engine,
+                       .layout = "AddressLineCount=1\nAddressLine1=W200,...\n" + layout_keys,
+                       .scripted = false});
+  }
+
+  // "R9 123 Main St ... + what is unused"; of several matches only their codes.
+  static std::string Answer(const TestClient& client, std::string_view input) {
+    const std::string codes = client.Search(input);
+    if (codes.size() != 2) return codes;
+    const std::string unused = client.Unused();
+    return codes + " " + client.Lines() + (unused.empty() ? "" : " + " + unused);
+  }
+
+  static void Expect(const TestClient& client, std::initializer_list<Row> rows) {
+    for (const Row& row : rows) EXPECT_EQ(Answer(client, row.input), row.expected) << row.input;
+  }
+
+  const TestKernel kernel{"LogErrors=Yes\nEwsDirectory=" ZEL_SAMPLE_DATA "\n"};
+};
+
+TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
+  constexpr char kMain[] = "R9 123 Main St Anytown NY 12395-1021";
+  Expect(Client("USA"),
+         {{"123 Main St, Anytown, NY, 12395", kMain},
+          {"123 main street anytown ny 12395", kMain},
+          {"123 Main St, Anytown NY 12395-1021", kMain},
+          {"123 Main St, Anytown, New York", kMain},
+          {"123 Main St, 12395", kMain},
+          {"123 Main St, Anytown, NY 12394", "R5 123 Main St Anytown NY 12395-1021"},
+          {"123 Mian St, Anytwon, NY", "R5 123 Main St Anytown NY 12395-1021"},
+          {"104 Main St, Anytown, NY 12395", "R9 104 Main St Anytown NY 12395-1003"},
+          {"104 N Main Street, Anytown, NY 12395", "R9 104 N Main St Anytown NY 12395-1103"},
+          {"104 South Main St, Anytown, NY 12395", "R9 104 S Main St Anytown NY 12395-1203"},
+          {"510 5th Avenue West, Anytown, NY 12395", "R9 510 5th Ave W Anytown NY 12395-1412"},
+          {"4 Mills Lane, Anytown, NY 12396", "R9 4 Mills Ln Anytown NY 12396-3112"},
+          {"RR 1 Box 7, Anytown, NY, 12396", "R9 RR 1 Box 7 Anytown NY 12396-3207"},
+          {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
+          {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
+          {"1200 State Route 66, Sample Falls, NY 12394", ""},
+          {"125 Main St, Anytown, NY 12395", ""},
+          {"40 Hilltop Rd, Anytown, NY 12396", "R5 40 Hilltop Rd Anytown NY 12396-12ND"},
+          {"999 Main St, Anytown, NY 12395", ""},
+          {"123 Pine St, Anytown, NY 12395", ""}});
+}
+
+TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
+  constexpr char kFlat[] = "R9 200 Main St Apt 5 Anytown NY 12395-2005";
+  Expect(Client("USA"), {{"200 Main St Apt 5, Anytown, NY, 12395", kFlat},
+                         {"200 Main Street, Apartment 5, Anytown, NY 12395", kFlat},
+                         {"200 Main St Apt#5, Anytown, NY 12395", kFlat},
+                         {"200 Main St # 5, Anytown, NY 12395", kFlat},
+                         {"200 Main St 5, Anytown, NY 12395", kFlat},
+                         {"200 Main St, Anytown, NY 12395", ""},
+                         {"200 Main St, Anytown, NY", ""},
+                         {"200 Main St Apt 55, Anytown, NY 12395", ""},
+                         {"200 Main St Ste 900, Anytown, NY 12395", ""},
+                         {"30 Elm St, Anytown, NY 12395", ""},
+                         {"30 Elm St Apt B, Anytown, NY 12395", ""}});
+}
+
+TEST_F(AmericanScenarios, SomeAddressesAreAcceptedAsTheyWereTyped) {
+  const TestClient client = Client("USA", "UniqueZipFormatOnly=Yes\nUseExtendedRetention=Yes");
+  EXPECT_EQ(Answer(client, "5 Orchard View Lane, Anytown, NY, 12395"),
+            "R5 5 Orchard View Ln Anytown NY 12395");
+  EXPECT_EQ(client.Number(Information::kElementFlags), ElementFlags::Usa::kEarlyWarning);
+  Expect(client, {{"5 Orchard View Lane, Anytown, NY, 12396", ""},
+                  {"Physics, Hall 7, Anytown, NY 12399", "R9 Physics, Hall 7 Anytown NY 12399-0001"},
+                  {"Physics, Anytown, NY 12399-4321", "R9 Physics Anytown NY 12399-4321"},
+                  {"Physics, Anytown, CA 12399", ""}});
+}
+
+TEST_F(AmericanScenarios, WhatWasCorrectedIsFlagged) {
+  constexpr uint32_t kAlways = CheckFlags::kHasCity | CheckFlags::kPlusFour;
+  const std::pair<const char*, uint32_t> kRows[] = {
+      {"104 North Main Street, Anytown, NY 12395", 0},
+      {"104 N. Main St., Anytown, New York 12395", 0},
+      {"123 N Main St, Anytown, NY 12395", CheckFlags::kStreet},
+      {"123 Main St W, Anytown, NY 12395", CheckFlags::kStreet},
+      {"3 Maple Rd, Anytown, NY 12395", CheckFlags::kStreet},
+      {"123 Main St, Anytwon, NY 12395", CheckFlags::kCity},
+      {"123 Main St, Anytown, CA 12395", CheckFlags::kState},
+      {"123 Main St, Anytown, NY", CheckFlags::kZip},
+      {"123 Main St, Falls Village, NY 12394", CheckFlags::kCity | CheckFlags::kOtherCityMatched},
+      {"RR 1 Box 7, Anytown, NY 12396", CheckFlags::kRouteNumberEqual},
+  };
+  const TestClient client = Client("USA");
+  for (const auto& [input, flags] : kRows) {
+    ASSERT_EQ(client.Search(input).size(), 2u) << input;
+    EXPECT_EQ(client.Number(Information::kCheckFlags), kAlways | flags) << input;
+  }
+}
+
+TEST_F(AmericanScenarios, ALayoutWithRetentionKeepsWhatTheDataLack) {
+  constexpr char kInput[] = "123 Main St Rear Apt 9, Anytown, NY";
+  Expect(Client("USA"), {{kInput, "R5 123 Main St Anytown NY 12395-1021 + Rear Apt 9"}});
+  Expect(Client("USA", "UseExtendedRetention=Yes"),
+         {{kInput, "R9 123 Main St Apt 9 Rear Anytown NY 12395-1021"},
+          {"Jo Sample, 123 Main St #4, Anytown, NY", ""}});
+  Expect(Client("CAN", "UseExtendedRetention=Yes"),
+         {{"apt 2, 104 Main St N, Sampleville, ON", "R9 Apt 2 104 Main St N Sampleville ON K9Z 4A1"}});
+}
+
+TEST_F(AmericanScenarios, Canada) {
+  Expect(Client("CAN"),
+         {{"Unit 3, 400 King St W, Sampleville, Ontario", ""},
+          {"3-400 King Street West, Sampleville ON K9Z 4B7", ""},
+          {"400 King St W, Sampleville ON K9Z 4B7", ""},
+          {"104 Main Street South Sampleville ON K9Z4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
+          {"104 Main St S, Sampleville ON K9Z 4A1", "R5 104 Main St S Sampleville ON K9Z 4A2"},
+          {"4 rue Principale, Saint-Exemple, Qu\xE9" "bec", ""},
+          {"10 rue de l'Eglise app 3, St-Exemple QC J9Z 2E5", ""},
+          {"3 rue Water, Baie-Exemple NB", ""},
+          {"1520 RR 2, Sampleville ON K0Z 1S0", ""},
+          {"CP 12, Saint-Exemple QC J9Z 3A1", ""},
+          {"999 Main St N, Sampleville ON K9Z 4A1", ""}});
+}
+
+TEST_F(AmericanScenarios, SingaporeKeepsFloorAndUnit) {
+  Expect(Client("SGF"), {{"35 Contoh Avenue 3 #05-12, Singapore 990035", ""},
+                         {"10 Sample Quay, #20-02, 991010", ""},
+                         {"Blk 36 Contoh Ave 3", ""},
+                         {"99 Contoh Avenue 3, Singapore 990035", ""}});
+  Expect(Client("SGP", "", framework::kBatchEngine),
+         {{"35 Contoh Avenue 3 #05-12, Singapore 990035", ""},
+          {"35 Contoh Avenue 3 #07-12, Singapore 990035", ""},
+          {"3 Jalan Contoh 02/01, Singapore 990103", ""},
+          {"3 Jalan Contoh, Singapore 990103", ""}});
+}
+
+}  // namespace
+}  // namespace search_client
