@@ -88,7 +88,7 @@ class PostcodeLocator {
 
         const PostcodeCandidate match = {*found, &format, token};
         TraceMatch(match, text);
-        if (token == 0 && !match.IsPerfect()) continue;
+        if (token == 0 && (!match.IsPerfect() || IsAmericanHouseNumber(match))) continue;
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
       }
@@ -103,6 +103,13 @@ class PostcodeLocator {
                                               : "full",
                           static_cast<int>(match.end - match.start), text.c_str() + match.start,
                           match.mistakes, match.clean ? "Yes" : "No");
+  }
+
+  // The 10856 of "10856 Main St" is no ZIP code, though it comes first.
+  bool IsAmericanHouseNumber(const PostcodeCandidate& match) const {
+    const std::string& text = block_.tokens[match.token].text;
+    return instance_.kind == DataSetKind::kUsa && match.start == 0 &&
+           kernel::SkipBlanks(text, match.end) < text.size();
   }
 
   // "Box 12345" holds no ZIP code.

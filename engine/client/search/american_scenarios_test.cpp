@@ -21,10 +21,10 @@ class AmericanScenarios : public testing::Test {
                        .scripted = false});
   }
 
-  // "R9 123 Main St ... + what is unused"; of several matches only their codes.
+  // "R9 123 Main St ... + what is unused"; of a list to choose from only the codes.
   static std::string Answer(const TestClient& client, std::string_view input) {
     const std::string codes = client.Search(input);
-    if (codes.size() != 2) return codes;
+    if (codes.size() != 2 || !client.Ask<UFEngineFormatEntry>().address) return codes;
     const std::string unused = client.Unused();
     return codes + " " + client.Lines() + (unused.empty() ? "" : " + " + unused);
   }
@@ -54,26 +54,34 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"RR 1 Box 7, Anytown, NY, 12396", "R9 RR 1 Box 7 Anytown NY 12396-3207"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
-          {"1200 State Route 66, Sample Falls, NY 12394", ""},
-          {"125 Main St, Anytown, NY 12395", ""},
+          {"1200 State Route 66, Sample Falls, NY 12394",
+           "R9 Sixty-Six Diner 1200 State Route 66 Sample Falls NY 12394-1301"},
+          {"125 Main St, Anytown, NY 12395",
+           "R9 Sample Savings Bank 125 Main St Anytown NY 12395-1022"},
           {"40 Hilltop Rd, Anytown, NY 12396", "R5 40 Hilltop Rd Anytown NY 12396-12ND"},
-          {"999 Main St, Anytown, NY 12395", ""},
+          {"10104 Main St Anytown NY 12395", "P5"},
+          {"4 Main St, Anytown, NY 12395", "P5"},
+          {"104 Main St, Anytown, NY 12395-1009", "R9 104 Main St Anytown NY 12395-1003"},
+          {"999 Main St, Anytown, NY 12395", "P5"},
           {"123 Pine St, Anytown, NY 12395", ""}});
 }
 
 TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
   constexpr char kFlat[] = "R9 200 Main St Apt 5 Anytown NY 12395-2005";
-  Expect(Client("USA"), {{"200 Main St Apt 5, Anytown, NY, 12395", kFlat},
-                         {"200 Main Street, Apartment 5, Anytown, NY 12395", kFlat},
-                         {"200 Main St Apt#5, Anytown, NY 12395", kFlat},
-                         {"200 Main St # 5, Anytown, NY 12395", kFlat},
-                         {"200 Main St 5, Anytown, NY 12395", kFlat},
-                         {"200 Main St, Anytown, NY 12395", ""},
-                         {"200 Main St, Anytown, NY", ""},
-                         {"200 Main St Apt 55, Anytown, NY 12395", ""},
-                         {"200 Main St Ste 900, Anytown, NY 12395", ""},
-                         {"30 Elm St, Anytown, NY 12395", ""},
-                         {"30 Elm St Apt B, Anytown, NY 12395", ""}});
+  Expect(
+      Client("USA"),
+      {{"200 Main St Apt 5, Anytown, NY, 12395", kFlat},
+       {"200 Main Street, Apartment 5, Anytown, NY 12395", kFlat},
+       {"200 Main St Apt#5, Anytown, NY 12395", kFlat},
+       {"200 Main St # 5, Anytown, NY 12395", kFlat},
+       {"200 Main St 5, Anytown, NY 12395", kFlat},
+       {"200 Main St, Anytown, NY 12395", "R9 200 Main St Anytown NY 12395-2000"},
+       {"200 Main St, Anytown, NY", "P9"},
+       {"200 Main St Apt 55, Anytown, NY 12395", "R5 200 Main St Anytown NY 12395-2000 + Apt 55"},
+       {"200 Main St Ste 900, Anytown, NY 12395",
+        "R9 Example Insurance 200 Main St Ste 900 Anytown NY 12395-2099"},
+       {"30 Elm St, Anytown, NY 12395", "P9"},
+       {"30 Elm St Apt B, Anytown, NY 12395", "R9 30 Elm St Apt B Anytown NY 12395-1507"}});
 }
 
 TEST_F(AmericanScenarios, SomeAddressesAreAcceptedAsTheyWereTyped) {
@@ -81,10 +89,11 @@ TEST_F(AmericanScenarios, SomeAddressesAreAcceptedAsTheyWereTyped) {
   EXPECT_EQ(Answer(client, "5 Orchard View Lane, Anytown, NY, 12395"),
             "R5 5 Orchard View Ln Anytown NY 12395");
   EXPECT_EQ(client.Number(Information::kElementFlags), ElementFlags::Usa::kEarlyWarning);
-  Expect(client, {{"5 Orchard View Lane, Anytown, NY, 12396", ""},
-                  {"Physics, Hall 7, Anytown, NY 12399", "R9 Physics, Hall 7 Anytown NY 12399-0001"},
-                  {"Physics, Anytown, NY 12399-4321", "R9 Physics Anytown NY 12399-4321"},
-                  {"Physics, Anytown, CA 12399", ""}});
+  Expect(client,
+         {{"5 Orchard View Lane, Anytown, NY, 12396", ""},
+          {"Physics, Hall 7, Anytown, NY 12399", "R9 Physics, Hall 7 Anytown NY 12399-0001"},
+          {"Physics, Anytown, NY 12399-4321", "R9 Physics Anytown NY 12399-4321"},
+          {"Physics, Anytown, CA 12399", ""}});
 }
 
 TEST_F(AmericanScenarios, WhatWasCorrectedIsFlagged) {
@@ -92,7 +101,8 @@ TEST_F(AmericanScenarios, WhatWasCorrectedIsFlagged) {
   const std::pair<const char*, uint32_t> kRows[] = {
       {"104 North Main Street, Anytown, NY 12395", 0},
       {"104 N. Main St., Anytown, New York 12395", 0},
-      {"123 N Main St, Anytown, NY 12395", CheckFlags::kStreet},
+      {"530 5th Ave, Anytown, NY 12395", CheckFlags::kStreet},
+      {"1100 Ocean Blvd Apt 1, Exampleville, CA 93999", 0},
       {"123 Main St W, Anytown, NY 12395", CheckFlags::kStreet},
       {"3 Maple Rd, Anytown, NY 12395", CheckFlags::kStreet},
       {"123 Main St, Anytwon, NY 12395", CheckFlags::kCity},
@@ -104,7 +114,7 @@ TEST_F(AmericanScenarios, WhatWasCorrectedIsFlagged) {
   const TestClient client = Client("USA");
   for (const auto& [input, flags] : kRows) {
     ASSERT_EQ(client.Search(input).size(), 2u) << input;
-    EXPECT_EQ(client.Number(Information::kCheckFlags), kAlways | flags) << input;
+    EXPECT_EQ(client.Ask<UFEngineResult>().value, kAlways | flags) << input;
   }
 }
 
@@ -113,36 +123,49 @@ TEST_F(AmericanScenarios, ALayoutWithRetentionKeepsWhatTheDataLack) {
   Expect(Client("USA"), {{kInput, "R5 123 Main St Anytown NY 12395-1021 + Rear Apt 9"}});
   Expect(Client("USA", "UseExtendedRetention=Yes"),
          {{kInput, "R9 123 Main St Apt 9 Rear Anytown NY 12395-1021"},
-          {"Jo Sample, 123 Main St #4, Anytown, NY", ""}});
-  Expect(Client("CAN", "UseExtendedRetention=Yes"),
-         {{"apt 2, 104 Main St N, Sampleville, ON", "R9 Apt 2 104 Main St N Sampleville ON K9Z 4A1"}});
+          {"Jo Sample, 123 Main St #4, Anytown, NY",
+           "R9 Jo Sample 123 Main St #4 Anytown NY 12395-1021"}});
+  Expect(
+      Client("CAN", "UseExtendedRetention=Yes"),
+      {{"apt 2, 104 Main St N, Sampleville, ON", "R9 Apt 2 104 Main St N Sampleville ON K9Z 4A1"}});
 }
 
 TEST_F(AmericanScenarios, Canada) {
-  Expect(Client("CAN"),
-         {{"Unit 3, 400 King St W, Sampleville, Ontario", ""},
-          {"3-400 King Street West, Sampleville ON K9Z 4B7", ""},
-          {"400 King St W, Sampleville ON K9Z 4B7", ""},
-          {"104 Main Street South Sampleville ON K9Z4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
-          {"104 Main St S, Sampleville ON K9Z 4A1", "R5 104 Main St S Sampleville ON K9Z 4A2"},
-          {"4 rue Principale, Saint-Exemple, Qu\xE9" "bec", ""},
-          {"10 rue de l'Eglise app 3, St-Exemple QC J9Z 2E5", ""},
-          {"3 rue Water, Baie-Exemple NB", ""},
-          {"1520 RR 2, Sampleville ON K0Z 1S0", ""},
-          {"CP 12, Saint-Exemple QC J9Z 3A1", ""},
-          {"999 Main St N, Sampleville ON K9Z 4A1", ""}});
+  Expect(
+      Client("CAN"),
+      {{"Unit 3, 400 King St W, Sampleville, Ontario",
+        "R5 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
+       {"3-400 King Street West, Sampleville ON K9Z 4B7",
+        "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
+       {"400 King St W, Sampleville ON K9Z 4B7",
+        "R9 Maple Tower, 400 King St W Sampleville ON K9Z 4B7"},
+       {"104 Main Street South, Sampleville ON K9Z4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},
+       {"104 Main St S, Sampleville ON K9Z 4A1", "R5 104 Main St S Sampleville ON K9Z 4A2"},
+       {"4 rue Principale, Saint-Exemple, Qu\xE9"
+        "bec",
+        "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
+       {"10 rue de l'Eglise app 3, St-Exemple QC J9Z 2E5",
+        "R5 3-10 Rue de l'\xC9glise Saint-Exemple QC J9Z 2E5"},
+       {"3 rue Water, Baie-Exemple NB", "R5 3 Water St Sample Bay NB E9Z 1B1"},
+       {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
+       {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},
+       {"999 Main St N, Sampleville ON K9Z 4A1", "P5"}});
 }
 
 TEST_F(AmericanScenarios, SingaporeKeepsFloorAndUnit) {
-  Expect(Client("SGF"), {{"35 Contoh Avenue 3 #05-12, Singapore 990035", ""},
-                         {"10 Sample Quay, #20-02, 991010", ""},
-                         {"Blk 36 Contoh Ave 3", ""},
-                         {"99 Contoh Avenue 3, Singapore 990035", ""}});
+  Expect(Client("SGF"), {{"35 Contoh Avenue 3 #05-12, Singapore 990035",
+                          "R9 35 Contoh Avenue 3 #05-12 Singapore 990035"},
+                         {"10 Sample Quay, #20-02, 991010",
+                          "R9 10 Sample Quay #20-02 Quay Tower Singapore 991010"},
+                         {"36 Contoh Ave 3", "R9 36 Contoh Avenue 3 Singapore 990036"},
+                         {"99 Contoh Avenue 3, Singapore 990035", "P5"}});
   Expect(Client("SGP", "", framework::kBatchEngine),
-         {{"35 Contoh Avenue 3 #05-12, Singapore 990035", ""},
-          {"35 Contoh Avenue 3 #07-12, Singapore 990035", ""},
-          {"3 Jalan Contoh 02/01, Singapore 990103", ""},
-          {"3 Jalan Contoh, Singapore 990103", ""}});
+         {{"35 Contoh Avenue 3 #05-12, Singapore 990035",
+           "R9 35 Contoh Avenue 3 #05-12 Singapore 990035"},
+          {"35 Contoh Avenue 3 #07-12, Singapore 990035",
+           "P5 Contoh Avenue 3 #07-12 Singapore 990035 + 35"},
+          {"3 Jalan Contoh 02/01, Singapore 990103", "R5 3 Jalan Contoh #02-01 Singapore 990103"},
+          {"3 Jalan Contoh, Singapore 990103", "R9 3 Jalan Contoh Singapore 990103"}});
 }
 
 }  // namespace

@@ -220,8 +220,10 @@ TEST(Search, KeepsAZipForTheNextAddressWithoutMixingThemUp) {
     config.verification = true;
     config.Certification = false;
   };
-  Searcher caching("USA", OneStage("TDSi,sp", "POSTCODE"), interactive);
-  Searcher fresh("USA", OneStage("TDSi,sp", "POSTCODE"), interactive);
+  // With retention rules an interactive search always cleans whole addresses.
+  const std::string settings = OneStage("TDSi,sp", "POSTCODE", "ExtendedRetentionRules=");
+  Searcher caching("USA", settings, interactive);
+  Searcher fresh("USA", settings, interactive);
   caching.search_options.search_mode = fresh.search_options.search_mode = SearchMode::kDataOnly;
 
   const std::pair<const char*, const char*> cases[] = {

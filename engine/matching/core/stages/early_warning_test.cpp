@@ -26,7 +26,8 @@ class EarlyWarningTest : public testing::Test {
 using EarlyWarningThreads = EarlyWarningTest;
 
 TEST_F(EarlyWarningTest, OnlyFilesThatAreNewerThanTheDataCount) {
-  folder.Write("a.ews", std::string(kNewFile) + "12396" + std::string(36, 'A') + "IGNORED\r\r12395ELM ST");
+  folder.Write("a.ews",
+               std::string(kNewFile) + "12396" + std::string(36, 'A') + "IGNORED\r\r12395ELM ST");
   folder.Write("old.ews", "COPYRIGHT(C) 03-15-2026\n12395OLD RD\n");
   folder.Write("undated.ews", "COPYRIGHT(C)\n12395NO RD\n");
   folder.Write("other.txt", "COPYRIGHT(C) 04-01-2026\n12395OTHER RD\n");

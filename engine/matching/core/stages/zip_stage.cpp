@@ -104,9 +104,10 @@ SLGMatch& Accept(SLGInstance& instance, uint16_t confidence,
 
 void SLGCsmAcceptZip(SLGInstance& instance, std::string_view state, std::string_view zip,
                      std::string_view city, std::string_view add_on) {
+  constexpr DDFElementCode kFreeText = {datafiles::kUnplaced, 2, 0};
   const bool lacks_add_on = add_on.empty() || add_on == "0000";
   SLGMatch& best = Accept(instance, kHighConfidence,
-                          {{"U31"_element, TypedStreet(instance.request.tokens)},
+                          {{kFreeText, TypedStreet(instance.request.tokens)},
                            {kCity, city},
                            {kState, state},
                            {kZip, zip},
@@ -200,12 +201,13 @@ class Search {
     RETURN_IF_ERROR(ReadRecord(entry.objects.front()));
     const std::string_view city = ElementName(record_, kCity);
     const bool has_place = std::ranges::any_of(tokens_, NamesPlace);
-    city_agrees_ = !has_place || city.empty() ||
-                   std::ranges::any_of(tokens_, [&](const SLGToken& token) {
-                     return NamesPlace(token) && HasWord(token.bare_text, city);
-                   });
+    city_agrees_ =
+        !has_place || city.empty() || std::ranges::any_of(tokens_, [&](const SLGToken& token) {
+          return NamesPlace(token) && HasWord(token.bare_text, city);
+        });
     if (instance_.request.UniqueZipFormatOnly && has_place && city_agrees_ &&
-        EqualNoCase(ElementName(record_, kState), state_) && SLGCsmZipIsUnique(instance_, record_)) {
+        EqualNoCase(ElementName(record_, kState), state_) &&
+        SLGCsmZipIsUnique(instance_, record_)) {
       std::string_view add_on = code.substr(zip.size());
       if (add_on.starts_with('-')) add_on.remove_prefix(1);
       SLGCsmAcceptZip(instance_, state_, zip, city, add_on);
@@ -373,7 +375,8 @@ std::optional<std::string_view> SLGCsmNextWord(std::string_view& text) {
   text.remove_prefix(SkipBlanks(text));
   if (text.empty()) return std::nullopt;
 
-  const size_t end = SkipWhile(text, kernel::IsDigit(text.front()) ? 0 : SkipToBlank(text), is_of_number);
+  const size_t end =
+      SkipWhile(text, kernel::IsDigit(text.front()) ? 0 : SkipToBlank(text), is_of_number);
   std::string_view word = kernel::Trim(text.substr(0, end));
   text.remove_prefix(end);
   if (kernel::ToUpper(word.back()) == 'S') word.remove_suffix(1);

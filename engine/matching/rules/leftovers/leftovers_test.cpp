@@ -10,6 +10,7 @@
 #include "engine/matching/rules/leftovers/unused_text.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/testing/scoring_rig.h"
+#include "kernel/error.h"
 
 namespace matching {
 namespace {
@@ -98,7 +99,7 @@ TEST(RetentionRules, KeepWhatStandsWhereTheySay) {
       // Templates and lists.
       {"[8],[1],{1},U11,x,[1]", "34B Top, 12 High Street", "U11", "34B"},
       {"[8],[1],{1},U11,x,[128]", "34B Top, 12 High Street", "U11", "-"},
-      {"[8],[1],{1},U11,x,[64]", "Top, 12 High Street", "U11", "Top"},
+      {"[8],[1],{1},U11,x,[64]", "#7, 12 High Street", "U11", "#7"},
       {"[1],[1],[1],U11,x,[1]", "12 High Street rear WING 9 left", "U11", "-"},
       {"[1],[1],[1],U11,x,[32]", "12 High Street rear WING 9 left", "U11", "Wing 9"},
       {"[1],[1],[1],U11,x,[32]", "12 High Street wing9", "U11", "Wing9"},

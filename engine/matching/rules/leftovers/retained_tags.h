@@ -10,7 +10,9 @@
 namespace matching {
 
 // The most entries that a map may have.
-inline size_t MapLimit(const SLGInstance& instance) { return instance.tables.tag_count + size_t{1}; }
+inline size_t MapLimit(const SLGInstance& instance) {
+  return instance.tables.tag_count + size_t{1};
+}
 
 // The entry for the characters of a token from `start` up to, but without, `end`.
 SLGMapEntry RetainedEntry(size_t token, size_t start, size_t end, const DDFElementCode& element);

@@ -43,7 +43,8 @@ struct TextTest {
 };
 constexpr TextTest kTextTests[] = {
     {0x40, [](std::string_view text) { return kernel::IsAnyLetter(CharAt(text, 0)); }},
-    {0x80, [](std::string_view text) { return kernel::IsAnyLetter(CharAt(text, text.size() - 1)); }},
+    {0x80,
+     [](std::string_view text) { return kernel::IsAnyLetter(CharAt(text, text.size() - 1)); }},
     {0x100, [](std::string_view text) { return kernel::IsDigit(CharAt(text, 0)); }},
     {0x200, [](std::string_view text) { return kernel::IsDigit(CharAt(text, text.size() - 1)); }},
     {0x400, IsLettersOnly},
@@ -193,7 +194,8 @@ class Application {
   // Its object is kAnyElement when there is none.
   DDFElementCode SLGRetentionTarget() const {
     if (rule_.mode == 0) return rule_.into;
-    const auto neighbour = rule_.mode == SLGRetentionRule::kIntoRight ? cursor_.right : cursor_.left;
+    const auto neighbour =
+        rule_.mode == SLGRetentionRule::kIntoRight ? cursor_.right : cursor_.left;
     return neighbour ? match_.map[*neighbour].element : rule_.second;
   }
 
@@ -217,10 +219,12 @@ class Application {
     const DDFElementCode written = rule_.second.object != kAnyElement ? rule_.second : target;
     std::string text(kernel::Trim(cursor_.text));
     if (target.object == kAnyElement || text.empty()) return 0;
-    if (has_premise_ && IsAmericanLevel(target, kLevelWithoutNumbers) && SLHAllDigits(text)) return 0;
+    if (has_premise_ && IsAmericanLevel(target, kLevelWithoutNumbers) && SLHAllDigits(text))
+      return 0;
 
     std::string official, matched;
-    SLHGetElementText(match_.data, target, official, TextChoice::kOfficial | TextChoice::kKeepItems);
+    SLHGetElementText(match_.data, target, official,
+                      TextChoice::kOfficial | TextChoice::kKeepItems);
     SLHGetElementText(match_.data, target, matched, TextChoice::kKeepItems);
     if (Has(RetentionFlags::kKeep) && !official.empty()) return 0;
 

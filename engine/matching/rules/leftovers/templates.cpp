@@ -122,7 +122,8 @@ class ReferenceMatcher {
     const bool may_cut_start = (rule_flags_ & kAboutStart) == RetentionFlags::kMayCutStart;
     for (size_t at = 0; at < text_.size() && (at == 0 || may_cut_start); at = NextWord(at)) {
       for (const Entry& entry : list) {
-        const auto end = StandsAt(entry, at) ? EndOfEntry(entry, at + entry.word.size()) : std::nullopt;
+        const auto end =
+            StandsAt(entry, at) ? EndOfEntry(entry, at + entry.word.size()) : std::nullopt;
         if (!end) continue;
         const bool is_respelt = (entry.flags & ResourceFlags::kAsListed) != 0;
         return Found{at, *end, is_respelt ? std::string_view(entry.word) : std::string_view()};
@@ -139,8 +140,8 @@ class ReferenceMatcher {
 }  // namespace
 }  // namespace matching
 
-// A search in depth over pairs of a place in the pattern and one in the text. A pair that is reached
-// a second time has failed before.
+// A search in depth over pairs of a place in the pattern and one in the text. A pair that is
+// reached a second time has failed before.
 std::optional<size_t> SLGTextMatchTemplate(std::string_view text, std::string_view pattern) {
   using namespace matching;
   if (text.empty() && !pattern.empty()) return std::nullopt;

@@ -26,7 +26,8 @@ struct Piece {
 
 bool SLGTextLastNumber(std::string_view text, Piece& piece) {
   for (size_t at = piece.end; at-- > piece.start;) {
-    if (!kernel::IsDigit(text[at]) || (at > piece.start && !kernel::IsSpace(text[at - 1]))) continue;
+    if (!kernel::IsDigit(text[at]) || (at > piece.start && !kernel::IsSpace(text[at - 1])))
+      continue;
     piece = {piece.token, at, SkipWhile(text.substr(0, piece.end), at, kernel::IsDigit)};
     return true;
   }
@@ -34,7 +35,8 @@ bool SLGTextLastNumber(std::string_view text, Piece& piece) {
 }
 
 // The first entry for the one element that is followed by one for the other.
-const SLGMapEntry* FindPair(MapView map, const DDFElementCode& first, const DDFElementCode& second) {
+const SLGMapEntry* FindPair(MapView map, const DDFElementCode& first,
+                            const DDFElementCode& second) {
   const auto found = std::ranges::adjacent_find(map, [&](const auto& a, const auto& b) {
     return kernel::ElementsAgree(a.element, first) && kernel::ElementsAgree(b.element, second);
   });
@@ -57,7 +59,8 @@ class Collection {
   // What stands before the word in which the entry begins.
   Piece Head(const SLGMapEntry& entry) const {
     const std::string_view text = TextOf(entry.token);
-    const size_t word = kernel::WordStart(text, std::min<size_t>(entry.characters.first, text.size()));
+    const size_t word =
+        kernel::WordStart(text, std::min<size_t>(entry.characters.first, text.size()));
     return {entry.token, 0, kernel::SkipBackWhile(text, word, kernel::IsSpace)};
   }
 
@@ -115,7 +118,8 @@ class Retention {
   void TakeBefore(const SLGMapEntry& first) {
     const Piece head = pieces_.Head(first);
     if (!Has(UnusedTextFlags::kWholeTokens) && !head.empty()) TakeBackwards(head);
-    for (size_t token = first.token; token-- > 0 && WantsMore();) TakeBackwards(pieces_.Whole(token));
+    for (size_t token = first.token; token-- > 0 && WantsMore();)
+      TakeBackwards(pieces_.Whole(token));
   }
 
   void TakeBetween(const SLGMapEntry& first, const SLGMapEntry& second) {
@@ -128,7 +132,8 @@ class Retention {
     for (size_t token = first.token + size_t{1}; token < second.token && WantsMore(); ++token) {
       TakeForwards(pieces_.Whole(token));
     }
-    if (takes_parts && second.token > first.token && WantsMore()) TakeForwards(pieces_.Head(second));
+    if (takes_parts && second.token > first.token && WantsMore())
+      TakeForwards(pieces_.Head(second));
   }
 
  private:

@@ -13,8 +13,8 @@ namespace matching {
 
 // Bits of settings::UnusedText::flags.
 struct UnusedTextFlags {
-  static constexpr uint16_t kLastNumber = 0x1;    // of all before the element, only that is kept
-  static constexpr uint16_t kWithinWord = 0x2;    // the text may begin right behind a number
+  static constexpr uint16_t kLastNumber = 0x1;  // of all before the element, only that is kept
+  static constexpr uint16_t kWithinWord = 0x2;  // the text may begin right behind a number
   static constexpr uint16_t kWholeTokens = 0x4;
   static constexpr uint16_t kSingleLetter = 0x8;  // a letter that stands alone is all that is kept
   static constexpr uint16_t kUpToStreetType = 0x10;  // in France

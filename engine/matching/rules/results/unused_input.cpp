@@ -340,7 +340,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const UnusedSpan& span) {
       joins && IsPremise(entry) && !span.before && SLGStartsWithDashDigit(text);
   if (!continues_number && !(options_.Is(DataSetKind::kUsa) && text.starts_with('#')))
     text = SLGSkipToAlnum(text);
-  if (text.empty()) return;
+  if (!kernel::HasAlnum(text)) return;
 
   const bool is_consumed = is_place || joins || (RetainsRuralPremise() && MayJoinElements());
   const bool is_beside_street =

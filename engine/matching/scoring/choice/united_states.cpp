@@ -145,7 +145,8 @@ bool AloneHasZip(const Contender& winner, const Contender& loser) {
          y.postcode.total == 0 && x.aliases < y.aliases;
 }
 
-// The characters between the house number and the street's name, which is its widest sub-item.
+// The characters between the house number and the street's name or, where that has not matched,
+// its widest sub-item. The name need not be the widest: "5th Ave West".
 int GapBeforeStreet(const Contender& address) {
   const SLGMapEntry *street = nullptr, *premise = nullptr;
   for (const SLGMapEntry& entry : address.match.map) {
@@ -154,6 +155,7 @@ int GapBeforeStreet(const Contender& address) {
         street == nullptr || entry.characters.Length() > street->characters.Length();
     if (entry.element.object == datafiles::kStreet && is_wider) street = &entry;
   }
+  if (const SLGMapEntry* name = FindEntry(address.match.map, "S112"_element)) street = name;
   if (street == nullptr || premise == nullptr) return 0;
   return std::max(street->characters.first - premise->characters.last, 0);
 }

@@ -85,6 +85,7 @@ class MismatchCounter {
     if (ranges != nullptr && ScoresRanges(record_)) {
       for (LL2Level& level : ranges->levels) {
         for (LL2RangeItem& run : level.range.items) CountRun(level.range, run, keep_range_texts);
+        LetPostcodesFollowMember(level.range);
       }
     }
     ForEachAddressTag(record_, [&](const DDFElementCode& element, const LL2Tag& tag) {
@@ -118,6 +119,24 @@ class MismatchCounter {
       trace_.Write("            ");
       TraceState(element, state);
     }
+  }
+
+  // Houses 2 to 20 with the +4 codes 1001 to 1010: the house decides, whatever code was typed.
+  void LetPostcodesFollowMember(LL2Range& range) {
+    const auto is_postcode = [](const LL2RangeItem& run) {
+      return run.wObjType == datafiles::kPostcode;
+    };
+    const auto chosen = std::ranges::find_if(range.items, [&](const LL2RangeItem& run) {
+      return !is_postcode(run) && !run.psMatch.empty();
+    });
+    if (chosen == range.items.end() || std::ranges::none_of(range.items, is_postcode)) return;
+    const uint32_t member = datafiles::MemberOfText(range, *chosen, chosen->psMatch);
+    if (member == datafiles::kNoMember) return;
+
+    for (LL2RangeItem& run : range.items) {
+      if (is_postcode(run)) run.psMatch = datafiles::MemberText(run, member).View();
+    }
+    result_.dropped_ranges &= ~ObjectBit(datafiles::kPostcode);
   }
 
   void CountTag(const DDFElementCode& element, const LL2Tag& tag) {
