@@ -4,6 +4,7 @@
 #include "engine/settings/record_cache.h"
 #include "engine/settings/records/record_readers.h"
 #include "kernel/error.h"
+#include "kernel/memory.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
@@ -45,6 +46,20 @@ KXIni OwnView(const KXIni& ini) {
   return view;
 }
 
+// Only sections with a dot in their names can override anything. The rest of a configuration may be
+// hundreds of layouts, which are too dear to copy for each data map.
+KXIni CopyOfOverrides(const KXIni& configuration) {
+  KXIni view = OwnView(configuration);
+  std::string text;
+  for (const std::string& section : kernel::IniSections(view)) {
+    if (section.find('.') == section.npos) continue;
+    const kernel::Block<char> lines(KXIniGetSectionText(view, section.c_str()));
+    if (lines == nullptr) throw std::bad_alloc();
+    text.append("[").append(section).append("]\n").append(lines.get());
+  }
+  return OwnView(kernel::IniFromText(text));
+}
+
 // Tells one text from another.
 std::string Fingerprint(const KXIni& ini) {
   const std::string text = kernel::IniToText(ini);
@@ -73,10 +88,9 @@ KXStatus DDFDispatch(DDFCreateInstance& request) {
     RegisterOnce();
     auto instance = std::make_shared<DDFInstance>();
     instance->data = OwnView(request.data);
-    instance->overrides = OwnView(request.overrides);
     // The configuration may be edited while the instance lives; the records read so far would not
     // notice, so those to come must not either.
-    if (instance->overrides.text != nullptr) RETURN_IF_ERROR(KXIniCopyText(instance->overrides));
+    if (request.overrides.text != nullptr) instance->overrides = CopyOfOverrides(request.overrides);
     instance->overrideText = request.overrideText;
     instance->language = request.language;
     instance->set = kernel::IniValue(instance->data, "KXDefault", "Section");

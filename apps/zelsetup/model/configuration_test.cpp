@@ -339,6 +339,27 @@ TEST_F(Editing, SystemInformationNamesEachDataSetOnce) {
                           "Copyright:\tSample data", "", "Names Data Info:"));
 }
 
+TEST_F(Editing, TheRemoteReadsTheServersFileAndKeepsItsSelection) {
+  copy_.Set("KXDefault", "DataMappings", "GBS,All,GBR+GBRNAM+GBRMPS");
+  ASSERT_EQ(editor_.Open(), 0);
+  CHkcRemote& remote = model_.Remote();
+  EXPECT_THAT(remote.ListDataMaps(), ElementsAre("GBS,All,GBR+GBRNAM+GBRMPS"));
+  EXPECT_EQ(ListedAdditionalSets(*model_.GetInstalledDataSets().front()).size(), 2);
+
+  copy_.Set("Orders", "GBRNote", "one\ntwo");
+  Lines lines;
+  ASSERT_EQ(remote.ReadServerKey("Orders", "GBR", "Note", lines), 0);
+  EXPECT_THAT(lines, ElementsAre("one", "two"));
+  EXPECT_THAT(model_.ReadKeyList("Orders", "GBRNote"), IsEmpty());
+
+  ASSERT_EQ(remote.SelectDataMapByName("gbs"), 0);
+  ASSERT_EQ(remote.Reopen(), 0);
+  EXPECT_EQ(CfgSettingsSectionOf(remote), "Common");
+  EXPECT_EQ(model_.ReadKeyList("Orders", "GBRNote"), lines);
+  ASSERT_EQ(remote.SelectDataMapByName("XXX"), 0);
+  EXPECT_EQ(remote.GetSelectedDataMap(), nullptr);
+}
+
 TEST_F(Editing, WithoutAFileTheEditorDoesNotStart) {
   std::filesystem::remove(copy_.folder.Path("kxwserve.ini"));
   EXPECT_LT(editor_.Open(), 0);
