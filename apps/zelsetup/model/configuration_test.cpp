@@ -379,6 +379,15 @@ TEST_F(Editing, AnEmptyOrGarbledFileHasNoCountriesAndLosesNothing) {
   }
 }
 
+TEST_F(Editing, AFileThatTheEngineRefusesGivesTheEnginesReasonAndStaysWhole) {
+  const std::string once = copy_.Value("KXDefault", "InstalledData");
+  copy_.Set("KXDefault", "InstalledData", (once + "\n" + once).c_str());
+  const std::string before = copy_.Text();
+  EXPECT_EQ(editor_.Open(), housekeeping::kInvalidConfiguration);
+  model_.Shutdown();
+  EXPECT_EQ(copy_.Text(), before);
+}
+
 TEST_F(Editing, DamagedLayoutsAreNamedAndSavedAsTheyWere) {
   copy_.SetText(copy_.Text() +
                 "[No lines]\nGBRConfigured=200\nGBRAddressLine1=W9\n"

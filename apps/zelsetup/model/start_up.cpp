@@ -34,12 +34,14 @@ void ShowServerInDetails(const std::string& server) {
 
 KXStatus CCfgConfiguration::Open(const std::string& program_file) {
   // With servers elsewhere the editor does without its own.
-  StartLocalServers();
+  const KXStatus local_status = StartLocalServers();
   try {
     ReadProgramSettings(program_file);
     SharedConnection connection;
     RETURN_IF_ERROR(ChooseServer(connection));
     KXStatus status = ConnectServer(connection);
+    // Why they did not start, such as a damaged file, says more than that nobody answers.
+    if (status != 0 && local_status != 0 && !IsClientServer()) status = local_status;
     // An editor that started without the text would replace the file by its first save.
     if (status == 0) status = remote_.Open(std::move(connection));
     if (status != 0) return Restate(status, text::kCannotInitialiseClientServer);
