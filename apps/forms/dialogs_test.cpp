@@ -1,6 +1,8 @@
 // Message boxes, file dialogs, and the forms that every program has.
 #include <QApplication>
+#include <QTextBrowser>
 #include <filesystem>
+#include <fstream>
 
 #include "apps/forms/testing/test_forms.h"
 #include "kernel/error.h"
@@ -179,6 +181,25 @@ TEST(KernelHooks, AskThroughForms) {
   EXPECT_STREQ("new v", text);
 }
 
+TEST(Help, OpensThePageOfTheControlOrElseOfItsForm) {
+  TestForms test;
+  const std::string map = std::string(KXProgramDir()) + "/kerneltest.hcm";
+  std::ofstream(map) << "[Page]\nHelpFile=forms\nDialog=7\nTown=8\n[KXDefault]\nHelpFile=forms\n";
+  FRMSetFocus(test.NewForm(), kTheForm);
+
+  const auto page_for = [](const char* form, const char* control) {
+    FRMHelp(form, control);
+    for (QWidget* widget : QApplication::allWidgets()) {
+      if (auto* browser = qobject_cast<QTextBrowser*>(widget)) return browser->source().fileName();
+    }
+    return QString();
+  };
+  EXPECT_EQ("8.md", page_for("Page", "Town"));
+  EXPECT_EQ("7.md", page_for("Page", "Street"));
+  EXPECT_EQ("index.md", page_for("", "Town"));
+  std::filesystem::remove(map);
+}
+
 TEST(LogWindow, KeepsTheLastLines) {
   TestForms test("LogForm=2,2,20,75\nOutputHistory=10\n");
   FormUser& user = test.user;
@@ -191,6 +212,7 @@ TEST(LogWindow, KeepsTheLastLines) {
     EXPECT_THAT(user.Items(1), ElementsAre("one line", "open"));
 
     for (int line = 0; line < 30; ++line) KXLogMessage(std::string(10 * line + 1, 'x').c_str());
+    user.Press("End");
     user.Screenshot("log");
     const std::vector<std::string> lines = user.Items(1);
     ASSERT_EQ(23U, lines.size());

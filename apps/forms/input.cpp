@@ -75,7 +75,7 @@ KXStatus HandleKeyDown(const Input& input) {
 
 KXStatus HandleClose(Form& form) {
   if (!CanTakeFocus(form)) return 0;
-  if (IsLogForm(form)) return HideLog(), 0;
+  if (IsLogForm(form)) HideLog();
   if (!CanBeCancelled(form)) return 0;
 
   FollowUser(form);

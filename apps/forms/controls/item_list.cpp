@@ -194,14 +194,18 @@ void ItemList::PaintItem(QPainter& painter, const QStyleOptionViewItem& shown, i
   const bool is_selected = shown.state.testFlag(QStyle::State_Selected) && is_enabled;
   const QPalette::ColorGroup group = is_enabled ? QPalette::Active : QPalette::Disabled;
   const QPalette& colours = widget.palette();
-  if (is_selected) painter.fillRect(shown.rect, colours.brush(group, QPalette::Highlight));
+  // The view has already painted its own idea of a selection.
+  painter.fillRect(shown.rect,
+                   colours.brush(group, is_selected ? QPalette::Highlight : QPalette::Base));
 
   const std::string text = items.TextAt(item);
   std::vector<Field> fields = FieldsOf(gui::ToQt(text));
   const QRect area = shown.rect.adjusted(Padding(), 0, -Padding(), 0);
-  if (!Has(kScrollsSideways | kCaretMode)) {
-    Field& last = fields.back();
-    last.text = widget.fontMetrics().elidedText(last.text, Qt::ElideRight, area.width() - last.x);
+  Field& last = fields.back();
+  const int room = area.width() - last.x;
+  const bool runs_over = widget.fontMetrics().horizontalAdvance(last.text) > room;
+  if (runs_over && !Has(kScrollsSideways | kCaretMode)) {
+    last.text = widget.fontMetrics().elidedText(last.text, Qt::ElideRight, room);
   }
   painter.setFont(widget.font());
   painter.setPen(colours.color(group, is_selected ? QPalette::HighlightedText : QPalette::Text));

@@ -36,7 +36,12 @@ class ListBox : public QTableView, public ItemList {
     verticalHeader()->hide();
     verticalHeader()->setMinimumSectionSize(1);
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    if (FillsForm()) setFrameShape(NoFrame);
+    if (FillsForm()) {
+      setFrameShape(NoFrame);
+      setContentsMargins(Padding(), Padding(), 0, 0);
+      setBackgroundRole(QPalette::Base);
+      setAutoFillBackground(true);
+    }
 
     const auto policy = Has(kKeepsScrollBars) ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAsNeeded;
     setVerticalScrollBarPolicy(cells.rows == 1 ? Qt::ScrollBarAlwaysOff : policy);
@@ -119,6 +124,18 @@ class ListBox : public QTableView, public ItemList {
     if (!Has(kCaretMode) || highlight.index != selected_) return;
     highlight.selected = true;
     highlight.end = static_cast<uint16_t>(highlight.text.size());
+  }
+
+  // The selection looks the same without the focus, so the frame shows it, as that of a field does.
+  bool event(QEvent* event) override {
+    const bool handled = QTableView::event(event);
+    if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) QWidget::update();
+    if (event->type() == QEvent::Paint && hasFocus() && !FillsForm()) {
+      QPainter painter(this);
+      painter.setPen(palette().color(QPalette::Highlight));
+      painter.drawRect(rect().adjusted(0, 0, -1, -1));
+    }
+    return handled;
   }
 
   // Neither the program nor the scroll bars may change anything while it is being painted.

@@ -7,6 +7,7 @@
 
 #include <QWidget>
 
+#include "gui/framework/qt/testing/looks.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
 
@@ -47,13 +48,4 @@ class ScreenshotTest : public testing::TestWithParam<Look> {
 
   TestApplication application_;
   ScriptedAnswers answers_;
-
- private:
-  static QPalette DarkPalette() {
-    QPalette palette(QColor(0x3A, 0x3D, 0x41), QColor(0x2D, 0x2F, 0x33));
-    palette.setColor(QPalette::Base, QColor(0x1F, 0x21, 0x24));
-    palette.setColor(QPalette::AlternateBase, QColor(0x29, 0x2C, 0x30));
-    palette.setColor(QPalette::Highlight, QColor(0x2A, 0x6F, 0xC9));
-    return palette;
-  }
 };
