@@ -1,0 +1,60 @@
+// What the wizard is for: the capture program selects an entry in another program's combo box.
+#include "apps/zelpaste/testing/wizard_user.h"
+#include "gui/framework/base/testing/test_user.h"
+#include "platform/desktop/testing/test_display.h"
+
+namespace {
+
+// Fills in a form whose first field holds the search text, and gives what the form then holds.
+std::string PasteIntoForm(const TestFolder& installation, const std::string& search,
+                          const std::string& towns, const std::string& expected) {
+  const TestUser user;
+  const TestDisplay display;
+  setenv("KXWSERVE", installation.Path().c_str(), 1);
+  const std::string settings = installation.Write(
+      "vurived.ini", "[KXDefault]\nUIDatabase=GBR\nHomeDir=" + installation.Path() + "\n");
+  const TestProcess zelfind({ZEL_BIN "/zelfind", "-INI:" + settings});
+
+  const auto show = [](const char* mode) {
+    return TestProcess({ZEL_BIN "/zelshow", "-Q", mode, "zelfind"}).Wait() == 0;
+  };
+  std::optional<desktop::Window> window;
+  EXPECT_TRUE(Eventually([&] { return show("1"); }) && Eventually([&] {
+                window = display.Desktop().Describe(display.Desktop().ActiveWindow());
+                return window && window->title.find(" - ") != std::string::npos;
+              }) &&
+              show("0") && Eventually([&] { return display.Desktop().Describe(window->id)->minimised; }));
+
+  const TestForm form(5, search, towns);
+  display.Press("alt+p");
+  return form.TextOnceItIs(expected);
+}
+
+TEST(OnTheDesktop, TheTownIsSelectedInAComboBox) {
+  WizardUser user;
+  user.Work([&] {
+    user.SetUpTowns();
+    user.SaveAndExit();
+  });
+
+  const std::string lion = "The Red Lion|21 High Street|Samplebury|AB2 4JA|";
+  EXPECT_EQ(PasteIntoForm(user.folder, "the red lion, samplebury",
+                          "Anytown|Glen Example|Newport Sample|Samplebury", lion),
+            lion);
+}
+
+// Here the town's own text, typed into the box, would select nothing.
+TEST(OnTheDesktop, AnEntryThatDiffersFromTheOutputIsSelectedToo) {
+  WizardUser user;
+  user.InstallTownMappings();
+  const std::string lion = "The Red Lion|21 High Street|Zone 3|AB2 4JA|";
+  EXPECT_EQ(PasteIntoForm(user.folder, "the red lion, samplebury", "Zone 1|Zone 2|Zone 3|Zone 4", lion), lion);
+}
+
+TEST(WithoutADisplay, TheProgramSaysSoInOneLine) {
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
+  EXPECT_EXIT(execl(ZEL_BIN "/zelpaste", "zelpaste", "-FILE:" ZEL_SAMPLE_DATA "/kxwserve.ini", nullptr),
+              testing::ExitedWithCode(1), "^zelpaste: cannot open a display[^\n]*\n$");
+}
+
+}  // namespace

@@ -1,0 +1,157 @@
+// The program's first window: which lines of a layout paste into list boxes, and the commands that
+// change and save that.
+#include "apps/zelpaste/logic/line_settings.h"
+#include "apps/zelpaste/logic/lists.h"
+#include "apps/zelpaste/logic/mappings.h"
+#include "apps/zelpaste/pages/session.h"
+#include "kernel/files/file.h"
+#include "kernel/text/text.h"
+
+namespace zelpaste {
+namespace {
+
+class MainForm : public Window {
+ public:
+  explicit MainForm(Session& session)
+      : Window({.name = "MainForm",
+                .title = "Listbox pasting configuration - " +
+                         kernel::Upper(KXFileNamePart(session.state.serverPath.c_str())),
+                .rows = 18,
+                .columns = 60,
+                .style = forms::kMainForm | forms::kCentred}),
+        session_(session) {
+    LSTBuildCountryList(state_);
+    SetListButtons({.activate = kConfigure, .insert = kNew, .remove = kDelete});
+  }
+
+ private:
+  enum : ControlId { kCountries = 7, kLayouts, kLines = 10, kNew, kConfigure, kDelete, kSave, kExit, kHelp };
+
+  void AddControls() override {
+    Paragraph(0, 2, 56,
+              {"Welcome to the Orvo Listbox configuration utility. This utility",
+               "enables Orvo products to automatically select the correct",
+               "entry from any existing listboxes or combo boxes within your",
+               "application's address fields during the paste sequence."},
+              forms::kAlignCentre);
+    Label(4, 2, "&Country:");
+    ComboBox(kCountries, 4, 15, 43, countries_);
+    Label(6, 2, "&Layout:");
+    ComboBox(kLayouts, 6, 15, 43, layouts_);
+
+    Group(8, 2, 8, 56, "Listbox &pasting defined");
+    ListBox(kLines, 9, 4, 6, 38, lines_);
+    Button(kNew, 9, 44, 12, "&New...");
+    Button(kConfigure, 11, 44, 12, "&Configure...");
+    Button(kDelete, 13, 44, 12, "&Delete");
+
+    Button(kHelp, 16, 2, 12, "&Help");
+    Button(kSave, 16, 32, 12, "&Save...");
+    Button(kExit, 16, 46, 12, "E&xit", forms::kEscapeButton);
+  }
+
+  int32_t OnShown() override { return LSTSelectCountry(); }
+  void OnHelp() override { session_.help.LSTShowHelp(); }
+
+  int32_t OnChanged(ControlId control) override {
+    if (control == kCountries) return LSTSelectCountry();
+    if (control == kLayouts) return LSTSelectLayout();
+    state_.selectedLine = ghMainPaste[Selected(kLines)];
+    return 0;
+  }
+
+  int32_t OnPressed(ControlId control) override {
+    if (control == kNew) return RunWizard(Mode::kNew, "Add configuration");
+    if (control == kConfigure) return RunWizard(Mode::kConfigure, "Edit configuration");
+    if (control == kDelete) return Delete();
+    if (control == kSave) Save();
+    if (control == kHelp) OnHelp();
+    return control == kExit && MayExit() ? kAccepted : 0;
+  }
+
+  KXStatus LSTSelectCountry() {
+    state_.country = state_.ghCountryList[Selected(kCountries)];
+    Enable(kCountries, state_.hasCountries);
+    Enable(kSave, state_.hasCountries);
+
+    LSTBuildLayoutList(state_);
+    LoadDataSetSettings(state_);
+    Enable(kLayouts, state_.hasLayouts);
+    Show(kLayouts, layouts_);
+    return LSTSelectLayout();
+  }
+
+  KXStatus LSTSelectLayout() {
+    state_.layout = state_.ghLayoutList[Selected(kLayouts)];
+    RETURN_IF_ERROR(LSTPruneLineKeys(state_));
+    LSTBuildPasteLineList(state_);
+
+    ghMainPaste = PasteLinesWhere(state_, true);
+    Enable(kNew, ghMainPaste.size() < state_.ghListPastelines.size());
+    for (const ControlId id : {kLines, kConfigure, kDelete}) Enable(id, !ghMainPaste.empty());
+    if (ghMainPaste.empty()) ghMainPaste.push_back({.text = "<no listbox pasting defined>"});
+    Show(kLines, lines_);
+
+    state_.selectedLine = ghMainPaste.front();
+    state_.ghOutputText.clear();
+    session_.help.SetTopics({Topic::kConfiguration});
+    return 0;
+  }
+
+  KXStatus RunWizard(Mode mode, const char* title) {
+    state_.mode = mode;
+    state_.pageTitle = title;
+    if (mode == Mode::kNew) state_.selectedLine = {};
+    LSTRunWizard(session_);
+    state_.mode = Mode::kNoWizard;
+
+    RETURN_IF_ERROR(LSTSelectLayout());
+    FocusInsteadOf(kNew, kLines);
+    return 0;
+  }
+
+  KXStatus Delete() {
+    if (!IsSure("Do you really want to remove the listbox pasting settings?")) return 0;
+    RETURN_IF_ERROR(LSTDeleteMappings(state_));
+    RETURN_IF_ERROR(LSTSelectLayout());
+    FocusInsteadOf(kDelete, kNew);
+    return 0;
+  }
+
+  void Save() {
+    std::vector<std::string> missing_layouts;
+    KXStatus status = KXIniSave(state_.own, state_.ownPath.c_str());
+    if (status == 0) status = SaveServerFile(state_, &missing_layouts);
+
+    if (status != 0) {
+      LogFailure("Main save failed.", status);
+      Warn("Listbox pasting configuration save failed.", "Save error");
+    } else if (!missing_layouts.empty()) {
+      Warn("Another program has removed or renamed these layouts, so\n"
+           "their listbox pasting could not be saved:\n\n" +
+               kernel::Join(missing_layouts, "\n") + "\n\nEverything else has been saved.",
+           "Save error");
+    } else {
+      Inform("Listbox pasting configuration saved successfully.", "Save");
+    }
+  }
+
+  bool MayExit() const {
+    return state_.unsaved.empty() ||
+           IsSure("You have not saved your changes.\nAre you sure you want to quit?");
+  }
+
+  Session& session_;
+  LSTState& state_ = session_.state;
+  std::vector<LSTPasteLine> ghMainPaste;
+  const Rows countries_{state_.ghCountryList, &LSTCountry::name};
+  const Rows layouts_{state_.ghLayoutList};
+  const Rows lines_{ghMainPaste, &LSTPasteLine::text};
+};
+
+}  // namespace
+}  // namespace zelpaste
+
+KXStatus LSTRunMainForm(zelpaste::Session& session) {
+  return std::min(zelpaste::MainForm(session).Run(), 0);
+}

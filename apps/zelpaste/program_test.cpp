@@ -1,0 +1,400 @@
+// The program as its user meets it, from the command line to the saved files.
+#include "apps/zelpaste/testing/wizard_user.h"
+#include "kernel/error.h"
+
+namespace {
+
+using testing::Contains;
+using testing::ElementsAre;
+using testing::EndsWith;
+using testing::HasSubstr;
+using testing::IsEmpty;
+using testing::Not;
+using testing::StartsWith;
+
+class Wizard : public testing::Test, public WizardUser {
+ protected:
+  std::vector<std::string> SavedMappings(const char* key = "GBRPasteConvert3") const {
+    return Saved("kxwserve.ini", "Orders", key);
+  }
+  // With InstallTownMappings: to the page that asks whether entries and outputs are identical.
+  void ConfigureUpToMappingType() {
+    Click("Configure...");
+    Next(4);
+  }
+  void ExitUnsaved() {
+    Click("Exit");
+    EXPECT_THAT(Answer(forms::kYes).text, StartsWith("You have not saved your changes."));
+  }
+};
+
+TEST_F(Wizard, SetsUpALineAndKeepsWhatTheEditorSavedMeanwhile) {
+  const std::string labels = "[Labels]\nGBRConfigured=200\n";
+  Work([&] {
+    EXPECT_EQ(Title(), kMainTitle);
+    EXPECT_THAT(Items("Layout:"), ElementsAre("Orders"));
+    EXPECT_THAT(Items(kLines), ElementsAre("<no listbox pasting defined>"));
+    EXPECT_FALSE(IsEnabled("Configure...") || IsEnabled("Delete"));
+
+    SetUpTowns();
+    EXPECT_THAT(Items(kLines), ElementsAre("Line 3: Town"));
+    EXPECT_THAT(Saved("zelpaste.ini", "Orders", "GBR03AddressLine"), ElementsAre("W30,TTown,L21"));
+    EXPECT_EQ(folder.Read("kxwserve.ini"), SampleServerText()) << "only Save writes it";
+    Click("Exit");
+    Answer(forms::kNo);
+
+    folder.Write("kxwserve.ini", SampleServerText() + labels);
+    SaveAndExit();
+  });
+  EXPECT_EQ(folder.Read("kxwserve.ini"),
+            kernel::FileLines(SampleServerText() +
+                              "GBRPasteConvert3=Yes\n+Anytown = {home}\n+Glen Example = {home}G\n"
+                              "+Newport Sample = {home}N\n+Samplebury = {home}S\n" +
+                              labels));
+}
+
+TEST_F(Wizard, BackFollowsTheWayTakenAndCancelWritesNothing) {
+  Work([&] {
+    Click("New...");
+    EXPECT_EQ(Title(), "Add configuration");
+    EXPECT_FALSE(IsEnabled(kBack));
+    Next();
+    DoubleClick("Available paste lines", 1);
+    EXPECT_EQ(Answer(forms::kNo).title, "Unsuitable paste line");
+    DoubleClick("Available paste lines", 2);
+
+    Click("User defined");
+    Next();
+    Fill("Select first item:", "{ctrl + home}");
+    Next();
+    EXPECT_TRUE(IsChecked("Create new listbox"));
+    EXPECT_FALSE(IsEnabled("Use selected listbox contents") || IsEnabled("--->"));
+    Click(kBack);
+    EXPECT_EQ(Text("Select first item:"), "{ctrl + home}");
+    Click(kBack);
+    EXPECT_TRUE(IsChecked("User defined"));
+    Click(kBack);
+    Next();
+    EXPECT_TRUE(IsChecked("Standard Windows behaviour")) << "a new line starts afresh";
+
+    Press("Esc");
+    Answer(forms::kNo);
+    CloseWindow();
+    EXPECT_EQ(Answer(forms::kYes).text, "Do you really wish to exit the wizard?");
+    Click("Exit");
+  });
+  EXPECT_FALSE(folder.Has("zelpaste.ini"));
+}
+
+TEST_F(Wizard, KeysThatCannotMoveASelectionAreRefused) {
+  const std::tuple<const char*, const char*, const char*> kCases[] = {
+      {"Select first item:", "{top}", "first item is not valid.\nBad control name."},
+      {"Select first item:", " ", "first item is not valid.\nRequires keypress definition."},
+      {"Up one item:", "{up 0}", "up item is not valid.\nRequires character."},
+      {"Up one item:", "{=1 up}", "up item is not valid.\nCannot use guards on special characters."},
+      {"Down one item:", "{down}x", "down item is not valid.\nCannot have multiple characters."}};
+  Work([&] {
+    BeginNewLine("Line 3: Town");
+    Click("User defined");
+    Next();
+    EXPECT_FALSE(IsEnabled("Up one item:"));
+    Click("Use first character indexing");
+    for (const auto& [field, keys, message] : kCases) {
+      Fill(field, keys);
+      Next();
+      EXPECT_EQ(Answer().text, std::string("Paste text for ") + message);
+      EXPECT_TRUE(HasFocus(field));
+      Fill(field, "{tab 2}");
+    }
+
+    Fill("Down one item:", "{nonsense}");
+    Click("Use first character indexing");
+    Next();
+    EXPECT_FALSE(IsAsked());
+    CancelWizard();
+    Click("Exit");
+  });
+}
+
+TEST_F(Wizard, MappingsMoveToAnotherLineWithNewKeys) {
+  InstallTownMappings();
+  Work([&] {
+    Click("Configure...");
+    EXPECT_EQ(Title(), "Edit configuration");
+    Click("I wish to use another pasteline");
+    Next();
+    EXPECT_THAT(Items("Available paste lines"), Not(Contains("Line 3: Town")));
+    Next();
+    EXPECT_TRUE(IsChecked("User defined"));
+    Click("Standard Windows behaviour");
+    Next(2);
+    EXPECT_TRUE(IsChecked("Listbox entries differ from Orvo output"));
+    Next(2);
+    Click("Finish");
+    EXPECT_THAT(Items(kLines), ElementsAre("Line 1: Organisation"));
+    SaveAndExit();
+  });
+  EXPECT_THAT(SavedMappings(), IsEmpty());
+  EXPECT_THAT(SavedMappings("GBRPasteConvert1"),
+              ElementsAre("Yes", "Anytown = {home}", "Newtown = {home}", "Samplebury = {home}S",
+                          "* = {match}"));
+  EXPECT_THAT(folder.Read("zelpaste.ini"), Not(HasSubstr("GBR03")));
+}
+
+TEST_F(Wizard, AChangedLineIsPointedOutAndCanBeDeleted) {
+  InstallTownMappings();
+  folder.Write("zelpaste.ini", "[Orders]\nGBR03AddressLine=L11\n");
+  Work([&] {
+    DoubleClick(kLines, 0);
+    EXPECT_THAT(Answer().text, HasSubstr("From:\tCounty\nTo:\tTown"));
+    Next(2);
+    EXPECT_FALSE(IsEnabled("I wish to continue using these settings"));
+    CancelWizard();
+
+    Click("Delete");
+    Answer(forms::kYes);
+    EXPECT_TRUE(HasFocus("New..."));
+    ExitUnsaved();
+  });
+  EXPECT_THAT(SavedMappings(), Not(IsEmpty()));
+}
+
+TEST_F(Wizard, ContentsAreChosenEditedAndImported) {
+  InstallTownMappings();
+  Work([&] {
+    BeginNewLine("Line 4: Postcode");
+    Next();
+    EXPECT_THAT(Prose(), HasSubstr("1 of 2"));
+    EXPECT_FALSE(IsEnabled("<---"));
+    Press("Right");
+    EXPECT_THAT(Prose(), HasSubstr("2 of 2"));
+    Press("Left");
+    Click("Edit selected listbox contents");
+    Next();
+
+    EXPECT_FALSE(IsEnabled("Shift up"));
+    Click("Shift down");
+    EXPECT_TRUE(HasFocus(kEntries));
+    Press("Insert");
+    Press("Esc");
+    Press("Return");
+    Type("Aye");
+    Press("Return");
+    EXPECT_THAT(Items(kEntries), ElementsAre("No", "Aye"));
+
+    const auto import = [&](forms::ControlId replace, const std::string& file) {
+      Click("Import...");
+      Answer(replace);
+      ChooseFile(file);
+    };
+    import(forms::kYes, "");
+    import(forms::kYes, folder.Write("binary.txt", std::string(4, '\0')));
+    EXPECT_THAT(Answer().text, StartsWith("Error while importing file.\n"));
+    import(forms::kNo, folder.Write("more.txt", "Maybe\r\n\r\n"));
+    EXPECT_THAT(Items(kEntries), ElementsAre("No", "Aye", "Maybe"));
+    import(forms::kYes, folder.Path("more.txt"));
+    Click("Delete line");
+    EXPECT_FALSE(IsEnabled(kNext));
+
+    AddEntry("Never");
+    Next(2);
+    Click("Finish");
+    ExitUnsaved();
+  });
+  EXPECT_THAT(Saved("zelpaste.ini", "ListboxLayout1", "ListboxText"), ElementsAre("Never"));
+}
+
+TEST_F(Wizard, NoMoreContentsAreMadeThanCanBeChosenFrom) {
+  folder.Write("zelpaste.ini", "[KXDefault]\nLayoutSections=40\n");
+  Work([&] {
+    BeginNewLine("Line 3: Town");
+    Next();
+    EXPECT_THAT(Prose(), HasSubstr("1 of 32"));
+    EXPECT_FALSE(IsEnabled("Create new listbox"));
+    EXPECT_TRUE(IsChecked("Edit selected listbox contents"));
+    CancelWizard();
+    Click("Exit");
+  });
+}
+
+TEST_F(Wizard, AMappingIsCheckedBeforeItIsStored) {
+  const std::tuple<std::string, const char*, const char*> kCases[] = {
+      {"a=b", "x", "You cannot use the = character"},
+      {" ", "x", "You must specify text in the Orvo output field."},
+      {"a*b", "x", "You can only use the * character"},
+      {"Glen*", " ", "You must specify text in the mapping field."},
+      {"NEWTOWN", "x", "Entry already exists."},
+      {std::string(252, 'a'), "x", "The output and its keypresses are too long"}};
+  InstallTownMappings();
+  Work([&] {
+    ConfigureUpToMappingType();
+    Next();
+    Click("Add...");
+    for (const auto& [output, keys, message] : kCases) {
+      Fill("Orvo output:", output);
+      Fill(kKeysField, keys);
+      Click("Ok");
+      EXPECT_THAT(Answer().text, StartsWith(message));
+    }
+    Fill("Orvo output:", "New*");
+    Click("Map to listbox item:");
+    Choose(kEntryChoice, "Newport Sample");
+    EXPECT_EQ(Text(kKeysField), "{home}{down 1}");
+    Click("Ok");
+    EXPECT_EQ(Text(kMappings), "Newport Sample\t<-\tNew*");
+
+    DoubleClick(kMappings, 3);
+    EXPECT_EQ(Text(kEntryChoice), "Samplebury");
+    Click("Ok");
+    Choose(kMappings, 0);
+    Press("Delete");
+    Next();
+    Click("Finish");
+    SaveAndExit();
+  });
+  EXPECT_THAT(SavedMappings(), ElementsAre("Yes", "Newtown = {home}", "New* = {home}{down 1}",
+                                           "Samplebury = {home}{down 2}", "* = {match}"));
+}
+
+TEST_F(Wizard, IdenticalMapsEveryEntryButAsksBeforeMappingsAreLost) {
+  InstallTownMappings();
+  Work([&] {
+    ConfigureUpToMappingType();
+    Click("Listbox entries identical to Orvo output");
+    Next();
+    EXPECT_EQ(Answer(forms::kNo).title, "Settings will be lost");
+    Next();
+    Answer(forms::kYes);
+    Click("Finish");
+
+    Click("Configure...");
+    Next(3);
+    Click("I wish to use different settings");
+    Next();
+    Click("Edit selected listbox contents");
+    Next();
+    Choose(kEntries, "Samplebury");
+    AddEntry("Upton");
+    Click("Shift down");
+    Next(2);
+    Click("Finish");
+    SaveAndExit();
+  });
+  EXPECT_THAT(SavedMappings(), ElementsAre("Yes", "Anytown = {home}", "Newport Sample = {home}{down 1}",
+                                           "Samplebury = {home}{down 2}", "Upton = {home}{down 3}"));
+}
+
+TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
+  InstallTownMappings();
+  Work([&] {
+    ConfigureUpToMappingType();
+    Click("Compare...");
+    EXPECT_FALSE(IsEnabled("Compare"));
+    Click("Generate...");
+    EXPECT_EQ(Text(kDepthField), "3");
+    Press("Up");
+    Press("Return");
+    EXPECT_THAT(Answer(forms::kNo).text, StartsWith("The search level is deep."));
+    Click("Cancel");
+    EXPECT_THAT(Items("Sorted Orvo output"), IsEmpty());
+
+    Generate("Generate...");
+    EXPECT_EQ(Answer().title, "Different list elements");
+    EXPECT_EQ(Text("Sorted listbox entries"), "Newport Sample");
+    EXPECT_EQ(Text("Sorted Orvo output"), "Glen Example");
+    Click("Ok");
+
+    Next();
+    Click("Add...");
+    DoubleClick("Orvo output", 1);
+    EXPECT_EQ(Text("Orvo output:"), "Glen Example");
+    Click("Cancel");
+    CancelWizard();
+
+    BeginNewLine("Line 4: Postcode");
+    Next(2);
+    Click("Compare...");
+    EXPECT_THAT(Items("Sorted Orvo output"), IsEmpty());
+    Click("Generate...");
+    EXPECT_THAT(Answer().text, EndsWith("too many results."));
+    Click("Ok");
+    CancelWizard();
+    Click("Exit");
+  });
+}
+
+TEST_F(Wizard, MappingsThatAreTooLongAreNamedAndNeverCut) {
+  std::string entries = "[KXDefault]\nLayoutSections=1\n[ListboxLayout1]\nListboxText=A0\n";
+  for (int i = 1; i <= 243; ++i) entries += "+A" + std::to_string(i) + "\n";
+  folder.Write("zelpaste.ini", entries);
+  Work([&] {
+    BeginNewLine("Line 3: Town");
+    Next(3);
+    Click("Finish");
+    EXPECT_THAT(Answer(forms::kNo).text, HasSubstr(":\n\nA243\n\n"));
+    Click("Finish");
+    Answer(forms::kYes);
+    SaveAndExit();
+  });
+  EXPECT_THAT(SavedMappings(), Contains("A242 = {home}" + std::string(242, 'A')));
+  EXPECT_THAT(SavedMappings(), Not(Contains(StartsWith("A243"))));
+}
+
+TEST_F(Wizard, TheServerFileIsNotSavedWithoutTheOwnOne) {
+  Work([&] {
+    std::filesystem::create_directory(folder.Path("zelpaste.ini"));
+    SetUpTowns();
+    EXPECT_EQ(Answer().title, "INI save error");
+    Click("Save...");
+    EXPECT_EQ(Answer().text, "Listbox pasting configuration save failed.");
+    ExitUnsaved();
+  });
+  EXPECT_EQ(folder.Read("kxwserve.ini"), SampleServerText());
+}
+
+TEST_F(Wizard, HelpStaysOpenAndFollowsThePages) {
+  const auto first_help_line = [this](const char* back_to) {
+    SwitchTo(kHelpTitle);
+    const std::string line = Items(kHelpLines).front();
+    SwitchTo(back_to);
+    return line;
+  };
+  Work([&] {
+    Press("F1");
+    EXPECT_EQ(first_help_line(kMainTitle), "---- List box configuration ------");
+    Click("New...");
+    EXPECT_EQ(first_help_line("Add configuration"), "No help exists for this form.");
+    Next(2);
+    EXPECT_EQ(first_help_line("Add configuration"), "---- Choosing list box behaviour -");
+
+    SwitchTo(kHelpTitle);
+    Click("Ok");
+    EXPECT_THAT(Windows(), ElementsAre(kMainTitle, "Add configuration"));
+    Click("Help");
+    SwitchTo("Add configuration");
+    CancelWizard();
+    Click("Exit");
+  });
+}
+
+TEST_F(Wizard, WhatItCannotUseOnTheCommandLineBringsTheUsage) {
+  for (const auto& [argument, status] : {std::pair{"-HELP", 0}, {"orders", 0}, {"-NOSUCH", kUnknownOption}}) {
+    EXPECT_EQ(Start({argument}, [&] { EXPECT_EQ(Answer().title, "Valid command-line options"); }),
+              status);
+  }
+}
+
+TEST_F(Wizard, AMissingServerFileIsAskedFor) {
+  const std::string missing = "-FILE:" + folder.Path("none");
+  EXPECT_EQ(Start({missing}, [&] { EXPECT_EQ(ChooseFile(""), "Select INI file"); }),
+            kConfigurationUnreadable);
+  EXPECT_EQ(0, Start({missing}, [&] {
+              ChooseFile(folder.Write("empty.ini", ""));
+              EXPECT_THAT(Title(), EndsWith(" - EMPTY.INI"));
+              EXPECT_EQ(Text("Country:"), "<no countries defined>");
+              EXPECT_FALSE(IsEnabled("New...") || IsEnabled("Save...") || IsEnabled("Layout:"));
+              Press("Esc");
+            }));
+}
+
+}  // namespace
