@@ -67,7 +67,8 @@ KXStatus RunPages(Session& session) {
     if (maker == NewChooseLinePage) AfterChooseLinePage(state);
 
     if (result < 0) return result;
-    if (result == Window::kCancelled) return 0;
+    // A run ends without an answer when the whole program is told to end.
+    if (result == Window::kCancelled || result == 0) return 0;
     if ((result & kGoBack) != 0) {
       ghWizardTrail.pop_back();
     } else if (const std::optional<PageMaker> next = PageAfter(maker, result, state.mode)) {
