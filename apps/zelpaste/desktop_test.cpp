@@ -23,7 +23,8 @@ std::string PasteIntoForm(const TestFolder& installation, const std::string& sea
                 window = display.Desktop().Describe(display.Desktop().ActiveWindow());
                 return window && window->title.find(" - ") != std::string::npos;
               }) &&
-              show("0") && Eventually([&] { return display.Desktop().Describe(window->id)->minimised; }));
+              show("0") &&
+              Eventually([&] { return display.Desktop().Describe(window->id)->minimised; }));
 
   const TestForm form(5, search, towns);
   display.Press("alt+p");
@@ -48,13 +49,16 @@ TEST(OnTheDesktop, AnEntryThatDiffersFromTheOutputIsSelectedToo) {
   WizardUser user;
   user.InstallTownMappings();
   const std::string lion = "The Red Lion|21 High Street|Zone 3|AB2 4JA|";
-  EXPECT_EQ(PasteIntoForm(user.folder, "the red lion, samplebury", "Zone 1|Zone 2|Zone 3|Zone 4", lion), lion);
+  EXPECT_EQ(
+      PasteIntoForm(user.folder, "the red lion, samplebury", "Zone 1|Zone 2|Zone 3|Zone 4", lion),
+      lion);
 }
 
 TEST(WithoutADisplay, TheProgramSaysSoInOneLine) {
   for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
-  EXPECT_EXIT(execl(ZEL_BIN "/zelpaste", "zelpaste", "-FILE:" ZEL_SAMPLE_DATA "/kxwserve.ini", nullptr),
-              testing::ExitedWithCode(1), "^zelpaste: cannot open a display[^\n]*\n$");
+  EXPECT_EXIT(
+      execl(ZEL_BIN "/zelpaste", "zelpaste", "-FILE:" ZEL_SAMPLE_DATA "/kxwserve.ini", nullptr),
+      testing::ExitedWithCode(1), "^zelpaste: cannot open a display[^\n]*\n$");
 }
 
 }  // namespace

@@ -20,21 +20,27 @@ constexpr char kOwnOptions[] = "-FILE:";
 
 void LSTFillBuildMarkTable(const char** table) {
   static constexpr const char* kMarks[] = {
-      ZEL_MARK("KXALSLD", "2.10", "1.124-"), ZEL_MARK("KXCOMLD", "1.01", "1.271-"),
-      ZEL_MARK("KXFRMLA", "2.12", "1.227-"), ZEL_MARK("KXKRNLF", "2.30", "1.363-"),
-      ZEL_MARK("KXLL2LD", "2.40", "1.254-"), ZEL_MARK("KXSHULD", "0.02", "1.68-"),
-      ZEL_MARK("KXTCPLF", "1.01", "1.120-"), ZEL_MARK("KXWD2LD", "2.40", "1.118-"),
-      ZEL_MARK("zelpaste", "1.00", "1.72"), ZEL_LAST_MARK,
+      ZEL_MARK("KXALSLD", "2.10", "1.124-"),
+      ZEL_MARK("KXCOMLD", "1.01", "1.271-"),
+      ZEL_MARK("KXFRMLA", "2.12", "1.227-"),
+      ZEL_MARK("KXKRNLF", "2.30", "1.363-"),
+      ZEL_MARK("KXLL2LD", "2.40", "1.254-"),
+      ZEL_MARK("KXSHULD", "0.02", "1.68-"),
+      ZEL_MARK("KXTCPLF", "1.01", "1.120-"),
+      ZEL_MARK("KXWD2LD", "2.40", "1.118-"),
+      ZEL_MARK("zelpaste", "1.00", "1.72"),
+      ZEL_LAST_MARK,
       nullptr,
   };
   std::ranges::copy(kMarks, table);
 }
 
 void ShowUsage() {
-  Inform("Valid command-line options are:\n\n"
-         "-FILE:<INI file name>\tconfigures specified INI file\n"
-         "-HELP\t\t\tDisplays this help dialog",
-         "Valid command-line options");
+  Inform(
+      "Valid command-line options are:\n\n"
+      "-FILE:<INI file name>\tconfigures specified INI file\n"
+      "-HELP\t\t\tDisplays this help dialog",
+      "Valid command-line options");
 }
 
 struct CommandLine {
@@ -43,7 +49,8 @@ struct CommandLine {
 };
 
 KXStatus ReadCommandLine(int argc, char** argv, CommandLine& line) {
-  RETURN_IF_ERROR(KXFileMakeName(&line.server_file, nullptr, kernel::kServerConfigurationFile, "!ini"));
+  RETURN_IF_ERROR(
+      KXFileMakeName(&line.server_file, nullptr, kernel::kServerConfigurationFile, "!ini"));
   kernel::ArgumentReader reader(argc, argv, kOwnOptions);
   std::string option, value;
   while (const KXStatus argument = reader.Next(&option, &value)) {
@@ -103,8 +110,9 @@ KXStatus LSTMain(int argc, char** argv) {
   KXSetIniBaseName(kProgramName);
   KXSetBuildMarkFiller(LSTFillBuildMarkTable);
 
-  KXStatus status = FRMStartApp(kProgramName, "1.00", ":21 :1.72",
-                                kStartIgnoreEnvironment | kStartIniOptional, argc, argv, kOwnOptions);
+  KXStatus status =
+      FRMStartApp(kProgramName, "1.00", ":21 :1.72", kStartIgnoreEnvironment | kStartIniOptional,
+                  argc, argv, kOwnOptions);
   if (status == kUnknownOption) ShowUsage();
   if (status == 0) status = kernel::AtDoor([&] { return RunSession(argc, argv); });
   FRMStopApp(status);

@@ -91,7 +91,8 @@ TEST_F(Wizard, KeysThatCannotMoveASelectionAreRefused) {
       {"Select first item:", "{top}", "first item is not valid.\nBad control name."},
       {"Select first item:", " ", "first item is not valid.\nRequires keypress definition."},
       {"Up one item:", "{up 0}", "up item is not valid.\nRequires character."},
-      {"Up one item:", "{=1 up}", "up item is not valid.\nCannot use guards on special characters."},
+      {"Up one item:", "{=1 up}",
+       "up item is not valid.\nCannot use guards on special characters."},
       {"Down one item:", "{down}x", "down item is not valid.\nCannot have multiple characters."}};
   Work([&] {
     BeginNewLine("Line 3: Town");
@@ -280,8 +281,9 @@ TEST_F(Wizard, IdenticalMapsEveryEntryButAsksBeforeMappingsAreLost) {
     Click("Finish");
     SaveAndExit();
   });
-  EXPECT_THAT(SavedMappings(), ElementsAre("Yes", "Anytown = {home}", "Newport Sample = {home}{down 1}",
-                                           "Samplebury = {home}{down 2}", "Upton = {home}{down 3}"));
+  EXPECT_THAT(SavedMappings(),
+              ElementsAre("Yes", "Anytown = {home}", "Newport Sample = {home}{down 1}",
+                          "Samplebury = {home}{down 2}", "Upton = {home}{down 3}"));
 }
 
 TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
@@ -306,7 +308,7 @@ TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
 
     Next();
     Click("Add...");
-    DoubleClick("Orvo output", 1);
+    DoubleClick(kGeneratedOutputs, 1);
     EXPECT_EQ(Text("Orvo output:"), "Glen Example");
     Click("Cancel");
     CancelWizard();
@@ -378,7 +380,8 @@ TEST_F(Wizard, HelpStaysOpenAndFollowsThePages) {
 }
 
 TEST_F(Wizard, WhatItCannotUseOnTheCommandLineBringsTheUsage) {
-  for (const auto& [argument, status] : {std::pair{"-HELP", 0}, {"orders", 0}, {"-NOSUCH", kUnknownOption}}) {
+  for (const auto& [argument, status] :
+       {std::pair{"-HELP", 0}, {"orders", 0}, {"-NOSUCH", kUnknownOption}}) {
     EXPECT_EQ(Start({argument}, [&] { EXPECT_EQ(Answer().title, "Valid command-line options"); }),
               status);
   }

@@ -13,7 +13,9 @@ class Screenshots : public testing::TestWithParam<NamedLook>, public WizardUser 
  protected:
   Screenshots() : WizardUser(GetParam().look) {}
 
-  void Take(const std::string& name) { Screenshot(std::string("zelpaste-") + GetParam().name + "-" + name); }
+  void Take(const std::string& name) {
+    Screenshot(std::string("zelpaste-") + GetParam().name + "-" + name);
+  }
   void TakeAndGoOn(const std::string& name) {
     Take(name);
     Next();

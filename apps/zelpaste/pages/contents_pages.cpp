@@ -20,9 +20,10 @@ class WizardForm5 : public Page {
   enum : ControlId { kEntries = kFirstOwnId };
 
   void AddContent() override {
-    Say(0, {"So that this utility can correctly configure your",
-            "Orvo product to paste into the listbox,",
-            "you must specify EXACTLY the current contents", "of the listbox. Case is unimportant."});
+    Say(0,
+        {"So that this utility can correctly configure your",
+         "Orvo product to paste into the listbox,", "you must specify EXACTLY the current contents",
+         "of the listbox. Case is unimportant."});
     Group(3, 27, 10, 41, "Current listbox contents");
     ListBox(kEntries, 4, 29, 6, 37, rows_);
     Choice(kFirstChoice, 10, "I wish to &continue using these settings");
@@ -41,7 +42,8 @@ class WizardForm5 : public Page {
     return kGoOn;
   }
 
-  const std::vector<std::string> ghWizard5Layout = LSTReadListboxLayout(state_, state_.contentsIndex);
+  const std::vector<std::string> ghWizard5Layout =
+      LSTReadListboxLayout(state_, state_.contentsIndex);
   const Rows rows_{ghWizard5Layout};
 };
 
@@ -210,10 +212,11 @@ class WizardForm7 : public Page {
 
   // The list changes only when the whole file could be read.
   bool Import() {
-    const bool replaces = !ghWizard7Layout.empty() &&
-                          Agrees("There are listbox entries defined.\n"
-                                 "Do you wish to delete them before performing the import?",
-                                 "Import");
+    const bool replaces =
+        !ghWizard7Layout.empty() && Agrees(
+                                        "There are listbox entries defined.\n"
+                                        "Do you wish to delete them before performing the import?",
+                                        "Import");
     std::string& name = session_.import_file;
     if (FRMFileDialog("Please select the plain text import file", "", "Plain text files (*.txt)",
                       forms::kMustExist, name, &name) != forms::kOk) {
@@ -253,8 +256,14 @@ class WizardForm7 : public Page {
 
 }  // namespace
 
-std::unique_ptr<Page> NewKeepContentsPage(PageSetting setting) { return std::make_unique<WizardForm5>(setting); }
-std::unique_ptr<Page> NewChooseContentsPage(PageSetting setting) { return std::make_unique<WizardForm6>(setting); }
-std::unique_ptr<Page> NewEditContentsPage(PageSetting setting) { return std::make_unique<WizardForm7>(setting); }
+std::unique_ptr<Page> NewKeepContentsPage(PageSetting setting) {
+  return std::make_unique<WizardForm5>(setting);
+}
+std::unique_ptr<Page> NewChooseContentsPage(PageSetting setting) {
+  return std::make_unique<WizardForm6>(setting);
+}
+std::unique_ptr<Page> NewEditContentsPage(PageSetting setting) {
+  return std::make_unique<WizardForm7>(setting);
+}
 
 }  // namespace zelpaste

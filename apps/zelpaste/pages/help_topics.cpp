@@ -97,7 +97,9 @@ constexpr char kWildcardsHelp[] =
     "A * by itself catches every output that has no other mapping.";
 
 // In the order of Topic.
-constexpr std::string_view kTopicTexts[] = {kConfigurationHelp, kChoosingBehaviourHelp, kDefiningBehaviourHelp, kMappingTypeHelp, kMappingListHelp, kEditingMappingsHelp, kKeypressesHelp, kWildcardsHelp};
+constexpr std::string_view kTopicTexts[] = {
+    kConfigurationHelp, kChoosingBehaviourHelp, kDefiningBehaviourHelp, kMappingTypeHelp,
+    kMappingListHelp,   kEditingMappingsHelp,   kKeypressesHelp,        kWildcardsHelp};
 
 }  // namespace
 

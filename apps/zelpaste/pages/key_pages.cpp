@@ -47,7 +47,10 @@ const char* ObjectionTo(std::string_view keys, bool is_step) {
 class WizardForm4 : public Page {
  public:
   explicit WizardForm4(PageSetting setting)
-      : Page(setting, {"WizardForm4", kFirst, kWidePicture, {Topic::kDefiningBehaviour, Topic::kKeypresses}}) {}
+      : Page(setting, {"WizardForm4",
+                       kFirst,
+                       kWidePicture,
+                       {Topic::kDefiningBehaviour, Topic::kKeypresses}}) {}
 
  private:
   enum : ControlId { kFirst = kFirstOwnId, kUp, kDown, kIndexing };
@@ -67,8 +70,8 @@ class WizardForm4 : public Page {
   void AddContent() override {
     Say(0, {"Please specify the keypresses to be used by", "the Orvo program to traverse the",
             "listbox."});
-    Say(Above(3), {"These can contain special characters. Click",
-                   "the Help button for more information."});
+    Say(Above(3),
+        {"These can contain special characters. Click", "the Help button for more information."});
     Group(5, 27, 8, 41, "Listbox pasting keypresses");
     for (const Field& field : kFields) {
       Label(field.row, 29, field.label);
@@ -107,7 +110,11 @@ class WizardForm4 : public Page {
 
 }  // namespace
 
-std::unique_ptr<Page> NewBehaviourPage(PageSetting setting) { return std::make_unique<WizardForm3>(setting); }
-std::unique_ptr<Page> NewKeysPage(PageSetting setting) { return std::make_unique<WizardForm4>(setting); }
+std::unique_ptr<Page> NewBehaviourPage(PageSetting setting) {
+  return std::make_unique<WizardForm3>(setting);
+}
+std::unique_ptr<Page> NewKeysPage(PageSetting setting) {
+  return std::make_unique<WizardForm4>(setting);
+}
 
 }  // namespace zelpaste

@@ -1,4 +1,5 @@
-// The pages at the two ends of the wizard: which paste line is set up, and storing it at the finish.
+// The pages at the two ends of the wizard: which paste line is set up, and storing it at the
+// finish.
 #include "apps/zelpaste/logic/line_settings.h"
 #include "apps/zelpaste/logic/lists.h"
 #include "apps/zelpaste/logic/mappings.h"
@@ -16,11 +17,12 @@ class WizardIntro : public Page {
   void AddContent() override {
     Say(0, {"You will be taken through a series of steps in",
             "order to provide the information required to", "set-up list box pasting."});
-    Say(Above(3), {"This should be performed only after running the", "main configuration program."});
-    Say(Above(5), {"This utility requires you to specify the exact",
-                   "format of the list box to be pasted into, and",
-                   "then will calculate the mappings between the",
-                   "Orvo output and the list box items."});
+    Say(Above(3),
+        {"This should be performed only after running the", "main configuration program."});
+    Say(Above(5),
+        {"This utility requires you to specify the exact",
+         "format of the list box to be pasted into, and",
+         "then will calculate the mappings between the", "Orvo output and the list box items."});
   }
 };
 
@@ -31,9 +33,9 @@ class LinePage : public Page {
   void AddIntroduction(const char* caption) {
     Say(0, {"You can configure any line of the currently", "selected Orvo layout to paste into a",
             "listbox or combo box."});
-    Say(Above(3), {"Please choose the line within the currently",
-                   "selected layout that will be configured to paste",
-                   "into a listbox or combo box."});
+    Say(Above(3),
+        {"Please choose the line within the currently",
+         "selected layout that will be configured to paste", "into a listbox or combo box."});
     Group(6, 27, 7, 41, caption);
   }
 
@@ -118,8 +120,8 @@ class WizardForm10 : public Page {
     SaveOwnFile();
 
     // The mappings may be moving to another line.
-    const bool has_moved = state_.mode == Mode::kConfigure &&
-                           state_.selectedLine.number != state_.wizardLine.number;
+    const bool has_moved =
+        state_.mode == Mode::kConfigure && state_.selectedLine.number != state_.wizardLine.number;
     KXStatus status = LSTWriteMappings(state_);
     if (status == 0 && has_moved) status = LSTDeleteMappings(state_);
     if (status == 0) return kGoOn;
@@ -149,8 +151,8 @@ class WizardForm10 : public Page {
     KXStatus status = LSTWriteLineKeys(state_);
     if (status == 0) status = KXIniSave(state_.own, state_.ownPath.c_str());
     if (status == 0) return;
-    Warn("Error while saving settings to INI file.   \"" + state_.ownPath + "\"\n\nError: " +
-             LogFailure("Error while saving to INI.", status) +
+    Warn("Error while saving settings to INI file.   \"" + state_.ownPath +
+             "\"\n\nError: " + LogFailure("Error while saving to INI.", status) +
              "\n\nChanges made to listbox contents and traversal keys will be lost upon exit.",
          "INI save error");
   }
@@ -158,9 +160,17 @@ class WizardForm10 : public Page {
 
 }  // namespace
 
-std::unique_ptr<Page> NewIntroPage(PageSetting setting) { return std::make_unique<WizardIntro>(setting); }
-std::unique_ptr<Page> NewChooseLinePage(PageSetting setting) { return std::make_unique<WizardForm1>(setting); }
-std::unique_ptr<Page> NewKeepLinePage(PageSetting setting) { return std::make_unique<WizardForm2>(setting); }
-std::unique_ptr<Page> NewFinishPage(PageSetting setting) { return std::make_unique<WizardForm10>(setting); }
+std::unique_ptr<Page> NewIntroPage(PageSetting setting) {
+  return std::make_unique<WizardIntro>(setting);
+}
+std::unique_ptr<Page> NewChooseLinePage(PageSetting setting) {
+  return std::make_unique<WizardForm1>(setting);
+}
+std::unique_ptr<Page> NewKeepLinePage(PageSetting setting) {
+  return std::make_unique<WizardForm2>(setting);
+}
+std::unique_ptr<Page> NewFinishPage(PageSetting setting) {
+  return std::make_unique<WizardForm10>(setting);
+}
 
 }  // namespace zelpaste

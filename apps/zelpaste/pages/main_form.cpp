@@ -25,7 +25,17 @@ class MainForm : public Window {
   }
 
  private:
-  enum : ControlId { kCountries = 7, kLayouts, kLines = 10, kNew, kConfigure, kDelete, kSave, kExit, kHelp };
+  enum : ControlId {
+    kCountries = 7,
+    kLayouts,
+    kLines = 10,
+    kNew,
+    kConfigure,
+    kDelete,
+    kSave,
+    kExit,
+    kHelp
+  };
 
   void AddControls() override {
     Paragraph(0, 2, 56,
@@ -127,10 +137,11 @@ class MainForm : public Window {
       LogFailure("Main save failed.", status);
       Warn("Listbox pasting configuration save failed.", "Save error");
     } else if (!missing_layouts.empty()) {
-      Warn("Another program has removed or renamed these layouts, so\n"
-           "their listbox pasting could not be saved:\n\n" +
-               kernel::Join(missing_layouts, "\n") + "\n\nEverything else has been saved.",
-           "Save error");
+      Warn(
+          "Another program has removed or renamed these layouts, so\n"
+          "their listbox pasting could not be saved:\n\n" +
+              kernel::Join(missing_layouts, "\n") + "\n\nEverything else has been saved.",
+          "Save error");
     } else {
       Inform("Listbox pasting configuration saved successfully.", "Save");
     }

@@ -20,9 +20,10 @@ class WizardForm8 : public Page {
   static constexpr ControlId kIdentical = kFirstChoice, kDiffer = kSecondChoice;
 
   void AddContent() override {
-    Say(0, {"The Orvo application can paste into listboxes",
-            "whose entries differ from the paste text output. For",
-            "example, the listbox entry is \"NY\" but the Orvo", "application outputs \"New York\"."});
+    Say(0,
+        {"The Orvo application can paste into listboxes",
+         "whose entries differ from the paste text output. For",
+         "example, the listbox entry is \"NY\" but the Orvo", "application outputs \"New York\"."});
     Say(3, {"If the listbox entries are the same as the Orvo",
             "output, then choose the 'identical' option. If the listbox",
             "entries have any differences or special cases, then choose", "the 'differ' option."});
@@ -62,12 +63,23 @@ class EditMapForm : public Window {
   }
 
  private:
-  enum : ControlId { kOutput = 1, kToEntry, kToKeys, kEntry, kKeys, kOutputs, kSelect, kGenerate, kHelp };
+  enum : ControlId {
+    kOutput = 1,
+    kToEntry,
+    kToKeys,
+    kEntry,
+    kKeys,
+    kOutputs,
+    kSelect,
+    kGenerate,
+    kHelp
+  };
   static constexpr int kLongestOutput = 256;
 
   void AddControls() override {
-    Paragraph(0, 2, 56, {"This mapping can contain wildcards, and the keypresses can contain",
-                         "special characters. Click the help button for more information."});
+    Paragraph(0, 2, 56,
+              {"This mapping can contain wildcards, and the keypresses can contain",
+               "special characters. Click the help button for more information."});
     Group(2, 2, 6, 58, "Mapping settings");
     Label(3, 4, "&Orvo output:");
     Edit(kOutput, 3, 28, 30, kLongestOutput);
@@ -147,8 +159,9 @@ class EditMapForm : public Window {
       return Refuse("You must specify text in the Orvo output field.", "Empty field");
     }
     if (HasMisplacedWildcard(mapping.output)) {
-      return Refuse("You can only use the * character at the end of the Orvo output.\nPlease remove.",
-                    "Illegal character");
+      return Refuse(
+          "You can only use the * character at the end of the Orvo output.\nPlease remove.",
+          "Illegal character");
     }
     if (mapping.keys.empty()) {
       return Refuse("You must specify text in the mapping field.", "Empty field");
@@ -166,7 +179,8 @@ class EditMapForm : public Window {
     std::vector<LSTMapping> mappings = state_.ghListMapping;
     if (position_) mappings.erase(mappings.begin() + *position_);
     const std::optional<size_t> added = AddMapping(mappings, mapping);
-    if (!added) return Refuse("Entry already exists.\nPlease change Orvo output.", "Duplicate entry");
+    if (!added)
+      return Refuse("Entry already exists.\nPlease change Orvo output.", "Duplicate entry");
 
     state_.ghListMapping = std::move(mappings);
     position_ = added;
@@ -183,7 +197,9 @@ class EditMapForm : public Window {
 class WizardForm9 : public Page {
  public:
   explicit WizardForm9(PageSetting setting)
-      : Page(setting, {"WizardForm9", kMappings, kNarrowPicture,
+      : Page(setting, {"WizardForm9",
+                       kMappings,
+                       kNarrowPicture,
                        {Topic::kMappingList, Topic::kKeypresses, Topic::kWildcards}}) {
     SetListButtons({.activate = kEdit, .insert = kAdd, .remove = kDelete});
   }
@@ -245,7 +261,11 @@ class WizardForm9 : public Page {
 
 }  // namespace
 
-std::unique_ptr<Page> NewMappingTypePage(PageSetting setting) { return std::make_unique<WizardForm8>(setting); }
-std::unique_ptr<Page> NewMappingListPage(PageSetting setting) { return std::make_unique<WizardForm9>(setting); }
+std::unique_ptr<Page> NewMappingTypePage(PageSetting setting) {
+  return std::make_unique<WizardForm8>(setting);
+}
+std::unique_ptr<Page> NewMappingListPage(PageSetting setting) {
+  return std::make_unique<WizardForm9>(setting);
+}
 
 }  // namespace zelpaste

@@ -53,11 +53,13 @@ class GenerateForm : public Window {
   static constexpr int32_t kDeepestQuickSearch = 3, kDeepestByKeys = 20;
 
   void AddControls() override {
-    Paragraph(0, 2, 46, {"This allows you to generate all possible Orvo",
-                         "output for the selected line of the address."});
-    Paragraph(2, 2, 46, {"The given search level is the recommended required to",
-                         "obtain results. It is never advisable to search at a depth",
-                         "of 4 or more as it will take a long time to complete."});
+    Paragraph(0, 2, 46,
+              {"This allows you to generate all possible Orvo",
+               "output for the selected line of the address."});
+    Paragraph(2, 2, 46,
+              {"The given search level is the recommended required to",
+               "obtain results. It is never advisable to search at a depth",
+               "of 4 or more as it will take a long time to complete."});
     Label(5, 2, "Search level:");
     Edit(kDepth, 5, 20, 5, 3);
     Button(kGo, 7, 2, 10, "Go", forms::kEnterButton);
@@ -76,8 +78,9 @@ class GenerateForm : public Window {
     if (control != kGo) return kCancelled;
     const int32_t depth = std::max(FRMGetLong(form_, kDepth), 0);
     if (depth > kDeepestQuickSearch &&
-        !Agrees("The search level is deep.\nThis will take a very long time to complete.\n\nContinue?",
-                "Do you wish to continue?", /*icon=*/0)) {
+        !Agrees(
+            "The search level is deep.\nThis will take a very long time to complete.\n\nContinue?",
+            "Do you wish to continue?", /*icon=*/0)) {
       return 0;
     }
 
@@ -92,7 +95,8 @@ class GenerateForm : public Window {
 
 class CompareForm : public Window {
  public:
-  explicit CompareForm(LSTState& state) : Window({"CompareForm", "Compare", 14, 70}), state_(state) {
+  explicit CompareForm(LSTState& state)
+      : Window({"CompareForm", "Compare", 14, 70}), state_(state) {
     SortWithoutCase(ghCompareLayout);
   }
 
@@ -189,4 +193,6 @@ KXStatus LSTGenerate(LSTState& state) {
   return 0;
 }
 
-KXStatus LSTRunCompareForm(LSTState& state) { return std::min(zelpaste::CompareForm(state).Run(), 0); }
+KXStatus LSTRunCompareForm(LSTState& state) {
+  return std::min(zelpaste::CompareForm(state).Run(), 0);
+}

@@ -36,7 +36,8 @@ int32_t Rows::Serve(KXList*, KXListAction action, uint32_t row, void** item, voi
 }
 
 KXStatus Window::Create() {
-  const auto answer = [this](FormHandle, ControlId control, forms::Event event, intptr_t parameter) {
+  const auto answer = [this](FormHandle, ControlId control, forms::Event event,
+                             intptr_t parameter) {
     return kernel::AtDoor([&] { return OnEvent(control, event, parameter); });
   };
   form_ = FRMCreateForm(frame_.style, frame_.top_row, frame_.left_column, frame_.rows,
@@ -110,7 +111,8 @@ void Window::Picture(const char* name, int rows, int columns) {
   Keep(FRMAddBitmap(form_, next_id_++, 0, 0, 0, rows, columns, name));
 }
 
-void Window::Group(int row, int column, int rows, int columns, const char* caption, uint32_t style) {
+void Window::Group(int row, int column, int rows, int columns, const char* caption,
+                   uint32_t style) {
   Keep(FRMAddGroup(form_, next_id_++, style, row, column, rows, columns, caption));
 }
 

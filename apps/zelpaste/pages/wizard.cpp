@@ -56,7 +56,8 @@ void AfterChooseLinePage(LSTState& state) {
 
 KXStatus RunPages(Session& session) {
   LSTState& state = session.state;
-  std::vector<PageMaker> ghWizardTrail = {state.mode == Mode::kNew ? NewIntroPage : NewKeepLinePage};
+  std::vector<PageMaker> ghWizardTrail = {state.mode == Mode::kNew ? NewIntroPage
+                                                                   : NewKeepLinePage};
 
   while (ghWizardTrail.back() != kWizardsEnd) {
     const PageMaker maker = ghWizardTrail.back();

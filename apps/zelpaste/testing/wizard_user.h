@@ -16,7 +16,8 @@ class WizardUser : public FormUser {
   static constexpr char kMappings[] = "Listbox mapping from output";
   static constexpr char kHelpTitle[] = "Listbox pasting help";
   // Controls without a caption of their own.
-  static constexpr int kHelpLines = 1, kDepthField = 1, kEntryChoice = 4, kKeysField = 5;
+  static constexpr int kHelpLines = 1, kDepthField = 1, kEntryChoice = 4, kKeysField = 5,
+                       kGeneratedOutputs = 6;
   static constexpr char kNext[] = "Next >";
   static constexpr char kBack[] = "< Back";
 
@@ -27,8 +28,9 @@ class WizardUser : public FormUser {
   // The towns of line 3 are set up, and are stepped to with the down key.
   void InstallTownMappings() const {
     folder.Write("kxwserve.ini",
-                 SampleServerText() + "GBRPasteConvert3=Yes\n+Anytown = {home}\n"
-                                      "+Newtown = {home}\n+Samplebury = {home}{down 2}\n+* = {match}\n");
+                 SampleServerText() +
+                     "GBRPasteConvert3=Yes\n+Anytown = {home}\n"
+                     "+Newtown = {home}\n+Samplebury = {home}{down 2}\n+* = {match}\n");
     folder.Write("zelpaste.ini",
                  "[KXDefault]\nLayoutSections=2\n"
                  "[ListboxLayout1]\nListboxText=Yes\n+No\n"
@@ -87,7 +89,8 @@ class WizardUser : public FormUser {
     BeginNewLine("Line 3: Town");
     Next(2);
     // Each goes in front of the one before.
-    for (const char* town : {"Samplebury", "Newport Sample", "Glen Example", "Anytown"}) AddEntry(town);
+    for (const char* town : {"Samplebury", "Newport Sample", "Glen Example", "Anytown"})
+      AddEntry(town);
     Next(2);
     Click("Finish");
   }

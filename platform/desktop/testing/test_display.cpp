@@ -106,7 +106,8 @@ desktop::WindowId TestDisplay::WindowOf(pid_t process) const {
 }
 
 TestForm::TestForm(int fields, const std::string& first_text, const std::string& third_choices)
-    : process_({ZEL_TEST_FORM, folder_.Path("text"), std::to_string(fields), first_text, third_choices}) {
+    : process_({ZEL_TEST_FORM, folder_.Path("text"), std::to_string(fields), first_text,
+                third_choices}) {
   const std::unique_ptr<desktop::Desktop> desktop = desktop::Open();
   window_ = ShownWindowOf(*desktop, process_.Id());
   // The form writes its text for the first time when it knows that it has the focus.

@@ -61,7 +61,8 @@ class TestForm {
  public:
   static constexpr int kEditor = 0;  // in place of fields: one text of many lines
   // With choices, "A|B", the third field is a combo box.
-  explicit TestForm(int fields = kEditor, const std::string& first_text = {}, const std::string& third_choices = {});
+  explicit TestForm(int fields = kEditor, const std::string& first_text = {},
+                    const std::string& third_choices = {});
 
   // UTF-8; fields are joined by "|".
   std::string Text() const { return folder_.Read("text"); }

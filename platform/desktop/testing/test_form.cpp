@@ -1,6 +1,6 @@
-// The program that tests type into: test_form FILE FIELDS FIRST_TEXT THIRD_CHOICES. It keeps what it
-// holds in the file. Without fields it is an editor; with choices, "A|B", its third field is a combo
-// box. Its menu bar is there to catch a stray tap of Alt.
+// The program that tests type into: test_form FILE FIELDS FIRST_TEXT THIRD_CHOICES. It keeps what
+// it holds in the file. Without fields it is an editor; with choices, "A|B", its third field is a
+// combo box. Its menu bar is there to catch a stray tap of Alt.
 #include <QApplication>
 #include <QComboBox>
 #include <QFormLayout>
@@ -31,7 +31,8 @@ int main(int argc, char** argv) {
   const auto save = [&] {
     QStringList texts;
     if (editor != nullptr) texts << editor->toPlainText();
-    for (const QWidget* field : fields) texts << field->metaObject()->userProperty().read(field).toString();
+    for (const QWidget* field : fields)
+      texts << field->metaObject()->userProperty().read(field).toString();
     std::ofstream(file + ".new") << texts.join('|').toUtf8().constData();
     std::rename((file + ".new").c_str(), file.c_str());
   };
