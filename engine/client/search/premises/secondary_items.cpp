@@ -137,7 +137,8 @@ class SecondaryStore {
 
 void SLCParseSecondaryInfo(const ClientSettings& settings, TOKTokenBlock& block, size_t limit) {
   const australia::Elements& elements = australia::ElementsOf(settings.kind);
-  const DDFElementCode secondaries[] = {elements.flat, elements.level, elements.unit_number};
+  const std::vector<DDFElementCode> flats = {elements.flat, elements.unit_number},
+                                    levels = {elements.level};
   for (size_t index = block.tokens.size(); index-- > 0;) {
     const TOKToken& token = block.tokens[index];
     const bool may_be_premise =
@@ -153,7 +154,9 @@ void SLCParseSecondaryInfo(const ClientSettings& settings, TOKTokenBlock& block,
       TOKSplitToken(block, {index++, item->start, tokeniser::ItemKind::kDetermined,
                             tokeniser::Without(elements.streets)});
     }
-    ChangeItems(block.tokens[index].determined, tokeniser::ReplaceBy(secondaries));
+    // The 2 of "Level 2" is not that of Suite 2.
+    ChangeItems(block.tokens[index].determined,
+                tokeniser::ReplaceBy(item->kind == SecondaryKind::kLevel ? levels : flats));
     return;
   }
 }

@@ -39,9 +39,16 @@ const SLGMapEntry* matching::CopyMappedText(std::span<const SLGToken> tokens, Ma
     }
     size_t end = entry.characters.last + 1;
     while (end < limit && matching::IsAlnum(text[end])) ++end;
-    if (entry.characters.first < text.size()) {
-      typed.append(text, entry.characters.first, end - entry.characters.first);
+    if (entry.characters.first >= text.size()) continue;
+
+    // So that "Passefield" is not found to be one letter from Elm.
+    const bool follows_entry = i > 0 && map[i - 1].token == entry.token;
+    const size_t floor = follows_entry ? map[i - 1].characters.last + size_t{1} : 0;
+    size_t start = entry.characters.first;
+    while (start > floor && kernel::IsAnyLetter(text[start]) && kernel::IsAnyLetter(text[start - 1])) {
+      --start;
     }
+    typed.append(text, start, end - start);
   }
   return FindEntry(map, element);
 }

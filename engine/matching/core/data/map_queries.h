@@ -25,7 +25,8 @@ struct DeepestItem {
 
 }  // namespace matching
 
-// What was typed for the element, each piece up to the end of its word; none when it is not mapped.
+// What was typed for the element, each piece with the letters that cling to it; none when it is not
+// mapped.
 std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken> tokens,
                                                        matching::MapView map,
                                                        const DDFElementCode& element);

@@ -110,6 +110,7 @@ void SLGCountryAUSPremiseChecks(SLGInstance& instance, const SLGScriptContext& s
   const auto holds = [&](const BuiltInRule& rule) { return rule.Holds(instance, scored); };
   const bool is_certified = instance.options.Certification;
   MatchValues::Australia& own = match.aus = {};
+  if (!SLGMapHasElement(scored.map, "P11"_element)) return;
   if (!holds(rules.locality) || !holds(rules.postcode) || !holds(rules.state)) return;
 
   const bool type_is_bad = is_certified && (holds(rules.bad_type) || holds(rules.bad_suffix));

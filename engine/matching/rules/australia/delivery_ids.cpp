@@ -251,12 +251,17 @@ KXStatus SLGPartialNoteCandidate(SLGInstance& instance, const LL2Data* record, u
   RETURN_IF_ERROR(EndOfWalk(moved));
   note = {.is_id = true, .is_alone = moved != 0};
 
+  const Options& options = instance.options;
   const uint16_t stage = instance.search.stage;
-  if (stage == AusStage::kExact && instance.options.Certification) {
+  if (stage != AusStage::kExact && stage != AusStage::kTolerant) return 0;
+  // An operator wants to choose from the houses of the street, which its identifier does not have.
+  if (options.verification && !options.DIDMatchesFull) {
+    return id == position ? 0 : SLGPartialAddPosition(instance, objects, position, true);
+  }
+  if (stage == AusStage::kExact && options.Certification) {
     ListId(instance.search.aus_lists, is_group ? kGroupIds : kLocalityIds, id);
   }
-  const bool is_own_locality = stage == AusStage::kExact || stage == AusStage::kTolerant;
-  return is_own_locality ? SLGPartialAddPosition(instance, objects, id) : 0;
+  return SLGPartialAddPosition(instance, objects, id);
 }
 
 KXStatus SLGCountryAUSDeliveryIdStage(SLGInstance& instance) {

@@ -188,6 +188,6 @@ void SLGCountryAUSSecondarySwap(SLGInstance& instance) {
     mapped.element.level = kFlatOrUnit.level;
     mapped.element.tag = kFlatOrUnit.tag;
   }
-  best.match_flags &= ~MatchFlags::kUnusedText;
+  best.match_flags &= ~(MatchFlags::kUnusedText | MatchFlags::kTextBeforePremise);
   best.figures.deficit = SLGScoreUnmatchedInput(instance, best.data, best);
 }

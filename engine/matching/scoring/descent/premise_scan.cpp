@@ -1,5 +1,6 @@
 #include "engine/matching/scoring/descent/premise_scan.h"
 
+#include <algorithm>
 #include <functional>
 
 #include "engine/datafiles/records/merge.h"
@@ -124,6 +125,24 @@ class ScanMatch {
     return 0;
   }
 
+  // The scan passes over a building in which something fits too, as Unit 1 does in number 1. The
+  // building may be meant, unless what is in it was typed whole and by a number of its own.
+  KXStatus TakeBuildingsAbove(ScanPath path) const {
+    const auto numbers = std::ranges::count(instance_.search.premise_stack, false,
+                                            &SLGPremiseStackEntry::textual);
+    if (FitsWhole(path.front()) && numbers != 1) return 0;
+
+    const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
+    for (const LL2MatchItem& item : path.subspan(1)) {
+      uint32_t child = 0;
+      if (FitsText(item) && tree.FirstChild(item.position, &child) == 0 &&
+          tree.Object(child) == datafiles::kPlaceholder) {
+        RETURN_IF_ERROR(SLGScoreDrillPosition(instance_, descent_.CandidateAt(child)));
+      }
+    }
+    return 0;
+  }
+
   // The +4 code of the United States, and the lowest of the Irish places.
   bool RefinesWhatIsAbove(const LL2MatchItem& item) const {
     if (instance_.options.Is(DataSetKind::kUsa)) {
@@ -157,6 +176,7 @@ class ScanMatch {
 
     const ScanPath path = hit.items;
     RETURN_IF_ERROR(NotePartialsAbove(path));
+    RETURN_IF_ERROR(TakeBuildingsAbove(path));
     const LL2MatchItem& node = path.front();
     if (!FitsText(node) && DDFSearchElementList(instance_.Settings().DontScorePoorLeaf,
                                                 {node.object, node.level, node.tag})) {

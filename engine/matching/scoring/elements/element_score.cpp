@@ -237,12 +237,22 @@ bool CollectRow(const MatrixScoring& scoring, size_t number, SLGElementStateTabl
   return is_close || is_empty;
 }
 
+// PremMismatchDontHitScore may name a single sub-item, such as the "Unit" of Unit 2.
+bool MayStayUnmatched(const MatrixScoring& scoring, const SLGScoreEntry& entry) {
+  const auto names_entry = [&](const DDFElementCode& listed) {
+    return kernel::ElementsAgree(listed, entry.element) &&
+           (listed.item == kAnyElement || listed.item == ItemNumber(entry.element));
+  };
+  return entry.traits->PremMismatchDontHitScore &&
+         std::ranges::any_of(scoring.instance.Settings().PremMismatchDontHitScore, names_entry);
+}
+
 void CollectCells(const MatrixScoring& scoring, SLGElementStateTable& states) {
   bool has_premise = false, organisation_matched = false, organisation_unmatched = false;
   for (size_t number = 0; number < scoring.work.entries.size(); ++number) {
     const SLGScoreEntry& entry = scoring.work.entries[number];
     const bool matched = CollectRow(scoring, number, states);
-    const bool costs = !matched && !entry.traits->PremMismatchDontHitScore;
+    const bool costs = !matched && !MayStayUnmatched(scoring, entry);
     if (entry.element.object == datafiles::kPremise) {
       has_premise |= !entry.skipped;
       scoring.request.unmatched += costs;

@@ -73,7 +73,8 @@ bool IsExactInAustralia(const RuleTerm& term, const DDFElementCode& element, Ter
              SLGScoreFromFirstDigit(texts.typed, kStreetPunctuation);
     }
   }
-  const bool is_name = element == DDFElementCode{datafiles::kStreet, 0, 0, 0} ||
+  // The input for an element as a whole has no blanks between its sub-items.
+  const bool is_name = element.object == datafiles::kStreet || element.item == kAnyElement ||
                        (element.object == datafiles::kPlace && element.level == 1);
   if (is_name) texts.KeepAlphanumerics();
   return kernel::EqualFold(texts.known, texts.typed);
