@@ -1,6 +1,6 @@
 // A certified search corrects one thing in an address, and only when it is clear which. Say that
-// "High Road, Sampleton 2998" was typed, Sampleton has a High Street, and another locality of that
-// postcode a High Road. Either the type or the locality is wrong, and so there is no match at all.
+// "Beech Road, Sampleton 2998" was typed, Sampleton has a Beach Road, and another locality of that
+// postcode a Beech Road. Either the name or the locality is wrong, and so there is no match at all.
 #pragma once
 
 #include "engine/matching/scoring/position/rule_evaluation.h"
