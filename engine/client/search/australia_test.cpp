@@ -12,11 +12,11 @@ namespace {
 
 using Aus = ElementFlags::Aus;
 
-  struct Case {
-    const char* input;
-    const char* answer;  // the code, the confidence and the lines
-    uint32_t road = 0;   // the flags that say by which stage, or why not
-  };
+struct Case {
+  const char* input;
+  const char* answer;  // the code, the confidence and the lines
+  uint32_t road = 0;   // the flags that say by which stage, or why not
+};
 
 ClientSetup Real(const char* map = "AUS", const char* settings = "",
                  uint32_t engine = framework::kBatchEngine) {
@@ -53,10 +53,11 @@ class Australia : public ClientTest {
 
   // Installs streets that are hard to tell apart in the place of the samples.
   void InstallLookalikes(const std::string& more_settings = "") const {
-    const std::string set = "@set AUS date=15/03/2026 scheme=0\n@order\nL1 L2 C1 S1 P1 P4\n"
-                            "@settings file=" SAMPLE_SETTINGS "/common.ini " SAMPLE_SETTINGS
-                            "/australian.ini " SAMPLE_SETTINGS "/aus.ini\n" +
-                            more_settings + R"(@data
+    const std::string set =
+        "@set AUS date=15/03/2026 scheme=0\n@order\nL1 L2 C1 S1 P1 P4\n"
+        "@settings file=" SAMPLE_SETTINGS "/common.ini " SAMPLE_SETTINGS
+        "/australian.ini " SAMPLE_SETTINGS "/aus.ini\n" +
+        more_settings + R"(@data
 L11:VIC; L21:Port Example; L23:Dunefield\Highmoor; C11:3997; C12:3997\3995; S11:Jetty^Road\Pier^Road; P11:4
 ; S11:Marine^Street; P11:8
 ; S11:Beach^Road; P11:2
@@ -92,48 +93,49 @@ builtin=yes
   }
 };
 
-  constexpr Case kSampleCases[] = {
-      {"12 High Street,Sampleton VIC", "R9 12 High Street|Sampleton VIC 3998"},
-      {"12 High Street,NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
-      {"12 High Street,Sampleton", "M9 12 High Street|Sampleton"},
-      {"12 High St Sampleton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
-      {"12 High Street Sampleton 2998", "R9 12 High Street|Sampleton NSW 2998"},
-      {"12 Hihg Street,Sampelton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
-      {"12 High Road,Sampleton NSW 2998", "R5 12 High Street|Sampleton NSW 2998"},
-      {"12 High Street,Sampleton NSW 2999", "R5 12 High Street|Sampleton NSW 2998"},
-      {"3 Station Road,Sampleton NSW 2998", "N5 3 Station Road|Sampleton NSW 2998"},
-      {"Lot 7 Wattle Court,Sampleton NSW 2998", "R9 Lot 7|Wattle Court|Sampleton NSW 2998"},
-      {"Lookout Lodge Summit Drive Mount Sample NSW",
-       "R9 Lookout Lodge|Summit Drive|Mount Sample NSW 2996"},
-      {"PO Box 3 Sampleton NSW 2998", "R9 PO Box 3|Sampleton NSW 2998"},
-      {"RMB 102,Exampleton NSW 2997", "R9 RMB 102|Exampleton NSW 2997"},
-      {"Care PO Exampleton,Exampleton NSW 2997", "R9 Care PO Exampleton|Exampleton NSW 2997"},
-      {"PO Box 1001,Anytown NSW 2999", "P5 Anytown NSW 2999"},
+constexpr Case kSampleCases[] = {
+    {"12 High Street,Sampleton VIC", "R9 12 High Street|Sampleton VIC 3998"},
+    {"12 High Street,NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
+    {"12 High Street,Sampleton", "M9 12 High Street|Sampleton"},
+    {"12 High St Sampleton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
+    {"12 High St Sampleton VIC,3998", "R9 12 High Street|Sampleton VIC 3998"},
+    {"12 High Street Sampleton 2998", "R9 12 High Street|Sampleton NSW 2998"},
+    {"12 Hihg Street,Sampelton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
+    {"12 High,Sampleton NSW 2998", "R5 12 High Street|Sampleton NSW 2998"},
+    {"12 High Road,Sampleton NSW 2998", "P9 High Road|Sampleton NSW 2998", Aus::kLocalityMatch},
+    {"12 High Street,Sampleton NSW 2999", "R5 12 High Street|Sampleton NSW 2998"},
+    {"3 Station Road,Sampleton NSW 2998", "N5 3 Station Road|Sampleton NSW 2998"},
+    {"Lot 7 Wattle Court,Sampleton NSW 2998", "R9 Lot 7|Wattle Court|Sampleton NSW 2998"},
+    {"Lookout Lodge Summit Drive Mount Sample NSW",
+     "R9 Lookout Lodge|Summit Drive|Mount Sample NSW 2996"},
+    {"PO Box 3 Sampleton NSW 2998", "R9 PO Box 3|Sampleton NSW 2998"},
+    {"RMB 102,Exampleton NSW 2997", "R9 RMB 102|Exampleton NSW 2997"},
+    {"Care PO Exampleton,Exampleton NSW 2997", "R9 Care PO Exampleton|Exampleton NSW 2997"},
+    {"PO Box 1001,Anytown NSW 2999", "P5 Anytown NSW 2999"},
 
-      {"2/14 High St,Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
-      {"u 2 14 High St Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
-      {"Flat 2,14 High St,Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
-      {"Unit 9,3 High Street,Sampleton NSW 2998", "R5 Unit 9|3 High Street|Sampleton NSW 2998"},
-      {"Shop 3,14 High Street,Sampleton NSW 2998", "R5 Shop 3|14 High Street|Sampleton NSW 2998",
-       Aus::kSecondarySwapped},
-      {"Shop 3,16 High Street,Sampleton NSW 2998",
-       "R5 Sample House|Shop 3|16 High Street|Sampleton NSW 2998", Aus::kSecondarySwapped},
-      {"Suite 1,Level 2,20 Market Square,Sampleton NSW",
-       "R9 Sample Accountants|Exchange Tower|Suite 1 Level 2|20 Market Square|Sampleton NSW 2998"},
-      {"20 Market Square,Sampleton NSW", "R5 Exchange Tower|20 Market Square|Sampleton NSW 2998"},
+    {"2/14 High St,Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
+    {"u 2 14 High St Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
+    {"Flat 2,14 High St,Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
+    {"Unit 9,3 High Street,Sampleton NSW 2998", "R5 Unit 9|3 High Street|Sampleton NSW 2998"},
+    {"Shop 3,14 High Street,Sampleton NSW 2998", "R5 Shop 3|14 High Street|Sampleton NSW 2998",
+     Aus::kSecondarySwapped},
+    {"Shop 3,16 High Street,Sampleton NSW 2998",
+     "R5 Sample House|Shop 3|16 High Street|Sampleton NSW 2998", Aus::kSecondarySwapped},
+    {"Suite 1,Level 2,20 Market Square,Sampleton NSW",
+     "R9 Sample Accountants|Exchange Tower|Suite 1 Level 2|20 Market Square|Sampleton NSW 2998"},
+    {"20 Market Square,Sampleton NSW", "R5 Exchange Tower|20 Market Square|Sampleton NSW 2998"},
 
-      {"230 Creek Road,Sampleton NSW 2998", "R9 230 Creek Road|Exampleton NSW 2997",
-       Aus::kBordering},
-      // Sampleton has 5-7, so the 5 of Exampleton is not meant.
-      {"5 High Street,Sampleton NSW 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
-      // Both are neighbours, but the postcode is that of the other.
-      {"230 Creek Road,Sampleton NSW 2999", "O5 Sampleton NSW"},
+    {"230 Creek Road,Sampleton NSW 2998", "R9 230 Creek Road|Exampleton NSW 2997", Aus::kBordering},
+    // Sampleton has 5-7, so the 5 of Exampleton is not meant.
+    {"5 High Street,Sampleton NSW 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
+    // Both are neighbours, but the postcode is that of the other.
+    {"230 Creek Road,Sampleton NSW 2999", "O5 Sampleton NSW"},
 
-      {"99 High Street,Sampleton NSW 2998", "P9 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
-      {"9 Nowhere Street,Sampleton NSW 2998", "P9 Nowhere Street|Sampleton NSW 2998",
-       Aus::kLocalityMatch},
-      {"PO Box 99,Sampleton NSW 2998", "P9 PO Box 99|Sampleton NSW 2998", Aus::kLocalityMatch},
-      {"9 Nowhere,Sampleton NSW 2998", "P5 Sampleton NSW 2998"}};
+    {"99 High Street,Sampleton NSW 2998", "P9 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
+    {"9 Nowhere Street,Sampleton NSW 2998", "P9 Nowhere Street|Sampleton NSW 2998",
+     Aus::kLocalityMatch},
+    {"PO Box 99,Sampleton NSW 2998", "P9 PO Box 99|Sampleton NSW 2998", Aus::kLocalityMatch},
+    {"9 Nowhere,Sampleton NSW 2998", "P5 Sampleton NSW 2998"}};
 
 TEST_F(Australia, EachStageFindsItsAddressesWhateverWasSearchedBefore) {
   const TestClient client(Real());
@@ -160,9 +162,11 @@ TEST_F(Australia, TheCallersSettingsChangeTheAnswer) {
     const char* settings;
     Case search;
   } rows[] = {
-      {"Certification=No", {"99 High Street,Sampleton NSW 2998", "P5 High Street|Sampleton NSW 2998"}},
+      {"Certification=No",
+       {"99 High Street,Sampleton NSW 2998", "P5 High Street|Sampleton NSW 2998"}},
       {"DIDMatchesFull=Yes",
-       {"99 High Street,Sampleton NSW 2998", "R9 High Street|Sampleton NSW 2998", Aus::kGroupMatch}},
+       {"99 High Street,Sampleton NSW 2998", "R9 High Street|Sampleton NSW 2998",
+        Aus::kGroupMatch}},
       {"RetainSecondaryType=No",
        {"Shop 3,14 High St,Sampleton NSW 2998", "R5 Unit 3|14 High Street|Sampleton NSW 2998"}},
       {"IdenticalFlatUnitTypes=Unit,Apartment",
@@ -195,7 +199,8 @@ TEST_F(Australia, AnOperatorGetsTheStreetInThePlaceOfItsIdentifier) {
 TEST_F(Australia, LookalikesAreToldApartOrRefused) {
   InstallLookalikes();
   const Case cases[] = {
-      {"4 Pier Road,Port Example VIC 3997", "R9 4 Jetty Road|Port Example VIC 3997", Aus::kRescored},
+      {"4 Pier Road,Port Example VIC 3997", "R9 4 Jetty Road|Port Example VIC 3997",
+       Aus::kRescored},
       {"3 Rabbit Lane,Highmoor VIC 3995", "R9 3 Sandy Lane|Dunefield VIC 3997",
        Aus::kRescored | Aus::kBordering},
       // Two neighbours have it.
@@ -225,8 +230,9 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
 TEST_F(Australia, WithoutADictionaryStageARivalStreetIsLookedFor) {
   InstallLookalikes("[Velmora]\nEngines=TDa\n+TDa\n+TDa\n+TDa\n+TDa\n+TDa\n+TDa\n");
   // Port Example has a Beach Road, and too many streets to try them all.
-  const Case cases[] = {{"6 Rear Beech Road,Port Example VIC 3997", "K0", Aus::kNoResult},
-{"8 Rear Marine Road,Dunefield VIC 3997", "R5 8 Marine Road|Farside VIC 3997"}};
+  const Case cases[] = {
+      {"6 Rear Beech Road,Port Example VIC 3997", "K0", Aus::kNoResult},
+      {"8 Rear Marine Road,Dunefield VIC 3997", "R5 8 Marine Road|Farside VIC 3997"}};
   Expect(TestClient(Real()), cases);
 }
 

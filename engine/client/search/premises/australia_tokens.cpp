@@ -107,12 +107,12 @@ class BoundarySearch {
   }
 
   void SLCSplitState(size_t index, size_t start, size_t length, bool backwards) {
-    if (index == 0) {
+    const bool has_street = HoldsMoreThanLocality(index, start);
+    if (index == 0 && !has_street) {
       index = MoveToEnd(block_, 0);
       if (backwards && boundary_.token > 0u) --*boundary_.token;
     }
     if (start > 0) {
-      const bool has_street = HoldsMoreThanLocality(index, start);
       if (!backwards) boundary_ = has_street ? Boundary{index + 1, 1} : Boundary{index};
       if (!TOKSplitToken(block_,
                          {index, start, ItemKind::kDetermined, ReplaceBy(elements_.localities)}))

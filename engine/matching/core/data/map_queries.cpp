@@ -45,7 +45,8 @@ const SLGMapEntry* matching::CopyMappedText(std::span<const SLGToken> tokens, Ma
     const bool follows_entry = i > 0 && map[i - 1].token == entry.token;
     const size_t floor = follows_entry ? map[i - 1].characters.last + size_t{1} : 0;
     size_t start = entry.characters.first;
-    while (start > floor && kernel::IsAnyLetter(text[start]) && kernel::IsAnyLetter(text[start - 1])) {
+    while (start > floor && kernel::IsAnyLetter(text[start]) &&
+           kernel::IsAnyLetter(text[start - 1])) {
       --start;
     }
     typed.append(text, start, end - start);

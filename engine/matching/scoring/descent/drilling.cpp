@@ -151,12 +151,3 @@ KXStatus SLGScoreCandidate(SLGInstance& instance, LL2Data& record,
   return matching::RulesOfCountry(instance.options.kind)
       .ScoreCandidate(instance, record, candidate);
 }
-
-KXStatus SLGScorePositionList(SLGInstance& instance, std::span<const uint32_t> positions) {
-  SLGClearRetainedScores(instance);
-  for (const uint32_t position : positions) {
-    RETURN_IF_ERROR(
-        matching::ReadAndScore(instance, {.position = position & ~datafiles::kPositionMark}));
-  }
-  return 0;
-}

@@ -37,6 +37,3 @@ struct Descent {
 // The one way by which addresses reach the choice of the best match.
 [[nodiscard]] KXStatus SLGScoreCandidate(SLGInstance& instance, LL2Data& record,
                                          const matching::Candidate& candidate);
-// Scores the addresses at the positions, whether or not they have been candidates before.
-[[nodiscard]] KXStatus SLGScorePositionList(SLGInstance& instance,
-                                            std::span<const uint32_t> positions);

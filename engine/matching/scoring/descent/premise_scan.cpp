@@ -128,8 +128,8 @@ class ScanMatch {
   // The scan passes over a building in which something fits too, as Unit 1 does in number 1. The
   // building may be meant, unless what is in it was typed whole and by a number of its own.
   KXStatus TakeBuildingsAbove(ScanPath path) const {
-    const auto numbers = std::ranges::count(instance_.search.premise_stack, false,
-                                            &SLGPremiseStackEntry::textual);
+    const auto numbers =
+        std::ranges::count(instance_.search.premise_stack, false, &SLGPremiseStackEntry::textual);
     if (FitsWhole(path.front()) && numbers != 1) return 0;
 
     const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
