@@ -101,7 +101,7 @@ constexpr Case kSampleCases[] = {
     {"12 High St Sampleton VIC,3998", "R9 12 High Street|Sampleton VIC 3998"},
     {"12 High Street Sampleton 2998", "R9 12 High Street|Sampleton NSW 2998"},
     {"12 Hihg Street,Sampelton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
-    {"12 High,Sampleton NSW 2998", "R5 12 High Street|Sampleton NSW 2998"},
+    {"12 High,Sampleton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
     {"12 High Road,Sampleton NSW 2998", "P9 High Road|Sampleton NSW 2998", Aus::kLocalityMatch},
     {"12 High Street,Sampleton NSW 2999", "R5 12 High Street|Sampleton NSW 2998"},
     {"3 Station Road,Sampleton NSW 2998", "N5 3 Station Road|Sampleton NSW 2998"},
