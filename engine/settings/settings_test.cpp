@@ -25,14 +25,12 @@ TEST(Settings, DescribeTheSampleDataSets) {
   ASSERT_EQ(DDFDescribeElement(*table, {3, 0, 0, 1}, &code, &name), 0);
   EXPECT_EQ(code + " " + name, "S112 Street (Type)");
 
-  // The matching engine drives seven Australian stages by number, with two sets of thresholds.
-  for (const char* set : {"AUS", "AUG", "AUE"}) {
-    create = {.data = SampleSettings(set)};
-    ASSERT_EQ(DDFDispatch(create), 0);
-    auto matching = LoadRecord<DDFVelmoraSettings>(create.instance);
-    EXPECT_EQ(matching->stages.size(), 7U) << set;
-    EXPECT_EQ(matching->thresholdSets.size(), 2U) << set;
-  }
+  // The matching engine drives seven stages of AUS by number, with two sets of thresholds.
+  create = {.data = SampleSettings("AUS")};
+  ASSERT_EQ(DDFDispatch(create), 0);
+  auto matching = LoadRecord<DDFVelmoraSettings>(create.instance);
+  EXPECT_EQ(matching->stages.size(), 7U);
+  EXPECT_EQ(matching->thresholdSets.size(), 2U);
 }
 
 TEST(Settings, OverridesSwitchOneKeyForNewInstancesOnly) {

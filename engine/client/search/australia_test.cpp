@@ -54,7 +54,7 @@ class Australia : public ClientTest {
   // Installs streets that are hard to tell apart in the place of the samples.
   void InstallLookalikes(const std::string& more_settings = "") const {
     const std::string set =
-        "@set AUS date=15/03/2026 scheme=0\n@order\nL1 L2 C1 S1 P1 P4\n"
+        "@set AUS date=15/03/2026 scheme=0\n@order\nL1 L2 C1 S1 P1 P3 P4\n"
         "@settings file=" SAMPLE_SETTINGS "/common.ini " SAMPLE_SETTINGS
         "/australian.ini " SAMPLE_SETTINGS "/aus.ini\n" +
         more_settings + R"(@data
@@ -69,6 +69,7 @@ L11:VIC; L21:Port Example; L23:Dunefield\Highmoor; C11:3997; C12:3997\3995; S11:
 ; S11:Noel^Avenue; P11:1
 ; P11:1; P41:Unit^{1..5}
 ; P11:7; P41:Unit^7
+; P11:9; P31:Level^2; P41:Suite^{2..6/2}
 ; S11:First^Avenue; P11:1
 ; S11:Second^Avenue; P11:1
 ; S11:Third^Avenue; P11:1
@@ -221,6 +222,8 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
       {"Unit 3,1 Noel Avenue,Port Example VIC", "R9 Unit 3|1 Noel Avenue|Port Example VIC 3997"},
       {"3/1 Nole Avenue,Port Example VIC 3997", "R9 Unit 3|1 Noel Avenue|Port Example VIC 3997"},
       {"7 Noel Avenue,Port Example VIC", "P9 7 Noel Avenue|Port Example VIC 3997"},
+      {"Suite 6,Level 2,9 Noel Avenue,Port Example VIC",
+       "R9 Suite 6 Level 2|9 Noel Avenue|Port Example VIC 3997"},
       {"2 Dune Lane,Port Example VIC", "P9 Dune Lane|Port Example VIC 3997", Aus::kGroupMatch}};
   const TestClient client(Real());
   Expect(client, cases);
