@@ -1,0 +1,56 @@
+#include "apps/zelmigrate/conversion/layout.h"
+
+#include "kernel/text/text.h"
+
+namespace migration {
+
+std::string Layout::Read(const std::string& key) {
+  return kernel::IniValue(input, old_section.c_str(), key.c_str());
+}
+
+std::string Layout::ReadInherited(const char* key) {
+  KXIni with_defaults = input;
+  KXIniSetMode(with_defaults, 0);
+  return kernel::IniValue(with_defaults, old_section.c_str(), key);
+}
+
+bool Layout::Has(const std::string& key) {
+  return !kernel::IniLines(input, old_section.c_str(), key.c_str()).empty();
+}
+
+bool Layout::IsOn(const char* key) { return KXIniGetBool(input, old_section.c_str(), key, false); }
+
+int32_t Layout::Number(const char* key) { return KXIniGetLong(input, old_section.c_str(), key, 0); }
+
+std::string Layout::ReadElements(const std::string& key) {
+  std::string value = Read(key);
+  if (value.size() <= kLongestOldValue) return value;
+
+  log.Error(kernel::Format("\"%s\" has %zu characters; what follows the first %zu is left out.",
+                           key.c_str(), value.size(), kLongestOldValue));
+  // Half a token could be taken for another one.
+  const size_t blank = value.find_last_of(" \t", kLongestOldValue);
+  value.resize(blank == std::string::npos ? 0 : blank);
+  return value;
+}
+
+std::vector<std::string> Layout::DataSetLines() {
+  if (!IsOn("DataSets")) return {};
+  std::vector<std::string> lines = kernel::IniLines(input, old_section.c_str(), "DataSets");
+  lines.erase(lines.begin());
+  for (std::string& line : lines) line = kernel::Upper(kernel::Trim(line));
+  return lines;
+}
+
+void Layout::Write(const std::string& key, const std::string& value) {
+  WriteSetting(prefix + key, value);
+}
+
+void Layout::WriteFlag(const std::string& key, bool value) { Write(key, value ? "Yes" : "No"); }
+
+void Layout::WriteSetting(const std::string& key, const std::string& value) {
+  if (KXIniSetStr(output, new_section.c_str(), key.c_str(), value.c_str()) == 0) return;
+  log.Error("Internal problem writing keyword to output INI: \"" + key + " = " + value + "\"\n");
+}
+
+}  // namespace migration

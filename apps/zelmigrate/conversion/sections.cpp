@@ -1,0 +1,137 @@
+#include "apps/zelmigrate/conversion/sections.h"
+
+#include <algorithm>
+
+#include "apps/zelmigrate/conversion/data_mapping.h"
+#include "apps/zelmigrate/conversion/lines.h"
+#include "apps/zelmigrate/conversion/options.h"
+#include "apps/zelmigrate/conversion/settings.h"
+#include "kernel/error.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
+
+namespace migration {
+
+namespace {
+
+constexpr size_t kLongestOldName = 70;
+// A count beyond this is damage, and would fill the configuration with empty lines.
+constexpr int kMostOldLines = 1000;
+
+// Whoever picked the wrong file learns so at the top of the log.
+void WarnOfStrangeContent(std::string_view old_file, Log& log) {
+  constexpr std::string_view kTextControls = "\t\n\f\r\x1A";
+  const bool is_binary = std::ranges::any_of(old_file, [&](char c) {
+    return static_cast<uint8_t>(c) < ' ' && kTextControls.find(c) == std::string_view::npos;
+  });
+  if (is_binary) log.Warning("The input file holds binary data; it may be damaged or of another kind.");
+
+  size_t longest = 0, length = 0;
+  for (char c : old_file) {
+    length = c == '\r' || c == '\n' ? 0 : length + 1;
+    longest = std::max(longest, length);
+  }
+  constexpr size_t kLongestOldFileLine = 2 * kLongestOldValue;
+  if (longest > kLongestOldFileLine) {
+    log.Warning(kernel::Format("The input file has a line of %zu characters; it may be damaged.", longest));
+  }
+}
+
+KXStatus MIGCreateSection(Layout& layout) {
+  std::string comment = layout.Read("Comment");
+  if (comment.empty()) comment = "(Converted from a UK configuration file -- no previous comment)";
+  if (kernel::EqualNoCase(layout.old_section, KXDefaultSection())) {
+    layout.new_section = KXDefaultSection();
+    comment += " (Converted from UK INI file)";
+  } else {
+    layout.new_section = "Imported-" + layout.old_section.substr(0, kLongestOldName);
+  }
+  if (const KXStatus status = KXIniAddSection(layout.output, layout.new_section.c_str(), nullptr)) {
+    layout.log.Error("UNABLE TO CREATE NEW SECTION");
+    return status;
+  }
+
+  layout.log.Write(" -> \"[" + layout.new_section + "]\"\n");
+  layout.Write("Comment", comment.substr(0, kLongestOldValue));
+  // These tell the editor that the section is a layout, in the first form of address.
+  layout.Write("Configured", "200");
+  layout.Write("CDFVersion", "1");
+  layout.Write("CDFVariation", "1");
+  return 0;
+}
+
+NoCounty ReadNoCounty(Layout& layout) {
+  const std::string setting = layout.ReadInherited("NoCounty");
+  if (kernel::EqualNoCase(setting, "IfOptional")) return NoCounty::kIfOptional;
+  return kernel::EqualNoCase(setting, "Always") ? NoCounty::kAlways : NoCounty::kNever;
+}
+
+KXStatus ConvertLayout(Layout& layout, uint16_t input_type) {
+  RETURN_IF_ERROR(MIGChooseDataMapping(layout, input_type));
+  RETURN_IF_ERROR(MIGCreateSection(layout));
+  layout.no_county = ReadNoCounty(layout);
+
+  MIGConvertLines(layout, LineKind::kAddress);
+  if (layout.addenza_lines > 0 && MIGCheckDataSets(layout)) {
+    layout.log.Write("\n");
+    MIGConvertLines(layout, LineKind::kAddenza);
+  } else {
+    layout.addenza_lines = 0;
+  }
+  layout.Write("AddressLineCount", std::to_string(layout.address_lines + layout.addenza_lines));
+  layout.Write("AddenzaLines", std::to_string(layout.addenza_lines));
+
+  MIGConvertOptions(layout);
+  MIGConvertPasteKeys(layout);
+  return MIGConvertSettings(layout);
+}
+
+KXStatus ConvertSection(Layout layout, uint16_t input_type) {
+  const std::string name = "\"[" + layout.old_section + "]\"";
+  layout.address_lines = static_cast<uint16_t>(layout.Number("AddressLines"));
+  layout.addenza_lines = static_cast<uint16_t>(layout.Number("AddenzaLines"));
+  if (layout.address_lines == 0) {
+    layout.log.Write("\nNo address layout in section:  " + name + "\n" + kRule);
+    return 0;
+  }
+
+  layout.log.Write("\nPROCESSING SECTION: " + name);
+  KXStatus status = 0;
+  if (const int lines = layout.address_lines + layout.addenza_lines; lines > kMostOldLines) {
+    layout.log.Error(kernel::Format("A layout cannot have %d lines.  Section omitted.", lines));
+  } else {
+    status = ConvertLayout(layout, input_type);
+  }
+  layout.log.Write("\n\nFINISHED SECTION " + name + "\n" + kRule);
+  return status;
+}
+
+}  // namespace
+
+KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIni output, Log& log) {
+  return kernel::AtDoor([&] {
+    WarnOfStrangeContent(old_file, log);
+    KXIni input = kernel::IniFromText(old_file);
+    KXIniSetMode(input, kIniNoDefault);
+    KXIniSetMode(output, kIniNoDefault);
+    const std::vector<std::string> sections = kernel::IniSections(input);
+    if (sections.empty()) {
+      log.Error(
+          " Input file does not contain any sections.\n\n"
+          "                ************************\n"
+          "                ** ABORTING MIGRATION **\n"
+          "                ************************\n");
+      return kNoSections;
+    }
+
+    log.Write(input_type == 0 ? "\n\nInput file type determined automatically..."
+                              : "\n\nInput file type specified manually...");
+    if (input_type == 0) input_type = DetectInputType(input, log);
+    for (const std::string& section : sections) {
+      RETURN_IF_ERROR(ConvertSection({input, output, log, section}, input_type));
+    }
+    return 0;
+  });
+}
+
+}  // namespace migration

@@ -1,0 +1,185 @@
+// The migrator as a script runs it, without a display, and as a person uses its pages.
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+
+#include <sstream>
+
+#include "apps/forms/testing/form_user.h"
+#include "apps/zelmigrate/pages.h"
+#include "apps/zelmigrate/program.h"
+#include "kernel/testing/test_folder.h"
+
+namespace {
+
+using testing::AllOf;
+using testing::EndsWith;
+using testing::HasSubstr;
+
+size_t Occurrences(const std::string& text, const std::string& part) {
+  size_t count = 0;
+  for (size_t at = 0; (at = text.find(part, at)) != std::string::npos; ++at) ++count;
+  return count;
+}
+
+// In a folder with copies of the sample's old layouts and of its configuration.
+class Zelmigrate : public testing::Test {
+ protected:
+  Zelmigrate() {
+    std::filesystem::current_path(folder.Path());
+    std::filesystem::copy(OLD_LAYOUTS, ".");
+    std::filesystem::copy(ZEL_SAMPLE_DATA "/kxwserve.ini", ".");
+    before = folder.Read("kxwserve.ini") + "[Long]\nKey=" + std::string(5000, 'x') + "\n";
+    folder.Write("kxwserve.ini", before);
+  }
+
+  // The exit status; what it says is in the file "said".
+  int Shell(const std::string& command) const {
+    const std::string line = "env -u DISPLAY -u WAYLAND_DISPLAY -u QT_QPA_PLATFORM " + command;
+    return WEXITSTATUS(std::system((line + " >said 2>&1").c_str()));
+  }
+  int Migrate(const std::string& arguments) const { return Shell("'" ZELMIGRATE "' " + arguments); }
+
+  static int32_t Pages() {
+    char name[] = "zelmigrate";
+    char* arguments[] = {name, nullptr};
+    return migration::MIGMain(1, arguments);
+  }
+
+  const TestFolder folder;
+  std::string before;
+};
+
+TEST_F(Zelmigrate, ImportsTheSampleSoThatTheEngineFormatsWithIt) {
+  ASSERT_EQ(Migrate("-Q -X old_layouts.txt " + folder.Path("kxwserve.ini")), 0);
+  EXPECT_EQ(folder.Read("said"), "");
+  EXPECT_EQ(folder.Read("kxwserve.bak"), before);
+
+  const std::string after = folder.Read("kxwserve.ini");
+  for (const char* line :
+       {"\nGBNAddressLine1=N23,N21,N11\r", "\nGBNPasteLine1={Tab}\r", "\n+ALT+U [Imported-Main,GBN]\r",
+        "\nDataMappings=GB0,United Kingdom 0,GBR+GBRGAS\r\n+GBR,United Kingdom,GBR\r"}) {
+    EXPECT_THAT(after, HasSubstr(line));
+  }
+  std::istringstream old_lines(before);
+  for (std::string line; std::getline(old_lines, line);) {
+    if (!line.starts_with("DataMappings=")) EXPECT_NE(after.find(line + "\r\n"), after.npos) << line;
+  }
+
+  const std::string log = folder.Read("kwimport.log");
+  EXPECT_THAT(log, AllOf(HasSubstr(" ERRORS  : 2\r\n Warnings: 3\r\n"),
+                         HasSubstr("command line.)\r\n (Extended logging enabled.)\r\n"),
+                         HasSubstr("No address layout in section:  \"[Window]\"")));
+  EXPECT_EQ(Occurrences(log, "\n****  ERROR:"), 2u);
+  EXPECT_EQ(Occurrences(log, "\n****  WARNING:"), 3u);
+
+  folder.Write("zelcore.ini", "[KXDefault]\nProgDir=.\n[Sample]\nUseLocalComms=Yes\n");
+  EXPECT_EQ(Shell("'" SHOW_ADDRESSES "' --config zelcore.ini "
+                  "--layout Imported-Main GBN alex sample, 12 high street, anytown"),
+            0);
+  EXPECT_THAT(folder.Read("said"), AllOf(HasSubstr("Mr Alex Sample"), HasSubstr("12 High Street")));
+}
+
+TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
+  folder.Write("none.ini", "No sections.\n");
+  const struct {
+    const char* preparation;
+    const char* arguments;
+    int status;
+    const char* said;
+  } cases[] = {
+      {"true", "a b c", 1, "ZELMIGRATE: [-Q] [-F|-S]"},
+      {"true", "-help", 1, "-X enables extended logging"},
+      {"true", "-Z old_layouts", 255, "zelmigrate: "},
+      {"true", "", 1, "display"},
+      {"true", "gone", 255, "Unable to open input file for reading"},
+      {"true", "old_layouts gone", 255, "Unable to open output file for writing"},
+      {"true", "-Q -S none", 255, "does not contain any sections"},
+      {"mkdir kxwserve.bak", "old_layouts", 255, "No backup made."},
+      {"true", "-Q old_layouts", 255, "zelmigrate: "},
+      {"rm kwimport.log; mkdir kwimport.log", "-S old_layouts", 255, "Unable to open log file"},
+  };
+  for (const auto& [preparation, arguments, status, said] : cases) {
+    ASSERT_EQ(Shell(preparation), 0);
+    EXPECT_EQ(Migrate(arguments), status) << arguments;
+    EXPECT_THAT(folder.Read("said"), HasSubstr(said)) << arguments;
+    EXPECT_EQ(folder.Read("kxwserve.ini"), before) << arguments;
+  }
+
+  EXPECT_EQ(Migrate("-Q -F old_layouts"), 0) << "without log and backup";
+  EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-Main]"));
+}
+
+TEST_F(Zelmigrate, ThePagesImportAFileThatWasFoundAndShowTheLog) {
+  FormUser user;
+  setenv("HOME", folder.Path().c_str(), 1);
+  for (const char* subfolder : {"TAVELIN/Office", "TAVELIN/Batch"}) {
+    std::filesystem::create_directories(subfolder);
+    std::filesystem::copy(OLD_LAYOUTS, subfolder);
+  }
+  folder.Write("TAVELIN/Batch/batch.id", "");
+  folder.Write("TAVELIN/vurived.ini", "");
+  const std::string found = folder.Path("TAVELIN/Office/old_layouts.ini");
+
+  const int32_t result = user.Run(Pages, [&] {
+    user.Answer();
+    EXPECT_THAT(user.Items("The following standard configuration files were found:"),
+                testing::ElementsAre(found));
+    user.Press("Return");
+    EXPECT_EQ(user.Answer().text, "Could not find input file.");
+    user.Choose("The following standard configuration files were found:", 0);
+    EXPECT_EQ(user.Text("Input File:"), found);
+    user.Screenshot("migrate-input");
+    user.Click("Next>");
+
+    EXPECT_EQ(user.Status(), "Name of output V6 configuration");
+    EXPECT_EQ(user.Text("Backup:"), folder.Path("kxwserve.bak"));
+    user.Screenshot("migrate-output");
+    user.Fill("Backup:", found);
+    user.Click("Finish");
+    EXPECT_THAT(user.Answer(forms::kNo).text, HasSubstr("No backup made."));
+    EXPECT_EQ(user.Status(), "Problem opening files");
+    user.Click("Yes");
+    EXPECT_FALSE(user.IsEnabled("Backup:"));
+    user.Click("Finish");
+    EXPECT_EQ(user.Answer().title, "Finished");
+
+    constexpr int kLogLines = 4;
+    user.Click("Previous");
+    EXPECT_THAT(user.Text(kLogLines), HasSubstr("to terminate lines: ';'"));
+    user.Click("Next");
+    EXPECT_EQ(user.Answer(forms::kYes).title, "End of file");
+    EXPECT_THAT(user.Text(kLogLines), HasSubstr("This layout includes the Organisation."));
+    user.Screenshot("migrate-log");
+    user.Click("Done");
+  });
+
+  EXPECT_EQ(result, migration::kFinish);
+  EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-Main]"));
+  EXPECT_THAT(folder.Read("kwimport.log"), HasSubstr("(output file not backed up)"));
+  EXPECT_EQ(folder.Read("TAVELIN/Office/old_layouts.ini"), folder.Read("old_layouts.ini"));
+}
+
+TEST_F(Zelmigrate, ThePagesAskForAnOutputFileAndCanBeLeft) {
+  std::filesystem::rename("kxwserve.ini", "other.ini");
+  FormUser user(FormUser::Look::kLargeFont);
+  const int32_t result = user.Run(Pages, [&] {
+    user.Answer();
+    user.Type("old_layouts.ini");
+    user.Press("Return");
+    EXPECT_EQ(user.Text("Target File:"), "(no file selected)");
+    user.Screenshot("migrate-no-output");
+    user.Click("Browse");
+    user.ChooseFile(folder.Path("other.ini"));
+    EXPECT_THAT(user.Text("Backup:"), EndsWith("other.bak"));
+    user.Press("Alt+B");
+    EXPECT_THAT(user.Text("Input File:"), EndsWith("old_layouts.ini"));
+    user.Press("Esc");
+    user.Answer(forms::kNo);
+    user.Click("Cancel");
+    EXPECT_EQ(user.Answer(forms::kYes).title, "Quit import utility");
+  });
+  EXPECT_EQ(result, migration::kAbandon);
+  EXPECT_EQ(folder.Read("other.ini"), before);
+}
+
+}  // namespace
