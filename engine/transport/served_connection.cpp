@@ -33,6 +33,7 @@ KXStatus ServedConnection::Arrived(const COMMessage& message) {
     // A continuation that comes after the handler's end has lost its purpose.
     if (message.code == 0 && state_ == State::kIdle && store_.Next() == nullptr) return 0;
     if (store_.Bytes() + message.bytes.size() > kWaitingLimit) return kMessageTooLong;
+    if (message.code != 0) sends_ahead = store_.Next() != nullptr;
     store_.Append(message);
     received_ += message.bytes.size();
     code = QueueNext();

@@ -2,6 +2,7 @@
 // it, one message at a time.
 #pragma once
 
+#include <atomic>
 #include <memory>
 #include <string>
 
@@ -37,6 +38,8 @@ class ServedConnection final : public COMConnection,
   // For server threads: has the next request handled, or answers it with the error given.
   void ServeNext(KXStatus refusal = 0);
   std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
+  // Its client sends requests without waiting for their answers, which ours never do.
+  std::atomic<bool> sends_ahead = false;
 
   // For the handler.
   [[nodiscard]] KXStatus Reply(const COMMessage& reply);

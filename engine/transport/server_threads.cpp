@@ -54,11 +54,21 @@ void ServerThreads::Add(std::shared_ptr<ServedConnection> connection) {
   }
 }
 
-std::shared_ptr<ServedConnection> ServerThreads::TakeFirst() {
-  std::shared_ptr<ServedConnection> connection = std::move(first_);
-  first_ = std::move(connection->next_waiting);
-  if (first_ == nullptr) last_ = nullptr;
+std::shared_ptr<ServedConnection> ServerThreads::TakeNext() {
+  ServedConnection* before = nullptr;
+  if (last_sent_ahead_) {
+    for (ServedConnection* c = first_.get(); c != nullptr && c->sends_ahead;) {
+      before = std::exchange(c, c->next_waiting.get());
+    }
+    if (before == last_) before = nullptr;  // nobody else waits
+  }
+
+  std::shared_ptr<ServedConnection>& link = before == nullptr ? first_ : before->next_waiting;
+  std::shared_ptr<ServedConnection> connection = std::move(link);
+  link = std::move(connection->next_waiting);
+  if (link == nullptr) last_ = before;
   --waiting_;
+  last_sent_ahead_ = connection->sends_ahead;
   return connection;
 }
 
@@ -71,7 +81,7 @@ KXStatus ServerThreads::StartThread() {
   if (--running_ > 0) return status;
   const std::shared_ptr<ServerThreads> keep = std::move(alive_);
   while (first_ != nullptr) {
-    std::shared_ptr<ServedConnection> connection = TakeFirst();
+    std::shared_ptr<ServedConnection> connection = TakeNext();
     guard.unlock();
     connection->ServeNext(status);
     connection.reset();
@@ -105,7 +115,7 @@ void ServerThreads::Serve() {
 }
 
 void ServerThreads::ServeFirst(std::unique_lock<std::mutex>& guard) {
-  std::shared_ptr<ServedConnection> connection = TakeFirst();
+  std::shared_ptr<ServedConnection> connection = TakeNext();
   ++busy_;
   ++begun_;
   const bool more = waiting_ > 0 && busy_ < limit_;

@@ -1,5 +1,6 @@
-// Threads that serve waiting connections in the order in which they came. A thread is started when
-// none is free and stays until the end point closes.
+// Threads that serve waiting connections in the order in which they came; but clients that send
+// many requests at once get only every other turn, all of them together, while another client waits.
+// A thread is started when none is free and stays until the end point closes.
 //
 // Where a listener needs watching, the threads without work do it, so that a request is usually
 // handled by the thread that received it. Another one stands by and takes over the watch when that
@@ -38,7 +39,7 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   void WaitForWork(std::unique_lock<std::mutex>& guard);
   // The new thread has been counted already.
   KXStatus StartThread();
-  std::shared_ptr<ServedConnection> TakeFirst();
+  std::shared_ptr<ServedConnection> TakeNext();
   int Most() const { return limit_ + (listener_ != nullptr ? 1 : 0); }
 
   const uint32_t log_tag_;
@@ -51,6 +52,7 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   std::shared_ptr<ServedConnection> first_;
   ServedConnection* last_ = nullptr;
   int waiting_ = 0;
+  bool last_sent_ahead_ = false;  // of the connection that was taken last
   uint16_t limit_;
   int running_ = 0;
   int busy_ = 0;

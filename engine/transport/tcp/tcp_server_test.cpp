@@ -317,6 +317,37 @@ TEST_F(TcpServerThreads, RequestsWaitWhileTheirSenderDoesNotRead) {
   EXPECT_EQ(peers[0].Read(all).size(), all);
 }
 
+TEST_F(TcpServerThreads, ASingleRequestDoesNotWaitForAllWhoSendMany) {
+  Start({.worker_threads = 1});
+  constexpr uint64_t kPeers = 10, kRequests = 5;
+  std::atomic<bool> all_arrived = false;
+  std::atomic<int> served = 0, served_before = -1;
+  Register(300, 301, [&](COMConnection&, const COMMessage& request) {
+    Eventually([&] { return all_arrived.load(); });
+    if (request.code == 301) served_before = served.load();
+    ++served;
+    return 0;
+  });
+  auto received = [&] {
+    uint64_t bytes = 0;
+    for (const auto& client : end_point_->Connections()) bytes += client->BytesReceived();
+    return bytes;
+  };
+
+  const uint64_t at_start = received();
+  std::string requests;
+  for (uint16_t i = 0; i < kRequests; ++i) requests += DataFrame(i, 300, "x");
+  std::vector<Peer> peers;
+  for (uint64_t i = 0; i < kPeers; ++i) peers.emplace_back(port_).Send(requests);
+  EXPECT_TRUE(Eventually([&] { return received() == at_start + kPeers * kRequests; }));
+  peers.emplace_back(port_).Send(DataFrame(0, 301, "x"));
+  EXPECT_TRUE(Eventually([&] { return received() == at_start + kPeers * kRequests + 1; }));
+  all_arrived = true;
+
+  EXPECT_TRUE(Eventually([&] { return served == kPeers * kRequests + 1; }));
+  EXPECT_LE(served_before, 3);
+}
+
 TEST_F(TcpServerThreads, AHundredClientsThatVanishLeaveNothing) {
   Start({.worker_threads = 2});
   Register(300, 300, [&](COMConnection& client, const COMMessage&) {
