@@ -8,6 +8,7 @@
 
 #include "kernel/error.h"
 #include "kernel/logs/api_trace.h"
+#include "kernel/shortages.h"
 
 namespace api {
 
@@ -60,15 +61,18 @@ class ExportedCall {
   bool next_decides_ = false;
 };
 
-// Runs the body of an exported function, from which no exception gets to the caller.
+// Runs the body of an exported function, from which no exception gets to the caller. A call that
+// fails for want of memory says so, whatever that became on its way up.
 template <typename Body>
 KXStatus Export(const char* function, Body body) noexcept {
   try {
     return kernel::AtDoor([&] {
       KXApiTraceFunction(function);
       ExportedCall call;
+      const uint32_t shortages = kernel::MemoryShortages();
       body(call);
-      return KXApiReturn(call.Status());
+      const bool lacked_memory = call.Status() < 0 && kernel::MemoryShortages() != shortages;
+      return KXApiReturn(lacked_memory ? kOutOfMemory : call.Status());
     });
   } catch (const std::exception& error) {
     return KXReportError(kNotPossible, error.what());

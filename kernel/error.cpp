@@ -17,6 +17,7 @@
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
+#include "kernel/shortages.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -96,6 +97,7 @@ struct KXThreadState {
   KXStatus last = 0;
   bool history_gone = false;  // the thread is ending
   const char* not_allocated = nullptr;
+  uint32_t shortages = 0;
 };
 constinit thread_local KXThreadState errors;
 
@@ -249,6 +251,7 @@ const char* GeneralText(KXStatus code, uint16_t) {
 
 KXStatus KXReportError(KXStatus code, const char* detail, uint32_t flags) {
   if (detail != nullptr && *detail == '\0') detail = nullptr;
+  if (code == kOutOfMemory) ++errors.shortages;
   const bool news = code != errors.last || detail != nullptr || (flags & kShowToUser) != 0;
   if (news && errors.suppressed == 0 && (errors.flags & kRecord) != 0 && KXStartCount() > 0) {
     Record(code, detail, flags);
@@ -340,6 +343,8 @@ void ResetThreadErrors() {
   errors.suppressed = 0;
   errors.last = 0;
 }
+
+uint32_t MemoryShortages() { return errors.shortages; }
 
 KXStatus ReportOutOfMemory() {
   return KXReportError(kOutOfMemory, std::exchange(errors.not_allocated, nullptr));

@@ -125,7 +125,8 @@ KXStatus ITMSetCountryResources(const Functions& functions, const DDFInstance* s
       KXComponentLog(kComponentSagora,
                      "SetResources:", kernel::Format("%s: %zu", name, words.size()).c_str());
     }
-    functions.set_resources(static_cast<int>(list), texts.data(), static_cast<int>(texts.size()));
+    const KXStatus status = functions.set_resources(static_cast<int>(list), texts.data(), static_cast<int>(texts.size()));
+    return status == kOutOfMemory ? KXReportError(status) : 0;
   };
   Words boxes, units, states;
   const settings::DescriptorList& descriptors = shared.record->streetDesc;
@@ -139,12 +140,12 @@ KXStatus ITMSetCountryResources(const Functions& functions, const DDFInstance* s
   for (const auto& state : common.record->usStates) states.push_back(state.code);
   for (std::string& line : leading.values) line = line.substr(0, line.find(','));
 
-  hand_over(classifier::kPoBox, "PO Box types", boxes);
-  hand_over(classifier::kStreet, "Street Descriptors", streets);
-  hand_over(classifier::kSubPremise, "Sub Premise Descriptors", units);
-  hand_over(classifier::kState, "States", states);
-  hand_over(classifier::kDirectional, "Directionals list", matching.record->directionals);
-  hand_over(classifier::kLeadingText, "Leading non-postal descriptor list", leading.values);
+  RETURN_IF_ERROR(hand_over(classifier::kPoBox, "PO Box types", boxes));
+  RETURN_IF_ERROR(hand_over(classifier::kStreet, "Street Descriptors", streets));
+  RETURN_IF_ERROR(hand_over(classifier::kSubPremise, "Sub Premise Descriptors", units));
+  RETURN_IF_ERROR(hand_over(classifier::kState, "States", states));
+  RETURN_IF_ERROR(hand_over(classifier::kDirectional, "Directionals list", matching.record->directionals));
+  RETURN_IF_ERROR(hand_over(classifier::kLeadingText, "Leading non-postal descriptor list", leading.values));
   return 0;
 }
 
@@ -174,7 +175,11 @@ KXStatus ITMBindClassifier(std::string_view data_set, const DDFInstance* setting
   KXChainStop().Register(stop, ITMShutdownHandler);
   Binding& binding = kernel::OfProcess<Binding>();
   const std::lock_guard guard(binding.lock);
-  if (!std::exchange(binding.is_tried, true)) RETURN_IF_ERROR(LoadClassifier(&binding.functions));
+  if (!binding.is_tried) {
+    const KXStatus status = LoadClassifier(&binding.functions);
+    binding.is_tried = status != kOutOfMemory;  // a shortage passes
+    RETURN_IF_ERROR(status);
+  }
   if (binding.functions.set_resources == nullptr || binding.has_usa_words) return 0;
   if (!kernel::EqualNoCase(data_set, "USA")) return 0;
   RETURN_IF_ERROR(ITMSetCountryResources(binding.functions, settings));
