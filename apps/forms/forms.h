@@ -241,6 +241,10 @@ class Level {
   Level& operator=(const Level&) = delete;
 };
 
+// Starts Qt unless it runs. Without a display the process ends with one line and status 1, so a
+// program that cannot do without one calls this before it begins with a box or a file.
+void NeedScreen();
+
 inline void ReleaseFocus() { FRMSetFocus(nullptr, kTheForm); }
 inline void Enable(FormHandle form, ControlId id, bool enabled) {
   FRMEnableRange(form, id, id, enabled);

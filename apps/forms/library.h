@@ -42,7 +42,5 @@ Library& TheLibrary();
 
 // Whether a window could be shown. Asking does not start Qt.
 bool HasDisplay();
-// Starts Qt unless it runs. Without a display this ends the process.
-void NeedScreen();
 
 }  // namespace forms

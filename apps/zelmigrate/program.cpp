@@ -133,7 +133,7 @@ KXStatus Migrate(int argc, char** argv) {
   }
   run.is_interactive = files.empty();
   if (run.is_interactive) {
-    forms::RequireDisplay();
+    forms::NeedScreen();
     run.is_quiet = run.is_forced = false;
   }
 

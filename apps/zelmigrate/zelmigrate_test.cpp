@@ -62,7 +62,8 @@ TEST_F(Zelmigrate, ImportsTheSampleSoThatTheEngineFormatsWithIt) {
   }
   std::istringstream old_lines(before);
   for (std::string line; std::getline(old_lines, line);) {
-    if (!line.starts_with("DataMappings=")) EXPECT_NE(after.find(line + "\r\n"), after.npos) << line;
+    if (line.starts_with("DataMappings=")) continue;
+    EXPECT_NE(after.find(line + "\r\n"), after.npos) << line;
   }
 
   const std::string log = folder.Read("kwimport.log");
