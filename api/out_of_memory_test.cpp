@@ -83,7 +83,11 @@ const WholeSearch kWholeSearches[] = {
     {"Verification", KX_ENGINE_VERIFICATION, "GBR", {"12 hihg st, anytown"}, kHighStreetAddress},
     {"Batch", KX_ENGINE_BATCH, "GBR", {"12 high st, anytown, ab1 2cd"}, kHighStreetAddress},
     {"KeyFinder", KX_ENGINE_KEY_FINDER, "GBR", {"01632 960012"}, kHighStreetAddress},
-    {"Sagora", KX_ENGINE_SAGORA, "USA", {"123 main st anytown"}, "123 Main St|Anytown NY 12395-1021"},
+    {"Sagora",
+     KX_ENGINE_SAGORA,
+     "USA",
+     {"123 main st anytown"},
+     "123 Main St|Anytown NY 12395-1021"},
 };
 INSTANTIATE_TEST_SUITE_P(Engines, OutOfMemory, testing::ValuesIn(kWholeSearches),
                          [](const auto& search) { return search.param.name; });

@@ -1,5 +1,5 @@
-// Lets a caller learn that memory ran out somewhere below it. On its way up that error often becomes
-// another one: "cannot open", "transaction abandoned".
+// Lets a caller learn that memory ran out somewhere below it. On its way up that error often
+// becomes another one: "cannot open", "transaction abandoned".
 #pragma once
 
 #include <cstdint>

@@ -78,17 +78,17 @@ KXStatus BackUp(Run& run, const std::string& content) {
 
 std::string WithExtension(const std::string& name, const std::string& extension) {
   std::string full_name;
-  const bool can_be = KXFileMakeName(&full_name, nullptr, name.c_str(), ("!" + extension).c_str()) == 0;
+  const bool can_be =
+      KXFileMakeName(&full_name, nullptr, name.c_str(), ("!" + extension).c_str()) == 0;
   return can_be ? full_name : name;
 }
 
 KXStatus MIGOpenLog(Run& run) {
   const KXStatus status = run.log.Open();
   if (status == 0) return 0;
-  const bool goes_on =
-      !run.is_quiet &&
-      UserGoesOn(Problem("Unable to open log file for writing", run.log.FileName(), status) +
-                 "\ncontinue with import anyway?");
+  const bool goes_on = !run.is_quiet && UserGoesOn(Problem("Unable to open log file for writing",
+                                                           run.log.FileName(), status) +
+                                                   "\ncontinue with import anyway?");
   return goes_on || run.is_forced ? 0 : status;
 }
 

@@ -51,10 +51,11 @@ class MIGLogViewer {
   KXStatus Show() {
     if (!list_) return kOutOfMemory;
     const forms::Level level;
-    form_ = FRMCreateForm(forms::kDialog | forms::kCentred, 1, 1, kViewerRows, kViewerColumns, "Logfile",
-                          [this](FormHandle, forms::ControlId control, forms::Event event, intptr_t) {
-                            return event == forms::kPressed ? OnPressed(control) : 0;
-                          });
+    form_ = FRMCreateForm(
+        forms::kDialog | forms::kCentred, 1, 1, kViewerRows, kViewerColumns, "Logfile",
+        [this](FormHandle, forms::ControlId control, forms::Event event, intptr_t) {
+          return event == forms::kPressed ? OnPressed(control) : 0;
+        });
     if (form_ == nullptr) return forms::kCannotDisplayForm;
     RETURN_IF_ERROR(AddControls());
     return std::min(FRMRunForm(form_, kLogLines), 0);
@@ -100,10 +101,9 @@ class MIGLogViewer {
     const int32_t selected = FRMGetSelection(form_, kLogLines);
     int32_t entry =
         FindEntry(selected == forms::kNoItem ? outermost : selected + direction.step, direction);
-    const bool starts_again =
-        entry == forms::kNoItem &&
-        FRMMessageBox(direction.question, direction.title,
-                      forms::kYesNoBox | forms::kQuestionIcon) == forms::kYes;
+    const bool starts_again = entry == forms::kNoItem &&
+                              FRMMessageBox(direction.question, direction.title,
+                                            forms::kYesNoBox | forms::kQuestionIcon) == forms::kYes;
     if (starts_again) entry = FindEntry(outermost, direction);
 
     if (entry != forms::kNoItem) FRMSetList(form_, kLogLines, list_.get(), entry);

@@ -70,8 +70,8 @@ class Page {
   // A PageResult or an error. Closing the window abandons the import.
   KXStatus Show(ControlId focus) {
     const Level level;
-    form_ = FRMCreateForm(kDialog | kStatusLine | kCentred, 1, 1, kPageRows, kPageColumns, kPageTitle,
-                          [this](FormHandle, ControlId control, Event event, intptr_t) {
+    form_ = FRMCreateForm(kDialog | kStatusLine | kCentred, 1, 1, kPageRows, kPageColumns,
+                          kPageTitle, [this](FormHandle, ControlId control, Event event, intptr_t) {
                             return OnEvent(control, event);
                           });
     if (form_ == nullptr) return kCannotDisplayForm;
@@ -89,8 +89,8 @@ class Page {
   KXStatus AddParagraph(ControlId first, int row, const char* const (&lines)[3]) {
     constexpr uint32_t kEvenlySpaced[] = {kTopDown, 0, kTopUp};
     for (int i = 0; i < 3; ++i) {
-      RETURN_IF_ERROR(FRMAddText(form_, static_cast<ControlId>(first + i), kEvenlySpaced[i], row + i,
-                                 1, kPageColumns - 2, lines[i]));
+      RETURN_IF_ERROR(FRMAddText(form_, static_cast<ControlId>(first + i), kEvenlySpaced[i],
+                                 row + i, 1, kPageColumns - 2, lines[i]));
     }
     return 0;
   }
@@ -106,16 +106,17 @@ class Page {
   int ColumnBehindField() const { return field_column_ + field_width_ + 1; }
 
   KXStatus AddBrowseButton(ControlId id) {
-    return FRMAddButton(form_, id, kRightOut, kFileRow, ColumnBehindField(), kButtonCells, "B&rowse");
+    return FRMAddButton(form_, id, kRightOut, kFileRow, ColumnBehindField(), kButtonCells,
+                        "B&rowse");
   }
 
   KXStatus AddFoot(bool can_go_back, ControlId forward, const char* caption) {
     constexpr uint32_t kWide = kLeftOut | kRightOut;
     constexpr int kRow = kPageRows - 1, kWidth = kButtonCells + 2;
-    RETURN_IF_ERROR(FRMAddButton(form_, kBack, kWide | (can_go_back ? 0 : kDisabled), kRow, 1, kWidth,
-                                 "<&Back"));
-    RETURN_IF_ERROR(
-        FRMAddButton(form_, forward, kWide | kEnterButton, kRow, kButtonCells + 7, kWidth, caption));
+    RETURN_IF_ERROR(FRMAddButton(form_, kBack, kWide | (can_go_back ? 0 : kDisabled), kRow, 1,
+                                 kWidth, "<&Back"));
+    RETURN_IF_ERROR(FRMAddButton(form_, forward, kWide | kEnterButton, kRow, kButtonCells + 7,
+                                 kWidth, caption));
     return FRMAddButton(form_, kAbandon, kWide | kEscapeButton, kRow,
                         kPageColumns - kButtonCells - 3, kWidth, "Cancel");
   }
@@ -145,7 +146,8 @@ class Page {
 
   // Where the mouse finds no text, that of the control with the focus comes back.
   void ShowStatus(ControlId control, bool has_focus) {
-    const auto* row = std::ranges::find(kStatusTexts, control, [](auto& text) { return text.first; });
+    const auto* row =
+        std::ranges::find(kStatusTexts, control, [](auto& text) { return text.first; });
     const char* text = row != std::end(kStatusTexts) ? row->second : focus_text_;
     if (has_focus) focus_text_ = text;
     FRMSetStatusText(form_, kPlainStatus, text);
@@ -157,16 +159,18 @@ class Page {
 
 class MIGInputPage : public Page {
  public:
-  MIGInputPage(Run& run, KXList* candidates) : Page(run, "Output File: "), candidates_(candidates) {}
+  MIGInputPage(Run& run, KXList* candidates)
+      : Page(run, "Output File: "), candidates_(candidates) {}
 
  private:
   KXStatus AddControls() override {
-    RETURN_IF_ERROR(AddParagraph(
-        kInputProse, 0,
-        {"Enter the name of the UK configuration file to be imported.",
-         "You can select one of the automatically detected files from the list",
-         "shown below, or alternatively type or browse for the file manually."}));
-    RETURN_IF_ERROR(AddFileField(kInputLabel, "&Input File:", kInputField, kFileRow, run_.input_name));
+    RETURN_IF_ERROR(
+        AddParagraph(kInputProse, 0,
+                     {"Enter the name of the UK configuration file to be imported.",
+                      "You can select one of the automatically detected files from the list",
+                      "shown below, or alternatively type or browse for the file manually."}));
+    RETURN_IF_ERROR(
+        AddFileField(kInputLabel, "&Input File:", kInputField, kFileRow, run_.input_name));
     RETURN_IF_ERROR(AddBrowseButton(kInputBrowse));
     RETURN_IF_ERROR(FRMAddText(form_, kCandidatesLabel, kLabel | kTopUp, 5, 1, kPageColumns - 2,
                                "The following &standard configuration files were found:"));
@@ -278,8 +282,8 @@ class MIGOutputPage : public Page {
 
     const std::string& log_name = run_.log.FileName();
     if (MIGConvertFile(run_) == 0) {
-      FRMMessageBox("Import process completed.\nPress OK to view log file.\n" + log_name, "Finished",
-                    kOkBox | kInformationIcon);
+      FRMMessageBox("Import process completed.\nPress OK to view log file.\n" + log_name,
+                    "Finished", kOkBox | kInformationIcon);
     } else {
       FRMMessageBox(
           "A problem occurred whilst processing the input file.\nPress OK to view the log file:\n" +

@@ -1,4 +1,5 @@
-// The conversion as its log tells it: the header, a word on how to read it, the sections, the counts.
+// The conversion as its log tells it: the header, a word on how to read it, the sections, the
+// counts.
 #include "apps/zelmigrate/conversion/sections.h"
 #include "apps/zelmigrate/run.h"
 #include "kernel/date.h"
@@ -94,8 +95,9 @@ void WriteHeader(const Run& run) {
 KXStatus SaveOutput(Run& run) {
   const KXStatus status = KXIniSave(run.output, run.output_name.c_str());
   if (status == 0) {
-    run.log.Write("\n\nFinished processing input file.\n\nSucceeded in writing configuration file: \"" +
-                  run.output_name + "\"\n");
+    run.log.Write(
+        "\n\nFinished processing input file.\n\nSucceeded in writing configuration file: \"" +
+        run.output_name + "\"\n");
   } else {
     run.log.Error("Failed to write configuration file:  \"" + run.output_name +
                   "\"\n\n"

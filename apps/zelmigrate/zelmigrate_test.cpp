@@ -56,7 +56,8 @@ TEST_F(Zelmigrate, ImportsTheSampleSoThatTheEngineFormatsWithIt) {
 
   const std::string after = folder.Read("kxwserve.ini");
   for (const char* line :
-       {"\nGBNAddressLine1=N23,N21,N11\r", "\nGBNPasteLine1={Tab}\r", "\n+ALT+U [Imported-Main,GBN]\r",
+       {"\nGBNAddressLine1=N23,N21,N11\r", "\nGBNPasteLine1={Tab}\r",
+        "\n+ALT+U [Imported-Main,GBN]\r",
         "\nDataMappings=GB0,United Kingdom 0,GBR+GBRGAS\r\n+GBR,United Kingdom,GBR\r"}) {
     EXPECT_THAT(after, HasSubstr(line));
   }

@@ -1,6 +1,6 @@
 // Threads that serve waiting connections in the order in which they came; but clients that send
-// many requests at once get only every other turn, all of them together, while another client waits.
-// A thread is started when none is free and stays until the end point closes.
+// many requests at once get only every other turn, all of them together, while another client
+// waits. A thread is started when none is free and stays until the end point closes.
 //
 // Where a listener needs watching, the threads without work do it, so that a request is usually
 // handled by the thread that received it. Another one stands by and takes over the watch when that

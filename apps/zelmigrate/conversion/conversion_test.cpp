@@ -133,7 +133,8 @@ TEST(Migration, LayoutsShareADataMappingOrGetANewOne) {
   EXPECT_EQ(shared.Value("GB1AddressLine1", "Imported-B"), "L21");
 
   Import business("[A]\n" + gas, kOneMapping, migration::kAddresses | migration::kBusiness);
-  EXPECT_EQ(business.Value("DataMappings", "KXDefault"), "GB0,United Kingdom 0,GBR+GBRBUS|GBR,UK,GBR");
+  EXPECT_EQ(business.Value("DataMappings", "KXDefault"),
+            "GB0,United Kingdom 0,GBR+GBRBUS|GBR,UK,GBR");
 
   for (int digit = 0; digit < 10; ++digit) configuration += kernel::Format("+GB%d,,USA\n", digit);
   Import full("[A]\n" + gas, configuration);

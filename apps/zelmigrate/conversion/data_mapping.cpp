@@ -116,7 +116,8 @@ KXStatus FindOrAddMapping(Layout& layout) {
   }
   std::erase(lines, "");
   lines.insert(lines.begin(), mapping->Text());
-  const KXStatus status = kernel::IniSetLines(layout.output, section, kernel::kDataMappingsKey, lines);
+  const KXStatus status =
+      kernel::IniSetLines(layout.output, section, kernel::kDataMappingsKey, lines);
   if (status != 0) layout.log.Error("*** Unable to write DataMappings key; fix manually");
   return status;
 }

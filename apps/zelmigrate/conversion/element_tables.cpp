@@ -62,7 +62,9 @@ constexpr Translation MIGAddenzaElementTable[] = {
     {"AKEY.OrgKey", "GBRPDP.OrgKey"},
     {"TYPE", "GBRPDP.Type"},
     {"TYPE.DPType", "GBRPDP.Type"},
-    {"CDPT", "GBRCPT.PQI GBRCPT.POBox GBRCPT.DPCount GBRCPT.DPSMatchPQI GBRCPT.DPsDom GBRCPT.DPsNonDom GBRCPT.DPsPOBox GBRCPT.APsMatchPAF GBRCPT.DPsNotOnPAF GBRCPT.Easting GBRCPT.Northing"},
+    {"CDPT",
+     "GBRCPT.PQI GBRCPT.POBox GBRCPT.DPCount GBRCPT.DPSMatchPQI GBRCPT.DPsDom GBRCPT.DPsNonDom "
+     "GBRCPT.DPsPOBox GBRCPT.APsMatchPAF GBRCPT.DPsNotOnPAF GBRCPT.Easting GBRCPT.Northing"},
     {"CDPT.PosQualInd", "GBRCPT.PQI"},
     {"CDPT.POBoxInd", "GBRCPT.POBox"},
     {"CDPT.TotDPs", "GBRCPT.DPCount"},

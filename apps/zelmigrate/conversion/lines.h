@@ -15,8 +15,8 @@ enum class LineKind { kAddress, kAddenza };
 // Writes all lines of one kind. Addenza lines are numbered on from the address lines.
 void MIGConvertLines(Layout& layout, LineKind kind);
 
-// The new elements of a line or a list; an empty one keeps a place free. Those of tokens marked with
-// X are also added to `extras`, unless that is null.
+// The new elements of a line or a list; an empty one keeps a place free. Those of tokens marked
+// with X are also added to `extras`, unless that is null.
 std::vector<std::string> MIGConvertLine(Layout& layout, LineKind kind, std::string_view text,
                                         std::string* extras = nullptr);
 

@@ -4,15 +4,13 @@ namespace migration {
 
 KXStatus Log::Open() {
   KXFileHandle handle;
-  const KXStatus status = KXFileOpenEx(&file_name_, nullptr, "kwimport", "!log",
-                                       kFileCreate | kFileShareRead, &handle);
+  const KXStatus status =
+      KXFileOpenEx(&file_name_, nullptr, "kwimport", "!log", kFileCreate | kFileShareRead, &handle);
   file_ = kernel::File(handle);
   return status;
 }
 
-KXStatus Log::ReadBack(std::string* text) const {
-  return kernel::ReadWholeFile(file_.Get(), text);
-}
+KXStatus Log::ReadBack(std::string* text) const { return kernel::ReadWholeFile(file_.Get(), text); }
 
 void Log::Write(const std::string& text) const {
   if (IsOpen()) (void)KXFilePrint(file_.Get(), text.c_str());

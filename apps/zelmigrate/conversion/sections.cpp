@@ -24,7 +24,8 @@ void WarnOfStrangeContent(std::string_view old_file, Log& log) {
   const bool is_binary = std::ranges::any_of(old_file, [&](char c) {
     return static_cast<uint8_t>(c) < ' ' && kTextControls.find(c) == std::string_view::npos;
   });
-  if (is_binary) log.Warning("The input file holds binary data; it may be damaged or of another kind.");
+  if (is_binary)
+    log.Warning("The input file holds binary data; it may be damaged or of another kind.");
 
   size_t longest = 0, length = 0;
   for (char c : old_file) {
@@ -33,7 +34,8 @@ void WarnOfStrangeContent(std::string_view old_file, Log& log) {
   }
   constexpr size_t kLongestOldFileLine = 2 * kLongestOldValue;
   if (longest > kLongestOldFileLine) {
-    log.Warning(kernel::Format("The input file has a line of %zu characters; it may be damaged.", longest));
+    log.Warning(
+        kernel::Format("The input file has a line of %zu characters; it may be damaged.", longest));
   }
 }
 
@@ -108,7 +110,8 @@ KXStatus ConvertSection(Layout layout, uint16_t input_type) {
 
 }  // namespace
 
-KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIni output, Log& log) {
+KXStatus MIGConvertSections(std::string_view old_file, uint16_t input_type, KXIni output,
+                            Log& log) {
   return kernel::AtDoor([&] {
     WarnOfStrangeContent(old_file, log);
     KXIni input = kernel::IniFromText(old_file);

@@ -125,7 +125,8 @@ KXStatus ITMSetCountryResources(const Functions& functions, const DDFInstance* s
       KXComponentLog(kComponentSagora,
                      "SetResources:", kernel::Format("%s: %zu", name, words.size()).c_str());
     }
-    const KXStatus status = functions.set_resources(static_cast<int>(list), texts.data(), static_cast<int>(texts.size()));
+    const KXStatus status = functions.set_resources(static_cast<int>(list), texts.data(),
+                                                    static_cast<int>(texts.size()));
     return status == kOutOfMemory ? KXReportError(status) : 0;
   };
   Words boxes, units, states;
@@ -144,8 +145,10 @@ KXStatus ITMSetCountryResources(const Functions& functions, const DDFInstance* s
   RETURN_IF_ERROR(hand_over(classifier::kStreet, "Street Descriptors", streets));
   RETURN_IF_ERROR(hand_over(classifier::kSubPremise, "Sub Premise Descriptors", units));
   RETURN_IF_ERROR(hand_over(classifier::kState, "States", states));
-  RETURN_IF_ERROR(hand_over(classifier::kDirectional, "Directionals list", matching.record->directionals));
-  RETURN_IF_ERROR(hand_over(classifier::kLeadingText, "Leading non-postal descriptor list", leading.values));
+  RETURN_IF_ERROR(
+      hand_over(classifier::kDirectional, "Directionals list", matching.record->directionals));
+  RETURN_IF_ERROR(
+      hand_over(classifier::kLeadingText, "Leading non-postal descriptor list", leading.values));
   return 0;
 }
 
