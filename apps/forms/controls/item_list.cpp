@@ -8,6 +8,7 @@
 #include "apps/forms/form_window.h"
 #include "apps/forms/metrics.h"
 #include "apps/forms/run_loop.h"
+#include "gui/framework/qt/colours.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/list.h"
 #include "kernel/text/scanning.h"
@@ -208,7 +209,9 @@ void ItemList::PaintItem(QPainter& painter, const QStyleOptionViewItem& shown, i
     last.text = widget.fontMetrics().elidedText(last.text, Qt::ElideRight, room);
   }
   painter.setFont(widget.font());
-  painter.setPen(colours.color(group, is_selected ? QPalette::HighlightedText : QPalette::Text));
+  // A disabled list often says why it is so, which has to stay readable.
+  const QColor ink = colours.color(QPalette::Active, is_selected ? QPalette::HighlightedText : QPalette::Text);
+  painter.setPen(is_enabled ? ink : gui::QuietColour(ink, colours.color(group, QPalette::Base)));
   PaintFields(painter, area, fields);
   PaintHighlights(painter, area, fields,
                   {.list = items.List(), .index = item, .text = text, .selected = is_selected});
