@@ -48,6 +48,7 @@ void Track(Form& form, Control* control) {
 }
 
 void GiveFocus(Form& form, Control* control) {
+  form.window->setEnabled(true);
   if (TheFocus().active != &form || !form.shown) form.window->Show(/*activate=*/true);
   QWidget& widget = control != nullptr ? control->widget : *form.window;
   widget.setFocus(Qt::OtherFocusReason);
@@ -131,6 +132,7 @@ void RememberFocus() {
 }
 
 void SettleFocus() {
+  GreyBlockedForms();
   if (TheFocus().pending) ReturnToPendingPlace();
 
   Control* control = FocusedControl();

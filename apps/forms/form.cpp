@@ -59,6 +59,10 @@ bool CanBeCancelled(const Form& form) {
   return form.keys.contains(key::kEscape) || (ends_by_itself && form.level == TheLibrary().Level());
 }
 
+void GreyBlockedForms() {
+  for (const auto& form : TheLibrary().forms) form->window->setEnabled(CanTakeFocus(*form));
+}
+
 void Destroy(Form& form) {
   if (std::exchange(form.dying, true)) return;
   ForgetInRuns(form);

@@ -52,6 +52,9 @@ bool CanTakeFocus(const Form& form);
 // Whether Esc and the window's close button do anything.
 bool CanBeCancelled(const Form& form);
 
+// Gives the forms that cannot take the focus the look of it, and the others their own back.
+void GreyBlockedForms();
+
 // Whatever its level.
 void Destroy(Form& form);
 

@@ -248,6 +248,7 @@ TEST(Runs, ANestedOneHasItsOwnQueueBlocksTheOuterFormAndGetsKeysTypedAhead) {
     test.user.Type("oahead");
     test.user.SwitchTo("Page");
     EXPECT_EQ("Inner", test.user.Title());
+    EXPECT_FALSE(outer->window->isEnabled());
     EXPECT_EQ("n", order);
     test.user.Press("Esc");
     test.user.WaitUntil([&] { return order.size() == 3; });

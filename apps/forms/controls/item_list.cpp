@@ -210,7 +210,8 @@ void ItemList::PaintItem(QPainter& painter, const QStyleOptionViewItem& shown, i
   }
   painter.setFont(widget.font());
   // A disabled list often says why it is so, which has to stay readable.
-  const QColor ink = colours.color(QPalette::Active, is_selected ? QPalette::HighlightedText : QPalette::Text);
+  const QColor ink =
+      colours.color(QPalette::Active, is_selected ? QPalette::HighlightedText : QPalette::Text);
   painter.setPen(is_enabled ? ink : gui::QuietColour(ink, colours.color(group, QPalette::Base)));
   PaintFields(painter, area, fields);
   PaintHighlights(painter, area, fields,

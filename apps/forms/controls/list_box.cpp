@@ -36,12 +36,7 @@ class ListBox : public QTableView, public ItemList {
     verticalHeader()->hide();
     verticalHeader()->setMinimumSectionSize(1);
     verticalHeader()->setSectionResizeMode(QHeaderView::Fixed);
-    if (FillsForm()) {
-      setFrameShape(NoFrame);
-      setContentsMargins(Padding(), Padding(), 0, 0);
-      setBackgroundRole(QPalette::Base);
-      setAutoFillBackground(true);
-    }
+    if (FillsForm()) setFrameShape(NoFrame);
 
     const auto policy = Has(kKeepsScrollBars) ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAsNeeded;
     setVerticalScrollBarPolicy(cells.rows == 1 ? Qt::ScrollBarAlwaysOff : policy);
