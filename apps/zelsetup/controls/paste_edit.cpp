@@ -76,7 +76,8 @@ KXCPasteEdit::KXCPasteEdit(KXCInfoArea* info_area)
   record_button_->setCheckable(true);
   record_button_->setFocusPolicy(Qt::NoFocus);
   record_button_->hide();
-  if (info_area != nullptr) info_area->Bound(record_button_, kRecordButtonId, help::kRecordButton);
+  gui::SetControlId(record_button_, kRecordButtonId);
+  if (info_area != nullptr) info_area->Bind(record_button_, help::kRecordButton);
   connect(record_button_, &QToolButton::clicked, this, &KXCPasteEdit::SetRecording);
   ShowRecording();
 }

@@ -39,6 +39,7 @@ CMappings::CMappings(const HKDataMap_t& edited, QWidget* parent)
   id_->setText(gui::ToQt(edited.name));
   id_->setEnabled(false);
   name_->setText(gui::ToQt(edited.description));
+  name_->selectAll();
   ShowBaseSets();
   bases_->Select(edited.base->name);
   bases_->setEnabled(false);

@@ -1,0 +1,85 @@
+#include "apps/zelsetup/controls/paste_edit.h"
+
+#include <gtest/gtest.h>
+
+#include <QtTest/qtestkeyboard.h>
+#include <QtTest/qtestmouse.h>
+#include <QClipboard>
+#include <QToolButton>
+
+#include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/testing/test_application.h"
+
+namespace {
+
+class PasteEdit : public testing::Test {
+ protected:
+  // Keys as Qt names them, between blanks; a single character is typed.
+  void Press(const QString& keys) {
+    for (const QString& name : keys.split(u' ')) {
+      if (name.size() == 1) {
+        QTest::keyClicks(&edit_, name);
+      } else {
+        const QKeyCombination key = QKeySequence(name)[0];
+        QTest::keyClick(&edit_, key.key(), key.keyboardModifiers());
+      }
+    }
+  }
+
+  const TestApplication application_;
+  KXCPasteEdit edit_;
+};
+
+TEST_F(PasteEdit, ATokenIsOnePiece) {
+  const struct {
+    const char *before, *keys, *after;
+  } cases[] = {
+      {"Dear{Enter}{Tab}", "Backspace", "Dear{Enter}"},
+      {"{Enter}{Tab}", "Left x Left Left y", "y{Enter}x{Tab}"},
+      {"{Enter}{Tab}", "Home Del", "{Tab}"},
+      {"a{Enter}{Tab}", "Shift+Left Shift+Left Shift+Right x", "a{Enter}x"},
+      {"a{Enter}{Tab}", "Shift+Left Shift+Left Left x", "ax{Enter}{Tab}"},
+      {"a{b", "Backspace Backspace", "a"},
+      {"{x}{y", "Backspace Backspace", "{x}"},
+      {"a{b{c}", "Backspace", "a"},
+      {"{Tab}", "{ x } Backspace", "{Tab}{x"},
+      {"a", "Return Home Backspace End Del", "a"},
+      {"a{Tab}", "Backspace Ctrl+Z Backspace", "a"},
+  };
+  for (const auto& [before, keys, after] : cases) {
+    edit_.SetText(before);
+    Press(keys);
+    EXPECT_EQ(edit_.Text(), after) << before << ", " << keys;
+  }
+}
+
+TEST_F(PasteEdit, AClickSelectsTheTokenUnderIt) {
+  edit_.SetText("ab{Enter}{Tab}");
+  edit_.show();
+  QTextCursor inside = edit_.textCursor();
+  inside.setPosition(5);
+  QTest::mouseClick(edit_.viewport(), Qt::LeftButton, {}, edit_.cursorRect(inside).center());
+  EXPECT_EQ(edit_.textCursor().selectedText(), "{Enter}");
+}
+
+TEST_F(PasteEdit, RecordsNamedKeysAndCombinationsAndTypesTheRest) {
+  gui::FindControl<QToolButton>(&edit_, KXCPasteEdit::kRecordButtonId)->click();
+  Press("F2 Ctrl+C A Alt+F Tab Shift+Backtab Backspace , Return Esc Ctrl+Space Backspace");
+  EXPECT_EQ(edit_.Text(), "{F2}{Ctrl-C}A{Alt-F}{Tab}{Shift-Tab}{BkSp},{Enter}");
+  EXPECT_FALSE(edit_.IsRecording());
+}
+
+TEST_F(PasteEdit, TakesNinetyNineCharactersAndNeverHalfAToken) {
+  const std::string nearly_full(96, '-');
+  edit_.SetText(nearly_full);
+  Press("Pause Tab Pause x");
+  QApplication::clipboard()->setText("€\nyz");
+  Press("Ctrl+V q");
+  EXPECT_EQ(edit_.Text(), nearly_full + "x\x80y");
+
+  const std::string from_the_file(600, '\xA0');
+  edit_.SetText(from_the_file);
+  EXPECT_EQ(edit_.Text(), from_the_file);
+}
+
+}  // namespace
