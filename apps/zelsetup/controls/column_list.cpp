@@ -2,6 +2,7 @@
 
 #include <QFocusEvent>
 #include <QHeaderView>
+#include <algorithm>
 
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/text.h"
@@ -55,6 +56,6 @@ int ColumnList::HeightOf(int rows) const {
 
 QSize ColumnList::sizeHint() const { return {gui::Characters(this, 60), HeightOf(wanted_rows_)}; }
 
-QSize ColumnList::minimumSizeHint() const { return {gui::Characters(this, 30), HeightOf(3)}; }
+QSize ColumnList::minimumSizeHint() const { return {gui::Characters(this, 30), HeightOf(std::min(wanted_rows_, 3))}; }
 
 }  // namespace zelsetup

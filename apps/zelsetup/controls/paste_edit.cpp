@@ -3,6 +3,8 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
+#include <QScrollBar>
+#include <QStyleOptionFrame>
 #include <QSyntaxHighlighter>
 #include <QTextBlock>
 #include <QToolButton>
@@ -22,7 +24,8 @@ namespace {
 // The document only marks its tokens. Their colour is laid over it, so that it can follow the
 // palette without being an edit.
 constexpr int kIsTokenProperty = QTextFormat::UserProperty;
-constexpr int kPasteEditPadding = 3;  // pixels around the text
+// In pixels: the room for the frame, and that between the frame and the text.
+constexpr int kPasteEditFrame = 2, kPasteEditPadding = 2;
 
 QTextCharFormat PasteFormat(bool is_token) {
   QTextCharFormat format;
@@ -63,6 +66,8 @@ bool IsTyping(const QKeyEvent& event) {
 
 KXCPasteEdit::KXCPasteEdit(KXCInfoArea* info_area)
     : record_button_(new KXCRecordBtn(this)), colouring_(new TokenColouring(this)) {
+  setFrameShape(NoFrame);
+  viewport()->setAutoFillBackground(false);
   setAcceptRichText(false);
   setAcceptDrops(false);
   setTabChangesFocus(true);
@@ -97,6 +102,12 @@ void KXCPasteEdit::SetText(std::string_view text) {
   }
   document()->clearUndoRedoStacks();
   moveCursor(QTextCursor::End);
+  horizontalScrollBar()->setValue(0);
+}
+
+void KXCPasteEdit::SetFallback(std::string_view text) {
+  fallback_ = gui::ToQt(text);
+  ShowRecording();
 }
 
 std::string KXCPasteEdit::Text() const { return gui::FromQt(document()->toRawText()); }
@@ -114,7 +125,7 @@ void KXCPasteEdit::ShowRecording() {
       gui::Icon(recording_ ? "stop-circle" : "record-circle", gui::Tone::kError));
   record_button_->setToolTip(action);
   record_button_->setAccessibleName(action);
-  setPlaceholderText(recording_ ? gui::QtText(text::kPressKeysToRecord) : QString());
+  setPlaceholderText(recording_ ? gui::QtText(text::kPressKeysToRecord) : fallback_);
 }
 
 KXCPasteEdit::Span KXCPasteEdit::UnitAt(int place) const {
@@ -190,7 +201,7 @@ bool KXCPasteEdit::event(QEvent* event) {
     const QSignalBlocker no_edit(this);
     colouring_->rehighlight();
   }
-  if (type == QEvent::Paint) QPainter(this).fillRect(contentsRect(), palette().base());
+  if (type == QEvent::Paint) PaintPanel();
   if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride) return QTextEdit::event(event);
 
   // Menu keys and Tab would be gone before keyPressEvent.
@@ -251,6 +262,8 @@ void KXCPasteEdit::mouseDoubleClickEvent(QMouseEvent* event) {
 void KXCPasteEdit::focusInEvent(QFocusEvent* event) {
   QTextEdit::focusInEvent(event);
   record_button_->show();
+  if (event->reason() != Qt::MouseFocusReason) ensureCursorVisible();
+  update();
 }
 
 void KXCPasteEdit::focusOutEvent(QFocusEvent* event) {
@@ -262,6 +275,8 @@ void KXCPasteEdit::focusOutEvent(QFocusEvent* event) {
   QTextCursor cursor = textCursor();
   cursor.clearSelection();
   setTextCursor(cursor);
+  horizontalScrollBar()->setValue(0);
+  update();
 }
 
 QSize KXCPasteEdit::sizeHint() const {
@@ -270,15 +285,25 @@ QSize KXCPasteEdit::sizeHint() const {
 
 QSize KXCPasteEdit::minimumSizeHint() const {
   return {gui::Characters(this, 14),
-          fontMetrics().height() + 2 * (kPasteEditPadding + frameWidth()) + 1};
+          fontMetrics().lineSpacing() + 2 * (kPasteEditPadding + kPasteEditFrame)};
 }
 
 // The button's room is kept free while it is hidden, so that the text does not move with the focus.
 void KXCPasteEdit::resizeEvent(QResizeEvent* event) {
-  const QRect inside = contentsRect();
-  const int side = inside.height();
-  record_button_->setGeometry(inside.right() + 1 - side, inside.top(), side, side);
+  const int side = height() - 2 * kPasteEditFrame;
+  record_button_->setGeometry(width() - kPasteEditFrame - side, kPasteEditFrame, side, side);
   record_button_->setIconSize(QSize(side, side) * 0.7);
-  if (viewportMargins().right() != side) setViewportMargins(0, 0, side, 0);
+  const QMargins margins = QMargins(0, 0, side, 0) + kPasteEditFrame;
+  if (viewportMargins() != margins) setViewportMargins(margins);
   QTextEdit::resizeEvent(event);
+}
+
+// The box looks like the one-line fields beside it, and shows the focus as they do.
+void KXCPasteEdit::PaintPanel() {
+  QStyleOptionFrame panel;
+  panel.initFrom(this);
+  panel.state |= QStyle::State_Sunken;
+  panel.lineWidth = style()->pixelMetric(QStyle::PM_DefaultFrameWidth, &panel, this);
+  QPainter painter(this);
+  style()->drawPrimitive(QStyle::PE_PanelLineEdit, &panel, &painter, this);
 }

@@ -23,6 +23,8 @@ class KXCPasteEdit : public QTextEdit {
 
   void SetText(std::string_view text);
   std::string Text() const;
+  // What counts while the box is empty; it shows faintly then.
+  void SetFallback(std::string_view text);
 
   // The record button, Ctrl+Space and Pause switch it too. Leaving the box ends it.
   void SetRecording(bool recording);
@@ -57,8 +59,10 @@ class KXCPasteEdit : public QTextEdit {
   void Erase(bool forwards);
   void SelectWholeTokens();
   void ShowRecording();
+  void PaintPanel();
 
   KXCRecordBtn* record_button_;
   QSyntaxHighlighter* colouring_;
+  QString fallback_;
   bool recording_ = false;
 };

@@ -58,7 +58,7 @@ void CMappings::CreateControls() {
   name_ = info->Bound(new QLineEdit, kName, help::kMappingName);
   name_->setMaxLength(housekeeping::kLongestText);
   bases_ = info->Bound(new ColumnList(text::kSelectBaseLabel,
-                                      {text::kBaseIdColumn, text::kBaseNameColumn}, is_new ? 6 : 1),
+                                      {text::kBaseIdColumn, text::kBaseNameColumn}, is_new ? 8 : 1),
                        kBaseList, help::kMappingBase);
   bases_->SetEmptyText(gui::QtText(text::kNoDatasetInstalled));
   additional_ = info->Bound(new ColumnList(text::kSelectAdditionalLabel,

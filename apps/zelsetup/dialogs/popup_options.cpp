@@ -37,6 +37,7 @@ CAdvPopup::CAdvPopup(CCfgConfiguration& configuration, zelsetup::PopupOptions& s
   introduction->setWordWrap(true);
 
   auto* layout = new QVBoxLayout(this);
+  layout->setSpacing(gui::Lines(this, 0.7));
   layout->addWidget(introduction);
   layout->addWidget(CreateSettings(*info));
   layout->addWidget(lines_group_ = CreateLines(*info));

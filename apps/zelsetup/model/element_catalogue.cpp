@@ -152,6 +152,8 @@ void AddAddenzaSet(const AddenzaSetDef& set, KXAddrElemPList& catalogue) {
     item.object_type = Element::kAddenzaObject;
     item.description =
         has_data ? WithDoubledAmpersands(set.data_set->description) : set.description;
+    // What follows this mark says how the values are to be shown, and is no text for people.
+    item.description = item.description.substr(0, item.description.find('\1'));
     item.code = prefix + "." + field.name;
     item.name = field.name.empty() ? prefix : field.description;
     if (item.name.empty()) item.name = field.name;

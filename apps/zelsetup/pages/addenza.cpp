@@ -74,8 +74,9 @@ CAddenza::Command CAddenza::AddCommand(int id, gui::TextId caption, gui::TextId 
                         context_menu_->addAction(gui::QtText(item))};
   buttons_->addWidget(command.button);
   if (run != nullptr) {
-    connect(command.button, &QPushButton::clicked, this, run);
-    connect(command.item, &QAction::triggered, this, run);
+    const auto guarded = [this, run] { gui::Guarded([&] { (this->*run)(); }); };
+    connect(command.button, &QPushButton::clicked, this, guarded);
+    connect(command.item, &QAction::triggered, this, guarded);
   }
   return command;
 }

@@ -30,6 +30,7 @@ CFileLoc::CFileLoc(zelsetup::EditorHost& host)
                                                      : help::kDatasetManagerPage),
       on_servers_(Configuration().IsClientServer()),
       read_only_(Configuration().IsReadOnly()) {
+  SpreadOutBody();
   if (on_servers_) CreateServerAddress();
   CreateInstalledSets();
   CreateMappings();

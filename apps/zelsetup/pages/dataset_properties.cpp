@@ -54,6 +54,7 @@ CDataMap::CDataMap(zelsetup::EditorHost& host)
   if (mapping == nullptr) return;
   const HKDataMap_t& record = *mapping->GetDataMapRecord();
 
+  SpreadOutBody();
   auto* facts = new QGroupBox(gui::Literal(gui::ToQt(record.description)));
   gui::SetControlId(facts, kFactsGroup);
   auto* form = new QFormLayout(facts);

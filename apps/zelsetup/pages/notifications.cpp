@@ -31,6 +31,7 @@ void GiveLabelsOneWidth(const QWidget& page) {
 
 CNotifications::CNotifications(zelsetup::EditorHost& host)
     : CCfgView(host, page::kNotifications, text::kNotificationsNode, help::kNotificationsPage) {
+  SpreadOutBody();
   QFormLayout& mail = AddGroup(text::kServerEmailGroup);
   mail_server_ = AddEdit(mail, text::kMailServerLabel, kMailServer, help::kMailServer);
   sender_ = AddEdit(mail, text::kSenderLabel, kSender, help::kSender);

@@ -3,6 +3,7 @@
 #include <QGridLayout>
 #include <QGroupBox>
 #include <QLabel>
+#include <span>
 
 #include "apps/zelsetup/controls/paste_edit.h"
 #include "apps/zelsetup/model/configuration.h"
@@ -15,19 +16,15 @@ namespace {
 
 enum PastingColumn { kBeforeColumn, kLineNameColumn, kAfterColumn };
 
-QLabel* LabelOf(QWidget* box, gui::TextId text) {
-  auto* label = new QLabel(gui::QtText(text));
-  label->setBuddy(box);
-  return label;
-}
-
 }  // namespace
 
 CPasting::CPasting(zelsetup::EditorHost& host)
     : CCfgView(host, page::kPasting, text::kPastingNode, help::kPastingPage),
       layout_(*Configuration().CurrentLayout()) {
   header_ = AddAddressBox(text::kPasteBeforeAddress, kHeader, help::kPasteHeader);
+  Body().addSpacing(gui::Lines(this, 0.5));
   Body().addWidget(list_ = new QWidget);
+  Body().addSpacing(gui::Lines(this, 0.5));
   footer_ = AddAddressBox(text::kPasteAfterAddress, kFooter, help::kPasteFooter);
   Body().addStretch();
   CPasting::Reload();
@@ -35,7 +32,7 @@ CPasting::CPasting(zelsetup::EditorHost& host)
 
 KXCPasteEdit* CPasting::AddAddressBox(gui::TextId label, int id, gui::TextId help) {
   auto* box = Bound(new KXCPasteEdit(&InfoArea()), id, help);
-  Body().addWidget(LabelOf(box, label));
+  Body().addWidget(Caption(label, box));
   Body().addWidget(box);
   return box;
 }
@@ -54,8 +51,11 @@ QWidget* CPasting::CreateLineList() {
   for (size_t line = 1; line <= layout_.addenza_lines.size(); ++line) {
     AddRow(*grid, gui::QtText(text::kAddenzaLineRow, line));
   }
-  grid->addWidget(LabelOf(rows_.front().before, text::kPasteBeforeLine), 0, kBeforeColumn);
-  grid->addWidget(LabelOf(rows_.front().after, text::kPasteAfterLine), 0, kAfterColumn);
+  grid->addWidget(Caption(text::kPasteBeforeLine, rows_.front().before), 0, kBeforeColumn);
+  grid->addWidget(Caption(text::kPasteAfterLine, rows_.front().after), 0, kAfterColumn);
+  for (const KXCPasteEdit* box : {rows_.front().before, rows_.front().after}) {
+    connect(box, &QTextEdit::textChanged, this, &CPasting::ShowDefaults);
+  }
   return frame;
 }
 
@@ -76,6 +76,13 @@ void CPasting::AddRow(QGridLayout& grid, const QString& label) {
   auto* name = new QLabel(label);
   name->setFont(gui::Scaled(font(), 1, is_default));
   grid.addWidget(name, row + 1, kLineNameColumn, Qt::AlignCenter);
+}
+
+void CPasting::ShowDefaults() {
+  for (const KXCPasteLine& row : std::span(rows_).subspan(1)) {
+    row.before->SetFallback(rows_.front().before->Text());
+    row.after->SetFallback(rows_.front().after->Text());
+  }
 }
 
 std::vector<CPasting::Sequences> CPasting::SequencesOfRows() const {

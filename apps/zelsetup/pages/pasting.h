@@ -39,6 +39,7 @@ class CPasting : public CCfgView {
   KXCPasteEdit* AddAddressBox(gui::TextId label, int id, gui::TextId help);
   QWidget* CreateLineList();
   void AddRow(QGridLayout& grid, const QString& label);
+  void ShowDefaults();
 
   KXLayout& layout_;
   KXCPasteEdit *header_, *footer_;

@@ -42,6 +42,7 @@ constexpr int kLongestDelay = 500, kDelayPageStep = 25, kDelayTickStep = 10;
 CAdvPasting::CAdvPasting(zelsetup::EditorHost& host)
     : CCfgView(host, page::kPastingOptions, text::kPastingOptionsNode, help::kPastingOptionsPage),
       layout_(*Configuration().CurrentLayout()) {
+  SpreadOutBody();
   Body().addWidget(CreateModes());
   Body().addWidget(CreateSequences());
   Body().addWidget(CreateDelay());

@@ -67,6 +67,7 @@ constexpr int kFindingSearches[] = {CSysOpts::kAllowTypedown, CSysOpts::kAllowSi
 
 CSysOpts::CSysOpts(zelsetup::EditorHost& host)
     : CCfgView(host, page::kUserInterface, text::kUserInterfaceNode, help::kUserInterfacePage) {
+  SpreadOutBody();
   Body().addLayout(CreateFields());
   CreateBoxes();
   Body().addStretch();
@@ -92,10 +93,9 @@ QLayout* CSysOpts::CreateFields() {
   }
 
   auto* grid = new QGridLayout;
+  grid->setSpacing(gui::Lines(this, 0.4));
   auto add_field = [grid](int row, gui::TextId caption, QWidget* field) {
-    auto* label = new QLabel(gui::QtText(caption));
-    label->setBuddy(field);
-    grid->addWidget(label, row, 0);
+    grid->addWidget(Caption(caption, field), row, 0);
     grid->addWidget(field, row, 1);
   };
   add_field(0, text::kPopupHotKeyLabel, hot_key_);

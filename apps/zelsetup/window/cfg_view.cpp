@@ -38,6 +38,8 @@ CCfgView::CCfgView(zelsetup::EditorHost& host, int id, gui::TextId title, gui::T
   layout->addWidget(info_area_);
 }
 
+void CCfgView::SpreadOutBody() { body_->setSpacing(gui::Lines(this, 0.9)); }
+
 void CCfgView::TakeFocus() {
   for (QWidget* control = nextInFocusChain(); control != this;
        control = control->nextInFocusChain()) {

@@ -35,6 +35,8 @@ class CCfgView : public QWidget {
   KXCInfoArea& InfoArea() const { return *info_area_; }
   // Where the page's controls go.
   QVBoxLayout& Body() const { return *body_; }
+  // For a page made of group boxes, whose titles must not cling to the box above.
+  void SpreadOutBody();
 
   // A label whose underlined letter leads to the control.
   static QLabel* Caption(gui::TextId caption, QWidget* control);
