@@ -85,7 +85,8 @@ class FromEditorToForm : public testing::Test {
              active->title.find(" - ") != std::string::npos;
     }));
     EXPECT_TRUE(show("0"));
-    EXPECT_TRUE(Eventually([&] { return display_.Desktop().Describe(active.value().id)->minimised; }));
+    EXPECT_TRUE(
+        Eventually([&] { return display_.Desktop().Describe(active.value().id)->minimised; }));
     return active->id;
   }
 
@@ -110,7 +111,9 @@ TEST_F(FromEditorToForm, ALayoutWithItsHotKeyAndPasteKeysFillsInWhatItsPreviewSh
     preview = Preview(person);
     person.Command(setup_command::kSave);
   };
-  ASSERT_EQ(gui::RunProgram("zelsetup", [&] { return Administrator::Session(installation_, answers_, edit); }), 0);
+  ASSERT_EQ(gui::RunProgram("zelsetup",
+                            [&] { return Administrator::Session(installation_, answers_, edit); }),
+            0);
   ASSERT_TRUE(preview.contains("12 High Street")) << qPrintable(preview.join(u'|'));
 
   const TestProcess program(installation_.Command("zelfind"));

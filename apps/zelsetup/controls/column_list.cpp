@@ -56,6 +56,8 @@ int ColumnList::HeightOf(int rows) const {
 
 QSize ColumnList::sizeHint() const { return {gui::Characters(this, 60), HeightOf(wanted_rows_)}; }
 
-QSize ColumnList::minimumSizeHint() const { return {gui::Characters(this, 30), HeightOf(std::min(wanted_rows_, 3))}; }
+QSize ColumnList::minimumSizeHint() const {
+  return {gui::Characters(this, 44), HeightOf(std::min(wanted_rows_, 3))};
+}
 
 }  // namespace zelsetup

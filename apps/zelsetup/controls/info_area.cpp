@@ -1,6 +1,7 @@
 #include "apps/zelsetup/controls/info_area.h"
 
 #include <QApplication>
+#include <QLayout>
 #include <QPainter>
 #include <algorithm>
 
@@ -53,6 +54,12 @@ void KXCInfoArea::Bind(QWidget* control, gui::TextId text) {
 void KXCInfoArea::Bind(QWidget* control, int id, gui::TextId text) {
   gui::SetControlId(control, id);
   Bind(control, text);
+}
+
+void KXCInfoArea::FitDialog() {
+  const QLayout* content = window()->layout();
+  const int width = std::max(content->totalMinimumSize().width(), gui::Characters(this, 66));
+  window()->setMinimumSize(width, content->totalMinimumHeightForWidth(width));
 }
 
 const QString* KXCInfoArea::TextOf(const QWidget* control) const {

@@ -30,6 +30,9 @@ class KXCInfoArea : public QWidget {
     return control;
   }
 
+  // For a dialog, once it is laid out. Qt would let it shrink until wrapped texts squeeze the rest.
+  void FitDialog();
+
   const QString& Text() const { return text_; }
 
   // High enough for the longest of its texts, so that the page does not move with the mouse.

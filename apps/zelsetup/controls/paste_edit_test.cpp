@@ -26,7 +26,7 @@ class PasteEdit : public testing::Test {
     }
   }
 
-  const TestApplication application_;
+  TestApplication application_;
   KXCPasteEdit edit_;
 };
 

@@ -74,13 +74,14 @@ void CMappings::CreateControls() {
   layout->addLayout(fields);
   layout->addSpacing(gui::Lines(this, 0.4));
   layout->addWidget(new QLabel(gui::QtText(text::kSelectBaseLabel)));
-  layout->addWidget(bases_, is_new ? 1 : 0);
+  layout->addWidget(bases_, is_new ? 2 : 0);
   layout->addSpacing(gui::Lines(this, 0.4));
   layout->addWidget(additional_label_);
   layout->addWidget(additional_, 1);
   layout->addWidget(info);
   QDialogButtonBox* buttons = gui::DialogButtons(this, true);
   layout->addWidget(buttons);
+  info->FitDialog();
   ok_ = static_cast<QPushButton*>(buttons->buttons().front());
   gui::SetControlId(ok_, kOk);
 

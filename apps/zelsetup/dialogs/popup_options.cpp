@@ -45,6 +45,7 @@ CAdvPopup::CAdvPopup(CCfgConfiguration& configuration, zelsetup::PopupOptions& s
   layout->addStretch();
   layout->addWidget(info);
   layout->addWidget(CreateButtons());
+  info->FitDialog();
 
   FillLines();
   ApplyCopyRule();

@@ -22,7 +22,8 @@ namespace {
 
 class SetupDialogScreenshots : public ScreenshotTest {
  protected:
-  void TakeDialog(Administrator& person, const QString& name, int button, const char* keys = "Tab") {
+  void TakeDialog(Administrator& person, const QString& name, int button,
+                  const char* keys = "Tab") {
     answers_.dialogs.push_back([&](QDialog& dialog) {
       ASSERT_TRUE(Administrator::Await([&] { return QApplication::activeWindow() == &dialog; }));
       Administrator::Press(keys);
@@ -62,8 +63,9 @@ class SetupDialogScreenshots : public ScreenshotTest {
 
 TEST_P(SetupDialogScreenshots, OfDataSetsPastingAndAddenza) {
   const SetupInstallation installation;
-  installation.Set("KXDefault", "DataMappings",
-                   "GBR,United Kingdom,GBR\nGBN,Gr\xFCn & Daughters \x80,GBR+GBRNAM\nWLS,Wales,WLS");
+  installation.Set(
+      "KXDefault", "DataMappings",
+      "GBR,United Kingdom,GBR\nGBN,Gr\xFCn & Daughters \x80,GBR+GBRNAM\nWLS,Wales,WLS");
   Administrator::Session(installation, answers_, [this](Administrator& person) {
     person.window.resize(person.window.sizeHint());
     TakeDataSets(person);
@@ -81,6 +83,7 @@ TEST_P(SetupDialogScreenshots, OfDataSetsPastingAndAddenza) {
   EXPECT_TRUE(answers_.errors.empty());
 }
 
-INSTANTIATE_TEST_SUITE_P(In, SetupDialogScreenshots, ScreenshotTest::Looks(), ScreenshotTest::NameOf);
+INSTANTIATE_TEST_SUITE_P(In, SetupDialogScreenshots, ScreenshotTest::Looks(),
+                         ScreenshotTest::NameOf);
 
 }  // namespace

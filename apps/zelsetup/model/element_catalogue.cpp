@@ -5,6 +5,7 @@
 
 #include "apps/zelsetup/model/texts.h"
 #include "engine/format/extra_data.h"
+#include "engine/format/layouts/layout_grammar.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/records/layout_rules.h"
 #include "kernel/text/text.h"
@@ -152,8 +153,7 @@ void AddAddenzaSet(const AddenzaSetDef& set, KXAddrElemPList& catalogue) {
     item.object_type = Element::kAddenzaObject;
     item.description =
         has_data ? WithDoubledAmpersands(set.data_set->description) : set.description;
-    // What follows this mark says how the values are to be shown, and is no text for people.
-    item.description = item.description.substr(0, item.description.find('\1'));
+    item.description = item.description.substr(0, item.description.find(format::kDisplayHint));
     item.code = prefix + "." + field.name;
     item.name = field.name.empty() ? prefix : field.description;
     if (item.name.empty()) item.name = field.name;

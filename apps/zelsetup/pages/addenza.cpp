@@ -2,17 +2,16 @@
 
 #include <QBoxLayout>
 #include <QMenu>
-#include <QPushButton>
 #include <algorithm>
 
 #include "apps/zelsetup/controls/line_box.h"
+#include "apps/zelsetup/controls/line_commands.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/element_catalogue.h"
 #include "apps/zelsetup/model/installed_data.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/help_topics.h"
 #include "gui/framework/qt/ask.h"
-#include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/text.h"
 
 namespace {
@@ -37,53 +36,37 @@ CAddenza::CAddenza(zelsetup::EditorHost& host)
     : CCfgView(host, page::kAddenza, text::kAddenzaFormatTitle, help::kAddenzaPage),
       layout_(*Configuration().CurrentLayout()),
       box_(Bound(new CAddenzaLineBox, kLines, help::kAddenzaLines)),
-      buttons_(new QVBoxLayout),
-      context_menu_(new QMenu(this)),
       add_item_menu_(new QMenu(this)) {
   auto* row = new QHBoxLayout;
   Body().addLayout(row);
   row->addWidget(box_, 1);
-  row->addLayout(buttons_);
-
-  insert_line_ = AddCommand(kInsertLine, text::kInsertLineButton, text::kInsertLineItem,
-                            help::kInsertAddenzaLine, &CAddenza::OnInsertLine);
-  delete_line_ = AddCommand(kDeleteLine, text::kDeleteLineButton, text::kDeleteLineItem,
-                            help::kDeleteAddenzaLine, &CAddenza::OnDeleteLine);
-  context_menu_->addSeparator();
-  buttons_->addSpacing(gui::Lines(this, 0.5));
-  add_item_ = AddCommand(kAddItem, text::kAddItemButton, text::kAddItemMenu, help::kAddAddenzaItem,
-                         nullptr);
-  add_item_.button->setMenu(add_item_menu_);
-  add_item_.item->setMenu(add_item_menu_);
-  remove_item_ = AddCommand(kRemoveItem, text::kRemoveItemButton, text::kRemoveItemItem,
-                            help::kRemoveAddenzaItem, &CAddenza::OnRemoveItem);
-  edit_width_ = AddCommand(kEditWidth, text::kEditWidthButton, text::kEditWidthItem,
-                           help::kEditAddenzaWidth, &CAddenza::OnEditWidth);
-  buttons_->addStretch();
+  row->addLayout(CreateCommands());
 
   box_->setAccessibleName(gui::QtText(text::kAddenzaLinesName));
-  box_->SetContextMenu(context_menu_);
   box_->on_select = [this] { UpdateButtons(); };
   box_->on_remove_item = [this] { OnRemoveItem(); };
   CAddenza::Reload();
 }
 
-CAddenza::Command CAddenza::AddCommand(int id, gui::TextId caption, gui::TextId item,
-                                       gui::TextId help, void (CAddenza::*run)()) {
-  const Command command{Bound(new QPushButton(gui::QtText(caption)), id, help),
-                        context_menu_->addAction(gui::QtText(item))};
-  buttons_->addWidget(command.button);
-  if (run != nullptr) {
-    const auto guarded = [this, run] { gui::Guarded([&] { (this->*run)(); }); };
-    connect(command.button, &QPushButton::clicked, this, guarded);
-    connect(command.item, &QAction::triggered, this, guarded);
-  }
-  return command;
-}
-
-void CAddenza::Command::Enable(bool enabled, QWidget* focus) const {
-  KXMfcEnableDlgItem(button, enabled, focus);
-  item->setEnabled(enabled);
+QLayout* CAddenza::CreateCommands() {
+  commands_ = new zelsetup::LineCommands(*box_, InfoArea());
+  commands_->Add(
+      {kInsertLine, text::kInsertLineButton, text::kInsertLineItem, help::kInsertAddenzaLine},
+      [this] { OnInsertLine(); });
+  commands_->Add(
+      {kDeleteLine, text::kDeleteLineButton, text::kDeleteLineItem, help::kDeleteAddenzaLine},
+      [this] { OnDeleteLine(); });
+  commands_->AddGap();
+  commands_->Add({kAddItem, text::kAddItemButton, text::kAddItemMenu, help::kAddAddenzaItem},
+                 add_item_menu_);
+  commands_->Add(
+      {kRemoveItem, text::kRemoveItemButton, text::kRemoveItemItem, help::kRemoveAddenzaItem},
+      [this] { OnRemoveItem(); });
+  commands_->AddGap();
+  commands_->Add(
+      {kEditWidth, text::kEditWidthButton, text::kEditWidthItem, help::kEditAddenzaWidth},
+      [this] { box_->EditWidth(); });
+  return commands_;
 }
 
 void CAddenza::Reload() {
@@ -129,11 +112,11 @@ void CAddenza::BuildAddItemMenu() {
 
 void CAddenza::UpdateButtons() {
   const bool on_line = box_->CurrentLine() != nullptr;
-  insert_line_.Enable(items_available_, box_);
-  delete_line_.Enable(on_line, box_);
-  add_item_.Enable(items_available_, box_);
-  remove_item_.Enable(items_available_ && box_->CurrentElement() != nullptr, box_);
-  edit_width_.Enable(items_available_ && on_line, box_);
+  commands_->Enable(kInsertLine, items_available_);
+  commands_->Enable(kDeleteLine, on_line);
+  commands_->Enable(kAddItem, items_available_);
+  commands_->Enable(kRemoveItem, items_available_ && box_->CurrentElement() != nullptr);
+  commands_->Enable(kEditWidth, items_available_ && on_line);
 }
 
 bool CAddenza::HasRoomForLine() {
@@ -170,8 +153,6 @@ void CAddenza::OnRemoveItem() {
   const KXAddrElem* item = box_->CurrentElement();
   if (item != nullptr && MayRemoveDpvItems(IsDpvItem(*item) ? 1 : 0)) box_->RemoveCurrent();
 }
-
-void CAddenza::OnEditWidth() { box_->EditWidth(); }
 
 void CAddenza::Store() {
   std::vector<KXAddrLine> lines = box_->Lines();

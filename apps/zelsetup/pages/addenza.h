@@ -2,17 +2,15 @@
 // layout.
 #pragma once
 
-#include <functional>
-#include <vector>
-
 #include "apps/zelsetup/window/cfg_view.h"
 
 class CAddenzaLineBox;
 class KXLayout;
-class QBoxLayout;
 class QMenu;
-class QPushButton;
 struct KXAddrElem;
+namespace zelsetup {
+class LineCommands;
+}
 
 class CAddenza : public CCfgView {
  public:
@@ -26,14 +24,7 @@ class CAddenza : public CCfgView {
   void Update() override;
 
  private:
-  // Each is a button and an item of the context menu.
-  struct Command {
-    QPushButton* button;
-    QAction* item;
-    void Enable(bool enabled, QWidget* focus) const;
-  };
-  Command AddCommand(int id, gui::TextId caption, gui::TextId item, gui::TextId help,
-                     void (CAddenza::*run)());
+  QLayout* CreateCommands();
   void BuildAddItemMenu();
   void UpdateButtons();
 
@@ -41,16 +32,14 @@ class CAddenza : public CCfgView {
   void OnDeleteLine();
   void OnAddItem(const KXAddrElem& item);
   void OnRemoveItem();
-  void OnEditWidth();
   bool HasRoomForLine();
   // Asks if these DPV items are the last of the layout.
   bool MayRemoveDpvItems(int count);
 
   KXLayout& layout_;
   CAddenzaLineBox* box_;
-  QBoxLayout* buttons_;
-  QMenu *context_menu_, *add_item_menu_;
-  Command insert_line_, delete_line_, add_item_, remove_item_, edit_width_;
+  QMenu* add_item_menu_;
+  zelsetup::LineCommands* commands_ = nullptr;
   bool items_available_ = false;
   bool warned_of_blank_lines_ = false;
 };

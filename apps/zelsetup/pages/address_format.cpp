@@ -2,9 +2,9 @@
 
 #include <QBoxLayout>
 #include <QMenu>
-#include <QPushButton>
 
 #include "apps/zelsetup/controls/line_box.h"
+#include "apps/zelsetup/controls/line_commands.h"
 #include "apps/zelsetup/controls/preview.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/pages/fix_menu.h"
@@ -18,7 +18,7 @@ CFormat::CFormat(zelsetup::EditorHost& host)
     : CCfgView(host, page::kAddressFormat, text::kAddressFormatNode, help::kAddressFormatPage),
       layout_(*Configuration().CurrentLayout()),
       lines_(Bound(new KXCAddrLineBox, kLinesId, help::kAddressLines)),
-      fix_menu_(new QMenu(gui::QtText(text::kFixElementItem), this)) {
+      fix_menu_(new QMenu(this)) {
   if (layout_.address_lines.empty()) layout_.address_lines.emplace_back();
   lines_->setAccessibleName(gui::QtText(text::kAddressLinesName));
   lines_->FillLines(layout_.address_lines);
@@ -41,38 +41,23 @@ CFormat::CFormat(zelsetup::EditorHost& host)
 }
 
 QLayout* CFormat::CreateCommands() {
-  auto* column = new QVBoxLayout;
-  auto* menu = new QMenu(this);
-  lines_->SetContextMenu(menu);
-  auto add_button = [&](int id, gui::TextId caption, gui::TextId explanation) {
-    auto* button = Bound(new QPushButton(gui::QtText(caption)), id, explanation);
-    column->addWidget(button);
-    return button;
-  };
-  auto with_item = [&](QPushButton* button, gui::TextId caption, auto work) {
-    auto guarded = [work] { gui::Guarded(work); };
-    connect(button, &QPushButton::clicked, this, guarded);
-    return LineCommand{button, menu->addAction(gui::QtText(caption), this, guarded)};
-  };
-
-  with_item(add_button(kInsertId, text::kInsertLineButton, help::kInsertAddressLine),
-            text::kInsertLineItem, [this] { InsertLine(); });
-  delete_ = with_item(add_button(kDeleteId, text::kDeleteLineButton, help::kDeleteAddressLine),
-                      text::kDeleteLineItem, [this] { DeleteLine(); });
-  menu->addSeparator();
-  column->addSpacing(gui::Lines(this, 0.5));
-
-  add_button(kFixId, text::kFixElementButton, help::kFixElement)->setMenu(fix_menu_);
-  menu->addMenu(fix_menu_);
-  unfix_ = with_item(add_button(kUnfixId, text::kUnfixElementButton, help::kUnfixElement),
-                     text::kUnfixElementItem, [this] { lines_->RemoveCurrent(); });
-  menu->addSeparator();
-  column->addSpacing(gui::Lines(this, 0.5));
-
-  edit_width_ = with_item(add_button(kEditWidthId, text::kEditWidthButton, help::kEditLineWidth),
-                          text::kEditWidthItem, [this] { lines_->EditWidth(); });
-  column->addStretch();
-  return column;
+  commands_ = new zelsetup::LineCommands(*lines_, InfoArea());
+  commands_->Add(
+      {kInsertId, text::kInsertLineButton, text::kInsertLineItem, help::kInsertAddressLine},
+      [this] { InsertLine(); });
+  commands_->Add(
+      {kDeleteId, text::kDeleteLineButton, text::kDeleteLineItem, help::kDeleteAddressLine},
+      [this] { DeleteLine(); });
+  commands_->AddGap();
+  commands_->Add({kFixId, text::kFixElementButton, text::kFixElementItem, help::kFixElement},
+                 fix_menu_);
+  commands_->Add(
+      {kUnfixId, text::kUnfixElementButton, text::kUnfixElementItem, help::kUnfixElement},
+      [this] { lines_->RemoveCurrent(); });
+  commands_->AddGap();
+  commands_->Add({kEditWidthId, text::kEditWidthButton, text::kEditWidthItem, help::kEditLineWidth},
+                 [this] { lines_->EditWidth(); });
+  return commands_;
 }
 
 void CFormat::Store() { layout_.address_lines = lines_->Lines(); }
@@ -112,11 +97,7 @@ void CFormat::FixElement(const KXAddrElem& element) {
 }
 
 void CFormat::UpdateButtons() {
-  auto enable = [this](const LineCommand& command, bool on) {
-    KXMfcEnableDlgItem(command.button, on, lines_);
-    command.item->setEnabled(on);
-  };
-  enable(delete_, lines_->CurrentLine() != nullptr);
-  enable(edit_width_, lines_->CurrentLine() != nullptr);
-  enable(unfix_, lines_->CurrentElement() != nullptr);
+  commands_->Enable(kDeleteId, lines_->CurrentLine() != nullptr);
+  commands_->Enable(kEditWidthId, lines_->CurrentLine() != nullptr);
+  commands_->Enable(kUnfixId, lines_->CurrentElement() != nullptr);
 }

@@ -8,10 +8,11 @@
 
 class CFmtPrevw;
 class KXCAddrLineBox;
-class QAction;
 class QMenu;
-class QPushButton;
 struct KXAddrElem;
+namespace zelsetup {
+class LineCommands;
+}
 
 class CFormat : public CCfgView {
  public:
@@ -25,12 +26,6 @@ class CFormat : public CCfgView {
   void Update() override;
 
  private:
-  // A button, and the same in the context menu.
-  struct LineCommand {
-    QPushButton* button;
-    QAction* item;
-  };
-
   QLayout* CreateCommands();
   void InsertLine();
   void DeleteLine();
@@ -41,6 +36,6 @@ class CFormat : public CCfgView {
   KXLayout& layout_;
   KXCAddrLineBox* lines_;
   QMenu* fix_menu_;
-  LineCommand delete_ = {}, unfix_ = {}, edit_width_ = {};
+  zelsetup::LineCommands* commands_ = nullptr;
   CFmtPrevw* preview_ = nullptr;
 };

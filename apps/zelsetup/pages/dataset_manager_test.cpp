@@ -29,7 +29,8 @@ using zelsetup::ColumnList;
 std::string RowsOf(const QWidget& window, int id) {
   const auto* list = gui::FindControl<ColumnList>(&window, id);
   QStringList rows;
-  for (int row = 0; row < list->topLevelItemCount(); ++row) rows << list->topLevelItem(row)->text(0);
+  for (int row = 0; row < list->topLevelItemCount(); ++row)
+    rows << list->topLevelItem(row)->text(0);
   return rows.join(u' ').toStdString();
 }
 
@@ -105,7 +106,8 @@ TEST_F(DatasetManager, RemovingAMappingNeitherSavesNorLosesAnEdit) {
 }
 
 TEST_F(DatasetManager, ANewReleaseIsActivatedAndTheOldOneTidiedAway) {
-  const std::string old_folder = CopyData("old", {"GBR", "GBA"}), new_folder = CopyData("new", {"GBR"});
+  const std::string old_folder = CopyData("old", {"GBR", "GBA"}),
+                    new_folder = CopyData("new", {"GBR"});
   const std::vector<std::string> new_files = FilesIn(new_folder);
   copy_.Set("KXDefault", "InstalledData", ("gbr," + old_folder + "\ngba," + old_folder).c_str());
   copy_.Set("KXDefault", "AllInstalledData", ("GBR," + old_folder + "\nGBA," + old_folder).c_str());
@@ -174,7 +176,9 @@ TEST_F(DatasetManager, TheLastSetCanGoAndAFirstOneCome) {
     answers_.Will(Answer::kYes);
     person.Click(CFileLoc::kRemove);
     EXPECT_EQ(Key("InstalledData") + Key("DataMappings"), "");
-    EXPECT_EQ(RowsOf(person.Page(), CFileLoc::kInstalled) + RowsOf(person.Page(), CFileLoc::kMappings), "");
+    EXPECT_EQ(
+        RowsOf(person.Page(), CFileLoc::kInstalled) + RowsOf(person.Page(), CFileLoc::kMappings),
+        "");
 
     answers_.files = {ZEL_SAMPLE_DATA "/GBR.dts"};
     person.Click(CFileLoc::kAdd);
@@ -198,7 +202,8 @@ TEST_F(DatasetManager, AMappingIsMadeAndEditedFromTheKeyboard) {
       Administrator::Press("Return");
     });
     person.Click(CFileLoc::kAddMapping);
-    EXPECT_THAT(copy_.ChangesSince(before), ElementsAre("+[KXDefault]+UK1,Names UK,GBR+GBRNAM+GBRNYB"));
+    EXPECT_THAT(copy_.ChangesSince(before),
+                ElementsAre("+[KXDefault]+UK1,Names UK,GBR+GBRNAM+GBRNYB"));
 
     SelectRow(person.Page(), CFileLoc::kMappings, "GBS");
     WillOperate([](QDialog& dialog) {
@@ -207,7 +212,8 @@ TEST_F(DatasetManager, AMappingIsMadeAndEditedFromTheKeyboard) {
     });
     person.Click(CFileLoc::kEditMapping);
     EXPECT_THAT(Key("DataMappings"),
-                testing::EndsWith("\nGBS,United Kingdom with everything,GBR+GBRNAM+GBRMPS+GBRMOR+GBRNCA+GBRGSF"));
+                testing::EndsWith(
+                    "\nGBS,United Kingdom with everything,GBR+GBRNAM+GBRMPS+GBRMOR+GBRNCA+GBRGSF"));
 
     SelectRow(person.Page(), CFileLoc::kMappings, "LPN");
     WillOperate([](QDialog&) {
@@ -226,7 +232,8 @@ TEST_F(DatasetManager, ListsWhatComesWithASet) {
     person.Open("Dataset Manager");
     SelectRow(person.Page(), CFileLoc::kInstalled, "GBR");
     WillOperate([](QDialog& dialog) {
-      EXPECT_EQ(RowsOf(dialog, CAdditionalDataSets::kList), "GBRNAM GBRNYB GBRGRD GBRGMN GBREMN GBRPSE");
+      EXPECT_EQ(RowsOf(dialog, CAdditionalDataSets::kList),
+                "GBRNAM GBRNYB GBRGRD GBRGMN GBREMN GBRPSE");
       Administrator::Press("Esc");
     });
     person.Click(CFileLoc::kAdditionalData);
@@ -241,12 +248,15 @@ TEST_F(DatasetManager, AFailedWriteIsToldAndChangesNothing) {
     person.Open("Dataset Manager");
     const std::string before = copy_.Text();
     KXFileHandle handle;
-    ASSERT_EQ(KXFileOpen(nullptr, copy_.folder.Path().c_str(), "kxwserve.ini", nullptr, kFileRead, &handle), 0);
+    ASSERT_EQ(KXFileOpen(nullptr, copy_.folder.Path().c_str(), "kxwserve.ini", nullptr, kFileRead,
+                         &handle),
+              0);
     const kernel::File keeps_writers_out(handle);
 
     SelectRow(person.Page(), CFileLoc::kMappings, "WLS");
     person.Press("Del");
-    EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("Cannot write changes to the server configuration file (")));
+    EXPECT_THAT(answers_.asked,
+                ElementsAre(HasSubstr("Cannot write changes to the server configuration file (")));
     EXPECT_EQ(copy_.Text(), before);
     EXPECT_THAT(RowsOf(person.Page(), CFileLoc::kMappings), HasSubstr("WLS"));
   });
@@ -268,8 +278,10 @@ TEST_F(DatasetManager, WithServersMappingsAndPasteKeysReachAllAndEachKeepsItsDat
     person.Press("Ctrl+Space F2 Ctrl+C Ctrl+Space");
 
     person.Open("Dataset Manager");
-    EXPECT_EQ(person.Control<QLineEdit>(CFileLoc::kServerAddress).text().toStdString(), servers[0].Address());
-    for (const int id : {CFileLoc::kAdd, CFileLoc::kRemove, CFileLoc::kTidyUp, CFileLoc::kRemoveMapping}) {
+    EXPECT_EQ(person.Control<QLineEdit>(CFileLoc::kServerAddress).text().toStdString(),
+              servers[0].Address());
+    for (const int id :
+         {CFileLoc::kAdd, CFileLoc::kRemove, CFileLoc::kTidyUp, CFileLoc::kRemoveMapping}) {
       EXPECT_TRUE(person.Control(id).isHidden()) << id;
     }
     SelectRow(person.Page(), CFileLoc::kMappings, "WLS");
@@ -282,7 +294,8 @@ TEST_F(DatasetManager, WithServersMappingsAndPasteKeysReachAllAndEachKeepsItsDat
     person.Click(CFileLoc::kAddMapping);
     for (size_t i = 0; i < std::size(installed); ++i) {
       const zelsetup::SampleCopy& copy = servers[i].copy;
-      EXPECT_EQ(copy.Value("KXDefault", "DataMappings"), "GBR,United Kingdom,GBR\nWLS,Wales,WLS\nCYM,Cymru,WLS");
+      EXPECT_EQ(copy.Value("KXDefault", "DataMappings"),
+                "GBR,United Kingdom,GBR\nWLS,Wales,WLS\nCYM,Cymru,WLS");
       EXPECT_EQ(copy.Value("KXDefault", "InstalledData"), installed[i]);
       EXPECT_EQ(copy.Value("Orders", "GBRPasteHeader"), "");
     }

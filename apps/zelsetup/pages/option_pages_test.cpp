@@ -50,7 +50,8 @@ class OptionPages : public EditorTest {
     edits();
     person.Command(setup_command::kSave);
     std::vector<std::string> changes = copy_.ChangesSince(before);
-    std::erase_if(changes, [](const std::string& line) { return line.find("LastEdited") != line.npos; });
+    std::erase_if(changes,
+                  [](const std::string& line) { return line.find("LastEdited") != line.npos; });
     return changes;
   }
 };
@@ -90,8 +91,9 @@ TEST_F(OptionPages, RecordedKeysBeatTheMenusAndReachThePasteEngine) {
     person.Press("Ctrl+S");
     using desktop::kCtrl;
     EXPECT_THAT(KeysQueuedFor(copy_.Text(), "Orders"),
-                ElementsAre(desktop::KeyNamed("F2")->virtual_key, kCtrl | 'C', kCtrl | 'S', desktop::kAlt | 'F',
-                            kCtrl | desktop::kTabKey, desktop::KeyNamed("F1")->virtual_key));
+                ElementsAre(desktop::KeyNamed("F2")->virtual_key, kCtrl | 'C', kCtrl | 'S',
+                            desktop::kAlt | 'F', kCtrl | desktop::kTabKey,
+                            desktop::KeyNamed("F1")->virtual_key));
   });
 }
 
@@ -129,14 +131,16 @@ TEST_F(OptionPages, AVisitChangesNothingThatThePagesCannotShow) {
   copy_.Set("KXDefault", "GBRSecondaryResultDisplay", "Off");
   Session([this](Administrator& person) {
     const auto changes = ChangesBy(person, [&] {
-      for (const char* page : {"United Kingdom", "United Kingdom/Orders/Pasting", "United Kingdom/Orders/Addenza",
-                               "User Interface Options", "United Kingdom/Orders/Pasting/Pasting Options"}) {
+      for (const char* page :
+           {"United Kingdom", "United Kingdom/Orders/Pasting", "United Kingdom/Orders/Addenza",
+            "User Interface Options", "United Kingdom/Orders/Pasting/Pasting Options"}) {
         person.Open(page);
       }
       EXPECT_FALSE(person.Configuration().IsModified());
     });
     EXPECT_THAT(changes, IsEmpty());
-    EXPECT_EQ(person.Control<QGroupBox>(CAdvPasting::kDelayGroup).title(), "Keypress &delay (2000 ms)");
+    EXPECT_EQ(person.Control<QGroupBox>(CAdvPasting::kDelayGroup).title(),
+              "Keypress &delay (2000 ms)");
 
     person.Control(CAdvPasting::kDelay).setFocus();
     Administrator::Press("PgDown Ctrl+S");
@@ -184,8 +188,10 @@ TEST_F(OptionPages, PopUpOptionsCloseUpTheirLinesAndKeepThoseBeyondTheSixth) {
       Administrator::Press("Esc Return");
     });
     person.Command(setup_command::kPopupOptions);
-    EXPECT_EQ(stored, (zelsetup::PopupOptions{false, false, false, zelsetup::Engine::kKeyFinder,
-                                              {"1", "3!", "4", "5", "6", "7"}}));
+    EXPECT_EQ(
+        stored,
+        (zelsetup::PopupOptions{
+            false, false, false, zelsetup::Engine::kKeyFinder, {"1", "3!", "4", "5", "6", "7"}}));
   });
 }
 
@@ -198,7 +204,8 @@ TEST_F(OptionPages, TheProgramsHotKeyIsNoLayoutsAndOneSearchStaysAllowed) {
     Administrator::Press("Shift+K Alt+P Tab");
     EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("'ALT+P' already used by GBR/Orders")));
 
-    for (const int box : {CSysOpts::kAllowSingleLine, CSysOpts::kAllowKeyfinder, CSysOpts::kAllowTypedown}) {
+    for (const int box :
+         {CSysOpts::kAllowSingleLine, CSysOpts::kAllowKeyfinder, CSysOpts::kAllowTypedown}) {
       person.Click(box);
     }
     person.Command(setup_command::kSave);
@@ -232,7 +239,14 @@ TEST_F(OptionPages, OnlyAMappingWithASecondarySetSaysHowItsResultsShow) {
 
 // Both are counted from 0.
 void AddItem(Administrator& person, int set, int item) {
-  person.Control<QPushButton>(CAddenza::kAddItem).menu()->actions().at(set)->menu()->actions().at(item)->trigger();
+  person.Control<QPushButton>(CAddenza::kAddItem)
+      .menu()
+      ->actions()
+      .at(set)
+      ->menu()
+      ->actions()
+      .at(item)
+      ->trigger();
 }
 
 TEST_F(OptionPages, AddenzaItemsAreAddedAndBlankLinesDroppedWithOneWarning) {
@@ -314,10 +328,12 @@ TEST_F(OptionPages, TheTestEmailIsSavedForAndHandedToTheServer) {
 
     ByteReader in(request.data(), request.size());
     EXPECT_THAT((std::array{in.U32(), in.U32(), in.U32(), in.U32()}), ElementsAre(1, 23, 0, 0));
-    EXPECT_THAT(ACCValue::Read(in, ACCValue::Form::kCompact).text,
-                testing::MatchesRegex("XMC:Address Discrepancy Test\t<.xml.*<Test><Message>Test data discrepancy email"
-                                      "</Message><From>admin</From><Using>mail1</Using>"
-                                      "<On>../../..</On><At>[0-9]+:..:..</At></Test>\n"));
+    EXPECT_THAT(
+        ACCValue::Read(in, ACCValue::Form::kCompact).text,
+        testing::MatchesRegex(
+            "XMC:Address Discrepancy Test\t<.xml.*<Test><Message>Test data discrepancy email"
+            "</Message><From>admin</From><Using>mail1</Using>"
+            "<On>../../..</On><At>[0-9]+:..:..</At></Test>\n"));
   });
 }
 

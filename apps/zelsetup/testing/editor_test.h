@@ -28,7 +28,7 @@ class EditorTest : public testing::Test {
     });
   }
 
-  const TestApplication application_;
+  TestApplication application_;
   const SetupInstallation copy_;
   ScriptedAnswers answers_;
 };

@@ -20,9 +20,6 @@ constexpr size_t kLongestItemName = 63;
 constexpr int32_t kWidestLine = 32767;  // no value is longer
 constexpr size_t kMostItems = 65535;    // "<" can repeat the element order without end
 
-// Behind it, a set's description says how its values are shown: "Barcode\x01font=Bars".
-constexpr char kDisplayHint = 0x01;
-
 std::string_view CutNext(std::string_view& text, char delimiter) {
   const size_t end = text.find(delimiter);
   std::string_view part = text.substr(0, end);

@@ -24,6 +24,9 @@
 
 namespace format {
 
+// Behind it, a set's description says how its values are shown: "Barcode\x01font=Bars".
+inline constexpr char kDisplayHint = 0x01;
+
 // An extra data item as layouts name it: "GBRGRD.Easting", or with ".N" or ".I" behind it.
 struct AddenzaReference {
   enum class Found { kYes, kNo, kNotAvailable };
