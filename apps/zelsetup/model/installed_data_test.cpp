@@ -125,6 +125,7 @@ TEST_F(TidyUp, NeverListsDataInUseHoweverItIsSpelt) {
                 IsEmpty())
         << entry;
   }
+  EXPECT_THAT(Doomed("InstalledData=gbr,old\nAllInstalledData=GBR,@/old"), IsEmpty());
   EXPECT_THAT(Doomed("NewInstalledData=gbr,@/new\nAllInstalledData=GBR,@/new"), IsEmpty());
 }
 

@@ -8,6 +8,7 @@
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
 #include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace zelsetup {
 namespace {
@@ -39,7 +40,9 @@ class NeededFiles {
     for (const char* key : {kernel::kInstalledDataKey, kernel::kNewInstalledDataKey}) {
       for (const std::string& line : kernel::IniLines(configuration, KXDefaultSection(), key)) {
         const auto entry = kernel::InstalledDataLine::Parse(line);
-        if (entry) Add(entry->folder, FileStem(entry->code) + "*");
+        if (!entry) continue;
+        const std::string stem = FileStem(entry->code);
+        if (!Add(entry->folder, stem + "*")) missing_sets_.insert(kernel::Upper(stem));
       }
     }
     for (const HKHDataSet& set : loaded) {
@@ -57,14 +60,24 @@ class NeededFiles {
     return identity && files_.contains(*identity);
   }
 
+  // A set in use whose files cannot be seen from here. Its folder may be relative to another
+  // program's, or on a drive that only that program has, and so be any of the old ones.
+  bool IsMissing(const std::string& stem) const {
+    return missing_sets_.contains(kernel::Upper(stem));
+  }
+
  private:
-  void Add(const std::string& folder, const std::string& pattern) {
-    for (const std::string& file : FilesLike(folder, pattern)) {
+  // Whether there are any.
+  bool Add(const std::string& folder, const std::string& pattern) {
+    const std::vector<std::string> files = FilesLike(folder, pattern);
+    for (const std::string& file : files) {
       if (const auto identity = FileIdentity::Of(file)) files_.insert(*identity);
     }
+    return !files.empty();
   }
 
   std::set<FileIdentity> files_;
+  std::set<std::string> missing_sets_;
 };
 
 // A code that could reach beyond the files of one set in one folder.
@@ -86,7 +99,8 @@ std::optional<UnusedData> UnusedDataOf(const std::string& line, const NeededFile
 
   const std::string stem = FileStem(entry->code);
   const std::string description = kernel::JoinPath(entry->folder, stem + ".dts");
-  if (needed.Has(description) || OpenAlone(description) != 0) return std::nullopt;
+  const bool is_needed = needed.Has(description) || needed.IsMissing(stem);
+  if (is_needed || OpenAlone(description) != 0) return std::nullopt;
 
   const std::string pattern = stem + "*.*";
   std::vector<std::string> files = FilesLike(entry->folder, pattern);
