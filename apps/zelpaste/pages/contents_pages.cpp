@@ -24,8 +24,8 @@ class WizardForm5 : public Page {
         {"So that this utility can correctly configure your",
          "Orvo product to paste into the listbox,", "you must specify EXACTLY the current contents",
          "of the listbox. Case is unimportant."});
-    Group(3, 27, 10, 41, "Current listbox contents");
-    ListBox(kEntries, 4, 29, 6, 37, rows_);
+    Group(4, 27, 9, 41, "Current listbox contents");
+    ListBox(kEntries, 5, 29, 5, 37, rows_);
     Choice(kFirstChoice, 10, "I wish to &continue using these settings");
     Choice(kSecondChoice, 11, "I wish to use &different settings");
   }
@@ -114,16 +114,16 @@ class WizardForm6 : public Page {
 class LayoutLineForm : public Window {
  public:
   explicit LayoutLineForm(std::string& entry)
-      : Window({"LayoutLineForm", "Enter new entry", 4, 30}), entry_(entry) {}
+      : Window({"LayoutLineForm", "Enter new entry", 3, 40}), entry_(entry) {}
 
  private:
   static constexpr ControlId kEntry = 1;
   static constexpr size_t kLongestEntry = 256;
 
   void AddControls() override {
-    Edit(kEntry, 0, 2, 26, static_cast<int>(std::max(kLongestEntry, entry_.size())));
-    Button(forms::kOk, 2, 2, 12, "&Ok", forms::kEnterButton);
-    Button(forms::kCancel, 2, 16, 12, "&Cancel", forms::kEscapeButton);
+    Edit(kEntry, 0, 2, 36, static_cast<int>(std::max(kLongestEntry, entry_.size())));
+    Button(forms::kOk, Below(1), 17, 10, "&Ok", forms::kEnterButton);
+    Button(forms::kCancel, Below(1), 28, 10, "&Cancel", forms::kEscapeButton);
     SetText(kEntry, entry_);
   }
 
@@ -157,7 +157,7 @@ class WizardForm7 : public Page {
     Button(kAdd, 7, 54, 12, "&Add line...");
     Button(kEdit, 8, 54, 12, "&Edit line...");
     Button(kDelete, 9, 54, 12, "Delete &line");
-    Button(kImport, 13, 2, 10, "&Import...");
+    Button(kImport, 13, 0, 10, "&Import...");
   }
 
   void Fill() override { OnChanged(kEntries); }

@@ -10,7 +10,7 @@ constexpr ControlId kHelpLines = 1;
 // The list's width, less its scroll bar.
 constexpr int kHelpLineCells = 51;
 constexpr size_t kLongestHelpLine = 256;
-constexpr forms::Column kHelpTable[] = {{16}, {34}};
+constexpr forms::Column kHelpTable[] = {{11}, {39}};
 
 }  // namespace
 
@@ -27,7 +27,7 @@ void HelpForm::AddControls() {
   Paragraph(0, 2, 56,
             {"This contains help on using this utility.",
              "The help is context-sensitive and will change with the wizard."});
-  ListBox(kHelpLines, 2, 2, 11, 56, rows_, forms::kHidesSelection);
+  ListBox(kHelpLines, 2, 2, 12, 56, rows_, forms::kHidesSelection);
   FRMSetListColumns(form_, kHelpLines, kHelpTable);
   Button(forms::kOk, 14, 48, 10, "&Ok", forms::kEnterButton | forms::kEscapeButton);
 }

@@ -16,9 +16,9 @@ class WizardForm3 : public Page {
             "i.e. the keys used to select an item."});
     Say(4, {"You can specify the exact behaviour by", "choosing the user defined option."});
     Say(6, {"If you are unsure then you probably want", "the Standard Windows behaviour."});
-    Group(8, 27, 5, 41, "Listbox behaviour");
-    Choice(kFirstChoice, 9, "Standard &Windows behaviour");
-    Choice(kSecondChoice, 10, "&User defined");
+    Group(9, 27, 4, 41, "Listbox behaviour");
+    Choice(kFirstChoice, 10, "Standard &Windows behaviour");
+    Choice(kSecondChoice, 11, "&User defined");
   }
 
   void Fill() override {
@@ -57,22 +57,22 @@ class WizardForm4 : public Page {
 
   struct Field {
     ControlId id;
-    Row row;
+    int row;
     const char* label;
     const char* name;
     std::string LSTTraversalKeys::*keys;
   };
   static constexpr Field kFields[] = {
-      {kFirst, Above(7), "Select &first item:", "first", &LSTTraversalKeys::first},
+      {kFirst, 7, "Select &first item:", "first", &LSTTraversalKeys::first},
       {kUp, 8, "&Up one item:", "up", &LSTTraversalKeys::up},
-      {kDown, Below(9), "&Down one item:", "down", &LSTTraversalKeys::down}};
+      {kDown, 9, "&Down one item:", "down", &LSTTraversalKeys::down}};
 
   void AddContent() override {
     Say(0, {"Please specify the keypresses to be used by", "the Orvo program to traverse the",
             "listbox."});
     Say(Above(3),
         {"These can contain special characters. Click", "the Help button for more information."});
-    Group(5, 27, 8, 41, "Listbox pasting keypresses");
+    Group(6, 27, 7, 41, "Listbox pasting keypresses");
     for (const Field& field : kFields) {
       Label(field.row, 29, field.label);
       Edit(field.id, field.row, 44, 22, kLongestKeyText);

@@ -16,7 +16,7 @@ class MainForm : public Window {
       : Window({.name = "MainForm",
                 .title = "Listbox pasting configuration - " +
                          kernel::Upper(KXFileNamePart(session.state.serverPath.c_str())),
-                .rows = 18,
+                .rows = 16,
                 .columns = 60,
                 .style = forms::kMainForm | forms::kCentred}),
         session_(session) {
@@ -44,20 +44,20 @@ class MainForm : public Window {
                "entry from any existing listboxes or combo boxes within your",
                "application's address fields during the paste sequence."},
               forms::kAlignCentre);
-    Label(4, 2, "&Country:");
-    ComboBox(kCountries, 4, 15, 43, countries_);
-    Label(6, 2, "&Layout:");
-    ComboBox(kLayouts, 6, 15, 43, layouts_);
+    Label(Above(4), 2, "&Country:");
+    ComboBox(kCountries, Above(4), 12, 46, countries_);
+    Label(Above(5), 2, "&Layout:");
+    ComboBox(kLayouts, Above(5), 12, 46, layouts_);
 
-    Group(8, 2, 8, 56, "Listbox &pasting defined");
-    ListBox(kLines, 9, 4, 6, 38, lines_);
-    Button(kNew, 9, 44, 12, "&New...");
-    Button(kConfigure, 11, 44, 12, "&Configure...");
-    Button(kDelete, 13, 44, 12, "&Delete");
+    Group(6, 2, 8, 56, "Listbox &pasting defined");
+    ListBox(kLines, 7, 4, 6, 38, lines_);
+    Button(kNew, 7, 44, 12, "&New...");
+    Button(kConfigure, 8, 44, 12, "&Configure...");
+    Button(kDelete, 9, 44, 12, "&Delete");
 
-    Button(kHelp, 16, 2, 12, "&Help");
-    Button(kSave, 16, 32, 12, "&Save...");
-    Button(kExit, 16, 46, 12, "E&xit", forms::kEscapeButton);
+    Button(kHelp, 14, 2, 12, "&Help");
+    Button(kSave, 14, 33, 12, "&Save...");
+    Button(kExit, 14, 46, 12, "E&xit", forms::kEscapeButton);
   }
 
   int32_t OnShown() override { return LSTSelectCountry(); }

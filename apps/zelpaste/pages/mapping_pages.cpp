@@ -27,9 +27,9 @@ class WizardForm8 : public Page {
     Say(3, {"If the listbox entries are the same as the Orvo",
             "output, then choose the 'identical' option. If the listbox",
             "entries have any differences or special cases, then choose", "the 'differ' option."});
-    Group(6, 17, 3, 51, "Compare entries");
-    Paragraph(7, 19, 34, {"Compare Orvo output with entries:"});
-    Button(kCompare, 7, 54, 12, "&Compare...");
+    Group(6, 17, 3, 51, "Compare entries", forms::kTopDown);
+    Paragraph(Below(7), 19, 34, {"Compare Orvo output with entries:"});
+    Button(kCompare, Below(7), 54, 12, "&Compare...");
     Group(9, 17, 4, 51, "Output to listbox mapping");
     Choice(kIdentical, 10, "Listbox entries &identical to Orvo output");
     Choice(kDiffer, 11, "Listbox entries &differ from Orvo output");
@@ -58,7 +58,7 @@ class EditMapForm : public Window {
   // The position is that of the mapping to edit, or none for a new one. Ok sets it to the place
   // where the mapping then stands.
   EditMapForm(Session& session, std::optional<size_t>& position)
-      : Window({"EditMapForm", "Edit mapping", 10, 100}), session_(session), position_(position) {
+      : Window({"EditMapForm", "Edit mapping", 9, 100}), session_(session), position_(position) {
     SetListButtons({.activate = kSelect});
   }
 
@@ -94,9 +94,9 @@ class EditMapForm : public Window {
     Button(kSelect, 6, 64, 12, "<< &Select");
     Button(kGenerate, 6, 84, 12, "&Generate");
 
-    Button(kHelp, 9, 2, 10, "&Help");
-    Button(forms::kOk, 9, 76, 10, "&Ok", forms::kEnterButton);
-    Button(forms::kCancel, 9, 88, 10, "&Cancel", forms::kEscapeButton);
+    Button(kHelp, 8, 2, 10, "&Help");
+    Button(forms::kOk, 8, 77, 10, "&Ok", forms::kEnterButton);
+    Button(forms::kCancel, 8, 88, 10, "&Cancel", forms::kEscapeButton);
   }
 
   int32_t OnShown() override {

@@ -61,9 +61,9 @@ class GenerateForm : public Window {
                "obtain results. It is never advisable to search at a depth",
                "of 4 or more as it will take a long time to complete."});
     Label(5, 2, "Search level:");
-    Edit(kDepth, 5, 20, 5, 3);
-    Button(kGo, 7, 2, 10, "Go", forms::kEnterButton);
-    Button(forms::kCancel, 7, 38, 10, "Cancel", forms::kEscapeButton);
+    Edit(kDepth, 5, 15, 6, 3);
+    Button(kGo, Below(6), 27, 10, "Go", forms::kEnterButton);
+    Button(forms::kCancel, Below(6), 38, 10, "Cancel", forms::kEscapeButton);
     FRMSetLong(form_, kDepth, generation_.RecommendedDepth());
   }
 
@@ -96,7 +96,7 @@ class GenerateForm : public Window {
 class CompareForm : public Window {
  public:
   explicit CompareForm(LSTState& state)
-      : Window({"CompareForm", "Compare", 14, 70}), state_(state) {
+      : Window({"CompareForm", "Compare", 15, 70}), state_(state) {
     SortWithoutCase(ghCompareLayout);
   }
 
@@ -108,16 +108,16 @@ class CompareForm : public Window {
               {"This generates a list of possible Orvo outputs, and compares them to the",
                "defined listbox contents. This will determine whether the listbox is identical or",
                "differs from the Orvo output."});
-    Paragraph(Below(2), 2, 66,
+    Paragraph(Above(3), 2, 66,
               {"You can only generate and compare pastelines that do not have too many possible",
                "outputs. An example of a pasteline that cannot be compared is a street name."});
-    Group(4, 2, 8, 32, "Sorted listbox entries");
-    ListBox(kEntries, 5, 4, 6, 28, entry_rows_);
-    Group(4, 36, 8, 32, "Sorted Orvo output");
-    ListBox(kOutputs, 5, 38, 5, 28, output_rows_);
-    Button(kCompare, 10, 38, 12, "&Compare");
-    Button(kGenerate, 10, 54, 12, "&Generate...");
-    Button(forms::kOk, 12, 58, 10, "&Ok", forms::kEnterButton);
+    Group(5, 2, 8, 32, "Sorted listbox entries");
+    ListBox(kEntries, 6, 4, 6, 28, entry_rows_);
+    Group(5, 36, 8, 32, "Sorted Orvo output");
+    ListBox(kOutputs, 6, 38, 5, 28, output_rows_);
+    Button(kCompare, 11, 38, 12, "&Compare");
+    Button(kGenerate, 11, 54, 12, "&Generate...");
+    Button(forms::kOk, 13, 58, 10, "&Ok", forms::kEnterButton);
   }
 
   int32_t OnShown() override {

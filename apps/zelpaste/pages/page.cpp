@@ -6,7 +6,7 @@ namespace {
 constexpr int kPageRows = 15, kPageColumns = 70;
 constexpr int kButtonRow = 13, kButtonWidth = 10;
 constexpr int kWideColumns = 25, kNarrowColumns = 15;
-constexpr int kPictureGap = 3;
+constexpr int kPictureGap = 2;
 
 }  // namespace
 
@@ -30,7 +30,7 @@ void Page::Say(Row first, std::initializer_list<const char*> lines) {
 }
 
 void Page::Choice(ControlId choice, int row, const char* caption) {
-  Radio(choice, row, TextColumn() + 1, caption);
+  Radio(choice, row, TextColumn() + 2, caption);
   choices_.push_back(choice);
 }
 
@@ -46,7 +46,7 @@ void Page::AddControls() {
           TextColumn() - kPictureGap);
   AddContent();
 
-  if (!design_.topics.empty()) Button(kHelp, kButtonRow, 2, kButtonWidth, "&Help");
+  if (!design_.topics.empty()) Button(kHelp, kButtonRow, 0, kButtonWidth, "&Help");
   Button(kBack, kButtonRow, 27, kButtonWidth, "< &Back", is_first_ ? forms::kDisabled : 0);
   Button(kNext, kButtonRow, 38, kButtonWidth, design_.next, forms::kEnterButton);
   Button(kCancel, kButtonRow, 58, kButtonWidth, "&Cancel", forms::kEscapeButton);

@@ -17,6 +17,12 @@ Row NextLine(Row line) {
   return line.shift == forms::kHalfDown ? Row(line.number + 1) : Above(line.number + 1);
 }
 
+// A half step moves only one edge of a box, where it moves the whole of a text.
+uint32_t BothEdges(Row row) {
+  if (row.shift == forms::kHalfUp) return forms::kTopUp | forms::kBottomUp;
+  return row.shift == forms::kHalfDown ? forms::kTopDown | forms::kBottomDown : 0;
+}
+
 }  // namespace
 
 Rows::Rows(std::function<size_t()> count, std::function<std::string(size_t)> text)
@@ -116,9 +122,9 @@ void Window::Group(int row, int column, int rows, int columns, const char* capti
   Keep(FRMAddGroup(form_, next_id_++, style, row, column, rows, columns, caption));
 }
 
-void Window::Button(ControlId id, int row, int column, int width, const char* caption,
+void Window::Button(ControlId id, Row row, int column, int width, const char* caption,
                     uint32_t style) {
-  Keep(FRMAddButton(form_, id, style, row, column, width, caption));
+  Keep(FRMAddButton(form_, id, style | BothEdges(row), row.number, column, width, caption));
 }
 
 void Window::Radio(ControlId id, Row row, int column, const char* caption) {
@@ -140,8 +146,8 @@ void Window::ListBox(ControlId id, int row, int column, int rows, int width, con
   Keep(FRMAddListBox(form_, id, style, row, column, rows, width, items.List()));
 }
 
-void Window::ComboBox(ControlId id, int row, int column, int width, const Rows& items) {
-  Keep(FRMAddComboBox(form_, id, 0, row, column, kDroppedRows, width, items.List()));
+void Window::ComboBox(ControlId id, Row row, int column, int width, const Rows& items) {
+  Keep(FRMAddComboBox(form_, id, BothEdges(row), row.number, column, kDroppedRows, width, items.List()));
 }
 
 std::string Window::TrimmedText(ControlId id) const {

@@ -84,14 +84,14 @@ class Window {
   void Text(ControlId id, Row row, int column, int width, uint32_t style);
   void Picture(const char* name, int rows, int columns);
   void Group(int row, int column, int rows, int columns, const char* caption, uint32_t style = 0);
-  void Button(ControlId id, int row, int column, int width, const char* caption,
+  void Button(ControlId id, Row row, int column, int width, const char* caption,
               uint32_t style = 0);
   void Radio(ControlId id, Row row, int column, const char* caption);
   void CheckBox(ControlId id, Row row, int column, const char* caption);
   void Edit(ControlId id, Row row, int column, int width, int longest, uint32_t style = 0);
   void ListBox(ControlId id, int row, int column, int rows, int width, const Rows& items,
                uint32_t style = 0);
-  void ComboBox(ControlId id, int row, int column, int width, const Rows& items);
+  void ComboBox(ControlId id, Row row, int column, int width, const Rows& items);
 
   // Enter or a double click in a list, Insert and Delete then press these buttons.
   struct ListButtons {
