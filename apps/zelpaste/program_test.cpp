@@ -290,7 +290,7 @@ TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
   InstallTownMappings();
   Work([&] {
     ConfigureUpToMappingType();
-    Click("Compare...");
+    Press("Alt+C");
     EXPECT_FALSE(IsEnabled("Compare"));
     Click("Generate...");
     EXPECT_EQ(Text(kDepthField), "3");

@@ -27,7 +27,7 @@ void HelpForm::AddControls() {
   Paragraph(0, 2, 56,
             {"This contains help on using this utility.",
              "The help is context-sensitive and will change with the wizard."});
-  ListBox(kHelpLines, 2, 2, 12, 56, rows_, forms::kHidesSelection);
+  ListBox(kHelpLines, 2, 2, 12, 56, rows_, forms::kHidesSelection | forms::kBottomUp);
   FRMSetListColumns(form_, kHelpLines, kHelpTable);
   Button(forms::kOk, 14, 48, 10, "&Ok", forms::kEnterButton | forms::kEscapeButton);
 }

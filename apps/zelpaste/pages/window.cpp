@@ -1,6 +1,7 @@
 #include "apps/zelpaste/pages/window.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
@@ -54,6 +55,8 @@ KXStatus Window::Create() {
   first_failure_ = 0;
   next_id_ = kFirstUnnamedId;
   AddControls();
+  // Where "&Compare..." and "&Cancel" share a letter, it goes to the one that Esc or Enter does not reach.
+  for (const auto& [id, caption] : std::exchange(captions_, {})) FRMBindCaptionKey(form_, id, caption);
   return first_failure_;
 }
 
@@ -106,6 +109,7 @@ void Window::Paragraph(Row first, int column, int width, std::initializer_list<c
 }
 
 void Window::Label(Row row, int column, const char* text) {
+  NoteKey(next_id_, text);
   Paragraph(row, column, forms::kAutoWidth, {text}, forms::kLabel);
 }
 
@@ -125,10 +129,13 @@ void Window::Group(int row, int column, int rows, int columns, const char* capti
 void Window::Button(ControlId id, Row row, int column, int width, const char* caption,
                     uint32_t style) {
   Keep(FRMAddButton(form_, id, style | BothEdges(row), row.number, column, width, caption));
+  const bool has_other_key = (style & (forms::kEnterButton | forms::kEscapeButton)) != 0;
+  if (!has_other_key) NoteKey(id, caption);
 }
 
 void Window::Radio(ControlId id, Row row, int column, const char* caption) {
   Keep(FRMAddRadio(form_, id, row.shift, row.number, column, caption));
+  NoteKey(id, caption);
 }
 
 void Window::CheckBox(ControlId id, Row row, int column, const char* caption) {

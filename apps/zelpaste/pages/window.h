@@ -116,12 +116,14 @@ class Window {
  private:
   int32_t PressIfEnabled(ControlId button);
   void Keep(KXStatus status);
+  void NoteKey(ControlId id, const char* caption) { captions_.emplace_back(id, caption); }
 
   static constexpr ControlId kFirstUnnamedId = 100;
 
   const Frame frame_;
   KXStatus first_failure_ = 0;
   ControlId next_id_ = kFirstUnnamedId;
+  std::vector<std::pair<ControlId, const char*>> captions_;
   ListButtons list_buttons_;
 };
 
