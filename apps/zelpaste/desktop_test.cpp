@@ -1,5 +1,6 @@
 // What the wizard is for: the capture program selects an entry in another program's combo box.
 #include "apps/zelpaste/testing/wizard_user.h"
+#include "apps/zelsetup/model/testing/test_editor.h"
 #include "gui/framework/base/testing/test_user.h"
 #include "platform/desktop/testing/test_display.h"
 
@@ -7,7 +8,8 @@ namespace {
 
 // Fills in a form whose first field holds the search text, and gives what the form then holds.
 std::string PasteIntoForm(const TestFolder& installation, const std::string& search,
-                          const std::string& towns, const std::string& expected) {
+                          const std::string& towns, const std::string& expected,
+                          const char* hot_key = "alt+p") {
   const TestUser user;
   const TestDisplay display;
   setenv("KXWSERVE", installation.Path().c_str(), 1);
@@ -27,7 +29,7 @@ std::string PasteIntoForm(const TestFolder& installation, const std::string& sea
               Eventually([&] { return display.Desktop().Describe(window->id)->minimised; }));
 
   const TestForm form(5, search, towns);
-  display.Press("alt+p");
+  display.Press(hot_key);
   return form.TextOnceItIs(expected);
 }
 
@@ -52,6 +54,47 @@ TEST(OnTheDesktop, AnEntryThatDiffersFromTheOutputIsSelectedToo) {
   EXPECT_EQ(
       PasteIntoForm(user.folder, "the red lion, samplebury", "Zone 1|Zone 2|Zone 3|Zone 4", lion),
       lion);
+}
+
+TEST(OnTheDesktop, AnOldLayoutIsMigratedEditedGivenAListBoxAndPasted) {
+  WizardUser user;
+  std::filesystem::current_path(user.folder.Path());
+  user.folder.Write(
+      "old.ini",
+      "[Main]\nAddressLines=4\nLine1=ORGA\nLine2=NUMB THOR\nLine3=TOWN\nLine4=POST\n"
+      "PasteLine2={Tab}\nPasteLine3={Tab}\nPasteLine4={Tab}\nPasteLine5={Tab}\nHotkey=ALT+U\n");
+  ASSERT_EQ(TestProcess({ZEL_BIN "/zelmigrate", "-Q", "old.ini", "kxwserve.ini"}).Wait(), 0);
+
+  {
+    const TestKernel kernel;
+    setenv("KXWSERVE", user.folder.Path().c_str(), 1);
+    zelsetup::TestEditor editor;
+    ASSERT_EQ(editor.Open(), 0);
+    editor.Layout("GBR", "Imported-Main");
+    EXPECT_EQ(editor.Preview(), "|12 High Street|Anytown|AB1 2CD");
+    ASSERT_EQ(editor.model.Save(), 0);
+  }
+
+  user.Work([&] {
+    user.Choose("Layout:", "Imported-Main");
+    user.SetUpTowns();
+    user.SaveAndExit();
+  });
+
+  // So that the hot key needs no operator.
+  KXIni server = kernel::IniFromText(user.folder.Read("kxwserve.ini"));
+  for (const char* key : {"GBRPasteQuery", "GBRPasteQueryLen", "GBRPasteQueryLine1",
+                          "GBRDirectSearch", "GBRDirectAccept", "GBRInitialEngine"}) {
+    kernel::IniSetLines(server, "Imported-Main", key, kernel::IniLines(server, "Orders", key));
+  }
+  EXPECT_THAT(kernel::IniLines(server, "Imported-Main", "GBRPasteConvert3"),
+              testing::Contains("Samplebury = {home}S"));
+  user.folder.Write("kxwserve.ini", kernel::IniToText(server));
+
+  const std::string lion = "The Red Lion|21 High Street|Samplebury|AB2 4JA|";
+  EXPECT_EQ(PasteIntoForm(user.folder, "the red lion, samplebury",
+                          "Anytown|Glen Example|Newport Sample|Samplebury", lion, "alt+u"),
+            lion);
 }
 
 TEST(WithoutADisplay, TheProgramSaysSoInOneLine) {

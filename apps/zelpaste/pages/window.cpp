@@ -55,8 +55,10 @@ KXStatus Window::Create() {
   first_failure_ = 0;
   next_id_ = kFirstUnnamedId;
   AddControls();
-  // Where "&Compare..." and "&Cancel" share a letter, it goes to the one that Esc or Enter does not reach.
-  for (const auto& [id, caption] : std::exchange(captions_, {})) FRMBindCaptionKey(form_, id, caption);
+  // Where "&Compare..." and "&Cancel" share a letter, it goes to the one that Esc or Enter does not
+  // reach.
+  for (const auto& [id, caption] : std::exchange(captions_, {}))
+    FRMBindCaptionKey(form_, id, caption);
   return first_failure_;
 }
 
@@ -154,7 +156,8 @@ void Window::ListBox(ControlId id, int row, int column, int rows, int width, con
 }
 
 void Window::ComboBox(ControlId id, Row row, int column, int width, const Rows& items) {
-  Keep(FRMAddComboBox(form_, id, BothEdges(row), row.number, column, kDroppedRows, width, items.List()));
+  Keep(FRMAddComboBox(form_, id, BothEdges(row), row.number, column, kDroppedRows, width,
+                      items.List()));
 }
 
 std::string Window::TrimmedText(ControlId id) const {
