@@ -31,7 +31,7 @@ build_packages=(g++ cmake ninja-build ccache mold libgtest-dev libgmock-dev libb
   qt6-base-dev qt6-svg-dev qt6-qpa-plugins pkgconf libxcb-xtest0-dev libxcb-xkb-dev
   libxkbcommon-x11-dev fonts-dejavu-core)
 # Tests with real windows run each on a display of its own.
-display_packages=(xvfb openbox x11-xkb-utils xdotool)
+display_packages=(xvfb xauth openbox x11-xkb-utils xdotool)
 check_packages=(clang libclang-rt-dev clang-format)
 
 # Configures a preset when that is needed and builds it, or the targets named after it.

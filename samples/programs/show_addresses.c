@@ -13,6 +13,11 @@
 
 #include "zelcore.h"
 
+/* The folder of zelcore.ini, unless --config names the file. */
+#ifndef ZEL_SAMPLE_DATA
+#define ZEL_SAMPLE_DATA "."
+#endif
+
 #define COUNT(array) ((int)(sizeof(array) / sizeof *(array)))
 enum { kTextRoom = 1024 };
 

@@ -1,0 +1,33 @@
+# What cmake --install puts below its prefix. The programs and libraries look for each other, for
+# country.ini and for kxwserve.ini in their own folder, so all of them share one:
+#
+#   bin/                 links to the programs
+#   lib/zel/             programs, libraries and settings; kxwserve.ini says which data are installed
+#   lib/pkgconfig/       zelcore.pc, zelinstall.pc
+#   include/             zelcore.h, zelinstall.h
+#   share/zel/samples/   the sample data, which a new kxwserve.ini names
+#   share/zel/examples/  a C program, and old layouts for zelmigrate
+#   share/applications/, share/icons/, share/doc/zel/
+
+set(programs engine_server lldbuild zelfind zelmigrate zelpaste zelsetup zelshow)
+set(libraries Classifier usps4cb32 zelcore zelhook zelinstall)
+set_target_properties(${programs} ${libraries} PROPERTIES INSTALL_RPATH "$ORIGIN")
+install(TARGETS ${programs} ${libraries} DESTINATION lib/zel)
+install(FILES ${ZEL_BIN}/country.ini ${ZEL_BIN}/zelinstall.044 DESTINATION lib/zel)
+install(FILES api/zelcore.h install-support/zelinstall.h DESTINATION include)
+
+install(DIRECTORY ${ZEL_SAMPLE_DATA}/ DESTINATION share/zel/samples
+        PATTERN "*.ini" EXCLUDE PATTERN Classifier.so EXCLUDE)
+install(FILES samples/programs/show_addresses.c samples/old_layouts.ini DESTINATION share/zel/examples)
+install(FILES gui/framework/qt/icons/program.svg DESTINATION share/icons/hicolor/scalable/apps
+        RENAME zel.svg)
+install(DIRECTORY docs/ DESTINATION share/doc/zel)
+
+# Only an installation needs all of these built: cmake --build --preset release --target suite
+add_custom_target(suite)
+add_dependencies(suite ${programs} ${libraries} sample_data)
+
+install(CODE "
+  set(programs ${programs})
+  set(sources \"${CMAKE_SOURCE_DIR}\")
+  include(\"${CMAKE_SOURCE_DIR}/cmake/install_with_paths.cmake\")")
