@@ -42,12 +42,14 @@ void ColumnList::Select(std::string_view key) {
   setCurrentItem(findItems(gui::ToQt(key), Qt::MatchFixedString).value(0));
 }
 
-// Qt would only put a faint frame on the first row, and Down would then skip it.
+// Without a selected row nothing would show that Tab has led here.
 void ColumnList::focusInEvent(QFocusEvent* event) {
   CListCtrlEx::focusInEvent(event);
   const bool by_key =
       event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason;
-  if (by_key && currentItem() != nullptr) currentItem()->setSelected(true);
+  if (!by_key || topLevelItemCount() == 0) return;
+  if (currentItem() == nullptr) setCurrentItem(topLevelItem(0));
+  currentItem()->setSelected(true);
 }
 
 int ColumnList::HeightOf(int rows) const {

@@ -44,6 +44,9 @@ void CFileLoc::CreateServerAddress() {
   auto* address = Bound(new QLineEdit(gui::ToQt(Configuration().ServerAddress())), kServerAddress,
                         help::kServerAddress);
   address->setReadOnly(true);
+  QPalette see_through;
+  see_through.setColor(QPalette::Base, Qt::transparent);
+  address->setPalette(see_through);
   auto* form = new QFormLayout;
   Body().addLayout(form);
   form->addRow(gui::QtText(text::kServerAddressLabel), address);

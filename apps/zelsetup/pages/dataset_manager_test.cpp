@@ -172,7 +172,7 @@ TEST_F(DatasetManager, TheLastSetCanGoAndAFirstOneCome) {
   copy_.Set("KXDefault", "InstalledData", "wls," ZEL_SAMPLE_DATA);
   Session([this](Administrator& person) {
     person.Open("Dataset Manager");
-    SelectRow(person.Page(), CFileLoc::kInstalled, "WLS");
+    person.Press("F6");
     answers_.Will(Answer::kYes);
     person.Click(CFileLoc::kRemove);
     EXPECT_EQ(Key("InstalledData") + Key("DataMappings"), "");
