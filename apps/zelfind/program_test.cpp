@@ -3,12 +3,10 @@
 
 #include <QtTest/qtestkeyboard.h>
 #include <QClipboard>
-#include <QDir>
 #include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
 #include <QPlainTextEdit>
-#include <QRegularExpression>
 #include <QSpinBox>
 #include <QTreeWidget>
 
@@ -19,6 +17,7 @@
 #include "apps/zelfind/window/zim_dialog.h"
 #include "engine/transport/testing/test_port.h"
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/testing/help_links.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/windows/message_box.h"
@@ -254,18 +253,7 @@ TEST_F(Program, OffersToReconnectAndGoesOnOnceTheServerIsBack) {
 }
 
 TEST_F(Program, EveryPageOfHelpIsThereAndFollowsTheFocus) {
-  const QDir pages(":/zelfind/help");
-  ASSERT_TRUE(pages.exists("index.md"));
-  for (const QString& page : pages.entryList()) {
-    QFile file(pages.filePath(page));
-    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
-    for (const auto& link :
-         QRegularExpression(R"(\]\((.*?)\))").globalMatch(QString::fromUtf8(file.readAll()))) {
-      EXPECT_TRUE(pages.exists(link.captured(1))) << qPrintable(page + ": " + link.captured(1));
-    }
-  }
-  for (const gui::HelpTopic& topic : CZimDlg::HelpTopics())
-    EXPECT_TRUE(pages.exists(topic.page)) << topic.page;
+  EXPECT_THAT(BrokenHelpLinks(":/zelfind/help", CZimDlg::HelpTopics()), testing::IsEmpty());
 
   Session(TestInstallation(), [](Operator& person) {
     FindHighStreet(person);

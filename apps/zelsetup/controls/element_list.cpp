@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 
 #include "apps/zelsetup/model/layout.h"
+#include "gui/framework/qt/colours.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/text.h"
 
@@ -50,6 +51,16 @@ void ElementList::Switch(int row) {
 
 void ElementList::SwitchAll() {
   SwitchWhere([](int) { return true; });
+}
+
+// Only the list that has the focus shows its selection in colour.
+void ElementList::initViewItemOption(QStyleOptionViewItem* option) const {
+  CListCtrlEx::initViewItemOption(option);
+  if (hasFocus()) return;
+  const QColor ink = palette().color(QPalette::Text);
+  option->palette.setColor(QPalette::Highlight,
+                           gui::Mix(palette().color(QPalette::Base), ink, 0.1));
+  option->palette.setColor(QPalette::HighlightedText, ink);
 }
 
 void ElementList::keyPressEvent(QKeyEvent* event) {

@@ -31,6 +31,7 @@ class ElementList : public CListCtrlEx {
   void SwitchWhere(const std::function<bool(int row)>& wanted);
   const KXAddrElem& ElementOf(int row) const;
   virtual void ShowRow(QTreeWidgetItem& item, const KXAddrElem& element) const = 0;
+  void initViewItemOption(QStyleOptionViewItem* option) const override;
   void keyPressEvent(QKeyEvent* event) override;
 
  private:

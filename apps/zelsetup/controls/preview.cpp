@@ -5,6 +5,7 @@
 #include <QToolButton>
 
 #include "apps/zelsetup/controls/info_area.h"
+#include "apps/zelsetup/controls/line_grid.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/texts.h"
 #include "gui/framework/base/error_log.h"
@@ -18,9 +19,8 @@
 
 namespace {
 
-// A middle dot, as the formatter reads a character.
-constexpr char kVisiblePadding[] = "'\xB7";
-constexpr double kCardRowHeight = 1.2;  // in lines
+constexpr char kVisiblePadding = '\xB7';  // a middle dot
+constexpr double kCardRowHeight = 1.2;    // in lines
 constexpr int kCardRows = 7;
 
 // The numbers before the lines make the empty ones visible.
@@ -87,9 +87,6 @@ QToolButton* CFmtPrevw::ArrowButton(const char* icon, const QString& name, int s
 
 void CFmtPrevw::Reformat() {
   model_.CopyLayoutToPreview(layout_);
-  if (padding_ == Padding::kVisible && layout_.padding) {
-    model_.WritePreviewKey("PaddingCharacter", kVisiblePadding);
-  }
   // A layout that is half made may not load, and the card says so.
   if (model_.PreparePreview() != 0) CErrorLog::Instance().Clear();
   SelectExample(model_.current_example);
@@ -110,6 +107,7 @@ void CFmtPrevw::SelectExample(int example) {
                          !gui::IsError(examples.GetExampleAddress(example + 1, address)) &&
                          !gui::IsError(formatter.FormatAddress(address, lines));
   if (!formatted) lines.clear();
+  if (padding_ == Padding::kVisible && layout_.padding) Pad(lines);
   ShowAddress(lines);
 
   const QString invalid = formatter.HasLayout() ? QString() : gui::QtText(text::kInvalidExample);
@@ -123,6 +121,15 @@ void CFmtPrevw::SelectExample(int example) {
   next_->setEnabled(true);
   KXMfcEnableDlgItem(previous_, example > 0, next_);
   KXMfcEnableDlgItem(next_, example + 1 < count, previous_);
+}
+
+// Lines are padded when they are pasted, not by the formatter.
+void CFmtPrevw::Pad(std::vector<std::string>& lines) const {
+  for (size_t i = 0; i < std::min(lines.size(), layout_.address_lines.size()); ++i) {
+    const size_t width =
+        std::clamp(layout_.address_lines[i].width, 0, zelsetup::LineGrid::kWidestLine);
+    if (lines[i].size() < width) lines[i].resize(width, kVisiblePadding);
+  }
 }
 
 void CFmtPrevw::ShowAddress(const std::vector<std::string>& lines) {

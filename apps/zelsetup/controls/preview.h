@@ -28,6 +28,7 @@ class CFmtPrevw : public QGroupBox {
 
  private:
   QToolButton* ArrowButton(const char* icon, const QString& name, int step);
+  void Pad(std::vector<std::string>& lines) const;
   void ShowAddress(const std::vector<std::string>& lines);
 
   CCfgConfiguration& model_;

@@ -1,7 +1,6 @@
 // The editor alone on a copy of the sample installation: what reaches the file, and what does not.
 #include <gmock/gmock.h>
 #include <signal.h>
-#include <sys/resource.h>
 
 #include "apps/zelsetup/model/testing/test_editor.h"
 #include "kernel/list.h"
@@ -18,39 +17,6 @@ using testing::Not;
 using testing::StartsWith;
 
 constexpr char kOrdersExample[] = "|12 High Street|Anytown|AB1 2CD";
-
-// Each example address in each section of the text, by mapping, as the formatter gives them.
-std::map<std::string, Lines> AllAddresses(const CCfgConfiguration& model, const std::string& file) {
-  const KXIni configuration = kernel::IniFromText(file);
-  std::map<std::string, Lines> addresses;
-  for (const auto& mapping : model.DataMaps()) {
-    for (const std::string& section : kernel::IniSections(configuration)) {
-      CCfgFormatter formatter;
-      if (formatter.Load(*mapping, configuration, section, mapping->Name()) != 0) continue;
-      for (int i = 1; i < formatter.GetExampleCount(); ++i) {
-        UFElementData address;
-        formatter.GetExampleAddress(i, address);
-        formatter.FormatAddress(address, addresses[mapping->Name() + "/" + section]);
-      }
-    }
-  }
-  return addresses;
-}
-
-// While it lives, no file of this process grows beyond a few lines.
-class FullDisk {
- public:
-  FullDisk() {
-    signal(SIGXFSZ, SIG_IGN);
-    getrlimit(RLIMIT_FSIZE, &before_);
-    const rlimit full = {1000, before_.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &full);
-  }
-  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
-
- private:
-  rlimit before_;
-};
 
 class Editing : public testing::Test {
  protected:

@@ -37,13 +37,16 @@ CLytProp::CLytProp(zelsetup::EditorHost& host)
       {gui::QtText(text::kSummarySettingColumn), gui::QtText(text::kSummaryValueColumn)});
 
   auto* keys = new QHBoxLayout;
-  keys->addWidget(hot_key_, 1);
+  hot_key_->setFixedWidth(gui::Characters(this, 28));
+  keys->addWidget(hot_key_);
   keys->addWidget(advanced);
+  keys->addStretch();
   auto* form = new QFormLayout;
   Body().addLayout(form);
   form->addRow(gui::QtText(text::kLayoutNameLabel), name_);
   form->addRow(gui::QtText(text::kLayoutCommentLabel), comment_);
   form->addRow(Caption(text::kLayoutHotKeyLabel, hot_key_), keys);
+  Body().addSpacing(gui::Lines(this, 0.5));
   Body().addWidget(Caption(text::kLayoutSummaryLabel, summary_));
   Body().addWidget(summary_, 1);
   Reload();

@@ -33,6 +33,7 @@ bool ContextHelp::eventFilter(QObject* receiver, QEvent* event) {
   auto* control = static_cast<QWidget*>(receiver);
   switch (event->type()) {
     case QEvent::WhatsThis:
+      QWhatsThis::leaveWhatsThisMode();
       ShowFor(control);
       [[fallthrough]];
     case QEvent::QueryWhatsThis:

@@ -24,8 +24,7 @@ constexpr size_t kLongestLayoutName = 79;
 std::string FreeLayoutName(const CCfgConfiguration& model, const KXDataMap& mapping,
                            const std::function<std::string(int number)>& name_with) {
   for (int number = 0;; ++number) {
-    // A name that is no use to the rules of today, for its length or its signs, may be taken too.
-    std::string name(kernel::Trim(name_with(number).substr(0, kLongestLayoutName)));
+    const std::string name(kernel::Trim(name_with(number).substr(0, kLongestLayoutName)));
     const bool is_taken =
         mapping.FindLayout(name) != nullptr ||
         model.CheckLayoutName(name, mapping.Name()) == zelsetup::LayoutName::kTaken;

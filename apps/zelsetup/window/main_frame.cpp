@@ -47,7 +47,7 @@ constexpr char kProfileSection[] = "Settings", kAdvancedKey[] = "EnableAdvanced"
 
 // In characters and lines.
 constexpr int kFirstWidth = 150, kFirstHeight = 44, kFirstTreeWidth = 42;
-constexpr QSize kSmallestWindow(310, 255);
+constexpr int kNarrowestTree = 20, kNarrowestPage = 70, kLowestPage = 22;
 constexpr int kSavedMessageTime = 5000;  // milliseconds
 
 // What the status bar says of a command stands before the line feed, its tip behind it.
@@ -80,7 +80,9 @@ CMainFrame::CMainFrame(CCfgConfiguration& model)
   splitter_->setChildrenCollapsible(false);
   splitter_->setStretchFactor(1, 1);
   setCentralWidget(splitter_);
-  setMinimumSize(kSmallestWindow.expandedTo({gui::Characters(this, 70), gui::Lines(this, 20)}));
+  tree_->setMinimumWidth(gui::Characters(this, kNarrowestTree));
+  page_holder_->setMinimumSize(gui::Characters(this, kNarrowestPage),
+                               gui::Lines(this, kLowestPage));
 
   qApp->installEventFilter(this);
   model_.hooks.mapping_going = [this](KXDataMap& mapping) { RemoveMappingItem(mapping); };
@@ -332,7 +334,6 @@ void CMainFrame::ShowPage(PageKind kind, KXDataMap* mapping, KXLayout* layout) {
   model_.SetCurrentDataMap(mapping);
   model_.SetCurrentLayout(layout);
   page_ = zelsetup::CreatePage(kind, *this);
-  if (page_ == nullptr) return;
   page_holder_->layout()->addWidget(page_);
   page_->show();
 }

@@ -1,6 +1,10 @@
 // The editor's model without windows, and a person who reads its messages. Only tests include this.
 #pragma once
 
+#include <signal.h>
+#include <sys/resource.h>
+
+#include <map>
 #include <string>
 #include <vector>
 
@@ -12,6 +16,40 @@
 #include "kernel/text/text.h"
 
 namespace zelsetup {
+
+// Each example address in each section of the text, by mapping, as the formatter gives them.
+inline std::map<std::string, Lines> AllAddresses(const CCfgConfiguration& model,
+                                                 const std::string& file) {
+  const KXIni configuration = kernel::IniFromText(file);
+  std::map<std::string, Lines> addresses;
+  for (const auto& mapping : model.DataMaps()) {
+    for (const std::string& section : kernel::IniSections(configuration)) {
+      CCfgFormatter formatter;
+      if (formatter.Load(*mapping, configuration, section, mapping->Name()) != 0) continue;
+      for (int i = 1; i < formatter.GetExampleCount(); ++i) {
+        UFElementData address;
+        formatter.GetExampleAddress(i, address);
+        formatter.FormatAddress(address, addresses[mapping->Name() + "/" + section]);
+      }
+    }
+  }
+  return addresses;
+}
+
+// While it lives, no file of this process grows beyond a few lines.
+class FullDisk {
+ public:
+  FullDisk() {
+    signal(SIGXFSZ, SIG_IGN);
+    getrlimit(RLIMIT_FSIZE, &before_);
+    const rlimit full = {1000, before_.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+  }
+  ~FullDisk() { setrlimit(RLIMIT_FSIZE, &before_); }
+
+ private:
+  rlimit before_;
+};
 
 // Works on what KXWSERVE names, or on the servers of the settings, which are lines of KXDefault in
 // the editor's own file. The kernel must have been started, as by a TestKernel.
