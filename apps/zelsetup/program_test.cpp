@@ -285,7 +285,7 @@ TEST_F(SetupProgram, AFailedStartSaysWhyAndADeclinedLockSaysNoMore) {
 
   std::filesystem::remove(copy_.folder.Path("kxwserve.ini"));
   EXPECT_LT(start(), 0);
-  EXPECT_THAT(answers_.errors, ElementsAre(HasSubstr("Startup failure")));
+  EXPECT_THAT(answers_.errors, ElementsAre(testing::ContainsRegex("Startup failure.*[Ff]ile")));
 }
 
 TEST_F(SetupProgram, WithServersEachGetsTheNewLayout) {

@@ -91,7 +91,7 @@ KXStatus CSplitApp::Run(int argc, char** argv, const std::function<void(CMainFra
 
   if (status != 0 && status != zelsetup::kGivenUp) {
     log.ShowErrorDialogWithHistory(gui::Text(text::kEditorStartupFailure) + "\r\n" +
-                                   log.GetLastErrorText());
+                                   log.GetLastErrorText() + ": " + KXErrorText(status));
   }
   CloseConfiguration();
   return status;
@@ -103,11 +103,7 @@ void CSplitApp::StartEditor(int argc, char** argv) {
   ThrowIfNegative(StartAsApp(kEditorProgram, argc, argv), text::kCannotInitialiseKernel);
 
   configuration_ = std::make_unique<CCfgConfiguration>(QuestionsOfTheModel());
-  if (const KXStatus status = configuration_->Open(KXKernelIniFile()); status < 0) {
-    // The model's last report says which file or server is to blame.
-    const std::string reason = CErrorLog::Instance().GetLastErrorText();
-    throw COrvoException(status, gui::Text(text::kCannotInitialiseProgram) + "\r\n" + reason);
-  }
+  ThrowIfNegative(configuration_->Open(KXKernelIniFile()), text::kCannotInitialiseProgram);
 
   described_configuration = configuration_.get();
   KXCounterRegister(data_information, kEditorProgram.name,

@@ -80,6 +80,7 @@ KeyEd::KeyEd(CCfgConfiguration& model, const KXLayout* layout, QWidget* parent)
                describe(new_value_, kNewValueId, text::kNewValueTip));
   form->addRow(info_area);
   form->addRow(buttons);
+  info_area->FitDialog();
   resize(gui::Characters(this, 80), gui::Lines(this, 24));
 
   connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);

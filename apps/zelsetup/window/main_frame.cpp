@@ -47,7 +47,7 @@ constexpr char kProfileSection[] = "Settings", kAdvancedKey[] = "EnableAdvanced"
 
 // In characters and lines.
 constexpr int kFirstWidth = 150, kFirstHeight = 44, kFirstTreeWidth = 42;
-constexpr int kNarrowestTree = 20, kNarrowestPage = 70, kLowestPage = 22;
+constexpr int kNarrowestTree = 32, kNarrowestPage = 70, kLowestPage = 26;
 constexpr int kSavedMessageTime = 5000;  // milliseconds
 
 // What the status bar says of a command stands before the line feed, its tip behind it.
