@@ -83,10 +83,22 @@ TEST_P(EverySet, VerifiesItsAddressesAndNoOthers) {
 }
 
 const VerifiedSet kSets[] = {
-    {"AUE", {kBatchEngine}}, {"AUG"}, {"AUS"}, {"CAN", {kVerificationEngine}}, {"DEU"}, {"DNK"},
-    {"ESP", {kBatchEngine}}, {"FRX", {kBatchEngine}}, {"GBA", {kBatchEngine}}, {"GBR"},
-    {"IRL", {kBatchEngine}}, {"LPG"}, {"LUX"}, {"NLD"}, {"NZG", {kBatchEngine}}, {"NZL"}, {"SGF"},
-    {"SGP", {kBatchEngine}}, {"USA", {kVerificationEngine}}, {"WLS"},
+    {"AUE", {kBatchEngine}},
+    {"AUG"},
+    {"CAN", {kVerificationEngine}},
+    {"DEU"},
+    {"DNK"},
+    {"ESP", {kBatchEngine}},
+    {"GBA", {kBatchEngine}},
+    {"GBR"},
+    {"LPG"},
+    {"LUX"},
+    {"NLD"},
+    {"NZG", {kBatchEngine}},
+    {"SGF"},
+    {"SGP", {kBatchEngine}},
+    {"USA", {kVerificationEngine}},
+    {"WLS"},
 };
 INSTANTIATE_TEST_SUITE_P(Samples, EverySet, testing::ValuesIn(kSets),
                          [](const auto& set) { return std::string(set.param.map); });

@@ -60,6 +60,7 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
            "R9 Sample Savings Bank 125 Main St Anytown NY 12395-1022"},
           {"40 Hilltop Rd, Anytown, NY 12396", "R5 40 Hilltop Rd Anytown NY 12396-12ND"},
           {"10104 Main St Anytown NY 12395", "P5"},
+          {"4 Oak Grove Ave, Anytown, NY 12395", "P5"},
           {"4 Main St, Anytown, NY 12395", "P5"},
           {"104 Main St, Anytown, NY 12395-1009", "R9 104 Main St Anytown NY 12395-1003"},
           {"999 Main St, Anytown, NY 12395", "P5"},

@@ -43,5 +43,6 @@ list(APPEND folder_sources
   results/unused_input.cpp
 )
 list(APPEND folder_tests
+  countries/countries_test.cpp
   leftovers/leftovers_test.cpp
 )

@@ -104,10 +104,9 @@ SLGMatch& Accept(SLGInstance& instance, uint16_t confidence,
 
 void SLGCsmAcceptZip(SLGInstance& instance, std::string_view state, std::string_view zip,
                      std::string_view city, std::string_view add_on) {
-  constexpr DDFElementCode kFreeText = {datafiles::kUnplaced, 2, 0};
   const bool lacks_add_on = add_on.empty() || add_on == "0000";
   SLGMatch& best = Accept(instance, kHighConfidence,
-                          {{kFreeText, TypedStreet(instance.request.tokens)},
+                          {{"U31"_element, TypedStreet(instance.request.tokens)},
                            {kCity, city},
                            {kState, state},
                            {kZip, zip},

@@ -13,7 +13,8 @@ consteval DDFElementCode operator""_element(const char* text, size_t length) {
     return place < length && text[place] != '0' ? static_cast<uint16_t>(text[place] - '1')
                                                 : kAnyElement;
   };
-  return {static_cast<uint16_t>(kObjectLetters.find(text[0])), number(1), number(2), number(3)};
+  // Of the two objects that are written U, settings mean the last.
+  return {static_cast<uint16_t>(kObjectLetters.rfind(text[0])), number(1), number(2), number(3)};
 }
 
 }  // namespace matching

@@ -145,17 +145,14 @@ bool AloneHasZip(const Contender& winner, const Contender& loser) {
          y.postcode.total == 0 && x.aliases < y.aliases;
 }
 
-// The characters between the house number and the street's name or, where that has not matched,
-// its widest sub-item. The name need not be the widest: "5th Ave West".
+// The characters between the house number and the street's first sub-item. Its name would not do,
+// for "South Hill Dr" is as near as "South St"; nor its widest, which in "5th Ave West" is the last.
 int GapBeforeStreet(const Contender& address) {
-  const SLGMapEntry *street = nullptr, *premise = nullptr;
+  const SLGMapEntry* street = FindEntryOfObject(address.match.map, datafiles::kStreet);
+  const SLGMapEntry* premise = nullptr;
   for (const SLGMapEntry& entry : address.match.map) {
     if (entry.element.object == datafiles::kPremise) premise = &entry;
-    const bool is_wider =
-        street == nullptr || entry.characters.Length() > street->characters.Length();
-    if (entry.element.object == datafiles::kStreet && is_wider) street = &entry;
   }
-  if (const SLGMapEntry* name = FindEntry(address.match.map, "S112"_element)) street = name;
   if (street == nullptr || premise == nullptr) return 0;
   return std::max(street->characters.first - premise->characters.last, 0);
 }
