@@ -85,6 +85,7 @@ TEST_P(EverySet, VerifiesItsAddressesAndNoOthers) {
 const VerifiedSet kSets[] = {
     {"AUE", {kBatchEngine}},
     {"AUG"},
+    {"AUS"},
     {"CAN", {kVerificationEngine}},
     {"DEU"},
     {"DNK"},

@@ -67,6 +67,16 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"123 Pine St, Anytown, NY 12395", ""}});
 }
 
+TEST_F(AmericanScenarios, ADirectionIsNotMistakenForAName) {
+  Expect(
+      Client("USA"),
+      {{"120 North Cliff Drive, Port Example, CA", "R9 120 N Cliff Dr Port Example CA 93998-6301"},
+       {"120 Nroth Cliff Drive, Port Example, CA 93998",
+        "R5 120 N Cliff Dr Port Example CA 93998-6301 + Nroth"},
+       {"10120 e st port example ca 93998", "R9 10120 East St Port Example CA 93998-6401"},
+       {"120 Main St, Port Example, CA 93998", "P5"}});
+}
+
 TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
   constexpr char kFlat[] = "R9 200 Main St Apt 5 Anytown NY 12395-2005";
   Expect(

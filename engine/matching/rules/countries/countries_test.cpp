@@ -78,13 +78,16 @@ TEST(UnitedStates, ANumberBehindTheStreetLeadsFromTheBuildingToItsFlat) {
     searcher.Type("200 Main St " + unit + ", C:12395");
     best = building;
     EXPECT_EQ(SLGCountryUSARefineBySubpremise(searcher.instance), 0);
-    EXPECT_EQ(ElementName(datafiles::WithChosenMembers(best.data), "C21"_element), plus_four) << unit;
+    EXPECT_EQ(ElementName(datafiles::WithChosenMembers(best.data), "C21"_element), plus_four)
+        << unit;
     EXPECT_EQ(best.result_flags == 0, *plus_four != '\0') << unit;
   }
 }
 
 TEST(UnitedStates, TheOneFlatThatWasTypedDecidesBetweenEquals) {
-  for (const auto& [input, chosen] : {std::pair("1 Elm St apt 12", "Apt\x11" "12"),
+  for (const auto& [input, chosen] : {std::pair("1 Elm St apt 12",
+                                                "Apt\x11"
+                                                "12"),
                                       {"1 Elm St Apt 1 Apt 12", ""},
                                       {"1 Elm St", ""}}) {
     ScoringRig rig({}, DataSetKind::kUsa);
@@ -101,8 +104,8 @@ TEST(UnitedStates, TheOneFlatThatWasTypedDecidesBetweenEquals) {
 TEST(UnitedStates, AMatchGoesDownToItsOnlyFirm) {
   Searcher searcher;  // the American firms have their +4 codes below them
   SLGMatch& best = searcher.instance.search.best;
-  for (const auto& [input, firm] : {std::pair("B:77, Anytown", "Sample Post Shop"),
-                                    {"12 High Street, Anytown", ""}}) {
+  for (const auto& [input, firm] :
+       {std::pair("B:77, Anytown", "Sample Post Shop"), {"12 High Street, Anytown", ""}}) {
     searcher.Find(input);
     SLGScorePruneItemsAfter(best.data, best.position - 1);
     best.result_flags = ResultFlags::kPartial;

@@ -146,7 +146,8 @@ bool AloneHasZip(const Contender& winner, const Contender& loser) {
 }
 
 // The characters between the house number and the street's first sub-item. Its name would not do,
-// for "South Hill Dr" is as near as "South St"; nor its widest, which in "5th Ave West" is the last.
+// for "South Hill Dr" is as near as "South St"; nor its widest, which in "5th Ave West" is the
+// last.
 int GapBeforeStreet(const Contender& address) {
   const SLGMapEntry* street = FindEntryOfObject(address.match.map, datafiles::kStreet);
   const SLGMapEntry* premise = nullptr;
