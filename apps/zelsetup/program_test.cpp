@@ -322,6 +322,7 @@ TEST_F(SetupProgram, RemembersItsPlaceAndAdvancedMode) {
     EXPECT_EQ(person.window.Tree().width(), tree_width);
     EXPECT_TRUE(person.window.AdvancedMode());
   });
+  EXPECT_THAT(application_.user.Settings(), testing::Not(HasSubstr("[Settings]")));
 }
 
 TEST_F(SetupProgram, WhatsThisOpensTheHelpOfAnyControl) {

@@ -42,8 +42,8 @@ constexpr int kModeCommands[] = {cmd::kLayoutManager, cmd::kUserInterface, cmd::
                                  cmd::kNotifications};
 
 // In the user's store.
-constexpr char kProfileSection[] = "Settings", kAdvancedKey[] = "EnableAdvanced",
-               kTreeWidthKey[] = "SelectorWidth";
+constexpr char kAdvancedKey[] = "EnableAdvanced", kTreeWidthKey[] = "SelectorWidth";
+std::string ProfileSection() { return CAppCommon::Instance().ProgramKey("Settings"); }
 
 // In characters and lines.
 constexpr int kFirstWidth = 150, kFirstHeight = 44, kFirstTreeWidth = 42;
@@ -94,8 +94,8 @@ CMainFrame::CMainFrame(CCfgConfiguration& model)
 
 CMainFrame::~CMainFrame() {
   const CAppCommon& common = CAppCommon::Instance();
-  common.WriteRegistryDWORD(kProfileSection, kAdvancedKey, AdvancedMode());
-  common.WriteRegistryDWORD(kProfileSection, kTreeWidthKey, tree_->width());
+  common.WriteRegistryDWORD(ProfileSection(), kAdvancedKey, AdvancedMode());
+  common.WriteRegistryDWORD(ProfileSection(), kTreeWidthKey, tree_->width());
   model_.hooks.mapping_going = {};
   model_.hooks.reloaded = {};
 
@@ -111,7 +111,7 @@ QSize CMainFrame::sizeHint() const {
 void CMainFrame::Start() {
   if (!gui::RestorePlacement(*this)) resize(sizeHint().boundedTo(screen()->availableSize() * 0.95));
   const uint32_t stored = CAppCommon::Instance().ReadRegistryDWORD(
-      kProfileSection, kTreeWidthKey, gui::Characters(this, kFirstTreeWidth));
+      ProfileSection(), kTreeWidthKey, gui::Characters(this, kFirstTreeWidth));
   const int tree_width = static_cast<int>(std::min<uint32_t>(stored, width() * 3 / 4));
   splitter_->setSizes({tree_width, width() - tree_width - splitter_->handleWidth()});
 
@@ -139,7 +139,8 @@ void CMainFrame::PrepareCommands() {
   }
   Action(cmd::kAdvancedMode)->setCheckable(true);
   Action(cmd::kAdvancedMode)
-      ->setChecked(CAppCommon::Instance().ReadRegistryDWORD(kProfileSection, kAdvancedKey, 0) != 0);
+      ->setChecked(CAppCommon::Instance().ReadRegistryDWORD(ProfileSection(), kAdvancedKey, 0) !=
+                   0);
 }
 
 void CMainFrame::BuildMenus() {
