@@ -1,5 +1,5 @@
 // The library and zelshow on a real display, with real keys and other processes.
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <signal.h>
 
 #include <atomic>
@@ -77,6 +77,25 @@ TEST(HotKey, PopsUpAndIsSwallowed) {
   EXPECT_EQ(1, RunProgram({"env", "-u", "DISPLAY", ZEL_SHOW, "Finder"}));
   EXPECT_EQ(0, RunProgram({ZEL_SHOW, "4"}));
   EXPECT_EQ(0, program.process.Wait());
+}
+
+// As with a macro key: all is over before the program has seen the press.
+TEST(HotKey, ReleasedAtOnceDoesNotSendTheTargetIntoItsMenuBar) {
+  const TestDisplay display;
+  TestForm editor;
+  PopupProgram program("Finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+
+  program.process.Signal(SIGSTOP);
+  EXPECT_EQ(0, RunProgram({"xdotool", "keydown", "alt", "key", "q", "keyup", "alt"}));
+  program.process.Signal(SIGCONT);
+  EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
+  EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));
+  EXPECT_EQ("minimise", program.Next());
+
+  ASSERT_TRUE(Eventually([&] { return display.Desktop().ActiveWindow() == editor.Window(); }));
+  EXPECT_TRUE(Replay(display, "12 High Street"));
+  EXPECT_EQ("12 High Street", editor.TextOnceItIs("12 High Street"));
 }
 
 TEST(HotKey, GoesToTheNewestEntryAndOutlivesItsHolder) {

@@ -111,14 +111,13 @@ class Page {
   }
 
   KXStatus AddFoot(bool can_go_back, ControlId forward, const char* caption) {
-    constexpr uint32_t kWide = kLeftOut | kRightOut;
     constexpr int kRow = kPageRows - 1, kWidth = kButtonCells + 2;
-    RETURN_IF_ERROR(FRMAddButton(form_, kBack, kWide | (can_go_back ? 0 : kDisabled), kRow, 1,
-                                 kWidth, "<&Back"));
-    RETURN_IF_ERROR(FRMAddButton(form_, forward, kWide | kEnterButton, kRow, kButtonCells + 7,
-                                 kWidth, caption));
-    return FRMAddButton(form_, kAbandon, kWide | kEscapeButton, kRow,
-                        kPageColumns - kButtonCells - 3, kWidth, "Cancel");
+    RETURN_IF_ERROR(
+        FRMAddButton(form_, kBack, can_go_back ? 0 : kDisabled, kRow, 1, kWidth, "<&Back"));
+    RETURN_IF_ERROR(
+        FRMAddButton(form_, forward, kEnterButton, kRow, kButtonCells + 7, kWidth, caption));
+    return FRMAddButton(form_, kAbandon, kEscapeButton, kRow, kPageColumns - kButtonCells - 3,
+                        kWidth, "Cancel");
   }
 
   void Browse(const char* title, ControlId field) {

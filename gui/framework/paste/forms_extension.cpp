@@ -1,5 +1,7 @@
 #include "gui/framework/paste/forms_extension.h"
 
+#include <csignal>
+
 #include "gui/framework/paste/hook_library.h"
 #include "gui/framework/paste/key_parser.h"
 #include "gui/framework/paste/paste.h"
@@ -32,6 +34,8 @@ KXStatus FinishStart(KXStatus kernel_status, uint32_t callers_flags) {
 }
 
 bool DefineEntry(ReplayKeyCode key, const char* section) {
+  // A press of its hot key would keep the whole keyboard waiting for a program that Ctrl+Z stopped.
+  if (key != 0) std::signal(SIGTSTP, SIG_IGN);
   const bool is_defined = TheHook().define(KXGetProgramInfo().name.c_str(), key, section) != 0;
   KXFmxSetPopupWindow(TheHook().popup_window);
   return is_defined;

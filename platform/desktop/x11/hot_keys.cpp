@@ -34,10 +34,12 @@ bool HotKeys::Grab(ReplayKeyCode code) {
   return true;
 }
 
+// A press freezes the keyboard until TakePress has dealt with it. Otherwise a macro key, which lets
+// go within a millisecond, would be over before HoldKeyboard.
 bool HotKeys::GrabInAllLockStates(const Grabbed& grab) {
   const bool is_ours = std::ranges::all_of(kLockStates, [&](uint16_t locks) {
     return x_.Succeeded(xcb_grab_key_checked(x_.Get(), false, x_.Root(), MaskOf(grab.code) | locks,
-                                             grab.key, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC));
+                                             grab.key, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC));
   });
   if (!is_ours) Ungrab(grab);
   return is_ours;
@@ -122,9 +124,11 @@ std::optional<KeyPress> HotKeys::TakePress() {
     const auto event = x_.NextEvent();
     if (event && event->response_type == XCB_KEY_PRESS) {
       const auto press = PressIn(reinterpret_cast<const xcb_key_press_event_t&>(*event));
-      if (!press) continue;
-      HoldKeyboard();
-      return press;
+      if (press) HoldKeyboard();
+      xcb_allow_events(x_.Get(), XCB_ALLOW_ASYNC_KEYBOARD, XCB_CURRENT_TIME);
+      x_.Sync();
+      if (press) return press;
+      continue;
     }
 
     if (event) {

@@ -1,5 +1,6 @@
 // Hot keys as grabs on the root window: the server hands us just these keys and keeps them from
-// every window, so no other typing is ever seen.
+// every window, so no other typing is ever seen. Whoever grabs a key must keep waiting for it: from
+// its press until then, all other keys wait too.
 #pragma once
 
 #include "platform/desktop/x11/key_map.h"
