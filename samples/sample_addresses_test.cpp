@@ -192,7 +192,7 @@ TEST(SampleAddresses, HoldTheCasesThatTheCountriesRulesNeed) {
       {"NZL", "rd 1 112", "S21:Mill Road"},
       {"NZL", "sample wool company", "B11:77"},
       {"NZL", "sampleton hospital", "B13:4012"},
-      {"NZL", "14 queen street unit 3", "P31:3"},
+      {"NZL", "14 queen street unit 3", "P32:3"},
       {"NZL", "te tauira 21", "S21:Pohutukawa Drive"},
 
       {"FRX", "villexemple cedex", "C11:96109"},

@@ -109,7 +109,7 @@ TEST(Messages, Result) {
   ASSERT_EQ(ReadHex(kResultHex, message, kFrance, size_t{2}), 0);
   const Match& match = message.matches.at(0);
   EXPECT_EQ(message.status, ResultStatus::kToBeConfirmed);
-  EXPECT_TRUE(message.flattened && message.redirected && match.exempt_postcode);
+  EXPECT_TRUE(message.flattened && message.redirected && match.needs_no_street);
   EXPECT_EQ(std::tuple(match.unused.at(0).flags, match.unused[0].line), std::tuple(0x1001, 3));
   EXPECT_EQ(std::tuple(match.letters.at(0).number, match.letters[0].tag), std::tuple(12, 1));
   EXPECT_EQ(std::tuple(match.confidence, match.match_flags, match.check_flags, match.word_score),

@@ -42,7 +42,7 @@ void MatchFields(auto& fields, auto& match, const Agreement& agreement, size_t t
   fields.template List<uint16_t>(match.supplements, kEmptyRecordSize,
                                  [&](auto& record) { fields.Record(record); });
   if (agreement.kind == DataSetKind::kFrx && agreement.Certification) {
-    fields.Flag(match.exempt_postcode);
+    fields.Flag(match.needs_no_street);
   }
 }
 

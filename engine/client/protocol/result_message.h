@@ -64,7 +64,7 @@ struct Match {
   LL2Data data;      // without objects: there is no match
   LL2Data key_data;  // what the key finder holds for the address
   std::vector<LL2Data> supplements;
-  bool exempt_postcode = false;  // it needs no street; travels only for FRX with Certification
+  bool needs_no_street = false;  // travels only for FRX with Certification
 };
 
 struct SuppressionResult {

@@ -231,6 +231,18 @@ std::string SLCCleanPunctuation(const ClientSettings& settings, std::string_view
   return kernel::Fold(0, static_cast<uint16_t>(settings.common->language), clean);
 }
 
+// The engine finds the replaced words by their places, which cleaning has moved.
+void MoveWordsToCleanText(const ClientSettings& settings, std::string_view text,
+                          std::vector<protocol::ReplacedWord>& words) {
+  for (protocol::ReplacedWord& word : words) {
+    const size_t end =
+        SLCCleanPunctuation(settings, text.substr(0, word.position + word.length)).size();
+    word.text = SLCCleanPunctuation(settings, word.text);
+    word.length = static_cast<uint16_t>(std::min(word.text.size(), end));
+    word.position = static_cast<uint16_t>(end - word.length);
+  }
+}
+
 // Up to the first word that has a digit or other punctuation than points.
 std::string_view LeadingWords(std::string_view text) {
   const size_t odd = kernel::SkipWhile(
@@ -286,7 +298,10 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());
   sent.bare_text = SLCCleanPunctuation(settings, pass.BareText());
   sent.text = record.removePunctuation ? sent.filtered_text : kernel::Trim(pass.Text());
-  if (settings.Is(DataSetKind::kFrx, DataSetKind::kNzl)) sent.words = std::move(pass.Words());
+  if (settings.Is(DataSetKind::kFrx, DataSetKind::kNzl)) {
+    sent.words = std::move(pass.Words());
+    if (record.removePunctuation) MoveWordsToCleanText(settings, pass.Text(), sent.words);
+  }
 
   if (!settings.Is(DataSetKind::kFrx, DataSetKind::kUsa) && token.MayBe(datafiles::kPoBox)) {
     result.box_wording = result.element && result.element->object == datafiles::kPoBox &&

@@ -44,5 +44,6 @@ list(APPEND folder_sources
 )
 list(APPEND folder_tests
   countries/countries_test.cpp
+  countries/france_test.cpp
   leftovers/leftovers_test.cpp
 )

@@ -89,18 +89,24 @@ std::optional<size_t> DepartementBeside(TOKInstance& instance, size_t town) {
     return {};
   if (is_number(town + 1)) return town + 1;
 
+  auto takes_number = [&](size_t start, size_t end) {
+    return std::ranges::any_of(instance.record->nonDepartementWords, [&](const std::string& word) {
+      return kernel::EqualFold(word, text.substr(start, end - start));
+    });
+  };
   const size_t last_word = kernel::WordStart(text, text.size());
   if (IsDepartementNumber(text.substr(last_word))) {
     const size_t end = kernel::SkipBackWhile(text, last_word, kernel::IsSpace);
-    const size_t start = kernel::WordStart(text, end);
-    const bool belongs_to_word =
-        std::ranges::any_of(instance.record->nonDepartementWords, [&](const std::string& word) {
-          return kernel::EqualFold(word, text.substr(start, end - start));
-        });
-    return belongs_to_word ? std::nullopt : split(last_word, town + 1);
+    return takes_number(kernel::WordStart(text, end), end) ? std::nullopt
+                                                           : split(last_word, town + 1);
   }
   const size_t first_word = kernel::WordEnd(text, 0);
-  if (IsDepartementNumber(text.substr(0, first_word))) return split(first_word, town);
+  if (IsDepartementNumber(text.substr(0, first_word))) {
+    // Where no town was typed this is the street, and its number the house: "17 rue du 8 Mai".
+    const size_t start = kernel::SkipBlanks(text, first_word);
+    return takes_number(start, kernel::WordEnd(text, start)) ? std::nullopt
+                                                             : split(first_word, town);
+  }
   return is_number(town - 1) ? std::optional(town - 1) : std::nullopt;
 }
 

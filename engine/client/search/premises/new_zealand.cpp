@@ -14,6 +14,7 @@ namespace {
 
 using kernel::CharAt;
 
+constexpr std::string_view kCountry = "NZ";
 constexpr size_t kNzPostcodeDigits = 4;
 constexpr size_t kShortestTextWithTown = 11, kShortestTextWithTwoWordTown = 14;
 constexpr size_t kMostFloorWords = 2;
@@ -37,7 +38,10 @@ class NewZealandTokens {
     if (block_.tokens.empty()) return;
     size_t last = block_.tokens.size() - 1;
     while (last > 0 && block_.tokens[last].consumed) --last;
-    last = SplitLastWord(last, [](std::string_view word) { return word == "NZ"; });
+    last = SplitLastWord(last, [](std::string_view word) { return word == kCountry; });
+    // The engine would hold the country against the address, as text that is left over.
+    if (last + 1 < block_.tokens.size() && Text(last + 1) == kCountry)
+      block_.tokens[last + 1].consumed = true;
     last = SplitLastWord(last, IsNzPostcode);
     SplitMajorPlace(last);
 

@@ -193,7 +193,7 @@ TEST_F(Premises, OfNewZealandAreSplit) {
   const TestClient client(
       {.map = "NZL", .settings = "[Override.Brenvik]\nFilters=\nNonCertFilters=\n"});
   for (const Row& row : std::initializer_list<Row>{
-           {"2/14 Queen Street Sampleton 5998 NZ", "2|14 Queen Street|Sampleton|5998|NZ"},
+           {"2/14 Queen Street Sampleton 5998 NZ", "2|14 Queen Street|Sampleton|5998"},
            {"B-14 Queen Street,Sampleton", "FLAT B|14 Queen Street|Sampleton"},
            {"14-B Queen Street,Sampleton", "14B Queen Street|Sampleton"},
            {"1234 Mill Road RD 1 Sampleton", "1234|Mill Road|RD 1|Sampleton"},

@@ -34,7 +34,7 @@ void CheckFrenchCertification(SLCMatch& match) {
   constexpr DDFElementCode kTown = {datafiles::kPlace, 1, 0}, kHamlet = {datafiles::kPlace, 3, 1};
   const bool has_town = HasText(match.data, kPostcode) || HasText(match.data, kTown);
   const bool has_way =
-      match.exempt_postcode || HasText(match.data, kHamlet) || HasText(match.data, kStreet);
+      match.needs_no_street || HasText(match.data, kHamlet) || HasText(match.data, kStreet);
   const std::optional<KXFAddr>& address = match.address.lines;
   const bool lacks_first_line =
       address && (address->lines.empty() || address->lines[0].text.empty());

@@ -101,6 +101,7 @@ struct MatchValues {
   struct France {
     bool ambiguous = false;        // another address is as good
     bool exempt_postcode = false;  // the data has no streets for it
+    bool needs_no_street = false;  // for that reason, or as a box or a CEDEX
     // What the three rules of reliability have said.
     bool reliable = false, reliable_town_checked = false, reliable_special = false;
     std::optional<uint16_t> street_token, hamlet_token;  // where those were typed

@@ -24,6 +24,8 @@ namespace france {
 
 using Flags = ElementFlags::Frx;
 
+constexpr DDFElementCode kCedexTown = "L22"_element;
+
 // --- After scoring.
 
 void Unmap(const DDFElementCode& element, SLGMatch& match, SLGElementStateTable& states) {
@@ -102,7 +104,7 @@ uint32_t FlagOfRetained(const DDFElementCode& element) {
 // Puts the items that are elements into the record.
 Retained SLGTextRetainedItemFlags(const SLGInstance& instance, SLGMatch& match) {
   // Only an address with a CEDEX names a district beside the town that delivers it.
-  const bool has_cedex = instance.search.has_cedex || SLGHasElement(match.data, "L22"_element);
+  const bool has_cedex = instance.search.has_cedex || SLGHasElement(match.data, kCedexTown);
   Retained retained;
   for (const SLGRetainedItem& item : match.retained) {
     if (item.as_text || item.text.empty()) continue;
@@ -183,6 +185,8 @@ void SLGCountryFRXPostProcess(const SLGInstance& instance, SLGMatch& match) {
     match.match_flags &= ~kPartialLevels;
   }
   const Retained retained = SLGTextRetainedItemFlags(instance, match);
+  match.frx.needs_no_street = match.frx.exempt_postcode || SLGHasElement(match.data, kCedexTown) ||
+                              SLGHasElement(match.data, "B00"_element, {.ranges = true});
   if (instance.options.Certification && match.figures.confidence != kLowConfidence &&
       (match.result_flags & ResultFlags::kAmbiguous) == 0) {
     MarkReliability(instance, match, retained);

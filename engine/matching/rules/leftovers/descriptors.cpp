@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
@@ -82,12 +83,13 @@ class NumberFinder {
       return std::nullopt;
     }
     const size_t start = SkipBlanks(blocks_[at.block].text, at.offset);
-    const std::string_view text = std::string_view(blocks_[at.block].text).substr(start);
-    const bool is_letter = kernel::IsAnyLetter(CharAt(text, 0)) && kernel::IsBlankOrEnd(text, 1);
-    const std::optional<size_t> length =
-        is_letter ? 1 : LeadingWordOf(instance_.Settings().PremiseSuffix, text);
-    if (!length) return std::nullopt;
-    return BehindBlanks(blocks_, {at.block, start + *length});
+    const std::string_view text = blocks_[at.block].text;
+    // The client's filters may have put their separator behind it: "12 bis; rue Haute".
+    const size_t end = SkipToBlank(text, start);
+    const std::string_view word = SLGScoreTrimTrailing(text.substr(start, end - start), "");
+    const bool is_letter = word.size() == 1 && kernel::IsAnyLetter(word[0]);
+    if (!is_letter && !LeadingWordOf(instance_.Settings().PremiseSuffix, word)) return std::nullopt;
+    return BehindBlanks(blocks_, {at.block, end});
   }
 
   const SLGInstance& instance_;

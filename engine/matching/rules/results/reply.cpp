@@ -42,7 +42,7 @@ void SLGResultEncodeMatchHeader(const SLGInstance& instance, const SLGMatch& mat
   sent.detail_flags = match.detail_flags;
   sent.check_flags = match.check_flags;
   sent.word_score = match.word_score;
-  sent.exempt_postcode = match.frx.exempt_postcode;
+  sent.needs_no_street = match.frx.needs_no_street;
   sent.data = match.data;
   sent.key_data = match.key_data;
   if (match.HasRecord()) sent.supplements = match.supplements;

@@ -198,9 +198,9 @@ bool SLGCountryMaybeBetter(const SLGInstance& instance, const matching::Contende
     case DataSetKind::kCan:
       return own.score < stored.score && own.street.total >= stored.street.total;
     case DataSetKind::kFrx:
-      return instance.options.Certification && own.score <= stored.score &&
-             SLGAccreditationNotWorse(instance, own, contest.Interim()) &&
-             SLGAccreditationNotWorse(instance, own, stored);
+      // To be no worse is not enough: a twin must come out as the equal of the best.
+      if (instance.options.Certification && own.score <= stored.score) SLGCompareFRX(contest);
+      return contest.prefer;
     case DataSetKind::kIrl:
       return own.mismatches > stored.mismatches &&
              own.mismatches - stored.mismatches == own.exact_mappings - stored.exact_mappings;

@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/elements/alignment.h"
 
 #include <algorithm>
+#include <bitset>
 #include <optional>
 #include <tuple>
 
@@ -187,14 +188,19 @@ class Aligner {
         form, [&](char c) { return table_.OfCharacter(c) != kNoEquivalence; }));
     const size_t may_miss = letters - LettersNeeded(letters);
 
+    // The "levaard" of "Boulevaard" would do too, and would leave the rest of the word over.
+    std::bitset<kLongestTokenText + 1> taken;
     for (size_t start = 0; start <= may_miss; ++start) {
       for (const Occurrence& first : index_.Of(table_.OfCharacter(form[start]))) {
-        if (first.part != 0 || first.unit < task_.window.first || first.unit >= task_.window.end) {
+        if (first.part != 0 || first.unit < task_.window.first || first.unit >= task_.window.end ||
+            taken[first.unit]) {
           continue;
         }
         Placement placement = {.units = {first.unit, first.unit}, .by_letters = true};
         const int found = 1 + FollowLetters(form.substr(start + 1), placement);
         if (found < LettersNeeded(letters)) continue;
+        TakeDoubledLastLetter(placement);
+        for (size_t own = first.unit; own <= placement.units.last; ++own) taken[own] = true;
 
         const InputUnit& last = index_.units[placement.units.last];
         placement.characters = {first.characters.first, last.characters.last};
@@ -203,6 +209,16 @@ class Aligner {
         Place(placement);
       }
     }
+  }
+
+  // The second e of "Avenuee" does not stand between the form and the next word.
+  void TakeDoubledLastLetter(Placement& placement) const {
+    const uint8_t last = placement.units.last;
+    if (index_.units[last].place.ends_word || last + 1 >= task_.window.end) return;
+    const InputUnit& next = index_.units[last + 1];
+    if (!next.place.ends_word || next.equivalence != index_.units[last].equivalence) return;
+    ++placement.units.last;
+    ++placement.penalty;
   }
 
   // Extends the placement within its typed word by each of the letters that comes next or next but

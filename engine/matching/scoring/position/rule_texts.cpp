@@ -110,6 +110,9 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
                                  rule);
   }
   texts.KeepAlphanumerics();
+  // The client may have taken the accents off the input, which is no typing error.
+  texts.Change(
+      [](std::string& text) { std::ranges::transform(text, text.begin(), kernel::FoldUpper); });
   return SLGTextWithinDistance(texts, SLHEditDistance, rule);
 }
 

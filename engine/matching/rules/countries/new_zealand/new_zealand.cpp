@@ -127,13 +127,18 @@ uint32_t FlagsOfDeliveryWords(const Tokens& tokens) {
   return flags;
 }
 
-// The last word of the text when it is a house number: 99, 99A.
-std::string_view TrailingHouseNumber(std::string_view text) {
-  text = kernel::Trim(text);
-  text = SLGSkipToAlnum(text.substr(kernel::WordStart(text, text.size())));
+// The last word of the text when it is a house number: 99, 99A, or the "99 A" of the client's
+// filters.
+std::string TrailingHouseNumber(std::string_view text) {
   text = text.substr(0, kernel::SkipBackWhile(text, text.size(), std::not_fn(IsAlnum)));
-  const size_t digits = SkipWhile(text, 0, kernel::IsDigit);
-  return digits > 0 && text.size() <= digits + 1 ? text : std::string_view();
+  std::string_view letter;
+  if (!text.empty() && kernel::IsAnyLetter(text.back())) {
+    letter = text.substr(text.size() - 1);
+    text = kernel::Trim(text.substr(0, text.size() - 1));
+  }
+  const std::string_view digits = SLGSkipToAlnum(text.substr(kernel::WordStart(text, text.size())));
+  if (digits.empty() || SkipWhile(digits, 0, kernel::IsDigit) < digits.size()) return {};
+  return std::string(digits).append(letter);
 }
 
 // The data lacks many houses along country roads, so the one that was typed is kept.
@@ -150,7 +155,7 @@ void KeepRuralPremise(SLGInstance& instance, SLGMatch& match) {
     return;
   }
   SLGToken& token = instance.request.tokens[in_own_token ? first.token : first.token - 1];
-  const std::string_view number = TrailingHouseNumber(
+  const std::string number = TrailingHouseNumber(
       std::string_view(token.text)
           .substr(0, in_own_token ? first.characters.first - size_t{1} : std::string_view::npos));
   if (number.empty()) return;

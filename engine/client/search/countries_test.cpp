@@ -1,0 +1,199 @@
+// France, New Zealand and Ireland, from the typed text to the lines: the client with the real
+// matching engine, on the sample data.
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/search/testing/test_client.h"
+#include "kernel/text/characters.h"
+
+namespace search_client {
+namespace {
+
+struct NamedFlag {
+  uint32_t bits;
+  const char* name;
+};
+using Frx = ElementFlags::Frx;
+constexpr NamedFlag kFrenchFlags[] = {{Frx::kReliable | Frx::kReliableChanged, "reliable"},
+                                      {Frx::kUnreliable, "unreliable"},
+                                      {Frx::kDowngraded, "ambiguous"},
+                                      {Frx::kNumberRetained, "number"},
+                                      {Frx::kSuffixRetained, "suffix"},
+                                      {Frx::kStreetRetained, "street"},
+                                      {Frx::kBoxRetained, "box"}};
+using Nzl = ElementFlags::Nzl;
+constexpr NamedFlag kNewZealandFlags[] = {
+    {Nzl::kValidity10, "10"},      {Nzl::kValidity20, "20"},
+    {Nzl::kValidity30, "30"},      {Nzl::kOtherSuburbTyped, "other-suburb"},
+    {Nzl::kRuralPremise, "rural"}, {Nzl::kPrivateBag, "private-bag"}};
+constexpr NamedFlag kIrishFlags[] = {{ElementFlags::Irl::kDistrictDiffers, "other-district"}};
+
+class Countries : public ClientTest {
+ protected:
+  // Each answer is the code, the lines, the unused input in brackets and the flags that are set.
+  static void Expect(const std::string& map, const std::string& settings,
+                     std::span<const NamedFlag> flags, std::initializer_list<Row> rows) {
+    const TestClient client({.map = map, .settings = settings, .scripted = false});
+    for (const Row& row : rows) {
+      std::string answer = client.Search(kernel::FromUtf8(row.input));
+      if (answer[0] != 'K') answer += " " + client.Lines();
+      if (const std::string unused = client.Unused(); !unused.empty())
+        answer += " [" + unused + "]";
+      for (const auto& [bits, name] : flags) {
+        if ((client.Number(Information::kElementFlags) & bits) != 0) (answer += " ") += name;
+      }
+      EXPECT_EQ(kernel::ToUtf8(answer), row.expected) << row.input;
+    }
+  }
+};
+
+TEST_F(Countries, FrenchAddressesAreFoundAndCalledReliable) {
+  Expect(
+      "FRX", "", kFrenchFlags,
+      {{"12 bis rue de l'Eglise, 96100 Villexemple",
+        "R9 12 BIS Rue de l'Église|96100|Villexemple reliable"},
+       {"12BIS r. de l'Église 96100 Villexemple",
+        "R9 12 BIS Rue de l'Église|96100|Villexemple reliable"},
+       {"3 rue de l'Eglise, 96210 St Modele", "R9 3 Rue de l'Église|96210|Saint-Modèle reliable"},
+       {"5 rue du Gal Exemple Villexemple",
+        "R9 5 Rue du Général Exemple|96100|Villexemple reliable"},
+       {"3 impasse des Lylas, 96100 Villexemple",
+        "R9 3 Impasse des Lylas|96100|Villexemple reliable"},
+       {"3 Avenuee de la Gaer, 96100 Vilexemple",
+        "R5 3 Avenue de la Gare|96100|Villexemple reliable"},
+       {"3 avenue de la Gare, 96210 Villexemple",
+        "R5 3 Avenue de la Gare|96100|Villexemple reliable"},
+       {"3 Grande Rue, Saint-Modèle 96", "R9 3 Grande Rue|96210|Saint-Modèle reliable"},
+       {"Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple, 96100 Villexemple",
+        "R9 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100|Villexemple reliable"},
+       {"4 Le Petit Modèle, 96100 Villexemple", "R5 4 Le Petit Modèle|96100|Villexemple reliable"},
+       {"Ferme des Essais, Les Essais, 96100 Villexemple",
+        "R5 Ferme des Essais|Les Essais|96100|Villexemple reliable"},
+       {"50 avenue de la Gare, 96109 Villexemple Cedex",
+        "R9 Assurances Exemple|50 Avenue de la Gare|96109|Villexemple Cedex reliable"},
+       {"BP 1200, 96109 Villexemple Cedex",
+        "R5 Banque Spécimen|BP 1200|96109|Villexemple Cedex reliable"},
+       {"CS 40012, 96109 Villexemple, Cedex",
+        "R5 Énergie Modèle|CS 40012|96109|Villexemple Cedex reliable"},
+       {"3 impasse des Lulas, 96100 Villexemple",
+        "R5 3 Impasse des Lilas|96100|Villexemple unreliable ambiguous"}});
+}
+
+TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
+  Expect("FRX", "", kFrenchFlags,
+         {{"Résidence Les Pins, 3 avenue de la Gare, 96100 Villexemple",
+           "R5 3 Avenue de la Gare|96100|Villexemple [Residence Les Pins] reliable"},
+          {"Mme Essai, Appartement 4, 3 avenue de la Gare, 96100 Villexemple",
+           "R5 3 Avenue de la Gare|96100|Villexemple [Mme Essai|Appartement 4] reliable"},
+          {"3 ter avenue de la Gare, 96100 Villexemple",
+           "R5 3 ter Avenue de la Gare|96100|Villexemple unreliable suffix"},
+          {"99 bis avenue de la Gare, 96100 Villexemple",
+           "P5 99 bis Avenue de la Gare|96100|Villexemple reliable number suffix"},
+          {"7 chemin des Vignes, 96210 Saint-Modèle",
+           "P5 7 Chemin des Vignes|96210|Saint-Modèle reliable number street"},
+          {"7 chemin des Vignes, 96100 Villexemple",
+           "P5 7 Chemin des Vignes|96100|Villexemple unreliable number street"},
+          {"3 villa de la Gare, 96100 Villexemple",
+           "P5 96100|Villexemple [3 villa de la Gare] unreliable"},
+          {"Le Bourg, 96210 Saint-Modèle", "P5 Le Bourg|96210|Saint-Modèle reliable street"},
+          {"3 avenue de la Gare, BP 5, 96100 Villexemple",
+           "R5 3 Avenue de la Gare|BP 5|96100|Villexemple reliable box"},
+          {"Le Petit Modèle, 96100 Villexemple", "R5 Le Petit Modèle|96100|Villexemple reliable"}});
+}
+
+TEST_F(Countries, UncertifiedFrenchAddressesHaveNoReliability) {
+  Expect(
+      "FRX", "Certification=No", kFrenchFlags,
+      {{"12 bis rue de l'Eglise, 96100 Villexemple", "R9 12 BIS Rue de l'Église|96100|Villexemple"},
+       {"3 Avenuee de la Gaer, 96100 Vilexemple", "R5 3 Avenue de la Gare|96100|Villexemple"},
+       {"3 rue de l'Eglise, 96210", "R9 3 Rue de l'Église|96210|Saint-Modèle"},
+       {"BP 1200, 96109 Villexemple Cedex", "R9 Banque Spécimen|BP 1200|96109|Villexemple Cedex"},
+       {"99 avenue de la Gare, 96100 Villexemple",
+        "P5 99 Avenue de la Gare|96100|Villexemple number"}});
+}
+
+TEST_F(Countries, NewZealandAddressesAreGradedAsTheyWereTyped) {
+  Expect(
+      "NZL", "", kNewZealandFlags,
+      {{"2/14 Queen Street, Sampleton 5998 NZ", "R9 Unit 2|14 Queen Street|Sampleton|5998 10"},
+       {"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998 10"},
+       {"14 Queen Street, Sampleton 5998", "R9 14 Queen Street|Sampleton|5998 10"},
+       {"3 Queen Street Sampleton 5998", "R9 3 Queen Street|Sampleton|5998 10"},
+       {"3 Queen Street East, Sampleton 5998", "R9 3 Queen Street East|Sampleton|5998 10"},
+       {"16A Queen Street, Sampleton 5998", "R9 16A Queen Street|Sampleton|5998 10"},
+       {"B/10 Beach Road, Example Bay, Sampleton 5997",
+        "R9 Flat B|10 Beach Road|Example Bay|Sampleton|5997 10"},
+       {"3 Beach Road, Te Tauira, Sampleton 5997", "R9 3 Beach Road|Example Bay|Sampleton|5997 10"},
+       {"112 Mill Road, RD 1, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton|5971 10"},
+       {"PO Box 7, Sampleton Central, Sampleton 5940",
+        "R9 PO Box 7|Sampleton Central|Sampleton|5940 10"},
+       {"Private Bag 4012, Sampleton Central, Sampleton 5940",
+        "R9 Sampleton Hospital|Private Bag 4012|Sampleton Central|Sampleton|5940 10"},
+       {"Example Bay Store, 12 Beach Road, Example Bay, Sampleton 5997",
+        "R9 Example Bay Store|12 Beach Road|Example Bay|Sampleton|5997 20"},
+       {"15 Hill Road, Mount Sample, Sampleton 5996",
+        "P9 15 Hill Road|Mount Sample|Sampleton|5996 20"},
+       {"Flat 9, 15 Hill Road, Mount Sample, Sampleton 5996",
+        "P5 15 Hill Road|Mount Sample|Sampleton|5996 [Flat 9] 20"},
+       {"16 Queen Street, Sampleton 5998", "P5 16 Queen Street|Sampleton|5998 20"},
+       {"2-14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998 30"},
+       {"112 Mill Road, RD 1, Sampleton", "R9 112 Mill Road|RD 1|Sampleton|5971 30"},
+       {"112 Mill Road, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton|5971 30"},
+       {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton|5997 30"},
+       {"3 Qeen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton|5998 30"},
+       {"3 Queen Street, Sampleton 5999", "R5 3 Queen Street|Sampleton|5998 30"},
+       {"Rear, 3 Queen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton|5998 [Rear] 30"},
+       {"3 Hill Road, Sample Heights, Sampleton 5996",
+        "R9 3 Hill Road|Mount Sample|Sampleton|5996 30 other-suburb"},
+       {"99 Queen Street, Exampleville 5999", "P5 Queen Street|Exampleville|5999 [99] 30"},
+       {"99A Mill Road, RD 1, Sampleton 5971", "P5 99A Mill Road|RD 1|Sampleton|5971 30 rural"},
+       {"Private Bag 9, Nowhere", "K0 30 private-bag"}});
+}
+
+TEST_F(Countries, NewZealandMatchesTakeOverInputByTheOptions) {
+  Expect("NZL", "RetainUnitFormat=Yes\nRetainInputSuburb=Yes", {},
+         {{"2/14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"},
+          {"b/10 Beach Road, Example Bay, Sampleton 5997",
+           "R9 B/10 Beach Road|Example Bay|Sampleton|5997"},
+          {"Unit 2, 14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998"},
+          {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton|5997"},
+          {"3 Beach Road, Example Bay North, Sampleton",
+           "R5 3 Beach Road|Example Bay North|Sampleton|5997"},
+          {"3 Beach Road, Shelly Cove, Sampleton 5997",
+           "R5 3 Beach Road|Shelly Cove|Sampleton|5997"}});
+  Expect("NZL", "ConvertUnitFormat=Yes", {},
+         {{"Unit 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"}});
+  Expect("NZL", "Certification=Yes", kNewZealandFlags,
+         {{"3 Queen St, Sampleton 5998", "R9 3 Queen Street|Sampleton|5998 20"},
+          {"PO Box 7, Sampleton Central, Sampleton 5940",
+           "R9 PO Box 7|Sampleton Central|Sampleton|5940 10"}});
+  Expect("NZG", "", {},
+         {{"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998"},
+          {"130 Mill Rd, RD 1, Sampleton", "R9 130 Mill Road|RD 1|Sampleton|5971"},
+          {"PO Box 77, Sampleton", "R9 PO Box 77|Sampleton|5940"}});
+}
+
+TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
+  Expect("IRL", "", kIrishFlags,
+         {{"4 Sample Road, Exampleford, Dublin 6W", "Q9 4 Sample Road|Exampleford|Dublin 6W"},
+          {"3 Sample Rd, Dublin 4", "Q9 3 Sample Road|Samplesbridge|Dublin 4"},
+          {"3 Sample Road, Dublin 6W", "Q5 3 Sample Road|Samplesbridge|Dublin 4 other-district"},
+          {"Apt 2, 18 Sample Road, Samplesbridge Dublin 4",
+           "R9 Apartment 2|18 Sample Road|Samplesbridge|Dublin 4|D04 Z1A3"},
+          {"3 Bóthar an tSampla, Baile Átha Cliath 4",
+           "Q9 3 Sample Road|Samplesbridge|Dublin 4 other-district"},
+          {"2 Mill Park Close, Mill Park, Exampleford, Dublin 6W",
+           "Q9 2 Mill Park Close|Mill Park|Exampleford|Dublin 6W"},
+          {"16 Sample Road, D04 Z1A1",
+           "R9 16 Sample Road|Samplesbridge|Dublin 4|D04 Z1A1 other-district"},
+          {"Hillview, Knocksample, Ballysample",
+           "R9 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"},
+          {"Hillview, Knocksample, Ballysample Co. Sample",
+           "R9 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"},
+          {"Knocksample, Ballysample", "Q9 Knocksample|Ballysample|Co. Sample"},
+          {"Main Street, Ballysample", "Q9 Main Street|Ballysample|Co. Sample"},
+          {"Murphy's Bakery, Main St, Ballysample",
+           "R9 Murphy's Bakery|Main Street|Ballysample|Co. Sample|Z45 A1D1"},
+          {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
+}
+
+}  // namespace
+}  // namespace search_client
