@@ -93,6 +93,7 @@ TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
            "P5 7 Chemin des Vignes|96100|Villexemple unreliable number street"},
           {"3 villa de la Gare, 96100 Villexemple",
            "P5 96100|Villexemple [3 villa de la Gare] unreliable"},
+          {"3 Grande Rue, 96210 Trifouillis", "P5 3 Grande Rue|96210|Saint-Modèle reliable number"},
           {"Le Bourg, 96210 Saint-Modèle", "P5 Le Bourg|96210|Saint-Modèle reliable street"},
           {"3 avenue de la Gare, BP 5, 96100 Villexemple",
            "R5 3 Avenue de la Gare|BP 5|96100|Villexemple reliable box"},
