@@ -76,11 +76,7 @@ class ListBox : public QTableView, public ItemList {
   std::optional<int32_t> Number() const override { return selected_; }
   void SetNumber(int32_t item) override {
     selected_ = item >= 0 && item < items.Count() ? item : kNoItem;
-    // The view itself paints the ground of a selected row.
-    selectionModel()->setCurrentIndex(items.index(selected_),
-                                      Has(kHidesSelection | kCaretMode)
-                                          ? QItemSelectionModel::Clear
-                                          : QItemSelectionModel::ClearAndSelect);
+    selectionModel()->setCurrentIndex(items.index(selected_), QItemSelectionModel::ClearAndSelect);
     ShowSelection();
     viewport()->update();
   }
