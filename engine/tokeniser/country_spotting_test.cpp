@@ -60,6 +60,8 @@ TEST(CountrySpotting, NamesTheInstalledVariant) {
                                         {"1 rue,Ville,France", "FRX"},
                                         {"1 Road,Trinidad and Tobago", "TTO"},
                                         {"1 Road,New South Wales", "AUS"},
+                                        {"1 Road,Belfast,N. Ireland", "GBR"},
+                                        {"1 Road,Anytown,GBR", "GBR"},
                                         {"1 Road,New Holland", "^_^"},
                                         {"1 rue,Paris", "^_^"},
                                         {"", "^_^"}}) {

@@ -89,6 +89,7 @@ class PostcodeLocator {
         const PostcodeCandidate match = {*found, &format, token};
         TraceMatch(match, text);
         if (token == 0 && (!match.IsPerfect() || IsAmericanHouseNumber(match))) continue;
+        if (IsPartOfBritishPremise(match)) continue;
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
       }
@@ -110,6 +111,27 @@ class PostcodeLocator {
     const std::string& text = block_.tokens[match.token].text;
     return instance_.kind == DataSetKind::kUsa && match.start == 0 &&
            kernel::SkipBlanks(text, match.end) < text.size();
+  }
+
+  // "Unit B2", "21st Century House" and "Flat B2, 1st Floor" hold what looks like a postcode, and
+  // would lose it. So where street and town can still follow, a British postcode must be perfect
+  // and must not stand between other words.
+  bool IsPartOfBritishPremise(const PostcodeCandidate& match) const {
+    const std::span<const TOKToken> tokens = std::span(block_.tokens).subspan(match.token);
+    const bool is_british = IsOneOf(instance_.kind, DataSetKind::kGbr, DataSetKind::kLpg);
+    if (!is_british || tokens.front().Kind() == ItemKind::kUser) return false;
+
+    size_t parts_behind = 0, end = match.end;
+    bool between_words = false;
+    for (const TOKToken& token : tokens) {
+      const std::string_view text = token.text;
+      if (!token.consumed && end < text.size() && kernel::HasAlnum(text.substr(end))) {
+        ++parts_behind;
+        if (match.start > 0 && end > 0) between_words = true;
+      }
+      end -= std::min(end, text.size() + 1);
+    }
+    return parts_behind > 1 && (between_words || !match.IsPerfect());
   }
 
   // "Box 12345" holds no ZIP code.

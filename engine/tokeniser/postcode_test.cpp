@@ -25,6 +25,13 @@ TEST(Postcode, IsCutOutAndRewritten) {
        // The first token must be exact, and in a longer address is not asked.
        {"High Street ABI 2CD", "High Street ABI 2CD"},
        {"AB1 2CD,High Street,Anytown", "AB1 2CD|High Street|Anytown"},
+       // Before street and town a postcode must be exact, and not stand between words.
+       {"Firm,Flat G2,1st Floor,Anytown", "Firm|Flat G2|1st Floor|Anytown"},
+       {"Firm,Anytown AB1 2CD,County,Europe", "Firm|Anytown|C11=AB1 2CD|County|Europe"},
+       {"Farm,AB1 Bypass,Anytown", "Farm|AB1 Bypass|Anytown"},
+       {"Firm,Unit AB3,Long Drive,Anytown", "Firm|Unit AB3|Long Drive|Anytown"},
+       {"Firm,No 2,1st Floor,Anytown,AB1", "Firm|No 2|1st Floor|Anytown|C11=AB1"},
+       {"High Street,ABI,2CD,Anytown,UK", "High Street|C11=AB1 2CD|()|Anytown|(UK)"},
        // A near miss does not hide the postcode behind it.
        {"Flat B2 1st Floor Anytown AB1 2CD", "Flat B2 1st Floor Anytown|C11=AB1 2CD"}});
 }

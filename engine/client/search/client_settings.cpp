@@ -104,7 +104,7 @@ class SettingsReader {
   KXStatus Read() {
     settings_.verification = create_.number == framework::kVerificationEngine;
     settings_.data_set_code = map_.base->name.substr(0, kCountryCodeLength);
-    settings_.kind = TOKLookupCountry(settings_.data_set_code).kind;
+    settings_.kind = TOKLookupCountry(map_.base->name).kind;  // as the engine does
     settings_.language = create_.language;
     RETURN_IF_ERROR(ChooseSources());
     RETURN_IF_ERROR(ReadRecords());

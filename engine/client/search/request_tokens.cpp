@@ -47,6 +47,17 @@ KXStatus RulesAfterPostcode(SLCInstance& instance) {
   }
 }
 
+// The filters would take the signs of fractions for punctuation, and 12½ for the house 12.
+void WriteOutFractions(std::string& text) {
+  constexpr std::pair<char, std::string_view> kFractions[] = {
+      {'\xBC', " 1/4"}, {'\xBD', " 1/2"}, {'\xBE', " 3/4"}};
+  for (const auto& [sign, digits] : kFractions) {
+    for (size_t at = 0; (at = text.find(sign, at)) != std::string::npos;) {
+      text.replace(at, 1, digits.substr(kernel::StartsWord(text, at) ? 1 : 0));
+    }
+  }
+}
+
 // Says what a token may be by where it stands, for input whose layout does not.
 class DefaultItems {
  public:
@@ -190,6 +201,7 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
     if (text[0] != '"') converted += text[0];
     text.remove_prefix(1);
   }
+  WriteOutFractions(converted);
   kernel::CutAt(converted, tokeniser::kLongestText);
   return converted;
 }

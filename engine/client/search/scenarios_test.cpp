@@ -30,6 +30,28 @@ TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
   EXPECT_EQ(client.Lines(), "Rear Gate|12 High Street|Anytown|AB1 2CD");
 }
 
+TEST_F(Scenarios, AllOfANumberMustFit) {
+  const TestClient client({.scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"9\xBD Chapel Row,Anytown", "R9"},
+                                                   {"12\xBD High Street,Anytown", "R5"},
+                                                   {"Flat 1-2,25 High Street,Anytown", "R5"},
+                                                   {"2/25 High Street,Anytown,AB1 2CD", "R9"}}) {
+    EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
+TEST_F(Scenarios, OnlyThePostcodeIsReplacedByAnother) {
+  const TestClient client({.settings = "CleaningAction=P", .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{
+           {"AB1 2CE,12 High St,Anytown", "AB1 2CD|12 High St|Anytown"},
+           {"Rose House,Unit B2,25 High St,Anytown,", "Rose House|Unit B2|25 High St|Anytown|AB1 2CD"},
+           {"Rose House,Flat 2,1st Floor,25 High St,Anytown,",
+            "Rose House|Flat 2|1st Floor|25 High St|Anytown|AB1 2CD"}}) {
+    client.Search(row.input);
+    EXPECT_EQ(client.Lines(), row.expected);
+  }
+}
+
 TEST_F(Scenarios, AFlattenedStreetListsItsHouses) {
   const TestClient client({.engine = framework::kVerificationEngine, .scripted = false});
   UFEngineSearch search = {framework::search_flag::kFlattened, "Jubilee Crescent,Samplebury", 0,

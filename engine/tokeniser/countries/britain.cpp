@@ -59,11 +59,18 @@ std::optional<size_t> FlatPositionEnd(const TOKTokenBlock& block, size_t index) 
 void SplitFlatPosition(TOKTokenBlock& block) {
   for (size_t index = 0; index < block.tokens.size() && !block.Full(); ++index) {
     if (block.tokens[index].consumed || !block.tokens[index].MayBe(datafiles::kPremise)) continue;
-    if (const auto end = FlatPositionEnd(block, index)) {
-      TOKSplitToken(block, {index, *end, ItemKind::kDetermined, ReplaceBy(kFlatPositionElements)});
-      block.tokens[index].flags |= TokenFlags::kFlatPosition;
-      return;
+    std::optional<size_t> end = FlatPositionEnd(block, index);
+    if (!end) continue;
+
+    // The house of "9 Castle Terrace 2F1" is no part of the flat, as the word of "Flat 2F1" is.
+    const size_t start = *end - kFlatPositionLength;
+    if (start > 0 && kernel::IsDigit(block.tokens[index].text[0])) {
+      if (!TOKSplitToken(block, {index++, start}) || block.Full()) return;
+      end = kFlatPositionLength;
     }
+    TOKSplitToken(block, {index, *end, ItemKind::kDetermined, ReplaceBy(kFlatPositionElements)});
+    block.tokens[index].flags |= TokenFlags::kFlatPosition;
+    return;
   }
 }
 

@@ -23,6 +23,8 @@ TEST(CountryRules, Britain) {
         "P12,P21,P22=2F1|9 Castle Terrace|Newport Sample|C11=EH97 1SA|(United Kingdom)"},
        {"2F1 9 Castle Terrace,Anytown", "2F1 9 Castle Terrace|Anytown"},
        {"G/L,9 Castle Terrace,Glasgow", "P12,P21,P22=G/L|9 Castle Terrace|Glasgow"},
+       {"9 Castle Terrace 2F1,Glasgow", "9 Castle Terrace|P12,P21,P22=2F1|Glasgow"},
+       {"9 2F1 Castle Terrace,Glasgow", "9|P12,P21,P22=2F1|Castle Terrace|Glasgow"},
        {"2/1 Castle Terrace,Glasgow", "2/1 Castle Terrace|Glasgow"},
        {"12A  -  14 High Street,Anytown", "12A-14 High Street|Anytown"},
        {"Unit- 14 High Street,Anytown", "Unit- 14 High Street|Anytown"}},
