@@ -85,6 +85,50 @@ TEST_F(EngineServer, GoesOnAfterABadMessage) {
   EXPECT_GT(sizes.back(), sizeof(uint16_t));
 }
 
+// Our own client sends none of these, but the reader of the message has no cause to refuse them.
+TEST_F(EngineServer, AnswersTokensThatContradictThemselves) {
+  using protocol::Token;
+  using Change = void (*)(Token&);
+  constexpr Change kChanges[] = {
+      [](Token& it) { it.text.clear(); },
+      [](Token& it) { it.text = it.filtered_text = it.bare_text = " "; },
+      [](Token& it) { it.bare_text.assign(protocol::kLongestTokenText, '1'); },
+      [](Token& it) { it.flags = it.line = UINT16_MAX; },
+      [](Token& it) { it.index = kMostTokens - 1; },
+      [](Token& it) { it.postcode = PostcodeMark::kRecognised; },
+      [](Token& it) { it.determined.items.clear(); },
+      [](Token& it) { it.user.mask = ObjectBit(datafiles::kPlace); },
+      [](Token& it) { it.user = {UINT32_MAX, {{kAnyElement}, {datafiles::kPoBox, 31, 31}}}; },
+      [](Token& it) { it.words = {{90, UINT16_MAX, "Street"}}; }};
+  const std::pair<const char*, const char*> cases[] = {
+      {"GBR", "Flat 2, 25B High Street, Anytown, C:AB1 2CD"},
+      {"USA", "200 Main St Apt 9, Anytown, NY, C:12395"},
+      {"AUS", "P:14, S:High St, L:Sampleton, C:2998"},
+      {"NZL", "2/14 Queen Street, Sampleton, C:5998"},
+      {"FRX", "12 bis rue de l'Eglise, C:96100, Villexemple"}};
+
+  for (const auto& [map, text] : cases) {
+    const TestEngine model(map);
+    const DataSetKind kind = model.instance.options.kind;
+    config = model.instance.options;
+    config.verification = kind == DataSetKind::kUsa;
+    config.Certification = !config.verification;
+    ASSERT_EQ(server.Select(map), 0);
+    ASSERT_EQ(Create(), 0);
+
+    const protocol::SearchMessage sound = model.MessageOf(text);
+    for (size_t token = 0; token < sound.tokens.size(); ++token) {
+      for (const Change change : kChanges) {
+        protocol::SearchMessage message = sound;
+        change(message.tokens[token]);
+        ByteWriter bytes;
+        message.Write(bytes, config.AgreementFor(kind));
+        EXPECT_EQ(Send(protocol::kSearch, bytes.View()), 0) << map << " " << token;
+      }
+    }
+  }
+}
+
 TEST_F(EngineServer, SendsNoResultOfASearchThatItsClientHasStopped) {
   ASSERT_EQ(Create(), 0);
   abort_at = protocol::kProgress;
