@@ -8,12 +8,12 @@
 //   FirstOpen; FurtherInstance           below 50 ms; below 5 ms and 2 MB
 //   SearchSideBySide, 8 threads over 1   6 times the searches, given 8 idle processors
 #include <benchmark/benchmark.h>
-#include <malloc.h>
 #include <unistd.h>
 
 #include <cstdio>
 
 #include "api/testing/own_release.h"
+#include "bench/memory_in_use.h"
 #include "zelcore.h"
 
 namespace {
@@ -149,22 +149,17 @@ void SearchSideBySide(benchmark::State& state) {
 }
 BENCHMARK(SearchSideBySide)->Threads(1)->Threads(8)->UseRealTime()->Unit(benchmark::kMicrosecond);
 
-double MegabytesInUse() {
-  const struct mallinfo2 heap = mallinfo2();
-  return static_cast<double>(heap.uordblks + heap.hblkhd) / (1 << 20);
-}
-
 // With a search each, so that every instance has a connection of its own.
 void FurtherInstance(benchmark::State& state) {
   const Instance first;
   Require(KX_Search(first, "12 high street, anytown"));
-  const double before = MegabytesInUse();
+  const double before = bench::MegabytesInUse();
   for (auto _ : state) {
     int32_t handle = 0;
     Require(KX_Open(LargeData().c_str(), "Sample", &handle));
     Require(KX_Search(handle, "12 high street, anytown"));
   }
-  state.counters["MB"] = {MegabytesInUse() - before, benchmark::Counter::kAvgIterations};
+  state.counters["MB"] = {bench::MegabytesInUse() - before, benchmark::Counter::kAvgIterations};
   KX_Shutdown();
 }
 BENCHMARK(FurtherInstance)->Iterations(50)->Unit(benchmark::kMillisecond);

@@ -7,6 +7,7 @@
 
 #include "api/zelcore.h"
 #include "bench/large_sets.h"
+#include "bench/memory_in_use.h"
 
 namespace {
 
@@ -75,6 +76,16 @@ void Verify(State& state, LineOf line_of) {
                                benchmark::Counter::kAvgThreads};
 }
 
+// All that a further caller costs until it has its first answer: the library's handle, its
+// connection, the search client and the engine's instance. None is closed, so none is used again.
+void FurtherInstance(State& state) {
+  const std::string line = Whole(installed.addresses.front());
+  Require(KX_Search(OpenBatch(), line.c_str()));
+  const double before = bench::MegabytesInUse();
+  for (auto _ : state) Require(KX_Search(OpenBatch(), line.c_str()));
+  state.counters["MB"] = {bench::MegabytesInUse() - before, benchmark::Counter::kAvgIterations};
+}
+
 void OfAllSizes(benchmark::internal::Benchmark* measurement) {
   measurement->Arg(1)->Arg(5)->Arg(30)->Setup(Install)->Teardown(ShutDown);
   measurement->Unit(benchmark::kMicrosecond)->UseRealTime();
@@ -82,6 +93,7 @@ void OfAllSizes(benchmark::internal::Benchmark* measurement) {
 
 BENCHMARK_CAPTURE(Verify, with_postcode, Whole)->Apply(OfAllSizes);
 BENCHMARK_CAPTURE(Verify, mixed, Mixed)->Apply(OfAllSizes)->Threads(1)->Threads(8);
+BENCHMARK(FurtherInstance)->Apply(OfAllSizes)->Iterations(50)->MeasureProcessCPUTime();
 
 }  // namespace
 

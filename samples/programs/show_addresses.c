@@ -202,12 +202,32 @@ static int Find(int32_t handle, int32_t engine, const char* words, int show_step
   return 0;
 }
 
+/* The engine says how sure it is, so that a program knows when to ask a person. */
+static void Verify(int32_t handle, const char* address) {
+  int32_t level;
+  Check(KX_EndSearch(handle));
+  Check(KX_SetEngine(handle, KX_ENGINE_VERIFICATION));
+  Check(KX_Search(handle, address));
+  Check(KX_GetSearchStatusDetail(handle, KX_STATUS_VERIFY_LEVEL, &level, NULL, 0));
+  const int is_one = level == KX_VERIFY_VERIFIED || level == KX_VERIFY_INTERACTION_REQUIRED;
+  const char* verdict = level == KX_VERIFY_VERIFIED ? "verified"
+                        : is_one                    ? "to be confirmed"
+                                                    : "not verified; the nearest";
+  Print(stdout, "  %s: %s\n", address, verdict);
+  is_one ? PrintAddress(handle) : PrintPickList(handle);
+}
+
 static void Tour(int32_t handle) {
   char name[kTextRoom];
   int32_t layouts;
   Check(KX_SetActiveData(handle, "GBR"));
   puts("A few letters at a time; + marks what can be stepped into");
   Find(handle, KX_ENGINE_TYPEDOWN, "anyt, high, 12", 1);
+
+  puts("\nWhole addresses, checked");
+  Verify(handle, "flat 2, 25 high st, anytown ab12cd");
+  Verify(handle, "12 high road, anytown, AB1 2CD");
+  Verify(handle, "99 high street, anytown, AB1 2CD");
 
   puts("\nOne line with typing errors: sampel bakery, hihg street, anytwon");
   Find(handle, KX_ENGINE_SINGLE_LINE, "sampel bakery, hihg street, anytwon", 0);

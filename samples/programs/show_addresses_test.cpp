@@ -24,12 +24,13 @@ Outcome Show(const std::string& arguments) {
   return {succeeded, folder.Read("output"), folder.Read("complaints")};
 }
 
-TEST(ShowAddresses, TheTourStepsDownForgivesTypingErrorsAndShowsTheLayouts) {
+TEST(ShowAddresses, TheTourStepsDownVerifiesForgivesTypingErrorsAndShowsTheLayouts) {
   const Outcome tour = Show("");
   EXPECT_TRUE(tour.succeeded);
   EXPECT_EQ(tour.complaints, "");
-  for (const char* text : {"+ Anytown", "    12 High Street\n", "    Sample Bakery\n",
-                           "In the layout Letter", "ANYTOWN,", "0532140 "}) {
+  for (const char* text :
+       {"+ Anytown", "    12 High Street\n", "    Sample Bakery\n", ": verified\n    Flat 2\n",
+        ": to be confirmed\n", ": not verified", "In the layout Letter", "ANYTOWN,", "0532140 "}) {
     EXPECT_THAT(tour.output, HasSubstr(text));
   }
 }

@@ -42,11 +42,12 @@ TEST_F(Scenarios, AllOfANumberMustFit) {
 
 TEST_F(Scenarios, OnlyThePostcodeIsReplacedByAnother) {
   const TestClient client({.settings = "CleaningAction=P", .scripted = false});
-  for (const Row& row : std::initializer_list<Row>{
-           {"AB1 2CE,12 High St,Anytown", "AB1 2CD|12 High St|Anytown"},
-           {"Rose House,Unit B2,25 High St,Anytown,", "Rose House|Unit B2|25 High St|Anytown|AB1 2CD"},
-           {"Rose House,Flat 2,1st Floor,25 High St,Anytown,",
-            "Rose House|Flat 2|1st Floor|25 High St|Anytown|AB1 2CD"}}) {
+  for (const Row& row :
+       std::initializer_list<Row>{{"AB1 2CE,12 High St,Anytown", "AB1 2CD|12 High St|Anytown"},
+                                  {"Rose House,Unit B2,25 High St,Anytown,",
+                                   "Rose House|Unit B2|25 High St|Anytown|AB1 2CD"},
+                                  {"Rose House,Flat 2,1st Floor,25 High St,Anytown,",
+                                   "Rose House|Flat 2|1st Floor|25 High St|Anytown|AB1 2CD"}}) {
     client.Search(row.input);
     EXPECT_EQ(client.Lines(), row.expected);
   }

@@ -98,8 +98,12 @@ TEST_F(EngineServer, AnswersTokensThatContradictThemselves) {
       [](Token& it) { it.postcode = PostcodeMark::kRecognised; },
       [](Token& it) { it.determined.items.clear(); },
       [](Token& it) { it.user.mask = ObjectBit(datafiles::kPlace); },
-      [](Token& it) { it.user = {UINT32_MAX, {{kAnyElement}, {datafiles::kPoBox, 31, 31}}}; },
-      [](Token& it) { it.words = {{90, UINT16_MAX, "Street"}}; }};
+      [](Token& it) {
+        it.user = {UINT32_MAX, {{kAnyElement}, {datafiles::kPoBox, 31, 31}}};
+      },
+      [](Token& it) {
+        it.words = {{90, UINT16_MAX, "Street"}};
+      }};
   const std::pair<const char*, const char*> cases[] = {
       {"GBR", "Flat 2, 25B High Street, Anytown, C:AB1 2CD"},
       {"USA", "200 Main St Apt 9, Anytown, NY, C:12395"},
