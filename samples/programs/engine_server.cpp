@@ -10,6 +10,7 @@
 // The installation is that of the kxwserve.ini beside this program. SIGTERM, or Ctrl+C, ends the
 // connections at once, and the server when its handlers have returned.
 #include <signal.h>
+#include <sys/resource.h>
 
 #include <cstdio>
 #include <string>
@@ -25,6 +26,14 @@ namespace {
 
 constexpr uint16_t kWorkerThreads = 50;
 constexpr uint32_t kKeepAlive = 60000;  // milliseconds of silence after which clients are probed
+
+// Each client's connection keeps some data files open, so the usual 1,024 are gone at 200 clients.
+void AllowAllDescriptors() {
+  rlimit limit;
+  if (getrlimit(RLIMIT_NOFILE, &limit) != 0) return;
+  limit.rlim_cur = limit.rlim_max;
+  setrlimit(RLIMIT_NOFILE, &limit);
+}
 
 // False when the person asked for help instead.
 bool ReadArguments(int argc, char** argv, std::string* address) {
@@ -67,6 +76,7 @@ int main(int argc, char** argv) {
   sigaddset(&stop_signals, SIGTERM);
   sigaddset(&stop_signals, SIGINT);
   pthread_sigmask(SIG_BLOCK, &stop_signals, nullptr);
+  AllowAllDescriptors();
 
   KXStatus status =
       KXKernelStartArgs("engine_server", "1.00", "(1)", kStartIniOptional, argc, argv);

@@ -33,6 +33,7 @@ class RunningServer {
   RunningServer(const RunningServer&) = delete;
   RunningServer& operator=(const RunningServer&) = delete;
 
+  pid_t Process() const { return process_; }
   // Its connections stay, but nothing is answered any more.
   void Freeze() const {
     kill(process_, SIGSTOP);

@@ -24,6 +24,7 @@ TEST(QtText, CrossesOverWithTheEuroSignAndComposedAccents) {
 }
 
 TEST(QtKeys, EveryKeyOfTheTableCrossesOverAndBack) {
+  const TestApplication application;
   for (const desktop::Key& key : desktop::AllKeys()) {
     const ReplayKeyCode code = key.virtual_key | desktop::kCtrl | desktop::kAlt;
     const QKeyCombination qt = QtKeyOf(code);
@@ -34,6 +35,7 @@ TEST(QtKeys, EveryKeyOfTheTableCrossesOverAndBack) {
 }
 
 TEST(QtKeys, LettersFollowTheLayoutAndTheRestItsPlace) {
+  const TestApplication application;
   const struct {
     const char* what;
     int key;
