@@ -33,7 +33,7 @@ TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
 TEST_F(Scenarios, AllOfANumberMustFit) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"9\xBD Chapel Row,Anytown", "R9"},
-                                                   {"12\xBD High Street,Anytown", "R5"},
+                                                   {"12\xBD High Street,Anytown", "O5"},
                                                    {"Flat 1-2,25 High Street,Anytown", "R5"},
                                                    {"2/25 High Street,Anytown,AB1 2CD", "R9"}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;

@@ -98,10 +98,54 @@ TEST(Search, IsNotSureOfAnAddressThatIsOnlyLikeTheTypedOne) {
       {"3 Green Lane, Sample Green, Samplebury", "9 3|Green Lane|AB2 5LW"},
       {"Sample Bakery, High Street, Anytown", "5 40|High Street|AB1 2CE"},
       {"Sample Bakery, High Street, C:AB1 2CE", "9 40|High Street|AB1 2CE"},
+      {"12 High Street, Sandytown", "5 12|High Street|AB1 2CD"},
+      {"3 Green Lane, Example Green, Samplebury", "5 3|Green Lane|AB2 5LW"},
+      {"1 Cloisterfield Mews, C:AB2 4JD", "5 1|Cloister Mews|Church Street|AB2 4JD"},
   };
   Searcher searcher;
   WithoutCostOfTown(searcher);
   for (const auto& [input, expected] : cases) EXPECT_EQ(searcher.Find(input), expected) << input;
+}
+
+TEST(Search, IsSureOnlyOfTheHouseFlatOrFirmThatWasTyped) {
+  const std::pair<const char*, char> cases[] = {
+      {"Rose Cottage, Green Lane, C:AB2 5LW", '9'},
+      {"Primrose Cottage, Green Lane, C:AB2 5LW", '5'},
+      {"Example Bakery, High Street, C:AB1 2CE", '5'},
+      {"Red Lion, 21 High Street, C:AB2 4JA", '9'},
+      {"Anytown Medical Practice, 42 High Street, Anytown, C:AB1 2CE", '5'},
+      {"Housing Department, Town Hall, 44 High Street, C:AB1 2CE", '9'},
+      {"Planning Department, Town Hall, 44 High Street, C:AB1 2CE", '5'},
+      {"Caretakers Flat, 14 Station Road, C:AB2 4JE", '9'},
+      {"Undertakers Flat, 14 Station Road, C:AB2 4JE", '5'},
+      {"2/25 High Street, C:AB1 2CD", '9'},
+      {"Flat 1-3, 25 High Street, C:AB1 2CD", '5'},
+      {"Unit 1, Long Drive, C:AB1 4RP", '9'},
+      {"1 Long Drive, C:AB1 4RP", '5'},
+  };
+  Searcher searcher;
+  WithoutCostOfTown(searcher);
+  for (const auto& [input, confidence] : cases) {
+    const std::string found = searcher.Find(input);
+    EXPECT_EQ(found.front(), confidence) << input;
+    EXPECT_EQ(found.find("partial"), found.npos) << input;
+  }
+}
+
+TEST(Search, DoesNotTakeTheNumberOfAFlatForThatOfTheHouse) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Flat 12, 99 High Street, Anytown, C:AB1 2CD", "5 partial High Street|AB1 2CD"},
+      {"Flat 2, 27 High Street, Anytown, C:AB1 2CD", "5 partial 27|High Street|AB1 2CD"},
+      {"Flat 4, 6 High Street, Anytown, C:AB1 2CD", "5 6|High Street|AB1 2CD"},
+      {"Flat 2, 99 Cloister Mews, C:AB2 4JD", "5 partial Cloister Mews|Church Street|AB2 4JD"},
+  };
+  Searcher searcher;
+  for (const auto& [input, expected] : cases) EXPECT_EQ(searcher.Find(input), expected) << input;
+}
+
+TEST(Search, FindsAMisspeltHouseThatIsNamedAfterItsStreet) {
+  EXPECT_EQ(Searcher().Find("Station Hottel, Station Road, Anytown, C:AB1 3EF"),
+            "5 Station Hotel|14|Station Road|AB1 3EF");
 }
 
 TEST(Search, ByEachFinderAlone) {

@@ -90,6 +90,10 @@ TEST(ValueScore, FollowsTheSettings) {
       {"P11:3", "Flat 3", 0,
        "Equivalences=!1,#,FLAT #\nEquivalenceRuleCount=1\nEquivalenceRule1=OLT\n+P11 1"},
       {"N11:Smith", "N:Smyth", 0},
+      {"N21:Ann", "N:Annabel", 61},
+      {"N22:M", "N:M", 98},
+      {"P21:Apt 5", "# 5", 100, "Equivalences=APT #", DataSetKind::kUsa},
+      {"P21:Apt 5", "5", 0, "Equivalences=APT #", DataSetKind::kUsa},
   });
 }
 

@@ -130,6 +130,15 @@ TEST(PositionScore, WithdrawsTheNumberInAWrongFrenchStreet) {
   EXPECT_EQ(rig.match.figures.input_coverage, 7);
 }
 
+TEST(PositionScore, CountsAFrenchDepartmentOnlyInPlaceOfThePostcode) {
+  constexpr char kRecord[] = "C11:96100; L21:Villexemple; L11:Dept";
+  ScoringRig rig("", DataSetKind::kFrx);
+  rig.Type("Villexemple, Dept");
+  EXPECT_EQ(rig.Score(kRecord), 150);
+  rig.Type("C:96100, Villexemple, Dept");
+  EXPECT_EQ(rig.Score(kRecord), 200);
+}
+
 TEST(Leftovers, RaiseFlagsAndADeficit) {
   using F = MatchFlags;
   const struct {
@@ -239,6 +248,13 @@ TEST(PositionScore, DependsNeitherOnTheTraceNorOnEarlierRecords) {
   constexpr char kSettings[] =
       "CheckSubItemOrder=S11\nScoreSkipChars=-\nScoreSkipWords=O11\nScoreInputAbbreviations=O11\n"
       "ScorePAFAbbreviations=P12\nScoreStrictSubitemAlias=S11\nRangeMatching=SubItemIntoInput";
+  constexpr char kOtherSettings[] =
+      "Equivalences=[8192],!1,#,FLAT #\n+[8192],# MILL\n+*,ST+,+ELY,2\nEquivalenceRuleCount=1\n"
+      "EquivalenceRule1=OLT_EXCLUSIVE\n+P11 1\nTokenScore=Left\nScoreCombined=P\n"
+      "WeightConflictsMinLen=1\nScoreNumMatchAlways=P11\nScoreSkipCareOf=O11\n"
+      "CumulateScore=O11:0,10,M\nScoreRestrictPos=P11,S11,Left,No,Yes,0\nScoreContinue=L21\n"
+      "ScorePreferredOrder=L21,S11,0\nDuplicateResolutionByContext=L21,10\n"
+      "ScoreCountMappedChars=P12\nNonNumericPremNum=P12\nRangeMatching=EndPoints";
   std::mt19937 random(11);
   auto text = [&](std::string_view joints) {
     std::string words = kWords[random() % std::size(kWords)];
@@ -250,8 +266,10 @@ TEST(PositionScore, DependsNeitherOnTheTraceNorOnEarlierRecords) {
 
   for (DataSetKind kind : {DataSetKind::kGbr, DataSetKind::kUsa, DataSetKind::kCan,
                            DataSetKind::kFrx, DataSetKind::kIrl, DataSetKind::kAus}) {
-    ScoringRig busy(kSettings, kind), traced(kSettings, kind);
-    for (int round = 0; round < 300; ++round) {
+    ScoringRig rigs[][2] = {{ScoringRig(kSettings, kind), ScoringRig(kSettings, kind)},
+                            {ScoringRig(kOtherSettings, kind), ScoringRig(kOtherSettings, kind)}};
+    for (int round = 0; round < 600; ++round) {
+      auto& [busy, traced] = rigs[round % 2];
       const std::string typed = text("  ,") + "," + text("  ,");
       LL2Data record =
           datafiles::TestRecord("O11:" + text(" ") + ";P12:" + text(" ^") + ";P11:" + text(" ") +
