@@ -50,16 +50,16 @@ void Require(int32_t status) {
   if (status != 0) bench::Fail("the library answers " + std::to_string(status));
 }
 
-int32_t OpenBatch() {
+int32_t Open(int32_t engine) {
   int32_t handle = 0;
   Require(KX_Open(installed.configuration.c_str(), "Big", &handle));
-  Require(KX_SetEngine(handle, KX_ENGINE_BATCH));
+  Require(KX_SetEngine(handle, engine));
   Require(KX_SetActiveData(handle, "BIG"));
   return handle;
 }
 
 void Verify(State& state, LineOf line_of) {
-  const int32_t handle = OpenBatch();
+  const int32_t handle = Open(KX_ENGINE_BATCH);
   std::vector<std::string> lines;
   for (const Address& address : installed.addresses)
     lines.push_back(line_of(address, lines.size()));
@@ -76,13 +76,24 @@ void Verify(State& state, LineOf line_of) {
                                benchmark::Counter::kAvgThreads};
 }
 
-// All that a further caller costs until it has its first answer: the library's handle, its
-// connection, the search client and the engine's instance. None is closed, so none is used again.
-void FurtherInstance(State& state) {
+// What a further caller costs until it has its first answer. No handle is closed, so none is used
+// again. Without the handle, its connection and its data, which another engine has brought about,
+// there remain the search client and the engine's instance; the memory always counts them all.
+void FurtherInstance(State& state, bool with_handle) {
   const std::string line = Whole(installed.addresses.front());
-  Require(KX_Search(OpenBatch(), line.c_str()));
+  Require(KX_Search(Open(KX_ENGINE_BATCH), line.c_str()));
   const double before = bench::MegabytesInUse();
-  for (auto _ : state) Require(KX_Search(OpenBatch(), line.c_str()));
+  for (auto _ : state) {
+    if (!with_handle) state.PauseTiming();
+    const int32_t handle = Open(with_handle ? KX_ENGINE_BATCH : KX_ENGINE_TYPEDOWN);
+    if (!with_handle) {
+      Require(KX_Search(handle, ""));
+      Require(KX_EndSearch(handle));
+      state.ResumeTiming();
+      Require(KX_SetEngine(handle, KX_ENGINE_BATCH));
+    }
+    Require(KX_Search(handle, line.c_str()));
+  }
   state.counters["MB"] = {bench::MegabytesInUse() - before, benchmark::Counter::kAvgIterations};
 }
 
@@ -93,7 +104,8 @@ void OfAllSizes(benchmark::internal::Benchmark* measurement) {
 
 BENCHMARK_CAPTURE(Verify, with_postcode, Whole)->Apply(OfAllSizes);
 BENCHMARK_CAPTURE(Verify, mixed, Mixed)->Apply(OfAllSizes)->Threads(1)->Threads(8);
-BENCHMARK(FurtherInstance)->Apply(OfAllSizes)->Iterations(50)->MeasureProcessCPUTime();
+BENCHMARK_CAPTURE(FurtherInstance, with_handle, true)->Apply(OfAllSizes)->Iterations(50);
+BENCHMARK_CAPTURE(FurtherInstance, engine_alone, false)->Apply(OfAllSizes)->Iterations(50);
 
 }  // namespace
 
