@@ -1,4 +1,5 @@
 // The editor as a whole: its start and end, the tree with its commands, and what reaches the file.
+#include <QtTest/qtestkeyboard.h>
 #include <QtTest/qtestmouse.h>
 #include <signal.h>
 
@@ -11,6 +12,7 @@
 #include <QWhatsThis>
 
 #include "apps/zelsetup/commands.h"
+#include "apps/zelsetup/controls/lock_indicators.h"
 #include "apps/zelsetup/dialogs/keyword_editor.h"
 #include "apps/zelsetup/model/testing/test_editor.h"
 #include "apps/zelsetup/pages/address_format.h"
@@ -20,6 +22,7 @@
 #include "apps/zelsetup/window/cfg_tree.h"
 #include "apps/zelsetup/window/help_topics.h"
 #include "apps/zelsetup/window/main_frame.h"
+#include "gui/framework/paste/forms_extension.h"
 #include "gui/framework/qt/testing/help_links.h"
 #include "platform/desktop/testing/test_display.h"
 
@@ -305,6 +308,34 @@ TEST_F(SetupProgram, WithServersEachGetsTheNewLayout) {
     EXPECT_THAT(server.copy.Value("Labels", "GBRAddressLine1"), HasSubstr(",L21"));
     EXPECT_EQ(server.copy.Value("KXDefault", "Locked"), "FALSE");
   }
+}
+
+TEST_F(SetupProgram, ALayoutThatIsJumpedToShowsItsPages) {
+  Session([](Administrator& person) {
+    person.window.SelectLayout(*person.Configuration().FindDataMap("USN")->GetLayout(0));
+    const CCfgTree& tree = person.window.Tree();
+    const QRect last_page =
+        tree.visualItemRect(tree.Shown()->child(tree.Shown()->childCount() - 1));
+    EXPECT_TRUE(tree.viewport()->rect().contains(last_page.center()));
+  });
+}
+
+TEST_F(SetupProgram, TheStatusBarNamesTheLocksThatAreOn) {
+  SettleIn();
+  const TestDisplay display(TestDisplay::kBare);
+  gui::SetDesktop(desktop::Open());
+  Session([&](Administrator& person) {
+    const auto* locks = gui::FindControl<QLabel>(&person.window, zelsetup::LockIndicators::kId);
+    for (const auto& [key, shown] :
+         {std::pair{"Caps_Lock", "CAP"}, {"Num_Lock", "CAP   NUM"}, {"Caps_Lock", "NUM"}}) {
+      display.Press(key);
+      EXPECT_TRUE(person.Await([&, shown = shown] {
+        QTest::keyClick(person.window.windowHandle(), Qt::Key_Shift);
+        return locks->text() == shown;
+      })) << shown;
+    }
+  });
+  gui::SetDesktop(nullptr);
 }
 
 TEST_F(SetupProgram, RemembersItsPlaceAndAdvancedMode) {

@@ -106,6 +106,10 @@ class Desktop {
 
   virtual Layout ActiveLayout() { return {}; }
   virtual ReplayKeyCode HeldModifiers() { return 0; }
+  struct Locks {
+    bool caps = false, num = false, scroll = false;
+  };
+  virtual Locks KeyLocks() { return {}; }
   // Gives the person a second to let go of all keys.
   virtual void WaitForKeysUp() {}
 

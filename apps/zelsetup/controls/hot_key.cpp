@@ -3,6 +3,7 @@
 #include <QKeyEvent>
 #include <algorithm>
 
+#include "apps/zelsetup/commands.h"
 #include "apps/zelsetup/texts.h"
 #include "apps/zelsetup/window/editor_host.h"
 #include "gui/framework/qt/ask.h"
@@ -56,6 +57,15 @@ bool KXCHotKey::event(QEvent* event) {
 }
 
 void KXCHotKey::keyPressEvent(QKeyEvent* event) {
+  // Ctrl+Tab may have led here from the tree, and must lead back without becoming the hot key.
+  if (event->key() == Qt::Key_Tab || event->key() == Qt::Key_Backtab) {
+    zelsetup::EditorHost* const host = zelsetup::HostOf(this);
+    if (host != nullptr && event->modifiers().testFlag(Qt::ControlModifier)) {
+      host->RunCommand(setup_command::kOtherPane);
+    }
+    return;
+  }
+
   auto is_among = [&](const auto& keys) { return std::ranges::count(keys, event->key()) != 0; };
   if (!event->modifiers().testAnyFlags(Qt::ControlModifier | Qt::AltModifier)) {
     if (is_among(kClearingKeys)) return Offer({});

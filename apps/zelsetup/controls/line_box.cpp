@@ -343,8 +343,10 @@ void KXCAddrLineBox::Drop(QPoint point) {
   if (target == Current()) return;
 
   const KXAddrElem* replaced = grid_.ElementAt(target);
-  const bool may_drop = replaced == nullptr ||
-                        Confirm(gui::QtText(text::kConfirmReplaceElement, replaced->DisplayText()));
+  const bool may_drop =
+      replaced == nullptr ||
+      (Confirm(gui::QtText(text::kConfirmReplaceElement, replaced->DisplayText())) &&
+       (!may_replace || may_replace(*replaced)));
   if (!may_drop || !Conclude(grid_.DropEntry(target))) Select(target);
 }
 

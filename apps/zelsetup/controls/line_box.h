@@ -44,6 +44,8 @@ class KXCAddrLineBox : public CListCtrlEx {
 
   // After the lines have changed; and after that or any other change of the current place.
   std::function<void()> on_change, on_select;
+  // The page's last word before a dropped element takes the place of this one.
+  std::function<bool(const KXAddrElem& replaced)> may_replace;
 
  protected:
   virtual QString EmptyLineText() const;

@@ -6,6 +6,7 @@
 // literal here, stays with the line and is written back in its place.
 #pragma once
 
+#include <array>
 #include <cstdint>
 #include <string>
 #include <string_view>
@@ -69,6 +70,10 @@ struct KXAddrElemPList : std::vector<KXAddrElem> {
 class KXAddrLine {
  public:
   static constexpr int32_t kUsualWidth = 60;
+  // Keys that end in a line's number and that no page shows. The pasting wizard writes the first.
+  static constexpr std::array kUnshownKeys = {"PasteConvert", "PasteIgnore"};
+  // All lines of the value of each; none for a key that is absent.
+  using UnshownValues = std::array<std::vector<std::string>, kUnshownKeys.size()>;
 
   const KXAddrElemPList& Elements() const { return elements_; }
   // No elements, and nothing that is not shown either.
@@ -93,6 +98,8 @@ class KXAddrLine {
   int32_t width = kUsualWidth;
   std::string title;
   KXKeySequence before{KXKeySequence::kBeforeLine}, after{KXKeySequence::kAfterLine};
+  // They follow the line to its new number when lines above it come or go.
+  UnshownValues unshown_values;
 
  protected:
   void ReadTokens(std::string_view value, const KXAddrElemPList& catalogue, bool addenza);

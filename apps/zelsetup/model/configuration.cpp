@@ -39,6 +39,10 @@ void CCfgConfiguration::Warn(const std::string& message) const {
   if (hooks.warn) hooks.warn(message);
 }
 
+void CCfgConfiguration::WarnOfUnwrittenFile(const std::string& consequence) const {
+  Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence);
+}
+
 KXStatus CCfgConfiguration::LoadGeneralOptions() {
   if (remote_.GetIni() == nullptr) return kIniNoEnvironment;
   options = ReadOptions(remote_.PrivateCopy());

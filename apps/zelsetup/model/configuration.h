@@ -135,9 +135,9 @@ class CCfgConfiguration {
                             const std::string& fallback = {}) const;
   bool ReadLayoutBool(const KXLayout& layout, const std::string& key, bool fallback) const;
   int32_t ReadLayoutLong(const KXLayout& layout, const std::string& key, int32_t fallback) const;
-  // None as value deletes the key.
+  // A value without lines deletes the key.
   [[nodiscard]] KXStatus WriteLayoutKey(const KXLayout& layout, const std::string& key,
-                                        const char* value);
+                                        const Lines& value);
   // Any key of a section under a mapping's id, as the keyword editor needs them.
   zelsetup::SectionKeys Keys(const std::string& section, const std::string& mapping = {}) const;
   Lines ReadKeyList(const std::string& section, const std::string& key) const;
@@ -195,6 +195,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
+  void WarnOfUnwrittenFile(const std::string& consequence) const;
 
   void AddDataMap(const std::string& name, Lines& unreadable);
   [[nodiscard]] KXStatus ReloadDataMap(KXDataMap& mapping);
@@ -204,6 +205,8 @@ class CCfgConfiguration {
   static Snapshot SnapshotOf(const KXDataMap& mapping);
   bool HasUnsavedLayouts(const KXDataMap& mapping) const;
   void MarkSaved();
+  Lines MappingIds() const;
+  Lines KeysWithoutPrefix(const std::string& section) const;
   Lines KeysOfMapping(const std::string& section, const std::string& mapping) const;
 
   transport::OwnedEndPoint local_servers_;

@@ -143,12 +143,84 @@ TEST_F(Editing, AFullDiskLeavesTheOldFileAndTheEdits) {
   }
   EXPECT_LT(status, 0);
   EXPECT_THAT(editor_.told,
-              ElementsAre(StartsWith("Cannot save settings"), "Failed to save changes"));
+              ElementsAre(AllOf(StartsWith("Cannot save settings"), HasSubstr("still holds them")),
+                          "Failed to save changes"));
   EXPECT_EQ(copy_.Text(), settled_);
   EXPECT_TRUE(model_.IsModified());
 
   ASSERT_EQ(model_.Save(), 0);
   EXPECT_EQ(copy_.Value("Orders", "GBRCapitaliseItem"), "L21");
+}
+
+TEST_F(Editing, AFileThatCannotBeLockedCanBeLookedAt) {
+  KXStatus status = 0;
+  {
+    const FullDisk full;
+    status = editor_.Open();
+  }
+  ASSERT_EQ(status, 0);
+  EXPECT_THAT(editor_.told, ElementsAre(HasSubstr("No changes have been made yet")));
+  EXPECT_EQ(editor_.Layout("GBR", "Orders").address_lines.size(), 4);
+}
+
+TEST_F(Editing, ASaveThatTheEngineRefusesIsTakenBack) {
+  OpenAndSettle();
+  Lines twice = model_.ReadDefaultKeyList("InstalledData");
+  twice.push_back(twice.front());
+  ASSERT_EQ(model_.WriteKeyList("KXDefault", "InstalledData", twice), 0);
+  EXPECT_EQ(model_.Save(), housekeeping::kInvalidConfiguration);
+  EXPECT_EQ(copy_.Text(), settled_);
+
+  model_.Shutdown();
+  EXPECT_EQ(copy_.Value("KXDefault", "Locked"), "FALSE");
+}
+
+TEST_F(Editing, WhatNoPageShowsOfALineFollowsItToItsNewNumber) {
+  copy_.Set("Orders", "GBRPasteConvert3", "Yes\nAnytown = A");
+  copy_.Set("Orders", "GBRPasteLine3", "{Tab}\n{F2}");
+  copy_.Set("Orders", "GBRPasteIgnore5", "Yes");
+  OpenAndSettle();
+  auto saved_keys = [&] {
+    EXPECT_EQ(model_.Save(), 0);
+    Lines found;
+    for (const std::string key : {"PasteConvert", "PasteIgnore", "PasteLine"}) {
+      for (int line = 1; line <= 6; ++line) {
+        const std::string name = key + std::to_string(line);
+        const std::string value = copy_.Value("Orders", ("GBR" + name).c_str());
+        if (!value.empty()) found.push_back(name + "=" + value);
+      }
+    }
+    return found;
+  };
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+
+  orders.InsertAddressLine({}, 0);
+  EXPECT_THAT(saved_keys(), ElementsAre("PasteConvert4=Yes\nAnytown = A", "PasteIgnore6=Yes",
+                                        "PasteLine4={Tab}\n{F2}"));
+  orders.address_lines.erase(orders.address_lines.begin(), orders.address_lines.begin() + 2);
+  orders.address_lines[1].after.text = "{Enter}";
+  EXPECT_THAT(saved_keys(), ElementsAre("PasteConvert2=Yes\nAnytown = A", "PasteIgnore4=Yes",
+                                        "PasteLine2={Enter}\n{F2}"));
+  ASSERT_EQ(orders.RestoreDefaults(model_), 0);
+  EXPECT_THAT(saved_keys(), IsEmpty());
+}
+
+TEST_F(Editing, TheDefaultLayoutsPasteKeysDoNotSpreadToTheOthers) {
+  copy_.Set("KXDefault", "PasteSpeed", "50");
+  OpenAndSettle();
+  KXLayout& usual = editor_.Layout("GBR");
+  usual.paste_mode = PasteMode::kClipboard;
+  usual.paste_speed = 300;
+  usual.paste_line.text = "{F1}";
+  usual.address_lines[1].after.text = "{F2}";
+  usual.address_lines.emplace_back();
+  ASSERT_EQ(model_.Save(), 0);
+
+  Lines of_orders = Changes();
+  std::erase_if(of_orders, [](const std::string& line) { return !line.starts_with("+[Orders]"); });
+  EXPECT_THAT(of_orders, testing::UnorderedElementsAre("+[Orders]GBRPasteMode=Keypress",
+                                                       "+[Orders]GBRPasteSpeed=50",
+                                                       "+[Orders]GBRPasteLine2="));
 }
 
 TEST_F(Editing, IncompleteNotificationSettingsStopASave) {
@@ -260,7 +332,32 @@ TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {
   EXPECT_THAT(copy_.Text(), Not(HasSubstr("Bills")));
 }
 
+TEST_F(Editing, ARenamedLayoutKeepsAllThatHeldForIt) {
+  copy_.Set("KXDefault", "HotKey", "ALT+Q\nCtrl+# [Orders,GBR]\nALT+O [Orders,GBR]");
+  copy_.Set("Orders", "CapitaliseItem", "L21");
+  copy_.Set("Orders", "PasteInvertCase", "Yes");
+  copy_.Set("Orders", "PasteLine", "{Hidden by the layout's own}");
+  copy_.Set("Orders", "FRAAddressLineCount", "1");
+  OpenAndSettle();
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+  for (const char* name : {"bills", "Bills"}) {
+    ASSERT_EQ(orders.Rename(model_, name), 0);
+    ASSERT_EQ(model_.Save(), 0);
+  }
+
+  EXPECT_THAT(editor_.Preview(), HasSubstr("ANYTOWN"));
+  EXPECT_THAT(copy_.Text(), AllOf(HasSubstr("\n[Bills]\n"), Not(HasSubstr("GBRFRA"))));
+  EXPECT_EQ(copy_.Value("Bills", "GBRPasteInvertCase"), "Yes");
+  EXPECT_EQ(copy_.Value("Bills", "GBRPasteLine"), "{Tab}");
+  EXPECT_EQ(kernel::Upper(copy_.Value("KXDefault", "HotKey")),
+            "ALT+Q\nCTRL+# [BILLS,GBR]\nALT+O [BILLS,GBR]");
+
+  ASSERT_EQ(model_.DeleteSection("Orders", "CAP"), 0);
+  EXPECT_EQ(model_.Keys("Orders").Text("CapitaliseItem"), "L21") << "no key of a mapping CAP";
+}
+
 TEST_F(Editing, NamesAndHotKeysAreChecked) {
+  copy_.Set("KXDefault", "HotKey", "ALT+Q\nALT+P [Orders,GBR]\nAlt+l [Letter,GBN]");
   ASSERT_EQ(editor_.Open(), 0);
   const std::pair<std::string, LayoutName> names[] = {{std::string(79, 'a'), LayoutName::kUsable},
                                                       {std::string(80, 'a'), LayoutName::kInvalid},
@@ -288,6 +385,7 @@ TEST_F(Editing, NamesAndHotKeysAreChecked) {
   const KXLayout& orders = editor_.Layout("GBR", "Orders");
   EXPECT_THAT(objection("ALT+P", nullptr),
               StartsWith("Hotkey 'ALT+P' already used by GBR/Orders."));
+  EXPECT_THAT(objection("ALT+L", &orders), HasSubstr("already used by GBN/Letter."));
   EXPECT_THAT(objection("ALT+Q", &orders), HasSubstr("as main application popup"));
   EXPECT_EQ(objection("ALT+P", &orders), "");
   EXPECT_EQ(objection("ALT+Q", nullptr), "");

@@ -80,8 +80,17 @@ KXStatus CHkcRemote::ReadServerKey(const char* section, const char* prefix, cons
 }
 
 KXStatus CHkcRemote::SaveToServer(const KXIni& configuration) {
-  return HKCDispatch(
-      HKCWriteServerConfig{.client = Client(), .configuration = configuration, .refresh = true});
+  KXIni before;
+  const bool was_usable = FetchCurrentText(before) == 0;
+  RETURN_IF_ERROR(HKCDispatch(
+      HKCWriteServerConfig{.client = Client(), .configuration = configuration, .refresh = false}));
+  const KXStatus status = HKCDispatch(HKCRefresh{Client()});
+  // No program starts on a file that the server refuses, not even the editor that could mend it.
+  if (status != 0 && was_usable) {
+    (void)HKCDispatch(
+        HKCWriteServerConfig{.client = Client(), .configuration = before, .refresh = true});
+  }
+  return status;
 }
 
 KXStatus CHkcRemote::GetDataMaps(const HKHDataMaps** maps) {

@@ -47,7 +47,8 @@ class CHkcRemote : public CIniEnv {
   // The lines of one key there.
   [[nodiscard]] KXStatus ReadServerKey(const char* section, const char* prefix, const char* key,
                                        Lines& lines);
-  // Replaces the server's file, and has the server read it.
+  // Replaces the server's file, and has the server read it. Should it refuse what it reads, it
+  // gets its old file back.
   [[nodiscard]] KXStatus SaveToServer(const KXIni& configuration);
 
   // The records stay valid as long as the details, which GetDataDetails then gives.

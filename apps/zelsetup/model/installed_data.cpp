@@ -120,10 +120,11 @@ KXStatus DataKeys::Write(KXIni configuration) const {
   return 0;
 }
 
-void DataKeys::Activate(const HKHDataSet& base) {
+void DataKeys::Activate(const HKHDataSet& base, const HKHDataSet* old_release) {
   const InstalledDataLine entry = EntryOf(base);
   const auto replaced = std::ranges::find_if(installed, [&](const std::string& line) {
-    return kernel::EqualNoCase(CountryCode(line), CountryCode(entry.code));
+    if (old_release != nullptr) return IsEntry(line, EntryOf(*old_release));
+    return kernel::EqualNoCase(CountryCode(kernel::FirstField(line)), CountryCode(base.name));
   });
   if (replaced != installed.end()) {
     if (const auto old = InstalledDataLine::Parse(*replaced)) AppendEntry(previous, *old);

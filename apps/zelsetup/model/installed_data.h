@@ -45,8 +45,9 @@ struct DataKeys {
   // Writes the keys that differ; one without lines goes.
   [[nodiscard]] KXStatus Write(KXIni configuration) const;
 
-  // The set takes the place of an installed one with the same first three characters.
-  void Activate(const HKHDataSet& base);
+  // The set takes the place of its old release, whose files may have any name; or without one, of
+  // an installed set with the same first three characters.
+  void Activate(const HKHDataSet& base, const HKHDataSet* old_release = nullptr);
   // Every mapping that holds the set or one of its companions goes with it.
   void Deactivate(const HKHDataSet& base);
 

@@ -19,7 +19,7 @@ using Texts = std::vector<std::string>;
 
 class DataSetKeys : public testing::Test {
  protected:
-  const HKHDataSet& Set(const char* name, const std::string& folder) {
+  HKHDataSet& Set(const char* name, const std::string& folder) {
     HKHDataSet& set = sets_.emplace_back();
     set.name = set.file = name;
     set.directory = folder;
@@ -39,6 +39,15 @@ TEST_F(DataSetKeys, ANewReleaseTakesThePlaceOfTheOld) {
   EXPECT_THAT(keys_.installed, ElementsAre("usa , /us", "GBR,/new"));
   EXPECT_THAT(keys_.previous, ElementsAre("gbr,/old"));
   EXPECT_THAT(keys_.all, ElementsAre("GBR,/new"));
+
+  // Neither blanks nor the names of the files hide the old release.
+  keys_.installed = {"usa,/us", " wls,/old"};
+  HKHDataSet& renamed = Set("WLS", "/new");
+  renamed.file = "USAGE";
+  keys_.Activate(renamed);
+  EXPECT_THAT(keys_.installed, ElementsAre("usa,/us", "USAGE,/new"));
+  keys_.Activate(Set("WLS", "/newer"), &renamed);
+  EXPECT_THAT(keys_.installed, ElementsAre("usa,/us", "WLS,/newer"));
 }
 
 TEST_F(DataSetKeys, DeactivatingTakesOnlyTheMappingsThatHoldTheSet) {
@@ -131,12 +140,12 @@ TEST_F(TidyUp, NeverListsDataInUseHoweverItIsSpelt) {
 
 TEST_F(TidyUp, SparesWhatOtherSetsNeedAmongTheFilesOfAnOldOne) {
   const std::string old = "InstalledData=gbr,@/new\nAllInstalledData=GBR,@/old\n";
-  EXPECT_THAT(Doomed(old), ElementsAre("GBR.dts", "GBR.tpx", "GBRABK.abk", "GBRNAM.ads"));
-  EXPECT_THAT(Doomed(old + "AddressBookData=@/old"),
-              ElementsAre("GBR.dts", "GBR.tpx", "GBRNAM.ads"));
+  kernel_.folder.Write("old/GBRGRD.dap", "data");
+  EXPECT_THAT(Doomed(old), ElementsAre("GBR.dts", "GBR.tpx", "GBRGRD.dap", "GBRNAM.ads"))
+      << "but never an address book";
 
   fs::create_symlink(Path("old/GBRNAM.ads"), Path("new/GBRNAM.ads"));
-  Set("GBRABK", Path("old"));
+  Set("GBRGRD", Path("old"));
   EXPECT_THAT(Doomed(old), ElementsAre("GBR.dts", "GBR.tpx"));
 
   kernel_.folder.Write("old/GB.dts", "data");
@@ -166,7 +175,7 @@ TEST_F(TidyUp, DeletesOnlyWhatWasAgreedToAndIsUnusedStill) {
   Texts left;
   for (const auto& file : fs::directory_iterator(Path("old")))
     left.push_back(file.path().filename());
-  EXPECT_THAT(left, testing::UnorderedElementsAre("GBA.dts", "GBRNEW.ads"));
+  EXPECT_THAT(left, testing::UnorderedElementsAre("GBA.dts", "GBRABK.abk", "GBRNEW.ads"));
   EXPECT_FALSE(kernel_.folder.Has("new"));
   EXPECT_THAT(DataKeys::Read(now).all, ElementsAre("GBA," + Path("old")));
   EXPECT_THAT(DataKeys::Read(now).previous, ElementsAre(""));

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace zelsetup {
 
@@ -51,4 +52,6 @@ struct KXKeySequence {
 
   Kind kind;
   std::string text = {};  // with real blanks
+  // Of a value with several lines. The editor shows only the first, and keeps these behind it.
+  std::vector<std::string> further_lines = {};
 };

@@ -21,6 +21,7 @@ const char* PasteModeName(PasteMode mode);
 
 struct SectionLine {
   std::string key, value;
+  std::vector<std::string> further_lines = {};
   friend bool operator==(const SectionLine&, const SectionLine&) = default;
 };
 using SectionLines = std::vector<SectionLine>;
@@ -109,9 +110,15 @@ class KXLayout {
  private:
   class Reader;
 
+  std::vector<KXAddrLine::UnshownValues> UnshownValuesOfLines() const;
+  [[nodiscard]] KXStatus WriteUnshownValues(CCfgConfiguration& model);
+  [[nodiscard]] KXStatus StopInheriting(CCfgConfiguration& model,
+                                        const zelsetup::SectionLine& coming) const;
+
   // Contents() as the section stood for them last; empty for a layout that has no section yet.
   zelsetup::SectionLines in_section_;
-  // Codes of CapitaliseItem and AbbreviateItem that are no elements of the catalogue, such as "S"
-  // for all streets. Only their flags are set.
+  std::vector<KXAddrLine::UnshownValues> unshown_in_section_;
+  // Codes of CapitaliseItem, AbbreviateItem and ExcludeItem that no element of the catalogue can
+  // stand for, such as "S" for all streets. Only their flags are set.
   KXAddrElemPList foreign_codes_;
 };

@@ -46,6 +46,17 @@ class KXLayout::Reader {
     return model_.ReadLayoutLong(layout_, key, fallback);
   }
 
+  // Every line of a value, where Value gives the first. The defaults of data sets have only that.
+  zelsetup::Lines AllLines(const std::string& key) const {
+    return from_section_ ? model_.Keys(layout_.name, mapping_.Name()).All(key) : zelsetup::Lines();
+  }
+  void ReadSequence(KXKeySequence& sequence, int line_index = -1, const char* usual = "") const {
+    const std::string key = sequence.Key(line_index);
+    sequence.SetFromValue(Value(key, usual));
+    const zelsetup::Lines lines = AllLines(key);
+    sequence.further_lines.assign(lines.begin() + (lines.empty() ? 0 : 1), lines.end());
+  }
+
   void ReadIdentity() {
     layout_.comment = Value("Comment");
     layout_.hot_key =
@@ -69,13 +80,15 @@ class KXLayout::Reader {
     layout_.foreign_codes_.clear();
     FlagElements("CapitaliseItem", KXAddrElem::kCapitalise);
     FlagElements("AbbreviateItem", KXAddrElem::kAbbreviate);
+    FlagElements("ExcludeItem", KXAddrElem::kExclude, KXAddrElem::kStandard);
   }
 
-  void FlagElements(const char* key, uint32_t flag) {
+  void FlagElements(const char* key, uint32_t flag, uint32_t required_kind = 0) {
     std::string codes = Value(key);
     std::replace(codes.begin(), codes.end(), ',', ' ');  // The formatter takes either.
     for (const std::string_view code : kernel::Split(codes, ' ')) {
-      if (KXAddrElem* const element = layout_.elements.FindByCode(code)) {
+      KXAddrElem* const element = layout_.elements.FindByCode(code);
+      if (element != nullptr && (element->kind & required_kind) == required_kind) {
         element->flags |= flag;
       } else if (from_section_ && !code.empty()) {
         layout_.foreign_codes_.emplace_back(std::string(code), 0, flag);
@@ -108,8 +121,12 @@ class KXLayout::Reader {
   template <typename Line>
   void ReadLine(Line& line, int index, const std::string& value, const KXAddrElemPList& catalogue) {
     line.Read(value, catalogue);
-    line.before.SetFromValue(Value(line.before.Key(index)));
-    line.after.SetFromValue(Value(line.after.Key(index)));
+    ReadSequence(line.before, index);
+    ReadSequence(line.after, index);
+    for (size_t key = 0; key < KXAddrLine::kUnshownKeys.size(); ++key) {
+      line.unshown_values[key] =
+          AllLines(KXAddrLine::kUnshownKeys[key] + std::to_string(index + 1));
+    }
   }
 
   void ReadSeparators() {
@@ -146,8 +163,8 @@ class KXLayout::Reader {
     layout_.padding = !Value("PaddingCharacter").empty();
     layout_.address_editing_allowed = !Flag("ReadOnlyAddress", false);
     layout_.allow_partial_address = Flag("AllowPartialAddress", true);
-    layout_.invalidate_ancillary = Flag("InvalidateAncillary", true);
-    // The formatter retains nothing for a section that leaves this out.
+    // The engine takes these two for off in a section that leaves them out.
+    layout_.invalidate_ancillary = Flag("InvalidateAncillary", !from_section_);
     layout_.extended_retention =
         Flag("UseExtendedRetention", !from_section_) &&
         std::any_of(layout_.elements.begin(), layout_.elements.end(), [](const auto& element) {
@@ -186,9 +203,9 @@ class KXLayout::Reader {
     for (KXKeySequence* sequence :
          {&layout_.paste_header, &layout_.paste_footer, &layout_.paste_select,
           &layout_.paste_key_begin, &layout_.paste_key_end}) {
-      sequence->SetFromValue(Value(sequence->Key()));
+      ReadSequence(*sequence);
     }
-    layout_.paste_line.SetFromValue(Value(layout_.paste_line.Key(), "{Enter}"));
+    ReadSequence(layout_.paste_line, -1, "{Enter}");
   }
 
   const CCfgConfiguration& model_;
@@ -201,5 +218,6 @@ KXStatus KXLayout::ReadSection(CCfgConfiguration& model) {
   const KXStatus status = Reader(model, *this).Read();
   const bool from_section = model.GetReadSource() == zelsetup::ReadSource::kConfiguration;
   in_section_ = from_section ? Contents() : zelsetup::SectionLines();
+  if (from_section) unshown_in_section_ = UnshownValuesOfLines();
   return status;
 }

@@ -8,6 +8,7 @@
 #include "kernel/ini/server_keys.h"
 #include "kernel/memory.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using namespace zelsetup;
@@ -15,6 +16,8 @@ using namespace zelsetup;
 namespace {
 
 constexpr size_t kLongestLayoutName = 79;
+// The mappings that a section is for, when it is not for all.
+constexpr char kCountriesKey[] = "CountryBase";
 
 Lines LinesOfValue(const char* value) { return value != nullptr ? Lines{value} : Lines(); }
 
@@ -27,6 +30,19 @@ bool IsAmong(std::string_view word, std::string_view words) {
   const std::vector<std::string_view> all = kernel::Split(words, ' ');
   return std::any_of(all.begin(), all.end(),
                      [&](std::string_view one) { return kernel::EqualNoCase(one, word); });
+}
+
+bool StartsWithAny(std::string_view key, const Lines& ids) {
+  return std::ranges::any_of(
+      ids, [&](const std::string& id) { return kernel::StartsWithNoCase(key, id); });
+}
+
+// Gives a section's name these capitals and small letters.
+KXStatus Respell(KXIni configuration, const std::string& section) {
+  const kernel::Block<char> lines(KXIniGetSectionText(configuration, section.c_str()));
+  if (lines == nullptr) return 0;
+  KXIniDeleteSection(configuration, section.c_str());
+  return KXIniAddSection(configuration, section.c_str(), lines.get());
 }
 
 // Comments count too: those at the end of a section are often about the next one.
@@ -66,8 +82,8 @@ int32_t CCfgConfiguration::ReadLayoutLong(const KXLayout& layout, const std::str
 }
 
 KXStatus CCfgConfiguration::WriteLayoutKey(const KXLayout& layout, const std::string& key,
-                                           const char* value) {
-  return Keys(layout.name, layout.owner->Name()).Set(key, LinesOfValue(value));
+                                           const Lines& value) {
+  return Keys(layout.name, layout.owner->Name()).Set(key, value);
 }
 
 Lines CCfgConfiguration::ReadKeyList(const std::string& section, const std::string& key) const {
@@ -104,6 +120,15 @@ bool CCfgConfiguration::CheckHotKeyUnique(HotKey hot_key, const KXLayout* edited
       return false;
     }
   }
+  // Layouts that were written by hand have hot keys too.
+  for (const HotKeyEntry& entry : ReadHotKeys(remote_.PrivateCopy())) {
+    const KXDataMap* const mapping = FindDataMap(entry.mapping);
+    const bool was_compared = mapping != nullptr && mapping->FindLayout(entry.section) != nullptr;
+    if (entry.section.empty() || was_compared || entry.hot_key != hot_key) continue;
+    message =
+        gui::Text(text::kHotKeyOfLayout, CfgFormatHotKey(hot_key), entry.mapping, entry.section);
+    return false;
+  }
   if (edited == nullptr || hot_key != options.hot_key) return true;
   message = gui::Text(text::kHotKeyOfProgram, CfgFormatHotKey(hot_key));
   return false;
@@ -121,7 +146,7 @@ LayoutName CCfgConfiguration::CheckLayoutName(const std::string& name,
   // formatter would refuse them in a section that is kept for other mappings.
   SectionKeys seen(remote_.PrivateCopy(), name, mapping, kIniNoDefault | kIniPlainKeysToo);
   const bool is_taken = IsLayoutSection(name, mapping, 0) || seen.Has("AddressLineCount") ||
-                        (seen.Has("CountryBase") && !IsAmong(mapping, seen.Text("CountryBase")));
+                        (seen.Has(kCountriesKey) && !IsAmong(mapping, seen.Text(kCountriesKey)));
   return is_taken ? LayoutName::kTaken : LayoutName::kUsable;
 }
 
@@ -133,26 +158,45 @@ bool CCfgConfiguration::IsLayoutSection(const std::string& name, const std::stri
   return configured < 0 || (configured == 0 ? found >= 0 : found == configured);
 }
 
+// Also of the mappings that did not load.
+Lines CCfgConfiguration::MappingIds() const {
+  Lines ids;
+  for (const auto& mapping : mappings_) ids.push_back(mapping->Name());
+  for (const std::string& line : ReadDefaultKeyList(kernel::kDataMappingsKey)) {
+    if (!kernel::FirstField(line).empty()) ids.emplace_back(kernel::FirstField(line));
+  }
+  return ids;
+}
+
 // With their prefix. Those of GBR_0001 begin with GBR too, but are another mapping's.
 Lines CCfgConfiguration::KeysOfMapping(const std::string& section,
                                        const std::string& mapping) const {
-  Lines longer_ids;
-  auto consider = [&](std::string_view id) {
-    const bool is_longer = id.size() > mapping.size() && kernel::StartsWithNoCase(id, mapping);
-    if (is_longer && !mapping.empty()) longer_ids.emplace_back(id);
-  };
-  for (const auto& known : mappings_) consider(known->Name());
-  for (const std::string& line : ReadDefaultKeyList(kernel::kDataMappingsKey)) {
-    consider(kernel::FirstField(line));
-  }
-
   Lines keys = kernel::IniKeys(remote_.PrivateCopy(), SectionOf(section).c_str());
+  if (mapping.empty()) return keys;
+
+  Lines longer_ids = MappingIds();
+  std::erase_if(longer_ids, [&](const std::string& id) { return id.size() <= mapping.size(); });
   std::erase_if(keys, [&](std::string_view key) {
     if (!kernel::StartsWithNoCase(key, mapping)) return true;
-    // Beside a mapping GBRA, GBRAddressLine1 is still a key of GBR.
+    // Beside a mapping GBRA, GBRAddressLine1 is still a key of GBR; Comment is none of COM.
     if (IsLayoutKey(key.substr(mapping.size()))) return false;
-    return std::any_of(longer_ids.begin(), longer_ids.end(),
-                       [&](const std::string& id) { return kernel::StartsWithNoCase(key, id); });
+    return IsLayoutKey(key) || StartsWithAny(key, longer_ids);
+  });
+  return keys;
+}
+
+// They hold for every layout of the section that has no such key under its own prefix.
+Lines CCfgConfiguration::KeysWithoutPrefix(const std::string& section) const {
+  Lines keys = kernel::IniKeys(remote_.PrivateCopy(), section.c_str());
+  // A mapping that has been removed is still known by the lines that it left behind.
+  Lines ids = MappingIds();
+  for (const std::string& key : keys) {
+    const size_t id_length = kernel::FindNoCase(key, "AddressLine");
+    if (id_length != 0 && id_length != key.npos) ids.push_back(key.substr(0, id_length));
+  }
+  std::erase_if(keys, [&](std::string_view key) {
+    return kernel::EqualNoCase(key, kCountriesKey) ||
+           (!IsLayoutKey(key) && StartsWithAny(key, ids));
   });
   return keys;
 }
@@ -163,6 +207,11 @@ KXStatus CCfgConfiguration::CopyLayoutSection(const std::string& from, const std
   for (const std::string& key : KeysOfMapping(from, mapping)) {
     RETURN_IF_ERROR(target.Set(key, source.All(key)));
   }
+  // The keys without prefix of KXDefault are the program's, not the layout's.
+  if (mapping.empty() || kernel::EqualNoCase(SectionOf(from), kDefaultSection)) return 0;
+  for (const std::string& key : KeysWithoutPrefix(from)) {
+    if (!source.Has(mapping + key)) RETURN_IF_ERROR(target.Set(mapping + key, source.All(key)));
+  }
   return 0;
 }
 
@@ -170,11 +219,15 @@ KXStatus CCfgConfiguration::RenameLayoutSection(const std::string& old_name,
                                                 const std::string& new_name,
                                                 const std::string& mapping) {
   const std::string from = SectionOf(old_name), to = SectionOf(new_name);
-  if (kernel::EqualNoCase(kernel::Trim(from), kernel::Trim(to))) return 0;
+  if (from == to) return 0;
+  // A section has one spelling, which is then that of all the layouts in it.
+  if (kernel::EqualNoCase(kernel::Trim(from), kernel::Trim(to))) {
+    return Respell(remote_.PrivateCopy(), to);
+  }
   if (mapping.empty()) return remote_.RenameSection(from.c_str(), to.c_str());
 
   RETURN_IF_ERROR(CopyLayoutSection(from, to, mapping));
-  RETURN_IF_ERROR(SetLayoutHotKey(to, mapping, GetLayoutHotKey(from, mapping)));
+  RETURN_IF_ERROR(MoveHotKeys(remote_.PrivateCopy(), from, to, mapping));
   return DeleteSection(from, mapping);
 }
 

@@ -214,8 +214,9 @@ TEST_F(LayoutSections, OddValuesAreReadAsTheirNearestMeaning) {
       {{"PasteMode=Files", "InitialEngine=v"},
        {"PasteMode=Keypress", "InitialEngine=Verification"}},
       {{"PasteMode=NONE", "InitialEngine=None"}, {"PasteMode=None", "InitialEngine="}},
-      {{"ExcludeItem=S112 L11"}, {"ExcludeItem=S11 S112"}},
-      {{"UseExtendedRetention=Yes"}, {"UseExtendedRetention=No", "SeparateElements=Yes"}},
+      {{"ExcludeItem=S112 L11"}, {"ExcludeItem=S11 S112 L11"}},
+      {{"UseExtendedRetention=Yes"},
+       {"UseExtendedRetention=No", "SeparateElements=Yes", "InvalidateAncillary=No"}},
       {{"PaddingCharacter=46", "ReadOnlyAddress=1"},
        {"PaddingCharacter=0x20", "ReadOnlyAddress=Yes"}},
   };

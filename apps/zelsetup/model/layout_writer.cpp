@@ -176,17 +176,21 @@ std::string PasteModeValue(const KXLayout& layout) {
   return mode + (appends ? " +" : " ") + file;
 }
 
+SectionLine LineOfSequence(const KXKeySequence& sequence, int line_index = -1) {
+  return {sequence.Key(line_index), sequence.Value(), sequence.further_lines};
+}
+
 void AddPasteLines(const KXLayout& layout, SectionLines& lines) {
   lines.push_back({"PasteMode", PasteModeValue(layout)});
   lines.push_back({"PasteSpeed", std::to_string(layout.paste_speed)});
   for (const KXKeySequence* sequence :
        {&layout.paste_key_begin, &layout.paste_key_end, &layout.paste_header, &layout.paste_footer,
         &layout.paste_select, &layout.paste_line}) {
-    lines.push_back({sequence->Key(), sequence->Value()});
+    lines.push_back(LineOfSequence(*sequence));
   }
   ForEachLine(layout, [&](const KXAddrLine& line, int index) {
-    lines.push_back({line.before.Key(index), line.before.Value()});
-    lines.push_back({line.after.Key(index), line.after.Value()});
+    lines.push_back(LineOfSequence(line.before, index));
+    lines.push_back(LineOfSequence(line.after, index));
   });
 }
 
@@ -207,17 +211,28 @@ std::string_view KeyFamily(std::string_view key) {
 }
 
 SectionLines ChangedLines(const SectionLines& before, const SectionLines& now) {
-  std::unordered_map<std::string_view, std::string_view> old_values;
-  for (const SectionLine& line : before) old_values.emplace(line.key, line.value);
+  std::unordered_map<std::string_view, const SectionLine*> old_lines;
+  for (const SectionLine& line : before) old_lines.emplace(line.key, &line);
   std::unordered_set<std::string_view> families;
   for (const SectionLine& line : now) {
-    const auto old = old_values.find(line.key);
-    if (old == old_values.end() || old->second != line.value) families.insert(KeyFamily(line.key));
+    const auto old = old_lines.find(line.key);
+    if (old == old_lines.end() || *old->second != line) families.insert(KeyFamily(line.key));
   }
   SectionLines changed;
   std::copy_if(now.begin(), now.end(), std::back_inserter(changed),
                [&](const SectionLine& line) { return families.contains(KeyFamily(line.key)); });
   return changed;
+}
+
+zelsetup::Lines WholeValue(const SectionLine& line) {
+  zelsetup::Lines lines = line.further_lines;
+  lines.insert(lines.begin(), line.value);
+  return lines;
+}
+
+// Pasting looks for these in KXDefault when a layout's own section lacks them.
+bool IsInheritedKey(std::string_view key) {
+  return key.starts_with("Paste") && !key.starts_with("PasteQuery");
 }
 
 }  // namespace
@@ -252,15 +267,63 @@ std::vector<std::string> KXLayout::GetSectionLines() {
   return written;
 }
 
+std::vector<KXAddrLine::UnshownValues> KXLayout::UnshownValuesOfLines() const {
+  std::vector<KXAddrLine::UnshownValues> values;
+  ForEachLine(*this, [&](const KXAddrLine& line, int) { values.push_back(line.unshown_values); });
+  return values;
+}
+
+// A list of towns that stayed with its number would be tried on the street, which fits none of
+// them and would not be pasted at all.
+KXStatus KXLayout::WriteUnshownValues(CCfgConfiguration& model) {
+  std::vector<KXAddrLine::UnshownValues> values = UnshownValuesOfLines();
+  if (values == unshown_in_section_) return 0;
+
+  zelsetup::SectionKeys keys = model.Keys(name, owner->Name());
+  for (size_t line = 0; line < std::max(values.size(), unshown_in_section_.size()); ++line) {
+    for (size_t key = 0; key < KXAddrLine::kUnshownKeys.size(); ++key) {
+      RETURN_IF_ERROR(keys.Set(KXAddrLine::kUnshownKeys[key] + std::to_string(line + 1),
+                               line < values.size() ? values[line][key] : zelsetup::Lines()));
+    }
+  }
+  unshown_in_section_ = std::move(values);
+  return 0;
+}
+
+// Before the default layout changes a key that this one inherits, this one gets a key of its own
+// with what has held for it so far. Its pages would not show that it had begun to paste otherwise.
+KXStatus KXLayout::StopInheriting(CCfgConfiguration& model, const SectionLine& coming) const {
+  const auto shown = std::ranges::find(in_section_, coming.key, &SectionLine::key);
+  if (shown == in_section_.end()) return 0;
+  auto found = [&](uint32_t mode) {
+    return zelsetup::SectionKeys(model.Remote().PrivateCopy(), name, owner->Name(),
+                                 kIniPlainKeysToo | mode)
+        .All(coming.key);
+  };
+  if (!found(kIniNoDefault).empty()) return 0;
+
+  const zelsetup::Lines inherited = found(0);
+  const zelsetup::Lines so_far = inherited.empty() ? WholeValue(*shown) : inherited;
+  return so_far == WholeValue(coming) ? 0 : model.Keys(name, owner->Name()).Set(coming.key, so_far);
+}
+
 KXStatus KXLayout::WriteSection(CCfgConfiguration& model) {
+  RETURN_IF_ERROR(WriteUnshownValues(model));
   SettleEmptyValues(*this);
   SectionLines contents = Contents();
   if (contents == in_section_) return 0;
   SectionLines changed = ChangedLines(in_section_, contents);
   if (!changed.empty()) AddEditingDate(changed);
-  for (const auto& [key, value] : changed) {
-    RETURN_IF_ERROR(key == kLayoutHotKey ? model.SetLayoutHotKey(name, owner->Name(), hot_key)
-                                         : model.WriteLayoutKey(*this, key, value.c_str()));
+
+  for (const SectionLine& line : changed) {
+    if (IsDefault() && IsInheritedKey(line.key)) {
+      for (const auto& other : owner->Layouts()) {
+        if (!other->IsDefault()) RETURN_IF_ERROR(other->StopInheriting(model, line));
+      }
+    }
+    RETURN_IF_ERROR(line.key == kLayoutHotKey
+                        ? model.SetLayoutHotKey(name, owner->Name(), hot_key)
+                        : model.WriteLayoutKey(*this, line.key, WholeValue(line)));
   }
   in_section_ = std::move(contents);
   return 0;

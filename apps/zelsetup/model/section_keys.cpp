@@ -9,17 +9,21 @@ namespace {
 
 constexpr char kHotKeyList[] = "HotKey";
 
-// Whether a line of the list of hot keys is that of the layout. One without brackets has an empty
-// section and mapping.
-bool IsEntryOf(std::string_view line, std::string_view section, std::string_view mapping) {
+HotKeyEntry ParseEntry(std::string_view line) {
   const size_t open = line.find('[');
-  if (open == line.npos) return section.empty() && mapping.empty();
-  std::string_view named = line.substr(open + 1);
+  const HotKey hot_key = CfgTextToKey(line.substr(0, open));
+  std::string_view named = open != line.npos ? line.substr(open + 1) : "";
   named = named.substr(0, named.rfind(']'));
   const size_t comma = std::min(named.rfind(','), named.size());
-  return !section.empty() && kernel::EqualNoCase(kernel::Trim(named.substr(0, comma)), section) &&
-         kernel::EqualNoCase(kernel::Trim(named.substr(std::min(comma + 1, named.size()))),
-                             mapping);
+  return {hot_key.key != 0 ? hot_key : HotKey(), std::string(kernel::Trim(named.substr(0, comma))),
+          std::string(kernel::Trim(named.substr(std::min(comma + 1, named.size()))))};
+}
+
+// Whether a line of the list of hot keys is that of the layout, or without one the program's.
+bool IsEntryOf(std::string_view line, std::string_view section, std::string_view mapping) {
+  if (section.empty()) return line.find('[') == line.npos;
+  const HotKeyEntry entry = ParseEntry(line);
+  return kernel::EqualNoCase(entry.section, section) && kernel::EqualNoCase(entry.mapping, mapping);
 }
 
 }  // namespace
@@ -60,11 +64,29 @@ KXStatus SectionKeys::Set(const std::string& key, const Lines& lines) {
   return kernel::IniSetLines(view_, section_.c_str(), key.c_str(), lines);
 }
 
+std::vector<HotKeyEntry> ReadHotKeys(const KXIni& configuration) {
+  std::vector<HotKeyEntry> entries;
+  for (const std::string& line : SectionKeys(configuration, kDefaultSection).List(kHotKeyList)) {
+    entries.push_back(ParseEntry(line));
+  }
+  return entries;
+}
+
+KXStatus MoveHotKeys(const KXIni& configuration, const std::string& from, const std::string& to,
+                     const std::string& mapping) {
+  SectionKeys keys(configuration, kDefaultSection);
+  Lines lines = keys.All(kHotKeyList);
+  std::erase_if(lines, [&](const std::string& line) { return IsEntryOf(line, to, mapping); });
+  for (std::string& line : lines) {
+    if (!IsEntryOf(line, from, mapping)) continue;
+    line = line.substr(0, line.find('[')) + "[" + to + "," + mapping + "]";
+  }
+  return keys.Set(kHotKeyList, lines);
+}
+
 HotKey ReadHotKey(const KXIni& configuration, std::string_view section, std::string_view mapping) {
   for (const std::string& line : SectionKeys(configuration, kDefaultSection).List(kHotKeyList)) {
-    if (!IsEntryOf(line, SectionOf(section), mapping)) continue;
-    const HotKey hot_key = CfgTextToKey(std::string_view(line).substr(0, line.find('[')));
-    return hot_key.key != 0 ? hot_key : HotKey();
+    if (IsEntryOf(line, SectionOf(section), mapping)) return ParseEntry(line).hot_key;
   }
   return {};
 }

@@ -51,6 +51,17 @@ class SectionKeys {
   std::string section_;
 };
 
+// A line of HotKey. The program's own has neither section nor mapping.
+struct HotKeyEntry {
+  HotKey hot_key;
+  std::string section, mapping;
+};
+std::vector<HotKeyEntry> ReadHotKeys(const KXIni& configuration);
+// All the keys of a layout go to its new section as they are written, also those that the editor
+// has no name for.
+[[nodiscard]] KXStatus MoveHotKeys(const KXIni& configuration, const std::string& from,
+                                   const std::string& to, const std::string& mapping);
+
 // With an empty section and mapping these two are about the program's own hot key.
 HotKey ReadHotKey(const KXIni& configuration, std::string_view section, std::string_view mapping);
 // Key 0 removes the entry.

@@ -13,8 +13,6 @@
 namespace zelsetup {
 namespace {
 
-constexpr char kAddressBookFoldersKey[] = "AddressBookData";
-
 // Full names; no folder is the current one.
 std::vector<std::string> FilesLike(const std::string& folder, const std::string& pattern) {
   const std::string place = folder.empty() ? kernel::CurrentDirectory() : folder;
@@ -47,11 +45,6 @@ class NeededFiles {
     }
     for (const HKHDataSet& set : loaded) {
       if (!set.file.empty()) Add(set.directory, FileStem(set.file) + ".*");
-    }
-    // Address books are people's own work, and outlast the release that they lie beside.
-    for (const std::string& folder :
-         kernel::IniLines(configuration, KXDefaultSection(), kAddressBookFoldersKey)) {
-      Add(folder, "*.abk");
     }
   }
 
@@ -86,6 +79,9 @@ bool IsUnsafeCode(const std::string& code) {
          code.find_first_of("/\\:*?") != std::string::npos;
 }
 
+// Address books are people's own work, which no new release brings back.
+bool IsAddressBook(const std::string& file) { return kernel::Lower(file).ends_with(".abk"); }
+
 KXStatus OpenAlone(const std::string& file) {
   KXFileHandle handle;
   const KXStatus status = KXFileOpen(nullptr, nullptr, file.c_str(), nullptr, kFileUpdate, &handle);
@@ -104,7 +100,8 @@ std::optional<UnusedData> UnusedDataOf(const std::string& line, const NeededFile
 
   const std::string pattern = stem + "*.*";
   std::vector<std::string> files = FilesLike(entry->folder, pattern);
-  std::erase_if(files, [&](const std::string& file) { return needed.Has(file); });
+  std::erase_if(files,
+                [&](const std::string& file) { return needed.Has(file) || IsAddressBook(file); });
   // A program that still reads one of the files needs the others too.
   const auto is_open = [](const std::string& file) { return OpenAlone(file) == kFileInUse; };
   if (std::ranges::any_of(files, is_open)) return std::nullopt;

@@ -45,6 +45,9 @@ CAddenza::CAddenza(zelsetup::EditorHost& host)
   box_->setAccessibleName(gui::QtText(text::kAddenzaLinesName));
   box_->on_select = [this] { UpdateButtons(); };
   box_->on_remove_item = [this] { OnRemoveItem(); };
+  box_->may_replace = [this](const KXAddrElem& item) {
+    return MayRemoveDpvItems(IsDpvItem(item) ? 1 : 0);
+  };
   CAddenza::Reload();
 }
 
@@ -156,6 +159,9 @@ void CAddenza::OnRemoveItem() {
 
 void CAddenza::Store() {
   std::vector<KXAddrLine> lines = box_->Lines();
+  // A blank line that came from the file may be there to pass over a field, and outlasts a visit.
+  if (std::ranges::equal(lines, layout_.addenza_lines, &KXAddrLine::IsEqual)) return;
+
   const size_t blank_lines =
       std::erase_if(lines, [](const KXAddrLine& line) { return line.IsBlank(); });
   layout_.addenza_lines = std::vector<CAddenzaLine>(lines.begin(), lines.end());

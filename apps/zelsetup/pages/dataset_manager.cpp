@@ -196,7 +196,7 @@ void CFileLoc::OnAdd() {
       return;
   }
   ApplyDataChanges([&](DataKeys& keys) {
-    keys.Activate(*added);
+    keys.Activate(*added, replaced.get());
     if (replaced == nullptr) keys.AddMappingFor(*added);
   });
   installed_->Select(added->name);

@@ -140,7 +140,8 @@ TEST_F(DatasetManager, ANewReleaseIsActivatedAndTheOldOneTidiedAway) {
     person.Click(CFileLoc::kTidyUp);
     EXPECT_THAT(answers_.asked.back(),
                 HasSubstr("deleted:\r\n\r\n    " + old_folder + "/GBR*.*\r\n    \r\nAre you sure"));
-    EXPECT_THAT(FilesIn(old_folder), ElementsAre("GBA.bkb", "GBA.bkx", "GBA.dts", "GBA.tpx"));
+    EXPECT_THAT(FilesIn(old_folder),
+                ElementsAre("GBA.bkb", "GBA.bkx", "GBA.dts", "GBA.tpx", "GBRABK.abk"));
     EXPECT_EQ(FilesIn(new_folder), new_files);
     EXPECT_EQ(Key("AllInstalledData"), "GBA," + old_folder + "\nGBR," + new_folder);
     EXPECT_FALSE(person.Control(CFileLoc::kTidyUp).isEnabled());

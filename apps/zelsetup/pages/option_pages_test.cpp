@@ -1,4 +1,5 @@
 // The pages and dialogs for pasting, pop-up, user interface, Addenza lines and notifications.
+#include <QtTest/qtestmouse.h>
 #include <gmock/gmock.h>
 
 #include <QApplication>
@@ -9,6 +10,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QWheelEvent>
 
 #include "apps/zelsetup/commands.h"
 #include "apps/zelsetup/controls/hot_key.h"
@@ -16,6 +18,7 @@
 #include "apps/zelsetup/controls/paste_edit.h"
 #include "apps/zelsetup/dialogs/popup_options.h"
 #include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/element_catalogue.h"
 #include "apps/zelsetup/pages/addenza.h"
 #include "apps/zelsetup/pages/dataset_properties.h"
 #include "apps/zelsetup/pages/notifications.h"
@@ -126,6 +129,8 @@ TEST_F(OptionPages, TabGoesRoundThePasteBoxesAndEachHasItsOwnKey) {
 TEST_F(OptionPages, AVisitChangesNothingThatThePagesCannotShow) {
   copy_.Set("Orders", "GBRPasteSpeed", "2000 Tab 300");
   copy_.Set("Orders", "GBRAddressLine5", "W10,TEasting,GBRXYZ.UNKNOWN");
+  copy_.Set("Orders", "GBRAddressLineCount", "6");
+  copy_.Set("Orders", "GBRAddenzaLines", "2");
   copy_.Set("Orders", "GBRPasteHeader", (std::string(600, 'x') + "\n{Tab}").c_str());
   copy_.Set("KXDefault", "Language", "33");
   copy_.Set("KXDefault", "GBRSecondaryResultDisplay", "Off");
@@ -139,6 +144,10 @@ TEST_F(OptionPages, AVisitChangesNothingThatThePagesCannotShow) {
       EXPECT_FALSE(person.Configuration().IsModified());
     });
     EXPECT_THAT(changes, IsEmpty());
+
+    // The wheel on its way down the page.
+    QWheelEvent turn({}, {}, {}, {0, -120}, Qt::NoButton, Qt::NoModifier, Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&person.Control(CAdvPasting::kDelay), &turn);
     EXPECT_EQ(person.Control<QGroupBox>(CAdvPasting::kDelayGroup).title(),
               "Keypress &delay (2000 ms)");
 
@@ -201,7 +210,8 @@ TEST_F(OptionPages, TheProgramsHotKeyIsNoLayoutsAndOneSearchStaysAllowed) {
     person.Control(CSysOpts::kLanguage).setFocus();
     person.Press("Alt+H");
     ASSERT_EQ(FocusedControl(), CSysOpts::kHotKey);
-    Administrator::Press("Shift+K Alt+P Tab");
+    Administrator::Press("Shift+K Alt+P Ctrl+Tab");
+    EXPECT_FALSE(person.Page().isAncestorOf(QApplication::focusWidget()));
     EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("'ALT+P' already used by GBR/Orders")));
 
     for (const int box :
@@ -271,8 +281,26 @@ TEST_F(OptionPages, AddenzaItemsAreAddedAndBlankLinesDroppedWithOneWarning) {
   });
 }
 
+TEST_F(OptionPages, AnImputedItemHasAMenuOfItsFormsInAdvancedMode) {
+  Session([](Administrator& person) {
+    const AddenzaSetDef sets[] = {
+        {.code = "GBRDEM",
+         .description = "People",
+         .fields = {{.name = "Age", .flags = KXAddrElem::kImputable}, {.name = "Pets"}}}};
+    KXLayout& layout = *person.Configuration().FindDataMap("GBR")->GetLayout(0);
+    layout.addenza_elements = zelsetup::AddenzaCatalogue(sets, {});
+    person.Open("United Kingdom/< Default >/Addenza");
+    person.Choose(CAddenza::kAddItem, "People/Age");
+    person.Command(setup_command::kAdvancedMode);
+    person.Choose(CAddenza::kAddItem, "People/Age/Age (Is imputed?)");
+    person.Choose(CAddenza::kAddItem, "People/Pets");
+    EXPECT_EQ(person.Control<KXCAddrLineBox>(CAddenza::kLines).Lines().front().Value(),
+              "W60,GBRDEM.Age,GBRDEM.Age.IsImputed,GBRDEM.Pets");
+  });
+}
+
 TEST_F(OptionPages, TheLastDpvItemGoesOnlyAfterAWarning) {
-  copy_.Set("KXDefault", "DataMappings", "USA,United States,USA\nWLS,Wales,WLS");
+  copy_.Set("KXDefault", "DataMappings", "USA,United States,USA+USANAM\nWLS,Wales,WLS");
   Session([this](Administrator& person) {
     person.Open("United States/< Default >/Addenza");
     auto& box = person.Control<KXCAddrLineBox>(CAddenza::kLines);
@@ -288,6 +316,22 @@ TEST_F(OptionPages, TheLastDpvItemGoesOnlyAfterAWarning) {
     answers_.Will(Answer::kNo);
     person.Press("Del");
     EXPECT_NE(box.CurrentElement(), nullptr);
+
+    // Nor does another item take its place unasked, from the menu or by dragging.
+    answers_.Will(Answer::kNo);
+    AddItem(person, 1, 0);
+    box.Select({.entry = 2});
+    AddItem(person, 1, 0);
+    answers_.Will(Answer::kYes);
+    answers_.Will(Answer::kNo);
+    const QPoint dpv_item = box.EntryRect({.entry = 1}).center();
+    QTest::mousePress(box.viewport(), Qt::LeftButton, {}, box.EntryRect({.entry = 3}).center());
+    QTest::mouseMove(box.viewport(), dpv_item);
+    QTest::mouseRelease(box.viewport(), Qt::LeftButton, {}, dpv_item);
+    const auto warning = HasSubstr("disable DPV");
+    EXPECT_THAT(answers_.asked, ElementsAre(warning, warning, HasSubstr("replace"), warning));
+    EXPECT_THAT(box.Lines().front().Value(), testing::MatchesRegex("W60,USADPV[^,]*,[^,]*"));
+
     answers_.Will(Answer::kYes);
     person.Click(CAddenza::kDeleteLine);
     EXPECT_EQ(box.LineCount(), 0);

@@ -160,9 +160,13 @@ void CCfgTree::Rebuild(TreeMode mode) {
 void CCfgTree::SelectLayout(const KXLayout& layout) {
   const CCfgTreeItem* mapping_item = MappingItem(*layout.owner);
   for (int i = 0; mapping_item != nullptr && i < mapping_item->childCount(); ++i) {
-    if (mapping_item->Child(i)->layout != &layout) continue;
-    setCurrentItem(mapping_item->Child(i));
-    mapping_item->Child(i)->setExpanded(true);
+    CCfgTreeItem* const item = mapping_item->Child(i);
+    if (item->layout != &layout) continue;
+    setCurrentItem(item);
+    item->setExpanded(true);
+    // The layout's pages are what comes next, so they must not lie below the edge.
+    scrollToItem(item->child(item->childCount() - 1));
+    scrollToItem(item);
   }
 }
 

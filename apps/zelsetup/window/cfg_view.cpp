@@ -1,7 +1,11 @@
 #include "apps/zelsetup/window/cfg_view.h"
 
 #include <QAbstractButton>
+#include <QComboBox>
+#include <QEvent>
 #include <QScrollArea>
+#include <QScrollBar>
+#include <QSlider>
 #include <QVBoxLayout>
 
 #include "gui/framework/qt/controls.h"
@@ -30,6 +34,10 @@ CCfgView::CCfgView(zelsetup::EditorHost& host, int id, gui::TextId title, gui::T
   scroller->setFocusPolicy(Qt::NoFocus);
   scroller->setWidgetResizable(true);
   scroller->setWidget(content);
+  // Controls keep their distance from the scroll bar, while there is one.
+  connect(scroller->verticalScrollBar(), &QScrollBar::rangeChanged, this, [this](int, int most) {
+    body_->setContentsMargins(0, 0, most > 0 ? gui::Characters(this, 1) : 0, 0);
+  });
 
   auto* layout = new QVBoxLayout(this);
   layout->setSpacing(gui::Lines(this, 0.6));
@@ -39,6 +47,20 @@ CCfgView::CCfgView(zelsetup::EditorHost& host, int id, gui::TextId title, gui::T
 }
 
 void CCfgView::SpreadOutBody() { body_->setSpacing(gui::Lines(this, 0.9)); }
+
+// Whoever scrolls the page must not change the settings that pass under the pointer.
+void CCfgView::KeepWheelForPage(QWidget* control) {
+  if (qobject_cast<QComboBox*>(control) == nullptr && qobject_cast<QSlider*>(control) == nullptr)
+    return;
+  control->setFocusPolicy(Qt::StrongFocus);
+  control->installEventFilter(this);
+}
+
+bool CCfgView::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() != QEvent::Wheel || static_cast<QWidget*>(receiver)->hasFocus()) return false;
+  event->ignore();
+  return true;
+}
 
 void CCfgView::TakeFocus() {
   for (QWidget* control = nextInFocusChain(); control != this;

@@ -43,10 +43,15 @@ class CCfgView : public QWidget {
   // Gives a control its number and its text in the information area.
   template <typename Control>
   Control* Bound(Control* control, int id, gui::TextId help) {
+    KeepWheelForPage(control);
     return info_area_->Bound(control, id, help);
   }
 
+  bool eventFilter(QObject* receiver, QEvent* event) override;
+
  private:
+  void KeepWheelForPage(QWidget* control);
+
   zelsetup::EditorHost& host_;
   KXCInfoArea* info_area_;
   QVBoxLayout* body_;

@@ -11,6 +11,7 @@
 #include <QVBoxLayout>
 
 #include "apps/zelsetup/commands.h"
+#include "apps/zelsetup/controls/lock_indicators.h"
 #include "apps/zelsetup/dialogs/keyword_editor.h"
 #include "apps/zelsetup/dialogs/popup_options.h"
 #include "apps/zelsetup/model/configuration.h"
@@ -72,7 +73,7 @@ CMainFrame::CMainFrame(CCfgConfiguration& model)
   PrepareCommands();
   BuildMenus();
   BuildToolBar();
-  statusBar();
+  statusBar()->addPermanentWidget(new zelsetup::LockIndicators);
 
   (new QVBoxLayout(page_holder_))->setContentsMargins({});
   splitter_->addWidget(tree_);

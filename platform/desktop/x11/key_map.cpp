@@ -62,6 +62,13 @@ KeyboardState ReadKeyboardState(Connection& x) {
   return {.held = state->baseMods, .locked = state->lockedMods, .group = state->lockedGroup};
 }
 
+uint32_t ReadKeyboardLamps(Connection& x) {
+  if (!UseXkb(x)) return 0;
+  const auto lamps = x.Ask(xcb_xkb_get_indicator_state, xcb_xkb_get_indicator_state_reply,
+                           XCB_XKB_ID_USE_CORE_KBD);
+  return lamps ? lamps->state : 0;
+}
+
 KeyMap::KeyMap(Connection& x) : keymap_(ReadKeymap(x)), active_group_(ReadKeyboardState(x).group) {
   for (uint8_t group : GroupsActiveFirst()) NoteCharacters(group);
 }

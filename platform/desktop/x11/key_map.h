@@ -25,6 +25,8 @@ struct KeyboardState {
   uint8_t group = 0;
 };
 KeyboardState ReadKeyboardState(Connection& x);
+// A bit for each that is lit.
+uint32_t ReadKeyboardLamps(Connection& x);
 
 // How one key is struck.
 struct Stroke {

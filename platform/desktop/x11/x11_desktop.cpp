@@ -42,6 +42,11 @@ class X11Desktop : public Desktop {
   ReplayKeyCode HeldModifiers() override {
     return x11::ModifiersOf(x11::ReadKeyboardState(x_).held);
   }
+  Locks KeyLocks() override {
+    // The keyboard's first three lamps.
+    const uint32_t lit = x11::ReadKeyboardLamps(x_);
+    return {.caps = (lit & 1) != 0, .num = (lit & 2) != 0, .scroll = (lit & 4) != 0};
+  }
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
   bool BeginTyping() override { return keyboard_.BeginTyping(); }
   void EndTyping() override { keyboard_.EndTyping(); }
