@@ -48,7 +48,10 @@ KXStatus USGOpenDataFiles(UFMappingData& mapping, bool cached, std::unique_ptr<L
 
   size_t number = 0;
   for (const HKHDataSet* set : mapping.view.data_map->additional) {
-    if (&HKHRootDataSet(*set) != &base) continue;
+    // Whoever has died or moved must not be offered in a pick list. The matching engine opens those
+    // sets behind all others, so that its positions are the same as these.
+    const bool is_suppression = (set->contents & HKHDataSet::kSuppressionData) != 0;
+    if (&HKHRootDataSet(*set) != &base || is_suppression) continue;
     if (number == cache.additional_sets.size()) cache.additional_sets.emplace_back();
     CacheDescription::AdditionalSet& described = cache.additional_sets[number++];
     RETURN_IF_ERROR(search->AddSet(set->file.c_str(), set->directory.c_str(),

@@ -8,6 +8,7 @@ list(APPEND folder_sources
 list(APPEND folder_tests text/text_compare_test.cpp)
 
 list(APPEND folder_sources
+  data/address_place.cpp
   data/element_search.cpp
   data/map_queries.cpp
   data/open_data.cpp
@@ -28,6 +29,7 @@ list(APPEND folder_sources
   types/match_map.cpp
   types/search_state.cpp
   types/step.cpp
+  types/suppression.cpp
   types/trace.cpp
 )
 list(APPEND folder_tests
@@ -44,6 +46,7 @@ list(APPEND folder_sources
   stages/dictionary_stage.cpp
   stages/dictionary_terms.cpp
   stages/early_warning.cpp
+  stages/key_stage.cpp
   stages/place_groups.cpp
   stages/place_search.cpp
   stages/stepping_stage.cpp

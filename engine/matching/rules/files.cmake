@@ -41,9 +41,13 @@ list(APPEND folder_sources
   results/reply.cpp
   results/status.cpp
   results/unused_input.cpp
+  suppression/redirection.cpp
+  suppression/set_tests.cpp
+  suppression/sets.cpp
 )
 list(APPEND folder_tests
   countries/countries_test.cpp
   countries/france_test.cpp
   leftovers/leftovers_test.cpp
+  suppression/suppression_test.cpp
 )

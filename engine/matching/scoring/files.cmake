@@ -8,6 +8,10 @@ list(APPEND folder_sources
   choice/decision.cpp
   choice/france.cpp
   choice/geocoded_australia.cpp
+  choice/keys.cpp
+  choice/name_gender.cpp
+  choice/names.cpp
+  choice/set_merge.cpp
   choice/united_states.cpp
   units/equivalence_lines.cpp
   units/equivalence_table.cpp
@@ -32,6 +36,7 @@ list(APPEND folder_sources
   position/rule_tests.cpp
   position/rule_texts.cpp
   position/tag_merge.cpp
+  position/token_mapping.cpp
   position/weights.cpp
   descent/step_score.cpp
   descent/street_rules.cpp

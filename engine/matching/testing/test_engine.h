@@ -92,6 +92,7 @@ class TestEngine {
     for (const char letter : is_known ? text.substr(0, 1) : "POSL") {
       AllowObject(token, static_cast<uint16_t>(DDFObjectFromLetter(letter)));
     }
+    if (text.starts_with("N:") || text.starts_with("K:")) std::swap(token.user, token.determined);
     if (text.starts_with("C:")) token.postcode = PostcodeMark::kRecognised;
     if (text.starts_with("B:")) {
       token.flags = TokenFlags::kBox;

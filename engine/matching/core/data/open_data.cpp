@@ -1,5 +1,7 @@
 #include "engine/matching/core/data/open_data.h"
 
+#include <algorithm>
+
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/typedown_lookup.h"
 #include "engine/matching/core/types/instance.h"
@@ -33,7 +35,12 @@ KXStatus OpenDataAPI(SLGInstance& instance, std::shared_ptr<const HKDataMap_t> m
                           chosen != nullptr ? &chosen->chosen_base : nullptr, &tree, wanted_info)) {
     return KXReportError(status, "SLG: Unable to open data files");
   }
-  for (const HKHDataSet* set : data.map->additional) {
+  // The search framework opens no suppression sets, and must know the others by the same positions.
+  HKHSetList sets = data.map->additional;
+  std::stable_partition(sets.begin(), sets.end(), [](const HKHDataSet* set) {
+    return (set->contents & HKHDataSet::kSuppressionData) == 0;
+  });
+  for (const HKHDataSet* set : sets) {
     if (&HKHRootDataSet(*set) != &base) continue;
     RETURN_IF_ERROR(tree->AddSet(set->file.c_str(), set->directory.c_str(),
                                  PartsChosenOf(chosen, *set), wanted_info));

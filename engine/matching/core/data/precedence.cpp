@@ -1,5 +1,6 @@
 #include "engine/matching/core/data/precedence.h"
 
+#include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/text/text.h"
@@ -31,4 +32,11 @@ bool SLGIsDataSetAvailable(const SLGInstance& instance, std::string_view name) {
 bool SLGIsUsableAdsSet(const SLGInstance& instance, std::string_view name) {
   const HKHDataSet* set = AdditionalSetOf(instance, name);
   return set != nullptr && (set->contents & HKHDataSet::kSuppressionData) == 0;
+}
+
+const LL2SetInfo* matching::AdditionalSetAt(const SLGInstance& instance, uint32_t position) {
+  for (const LL2SetInfo& set : instance.data.tree->AdditionalSets()) {
+    if (position >= set.first_position && position <= set.last_position) return &set;
+  }
+  return nullptr;
 }

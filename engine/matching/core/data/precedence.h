@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <string_view>
 
+struct LL2SetInfo;
 struct SLGInstance;
 
 // Positive when the set with code a comes before that with code b, negative when behind, and 0 when
@@ -13,3 +14,10 @@ int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, s
 // Whether the data map has an additional set of the name; and one that is no suppression data.
 bool SLGIsDataSetAvailable(const SLGInstance& instance, std::string_view name);
 bool SLGIsUsableAdsSet(const SLGInstance& instance, std::string_view name);
+
+namespace matching {
+
+// The additional set that holds the position; null for the base data.
+const LL2SetInfo* AdditionalSetAt(const SLGInstance& instance, uint32_t position);
+
+}  // namespace matching

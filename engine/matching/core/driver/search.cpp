@@ -10,6 +10,7 @@
 #include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/stages/dictionaries.h"
 #include "engine/matching/core/stages/dictionary_stage.h"
+#include "engine/matching/core/stages/key_stage.h"
 #include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/stages/stepping_stage.h"
 #include "engine/matching/core/stages/typedown_stage.h"
@@ -22,8 +23,12 @@
 #include "engine/matching/rules/results/post_processing.h"
 #include "engine/matching/rules/results/reply.h"
 #include "engine/matching/rules/results/status.h"
+#include "engine/matching/rules/suppression/redirection.h"
+#include "engine/matching/rules/suppression/sets.h"
+#include "engine/matching/scoring/choice/set_merge.h"
 #include "engine/matching/scoring/descent/premise_scan.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
+#include "kernel/error.h"
 
 namespace matching {
 namespace {
@@ -67,6 +72,18 @@ KXStatus RunFinderOfStage(SLGInstance& instance) {
   return 0;
 }
 
+KXStatus SearchByKeys(SLGInstance& instance) {
+  KXStatus status = SLGKeyFinderSearch(instance, nullptr);
+  if (status == 0) status = SLGScoreKeyFinderMatches(instance);
+  return status == 0 ? 0 : KXReportError(status, "SLG: Unable to perform address searching");
+}
+
+bool MergesSets(const SLGInstance& instance) {
+  const size_t sets = instance.data.additional_sets;
+  return (sets > 1 || (sets == 1 && instance.request.name_tokens.empty())) &&
+         instance.search.alternatives.empty() && !instance.search.stopped;
+}
+
 KXStatus RunStages(SLGInstance& instance) {
   SearchState& search = instance.search;
   bool is_done = false;
@@ -85,7 +102,7 @@ KXStatus RunStages(SLGInstance& instance) {
     ++search.stage;
   }
   search.phase = Phase::kNone;
-  return 0;
+  return MergesSets(instance) ? SLGMergeKeyFinderMatches(instance) : 0;
 }
 
 // --- After the stages.
@@ -137,7 +154,10 @@ void AdjustOutcome(SLGInstance& instance) {
   SLGMatch& best = search.best;
   const bool is_refused_as_ambiguous =
       search.aus.ambiguous && search.candidates > 1 && !best.aus.perfect_secondary;
-  if (search.timed_out) return DiscardMatches(search);
+  if (search.timed_out) {
+    search.suppression.Reset();
+    return DiscardMatches(search);
+  }
   if (search.aus.no_result || is_refused_as_ambiguous) {
     DiscardMatches(search);
     best.element_flags |=
@@ -155,6 +175,7 @@ void AdjustOutcome(SLGInstance& instance) {
 KXStatus SearchByStages(SLGInstance& instance) {
   SLGTextPrepareTokens(instance);
   if (instance.options.Is(DataSetKind::kFrx)) SLGCheckFrenchInput(instance);
+  RETURN_IF_ERROR(SearchByKeys(instance));
   const auto own_stages = RulesOfCountry(instance.options.kind).RunOwnStages(instance);
   RETURN_IF_ERROR(own_stages ? *own_stages : RunStages(instance));
 
@@ -166,6 +187,7 @@ KXStatus SearchByStages(SLGInstance& instance) {
 }
 
 KXStatus FinishMatches(SLGInstance& instance) {
+  RETURN_IF_ERROR(SLGKeyFinderSearch(instance, &instance.search.best));
   if (instance.options.marks_place_only) SLGResultMarkPlaceOnly(instance);
   RETURN_IF_ERROR(SLGPostProcessByCountry(instance));
   if (!instance.options.verification) return 0;
@@ -184,6 +206,8 @@ KXStatus SLGOpenInstanceData(SLGInstance& instance, std::shared_ptr<const HKData
                              framework::CacheDescription* sizes) {
   RETURN_IF_ERROR(OpenDataAPI(instance, std::move(map), chosen, sizes));
   SLGPrepareScans(instance);
+  RETURN_IF_ERROR(SLGSuppOpenServer(instance));
+  RETURN_IF_ERROR(SLGOpenKeyFinder(instance));
   const matching::Options& options = instance.options;
   const bool is_certified_usa = options.Is(DataSetKind::kUsa) && options.Certification;
   return SLGOpenBrenvik(instance, SLGKindHasBuiltIn(options.kind) && !is_certified_usa);
@@ -206,7 +230,8 @@ KXStatus SLGFindMatches(SLGInstance& instance) {
   } else if (has_stages) {
     RETURN_IF_ERROR(matching::SearchByStages(instance));
   }
-  return matching::FinishMatches(instance);
+  RETURN_IF_ERROR(matching::FinishMatches(instance));
+  return SLGRedirectionSuppression(instance);
 }
 
 KXStatus SLGRunSearch(SLGInstance& instance, ByteWriter& reply) {

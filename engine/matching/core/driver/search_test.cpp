@@ -171,10 +171,18 @@ TEST(Search, FindsAddressesOfAdditionalSetsAndThoseWithNamesBelow) {
   EXPECT_EQ(searcher.Find("The Vicarage, Church Street, Samplebury"),
             "9 The Vicarage|Church Street|AB2 4JB");
 
-  // The map has several such sets, and each keeps a best match of its own.
-  searcher.Find("The Pavilion, Jubilee Crescent, Samplebury");
-  ASSERT_EQ(searcher.instance.search.set_bests.size(), 1u);
-  EXPECT_EQ(searcher.instance.search.set_bests.front().data.data_set, "GBRNYB");
+  EXPECT_EQ(searcher.Find("The Pavilion, Jubilee Crescent, Samplebury"),
+            "9 The Pavilion|Jubilee Crescent|AB2 4NP");
+
+  // Where a set is the only one, its addresses compete with those of the base data at once.
+  const auto alone = std::make_shared<HKDataMap_t>(HKDataMap_t{
+      .base = searcher.map->base,
+      .additional = {HKHFindDataSet("GBRNYB", HKHDataSet::kAdditional, *searcher.map)}});
+  for (const auto& map : {searcher.map, std::shared_ptr<const HKDataMap_t>(alone)}) {
+    ASSERT_EQ(SLGOpenInstanceData(searcher.instance, map), 0);
+    EXPECT_EQ(searcher.Find("70 Meadow Way, Anytown"), "9 70|Meadow Way|AB1 3HP");
+    EXPECT_EQ(searcher.instance.search.best.data.data_set, "GBRNYB");
+  }
 }
 
 TEST(Search, ForPlacesChoosesThoseThatLieWithinEachOther) {

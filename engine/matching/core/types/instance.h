@@ -14,19 +14,24 @@
 
 class COMConnection;
 class LL2Search;
+class WD2Instance;
 struct HKDataMap_t;
+struct KFSInstance;
 
 namespace matching {
 
 struct Finders;  // core/data/finders.h
 
-// The files of the data map. Without them, as in tests of the scoring, all three are null.
+// The files of the data map. Without them, as in tests of the scoring, all are null.
 struct Data {
   std::shared_ptr<const HKDataMap_t> map;
   // The address tree. Everyone shares its cursor: read with GetDataAt, or put the cursor back.
   std::shared_ptr<LL2Search> tree;
   std::shared_ptr<Finders> finders;
   size_t additional_sets = 0;
+  // Null without key-finder sets, and without suppression sets.
+  std::shared_ptr<KFSInstance> key_finder;
+  std::shared_ptr<WD2Instance> suppression_files;
 };
 
 }  // namespace matching

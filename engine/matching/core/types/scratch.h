@@ -10,6 +10,7 @@
 
 #include "engine/matching/core/types/match.h"
 #include "engine/matching/core/types/state_table.h"
+#include "engine/matching/core/types/token_result.h"
 #include "engine/matching/core/types/word_match.h"
 
 // A row of cells for each text of the record, a column for each token.
@@ -63,10 +64,12 @@ struct Scratch {
   // And a candidate or a partial match.
   SLGMatch candidate_match;
   SLGElementStateTable candidate_states;
-  SLGElementStateTable best_states;  // of the stored partial, with StoreBestPartialMatchBlock
-  SLGMatch no_match;                 // the best of an additional set that has none yet
-  std::array<SLGMatch, 2> compared;  // France compares lesser copies
-  LL2Data node;                      // what a country's rules read beside the record at hand
+  SLGElementStateTable best_states;       // of the stored partial, with StoreBestPartialMatchBlock
+  SLGMatch no_match;                      // the best of an additional set that has none yet
+  std::array<SLGMatch, 2> compared;       // France compares lesser copies
+  LL2Data node;                           // what a country's rules read beside the record at hand
+  SLGNameResult best_name, name_at_hand;  // of the candidate
+  SLGKeyResult keys;
 
   // For texts that rules compare; tests of a const instance write them too.
   mutable std::string data_text, input_text;

@@ -25,4 +25,5 @@ void matching::SearchState::Reset() {
   equivalent_streets.clear();
   alternatives.clear();
   set_bests.clear();
+  suppression.Reset();
 }

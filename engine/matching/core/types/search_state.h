@@ -10,6 +10,7 @@
 #include "engine/matching/core/types/australia.h"
 #include "engine/matching/core/types/match.h"
 #include "engine/matching/core/types/step.h"
+#include "engine/matching/core/types/suppression.h"
 #include "engine/matching/core/types/token.h"
 #include "engine/settings/lists.h"
 
@@ -84,6 +85,7 @@ struct SearchValues {
 
   bool has_postcode = false;  // some token is one
   bool has_cedex = false;
+  bool key_found = false;                // a key token has led to an address
   uint16_t extra_terms = 0;              // tokens that were given an extra term
   bool premise_stack_has_digit = false;  // when it was last built
   uint32_t scan_root = 0;                // the step below which a scan is running
@@ -129,6 +131,7 @@ struct SearchState : SearchValues {
   SLGMatch best;
   std::vector<SLGMatch> alternatives;  // as good as the best
   std::vector<SLGMatch> set_bests;     // with several additional sets, the best of each
+  SuppressionState suppression;
 
   // As new, but for the memory that it keeps.
   void Reset();

@@ -4,10 +4,13 @@
 
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/stages/key_stage.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/results/status.h"
 #include "engine/matching/rules/results/unused_input.h"
+#include "engine/matching/rules/suppression/redirection.h"
+#include "engine/matching/rules/suppression/sets.h"
 #include "kernel/error.h"
 
 namespace matching {
@@ -73,6 +76,12 @@ KXStatus SLGEncodeReply(SLGInstance& instance, ByteWriter& reply) {
   message.flattened = search.flattened;
   matching::AddToReply(instance, search.best, message);
   for (SLGMatch& match : search.alternatives) matching::AddToReply(instance, match, message);
+
+  RETURN_IF_ERROR(SLGSuppEncodeResults(instance, search.suppression.current, message.suppression));
+  SLGResultEncodeRedirection(instance, message);
+  RETURN_IF_ERROR(SLGSuppEncodeResults(instance, search.suppression.redirected,
+                                       message.redirected_suppression));
+  RETURN_IF_ERROR(SLGEncodeKeyFinderResults(instance, message.keys));
   message.Write(reply, instance.options.AgreementFor(instance.options.kind));
   return 0;
 }

@@ -15,6 +15,7 @@
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/results/element_flags.h"
+#include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/choice/decision.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/rule_tests.h"
@@ -31,7 +32,9 @@ bool ScoredCandidate::RuleHolds(const SLGInstance& instance, std::string_view na
        .record = record,
        .map = match.map,
        .match = &match,
-       .confidence = confidence == Confidence::kMayFall ? &match.figures.confidence : &unused});
+       .confidence = confidence == Confidence::kMayFall ? &match.figures.confidence : &unused,
+       .names = &record,
+       .name_map = match.name_map});
 }
 
 namespace {
@@ -61,7 +64,8 @@ bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
     match.match_flags |= MatchFlags::kPreferredFailed;
   if (!rules.FlagClose.empty() && candidate.RuleHolds(instance, "Close", rules.FlagClose, kMayFall))
     match.match_flags |= MatchFlags::kFlaggedClose;
-  const bool in_stage = instance.search.stage < instance.tables.stages.size();
+  const bool in_stage =
+      instance.search.stage < instance.tables.stages.size() && candidate.Set() == nullptr;
   const bool may_stop = !in_stage || candidate.RuleHolds(instance, "MayStopAt",
                                                          instance.CurrentStage().StopAt, kMayFall);
   const bool box_is_doubtful = instance.options.Is(DataSetKind::kAus) && figures.is_box &&
@@ -104,7 +108,8 @@ void MarkIfPartial(SLGInstance& instance, ScoredCandidate& candidate) {
   if ((unresolved == 0 || stands_for_member) && !(candidate.scoring.unmatched_number && data_only))
     return;
   candidate.match.result_flags |= ResultFlags::kPartial;
-  if (data_only) ConsiderPartialsBecause(instance, "unresolved/ambiguous reference range item");
+  if (data_only && candidate.IsForResult(instance))
+    ConsiderPartialsBecause(instance, "unresolved/ambiguous reference range item");
 }
 
 void AskWhetherToTryPartials(SLGInstance& instance, ScoredCandidate& candidate) {
@@ -144,26 +149,36 @@ KXStatus SLGAcceptCandidate(SLGInstance& instance, matching::ScoredCandidate& ca
   const bool may_stop = GiveConfidence(instance, candidate);
   if (candidate.origin.name_matched) match.match_flags |= MatchFlags::kNameMatched;
   if (!SLGBestDecideBetter(instance, {match, candidate.record}, Contender(best),
-                           {.tie_direction = candidate.tie_direction}))
+                           {.high_confidence_only = candidate.Set() != nullptr,
+                            .tie_direction = candidate.tie_direction}))
     return 0;
 
   if (instance.trace.Detail()) instance.trace.Write("\n[Address stored as best match to date]\n");
-  match.position = search.best_position = candidate.origin.position;
-  search.may_stop = may_stop;
-  search.consider_partials = false;
-  search.best_is_ambiguous = candidate.origin.from_ambiguous_step;
+  const bool is_for_result = candidate.IsForResult(instance);
+  match.position = candidate.origin.position;
+  if (is_for_result) {
+    search.best_position = match.position;
+    search.may_stop = may_stop;
+    search.consider_partials = false;
+    search.best_is_ambiguous = candidate.origin.from_ambiguous_step;
+  }
 
   candidate.merged.SLGUnmergeTags();
   match.match_flags |= SLGCheckElementRules(instance, candidate.record, match.map);
-  SetCountryFlags(instance, candidate.record, match);
+  if (candidate.Set() == nullptr) SetCountryFlags(instance, candidate.record, match);
   MarkIfPartial(instance, candidate);
-  if (!search.consider_partials) AskWhetherToTryPartials(instance, candidate);
+  if (is_for_result && !search.consider_partials) AskWhetherToTryPartials(instance, candidate);
 
   KXAllocating what("SLG: Unable to allocate map");
   match.data = candidate.record;
   if ((match.result_flags & ResultFlags::kPartial) != 0) SLGTextSetMatchLevel(instance, match);
-  SLGMatch& stored = SLGBestStore(instance, match, candidate.origin.by_precedence);
+  SLGMatch& stored = SLGBestStore(instance, match, candidate.holder);
+  if (SLGSuppressionResult* result = candidate.origin.suppression) {
+    return SLGSuppressionScoring(instance, *result, candidate.states);
+  }
   RulesOfCountry(instance.options.kind).NoteStoredMatch(instance, stored, candidate.states);
+  if (!is_for_result) return 0;
+
   if (instance.options.marks_place_only && EndsAbovePremises(instance, match.data)) {
     search.consider_partials = true;
     if (instance.trace.Detail())
@@ -173,8 +188,10 @@ KXStatus SLGAcceptCandidate(SLGInstance& instance, matching::ScoredCandidate& ca
   return 0;
 }
 
-SLGMatch* SLGBestHolder(SLGInstance& instance, const LL2Data& record, bool by_precedence) {
-  if (instance.data.additional_sets <= 1 || by_precedence || record.data_set.empty())
+SLGMatch* SLGBestHolder(SLGInstance& instance, const LL2Data& record,
+                        const matching::Candidate& candidate) {
+  if (candidate.suppression != nullptr) return &candidate.suppression->match;
+  if (instance.data.additional_sets <= 1 || candidate.by_precedence || record.data_set.empty())
     return &instance.search.best;
   for (SLGMatch& best : instance.search.set_bests) {
     if (best.data.data_set == record.data_set) return &best;
@@ -182,8 +199,8 @@ SLGMatch* SLGBestHolder(SLGInstance& instance, const LL2Data& record, bool by_pr
   return nullptr;
 }
 
-SLGMatch& SLGBestStore(SLGInstance& instance, const SLGMatch& match, bool by_precedence) {
-  if (SLGMatch* holder = SLGBestHolder(instance, match.data, by_precedence)) return *holder = match;
+SLGMatch& SLGBestStore(SLGInstance& instance, const SLGMatch& match, SLGMatch* holder) {
+  if (holder != nullptr) return *holder = match;
   KXAllocating what("SLG: Reallocate best alternatives array");
   return instance.search.set_bests.emplace_back(match);
 }

@@ -6,6 +6,7 @@
 //   0  it does not. Such a match is stored all the same, until a better one comes.
 #pragma once
 
+#include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/choice/candidate.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
@@ -19,12 +20,19 @@ struct ScoredCandidate {
   enum class Confidence { kStays, kMayFall };
   bool RuleHolds(const SLGInstance& instance, std::string_view name, const SLGRuleScript& rule,
                  Confidence confidence = Confidence::kStays);
+  // The suppression set for which it counts, or null.
+  const SLGSuppressionSet* Set() const {
+    return origin.suppression != nullptr ? origin.suppression->set : nullptr;
+  }
+  // Only then does it bear on the course of the search.
+  bool IsForResult(const SLGInstance& instance) const { return holder == &instance.search.best; }
 
   const Candidate& origin;
   LL2Data& record;
   MergedTags& merged;
   SLGMatch& match;
   const SLGElementStateTable& states;
+  SLGMatch* holder = nullptr;  // see SLGBestHolder
   PositionScoring scoring = {};
   bool essential = false;     // the rule of that name held
   uint16_t out_of_order = 0;  // elements that were charged for it
@@ -33,16 +41,18 @@ struct ScoredCandidate {
 
 }  // namespace matching
 
-// `best` is the match that the candidate competes with; see SLGBestStore.
+// `best` is the match that the candidate competes with; it is empty when there is no holder.
 [[nodiscard]] KXStatus SLGAcceptCandidate(SLGInstance& instance,
                                           matching::ScoredCandidate& candidate,
                                           const SLGMatch& best);
 
-// With several additional sets each has a best match of its own, unless the caller's precedence
-// decides between them. Null for such a set that has none yet.
-SLGMatch* SLGBestHolder(SLGInstance& instance, const LL2Data& record, bool by_precedence);
+// The match that a candidate competes with. A suppression set has a best match of its own. So has
+// each of several additional sets, until the caller's precedence decides between them; null for
+// such a set that has none yet.
+SLGMatch* SLGBestHolder(SLGInstance& instance, const LL2Data& record,
+                        const matching::Candidate& candidate);
 // Copies the match into its holder.
-SLGMatch& SLGBestStore(SLGInstance& instance, const SLGMatch& match, bool by_precedence);
+SLGMatch& SLGBestStore(SLGInstance& instance, const SLGMatch& match, SLGMatch* holder);
 
 // Adds the bits of the objects that a run of the record stands for of which no member was typed.
 // True when the range stands for a member of the base data, which needs no choice.

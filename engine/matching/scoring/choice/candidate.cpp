@@ -4,11 +4,17 @@
 // in every respect and makes the match ambiguous, or is dropped.
 #include "engine/matching/scoring/choice/candidate.h"
 
+#include <algorithm>
+
+#include "engine/matching/core/data/address_place.h"
 #include "engine/matching/core/data/precedence.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
+#include "engine/matching/rules/suppression/redirection.h"
 #include "engine/matching/scoring/choice/acceptance.h"
 #include "engine/matching/scoring/choice/contest.h"
+#include "engine/matching/scoring/choice/keys.h"
+#include "engine/matching/scoring/choice/names.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "kernel/text/text.h"
@@ -59,6 +65,7 @@ class CandidateAgainstBest {
 
  private:
   const char* ReasonToLookFurther() const;
+  int TieDirection() const;
   bool PassesOnCounts() const;
   bool IsBetterInSomeRespect(bool may_be_better) const;
   bool IsUnitedStates() const { return instance_.options.Is(DataSetKind::kUsa); }
@@ -97,7 +104,18 @@ const char* CandidateAgainstBest::ReasonToLookFurther() const {
       best_match_.aus.perfect_secondary) {
     return "Perfect secondary AUS match";
   }
-  return !IsUnitedStates() && SLGBestTieBreak(candidate_, best_, precedence_) != 0 ? "" : nullptr;
+  return !IsUnitedStates() && TieDirection() != 0 ? "" : nullptr;
+}
+
+// That an additional set repeats one of two addresses of the base data does not decide between
+// them.
+int CandidateAgainstBest::TieDirection() const {
+  const int direction = SLGBestTieBreak(candidate_, best_, precedence_);
+  if (direction == 0 || precedence_ != 0) return direction;
+  const AddressPlace own = PlaceOfAddress(candidate_.record), best = PlaceOfAddress(best_.record);
+  const bool are_in_base_data =
+      std::max(own.position, best.position) < candidate_.record.position_limit;
+  return are_in_base_data && own != best ? 0 : direction;
 }
 
 bool CandidateAgainstBest::PassesOnCounts() const {
@@ -122,9 +140,12 @@ bool CandidateAgainstBest::IsBetterInSomeRespect(bool may_be_better) const {
 
 KXStatus CandidateAgainstBest::Compare() {
   constexpr uint16_t kExactBox = 100;
+  constexpr size_t kLongestTitle = 15;
   const Trace& trace = instance_.trace;
   SLGMatch& match = scored_.match;
   Figures& figures = match.figures;
+  const SLGSuppressionSet* set = scored_.Set();
+  const MaskKind mask = set != nullptr ? MaskKind::kSuppression : MaskKind::kAddress;
 
   const char* reason = ReasonToLookFurther();
   if (reason != nullptr && trace.Detail())
@@ -136,19 +157,22 @@ KXStatus CandidateAgainstBest::Compare() {
   }
   if (!scored_.essential && trace.Detail()) trace.Write("\nBUT nothing yet so persevere...\n\n");
 
-  const OutOfOrder order = SLGMapCountOutOfOrder(instance_, match.map, match.match_flags);
+  const OutOfOrder order = SLGMapCountOutOfOrder(instance_, match.map, match.match_flags, mask);
   scored_.out_of_order = order.charged;
   figures.mismatches += order.charged;
   figures.order_overrides = order.overrides;
-  if (trace.Detail()) SLGBestCompareDump(instance_, figures, best_.figures);
+  if (trace.Detail()) {
+    const std::string title =
+        set != nullptr ? kernel::Upper(set->name.substr(0, kLongestTitle)) : "Best";
+    SLGBestCompareDump(instance_, figures, best_.figures, title.c_str());
+  }
   if (reason == nullptr && !PassesOnCounts()) return 0;
 
-  figures.deficit = SLGScoreUnmatchedInput(instance_, scored_.record, match);
+  figures.deficit = SLGScoreUnmatchedInput(instance_, scored_.record, match, mask);
   // The best match has paid for this already, so a twin that had not would never be its equal.
   if (scored_.essential && scored_.scoring.unmatched_number)
     ChargeUnmatchedNumber(instance_, match, MaskKind::kAddress);
-  if (!IsUnitedStates() || figures.box.total == kExactBox)
-    scored_.tie_direction = SLGBestTieBreak(candidate_, best_, precedence_);
+  if (!IsUnitedStates() || figures.box.total == kExactBox) scored_.tie_direction = TieDirection();
   const bool is_equivalent = IsEquivalent(figures, best_.figures) &&
                              !(scored_.origin.compare_records &&
                                SLGRecordsShareFlaggedElement(scored_.record, best_.record));
@@ -159,12 +183,18 @@ KXStatus CandidateAgainstBest::Compare() {
   scored_.merged.SLGUnmergeTags();
   match.position = scored_.origin.position;
   AddEquivalent(instance_, match, scored_.record, best_match_);
-  if (instance_.request.search_mode == SearchMode::kDataOnly)
+  if (instance_.request.search_mode == SearchMode::kDataOnly && scored_.IsForResult(instance_))
     instance_.search.consider_partials = true;
   return 0;
 }
 
-void TraceContenders(const Trace& trace, const SLGMatch& best, const LL2Data& record) {
+void TraceContenders(const SLGInstance& instance, const Candidate& candidate, const SLGMatch& best,
+                     const LL2Data& record) {
+  const Trace& trace = instance.trace;
+  if (candidate.suppression != nullptr) {
+    return trace.Print("\n\n====== Scoring suppression set: %s ======\n",
+                       candidate.suppression->set->name.c_str());
+  }
   trace.Write("\n=== GenericScoreResult ====");
   if (best.HasRecord()) {
     trace.Write("\n---- Dump Best match data -----\n");
@@ -172,6 +202,8 @@ void TraceContenders(const Trace& trace, const SLGMatch& best, const LL2Data& re
   }
   trace.Write("\n---- Dump current data -----\n");
   TraceRecord(trace, record);
+  if (!instance.options.suppression_sets.empty())
+    trace.Write("\n\n====== Scoring base set ======\n");
 }
 
 }  // namespace
@@ -182,17 +214,22 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   using namespace matching;
   const DDFVelmoraSettings& rules = instance.Settings();
   Scratch& scratch = instance.scratch;
-  SLGMatch* best = SLGBestHolder(instance, record, candidate.by_precedence);
+  SLGMatch* const holder = SLGBestHolder(instance, record, candidate);
+  SLGMatch* best = holder;
   if (best == nullptr) {
     best = &scratch.no_match;
     SLGMatchClear(*best);
   }
-  if (instance.trace.Detail()) TraceContenders(instance.trace, *best, record);
+  if (instance.trace.Detail()) TraceContenders(instance, candidate, *best, record);
+  if (instance.search.suppression.redirecting) {
+    return ScoreAtForwardingAddress(instance, record, candidate);
+  }
 
   SLGMatch& match = scratch.candidate_match;
   SLGMatchClear(match);
   MergedTags merged(rules, record, match.map);
   ScoredCandidate scored{candidate, record, merged, match, scratch.candidate_states};
+  scored.holder = holder;
   scored.scoring = {.position = candidate.position,
                     .lead_object = candidate.lead_object,
                     .keep_range_texts = candidate.compare_records};
@@ -201,6 +238,10 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   ++instance.search.candidates;
   if (match.figures.score == 0) return 0;
 
+  RETURN_IF_ERROR(AddBestName(instance, scored.Set(), candidate.position, record, match,
+                              scratch.candidate_states));
+  RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
+                                            scratch.candidate_states));
   SLGSortMap(match.map);
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =

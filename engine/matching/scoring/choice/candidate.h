@@ -7,6 +7,7 @@
 #include "kernel/types.h"
 
 struct SLGInstance;
+struct SLGSuppressionResult;
 
 namespace matching {
 
@@ -19,6 +20,7 @@ struct Candidate {
   // that are chosen in the record stay so.
   bool compare_records = false;
   bool by_precedence = false;  // between equals the caller's order of data sets decides
+  SLGSuppressionResult* suppression = nullptr;  // the set for which it counts; null: the address
 };
 
 }  // namespace matching

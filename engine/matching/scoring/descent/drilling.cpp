@@ -5,9 +5,11 @@
 #include "engine/datafiles/records/merge.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/data/precedence.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/descent/premise_scan.h"
 #include "engine/matching/scoring/elements/element_score.h"
 
@@ -100,12 +102,8 @@ KXStatus ReadAndScore(SLGInstance& instance, const Candidate& candidate) {
   return SLGScoreCandidate(instance, record, candidate);
 }
 
-}  // namespace
-}  // namespace matching
-
-KXStatus SLGScoreWithPremiseStack(SLGInstance& instance, const matching::Descent& descent) {
-  if (instance.trace.Detail()) matching::TracePremiseStack(instance);
-  matching::Drill drill(instance, descent);
+KXStatus ScanAndDrill(SLGInstance& instance, const Descent& descent) {
+  Drill drill(instance, descent);
   if (descent.leaf) return drill.Score(descent.position);
 
   LL2Data& step = instance.data.finders->scan_base;
@@ -119,9 +117,28 @@ KXStatus SLGScoreWithPremiseStack(SLGInstance& instance, const matching::Descent
   if (drill.IsLeaf(descent.position) && SLGIsPositionSpecial(step, descent.position)) {
     return drill.Score(descent.position);
   }
-  if (matching::DrillsAllLeaves(instance, step)) return drill.SLGDrillLeaves(descent.position);
+  if (DrillsAllLeaves(instance, step)) return drill.SLGDrillLeaves(descent.position);
   return drill.SLGDrillChildren(descent.position,
                                 instance.Settings().AllowNullMatches || !has_stack);
+}
+
+}  // namespace
+
+KXStatus AdmitCandidate(SLGInstance& instance, std::string_view data_set, Candidate& candidate,
+                        bool* is_new) {
+  candidate.suppression = SLGSuppFindSetResult(instance, data_set);
+  *is_new =
+      candidate.suppression != nullptr && candidate.suppression->visited.Insert(candidate.position);
+  if (candidate.suppression != nullptr || !CountsAsAddress(instance, data_set)) return 0;
+  return SLGScoreAddDrillPosition(instance, candidate.lead_object, candidate.position, is_new);
+}
+
+}  // namespace matching
+
+KXStatus SLGScoreWithPremiseStack(SLGInstance& instance, const matching::Descent& descent) {
+  if (instance.trace.Detail()) matching::TracePremiseStack(instance);
+  RETURN_IF_ERROR(matching::ScanAndDrill(instance, descent));
+  return SLGSuppScoreListedPositions(instance);
 }
 
 KXStatus SLGScoreAddDrillPosition(SLGInstance& instance, uint16_t lead_object, uint32_t position,
@@ -131,6 +148,7 @@ KXStatus SLGScoreAddDrillPosition(SLGInstance& instance, uint16_t lead_object, u
       lead_object == datafiles::kPostcode && !instance.Settings().TypedownScoreGeneric;
   SLGDrillList& list = by_postcode ? instance.search.drilled_by_postcode : instance.search.drilled;
   *is_new = list.Insert(position);
+  if (*is_new) matching::ListForSuppression(instance, position);
   if (list.size() % kProgressInterval != 0) return 0;
 
   char progress[48];
@@ -139,15 +157,17 @@ KXStatus SLGScoreAddDrillPosition(SLGInstance& instance, uint16_t lead_object, u
   return SLGSearchTimedOut(instance) ? matching::kStopSearch : 0;
 }
 
-KXStatus SLGScoreDrillPosition(SLGInstance& instance, const matching::Candidate& candidate) {
+KXStatus SLGScoreDrillPosition(SLGInstance& instance, matching::Candidate candidate) {
+  const LL2SetInfo* set = matching::AdditionalSetAt(instance, candidate.position);
   bool is_new = false;
-  RETURN_IF_ERROR(
-      SLGScoreAddDrillPosition(instance, candidate.lead_object, candidate.position, &is_new));
+  RETURN_IF_ERROR(matching::AdmitCandidate(
+      instance, set != nullptr ? set->name : std::string_view(), candidate, &is_new));
   return is_new ? matching::ReadAndScore(instance, candidate) : 0;
 }
 
 KXStatus SLGScoreCandidate(SLGInstance& instance, LL2Data& record,
                            const matching::Candidate& candidate) {
+  if (candidate.suppression != nullptr) return GenericScoreResult(instance, record, candidate);
   return matching::RulesOfCountry(instance.options.kind)
       .ScoreCandidate(instance, record, candidate);
 }

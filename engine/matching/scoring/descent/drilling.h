@@ -3,7 +3,7 @@
 // itself. Each address becomes a candidate at most once in a search.
 #pragma once
 
-#include <span>
+#include <string_view>
 
 #include "engine/matching/scoring/choice/candidate.h"
 
@@ -20,6 +20,11 @@ struct Descent {
   }
 };
 
+// Decides by its data set for which best match a candidate counts. *is_new is false when it counts
+// for none, or has been a candidate for that one before.
+[[nodiscard]] KXStatus AdmitCandidate(SLGInstance& instance, std::string_view data_set,
+                                      Candidate& candidate, bool* is_new);
+
 }  // namespace matching
 
 // These give matching::kStopSearch when the search has stopped on the way.
@@ -31,8 +36,7 @@ struct Descent {
 [[nodiscard]] KXStatus SLGScoreAddDrillPosition(SLGInstance& instance, uint16_t lead_object,
                                                 uint32_t position, bool* is_new);
 // Reads and scores the address at the candidate's position, unless it has been a candidate before.
-[[nodiscard]] KXStatus SLGScoreDrillPosition(SLGInstance& instance,
-                                             const matching::Candidate& candidate);
+[[nodiscard]] KXStatus SLGScoreDrillPosition(SLGInstance& instance, matching::Candidate candidate);
 
 // The one way by which addresses reach the choice of the best match.
 [[nodiscard]] KXStatus SLGScoreCandidate(SLGInstance& instance, LL2Data& record,

@@ -11,6 +11,7 @@
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/partials/partial_positions.h"
+#include "engine/matching/rules/suppression/sets.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -49,7 +50,9 @@ class ScanMatch {
       instance_.trace.Print("%sScanMatch returned: %u\n", instance_.trace.Detail() ? "\n" : "",
                             hit.items.front().position);
     }
-    return address.leaf ? TakeAddress(hit, address.position) : NoteAsPartial(hit.items);
+    if (!address.leaf) return NoteAsPartial(hit.items);
+    RETURN_IF_ERROR(TakeAddress(hit, address.position));
+    return TakeAddressAboveSuppression(hit);
   }
 
  private:
@@ -100,7 +103,7 @@ class ScanMatch {
   KXStatus NoteAsPartial(ScanPath path) const {
     uint32_t objects = 0, highest = 0;
     for (const LL2MatchItem& item : path) {
-      if (!FitsText(item)) continue;
+      if (!FitsText(item) || SLGSuppSetCoversPosition(instance_, item.position)) continue;
       objects |= ObjectBit(item.object);
       highest = item.position;
     }
@@ -115,7 +118,8 @@ class ScanMatch {
     uint32_t objects = SLGElementObjectBits(step_);
     for (size_t i = path.size(); i-- > lowest;) {
       const LL2MatchItem& item = path[i];
-      if (FitsText(item) && !EndsAddress(item)) {
+      if (FitsText(item) && !EndsAddress(item) &&
+          !SLGSuppSetCoversPosition(instance_, item.position)) {
         objects |= ObjectBit(item.object);
         RETURN_IF_ERROR(SLGPartialAddPosition(instance_, ObjectBit(item.object), item.position));
       } else if (RefinesWhatIsAbove(item)) {
@@ -170,8 +174,9 @@ class ScanMatch {
   }
 
   KXStatus TakeAddress(const LL2ScanHit& hit, uint32_t position) const {
+    Candidate candidate = descent_.CandidateAt(position);
     bool is_new = false;
-    RETURN_IF_ERROR(SLGScoreAddDrillPosition(instance_, descent_.lead_object, position, &is_new));
+    RETURN_IF_ERROR(AdmitCandidate(instance_, hit.data->data_set, candidate, &is_new));
     if (!is_new) return 0;
 
     const ScanPath path = hit.items;
@@ -186,10 +191,21 @@ class ScanMatch {
     }
     RETURN_IF_ERROR(NoteAmericanPremise(path));
 
-    Candidate candidate = descent_.CandidateAt(position);
     candidate.name_matched = FoundByName(path);
     RETURN_IF_ERROR(SLGScoreCandidate(instance_, RecordOf(hit, position), candidate));
     return instance_.search.stopped ? kStopSearch : 0;
+  }
+
+  // In the dictionary stage, whoever is found in a suppression set also leads to their address.
+  KXStatus TakeAddressAboveSuppression(const LL2ScanHit& hit) const {
+    if (instance_.search.phase != Phase::kDictionary ||
+        SLGSuppFindSetResult(instance_, hit.data->data_set) == nullptr) {
+      return 0;
+    }
+    LL2Data& record = instance_.data.finders->candidate = *hit.data;
+    const uint32_t above =
+        std::max(SLGScorePruneFlaggedItems(record, step_), SLGGetLastPosition(step_));
+    return SLGScoreDrillPosition(instance_, descent_.CandidateAt(above));
   }
 
   LL2Data& RecordOf(const LL2ScanHit& hit, uint32_t position) const {
@@ -290,6 +306,7 @@ KXStatus SLGScanBelowForPremises(SLGInstance& instance, const matching::Descent&
       .progress = [&](uint32_t calls,
                       uint32_t) { return matching::SLGScanTimeCheck(instance, calls); },
   };
+  if (instance.search.suppression.redirecting) scan.progress = {};
   // Within a building of Singapore, part of a name is enough.
   if (instance.options.Is(DataSetKind::kSgf) &&
       (SLGElementObjectBits(step) & ObjectBit(datafiles::kPremise)) != 0) {

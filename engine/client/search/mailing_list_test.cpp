@@ -1,0 +1,192 @@
+// Names, suppression, moves and telephone numbers: the client with the real engine on the samples.
+#include "engine/client/protocol/detail_flags.h"
+#include "engine/client/search/testing/test_client.h"
+
+namespace search_client {
+namespace {
+
+class MailingList : public ClientTest {
+ protected:
+  static constexpr char kSets[] =
+      "Suppression=GBRNCA,1\n+GBRTPS,1\n+GBRMOR,2\n+GBRGSF,3\n+GBRMPS,4\nNCOATracking=Yes\n";
+
+  static ClientSetup Setup(const std::string& settings = {}, const std::string& map = "GBS") {
+    const std::string rest =
+        map != "GBS" ? "AddressLineCount=2\n"
+                     : "AddressLineCount=5\nAddressLine3=W9,GBRMPS.NoMail\nAddressLine4=W9,GBRMOR."
+                       "Deceased\nAddressLine5=W9,GBRNCA.AddressStatus\n";
+    return {.map = map,
+            .settings = settings +
+                        "InputLineCount=5\nInputLine1=N00\nInputLine2=P00,S00,O00\n"
+                        "InputLine3=L00\nInputLine4=C11\nInputLine5=T11\n",
+            .layout = "AddressLine1=W40,N23,N21,N22,N11\nAddressLine2=W99,...\n" + rest,
+            .scripted = false};
+  }
+
+  static std::string Lines(const TestClient& client, bool redirected = false) {
+    std::string lines = client.Lines(redirected);
+    std::erase_if(lines, [](char c) { return c == '\x13' || c == '\x14'; });
+    return lines;
+  }
+
+  // The sets that have passed with their levels; behind ">" those at the forwarding address.
+  static std::string Passed(const TestClient& client, std::string_view input) {
+    constexpr uint16_t kNotForwarded = 0, kAddressItself = 3;
+    client.Search(input);
+    std::string passed;
+    for (const auto& entry : client.Ask<UFEngineResult>().match_information) {
+      if (entry.type != Information::kSuppressionItem || entry.group == kNotForwarded) continue;
+      passed += (entry.group == kAddressItself ? " " : " >") + std::get<std::string>(entry.value);
+    }
+    return std::string(kernel::Trim(passed));
+  }
+};
+
+TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
+  for (const char* map : {"GBN", "GBS"}) {
+    const TestClient client(Setup({}, map));
+    for (const Row& row : std::initializer_list<Row>{
+             {"Alex Sample,12 High Street,Anytown,AB1 2CD", "Mr Alex Sample"},
+             {"Mr. Alex Sample,12 High St,Anytown,", "Mr Alex Sample"},
+             {"A Sample,12 High Street,Anytown,AB1 2CD", "Mr Alex Sample"},
+             {"Sample,12 High Street,Anytown,AB1 2CD", "Sample"},
+             {"Sample Alex,12 High Street,Anytown,AB1 2CD", ""},
+             {"Bob Other,12 High Street,Anytown,AB1 2CD", ""},
+             {"Alex Sample,14 High Street,Anytown,AB1 2CD", ""},
+             {",7 Station Road,Anytown,AB1 3EF", ""},
+             {"John Specimen,7 Station Road,Anytown,AB1 3EF", "Mr John Specimen"},
+             {"Mrs J Specimen,7 Station Road,Anytown,AB1 3EF", "Mrs Jane Mary Specimen"},
+             {"Jane Specimen,7 Station Road,Anytown,AB1 3EF", "Jane Mary Specimen"},
+             {"J Specimen,7 Station Road,Anytown,AB1 3EF", "Specimen"},
+             {"Mrs A Sample,12 High Street,Anytown,AB1 2CD", "Sample"},
+             {"Charlie Example,Flat 2 25 High Street,Anytown,AB1 2CD", "Charlie Example"},
+             {"Morag Fisher,12 Harbour Road,Newport Sample,EH97 1SB", "Morag Fisher"},
+         }) {
+      EXPECT_EQ(client.Search(row.input), "R9") << map << ": " << row.input;
+      const std::string lines = Lines(client);
+      EXPECT_EQ(lines.substr(0, lines.find('|')), row.expected) << map << ": " << row.input;
+    }
+    client.Search("Mrs A Sample,12 High Street,Anytown,AB1 2CD");
+    EXPECT_NE(client.Number(Information::kDetailFlags) & DetailFlags::Gbr::kGenderConflict, 0u);
+    EXPECT_EQ(client.Unused(), "Mrs A");
+  }
+}
+
+TEST_F(MailingList, AdditionalSetsChangeNoAddressOfTheBaseData) {
+  const auto answers = [](ClientSetup setup) {
+    setup.layout = "AddressLineCount=1\nAddressLine1=W99,...\n";
+    const TestClient client(setup);
+    std::vector<std::string> all;
+    for (const char* input :
+         {",12 High Street,Anytown,AB1 2CD", ",3 Mill Lane,Anytown,", ",5 Pill Lane,Anytown,",
+          ",25 High Street,Anytown,", ",2 High Street,Anytown,AB1 2CD",
+          ",Flat 2 25 High Street,Anytown,", ",99 High Street,Anytown,",
+          ",Ivy Cottage Green Lane,Samplebury,", ",Mill Lane,Anytown,AB1 3HJ",
+          ",42 High Street,Anytown,AB1 2CE", ",13 Castle Terrace,Newport Sample,"}) {
+      all.push_back(client.Search(input));
+      all.back() += client.Lines();
+    }
+    return all;
+  };
+  const std::vector<std::string> expected = answers(Setup({}, "GBR"));
+  EXPECT_EQ(answers(Setup({}, "GBN")), expected);
+  EXPECT_EQ(answers(Setup()), expected);
+  EXPECT_EQ(answers(Setup(kSets)), expected);
+}
+
+TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
+  const TestClient client(Setup(kSets));
+  for (const Row& row : std::initializer_list<Row>{
+           {"Mr Alex Sample,12 High Street,Anytown,AB1 2CD", "GBRMPS,1"},
+           {"Bob Other,12 High Street,Anytown,AB1 2CD", ""},
+           {"Alex Sample,14 High Street,Anytown,AB1 2CD", ""},
+           {"Alex Sample,12 Hgih Stret,Anytwn,AB1 9XX", ""},  // the address is in doubt
+           {"Jane Specimen,7 Station Road,Anytown,AB1 3EF", ""},
+           {"Edith Example,Ivy Cottage Green Lane,Sample Green,AB2 5LW", "GBRMOR,1"},
+           {"Terry Gone,7 Mill Lane,Anytown,", "GBRGSF,1"},
+           {"Pat Gone,7 Mill Lane,Anytown,", "GBRGSF,2"},
+           {",14 High Street,Anytown,AB1 2CD,01632 960012", "GBRTPS,1"},
+           {",14 High Street,Anytown,AB1 2CD,01632 960999", ""},
+           {"John Specimen,7 Station Road,Anytown,AB1 3EF", "GBRMOR,1"},
+       }) {
+    EXPECT_EQ(Passed(client, row.input), row.expected) << row.input;
+  }
+  EXPECT_EQ(Lines(client), "Mr John Specimen|7 Station Road, Anytown, AB1 3EF||Y");
+}
+
+TEST_F(MailingList, TheClientSaysHowWideAndHowLongADeathCounts) {
+  for (const Row& row : std::initializer_list<Row>{
+           {"SpecifyPeriod=No\n", "GBRMOR,2;GBRMOR,3"},
+           {"SpecifyPeriod=No\nSuppressMinMatchLevel=Family\n", "GBRMOR,2;"},
+           {"SpecifyPeriod=No\nGBRMORSuppressMinMatchLevel=Person\n", ";"},
+           {"SpecifyPeriod=No\nSuppressMinConfidence=95\n", ";"},
+           {"BereavementPeriod=M6\n", ";"},
+       }) {
+    const TestClient client(Setup(kSets + std::string(row.input)));
+    const std::string family = Passed(client, "Jane Specimen,7 Station Road,Anytown,AB1 3EF");
+    EXPECT_EQ(family + ";" + Passed(client, "Bob Other,7 Station Road,Anytown,"), row.expected)
+        << row.input;
+  }
+}
+
+TEST_F(MailingList, FollowsThoseWhoHaveMoved) {
+  struct Move {
+    std::string_view input, passed, forwarded_to;
+  };
+  const TestClient client(Setup(kSets));
+  for (const Move& move : std::initializer_list<Move>{
+           {"Chris Mover,3 Mill Lane,Anytown,AB1 3HJ", "GBRNCA,1 >GBRMPS,1 >GBRNCA,1",
+            "|10 High Street, Samplebury, AB2 4JA|Y"},
+           {"Ash Rover,3 Hill Lane,Anytown,AB1 3HL", "GBRNCA,1 >GBRMPS,1 >GBRNCA,1",
+            "|Rose Cottage, Green Lane, Sample Green, Samplebury, AB2 5LW|Y"},
+           {"Drew Wander,12A Station Road,Anytown,AB1 3EF", "GBRNCA,1 >GBRNCA,1",
+            "|The Vicarage, Church Street, Samplebury, AB2 4JB|||F"},
+           {"Val Stayer,9 Hill Lane,Anytown,AB1 3HL", "GBRNCA,1 >GBRNCA,1",
+            "|9 Hill Lane, Anytown, AB1 3HL|||F"},
+           {"Lee Walker,8 High Street,Samplebury,AB2 4JA", "GBRNCA,1 >GBRNCA,1",
+            "3 Orchard View|Farther Sample|AB2 7QQ"},
+           // Only Ash has moved, and Finn has gone abroad.
+           {"Kim Rover,3 Hill Lane,Anytown,AB1 3HL", "", "|3 Hill Lane, Anytown, AB1 3HL"},
+           {"Finn Sailor,6 Harbour Road,Newport Sample,", "GBRNCA,1 >GBRNCA,1",
+            "|6 Harbour Road, Newport Sample, EH97 1SB|||G"},
+       }) {
+    EXPECT_EQ(Passed(client, move.input), move.passed) << move.input;
+    EXPECT_EQ(Lines(client, true), move.forwarded_to) << move.input;
+  }
+  client.Search("Pat Mover,3 Mill Lane,Anytown,AB1 3HJ");
+  EXPECT_EQ(Lines(client), "|3 Mill Lane, Anytown, AB1 3HJ|||!");
+}
+
+TEST_F(MailingList, FollowsAbroadOrNowhereAsItIsTold) {
+  {
+    const TestClient client(Setup(std::string(kSets) + "NCOATrackForeign=Yes\n"));
+    client.Search("Finn Sailor,6 Harbour Road,Newport Sample,");
+    EXPECT_EQ(Lines(client, true), "Havnegade 7|1099 Pr\xF8veby|Danmark||F");
+  }
+  const TestClient client(Setup("Suppression=GBRNCA,1\n"));
+  EXPECT_EQ(Passed(client, "Chris Mover,3 Mill Lane,Anytown,AB1 3HJ"), "");
+  EXPECT_EQ(Lines(client, true), "|3 Mill Lane, Anytown, AB1 3HJ");
+}
+
+TEST_F(MailingList, ATelephoneNumberComesBackOnlyWithItsOwnAddress) {
+  const TestClient client(Setup());
+  for (const Row& row : std::initializer_list<Row>{
+           {",Sample Bakery 40 High Street,Anytown,AB1 2CE,01632 960040",
+            "|Sample Bakery, 40 High Street, Anytown, AB1 2CE|01632960040"},
+           {",14 High Street,Anytown,AB1 2CD,01632 960040", "|14 High Street, Anytown, AB1 2CD"},
+           {"Alex Sample,12 High Street,Anytown,AB1 2CD,01632 960012",
+            "Mr Alex Sample|12 High Street, Anytown, AB1 2CD|01632960012"},
+           {",7 Station Road,Anytown,AB1 3EF,01632 960107",
+            "|7 Station Road, Anytown, AB1 3EF|01632960107"},
+           {",70 Meadow Way,Anytown,,01632 960040", "|70 Meadow Way, Anytown, AB1 3HP"},
+       }) {
+    EXPECT_EQ(client.Search(row.input), "R9") << row.input;
+    const LL2Data& data = *client.Ask<UFEngineResult>().data;
+    const std::string number(datafiles::ElementName(data, {datafiles::kTelephoneKey}));
+    EXPECT_EQ(Lines(client) + (number.empty() ? "" : "|" + number), row.expected);
+  }
+  EXPECT_THAT(client.Search(",,,,01632 960040"), testing::Not(testing::StartsWith("R")));
+}
+
+}  // namespace
+}  // namespace search_client

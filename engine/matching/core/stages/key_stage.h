@@ -1,0 +1,24 @@
+// The key finder's part in a search. Before the stages, a telephone number leads to addresses that
+// become candidates; they are judged by the address that was typed, so a number alone finds no
+// match. After the stages the reply learns what is known of the number.
+//
+// All of this does nothing for a data map without key-finder sets.
+#pragma once
+
+#include "engine/client/protocol/result_message.h"
+#include "engine/matching/core/types/instance.h"
+
+[[nodiscard]] KXStatus SLGOpenKeyFinder(SLGInstance& instance);
+
+// Forgets earlier results and looks each key token up. With a match the lists that only say whether
+// they have a key, such as that of those who want no calls, are asked too.
+[[nodiscard]] KXStatus SLGKeyFinderSearch(SLGInstance& instance, const SLGMatch* best);
+[[nodiscard]] KXStatus SLGScoreKeyFinderMatches(SLGInstance& instance);
+
+// The reply's entry for a suppression set that is such a list.
+[[nodiscard]] KXStatus SLGAppendKeyFinderSetData(const SLGInstance& instance,
+                                                 const SLGSuppressionSet& set,
+                                                 protocol::SuppressionResult& sent);
+// What the keys have found at the best match; without one, all that they have found.
+[[nodiscard]] KXStatus SLGEncodeKeyFinderResults(const SLGInstance& instance,
+                                                 std::vector<protocol::KeyResult>& sent);

@@ -1,0 +1,22 @@
+// Scores a record of names or keys against the tokens of that class. It is the scoring of a
+// position in small: no weights, no mismatches, and no price for what is left over.
+#pragma once
+
+#include <span>
+
+#include "engine/matching/core/types/instance.h"
+
+namespace matching {
+
+// Scores `result.record`, and sets the figures and the sorted map. The states of the object type
+// are cleared first; the match matrix is overwritten.
+[[nodiscard]] KXStatus MapTokens(SLGInstance& instance, uint16_t object,
+                                 SLGElementStateTable& states, TokenResult& result);
+
+// Adds what the entry counts for to the figures.
+void CountEntry(const SLGInstance& instance, const SLGMapEntry& entry, TokenFigures& figures);
+
+ObjectStates StatesOfObject(const SLGElementStateTable& table, uint16_t object);
+void SetStatesOfObject(SLGElementStateTable& table, uint16_t object, const ObjectStates& states);
+
+}  // namespace matching
