@@ -4,6 +4,7 @@
 #include "engine/catalogue/testing/typedown_operator.h"
 #include "engine/client/search/testing/test_client.h"
 #include "engine/transport/housekeeping/environment.h"
+#include "engine/transport/housekeeping/valid_combinations.h"
 
 namespace catalogue {
 namespace {
@@ -14,6 +15,17 @@ using framework::kVerificationEngine;
 struct VerifiedSet {
   const char* map;
   std::vector<uint32_t> engines = {kBatchEngine, kVerificationEngine};
+};
+
+// The French data allows verification only to the programs that it names, with their versions.
+struct KernelOfLibrary {
+  KernelOfLibrary() {
+    const std::string file = folder.Write("zelcore.ini", "[KXDefault]\nHomeDir=" + folder.Path());
+    EXPECT_EQ(KXKernelStart("zelcore", "7.28", "", kStartIgnoreEnvironment, file.c_str(), ""), 0);
+  }
+  ~KernelOfLibrary() { KXKernelStop(0); }
+
+  const TestFolder folder;
 };
 
 class Verifier {
@@ -40,9 +52,11 @@ class Verifier {
   std::shared_ptr<const DDFInstance> settings_;
 };
 
-// A house that is known by nothing but its number gets one that no sample has.
-std::optional<LL2Data> WithLackingNumber(LL2Data address) {
+// A house that is known by nothing but its number gets one that no sample has. A French hamlet is
+// an address with whatever number.
+std::optional<LL2Data> WithLackingNumber(std::string_view map, LL2Data address) {
   using namespace datafiles;
+  if (map == "FRX" && address.FindObject(kStreet) == nullptr) return std::nullopt;
   const LL2Object* premises = address.FindObject(kPremise);
   const bool has_only_number = premises != nullptr && premises->levels.size() == 1 &&
                                premises->levels.front().tags.size() == 1 &&
@@ -56,11 +70,14 @@ std::optional<LL2Data> WithLackingNumber(LL2Data address) {
 class EverySet : public testing::TestWithParam<VerifiedSet> {};
 
 TEST_P(EverySet, VerifiesItsAddressesAndNoOthers) {
-  const TestKernel kernel;
+  const KernelOfLibrary kernel;
   setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
   ASSERT_EQ(HKSInit(), 0);
   const auto installed = HKSAcquireDataEnvironment();
-  const HKHDataSet& set = *HKHFindDataMap(GetParam().map, installed->maps)->base;
+  const HKDataMap_t& map = *HKHFindDataMap(GetParam().map, installed->maps);
+  const HKHDataSet& set = *map.base;
+  EXPECT_EQ(HKHAllowsVerification(map),
+            std::ranges::count(GetParam().engines, kVerificationEngine) == 1);
   std::unique_ptr<LL2Search> data;
   ASSERT_EQ(LL2Search::Open(set.file.c_str(), set.directory.c_str(), nullptr, &data), 0);
 
@@ -70,7 +87,8 @@ TEST_P(EverySet, VerifiesItsAddressesAndNoOthers) {
     const auto verify = [&](const LL2Data& address) {
       const std::string line = verifier.Line(address);
       EXPECT_EQ(kernel::ToUtf8(verifier.Verify(line)), kernel::ToUtf8(line)) << "engine " << engine;
-      if (const auto other = WithLackingNumber(address)) lacking.insert(verifier.Line(*other));
+      if (const auto other = WithLackingNumber(GetParam().map, address))
+        lacking.insert(verifier.Line(*other));
     };
     ASSERT_EQ(ForEachAddress(*data, verify), 0);
 
@@ -90,12 +108,15 @@ const VerifiedSet kSets[] = {
     {"DEU"},
     {"DNK"},
     {"ESP", {kBatchEngine}},
+    {"FRX"},
     {"GBA", {kBatchEngine}},
     {"GBR"},
+    {"IRL", {kBatchEngine}},
     {"LPG"},
     {"LUX"},
     {"NLD"},
     {"NZG", {kBatchEngine}},
+    {"NZL"},
     {"SGF"},
     {"SGP", {kBatchEngine}},
     {"USA", {kVerificationEngine}},

@@ -70,6 +70,8 @@ L11:VIC; L21:Port Example; L23:Dunefield\Highmoor; C11:3997; C12:3997\3995; S11:
 ; P11:1; P41:Unit^{1..5}
 ; P11:7; P41:Unit^7
 ; P11:9; P31:Level^2; P41:Suite^{2..6/2}
+; P11:5; P12:East Tower; P41:Unit^1; A11:R40000002
+; P11:5; P12:West Tower; P41:Unit^1; A11:R40000003
 ; S11:First^Avenue; P11:1
 ; S11:Second^Avenue; P11:1
 ; S11:Third^Avenue; P11:1
@@ -124,11 +126,16 @@ constexpr Case kSampleCases[] = {
      "R5 Sample House|Shop 3|16 High Street|Sampleton NSW 2998", Aus::kSecondarySwapped},
     {"Suite 1,Level 2,20 Market Square,Sampleton NSW",
      "R9 Sample Accountants|Exchange Tower|Suite 1 Level 2|20 Market Square|Sampleton NSW 2998"},
+    {"2/20 Market Square,Sampleton NSW",
+     "R5 Exchange Tower|Level 2|20 Market Square|Sampleton NSW 2998"},
     {"20 Market Square,Sampleton NSW", "R5 Exchange Tower|20 Market Square|Sampleton NSW 2998"},
 
     {"230 Creek Road,Sampleton NSW 2998", "R9 230 Creek Road|Exampleton NSW 2997", Aus::kBordering},
     // Sampleton has 5-7, so the 5 of Exampleton is not meant.
     {"5 High Street,Sampleton NSW 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
+    {"7 High Street,Sampleton 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
+    {"1-99 High Street,Sampleton NSW 2998", "P9 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
+    {"2-4 High Street,Sampleton NSW 2998", "R5 2 High Street|Sampleton NSW 2998"},
     // Both are neighbours, but the postcode is that of the other.
     {"230 Creek Road,Sampleton NSW 2999", "O5 Sampleton NSW"},
 
@@ -224,6 +231,9 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
       {"7 Noel Avenue,Port Example VIC", "P9 7 Noel Avenue|Port Example VIC 3997"},
       {"Suite 6,Level 2,9 Noel Avenue,Port Example VIC",
        "R9 Suite 6 Level 2|9 Noel Avenue|Port Example VIC 3997"},
+      // Each of its towers has one.
+      {"Unit 1,5 Noel Avenue,Port Example VIC 3997",
+       "P9 Unit 1|5 Noel Avenue|Port Example VIC 3997"},
       {"2 Dune Lane,Port Example VIC", "P9 Dune Lane|Port Example VIC 3997", Aus::kGroupMatch}};
   const TestClient client(Real());
   Expect(client, cases);

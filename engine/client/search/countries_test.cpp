@@ -3,6 +3,7 @@
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/search/testing/test_client.h"
 #include "kernel/text/characters.h"
+#include "tools/lldbuild/build.h"
 
 namespace search_client {
 namespace {
@@ -97,7 +98,33 @@ TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
           {"Le Bourg, 96210 Saint-Modèle", "P5 Le Bourg|96210|Saint-Modèle reliable street"},
           {"3 avenue de la Gare, BP 5, 96100 Villexemple",
            "R5 3 Avenue de la Gare|BP 5|96100|Villexemple reliable box"},
-          {"Le Petit Modèle, 96100 Villexemple", "R5 Le Petit Modèle|96100|Villexemple reliable"}});
+          {"Le Petit Modèle, 96100 Villexemple", "R5 Le Petit Modèle|96100|Villexemple reliable"},
+          {"987 La Chapelle, 96210 Saint-Modèle",
+           "R5 987 La Chapelle|96210|Saint-Modèle reliable number"},
+          {"12 T rue de l'Eglise, 96100 Villexemple",
+           "R5 12 T Rue de l'Église|96100|Villexemple unreliable suffix"},
+          {"ZI Nord 3 Grande Rue CIDEX 12, 96210 Saint-Modèle",
+           "R5 3 Grande Rue|96210|Saint-Modèle [ZI Nord|CIDEX 12] reliable"}});
+}
+
+TEST_F(Countries, FrenchAddressesAreNotTakenForTheirLookalikes) {
+  Expect("FRX", "", kFrenchFlags,
+         {{"Appartement 3, 99 avenue de la Gare, 96100 Villexemple",
+           "P5 99 Avenue de la Gare|96100|Villexemple [Appartement 3] reliable number"},
+          {"Entrée C, 25 rue du Général Exemple, 96100 Villexemple",
+           "P5 25 Rue du Général Exemple|96100|Villexemple [Entree C] reliable"},
+          {"3 avenue de la Gaer Nord, 96100 Villexemple",
+           "P5 3 Avenue de la Gaer Nord|96100|Villexemple unreliable number street"},
+          {"3 place de l'Eglise, 96100 Villexemple",
+           "P5 3 Place de l Eglise|96100|Villexemple unreliable number street"}});
+}
+
+TEST_F(Countries, AFrenchStreetIsFoundBetweenANameAndItsTown) {
+  Expect(
+      "FRX", "", {},
+      {{"Palais Rose 3 avenue de la Gare Villexemple", "R5 3 Avenue de la Gare|96100|Villexemple"},
+       {"Palais Rose 2 chemin du Moulin Saint-Modèle",
+        "R5 2 Chemin du Moulin|96210|Saint-Modèle"}});
 }
 
 TEST_F(Countries, UncertifiedFrenchAddressesHaveNoReliability) {
@@ -146,6 +173,16 @@ TEST_F(Countries, NewZealandAddressesAreGradedAsTheyWereTyped) {
         "R9 3 Hill Road|Mount Sample|Sampleton|5996 30 other-suburb"},
        {"99 Queen Street, Exampleville 5999", "P5 Queen Street|Exampleville|5999 [99] 30"},
        {"99A Mill Road, RD 1, Sampleton 5971", "P5 99A Mill Road|RD 1|Sampleton|5971 30 rural"},
+       {"99Mill Road, RD 1, Sampleton 5971", "P5 99 Mill Road|RD 1|Sampleton|5971 30 rural"},
+       {"Rose Cottage 99 Mill Road, RD 1, Sampleton 5971",
+        "P5 99 Mill Road|RD 1|Sampleton|5971 [Rose Cottage] 30 rural"},
+       {"Rose Cottage 99, Mill Road, RD 1, Sampleton 5971",
+        "P5 99 Mill Road|RD 1|Sampleton|5971 [Rose Cottage] 30 rural"},
+       {"Flat 2, Mill Road, RD 1, Sampleton 5971",
+        "P5 Mill Road|RD 1|Sampleton|5971 [Flat 2] 30 rural"},
+       {"Unit 3, 99 Queen Street, Sampleton 5998", "P5 Queen Street|Sampleton|5998 [Unit 3|99] 30"},
+       {"Shop 2, 14 Queen Street, Sampleton 5998",
+        "R5 Unit 2|14 Queen Street|Sampleton|5998 [Shop] 30"},
        {"Private Bag 9, Nowhere", "K0 30 private-bag"}});
 }
 
@@ -158,10 +195,13 @@ TEST_F(Countries, NewZealandMatchesTakeOverInputByTheOptions) {
           {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton|5997"},
           {"3 Beach Road, Example Bay North, Sampleton",
            "R5 3 Beach Road|Example Bay North|Sampleton|5997"},
+          {"3 Beach Road rear, Shelly Cove, Sampleton 5997",
+           "R5 3 Beach Road|Shelly Cove|Sampleton|5997"},
           {"3 Beach Road, Shelly Cove, Sampleton 5997",
            "R5 3 Beach Road|Shelly Cove|Sampleton|5997"}});
   Expect("NZL", "ConvertUnitFormat=Yes", {},
-         {{"Unit 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"}});
+         {{"Unit 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"},
+          {"Apt 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"}});
   Expect("NZL", "Certification=Yes", kNewZealandFlags,
          {{"3 Queen St, Sampleton 5998", "R9 3 Queen Street|Sampleton|5998 20"},
           {"PO Box 7, Sampleton Central, Sampleton 5940",
@@ -169,7 +209,33 @@ TEST_F(Countries, NewZealandMatchesTakeOverInputByTheOptions) {
   Expect("NZG", "", {},
          {{"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998"},
           {"130 Mill Rd, RD 1, Sampleton", "R9 130 Mill Road|RD 1|Sampleton|5971"},
+          {"Unit 3, 99 Queen Street, Sampleton", "P5 Queen Street|Sampleton|5998 [Unit 3|99]"},
           {"PO Box 77, Sampleton", "R9 PO Box 77|Sampleton|5940"}});
+}
+
+TEST_F(Countries, NewZealandLobbiesAndBuildingsThatTheSampleLacks) {
+  const std::string& folder = kernel.folder.Path();
+  // These settings accept no building whose name was not typed.
+  const std::string set =
+      kernel.folder.Write("nzl.set",
+                          "@set NZL date=15/03/2026\n@order\nL2 L4 S2 C1 B1 P1 P2\n"
+                          "@settings file=" SAMPLE_SETTINGS "/common.ini " SAMPLE_SETTINGS
+                          "/newzealand.ini " SAMPLE_SETTINGS R"(/nzl.ini
+[Velmora]
+Essential=(S21M+B10M).P11X.P21X
+@data
+L21:Lobbyton; L41:Lobbyton; C11:5840; B11:{1..30}
+L21:Lobbyton; S21:King^Street; C11:5810; P11:4; P12:A; P21:Rose House
+)");
+  ASSERT_EQ(lldbuild::BuildDataSet(set, folder).error, "");
+  kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=nzl," + folder +
+                                          "\nDataMappings=NZL,New Zealand,NZL\n");
+  setenv("KXWSERVE", folder.c_str(), 1);
+  Expect("NZL", "Certification=Yes", kNewZealandFlags,
+         {{"PO Box 7, Lobbyton 5840", "R9 PO Box 7|Lobbyton|Lobbyton|5840 10"},
+          {"PO Box 7, 5840", "R5 PO Box 7|Lobbyton|Lobbyton|5840 30"},
+          {"4A King Street, Lobbyton 5810", "R9 Rose House|4A King Street|Lobbyton|5810 20"}});
+  unsetenv("KXWSERVE");
 }
 
 TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
@@ -193,6 +259,7 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
           {"Main Street, Ballysample", "Q9 Main Street|Ballysample|Co. Sample"},
           {"Murphy's Bakery, Main St, Ballysample",
            "R9 Murphy's Bakery|Main Street|Ballysample|Co. Sample|Z45 A1D1"},
+          {"Apt 3, 99 Sample Road, Dublin 4", "O5 Sample Road|Samplesbridge|Dublin 4 [Apt 3|99]"},
           {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 

@@ -22,6 +22,7 @@ TEST_F(Scenarios, AnAddressGetsItsLinesAndExtraData) {
   EXPECT_THAT(client.Lines(), testing::StartsWith("Sample Post Shop|PO Box 77"));
   EXPECT_EQ(client.Search("99 High Street,Anytown,AB1 2CD"), "P5");
   EXPECT_EQ(client.Unused(), "99");
+  EXPECT_EQ(client.Search("Flat 3,99 High Street,Anytown,AB1 2CD"), "P5");
 }
 
 TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {

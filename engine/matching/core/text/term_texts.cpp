@@ -183,6 +183,9 @@ void SLGCountryCleanTerm(const SLGInstance& instance, std::string& term) {
     term = SLGCountryGBRCleanTerm(kind, term);
   } else if (kind == kDeu) {
     term = SLGCountryDEUCleanTerm(instance, term);
+  } else if (kind == kFrx) {
+    // "rue Haute" of "Palais Rose 3 rue Haute".
+    term = kernel::Trim(SLGTextRemoveNumberWord(term));
   } else if (kind == kUsa) {
     term = SLGCountryUSACutAtSecondary(term, instance.Settings().CleanStreetResource);
   }

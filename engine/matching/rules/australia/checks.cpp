@@ -85,6 +85,7 @@ void NotePrimaryMatch(SLGInstance& instance, bool type_is_bad) {
     Tell(instance, "\n[Identified a ambiguous match by changing the street type / type suffix]\n");
   } else if (!aus.street_type_changed) {
     aus.skip_bordering = true;
+    if (!SLGCountryAUSIsBorderingStage(instance.search.stage)) return;
     Tell(instance,
          "\n[Identified a primary match (possibly range) that will prevent Bordering locality "
          "search]\n");
@@ -129,12 +130,13 @@ void SLGCountryAUSPremiseChecks(SLGInstance& instance, const SLGScriptContext& s
   }
 }
 
+// A unit is no primary point: of two that are equally good it would be just the first.
 void SLGTiebreakNoteMatch(const SLGMatch& best, SLGMatch& noted) {
   const Figures &own = best.figures, &other = noted.figures;
   const bool is_worse = own.confidence < other.confidence ||
                         (own.confidence == other.confidence && own.score < other.score);
   const bool is_noted = best.position == noted.position && own.confidence == other.confidence;
-  if (own.confidence == kLowConfidence || is_worse || is_noted) return;
+  if (own.confidence == kLowConfidence || best.aus.secondary_set || is_worse || is_noted) return;
   if (SLGCountryAUSPointKind(best.data) != PointKind::kNone) noted = best;
 }
 

@@ -197,7 +197,6 @@ void FinishSecondary(SLGInstance& instance) {
       best.figures.confidence == kHighConfidence && point.figures.confidence == kHighConfidence) {
     Tell(instance, "\n[Partial has been set to match to primary point]\n\n");
     best = point;
-    best.aus.secondary_set = best.aus.perfect_secondary = false;
     search.best_position = best.position;
     search.alternatives.clear();
   }

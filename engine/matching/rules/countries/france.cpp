@@ -112,6 +112,8 @@ Retained SLGTextRetainedItemFlags(const SLGInstance& instance, SLGMatch& match) 
     if (flag == Flags::kDistrictRetained && !has_cedex) continue;
 
     match.element_flags |= flag;
+    // The T of "12 T" is no longer left over.
+    if (flag == Flags::kSuffixRetained) match.letters.clear();
     retained.street |= item.element.object == datafiles::kStreet;
     retained.number_beside_way |=
         flag == Flags::kNumberRetained &&

@@ -1,6 +1,7 @@
 #include "engine/matching/rules/results/unused_input.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/client/protocol/check_flags.h"
 #include "engine/client/protocol/element_flags.h"
@@ -127,6 +128,7 @@ class UnusedAddressInput {
   uint32_t BeforeStreet() const { return has_street_ ? UnusedFlags::kBeforeMatch : 0; }
 
   void ListLeadingTokens();
+  void ListBeforeRuralPremise(const SLGToken& token, std::string_view text);
   bool NamesOwnSuffix(const SLGToken& token) const;
   void ListStartOfToken();
   void ListBeforeStreet(size_t first_street, bool with_first_entry);
@@ -158,11 +160,23 @@ void UnusedAddressInput::ListLeadingTokens() {
       const auto care_of = SLGCareOfFind(instance_, token, 0);
       if (care_of && !care_of->followed) flags |= UnusedFlags::kCareOf;
     } else if (NumberLeadsStreet() && IsStreet(first) && number + 1 == first.token) {
-      if (RetainsRuralPremise() && token.rural_premise) flags = UnusedFlags::kConsumed;
+      if (RetainsRuralPremise() && token.rural_premise) {
+        ListBeforeRuralPremise(token, token.text);
+        flags = UnusedFlags::kConsumed;
+      }
       flags |= UnusedFlags::kTokenBeforeStreet;
     }
     SLGWriteComponent(items_, token, {}, flags | UnusedFlags::kWholeToken | BeforeStreet());
   }
+}
+
+// Of "Rose Cottage 99" only the number has joined the match.
+void UnusedAddressInput::ListBeforeRuralPremise(const SLGToken& token, std::string_view text) {
+  const size_t end = kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsDigit));
+  text = kernel::Trim(text.substr(0, kernel::SkipBackWhile(text, end, kernel::IsDigit)));
+  if (!kernel::HasAlnum(text)) return;
+  SLGWriteComponent(items_, token, text,
+                    UnusedFlags::kOpen | UnusedFlags::kPartOfToken | UnusedFlags::kBeforeMatch);
 }
 
 // "Unit B" for a house of the geocoded Australian data that has the suffix B.
@@ -342,7 +356,10 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const UnusedSpan& span) {
     text = SLGSkipToAlnum(text);
   if (!kernel::HasAlnum(text)) return;
 
-  const bool is_consumed = is_place || joins || (RetainsRuralPremise() && MayJoinElements());
+  const bool ends_with_rural_premise =
+      token.rural_premise && span.before && RetainsRuralPremise() && MayJoinElements();
+  if (ends_with_rural_premise) ListBeforeRuralPremise(token, text);
+  const bool is_consumed = is_place || joins || ends_with_rural_premise;
   const bool is_beside_street =
       IsStreet(entry) &&
       (NumberFollowsStreet() || (NumberLeadsStreet() && span.entry + 1 < map_.size()));

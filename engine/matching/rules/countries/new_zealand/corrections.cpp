@@ -44,7 +44,9 @@ std::string SuburbToShow(const Tokens& tokens, SLGMatch& match) {
   const std::string typed(SLHHasDigit(before) ? "" : kernel::Trim(before));
   const auto suburb = std::ranges::find_if(
       match.map, [](const SLGMapEntry& entry) { return EntryIs(entry, kSuburb); });
-  if (suburb == match.map.end()) return typed;
+  // What is left over in the tokens of the street and the town is no part of the suburb.
+  if (suburb == match.map.end())
+    return typed.empty() ? typed : tokens[FindEntry(match.map, kTown)->token - 1].text;
 
   if (suburb->name_number > 0) {
     LL2Tag& tag = *LL2FindTag(match.data, kSuburb);
@@ -94,10 +96,13 @@ void SLGNzCorrectPremiseRange(const SLGInstance& instance, SLGMatch& match) {
   const SLGToken& token = instance.request.tokens[unit->token];
   const settings::Words& words = instance.tables.shared->premise.plain;
   const auto word = SLGWordListMatchPrefix(words, text, WordEnd::kBlankOrDigit);
+  // Apt and Unti are in no list, but have matched the type all the same.
+  const bool names_type = word ? !new_zealand::NamesFloor(words[word->index])
+                               : SLGMapHasElement(match.map, new_zealand::kUnitType);
   // The FLAT of "FLAT B" is the client's, where B/10 was typed.
   if (word && token.flat_prefix_added) {
     text.erase(0, word->length);
-  } else if (word && token.user.mask == 0 && !new_zealand::NamesFloor(words[word->index])) {
+  } else if (names_type && (token.user.mask == 0 || !word)) {
     if (!instance.options.ConvertUnitFormat) return;
     SLHGetElementText(match.data, new_zealand::kUnit, text, TextChoice::kKeepItems);
     const size_t mark = text.rfind(datafiles::kNextItem);

@@ -15,6 +15,7 @@ namespace matching::new_zealand {
 
 inline constexpr DDFElementCode kNumber = "P11"_element, kSuffix = "P12"_element;
 inline constexpr DDFElementCode kUnit = "P32"_element, kUnitAsTyped = "P33"_element;
+inline constexpr DDFElementCode kUnitType = "P321"_element;
 inline constexpr DDFElementCode kRound = "S11"_element, kStreet = "S21"_element;  // RD 1, Mill Road
 inline constexpr DDFElementCode kRegion = "L11"_element, kTown = "L21"_element;
 inline constexpr DDFElementCode kSuburb = "L31"_element, kOtherSuburb = "L32"_element;
@@ -43,6 +44,9 @@ struct Grading {
 
 // Whether a word is one for a floor: LEVEL, GROUND, MEZZANINE.
 bool NamesFloor(std::string_view word);
+
+// A lobby that is named like its town is typed only once. Whether some token stands for both.
+bool IsLobbyTypedAsTown(const Grading& grading);
 
 // Whether a token before the places names the element otherwise than the record does: "Unit 3" for
 // Unit 2. A "Flat" without a number does so for any element.

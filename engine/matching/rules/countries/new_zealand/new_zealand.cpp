@@ -60,8 +60,8 @@ Validity SLGNzCheckMatchFlags(const Grading& grading, Validity so_far) {
   constexpr uint32_t kFaults = MatchFlags::kUnmatchedNumber | MatchFlags::kUnusedText |
                                MatchFlags::kElementRuleFailed | MatchFlags::kPlacePartial;
   const SLGMatch& match = grading.match;
-  const uint32_t needed =
-      Flags::kTown | (grading.delivery == Delivery::kRural ? Flags::kRuralDelivery : 0);
+  const uint32_t needed = (IsLobbyTypedAsTown(grading) ? 0 : Flags::kTown) |
+                          (grading.delivery == Delivery::kRural ? Flags::kRuralDelivery : 0);
   if ((match.element_flags & needed) != 0) return Validity::kInvalid;
   // The building is right, and only the flat in it is not.
   if (match.figures.mismatches != 0 && (match.match_flags & MatchFlags::kPremisePartial) != 0)
@@ -128,17 +128,23 @@ uint32_t FlagsOfDeliveryWords(const Tokens& tokens) {
 }
 
 // The last word of the text when it is a house number: 99, 99A, or the "99 A" of the client's
-// filters.
-std::string TrailingHouseNumber(std::string_view text) {
+// filters, but not the 2 of "Flat 2".
+std::string TrailingHouseNumber(const SLGInstance& instance, std::string_view text) {
   text = text.substr(0, kernel::SkipBackWhile(text, text.size(), std::not_fn(IsAlnum)));
   std::string_view letter;
   if (!text.empty() && kernel::IsAnyLetter(text.back())) {
     letter = text.substr(text.size() - 1);
     text = kernel::Trim(text.substr(0, text.size() - 1));
   }
-  const std::string_view digits = SLGSkipToAlnum(text.substr(kernel::WordStart(text, text.size())));
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view digits = SLGSkipToAlnum(text.substr(start));
   if (digits.empty() || SkipWhile(digits, 0, kernel::IsDigit) < digits.size()) return {};
-  return std::string(digits).append(letter);
+
+  const std::string_view before = kernel::Trim(text.substr(0, start));
+  const bool is_of_flat =
+      settings::HasWord(instance.tables.shared->premise.plain,
+                        before.substr(kernel::WordStart(before, before.size())));
+  return is_of_flat ? std::string() : std::string(digits).append(letter);
 }
 
 // The data lacks many houses along country roads, so the one that was typed is kept.
@@ -155,9 +161,11 @@ void KeepRuralPremise(SLGInstance& instance, SLGMatch& match) {
     return;
   }
   SLGToken& token = instance.request.tokens[in_own_token ? first.token : first.token - 1];
-  const std::string number = TrailingHouseNumber(
-      std::string_view(token.text)
-          .substr(0, in_own_token ? first.characters.first - size_t{1} : std::string_view::npos));
+  std::string_view text = token.text;
+  if (in_own_token) text = text.substr(0, first.characters.first);
+  // A letter that clings to the street is a typing error in that, and no suffix.
+  if (in_own_token && kernel::IsAnyLetter(text.back())) text.remove_suffix(1);
+  const std::string number = TrailingHouseNumber(instance, text);
   if (number.empty()) return;
   SLHAddElementText(match.data, false, kNumber, number);
   token.rural_premise = true;

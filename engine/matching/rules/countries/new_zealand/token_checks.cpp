@@ -210,13 +210,13 @@ bool SLGNzCheckTexts(Grading& grading) {
       SLGNzCompareElementText(grading, "O21"_element)) {
     return true;
   }
-  const bool has_last_line = grading.Entry(kTown) != nullptr && IsTypedAsToken(grading, kTown) &&
-                             IsTypedAsToken(grading, kPostcode);
+  const bool has_town = (grading.Entry(kTown) != nullptr && IsTypedAsToken(grading, kTown)) ||
+                        IsLobbyTypedAsTown(grading);
+  const bool has_last_line = has_town && IsTypedAsToken(grading, kPostcode);
   if (!grading.IsBox())
     return grading.Entry(kStreet) == nullptr || !has_last_line || SLGNzCrossCheckTokens(grading);
 
   if (PlaceIsFarFromBox(grading)) return true;
-  // A lobby that is named like its town is typed only once.
   if (!IsTypedAsToken(grading, "L40"_element)) return !grading.Text(kLobby).empty();
   return !has_last_line || SLGNzCrossCheckTokens(grading);
 }
@@ -229,6 +229,14 @@ std::string_view Grading::Text(const DDFElementCode& element) const {
 
 bool NamesFloor(std::string_view word) {
   return IsBeginningOfOneOf(kFloorWords, word) || IsBeginningOfOneOf(kGroundWords, word);
+}
+
+bool IsLobbyTypedAsTown(const Grading& grading) {
+  const auto names_both = [&](const SLGToken& token) {
+    return SLGNzTextIsPart(grading.Text("L40"_element), token.text) &&
+           SLGNzTextIsPart(grading.Text(kTown), token.text);
+  };
+  return grading.IsBox() && std::ranges::any_of(grading.Input(), names_both);
 }
 
 bool SLGNzCompareElementText(Grading& grading, const DDFElementCode& element) {
