@@ -214,7 +214,8 @@ TEST_F(DatasetManager, AMappingIsMadeAndEditedFromTheKeyboard) {
     person.Click(CFileLoc::kEditMapping);
     EXPECT_THAT(Key("DataMappings"),
                 testing::EndsWith(
-                    "\nGBS,United Kingdom with everything,GBR+GBRNAM+GBRMPS+GBRMOR+GBRNCA+GBRGSF"));
+                    "\nGBS,United Kingdom with everything,GBR+GBRNAM+GBRMPS+GBRMOR+GBRNCA+GBRGSF"
+                    "+GBRTEL+GBRTPS"));
 
     SelectRow(person.Page(), CFileLoc::kMappings, "LPN");
     WillOperate([](QDialog&) {
