@@ -1,6 +1,8 @@
 // The rules of the pools by themselves, without connections.
 #include <gmock/gmock.h>
 
+#include <semaphore>
+
 #include "api/pool/resource_manager.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/transport.h"
@@ -224,6 +226,24 @@ TEST(ResourceManager, ReusesAConnectionUntilItsServerIsReset) {
   EXPECT_EQ(manager.ConnectionCount(), 0u);
   EXPECT_THAT(kernel.Log(), HasSubstr("Refresh server data : Forced"));
   EXPECT_THAT(kernel.Log(), HasSubstr("Client IO Reset detected: KXLOCAL: - Data refresh already"));
+}
+
+TEST(SchedulerThreads, ATaskThatIsDueSoonerEndsTheLongSleep) {
+  const TestKernel kernel;
+  std::counting_semaphore<> runs(0);
+  const auto run = [&](CResMgrTask&) {
+    runs.release();
+    return 0;
+  };
+  Scheduler scheduler;
+  ASSERT_EQ(scheduler.Start(), 0);
+  for (const uint32_t countdown : {3'600'000u, 0u, 20u, 20u}) {
+    scheduler.ScheduleTask({.kind = CResMgrTask::Kind::kGarbageCollect,
+                            .run = run,
+                            .repeat = 1,
+                            .countdown = countdown});
+    if (countdown < 1000) runs.acquire();
+  }
 }
 
 }  // namespace

@@ -1,7 +1,6 @@
 #include "api/pool/scheduler.h"
 
 #include <algorithm>
-#include <chrono>
 
 #include "api/pool/ticks.h"
 #include "engine/transport/transport.h"
@@ -38,10 +37,10 @@ void Scheduler::Stop() {
 void Scheduler::ScheduleTask(CResMgrTask task) {
   KXAllocating what("Unable to create backgroud task");
   std::lock_guard guard(lock_);
-  const bool at_once = task.countdown == 0;
+  const bool is_first = Clock::now() + std::chrono::milliseconds(task.countdown) < next_look_;
   tasks_.push_back({std::move(task), Now()});
   // Otherwise the thread sees the task at its next look, which spares a search the waking.
-  if (at_once) changed_.notify_all();
+  if (is_first) changed_.notify_all();
 }
 
 void Scheduler::RemoveTask(const void* subject) {
@@ -50,7 +49,6 @@ void Scheduler::RemoveTask(const void* subject) {
 }
 
 void Scheduler::Work() {
-  constexpr uint32_t kLongestSleep = 500;  // milliseconds
   const KXThreadAttachment attachment;
   const transport::Watch until_stopped([this] { return !running_; });
 
@@ -61,9 +59,10 @@ void Scheduler::Work() {
       return waiting.task.countdown - std::min(waiting.task.countdown, now - waiting.since);
     };
     const auto next = std::ranges::min_element(tasks_, {}, time_left);
-    const uint32_t wait = next == tasks_.end() ? kLongestSleep : time_left(*next);
+    const uint32_t wait = next == tasks_.end() ? UINT32_MAX : time_left(*next);
     if (wait > 0) {
-      changed_.wait_for(guard, std::chrono::milliseconds(std::min(wait, kLongestSleep)));
+      next_look_ = Clock::now() + std::chrono::milliseconds(wait);
+      changed_.wait_until(guard, next_look_);
       continue;
     }
 

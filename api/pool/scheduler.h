@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <functional>
 #include <list>
@@ -40,6 +41,7 @@ class Scheduler {
   void RemoveTask(const void* subject);
 
  private:
+  using Clock = std::chrono::steady_clock;
   struct Waiting {
     CResMgrTask task;
     uint32_t since;  // the tick from which its countdown runs
@@ -50,9 +52,11 @@ class Scheduler {
 
   std::thread thread_;
   std::atomic<bool> running_ = false;
-  std::mutex lock_;  // guards the tasks
+  std::mutex lock_;  // guards the tasks and the next look
   std::condition_variable changed_;
   std::list<Waiting> tasks_;
+  // The thread sleeps until a task is due, so that a program that waits takes no processor time.
+  Clock::time_point next_look_;
 };
 
 }  // namespace api
