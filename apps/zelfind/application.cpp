@@ -1,5 +1,7 @@
 #include "apps/zelfind/application.h"
 
+#include <malloc.h>
+
 #include <QApplication>
 #include <optional>
 
@@ -24,6 +26,13 @@ constexpr gui::Product kCaptureProgram = {.name = "zelfind",
                                           .configuration_file = "vurived.ini",
                                           .start_flags = kStartHotKey};
 constexpr KXStatus kAlreadyRunning = -4220;
+
+// A long list takes some megabytes, which the next key frees again. Giving them back to the system
+// each time and fetching them anew page by page would cost a fifth of that key's time.
+void KeepMemoryBetweenKeys() {
+  constexpr int kSpareBytes = 8 << 20;
+  mallopt(M_TOP_PAD, kSpareBytes);
+}
 
 bool WantsSingleInstance() {
   const KXErrorSuppression may_be_missing;
@@ -72,6 +81,7 @@ std::string CZimV4App::GetErrorText(KXStatus code) const {
 }
 
 KXStatus CZimV4App::Run(int argc, char** argv, const std::function<void(CZimDlg&)>& work) {
+  KeepMemoryBetweenKeys();
   QApplication::setQuitOnLastWindowClosed(false);
   CAppCommon& common = CAppCommon::Instance();
   common.product_texts.title = text::kProgramTitle;

@@ -31,6 +31,11 @@ using testing::IsEmpty;
 
 constexpr char kHighStreet[] = "12 High Street|Anytown|AB1 2CD";
 
+const QWidget* WidgetNamed(const QWidget& window, const std::string& name) {
+  const QList<QWidget*> widgets = window.findChildren<QWidget*>();
+  return *std::ranges::find(widgets, QString::fromStdString(name), &QWidget::accessibleName);
+}
+
 class Program : public testing::Test {
  protected:
   // Runs the program, which is to end without a complaint.
@@ -87,6 +92,49 @@ TEST_F(Program, EnterBeforeThePauseCountsForTheOnlyEntry) {
   });
 }
 
+// No answer of the engine comes between these keys, as when its server is far away.
+TEST_F(Program, KeysThatOutrunTheEngineAreNotLost) {
+  Session(TestInstallation("TDSearchDelay=1000\n"), [](Operator& person) {
+    const auto find = [&](const char* number) {
+      for (const char* text : {"anytown", "high street", number}) {
+        QTest::keyClicks(person.window.focusWidget(), text);
+        QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+      }
+      QTest::keyClicks(person.window.focusWidget(), "too much");
+      Operator::Await([&] { return person.Address().starts_with(number + std::string(" High")); });
+      person.AwaitRest();
+    };
+    find("12");
+    EXPECT_EQ(person.Address(), kHighStreet);
+
+    // The address that was given up is still on show: it is neither accepted nor typed into.
+    QTest::keyClick(person.window.focusWidget(), Qt::Key_N, Qt::ControlModifier);
+    QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+    EXPECT_THAT(person.Status(), testing::Not(HasSubstr("Unable to paste")));
+    find("14");
+    EXPECT_EQ(person.Address(), "14 High Street|Anytown|AB1 2CD");
+  });
+}
+
+TEST_F(Program, EnterBeforeThePauseChoosesNoneOfTwoEntriesWithOneName) {
+  Session(TestInstallation("TDSearchDelay=1000\n"), [](Operator& person) {
+    for (const char* second : {"12 High Street\tAB9 9ZZ", "12 High Street West\tAB9 9ZZ"}) {
+      CUnivState state;
+      state.prompts = {{"Enter street"}};
+      state.search_flags = KX_STATE_REFINING;
+      state.search_text = "12 high street";
+      state.pick_list = {{"12 High Street\tAB1 2CD", 0, 0, KX_RESULT_FULL_ADDRESS},
+                         {second, 1, 0, KX_RESULT_FULL_ADDRESS}};
+      person.Type("12 high street");
+      QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+      person.window.OnStateChanged(state);
+      const bool has_chosen = person.window.IsBusy();
+      EXPECT_EQ(has_chosen, state.pick_list[1].MainText() != "12 High Street") << second;
+      person.Press("Ctrl+N");
+    }
+  });
+}
+
 TEST_F(Program, EveryEngineFindsItsAddressAndKeepsTheText) {
   Session(TestInstallation(), [](Operator& person) {
     const std::pair<const char*, const char*> searches[] = {
@@ -124,7 +172,8 @@ TEST_F(Program, TheLayoutDialogPreviewsAndCancelBringsTheLayoutBack) {
         EXPECT_NE(preview->toPlainText(), first);
         QTest::keyClick(list, end);
       });
-      person.Command("&Select Layout");
+      // An Enter may follow at once, so nothing is waited for.
+      QTest::keyClick(person.window.focusWidget(), Qt::Key_L, Qt::ControlModifier);
       EXPECT_EQ(person.Address(),
                 end == Qt::Key_Escape ? kHighStreet : "12 High Street, Anytown, AB1 2CD");
     }
@@ -145,6 +194,11 @@ TEST_F(Program, WithoutATargetOnlyKeysFailAndTheAddressStays) {
     EXPECT_EQ(person.Address(), kHighStreet);
     EXPECT_THAT(person.Status(), HasSubstr("no suitable target"));
     EXPECT_TRUE(person.window.IsUp());
+    QCoreApplication::processEvents();
+    const QWidget* banner = WidgetNamed(person.window, person.Status());
+    EXPECT_GE(banner->width(), banner->fontMetrics().horizontalAdvance(banner->accessibleName()) +
+                                   gui::Lines(banner, 0.9) + gui::Characters(banner, 3))
+        << "the warning is cut";
 
     answers_.dialogs.push_back([](QDialog& dialog) {
       QTest::keyClicks(dialog.focusWidget(), "One");

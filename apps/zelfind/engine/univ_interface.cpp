@@ -50,10 +50,12 @@ bool CUnivInterface::AcceptRequest(CThreadMessage& message) {
 
 void CUnivInterface::Post(Message message) {
   if (message->kind.needs_engine) RequireEngine(core_handle_);
-  if (message->kind.Refreshes()) ++changes_posted_;
   message->refresh = [this] { Refresh(); };
-  const bool is_answered = message->kind.reply != zelfind::MessageKind::kNone;
-  Messages().PostMessage(core_handle_, std::move(message), is_answered ? handle_ : 0);
+  const zelfind::MessageKind& kind = message->kind;
+  const gui::ReceiverHandle reply_to = kind.reply != zelfind::MessageKind::kNone ? handle_ : 0;
+  const bool is_queued = Messages().PostMessage(core_handle_, std::move(message), reply_to) != 0;
+  // A request that was dropped brings no state, so it must not put the one under way out of date.
+  if (is_queued && kind.Refreshes()) ++changes_posted_;
 }
 
 // The answer is shared with the message: an error report can end the wait before the work is done.

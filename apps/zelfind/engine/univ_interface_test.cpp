@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <optional>
+#include <semaphore>
 
 #include "engine/transport/testing/test_port.h"
 #include "gui/framework/base/exception.h"
@@ -23,6 +24,9 @@ class BridgeThreads : public ::testing::Test, protected IUnivEventSink {
  protected:
   void OnStateChanged(CUnivState& state) override { shown.push_back(state); }
   void OnOneLineAddress(const std::string& text) override { one_line = text; }
+  void OnMessagePosted() override {
+    if (on_posted) on_posted();
+  }
 
   void Open(int engine = KX_ENGINE_TYPEDOWN, const char* country = "GBR", bool strict = false) {
     bridge.SetSink(this);
@@ -73,6 +77,7 @@ class BridgeThreads : public ::testing::Test, protected IUnivEventSink {
   const TestKernel kernel{"ProgDir=" ZEL_SAMPLE_DATA "\n"};
   std::vector<CUnivState> shown;
   std::string one_line;
+  std::function<void()> on_posted;  // in the engine's thread
   CUnivInterface bridge;
 };
 
@@ -196,6 +201,26 @@ TEST_F(BridgeThreads, NoStateOverwritesWhatWasTypedSince) {
   Now();
   ASSERT_EQ(shown.size(), 1u);
   EXPECT_EQ(shown[0].final_address.at(0).text, "12a");
+}
+
+// The window waits for a state after each request, also after one that is dropped.
+TEST_F(BridgeThreads, AChangeThatIsDroppedCostsNoState) {
+  Open();
+  shown.clear();
+  std::binary_semaphore has_replied(0), may_go_on(0);
+  on_posted = [&, is_first = true]() mutable {
+    if (!std::exchange(is_first, false)) return;
+    has_replied.release();
+    may_go_on.acquire();
+  };
+  bridge.ChangeDatabase("DEU", 0, "");
+  has_replied.acquire();
+  bridge.DispatchPending();
+  bridge.ChangeDatabase("DEU", 0, "");
+  may_go_on.release();
+
+  EXPECT_EQ(Now().active_country, "DEU");
+  EXPECT_EQ(shown.size(), 1u);
 }
 
 TEST_F(BridgeThreads, ChangesOfDataKeepTheTextAndDropWhatTheDataLack) {

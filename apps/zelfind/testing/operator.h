@@ -1,5 +1,6 @@
 // What the tests of the capture program work with: an installation of their own, and an operator
-// who presses keys in the program's window and reads what it shows. Only tests include this.
+// who presses keys in the program's window and reads what it shows. Only tests and
+// benchmarks include this.
 #pragma once
 
 #include <functional>

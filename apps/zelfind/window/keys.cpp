@@ -66,7 +66,10 @@ bool CZimDlg::TakeKey(QWidget* receiver, QKeyEvent* key) {
   if (TakeDataSetKey(*key)) return true;
   if (key->type() != QEvent::KeyPress || tool_bar_->isAncestorOf(receiver)) return false;
 
-  if (key->key() == Qt::Key_Return || key->key() == Qt::Key_Enter) {
+  const bool is_enter = zelfind::IsEnter(*key);
+  const bool stops_search = is_enter && status_bar_->StopButton() != nullptr;
+  if (!stops_search && type_ahead_.Take(*key)) return true;
+  if (is_enter) {
     // A held Enter must not run on through the address into the other program.
     if (!key->isAutoRepeat()) OnEnter();
     return true;

@@ -198,7 +198,11 @@ void RunLayoutDialog(QWidget* parent, CUnivInterface& bridge) {
   CLayoutDlg dialog(parent, bridge, std::move(layouts));
   // Setting the same layout again would undo the user's changes to an address on show.
   if (gui::RunModal(dialog) != QDialog::Accepted && bridge.State().layout.name != before) {
-    AttemptQuietly([&] { bridge.SetLayout(before); });
+    // An Enter that follows at once must not paste the address in the layout that was refused.
+    AttemptQuietly([&] {
+      bridge.SetLayout(before);
+      bridge.WaitForCore();
+    });
   }
 }
 

@@ -101,6 +101,7 @@ void CZimDlg::PutAway(KXWindow target) {
 
 void CZimDlg::AfterMinimising() {
   popup_reason_ = PopupReason::kOrdinary;
+  type_ahead_.Drop();
   KXSetSearchText("");
   saved_text_ = search_->GetSearchText();
   if (!settings_.connect_on_demand) return;

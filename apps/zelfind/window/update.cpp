@@ -70,6 +70,8 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
 
   setWindowTitle(gui::ToQt(zelfind::Caption(settings_, state, manager_.CurrentDataSet().name)));
   UpdatePromptAndPanels(state);
+  // Keys that were typed for a list must not change an address, which may be pasted unseen.
+  if (shows_address_) type_ahead_.Drop();
   search_->SetMarked(NothingMatches(state));
   UpdateStatusBar(state);
   if (state.layout.paste_query) {
@@ -112,9 +114,12 @@ bool CZimDlg::SelectAfterEarlyEnter(const CUnivState& state) {
   if (!std::exchange(early_enter_, false) || state.HasFinalAddress() || state.pick_list.empty())
     return false;
   const CSearchResult& first = state.pick_list.front();
-  const std::string_view main_text = std::string_view(first.text).substr(0, first.text.find('\t'));
-  if (state.pick_list.size() > 1 && !kernel::EqualNoCase(main_text, state.search_text))
-    return false;
+  const auto is_as_typed = [&](const CSearchResult& entry) {
+    return kernel::EqualNoCase(entry.MainText(), state.search_text);
+  };
+  const bool stands_out =
+      is_as_typed(first) && std::ranges::count_if(state.pick_list, is_as_typed) == 1;
+  if (state.pick_list.size() > 1 && !stands_out) return false;
 
   busy_ = false;
   SelectPicklistItem(first);

@@ -160,6 +160,7 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
     // The code says it.
   }
   early_enter_ = take_single_result_ = false;
+  type_ahead_.Drop();
   EndBusy();
   manager_.ConnectionLost(code, failure);
   return false;
@@ -219,6 +220,7 @@ void CZimDlg::OnModeButton() {
 
   if (typing_timer_.isActive()) {
     early_enter_ = true;
+    type_ahead_.Hold();
     SubmitSearch();
   } else if (mode_ == Mode::kShowAll) {
     BeginBusy(Indicator::kLate);
@@ -279,6 +281,7 @@ void CZimDlg::StepBack(int levels) {
 
 void CZimDlg::NewSearch() {
   CancelSearch();
+  if (shows_address_) type_ahead_.Hold();
   RequestQuietly([this] { bridge_.Reset(0); });
   if (!accept_pending_) {
     requested_text_.clear();
@@ -292,6 +295,7 @@ void CZimDlg::NewSearch() {
 
 void CZimDlg::CancelSearch() {
   early_enter_ = take_single_result_ = false;
+  type_ahead_.Drop();
   if (busy_) Request(gui::Text(text::kFailedToHalt), [this] { bridge_.CancelAll(); });
 }
 
@@ -323,6 +327,7 @@ void CZimDlg::ShowOneLineAddress(const std::string& text) {
 
 void CZimDlg::BeginBusy(Indicator indicator) {
   busy_ = true;
+  if (shows_address_) type_ahead_.Hold();
   typing_timer_.stop();
   if (indicator == Indicator::kSoon) busy_timer_.start(kIndicatorSoon);
   if (indicator == Indicator::kLate && !busy_timer_.isActive()) busy_timer_.start(kIndicatorLate);
@@ -336,6 +341,7 @@ void CZimDlg::ShowBusyIndicator() {
 
 void CZimDlg::EndBusy() {
   busy_ = false;
+  type_ahead_.Release();
   busy_timer_.stop();
   status_bar_->EndBusy();
   centralWidget()->unsetCursor();

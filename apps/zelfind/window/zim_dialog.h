@@ -16,6 +16,7 @@
 
 #include "apps/zelfind/controls/shortcut_matcher.h"
 #include "apps/zelfind/engine/univ_state.h"
+#include "apps/zelfind/window/type_ahead.h"
 #include "gui/framework/qt/commands.h"
 #include "gui/framework/qt/help.h"
 #include "gui/framework/qt/popup_window.h"
@@ -153,6 +154,7 @@ class CZimDlg : public QMainWindow {
   gui::Help help_;
   gui::PopupWindow popup_;
   CShortcutMatcher data_set_keys_;
+  zelfind::TypeAhead type_ahead_{*this};
 
   zelfind::SearchRow* search_ = nullptr;
   CPickList* pick_list_ = nullptr;

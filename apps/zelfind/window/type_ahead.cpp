@@ -1,0 +1,46 @@
+#include "apps/zelfind/window/type_ahead.h"
+
+#include <QCoreApplication>
+#include <QScopedValueRollback>
+#include <QWidget>
+
+namespace zelfind {
+
+bool IsEnter(const QKeyEvent& key) {
+  return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+}
+
+void TypeAhead::Release() {
+  is_holding_ = false;
+  if (keys_.empty()) return;
+  QMetaObject::invokeMethod(
+      &window_, [this] { Replay(); }, Qt::QueuedConnection);
+}
+
+void TypeAhead::Drop() {
+  is_holding_ = false;
+  keys_.clear();
+}
+
+bool TypeAhead::Take(const QKeyEvent& key) {
+  if (is_replaying_ || (!is_holding_ && keys_.empty())) return false;
+
+  // An Enter counts only behind a text. A second one would choose or accept what nobody has seen.
+  const bool follows_text =
+      !keys_.empty() && !keys_.back()->text().isEmpty() && !IsEnter(*keys_.back());
+  if (!IsEnter(key) || follows_text) keys_.emplace_back(key.clone());
+  return true;
+}
+
+void TypeAhead::Replay() {
+  if (is_replaying_) return;
+  const QScopedValueRollback replaying(is_replaying_, true);
+  while (!is_holding_ && !keys_.empty()) {
+    const std::unique_ptr<QKeyEvent> key = std::move(keys_.front());
+    keys_.pop_front();
+    QWidget* focus = window_.focusWidget();
+    QCoreApplication::sendEvent(focus != nullptr ? focus : &window_, key.get());
+  }
+}
+
+}  // namespace zelfind

@@ -1,0 +1,38 @@
+// Keys that come before the list for which they are meant. While the window waits for the engine to
+// replace what it shows, they would join a text that is about to be cleared, or change an address
+// that has been given up. They wait here instead, so that a fast typist, a scanner or a distant
+// server comes to the same address as a slow typist does.
+#pragma once
+
+#include <QKeyEvent>
+#include <deque>
+#include <memory>
+
+class QWidget;
+
+namespace zelfind {
+
+bool IsEnter(const QKeyEvent& key);
+
+class TypeAhead {
+ public:
+  explicit TypeAhead(QWidget& window) : window_(window) {}
+
+  void Hold() { is_holding_ = true; }
+  // The keys go to the control that has the focus, at the next turn of the event loop. One of them
+  // may begin the next wait, which the rest then sit out.
+  void Release();
+  void Drop();
+
+  // For every key that is pressed. True when the window is not to act on it now.
+  bool Take(const QKeyEvent& key);
+
+ private:
+  void Replay();
+
+  QWidget& window_;
+  std::deque<std::unique_ptr<QKeyEvent>> keys_;
+  bool is_holding_ = false, is_replaying_ = false;
+};
+
+}  // namespace zelfind
