@@ -29,6 +29,20 @@ KXStatus TakeOverDefaultLayout(const KXIni& configuration, const std::string& ma
   return own.Set(kConfiguredKey, {"200"});
 }
 
+// What KXDefault says of a mapping's default layout even without having its lines.
+std::map<std::string, Lines> SettingsBesideLines(const KXIni& configuration,
+                                                 const std::string& mapping) {
+  SectionKeys found(configuration, kDefaultSection, mapping, kIniPlainKeysToo);
+  std::map<std::string, Lines> settings;
+  for (std::string key : kernel::IniKeys(configuration, kDefaultSection)) {
+    if (!IsLayoutKey(key) && kernel::StartsWithNoCase(key, mapping)) key.erase(0, mapping.size());
+    const bool is_of_lines =
+        kernel::StartsWithNoCase(key, "AddressLine") || kernel::EqualNoCase(key, "AddenzaLines");
+    if (IsLayoutKey(key) && !is_of_lines) settings[key] = found.All(key);
+  }
+  return settings;
+}
+
 }  // namespace
 
 CCfgConfiguration::CCfgConfiguration(Hooks its_hooks) : hooks(std::move(its_hooks)) {}
@@ -39,8 +53,9 @@ void CCfgConfiguration::Warn(const std::string& message) const {
   if (hooks.warn) hooks.warn(message);
 }
 
-void CCfgConfiguration::WarnOfUnwrittenFile(const std::string& consequence) const {
-  Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence);
+void CCfgConfiguration::WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const {
+  Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence + "\n\n" +
+       gui::Text(text::kCauseOfFailure, KXErrorText(cause)));
 }
 
 KXStatus CCfgConfiguration::LoadGeneralOptions() {
@@ -122,9 +137,12 @@ KXStatus CCfgConfiguration::AddDefaultLayoutIfNone(KXDataMap& mapping) {
   } else if (KXLayout* const layout = mapping.CreateDefaultLayout()) {
     // It is loaded from its section with the others.
     layout->hot_key = GetLayoutHotKey(layout->name, mapping.Name());
+    const auto kept = SettingsBesideLines(configuration, mapping.Name());
     const KXStatus status = layout->WriteSection(*this);
     mapping.RemoveLayout(layout);
     RETURN_IF_ERROR(status);
+    SectionKeys own = Keys(kDefaultSection, mapping.Name());
+    for (const auto& [key, value] : kept) RETURN_IF_ERROR(own.Set(key, value));
   } else {
     return CErrorLog::Instance().Report(kOutOfMemory, gui::Text(text::kCannotCreateDefaultLayout));
   }

@@ -195,7 +195,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
-  void WarnOfUnwrittenFile(const std::string& consequence) const;
+  void WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const;
 
   void AddDataMap(const std::string& name, Lines& unreadable);
   [[nodiscard]] KXStatus ReloadDataMap(KXDataMap& mapping);

@@ -142,9 +142,9 @@ TEST_F(Editing, AFullDiskLeavesTheOldFileAndTheEdits) {
     status = model_.Save();
   }
   EXPECT_LT(status, 0);
-  EXPECT_THAT(editor_.told,
-              ElementsAre(AllOf(StartsWith("Cannot save settings"), HasSubstr("still holds them")),
-                          "Failed to save changes"));
+  EXPECT_THAT(editor_.told, ElementsAre(AllOf(StartsWith("Cannot save settings"),
+                                              HasSubstr("still holds them"), HasSubstr("Cause: ")),
+                                        "Failed to save changes"));
   EXPECT_EQ(copy_.Text(), settled_);
   EXPECT_TRUE(model_.IsModified());
 
@@ -258,7 +258,11 @@ TEST_F(Editing, OptionsAreWrittenWhereTheyChangedAndTheMainHotKeyStaysFirst) {
 TEST_F(Editing, AMappingWithoutAnyLayoutGetsThatOfItsDataSet) {
   copy_.Set("KXDefault", "AddressLineCount", nullptr);
   copy_.Set("KXFormatPreview", "GBRConfigured", "200");
+  copy_.Set("KXDefault", "GBRPasteSpeed", "50");
+  copy_.Set("KXDefault", "PasteMode", "Clipboard");
   OpenAndSettle();
+  EXPECT_EQ(editor_.Layout("GBR").paste_speed, 50);
+  EXPECT_EQ(editor_.Layout("GBR").paste_mode, PasteMode::kClipboard);
   EXPECT_EQ(editor_.Layout("GBR").comment, "Standard");
   EXPECT_EQ(editor_.Preview(), "12 High Street||||Anytown|AB1 2CD");
   EXPECT_EQ(copy_.Value("KXDefault", "GBRAddressLine6"), "W60,C11");

@@ -69,7 +69,7 @@ KXStatus CCfgConfiguration::SaveToServers() {
   RETURN_IF_ERROR(KXIniCopyText(sent));
   KXIniDeleteSection(sent, kPreviewSection);
   const KXStatus status = Send(sent);
-  if (status != 0 && !IsClientServer()) WarnOfUnwrittenFile(gui::Text(text::kEditsAreKept));
+  if (status != 0 && !IsClientServer()) WarnOfUnwrittenFile(status, gui::Text(text::kEditsAreKept));
   return status;
 }
 

@@ -138,7 +138,8 @@ KXStatus CCfgConfiguration::KeepConnected() {
 KXStatus CCfgConfiguration::AcquireLock() {
   if (Keys(kDefaultSection).Text(kLockedKey) != "TRUE") {
     // A file that cannot be written can still be looked at.
-    if (TakeLock() != 0) WarnOfUnwrittenFile(gui::Text(text::kOnlyForViewing));
+    const KXStatus status = TakeLock();
+    if (status != 0) WarnOfUnwrittenFile(status, gui::Text(text::kOnlyForViewing));
     return 0;
   }
   if (!hooks.confirm || !hooks.confirm(gui::Text(text::kOverrideLock))) return kGivenUp;
