@@ -113,12 +113,15 @@ TEST(Migration, ConvertsOptions) {
       {"LineEnd=7", "LineTerminator", "{, } C11{^} A11{^} X11{.^.}", "0E 1W"},
       {"Line1=PERS~1.2.S~\nSuppressSpace=Yes", separator,
        "{, } N23{, ^ } N21{, ^. } N22{, ^. } C11{ ^ } P11{, ^ } P21{, ^ } X11{ ^ } A11{ ^ }"},
-      {"Line1=ORGA PERS~F 2/~\nFieldEnd=94\nSuppressSpace=Yes", separator,
-       "{^} N23{^^ } N21{^^ } N22{^^/ } C11{ ^ } P11{^^ } P21{^^ } X11{ ^ } A11{ ^ } O21{: ^ }",
+      {"Line1=ORGA PERS~F 2/~\nFieldEnd=59\nSuppressSpace=Yes", separator,
+       "{;} N23{;^ } N21{;^ } N22{;^/ } C11{ ^ } P11{;^ } P21{;^ } X11{ ^ } A11{ ^ } O21{: ^ }",
        "0E 3W"},
       {"", "PasteMode", "Keypress"},
       {"", "PasteQuery", "absent"},
       {"PasteLine2={Tab}", "PasteLine1", "{Tab}"},
+      {"PasteLine2={Tab}\n+{wait 9}", "PasteLine1", "{Tab}|{wait 9}"},
+      {"PasteHeader=a\n+b", "PasteHeader", "a|b"},
+      {"Capitalise=LONDON W5 ... TOWN", "CapitaliseItem", "L21", "3E 0W"},
   });
 }
 

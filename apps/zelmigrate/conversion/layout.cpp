@@ -43,14 +43,22 @@ std::vector<std::string> Layout::DataSetLines() {
 }
 
 void Layout::Write(const std::string& key, const std::string& value) {
-  WriteSetting(prefix + key, value);
+  WriteSetting(prefix + key, {value});
 }
 
 void Layout::WriteFlag(const std::string& key, bool value) { Write(key, value ? "Yes" : "No"); }
 
-void Layout::WriteSetting(const std::string& key, const std::string& value) {
-  if (KXIniSetStr(output, new_section.c_str(), key.c_str(), value.c_str()) == 0) return;
-  log.Error("Internal problem writing keyword to output INI: \"" + key + " = " + value + "\"\n");
+void Layout::Copy(const std::string& old_key, const std::string& key, const char* fallback) {
+  if (!Read(old_key).empty()) {
+    WriteSetting(prefix + key, kernel::IniLines(input, old_section.c_str(), old_key.c_str()));
+  } else if (fallback != nullptr) {
+    Write(key, fallback);
+  }
+}
+
+void Layout::WriteSetting(const std::string& key, const std::vector<std::string>& lines) {
+  if (kernel::IniSetLines(output, new_section.c_str(), key.c_str(), lines) == 0) return;
+  log.Error("Internal problem writing keyword to output INI: \"" + key + " = " + lines[0] + "\"\n");
 }
 
 }  // namespace migration

@@ -52,8 +52,10 @@ struct Layout {
   // Behind the prefix. A failure is an error in the log.
   void Write(const std::string& key, const std::string& value);
   void WriteFlag(const std::string& key, bool value);
+  // With all lines of the value. An empty or missing one becomes the fallback, unless that is null.
+  void Copy(const std::string& old_key, const std::string& key, const char* fallback);
   // Without the prefix: a setting for every data mapping.
-  void WriteSetting(const std::string& key, const std::string& value);
+  void WriteSetting(const std::string& key, const std::vector<std::string>& lines);
 
   KXIni& input;  // without fall-back to [KXDefault], like the output
   KXIni& output;

@@ -27,7 +27,7 @@ void SplitAtBlanks(std::string_view text, Tokens* tokens) {
 // In an address line a name definition is one token, whatever blanks it holds.
 Tokens MIGSplitTokens(Log& log, LineKind kind, std::string_view text) {
   Tokens tokens;
-  while (kind == LineKind::kAddress) {
+  while (kind != LineKind::kAddenza) {
     const size_t name = kernel::FindNoCase(text, kNameStart);
     if (name == std::string_view::npos) break;
     const size_t start = IsExtraMark(kernel::CharAt(text, name - 1)) ? name - 1 : name;
@@ -50,6 +50,16 @@ Tokens MIGSplitTokens(Log& log, LineKind kind, std::string_view text) {
 bool IsWidth(std::string_view token) {
   return token.size() > 1 && StartsWithNoCase(token, "W") &&
          kernel::SkipWhile(token, 1, kernel::IsDigit) == token.size();
+}
+
+// A width, a literal or "...": it shapes a line, and in a list of elements would spoil the layout.
+bool IsLineOnly(std::string_view token) {
+  return IsWidth(token) || StartsWithNoCase(token, "L") || token == "...";
+}
+
+// A small x stays, and spoils its token.
+std::string_view WithoutExtraMark(std::string_view token) {
+  return token.substr(token.starts_with('X') ? 1 : 0);
 }
 
 // "LMain,Street" becomes "TMain_Street": a comma would end the item.
@@ -128,17 +138,20 @@ std::optional<std::string> TranslateAddenzaToken(Layout& layout, std::string_vie
   return items;
 }
 
+std::optional<std::string> TranslateToken(Layout& layout, LineKind kind, std::string_view token) {
+  if (kind == LineKind::kElementList && IsLineOnly(token)) return std::nullopt;
+  if (IsWidth(token)) return std::string(token);
+  return kind == LineKind::kAddenza ? TranslateAddenzaToken(layout, token)
+                                    : TranslateAddressToken(layout, token);
+}
+
 // Nothing for a token that is dropped.
 std::vector<std::string> MIGConvertElement(Layout& layout, LineKind kind, std::string_view token) {
-  if (token.starts_with('X')) token.remove_prefix(1);  // a small x stays, and spoils its token
-  if (IsWidth(token)) return {std::string(token)};
-
-  const bool is_address = kind == LineKind::kAddress;
-  const std::optional<std::string> translation =
-      is_address ? TranslateAddressToken(layout, token) : TranslateAddenzaToken(layout, token);
+  const std::optional<std::string> translation = TranslateToken(layout, kind, token);
   if (!translation) {
-    layout.log.Error((is_address ? "Unmatched UK element (item ignored): \""
-                                 : "Unsupported UK Addenza element (item ignored): \"") +
+    layout.log.Error((kind == LineKind::kAddenza
+                          ? "Unsupported UK Addenza element (item ignored): \""
+                          : "Unmatched UK element (item ignored): \"") +
                      std::string(token) + "\"");
     return {};
   }
@@ -189,9 +202,11 @@ void CheckQualifier(Layout& layout, const std::string& set_line, const std::stri
 std::vector<std::string> MIGConvertLine(Layout& layout, LineKind kind, std::string_view text,
                                         std::string* extras) {
   std::vector<std::string> elements;
-  for (std::string_view token : MIGSplitTokens(layout.log, kind, text)) {
+  for (std::string_view marked : MIGSplitTokens(layout.log, kind, text)) {
+    const std::string_view token = WithoutExtraMark(marked);
+    const bool is_extra = extras != nullptr && IsExtraMark(marked[0]) && !IsLineOnly(token);
     for (std::string& element : MIGConvertElement(layout, kind, token)) {
-      if (extras != nullptr && IsExtraMark(token[0])) extras->append(element).append(" ");
+      if (is_extra) extras->append(element).append(" ");
       elements.push_back(std::move(element));
     }
   }

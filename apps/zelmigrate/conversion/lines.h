@@ -10,7 +10,8 @@
 
 namespace migration {
 
-enum class LineKind { kAddress, kAddenza };
+// An element list is the value of Abbreviate, Capitalise or Exclude.
+enum class LineKind { kAddress, kAddenza, kElementList };
 
 // Writes all lines of one kind. Addenza lines are numbered on from the address lines.
 void MIGConvertLines(Layout& layout, LineKind kind);

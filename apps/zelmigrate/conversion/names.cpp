@@ -86,10 +86,11 @@ class NameReader {
     if (kernel::CharAt(definition_, at_) == '.') ++at_;  // a whole forename takes no point
   }
 
-  // A layout has one such character for all its initials, and one for its surnames.
+  // A layout has one such character for all its initials, and one for its surnames. No
+  // separator can hold a "}", which therefore counts as illegal.
   void TakeFollower(char& of_layout, const char* conflict) {
     const char follower = kernel::CharAt(definition_, at_);
-    if (follower == '\0' || kernel::IsAmong(follower, "~TF012S \t")) return;
+    if (follower == '\0' || kernel::IsAmong(follower, "~TF012S \t}")) return;
     ++at_;
     if (of_layout == '\0') of_layout = follower;
     if (of_layout != follower) Warn(kernel::Format(conflict, of_layout, follower));

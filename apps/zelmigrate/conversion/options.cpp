@@ -4,6 +4,7 @@
 
 #include "apps/zelmigrate/conversion/lines.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace migration {
@@ -28,11 +29,15 @@ constexpr const char* MIGSeparatorTexts[2][3] = {
      "{,} N23{,^ } N21{,^. } N22{,^. } C11{ ^ } P11{,^ } P21{,^ } X11{ ^ } A11{ ^ }"},
 };
 
+// A "}" would end a text early. In an element's entry each of the others stands for the element.
+constexpr char kNeverInTerminators[] = "}";
+constexpr char kNeverInSeparators[] = "}^*\xAC";
+
 // ---- Lists of elements
 
 std::vector<std::string> ConvertOldList(Layout& layout, const std::string& key) {
   layout.log.Extended("\n" + key + " = " + layout.Read(key).substr(0, kLongestOldValue));
-  return MIGConvertLine(layout, LineKind::kAddress, layout.ReadElements(key));
+  return MIGConvertLine(layout, LineKind::kElementList, layout.ReadElements(key));
 }
 
 void WriteList(Layout& layout, const char* key, const std::vector<std::string>& elements) {
@@ -81,12 +86,17 @@ void WarnOfUnusualCharacter(Layout& layout, const std::string& use, char charact
 }
 
 // The character that takes the place of the usual comma.
-char InPlaceOfComma(Layout& layout, char wanted, const std::string& use,
+char InPlaceOfComma(Layout& layout, char wanted, const char* reserved, const std::string& use,
                     const std::string& unprintable_use) {
   const uint8_t plain = KXCharFoldTable[static_cast<uint8_t>(wanted)];
   if (plain < ' ' || plain > '~') {
     layout.log.Warning("An unprintable character was used to " + unprintable_use +
                        ".\n               This has been replaced by a comma.");
+    return ',';
+  }
+  if (kernel::IsAmong(wanted, reserved)) {
+    layout.log.Warning(std::string("The character '") + wanted + "' cannot be used to " + use +
+                       " in Zim V6.\n               This has been replaced by a comma.");
     return ',';
   }
   if (wanted != ',') {
@@ -117,7 +127,7 @@ void ConvertLineEnd(Layout& layout) {
   if (line_end != '\0') {
     std::string terminator = kLineTerminator;
     std::ranges::replace(terminator, ',',
-                         InPlaceOfComma(layout, line_end, "terminate lines",
+                         InPlaceOfComma(layout, line_end, kNeverInTerminators, "terminate lines",
                                         "terminate lines (the LineEnd setting)"));
     WriteAndShow(layout, "LineTerminator", terminator);
   }
@@ -154,7 +164,7 @@ void ConvertSeparation(Layout& layout) {
   char field_end = OldCharacter(layout, "FieldEnd");
   ShowOldValue(layout, "FieldEnd");
   if (field_end != '\0') {
-    field_end = InPlaceOfComma(layout, field_end, "separate elements",
+    field_end = InPlaceOfComma(layout, field_end, kNeverInSeparators, "separate elements",
                                "separate elements in this layout (FieldEnd)");
   }
   const bool separates = field_end != '\0' || layout.after_initial != '\0' ||
@@ -163,7 +173,8 @@ void ConvertSeparation(Layout& layout) {
   if (!separates) return;
 
   layout.log.Extended("\nElement separation:  Address elements will be separated");
-  std::string text = ChooseSeparators(layout, field_end != '\0' && layout.IsOn("SuppressSpace"));
+  const bool is_compact = field_end != '\0' && layout.IsOn("SuppressSpace");
+  std::string text = ChooseSeparators(layout, is_compact);
   const size_t behind_forename = PlaceBehind(text, "N21");
   const size_t behind_second_initial = PlaceBehind(text, "N22");
   if (layout.has_department) text += " O21{: ^ }";
@@ -175,9 +186,9 @@ void ConvertSeparation(Layout& layout) {
     WarnOfUnusualCharacter(layout, "uses a non-standard character after a name initial",
                            layout.after_initial);
   }
-  // The surname has no entry of its own: its character goes into the forename's.
   if (layout.after_surname != '\0') {
-    text[behind_forename] = layout.after_surname;
+    text += kernel::Format(" N11{%c%s^%c }", field_end != '\0' ? field_end : ',',
+                           is_compact ? "" : " ", layout.after_surname);
     WarnOfUnusualCharacter(layout, "appends the surname with a non-standard letter",
                            layout.after_surname);
   }

@@ -73,16 +73,13 @@ KXStatus ConvertHotKey(Layout& layout) {
 }  // namespace
 
 void MIGConvertPasteKeys(Layout& layout) {
-  for (const auto& [key, fallback] : kPasteKeys) {
-    const std::string value = layout.Read(key);
-    if (!value.empty() || fallback != nullptr) layout.Write(key, value.empty() ? fallback : value);
-  }
+  for (const auto& [key, fallback] : kPasteKeys) layout.Copy(key, key, fallback);
 
   for (int line = 1; line <= layout.address_lines + layout.addenza_lines; ++line) {
     const int old_line =
         line + (line <= layout.address_lines ? kOldLinesBeforeAddress : kOldLinesBeforeAddenza);
     for (const char* key : {"PasteSelect", "PasteLine", "PasteIgnore"}) {
-      layout.Write(key + std::to_string(line), layout.Read(key + std::to_string(old_line)));
+      layout.Copy(key + std::to_string(old_line), key + std::to_string(line), "");
     }
   }
 }
@@ -90,10 +87,10 @@ void MIGConvertPasteKeys(Layout& layout) {
 KXStatus MIGConvertSettings(Layout& layout) {
   for (const auto& [old_key, new_key] : MIGSettingsRenameTable) {
     const std::string value = layout.Read(old_key);
-    if (!value.empty()) layout.WriteSetting(new_key, value);
+    if (!value.empty()) layout.WriteSetting(new_key, {value});
   }
   if (layout.Has("SessionNagle")) {
-    layout.WriteSetting("SocketTCPNoDelay", layout.IsOn("SessionNagle") ? "No" : "Yes");
+    layout.WriteSetting("SocketTCPNoDelay", {layout.IsOn("SessionNagle") ? "No" : "Yes"});
   }
   return ConvertHotKey(layout);
 }
