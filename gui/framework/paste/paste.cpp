@@ -1,5 +1,6 @@
 #include "gui/framework/paste/paste.h"
 
+#include <span>
 #include <utility>
 
 #include "gui/framework/paste/hook_library.h"
@@ -92,8 +93,9 @@ class Paste {
     if (is_ignored_) return;
 
     if (starts_line) PasteList(*output_, section_.ListForLine("PasteSelect", line_number_));
-    if (starts_line && section_.IsOn(KeyOfLine("PasteConvert"))) {
-      PasteConverted(std::string(text));
+    const std::vector<std::string> conversion = section_.OwnList(KeyOfLine("PasteConvert"));
+    if (starts_line && !conversion.empty() && kernel::IsTrue(conversion.front())) {
+      PasteConverted(std::span(conversion).subspan(1), std::string(text));
     } else {
       PasteRaw(text);
     }
@@ -115,8 +117,8 @@ class Paste {
   }
 
   // The rules read "pattern = replacement". A line that fits none pastes nothing.
-  void PasteConverted(const std::string& line) {
-    for (const std::string& rule : section_.Continuation(KeyOfLine("PasteConvert"))) {
+  void PasteConverted(std::span<const std::string> rules, const std::string& line) {
+    for (const std::string& rule : rules) {
       const size_t equals = rule.find('=');
       if (equals == rule.npos) continue;
       std::string pattern = rule.substr(0, equals);

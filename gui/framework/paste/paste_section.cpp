@@ -32,6 +32,17 @@ std::vector<std::string> PasteSection::Continuation(const std::string& key) {
   return lines;
 }
 
+std::vector<std::string> PasteSection::OwnList(const std::string& key) const {
+  KXIni view = ini;
+  KXIniSetMode(view, ini.mode | kIniNoDefault);
+  const std::vector<std::string> own = kernel::IniLines(view, name.c_str(), key.c_str());
+  if (!own.empty()) return own;
+
+  KXIniSetMode(view, ini.mode);
+  KXIniSetKeyPrefix(view, "");
+  return kernel::IniLines(view, name.c_str(), key.c_str());
+}
+
 std::vector<std::string> PasteSection::ListForLine(const std::string& key, uint16_t line) {
   const std::vector<std::string> own = List(key + std::to_string(line));
   return own.empty() ? List(key) : own;

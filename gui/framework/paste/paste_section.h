@@ -22,6 +22,9 @@ struct PasteSection {
   std::vector<std::string> List(const std::string& key);
   // The lines behind the first.
   std::vector<std::string> Continuation(const std::string& key);
+  // All lines of a value that belongs to one layout. [KXDefault] stands in only with its plain key:
+  // one with a prefix there is the default layout's own.
+  std::vector<std::string> OwnList(const std::string& key) const;
   // The list of "key3" for the line 3, or else that of "key".
   std::vector<std::string> ListForLine(const std::string& key, uint16_t line);
 };

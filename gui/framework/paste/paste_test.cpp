@@ -138,6 +138,8 @@ TEST_F(PasteTest, SettingsShapeTheKeys) {
        "<Home><Down><Down><Enter>b|"},
       {"PasteConvert1=Yes\n+*Ltd*=Co {match}{=11 Tab}", "Ab ltd 1", "Co Ab ltd 1<Tab>|"},
       {"PasteConvert1=Yes\n+*Ltd*=Co", "Bakery\n", "<Enter>|"},
+      {"[KXDefault]\nPasteConvert1=Yes\n+*=Co", "Bakery", "Co|"},
+      {"[KXDefault]\nGBRPasteConvert1=Yes\n+*=Co", "Bakery", "Bakery|"},
       {"PasteInvertCase=Yes", "aB1", "Ab1|"},
       {"", "\xFC@", "\xFC@|"},
       {"PasteAnsi=No", "\xFC@", "#129@|"},
