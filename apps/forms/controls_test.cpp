@@ -14,6 +14,26 @@ namespace {
 
 QRect PlaceOf(FormHandle form, ControlId id) { return form->Find(id)->widget.geometry(); }
 
+TEST(Focus, CanBeSeenOnEveryKindOfControl) {
+  TestForms test;
+  const auto items = TextList({"a", "b"});
+  FormHandle form = test.NewForm();
+  FRMAddRadio(form, 1, kChecked, 0, 0, "Radio");
+  FRMAddCheckBox(form, 2, 0, 1, 0, "Box");
+  FRMAddComboBox(form, 3, 0, 2, 0, 3, 20, items.get());
+  FRMAddListBox(form, 4, 0, 3, 0, 3, 20, items.get());
+  test.Run(form, [&] {
+    for (const ControlId id : {1, 2, 3, 4}) {
+      QImage focused, left;
+      test.user.Do([&](FormHandle) { focused = form->Find(id)->widget.grab().toImage(); });
+      test.user.Press("Tab");
+      test.user.Do([&](FormHandle) { left = form->Find(id)->widget.grab().toImage(); });
+      EXPECT_TRUE(focused != left) << id;
+    }
+    test.user.Press("Esc");
+  });
+}
+
 TEST(Values, SetByTheProgramSendNothing) {
   TestForms test;
   const auto items = TextList({"a", "b"});

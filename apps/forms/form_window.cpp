@@ -59,8 +59,6 @@ FormWindow::FormWindow(Form& shown_form, const QString& title)
   setWindowTitle(title);
   if (!TheLibrary().settings.default_font.empty()) setFont(TheMetrics().font);
   setEnabled(!form.Has(kFormDisabled));
-  // Styles draw the focus only after Qt's own Tab has been used, which never happens here.
-  setAttribute(Qt::WA_KeyboardFocusChange);
 
   const Form* base = form.Has(kRelative) ? TheFocus().last_active : nullptr;
   base_corner_ = base != nullptr ? base->window->geometry().topLeft() : WorkArea().topLeft();
@@ -151,6 +149,10 @@ void FormWindow::PlaceOnScreen() {
   place.moveTo(std::max(place.left(), area.left()), std::max(place.top(), area.top()));
   setGeometry(place);
 }
+
+// Styles draw the focus only after Qt's own Tab has been used, which never happens here. Qt forgets
+// the attribute whenever the window is shown.
+void FormWindow::showEvent(QShowEvent*) { setAttribute(Qt::WA_KeyboardFocusChange); }
 
 void FormWindow::closeEvent(QCloseEvent* event) {
   event->ignore();

@@ -28,6 +28,7 @@ class FormWindow : public QWidget {
 
  protected:
   bool focusNextPrevChild(bool) override { return false; }
+  void showEvent(QShowEvent* event) override;
   void closeEvent(QCloseEvent* event) override;
   void changeEvent(QEvent* event) override;
   void resizeEvent(QResizeEvent* event) override;

@@ -175,6 +175,7 @@ class MIGInputPage : public Page {
                                "The following &standard configuration files were found:"));
     RETURN_IF_ERROR(FRMAddListBox(form_, kCandidates, kActivates | kBottomUp, 6, 1, kPageRows - 7,
                                   kPageColumns - 2, candidates_));
+    SetEmptyText(form_, kCandidates, "None were found. Type the file's name, or browse for it.");
     return AddFoot(false, kNext, "&Next>");
   }
 

@@ -39,6 +39,14 @@ class Zelmigrate : public testing::Test {
   }
   int Migrate(const std::string& arguments) const { return Shell("'" ZELMIGRATE "' " + arguments); }
 
+  // The address of Mr Alex Sample.
+  std::string Formatted(const std::string& layout) const {
+    folder.Write("zelcore.ini", "[KXDefault]\nProgDir=.\n[Sample]\nUseLocalComms=Yes\n");
+    EXPECT_EQ(0, Shell("'" SHOW_ADDRESSES "' --config zelcore.ini --layout " + layout +
+                       " GBN alex sample, 12 high street, anytown"));
+    return folder.Read("said");
+  }
+
   static int32_t Pages() {
     char name[] = "zelmigrate";
     char* arguments[] = {name, nullptr};
@@ -74,11 +82,29 @@ TEST_F(Zelmigrate, ImportsTheSampleSoThatTheEngineFormatsWithIt) {
   EXPECT_EQ(Occurrences(log, "\n****  ERROR:"), 2u);
   EXPECT_EQ(Occurrences(log, "\n****  WARNING:"), 3u);
 
-  folder.Write("zelcore.ini", "[KXDefault]\nProgDir=.\n[Sample]\nUseLocalComms=Yes\n");
-  EXPECT_EQ(Shell("'" SHOW_ADDRESSES "' --config zelcore.ini "
-                  "--layout Imported-Main GBN alex sample, 12 high street, anytown"),
-            0);
-  EXPECT_THAT(folder.Read("said"), AllOf(HasSubstr("Mr Alex Sample"), HasSubstr("12 High Street")));
+  EXPECT_THAT(Formatted("Imported-Main"),
+              AllOf(HasSubstr("Mr Alex Sample"), HasSubstr("12 High Street")));
+}
+
+TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"Line1=PERS~T F S;~ TOWN", "Mr Alex Sample; Anytown"},
+      {"Line1=PERS~S/T F~", "Sample/ Mr Alex"},
+      {"Line1=PERS~F S}~ TOWN", "Alex Sample Anytown"},
+      {"Line1=XW40 XLStreet NUMB THOR", "12 High Street"},
+      {"Line1=NUMB THOR TOWN\nFieldEnd=94", "12 High Street, Anytown"},
+      {"Line1=NUMB THOR TOWN\nFieldEnd=125\nLineEnd=125", "12 High Street, Anytown"},
+  };
+  std::string old_file;
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    old_file += "[" + std::to_string(i) + "]\nAddressLines=1\n" + cases[i].first + "\n";
+  }
+  folder.Write("old.ini", old_file);
+  ASSERT_EQ(Migrate("-Q -N old"), 0);
+
+  for (size_t i = 0; i < std::size(cases); ++i) {
+    EXPECT_THAT(Formatted("Imported-" + std::to_string(i)), HasSubstr(cases[i].second));
+  }
 }
 
 TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
@@ -166,6 +192,8 @@ TEST_F(Zelmigrate, ThePagesAskForAnOutputFileAndCanBeLeft) {
   FormUser user(FormUser::Look::kLargeFont);
   const int32_t result = user.Run(Pages, [&] {
     user.Answer();
+    EXPECT_THAT(user.EmptyText("The following standard configuration files were found:"),
+                HasSubstr("browse"));
     user.Type("old_layouts.ini");
     user.Press("Return");
     EXPECT_EQ(user.Text("Target File:"), "(no file selected)");

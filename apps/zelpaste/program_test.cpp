@@ -195,6 +195,7 @@ TEST_F(Wizard, ContentsAreChosenEditedAndImported) {
     EXPECT_THAT(Items(kEntries), ElementsAre("No", "Aye", "Maybe"));
     import(forms::kYes, folder.Path("more.txt"));
     Click("Delete line");
+    EXPECT_THAT(EmptyText(kEntries), StartsWith("No entries yet."));
     EXPECT_FALSE(IsEnabled(kNext));
 
     AddEntry("Never");
@@ -203,6 +204,33 @@ TEST_F(Wizard, ContentsAreChosenEditedAndImported) {
     ExitUnsaved();
   });
   EXPECT_THAT(Saved("zelpaste.ini", "ListboxLayout1", "ListboxText"), ElementsAre("Never"));
+}
+
+TEST_F(Wizard, AnEditOfTheContentsMovesTheMappingsAlongUnlessItIsCancelled) {
+  InstallTownMappings();
+  const auto add_in_front = [this](const char* entry) {
+    Click("Configure...");
+    Next(3);
+    Click("I wish to use different settings");
+    Next();
+    Click("Edit selected listbox contents");
+    Next();
+    AddEntry(entry);
+    Next();
+  };
+  Work([&] {
+    add_in_front("Mistake");
+    CancelWizard();
+    add_in_front("Abbey");
+    Next(2);
+    Click("Finish");
+    SaveAndExit();
+  });
+  EXPECT_THAT(Saved("zelpaste.ini", "ListboxLayout2", "ListboxText"),
+              ElementsAre("Abbey", "Anytown", "Newport Sample", "Samplebury"));
+  EXPECT_THAT(SavedMappings(),
+              ElementsAre("Yes", "Anytown = {home}{down 1}", "Newtown = {home}{down 1}",
+                          "Samplebury = {home}{down 3}", "* = {match}"));
 }
 
 TEST_F(Wizard, NoMoreContentsAreMadeThanCanBeChosenFrom) {
@@ -298,7 +326,7 @@ TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
     Press("Return");
     EXPECT_THAT(Answer(forms::kNo).text, StartsWith("The search level is deep."));
     Click("Cancel");
-    EXPECT_THAT(Items("Sorted Orvo output"), IsEmpty());
+    EXPECT_THAT(EmptyText("Sorted Orvo output"), HasSubstr("Generate"));
 
     Generate("Generate...");
     EXPECT_EQ(Answer().title, "Different list elements");

@@ -66,6 +66,7 @@ class ListBox : public QTableView, public ItemList {
     if (selected == kNoItem || list != items.List()) widest_ = longest_ = 0;
     caret_ = 0;
     ItemList::SetList(list, selected);
+    DescribeIfEmpty();
     doItemsLayout();
     FitColumn();
     horizontalScrollBar()->setValue(0);
@@ -109,7 +110,11 @@ class ListBox : public QTableView, public ItemList {
     }
   }
 
-  QString empty_text;
+  void SetEmptyText(const QString& text) {
+    empty_text_ = text;
+    DescribeIfEmpty();
+    viewport()->update();
+  }
 
  protected:
   int ItemsInView() const override { return viewport()->height() / RowHeight(); }
@@ -136,7 +141,7 @@ class ListBox : public QTableView, public ItemList {
   // Neither the program nor the scroll bars may change anything while it is being painted.
   void paintEvent(QPaintEvent* event) override {
     QTableView::paintEvent(event);
-    if (items.Count() == 0) gui::PaintEmptyText(this, empty_text);
+    if (items.Count() == 0) gui::PaintEmptyText(this, empty_text_);
     const auto afterwards = [this] {
       FitColumn();
       Tell(kListShown);
@@ -177,6 +182,9 @@ class ListBox : public QTableView, public ItemList {
   }
 
  private:
+  // For those who have the screen read aloud.
+  void DescribeIfEmpty() { setAccessibleDescription(items.Count() == 0 ? empty_text_ : QString()); }
+
   void Choose(int item) {
     SetNumber(item);
     Tell(kListShown);
@@ -296,6 +304,7 @@ class ListBox : public QTableView, public ItemList {
     MoveCaret(static_cast<int>(offset / TheMetrics().fixed_cell), how);
   }
 
+  QString empty_text_;
   int selected_ = kNoItem;
   int widest_ = 0;   // in pixels
   int longest_ = 0;  // in characters
@@ -307,8 +316,7 @@ class ListBox : public QTableView, public ItemList {
 KXStatus SetEmptyText(FormHandle form, ControlId id, std::string_view text) {
   ListBox* box = nullptr;
   RETURN_IF_ERROR(FindControl(form, id, &box));
-  box->empty_text = gui::ToQt(text);
-  box->viewport()->update();
+  box->SetEmptyText(gui::ToQt(text));
   return 0;
 }
 

@@ -433,6 +433,10 @@ std::vector<std::string> FormUser::Items(const Control& list) {
   return session_->See([&] { return ItemsOf(list); });
 }
 
+std::string FormUser::EmptyText(const Control& list) {
+  return session_->See([&] { return gui::FromQt(Locate(list).widget.accessibleDescription()); });
+}
+
 int32_t FormUser::Selection(const Control& list) {
   return session_->See([&] { return Locate(list).Number().value_or(forms::kNoItem); });
 }

@@ -77,6 +77,7 @@ class FormUser {
   std::string Prose();  // all texts of the form, joined with blanks
   std::string Status();
   std::vector<std::string> Items(const Control& list);
+  std::string EmptyText(const Control& list);  // what it says in place of items
   int32_t Selection(const Control& list);
   bool IsChecked(const Control& control);
   bool IsEnabled(const Control& control);

@@ -45,6 +45,22 @@ uint32_t ContentsCount(const LSTState& state) {
   return std::clamp<int32_t>(HighestContents(state), 0, kMostContents);
 }
 
+void RememberContents(LSTState& state) {
+  state.storedContents.clear();
+  for (uint32_t number = 1; number <= ContentsCount(state); ++number) {
+    state.storedContents.push_back(LSTReadListboxLayout(state, number));
+  }
+}
+
+KXStatus RestoreContents(LSTState& state) {
+  for (uint32_t number = 1; number <= state.storedContents.size(); ++number) {
+    const std::vector<std::string>& entries = state.storedContents[number - 1];
+    if (entries == LSTReadListboxLayout(state, number)) continue;
+    RETURN_IF_ERROR(LSTWriteListboxLayout(state, entries, number));
+  }
+  return 0;
+}
+
 KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
   return kernel::AtDoor([&] {
     std::string text;
@@ -78,6 +94,7 @@ void LSTReadLineKeys(LSTState& state) {
                       .indexing = KXIniGetBool(keys, layout, kIndexingKey, standard.indexing)};
   state.workKeys = state.storedKeys;
   state.contentsIndex = KXIniGetLong(keys, layout, kContentsKey, 1);
+  state.storedContentsIndex = state.contentsIndex;
   state.addressLine =
       kernel::IniValue(keys, layout, kStoredLineKey, {}, &state.hasStoredAddressLine);
 }

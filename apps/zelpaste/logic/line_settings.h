@@ -35,6 +35,11 @@ inline constexpr uint32_t kMostContents = 32;
 
 uint32_t ContentsCount(const LSTState& state);
 
+// Fills storedContents, before the pages can edit any.
+void RememberContents(LSTState& state);
+// Takes back the edits since. Contents that are new stay: no mapping rests on them.
+[[nodiscard]] KXStatus RestoreContents(LSTState& state);
+
 // Adds the lines of a text file, but for empty ones. The file may be in UTF-8.
 [[nodiscard]] KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries);
 

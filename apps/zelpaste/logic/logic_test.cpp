@@ -204,6 +204,20 @@ TEST_F(Mappings, LoadingRemakesKeysAndLeavesOutWhatCannotBeUsed) {
   EXPECT_TRUE(AreAllIdentical(state_.ghListMapping));
 }
 
+TEST_F(Mappings, TheyFollowTheirEntriesThroughAnEditOfTheContents) {
+  ASSERT_EQ(LSTWriteListboxLayout(state_, {"AL", "AK", "NY", "TX"}, 1), 0);
+  Set("GBRPasteConvert3",
+      {"Yes", "Alabama = {home}", "Alaska = {home}A", "New York = {home}N", "Texas = {home}T"});
+  RememberContents(state_);
+  LSTReadLineKeys(state_);
+
+  ASSERT_EQ(LSTWriteListboxLayout(state_, {"AA", "AL", "AK", "N.Y."}, 1), 0);
+  LSTLoadMappings(state_);
+  EXPECT_THAT(state_.ghListMapping, ElementsAre(LSTMapping{"Alabama", "{home}A", "AL"},
+                                                LSTMapping{"Alaska", "{home}AA", "AK"},
+                                                LSTMapping{"New York", "{home}N", "N.Y."}));
+}
+
 TEST_F(Mappings, NoLineIsWrittenThatWouldSelectAWrongEntry) {
   const std::string longest(kLongestMappingLine - sizeof " = {home}{down 3}" + 1, 'y');
   state_.workKeys.indexing = false;

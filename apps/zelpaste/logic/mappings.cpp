@@ -52,6 +52,40 @@ std::vector<std::string> StoredMappingLines(const LSTState& state) {
   return lines;
 }
 
+// What the list box held when the stored mappings were made; `present` when that is not known.
+std::span<const std::string> StoredEntries(const LSTState& state,
+                                           std::span<const std::string> present) {
+  const uint32_t number = state.storedContentsIndex;
+  const bool is_known = number >= 1 && number <= state.storedContents.size() &&
+                        !state.storedContents[number - 1].empty();
+  return is_known ? state.storedContents[number - 1] : present;
+}
+
+int32_t PlaceOfEntry(std::span<const std::string> entries, std::string_view entry) {
+  const auto found = std::ranges::find_if(
+      entries, [entry](const std::string& text) { return kernel::EqualNoCase(text, entry); });
+  return found != entries.end() ? static_cast<int32_t>(found - entries.begin()) : kNoEntry;
+}
+
+// Where the entry that the keys were made for stands now, or kNoEntry for keys of the user's own.
+// An entry that is no longer there has been renamed if a new one has just its keys; otherwise it
+// has been removed, and there is no answer.
+std::optional<int32_t> FollowEntry(const LSTState& state, std::span<const std::string> entries,
+                                   std::string_view keys) {
+  const std::span<const std::string> stored = StoredEntries(state, entries);
+  const int32_t then = LSTSimulateKeys(stored, state.storedKeys, keys);
+  const int32_t now = LSTSimulateKeys(entries, state.storedKeys, keys);
+  if (then == kNoEntry) return now;
+  // Of two entries with the same text, the keys tell which is meant.
+  if (now != kNoEntry && kernel::EqualNoCase(entries[now], stored[then])) return now;
+  if (const int32_t moved = PlaceOfEntry(entries, stored[then]); moved != kNoEntry) return moved;
+
+  const bool is_renamed =
+      now != kNoEntry && PlaceOfEntry(stored, entries[now]) == kNoEntry &&
+      LSTMakeKeys(entries, state.storedKeys, now) == LSTMakeKeys(stored, state.storedKeys, then);
+  return is_renamed ? std::optional(now) : std::nullopt;
+}
+
 // A "?" stands in for the characters that an output cannot hold.
 std::string OutputFor(std::string_view entry) {
   std::string output(kernel::Trim(entry));
@@ -139,10 +173,14 @@ void LSTLoadMappings(LSTState& state) {
     std::optional<LSTMapping> mapping = ParseMapping(line);
     if (!mapping) continue;
 
-    const int32_t selected = LSTSimulateKeys(entries, state.storedKeys, mapping->keys);
-    if (selected != kNoEntry) {
-      mapping->entry = entries[selected];
-      mapping->keys = LSTMakeKeys(entries, state.workKeys, selected);
+    const std::optional<int32_t> selected = FollowEntry(state, entries, mapping->keys);
+    if (!selected) {
+      LogLeftOut("Listbox entry of mapping has been removed. Ignoring.\n", mapping->output);
+      continue;
+    }
+    if (*selected != kNoEntry) {
+      mapping->entry = entries[*selected];
+      mapping->keys = LSTMakeKeys(entries, state.workKeys, *selected);
     }
     if (!AddMapping(state.ghListMapping, *mapping)) {
       LogLeftOut("Duplicate mapping entry in INI. Ignoring.\n",

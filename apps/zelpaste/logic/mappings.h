@@ -18,7 +18,8 @@
 int LSTCompareOutputs(std::string_view a, std::string_view b);
 
 // Fills ghListMapping with those of selectedLine, or with the defaults when it has none. Keys that
-// select an entry are made anew with workKeys. Lines that cannot be used are logged and left out.
+// select an entry are made anew with workKeys, for the place that the entry has now. Lines that
+// cannot be used, or whose entry has been removed, are logged and left out.
 void LSTLoadMappings(LSTState& state);
 // The defaults: each entry of the contents is its own output.
 void LSTResetMappings(LSTState& state);

@@ -60,9 +60,11 @@ struct LSTState {
   zelpaste::Mode mode = zelpaste::Mode::kNoWizard;
   std::string pageTitle;
 
-  // Stored mappings are read with the keys that made them, and made anew with those of the pages.
+  // Stored mappings are read with the keys and contents that made them, and made anew with those of
+  // the pages.
   LSTTraversalKeys storedKeys, workKeys;
-  uint32_t contentsIndex = 0;
+  uint32_t storedContentsIndex = 0, contentsIndex = 0;
+  std::vector<std::vector<std::string>> storedContents;  // all of them, as the wizard found them
   std::string addressLine;
   bool hasStoredAddressLine = false;
 

@@ -26,6 +26,7 @@ class WizardForm5 : public Page {
          "of the listbox. Case is unimportant."});
     Group(4, 27, 9, 41, "Current listbox contents");
     ListBox(kEntries, 5, 29, 5, 37, rows_);
+    SayWhenEmpty(kEntries, "No contents are stored for this line.");
     Choice(kFirstChoice, 10, "I wish to &continue using these settings");
     Choice(kSecondChoice, 11, "I wish to use &different settings");
   }
@@ -64,6 +65,7 @@ class WizardForm6 : public Page {
     Choice(kUse, 5, "&Use selected listbox contents");
     Choice(kEdit, 6, "&Edit selected listbox contents");
     ListBox(kEntries, 7, 29, 4, 37, rows_);
+    SayWhenEmpty(kEntries, "No contents have been stored yet.");
     Button(kEarlier, 11, 29, 10, "<---");
     Text(kCounter, 11, 43, 9, forms::kAlignCentre);
     Button(kLater, 11, 56, 10, "--->");
@@ -152,6 +154,9 @@ class WizardForm7 : public Page {
             "the current contents of the listbox. Case is unimportant."});
     Group(3, 17, 10, 51, "Listbox conten&ts");
     ListBox(kEntries, 4, 19, 8, 33, rows_);
+    SayWhenEmpty(
+        kEntries,
+        "No entries yet. Add them one by one, or import a text file that has one on each line.");
     Button(kShiftUp, 4, 54, 12, "Shift &up");
     Button(kShiftDown, 5, 54, 12, "Shift &down");
     Button(kAdd, 7, 54, 12, "&Add line...");

@@ -91,6 +91,7 @@ class EditMapForm : public Window {
 
     Group(0, 62, 8, 36, "Orvo output");
     ListBox(kOutputs, 1, 64, 5, 32, output_rows_);
+    SayWhenEmpty(kOutputs, kNoOutputsYet);
     Button(kSelect, 6, 64, 12, "<< &Select");
     Button(kGenerate, 6, 84, 12, "&Generate");
 
@@ -217,6 +218,7 @@ class WizardForm9 : public Page {
             "values by selecting an item and pressing edit."});
     Group(4, 17, 9, 51, "Listbox mapping from output");
     ListBox(kMappings, 5, 19, 6, 47, rows_);
+    SayWhenEmpty(kMappings, "No mappings. Add one, or reset all.");
     FRMSetListColumns(form_, kMappings, kColumns);
     Button(kAdd, 11, 19, 10, "&Add...");
     Button(kEdit, 11, 30, 10, "&Edit...");

@@ -115,6 +115,7 @@ class CompareForm : public Window {
     ListBox(kEntries, 6, 4, 6, 28, entry_rows_);
     Group(5, 36, 8, 32, "Sorted Orvo output");
     ListBox(kOutputs, 6, 38, 5, 28, output_rows_);
+    SayWhenEmpty(kOutputs, kNoOutputsYet);
     Button(kCompare, 11, 38, 12, "&Compare");
     Button(kGenerate, 11, 54, 12, "&Generate...");
     Button(forms::kOk, 13, 58, 10, "&Ok", forms::kEnterButton);

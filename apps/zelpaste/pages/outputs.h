@@ -11,6 +11,7 @@
 
 namespace zelpaste {
 
+inline constexpr char kNoOutputsYet[] = "Press Generate to list the outputs.";
 inline constexpr char kCannotGenerate[] = "Unable to generate output for this pasteline";
 
 // LSTGenerate, and a box that says why when there are no new outputs.

@@ -91,6 +91,9 @@ class Window {
   void Edit(ControlId id, Row row, int column, int width, int longest, uint32_t style = 0);
   void ListBox(ControlId id, int row, int column, int rows, int width, const Rows& items,
                uint32_t style = 0);
+  void SayWhenEmpty(ControlId list, const char* text) {
+    Keep(forms::SetEmptyText(form_, list, text));
+  }
   void ComboBox(ControlId id, Row row, int column, int width, const Rows& items);
 
   // Enter or a double click in a list, Insert and Delete then press these buttons.

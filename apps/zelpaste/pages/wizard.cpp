@@ -56,6 +56,7 @@ void AfterChooseLinePage(LSTState& state) {
 
 KXStatus RunPages(Session& session) {
   LSTState& state = session.state;
+  RememberContents(state);
   std::vector<PageMaker> ghWizardTrail = {state.mode == Mode::kNew ? NewIntroPage
                                                                    : NewKeepLinePage};
 
@@ -69,7 +70,7 @@ KXStatus RunPages(Session& session) {
 
     if (result < 0) return result;
     // A run ends without an answer when the whole program is told to end.
-    if (result == Window::kCancelled || result == 0) return 0;
+    if (result == Window::kCancelled || result == 0) return RestoreContents(state);
     if ((result & kGoBack) != 0) {
       ghWizardTrail.pop_back();
     } else if (const std::optional<PageMaker> next = PageAfter(maker, result, state.mode)) {
