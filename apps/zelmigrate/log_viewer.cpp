@@ -12,6 +12,7 @@ namespace {
 
 constexpr int kViewerRows = 21, kViewerColumns = 105;
 constexpr size_t kLongestShownLine = 511;
+constexpr int32_t kMostLinesOfEntry = 5;
 
 enum ViewerControl : forms::ControlId {
   kLogName = 1,
@@ -106,7 +107,12 @@ class MIGLogViewer {
                                             forms::kYesNoBox | forms::kQuestionIcon) == forms::kYes;
     if (starts_again) entry = FindEntry(outermost, direction);
 
-    if (entry != forms::kNoItem) FRMSetList(form_, kLogLines, list_.get(), entry);
+    if (entry != forms::kNoItem) {
+      // A list scrolls no further than it must, which would leave the rest of the entry out of
+      // view.
+      FRMSetList(form_, kLogLines, list_.get(), entry + kMostLinesOfEntry);
+      FRMSetSelection(form_, kLogLines, entry);
+    }
     FRMSetFocus(form_, kLogLines);
   }
 

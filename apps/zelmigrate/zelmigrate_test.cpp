@@ -174,6 +174,7 @@ TEST_F(Zelmigrate, ThePagesImportAFileThatWasFoundAndShowTheLog) {
     constexpr int kLogLines = 4;
     user.Click("Previous");
     EXPECT_THAT(user.Text(kLogLines), HasSubstr("to terminate lines: ';'"));
+    EXPECT_TRUE(user.IsInView(kLogLines, user.Selection(kLogLines) + 2)) << "the entry's last line";
     user.Click("Next");
     EXPECT_EQ(user.Answer(forms::kYes).title, "End of file");
     EXPECT_THAT(user.Text(kLogLines), HasSubstr("This layout includes the Organisation."));

@@ -441,6 +441,14 @@ int32_t FormUser::Selection(const Control& list) {
   return session_->See([&] { return Locate(list).Number().value_or(forms::kNoItem); });
 }
 
+bool FormUser::IsInView(const Control& list, int index) {
+  return session_->See([&] {
+    const auto& view = Usable<QTableView>(list);
+    return view.viewport()->rect().contains(
+        2, view.visualRect(view.model()->index(index, 0)).bottom());
+  });
+}
+
 bool FormUser::IsChecked(const Control& control) { return Selection(control) == 1; }
 
 bool FormUser::IsEnabled(const Control& control) {

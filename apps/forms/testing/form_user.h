@@ -79,6 +79,7 @@ class FormUser {
   std::vector<std::string> Items(const Control& list);
   std::string EmptyText(const Control& list);  // what it says in place of items
   int32_t Selection(const Control& list);
+  bool IsInView(const Control& list, int index);  // whole, without scrolling
   bool IsChecked(const Control& control);
   bool IsEnabled(const Control& control);
   bool HasFocus(const Control& control);
