@@ -7,9 +7,12 @@
 #include "apps/zelpaste/logic/lists.h"
 #include "kernel/testing/test_kernel.h"
 
+// It ends with the layout Orders, so that tests can add keys to that.
 inline std::string SampleServerText() {
   std::ifstream file(ZEL_SAMPLE_DATA "/kxwserve.ini");
-  return {std::istreambuf_iterator<char>(file), {}};
+  const std::string text(std::istreambuf_iterator<char>(file), {});
+  const size_t empty_line = text.find("\n\n", text.find("\n[Orders]\n"));
+  return empty_line == text.npos ? text : text.substr(0, empty_line + 1);
 }
 
 // Line 3 of the United Kingdom's layout Orders, the town, is being set up.
