@@ -133,6 +133,7 @@ TEST(PositionLookup, GivesTheChainOfTheOneNodeThatIsMeant) {
     return datafiles::DescribeData(data).front();
   };
   EXPECT_THAT(deepest_text("12395", "1021"), testing::EndsWith("1021"));
+  EXPECT_THAT(deepest_text("12395", "0100"), testing::EndsWith("0100"));  // not 100 Main St
   EXPECT_THAT(deepest_text("12396", ""), testing::EndsWith("12396"));
   EXPECT_EQ(deepest_text("1239", "0000"), "none");
   EXPECT_EQ(deepest_text("", "2005"), "none");

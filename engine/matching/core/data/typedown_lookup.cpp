@@ -54,10 +54,12 @@ KXStatus SLGTypedownIndexSearch(SLGInstance& instance, std::string_view text,
 
 KXStatus SLGScoreCollectScanPositions(SLGInstance& instance, std::string_view text, uint32_t start,
                                       size_t most, std::vector<uint32_t>& positions) {
+  static constexpr DDFElementCode kPostcodes[] = {{.object = datafiles::kPostcode}};
   positions.clear();
   LL2ScanRequest scan{.search = instance.data.tree.get(),
                       .start = start & ~datafiles::kPositionMark,
                       .text = text,
+                      .elements = kPostcodes,
                       .whole_words = true};
   scan.callback = [&](const LL2ScanHit& hit) {
     if (const uint32_t position = SLGGetLastPosition(*hit.data)) positions.push_back(position);

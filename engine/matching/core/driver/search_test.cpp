@@ -246,6 +246,11 @@ TEST(Search, KeepsAZipForTheNextAddressWithoutMixingThemUp) {
       {"123 Main St, Anytown, C:12395-2005", "Scanning beneath cached street"},
       {"123 Main St, Anytown, C:12396-1021", "Typedown searching with 12396"},
       {"123 Main St, Anytown, C:12395-1021", "Typedown returned"},
+      {"200 Main St Apt 5, Anytown, C:12395-2000", "Typedown returned"},
+      {"200 Main St Apt 5, Anytown, C:12395-2000", "Used cached ZIP+4 scan"},
+      // The house 100 Main St has no say in the add-on 0100.
+      {"B:100, Anytown, C:12395-1021", "Typedown returned"},
+      {"B:100, Anytown, C:12395-0100", "Cached street didn't return matches"},
   };
   for (const auto& [input, traced] : cases) {
     fresh.instance.data.finders->zip_cache = {};
@@ -297,6 +302,7 @@ TEST(DictionaryTerms, MayBeMissingByTheirNumber) {
 TEST(DictionaryTerms, HaveAmericanDirectionsAbbreviated) {
   const std::pair<std::string, const char*> cases[] = {{"123 North Main", "123 N Main"},
                                                        {"north east Main", "NE Main"},
+                                                       {"North Easton Rd", "N Easton Rd"},
                                                        {"Northfield South", "Northfield South"}};
   for (auto [text, expected] : cases) {
     SLGUsaAbbreviateDirection(text);

@@ -188,6 +188,8 @@ void SLGUsaAbbreviateDirection(std::string& text) {
     const size_t end = at + word.size();
     const bool is_whole_word = (at == 0 || kernel::IsSpace(text[at - 1])) &&
                                (end == text.size() || kernel::IsSpace(text[end]));
+    // "North Easton" is still in the north.
+    if (!is_whole_word && word.find(' ') != std::string_view::npos) continue;
     if (is_whole_word) text.replace(at, word.size(), abbreviation);
     return;
   }

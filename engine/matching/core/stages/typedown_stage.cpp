@@ -17,13 +17,12 @@ namespace matching {
 namespace {
 
 // Scores a position that was found, and keeps it for the pass over the parents.
-KXStatus ScoreFoundPosition(SLGInstance& instance, uint32_t position, bool walk_up) {
+KXStatus ScoreFoundPosition(SLGInstance& instance, uint32_t position) {
   constexpr size_t kMostParents = 300;
   std::vector<uint32_t>& scored = instance.data.finders->scored_positions;
   if (scored.size() < kMostParents) scored.push_back(position);
-  if (instance.trace.On() && !walk_up)
-    instance.trace.Print("\n\nTypedown returned: %u\n", position);
-  return SLGScoreTreePoints(instance, position, {.walk_up = walk_up});
+  if (instance.trace.On()) instance.trace.Print("\n\nTypedown returned: %u\n", position);
+  return SLGScoreTreePoints(instance, position, {});
 }
 
 KXStatus ScoreEntriesOf(SLGInstance& instance, std::string_view text) {
@@ -32,7 +31,7 @@ KXStatus ScoreEntriesOf(SLGInstance& instance, std::string_view text) {
   RETURN_IF_ERROR(SLGTypedownIndexSearch(instance, text, &entries));
   for (const TIXStageResult& entry : entries) {
     for (const TIXDataObject& node : entry.objects) {
-      RETURN_IF_ERROR(ScoreFoundPosition(instance, node.position, false));
+      RETURN_IF_ERROR(ScoreFoundPosition(instance, node.position));
     }
   }
   return 0;
@@ -40,7 +39,8 @@ KXStatus ScoreEntriesOf(SLGInstance& instance, std::string_view text) {
 
 // A ZIP+4 code: the index has the ZIP, and the add-on is found by a scan below it. With
 // CleaningAction D what was found is kept for the next address, which often has the same ZIP and
-// street.
+// street. What is kept is scored just as what is found anew, so that no answer depends on the
+// address before it.
 class ZipSearch {
  public:
   static constexpr size_t kZipLength = 5;
@@ -76,13 +76,15 @@ class ZipSearch {
     }
     if (cache_.add_on == add_on_ && entries.size() == 1) {
       if (instance_.trace.On()) instance_.trace.Write("Used cached ZIP+4 scan\n");
-      return ScoreFromCache(cache_.positions);
+      return Score(cache_.positions);
     }
 
     cache_.add_on.clear();
     cache_.positions.clear();
     RETURN_IF_ERROR(ScanBelowCachedStreet());
-    if (cache_.street_position == 0) RETURN_IF_ERROR(ScanBelow(entries));
+    // What one street holds of the add-on is no answer for the next street.
+    if (cache_.street_position != 0) return 0;
+    RETURN_IF_ERROR(ScanBelow(entries));
     if (cache_.positions.size() < kMostPositions) cache_.add_on = add_on_;
     return 0;
   }
@@ -109,16 +111,18 @@ class ZipSearch {
     return instance_.request.tokens.front().text;
   }
 
+  // In the order in which they are to be scored, the last first.
   KXStatus Collect(uint32_t start) {
     RETURN_IF_ERROR(
         SLGScoreCollectScanPositions(instance_, add_on_, start, kMostPositions, found_));
+    std::ranges::reverse(found_);
     if (caching_) cache_.positions.insert(cache_.positions.end(), found_.begin(), found_.end());
     return 0;
   }
 
-  KXStatus ScoreFromCache(std::span<const uint32_t> positions) {
+  KXStatus Score(std::span<const uint32_t> positions) {
     for (const uint32_t position : positions) {
-      RETURN_IF_ERROR(ScoreFoundPosition(instance_, position, true));
+      RETURN_IF_ERROR(ScoreFoundPosition(instance_, position));
     }
     return 0;
   }
@@ -135,7 +139,7 @@ class ZipSearch {
       if (instance_.trace.On()) instance_.trace.Write("Cached street didn't return matches\n");
       cache_.street_position = 0;
     }
-    return ScoreFromCache(found_);
+    return Score(found_);
   }
 
   KXStatus NoteStreet(uint32_t position) {
@@ -150,11 +154,9 @@ class ZipSearch {
       for (const TIXDataObject& node : entry.objects) {
         RETURN_IF_ERROR(Collect(node.position));
         if (caching_ && cache_.street_position == 0 && !found_.empty()) {
-          RETURN_IF_ERROR(NoteStreet(found_.front()));
+          RETURN_IF_ERROR(NoteStreet(found_.back()));
         }
-        for (size_t i = found_.size(); i-- > 0;) {
-          RETURN_IF_ERROR(ScoreFoundPosition(instance_, found_[i], false));
-        }
+        RETURN_IF_ERROR(Score(found_));
       }
     }
     return 0;
