@@ -1,6 +1,7 @@
 #include "engine/datafiles/records/merge.h"
 
 #include "engine/datafiles/records/range.h"
+#include "kernel/error.h"
 
 namespace {
 
@@ -99,9 +100,15 @@ void datafiles::MergeData(LL2Data& data, const LL2Data& other) {
       LL2Level* same = own != nullptr ? FindSameLevel(*own, level) : nullptr;
       if (same != nullptr) {
         TakeChoices(*same, level);
-      } else {
-        UFAppendLevelCopy(data, level, object.type);
+        continue;
       }
+      // Every candidate of a search is merged with its street, so the level is copied into memory
+      // that the record has kept; UFAppendLevelCopy would make a new one.
+      KXAllocating what("allocating level");
+      if (own == nullptr) own = &data.objects.Add();
+      own->type = object.type;
+      LL2Level& added = own->levels.Add() = level;
+      if (object.type == kRange) added.tags.Clear();
     }
   }
   datafiles::SortByDepth(data);

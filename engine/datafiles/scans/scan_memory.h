@@ -4,9 +4,12 @@
 
 #include <array>
 #include <memory>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "engine/datafiles/scans/match.h"
+#include "engine/datafiles/scans/search_text.h"
 #include "engine/datafiles/search_instance.h"
 
 namespace datafiles {
@@ -22,6 +25,11 @@ struct ScanMemory {
   LL2Data node, data;
   std::array<LL2MatchItem, 256> found;  // of one text, level or record; repeated ones included
   std::vector<LL2MatchItem> items;      // of a hit
+
+  // For a scan with several texts. A SearchText cannot move, so each has a room of its own.
+  std::vector<std::unique_ptr<std::optional<SearchText>>> texts;
+  std::vector<std::string> stop_words;
+  std::vector<uint32_t> matched;  // nodes of the stretch being read
 };
 
 // Lends an instance's memory to one scan, and puts the instance back to its position afterwards.

@@ -1,7 +1,6 @@
 // Scans for several texts at once, each with elements of its own: the premise texts of a whole
 // address below the street that was found for it.
 #include <algorithm>
-#include <deque>
 
 #include "engine/datafiles/messages.h"
 #include "engine/datafiles/scans/node_fit.h"
@@ -16,6 +15,7 @@ namespace datafiles {
 namespace {
 
 constexpr uint32_t kTextsProgressInterval = 64;
+constexpr size_t kMostTexts = 32;  // a bit for each
 constexpr DDFElementCode kPostcodesOnly[] = {{kPostcode, kAnyElement, kAnyElement}};
 
 class ScanTexts {
@@ -32,7 +32,7 @@ class ScanTexts {
             memory, [this](auto& code, auto text) { return TextsThatFit(code, text); },
             [this](auto object, auto& level) { return FitsLevel(object, level); }) {
     for (const LL2ScanText& text :
-         request.texts.first(std::min<size_t>(request.texts.size(), 32))) {
+         request.texts.first(std::min(request.texts.size(), kMostTexts))) {
       MatchOptions options;
       if (text.elements.has_value()) {
         options.elements = text.elements->empty() ? std::span(kPostcodesOnly) : *text.elements;
@@ -40,12 +40,14 @@ class ScanTexts {
       options.po_box_types = request.po_box_types;
       options.abbreviations = request.abbreviations;
       options.whole_words = true;
-      texts_.emplace_back(text.text, options);
+      if (memory.texts.size() == text_count_) {
+        memory.texts.push_back(std::make_unique<std::optional<SearchText>>());
+      }
+      texts_[text_count_] = &memory.texts[text_count_]->emplace(text.text, options);
+      ++text_count_;
     }
-    for (std::string word : request.stop_words) {
-      LL2NormaliseText(word, TextKind::kSearch);
-      stop_words_.push_back(std::move(word));
-    }
+    memory.stop_words.assign(request.stop_words.begin(), request.stop_words.end());
+    for (std::string& word : memory.stop_words) LL2NormaliseText(word, TextKind::kSearch);
   }
 
   KXStatus Run() {
@@ -72,8 +74,8 @@ class ScanTexts {
   ProgressCount progress_;
   ScanMemory& memory_;
   NodeFit fit_;
-  std::deque<SearchText> texts_;
-  std::vector<std::string> stop_words_;
+  std::array<const SearchText*, kMostTexts> texts_ = {};
+  size_t text_count_ = 0;
 };
 
 LL2MatchItem ScanTexts::Judged(const SearchText& text, LL2MatchItem item) const {
@@ -89,8 +91,7 @@ LL2MatchItem ScanTexts::Judged(const SearchText& text, LL2MatchItem item) const 
   uint32_t words = text.WordsOf(item);
   for (size_t word = 0; word < text.WordCount(); ++word) {
     if ((words >> word & 1) == 0) continue;
-    bool stop =
-        std::find(stop_words_.begin(), stop_words_.end(), text.Word(word)) != stop_words_.end();
+    bool stop = std::ranges::count(memory_.stop_words, text.Word(word)) != 0;
     only_stop_words = only_stop_words && stop;
   }
   if (!counts || only_stop_words) {
@@ -103,11 +104,11 @@ LL2MatchItem ScanTexts::Judged(const SearchText& text, LL2MatchItem item) const 
 
 uint32_t ScanTexts::TextsThatFit(const DDFElementCode& code, std::string_view element) const {
   uint32_t texts = 0;
-  for (size_t i = 0; i < texts_.size(); ++i) {
+  for (size_t i = 0; i < text_count_; ++i) {
     MatchItems items(memory_.found);
-    texts_[i].MatchElement(code, element, items);
+    texts_[i]->MatchElement(code, element, items);
     for (const LL2MatchItem& item : items.All()) {
-      if ((Judged(texts_[i], item).flags & kMatchKinds) != 0) texts |= uint32_t{1} << i;
+      if ((Judged(*texts_[i], item).flags & kMatchKinds) != 0) texts |= uint32_t{1} << i;
     }
   }
   return texts;
@@ -128,11 +129,11 @@ LL2MatchItem ScanTexts::BestItem(const LL2Data& data, uint16_t object, const LL2
     return (best.flags & kMatchKinds) == 0 ||
            (whole != best_whole ? whole : item.length > best.length);
   };
-  for (size_t i = 0; i < texts_.size(); ++i) {
+  for (size_t i = 0; i < text_count_; ++i) {
     MatchItems items(memory_.found);
-    texts_[i].MatchLevel(data, object, level, items);
+    texts_[i]->MatchLevel(data, object, level, items);
     for (const LL2MatchItem& item : items.All()) {
-      LL2MatchItem judged = Judged(texts_[i], item);
+      LL2MatchItem judged = Judged(*texts_[i], item);
       if (!is_better(judged)) continue;
       best = judged;
       *typed = request_.texts[i].text.substr(item.start, item.length);
@@ -144,7 +145,8 @@ LL2MatchItem ScanTexts::BestItem(const LL2Data& data, uint16_t object, const LL2
 // Reports the matched nodes of one set's stretch that have no matched node below them.
 KXStatus ScanTexts::ScanStretch(const Stretch& stretch) {
   const JoinedTree::Part& part = *stretch.part;
-  std::vector<uint32_t> matched;
+  std::vector<uint32_t>& matched = memory_.matched;
+  matched.clear();
   KXStatus status = WalkStretch(
       stretch, progress_, [](auto&, uint32_t, PathState*) { return 0; },
       [&](uint32_t own, PathState*) {
@@ -185,10 +187,11 @@ KXStatus ScanTexts::Report(const JoinedTree::Part& part, uint32_t own, bool leaf
     if (level.dwPos == position && text.empty()) text = typed;
   });
   // Of the node's own levels those that fit go first: callers judge the node by the first one.
-  auto own_end = std::find_if(memory_.items.begin(), memory_.items.end(),
-                              [&](const LL2MatchItem& item) { return item.position != position; });
-  std::stable_partition(memory_.items.begin(), own_end,
-                        [](const LL2MatchItem& item) { return (item.flags & kMatchKinds) != 0; });
+  // std::stable_partition would allocate for every hit.
+  auto fitting_end = memory_.items.begin();
+  for (auto item = fitting_end; item != memory_.items.end() && item->position == position; ++item) {
+    if ((item->flags & kMatchKinds) != 0) std::rotate(fitting_end++, item, item + 1);
+  }
   std::string_view member = ChooseFoundMembers(memory_.data, memory_.items);
   bool in_range = !memory_.items.empty() && memory_.items[0].member != kNoMember;
   return request_.callback({memory_.items, in_range ? member : text, leaf, &memory_.data});

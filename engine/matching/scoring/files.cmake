@@ -68,5 +68,6 @@ list(APPEND folder_sources
 )
 list(APPEND folder_tests
   stage_scripts/stage_scripts_test.cpp
+  descent/descent_test.cpp
   descent/premise_stack_test.cpp
 )

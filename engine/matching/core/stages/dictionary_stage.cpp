@@ -67,7 +67,6 @@ KXStatus SLGBrenvikStageHit(SLGInstance& instance, BKSMatchReport& hit, uint16_t
   const SLGStageEngine& engine = instance.CurrentStage().engine;
   const PointScoring scoring{.street_exact_objects = kStreetObjects, .walk_up = true};
   if (instance.trace.On()) instance.trace.Print("\nBrenvik returned: %u\n", hit.position);
-  SLGClearRetainedScores(instance);
   RETURN_IF_ERROR(SLGScoreTreePoints(instance, hit.position, scoring));
   RETURN_IF_ERROR(LookBelowNewSteps(instance));
 
@@ -143,6 +142,7 @@ bool HasPlaceToken(const SLGInstance& instance) {
 
 KXStatus SearchWithTermParts(SLGInstance& instance, uint16_t missing_terms) {
   Dictionaries& dictionaries = *instance.data.finders->dictionaries;
+  SLGClearRetainedScores(instance);
   dictionaries.terms.clear();
   for (const TermParts& term : dictionaries.term_parts) dictionaries.terms.push_back(term.View());
   return SearchDictionary(instance, *dictionaries.main, dictionaries.terms, missing_terms,

@@ -130,18 +130,36 @@ class ScanMatch {
   }
 
   // The scan passes over a building in which something fits too, as Unit 1 does in number 1. The
-  // building may be meant, unless what is in it was typed whole and by a number of its own.
+  // building may be meant, unless what is in it was typed whole and is a firm, or has a number
+  // of its own.
   KXStatus TakeBuildingsAbove(ScanPath path) const {
     const auto numbers =
         std::ranges::count(instance_.search.premise_stack, false, &SLGPremiseStackEntry::textual);
-    if (FitsWhole(path.front()) && numbers != 1) return 0;
+    const auto deepest = std::ranges::find_if(path, FitsText);
+    if (deepest == path.end()) return 0;
+    const bool stands_apart = deepest->object == datafiles::kOrganisation || numbers != 1;
+    if (FitsWhole(*deepest) && stands_apart) return 0;
 
+    for (const LL2MatchItem& item : ScanPath(deepest, path.end())) {
+      if (!FitsText(item) || item.position == deepest->position) continue;
+      if (const uint32_t own = OwnAddressOf(item.position)) {
+        RETURN_IF_ERROR(SLGScoreDrillPosition(instance_, descent_.CandidateAt(own)));
+      }
+    }
+    return 0;
+  }
+
+  // The child that stands for a building as a whole: a placeholder, or nothing but a postcode, such
+  // as the +4 code of an American block of flats. 0 when it has none.
+  uint32_t OwnAddressOf(uint32_t building) const {
     const datafiles::JoinedTree& tree = instance_.data.tree->Tree();
-    for (const LL2MatchItem& item : path.subspan(1)) {
-      uint32_t child = 0;
-      if (FitsText(item) && tree.FirstChild(item.position, &child) == 0 &&
-          tree.Object(child) == datafiles::kPlaceholder) {
-        RETURN_IF_ERROR(SLGScoreDrillPosition(instance_, descent_.CandidateAt(child)));
+    uint32_t child = 0, below = 0;
+    for (KXStatus moved = tree.FirstChild(building, &child); moved == 0;
+         moved = tree.NextSibling(child, &child)) {
+      const uint16_t object = tree.Object(child);
+      if (object == datafiles::kPlaceholder ||
+          (object == datafiles::kPostcode && tree.FirstChild(child, &below) != 0)) {
+        return child;
       }
     }
     return 0;

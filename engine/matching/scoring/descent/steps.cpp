@@ -4,7 +4,6 @@
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/descent/drilling.h"
 #include "engine/matching/scoring/descent/premise_stack.h"
-#include "engine/matching/scoring/elements/element_score.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -31,7 +30,6 @@ KXStatus LookBelowStep(SLGInstance& instance, size_t index, uint16_t lead_object
                            (step.level_flags & datafiles::kLevelBaseEnd) != 0;
 
   KXStatus status = SLGPremiseStackBuild(instance, step);
-  SLGClearRetainedScores(instance);
   if (status == 0) status = SLGScoreWithPremiseStack(instance, descent);
   if (status == 0 && again_below) {
     descent.leaf = false;

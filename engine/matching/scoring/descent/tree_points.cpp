@@ -64,6 +64,7 @@ KXStatus SLGScoreScannedChildren(SLGInstance& instance, uint32_t position,
       RETURN_IF_ERROR(SLGScoreScannedChildren(instance, child, scoring));
       continue;
     }
+    if (SLGDuplicateStep(instance, child, false)) continue;
     if (instance.trace.On()) instance.trace.Print("\nScanned position: %u\n", position);
     RETURN_IF_ERROR(ScoreAsItStands(instance, child, scoring));
   }
