@@ -391,6 +391,32 @@ TEST_F(Build, TakesAddressesUpToTheLimitsOfTheFiles) {
   EXPECT_THAT(build("L11:" + text + "x"), HasSubstr(":5: a text of more than 1023 characters"));
 }
 
+TEST_F(Build, IndexesEveryMemberOfALongRunOfNames) {
+  ASSERT_EQ("", Compile(kHead + std::string("L11:Kent; S11:Row {1..10001}\n")).error);
+  EXPECT_TRUE(Records(folder_.Path("out/TST.bkx")).find("row10001") != std::string::npos);
+}
+
+TEST_F(Build, WarnsOfNamesThatTypedownCuts) {
+  const std::string longest(159, 'x');
+  const BuildReport report = Compile(kHead + ("L11:Kent; S11:" + longest + "\\" + longest) +
+                                     ("\n; P11:" + longest + "y\n; S11:Short\\y" + longest) +
+                                     ("\nL11:" + longest + "z; P11:1\n; P11:2\n"));
+  EXPECT_THAT(report.error, IsEmpty());
+  EXPECT_THAT(report.remarks,
+              testing::ElementsAre(
+                  HasSubstr(":7: warning: typedown lists only the first 159 characters of S11"),
+                  HasSubstr(":8: warning: typedown lists only the first 159 characters of L11")));
+}
+
+TEST_F(Build, TellsRecordsOfAnAddressBookFromComments) {
+  const std::string lines =
+      "L11:Kent; P11:1\n@book TSTABK key=1\n# Customers\n#12\tGarage\n@typedown\n#\tRules\n";
+  ASSERT_EQ("", Compile(kHead + lines).error);
+  std::ostringstream records;
+  EXPECT_EQ(0, DumpFile(folder_.Path("out/TSTABK.abk"), std::nullopt, records));
+  EXPECT_EQ(records.str(), "#12: #12\tGarage\n");
+}
+
 TEST_F(Build, NamesTheLineThatIsWrong) {
   folder_.Write("broken.ini", "[Common]\n; A remark.\nDataLanguage 44\n");
   struct {

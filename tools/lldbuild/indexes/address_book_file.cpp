@@ -33,7 +33,7 @@ AddressBookFile::AddressBookFile(InputFile& input) {
   std::map<std::string, size_t, FoldedOrder> offsets;
   ByteWriter records;
   size_t key_length = 0;
-  while (input.NextLine()) {
+  while (input.NextRecord()) {
     const std::string_view record = input.Line();
     const auto fields = kernel::Split(record, '\t');
     if (record.size() > book::kLongestRecord) {

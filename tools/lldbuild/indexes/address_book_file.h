@@ -3,6 +3,8 @@
 //
 //   @book GBRABK key=1      the field that is searched, counted from 1
 //   ...                     a record a line, its fields separated by tabs; the twelfth is shown
+//
+// A line with a tab is a record even when it begins with "#".
 #pragma once
 
 #include <string>

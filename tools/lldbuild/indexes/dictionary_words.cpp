@@ -86,7 +86,6 @@ class WordGatherer {
  private:
   enum List : char { kMain, kApart, kKeywords };
   enum class Form : char { kName, kPlain, kPostcode, kEachWord };
-  static constexpr uint32_t kMostNamedMembers = 10'000;
   static constexpr size_t kShortestKeyword = 3;
 
   bool IsWanted(const DDFElementCode& code) const {
@@ -123,7 +122,7 @@ class WordGatherer {
       is_numbered = is_numbered && WithoutNumber(name).size() < name.size();
     });
     if (is_numbered) return AddElement(code, text_of(0), 0);
-    for (uint32_t member = 0; member < std::min(members, kMostNamedMembers); ++member) {
+    for (uint32_t member = 0; member < members; ++member) {
       AddElement(code, text_of(member), member + 1);
     }
   }

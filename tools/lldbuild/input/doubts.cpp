@@ -2,22 +2,39 @@
 
 #include <algorithm>
 
+#include "engine/indexes/key_tree.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
+#include "tools/lldbuild/indexes/element_names.h"
 
 namespace lldbuild {
 
 void Doubts::NoteElements(const LL2Data& elements, uint32_t line) {
   for (const LL2Object& object : elements.objects) {
     for (const LL2Level& level : object.levels) {
-      for (const LL2Tag& tag : level.tags)
+      for (const LL2Tag& tag : level.tags) {
         first_lines_.try_emplace({object.type, level.number, tag.number}, line);
+        NoteLongNames({object.type, level.number, tag.number}, tag.sTagData, line);
+      }
       for (const LL2RangeItem& run : level.range.items)
         first_lines_.try_emplace({run.wObjType, run.wLevelNum, run.wTagNumber}, line);
     }
   }
+}
+
+void Doubts::NoteLongNames(const DDFElementCode& code, std::string_view text, uint32_t line) {
+  using namespace datafiles;
+  using indexes::kMaxKeyLength;
+  constexpr uint16_t kListed[] = {kPlace, kPostcode, kStreet, kOrganisation, kPoBox};
+  if (text.size() <= kMaxKeyLength || std::ranges::count(kListed, code.object) == 0) return;
+  ForEachName(text, [&](const std::string& name) {
+    if (name.size() <= kMaxKeyLength || !long_names_.insert(name).second) return;
+    about_long_names_.emplace(
+        line, kernel::Format("typedown lists only the first %zu characters of %s", kMaxKeyLength,
+                             DDFElementToText(code).c_str()));
+  });
 }
 
 void Doubts::Note(const LL2Data& elements, uint32_t parent, uint32_t line) {
@@ -36,7 +53,7 @@ void Doubts::Note(const LL2Data& elements, uint32_t parent, uint32_t line) {
 }
 
 std::multimap<uint32_t, std::string> Doubts::List(std::string_view settings) {
-  std::multimap<uint32_t, std::string> doubts;
+  std::multimap<uint32_t, std::string> doubts = about_long_names_;
   ListUndefined(settings, doubts);
   ListOverlaps(doubts);
   return doubts;

@@ -1,9 +1,11 @@
 // What is allowed in addresses but seldom meant: elements that the settings do not define, which no
-// layout will ever show, and runs that share a member, which then is two addresses.
+// layout will ever show, runs that share a member, which then is two addresses, and names that are
+// too long for typedown's index.
 #pragma once
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <string_view>
 #include <tuple>
@@ -30,12 +32,15 @@ class Doubts {
     uint32_t first, last, step;
     uint32_t line;
   };
+  void NoteLongNames(const DDFElementCode& code, std::string_view text, uint32_t line);
   static bool ShareMember(const Run& a, const Run& b);
   void ListUndefined(std::string_view settings, std::multimap<uint32_t, std::string>& doubts) const;
   void ListOverlaps(std::multimap<uint32_t, std::string>& doubts);
 
   std::map<std::tuple<uint16_t, uint16_t, uint16_t>, uint32_t> first_lines_;  // by element
   std::vector<Run> runs_;
+  std::set<std::string> long_names_;  // each is told of once
+  std::multimap<uint32_t, std::string> about_long_names_;
 };
 
 }  // namespace lldbuild

@@ -128,14 +128,15 @@ DDFElementCode ReadElementCode(std::string_view text) {
 InputFile::InputFile(std::istream& stream, std::string name)
     : stream_(stream), name_(std::move(name)) {}
 
-bool InputFile::ReadLine() {
+bool InputFile::ReadLine(bool has_records) {
   while (std::getline(stream_, line_)) {
     if (++line_number_ == 1 && line_.starts_with(kByteOrderMark)) {
       line_.erase(0, kByteOrderMark.size());
     }
     if (line_.ends_with('\r')) line_.pop_back();
     std::string_view text = kernel::Trim(line_);
-    if (text.empty() || text.starts_with('#')) continue;
+    const bool is_record = has_records && line_.find('\t') != line_.npos;
+    if (text.empty() || (text.starts_with('#') && !is_record)) continue;
     Convert();
     checksum_ = AddToChecksum(AddToChecksum(checksum_, line_), "\n");
     return true;
@@ -157,8 +158,8 @@ void InputFile::Convert() {
   }
 }
 
-bool InputFile::NextLine() {
-  if (at_block_ || !ReadLine()) return false;
+bool InputFile::Advance(bool has_records) {
+  if (at_block_ || !ReadLine(has_records)) return false;
   at_block_ = line_.starts_with('@');
   return !at_block_;
 }

@@ -61,7 +61,10 @@ class InputFile {
   // To the next block, when the lines of the last one have been read; false at the end of the file.
   bool NextBlock();
   // To the next line of the block; false behind the last one.
-  bool NextLine();
+  bool NextLine() { return Advance(/*has_records=*/false); }
+  // The same in a block of records with tabs between their fields. A record may begin with "#", so
+  // there only a line without a tab can be a comment.
+  bool NextRecord() { return Advance(/*has_records=*/true); }
 
   // Calls check() and then take() for each line of the block. After an error nothing more is taken,
   // but the lines are still checked: up to 20 errors leave together, one a line.
@@ -96,7 +99,8 @@ class InputFile {
   uint64_t Checksum() const { return ~checksum_; }
 
  private:
-  bool ReadLine();
+  bool Advance(bool has_records);
+  bool ReadLine(bool has_records);
   void Convert();
 
   std::istream& stream_;
