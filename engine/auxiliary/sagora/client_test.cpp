@@ -48,6 +48,8 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "lookout lodge", "Lookout Lodge, Summit Drive Mount Sample NSW 2996"},
       {"AUS", "po box 4 sampleton nsw", "PO Box 4 Sampleton NSW 2998"},
       {"USA", "200 main st apt 5 anytown ny", "200 Main St Apt 5 Anytown NY 12395-2005"},
+      {"USA", "200 main st 5 anytown", "200 Main St Apt 5 Anytown NY 12395-2005"},
+      {"USA", "200 main st 5", "200 Main St Apt 5 Anytown NY 12395-2005"},
       {"USA", "123 main st sample fa", "123 Main St Sample Falls NY 12394-1021"},
       {"USA", "123 main st sa", "123 Main St Sample Falls NY 12394-1021"},
       {"USA", "104 main st 12395", "104 Main St Anytown NY 12395-1003"},

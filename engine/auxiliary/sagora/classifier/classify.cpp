@@ -364,6 +364,19 @@ class Line {
     }
   }
 
+  // Americans leave out the "Apt" of "200 Main St 5". The 5 of "200 Old Highway 5" is no unit.
+  std::optional<size_t> FindBareUnit() const {
+    if (!Is(Country::kUsa) || !premise_ || HasTaken(kSubPremise)) return {};
+    const std::vector<Run> runs = FreeRuns();
+    const std::optional<size_t> street = FindStreet(runs);
+    if (!street) return {};
+    for (const size_t end : EndsByType(runs[*street])) {
+      const bool is_number = IsFree(end) && IsHouseNumber(words_[end].key);
+      if (is_number && !IsIn(tables_->route_types, end - 1)) return end;
+    }
+    return {};
+  }
+
   // --- Names, streets and towns.
 
   // Where a street that begins the run may end by its type, the last place first.
@@ -488,6 +501,16 @@ class Line {
     TakeBoxes();
     TakeUnits();
     TakePremise();
+    // The number may also end the street's name, as in "County Road 5".
+    if (const std::optional<size_t> unit = FindBareUnit()) {
+      Line line = *this;
+      line.Take({*unit, *unit + 1}, kSubPremise);
+      line.ReadStreet(readings);
+    }
+    ReadStreet(readings);
+  }
+
+  void ReadStreet(std::vector<Reading>& readings) {
     const std::vector<Run> runs = FreeRuns();
     const std::optional<size_t> street = FindStreet(runs);
     if (!street) {

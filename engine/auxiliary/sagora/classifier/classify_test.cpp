@@ -65,6 +65,9 @@ TEST(Classifier, OffersEachLikelyCutAndBothMeaningsOfAWord) {
                           "2:10|4:esplanade port example"));
   EXPECT_THAT(Readings("USA", "7 oak ct"), ElementsAre("2:7|4:oak|8:ct", "2:7|4:oak ct"));
   EXPECT_THAT(Readings("USA", "7 main st north sample"), Contains("2:7|4:main st|5:north sample"));
+  EXPECT_THAT(Readings("USA", "7 main st n 5, anytown"),
+              ElementsAre("2:7|4:main st n|1:5|5:anytown", "2:7|4:main st n 5|5:anytown"));
+  EXPECT_THAT(Readings("USA", "7 old hwy 5, anytown"), ElementsAre("2:7|4:old hwy 5|5:anytown"));
   EXPECT_THAT(Readings("AUS", "lookout lodge"), Contains("3:lookout lodge"));
 }
 
