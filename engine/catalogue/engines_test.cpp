@@ -234,9 +234,43 @@ TEST(SingleLine, AnAdditionMayBeJoinedToTheNumberThatTheDataKeepItApartFrom) {
   for (const auto& [line, house] : {std::pair("hoofdstraat 17a, voorbeeldstad", "17"),
                                     {"hoofdstraat 17 b, voorbeeldstad", "17"},
                                     {"hoofdstraat 19-hs, voorbeeldstad", "19"},
+                                    {"hoofdstraat 19 hs, voorbeeldstad", "19"},
                                     {"9999xa, 17a", "17"}}) {
     EXPECT_THAT(search.Search(line), ElementsAre(StartsWith(std::string("Hoofdstraat ") + house)));
     EXPECT_EQ(search.items.at(0).score, 100) << line;
+  }
+}
+
+TEST(SingleLine, ARuralRouteNeedsNoCommaBeforeItsBox) {
+  TestSearch search({.map = "USA", .catalogue = &catalogue::Everything()});
+  for (const auto& [line, box] : {std::pair("rr 1 box 7, 12396", "RR 1 Box 7"),
+                                  {"RR2 Box 16, anytown", "RR 2 Box 16"},
+                                  {"hc 61 box 102, anytown", "HC 61 Box 102"}}) {
+    EXPECT_THAT(search.Search(line), ElementsAre(StartsWith(box))) << line;
+  }
+}
+
+TEST(SingleLine, AFlatThatIsForcedOnAHouseStandsInItsAddress) {
+  const struct {
+    const char *map, *line, *house, *address;
+  } cases[] = {
+      {"GBR", "high street, ab1 2cd", "Rose House", "Flat 9|Rose House|25 High Street|"},
+      {"DNK", "havnegade, 1099", "7", "Havnegade 7, Flat 9|"},
+      {"ESP", "calle mayor, 53001", "2", "Flat 9"},
+      {"NZL", "queen street, 5998", "14", "Flat 9"},
+      {"AUS", "high street, sampleton, nsw", "16", "Sample House|Flat 9|16 High Street|"},
+      {"CAN", "king st w, sampleville", "400", "Flat 9"},
+      {"USA", "main st, anytown", "200", "200 Main St Flat 9|"},
+  };
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  for (const auto& [map, line, house, address] : cases) {
+    SCOPED_TRACE(map);
+    search.Select(map);
+    search.Search(line);
+    search.StepIn("");
+    search.StepIn(house);
+    search.Refine("flat 9#");
+    EXPECT_THAT(search.Address(), testing::HasSubstr(address));
   }
 }
 

@@ -82,7 +82,10 @@ void AddTerm(const LineRules& rules, std::string_view typed, Line& line) {
   std::string term = BKCApplyTermRules(rules, typed.substr(0, dictionary::kLongestTerm));
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
-  if (rules.kind == DataSetKind::kUsa) BKCSplitAtSubPremises(*rules.common, term);
+  if (rules.kind == DataSetKind::kUsa) {
+    BKCSplitAtSubPremises(*rules.common, term);
+    SplitAtRuralBox(term);
+  }
   if (IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue)) {
     BKCSplitAustralianTerm(term);
   }

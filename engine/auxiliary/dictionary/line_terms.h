@@ -49,5 +49,7 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term);
 // the fourth word on "200 N Main st,apt 5".
 void BKCSplitAustralianTerm(std::string& term);
 void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
+// Likewise "RR 1,Box 7": the route is a street, and the box a house along it.
+void SplitAtRuralBox(std::string& term);
 
 }  // namespace single_line

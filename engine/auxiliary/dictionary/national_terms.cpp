@@ -21,6 +21,7 @@ constexpr std::string_view kSubPremises =
     " Stu Suite Se Tenancy Tncy Tower Twr Townhouse Tnhs Unit U Vault Vlt Villa Vlla Ward Warehouse"
     " We Workshop Wshp Lot ";
 constexpr std::string_view kLevels = " Basement B G LG Lot Lobby LB Mezzanine M Rear Rooftop UG ";
+constexpr std::string_view kRouteTypes = " HC RR ";
 
 bool IsListedIn(std::string_view list, std::string_view word) {
   return kernel::FindNoCase(list, " " + std::string(word) + " ") != std::string_view::npos;
@@ -137,6 +138,15 @@ void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
       if (std::ranges::any_of(names, stands_here)) term[start - 1] = ',';
     }
   }
+}
+
+void SplitAtRuralBox(std::string& term) {
+  const size_t letters = kernel::SkipWhile(term, 0, kernel::IsAnyLetter);
+  const size_t number = kernel::SkipBlanks(term, letters);
+  const size_t end = kernel::SkipWhile(term, number, kernel::IsDigit);
+  const std::string_view text = term;
+  const bool is_route = end > number && IsListedIn(kRouteTypes, text.substr(0, letters));
+  if (is_route && kernel::StartsWithNoCase(text.substr(end), " box ")) term[end] = ',';
 }
 
 }  // namespace single_line
