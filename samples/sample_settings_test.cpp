@@ -105,11 +105,18 @@ TEST_F(SampleInstallation, SettingsLoadCompletely) {
 
 TEST_F(SampleInstallation, LayoutsLoadForEachDataMap) {
   auto addenza = std::make_shared<format::TestAddenza>();
-  AddenzaSetDef& grid = addenza->sets.emplace_back();
-  grid.code = "GBRGRD";
-  grid.fields.resize(2);
-  grid.fields[0].name = "EASTING";
-  grid.fields[1].name = "NORTHING";
+  const std::pair<const char*, std::vector<const char*>> sets[] = {
+      {"GBRGRD", {"EASTING", "NORTHING"}},
+      {"GBRNCA", {"ADDRESSSTATUS"}},
+      {"GBRMOR", {"DECEASED"}},
+      {"GBRGSF", {"GONEAWAY"}},
+      {"GBRMPS", {"NOMAIL"}},
+      {"GBRTPS", {"NOPHONE"}}};
+  for (const auto& [code, fields] : sets) {
+    AddenzaSetDef& set = addenza->sets.emplace_back();
+    set.code = code;
+    for (const char* name : fields) set.fields.emplace_back().name = name;
+  }
   for (const HKDataMap_t& map : environment_->maps) {
     SCOPED_TRACE(map.name);
     DDFCreateInstance settings{.data = map.base->settings};
