@@ -48,7 +48,7 @@ std::string ProfileSection() { return CAppCommon::Instance().ProgramKey("Setting
 
 // In characters and lines.
 constexpr int kFirstWidth = 150, kFirstHeight = 44, kFirstTreeWidth = 42;
-constexpr int kNarrowestTree = 32, kNarrowestPage = 75, kLowestPage = 26;
+constexpr int kNarrowestTree = 30, kNarrowestPage = 72, kLowestPage = 26;
 constexpr int kSavedMessageTime = 5000;  // milliseconds
 
 // What the status bar says of a command stands before the line feed, its tip behind it.
