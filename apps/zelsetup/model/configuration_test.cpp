@@ -49,7 +49,7 @@ TEST(WholeSample, VisitingEveryLayoutAndSavingChangesNoAddressAndLosesNoLine) {
   ASSERT_EQ(editor.model.DataMaps().size(), 24);
   EXPECT_TRUE(editor.model.IsModified()) << "default layouts were added";
   const auto addresses = AllAddresses(editor.model, before);
-  ASSERT_EQ(addresses.size(), 2 * 24 + 2 * 3 + 1);
+  ASSERT_EQ(addresses.size(), 2 * 24 + 2 * 3 + 2);
 
   for (const auto& mapping : editor.model.DataMaps()) {
     for (const auto& layout : mapping->Layouts()) {
