@@ -66,17 +66,11 @@ class NumberRetry {
 
     std::string_view rest = typed_;
     TakeWord(rest);
-    if (rest.empty() && step_.matches.size() != 1 && !IsHopeless()) AskForMore();
+    if (rest.empty() && step_.matches.size() != 1) AskForMore();
     return 0;
   }
 
  private:
-  // No name begins with the word, and no further letter can make a number of it. Whatever may still
-  // become one has asked for more already.
-  bool IsHopeless() const {
-    return step_.request.total == 0 && step_.Kind() != kBoxes && typed_.size() >= kDigitWithin;
-  }
-
   void AskForMore() {
     uint32_t& total = step_.request.total;
     if (total <= task_.request.limit) task_.reply.needs_more_text = true;
