@@ -55,6 +55,9 @@ void AcceptedSocket::Changed(bool ended) {
 
 KXStatus AcceptedSocket::Receive(bool ended) {
   for (int i = 0; i < kReceivesInARow; ++i) {
+    // What is left unread makes the system reset the connection, so a sender learns of the end at
+    // once. Were it read after hanging up, the sender would wait minutes for room.
+    if (ended_) return 0;
     // The event that tells of room for the output leads here again.
     if (paused_ || (unanswered_ > 1 && Backlogged())) return 0;
     bool drained = false;
@@ -207,7 +210,7 @@ void AcceptedSocket::End(KXStatus reason) {
   std::shared_ptr<ServedConnection> connection;
   {
     std::lock_guard guard(lock_);
-    if (std::exchange(ended_, true)) return;
+    if (ended_.exchange(true)) return;
     connection.swap(connection_);
   }
   socket_.Close();

@@ -77,8 +77,8 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   std::atomic<int> unanswered_ = 0;  // requests
   std::atomic<int64_t> last_traffic_;
 
-  std::mutex lock_;  // guards all below
-  bool ended_ = false;
+  std::mutex lock_;                  // guards all below
+  std::atomic<bool> ended_ = false;  // may be read without it
   std::shared_ptr<ServedConnection> connection_;
 };
 
