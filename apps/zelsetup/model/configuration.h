@@ -70,7 +70,9 @@ class CCfgConfiguration {
   KXStatus TakeLock();
 
   // After a failure, which is shown, all edits are still there and still count as unsaved.
-  [[nodiscard]] KXStatus Save(bool write_options = true);
+  [[nodiscard]] KXStatus Save();
+  // Returns `status`.
+  static KXStatus ShowSaveFailure(KXStatus status);
   // Sends the private copy as it is, with whatever was written into it.
   [[nodiscard]] KXStatus SaveToServers();
   // A copy of what the server's file says now, without any unsaved edit.
@@ -106,7 +108,7 @@ class CCfgConfiguration {
   bool IsModified() const;
   void SetChanged() { changed_ = true; }
   // Before keywords are edited in the private copy: puts the options and all layouts into it.
-  KXStatus WriteEdits();
+  [[nodiscard]] KXStatus WriteEdits();
   // Afterwards: reads them all back. Layouts keep their addresses.
   void ReadEditsBack();
 

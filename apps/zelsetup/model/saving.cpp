@@ -29,13 +29,13 @@ std::string AddressList(gui::TextId heading, const Lines& addresses) {
   return gui::Text(heading) + " " + kernel::Join(addresses, ", ");
 }
 
-KXStatus ShowSaveFailure(KXStatus status) {
+}  // namespace
+
+KXStatus CCfgConfiguration::ShowSaveFailure(KXStatus status) {
   CErrorLog::Instance().Report(status);
   CErrorLog::Instance().ShowErrorDialog(gui::Text(text::kSaveFailed));
   return status;
 }
-
-}  // namespace
 
 bool CCfgConfiguration::IsReadOnly() const {
   std::string name, host_name;
@@ -50,9 +50,9 @@ KXStatus CCfgConfiguration::CheckNotifications() const {
   return options.LacksLogFile() || options.LacksMailSettings() ? kNotPossible : 0;
 }
 
-KXStatus CCfgConfiguration::Save(bool write_options) {
+KXStatus CCfgConfiguration::Save() {
   KXStatus status = CheckNotifications();
-  if (status == 0 && write_options) status = WriteEdits();
+  if (status == 0) status = WriteEdits();
   if (status == 0) status = SaveToServers();
   // Which servers failed has been shown already.
   if (status != 0) return status == kNotMirrored ? status : ShowSaveFailure(status);
@@ -60,7 +60,7 @@ KXStatus CCfgConfiguration::Save(bool write_options) {
   if (default_layouts_added_ && IsClientServer()) {
     for (const uint32_t notice : kNewLayoutNotices) status = SendSetInformation(notice);
   }
-  if (write_options) MarkSaved();
+  MarkSaved();
   return status;
 }
 

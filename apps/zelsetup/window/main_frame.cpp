@@ -275,7 +275,11 @@ bool CMainFrame::Save() {
 }
 
 void CMainFrame::EditKeywords() {
-  model_.WriteEdits();
+  // Edits that did not reach the copy would be lost when it is read back.
+  if (const KXStatus status = model_.WriteEdits(); status != 0) {
+    CCfgConfiguration::ShowSaveFailure(status);
+    return;
+  }
   KeyEd dialog(model_, tree_->Shown()->layout, this);
   gui::RunModal(dialog);
   model_.ReadEditsBack();
