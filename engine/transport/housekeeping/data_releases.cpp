@@ -10,6 +10,7 @@
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
 #include "kernel/text/accents.h"
@@ -19,11 +20,6 @@ using namespace kernel::literals;
 using namespace housekeeping;
 
 namespace {
-
-constexpr char kInstalled[] = "InstalledData";
-constexpr char kNew[] = "NewInstalledData";
-constexpr char kPrevious[] = "PreviousInstalledData";
-constexpr char kAll[] = "AllInstalledData";
 
 using Lines = std::vector<std::string>;
 
@@ -77,24 +73,24 @@ void InstalledLists::PutFirst(const char* key, const std::string& line) {
 }
 
 void InstalledLists::HKGAddToAll(const std::string& line) {
-  Lines lines = Get(kAll);
+  Lines lines = Get(kernel::kAllInstalledDataKey);
   for (const std::string& known : lines) {
     if (kernel::EqualNoCase(known, line)) return;
   }
   lines.insert(lines.begin(), line);
-  Set(kAll, lines);
+  Set(kernel::kAllInstalledDataKey, lines);
 }
 
 void InstalledLists::HKGMakeInstalled(const std::string& line, bool keep_replaced) {
   const std::string file = Parse(line).file;
   if (file.empty()) return;
-  const Lines installed = Get(kInstalled);
+  const Lines installed = Get(kernel::kInstalledDataKey);
   auto replaced = std::find_if(installed.rbegin(), installed.rend(),
                                [&](const std::string& old) { return Parse(old).file == file; });
   HKGAddToAll(line);
-  PutFirst(kInstalled, line);
+  PutFirst(kernel::kInstalledDataKey, line);
   if (!keep_replaced || replaced == installed.rend() || *replaced == line) return;
-  PutFirst(kPrevious, *replaced);
+  PutFirst(kernel::kPreviousInstalledDataKey, *replaced);
   HKGAddToAll(*replaced);
 }
 
@@ -123,7 +119,8 @@ bool CanDelete(const std::string& directory, InstalledLists& lists) {
   std::vector<std::string> needed = {Folder(KXProgramDir()), Folder(KXHomeDir()),
                                      Folder(kernel::CurrentDirectory()), ConfigurationFolder()};
   if (auto drive = kernel::FindDrive(directory)) needed.push_back(Folder(drive->host_directory));
-  for (const std::string& line : lists.Get(kInstalled)) needed.push_back(FolderOf(line));
+  for (const std::string& line : lists.Get(kernel::kInstalledDataKey))
+    needed.push_back(FolderOf(line));
   for (const std::string& books : lists.Get("AddressBookData")) needed.push_back(Folder(books));
   if (const auto environment = HKSAcquireDataEnvironment()) {
     for (const HKHDataSet& set : environment->sets) {
@@ -169,11 +166,11 @@ KXStatus HKGMoveInstalledEntries(const COMChange& change, const char* key, bool 
 }
 
 KXStatus HKGApplyNewData(const COMChange& change) {
-  return HKGMoveInstalledEntries(change, kNew, true);
+  return HKGMoveInstalledEntries(change, kernel::kNewInstalledDataKey, true);
 }
 
 KXStatus HKGApplyPreviousData(const COMChange& change) {
-  return HKGMoveInstalledEntries(change, kPrevious, false);
+  return HKGMoveInstalledEntries(change, kernel::kPreviousInstalledDataKey, false);
 }
 
 KXStatus HKGDeleteEntry(const std::string& line, InstalledLists& lists) {
@@ -184,7 +181,8 @@ KXStatus HKGDeleteEntry(const std::string& line, InstalledLists& lists) {
   }
   // Further sets in the directory go with it, and nobody should be offered them.
   const std::string folder = Folder(directory);
-  for (const char* key : {kAll, kNew, kPrevious}) {
+  for (const char* key : {kernel::kAllInstalledDataKey, kernel::kNewInstalledDataKey,
+                          kernel::kPreviousInstalledDataKey}) {
     Lines lines = lists.Get(key);
     std::erase_if(lines, [&](const std::string& other) { return FolderOf(other) == folder; });
     lists.Set(key, lines);
@@ -204,7 +202,7 @@ bool HKGIsEntry(const std::string& line, uint32_t id) {
 
 KXStatus HKGUseOrDeleteEntry(const COMChange& change) {
   InstalledLists lists;
-  const Lines lines = lists.Get(kAll);
+  const Lines lines = lists.Get(kernel::kAllInstalledDataKey);
   const auto line = std::find_if(lines.begin(), lines.end(), [&](const std::string& candidate) {
     return HKGIsEntry(candidate, change.item);
   });
@@ -223,9 +221,9 @@ struct HKGManagementFunction {
 };
 constexpr HKGManagementFunction kFunctions[] = {
     {2, "Report current data", 2, nullptr, HKGApplyNewData},
-    {0, "Change to new data", 2, kNew, HKGApplyNewData},
-    {1, "Reset to old data", 2, kPrevious, HKGApplyPreviousData},
-    {3, "Report unused data", 7, kAll, HKGUseOrDeleteEntry},
+    {0, "Change to new data", 2, kernel::kNewInstalledDataKey, HKGApplyNewData},
+    {1, "Reset to old data", 2, kernel::kPreviousInstalledDataKey, HKGApplyPreviousData},
+    {3, "Report unused data", 7, kernel::kAllInstalledDataKey, HKGUseOrDeleteEntry},
 };
 
 const HKGManagementFunction* FindFunction(uint32_t row) {

@@ -9,6 +9,7 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/lasting.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
@@ -49,7 +50,8 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   KXIni& configuration = environment->configuration;
   KXStatus status = HKSReadServerConfig(configuration);
   if (status == 0) {
-    status = HKSLoadInstalledData(configuration, "InstalledData", false, environment->sets);
+    status =
+        HKSLoadInstalledData(configuration, kernel::kInstalledDataKey, false, environment->sets);
   }
   if (status != 0) return status;
   RETURN_IF_ERROR(HKSBuildDataMaps(
