@@ -107,7 +107,7 @@ class PositionsWalk {
     };
     if (covers_same(swap_partner_)) {
       found.flags &= ~kMatchRepeated;
-      swap_partner_->flags &= kMatchRepeated;
+      swap_partner_->flags &= kMatchRepeated;  // loses its other flags, and so is no longer used
       house_has_number_ = true;
       unit_has_number_ = false;
     } else if (covers_same(unit_) && item == scan_.premise_item && mark == kHouseNumber) {

@@ -38,7 +38,7 @@ std::string_view ValueOf(const AddenzaResultLine& record, std::string_view field
   return {};
 }
 
-// None for a text that is no date of the calendar.
+// None without a year and a month. The day is not checked against the month, and may be 0.
 std::optional<KXDate> DateOf(const AddenzaResultLine& record, std::string_view field) {
   constexpr uint16_t kMonths = 12, kMostDays = 31;
   const KXDate date = SLGParseDate(ValueOf(record, field));
