@@ -4,9 +4,12 @@
  *   char code[4], name[64], date[64];
  *   KXIsi_Startup();
  *   KXIsi_FileLoadIni(code, name, date, "/srv/data/GBR.dts", "44");     which data is this?
- *   KXIsi_UpdateKxwserveV5("/etc/zel/kxwserve.ini", "GBR,/srv/data", 1, 1, 0);
  *   KXIsi_UpdateDataMappings("/etc/zel/kxwserve.ini", code, "/srv/data", code, name);
+ *   KXIsi_UpdateKxwserveV5("/etc/zel/kxwserve.ini", "GBR,/srv/data", 1, 1, 0);
  *   KXIsi_Shutdown();
+ *
+ * Add the mapping first, and stop when that fails: it looks at all the files, and the data in use
+ * stay in use until the data line is there.
  *
  * Results. Functions return 0 or a negative code; KXErrorMessage has its text and KXErrorHistory
  * the details. A null or empty argument that is needed gives KXISI_ERR_NOT_POSSIBLE. A function

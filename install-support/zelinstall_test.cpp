@@ -56,6 +56,11 @@ TEST_F(Zelinstall, ACProgramInstallsADataSetInWhichZelcoreThenFindsAnAddress) {
   EXPECT_EQ(Configured(), before);
 
   unsetenv("KXINI");
+  folder.Write("new data/GBRNYB.ads", "cut short");
+  EXPECT_EQ(OutputOf(install), "GBR|United Kingdom|15 March 2026|-1037");
+  EXPECT_EQ(Configured(), before);
+
+  std::filesystem::remove(folder.Path("new data/GBRNYB.ads"));
   EXPECT_EQ(OutputOf(install), "GBR|United Kingdom|15 March 2026|0");
   std::string after = Configured();
   for (const auto& [now, was] : std::vector<std::pair<std::string, std::string>>{

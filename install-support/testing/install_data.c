@@ -12,9 +12,11 @@ static int32_t Install(const char* configuration, const char* folder, const char
   if (status != 0) return status;
   printf("%s|%s|%s|", code, name, date);
 
+  /* This looks at all the files, so the data in use stay in use when a new file is damaged. */
+  status = KXIsi_UpdateDataMappings(configuration, code, folder, code, name);
+  if (status != 0) return status;
   snprintf(data_line, sizeof data_line, "%s,%s", code, folder);
-  status = KXIsi_UpdateKxwserveV5(configuration, data_line, 1, 1, 0);
-  return status != 0 ? status : KXIsi_UpdateDataMappings(configuration, code, folder, code, name);
+  return KXIsi_UpdateKxwserveV5(configuration, data_line, 1, 1, 0);
 }
 
 int main(int argc, char** argv) {
