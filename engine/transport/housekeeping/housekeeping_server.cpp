@@ -167,33 +167,53 @@ KXStatus CheckPasteFiles(const KXIni& current, const KXIni& configuration) {
   return 0;
 }
 
+// One that has lost its closing bracket begins no section.
+bool IsHeaderLine(std::string_view line) {
+  return line.starts_with('[') && line.find(']') != line.npos;
+}
+
+std::string SectionName(std::string_view header) {
+  return kernel::Upper(kernel::Trim(header.substr(1, header.rfind(']') - 1)));
+}
+
+// Without those that [KXDefault] would lend the section.
+std::vector<std::string> OwnLines(KXIni view, const std::string& section, const std::string& key) {
+  KXIniSetMode(view, kIniNoDefault);
+  return kernel::IniLines(view, section.c_str(), key.c_str());
+}
+
 // Replaces what a configuration from another machine says of local settings by what the file says.
-// Works on the lines, since a later one of equal keys would count once the first is gone.
+// Works on the lines, since a later one of equal keys would count once the first is gone. Each
+// setting keeps its place, where a comment may stand before it.
 KXStatus KeepLocalSettings(KXIni& current, KXIni& configuration) {
   const std::string text = kernel::IniToText(configuration);
-  std::string kept;
+  std::string kept, section;
+  std::set<std::string> placed;
   bool dropping = false;
   for (std::string_view rest = text; !rest.empty();) {
     const std::string_view line = rest.substr(0, rest.find('\n'));
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
-    if (!line.starts_with('+')) dropping = IsLocalSetting(line.substr(0, line.find('=')));
+    if (IsHeaderLine(line)) section = SectionName(line);
+    const std::string key(kernel::Trim(line.substr(0, line.find('='))));
+    if (!line.starts_with('+')) {
+      dropping = IsLocalSetting(key);
+      const bool is_first = dropping && placed.insert(section + '=' + kernel::Upper(key)).second;
+      const auto lines = is_first ? OwnLines(current, section, key) : std::vector<std::string>();
+      if (!lines.empty()) kept.append(key + "=" + kernel::Join(lines, "\n+") + "\n");
+    }
     if (!dropping) kept.append(line).append("\n");
   }
   configuration = kernel::IniFromText(kept);
 
-  for (const std::string& section : kernel::IniSections(current)) {
-    for (const std::string& key : kernel::IniKeys(current, section.c_str())) {
+  for (const std::string& name : kernel::IniSections(current)) {
+    for (const std::string& key : kernel::IniKeys(current, name.c_str())) {
       if (!IsLocalSetting(key)) continue;
-      const auto lines = kernel::IniLines(current, section.c_str(), key.c_str());
-      RETURN_IF_ERROR(kernel::IniSetLines(configuration, section.c_str(), key.c_str(), lines));
+      const auto lines = OwnLines(current, name, key);
+      if (OwnLines(configuration, name, key) == lines) continue;
+      RETURN_IF_ERROR(kernel::IniSetLines(configuration, name.c_str(), key.c_str(), lines));
     }
   }
   return 0;
-}
-
-// One that has lost its closing bracket begins no section.
-bool IsHeaderLine(std::string_view line) {
-  return line.starts_with('[') && line.find(']') != line.npos;
 }
 
 // The lines before the first section, which do not travel.
@@ -214,7 +234,7 @@ std::string HiddenSections(const KXIni& current, KXIni& configuration) {
   bool keeping = false;
   for (const std::string_view line : kernel::Split(text, '\n')) {
     if (IsHeaderLine(line)) {
-      const std::string name = kernel::Upper(kernel::Trim(line.substr(1, line.rfind(']') - 1)));
+      const std::string name = SectionName(line);
       const bool is_repeat = !seen.insert(name).second;
       keeping = name.empty() || (is_repeat && KXIniHasSection(configuration, name.c_str()));
     }

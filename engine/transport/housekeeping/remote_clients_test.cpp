@@ -57,9 +57,9 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
       HKCDispatch(HKCWriteServerConfig{.client = program_.client.get(), .configuration = edited}),
       0);
   const std::string written = installation_.folder.Read("kxwserve.ini");
-  EXPECT_THAT(written, StartsWith("; Kept by hand.\r\n[KXDefault]"));
+  EXPECT_THAT(written, StartsWith("; Kept by hand.\r\n[KXDefault]\r\nComponentLog=A,1\r\n+B,2\r\n"
+                                  "InstalledData="));
   EXPECT_THAT(written, HasSubstr("Comment=edited"));
-  EXPECT_THAT(written, HasSubstr("ComponentLog=A,1\r\n+B,2"));
   EXPECT_THAT(written, Not(HasSubstr("planted")));
 }
 
