@@ -2,6 +2,7 @@
 
 #include <cstdarg>
 #include <cstdio>
+#include <cstdlib>
 
 #include "kernel/files/file.h"
 #include "kernel/ini/server_keys.h"
@@ -19,18 +20,14 @@ constexpr uint32_t kStartFlags = kStartStress | 0x4810;
 }  // namespace
 
 void Log(const char* format, ...) noexcept {
-  va_list arguments, again;
+  char* line = nullptr;
+  va_list arguments;
   va_start(arguments, format);
-  va_copy(again, arguments);
-  try {
-    std::string line(static_cast<size_t>(std::vsnprintf(nullptr, 0, format, arguments)), '\0');
-    std::vsnprintf(line.data(), line.size() + 1, format, again);
-    KXLogMessage(line.c_str());
-  } catch (const std::bad_alloc&) {
-    // The line is left out.
-  }
-  va_end(again);
+  const bool is_made = vasprintf(&line, format, arguments) >= 0;
   va_end(arguments);
+  if (!is_made) return;
+  KXLogMessage(line);
+  std::free(line);
 }
 
 std::string TextArgument(const char* name, const char* text) {
