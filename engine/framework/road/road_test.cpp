@@ -79,6 +79,24 @@ TEST(Road, StepsThroughBuildingsAndRanges) {
   EXPECT_EQ(search.Refine(" ,"), street);
 }
 
+TEST(Road, AFarmWithoutAStreetStandsAmongTheStreets) {
+  TestSearch search;
+  search.Search("sample green");
+  EXPECT_THAT(search.StepIn("Sample Green"),
+              ElementsAre("Nether End >", "Mill Farm|AB2 5LX", "Green Lane >"));
+}
+
+TEST(Road, AnEntryIsFoundByTheLineThatItShows) {
+  TestSearch search;
+  search.Search("high street anytown");
+  search.StepIn("High Street");
+  search.StepIn("Rose House");
+  EXPECT_THAT(search.Refine("25"), ElementsAre("25"));
+  search.Select("LPG");
+  search.Search("high street");
+  EXPECT_THAT(search.Refine("14a-1"), ElementsAre(StartsWith("14A-16B")));
+}
+
 TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
   TestSearch search;
   search.SetThreshold(5);

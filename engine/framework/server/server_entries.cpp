@@ -76,13 +76,20 @@ bool IsOnlyPostcode(const MatchList& found, const UFGlueMatch_t& match) {
                              [](const LL2MatchItem& item) { return item.object == kPostcode; });
 }
 
+// A farm without a street stands among the streets of its village.
+std::vector<DDFElementCode> ListedBelow(const wire::GetData& request) {
+  std::vector<DDFElementCode> elements = request.elements;
+  if (!elements.empty()) elements.push_back({kPremise});
+  return elements;
+}
+
 KXStatus USGStepInMatches(UFGlueInstance& glue, const wire::GetData& request, uint32_t position) {
   std::vector<UFGlueMatch_t>& matches = glue.found.Matches();
   const size_t before = matches.size();
+  const std::vector<DDFElementCode> elements = ListedBelow(request);
   RETURN_IF_ERROR(glue.Data().SetPosition(position, &glue.wSearchUnder));
-  RETURN_IF_ERROR(
-      ScanBelow(glue, {.search = nullptr, .start = position, .elements = request.elements}));
-  if (matches.size() == before && !request.elements.empty()) {
+  RETURN_IF_ERROR(ScanBelow(glue, {.search = nullptr, .start = position, .elements = elements}));
+  if (matches.size() == before && !elements.empty()) {
     RETURN_IF_ERROR(ScanBelow(glue, {.search = nullptr, .start = position}));
   }
 
