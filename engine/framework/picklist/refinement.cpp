@@ -80,6 +80,7 @@ class Refiner {
   bool NamesPoBoxType() const;
 
   bool TakesAnyText(const UFMatch& source) const;
+  bool BeginsLineOf(const UFMatch& source) const;
   UFMatch& Add(const UFMatch& source);
   void AddMatched(const UFMatch& source);
   void NoteMatchedNames(UFMatch& added) const;
@@ -88,6 +89,7 @@ class Refiner {
 
   const ListContext& context_;
   const std::string_view typed_;
+  std::string typed_line_;  // normalised
   UFPicklist& refined_;
   const bool keeps_scores_;
   std::vector<DDFElementCode> scoring_order_;
@@ -101,9 +103,11 @@ class Refiner {
 Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& refined)
     : context_(context),
       typed_(text),
+      typed_line_(text),
       refined_(refined),
       keeps_scores_(context.typedown && context.base != nullptr &&
                     IsPartOfBaseSearch(refined, *context.base)) {
+  LL2NormaliseText(typed_line_, TextKind::kData);
   std::vector<DDFElementCode> item_order;
   for (const FMTLayoutItem& item : context.partial_layout->items)
     item_order.push_back(item.element);
@@ -197,6 +201,16 @@ bool Refiner::TakesAnyText(const UFMatch& source) const {
   if (source.Is(entry::kDummy) && !source.Is(entry::kCantSearch)) return true;
   return context_.code == "AUS" && (context_.search_flags & kRestoredFlat) == kRestoredFlat &&
          IsPrimaryPoint(*source.ptData);
+}
+
+// An entry of which everything is known already still shows its number, and "12A" may be the line
+// of two elements.
+bool Refiner::BeginsLineOf(const UFMatch& source) const {
+  if (typed_line_.empty() || OpenRun(*source.ptData) != nullptr) return false;
+  std::array<char, kLongestEntryText> line;
+  const std::string_view shown = std::string_view(source.sPicklist).substr(0, line.size());
+  const size_t length = Normalise(shown, TextKind::kData, line.data());
+  return std::string_view(line.data(), length).starts_with(typed_line_);
 }
 
 UFMatch& Refiner::Add(const UFMatch& source) {
@@ -302,7 +316,9 @@ void Refiner::Refine(const UFMatch& source) {
 
   const bool matched = Match(*source.ptData);
   if (matched) AddMatched(source);
-  if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
+  if (!matched && BeginsLineOf(source)) {
+    Add(source);
+  } else if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
     RefineBelowRange(source);
   } else if (!matched && source.heads_group) {
     // The text goes beyond what the group has in common.
