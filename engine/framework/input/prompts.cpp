@@ -40,10 +40,11 @@ KXStatus PromptOfEngine(UFInstance& instance, std::vector<UFPrompt::Line>& lines
 KXStatus PromptOfFramework(UFInstance& instance, std::vector<UFPrompt::Line>& lines) {
   SearchState& search = instance.search;
   const uint32_t engine = instance.dwCurrentEngineID;
-  if (!search.prompt_override.empty()) {
-    search.prompt = search.prompt_override.substr(0, kLongestPromptOverride);
-  } else if (IsBelowAStep(instance)) {
+  if (IsBelowAStep(instance)) {
     if (search.prompt.empty()) search.prompt = PromptOfStep(instance);
+  } else if (!search.prompt_override.empty()) {
+    // What the engine asks for has been answered by the first step.
+    search.prompt = search.prompt_override.substr(0, kLongestPromptOverride);
   } else if (engine == kTypedownEngine || engine == kVerificationEngine ||
              engine == kSagoraEngine) {
     return PromptOfEngine(instance, lines);
