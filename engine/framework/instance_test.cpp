@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "engine/framework/base/po_box_entry.h"
+#include "engine/framework/base/texts.h"
 #include "engine/framework/testing/test_search.h"
 #include "kernel/program/language.h"
 
@@ -194,6 +195,20 @@ TEST(Layouts, AreFoundByTheirNamesInEveryLanguage) {
     search.Ask(UFSetLayout{search.instance, test.name}, test.index == kNone ? kNoSuchLayout : 0);
     EXPECT_EQ(search.Ask(UFActiveLayout{search.instance}).index,
               test.index == kNone ? 2 : test.index);
+  }
+}
+
+TEST(Layouts, AreFoundByTheNameThatAnotherLanguageShowed) {
+  TestSearch search;
+  for (uint16_t language :
+       {dialling::kGerman, dialling::kFrench, dialling::kSpanish, dialling::kDutch}) {
+    for (Text name : {Text::kStandardLayout, Text::kDefaultLayout}) {
+      ASSERT_EQ(KXSetLanguage(language), 0);
+      const std::string stored = TextOf(name);
+      ASSERT_EQ(KXSetLanguage(dialling::kEnglish), 0);
+      search.Ask(UFSetLayout{search.instance, stored});
+      EXPECT_EQ(search.Ask(UFActiveLayout{search.instance}).name, TextOf(name)) << stored;
+    }
   }
 }
 

@@ -12,8 +12,8 @@ namespace {
 constexpr Translation kTexts[] = {
     {"Enter selection", "Auswahl eingeben", "Saisissez votre choix", u"Introduzca la selección"_w,
      "Selectie invoeren"},
-    {"( Orvo standard layout )", "( Orvo Standardlayout )", "( Format standard Orvo )",
-     u"( Formato estándar de Orvo )"_w, "( Orvo standaardopmaak )"},
+    {"( Orvo standard layout )", "( Orvo-Standard-Layout )", "( format d'adresse Orvo standard )",
+     u"(Diseño estándar de Orvo)"_w, "( Orvo-standaard-lay-out )"},
     {"( Enter building details )", u"( Gebäude eingeben )"_w, u"( Saisissez le bâtiment )"_w,
      "( Introduzca el edificio )", "( Gebouw invoeren )"},
     {"< Default >", "< Standard >", u"< Par défaut >"_w, "< Predeterminado >", "< Standaard >"},
