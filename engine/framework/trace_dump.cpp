@@ -5,7 +5,6 @@
 
 #include "engine/datafiles/records/dump.h"
 #include "engine/framework/instance.h"
-#include "kernel/files/file.h"
 #include "kernel/logs/dump.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -238,7 +237,6 @@ void TraceDump(const UFInstance& instance, const char* tag, uint16_t level) {
   DumpInstance(page, instance);
   DumpLists(page, instance);
   KXDumpPageEnd(page.file);
-  KXFileClose(page.file);
 }
 
 }  // namespace framework

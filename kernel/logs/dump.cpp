@@ -121,4 +121,7 @@ void KXDumpTableBegin(KXFileHandle handle) { KXDumpText(handle, "<table border=1
 void KXDumpRowBegin(KXFileHandle handle) { KXDumpText(handle, "<tr>"); }
 void KXDumpRowEnd(KXFileHandle handle) { KXDumpText(handle, "</tr>\n"); }
 void KXDumpTableEnd(KXFileHandle handle) { KXDumpText(handle, "</table>\n"); }
-void KXDumpPageEnd(KXFileHandle handle) { KXDumpText(handle, "</body></html>\n"); }
+void KXDumpPageEnd(KXFileHandle handle) {
+  KXDumpText(handle, "</body></html>\n");
+  if (handle != -1) KXFileClose(handle);
+}

@@ -21,4 +21,5 @@ void KXDumpTableBegin(KXFileHandle handle);
 void KXDumpRowBegin(KXFileHandle handle);
 void KXDumpRowEnd(KXFileHandle handle);
 void KXDumpTableEnd(KXFileHandle handle);
+// Also closes the file.
 void KXDumpPageEnd(KXFileHandle handle);

@@ -26,7 +26,6 @@ TEST(Dump, WritesAPageWithEscapedTexts) {
   KXDumpRowEnd(page);
   KXDumpTableEnd(page);
   KXDumpPageEnd(page);
-  KXFileClose(page);
 
   std::string text = kernel.folder.Read("DumpUFW7-___a_b.html");
   EXPECT_THAT(text, HasSubstr("<title>UFW</title>"));

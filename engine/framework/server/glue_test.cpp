@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "engine/datafiles/records/dump.h"
 #include "engine/framework/base/messages.h"
 #include "engine/framework/server/mapping_data.h"
@@ -7,6 +9,7 @@
 #include "engine/transport/management.h"
 #include "engine/transport/testing/test_port.h"
 #include "kernel/error.h"
+#include "kernel/program/start.h"
 #include "kernel/testing/test_kernel.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/build.h"
@@ -151,6 +154,42 @@ TEST_F(SearchServerTest, CountsAddressesFetched) {
   ASSERT_EQ(COMDispatch(query), 0);
   EXPECT_EQ(query.values.at(0).AsNumber(), SearchCount());
   EXPECT_GT(SearchCount(), 0U);
+}
+
+TEST_F(SearchServerTest, TellsOfAResetWithEveryLaterReply) {
+  constexpr uint32_t kCode = 7000, kApi = 70, kSearchApi = 8;
+  class Resetter : public transport::Handler {
+   public:
+    KXStatus HandleMessage(COMConnection&, const COMMessage&) override { return 0; }
+    KXStatus DescribeApi(COMApiInfo& info) override {
+      info = {.id = kApi, .fields = {{.name = "Reset"}}};
+      return 0;
+    }
+    KXStatus Change(COMChange& change) override {
+      return COMDispatch(COMReset{.end_point = change.end_point, .api = kSearchApi});
+    }
+  };
+  ASSERT_EQ(
+      COMDispatch(COMRegister{server_.end_point.get(), kCode, kCode, std::make_shared<Resetter>()}),
+      0);
+  const wire::GetData address{.positions = {street_}};
+  EXPECT_EQ(server_.Get(address).head.reset_mark, 0);
+  COMChange reset{.end_point = server_.end_point.get(), .api = kApi};
+  ASSERT_EQ(COMDispatch(reset), 0);
+  EXPECT_EQ(server_.Get(address).head.reset_mark, 1);
+  EXPECT_EQ(Search("12").head.reset_mark, 1);
+}
+
+TEST_F(SearchServerTest, DumpsItsSearchesAndLeavesNoFileOpen) {
+  auto open_files = [] {
+    return std::distance(std::filesystem::directory_iterator("/proc/self/fd"), {});
+  };
+  const auto before = open_files();
+  KXSetAppTraceLevel(4);
+  Search("12");
+  KXSetAppTraceLevel(0);
+  EXPECT_THAT(kernel_.folder.Read("DumpUSG0.html"), testing::HasSubstr("MapRef: GBR, "));
+  EXPECT_EQ(open_files(), before);
 }
 
 TEST_F(SearchServerTest, SendsTheSameBytesOverTcp) {
