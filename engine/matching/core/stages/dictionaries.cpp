@@ -1,9 +1,9 @@
 #include "engine/matching/core/stages/dictionaries.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "engine/client/support/messages.h"
+#include "engine/framework/server/map_dictionaries.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
@@ -34,10 +34,6 @@ dictionary::NumberTests NumberTestsOfKind(DataSetKind kind) {
   }
 }
 
-std::string DictionaryFileOf(const HKHDataSet& set, std::string_view extension) {
-  return (std::filesystem::path(set.directory) / set.file).string() + std::string(extension);
-}
-
 KXStatus TraceDictionaryTimeout(const SLGInstance& instance) {
   if (instance.trace.Any()) instance.trace.Write("\nBrenvik search timeout\n\n");
   return dictionary::kTimedOut;
@@ -49,11 +45,7 @@ KXStatus SLGBrenvikTimeoutCallback(SLGInstance& instance) {
 
 KXStatus SLGBrenvikHitCallback(SLGInstance& instance, BKSMatchReport& hit) {
   const Dictionaries& dictionaries = DictionariesOf(instance);
-  // The file of each additional set numbers its nodes as if no other set came before it.
-  const uint32_t limit = instance.data.tree->PositionLimit();
-  if (hit.index > 0 && hit.position >= limit) {
-    hit.position += dictionaries.first_positions[hit.index] - limit;
-  }
+  hit.position += dictionaries.shifts[hit.index];
   return (*dictionaries.on_hit)(hit);
 }
 
@@ -75,23 +67,17 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
     return KXReportError(support::kDictionaryNotOpened, "Opening Brenvik");
   }
 
-  const HKDataMap_t& map = *instance.data.map;
   const BKSIndexFlags flags =
       instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
-  std::vector<BKSIndexDescriptor> files = {{DictionaryFileOf(*map.base, ".bkx"), flags}};
-  dictionaries.first_positions = {0};
-  for (const LL2SetInfo& info : instance.data.tree->AdditionalSets()) {
-    const HKHDataSet* set = HKHFindDataSet(info.name, HKHDataSet::kAdditional, map);
-    if (set == nullptr || (set->contents & HKHDataSet::kSuppressionData) != 0) continue;
-    files.push_back({DictionaryFileOf(*set, ".bkx"), flags | dictionary::kRunningValues});
-    dictionaries.first_positions.push_back(info.first_position);
-  }
-  return SLGOpenBrenvikIndex(instance, files, NumberTestsOfKind(instance.options.kind),
+  framework::MapDictionaries main =
+      framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags);
+  dictionaries.shifts = std::move(main.shifts);
+  return SLGOpenBrenvikIndex(instance, main.files, NumberTestsOfKind(instance.options.kind),
                              dictionaries.main);
 }
 
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
-  const BKSIndexDescriptor file{DictionaryFileOf(*instance.data.map->base, ".bkb"),
+  const BKSIndexDescriptor file{framework::DictionaryFileOf(*instance.data.map->base, ".bkb"),
                                 dictionary::kPlacesSuffice | dictionary::kReadWhole};
   dictionary::NumberTests tests{dictionary::NoNumber, dictionary::NoNumber};
   if (instance.options.Is(DataSetKind::kFrx) && instance.options.Certification) tests = {};

@@ -33,7 +33,8 @@ struct TermParts {
 
 struct Dictionaries {
   dictionary::OwnedInstance main, places;  // null when no stage needs it, or there is none
-  std::vector<uint32_t> first_positions;   // of the set of each file of the main one
+  // From the positions of each file of the main one to those of the data.
+  std::vector<uint32_t> shifts = {0};
 
   const HitHandler* on_hit = nullptr;  // of the running search
   dictionary::Clock::time_point deadline;
