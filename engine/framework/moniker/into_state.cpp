@@ -59,7 +59,12 @@ KXStatus RestoreEntry(UFInstance& instance, const UFMoniker& moniker) {
   RETURN_IF_ERROR(FetchReferred(instance, moniker.addresses[0], &referred));
   if (referred != nullptr) {
     referred->sPicklist = moniker.text.substr(0, kLongestEntryText);
-    if ((moniker.header.flags & UFMonikerHeader::kBottom) != 0) {
+    // A run that is not expanded ends the data, but is no address before a number is typed.
+    const bool needs_number =
+        !instance.data->bExpandRanges && OpenRun(*referred->ptData) != nullptr;
+    if (needs_number) {
+      referred->dwFlags |= entry::kCantSelect;
+    } else if ((moniker.header.flags & UFMonikerHeader::kBottom) != 0) {
       RestoreFinal(*referred, referred->sPicklist);
     } else {
       referred->dwFlags &= ~entry::kBottom;

@@ -54,6 +54,18 @@ TEST(Monikers, BringEveryEntryBackInAnotherInstance) {
   }
 }
 
+TEST(Monikers, ARunThatIsNotExpandedStillNeedsItsNumber) {
+  const TestSetup closed{.settings = "[Override.Common]\nExpandableRanges=No\n"};
+  TestSearch first(closed), second(closed);
+  first.Search("mill lane");
+  first.StepIn("Mill Lane");
+  EXPECT_THAT(second.Search(MonikerOf(first, first.IndexOf("1 ... 9")), kRestoring),
+              ElementsAre(StartsWith("1 ... 9")));
+  EXPECT_NE(second.items[0].flags & entry::kCantSelect, 0U);
+  second.Refine("5");
+  EXPECT_EQ(second.Address(), "5 Mill Lane|Anytown|AB1 3HJ");
+}
+
 TEST(Monikers, KeepWhatWasTyped) {
   TestSearch first, second;
   first.Search("ab2 9np");
