@@ -24,6 +24,7 @@ TEST(UsAddressLine, FallsIntoStreetAndSubPremise) {
       {"100 w 21st", "100 W 21st", ""},
       {"5th avenue", "5th Avenue", ""},
       {"hc68 box", "Hc68 Box", ""},
+      {"rr 1 box 7", "Rr 1 Box 7", ""},
       {"P.O. Box12", "P O Box 12", ""},
       {"po bx 5 apt 1", "po bx 5 apt 1", ""},
       {"pbx 5", "Pbx 5", ""},

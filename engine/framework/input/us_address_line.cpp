@@ -13,9 +13,9 @@ using Alternatives = std::vector<std::string>;
 
 constexpr size_t kCategoryFields = 5, kLongestCategory = 39;
 constexpr std::string_view kOrdinalEndings[] = {"st", "nd", "rd", "th"};
-// A number behind these belongs to the street's name.
-constexpr std::string_view kNumberedRoads[] = {"avenue", "highway", "road",     "route",
-                                               "rr",     "hc",      "contract", "county"};
+// A number behind these belongs to the street's name, or to a box on a rural route.
+constexpr std::string_view kNumberedRoads[] = {"avenue", "highway",  "road",   "route", "rr",
+                                               "hc",     "contract", "county", "box"};
 
 template <typename List>
 bool IsAmong(std::string_view word, const List& list) {
