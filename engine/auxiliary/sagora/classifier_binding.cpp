@@ -77,6 +77,13 @@ KXStatus BindFunction(void* library, const char* name, Function*& function) {
       std::string("ITM: Classification engine could not establish function pointer for ") + name);
 }
 
+// The library's own codes are ours when they are negative; others would pass for success.
+KXStatus StatusOf(int result, const char* what) {
+  if (result <= 0) return result;
+  return KXReportError(kNoClassifier,
+                       kernel::Format("ITM: Classification engine %s: %d", what, result));
+}
+
 KXStatus StartLibrary(void* library, Functions* bound) {
   Functions functions;
   decltype(&StandardiseElements) standardise = nullptr;
@@ -85,7 +92,7 @@ KXStatus StartLibrary(void* library, Functions* bound) {
   RETURN_IF_ERROR(BindFunction(library, "StandardiseElements", standardise));
   RETURN_IF_ERROR(BindFunction(library, "FreeAddressElements", functions.free));
   RETURN_IF_ERROR(BindFunction(library, "Initialise", initialise));
-  RETURN_IF_ERROR(initialise());
+  RETURN_IF_ERROR(StatusOf(initialise(), "failed to start"));
   const KXErrorSuppression quiet;
   (void)BindFunction(library, "SetResources", functions.set_resources);
   *bound = functions;
@@ -162,8 +169,9 @@ void ITMTraceClassification(const Classification& alternative) {
 }
 
 Classification CopyOf(const classifier::Alternative& given) {
+  const std::span elements(given.elements, given.elements != nullptr ? given.count : 0U);
   Classification copy{static_cast<uint16_t>(given.principal_type),
-                      {given.elements, given.elements + given.count}};
+                      {elements.begin(), elements.end()}};
   for (classifier::Element& element : copy.elements) element.text[sizeof element.text - 1] = '\0';
   if (KXComponentLogLevel(kComponentSagora, 3)) ITMTraceClassification(copy);
   return copy;
@@ -212,11 +220,12 @@ KXStatus ITMClassifyInput(std::string_view input, const std::string& data_set,
 
   classifier::Alternative* given = nullptr;
   int count = 0, flag = 0;
-  RETURN_IF_ERROR(
-      functions.classify(std::string(input).c_str(), data_set.c_str(), &given, &count, &flag));
+  RETURN_IF_ERROR(StatusOf(
+      functions.classify(std::string(input).c_str(), data_set.c_str(), &given, &count, &flag),
+      "failed to classify"));
   const KXStatus status = kernel::AtDoor([&] {
     KXAllocating what("ITM: Unable to allocate parsed terms collection");
-    for (int i = 0; i < count; ++i) alternatives->push_back(CopyOf(given[i]));
+    for (int i = 0; i < count && given != nullptr; ++i) alternatives->push_back(CopyOf(given[i]));
     return 0;
   });
   functions.free(given, count);
