@@ -1,0 +1,80 @@
+// Tarquesh by its own door: what its callers can ask for and the Sagora client does not.
+#include "engine/auxiliary/sagora/engine/tarquesh.h"
+
+#include <gmock/gmock.h>
+
+#include <cstdlib>
+
+#include "engine/datafiles/records/element_data.h"
+#include "engine/transport/housekeeping/environment.h"
+#include "kernel/testing/test_kernel.h"
+#include "kernel/text/text.h"
+
+namespace tarquesh {
+namespace {
+
+using testing::ElementsAre;
+
+TQETerm Term(const char* text, const char* element, uint16_t flags = 0) {
+  TQETerm term{.text = text, .flags = flags};
+  DDFParseElement(element, term.classifications.emplace_back());
+  return term;
+}
+
+class Tarquesh : public testing::Test {
+ protected:
+  Tarquesh() {
+    setenv("KXWSERVE", ZEL_SAMPLE_DATA, 0);
+    EXPECT_EQ(HKSInit(), 0);
+    environment_ = HKSAcquireDataEnvironment();
+  }
+
+  KXStatus Open(const char* map) {
+    TQECreateRequest create{HKHFindDataMap(map, environment_->maps), /*scan_switch=*/true};
+    const KXStatus status = TQEDispatch(create);
+    instance_ = std::move(create.instance);
+    return status;
+  }
+
+  // Each result's elements as "U11:Apt 77 P11:200".
+  std::vector<std::string> Find(TQETermList terms, TQESearchRequest request = {}) {
+    request.instance = instance_.get();
+    request.match_limit = 10;
+    request.term_lists = {&terms, 1};
+    EXPECT_EQ(TQEDispatch(request), 0);
+    std::vector<std::string> lines;
+    for (const TQEMatch& match : request.results) {
+      std::string& line = lines.emplace_back();
+      for (const char* code : {"U11", "U21", "P11"}) {
+        DDFElementCode element;
+        DDFParseElement(code, element);
+        const std::string_view text = datafiles::ElementName(match.data, element);
+        if (text.empty()) continue;
+        line += (line.empty() ? "" : " ") + std::string(code) + ":" + std::string(text);
+      }
+    }
+    return lines;
+  }
+
+  const TestKernel kernel_;
+  std::shared_ptr<const HKSDataEnvironment> environment_;
+  OwnedInstance instance_;
+};
+
+TEST_F(Tarquesh, SearchesOnlyDataSetsThatItHasAProfileFor) {
+  EXPECT_EQ(Open("GBR"), kNoProfile);
+  EXPECT_EQ(instance_, nullptr);
+  EXPECT_EQ(Open("AUS"), 0);
+}
+
+TEST_F(Tarquesh, AddsTheTypedUnitAndLeadingTextThatTheDataLackWhenAsked) {
+  ASSERT_EQ(Open("USA"), 0);
+  const TQETermList terms = {Term("Attn Sales", "U21", kScanned | kCarried), Term("200", "P11"),
+                             Term("main st", "S11"), Term("Apt 77", "P21"), Term("anytown", "L31")};
+  EXPECT_THAT(Find(terms), ElementsAre("P11:200"));
+  EXPECT_THAT(Find(terms, {.post_process = true}),
+              ElementsAre("U11:Apt 77 U21:Attn Sales P11:200"));
+}
+
+}  // namespace
+}  // namespace tarquesh
