@@ -44,6 +44,8 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "12 high street sampleton vic", "12 High Street Sampleton VIC 3998"},
       {"AUS", "12a station rd north sampleton", "12A Station Road North Sampleton NSW 2998"},
       {"AUS", "5-7 hihg st smapleton", "Sampleton Bakery 5-7 High Street Sampleton NSW 2998"},
+      {"AUS", "5 high st sampleton nsw", "Sampleton Bakery 5-7 High Street Sampleton NSW 2998"},
+      {"AUS", "7 high st sampleton nsw", "Sampleton Bakery 5-7 High Street Sampleton NSW 2998"},
       {"AUS", "lot 7 wattle ct", "Lot 7 Wattle Court Sampleton NSW 2998"},
       {"AUS", "lookout lodge", "Lookout Lodge, Summit Drive Mount Sample NSW 2996"},
       {"AUS", "po box 4 sampleton nsw", "PO Box 4 Sampleton NSW 2998"},
@@ -145,9 +147,9 @@ TEST_F(Sagora, CountsALetterThatTheHouseLacksAgainstIt) {
 }
 
 TEST_F(Sagora, GivesNoNeighbourForANumberThatIsNotThere) {
-  EXPECT_THAT(Find("AUS", "7 high street sampleton nsw"),
-              ElementsAre("High Street Sampleton NSW 2998", "7 High Street Exampleton NSW 2997",
-                          "7 High Street Sampleton VIC 3998"));
+  EXPECT_THAT(Find("AUS", "9 high street sampleton nsw"),
+              ElementsAre("High Street Sampleton NSW 2998", "9 High Street Exampleton NSW 2997",
+                          "9 High Street Sampleton VIC 3998"));
   EXPECT_THAT(Find("USA", "200 main st apt 77 anytown"),
               ElementsAre("200 Main St Anytown NY 12395"));
   EXPECT_LT(items[0].score, 99);

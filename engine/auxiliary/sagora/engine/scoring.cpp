@@ -144,8 +144,14 @@ PositionsCheck TQECheckScanPositions(const Scan& scan, std::span<LL2MatchItem> f
 
 // --- Scores.
 
-void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, bool is_doubtful,
-                  TQEMatch& match) {
+// A house may have several numbers, as 5-7, of which people type one.
+bool IsEndOfSpan(const LL2MatchItem& found, const LL2Data& data) {
+  const std::string_view number = ElementName(data, {found.object, found.level, found.tag});
+  return (found.flags & kMatchNumberOnly) != 0 && number.find('-') != number.npos;
+}
+
+void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
+                  bool is_doubtful, TQEMatch& match) {
   int sum = 0;
   bool left_letters = false, as_number = false;
   for (const ScanItem& item : scan.items) {
@@ -156,7 +162,7 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, bool is
     if (at->start == item.start && at->length == item.end - item.start &&
         (at->flags & kMatchPart) == 0) {
       sum += is_doubtful ? kScoreOfPart : kFullScore;
-    } else if (!item.digits_only || sum > 0) {
+    } else if (!item.digits_only || sum > 0 || IsEndOfSpan(*at, data)) {
       sum += kScoreOfPart;
     }
     if ((at->flags & kMatchNumber) != 0) {
@@ -170,8 +176,8 @@ void TQEScanScore(const Scan& scan, std::span<const LL2MatchItem> found, bool is
 }
 
 // False when nothing of the scan's text was found.
-bool ScoreItems(const Scan& scan, std::span<const LL2MatchItem> found, bool is_doubtful,
-                TQEMatch& match) {
+bool ScoreItems(const Scan& scan, std::span<const LL2MatchItem> found, const LL2Data& data,
+                bool is_doubtful, TQEMatch& match) {
   const Search& search = scan.search;
   if (scan.above != nullptr) {
     match.matched_items = scan.above->matched_items;
@@ -182,7 +188,7 @@ bool ScoreItems(const Scan& scan, std::span<const LL2MatchItem> found, bool is_d
     if (search.profile.unmatched_info && search.has_premise_terms && scan.hit.is_address) {
       match.matched_items = 1;
     } else {
-      TQEScanScore(scan, found, is_doubtful, match);
+      TQEScanScore(scan, found, data, is_doubtful, match);
       if (match.scan_score == 0) return false;
     }
   }
@@ -361,7 +367,9 @@ void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
       found && scan.rule == PremiseRule::kScoreLess && !check.passed && !check.premise_exact;
 
   TQEMatch match = MatchOfHit(search, scan.hit);
-  if (!IsInNamedBuilding(scan, data) || !ScoreItems(scan, items, is_doubtful, match)) return;
+  if (!IsInNamedBuilding(scan, data) || !ScoreItems(scan, items, data, is_doubtful, match)) {
+    return;
+  }
   if (!TakeRecord(scan, items, data, match)) return;
   scan.accepted = true;
   if (IsOutdone(scan, match)) return;
