@@ -4,6 +4,7 @@
 #include <mutex>
 
 #include "engine/auxiliary/sagora/term_tables.h"
+#include "engine/format/layouts/layout.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/base/messages.h"
 #include "engine/settings/records/common_record.h"
@@ -234,6 +235,7 @@ class ITMInstance final : public UFEngineClient {
         .match_limit = limit_,
         .time_limit = is_shorter || time_limit_ == 0 ? request.time_limit : time_limit_,
         .term_lists = lists,
+        .mode = request.layout != nullptr ? request.layout->variation.value : 0,
         .constraint = constraint.applies ? request.constraint : std::string_view()};
     const KXStatus status = TQEDispatch(search);
     if (status == tarquesh::kTimedOut && KXComponentLogLevel(kComponentSagora, 2)) {

@@ -4,8 +4,10 @@
 #include <gmock/gmock.h>
 
 #include "engine/catalogue/everything.h"
+#include "engine/format/layouts/layout.h"
 #include "engine/framework/testing/test_search.h"
 #include "engine/transport/housekeeping/data_sets.h"
+#include "engine/transport/housekeeping/environment.h"
 #include "kernel/text/characters.h"
 
 namespace sagora {
@@ -180,6 +182,23 @@ TEST_F(Sagora, ShowsNoMoreThanItsLimit) {
   EXPECT_EQ(Ask(UFSetOptions{instance, {.dwThreshold = 3}}).options.dwThreshold, 5U);
   EXPECT_THAT(Search("high st nsw", 0), testing::SizeIs(5));
   EXPECT_GT(count.total, 5U);
+}
+
+TEST_F(Sagora, TakesTheNumbersOfHouseAndUnitForEachOtherWhereTheFormOfAddressAllowsIt) {
+  const auto environment = HKSAcquireDataEnvironment();
+  UFEngineCreate create{.data_map = {environment, HKHFindDataMap("AUS", environment->maps)}};
+  ASSERT_EQ(ITMDispatch(create), 0);
+  FMTLayoutSpec layout;
+  for (const uint32_t mode : {0, 2}) {
+    layout.variation.value = mode;
+    UFEngineSearch search{.text = "14/2 high st sampleton nsw", .layout = &layout};
+    EXPECT_EQ(create.client->Dispatch(search), 0);
+    UFEngineResult first;
+    EXPECT_EQ(create.client->Dispatch(first), 0);
+    ASSERT_NE(first.data, nullptr);
+    const bool is_unit_2 = datafiles::ElementName(*first.data, {datafiles::kPremise, 0, 0}) == "14";
+    EXPECT_EQ(is_unit_2, mode == 2);
+  }
 }
 
 TEST_F(Sagora, TheSecondEngineOnlyClassifies) {
