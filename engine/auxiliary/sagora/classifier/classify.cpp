@@ -106,6 +106,11 @@ class Line {
       // "Rue de France" is a street.
       if (!Is(Country::kFrance) || HasPostcodeBefore(name->first)) words_.resize(name->first);
     }
+    if (const size_t end = EndBeforeRemark(); end < words_.size()) {
+      Line line = *this;
+      line.words_.resize(end);
+      line.Read(readings);
+    }
     TakePostcode();
     if (!MayEndInUnfinishedPostcode()) return ReadFromState(readings);
     // Behind a state it is most likely one; elsewhere it may end a street's name.
@@ -209,6 +214,23 @@ class Line {
   bool HasPostcodeBefore(size_t end) const {
     while (end > 0 && !HasPostcodeShape(end - 1)) --end;
     return end > 0;
+  }
+
+  // What a comma parts from the postcode of a whole address is a remark: ", rear door".
+  size_t EndBeforeRemark() const {
+    const auto has_digit = [](const Word& word) {
+      return word.key.find_first_of(kDigits) != std::string::npos;
+    };
+    for (size_t at = 2; at + 1 < words_.size() && !Is(Country::kFrance); ++at) {
+      const auto word = words_.begin() + static_cast<ptrdiff_t>(at);
+      if (words_[at + 1].follows_comma && HasPostcodeShape(at) && !IsNumberOfSomething(at) &&
+          !IsStreetAhead(at + 1) && HasNameBefore(at) &&
+          std::any_of(words_.begin(), word, has_digit) &&
+          std::none_of(word + 1, words_.end(), has_digit)) {
+        return at + 1;
+      }
+    }
+    return words_.size();
   }
 
   // The number of "PO Box 2001" or "Unit 1204" is none.
