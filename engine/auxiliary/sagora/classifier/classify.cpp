@@ -9,7 +9,7 @@
 namespace classifier {
 namespace {
 
-constexpr size_t kMostReadings = 6, kMostWords = 40, kLongestTown = 3, kShortestLoneWord = 3;
+constexpr size_t kMostReadings = 8, kMostWords = 40, kLongestTown = 3, kShortestLoneWord = 3;
 constexpr size_t kLengthOfAddOn = 4;
 constexpr std::string_view kDigits = "0123456789";
 
@@ -463,7 +463,9 @@ class Line {
       if (has_box) OfferWithPlace(kTown, readings);
       OfferWithTwoPlaces(readings);
     } else {
-      OfferWithPlace(Is(Country::kFrance) ? kPostalLocalityOrTown : kTown, readings);
+      // The client searches no name with a place that may be a mere locality.
+      const bool may_be_locality = Is(Country::kFrance) && (HasTaken(kStreet) || postcode_);
+      OfferWithPlace(may_be_locality ? kPostalLocalityOrTown : kTown, readings);
     }
   }
 
@@ -556,8 +558,12 @@ class Line {
       line.Offer(readings);
     }
     if (premise_ || LooksLikeStreet(run)) return;
-    TakeName(run);
-    Offer(readings);
+    // "Sample Savings Bank Anytown" names no street at all.
+    for (size_t town = 0; town <= (ends_here ? 0 : kLongestTown) && town < run.size(); ++town) {
+      Line line = *this;
+      line.TakeName({run.first, run.end - town});
+      line.Offer(readings);
+    }
   }
 
   const Tables* tables_;
