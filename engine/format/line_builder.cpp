@@ -170,7 +170,8 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   const std::string_view separator = line.empty() ? std::string_view() : SeparatorFor(item);
   const size_t before = separator.size() + item.prefix.size();
   const size_t length = before + text.size() + item.suffix.size();
-  if (JoinsLastItem()) {
+  const bool joins = JoinsLastItem(item);
+  if (joins) {
     group_.length += length;
   } else {
     group_ = {.item = item_,
@@ -186,7 +187,7 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
     if (layout_->special_abbreviations) {
       width_ = line.size() + length;
     } else if (!line.empty() && item.last_line > line_) {
-      if (JoinsLastItem()) TakeGroupAlong();
+      if (joins) TakeGroupAlong();
       return Fit::kNextLine;
     } else if (!line.empty() && line.size() + before >= width_) {
       return Fit::kNowhere;
@@ -224,8 +225,8 @@ std::string_view LineBuilder::SeparatorFor(const FMTLayoutItem& item) const {
   return usual.empty() ? std::string_view(" ") : usual;
 }
 
-bool LineBuilder::JoinsLastItem() const {
-  return !Line().text.empty() && (LastItem().flags & settings::kJoinsNext) != 0;
+bool LineBuilder::JoinsLastItem(const FMTLayoutItem& item) const {
+  return !Line().text.empty() && GoesWith(LastItem(), last_item_ == group_.item, item);
 }
 
 // An item goes on the next line. If some line has room for all of its group, those in front of it

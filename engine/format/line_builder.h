@@ -52,7 +52,7 @@ class LineBuilder {
   bool PlaceItems();
   Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
   std::string_view SeparatorFor(const FMTLayoutItem& item) const;
-  bool JoinsLastItem() const;
+  bool JoinsLastItem(const FMTLayoutItem& item) const;
   void TakeGroupAlong();
   void Record(const FMTLayoutItem& item, const ItemValue& value);
   void EndLine();

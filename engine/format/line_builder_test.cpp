@@ -28,7 +28,7 @@ SpecialAbbreviationRule3=O11;0;STREETS
 
 // Three forms of address: the usual one, one that fills lines from below, and one with a break.
 std::string Variations() {
-  const std::string shared = R"(DefaultItemOrder=O11,P12,P11&S11,L21,L11,C11
+  const std::string shared = R"(DefaultItemOrder=O11,P12,P11&S11&P21,L21,L11,C11
 RetentionItemOrder=U11,S11,L11
 ElementSeparator={, }P11{, ^ }
 )";
@@ -74,6 +74,10 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       // A number stays with its street, also with one that is fixed to a line.
       {"|||", kHouse, "Mill|12 High Street|Ayr|"},
       {"||...,S11", kHouse, "Mill||12 High Street"},
+      {"||", "P11=12; S11=High^Street; P21=Flat 3; L11=Ayr", "12 High Street, Flat 3|Ayr|"},
+      // Without its street a number goes with the place, but a street without its flat does not.
+      {"||", "P11=12; L21=Lea; L11=Ayr", "12 Lea|Ayr|"},
+      {"W14|W14|W14", "P11=12; S11=High^St; L21=Lea; L11=Ayr", "12 High St|Lea|Ayr"},
       {"|||", "O11=Acme; L11=Ayr", "||Acme|Ayr", "ElementExtras=O11{@@^}\n"},
       {"||", "O11=Acme; L11=Ayr", "Acme||Ayr", "ElementExtras=L11{@^}\n"},
       {"||", kFive, "Acme, Mill||High St, Lea, Ayr", "ElementExtras=S11{@@@@@^}\n"},

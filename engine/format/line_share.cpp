@@ -8,6 +8,7 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
                         size_t line) {
   totals_.clear();
   const FMTLayoutItem* previous = nullptr;
+  bool alone = true;      // the previous one, in its group
   size_t kept_lines = 0;  // that these items must leave to others
   bool broken = false;    // the rest may not stand on this line
   size_t due = 0;         // items that may stand on no later line
@@ -26,13 +27,14 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
       ++kept_lines;
     }
     if (!broken) {
-      const bool joined = previous != nullptr && (previous->flags & settings::kJoinsNext) != 0;
+      const bool joined = previous != nullptr && GoesWith(*previous, alone, item);
       const size_t total = totals_.empty() ? 0 : totals_.back();
       if (joined) {
         totals_.back() = total + 1;
       } else {
         totals_.push_back(total + 1);
       }
+      alone = !joined;
       if (item.last_line == line) due = totals_.back();
     }
     previous = &item;
