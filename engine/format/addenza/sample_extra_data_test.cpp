@@ -60,7 +60,7 @@ TEST_P(ExtraDataThreads, ComesFromTheServerAndFromBuiltInSets) {
 
   for (const char* code : {"GBRGRD", "GBRQAL", "GBRGMN"}) ASSERT_EQ(sets->Open(code), 0);
   EXPECT_EQ(LookUp(*sets, FindAddress("6 high street anytown")),
-            "GBRQAL=0,0; GBRGRD=0532100,0181200,TQ3210081200; GBRGMN=-2302");
+            "GBRQAL=0,0; GBRGRD=0532100,0181200,TQ3210081200,0532100,0181200; GBRGMN=-2302");
   EXPECT_EQ(LookUp(*sets, FindAddress("7 station road anytown")),
             "GBRQAL=0,0; GBRGRD=-2302; GBRGMN=4217700301");
   ASSERT_EQ(sets->Close("GBRGRD"), 0);

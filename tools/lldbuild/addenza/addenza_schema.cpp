@@ -126,8 +126,19 @@ constexpr unsigned kEastingBits = 20, kNorthingBits = 21;
 constexpr uint16_t kGridDigits = 7;
 const SchemaField kGridFields[] = {{"EASTING", ValueType::kText, kGridDigits, 0, {}},
                                    {"NORTHING", ValueType::kText, kGridDigits, 0, {}},
-                                   {"GRIDREF", ValueType::kText, 12, 0, {}}};
-constexpr const char* kGridKinds[] = {"OSEASTING", "OSNORTHING", "OSLANDRANGER"};
+                                   {"GRIDREF", ValueType::kText, 12, 0, {}},
+                                   {"RAWEAST", ValueType::kText, kGridDigits, 0, {}},
+                                   {"RAWNORTH", ValueType::kText, kGridDigits, 0, {}}};
+// How each is worked out, and from which field it takes a missing value; its own number is none.
+struct GridField {
+  const char* kind;
+  uint32_t link;
+};
+constexpr GridField kGridKinds[] = {{"OSEASTING", 0},
+                                    {"OSNORTHING", 1},
+                                    {"OSLANDRANGER", 2},
+                                    {"LINKEDFIELD", 0},   // layouts of older programs
+                                    {"LINKEDFIELD", 1}};  // ask for these two
 
 }  // namespace
 
@@ -179,12 +190,12 @@ std::vector<uint8_t> GridSchema(std::string_view description) {
   body.U8(0);
   body.U8(std::size(kGridKinds));
   for (uint32_t field = 0; field < std::size(kGridKinds); ++field) {
-    body.Text(kGridKinds[field]);
+    body.Text(kGridKinds[field].kind);
     body.U32(field);
-    body.U32(0);           // decimal places
-    body.U32(0);           // table
-    body.U32(field);       // field there
-    body.U32(field);       // from which it takes a missing value: none
+    body.U32(0);      // decimal places
+    body.U32(0);      // table
+    body.U32(field);  // field there
+    body.U32(kGridKinds[field].link);
     body.U32(0xFFFFFFFF);  // its marks follow no other field
     body.Text("");
     body.U32(0);
