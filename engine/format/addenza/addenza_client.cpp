@@ -384,7 +384,7 @@ KXStatus DC2Dispatch(DC2CreateClient& request) {
   if (KXStartCount() == 0) return addenza::kKernelNotStarted;
   return kernel::AtDoor([&] {
     std::call_once(once, [] {
-      KXRegisterLibrary("KXDC2LD", "2.40", "1.131-");
+      KXRegisterLibrary("KXDC2LD", "2.40", ":71 :1.131-");
       KXGenRegister();
     });
     KXAllocating what("DC2: Unable to allocate client instance");

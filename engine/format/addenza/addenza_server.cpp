@@ -218,7 +218,7 @@ class AddenzaServer final : public transport::Handler {
 
 KXStatus DS2RegisterServer(transport::EndPoint& end_point) {
   return kernel::AtDoor([&] {
-    KXRegisterLibrary("KXDS2LD", "2.00", "1.95-");
+    KXRegisterLibrary("KXDS2LD", "2.00", ":25 :1.95-");
     KXGenRegister();
     return COMDispatch(COMRegister{.end_point = &end_point,
                                    .first_code = kFirstCode,

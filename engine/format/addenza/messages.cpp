@@ -105,7 +105,7 @@ const char* MessageText(KXStatus code, uint16_t language) {
 void RegisterSetFiles() {
   static const bool registered = [] {
     static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXWD2LD", "2.40", "1.118-");
+    KXRegisterLibrary("KXWD2LD", "2.40", ":86 :1.118-");
     return KXHookRegister(KXChainText(), texts, MessageText) == 0;
   }();
   static_cast<void>(registered);
@@ -114,8 +114,8 @@ void RegisterSetFiles() {
 void RegisterOutsideLookup() {
   static const bool registered = [] {
     static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KX3PTLD", "1.00", "1.39-");
-    KXRegisterLibrary("KXBDWLD", "1.00", "1.50-");
+    KXRegisterLibrary("KX3PTLD", "1.00", ":1 :1.39-");
+    KXRegisterLibrary("KXBDWLD", "1.00", ":1 :1.50-");
     const auto text = [](KXStatus code, uint16_t) { return TextOf<kOutsideTexts>(code); };
     return KXHookRegister(KXChainText(), texts, text) == 0;
   }();

@@ -185,7 +185,7 @@ void HKHRegisterModule() {
   static KXHookNode<KXTextHandler> texts;
   static std::once_flag once;
   std::call_once(once, [] {
-    KXRegisterLibrary("KXHKHLD", "1.00", "1.77-");
+    KXRegisterLibrary("KXHKHLD", "1.00", ":1 :1.77-");
     KXRegisterLibrary("KXVCMLD", "1.00", "1.39-");
     KXHookRegister(KXChainText(), texts, HKHMessageText);
   });

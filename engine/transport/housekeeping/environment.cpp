@@ -79,7 +79,7 @@ KXStatus HKSInit() {
   static std::once_flag once;
   std::call_once(once, [] {
     HKHRegisterModule();
-    KXRegisterLibrary("KXHKSLD", "1.00", "1.201-");
+    KXRegisterLibrary("KXHKSLD", "1.00", ":1 :1.201-");
     KXHookRegister(KXChainStop(), stop, HKSShutdownHook);
   });
   return kernel::AtDoor([] {

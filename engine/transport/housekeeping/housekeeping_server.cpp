@@ -309,7 +309,7 @@ class HKGHandler final : public transport::Handler {
 
 KXStatus HKGInit(transport::EndPoint& end_point) {
   return kernel::AtDoor([&] {
-    KXRegisterLibrary("KXHKGLD", "1.00", "1.183-");
+    KXRegisterLibrary("KXHKGLD", "1.00", ":1 :1.183-");
     KXStatus status = HKSInit();
     if (status != 0 && status != kFileNotFound && status != kDirectoryNotFound) return status;
     return COMDispatch(COMRegister{.end_point = &end_point,
