@@ -95,9 +95,8 @@ std::string_view MailboxNumber(std::string_view text) {
 }
 
 void PlacePrivateMailbox(UFElementData& data) {
-  constexpr DDFElementCode kMailbox{datafiles::kPoBox, 0, 2};
   LL2Object* unplaced = data.FindObject(datafiles::kUnplaced);
-  if (unplaced == nullptr || LL2FindTag(data, kMailbox) != nullptr) return;
+  if (unplaced == nullptr || LL2FindTag(data, kPrivateMailbox) != nullptr) return;
   auto level =
       std::find_if(unplaced->levels.begin(), unplaced->levels.end(), [](const auto& entry) {
         return (entry.number == 0 || entry.number == 2) && !entry.tags.empty() &&
@@ -109,7 +108,7 @@ void PlacePrivateMailbox(UFElementData& data) {
   const datafiles::LevelData place = *level;
   unplaced->levels.Remove(level);
   if (unplaced->levels.empty()) data.objects.Remove(unplaced);
-  UFAddElement(data, kMailbox, number, datafiles::kUnmatched, place);
+  UFAddElement(data, kPrivateMailbox, number, datafiles::kUnmatched, place);
 }
 
 void KeepUnitNumbers(UFElementData& data) {

@@ -32,7 +32,8 @@ void OrderStreetParts(std::string_view data_set, const DDFElementCode& element, 
 // The number of a private mailbox at an agency in the United States, "PMB 12" or "#12"; empty for
 // other texts.
 std::string_view MailboxNumber(std::string_view text);
-// Such a mailbox is no text without a place: it becomes a PO Box.
+// Such a mailbox is no text without a place: it becomes a PO Box of this kind.
+inline constexpr DDFElementCode kPrivateMailbox = {datafiles::kPoBox, 0, 2};
 void PlacePrivateMailbox(UFElementData& data);
 
 // Canadian units are written as their number alone where they stand in front of the premise.

@@ -68,7 +68,9 @@ bool IsMailAgency(ExtraData results) {
 void ApplyCountryRules(const FMTFormatAddress& request, ExtraData results) {
   const std::string& country = request.instance->data_map->base->core_country;
   const FMTLayoutSpec& layout = *request.layout;
-  if (kernel::EqualNoCase(country, "USA") && IsMailAgency(results)) {
+  // A layout without such boxes shows the text where it is.
+  if (kernel::EqualNoCase(country, "USA") && IsMailAgency(results) &&
+      FMTLayoutShowsElement(layout, kPrivateMailbox, false, nullptr)) {
     PlacePrivateMailbox(*request.data);
   }
   if (kernel::EqualNoCase(country, "CAN") && layout.retention &&

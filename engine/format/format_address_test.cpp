@@ -195,6 +195,9 @@ TEST_F(UnitedStates, MailboxesAtAnAgencyBecomeBoxes) {
     data_ = TestAddress(test.address);
     EXPECT_EQ(Show("B13|U|USADPV.CMRAConfInd"), test.shown) << test.address;
   }
+  data_ = TestAddress("U11=PMB 12");
+  addenza_.results[0].lines[0].values[0].text = "Y";
+  EXPECT_EQ(Show("B11|U|USADPV.CMRAConfInd"), "|PMB 12|Y");  // shows no such boxes
 }
 
 class Canada : public ExtraData {
