@@ -81,6 +81,19 @@ TEST(Settings, SpottingDoesNotStumbleOverFirstDataThatRefuseBatches) {
   EXPECT_EQ(KX_GetLayoutCount(caller, nullptr), 0) << Errors();
 }
 
+TEST(Settings, WithoutACountryFileOnlyTheBatchEngineIsMissing) {
+  const TestFolder no_country_file;
+  const OwnInstallation installation(kTwoMaps);
+  const TestConfiguration configuration({}, "ProgDir=" + no_country_file.Path() + "\n");
+  const TestCaller caller(configuration);
+  EXPECT_THAT(caller.Find(kHighStreetSearch), HasSubstr("12 High Street"));
+  ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_BATCH), 0);
+  for (const char* data : {"GBR", "SPOT"}) {
+    ASSERT_EQ(KX_SetActiveData(caller, data), 0);
+    EXPECT_EQ(KX_Search(caller, kHighStreetSearch), KX_ERR_NO_COUNTRY_FILE) << data;
+  }
+}
+
 TEST(Settings, ALayoutThatNobodyChoseDoesNotFollowToOtherData) {
   const OwnInstallation installation(kTwoMaps + "GBRAddressLineCount=1\nGBRAddressLine1=W99,...\n");
   const TestConfiguration configuration({}, "");

@@ -9,7 +9,7 @@
 struct CSPInstance {
   tokeniser::EuroSettings euro;
   tokeniser::InputLayout layout;
-  std::shared_ptr<const tokeniser::CountryData> countries;  // from the first spotting on
+  std::shared_ptr<const tokeniser::CountryData> countries;
   TOKTokenBlock block;
 };
 
@@ -33,7 +33,6 @@ const HomeCountry* HomeOf(const CountryData& countries, DataSetKind kind) {
 }
 
 KXStatus TOKSpotCountry(CSPInstance& instance, const CSPSpot& request) {
-  if (instance.countries == nullptr) RETURN_IF_ERROR(AcquireCountryData(instance.countries));
   CutIntoTokens(request.text, instance.layout, LoneLetters::kStay, instance.block);
   for (TOKToken& token : instance.block.tokens) token.user.mask &= kLinesThatMatter;
 
@@ -78,6 +77,9 @@ KXStatus CSPHandleRequest(CSPOpen& request) {
     instance->euro = TOKReadEuroSettings(*request.settings, request.settings_section);
     RETURN_IF_ERROR(
         TOKReadInputLayout(*request.input_layout, request.input_layout_section, instance->layout));
+    if (const KXStatus status = tokeniser::AcquireCountryData(instance->countries)) {
+      return status == kOutOfMemory ? status : tokeniser::kNoCountryFile;
+    }
     request.instance = std::move(instance);
     return 0;
   });

@@ -17,6 +17,7 @@ struct CSPClose {
 using CSPInstancePtr = std::unique_ptr<CSPInstance, CSPClose>;
 
 // Reads the euro postcode settings and the input layout; neither configuration is needed later.
+// kNoCountryFile when country.ini is missing or damaged.
 struct CSPOpen {
   KXIni* settings;
   KXIni* input_layout;
