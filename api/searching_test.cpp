@@ -63,6 +63,11 @@ TEST_P(Searching, ALineLeadsToAStreetAStepToItsHousesAndANumberToTheAddress) {
   int32_t contents = 0;
   EXPECT_EQ(KX_GetFormattedLine(caller, 4, nullptr, 0, nullptr, 0, &contents), 0);
   EXPECT_EQ(contents, KX_LINE_ADDENZA);
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);
+  EXPECT_EQ(caller.TextOf([&](char* label, int32_t room) {
+    return KX_GetFormattedLine(caller, 4, nullptr, 0, label, room, nullptr);
+  }),
+            "Easting");
 
   EXPECT_EQ(KX_StepOut(caller), 0);
   EXPECT_EQ(caller.Entries(), streets);

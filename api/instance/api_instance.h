@@ -191,6 +191,8 @@ class CApiInstance {
   std::string refined_text_;
   bool refresh_pending_ = false;  // new options have changed the engine's list
   CUfInstance::XAddress formatted_;
+  // Has the labels of its lines, also when the caller has chosen another layout since.
+  std::shared_ptr<const CUfInstance::XLayout> formatted_layout_;
   std::vector<CUfInstance::XRawElement> raw_elements_;
 };
 

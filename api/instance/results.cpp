@@ -60,6 +60,7 @@ KXStatus CApiInstance::FormatResult(int32_t index, std::string_view extra_text) 
   formatted_ = {};
   CUfInstance::Entry entry;
   RETURN_IF_ERROR(ChooseEntry(index, kBeyondPickList, &entry));
+  formatted_layout_ = layout_;
   return connection_->FormatResult(entry, extra_text, &formatted_);
 }
 
@@ -83,6 +84,7 @@ KXStatus CApiInstance::FormatExample(int32_t index, std::string* comment) {
   RETURN_IF_ERROR(GetExampleCount(&count));
   if (index < 0 || index >= count)
     return KXReportError(KX_ERR_BAD_INDEX, "Example index too large");
+  formatted_layout_ = layout_;
   return connection_->FormatExample(static_cast<uint32_t>(index), comment, &formatted_);
 }
 
@@ -97,7 +99,8 @@ KXStatus CApiInstance::GetFormattedLine(int32_t line, std::string* text, std::st
   const auto index = static_cast<size_t>(line);
   *text = formatted_.lines[index].text;
   *flags = formatted_.lines[index].flags;
-  if (index < layout_->lines.size()) *label = layout_->lines[index].description;
+  const auto& layout_lines = formatted_layout_->lines;
+  if (index < layout_lines.size()) *label = layout_lines[index].description;
   return 0;
 }
 
