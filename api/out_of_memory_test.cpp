@@ -88,9 +88,29 @@ const WholeSearch kWholeSearches[] = {
      "USA",
      {"123 main st anytown"},
      "123 Main St|Anytown NY 12395-1021"},
+    {"Classifier",
+     KX_ENGINE_CLASSIFIER,
+     "USA",
+     {"9999 Nowhere St Anytown NY"},
+     "9999 Nowhere St|Anytown NY"},
 };
 INSTANTIATE_TEST_SUITE_P(Engines, OutOfMemory, testing::ValuesIn(kWholeSearches),
                          [](const auto& search) { return search.param.name; });
+
+TEST(OutOfMemoryThreads, ASearchWhoseThreadCannotStartIsRefusedAndTheNextOneRuns) {
+  const TestConfiguration configuration;
+  const TestCaller caller(configuration);
+  ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_ASYNC_SEARCH, 1), 0);
+  for (size_t allocation = 0, has_failed = 1; has_failed != 0; ++allocation) {
+    EXPECT_EQ(caller.State(), KX_STATE_NO_SEARCH);
+    std::optional<FailingAllocation> failure(std::in_place, allocation);
+    const int32_t status = KX_Search(caller, kHighStreetSearch);
+    has_failed = failure->HasFailed();
+    failure.reset();
+    EXPECT_EQ(status, has_failed ? KX_ERR_NO_MEMORY : 0) << "allocation " << allocation;
+    EXPECT_EQ(KX_EndSearch(caller), 0);
+  }
+}
 
 }  // namespace
 }  // namespace api

@@ -144,7 +144,7 @@ KXStatus CApiInstance::StepOut() {
 
 KXStatus CApiInstance::Start(bool asynchronous, Move move) {
   if (search_thread_.joinable()) search_thread_.join();  // it has finished its search
-  const api::XSearchState before = asynchronous ? state_.Copy() : api::XSearchState();
+  api::XSearchState before = asynchronous ? state_.Copy() : api::XSearchState();
   state_.Begin(options_.engine.timeout);
   if (!asynchronous) return Complete(move);
 
@@ -154,8 +154,11 @@ KXStatus CApiInstance::Start(bool asynchronous, Move move) {
       const transport::Watch watch = WatchServer();
       (void)Complete(own_move);  // the state has the result
     });
+  } catch (const std::bad_alloc&) {
+    state_.Finish(std::move(before));
+    throw;
   } catch (const std::exception& error) {
-    state_.Finish(before);
+    state_.Finish(std::move(before));
     return KXReportError(kThreadNotStarted, error.what());
   }
   return 0;
