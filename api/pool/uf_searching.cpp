@@ -54,7 +54,7 @@ KXStatus CUfInstance::GetPromptLinesFor(uint16_t selector, std::vector<XPrompt>*
 
 KXStatus CUfInstance::GetPromptSetCount(int32_t* count) {
   constexpr int32_t kBuiltIn = 2;  // the engine's own and the single line
-  *count = framework::Verifies(Engine()) ? 1 : Engine() == KX_ENGINE_TYPEDOWN ? kBuiltIn : 0;
+  *count = Engine() == KX_ENGINE_TYPEDOWN ? kBuiltIn : 1;
   if (Engine() != KX_ENGINE_SINGLE_LINE) return 0;
   UFHandles handles{};
   RETURN_IF_ERROR(GetInternalHandles(&handles));
