@@ -242,8 +242,13 @@ TEST_P(Searching, ATelephoneNumberFindsItsAddress) {
   EXPECT_THAT(caller.Find("01632 960040"), StartsWith("Sample Bakery|40 High Street"));
 
   // Where an engine is missing, what needs no particular one still works.
-  ASSERT_EQ(KX_SetActiveData(caller, "DEU"), 0);
   int32_t count = 0;
+  ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_BATCH), 0);
+  ASSERT_EQ(KX_SetActiveData(caller, "USA"), 0);
+  EXPECT_LT(KX_Search(caller, "123 main st, anytown"), 0);
+  EXPECT_EQ(KX_GetExampleCount(caller, &count), 0);
+  ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_KEY_FINDER), 0);
+  ASSERT_EQ(KX_SetActiveData(caller, "DEU"), 0);
   EXPECT_EQ(KX_GetExampleCount(caller, &count), 0);
   EXPECT_EQ(KX_Search(caller, "030 123456"), KX_ERR_ENGINE_UNAVAILABLE);
   ASSERT_EQ(KX_SetEngine(caller, KX_ENGINE_TYPEDOWN), 0);

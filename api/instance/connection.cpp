@@ -1,6 +1,7 @@
 // How an instance borrows a connection, makes it its own, and gives it back; and what callers ask
 // of it before they search.
 #include "api/instance/api_instance.h"
+#include "api/pool/uf_status.h"
 
 transport::Watch CApiInstance::WatchServer() {
   return transport::Watch([this] { return state_.IsOverdue(); });
@@ -12,9 +13,7 @@ KXStatus CApiInstance::EnsureConnection(Need need) {
     RETURN_IF_ERROR(ReleaseConnection());
   }
   const KXStatus status = Connect(engine_);
-  if (status == KX_ERR_ENGINE_UNAVAILABLE && need == Need::kAnyEngine) {
-    return Connect(DefaultEngine());
-  }
+  if (api::LacksEngine(status) && need == Need::kAnyEngine) return Connect(DefaultEngine());
   RETURN_IF_ERROR(status);
   if (list_source_ != ListSource::kNone) return 0;
 

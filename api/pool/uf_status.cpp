@@ -19,6 +19,7 @@ namespace {
 // Codes of single engines, which the library knows only through the framework.
 constexpr KXStatus kVerificationTimedOut = -8711, kVerificationTooMany = -8712;
 constexpr KXStatus kSingleLineTimedOut = -8661, kSingleLineRemark = -8653;
+constexpr KXStatus kBatchSupplementMissing = -12105;
 constexpr KXStatus kFurtherMonikerErrors[] = {-4327, -4331};
 
 constexpr uint32_t kMoreToType = KX_STATE_CONTINUE_TYPING | KX_STATE_ABOVE_THRESHOLD;
@@ -89,6 +90,11 @@ KXStatus MapStatus(KXStatus code, uint32_t* state_flags) {
   }
   if (IsDataFileError(code)) return KX_ERR_DATA_UNAVAILABLE;
   return KXStatusLevel(code) > 0 ? 0 : code;
+}
+
+bool LacksEngine(KXStatus status) {
+  return status == KX_ERR_ENGINE_UNAVAILABLE || status == KX_ERR_NO_COUNTRY_FILE ||
+         status == kBatchSupplementMissing;
 }
 
 uint32_t ResultFlags(uint32_t entry_flags) {

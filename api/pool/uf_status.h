@@ -10,6 +10,8 @@ namespace api {
 // Many codes only say how a search went: they become 0 and add their KX_STATE_ flags. Errors become
 // the library's own code where it has one.
 KXStatus MapStatus(KXStatus code, uint32_t* state_flags);
+// Whether only the engine is missing, or something that it alone needs.
+bool LacksEngine(KXStatus status);
 
 // The KX_RESULT_ flags for the flags of a pick-list entry.
 uint32_t ResultFlags(uint32_t entry_flags);
