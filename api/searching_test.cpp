@@ -235,6 +235,13 @@ TEST_P(Searching, SagoraKeepsToTheConstraintOfTheOptionOrElseOfTheSettings) {
 TEST_P(Searching, TheClassifierSortsWordsThatNoDataHave) {
   const TestCaller caller(Configured(), "USA", KX_ENGINE_CLASSIFIER);
   EXPECT_EQ(caller.Find("9999 Nowhere St Anytown NY"), "9999 Nowhere St|Anytown NY");
+
+  ASSERT_EQ(KX_SetEngineOption(caller, KX_OPTION_STATELESS, 1), 0);
+  caller.Type("9999 Nowhere St Anytown NY");
+  EXPECT_EQ(caller.Detail(0, KX_DETAIL_MONIKER), "");
+  const TestCaller other(*configuration_);
+  other.Restore(caller.ListMoniker());
+  EXPECT_EQ(other.Lines(), caller.Lines());
 }
 
 TEST_P(Searching, ATelephoneNumberFindsItsAddress) {

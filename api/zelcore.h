@@ -327,7 +327,9 @@ int32_t KX_GetResult(int32_t viHandle, int32_t viResult, char* rsDescription,
 enum {
   KX_DETAIL_TEXT = 2,            /* text: as KX_GetResult */
   KX_DETAIL_PARTIAL_ADDRESS = 3, /* text: the address so far, in one line */
-  KX_DETAIL_MONIKER = 4,         /* text: with KX_OPTION_STATELESS, see KX_SetStateFromSPM */
+  /* Text: with KX_OPTION_STATELESS, see KX_SetStateFromSPM. Whole addresses of the batch,
+   * verification and classifying engines have none: search for them again. */
+  KX_DETAIL_MONIKER = 4,
   KX_DETAIL_FULL_ADDRESS = 13,
   KX_DETAIL_MULTIPLE = 14,
   KX_DETAIL_CAN_STEP = 15,

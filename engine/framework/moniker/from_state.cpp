@@ -28,6 +28,11 @@ bool IsEnginesOwn(const UFMatch& held) {
   return held.Is(entry::kAlteredData) && held.Is(entry::kDontFormat);
 }
 
+// The classifier's addresses have no positions: the search has to be made again.
+bool LooksNothingUp(const UFInstance& instance) {
+  return instance.dwCurrentEngineID == kClassifyingEngine;
+}
+
 // These lie below a place that only typedown knows: they have no position to come back by.
 bool NeedsTypedownsState(const UFMatch& held) {
   return held.Is(entry::kDummyPoBox) ||
@@ -77,6 +82,7 @@ KXStatus MonikerForEntry(const UFInstance& instance, int32_t index,
   if (!instance.search.bHandling || static_cast<size_t>(index) >= entries.size()) return 0;
   const UFMatch& held = *entries[static_cast<size_t>(index)];
   if (Verifies(instance.dwCurrentEngineID) && IsEnginesOwn(held)) return 0;
+  if (LooksNothingUp(instance)) return 0;
   if (IsTypedown(instance) && NeedsTypedownsState(held)) return 0;
   return EncodeOrReport(MonikerOfEntry(instance, held), room, text);
 }
@@ -97,7 +103,7 @@ KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* 
   // The entries of an address book have no positions: only the search brings them back.
   const bool is_of_book = !entries[0]->Is(entry::kSpecial) && entries[0]->KeyPosition() == 0 &&
                           instance.dwCurrentEngineID == kSingleLineEngine;
-  if (!is_of_book) {
+  if (!is_of_book && !LooksNothingUp(instance)) {
     const KXStatus status = MonikerEncode(list, room, text);
     if (status != kMonikerTooLong) return status;
     if (instance.restrict_initial_picklist)
