@@ -197,8 +197,6 @@ class BitWriter {
       count -= part;
     }
   }
-  // Fills the last byte with zero bits.
-  void Align() { used_ = 0; }
   void Clear() {
     bytes_.clear();
     used_ = 0;

@@ -61,8 +61,7 @@ TEST(Bytes, BitsRunFromTheMostSignificant) {
   writer.Bits(0x3, 1);  // only the lowest bit counts
   EXPECT_EQ(writer.Size(), 68u);
   EXPECT_EQ(writer.View()[0], 0b10111111);
-  writer.Align();
-  writer.Bits(0xAB, 8);
+  writer.Bits(0xAB, 12);
   EXPECT_EQ(writer.Size(), 80u);
 
   BitReader reader(writer.View());

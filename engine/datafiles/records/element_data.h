@@ -264,12 +264,6 @@ void SortByDepth(LL2Data& data);
 
 // --- Removing. Levels and objects that become empty go too.
 
-// For owners that let go early; all others need nothing.
-inline void LL2FreeData(std::unique_ptr<LL2Data>& data) { data.reset(); }
-inline void LLDFreeData(std::unique_ptr<LL2Data>& data) { LL2FreeData(data); }
-inline void LL2FreeLevel(LL2Level& level) { level.Clear(); }
-inline void LL2FreeRange(LL2Range& range) { range.Clear(); }
-
 // The first tag that agrees with the code, or the range level that stands for it.
 void LL2RemoveElement(LL2Data& data, const DDFElementCode& code);
 void LLDRemoveLevelAtPos(LL2Data& data, uint32_t position);
