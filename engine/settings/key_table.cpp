@@ -6,8 +6,16 @@
 namespace settings {
 
 bool SectionReader::Exists() {
-  if (!section_.Exists()) loading_.Refuse(Name().c_str());
+  if (!section_.Exists()) {
+    loading_.reading = {Name(), ""};
+    loading_.Refuse(Name().c_str());
+  }
   return section_.Exists();
+}
+
+void SectionReader::Refuse(const char* key) {
+  loading_.reading = {Name(), key};
+  loading_.Refuse(key);
 }
 
 std::optional<Value> SectionReader::Find(const char* key) {
@@ -16,7 +24,7 @@ std::optional<Value> SectionReader::Find(const char* key) {
   size_t length = name.copy(loading_.allocating + kStart, sizeof(loading_.allocating) - kStart - 1);
   loading_.allocating[kStart + length] = '\0';
 
-  std::vector<std::string> lines = section_.Lines(name);
+  std::vector<std::string> lines = section_.Lines(name, &loading_.reading);
   if (lines.empty()) return std::nullopt;
   return std::optional<Value>(std::in_place, loading_, key, std::move(lines));
 }

@@ -47,7 +47,7 @@ class SectionReader {
   bool Ok() const { return loading_.Ok(); }
   // Refuses a section that stands nowhere.
   bool Exists();
-  void Refuse(const char* detail) { loading_.Refuse(detail); }
+  void Refuse(const char* key);
 
   std::optional<Value> Find(const char* key);
   template <typename Record>

@@ -57,14 +57,17 @@ void Section::AddPlace(KXIni& text, std::string section) {
   places_.push_back({&text, std::move(section)});
 }
 
-std::vector<std::string> Section::Lines(std::string_view key) {
+std::vector<std::string> Section::Lines(std::string_view key, DDFSettingPlace* found) {
   std::string name;
+  if (found != nullptr) *found = {name_, std::string(key)};
   for (const Place& place : places_) {
     const auto& prefixes = place.text == &data_ ? data_prefixes_ : override_prefixes_;
     for (const std::string& prefix : prefixes) {
       name.assign(prefix).append(key);
       auto lines = kernel::IniLines(*place.text, place.section.c_str(), name.c_str());
-      if (!lines.empty()) return lines;
+      if (lines.empty()) continue;
+      if (found != nullptr) *found = {place.section, name};
+      return lines;
     }
   }
   return {};

@@ -15,6 +15,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/settings/settings.h"
 #include "kernel/ini/ini.h"
 
 struct DDFInstance {
@@ -40,7 +41,7 @@ class Section {
   // Whether the section stands anywhere but in Common.
   bool Exists() const { return exists_; }
   // The lines of a value, at least one; none when the key is absent.
-  std::vector<std::string> Lines(std::string_view key);
+  std::vector<std::string> Lines(std::string_view key, DDFSettingPlace* found = nullptr);
 
  private:
   struct Place {

@@ -74,10 +74,10 @@ std::string Identity(const DDFGetRecord<Record, Pointer>& request) {
 }
 
 template <typename Record, typename Pointer>
-KXStatus Load(const DDFGetRecord<Record, Pointer>& request, settings::Loading& loading,
-              Record& record) {
+KXStatus Load(DDFGetRecord<Record, Pointer>& request, settings::Loading& loading, Record& record) {
   settings::ReadRecord(
       {*request.instance, request.name, request.dataMap, request.uncertified, loading}, record);
+  if (!loading.Ok()) request.refused = std::move(loading.refused);
   return loading.status;
 }
 

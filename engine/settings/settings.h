@@ -38,6 +38,11 @@ struct DDFCreateInstance {
 };
 [[nodiscard]] KXStatus DDFDispatch(DDFCreateInstance& request);
 
+// Where a setting stands, as the text names it, or where it was expected.
+struct DDFSettingPlace {
+  std::string section, key;
+};
+
 // The record of a type, e.g. DDFGetRecord<DDFCommonRecord>. Equal requests share one record.
 template <typename Record, typename Pointer = std::shared_ptr<const Record>>
 struct DDFGetRecord {
@@ -47,6 +52,7 @@ struct DDFGetRecord {
   bool uncertified = false;      // the keys for uncertified use go first
 
   Pointer record = {};
+  DDFSettingPlace refused = {};  // the setting that is to blame when there is no record
 };
 template <typename Record>
 [[nodiscard]] KXStatus DDFDispatch(DDFGetRecord<Record>& request);

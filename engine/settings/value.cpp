@@ -38,7 +38,9 @@ bool IsNumber(std::string_view text, uint32_t* number) {
 }
 
 void Loading::Refuse(const char* detail, KXStatus code) {
-  if (status == 0) status = KXReportError(code, detail);
+  if (status != 0) return;
+  refused = reading;
+  status = KXReportError(code, detail);
 }
 
 bool Value::Flag() const { return kernel::IsTrue(First()); }

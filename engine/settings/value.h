@@ -17,6 +17,8 @@ namespace settings {
 // until someone asks.
 struct Loading {
   KXStatus status = 0;
+  DDFSettingPlace reading;        // what was looked for last
+  DDFSettingPlace refused;        // and what that was at the first problem
   char allocating[96] = "DDF: ";  // and the setting being read, should memory run out
 
   bool Ok() const { return status == 0; }

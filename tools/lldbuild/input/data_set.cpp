@@ -10,6 +10,7 @@
 #include "tools/lldbuild/address_tree.h"
 #include "tools/lldbuild/input/doubts.h"
 #include "tools/lldbuild/input/element_text.h"
+#include "tools/lldbuild/input/settings_check.h"
 #include "tools/lldbuild/input/settings_text.h"
 
 namespace lldbuild {
@@ -307,6 +308,7 @@ void DataSetReader::FinishSettings() {
   if (set_.scheme == CodeScheme::kNumeric && size != 0 && size != kNumericCodeSize) {
     throw input_.ErrorAt(0, "expected CodeScheme=Numeric,8 in the settings for scheme=2");
   }
+  CheckSettings(*settings_);
 }
 
 void DataSetReader::MakeExtraData() {

@@ -62,6 +62,9 @@ std::string FirstForeignCharacter(std::string_view utf8) {
 
 }  // namespace
 
+InputError::InputError(const std::string& place, std::string_view what)
+    : runtime_error(place + ": " + kernel::ToUtf8(what)), has_place(true) {}
+
 Options::Options(std::string_view text) {
   for (std::string_view word : kernel::Split(text, ' ')) {
     if (word.empty()) continue;
@@ -214,11 +217,12 @@ std::string_view InputFile::BlockOptions() const {
   return line.substr(std::min(line.find(' '), line.size()));
 }
 
+std::string InputFile::PlaceOf(uint32_t line_number) const {
+  return line_number != 0 ? name_ + ":" + std::to_string(line_number) : name_;
+}
+
 InputError InputFile::ErrorAt(uint32_t line_number, std::string_view what) const {
-  const std::string place = line_number != 0 ? name_ + ":" + std::to_string(line_number) : name_;
-  InputError error(place + ": " + kernel::ToUtf8(what));
-  error.has_place = true;
-  return error;
+  return InputError(PlaceOf(line_number), what);
 }
 
 }  // namespace lldbuild

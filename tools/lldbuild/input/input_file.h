@@ -23,6 +23,7 @@ namespace lldbuild {
 // BuildDataSet and no further.
 struct InputError : std::runtime_error {
   using std::runtime_error::runtime_error;
+  InputError(const std::string& place, std::string_view what);
   bool has_place = false;
 };
 
@@ -81,6 +82,8 @@ class InputFile {
                  const std::function<void(InputFile& other)>& read);
 
   uint32_t LineNumber() const { return line_number_; }
+  // "gbr.set:12"
+  std::string Place() const { return PlaceOf(line_number_); }
   // The error with the file's name and a line number, unless that is 0, in front.
   InputError ErrorAt(uint32_t line_number, std::string_view what) const;
 
@@ -102,6 +105,7 @@ class InputFile {
   bool Advance(bool has_records);
   bool ReadLine(bool has_records);
   void Convert();
+  std::string PlaceOf(uint32_t line_number) const;
 
   std::istream& stream_;
   std::string name_;

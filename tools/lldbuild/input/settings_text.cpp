@@ -12,7 +12,7 @@ namespace {
 constexpr const char kTooLong[] = "settings of more than 4 MiB";
 
 // "[A,B]"
-std::vector<std::string> SectionNames(std::string_view header) {
+std::vector<std::string> NamesInHeader(std::string_view header) {
   auto names = kernel::Split(header.substr(1, header.size() - 2), ',');
   if (!header.ends_with(']') || names.empty() || std::ranges::count(names, "") != 0) {
     throw InputError("expected a section such as [Common]");
@@ -41,6 +41,7 @@ SettingsText::Key& SettingsText::KeyOf(std::string_view section, std::string_vie
 
 void SettingsText::Read(InputFile& input) {
   ++sources_;
+  place_ = input.Place();
   std::vector<std::string> sections;
   std::string key;  // that further lines belong to
   size_t size = 0;
@@ -48,8 +49,11 @@ void SettingsText::Read(InputFile& input) {
     const std::string_view line = kernel::Trim(input.Line());
     if (line.starts_with(';')) continue;
     if (line.starts_with('[')) {
-      sections = SectionNames(line);
-      for (const std::string& section : sections) sections_.FindOrAdd(section);
+      sections = NamesInHeader(line);
+      for (const std::string& name : sections) {
+        Section& section = sections_.FindOrAdd(name);
+        if (section.place.empty()) section.place = input.Place();
+      }
       key.clear();
       continue;
     }
@@ -71,6 +75,7 @@ void SettingsText::Read(InputFile& input) {
       Key& entry = KeyOf(section, key);
       if (entry.source == sources_) throw InputError(key + " stands in [" + section + "] twice");
       entry.source = sources_;
+      entry.place = input.Place();
       entry.value = kernel::Trim(line.substr(equals + 1));
     }
   }
@@ -84,6 +89,26 @@ std::string SettingsText::Value(std::string_view section, std::string_view key) 
   const Section* found = sections_.Find(section);
   const Key* entry = found != nullptr ? found->keys.Find(key) : nullptr;
   return entry != nullptr ? entry->value : std::string();
+}
+
+std::vector<std::string> SettingsText::SectionNames() const {
+  std::vector<std::string> names;
+  for (const Section& section : sections_.entries) names.push_back(section.name);
+  return names;
+}
+
+InputError SettingsText::ErrorAt(std::string_view section, std::string_view key,
+                                 std::string_view what) const {
+  const Section* found = sections_.Find(section);
+  const Key* entry = found != nullptr ? found->keys.Find(key) : nullptr;
+  const std::string& place = entry != nullptr   ? entry->place
+                             : found != nullptr ? found->place
+                                                : place_;
+  std::string text("[");
+  text.append(section).append("]");
+  if (!key.empty()) text.append(" ").append(key);
+  text.append(": ").append(entry != nullptr ? what : "missing");
+  return InputError(place, text);
 }
 
 std::string SettingsText::Text() const {

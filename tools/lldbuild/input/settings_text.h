@@ -1,5 +1,5 @@
 // The settings block of a data set, put together from files and from the lines of its input. The
-// values are not looked at here: the engine does that when it reads them.
+// values are not looked at here: settings_check.h has the engine read them.
 #pragma once
 
 #include <string>
@@ -24,6 +24,11 @@ class SettingsText {
   std::string Value(std::string_view section, std::string_view key) const;
   std::string Text() const;
 
+  bool HasSection(std::string_view name) const { return sections_.Find(name) != nullptr; }
+  std::vector<std::string> SectionNames() const;
+  // The error at the line of the key. What is missing is said to be, where it was expected.
+  InputError ErrorAt(std::string_view section, std::string_view key, std::string_view what) const;
+
  private:
   // In the order in which the names came.
   template <typename Entry>
@@ -38,9 +43,11 @@ class SettingsText {
     std::string name;
     std::string value = {};  // with its further lines
     unsigned source = 0;     // the call of Read that gave it
+    std::string place = {};  // the file and line
   };
   struct Section {
     std::string name;
+    std::string place = {};  // where it began first
     Named<Key> keys = {};
   };
 
@@ -48,6 +55,7 @@ class SettingsText {
 
   Named<Section> sections_;
   unsigned sources_ = 0;
+  std::string place_;  // where the last one began
 };
 
 }  // namespace lldbuild
