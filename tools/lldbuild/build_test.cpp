@@ -257,7 +257,8 @@ L21:Farville\Faraway; S11:Mill Lane; P11:1
 )"));
   ASSERT_EQ("", report.error);
   EXPECT_THAT(report.remarks,
-              testing::ElementsAre(HasSubstr("tst.set:20: warning: not in the base")));
+              testing::ElementsAre(HasSubstr("tst.set:20: warning: not in the base"),
+                                   HasSubstr("tst.set: warning: no settings")));
   EXPECT_EQ("\n" + Records(folder_.Path("out/TSTNAM.ads")), R"(
 below 0 of the base data:
       12 L21:Farville\Faraway
@@ -404,6 +405,7 @@ TEST_F(Build, WarnsOfNamesThatTypedownCuts) {
   EXPECT_THAT(report.error, IsEmpty());
   EXPECT_THAT(report.remarks,
               testing::ElementsAre(
+                  HasSubstr("warning: no settings"),
                   HasSubstr(":7: warning: typedown lists only the first 159 characters of S11"),
                   HasSubstr(":8: warning: typedown lists only the first 159 characters of L11")));
 }

@@ -294,7 +294,11 @@ void DataSetReader::FinishPart() {
 }
 
 void DataSetReader::FinishSettings() {
-  if (!settings_) settings_.emplace();
+  if (!settings_) {
+    settings_.emplace();
+    set_.remarks.push_back(
+        input_.ErrorAt(0, "warning: no settings, so the set cannot be installed").what());
+  }
   settings_->Set("KXDefault", "Date", set_.date);
   set_.settings = settings_->Text();
   set_.dictionary.ReadSettings(*settings_);
@@ -309,6 +313,12 @@ void DataSetReader::FinishSettings() {
     throw input_.ErrorAt(0, "expected CodeScheme=Numeric,8 in the settings for scheme=2");
   }
   CheckSettings(*settings_);
+  const std::string section = settings_->Value("KXDefault", "Section");
+  const std::string identifier = settings_->Value(section, "Identifier");
+  if (!identifier.empty() && !kernel::EqualNoCase(identifier, set_.name)) {
+    const std::string text = "warning: no installation finds the set unless this is " + set_.name;
+    set_.remarks.push_back(settings_->ErrorAt(section, "Identifier", text).what());
+  }
 }
 
 void DataSetReader::MakeExtraData() {
