@@ -84,6 +84,24 @@ PlaceLevels=1,1
                            HasSubstr(":9: warning: the settings do not define P17")));
 }
 
+TEST_F(Build, WarnsOfWhatNoProgramWouldFind) {
+  const BuildReport report = Compile(kHead + std::string(R"(L11:Kent; P11:1 +TSTTEL=0123 +TSTX.A=1
+@keys TSTTEL return=address element=T11
+@addenza TSTX
+A type=text max=1
+@settings
+[KXDefault]
+Section=GBR
+[GBR]
+Identifier=GBR
+DPFiles=TSTY,TSTX
+)"));
+  EXPECT_THAT(report.error, IsEmpty());
+  EXPECT_THAT(report.remarks,
+              testing::ElementsAre(HasSubstr(":13: [GBR] Identifier: warning: no installation"),
+                                   HasSubstr("nobody sees TSTTEL, which no KFXFiles")));
+}
+
 constexpr char kExample[] = R"(@set GBR date=15/03/2026 scheme=1
 @order
 X1 L1 L2 L3 S1 C1 B1 P1 P2 O1

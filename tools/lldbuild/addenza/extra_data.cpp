@@ -84,6 +84,8 @@ void ExtraData::ReadField(std::string_view line, Set& set) const {
   int32_t length = kernel::ToLong(max);
   if (length < 1 || length > 1023) throw InputError("expected max=1 to max=1023");
   field.max_length = static_cast<uint16_t>(length);
+  auto same = [&](const Field& other) { return other.name == field.name; };
+  if (std::ranges::any_of(set.fields, same)) throw InputError("a second field " + field.name);
   if (set.fields.size() == kMostFields) throw InputError("expected at most 255 fields");
   set.fields.push_back(std::move(field));
 }

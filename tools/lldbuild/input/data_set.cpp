@@ -53,6 +53,7 @@ class DataSetReader {
       set_.remarks.push_back(input_.ErrorAt(line, "warning: " + text).what());
     }
     MakeExtraData();
+    WarnOfUnnamedFiles();
     GivePositions();
     set_.checksum = input_.Checksum();
   }
@@ -93,6 +94,7 @@ class DataSetReader {
   void FinishPart();
   void FinishSettings();
   void MakeExtraData();
+  void WarnOfUnnamedFiles();
   uint32_t FindBaseAddress(std::string_view text);
   void GivePositions();
 
@@ -337,6 +339,29 @@ void DataSetReader::MakeExtraData() {
   };
   positions.of_base_address = [&](std::string_view text) { return FindBaseAddress(text); };
   set_.extra_data = extra_data_.MakeFiles(parts, positions);
+}
+
+// Programs look only for the files that the settings name.
+void DataSetReader::WarnOfUnnamedFiles() {
+  if (settings_->Value("KXDefault", "Section").empty()) return;  // it is not for them
+  auto need = [&](const char* key, std::string_view name) {
+    const bool is_named = std::ranges::any_of(settings_->SectionNames(), [&](const auto& section) {
+      const std::string value = settings_->Value(section, key);
+      return std::ranges::any_of(kernel::Split(value, ','), [&](std::string_view entry) {
+        return kernel::EqualNoCase(entry, name);
+      });
+    });
+    if (is_named) return;
+    const std::string text = "warning: nobody sees " + std::string(name) + ", which no ";
+    set_.remarks.push_back(input_.ErrorAt(0, text + key + " of the settings names").what());
+  };
+  for (const auto& additional : set_.additional) need("ADSFiles", additional->name);
+  for (const ExtraDataFile& file : set_.extra_data) {
+    const std::string_view name = file.name;
+    need(name.ends_with(".sdp") ? "SDPFiles" : "DPFiles", name.substr(0, name.rfind('.')));
+  }
+  for (const auto& [name, keys] : set_.key_files) need("KFXFiles", name);
+  for (const AddressBookFile& book : set_.books) need("AddressBooks", book.name);
 }
 
 uint32_t DataSetReader::FindBaseAddress(std::string_view text) {
