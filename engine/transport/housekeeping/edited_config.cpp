@@ -1,0 +1,166 @@
+#include "engine/transport/housekeeping/edited_config.h"
+
+#include <algorithm>
+#include <set>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/transport/housekeeping/data_sets.h"
+#include "engine/transport/housekeeping/server_config.h"
+#include "engine/transport/transport.h"
+#include "kernel/error.h"
+#include "kernel/logs/log.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace housekeeping {
+
+namespace {
+
+// The settings that make the server write a file or load code, and those that say where such names
+// lead. Layers of settings put prefixes before them, so only the end of a key counts.
+constexpr std::string_view kLocalSettings[] = {
+    "DPVAPILoc",  "DPVDataLoc", "AuditLog", "AuditMode", "ComponentLog", "LogFile", "EngineLogKey",
+    "NetLogging", "ApiFile",    "ApiLog",   "ProgDir",   "HomeDir",      "DataDir"};
+
+bool IsSetting(std::string_view key, std::string_view name) {
+  key = kernel::Trim(key);
+  return !key.starts_with(';') && key.size() >= name.size() &&
+         kernel::EqualNoCase(key.substr(key.size() - name.size()), name);
+}
+
+bool IsLocalSetting(std::string_view key) {
+  return std::ranges::any_of(kLocalSettings,
+                             [key](std::string_view name) { return IsSetting(key, name); });
+}
+
+// The files into which layouts have their addresses pasted, by "PasteMode=File +name".
+std::vector<std::string> PasteFiles(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  std::vector<std::string> files;
+  for (const std::string_view line : kernel::Split(text, '\n')) {
+    const size_t equals = line.find('=');
+    if (equals == line.npos || !IsSetting(line.substr(0, equals), "PasteMode")) continue;
+    const std::string_view mode = kernel::Trim(line.substr(equals + 1));
+    if (!kernel::StartsWithNoCase(mode, "F")) continue;
+    std::string_view name = kernel::Trim(mode.substr(kernel::WordEnd(mode, 0)));
+    if (name.starts_with('+')) name.remove_prefix(1);
+    files.emplace_back(name);
+  }
+  return files;
+}
+
+// Whether the name can only lead to a text file in the current directory. "!" and "$" stand for
+// the home and the data directory.
+bool IsPlainTextFile(std::string_view name) {
+  const size_t stop = name.find('.');
+  return name.find_first_of("/\\:!$") == name.npos &&
+         (stop == name.npos || kernel::EqualNoCase(name.substr(stop), ".txt"));
+}
+
+// Every capture program that uses a layout overwrites its paste file, with texts that the layout
+// chooses too. The editor must be able to set one, but only this machine may aim it anywhere.
+KXStatus CheckPasteFiles(const KXIni& current, const KXIni& edited) {
+  const std::vector<std::string> known = PasteFiles(current);
+  for (const std::string& name : PasteFiles(edited)) {
+    if (IsPlainTextFile(name) || std::ranges::count(known, name) > 0) continue;
+    return KXReportError(kInvalidConfiguration, "The paste file '" + kernel::Printable(name) +
+                                                    "' can only be set on the server itself");
+  }
+  return 0;
+}
+
+// One that has lost its closing bracket begins no section.
+bool IsHeaderLine(std::string_view line) {
+  return line.starts_with('[') && line.find(']') != line.npos;
+}
+
+std::string SectionName(std::string_view header) {
+  return kernel::Upper(kernel::Trim(header.substr(1, header.rfind(']') - 1)));
+}
+
+// Without those that [KXDefault] would lend the section.
+std::vector<std::string> OwnLines(KXIni view, const std::string& section, const std::string& key) {
+  KXIniSetMode(view, kIniNoDefault);
+  return kernel::IniLines(view, section.c_str(), key.c_str());
+}
+
+// Replaces what a configuration from another machine says of local settings by what the file says.
+// Works on the lines, since a later one of equal keys would count once the first is gone. Each
+// setting keeps its place, where a comment may stand before it.
+KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
+  const std::string text = kernel::IniToText(edited);
+  std::string kept, section;
+  std::set<std::string> placed;
+  bool dropping = false;
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view line = rest.substr(0, rest.find('\n'));
+    rest.remove_prefix(std::min(rest.size(), line.size() + 1));
+    if (IsHeaderLine(line)) section = SectionName(line);
+    const std::string key(kernel::Trim(line.substr(0, line.find('='))));
+    if (!line.starts_with('+')) {
+      dropping = IsLocalSetting(key);
+      const bool is_first = dropping && placed.insert(section + '=' + kernel::Upper(key)).second;
+      const auto lines = is_first ? OwnLines(current, section, key) : std::vector<std::string>();
+      if (!lines.empty()) kept.append(key + "=" + kernel::Join(lines, "\n+") + "\n");
+    }
+    if (!dropping) kept.append(line).append("\n");
+  }
+  edited = kernel::IniFromText(kept);
+
+  for (const std::string& name : kernel::IniSections(current)) {
+    for (const std::string& key : kernel::IniKeys(current, name.c_str())) {
+      if (!IsLocalSetting(key)) continue;
+      const auto lines = OwnLines(current, name, key);
+      if (OwnLines(edited, name, key) == lines) continue;
+      RETURN_IF_ERROR(kernel::IniSetLines(edited, name.c_str(), key.c_str(), lines));
+    }
+  }
+  return 0;
+}
+
+// The lines before the first section, which do not travel.
+std::string OpeningLines(const KXIni& current) {
+  const std::string text = kernel::IniToText(current);
+  for (std::string_view line : kernel::Split(text, '\n')) {
+    if (IsHeaderLine(line)) return text.substr(0, line.data() - text.data());
+  }
+  return text;
+}
+
+// Nor does a section without a name travel, or one whose name stood in the file before. Nobody
+// reads these, but their lines are somebody's work. One goes with the section that hides it.
+std::string HiddenSections(const KXIni& current, KXIni& edited) {
+  const std::string text = kernel::IniToText(current);
+  std::set<std::string> seen;
+  std::string hidden;
+  bool keeping = false;
+  for (const std::string_view line : kernel::Split(text, '\n')) {
+    if (IsHeaderLine(line)) {
+      const std::string name = SectionName(line);
+      const bool is_repeat = !seen.insert(name).second;
+      keeping = name.empty() || (is_repeat && KXIniHasSection(edited, name.c_str()));
+    }
+    if (keeping && !line.empty()) hidden.append(line).append("\n");
+  }
+  return hidden;
+}
+
+}  // namespace
+
+KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
+  if (kernel::IniSections(edited).empty()) {
+    return KXReportError(transport::kMalformedMessage, "Empty server configuration");
+  }
+  KXIni current;
+  RETURN_IF_ERROR(HKSReadServerConfig(current));
+  if (!from_this_process) {
+    RETURN_IF_ERROR(CheckPasteFiles(current, edited));
+    RETURN_IF_ERROR(KeepLocalSettings(current, edited));
+  }
+  return HKSWriteServerConfig(kernel::IniFromText(
+      OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited)));
+}
+
+}  // namespace housekeeping
