@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
-#include "kernel/error.h"
 #include "kernel/program/language.h"
 
 namespace {
@@ -57,7 +56,7 @@ TEST(SampleInstallation, HasAllThatItsConfigurationNames) {
     ASSERT_EQ(HKCDispatch(base), 0) << map.name;
     EXPECT_TRUE(KXIniHasSection(base.settings, map.base->section.c_str())) << map.name;
   }
-  EXPECT_EQ(KXLastError(), 0) << housekeeping.installation.kernel.Log();
+  EXPECT_EQ(housekeeping.installation.kernel.Log(), "");
 }
 
 }  // namespace
