@@ -140,13 +140,19 @@ uint32_t ComponentOfTag(uint32_t tag) {
   return tag;
 }
 
-// What was configured ends with the kernel's run.
-KXStatus ForgetConfiguration(int) {
+KXStatus ForgetLevels(int) {
   ComponentLog& log = TheComponentLog();
   std::lock_guard guard(log.mutex);
   log.configured.clear();
+  log.programmed.clear();
   log.FillTable();
   return 0;
+}
+
+// All levels end with the kernel's run, or its next one would go on tracing what this one did.
+void ForgetLevelsAtStop() {
+  static KXHookNode<KXStopHandler> stop;
+  KXHookRegister(KXChainStop(), stop, ForgetLevels);
 }
 
 }  // namespace
@@ -173,6 +179,7 @@ bool KXComponentLogLevel(const char* component, uint32_t level) {
 }
 
 KXStatus KXComponentSetLevel(uint32_t component, uint32_t level) {
+  ForgetLevelsAtStop();
   ComponentLog& log = TheComponentLog();
   std::lock_guard guard(log.mutex);
   log.programmed[component] = LevelFrom(level);
@@ -192,8 +199,7 @@ KXStatus KXComponentLogConfig(KXIni* ini) {
     for (const std::string& line : kernel::IniLines(settings, KXRunTimeSection(), "ComponentLog")) {
       AddRule(line, &rules);
     }
-    static KXHookNode<KXStopHandler> stop;
-    KXHookRegister(KXChainStop(), stop, ForgetConfiguration);
+    ForgetLevelsAtStop();
     ComponentLog& log = TheComponentLog();
     std::lock_guard guard(log.mutex);
     log.configured = std::move(rules);

@@ -150,6 +150,8 @@ TEST(ComponentLog, TakesLevelsFromSettingsButKeepsThoseOfTheProgram) {
   EXPECT_EQ(levels(), "2310");
   configure("ComponentLog=*,1\n+KXTCP,1\n+3800,4\n");
   EXPECT_EQ(levels(), "1314");
+  { const TestKernel kernel; }
+  EXPECT_EQ(levels(), "0000") << "the next run begins afresh";
 }
 
 TEST(ComponentLog, SendsLinesAlongTheRoutesOfTheirComponent) {
