@@ -188,6 +188,9 @@ KXStatus KXIniRead(KXIni& ini, KXFileHandle file) {
   return kernel::AtDoor([&] {
     std::string text;
     KXStatus status = kernel::ReadWholeFile(file, &text);
+    // Some editors save a text as UTF-8 with this mark, which would hide the first section.
+    constexpr std::string_view kMark = "\xEF\xBB\xBF";
+    if (text.starts_with(kMark)) text.erase(0, kMark.size());
     if (status == 0) ini = kernel::IniFromText(text);
     return status;
   });
