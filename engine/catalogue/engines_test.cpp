@@ -288,8 +288,9 @@ TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
                      .catalogue = &catalogue::Everything(),
                      .server_override = "[KXDefault]\nDataMappings=GBT,,GBR+GBRTEL\n+DEU,,DEU\n"});
   EXPECT_EQ(search.Ask(UFPrompt{search.instance}).lines.at(0).text, "Enter Telephone Number");
-  const std::string number = search.Ask(UFPrepareInput{search.instance, "(01632) 960040"}).prepared;
-  EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery")));
+  for (const char* number : {"(01632) 960040", "+44 (0)1632 960040", "0044 1632 960040"}) {
+    EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery"))) << number;
+  }
   EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");
   EXPECT_THAT(search.Search("01632960044"), SizeIs(2));
   search.Search("01632960012");

@@ -1,8 +1,12 @@
 #include "engine/catalogue/key_finder_engine.h"
 
+#include <algorithm>
+
 #include "engine/auxiliary/keyfinder/client.h"
+#include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
+#include "kernel/text/characters.h"
 
 namespace catalogue {
 namespace {
@@ -19,7 +23,8 @@ class KeyFinderEngine : public UFEngineClient {
   KeyFinderEngine(const UFEngineCreate& request, std::unique_ptr<KFCInstance> client)
       : client_(std::move(client)),
         settings_(request.settings),
-        data_settings_(request.data_settings) {}
+        data_settings_(request.data_settings),
+        is_usa_(request.data_map->base->name == "USA") {}
 
   using UFEngineClient::Dispatch;
 
@@ -48,9 +53,16 @@ class KeyFinderEngine : public UFEngineClient {
     return 0;
   }
 
+  // The data list a number in its national form, "01632960040". One that is not found as it was
+  // typed, "+44 1632 960040", is looked for in that form. Keys with letters are no numbers.
   KXStatus Dispatch(UFEngineSearch& request) override {
-    KFCSearch search{client_.get(), request.text, static_cast<uint16_t>(request.flags)};
-    return KFCDispatch(search);
+    RETURN_IF_ERROR(Find(request.text, request.flags));
+    if (!client_->matches.empty() || std::ranges::any_of(request.text, kernel::IsAnyLetter)) {
+      return 0;
+    }
+    UFEnginePrepareInput national{.text = request.text, .base_is_usa = is_usa_};
+    RETURN_IF_ERROR(Dispatch(national));
+    return national.answered ? Find(national.prepared, request.flags) : 0;
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
@@ -70,9 +82,15 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
  private:
+  KXStatus Find(std::string_view key, uint32_t flags) {
+    KFCSearch search{client_.get(), key, static_cast<uint16_t>(flags)};
+    return KFCDispatch(search);
+  }
+
   const std::unique_ptr<KFCInstance> client_;
   const KXIni settings_;
   const std::shared_ptr<const DDFInstance> data_settings_;
+  const bool is_usa_;
   std::shared_ptr<const KFCPreProcessor> pre_processor_;  // opened for the first number
 };
 
