@@ -362,6 +362,12 @@ AB1 3XY at 14 | High Street 6* | |
 )");
 }
 
+TEST_F(Build, LeadsFromATownToAnAddressThatIsOnlyAPostcode) {
+  Tree("L11:Kent; C11:AB1 9ZZ\n");
+  EXPECT_THAT(Records(folder_.Path("out/TST.tpx")),
+              testing::EndsWith("\nAB1 9ZZ at 2* | | |\nKent at 1 | (no street) 2 | |\n"));
+}
+
 TEST_F(Build, DoesNotOfferPlusFourCodesAsPostcodes) {
   Tree("L11:NY; C11:12395; C21:1021; P11:123\n");
   EXPECT_THAT(

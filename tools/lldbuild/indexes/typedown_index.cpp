@@ -121,14 +121,23 @@ void TypedownIndex::GatherStreetless(uint32_t position, std::unordered_set<uint3
   const NodeEntry& node = tree_.Node(position);
   const bool is_premise = node.object == kPremise ||
                           (node.object == kRange && tree_.RunMembers(position, kPremise) > 0);
-  if (!is_premise || !IsKey(TreeOf(node.parent).Node(node.parent).object)) return;
+  // Mail to a large firm or an office may need no more than a postcode.
+  const bool is_bare_key = IsKey(node.object) && EndsAddress(node);
+  if (!is_bare_key && !(is_premise && IsKey(TreeOf(node.parent).Node(node.parent).object))) return;
   for (uint32_t above = node.parent; above != 0; above = ParentOf(above)) {
     const uint16_t object = TreeOf(above).Node(above).object;
-    if (object == kStreet || object == kPoBox) return;
+    const bool is_house = object == kPremise || object == kRange || object == kOrganisation;
+    if (object == kStreet || object == kPoBox || (is_bare_key && is_house)) return;
   }
-  if (known.insert(node.parent).second) {
+  if (known.insert(StreetlessNode(position)).second) {
     kinds_[typedown::kStreets].names.push_back({texts_.Add(""), position});
   }
+}
+
+// The place or postcode that an entry without a name stands for: that of the house, or the one that
+// is an address itself.
+uint32_t TypedownIndex::StreetlessNode(uint32_t position) const {
+  return IsKey(TreeOf(position).Node(position).object) ? position : ParentOf(position);
 }
 
 // New postcodes lead to the streets of the base data that they are hung below.
@@ -209,7 +218,7 @@ TypedownArea::Table TypedownIndex::SortTable(Kind& kind) const {
     kind.places[name] = static_cast<uint32_t>(table.size());
     const std::string_view text = texts_[kind.names[name].text];
     const uint32_t position = kind.names[name].position;
-    table.push_back({text, text.empty() ? ParentOf(position) : position});
+    table.push_back({text, text.empty() ? StreetlessNode(position) : position});
   }
   return table;
 }

@@ -36,7 +36,7 @@ class TypedownIndex {
   static constexpr size_t kKinds = TypedownArea::kKinds;
 
   // One name of the element at a position. The empty name stands at the first house of a place or
-  // postcode that has houses without a street.
+  // postcode that has houses without a street, or at one that is an address itself.
   struct Name {
     uint32_t text, position;
   };
@@ -59,6 +59,7 @@ class TypedownIndex {
   void AddName(std::string_view name, uint32_t position, std::vector<Name>& names);
   void GatherNode(uint32_t position);
   void GatherStreetless(uint32_t position, std::unordered_set<uint32_t>& known);
+  uint32_t StreetlessNode(uint32_t position) const;
   void GatherBaseNodesAbove();
   void NameMainKeys();
   void NameMainKey(std::string_view name);
