@@ -1,8 +1,7 @@
 // The messages of the single-line engine, for both its halves. Numbers are little-endian, texts end
 // with NUL, and the parameter of a message is its version.
 //
-//   2200 initialise  u32 word, u8 whether order is scored, u16 count and postcode templates
-//   (texts),
+//   2200 initialise  u32 word, u8 whether order is scored, u16 count and postcode templates,
 //                    u16 count and {u16 level, tag} of the premises in their usual order,
 //                    u16 count and {u16 object, level, tag} of the elements of low confidence,
 //                    the same of the elements that validation data show

@@ -3,9 +3,7 @@
 //
 // A book is a file NAME.abk:
 //
-//   header  "ADDRESSBOOK\r\n", 3 bytes, u32 entries, u16 length of a key, 2 bytes, u32 offset of
-//   the
-//           index
+//   header  "ADDRESSBOOK\r\n", 3 bytes, u32 entries, u16 key length, 2 bytes, u32 index offset
 //   index   for each entry its key, filled up with NULs, and u32 offset of its record; ascending
 //           without regard to case and accents
 //   record  u32 length and a text of fields between tabs, of which the twelfth is shown
