@@ -274,6 +274,12 @@ TEST(SingleLine, AFlatThatIsForcedOnAHouseStandsInItsAddress) {
   }
 }
 
+TEST(SingleLine, AListThatWasReadTooEarlyLeavesNothingInTheNextOne) {
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  EXPECT_THAT(search.List(), ElementsAre("No matches"));
+  EXPECT_THAT(search.Search("12 high st, anytown"), ElementsAre(StartsWith("12 High Street")));
+}
+
 TEST(SingleLine, AFlatOfAnotherHouseDoesNotHideTheHouseThatWasTyped) {
   TestSearch search({.catalogue = &catalogue::Everything()});
   EXPECT_THAT(search.Search("flat 2, 12 high street, anytown"),

@@ -39,7 +39,9 @@ void RecordSearchText(UFInstance& instance, std::string_view text) {
 }
 
 void BeginSearch(UFInstance& instance, Move move, uint32_t flags) {
-  if (instance.search.last_move != Move::kNone) EndSearch(instance);
+  // A list that is read before the first search holds "No matches".
+  const bool has_list = !instance.tBase.entries.empty();
+  if (instance.search.last_move != Move::kNone || has_list) EndSearch(instance);
   instance.search.last_move = move;
   instance.search.dwSearchFlags = flags;
 }
