@@ -44,6 +44,14 @@ inline size_t WordStart(std::string_view text, size_t end) {
   return SkipBackWhile(text, end, [](char c) { return !IsSpace(c); });
 }
 
+// Takes the first of the words that blanks separate off the text; empty when there is none.
+inline std::string_view TakeWord(std::string_view& text) {
+  const size_t start = SkipBlanks(text, 0), end = WordEnd(text, start);
+  const std::string_view word = text.substr(start, end - start);
+  text.remove_prefix(SkipBlanks(text, end));
+  return word;
+}
+
 inline bool IsAmong(char c, std::string_view set) { return set.find(c) != std::string_view::npos; }
 
 // The first place of a part from `at` on, without regard to case; npos when there is none.

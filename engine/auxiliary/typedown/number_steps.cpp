@@ -6,11 +6,13 @@
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/datafiles/records/range.h"
-#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace typedown {
 namespace {
+
+using kernel::TakeWord;
 
 constexpr size_t kLongestNumberWord = 31;
 constexpr size_t kLongestStreetText = 63;
@@ -21,14 +23,6 @@ constexpr uint32_t kTotalOfUnfinishedText = 9999;
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr std::string_view kBoxForms[] = {"P.O.BOX", "POBOX", "POB"};
 constexpr std::string_view kRuralRoutes[] = {"HC", "PSC", "RR"};
-
-// Takes the first word from a text, and the blanks behind it.
-std::string_view TakeWord(std::string_view& text) {
-  text = kernel::Trim(text);
-  const std::string_view word(text.begin(), std::ranges::find_if(text, kernel::IsSpace));
-  text = kernel::Trim(text.substr(word.size()));
-  return word;
-}
 
 bool IsFraction(std::string_view word) {
   const size_t stroke = word.find('/');

@@ -20,13 +20,6 @@ std::optional<int32_t> TakeNumber(std::string_view& text) {
   return number;
 }
 
-std::string_view TakeWord(std::string_view& text) {
-  const std::string_view word = text.substr(0, kernel::WordEnd(text, 0));
-  text.remove_prefix(word.size());
-  DropBlanks(text);
-  return word;
-}
-
 // An item without a test passes.
 bool TakeColumnTest(std::string_view& item, uint16_t column) {
   const char relation = kernel::CharAt(item, 0);
@@ -42,10 +35,10 @@ bool TakeColumnTest(std::string_view& item, uint16_t column) {
 }
 
 std::string TakeKeyName(std::string_view& item) {
-  std::string name(TakeWord(item));
+  std::string name(kernel::TakeWord(item));
   while (item.starts_with("+ ")) {
-    name += TakeWord(item);
-    name += TakeWord(item);
+    name += kernel::TakeWord(item);
+    name += kernel::TakeWord(item);
   }
   return name.starts_with('\'') ? name.substr(1) : name;
 }

@@ -17,20 +17,13 @@ class Trace;
 using kernel::CharAt;
 using kernel::IsAlnum;
 using kernel::SkipWhile;
+using kernel::TakeWord;
 
 inline size_t SkipBlanks(std::string_view text, size_t at = 0) {
   return kernel::SkipBlanks(text, at);
 }
 inline size_t SkipToBlank(std::string_view text, size_t at = 0) {
   return kernel::WordEnd(text, at);
-}
-
-// Takes the first of the words that blanks separate off the text; empty when there is none.
-inline std::string_view TakeWord(std::string_view& text) {
-  const size_t start = SkipBlanks(text), end = SkipToBlank(text, start);
-  const std::string_view word = text.substr(start, end - start);
-  text.remove_prefix(SkipBlanks(text, end));
-  return word;
 }
 
 enum class Digits { kFirst = 1, kLastRun = 2 };
