@@ -291,10 +291,11 @@ TEST(SingleLine, AFlatOfAnotherHouseDoesNotHideTheHouseThatWasTyped) {
 TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
   TestSearch search({.map = "GBT",
                      .engine = kKeyFinderEngine,
+                     .settings = "[KXDefault]\nDefaultTelephoneAreaCode=01632\n",
                      .catalogue = &catalogue::Everything(),
                      .server_override = "[KXDefault]\nDataMappings=GBT,,GBR+GBRTEL\n+DEU,,DEU\n"});
   EXPECT_EQ(search.Ask(UFPrompt{search.instance}).lines.at(0).text, "Enter Telephone Number");
-  for (const char* number : {"(01632) 960040", "+44 (0)1632 960040", "0044 1632 960040"}) {
+  for (const char* number : {"(01632) 960040", "+44 (0)1632 960040", "960040"}) {
     EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery"))) << number;
   }
   EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");

@@ -103,6 +103,10 @@ TEST_F(TypedownWithFramework, AnswersWhatIsTypedKeyByKey) {
     EXPECT_THAT(Type(one.text), testing::AllOf(testing::HasSubstr(one.list),
                                                testing::Not(testing::HasSubstr("|"))));
   }
+  Begin("IRL");
+  Type("examplestown");
+  EXPECT_EQ("Railway Cottages|Station Road", StepIn());
+  EXPECT_EQ("Station Road", Type(kernel::FromUtf8("bóthar an stáis")));
   for (const auto& [code, house] : {std::pair("12395-1003", "104"), {"123951022", "125"}}) {
     Begin("USA");
     EXPECT_THAT(Type(code), testing::MatchesRegex("12395-10.., Anytown[^|]*"));

@@ -71,21 +71,27 @@ std::string ShownName(std::string_view text) {
   return shown;
 }
 
-std::string NameOfKey(const LL2Object& object, std::string_view key, uint16_t language) {
+std::string NameOfKey(const LL2Object& object, std::string_view key, std::string_view typed,
+                      uint16_t language) {
   std::string found;
+  const LL2Level* found_in = nullptr;
   for (const LL2Level& level : object.levels) {
     for (const LL2Tag& tag : level.tags) {
-      for (std::string_view rest = tag.sTagData; !rest.empty();) {
+      for (std::string_view rest = tag.sTagData; !rest.empty() && found != key;) {
         std::string name = ShownName(rest);
-        if (name == key) return name;
         const bool ends_in_key =
             name.ends_with(key) || kernel::Fold(0, language, name).ends_with(key);
-        if (ends_in_key && found.empty()) found = std::move(name);
+        if (name == key || (ends_in_key && found.empty())) {
+          found = std::move(name);
+          found_in = &level;
+        }
         rest.remove_prefix(std::min(FirstName(rest).size() + 1, rest.size()));
       }
     }
   }
-  return found.empty() ? std::string(key) : found;
+  if (found_in == nullptr) return std::string(key);
+  std::string official = ShownName(found_in->tags.front().sTagData);
+  return !official.empty() && Fits(typed, official, false) ? official : found;
 }
 
 uint32_t ItemWord(const LL2Data& data, const std::optional<NameMatch>& match) {

@@ -32,9 +32,12 @@ std::optional<NameMatch> TIGMatchAlias(LL2Level& level, std::string_view text, b
 // The first name of a text as people read it.
 std::string ShownName(std::string_view text);
 
-// The whole name of which a key of the index is a form: "Rue de l'Église" for "Église",
-// "Hauptstraße" for "Hauptstrasse". The key itself when the object has no such name.
-std::string NameOfKey(const LL2Object& object, std::string_view key, uint16_t language);
+// The name under which to list what a key of the index has found: the official one if it begins
+// with the typed text, as everything does before anything is typed, and else the whole name of
+// which the key is a form: "Rue de l'Église" for "Église", "Hauptstraße" for "Hauptstrasse". The
+// key itself when the object has no such name.
+std::string NameOfKey(const LL2Object& object, std::string_view key, std::string_view typed,
+                      uint16_t language);
 
 // An item word brings the name that a place was typed by to the entries found within it. From the
 // highest byte down it holds the object, level and tag of the node's element, and the name's

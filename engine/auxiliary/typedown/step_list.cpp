@@ -180,8 +180,8 @@ class StepList {
         entry.data->FindObject((entry.flags & kIsStreet) != 0 ? kStreet : kOrganisation);
     if (named == nullptr) return;
     const uint16_t language = task_.instance.settings.language;
-    if (!entry.text.empty()) entry.text = NameOfKey(*named, entry.text, language);
     const std::string& typed = (entry.flags & kFoundByScan) != 0 ? step_.street : step_.text;
+    if (!entry.text.empty()) entry.text = NameOfKey(*named, entry.text, typed, language);
     for (LL2Level& level : named->levels) {
       const std::optional<NameMatch> match = TIGMatchAlias(level, typed, false, language);
       if (match && match->is_alternative) entry.flags |= framework::entry::kAliasMatch;

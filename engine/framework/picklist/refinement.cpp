@@ -119,14 +119,16 @@ Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& 
     spellings_.emplace_back(other, options);
 }
 
-// People type what they see: elements that the list shows and that are not known already.
+// People type what they see: elements that the list shows and that are not known already. Typedown
+// finds streets by all their names, and the Irish one must not cease to fit at the second letter.
 bool Refiner::MayBeTyped(const DDFElementCode& element) {
   for (const auto& [known, typeable] : typeable_) {
     if (known == element) return typeable;
   }
   const bool typeable = element.object != kCountry &&
                         !HasMatchedElement(refined_.ptMatchedElem, element) &&
-                        FMTLayoutShowsElement(*context_.picklist_layout, element, true);
+                        ((context_.typedown && element.object == kStreet) ||
+                         FMTLayoutShowsElement(*context_.picklist_layout, element, true));
   typeable_.emplace_back(element, typeable);
   return typeable;
 }
