@@ -31,6 +31,17 @@ TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
   EXPECT_EQ(client.Lines(), "Rear Gate|12 High Street|Anytown|AB1 2CD");
 }
 
+TEST_F(Scenarios, InputBetweenTwoMatchesIsNotLost) {
+  const TestClient client({.scripted = false});
+  for (const Row& row :
+       std::initializer_list<Row>{{"Sample Bakery,rear,40 High Street,Anytown", "rear"},
+                                  {"Rose House,Flat 9,25 High Street,Anytown", "Flat 9"},
+                                  {"Sample Post Shop,Counter 5,PO Box 77,Anytown", "Counter 5"}}) {
+    EXPECT_EQ(client.Search(row.input), "R5");
+    EXPECT_EQ(client.Unused(), row.expected);
+  }
+}
+
 TEST_F(Scenarios, AllOfANumberMustFit) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"9\xBD Chapel Row,Anytown", "R9"},

@@ -75,6 +75,7 @@ class UnusedAddressInput {
     const auto first_street = std::ranges::find_if(map_, IsStreet);
     has_street_ = first_street != map_.end();
     ListLeadingTokens();
+    ListTokensBeforeStreet();
     const bool street_takes_start =
         IsStreet(map_.front()) && !InMode(SearchMode::kDataOnly) && !IsAustralianGroup();
     if (!street_takes_start) ListStartOfToken();
@@ -125,9 +126,14 @@ class UnusedAddressInput {
   bool MayJoinElements() const {
     return !options_.premise_can_be_unknown && !(options_.verification && IsPartial());
   }
+  bool IsMapped(size_t token) const {
+    return std::ranges::any_of(map_,
+                               [&](const SLGMapEntry& entry) { return entry.token == token; });
+  }
   uint32_t BeforeStreet() const { return has_street_ ? UnusedFlags::kBeforeMatch : 0; }
 
   void ListLeadingTokens();
+  void ListTokensBeforeStreet();
   void ListBeforeRuralPremise(const SLGToken& token, std::string_view text);
   bool NamesOwnSuffix(const SLGToken& token) const;
   void ListStartOfToken();
@@ -167,6 +173,27 @@ void UnusedAddressInput::ListLeadingTokens() {
       flags |= UnusedFlags::kTokenBeforeStreet;
     }
     SLGWriteComponent(items_, token, {}, flags | UnusedFlags::kWholeToken | BeforeStreet());
+  }
+}
+
+// The "Flat 9" of "Rose House, Flat 9, 25 High Street".
+void UnusedAddressInput::ListTokensBeforeStreet() {
+  const auto is_of_place = [](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPlace ||
+           entry.element.object == datafiles::kPostcode;
+  };
+  size_t end = 0;
+  for (const SLGMapEntry& entry : map_) {
+    if (!is_of_place(entry)) end = entry.token;
+    if (IsStreet(entry)) break;
+  }
+  for (size_t number = map_.front().token + size_t{1}; number < end; ++number) {
+    const SLGToken& token = tokens_[number];
+    if (IsMapped(number) || !kernel::HasAlnum(token.text) || token.IsPostcode() ||
+        NamesOwnSuffix(token))
+      continue;
+    SLGWriteComponent(items_, token, {},
+                      UnusedFlags::kOpen | UnusedFlags::kWholeToken | BeforeStreet());
   }
 }
 
@@ -275,9 +302,7 @@ void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
   if (town == map_.end()) return;
   for (size_t number = map_[last_street].token + size_t{1}; number < town->token; ++number) {
     const std::string& text = tokens_[number].text;
-    const bool is_mapped =
-        std::ranges::any_of(map_, [&](const SLGMapEntry& entry) { return entry.token == number; });
-    if (is_mapped || text.empty() || tokens_[number].IsPostcode()) continue;
+    if (IsMapped(number) || text.empty() || tokens_[number].IsPostcode()) continue;
     if (options_.Is(DataSetKind::kUsa)) {
       if (!SLGTextHasPremiseToken(instance_, text)) continue;
       std::string_view rest = text;
