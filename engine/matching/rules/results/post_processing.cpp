@@ -25,17 +25,18 @@ const LL2Level* FindLevelWithFlag(const LL2Data& record, uint16_t flag) {
 }
 
 // Adds what the one additional set holds for the matched member of a run; of any other address, the
-// set's code. A match is good without either, so nothing here fails.
-void SLGDescendToRangeMember(LL2Search& tree, LL2Data& record) {
+// set's code.
+KXStatus SLGDescendToRangeMember(LL2Search& tree, LL2Data& record) {
   constexpr KXStatus kDone = 1;
   const LL2Object* ranges = record.FindObject(datafiles::kRange);
   const bool has_member = ranges != nullptr &&
                           SLGRangeMemberIndex(ranges->levels.front().range) != datafiles::kNoMember;
   LL2Data below;
+  KXStatus status = 0;
   if (has_member && FindLevelWithFlag(record, datafiles::kLevelMerged) == nullptr) {
     const uint32_t range = ranges->levels.front().dwPos,
                    member = SLGRangeMemberIndex(ranges->levels.front().range);
-    (void)ForEachChild(tree, range, [&](uint32_t child, uint16_t) -> KXStatus {
+    status = ForEachChild(tree, range, [&](uint32_t child, uint16_t) -> KXStatus {
       RETURN_IF_ERROR(tree.GetDataAt(child, &below, range));
       const LL2Level* level = FindLevelWithFlag(below, datafiles::kLevelMerged);
       if (level == nullptr || level->dwMergedRangeOffset == datafiles::kNoMember ||
@@ -46,11 +47,13 @@ void SLGDescendToRangeMember(LL2Search& tree, LL2Data& record) {
     });
   } else if (const LL2Level* end = FindLevelWithFlag(record, datafiles::kLevelBaseEnd);
              end != nullptr && record.data_set.empty()) {
-    (void)ForEachChild(tree, end->dwPos, [&](uint32_t child, uint16_t) {
-      if (tree.GetDataAt(child, &below) == 0) record.data_set = below.data_set;
+    status = ForEachChild(tree, end->dwPos, [&](uint32_t child, uint16_t) -> KXStatus {
+      RETURN_IF_ERROR(tree.GetDataAt(child, &below));
+      record.data_set = below.data_set;
       return kDone;
     });
   }
+  return status == kDone ? 0 : status;
 }
 
 // The rules serve a caller who takes no unused input, and would otherwise lose it.
@@ -68,7 +71,8 @@ KXStatus SLGPostProcessByCountry(SLGInstance& instance) {
   RETURN_IF_ERROR(matching::RulesOfCountry(instance.options.kind).PostProcess(instance));
   SLGTextRetainUnusedAll(instance);
   if (instance.options.RetainPremises && instance.data.additional_sets == 1) {
-    matching::SLGDescendToRangeMember(*instance.data.tree, instance.search.best.data);
+    RETURN_IF_ERROR(
+        matching::SLGDescendToRangeMember(*instance.data.tree, instance.search.best.data));
   }
   if (instance.request.search_mode == matching::SearchMode::kEnhanced) {
     SLGTextInsertUnmatchedAll(instance);

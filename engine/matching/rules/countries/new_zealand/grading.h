@@ -60,6 +60,6 @@ bool SLGNzCheckDescriptorToken(const Grading& grading);
 
 // Grades a street address by what the data has at and below its position. With Certification a
 // partial match may become the one address below it.
-Validity SLGNzClassifyPosition(Grading& grading);
+[[nodiscard]] KXStatus SLGNzClassifyPosition(Grading& grading, Validity* validity);
 
 }  // namespace matching::new_zealand

@@ -75,16 +75,17 @@ bool BeginsWithCareOf(const Grading& grading) {
       .has_value();
 }
 
-Validity Grade(const SLGInstance& instance, SLGMatch& match) {
+KXStatus Grade(const SLGInstance& instance, SLGMatch& match, Validity* grade) {
   using enum Validity;
-  if (!match.HasRecord() || match.map.empty()) return kInvalid;
+  *grade = kInvalid;
+  if (!match.HasRecord() || match.map.empty()) return 0;
   SLGNzDropEmptyObject5(match);
   Grading grading{instance, match};
   Validity validity = SLGNzClassifyAddress(grading);
   if (validity == kInvalid || BeginsWithCareOf(grading) ||
       (match.result_flags & ResultFlags::kAmbiguous) != 0 ||
       (!grading.IsBox() && instance.request.flatten)) {
-    return kInvalid;
+    return 0;
   }
   validity = SLGNzCheckTokens(grading) ? kInvalid : SLGNzCheckMatchFlags(grading, validity);
 
@@ -92,13 +93,15 @@ Validity Grade(const SLGInstance& instance, SLGMatch& match) {
     if (validity == kOpen) validity = instance.request.hyphen_removed ? kInvalid : kUnique;
   } else if (validity != kBase) {
     // An invalid address still gets the delivery point that this may find.
-    const Validity by_position = SLGNzClassifyPosition(grading);
+    Validity by_position = kOpen;
+    RETURN_IF_ERROR(SLGNzClassifyPosition(grading, &by_position));
     if (validity == kOpen) validity = by_position == kOpen ? kInvalid : by_position;
     if (validity == kUnique && instance.options.Certification) validity = kBase;
   }
   const bool is_invalid = validity == kInvalid || SLGNzCheckPlaceTokens(grading) ||
                           SLGNzCheckTownAndPostcode(grading) || SLGNzCheckDescriptorToken(grading);
-  return is_invalid ? kInvalid : validity;
+  *grade = is_invalid ? kInvalid : validity;
+  return 0;
 }
 
 void CorrectMatch(SLGInstance& instance, SLGMatch& match, Validity validity) {
@@ -171,9 +174,10 @@ void KeepRuralPremise(SLGInstance& instance, SLGMatch& match) {
   token.rural_premise = true;
 }
 
-void SLGNzPostProcess(SLGInstance& instance) {
+KXStatus SLGNzPostProcess(SLGInstance& instance) {
   SLGMatch& best = instance.search.best;
-  const Validity validity = Grade(instance, best);
+  Validity validity = Validity::kInvalid;
+  RETURN_IF_ERROR(Grade(instance, best, &validity));
   best.element_flags |= validity == Validity::kUnique ? Flags::kValidity10
                         : validity == Validity::kBase ? Flags::kValidity20
                                                       : Flags::kValidity30;
@@ -181,13 +185,11 @@ void SLGNzPostProcess(SLGInstance& instance) {
   if (validity == Validity::kInvalid)
     best.element_flags |= FlagsOfDeliveryWords(instance.request.tokens);
   KeepRuralPremise(instance, best);
+  return 0;
 }
 
 class NewZealand final : public CountryRules {
-  KXStatus PostProcess(SLGInstance& instance) const override {
-    SLGNzPostProcess(instance);
-    return 0;
-  }
+  KXStatus PostProcess(SLGInstance& instance) const override { return SLGNzPostProcess(instance); }
 };
 
 }  // namespace

@@ -1,6 +1,6 @@
 // Whether the typed house number leads to one delivery point. "2/14 Queen Street" does, and so does
 // "14 Queen Street" where the building gets mail itself; where only its flats do, that is a base
-// address. A move that fails ends its walk, and the address is graded by what has been seen.
+// address.
 #include <algorithm>
 #include <utility>
 
@@ -83,16 +83,22 @@ class PositionGrader {
         premise_(SLGGetLevelPosition(match_.data, datafiles::kPremise, kHouseLevel)) {}
 
   Validity Grade();
+  // The first failure to read the tree. The grade is of no use then.
+  KXStatus Status() const { return status_; }
 
  private:
   Node Read(uint32_t position);
   uint32_t ParentOf(uint32_t position);
   template <typename Visit>
   void VisitChildren(uint32_t parent, Visit visit) {
-    (void)ForEachChild(tree_, parent, [&](uint32_t child, uint16_t) {
+    Note(ForEachChild(tree_, parent, [&](uint32_t child, uint16_t) {
       visit(Read(child));
-      return 0;
-    });
+      return status_;
+    }));
+  }
+  bool Note(KXStatus status) {
+    if (status_ == 0) status_ = EndOfWalk(status);
+    return status == 0;
   }
 
   void SLGNzComparePremise(const Node& node);
@@ -108,6 +114,7 @@ class PositionGrader {
   SLGMatch& match_;
   LL2Search& tree_;
   const std::string typed_;
+  KXStatus status_ = 0;
   uint32_t premise_;  // the position of the house
   LL2Data record_;
   size_t same_digits_ = 0;        // houses that have the typed number, whatever their letters
@@ -118,7 +125,7 @@ class PositionGrader {
 
 Node PositionGrader::Read(uint32_t position) {
   Node node;
-  if (tree_.GetDataAt(position, &record_) != 0) return node;
+  if (!Note(tree_.GetDataAt(position, &record_))) return node;
   if (const LL2Level* level = SLGFindLevelByPosition(record_, position, &node.object))
     node.level = *level;
   return node;
@@ -126,7 +133,7 @@ Node PositionGrader::Read(uint32_t position) {
 
 uint32_t PositionGrader::ParentOf(uint32_t position) {
   uint32_t parent = 0;
-  return tree_.SetPosition(position) == 0 && tree_.Parent(&parent) == 0 ? parent : 0;
+  return Note(tree_.SetPosition(position)) && Note(tree_.Parent(&parent)) ? parent : 0;
 }
 
 void PositionGrader::SLGNzComparePremise(const Node& node) {
@@ -226,7 +233,7 @@ Validity PositionGrader::SLGNzScanChildFlags() {
 void PositionGrader::SLGNzDescendToChild(uint32_t child) {
   constexpr uint32_t kLevels = MatchFlags::kPremisePartial | MatchFlags::kStreetPartial;
   if ((match_.result_flags & ResultFlags::kPartial) == 0 || (match_.match_flags & kLevels) == 0 ||
-      tree_.GetDataAt(child, &record_) != 0) {
+      !Note(tree_.GetDataAt(child, &record_))) {
     return;
   }
   match_.result_flags &= ~ResultFlags::kPartial;
@@ -261,9 +268,12 @@ Validity PositionGrader::Grade() {
 
 }  // namespace
 
-Validity SLGNzClassifyPosition(Grading& grading) {
-  if (grading.match.position == 0 || grading.instance.data.tree == nullptr) return Validity::kOpen;
-  return PositionGrader(grading).Grade();
+KXStatus SLGNzClassifyPosition(Grading& grading, Validity* validity) {
+  *validity = Validity::kOpen;
+  if (grading.match.position == 0 || grading.instance.data.tree == nullptr) return 0;
+  PositionGrader grader(grading);
+  *validity = grader.Grade();
+  return grader.Status();
 }
 
 }  // namespace matching::new_zealand
