@@ -84,6 +84,14 @@ TEST(Road, AFarmWithoutAStreetStandsAmongTheStreets) {
   search.Search("sample green");
   EXPECT_THAT(search.StepIn("Sample Green"),
               ElementsAre("Nether End >", "Mill Farm|AB2 5LX", "Green Lane >"));
+
+  search.SetThreshold(1);
+  search.Search("sample green");
+  EXPECT_THAT(search.StepIn("Sample Green"), ElementsAre(kShowAllOffer));
+  EXPECT_THAT(search.Refine("green l"), ElementsAre("Green Lane >"));
+  EXPECT_THAT(search.Refine("nether"), ElementsAre("Nether End >"));
+  EXPECT_THAT(search.Refine("mill f"), ElementsAre("Mill Farm|AB2 5LX"));
+  EXPECT_THAT(search.Refine("3"), ElementsAre("No matches"));
 }
 
 TEST(Road, AnEntryIsFoundByTheLineThatItShows) {

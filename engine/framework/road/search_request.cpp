@@ -1,5 +1,7 @@
 // A search by the server below the entry that was stepped into, for a list of which the client
 // holds too little to refine it by itself.
+#include <algorithm>
+
 #include "engine/framework/input/step_prompt.h"
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/entry_text.h"
@@ -83,6 +85,21 @@ wire::Search SearchFrom(UFInstance& instance, SearchStart start, bool below_list
   return request;
 }
 
+// A town's list also has localities, and farms without a street. They are found by their names,
+// but only when no street has it, and not by a number, which every street has.
+KXStatus SearchBesideStreets(UFInstance& instance, const LL2Data* above, wire::Search& request) {
+  const UFPicklist& list = *instance.current;
+  if (above == nullptr || HasStreet(*above) || HasPremiseLevel(*above)) return 0;
+  if (std::ranges::any_of(request.text, kernel::IsDigit)) return 0;
+  for (uint16_t object : {datafiles::kPlace, datafiles::kPremise}) {
+    if (list.dwMatches > 0 || request.text.empty()) return 0;
+    request.elements = {{object}};
+    request.secondary_elements.clear();
+    RETURN_IF_ERROR(SearchAtServer(instance, request));
+  }
+  return 0;
+}
+
 KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
   UFPicklist& list = *instance.current;
   const ListContext context = ListContextOf(instance);
@@ -119,7 +136,9 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
     RETURN_IF_ERROR(StartBelowStep(instance, &start));
   }
   const LL2Data* above = start.address;
-  RETURN_IF_ERROR(SearchAtServer(instance, SearchFrom(instance, std::move(start), below_list)));
+  wire::Search request = SearchFrom(instance, std::move(start), below_list);
+  RETURN_IF_ERROR(SearchAtServer(instance, request));
+  if (!below_list) RETURN_IF_ERROR(SearchBesideStreets(instance, above, request));
 
   if (!list.bDataAtClient) {
     if (under_step == kForNeighbours) instance.search.neighbours_unknown = true;
