@@ -38,9 +38,10 @@ class Workspace {
   fs::path path_;
 };
 
-fs::path FolderOf(int64_t millions) {
+fs::path FolderOf(int64_t millions, std::string_view country) {
   static const Workspace workspace;
-  return workspace.Path() / std::to_string(millions);
+  const std::string number = std::to_string(millions);
+  return workspace.Path() / (country == "GBR" ? number : number + "-" + std::string(country));
 }
 
 }  // namespace
@@ -66,11 +67,14 @@ uint64_t RunProgram(std::vector<std::string> command, const fs::path& output) {
   return static_cast<uint64_t>(usage.ru_maxrss) * 1024;
 }
 
-BuildFigures BuildLargeSet(int64_t millions) {
-  fs::path folder = FolderOf(millions), input = folder / "big.set";
+BuildFigures BuildLargeSet(int64_t millions, std::string_view country) {
+  fs::path folder = FolderOf(millions, country), input = folder / "big.set";
   fs::remove_all(folder);
   fs::create_directories(folder);
-  RunProgram({GENERATE_ADDRESSES, std::to_string(millions * 1'000'000), SAMPLE_SETTINGS}, input);
+  std::vector<std::string> generate = {GENERATE_ADDRESSES, std::to_string(millions * 1'000'000),
+                                       SAMPLE_SETTINGS};
+  if (country != "GBR") generate.emplace_back(country);
+  RunProgram(std::move(generate), input);
   auto begin = std::chrono::steady_clock::now();
   uint64_t memory = RunProgram({LLDBUILD, input, folder}, "/dev/null");
   std::chrono::duration<double> taken = std::chrono::steady_clock::now() - begin;
@@ -80,15 +84,17 @@ BuildFigures BuildLargeSet(int64_t millions) {
   return {taken.count(), memory, bytes};
 }
 
-fs::path LargeSetFolder(int64_t millions) {
-  if (!fs::exists(FolderOf(millions) / "GBR.dts")) BuildLargeSet(millions);
-  return FolderOf(millions);
+fs::path LargeSetFolder(int64_t millions, std::string_view country) {
+  const fs::path folder = FolderOf(millions, country);
+  if (!fs::exists(folder / (std::string(country) + ".dts"))) BuildLargeSet(millions, country);
+  return folder;
 }
 
-fs::path InstallLargeSet(int64_t millions) {
-  const fs::path folder = LargeSetFolder(millions);
+fs::path InstallLargeSet(int64_t millions, std::string_view country) {
+  const fs::path folder = LargeSetFolder(millions, country);
   std::ofstream(folder / "kxwserve.ini")
-      << "[KXDefault]\nInstalledData=gbr," << folder.string() << "\nDataMappings=BIG,Large,GBR\n";
+      << "[KXDefault]\nInstalledData=" << country << ',' << folder.string()
+      << "\nDataMappings=BIG,Large," << country << '\n';
   return folder;
 }
 
@@ -114,7 +120,8 @@ std::vector<Address> SomeAddresses(const fs::path& folder, size_t count) {
 
 std::unique_ptr<LL2Search> OpenLargeSet(const fs::path& folder) {
   std::unique_ptr<LL2Search> search;
-  if (LL2Search::Open("GBR", folder.c_str(), nullptr, &search) != 0) Fail("opening the set");
+  const char* name = fs::exists(folder / "AUS.dts") ? "AUS" : "GBR";
+  if (LL2Search::Open(name, folder.c_str(), nullptr, &search) != 0) Fail("opening the set");
   return search;
 }
 

@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/datafiles/search_instance.h"
@@ -23,13 +24,13 @@ struct BuildFigures {
   double seconds;
   uint64_t peak_memory, file_bytes;
 };
-// Builds the set, even if it is there.
-BuildFigures BuildLargeSet(int64_t millions);
+// Builds the set, even if it is there. It is a British one, or that of the country AUS.
+BuildFigures BuildLargeSet(int64_t millions, std::string_view country = "GBR");
 
 // The folder of the set, which is built when it is not there.
-std::filesystem::path LargeSetFolder(int64_t millions);
-// The same, with a configuration in it that installs the set, a British one, as the data map BIG.
-std::filesystem::path InstallLargeSet(int64_t millions);
+std::filesystem::path LargeSetFolder(int64_t millions, std::string_view country = "GBR");
+// The same, with a configuration in it that installs the set as the data map BIG.
+std::filesystem::path InstallLargeSet(int64_t millions, std::string_view country = "GBR");
 std::unique_ptr<LL2Search> OpenLargeSet(const std::filesystem::path& folder);
 
 struct Address {
