@@ -70,7 +70,8 @@ TEST(ServersThreads, ThreeCallersShareFourConnectionsToTwoServers) {
 TEST(ServersThreads, AKilledServerFailsOneSearchAndIsUsedAgainWhenItIsBack) {
   TestServer first, second;
   const TestConfiguration configuration(Naming(first, second) + "LoadSharing=Yes\n");
-  const TestCaller caller(configuration);
+  const TestCaller caller(configuration), another(configuration);
+  EXPECT_NE(ServerOf(caller), ServerOf(another));
   caller.Type("high street");
   TestServer& victim = ServerOf(caller) == first.port.Address() ? first : second;
   victim.program.reset();
@@ -79,6 +80,7 @@ TEST(ServersThreads, AKilledServerFailsOneSearchAndIsUsedAgainWhenItIsBack) {
   EXPECT_EQ(KX_GetSearchStatus(caller, nullptr, nullptr, nullptr), KX_ERR_CONNECTION_LOST);
   for (int round = 0; round < 5; ++round)
     EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  EXPECT_EQ(ServerOf(caller), ServerOf(another));
 
   victim.Start();
   AdvanceClock(kMinute);
@@ -88,6 +90,8 @@ TEST(ServersThreads, AKilledServerFailsOneSearchAndIsUsedAgainWhenItIsBack) {
     EXPECT_EQ(newcomer.Find(kHighStreetSearch), kHighStreetAddress);
     return KX_Close(newcomer) == 0 && on_victim;
   }));
+  EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  EXPECT_NE(ServerOf(caller), ServerOf(another)) << "the load is shared again";
 }
 
 TEST(ServersThreads, ARestartBetweenSearchesIsNotNoticed) {

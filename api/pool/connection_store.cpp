@@ -14,6 +14,8 @@ namespace {
 
 // For a connection that somebody else has.
 constexpr auto kLongestPoolWait = std::chrono::seconds(10);
+// For one that is lent for a refresh, when the pool could as well grow. Its server may hang.
+constexpr auto kLongestRefreshWait = std::chrono::milliseconds(250);
 
 void DumpMemoryStatistics() {
   KXMemoryStats stats;
@@ -114,7 +116,6 @@ KXStatus CUFResourceStore::GrabFor(Request& request, bool second_attempt, Loan* 
   const auto wait = [&](std::chrono::milliseconds longest) {
     return came_back_.wait_until(lock.Guard(), start + longest) == std::cv_status::no_timeout;
   };
-  WaitForDedicated(lock);
   for (;;) {
     const GrabMode mode = second_attempt ? GrabMode::kReuseOnly : GrabMode::kNormal;
     const KXStatus status = request.any_release ? GrabRanked(lock, request, loan)
@@ -132,7 +133,7 @@ KXStatus CUFResourceStore::GrabFor(Request& request, bool second_attempt, Loan* 
 void CUFResourceStore::WaitForDedicated(Lock& lock) {
   if (dedicated_ == 0 || waiters_ > dedicated_) return;
   ++waiters_;
-  came_back_.wait_for(lock.Guard(), kLongestPoolWait, [&] { return dedicated_ == 0; });
+  came_back_.wait_for(lock.Guard(), kLongestRefreshWait, [&] { return dedicated_ == 0; });
   --waiters_;
 }
 
@@ -164,6 +165,7 @@ KXStatus CUFResourceStore::GrabRanked(Lock& lock, Request& request, Loan* loan) 
     request.signature.FillUnset(*best);
     return Grab(lock, *best, GrabMode::kReuseOnly, loan, usable);
   }
+  WaitForDedicated(lock);
   return Grab(lock, request.signature, GrabMode::kNormal, loan);
 }
 
@@ -172,6 +174,10 @@ KXStatus CUFResourceStore::ConnectToServer(CUfInstance& connection, Request& req
       request.IsServedBy(connection)) {
     request.signature.version = connection.GetSignature().version;
     return 0;
+  }
+  if (connection.IsOpen() && !connection.IsAlive()) {
+    Lock lock(*this);
+    FreeUseless(lock);
   }
 
   KXStatus status = KX_ERR_DATA_UNAVAILABLE;
@@ -324,6 +330,7 @@ void CUFResourceStore::ReleaseConnection(CUfInstance& connection) {
   if (connection.valid && connection.IoResetReported()) NoticeIOReset(connection);
 
   Lock lock(*this);
+  if (IsServerError(connection.PendingError())) FreeUseless(lock);
   if (std::exchange(connection.dedicated, false)) --dedicated_;
   const bool expires = connection.valid && connection.linger != 0 &&
                        connection.linger != api::kLingerForEver &&
@@ -370,6 +377,18 @@ void CUFResourceStore::ScheduleCollection(const CUfInstance& connection) {
                            .subject = &connection});
 }
 
+// Idle connections that no search takes any more, however long they are to linger: their server has
+// gone, and its callers are with another one; or their release is old, and the time is over in
+// which a moniker could bring it back.
+void CUFResourceStore::FreeUseless(Lock& lock) {
+  const uint32_t now = api::Now();
+  FreeIdle(lock, [&](const CUfInstance& idle) {
+    const bool is_old = idle.record != nullptr && idle.record->IsOutdated() &&
+                        api::Elapsed(idle.idle_since, now, data_.OldDatasetTimeout());
+    return is_old || !idle.IsAlive();
+  });
+}
+
 void CUFResourceStore::CountInstance(bool opened) {
   Lock lock(*this);
   MinimiseConnections(lock, opened ? ++instances_ : --instances_);
@@ -377,6 +396,7 @@ void CUFResourceStore::CountInstance(bool opened) {
 
 uint32_t CUFResourceStore::CollectGarbage(bool force, const void* stop_at) {
   Lock lock(*this);
+  FreeUseless(lock);
   return Expire(lock, force, stop_at);
 }
 

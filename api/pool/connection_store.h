@@ -56,6 +56,7 @@ class CUFResourceStore : private CResourceStore<CUfInstance> {
   [[nodiscard]] KXStatus GrabFor(Request& request, bool second_attempt, Loan* loan);
   [[nodiscard]] KXStatus GrabRanked(Lock& lock, Request& request, Loan* loan);
   void WaitForDedicated(Lock& lock);
+  void FreeUseless(Lock& lock);
   bool IsLent(Lock& lock, const CUFSignature& signature);
 
   [[nodiscard]] KXStatus ConnectToServer(CUfInstance& connection, Request& request);

@@ -133,21 +133,23 @@ TEST(Signatures, AcceptWhatTheRequestLeavesOpenAndKeepLongNamesApart) {
 
 TEST(ServerRanking, GoesByPreferenceHealthAndThenPlaceOrLoad) {
   CServer a("a"), b("b"), c("c");
-  const auto rank = [&](std::string_view preferred, bool load_sharing) {
+  const auto rank = [&](const CServer* preferred, bool load_sharing) {
     return CServerRankList::RankByServers({&c, &b, &a}, preferred, load_sharing).Servers();
   };
-  a.connections = 5;
-  c.connections = 1;
-  EXPECT_THAT(rank("", false), ElementsAre(&c, &b, &a));
-  EXPECT_THAT(rank("", true), ElementsAre(&b, &c, &a));
+  a.clients = 5;
+  c.clients = 4;
+  EXPECT_THAT(rank(nullptr, false), ElementsAre(&c, &b, &a));
+  EXPECT_THAT(rank(nullptr, true), ElementsAre(&b, &c, &a));
+  EXPECT_THAT(rank(&a, true), ElementsAre(&b, &c, &a));
 
   for (int i = 0; i < 12; ++i)
     EXPECT_EQ(b.BookResult(transport::kTimedOut), KX_ERR_CONNECTION_LOST);
   EXPECT_EQ(b.Read().Probability(), 10);
-  EXPECT_THAT(rank("B", false), ElementsAre(&b, &c, &a));
+  EXPECT_THAT(rank(&b, false), ElementsAre(&c, &a, &b));
+  EXPECT_THAT(rank(&a, true), ElementsAre(&a, &c, &b)) << "a lost server takes no clients";
   const auto times_first = [&] {
     int times = 0;
-    for (int draw = 0; draw < 2000; ++draw) times += rank("", true).front() == &b;
+    for (int draw = 0; draw < 2000; ++draw) times += rank(nullptr, true).front() == &b;
     return times;
   };
   EXPECT_EQ(times_first(), 0);
@@ -208,7 +210,7 @@ TEST(ResourceManager, ReusesAConnectionUntilItsServerIsReset) {
   KXGenReadTraceLevel(config.ini);
   CResourceManager manager(ManagerSettings::Read(config, 0));
   manager.CountInstance(true);
-  ServerChoice choice{manager.CreateServers(std::vector<std::string>{"KXLOCAL:"}), ""};
+  ServerChoice choice{manager.CreateServers(std::vector<std::string>{"KXLOCAL:"}), {}};
   const auto connect = [&] {
     CUFResourceStore::Borrowed connection;
     EXPECT_EQ(manager.Connect({{}, {}, "GBR", {}, KX_ENGINE_TYPEDOWN}, choice, &connection), 0);

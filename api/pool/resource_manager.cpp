@@ -97,6 +97,19 @@ KXStatus CResourceManager::StartBackgroundThread() {
                            .interval = 600000,
                            .countdown = 10000});
 
+  // A lost server is asked here whether it is back, so that no caller has to wait to find out.
+  scheduler_.ScheduleTask(
+      {.kind = CResMgrTask::Kind::kRefreshServerData,
+       .run =
+           [this](CResMgrTask&) {
+             const KXErrorSuppression known;
+             CServerRefList lost = servers_.AllServers();
+             std::erase_if(lost, [](const CServer* server) { return !server->Read().IsLost(); });
+             return refresh_.RefreshServerData(lost, refresh::kRevisitBad);
+           },
+       .interval = refresh::kRevisitInterval,
+       .countdown = refresh::kRevisitInterval});
+
   const bool all_are_needed = settings_.load_sharing && !settings_.equal_servers;
   const uint32_t flags = all_are_needed ? 0 : refresh::kLeaveUnvisited;
   scheduler_.ScheduleTask({.kind = CResMgrTask::Kind::kRefreshAllServerData,
@@ -120,8 +133,8 @@ std::vector<CServerRefList> CResourceManager::Attempts(const api::ServerChoice& 
                                                        bool one_by_one) const {
   if (!one_by_one || choice.servers.size() == 1) return {choice.servers};
   std::vector<CServerRefList> attempts;
-  const auto ranked =
-      CServerRankList::RankByServers(choice.servers, choice.preferred, settings_.load_sharing);
+  const auto ranked = CServerRankList::RankByServers(choice.servers, choice.preferred.Get(),
+                                                     settings_.load_sharing);
   for (CServer* server : ranked.Servers()) attempts.push_back({server});
   return attempts;
 }
@@ -134,11 +147,11 @@ KXStatus CResourceManager::Connect(const api::ConnectionRequest& request, api::S
   for (const CServerRefList& servers : Attempts(choice, settings_.equal_servers)) {
     KXStatus status = ConnectToOneOf(servers, signature, request.options, connection);
     if (status == 0) {
-      if (choice.preferred.empty()) choice.preferred = (*connection)->Server()->address;
+      choice.preferred.Set((*connection)->Server());
       return 0;
     }
     if (status == api::kPoolFull) status = KXReportError(KX_ERR_TOO_MANY_CONNECTIONS);
-    choice.preferred.clear();
+    choice.preferred.Set(nullptr);
     if (error == 0 || !api::SaysNothingOfTheRequest(status)) error = status;
   }
   return error != 0 ? error : KXReportError(KX_ERR_DATA_UNAVAILABLE);
@@ -165,7 +178,7 @@ KXStatus CResourceManager::GetDataList(const CServerRefList& servers, std::strin
   const bool first_is_down =
       settings_.load_sharing && servers.size() > 1 && servers.front()->Read().InRetryWait();
   RETURN_IF_ERROR(refresh_.RefreshServerData(
-      first_is_down ? CServerRankList::RankByServers(servers, {}, true).Servers() : servers,
+      first_is_down ? CServerRankList::RankByServers(servers, nullptr, true).Servers() : servers,
       flags));
   *sets = data_.CollectDataList(servers, id, newest_only);
   return 0;
@@ -181,10 +194,10 @@ KXStatus CResourceManager::GetDataSets(api::ServerChoice& choice,
     status = GetDataList(servers, {}, flags, true, sets);
     if (status != 0 || sets->empty()) continue;
 
-    const CServer* first = sets->front().rank.server;
+    CServer* first = sets->front().rank.server;
     const bool from_one = std::ranges::all_of(
         *sets, [&](const CSimpleDataSet& set) { return set.rank.server == first; });
-    choice.preferred = from_one ? first->address : "";
+    choice.preferred.Set(from_one ? first : nullptr);
     break;
   }
   return status;
@@ -202,7 +215,7 @@ std::string CResourceManager::ChooseData(api::ServerChoice& choice,
   for (const CServerRefList& server : Attempts(choice, true)) {
     std::vector<CSimpleDataSet> sets;
     if (GetDataList(server, {}, flags, true, &sets) != 0 || sets.empty()) continue;
-    choice.preferred = server.front()->address;
+    choice.preferred.Set(server.front());
     return std::ranges::min_element(sets, {}, drawbacks)->id;
   }
   return {};

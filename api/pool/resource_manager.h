@@ -35,7 +35,7 @@ struct ManagerSettings {
 // The servers of one instance.
 struct ServerChoice {
   CServerRefList servers;
-  std::string preferred;  // the address of the one that served it last, or empty
+  ServerPreference preferred;  // the one that served it last
 };
 
 struct ConnectionRequest {

@@ -13,7 +13,11 @@
 
 struct CResMgrTask {
   // The numbers appear in the log.
-  enum class Kind : uint16_t { kRefreshAllServerData = 2, kGarbageCollect = 3 };
+  enum class Kind : uint16_t {
+    kRefreshServerData = 1,
+    kRefreshAllServerData = 2,
+    kGarbageCollect = 3
+  };
   static constexpr int32_t kForEver = -1;
 
   Kind kind;

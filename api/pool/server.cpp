@@ -67,6 +67,15 @@ CServer::State CServer::Read() const {
   return state_;
 }
 
+void CServer::WaitForRefresh(std::unique_lock<std::mutex>& guard) {
+  const auto is_over = [&] { return !state_.refreshing; };
+  if (state_.last_refresh_result == 0) {
+    changed_.wait(guard, is_over);
+  } else {
+    changed_.wait_for(guard, std::chrono::seconds(1), is_over);
+  }
+}
+
 KXStatus CServer::BookResult(KXStatus code) {
   code = MapServerError(code);
   std::lock_guard guard(lock_);
@@ -91,6 +100,13 @@ bool CServer::NoteIOReset(uint32_t generation_seen) {
 }
 
 namespace api {
+
+void ServerPreference::Set(CServer* server) {
+  if (server == server_) return;
+  if (server != nullptr) ++server->clients;
+  if (server_ != nullptr) --server_->clients;
+  server_ = server;
+}
 
 CServerRefList ServerList::ServersForNames(std::span<const std::string> addresses) {
   KXAllocating what("Unable to create server");
@@ -122,14 +138,20 @@ size_t ServerList::Count() {
 }  // namespace api
 
 CServerRankList CServerRankList::RankByServers(const CServerRefList& servers,
-                                               std::string_view preferred, bool load_sharing) {
+                                               const CServer* preferred, bool load_sharing) {
   KXAllocating what("Create server rank object");
+  const bool is_lost = preferred != nullptr && preferred->Read().IsLost();
+  const bool gives_way = std::ranges::any_of(servers, [&](const CServer* other) {
+    const bool is_freer =
+        load_sharing && preferred != nullptr && other->clients + 1 < preferred->clients;
+    return (is_lost || is_freer) && !other->Read().IsLost();
+  });
   std::vector<CServerRankItem> items;
   for (CServer* server : servers) {
     CServerRankItem item{.server = server};
-    item.preferred = kernel::EqualNoCase(server->address, preferred);
+    item.preferred = server == preferred && !gives_way;
     if (load_sharing) {
-      item.load = server->connections;
+      item.load = server->clients;
     } else {
       item.position = static_cast<uint16_t>(items.size());
     }
@@ -157,20 +179,22 @@ void CServerRankList::Sort() {
   // Lower is better in each.
   const auto keys = [](const CServerRankItem& item) {
     return std::tuple(!item.preferred, -item.probability, item.data_error_level, item.position,
-                      ~item.data_refreshed, item.data_error_count, item.load);
+                      ~item.data_refreshed, item.data_error_count, item.load, !item.drawn);
   };
   std::ranges::sort(items_, [&](const CServerRankItem& a, const CServerRankItem& b) {
     return keys(a) != keys(b) ? keys(a) < keys(b) : ByAddress(a.server, b.server);
   });
 }
 
-// This is how a server that has failed gets work again: the healthier, the sooner.
+// This is how a server that has failed gets work again: the healthier, the sooner. Among healthy
+// ones the draw spreads programs that have a single instance each.
 void CServerRankList::PromoteOneByChance() {
   uint32_t sum = 0;
   for (const CServerRankItem& item : items_) sum += item.probability;
   uint32_t draw = api::RandomNumber() % sum;
   for (CServerRankItem& item : items_) {
     if (draw < item.probability) {
+      item.drawn = true;
       if (!item.server->Read().InRetryWait()) item.probability = kCertain;
       break;
     }

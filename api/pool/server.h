@@ -26,7 +26,9 @@ uint16_t DataErrorLevel(KXStatus code);
 class CServer {
  public:
   struct State {
-    // Whether it failed so lately that it is left alone.
+    // Whether the last attempt to reach it failed.
+    bool IsLost() const { return retry_tick != 0; }
+    // Whether that was so lately that it is left alone.
     bool InRetryWait() const;
     // 100 for a healthy server, 10 for one that always fails.
     uint16_t Probability() const;
@@ -44,11 +46,12 @@ class CServer {
   explicit CServer(std::string_view server_address) : address(server_address) {}
 
   State Read() const;
-  // Runs the change under the lock. With `after_refresh` it first waits until nobody has a claim.
+  // Runs the change under the lock. With `after_refresh` it first waits until nobody has a claim,
+  // but not for long when the server did not answer the last time either.
   template <typename Change>
   void Update(Change change, bool after_refresh = false) {
     std::unique_lock guard(lock_);
-    if (after_refresh) changed_.wait(guard, [&] { return !state_.refreshing; });
+    if (after_refresh) WaitForRefresh(guard);
     change(state_);
     changed_.notify_all();
   }
@@ -60,9 +63,11 @@ class CServer {
   bool NoteIOReset(uint32_t generation_seen);
 
   const std::string address;
-  std::atomic<uint32_t> connections = 0;  // that are open to it
+  std::atomic<uint32_t> clients = 0;  // see ServerPreference
 
  private:
+  void WaitForRefresh(std::unique_lock<std::mutex>& guard);
+
   mutable std::mutex lock_;
   std::condition_variable changed_;
   State state_;
@@ -71,6 +76,22 @@ class CServer {
 using CServerRefList = std::vector<CServer*>;
 
 namespace api {
+
+// The server that an instance stays with, because its connections there are ready. Servers count
+// such clients, which is the load that is shared: connections stay open long after the work.
+class ServerPreference {
+ public:
+  ServerPreference() = default;
+  ~ServerPreference() { Set(nullptr); }
+  ServerPreference(const ServerPreference&) = delete;
+  ServerPreference& operator=(const ServerPreference&) = delete;
+
+  void Set(CServer* server);
+  CServer* Get() const { return server_; }
+
+ private:
+  CServer* server_ = nullptr;
+};
 
 // One server for each address, whatever its case.
 class ServerList {
@@ -96,6 +117,7 @@ struct CServerRankItem {
   uint64_t data_refreshed = 0;  // yyyymmddhhmmss, later is better
   uint16_t data_error_count = 0;
   uint32_t load = 0;
+  bool drawn = false;  // the first among equals
 
   // Only for the log.
   uint32_t data_version = 0;
@@ -105,8 +127,10 @@ struct CServerRankItem {
 class CServerRankList {
  public:
   // The preferred one first, then by health; among equals in the order given or, with load sharing,
-  // by their load.
-  static CServerRankList RankByServers(const CServerRefList& servers, std::string_view preferred,
+  // by their clients. The preferred one gives way to one that can be reached when it is lost, so
+  // that no caller waits for it in vain, and with load sharing to one with at least two clients
+  // fewer.
+  static CServerRankList RankByServers(const CServerRefList& servers, const CServer* preferred,
                                        bool load_sharing);
   // An item for each record of the wanted data; a server stays in at its best one.
   static CServerRankList RankByData(std::vector<CServerRankItem> items, bool load_sharing);

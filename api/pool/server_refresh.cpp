@@ -5,9 +5,6 @@
 namespace api {
 namespace {
 
-// Between generations, and between visits of a server that is in trouble.
-constexpr uint32_t kRevisitInterval = 20000;
-
 // The server itself could not be read; missing data are not its fault.
 bool IsBad(const CServer::State& state) {
   return state.last_refresh_result != 0 && !IsDataFileError(state.last_refresh_result);
@@ -62,7 +59,7 @@ uint32_t ServerRefresh::BeginGeneration(const CServerRefList& servers) {
   const bool all = servers.size() == servers_.Count();
   const uint32_t now = Now();
   std::lock_guard guard(lock_);
-  if (all && (!generation_tick_ || Elapsed(*generation_tick_, now, kRevisitInterval))) {
+  if (all && (!generation_tick_ || Elapsed(*generation_tick_, now, refresh::kRevisitInterval))) {
     ++generation_;
     generation_tick_ = now;
   }
@@ -117,7 +114,9 @@ void ServerRefresh::Visit(CServer& server, Walk& walk, bool second_pass) {
 ServerRefresh::Verdict ServerRefresh::Decide(const CServer& server, const CServer::State& state,
                                              const Walk& walk, bool second_pass) const {
   using Action = Verdict::Action;
-  if (state.refreshing) return {Action::kBusy};
+  if (state.refreshing) {
+    return {state.last_refresh_result == 0 ? Action::kBusy : Action::kRepeatLastResult};
+  }
 
   const bool visited = state.refresh_generation != 0;
   const char* reason = nullptr;
@@ -145,9 +144,10 @@ ServerRefresh::Verdict ServerRefresh::Decide(const CServer& server, const CServe
 
 uint32_t ServerRefresh::GoodFor(const CServer& server, const CServer::State& state) const {
   constexpr uint32_t kMinute = 60000;
-  if (IsBad(state)) return kRevisitInterval;
+  if (IsBad(state)) return refresh::kRevisitInterval;
   if (!state.data_in_error && state.last_refresh_result == 0) return cycle_time_;
-  return kernel::EqualNoCase(server.address, transport::kLocalPrefix) ? kRevisitInterval : kMinute;
+  return kernel::EqualNoCase(server.address, transport::kLocalPrefix) ? refresh::kRevisitInterval
+                                                                      : kMinute;
 }
 
 KXStatus ServerRefresh::ReadDataMaps(CServer& server, uint32_t flags) {

@@ -19,6 +19,9 @@ inline constexpr uint32_t kRevisitBad = 0x10;     // as soon as their retry wait
 inline constexpr uint32_t kTwoPasses = 0x20;
 inline constexpr uint32_t kSpareIdleConnections = 0x100;
 
+// Milliseconds between generations, and between visits of a server that is in trouble.
+inline constexpr uint32_t kRevisitInterval = 20000;
+
 }  // namespace refresh
 
 class ServerRefresh {

@@ -55,10 +55,7 @@ KXStatus CUfInstance::Open(CServer& server, uint32_t open_value, const std::stri
   keeps_state_ = false;
   const KXStatus status =
       api::MapStatus(MapServerError(OpenFramework(server, file, section)), &status_flags_);
-  if (status == 0) {
-    server_ = &server;
-    ++server.connections;
-  }
+  if (status == 0) server_ = &server;
   LogConnectionEvent("Open connection", server,
                      status == 0 ? " OK" : " ERR:" + std::to_string(status), this);
   return status;
@@ -102,7 +99,6 @@ void CUfInstance::Close() {
   transport_ = nullptr;
   framework_.reset();
   if (CServer* server = server_.exchange(nullptr)) {
-    --server->connections;
     (void)kernel::AtDoor([&] {
       LogConnectionEvent("Close connection", *server, {}, this);
       return 0;
@@ -110,7 +106,7 @@ void CUfInstance::Close() {
   }
 }
 
-bool CUfInstance::IsAlive() {
+bool CUfInstance::IsAlive() const {
   return IsOpen() && pending_error_ == 0 && COMDispatch(COMCheckIdle{transport_}) == 0;
 }
 

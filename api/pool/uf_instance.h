@@ -77,7 +77,7 @@ class CUfInstance : public CResource<CUFSignature> {
   void Close();
   bool IsOpen() const { return framework_ != nullptr; }
   // Open, without an error, and its server has not hung up meanwhile.
-  bool IsAlive();
+  bool IsAlive() const;
   void LogCreation() const;
 
   CServer* Server() const { return server_; }  // any thread may ask
