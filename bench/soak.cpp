@@ -1,11 +1,14 @@
 // 200 clients of all engines on two engine_server processes, while one server after the other is
-// killed and started again, and half way both get a new release of the British data.
+// killed and started again, and both get a new release of the British data.
 //
 //   ZEL_SOAK_MINUTES=20 soak
 //
 // Every answer must be the one that the engine gives in this process, or an error that zelcore.h
-// names for a server that is gone. It prints memory and descriptors of all three processes, and
-// fails when they end far from where they stood once all clients were at work.
+// names for a server that is gone, and nobody may wait long for either. It prints memory,
+// descriptors and work of all three processes. They must end about where they stood when both
+// servers had been started again for the first time, with the work shared; and when the clients
+// have gone, neither a descriptor nor a megabyte of the heap may be left. Clients take up to half a
+// minute to return to a server, so runs of less than five minutes can fail by chance.
 #include <atomic>
 #include <map>
 #include <mutex>
@@ -15,6 +18,7 @@
 #include "api/testing/own_release.h"
 #include "api/testing/test_caller.h"
 #include "api/workers.h"
+#include "bench/memory_in_use.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "engine/transport/testing/test_port.h"
 #include "samples/testing/running_server.h"
@@ -23,10 +27,12 @@ namespace api {
 namespace {
 
 using namespace std::chrono_literals;
+using Clock = std::chrono::steady_clock;
 
 constexpr int kClients = 200;
 constexpr auto kThinkingTime = 400ms;  // at most, between two searches of a client
 constexpr int kRounds = 10;
+constexpr auto kLongestWait = 30s;  // for an answer, also on a busy machine
 
 struct Query {
   int32_t engine;
@@ -81,6 +87,7 @@ Texts AnswersInProcess() {
 }
 
 struct Usage {
+  Usage() = default;
   explicit Usage(pid_t process) {
     const std::string folder = "/proc/" + std::to_string(process);
     descriptors = std::distance(std::filesystem::directory_iterator(folder + "/fd"), {});
@@ -88,9 +95,45 @@ struct Usage {
     for (std::string word; status >> word && word != "RssAnon:";) {
     }
     status >> kilobytes;
+    constexpr int kFieldsBeforeTheTimes = 13;
+    std::ifstream fields(folder + "/stat");
+    int64_t user = 0, system = 0;
+    std::string field;
+    for (int i = 0; i < kFieldsBeforeTheTimes; ++i) fields >> field;
+    fields >> user >> system;
+    work = user + system;
   }
 
-  int64_t kilobytes = 0, descriptors = 0;
+  // The pool keeps as many connections as were ever busy at once, which varies by chance.
+  void ExpectNoMoreThan(const Usage& before) const {
+    EXPECT_LT(kilobytes, before.kilobytes * 1.25);
+    EXPECT_LT(descriptors, before.descriptors * 1.25);
+  }
+
+  int64_t kilobytes = 0, descriptors = 0, work = 0;  // in ticks of processor time
+};
+
+struct AllUsage {
+  AllUsage(const std::string& when, pid_t client, pid_t first, pid_t second)
+      : of_client(client), of_servers{Usage(first), Usage(second)} {
+    std::printf("%-12s", when.c_str());
+    for (const Usage& usage : {of_client, of_servers[0], of_servers[1]}) {
+      std::printf("  %7ld kB %4ld descriptors %7ld ticks", usage.kilobytes, usage.descriptors,
+                  usage.work);
+    }
+    std::printf("\n");
+    std::fflush(stdout);
+  }
+  Usage Servers() const {
+    Usage sum;
+    for (const Usage& server : of_servers) {
+      sum.kilobytes += server.kilobytes;
+      sum.descriptors += server.descriptors;
+    }
+    return sum;
+  }
+
+  Usage of_client, of_servers[2];
 };
 
 class Server {
@@ -139,9 +182,10 @@ class Server {
 
 class Tally {
  public:
-  void Note(const std::string& answer, const std::string& expected) {
+  void Note(const std::string& answer, const std::string& expected, Clock::duration time) {
     const std::lock_guard guard(lock_);
     ++counts_[answer == expected ? "right" : answer];
+    longest_ = std::max(longest_, time);
   }
 
   void Judge() {
@@ -149,11 +193,15 @@ class Tally {
       std::printf("%10d  %s\n", count, answer.c_str());
       EXPECT_THAT(answer, testing::AnyOf("right", std::to_string(KX_ERR_CONNECTION_LOST)));
     }
+    std::printf("%10.1f  seconds for the slowest\n",
+                std::chrono::duration<double>(longest_).count());
+    EXPECT_LT(longest_, kLongestWait);
   }
 
  private:
   std::mutex lock_;
   std::map<std::string, int> counts_;
+  Clock::duration longest_ = {};
 };
 
 TEST(Soak, AnswersStayRightAndNothingGrows) {
@@ -166,6 +214,8 @@ TEST(Soak, AnswersStayRightAndNothingGrows) {
   const TestConfiguration configuration("ServerAddress=" + servers[0].Address() + "\n+" +
                                         servers[1].Address() +
                                         "\nLoadSharing=Yes\nDataRefreshCycleTime=60000\n");
+  const double heap_at_rest = bench::MegabytesInUse();
+  const AllUsage at_rest("at rest", getpid(), servers[0].Process(), servers[1].Process());
 
   Tally tally;
   std::vector<std::jthread> clients;
@@ -176,40 +226,48 @@ TEST(Soak, AnswersStayRightAndNothingGrows) {
       while (!stop.stop_requested()) {
         std::this_thread::sleep_for(kThinkingTime * (random() % 100) / 100);
         const size_t query = random() % std::size(kQueries);
-        tally.Note(AnswerTo(caller, kQueries[query]), expected[query]);
+        const auto start = Clock::now();
+        const std::string answer = AnswerTo(caller, kQueries[query]);
+        tally.Note(answer, expected[query], Clock::now() - start);
       }
     });
   }
 
-  // The first and the last rounds are left in peace, so that they can be compared.
-  std::vector<Usage> at_first, now;
+  const auto usage = [&](const std::string& when) {
+    return AllUsage(when, getpid(), servers[0].Process(), servers[1].Process());
+  };
+  // Each server is started again once before the first measure and once after it.
+  constexpr int kMeasured = 4, kSwitched = 7;
+  std::vector<AllUsage> rounds;
   for (int number = 1; number <= kRounds; ++number) {
-    if (number >= 3 && number <= 6) servers[number % 2].Restart();
+    if (number == 1 || number == 5) servers[0].Restart();
+    if (number == 2 || number == 6) servers[1].Restart();
     for (Server& server : servers) {
-      if (number == kRounds / 2) server.SwitchTo(release.Path());
+      if (number == kSwitched) server.SwitchTo(release.Path());
     }
     std::this_thread::sleep_for(round);
-
-    now = {Usage(getpid()), Usage(servers[0].Process()), Usage(servers[1].Process())};
-    if (number == 2) at_first = now;
-    std::printf("round %2d", number);
-    for (const Usage& usage : now) {
-      std::printf("  %7ld kB %4ld descriptors", usage.kilobytes, usage.descriptors);
-    }
-    std::printf("\n");
-    std::fflush(stdout);
+    rounds.push_back(usage("round " + std::to_string(number)));
   }
+  for (std::jthread& client : clients) client.request_stop();
   clients.clear();
 
   tally.Judge();
   EXPECT_THAT(TestCaller(configuration).Find("new avenue"), testing::HasSubstr("Largeton"));
-  // The pool holds as many connections as were ever busy at once, wherever they lead.
-  EXPECT_LT(now[0].kilobytes, 2 * at_first[0].kilobytes);
-  EXPECT_LT(now[0].descriptors, 2 * at_first[0].descriptors);
-  EXPECT_LT(now[1].kilobytes + now[2].kilobytes,
-            2 * (at_first[1].kilobytes + at_first[2].kilobytes));
-  EXPECT_LT(now[1].descriptors + now[2].descriptors,
-            2 * (at_first[1].descriptors + at_first[2].descriptors));
+  const AllUsage &before = rounds[kMeasured - 1], &last = rounds.back();
+  last.of_client.ExpectNoMoreThan(before.of_client);
+  last.Servers().ExpectNoMoreThan(before.Servers());
+  const AllUsage& last_but_one = rounds[kRounds - 2];
+  int64_t work[2];
+  for (int i : {0, 1}) work[i] = last.of_servers[i].work - last_but_one.of_servers[i].work;
+  EXPECT_LT(std::max(work[0], work[1]), 3 * std::min(work[0], work[1])) << "the load is not shared";
+
+  KX_Shutdown();
+  EXPECT_TRUE(Soon([&] {
+    return Usage(servers[0].Process()).descriptors == at_rest.of_servers[0].descriptors &&
+           Usage(servers[1].Process()).descriptors == at_rest.of_servers[1].descriptors;
+  }));
+  EXPECT_LE(usage("at rest").of_client.descriptors, at_rest.of_client.descriptors);
+  EXPECT_LT(bench::MegabytesInUse(), heap_at_rest + 1);
 }
 
 }  // namespace
