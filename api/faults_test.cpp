@@ -235,6 +235,19 @@ TEST(ServersThreads, AShutdownDoesNotWaitForAnOpenThatHangs) {
   server.program.reset();
 }
 
+TEST(ServersThreads, ANewCallerPassesOverAServerThatHangs) {
+  const TestServer first, second;
+  first.program->Freeze();
+  const TestConfiguration configuration(Naming(first, second));
+  const std::jthread opener([&] {
+    const TestCaller caller(configuration);
+    EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  });
+  // Should the caller be later than this, it only takes its half minute.
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  AdvanceClock(kMinute);
+}
+
 TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
   const TestFolder installation;
   ASSERT_TRUE(

@@ -4,6 +4,7 @@
 #include <cinttypes>
 
 #include "engine/transport/housekeeping/housekeeping_client.h"
+#include "engine/transport/transport.h"
 #include "kernel/memory.h"
 
 using api::GrabMode;
@@ -16,6 +17,9 @@ namespace {
 constexpr auto kLongestPoolWait = std::chrono::seconds(10);
 // For one that is lent for a refresh, when the pool could as well grow. Its server may hang.
 constexpr auto kLongestRefreshWait = std::chrono::milliseconds(250);
+// Milliseconds for opening a connection. A transaction has two minutes, which is too long when
+// another server would answer at once.
+constexpr uint32_t kLongestOpening = 30000;
 
 void DumpMemoryStatistics() {
   KXMemoryStats stats;
@@ -203,6 +207,9 @@ KXStatus CUFResourceStore::ConnectToServer(CUfInstance& connection, Request& req
 KXStatus CUFResourceStore::OpenOn(CUfInstance& connection, CServer& server,
                                   const CUFSignature& signature, uint32_t open_value) {
   connection.Close();
+  const uint32_t start = api::Now();
+  const transport::Watch watch(
+      [start] { return api::Elapsed(start, api::Now(), kLongestOpening); });
   const KXStatus status = server.BookResult(
       connection.Open(server, open_value, signature.file.value, signature.section.value));
   return status == 0 ? 0 : KXReportError(status, "Server connection failure");

@@ -22,7 +22,11 @@ Watch::Watch(std::function<bool()> give_up)
 
 Watch::~Watch() { innermost_watch = outer_; }
 
-bool Watch::GivesUp() { return innermost_watch != nullptr && innermost_watch->give_up_(); }
+bool Watch::GivesUp() {
+  const Watch* watch = innermost_watch;
+  while (watch != nullptr && !watch->give_up_()) watch = watch->outer_;
+  return watch != nullptr;
+}
 
 ClientConnection::ClientConnection(std::string_view prefix, std::string address,
                                    uint32_t transaction_timeout)

@@ -119,7 +119,7 @@ using OwnedEndPoint = std::unique_ptr<EndPoint, Closer>;
 // Lets a caller far above the transport give up on servers that hang, which the time-out of a
 // transaction does not notice while they still send probes. As long as it lives, the calling
 // thread's transactions over the network ask it at least four times a second; true ends the
-// connection with -2472. The innermost one counts.
+// connection with -2472. Of several, each may give up.
 class Watch {
  public:
   explicit Watch(std::function<bool()> give_up);
