@@ -213,7 +213,8 @@ TEST(Soak, AnswersStayRightAndNothingGrows) {
   Server servers[2];
   const TestConfiguration configuration("ServerAddress=" + servers[0].Address() + "\n+" +
                                         servers[1].Address() +
-                                        "\nLoadSharing=Yes\nDataRefreshCycleTime=60000\n");
+                                        "\nLoadSharing=Yes\nDataRefreshCycleTime=60000\n"
+                                        "TimeoutOldDataset=60\nConnectionCleanupFreq=60000\n");
   const double heap_at_rest = bench::MegabytesInUse();
   const AllUsage at_rest("at rest", getpid(), servers[0].Process(), servers[1].Process());
 

@@ -337,7 +337,7 @@ void CUFResourceStore::ReleaseConnection(CUfInstance& connection) {
   if (connection.valid && connection.IoResetReported()) NoticeIOReset(connection);
 
   Lock lock(*this);
-  if (IsServerError(connection.PendingError())) FreeUseless(lock);
+  if (IsServerError(connection.PendingError()) || IsExpiryDue(lock)) FreeUseless(lock);
   if (std::exchange(connection.dedicated, false)) --dedicated_;
   const bool expires = connection.valid && connection.linger != 0 &&
                        connection.linger != api::kLingerForEver &&

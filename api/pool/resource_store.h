@@ -109,6 +109,10 @@ class CResourceStore {
   // Frees idle resources whose linger is over and says how many. In the group of `stop_at` it goes
   // no further than to that one.
   uint32_t Expire(Lock& lock, bool force, const void* stop_at = nullptr);
+  // Whether one that is not forced would do anything.
+  bool IsExpiryDue(Lock&) const {
+    return api::Elapsed(last_expiry_, api::Now(), settings_.expiry_interval);
+  }
   // Frees idle resources, the longest idle first, while there are more than suggested.
   void MinimiseConnections(Lock& lock, uint32_t suggested);
 
@@ -298,7 +302,7 @@ void CResourceStore<Resource>::FreeIdle(Lock& lock, const Filter& chosen) {
 template <typename Resource>
 uint32_t CResourceStore<Resource>::Expire(Lock& lock, bool force, const void* stop_at) {
   const uint32_t now = api::Now();
-  if (!force && !api::Elapsed(last_expiry_, now, settings_.expiry_interval)) return 0;
+  if (!force && !IsExpiryDue(lock)) return 0;
   const uint32_t before = count_;
   for (auto& [signature, group] : groups_) {
     for (size_t i = 0; i < group.free.size();) {
