@@ -12,6 +12,8 @@ inline constexpr uint16_t kSlotDictionary = 3;
 inline constexpr uint16_t kSlotCountryTable = 5;
 inline constexpr uint16_t kSlotKeyFinder = 10;
 inline constexpr uint16_t kSlotDeliveryPoint = 13;
+inline constexpr uint16_t kSlotExtraData = 20;
+inline constexpr uint16_t kSlotAddressBook = 21;
 
 // Brackets a module's use of the registry; the objects do not depend on it.
 struct SHROpen {};

@@ -1,6 +1,7 @@
 #include "engine/format/addenza/addenza_set.h"
 
 #include "kernel/error.h"
+#include "kernel/shared_registry.h"
 
 using namespace addenza;
 
@@ -27,29 +28,30 @@ SetContext WD2Set::Context() const {
 KXStatus WD2Set::Open() {
   if (!HasFile()) return 0;
   if (IsOpen()) return KXReportError(kAlreadyOpen, data_set_->name.c_str());
-  KXStatus status = kernel::MappedFile::Open(data_set_->directory.c_str(), data_set_->file.c_str(),
-                                             HKHFileKindName(data_set_->kind), &mapped_);
+  KXStatus status =
+      indexes::OpenSharedFile(kSlotExtraData, data_set_->directory.c_str(), data_set_->file.c_str(),
+                              HKHFileKindName(data_set_->kind), &mapped_);
   if (status == kFileNotFound) KXReportError(status, data_set_->file.c_str());
-  if (status == 0) status = file_.Read(mapped_.Bytes(), mapped_.FullName());
+  if (status == 0) status = file_.Read(mapped_->Bytes(), mapped_->FullName());
   if (status == 0) status = Prepare();
   if (status != 0) Close();
   return status;
 }
 
 KXStatus WD2Set::Prepare() {
-  if (resource_ != nullptr && resource_file_ == mapped_.Id()) return 0;
+  if (resource_ != nullptr && resource_file_ == mapped_->Id()) return 0;
   resource_ = MakeResource(file_.resource);
   if (resource_ == nullptr) return KXReportError(kUnknownResource, file_.resource.c_str());
   definition_ = {.code = file_.name, .data_key = file_.key, .data_set = data_set_};
   const KXStatus status = resource_->Open(Context(), definition_);
   if (status != 0) resource_.reset();
-  resource_file_ = mapped_.Id();
+  resource_file_ = mapped_->Id();
   return status;
 }
 
 void WD2Set::Close() {
   file_ = {};
-  mapped_ = {};
+  mapped_.reset();
 }
 
 KXStatus WD2Set::ChangeDataSet(const HKHDataSet& data_set) {

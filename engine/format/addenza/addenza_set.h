@@ -7,8 +7,8 @@
 #include "engine/format/addenza/resources/resource.h"
 #include "engine/format/addenza/set_files/set_file.h"
 #include "engine/format/extra_data.h"
+#include "engine/indexes/shared_file.h"
 #include "engine/transport/housekeeping/data_sets.h"
-#include "kernel/files/mapped_file.h"
 #include "kernel/ini/ini.h"
 
 namespace addenza {
@@ -31,7 +31,7 @@ class WD2Set {
   const AddenzaSetDef& Definition() const { return definition_; }
   // Sets without a file are never open.
   bool HasFile() const { return (data_set_->contents & HKHDataSet::kPseudo) == 0; }
-  bool IsOpen() const { return mapped_.IsOpen(); }
+  bool IsOpen() const { return mapped_ != nullptr; }
 
   [[nodiscard]] KXStatus Open();
   void Close();
@@ -50,7 +50,7 @@ class WD2Set {
   const addenza::Surroundings& surroundings_;
   AddenzaSetDef definition_;
 
-  kernel::MappedFile mapped_;
+  indexes::SharedFile mapped_;
   addenza::SetFile file_;
   // Made for this file, which may be closed meanwhile. Making one can be expensive.
   std::unique_ptr<AddenzaLookupResource> resource_;

@@ -8,6 +8,7 @@
 #include "kernel/logs/log.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
+#include "kernel/shared_registry.h"
 #include "kernel/text/text.h"
 
 namespace book {
@@ -63,9 +64,9 @@ std::string_view FirstWord(std::string_view text) {
 
 KXStatus ABKOpenBook(const std::string& name, const std::string& directory, ABKBook& book) {
   const KXStatus status =
-      kernel::MappedFile::Open(directory.c_str(), name.c_str(), "abk", &book.file);
+      indexes::OpenSharedFile(kSlotAddressBook, directory.c_str(), name.c_str(), "abk", &book.file);
   if (status != 0) return KXReportError(status, directory + "\\" + name);
-  return book.contents.Open(book.file.Bytes(), name);
+  return book.contents.Open(book.file->Bytes(), name);
 }
 
 KXStatus ABKAddBook(std::span<const Shelf> shelves, const std::string& line, ABKBooks& books) {

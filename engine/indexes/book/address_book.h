@@ -14,7 +14,7 @@
 #include <string_view>
 #include <vector>
 
-#include "kernel/files/mapped_file.h"
+#include "engine/indexes/shared_file.h"
 
 namespace book {
 
@@ -64,7 +64,7 @@ class Contents {
 
 struct ABKBook {
   std::string prefix;
-  kernel::MappedFile file;
+  indexes::SharedFile file;
   book::Contents contents;
   std::vector<book::Entry> results;  // of the last search
 };
