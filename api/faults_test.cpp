@@ -111,6 +111,28 @@ TEST(ServersThreads, ARestartBetweenSearchesIsNotNoticed) {
   EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
 }
 
+TEST(ServersThreads, IdleConnectionsToALostServerAreClosed) {
+  TestServer first, second;
+  const TestConfiguration configuration(Naming(first, second) + "ConnectionLingerTime=-1\n");
+  const TestCaller callers[] = {TestCaller(configuration), TestCaller(configuration),
+                                TestCaller(configuration)};
+  const auto sockets = [] {
+    std::error_code closed_meanwhile;
+    return std::ranges::count_if(
+        std::filesystem::directory_iterator("/proc/self/fd"), [&](const auto& descriptor) {
+          return std::filesystem::read_symlink(descriptor, closed_meanwhile)
+              .string()
+              .starts_with("socket:");
+        });
+  };
+  for (const TestCaller& caller : callers) caller.Type("high street");
+  for (const TestCaller& caller : callers) EXPECT_EQ(KX_EndSearch(caller), 0);
+  const auto idle = sockets();
+  first.program.reset();
+  EXPECT_EQ(callers[0].Find(kHighStreetSearch), kHighStreetAddress);
+  EXPECT_LT(sockets(), idle);
+}
+
 TEST(ServersThreads, AMapThatOnlyTheSecondServerHasIsFoundThere) {
   const TestFolder british;
   british.Write("kxwserve.ini", ServerConfiguration(ZEL_SAMPLE_DATA));
