@@ -17,6 +17,7 @@
 #include "engine/matching/scoring/choice/names.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/leftovers.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -188,6 +189,29 @@ KXStatus CandidateAgainstBest::Compare() {
   return 0;
 }
 
+// "Flat 25, 2 High Street" is not Flat 2 at number 25: a number belongs to the type before it.
+bool HasSwappedNumbers(const SLGInstance& instance, MapView map) {
+  const auto is_premise = [&](const SLGMapEntry& entry, bool with_number) {
+    const std::string_view text = instance.request.tokens[entry.token].text;
+    return entry.element.object == datafiles::kPremise &&
+           with_number ==
+               std::ranges::any_of(text.substr(entry.characters.first, entry.characters.Length()),
+                                   kernel::IsDigit);
+  };
+  for (size_t next = 1; next < map.size(); ++next) {
+    const SLGMapEntry &type = map[next - 1], &number = map[next];
+    const bool are_neighbours =
+        type.token == number.token && type.characters.last + 2 == number.characters.first;
+    if (!are_neighbours || !is_premise(type, false) || !is_premise(number, true)) continue;
+
+    const auto is_own_number = [&](const SLGMapEntry& entry) {
+      return SameElement(entry.element, type.element) && is_premise(entry, true);
+    };
+    if (!is_own_number(number) && std::ranges::any_of(map, is_own_number)) return true;
+  }
+  return false;
+}
+
 void TraceContenders(const SLGInstance& instance, const Candidate& candidate, const SLGMatch& best,
                      const LL2Data& record) {
   const Trace& trace = instance.trace;
@@ -243,6 +267,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);
+  if (HasSwappedNumbers(instance, match.map)) return 0;
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);

@@ -14,6 +14,8 @@
 namespace matching {
 namespace {
 
+// A unit that equals none of the data's.
+constexpr Equivalence kIllegibleNumber = UINT64_MAX;
 constexpr uint32_t kMostRangeSteps = 50;  // of a longer range only the ends are indexed
 
 Span SpanOf(size_t first, size_t length) {
@@ -42,6 +44,10 @@ class TokenIndexer {
       index_.words.back().last = unit;
       in_word = true;
 
+      if (found.place.numeric && HasWildcardBeside(offset, found.length)) {
+        found.equivalence = kIllegibleNumber;
+        found.extras = {};
+      }
       CarrySecond(found);
       AddUnit(found, offset);
       offset = index_.units.back().characters.last + size_t{1};
@@ -64,6 +70,14 @@ class TokenIndexer {
     } else if (found.place.starts_word && !found.place.ends_word) {
       carried_ = kNoEquivalence;
     }
+  }
+
+  // "1?" may be 10 or 12, but hardly the house number 1.
+  bool HasWildcardBeside(size_t offset, size_t length) const {
+    auto is_wildcard = [&](size_t at) {
+      return at < text_.size() && (text_[at] == '?' || text_[at] == '*');
+    };
+    return is_wildcard(offset - 1) || is_wildcard(offset + length);
   }
 
   size_t SkipBlanks(size_t offset) const {
