@@ -39,6 +39,7 @@ std::vector<std::string> ReadCountryBases(CConfig& own) {
 KXStatus CountrySpotting::Open(CConfig& settings, CConfig& own) {
   bases_ = ReadCountryBases(own);
   revert_ = settings.Switch("CountryRevert", false);
+  delimiter_ = own.Text("SearchTermDelimiter", "|").c_str()[0];
 
   KXIni settings_view = settings.ini, layout_view = own.ini;
   CSPOpen open{&settings_view, &layout_view, settings.section.c_str(), own.section.c_str()};
@@ -69,8 +70,11 @@ KXStatus CountrySpotting::Choose(std::string_view text, std::span<const CSimpleD
   for (const CSimpleDataSet& set : sets) {
     if (IsBase(set.id) || IsBase(set.base_id)) admitted.push_back(TOKLookupCountry(set.base_id));
   }
+  std::string lines(text);
+  std::ranges::replace_if(
+      lines, [&](char c) { return c == delimiter_ || c == '\r' || c == '\n'; }, ',');
   const TOKCountryRow fallback = DefaultCountry();
-  CSPSpot spot{spotter_.get(), text, fallback.kind, /*spot_cities=*/true, admitted};
+  CSPSpot spot{spotter_.get(), lines, fallback.kind, /*spot_cities=*/true, admitted};
   const KXStatus status = CSPHandleRequest(spot);
   if (status != 0 && status != tokeniser::kNoCountryFile) return status;
 

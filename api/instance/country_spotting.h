@@ -32,6 +32,7 @@ class CountrySpotting {
 
   CSPInstancePtr spotter_;
   std::vector<std::string> bases_;  // sorted
+  char delimiter_ = '|';            // between the lines of a form
   bool revert_ = false;  // a country without data gets no answer, instead of the default country's
 };
 

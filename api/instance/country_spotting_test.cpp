@@ -34,6 +34,8 @@ TEST(CountrySpotting, ChoosesAmongTheDataThatCountryBaseAdmits) {
   } cases[] = {
       {"CountryBase=GBR AUS", "12 High Street, Anytown, United Kingdom", "GBR"},
       {"CountryBase=GBR AUS", "12 High Street, Anytown", "AUS"},
+      {"CountryBase=GBR AUS", "12 High Street|Anytown|UK", "GBR"},
+      {"CountryBase=GBR AUS", "12 High Street\r\nAnytown\r\nUK", "GBR"},
       {"CountryBase=GBR NZG", "10 Beach Road, Example Bay, New Zealand", "NZG"},
       {"CountryBase=GBR USA", "123 Main St, Anytown, United States", "USN"},
       {"CountryBase=GBR SGF", "1 Quay Road, Singapore", "SGF"},

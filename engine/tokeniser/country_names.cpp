@@ -25,6 +25,17 @@ constexpr CityState kCityStates[] = {
     {"SINGAPORE", DataSetKind::kSgp, DataSetKind::kSgf, {datafiles::kPlace, 0, 0}},
 };
 
+// Behind "L-9991 Modelange" or "Singapore 990035" a city-state's name is the country.
+bool HasTown(std::string_view line, std::string_view city) {
+  constexpr size_t kShortestPostcode = 4;
+  size_t digits = 0;
+  for (char c : line) {
+    if (digits >= kShortestPostcode && kernel::IsAnyLetter(c)) return true;
+    if (!kernel::IsSpace(c)) digits = kernel::IsDigit(c) ? digits + 1 : 0;
+  }
+  return NameKey(line).find(city) != std::string::npos;
+}
+
 // "Trinidad and Tobago" is "Trinidad & Tobago". The other characters keep their places.
 std::string WithoutAnd(std::string text) {
   constexpr std::string_view kAnd = " AND ";
@@ -80,10 +91,15 @@ class CountrySpotter {
   // A conflict is an answer too: the country without a kind.
   std::optional<Country> LookUp(const CountriesByName& names, std::string_view key,
                                 bool heed_conflicts) const {
-    if (heed_conflicts && search_.home != nullptr && search_.home->conflicts.contains(key)) {
+    const auto found = names.find(key);
+    const bool is_at_hand =
+        found != names.end() && std::ranges::any_of(search_.installed, [&](const auto& row) {
+          return row.kind == found->second.kind || TOKIsAliasOf(found->second.kind, row.kind);
+        });
+    if (heed_conflicts && !is_at_hand && search_.home != nullptr &&
+        search_.home->conflicts.contains(key)) {
       return Country();
     }
-    const auto found = names.find(key);
     return found != names.end() && !key.empty() ? IfAccepted(found->second) : std::nullopt;
   }
 
@@ -168,6 +184,7 @@ class CountrySpotter {
     TOKToken& token = block_.tokens[index];
     for (const CityState& city : kCityStates) {
       if (key != city.name || kind < city.first_kind || kind > city.last_kind) continue;
+      if (index > 0 && HasTown(block_.tokens[index - 1].text, city.name)) break;
       if (items == ItemKind::kDetermined)
         ChangeItems(token.determined, ReplaceBy({&city.element, 1}));
       if (items == ItemKind::kDetermined || token.user.Holds(city.element)) return;

@@ -3,7 +3,10 @@
 // country spotting to choose a data set.
 #pragma once
 
+#include <span>
+
 #include "engine/tokeniser/country_file.h"
+#include "engine/tokeniser/country_table.h"
 #include "engine/tokeniser/tokeniser.h"
 
 namespace tokeniser {
@@ -13,10 +16,11 @@ struct CountrySearch {
   const EuroSettings& euro;
   const settings::TokeniserRecord& postcodes;
   const Trace& trace;
-  DataSetKind data_set = DataSetKind::kUnknown;  // if known, only its own country counts
-  const HomeCountry* home = nullptr;             // whose conflicts are heeded
-  bool cut = false;                              // the words found leave the search
-  bool cities = false;                           // a foreign city of the home country is enough
+  DataSetKind data_set = DataSetKind::kUnknown;   // if known, only its own country counts
+  const HomeCountry* home = nullptr;              // whose conflicts are heeded,
+  std::span<const TOKCountryRow> installed = {};  // but not against these countries
+  bool cut = false;                               // the words found leave the search
+  bool cities = false;                            // a foreign city of the home country is enough
 };
 
 // Leaves what it finds in the block's country and country_code.

@@ -41,6 +41,7 @@ KXStatus TOKSpotCountry(CSPInstance& instance, const CSPSpot& request) {
                       .postcodes = {},
                       .trace = {},
                       .home = HomeOf(*instance.countries, request.current),
+                      .installed = request.installed,
                       .cities = request.spot_cities},
                      instance.block);
 }

@@ -69,6 +69,7 @@ TEST(CountrySpotting, NamesTheInstalledVariant) {
   }
   EXPECT_EQ(spot("Free", "1 rue,Paris", DataSetKind::kLpg, true), "FRX");
   EXPECT_EQ(spot("Free", "1 Road,Holland", DataSetKind::kUsa, false), "^_^");
+  EXPECT_EQ(spot("Free", "1 Road,Scotland", DataSetKind::kUsa, false), "GBR");  // is installed
   EXPECT_EQ(spot("Form", "Firm,Holland", DataSetKind::kUsa, false), "NLD");
   EXPECT_EQ(spot("Form", "France,nzl", DataSetKind::kGbr, false), "NZL");
 }

@@ -5,6 +5,7 @@
 #include "engine/framework/input/step_prompt.h"
 #include "engine/framework/instance.h"
 #include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace framework {
 namespace {
@@ -130,20 +131,40 @@ KXStatus GetPromptView(UFInstance& instance, UFGetPromptView& request) {
 
 // --- Input
 
+// The text box of a form breaks the lines itself, and people end them with commas as well.
+std::string SeparateBrokenLines(std::string_view text, char separator) {
+  std::string lines;
+  while (!text.empty()) {
+    const size_t end = std::min(text.find_first_of("\r\n"), text.size());
+    std::string_view line = kernel::Trim(text.substr(0, end));
+    while (line.ends_with(',')) line = kernel::Trim(line.substr(0, line.size() - 1));
+    if (!lines.empty() && !line.empty()) lines += separator;
+    lines += line;
+    text.remove_prefix(std::min(end + 1, text.size()));
+  }
+  return lines;
+}
+
 KXStatus PrepareInput(UFInstance& instance, UFPrepareInput& request) {
+  std::string_view text = request.text;
+  std::string lines;
+  if (request.separator != 0 && text.find_first_of("\r\n") != std::string_view::npos) {
+    text = lines = SeparateBrokenLines(text, request.separator);
+  }
+
   const Selection& data = *instance.data;
   if (Verifies(instance.dwCurrentEngineID)) {
-    request.prepared = QuotedLines(request.text, request.separator);
+    request.prepared = QuotedLines(text, request.separator);
     return 0;
   }
   if (instance.dwCurrentEngineID == kKeyFinderEngine && data.country.name == "USA") {
-    UFEnginePrepareInput asked{.text = request.text, .base_is_usa = true};
+    UFEnginePrepareInput asked{.text = text, .base_is_usa = true};
     RETURN_IF_ERROR(UFEngineDispatch(instance, asked));
-    request.prepared = asked.answered ? std::string_view(asked.prepared) : request.text;
+    request.prepared = asked.answered ? std::string_view(asked.prepared) : text;
     return 0;
   }
-  if (request.separator == 0 || request.text.find(request.separator) == std::string_view::npos) {
-    request.prepared = request.text;
+  if (request.separator == 0 || text.find(request.separator) == std::string_view::npos) {
+    request.prepared = text;
     return 0;
   }
 
@@ -155,7 +176,7 @@ KXStatus PrepareInput(UFInstance& instance, UFPrepareInput& request) {
       .marks_categories = KXIniGetBool(settings, KXRunTimeSection(), "USAPreProUseFilt", false),
       .separates_premise = KXIniGetBool(settings, KXRunTimeSection(), "USAPreProPremSep", false)};
   SearchInput input =
-      JoinTypedLines({.text = request.text,
+      JoinTypedLines({.text = text,
                       .separator = request.separator,
                       .prompts = *instance.prompts.tSearchPrompt,
                       .us_rules = data.code == "USA" ? &rules : nullptr,

@@ -36,6 +36,8 @@ TEST(Prompts, TypedLinesBecomeOneSearchText) {
   EXPECT_EQ(search.Ask(lines).prepared, "200 main st apt 5,Anytown,12395,");
   search.Select("GBR", kVerificationEngine);
   EXPECT_EQ(search.Ask(lines).prepared, "\"200 main st apt 5\",\"\",\"Anytown\",12395");
+  const UFPrepareInput text_box{search.instance, "12 High St,\r\n\r\nAnytown\r\n", '|', 2};
+  EXPECT_EQ(search.Ask(text_box).prepared, "\"12 High St\",Anytown");
 }
 
 // An engine that asks for a town before it searches.
