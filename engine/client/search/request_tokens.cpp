@@ -69,6 +69,10 @@ class DefaultItems {
       ++count_;
       last_ = index;
     }
+    // "9999 XA 17": the postcode stands for the street.
+    const size_t next = postcode_.token ? *postcode_.token + 1 : block.tokens.size();
+    number_behind_postcode_ =
+        next < block.tokens.size() && kernel::IsDigit(kernel::CharAt(block.tokens[next].text, 0));
   }
 
   // The position counts only tokens that are not consumed.
@@ -85,6 +89,7 @@ class DefaultItems {
   // An address ends with its place, which may share its line with the postcode.
   bool IsOnlyPlace(size_t index, size_t position) const {
     if (count_ < 2 || position + 2 < count_) return false;
+    if (number_behind_postcode_ && index == *postcode_.token + 1) return false;
     const bool postcode_follows = postcode_.split && postcode_.token == last_ && count_ > 2;
     const bool begins_line =
         postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
@@ -94,6 +99,7 @@ class DefaultItems {
   const TOKPostcodeInfo& postcode_;
   size_t count_ = 0, last_ = 0;
   size_t names_ = 0;  // tokens at the start that hold only names
+  bool number_behind_postcode_ = false;
 };
 
 // The postcode has been looked for, so a token that is not it, is none.

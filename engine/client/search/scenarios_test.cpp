@@ -47,8 +47,48 @@ TEST_F(Scenarios, AllOfANumberMustFit) {
   for (const Row& row : std::initializer_list<Row>{{"9\xBD Chapel Row,Anytown", "R9"},
                                                    {"12\xBD High Street,Anytown", "O5"},
                                                    {"Flat 1-2,25 High Street,Anytown", "R5"},
+                                                   {"1? High Street,Anytown", "O5"},
                                                    {"2/25 High Street,Anytown,AB1 2CD", "R9"}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
+TEST_F(Scenarios, ANumberBelongsToTheTypeBeforeIt) {
+  // With such a layout the order of the elements does not count.
+  const TestClient client(
+      {.settings = "InputLineCount=2\nInputLine1=P00,S00\nInputLine2=L00\n", .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{
+           {"Flat 25 2 High Street,Anytown", "2 High Street|Anytown|AB1 2CD"},
+           {"\"2 High Street,Flat 25\",Anytown", "2 High Street|Anytown|AB1 2CD"},
+           {"\"25 High Street,Flat 2\",Anytown",
+            "Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"}}) {
+    client.Search(row.input);
+    EXPECT_EQ(client.Lines(), row.expected) << row.input;
+  }
+}
+
+TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
+  struct Country {
+    const char* map;
+    std::vector<Row> rows;
+  };
+  for (const Country& country : std::initializer_list<Country>{
+           {"GBR", {{"No. 12 High Street,Anytown", "R9"}, {"AB1 2CD,12", "R5"}}},
+           {"NLD",
+            {{"Hoofdstraat 17A,NL-9999XA Voorbeeldstad,Pa\xEDses Bajos", "R9"},
+             {"Hoofdstr. 19-hs,9999 XA Voorbeeldstad", "R9"},
+             {"Hoofdstraat 17,9999 XA Voorbeeldstad", "P5"},
+             {"9999XA 17A", "R5"}}},
+           {"DEU", {{"Hauptstr. 3,D 05999 Musterstadt,Deutschland", "R9"}}},
+           {"DNK", {{"Havnegade 7,1. sal th.,DK-1099 Pr\xF8veby", "R9"}}},
+           {"LUX", {{"3,rue de l'\xC9glise,L-9991 Modelange,Luxembourg", "R9"}}},
+           {"SGP",
+            {{"Blk 35 Contoh Avenue 3 #02-01,Singapore 990035", "R9"},
+             {"3 Jalan Contoh,Singapore", "R9"},
+             {"36 Contoh Avenue 3,Singapore 990036", "P5"}}}}) {
+    const TestClient client({.map = country.map, .scripted = false});
+    for (const Row& row : country.rows)
+      EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
   }
 }
 

@@ -53,8 +53,9 @@ void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
   std::erase_if(match.unused,
                 [](const auto& item) { return (item.flags & UnusedFlags::kConsumed) != 0; });
   for (protocol::UnusedItem& item : match.unused) {
-    if (item.text.empty())
-      item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
+    if (!item.text.empty()) continue;
+    item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
+    std::erase(item.text, '"');
   }
 
   if (instance.settings.IsCertifiedUsa()) {

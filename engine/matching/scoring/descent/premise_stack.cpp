@@ -121,13 +121,29 @@ bool StacksNames(const SLGInstance& instance) {
          instance.search.premise_stack.empty();
 }
 
+// The addition to a Dutch house number is an item of its own: "17A" and "17-A" are "17 A".
+void SetAdditionsApart(SLGPremiseStackEntry& entry) {
+  if ((entry.objects & ObjectBit(datafiles::kPremise)) == 0) return;
+  std::string& text = entry.text;
+  for (size_t at = 1; at + 1 < text.size(); ++at) {
+    if (text[at] == '-' && kernel::IsDigit(text[at - 1]) && IsAlnum(text[at + 1])) text[at] = ' ';
+  }
+  const size_t end = SkipWhile(text, 0, kernel::IsDigit);
+  if (end > 0 && kernel::IsAnyLetter(CharAt(text, end))) text.insert(end, 1, ' ');
+}
+
 }  // namespace
 }  // namespace matching
 
 KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step) {
   instance.search.premise_stack.Clear();
   RETURN_IF_ERROR(matching::StackBuilder(instance, step.map).Build(step));
-  if (instance.options.Is(DataSetKind::kNld)) SLGPremiseStackPushNumberPair(instance);
+  if (instance.options.Is(DataSetKind::kNld)) {
+    for (SLGPremiseStackEntry& entry : instance.search.premise_stack) {
+      matching::SetAdditionsApart(entry);
+    }
+    SLGPremiseStackPushNumberPair(instance);
+  }
   if (!instance.request.name_tokens.empty() && matching::StacksNames(instance)) {
     SLGPremiseStackAddNameTokens(instance);
   }

@@ -174,6 +174,10 @@ bool SLGScriptTermExactText(const RuleTerm& term) {
     if (term.instance.options.Is(DataSetKind::kAus))
       return !IsExactInAustralia(term, element, texts);
     texts.KeepAlphanumerics();
+    // "No. 12" is number 12 where the settings say that the word adds nothing.
+    if (texts.entry->equivalent_form && element.object == datafiles::kPremise) {
+      texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
+    }
     return !kernel::EqualFold(texts.known, texts.typed);
   });
 }
