@@ -74,6 +74,7 @@ TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
   };
   for (const Country& country : std::initializer_list<Country>{
            {"GBR", {{"No. 12 High Street,Anytown", "R9"}, {"AB1 2CD,12", "R5"}}},
+           {"AUS", {{"U2/14 High St,Sampleton NSW 2998", "R9"}}},
            {"NLD",
             {{"Hoofdstraat 17A,NL-9999XA Voorbeeldstad,Pa\xEDses Bajos", "R9"},
              {"Hoofdstr. 19-hs,9999 XA Voorbeeldstad", "R9"},
