@@ -33,10 +33,12 @@ TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
 
 TEST_F(Scenarios, InputBetweenTwoMatchesIsNotLost) {
   const TestClient client({.scripted = false});
-  for (const Row& row :
-       std::initializer_list<Row>{{"Sample Bakery,rear,40 High Street,Anytown", "rear"},
-                                  {"Rose House,Flat 9,25 High Street,Anytown", "Flat 9"},
-                                  {"Sample Post Shop,Counter 5,PO Box 77,Anytown", "Counter 5"}}) {
+  for (const Row& row : std::initializer_list<Row>{
+           {"Sample Bakery,rear,40 High Street,Anytown", "rear"},
+           {"Rose House,Flat 9,25 High Street,Anytown", "Flat 9"},
+           {"12 B,High Street,Anytown", "B"},
+           {"Flat 2 top floor,the old Rose House,25 High Street,Anytown", "top floor|the old"},
+           {"Sample Post Shop,Counter 5,PO Box 77,Anytown", "Counter 5"}}) {
     EXPECT_EQ(client.Search(row.input), "R5");
     EXPECT_EQ(client.Unused(), row.expected);
   }

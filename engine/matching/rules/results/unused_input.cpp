@@ -75,10 +75,10 @@ class UnusedAddressInput {
     const auto first_street = std::ranges::find_if(map_, IsStreet);
     has_street_ = first_street != map_.end();
     ListLeadingTokens();
-    ListTokensBeforeStreet();
     const bool street_takes_start =
         IsStreet(map_.front()) && !InMode(SearchMode::kDataOnly) && !IsAustralianGroup();
     if (!street_takes_start) ListStartOfToken();
+    ListPremisePart();
 
     const bool lists_street = InMode(SearchMode::kDataOnly)
                                   ? options_.Is(DataSetKind::kUsa)
@@ -130,16 +130,25 @@ class UnusedAddressInput {
     return std::ranges::any_of(map_,
                                [&](const SLGMapEntry& entry) { return entry.token == token; });
   }
+  // The B of "12 B, High Street", which the client gets in a list of its own.
+  bool IsLetterOfNumber(const SLGToken& token, std::string_view text) const {
+    return text.size() == 1 && std::ranges::any_of(match_.letters, [&](const auto& item) {
+             return item.token == token.index && item.letter == text[0];
+           });
+  }
   uint32_t BeforeStreet() const { return has_street_ ? UnusedFlags::kBeforeMatch : 0; }
 
   void ListLeadingTokens();
-  void ListTokensBeforeStreet();
   void ListBeforeRuralPremise(const SLGToken& token, std::string_view text);
   bool NamesOwnSuffix(const SLGToken& token) const;
   void ListStartOfToken();
+  size_t EndOfPremisePart() const;
+  void ListPremisePart();
   void ListBeforeStreet(size_t first_street, bool with_first_entry);
   void ListBehindStreet(size_t last_street);
+  void ListBehindEntry(size_t entry);
   void ListTokensBehindStreet(size_t last_street);
+  size_t StartOfWord(const SLGMapEntry& entry) const;
   size_t EndOfWord(const SLGMapEntry& entry) const;
   void SLGResultEncodeTokenText(const UnusedSpan& span);
   void LeaveOutOfWordScore(const UnusedSpan& span);
@@ -173,27 +182,6 @@ void UnusedAddressInput::ListLeadingTokens() {
       flags |= UnusedFlags::kTokenBeforeStreet;
     }
     SLGWriteComponent(items_, token, {}, flags | UnusedFlags::kWholeToken | BeforeStreet());
-  }
-}
-
-// The "Flat 9" of "Rose House, Flat 9, 25 High Street".
-void UnusedAddressInput::ListTokensBeforeStreet() {
-  const auto is_of_place = [](const SLGMapEntry& entry) {
-    return entry.element.object == datafiles::kPlace ||
-           entry.element.object == datafiles::kPostcode;
-  };
-  size_t end = 0;
-  for (const SLGMapEntry& entry : map_) {
-    if (!is_of_place(entry)) end = entry.token;
-    if (IsStreet(entry)) break;
-  }
-  for (size_t number = map_.front().token + size_t{1}; number < end; ++number) {
-    const SLGToken& token = tokens_[number];
-    if (IsMapped(number) || !kernel::HasAlnum(token.text) || token.IsPostcode() ||
-        NamesOwnSuffix(token))
-      continue;
-    SLGWriteComponent(items_, token, {},
-                      UnusedFlags::kOpen | UnusedFlags::kWholeToken | BeforeStreet());
   }
 }
 
@@ -246,7 +234,49 @@ void UnusedAddressInput::ListStartOfToken() {
   SLGWriteComponent(items_, token, text, flags);
 }
 
+// The number of the token behind the last that holds premises, but for that of the street.
+size_t UnusedAddressInput::EndOfPremisePart() const {
+  size_t end = 0;
+  for (const SLGMapEntry& entry : map_) {
+    if (IsStreet(entry)) return entry.token;
+    const bool is_of_place =
+        entry.element.object == datafiles::kPlace || entry.element.object == datafiles::kPostcode;
+    if (!is_of_place) end = entry.token + size_t{1};
+  }
+  return end;
+}
+
+// The "Flat 9" of "Rose House, Flat 9, 25 High Street", and the "rear" of "Rose House rear".
+void UnusedAddressInput::ListPremisePart() {
+  const size_t end = EndOfPremisePart();
+  size_t entry = 0;
+  for (size_t number = map_.front().token; number < end; ++number) {
+    const SLGToken& token = tokens_[number];
+    const bool is_mapped = map_[entry].token == number;
+    if (!is_mapped && kernel::HasAlnum(token.text) && !token.IsPostcode() &&
+        !NamesOwnSuffix(token)) {
+      SLGWriteComponent(items_, token, {},
+                        UnusedFlags::kOpen | UnusedFlags::kWholeToken | BeforeStreet());
+    }
+    if (is_mapped && entry > 0) {
+      SLGResultEncodeTokenText({.entry = entry,
+                                .token = number,
+                                .to = StartOfWord(map_[entry]),
+                                .before = true,
+                                .at_edge = true});
+    }
+    for (; entry < map_.size() && map_[entry].token == number; ++entry) ListBehindEntry(entry);
+  }
+}
+
 // Letters that cling to an entry are a typing error in it, or the letter item of a number.
+size_t UnusedAddressInput::StartOfWord(const SLGMapEntry& entry) const {
+  const std::string& text = tokens_[entry.token].text;
+  size_t start = entry.characters.first;
+  while (start > 0 && kernel::IsAnyLetter(text[start - 1]) && kernel::IsAnyLetter(text[start]))
+    --start;
+  return start;
+}
 size_t UnusedAddressInput::EndOfWord(const SLGMapEntry& entry) const {
   return SkipWhile(tokens_[entry.token].text, entry.characters.last + size_t{1},
                    kernel::IsAnyLetter);
@@ -257,14 +287,8 @@ void UnusedAddressInput::ListBeforeStreet(size_t first_street, bool with_first_e
   if (options_.Is(DataSetKind::kNzl) && token != map_.front().token) return;
   const std::string& text = tokens_[token].text;
   for (size_t i = first_street + 1; i-- > (with_first_entry ? 0 : 1) && map_[i].token == token;) {
-    UnusedSpan span{.entry = i,
-                    .token = token,
-                    .to = map_[i].characters.first,
-                    .before = true,
-                    .at_edge = true};
-    while (span.to > 0 && kernel::IsAnyLetter(text[span.to - 1]) &&
-           kernel::IsAnyLetter(text[span.to]))
-      --span.to;
+    UnusedSpan span{
+        .entry = i, .token = token, .to = StartOfWord(map_[i]), .before = true, .at_edge = true};
     if (i > 0 && map_[i - 1].token == token) {
       span.at_edge = false;
       span.from = SkipBlanks(text, EndOfWord(map_[i - 1]));
@@ -280,16 +304,20 @@ void UnusedAddressInput::ListBeforeStreet(size_t first_street, bool with_first_e
 
 void UnusedAddressInput::ListBehindStreet(size_t last_street) {
   const size_t token = map_[last_street].token;
+  for (size_t i = last_street; i < map_.size() && map_[i].token == token; ++i) ListBehindEntry(i);
+}
+
+// Up to the next entry of the token, or to its end.
+void UnusedAddressInput::ListBehindEntry(size_t entry) {
+  const size_t token = map_[entry].token;
   const std::string& text = tokens_[token].text;
-  for (size_t i = last_street; i < map_.size() && map_[i].token == token; ++i) {
-    const bool at_edge = i + 1 == map_.size() || map_[i + 1].token != token;
-    const size_t to = at_edge ? text.size() : map_[i + 1].characters.first;
-    const size_t end = map_[i].characters.last + size_t{1}, word_end = EndOfWord(map_[i]);
-    const size_t from = word_end > end ? SkipBlanks(text, word_end) : end;
-    if (to > from + 1)
-      SLGResultEncodeTokenText(
-          {.entry = i, .token = token, .from = from, .to = to, .at_edge = at_edge});
-  }
+  const bool at_edge = entry + 1 == map_.size() || map_[entry + 1].token != token;
+  const size_t to = at_edge ? text.size() : map_[entry + 1].characters.first;
+  const size_t end = map_[entry].characters.last + size_t{1}, word_end = EndOfWord(map_[entry]);
+  const size_t from = word_end > end ? SkipBlanks(text, word_end) : end;
+  if (to > from + 1)
+    SLGResultEncodeTokenText(
+        {.entry = entry, .token = token, .from = from, .to = to, .at_edge = at_edge});
 }
 
 // A flat may be typed between street and town: "12 High Street, 2B, Anytown".
@@ -379,7 +407,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const UnusedSpan& span) {
       joins && IsPremise(entry) && !span.before && SLGStartsWithDashDigit(text);
   if (!continues_number && !(options_.Is(DataSetKind::kUsa) && text.starts_with('#')))
     text = SLGSkipToAlnum(text);
-  if (!kernel::HasAlnum(text)) return;
+  if (!kernel::HasAlnum(text) || IsLetterOfNumber(token, text)) return;
 
   const bool ends_with_rural_premise =
       token.rural_premise && span.before && RetainsRuralPremise() && MayJoinElements();
