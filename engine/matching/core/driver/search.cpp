@@ -73,7 +73,7 @@ KXStatus RunFinderOfStage(SLGInstance& instance) {
 }
 
 KXStatus SearchByKeys(SLGInstance& instance) {
-  KXStatus status = SLGKeyFinderSearch(instance, nullptr);
+  KXStatus status = SLGKeyFinderSearch(instance, KeyLists::kWithAddresses);
   if (status == 0) status = SLGScoreKeyFinderMatches(instance);
   return status == 0 ? 0 : KXReportError(status, "SLG: Unable to perform address searching");
 }
@@ -187,7 +187,7 @@ KXStatus SearchByStages(SLGInstance& instance) {
 }
 
 KXStatus FinishMatches(SLGInstance& instance) {
-  RETURN_IF_ERROR(SLGKeyFinderSearch(instance, &instance.search.best));
+  RETURN_IF_ERROR(SLGKeyFinderSearch(instance, KeyLists::kAll));
   if (instance.options.marks_place_only) SLGResultMarkPlaceOnly(instance);
   RETURN_IF_ERROR(SLGPostProcessByCountry(instance));
   if (!instance.options.verification) return 0;

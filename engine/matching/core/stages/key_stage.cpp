@@ -64,14 +64,14 @@ KXStatus SLGOpenKeyFinder(SLGInstance& instance) {
   return 0;
 }
 
-KXStatus SLGKeyFinderSearch(SLGInstance& instance, const SLGMatch* best) {
+KXStatus SLGKeyFinderSearch(SLGInstance& instance, matching::KeyLists lists) {
   KFSReset reset{instance.data.key_finder.get()};
   if (reset.instance == nullptr) return 0;
   RETURN_IF_ERROR(KFSDispatch(reset));
   for (const SLGToken& token : instance.request.key_tokens) {
     KFSSearch search{.instance = reset.instance,
                      .text = token.text,
-                     .flags = best != nullptr ? keyfinder::kAnyReturnKind : 0,
+                     .flags = lists == matching::KeyLists::kAll ? keyfinder::kAnyReturnKind : 0,
                      .no_reset = true,
                      .elements = token.user.items};
     RETURN_IF_ERROR(KFSDispatch(search));

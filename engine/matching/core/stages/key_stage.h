@@ -10,9 +10,17 @@
 
 [[nodiscard]] KXStatus SLGOpenKeyFinder(SLGInstance& instance);
 
-// Forgets earlier results and looks each key token up. With a match the lists that only say whether
-// they have a key, such as that of those who want no calls, are asked too.
-[[nodiscard]] KXStatus SLGKeyFinderSearch(SLGInstance& instance, const SLGMatch* best);
+namespace matching {
+
+enum class KeyLists {
+  kWithAddresses,
+  kAll,  // also those that only say whether they have a key, such as of people who want no calls
+};
+
+}  // namespace matching
+
+// Forgets earlier results and looks each key token up.
+[[nodiscard]] KXStatus SLGKeyFinderSearch(SLGInstance& instance, matching::KeyLists lists);
 [[nodiscard]] KXStatus SLGScoreKeyFinderMatches(SLGInstance& instance);
 
 // The reply's entry for a suppression set that is such a list.
