@@ -1,6 +1,7 @@
 #include "engine/matching/rules/results/unused_input.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 
 #include "engine/client/protocol/check_flags.h"
@@ -141,6 +142,7 @@ class UnusedAddressInput {
   void ListLeadingTokens();
   void ListBeforeRuralPremise(const SLGToken& token, std::string_view text);
   bool NamesOwnSuffix(const SLGToken& token) const;
+  bool NamesOwnStreet(std::string_view text) const;
   void ListStartOfToken();
   size_t EndOfPremisePart() const;
   void ListPremisePart();
@@ -204,6 +206,16 @@ bool UnusedAddressInput::NamesOwnSuffix(const SLGToken& token) const {
          kernel::EqualNoCase(rest, datafiles::ElementName(match_.data, kSuffix));
 }
 
+// The "Leicester Road" of "17 Leicester Road, Leicestershire", where the county was taken for it.
+bool UnusedAddressInput::NamesOwnStreet(std::string_view text) const {
+  if (!SLGTextHasStreetDescriptor(instance_, text)) return false;
+  return std::ranges::any_of(std::array{"S11"_element, "S21"_element}, [&](const auto& element) {
+    const std::string_view name =
+        datafiles::SubItem(datafiles::ElementName(match_.data, element), 0);
+    return !name.empty() && SLGFindTextNoCase(text, name) != std::string_view::npos;
+  });
+}
+
 void UnusedAddressInput::ListStartOfToken() {
   const SLGMapEntry& first = map_.front();
   const SLGToken& token = tokens_[first.token];
@@ -234,16 +246,19 @@ void UnusedAddressInput::ListStartOfToken() {
   SLGWriteComponent(items_, token, text, flags);
 }
 
-// The number of the token behind the last that holds premises, but for that of the street.
+// The number of the token behind the last of the premise part. The token of the street is none, nor
+// is the last one where the record has a street that was not recognised: "87 Mersae Road".
 size_t UnusedAddressInput::EndOfPremisePart() const {
-  size_t end = 0;
+  size_t last = 0, end = 0;
   for (const SLGMapEntry& entry : map_) {
     if (IsStreet(entry)) return entry.token;
     const bool is_of_place =
         entry.element.object == datafiles::kPlace || entry.element.object == datafiles::kPostcode;
-    if (!is_of_place) end = entry.token + size_t{1};
+    if (is_of_place) continue;
+    last = entry.token;
+    end = last + 1;
   }
-  return end;
+  return match_.data.FindObject(datafiles::kStreet) != nullptr ? last : end;
 }
 
 // The "Flat 9" of "Rose House, Flat 9, 25 High Street", and the "rear" of "Rose House rear".
@@ -407,7 +422,9 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const UnusedSpan& span) {
       joins && IsPremise(entry) && !span.before && SLGStartsWithDashDigit(text);
   if (!continues_number && !(options_.Is(DataSetKind::kUsa) && text.starts_with('#')))
     text = SLGSkipToAlnum(text);
-  if (!kernel::HasAlnum(text) || IsLetterOfNumber(token, text)) return;
+  if (!kernel::HasAlnum(text) || IsLetterOfNumber(token, text) ||
+      (!IsStreet(entry) && NamesOwnStreet(text)))
+    return;
 
   const bool ends_with_rural_premise =
       token.rural_premise && span.before && RetainsRuralPremise() && MayJoinElements();
