@@ -38,6 +38,7 @@ TEST_F(Scenarios, InputBetweenTwoMatchesIsNotLost) {
            {"Rose House,Flat 9,25 High Street,Anytown", "Flat 9"},
            {"12 B,High Street,Anytown", "B"},
            {"Flat 2 top floor,the old Rose House,25 High Street,Anytown", "top floor|the old"},
+           {"25 High Street,Flat 2 top floor,Anytown", "top floor"},
            {"Sample Post Shop,Counter 5,PO Box 77,Anytown", "Counter 5"}}) {
     EXPECT_EQ(client.Search(row.input), "R5");
     EXPECT_EQ(client.Unused(), row.expected);

@@ -335,7 +335,8 @@ void UnusedAddressInput::ListBehindEntry(size_t entry) {
         {.entry = entry, .token = token, .from = from, .to = to, .at_edge = at_edge});
 }
 
-// A flat may be typed between street and town: "12 High Street, 2B, Anytown".
+// A flat may be typed between street and town: "12 High Street, 2B, Anytown". Nothing is kept there
+// that could be a locality.
 void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
   const auto town = std::find_if(map_.begin() + static_cast<ptrdiff_t>(last_street), map_.end(),
                                  [](const SLGMapEntry& entry) {
@@ -345,7 +346,13 @@ void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
   if (town == map_.end()) return;
   for (size_t number = map_[last_street].token + size_t{1}; number < town->token; ++number) {
     const std::string& text = tokens_[number].text;
-    if (IsMapped(number) || text.empty() || tokens_[number].IsPostcode()) continue;
+    if (IsMapped(number)) {
+      for (size_t entry = last_street; entry < map_.size(); ++entry) {
+        if (map_[entry].token == number) ListBehindEntry(entry);
+      }
+      continue;
+    }
+    if (text.empty() || tokens_[number].IsPostcode()) continue;
     if (options_.Is(DataSetKind::kUsa)) {
       if (!SLGTextHasPremiseToken(instance_, text)) continue;
       std::string_view rest = text;
