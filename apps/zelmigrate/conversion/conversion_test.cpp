@@ -160,6 +160,13 @@ TEST(Migration, CarriesSettingsAndHotKeysOverAndKeepsTheOthers) {
   EXPECT_EQ(kernel::IniToText(Import(old_file, once).output), once);
 }
 
+TEST(Migration, ASecondImportLeavesNoListOfTheFirstOne) {
+  const std::string layout = "[A]\nAddressLines=1\nLine1=TOWN\n";
+  Import first(layout + "Capitalise=TOWN\n");
+  ASSERT_EQ(first.Value("GBRCapitaliseItem"), "L21");
+  EXPECT_EQ(Import(layout, kernel::IniToText(first.output)).Value("GBRCapitaliseItem"), "absent");
+}
+
 TEST(Migration, TheLogSaysWhatIsWrongWithAFile) {
   Import empty("Line1=TOWN\n");
   EXPECT_EQ(empty.status, migration::kNoSections);

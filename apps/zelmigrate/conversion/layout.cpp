@@ -46,6 +46,10 @@ void Layout::Write(const std::string& key, const std::string& value) {
   WriteSetting(prefix + key, {value});
 }
 
+void Layout::Remove(const std::string& key) {
+  (void)KXIniSetStr(output, new_section.c_str(), (prefix + key).c_str(), nullptr);
+}
+
 void Layout::WriteFlag(const std::string& key, bool value) { Write(key, value ? "Yes" : "No"); }
 
 void Layout::Copy(const std::string& old_key, const std::string& key, const char* fallback) {

@@ -52,6 +52,7 @@ struct Layout {
   // Behind the prefix. A failure is an error in the log.
   void Write(const std::string& key, const std::string& value);
   void WriteFlag(const std::string& key, bool value);
+  void Remove(const std::string& key);
   // With all lines of the value. An empty or missing one becomes the fallback, unless that is null.
   void Copy(const std::string& old_key, const std::string& key, const char* fallback);
   // Without the prefix: a setting for every data mapping.

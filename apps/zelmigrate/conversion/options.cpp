@@ -41,7 +41,10 @@ std::vector<std::string> ConvertOldList(Layout& layout, const std::string& key) 
 }
 
 void WriteList(Layout& layout, const char* key, const std::vector<std::string>& elements) {
-  if (elements.empty()) return;
+  if (elements.empty()) {
+    layout.Remove(key);  // the layout that this one replaces may have had such a list
+    return;
+  }
   const std::string text = kernel::Join(elements, " ");
   layout.log.Extended("\n_____________" + text);
   layout.Write(key, text);
