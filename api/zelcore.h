@@ -205,9 +205,9 @@ int32_t KX_GetPrompt(int32_t viHandle, int32_t viLine, char* rsPrompt, int32_t v
 /* ---- Searching ------------------------------------------------------------------------------- */
 
 /* Without a pick list, searches for the text; the lines of a prompt set are joined by "|" (setting
- * SearchTermDelimiter). With one, narrows it down to the text, which replaces the last such text:
- * an empty one shows the whole list again. Finding nothing is no failure; a failure ends the
- * search.
+ * SearchTermDelimiter) or by line breaks. With one, narrows it down to the text, which replaces the
+ * last such text: an empty one shows the whole list again. Finding nothing is no failure; a failure
+ * ends the search.
  *
  * With the setting SystemPrefix=SYS, a new search for SYS:ErrorList, SYS:SysInfo or SYS:ServerList
  * lists these as its entries, until KX_EndSearch. */

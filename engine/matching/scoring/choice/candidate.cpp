@@ -8,6 +8,7 @@
 
 #include "engine/matching/core/data/address_place.h"
 #include "engine/matching/core/data/precedence.h"
+#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/suppression/redirection.h"
@@ -189,27 +190,34 @@ KXStatus CandidateAgainstBest::Compare() {
   return 0;
 }
 
-// "Flat 25, 2 High Street" is not Flat 2 at number 25: a number belongs to the type before it.
+// "Flat 25, 2 High Street" is not Flat 2 at number 25: a type's number is the one behind it.
 bool HasSwappedNumbers(const SLGInstance& instance, MapView map) {
-  const auto is_premise = [&](const SLGMapEntry& entry, bool with_number) {
-    const std::string_view text = instance.request.tokens[entry.token].text;
-    return entry.element.object == datafiles::kPremise &&
-           with_number ==
-               std::ranges::any_of(text.substr(entry.characters.first, entry.characters.Length()),
-                                   kernel::IsDigit);
+  const auto text_from = [&](const SLGMapEntry& entry, size_t offset) {
+    return std::string_view(instance.request.tokens[entry.token].text).substr(offset);
   };
-  for (size_t next = 1; next < map.size(); ++next) {
-    const SLGMapEntry &type = map[next - 1], &number = map[next];
-    const bool are_neighbours =
-        type.token == number.token && type.characters.last + 2 == number.characters.first;
-    if (!are_neighbours || !is_premise(type, false) || !is_premise(number, true)) continue;
+  const auto has_number = [&](const SLGMapEntry& entry) {
+    return std::ranges::any_of(
+        text_from(entry, entry.characters.first).substr(0, entry.characters.Length()),
+        kernel::IsDigit);
+  };
+  return std::ranges::any_of(map, [&](const SLGMapEntry& type) {
+    const size_t behind = type.characters.last + size_t{1};
+    const std::string_view rest = text_from(type, behind);
+    const size_t gap = SkipBlanks(rest);
+    if (type.element.object != datafiles::kPremise || gap == 0 || has_number(type) ||
+        !kernel::IsDigit(CharAt(rest, gap))) {
+      return false;
+    }
 
-    const auto is_own_number = [&](const SLGMapEntry& entry) {
-      return SameElement(entry.element, type.element) && is_premise(entry, true);
-    };
-    if (!is_own_number(number) && std::ranges::any_of(map, is_own_number)) return true;
-  }
-  return false;
+    bool has_own = false, is_behind = false;
+    for (const SLGMapEntry& entry : map) {
+      if (!SameElement(entry.element, type.element) || !has_number(entry)) continue;
+      has_own = true;
+      is_behind |= entry.token == type.token && entry.characters.first <= behind + gap &&
+                   entry.characters.last >= behind + gap;
+    }
+    return has_own && !is_behind;
+  });
 }
 
 void TraceContenders(const SLGInstance& instance, const Candidate& candidate, const SLGMatch& best,
