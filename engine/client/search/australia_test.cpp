@@ -5,7 +5,6 @@
 #include "engine/client/search/testing/test_client.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/text/text.h"
-#include "tools/lldbuild/build.h"
 
 namespace search_client {
 namespace {
@@ -39,8 +38,6 @@ std::string AnswerTo(const TestClient& client, std::string_view input) {
 
 class Australia : public ClientTest {
  protected:
-  ~Australia() override { unsetenv("KXWSERVE"); }
-
   static void Expect(const TestClient& client, std::span<const Case> cases) {
     constexpr uint32_t kRoads = Aus::kRescored | Aus::kBordering | Aus::kGroupMatch |
                                 Aus::kLocalityMatch | Aus::kSecondarySwapped | Aus::kNoResult |
@@ -88,11 +85,7 @@ omit=L23 C12
 apart=L23 C12
 builtin=yes
 )";
-    const std::string& folder = kernel.folder.Path();
-    ASSERT_EQ(lldbuild::BuildDataSet(kernel.folder.Write("aus.set", set), folder).error, "");
-    kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=aus," + folder +
-                                            "\nDataMappings=AUS,Australia,AUS\n");
-    setenv("KXWSERVE", folder.c_str(), 1);
+    Install("AUS", set);
   }
 };
 

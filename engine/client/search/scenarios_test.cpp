@@ -25,6 +25,22 @@ TEST_F(Scenarios, AnAddressGetsItsLinesAndExtraData) {
   EXPECT_EQ(client.Search("Flat 3,99 High Street,Anytown,AB1 2CD"), "P5");
 }
 
+TEST_F(Scenarios, ATownIsNotTakenForAnotherWithAlmostItsName) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1\n@settings file=" SAMPLE_SETTINGS
+                 "/common.ini " SAMPLE_SETTINGS "/british.ini " SAMPLE_SETTINGS
+                 "/gbr.ini\n@data\n"
+                 "L21:Sampleford; S11:Station^Road; C11:AB1 1AA; P11:{1..9}\n"
+                 "L21:Samplefold; S11:Hill^Road; C11:AB2 2AA; P11:{1..9}\n"
+                 "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"5 Station Road,Sampleford", "R9"},
+                                                   {"5 Station Road,Smpleford", "R9"},
+                                                   {"5 Station Road,Samplefold", "R5"},
+                                                   {"5 Station Road,Samplefold,AB1 1AA", "R9"}}) {
+    EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
 TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
   const TestClient client({.settings = "CleaningAction=E", .scripted = false});
   client.Search("Rear Gate,12 High Street,Anytown,AB1 2CD");

@@ -13,6 +13,7 @@
 #include "engine/settings/settings.h"
 #include "kernel/testing/test_kernel.h"
 #include "samples/programs/local_engine.h"
+#include "tools/lldbuild/build.h"
 
 namespace search_client {
 
@@ -164,6 +165,18 @@ class ClientTest : public testing::Test {
   struct Row {
     std::string_view input, expected;
   };
+
+  ~ClientTest() override { unsetenv("KXWSERVE"); }
+
+  // Installs a data set of the test's own in the place of the samples.
+  void Install(const std::string& name, const std::string& set) const {
+    const std::string& folder = kernel.folder.Path();
+    ASSERT_EQ(lldbuild::BuildDataSet(kernel.folder.Write(name + ".set", set), folder).error, "");
+    kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=" + name + "," + folder +
+                                            "\nDataMappings=" + name + "," + name + "," + name +
+                                            "\n");
+    setenv("KXWSERVE", folder.c_str(), 1);
+  }
 
   const TestKernel kernel{"LogErrors=Yes\n"};
 };
