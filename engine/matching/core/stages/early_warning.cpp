@@ -42,19 +42,21 @@ bool SLGEwsCheckHeader(const std::string& name, std::string_view header, const K
   return false;
 }
 
-KXStatus SLGLoadEwsFiles(const KXDate& data_date, std::vector<SLGEwsRecord>& records) {
+// Reports what cannot be read, and goes on: an address must be found without these lists too.
+void SLGLoadEwsFiles(const KXDate& data_date, std::vector<SLGEwsRecord>& records) {
   KXIni settings;
-  if (const KXStatus status = kernel::LogSettings(nullptr, &settings); status < 0) return status;
+  if (kernel::LogSettings(nullptr, &settings) < 0) return;
   const std::string directory = kernel::IniValue(settings, KXKernelSection(), "EwsDirectory");
 
   std::string pattern;
   std::vector<std::string> names;
-  RETURN_IF_ERROR(KXFileMakeName(&pattern, directory.c_str(), "*", "ews"));
-  RETURN_IF_ERROR(kernel::ListDirectory(pattern.c_str(), kListFiles, &names));
+  KXStatus status = KXFileMakeName(&pattern, directory.c_str(), "*", "ews");
+  if (status == 0) status = kernel::ListDirectory(pattern.c_str(), kListFiles, &names);
+  if (status != 0) KXReportError(status, "Did not load EWS files (" + directory + ")");
   for (const std::string& name : names) {
-    RETURN_IF_ERROR(SLGEwsLoadFile(data_date, name, directory, records));
+    status = SLGEwsLoadFile(data_date, name, directory, records);
+    if (status != 0) KXReportError(status, "Did not load EWS file (" + name + ")");
   }
-  return 0;
 }
 
 void SLGEwsSortRecords(std::vector<SLGEwsRecord>& records) {
@@ -64,40 +66,33 @@ void SLGEwsSortRecords(std::vector<SLGEwsRecord>& records) {
 
 }  // namespace
 
-KXStatus EarlyWarnings::Current(const KXDate& data_date, Records* records) {
+EarlyWarnings::Records EarlyWarnings::Current(const KXDate& data_date) {
   const std::lock_guard lock(lock_);
-  if (!enabled_) return 0;
+  if (!enabled_) return nullptr;
 
   KXDate today;
   KXDateToday(&today);
-  KXStatus status = 0;
   if (records_ == nullptr || today != loaded_) {
-    // What was read before a file failed is kept.
     std::vector<SLGEwsRecord> read;
-    status = SLGLoadEwsFiles(data_date, read);
+    SLGLoadEwsFiles(data_date, read);
     SLGEwsSortRecords(read);
     enabled_ = !read.empty();
     records_ = std::make_shared<const std::vector<SLGEwsRecord>>(std::move(read));
     loaded_ = today;
   }
-  *records = records_;
-  return status;
+  return records_;
 }
 
-KXStatus EarlyWarnings::Lookup(const KXDate& data_date, std::string_view zip,
-                               std::string_view street, bool* found) {
-  *found = false;
-  Records records;
-  RETURN_IF_ERROR(Current(data_date, &records));
-  if (records == nullptr) return 0;
+bool EarlyWarnings::Lookup(const KXDate& data_date, std::string_view zip, std::string_view street) {
+  const Records records = Current(data_date);
+  if (records == nullptr) return false;
 
   const auto is_listed = [&](std::string_view text) {
     const SLGEwsRecord wanted = WarningRecord(zip, text);
     return !wanted.street.empty() && std::ranges::binary_search(*records, wanted);
   };
-  *found = is_listed(street) ||
-           (kernel::IsDigit(CharAt(street, 0)) && is_listed(street.substr(SkipToBlank(street))));
-  return 0;
+  return is_listed(street) ||
+         (kernel::IsDigit(CharAt(street, 0)) && is_listed(street.substr(SkipToBlank(street))));
 }
 
 void EarlyWarnings::Free() {
@@ -130,9 +125,8 @@ KXStatus SLGEwsLoadFile(const KXDate& data_date, const std::string& name,
   return 0;
 }
 
-KXStatus SLGEwsLookup(const KXDate& data_date, std::string_view zip, std::string_view street,
-                      bool* found) {
-  return kernel::OfProcess<matching::EarlyWarnings>().Lookup(data_date, zip, street, found);
+bool SLGEwsLookup(const KXDate& data_date, std::string_view zip, std::string_view street) {
+  return kernel::OfProcess<matching::EarlyWarnings>().Lookup(data_date, zip, street);
 }
 
 void SLGEwsFree() { kernel::OfProcess<matching::EarlyWarnings>().Free(); }

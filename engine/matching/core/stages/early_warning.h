@@ -35,15 +35,14 @@ namespace matching {
 class EarlyWarnings {
  public:
   // The street may begin with a house number.
-  [[nodiscard]] KXStatus Lookup(const KXDate& data_date, std::string_view zip,
-                                std::string_view street, bool* found);
+  bool Lookup(const KXDate& data_date, std::string_view zip, std::string_view street);
   // The next look-up reads the files again; those that are running keep their records.
   void Free();
 
  private:
   using Records = std::shared_ptr<const std::vector<SLGEwsRecord>>;
 
-  [[nodiscard]] KXStatus Current(const KXDate& data_date, Records* records);
+  Records Current(const KXDate& data_date);
 
   std::mutex lock_;
   Records records_;  // sorted, each once
@@ -54,6 +53,5 @@ class EarlyWarnings {
 }  // namespace matching
 
 // The same for the one table of the process.
-[[nodiscard]] KXStatus SLGEwsLookup(const KXDate& data_date, std::string_view zip,
-                                    std::string_view street, bool* found);
+bool SLGEwsLookup(const KXDate& data_date, std::string_view zip, std::string_view street);
 void SLGEwsFree();

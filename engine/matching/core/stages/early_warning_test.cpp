@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <atomic>
+#include <filesystem>
 #include <thread>
 
 #include "kernel/testing/test_kernel.h"
@@ -13,9 +14,7 @@ namespace {
 class EarlyWarningTest : public testing::Test {
  protected:
   bool IsListed(std::string_view zip, std::string_view street) {
-    bool found = false;
-    EXPECT_EQ(warnings.Lookup({15, 3, 2026}, zip, street, &found), 0);
-    return found;
+    return warnings.Lookup({15, 3, 2026}, zip, street);
   }
 
   static constexpr char kNewFile[] = "COPYRIGHT(C) 03-16-2026\r\n12395ST. ANNE'S CT\r\n";
@@ -50,6 +49,13 @@ TEST_F(EarlyWarningTest, DamagedFilesListNothing) {
   folder.Write("short.ews", "COPYRIGHT(C) 04-01-2026\n1\n12395\n12395 - \n");
   EXPECT_FALSE(IsListed("12395", "Elm St"));
   EXPECT_FALSE(IsListed("12395", "-"));
+}
+
+TEST_F(EarlyWarningTest, AFileThatCannotBeOpenedIsPassedOver) {
+  std::filesystem::create_symlink("nowhere", folder.Path() + "/a.ews");
+  folder.Write("b.ews", kNewFile);
+  EXPECT_TRUE(IsListed("12395", "St Annes Ct"));
+  EXPECT_THAT(kernel.Log(), testing::HasSubstr("Did not load EWS file (a.ews)"));
 }
 
 TEST_F(EarlyWarningTest, FilesAreReadAgainUnlessThereWereNone) {

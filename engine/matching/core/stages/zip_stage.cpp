@@ -173,25 +173,19 @@ class Search {
     return SLGTypedownIndexSearch(instance_, text, entries);
   }
 
-  KXStatus AcceptNewStreet(std::string_view zip) {
-    for (const SLGToken& token : tokens_) {
+  bool AcceptNewStreet(std::string_view zip) {
+    const bool is_listed = std::ranges::any_of(tokens_, [&](const SLGToken& token) {
       const bool may_be_street = token.ChangesIn(search_.stage, TermChange::kCountryRules) ||
                                  (token.place_status == 0 && !IsZip(token));
-      bool is_listed = false;
-      if (may_be_street) {
-        RETURN_IF_ERROR(
-            SLGEwsLookup(instance_.data.map->base->date, zip, token.term_text, &is_listed));
-      }
-      if (!is_listed) continue;
-      SLGCsmAcceptEws(instance_, zip);
-      return kAcceptedAsTyped;
-    }
-    return 0;
+      return may_be_street && SLGEwsLookup(instance_.data.map->base->date, zip, token.term_text);
+    });
+    if (is_listed) SLGCsmAcceptEws(instance_, zip);
+    return is_listed;
   }
 
   KXStatus SearchZip(std::string_view code) {
     const std::string_view zip = code.substr(0, kZipDigits);
-    RETURN_IF_ERROR(AcceptNewStreet(zip));
+    if (AcceptNewStreet(zip)) return kAcceptedAsTyped;
     std::span<const TIXStageResult> entries;
     RETURN_IF_ERROR(LookUp(zip, &entries));
     if (entries.empty() || entries.front().objects.empty()) return 0;
