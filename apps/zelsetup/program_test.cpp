@@ -2,6 +2,7 @@
 #include <QtTest/qtestkeyboard.h>
 #include <QtTest/qtestmouse.h>
 #include <signal.h>
+#include <sys/wait.h>
 
 #include <QAction>
 #include <QLabel>
@@ -382,15 +383,28 @@ TEST_F(SetupProgram, WhatsThisOpensTheHelpOfAnyControl) {
   EXPECT_THAT(BrokenHelpLinks(":/zelsetup/help", zelsetup::kHelpTopics), IsEmpty());
 }
 
-TEST(SetupProcess, ASignalEndsItWithoutItsLock) {
+TEST(SetupProcess, ASignalTakesItsLockAndEndsItUnlessItHasEdits) {
   const TestUser user;
   const SetupInstallation installation;
+  installation.KeepMappings({"GBR"});
+  auto is_locked = [&] { return installation.Value("KXDefault", "Locked") == "TRUE"; };
   setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  {
+    // It has made a default layout, and now asks whether to save that.
+    TestProcess editor(installation.Command());
+    ASSERT_TRUE(Eventually(is_locked));
+    editor.Signal(SIGTERM);
+    EXPECT_TRUE(Eventually([&] { return !is_locked(); }));
+    EXPECT_EQ(waitpid(editor.Id(), nullptr, WNOHANG), 0);
+  }
+
+  installation.Set("KXDefault", "GBRConfigured", "200");
+  installation.Set("KXDefault", "GBRAddressLineCount", "1");
   TestProcess editor(installation.Command());
-  ASSERT_TRUE(Eventually([&] { return installation.Value("KXDefault", "Locked") == "TRUE"; }));
+  ASSERT_TRUE(Eventually(is_locked));
   editor.Signal(SIGTERM);
   EXPECT_EQ(editor.Wait(), 0);
-  EXPECT_EQ(installation.Value("KXDefault", "Locked"), "FALSE");
+  EXPECT_FALSE(is_locked());
 }
 
 }  // namespace

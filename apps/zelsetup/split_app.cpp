@@ -113,17 +113,21 @@ void CSplitApp::StartEditor(int argc, char** argv) {
 
 void CSplitApp::RunWindow(const std::function<void(CMainFrame&)>& work) {
   CMainFrame window(*configuration_);
-  // Whoever sends a signal waits for no answer, so the editor ends unsaved, but without its lock.
-  gui::SetExitCommand([] { QCoreApplication::exit(); });
-  gui::SetLogOutQuestion([&] {
-    if (!window.MayClose()) return false;
-    // The desktop may not wait for the end of the program.
+  // Whoever ends the program from outside may not wait long enough for an answer, or for the end.
+  auto may_end = [&] {
     configuration_->ReleaseLock();
-    return true;
+    if (!window.isVisible() || window.MayClose()) return true;
+    configuration_->TakeLock();
+    return false;
+  };
+  gui::SetLogOutQuestion(may_end);
+  gui::SetExitCommand([&] {
+    if (may_end()) QCoreApplication::exit();
   });
   window.Start();
   work(window);
   gui::SetLogOutQuestion({});
+  gui::SetExitCommand({});
 }
 
 void CSplitApp::CloseConfiguration() {

@@ -50,31 +50,54 @@ void RunExitCommand() {
   run ? Guarded(run) : QCoreApplication::quit();
 }
 
+// A desktop that only saves its session asks the same, but allows no question. Programs go on then,
+// and end when it tells them to: see SessionEnd.
 void AnswerLogOut(QSessionManager& desktop) {
   const std::function<bool()> question = kernel::OfProcess<ExitCommand>().may_log_out;
-  if (question && desktop.allowsInteraction()) {
-    bool may_end = false;
-    Guarded([&] { may_end = question(); });
-    if (!may_end) return desktop.cancel();
-    desktop.release();
+  if (!question || !desktop.allowsInteraction()) return;
+
+  bool may_end = false;
+  Guarded([&] { may_end = question(); });
+  if (!may_end) return desktop.cancel();
+  desktop.release();
+  QMetaObject::invokeMethod(
+      qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
+}
+
+// The desktop ends a program by an event that closes its windows, which some windows survive.
+class SessionEnd : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    const bool is_end = receiver == qApp && event->type() == QEvent::Quit;
+    if (!is_end || !kernel::OfProcess<ExitCommand>().run) return false;
+    RunExitCommand();
+    return true;
   }
-  QMetaObject::invokeMethod(qApp, RunExitCommand, Qt::QueuedConnection);
+};
+
+// A second signal ends even a program that hangs.
+void CatchNextSignal() {
+  struct sigaction action = {};
+  action.sa_handler = NoteSignal;
+  action.sa_flags = static_cast<int>(SA_RESTART | SA_RESETHAND);
+  for (const int number : {SIGTERM, SIGINT}) sigaction(number, &action, nullptr);
 }
 
 void ListenForExit(QApplication& application) {
   QObject::connect(&application, &QGuiApplication::commitDataRequest, AnswerLogOut);
+  application.installEventFilter(new SessionEnd(&application));
   if (pipe2(signal_pipe, O_CLOEXEC | O_NONBLOCK) != 0) return;
 
   auto* notifier = new QSocketNotifier(signal_pipe[0], QSocketNotifier::Read, &application);
   QObject::connect(notifier, &QSocketNotifier::activated, [] {
     char note = 0;
-    if (read(signal_pipe[0], &note, 1) == 1) RunExitCommand();
+    if (read(signal_pipe[0], &note, 1) != 1) return;
+    RunExitCommand();
+    CatchNextSignal();  // the person may have chosen to go on
   });
-  // A second signal ends even a program that hangs.
-  struct sigaction action = {};
-  action.sa_handler = NoteSignal;
-  action.sa_flags = static_cast<int>(SA_RESTART | SA_RESETHAND);
-  for (const int number : {SIGTERM, SIGINT}) sigaction(number, &action, nullptr);
+  CatchNextSignal();
 }
 
 // X is preferred even on a Wayland desktop: only there can other programs' windows be reached.

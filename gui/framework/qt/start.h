@@ -17,9 +17,12 @@ int RunProgram(const char* name, const std::function<KXStatus()>& program);
 // lives. Signals keep their usual effect.
 std::shared_ptr<void> StartQt(const char* name);
 
-// Called from the event loop on SIGTERM, SIGINT and log-out, which without it quit that loop.
+// Called from the event loop on SIGTERM, SIGINT and at the end of the desktop session, which
+// without it quit that loop. It must end the loop by QCoreApplication::exit, since quit would call
+// it again.
 void SetExitCommand(std::function<void()> exit);
-// Asked at log-out before that, if the desktop allows questions. False calls the log-out off.
+// Asked at log-out, if the desktop allows questions. False calls the log-out off; true ends the
+// event loop at once, without the exit command.
 void SetLogOutQuestion(std::function<bool()> may_end);
 
 // Whether the windows are those of an X display, where hot keys and typing into others can work.
