@@ -1,6 +1,7 @@
 #include "apps/zelsetup/model/servers.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <ctime>
 #include <system_error>
@@ -27,7 +28,17 @@ uint32_t MirrorTimeOf(const KXIni& configuration) {
   return lines.size() == 1 ? static_cast<uint32_t>(std::strtoul(lines[0].c_str(), nullptr, 10)) : 0;
 }
 
+// A server that has hung still accepts connections, and the time-out of a transaction leaves it two
+// minutes. Handing over a configuration is no long work.
+transport::Watch WatchServer() {
+  constexpr auto kPatience = std::chrono::seconds(20);
+  return transport::Watch([end = std::chrono::steady_clock::now() + kPatience] {
+    return std::chrono::steady_clock::now() > end;
+  });
+}
+
 KXStatus OpenRemoteAt(const std::string& address, CHkcRemote& remote) {
+  const transport::Watch watch = WatchServer();
   SharedConnection connection;
   RETURN_IF_ERROR(ConnectTo(address, connection));
   return remote.Open(std::move(connection));
@@ -42,6 +53,7 @@ struct ServerAnswer {
 // Runs in a thread of its own, the only one that touches the answer.
 void AskServer(const std::string& address, ServerAnswer& answer) {
   const KXThreadAttachment attached;
+  const transport::Watch watch = WatchServer();
   SharedConnection connection;
   CHkcRemote remote;
   KXStatus status = ConnectTo(address, connection);
