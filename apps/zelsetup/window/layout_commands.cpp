@@ -63,7 +63,10 @@ void CCfgTree::NewLayout() {
   });
   KXLayout* layout = mapping.CreateLayout(name, form - 1);
   if (layout == nullptr) return ShowLayoutFailure(kNotPossible, text::kCannotMakeSection);
-  layout->WriteSection(model_);
+  if (const KXStatus status = layout->WriteSection(model_); status != 0) {
+    mapping.RemoveLayout(layout);
+    return ShowLayoutFailure(status, text::kCannotMakeSection);
+  }
   OfferForRenaming(*layout);
 }
 
@@ -71,7 +74,7 @@ void CCfgTree::CopyLayout() {
   if (!shown_->IsLayout()) return;
   KXLayout& original = *shown_->layout;
   KXDataMap& mapping = *original.owner;
-  original.WriteSection(model_);
+  ThrowIfError(original.WriteSection(model_), text::kCannotMakeSection);
 
   std::string base = original.name;
   if (original.IsDefault()) std::erase_if(base, [](char c) { return c == '<' || c == '>'; });
@@ -82,10 +85,11 @@ void CCfgTree::CopyLayout() {
   ThrowIfError(original.CopyTo(model_, name), text::kCannotMakeSection);
 
   KXLayout* copy = mapping.AddLayout(name, original.variation_index);
-  if (copy == nullptr || copy->ReadSection(model_) != 0) {
+  const KXStatus status = copy != nullptr ? copy->ReadSection(model_) : kNotPossible;
+  if (status != 0) {
     model_.DeleteSection(name, mapping.Name());
     if (copy != nullptr) mapping.RemoveLayout(copy);
-    return;
+    return ShowLayoutFailure(status, text::kCannotMakeSection);
   }
   copy->comment.clear();
   copy->hot_key = {};
