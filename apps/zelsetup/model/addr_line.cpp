@@ -174,10 +174,3 @@ bool CfgTokenizer::NextToken(char separator, std::string& token, bool restart) {
   position_ = std::min(position_ + token.size() + 1, text_.size());
   return !rest.empty();
 }
-
-bool CfgTokenizer::NextNumber(char separator, int32_t& number, bool restart) {
-  std::string token;
-  const bool found = NextToken(separator, token, restart);
-  number = LeadingNumber(token);
-  return found;
-}

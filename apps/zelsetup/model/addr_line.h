@@ -133,7 +133,6 @@ class CfgTokenizer {
 
   // False, and nothing, behind the last.
   bool NextToken(char separator, std::string& token, bool restart = false);
-  bool NextNumber(char separator, int32_t& number, bool restart = false);
   std::string_view Rest() const { return std::string_view(text_).substr(position_); }
 
  private:

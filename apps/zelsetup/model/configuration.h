@@ -96,14 +96,10 @@ class CCfgConfiguration {
   // Null when the servers of this process could not be started.
   transport::EndPoint* LocalServers() const { return local_servers_.get(); }
   CHkcRemote& Remote() { return remote_; }
-  // The program's own file, above the server configuration.
-  CIniEnv& ProgramSettings() { return program_settings_; }
 
   // --- Options and unsaved changes (configuration.cpp)
 
   KXStatus LoadGeneralOptions();
-  uint16_t GetLanguage() const { return options.language; }
-  void SetLanguage(uint16_t language) { options.language = language; }
   // Changes of the options and layouts are noticed without SetChanged.
   bool IsModified() const;
   void SetChanged() { changed_ = true; }
@@ -171,7 +167,6 @@ class CCfgConfiguration {
 
   KXStatus CopyLayoutToPreview(KXLayout& layout);
   KXStatus WritePreviewKey(const std::string& key, const char* value);
-  KXStatus WritePreviewBool(const std::string& key, bool value);
   // Loads what these wrote into the mapping's `preview_formatter`, which has no layout after a
   // failure.
   KXStatus PreparePreview();

@@ -140,10 +140,6 @@ std::string KXDataMap::GetDescription() const {
   return GetDataMapRecord() != nullptr ? GetDataMapRecord()->description : "";
 }
 
-std::string KXDataMap::GetCountryName() const {
-  return GetDataMapRecord() != nullptr ? GetDataMapRecord()->name : "";
-}
-
 std::string KXDataMap::GetBaseDataSetName() const {
   return GetDataMapRecord() != nullptr ? kernel::Upper(GetDataMapRecord()->base->name) : "";
 }

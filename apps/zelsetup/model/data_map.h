@@ -64,9 +64,8 @@ class KXDataMap {
   const std::shared_ptr<const HKCDataDetails>& GetDataDetails() const {
     return remote_.GetDataDetails();
   }
-  // "United Kingdom with names", "GBN" and "GBR".
+  // "United Kingdom with names" and "GBR".
   std::string GetDescription() const;
-  std::string GetCountryName() const;
   std::string GetBaseDataSetName() const;
   bool HasNameDataSet() const;
   bool HasBusinessDataSet() const;

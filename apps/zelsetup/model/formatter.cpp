@@ -46,12 +46,6 @@ void CCfgFormatter::Free() {
   instance_.reset();
 }
 
-int CCfgFormatter::GetLineCount() const { return HasLayout() ? FMTGetLineCount(*layout_) : 0; }
-
-std::span<const FMTLayoutItem> CCfgFormatter::GetLayoutItems() const {
-  return HasLayout() ? FMTGetLayoutItems(*layout_) : std::span<const FMTLayoutItem>();
-}
-
 KXStatus CCfgFormatter::FormatAddress(UFElementData address, std::vector<std::string>& lines) {
   if (!HasLayout()) return format::kInvalidLayout;
   KXFAddr formatted;

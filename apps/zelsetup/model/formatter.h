@@ -3,7 +3,6 @@
 #pragma once
 
 #include <memory>
-#include <span>
 #include <string>
 #include <vector>
 
@@ -22,8 +21,6 @@ class CCfgFormatter {
   void Free();
 
   bool HasLayout() const { return layout_ != nullptr; }
-  int GetLineCount() const;
-  std::span<const FMTLayoutItem> GetLayoutItems() const;
   // Appends the lines, also after a warning such as format::kTruncated.
   [[nodiscard]] KXStatus FormatAddress(UFElementData address, std::vector<std::string>& lines);
 

@@ -141,19 +141,13 @@ void CHkcRemote::SelectNothing() {
   mapping_layer_.Detach();
 }
 
-KXStatus CHkcRemote::Select(const HKDataMap_t& map, const HKHDataSet* set) {
+KXStatus CHkcRemote::SelectDataMap(const HKDataMap_t& map) {
   SelectNothing();
-  if (set == nullptr) return housekeeping::kUnknownDataSet;
-  RETURN_IF_ERROR(GetDataSetSettings(*set, mapping_text_));
+  if (map.base == nullptr) return housekeeping::kUnknownDataSet;
+  RETURN_IF_ERROR(GetDataSetSettings(*map.base, mapping_text_));
   mapping_layer_.Attach(&mapping_text_);
   selected_ = &map;
   return 0;
-}
-
-KXStatus CHkcRemote::SelectDataMap(const HKDataMap_t& map) { return Select(map, map.base); }
-
-KXStatus CHkcRemote::SelectSubsidiaryDataSet(const HKDataMap_t& map) {
-  return Select(map, map.subsidiary.empty() ? nullptr : map.subsidiary.front());
 }
 
 KXStatus CHkcRemote::SelectDataMapByName(const std::string& name) {

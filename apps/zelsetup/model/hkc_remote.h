@@ -60,10 +60,8 @@ class CHkcRemote : public CIniEnv {
   // The base set in a file of the server, installed or not; null when there is none.
   zelsetup::SharedDataSet GetDataSetInfo(const std::string& path);
 
-  // The record is one of GetDataMaps. The mapping layer gets the settings of its base set, or of
-  // its first subsidiary set.
+  // The record is one of GetDataMaps. The mapping layer gets the settings of its base set.
   [[nodiscard]] KXStatus SelectDataMap(const HKDataMap_t& map);
-  [[nodiscard]] KXStatus SelectSubsidiaryDataSet(const HKDataMap_t& map);
   // A name that the server does not list selects nothing, which is no failure.
   [[nodiscard]] KXStatus SelectDataMapByName(const std::string& name);
   const HKDataMap_t* GetSelectedDataMap() const { return selected_; }
@@ -74,7 +72,6 @@ class CHkcRemote : public CIniEnv {
  private:
   using CIniEnv::Open;
 
-  [[nodiscard]] KXStatus Select(const HKDataMap_t& map, const HKHDataSet* set);
   void SelectNothing();
 
   zelsetup::SharedConnection connection_;

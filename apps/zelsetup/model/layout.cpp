@@ -3,7 +3,6 @@
 #include "apps/zelsetup/model/layout.h"
 
 #include <algorithm>
-#include <cassert>
 
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/texts.h"
@@ -48,19 +47,6 @@ KXStatus KXLayout::CopyTo(CCfgConfiguration& model, const std::string& new_name)
 void KXLayout::InsertAddressLine(KXAddrLine line, int index) {
   const ptrdiff_t place = std::clamp<ptrdiff_t>(index + ptrdiff_t{1}, 0, std::ssize(address_lines));
   address_lines.insert(address_lines.begin() + place, std::move(line));
-}
-
-KXAddrLine& KXLayout::GetAddressLine(int index) {
-  assert(static_cast<size_t>(index) < address_lines.size());
-  return address_lines[index];
-}
-
-CAddenzaLine* KXLayout::GetAddenzaLine(int index) {
-  return static_cast<size_t>(index) < addenza_lines.size() ? &addenza_lines[index] : nullptr;
-}
-
-KXAddrElem* KXLayout::GetAddenzaElement(int index) {
-  return static_cast<size_t>(index) < addenza_elements.size() ? &addenza_elements[index] : nullptr;
 }
 
 std::string KXLayout::CodesWith(uint32_t flag) const {

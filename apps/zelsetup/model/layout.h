@@ -66,10 +66,6 @@ class KXLayout {
 
   // Behind the line with that index: first for a negative one, last for one beyond the list.
   void InsertAddressLine(KXAddrLine line, int index);
-  KXAddrLine& GetAddressLine(int index);
-  // Null outside the lists.
-  CAddenzaLine* GetAddenzaLine(int index);
-  KXAddrElem* GetAddenzaElement(int index);
   // The value of CapitaliseItem, AbbreviateItem or ExcludeItem, by the bit of KXAddrElem::flags.
   std::string CodesWith(uint32_t flag) const;
 

@@ -263,10 +263,6 @@ KXStatus CCfgConfiguration::WritePreviewKey(const std::string& key, const char* 
   return Keys(kPreviewSection, current_mapping_->Name()).Set(key, LinesOfValue(value));
 }
 
-KXStatus CCfgConfiguration::WritePreviewBool(const std::string& key, bool value) {
-  return WritePreviewKey(key, value ? "Yes" : "No");
-}
-
 KXStatus CCfgConfiguration::PreparePreview() {
   if (current_mapping_ == nullptr) return housekeeping::kNoDataMap;
   return current_mapping_->preview_formatter.Load(*current_mapping_, remote_.PrivateCopy(),
