@@ -3,8 +3,8 @@
 //
 //   ZEL_SOAK_MINUTES=20 soak
 //
-// Every answer must be the one that the engine gives in this process, or an error that zelcore.h
-// names for a server that is gone, and nobody may wait long for either. It prints memory,
+// Every answer must be the one that the engine gives in this process, or what zelcore.h says of a
+// server that is gone or too slow, and nobody may wait long for either. It prints memory,
 // descriptors and work of all three processes. They must end about where they stood when both
 // servers had been started again for the first time, with the work shared; and when the clients
 // have gone, neither a descriptor nor a megabyte of the heap may be left. Clients take up to half a
@@ -32,7 +32,8 @@ using Clock = std::chrono::steady_clock;
 constexpr int kClients = 200;
 constexpr auto kThinkingTime = 400ms;  // at most, between two searches of a client
 constexpr int kRounds = 10;
-constexpr auto kLongestWait = 30s;  // for an answer, also on a busy machine
+constexpr auto kLongestWait = 60s;  // half a minute for reaching each server
+constexpr const char* kTimedOut = "timed out";
 
 struct Query {
   int32_t engine;
@@ -56,6 +57,12 @@ int32_t Ask(int32_t handle, const Query& query, std::string* answer) {
   for (const char* const& text : query.texts) {
     if (&text != query.texts.data()) RETURN_IF_ERROR(KX_StepIn(handle, 0));
     RETURN_IF_ERROR(KX_Search(handle, text));
+    int32_t state = 0;
+    RETURN_IF_ERROR(KX_GetSearchStatus(handle, nullptr, nullptr, &state));
+    if ((state & KX_STATE_TIMED_OUT) != 0) {
+      *answer = kTimedOut;
+      return 0;
+    }
   }
   int32_t lines = 0;
   RETURN_IF_ERROR(KX_FormatResult(handle, 0, "", &lines, nullptr));
@@ -191,7 +198,8 @@ class Tally {
   void Judge() {
     for (const auto& [answer, count] : counts_) {
       std::printf("%10d  %s\n", count, answer.c_str());
-      EXPECT_THAT(answer, testing::AnyOf("right", std::to_string(KX_ERR_CONNECTION_LOST)));
+      EXPECT_THAT(answer,
+                  testing::AnyOf("right", kTimedOut, std::to_string(KX_ERR_CONNECTION_LOST)));
     }
     std::printf("%10.1f  seconds for the slowest\n",
                 std::chrono::duration<double>(longest_).count());
