@@ -47,7 +47,7 @@ TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
   EXPECT_EQ(client.Lines(), "Rear Gate|12 High Street|Anytown|AB1 2CD");
 }
 
-TEST_F(Scenarios, InputBetweenTwoMatchesIsNotLost) {
+TEST_F(Scenarios, PremisesThatTheDataLackAreNotLost) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{
            {"Sample Bakery,rear,40 High Street,Anytown", "rear"},
@@ -55,6 +55,7 @@ TEST_F(Scenarios, InputBetweenTwoMatchesIsNotLost) {
            {"12 B,High Street,Anytown", "B"},
            {"Flat 2 top floor,the old Rose House,25 High Street,Anytown", "top floor|the old"},
            {"25 High Street,Flat 2 top floor,Anytown", "top floor"},
+           {"12 High Street,Shop 4,Anytown", "Shop 4"},
            {"Sample Post Shop,Counter 5,PO Box 77,Anytown", "Counter 5"}}) {
     EXPECT_EQ(client.Search(row.input), "R5");
     EXPECT_EQ(client.Unused(), row.expected);

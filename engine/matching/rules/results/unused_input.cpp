@@ -335,8 +335,8 @@ void UnusedAddressInput::ListBehindEntry(size_t entry) {
         {.entry = entry, .token = token, .from = from, .to = to, .at_edge = at_edge});
 }
 
-// A flat may be typed between street and town: "12 High Street, 2B, Anytown". Nothing is kept there
-// that could be a locality.
+// A flat may be typed between street and town: "12 High Street, Flat 2, Anytown". Nothing is kept
+// there that could be a locality.
 void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
   const auto town = std::find_if(map_.begin() + static_cast<ptrdiff_t>(last_street), map_.end(),
                                  [](const SLGMapEntry& entry) {
@@ -361,7 +361,7 @@ void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
       if (!is_box &&
           !SLGHasElement(match_.data, "P21"_element, {.ranges = true, .non_empty = true}))
         match_.check_flags |= CheckFlags::kUnitLeftOver;
-    } else if (!kernel::IsDigit(text[0]) &&
+    } else if (std::ranges::none_of(text, kernel::IsDigit) &&
                !(kernel::IsAnyLetter(text[0]) && CharAt(text, 1) == ' ')) {
       continue;
     }
