@@ -55,8 +55,9 @@ KXStatus Window::Create() {
   first_failure_ = 0;
   next_id_ = kFirstUnnamedId;
   AddControls();
-  // Where "&Compare..." and "&Cancel" share a letter, it goes to the one that Esc or Enter does not
-  // reach.
+  // A shared letter goes to the control that has no other key: to "&Compare...", since Esc reaches
+  // "&Cancel", and to the "&Country:" above a list in which Enter does what "&Configure..." does.
+  std::ranges::reverse(captions_);
   for (const auto& [id, caption] : std::exchange(captions_, {}))
     FRMBindCaptionKey(form_, id, caption);
   return first_failure_;
