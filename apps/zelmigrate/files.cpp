@@ -6,6 +6,7 @@
 #include "apps/zelmigrate/run.h"
 #include "kernel/error.h"
 #include "kernel/files/path.h"
+#include "kernel/text/plain_text.h"
 
 namespace migration {
 
@@ -104,6 +105,7 @@ KXStatus MIGOpenFiles(Run& run) {
     return Abort(run, "Unable to open input file for reading", run.input_name, status,
                  forms::kStopIcon);
   }
+  run.old_file = kernel::PlainText(std::move(run.old_file));
 
   // Last, so that a mistyped input does not cost the backup of the import before.
   run.has_backup = false;

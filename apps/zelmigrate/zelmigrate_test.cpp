@@ -107,6 +107,12 @@ TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {
   }
 }
 
+TEST_F(Zelmigrate, AnEditorMayHaveSavedTheOldFileInUtf8) {
+  folder.Write("old.ini", "\xEF\xBB\xBF[K\xC3\xB6ln]\nAddressLines=1\nLine1=TOWN\n");
+  ASSERT_EQ(Migrate("-Q old"), 0);
+  EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-K\xF6ln]"));
+}
+
 TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
   folder.Write("none.ini", "No sections.\n");
   const struct {

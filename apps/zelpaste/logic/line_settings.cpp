@@ -3,6 +3,7 @@
 #include "kernel/error.h"
 #include "kernel/files/file.h"
 #include "kernel/program/start.h"
+#include "kernel/text/plain_text.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -66,12 +67,10 @@ KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
     std::string text;
     RETURN_IF_ERROR(kernel::ReadWholeFile(file, &text));
 
-    constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
-    if (text.starts_with(kByteOrderMark)) text.erase(0, kByteOrderMark.size());
     // Such bytes mean a file that is no plain text, or one of two bytes a character.
     if (text.find('\0') != text.npos) return kReadFailed;
-    if (kernel::IsUtf8(text)) text = kernel::FromUtf8(text);
 
+    text = kernel::PlainText(std::move(text));
     std::ranges::replace(text, '\r', '\n');
     for (const std::string_view line : kernel::Split(text, '\n')) {
       if (!line.empty()) entries.emplace_back(line);
