@@ -72,7 +72,8 @@ TEST_F(Program, FindsAnAddressKeyByKeyAndStepsBack) {
     person.Press("Ctrl+N");
 
     FindHighStreet(person);
-    EXPECT_EQ(person.Address(), kHighStreet);
+    person.Press("Alt+Y");
+    EXPECT_EQ(person.Address(), kHighStreet) << "a key that is in no menu writes nothing";
     EXPECT_EQ(person.Button(), "&Accept");
 
     person.Press("Ctrl+Z");
