@@ -263,5 +263,20 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
           {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 
+// The name of a street is mostly its type: Strandgade has six of the nine letters of Havnegade.
+TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
+  Expect("DEU", "", {},
+         {{"Hauptstr. 2a, 05999 Musterstadt", "R9 Hauptstraße 2a|05999|Musterstadt"},
+          {"Haupstrasse 3, 05999 Musterstadt", "R5 Hauptstraße 3|05999|Musterstadt"},
+          {"Bahnhofstr. 4, 05998 Musterstadt", "R5 Bahnhofstraße 4|05999|Musterstadt"},
+          {"Gartenstr. 3, 05999 Musterstadt", "P5 05999|Musterstadt [Gartenstr. 3]"}});
+  Expect("DNK", "", {},
+         {{"Havnegade 9, 1099 Prøveby", "R9 Havnegade 9|1099|Prøveby"},
+          {"Strandgade 9, 1099 Prøveby", "P5 1099|Prøveby [Strandgade 9]"}});
+  Expect("LUX", "", {},
+         {{"3, rue de l'Eglise, L-9991 Modelange", "R9 3, Rue de l'Église|9991|Modelange"},
+          {"3, rue de l'Ecole, L-9991 Modelange", "P5 9991|Modelange [3|rue de l'Ecole]"}});
+}
+
 }  // namespace
 }  // namespace search_client
