@@ -148,6 +148,8 @@ TEST_F(AmericanScenarios, Canada) {
         "R5 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
        {"3-400 King Street West, Sampleville ON K9Z 4B7",
         "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
+       {"apt 9, 400 King St W, Sampleville ON K9Z 4B7",
+        "R9 Maple Tower, 9-400 King St W Sampleville ON K9Z 4B7"},
        {"400 King St W, Sampleville ON K9Z 4B7",
         "R9 Maple Tower, 400 King St W Sampleville ON K9Z 4B7"},
        {"104 Main Street South, Sampleville ON K9Z4A2", "R9 104 Main St S Sampleville ON K9Z 4A2"},

@@ -278,5 +278,12 @@ TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
           {"3, rue de l'Ecole, L-9991 Modelange", "P5 9991|Modelange [3|rue de l'Ecole]"}});
 }
 
+TEST_F(Countries, AGazetteerKeepsTheLetterOfANumberApart) {
+  Expect("LPG", "", {},
+         {{"12A High Street, Anytown, AB1 2CD", "R9 12A High Street|Anytown|AB1 2CD"},
+          {"14A-16B High Street, Anytown", "R9 14A-16B High Street|Anytown|AB1 2CD"},
+          {"14A High Street, Anytown", "P5 High Street|Anytown|AB1 2CD [14 A]"}});
+}
+
 }  // namespace
 }  // namespace search_client
