@@ -160,6 +160,12 @@ TEST(Migration, CarriesSettingsAndHotKeysOverAndKeepsTheOthers) {
   EXPECT_EQ(kernel::IniToText(Import(old_file, once).output), once);
 }
 
+TEST(Migration, AHotKeyFindsALayoutWithACommaInItsName) {
+  Import import("[Letters, UK]\nAddressLines=1\nLine1=TOWN\nHotkey=ALT+U\n");
+  EXPECT_EQ(import.Value("HotKey", "KXDefault"), "|ALT+U [Imported-Letters_ UK,GBR]");
+  EXPECT_EQ(import.Value("GBRAddressLine1", "Imported-Letters_ UK"), "L21");
+}
+
 TEST(Migration, ASecondImportLeavesNoListOfTheFirstOne) {
   const std::string layout = "[A]\nAddressLines=1\nLine1=TOWN\n";
   Import first(layout + "Capitalise=TOWN\n");

@@ -47,6 +47,8 @@ KXStatus MIGCreateSection(Layout& layout) {
     comment += " (Converted from UK INI file)";
   } else {
     layout.new_section = "Imported-" + layout.old_section.substr(0, kLongestOldName);
+    // In the list of hot keys a comma ends the name: "ALT+U [Imported-Main,GBR]".
+    std::ranges::replace(layout.new_section, ',', '_');
   }
   if (const KXStatus status = KXIniAddSection(layout.output, layout.new_section.c_str(), nullptr)) {
     layout.log.Error("UNABLE TO CREATE NEW SECTION");
