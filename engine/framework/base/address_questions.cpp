@@ -177,31 +177,6 @@ std::string DisplayCopy(std::string_view text) {
   return name;
 }
 
-void MergeAddress(LL2Data& target, const LL2Data& source, bool all_ranges) {
-  if (target.objects.empty()) {
-    target.data_set = source.data_set;
-    target.position_base = source.position_base;
-    target.position_limit = source.position_limit;
-  }
-  const bool takes_ranges = target.FindObject(kRange) == nullptr && !SpellsOutMember(target) &&
-                            (all_ranges || ChosenRun(source) != nullptr);
-  for (const LL2Object& object : source.objects) {
-    for (const LL2Level& level : object.levels) {
-      if (object.type == kRange && takes_ranges) UFAppendLevelCopy(target, level, kRange);
-      if (object.type == kPlaceholder) {
-        UFAddElement(target, {kPlaceholder, level.number, 0}, {}, kUnmatched, level,
-                     level.ancillary);
-      }
-      for (const LL2Tag& tag : level.tags) {
-        if (tag.sTagData.empty()) continue;
-        UFAddElement(target, {object.type, level.number, tag.number}, tag.sTagData, tag.wMatchNum,
-                     level, level.ancillary);
-      }
-    }
-  }
-  SortByDepth(target);
-}
-
 void RemoveObject(LL2Data& address, uint16_t type) {
   address.objects.RemoveIf([&](const LL2Object& object) { return object.type == type; });
 }

@@ -82,10 +82,6 @@ Separators SurveySeparators(std::string_view text, uint16_t count);
 // The first name that the text has, with blanks between its sub-items.
 std::string DisplayCopy(std::string_view text);
 
-// Adds the source's elements that have a text, its placeholders and its range. A range is left out
-// when the target has one or stands for one of its members, and without `all_ranges` unless a
-// member is chosen.
-void MergeAddress(LL2Data& target, const LL2Data& source, bool all_ranges);
 void RemoveObject(LL2Data& address, uint16_t type);
 
 // Whether the first three letters of a data map's name are those of the United States.

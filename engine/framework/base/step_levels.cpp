@@ -36,11 +36,6 @@ void UFStepLevelInheritText(UFStepStack& stack) {
 
 namespace framework {
 
-bool LevelShows(const UFStepStack& stack, uint32_t any_of) {
-  const UFStepLevel* level = UFStepLevelCurrent(stack);
-  return level != nullptr && (level->shown & any_of) != 0;
-}
-
 void MarkShown(UFStepStack& stack, uint32_t bits) {
   if (UFStepLevel* level = UFStepLevelCurrent(stack)) level->shown |= bits;
 }

@@ -57,8 +57,6 @@ void UFStepLevelInheritText(UFStepStack& stack);
 
 namespace framework {
 
-// Whether there is a current level, and its list has one of these special entries.
-bool LevelShows(const UFStepStack& stack, uint32_t any_of);
 void MarkShown(UFStepStack& stack, uint32_t bits);
 void ClearShown(UFStepStack& stack);
 
