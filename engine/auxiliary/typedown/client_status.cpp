@@ -26,7 +26,6 @@ void UTDInstance::UTDPostSearch() {
   level.matches.resize(level.listed);
   UFStepLevel* step = UFStepLevelCurrent(steps_);
   if (step != nullptr && step->kind == UFStepLevel::kTypedown) {
-    step->shown = 0;
     step->internal_mode = dwInternalMode;
     step->flag_word = dwStage2Exists;
   }
@@ -59,7 +58,6 @@ void UTDInstance::UTDAddPOBoxEntry(bool exact) {
   level.matches.push_back({{.flags = framework::entry::kDummyPoBox,
                             .text = std::move(entry.text),
                             .state = StateWith(level, typedown::kStateOfBoxes, level.text)}});
-  framework::MarkShown(steps_, UFStepLevel::kPoBoxTypesShown);
 }
 
 // The framework collects second-stage lists that have entries, and then informs by itself.
@@ -86,5 +84,4 @@ void UTDInstance::UTDAddInfoEntry(KXStatus status) {
   } else if (offers_all && wants_states_) {
     information.state = typedown::WithClientText({}, typedown::kStateIsTextOnly, level.text);
   }
-  MarkShown(steps_, UFStepLevel::kInformationShown);
 }

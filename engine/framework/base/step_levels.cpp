@@ -33,15 +33,3 @@ const UFStepLevel* UFStepLevelCurrent(const UFStepStack& stack) {
 void UFStepLevelInheritText(UFStepStack& stack) {
   if (stack.top() > 0) stack.levels.back().text = stack.levels[stack.levels.size() - 2].text;
 }
-
-namespace framework {
-
-void MarkShown(UFStepStack& stack, uint32_t bits) {
-  if (UFStepLevel* level = UFStepLevelCurrent(stack)) level->shown |= bits;
-}
-
-void ClearShown(UFStepStack& stack) {
-  if (UFStepLevel* level = UFStepLevelCurrent(stack)) level->shown = 0;
-}
-
-}  // namespace framework

@@ -10,10 +10,6 @@ struct UFStepLevel {
   // Who made the step: an engine by its number, or the framework within its own lists.
   static constexpr uint16_t kTypedown = 2, kFramework = 10;
 
-  // Bits of `shown`.
-  static constexpr uint32_t kInformationShown = 2, kPoBoxTypesShown = 4;
-  // Bits of `added`.
-  static constexpr uint32_t kInformationAdded = 1, kPoBoxTypesAdded = 2;
   // Bits of `flag_word`.
   static constexpr uint32_t kOffersPoBoxes = 0x4, kMoreOrganisations = 0x200;
 
@@ -25,8 +21,6 @@ struct UFStepLevel {
 
   uint16_t kind = 0;
   Position position = Position::kNew;
-  uint32_t shown = 0;     // the special entries that the level's list has now
-  uint32_t added = 0;     // those of them that the framework has added at some time
   std::string text = {};  // typed at this level
 
   // A new level takes these three over from the one below it.
@@ -54,10 +48,3 @@ UFStepLevel* UFStepLevelCurrent(UFStepStack& stack);
 const UFStepLevel* UFStepLevelCurrent(const UFStepStack& stack);
 // Gives the current level the text of the one below it.
 void UFStepLevelInheritText(UFStepStack& stack);
-
-namespace framework {
-
-void MarkShown(UFStepStack& stack, uint32_t bits);
-void ClearShown(UFStepStack& stack);
-
-}  // namespace framework

@@ -165,7 +165,6 @@ KXStatus ufin_GetAllResults(UFInstance& instance, const UFEngineResultCount& cou
   const uint32_t left_behind = count.found - std::min(count.found, HeldAddresses(list));
   list.dwMatches = HeldAddresses(list) + left_behind;
   list.bMoreAtServer = count.more_at_server || left_behind > 0;
-  NoteSpecialEntries(instance);
   if (search.bShowAll) AddPoBoxTypesEntry(instance);
 
   RETURN_IF_ERROR(ArrangeEngineEntries(instance));

@@ -169,7 +169,6 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   list.ptRefine.reset();
   const bool refines = !is_same_text && IsWorthRefining(instance, list, text);
   const KXStatus status = refines ? RefineList(instance, list, text) : 0;
-  NoteSpecialEntries(instance);
   TraceDump(instance, "ufout_UFRefine");
   return status;
 }

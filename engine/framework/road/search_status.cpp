@@ -131,11 +131,6 @@ std::string TextOfStatus(const UFInstance& instance, const StatusEntry& kind) {
                                                 : KXErrorText(kind.status));
 }
 
-void NoteAdded(UFInstance& instance, uint32_t added) {
-  NoteSpecialEntries(instance);
-  if (UFStepLevel* level = UFStepLevelCurrent(instance.steps)) level->added |= added;
-}
-
 void AddStatusEntry(UFInstance& instance, KXStatus status) {
   KXAllocating what("allocating info picklist entry");
   UFPicklist& list = *instance.current;
@@ -150,7 +145,6 @@ void AddStatusEntry(UFInstance& instance, KXStatus status) {
     AcceptAsTyped(instance, *added);
   }
   list.Add(std::move(added));
-  NoteAdded(instance, UFStepLevel::kInformationAdded);
 }
 
 bool TypedownOffersPoBoxes(UFInstance& instance) {
@@ -197,15 +191,6 @@ void AddPoBoxTypesEntry(UFInstance& instance) {
   added.dwFlags = entry::kDummyPoBox;
   added.sPicklist = std::move(types.text);
   added.state = StateOfSpecialEntry(instance, "", UFEngineInfoState::kPoBox);
-  NoteAdded(instance, UFStepLevel::kPoBoxTypesAdded);
-}
-
-void NoteSpecialEntries(UFInstance& instance) {
-  const UFPicklist& list = *instance.current;
-  UFStepStack& steps = instance.steps;
-  ClearShown(steps);
-  if (CountEntries(list, kTellsStatus) > 0) MarkShown(steps, UFStepLevel::kInformationShown);
-  if (CountEntries(list, entry::kDummyPoBox) > 0) MarkShown(steps, UFStepLevel::kPoBoxTypesShown);
 }
 
 std::vector<uint8_t> StateOfSpecialEntry(UFInstance& instance, std::string_view text,

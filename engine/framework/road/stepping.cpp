@@ -15,7 +15,6 @@ void PushLevel(UFInstance& instance, uint16_t kind) {
   const bool continues = instance.current->bFakedStepIn;
   UFStepLevelPush(instance.steps, kind, continues ? Position::kContinuation : Position::kNew);
   if (continues) UFStepLevelInheritText(instance.steps);
-  NoteSpecialEntries(instance);
 }
 
 // The entries below an address learn which of its names were typed, and what the data do not say.
@@ -215,7 +214,6 @@ KXStatus StepOut(UFInstance& instance) {
   const KXStatus status = UFEngineDispatch(instance, UFEngineStepOut{});
   search.bShowAll = false;
   RecallSearchText(instance);
-  if (search.bHandling) NoteSpecialEntries(instance);
   return status == kCannotStepOut && had_own_lists ? 0 : status;
 }
 
