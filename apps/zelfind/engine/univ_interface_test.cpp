@@ -153,6 +153,12 @@ TEST_F(BridgeThreads, TypedTextBecomesAnAddressThatIsNotVerified) {
   bridge.SetLayout("One line");
   EXPECT_EQ(Address(), "Nowhere House");
 
+  bridge.ChangeDatabase("", KX_ENGINE_SINGLE_LINE, "");
+  bridge.NewSearchText("Zzyzx Manor, Qqq");
+  bridge.SelectFinalAddress(kCurrentLevel, "");
+  EXPECT_EQ(Address(), "Zzyzx Manor, Qqq") << "the search emptied the field";
+  bridge.ChangeDatabase("", KX_ENGINE_TYPEDOWN, "");
+
   bridge.Reset(0);
   GoToHighStreet();
   bridge.SelectFinalAddress(kCurrentLevel, "999");

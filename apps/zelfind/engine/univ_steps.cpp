@@ -160,7 +160,8 @@ void CUnivCore::FormatFinalAddress() {
       levels_above == 0 || (levels_above == 1 && state_.history[0].is_search_level);
   if (final_index_ == kCurrentLevel && has_no_place) {
     editor_.PrepareUnmatched();
-    editor_.InitLine(0, final_text_);
+    // A search that found nothing has emptied the field, but its text is the address that is meant.
+    editor_.InitLine(0, final_text_.empty() ? history_texts_.front() : final_text_);
     return;
   }
 
