@@ -196,6 +196,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
   KXStatus SendSetInformation(uint32_t selector);
   [[nodiscard]] KXStatus TakeOverOthersChanges();
+  bool HasReached(const KXIni& sent);
   void Warn(const std::string& message) const;
   void WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const;
 

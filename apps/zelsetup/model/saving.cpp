@@ -104,12 +104,20 @@ KXStatus CCfgConfiguration::TakeOverOthersChanges() {
   return 0;
 }
 
+// Whether the server that the editor works with is among those that took a mirrored configuration.
+bool CCfgConfiguration::HasReached(const KXIni& sent) {
+  KXIni current;
+  return FetchCurrentText(current) == 0 &&
+         SectionKeys(current, kDefaultSection).All(kMirrorTimeKey) ==
+             SectionKeys(sent, kDefaultSection).All(kMirrorTimeKey);
+}
+
 KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = remote_.PrivateCopy();
   RETURN_IF_ERROR(KXIniCopyText(sent));
   KXIniDeleteSection(sent, kPreviewSection);
   const KXStatus status = Send(sent);
-  if (status == 0) known_text_ = sent;
+  if (status == 0 || (status == kNotMirrored && HasReached(sent))) known_text_ = sent;
   if (status != 0 && !IsClientServer()) WarnOfUnwrittenFile(status, gui::Text(text::kEditsAreKept));
   return status;
 }
