@@ -86,7 +86,6 @@ LL2CacheInfo LL2Search::CacheInfo() const {
   for (const JoinedTree::Part& part : tree_.AdditionalParts()) {
     info.additional_sets.push_back(AdditionalSizes(*part.tree_image));
   }
-  info.description_file = base.tree_image->FullName();
   return info;
 }
 

@@ -33,7 +33,6 @@ struct LL2CacheInfo {
     uint64_t index = 0, postings = 0, links = 0, data = 0;
   };
   std::vector<AdditionalSet> additional_sets;
-  std::string description_file;  // full name
 };
 
 namespace datafiles {

@@ -94,6 +94,4 @@ class AddenzaClient {
   // Only their definitions.
   [[nodiscard]] virtual KXStatus DescribeSets(const HKDataMap_t& map, const std::string& language,
                                               std::vector<AddenzaSetDef>* sets) = 0;
-  // How many of the codes are answered by the server.
-  virtual uint16_t CountServed(std::span<const std::string> codes) const = 0;
 };

@@ -77,19 +77,12 @@ KXStatus ReadDataSettings(Selection& data) {
 }
 
 void ReadCountrySettings(const UFInstance& instance, Selection& data) {
-  using settings::DisplayNames;
   KXIni ini = instance.settings;
   const char* section = instance.section.c_str();
   KXIniSetKeyPrefix(ini, data.country.code.c_str());
   KXIniSetMode(ini, ini.mode | kIniPlainKeysToo);
   data.premise_under_unexpandable_range =
       KXIniGetBool(ini, section, "PremiseUnderUnexpandableRange", false);
-
-  const char letter = kernel::IniValue(ini, section, "PicklistDisplayNames")[0];
-  data.display_names = letter == 'L'   ? DisplayNames::kWithPlace
-                       : letter == 'P' ? DisplayNames::kWithPremise
-                       : letter == 'S' ? DisplayNames::kWithStreet
-                                       : data.picklist->displayNames;
 }
 
 KXStatus AnnounceToServer(const UFInstance& instance, const Selection& data) {

@@ -53,7 +53,6 @@ struct Selection {
   bool bDataIncomplete = false;
   bool premise_under_unexpandable_range = false;
   bool has_additional_sets = false;
-  settings::DisplayNames display_names = {};
 
   const DDFCommonRecord& Common() const { return FMTGetCommonSettings(*formatter); }
   const DDFElementTable& Elements() const { return FMTGetElementTable(*formatter); }

@@ -23,11 +23,9 @@ inline constexpr uint32_t kMatchPart = 0x80;       // element or typed word not 
 inline constexpr uint32_t kMatchRepeated = 0x200;  // a better item covers this part of the text
 inline constexpr uint32_t kMatchNumber = 0x800;    // as numbers, though the texts differ
 inline constexpr uint32_t kMatchSuffix = 0x1000;   // a letter was typed behind the member's number
-inline constexpr uint32_t kMatchSkipped = 0x4000;  // for callers: left out by their rules
 inline constexpr uint32_t kMatchInexact = 0x8000;  // through an abbreviation, a wildcard or a typo
 inline constexpr uint32_t kMatchNumberOnly = 0x40000;     // something of the data's word is left
 inline constexpr uint32_t kMatchDeliveryPoint = 0x80000;  // the level is a delivery point
-inline constexpr uint32_t kMatchOfParent = 0x200000;      // for callers: belongs to the entry above
 
 }  // namespace datafiles
 

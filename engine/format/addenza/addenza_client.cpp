@@ -369,12 +369,6 @@ class DC2Client final : public AddenzaClient {
     });
   }
 
-  uint16_t CountServed(std::span<const std::string> codes) const override {
-    return static_cast<uint16_t>(std::count_if(codes.begin(), codes.end(), [](const auto& code) {
-      return !addenza::HasBuiltinSet(code);
-    }));
-  }
-
  private:
   const Server server_;
 };

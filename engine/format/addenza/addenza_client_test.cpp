@@ -114,7 +114,6 @@ ObjDPField2=CODE:AGAIN
   ASSERT_EQ(DC2Dispatch(create), 0);
   ASSERT_EQ(create.client->DescribeSets(map_, "044", &described), 0);
   EXPECT_EQ(Codes(described), codes);
-  EXPECT_EQ(create.client->CountServed(std::vector<std::string>{"GBRABS", "USABAR"}), 1);
 }
 
 TEST_F(AddenzaClientTest, AsksTheServerOnlyForItsOwnSets) {

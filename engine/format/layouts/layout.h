@@ -125,7 +125,6 @@ struct FMTLayoutSpec {
   // Extra data. A set that cannot be opened leaves the list for good.
   std::vector<std::string> sets;         // codes
   std::vector<std::string> item_names;   // "GBRGRD.Easting", as written
-  uint16_t lookup_sets = 0;              // how many of the sets the server answers
   std::unique_ptr<AddenzaSets> addenza;  // made when first needed
   bool lacks_rural_set = false;          // the server did not have it, and is not asked again
   bool lost_set = false;                 // one could not be opened, and is no longer among `sets`

@@ -217,9 +217,6 @@ KXStatus Build(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec& lay
   RETURN_IF_ERROR(ReadSeparators(instance, keys, layout));
   RETURN_IF_ERROR(ReadSpecialAbbreviations(instance, keys, layout));
   ActivateDeliveryPoints(instance, keys, layout);
-  if (has_lines && instance.addenza != nullptr) {
-    layout.lookup_sets = instance.addenza->CountServed(layout.sets);
-  }
   return 0;
 }
 

@@ -92,9 +92,6 @@ class TestAddenza : public AddenzaClient {
     *described = sets;
     return 0;
   }
-  uint16_t CountServed(std::span<const std::string> codes) const override {
-    return static_cast<uint16_t>(codes.size());
-  }
 
  private:
   class Sets : public AddenzaSets {

@@ -158,15 +158,13 @@ bool IsPrimaryPoint(const LL2Data& address) {
          code.starts_with('P');
 }
 
-Separators SurveySeparators(std::string_view text, uint16_t count) {
-  Separators found;
+bool IsAlternativeName(std::string_view text, uint16_t number) {
   for (char c : text) {
-    if (count == 0) break;
-    if (!IsSeparator(c)) continue;
-    found.in_other_group = found.in_other_group || c == kNextGroup;
-    found.last_is_form = --count == 0 && c == kNextName;
+    if (number == 0) break;
+    if (c == kNextGroup) return true;
+    if (IsSeparator(c)) --number;
   }
-  return found;
+  return false;
 }
 
 std::string DisplayCopy(std::string_view text) {

@@ -73,12 +73,8 @@ void ForgetChosenMembers(LL2Data& address);
 // that only stands for the addresses in it.
 bool IsPrimaryPoint(const LL2Data& address);
 
-// What stands in front of name number n of an element's text.
-struct Separators {
-  bool in_other_group = false;  // a kNextGroup is among them: the name is an alternative
-  bool last_is_form = false;    // the n-th is kNextName
-};
-Separators SurveySeparators(std::string_view text, uint16_t count);
+// Whether the name of this number, from 0, is an alternative one: a kNextGroup stands before it.
+bool IsAlternativeName(std::string_view text, uint16_t number);
 // The first name that the text has, with blanks between its sub-items.
 std::string DisplayCopy(std::string_view text);
 

@@ -41,8 +41,7 @@ void RestoreAlias(const UFMonikerAddress::Alias& alias, UFMatch& match) {
   if (tag == nullptr || tag->sTagData.empty()) return;
   tag->wMatchNum = alias.match_number;
   if (alias.object == kPostcode) match.dwFlags |= entry::kPostcodeRecode;
-  if (SurveySeparators(tag->sTagData, alias.match_number).in_other_group)
-    match.dwFlags |= entry::kAliasMatch;
+  if (IsAlternativeName(tag->sTagData, alias.match_number)) match.dwFlags |= entry::kAliasMatch;
 }
 
 void MonikerAddRetention(const UFMonikerAddress::Retained& input, UFMatch& match) {

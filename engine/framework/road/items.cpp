@@ -29,7 +29,7 @@ bool WasFoundByFormerPostcode(const LL2Tag& tag, std::string_view typed) {
   const std::string& text = tag.sTagData;
   if (datafiles::FirstName(text).empty()) return false;
   if (tag.wMatchNum != datafiles::kUnmatched) {
-    return SurveySeparators(text, tag.wMatchNum).in_other_group;
+    return IsAlternativeName(text, tag.wMatchNum);
   }
   return !typed.empty() && text.find(datafiles::kNextGroup + std::string(typed)) != text.npos;
 }

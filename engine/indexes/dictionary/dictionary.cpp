@@ -45,12 +45,6 @@ KXStatus BKSDispatch(BKSOpenRequest& request) {
       BKSIndex& index = instance->indexes.emplace_back(descriptor.flags);
       RETURN_IF_ERROR(dictionary::OpenIndex(request.directory, descriptor, index));
     }
-    if (request.information && !instance->indexes.empty()) {
-      const BKSIndexFile& first = instance->indexes.front().file;
-      request.level_sizes.clear();
-      for (const auto& each : first.dictionaries) request.level_sizes.push_back(each.level_sizes);
-      request.data_area_ends = first.area_ends;
-    }
     request.instance = std::move(instance);
     return 0;
   });

@@ -13,7 +13,6 @@
 // header gives -1012, a damaged trie or record -8755.
 #pragma once
 
-#include <array>
 #include <chrono>
 #include <functional>
 #include <memory>
@@ -121,16 +120,12 @@ struct BKSIndexDescriptor {
 struct BKSOpenRequest {
   const char* directory = nullptr;
   std::span<const BKSIndexDescriptor> indexes = {};  // the base set's first
-  bool information = false;                          // asks for the last two results
   dictionary::NumberTests number_tests = {};
   // Either ends the search by returning anything but 0, which becomes the search's result.
   std::function<KXStatus()> progress = {};
   std::function<KXStatus(BKSMatchReport&)> match = {};
 
   dictionary::OwnedInstance instance = {};
-  // Of the first index: for each of its dictionaries the bytes of each level of the trie.
-  std::vector<std::vector<uint32_t>> level_sizes = {};
-  std::array<uint32_t, 12> data_area_ends = {};
 };
 [[nodiscard]] KXStatus BKSDispatch(BKSOpenRequest& request);
 

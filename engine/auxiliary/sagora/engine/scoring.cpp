@@ -343,7 +343,6 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.block = hit.block;
   match.through_variant = hit.through_variant;
   match.variant_matches = hit.variant_count;
-  match.hit_position = hit.position;
   match.term_count = static_cast<uint16_t>(counted + block.partial_term.has_value());
   match.term_score = hit.term_score;
   match.first_matched_term = hit.first_matched_term;

@@ -97,13 +97,6 @@ const BuiltinSet* FindBuiltinSet(std::string_view code) {
   return nullptr;
 }
 
-bool HasBuiltinSet(std::string_view data_set) {
-  return std::any_of(
-      std::begin(kBuiltinSets), std::end(kBuiltinSets), [&](const AddenzaBuiltinSet& row) {
-        return row.kind != HKHDataSet::kBase && kernel::EqualNoCase(row.data_set, data_set);
-      });
-}
-
 const BuiltinSet* FindCompletion(const AddenzaSetDef& served) {
   const auto gaps = std::count_if(served.fields.begin(), served.fields.end(),
                                   [](const AddenzaFieldDef& field) { return field.settings_only; });

@@ -78,8 +78,6 @@ const UFElementData& AddressOf(std::span<const AddenzaLookupKey> keys);
 
 AddenzaSetDef DescribeBuiltinSet(const BuiltinSet& set);
 const BuiltinSet* FindBuiltinSet(std::string_view code);
-// Whether an additional or key-finder set of that name brings a built-in set with it.
-bool HasBuiltinSet(std::string_view data_set);
 // What the server answers of some sets has gaps, which the built-in set of the same code fills.
 // Null for all other sets.
 const BuiltinSet* FindCompletion(const AddenzaSetDef& served);
