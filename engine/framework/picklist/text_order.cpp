@@ -5,6 +5,7 @@
 
 #include "engine/datafiles/records/element_data.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -16,7 +17,6 @@ constexpr size_t kLongestSortedText = 1000;
 constexpr int kBaseLetters = 1;  // the level of comparison
 
 bool IsBlankInOrder(char c) { return c == ' ' || c == '-' || c == datafiles::kNextItem; }
-bool IsLetterOrDigit(char c) { return kernel::IsDigit(c) || kernel::IsAnyLetter(c); }
 bool IsCapital(char c) { return kernel::IsAnyLetter(c) && kernel::ToLower(c) != c; }
 bool IsSmallLetter(char c) { return kernel::IsAnyLetter(c) && !IsCapital(c); }
 
@@ -26,7 +26,7 @@ std::string TakeSortWord(std::string_view& text) {
   for (; !text.empty() && (word.empty() || !IsBlankInOrder(text[0])); text.remove_prefix(1)) {
     // The slash of a fraction ends a number.
     if (text[0] == '/' && !word.empty()) break;
-    if (IsLetterOrDigit(text[0])) word += text[0];
+    if (kernel::IsAlnum(text[0])) word += text[0];
   }
   return word;
 }
@@ -71,7 +71,7 @@ size_t ChangeOfCase(std::string_view text) {
 }
 
 size_t BehindWords(std::string_view text, uint16_t count) {
-  auto in_word = [](char c) { return IsLetterOrDigit(c) || c == '-'; };
+  auto in_word = [](char c) { return kernel::IsAlnum(c) || c == '-'; };
   return FirstPlace(
       text, [&](char before, char c) { return in_word(c) && !in_word(before) && count-- == 0; });
 }

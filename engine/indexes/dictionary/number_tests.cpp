@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace dictionary {
@@ -11,8 +12,6 @@ namespace {
 using kernel::IsAnyLetter;
 using kernel::IsDigit;
 using kernel::IsSpace;
-
-bool IsLetterOrDigit(char c) { return IsDigit(c) || IsAnyLetter(c); }
 
 // Takes the characters that pass the test off the front of the text, and counts them.
 template <typename Test>
@@ -29,7 +28,7 @@ bool TakeChar(std::string_view& text, char upper) {
 }
 
 std::string_view WithoutLeadingMarks(std::string_view text) {
-  TakeWhile(text, [](char c) { return !IsLetterOrDigit(c) && c != '*' && c != '?'; });
+  TakeWhile(text, [](char c) { return !kernel::IsAlnum(c) && c != '*' && c != '?'; });
   return text;
 }
 
@@ -61,7 +60,7 @@ bool FitsPostcodeTemplate(std::string_view text, std::string_view shape) {
     if (!fits && c != '?') return false;
     text.remove_prefix(1);
   }
-  return std::ranges::none_of(text, IsLetterOrDigit);
+  return std::ranges::none_of(text, kernel::IsAlnum);
 }
 
 }  // namespace
@@ -101,9 +100,8 @@ bool BKSNumberNLD(std::string_view text) {
   constexpr size_t kLongestAddition = 6;
   if (TakeWhile(text, kernel::IsDigit) == 0) return false;
   TakeChar(text, '-');
-  return text.size() <= kLongestAddition && std::ranges::all_of(text, [](char c) {
-           return dictionary::IsLetterOrDigit(c) || c == ' ';
-         });
+  return text.size() <= kLongestAddition &&
+         std::ranges::all_of(text, [](char c) { return kernel::IsAlnum(c) || c == ' '; });
 }
 
 bool BKSNumberNOR(std::string_view text) {

@@ -11,6 +11,7 @@
 #include "engine/format/addenza/builtin/builtin_sets.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace addenza {
 namespace {
@@ -22,11 +23,9 @@ constexpr char kNoMemory[] = "Allocating barcode item";
 
 KXStatus Failed(const char* why) { return KXReportError(kBuiltinSetFailed, why); }
 
-bool IsLetterOrDigit(char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); }
-
 std::string LettersAndDigits(std::string_view text) {
   std::string kept;
-  std::copy_if(text.begin(), text.end(), std::back_inserter(kept), IsLetterOrDigit);
+  std::copy_if(text.begin(), text.end(), std::back_inserter(kept), kernel::IsAlnum);
   return kept;
 }
 
@@ -220,8 +219,8 @@ std::string HouseCode(std::string_view premise) {
   std::string house = TakeWhile(premise, kernel::IsDigit, 5);
   if (house.empty()) house = TakeWhile(premise, kernel::IsAnyLetter, 5);
   if (house.empty()) return {};
-  while (!premise.empty() && !IsLetterOrDigit(premise[0])) premise.remove_prefix(1);
-  const std::string addition = TakeWhile(premise, IsLetterOrDigit, 6);
+  while (!premise.empty() && !kernel::IsAlnum(premise[0])) premise.remove_prefix(1);
+  const std::string addition = TakeWhile(premise, kernel::IsAlnum, 6);
   return addition.empty() ? house : house + "X" + addition;
 }
 
