@@ -8,7 +8,6 @@
 
 #include "engine/auxiliary/dictionary/rematch.h"
 #include "engine/auxiliary/dictionary/term_score.h"
-#include "engine/datafiles/messages.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "kernel/error.h"

@@ -55,7 +55,7 @@ inline constexpr uint32_t kIsMarked = 0x80000000;     // in an entry of a list t
 // What follows the entries of a list.
 enum class ListMarks : uint8_t { kNone = 0, kAll = 1, kSome = 2 };
 
-// TIXVarCount.
+// Reads one of the counts described above, of 1 to 5 bytes.
 uint32_t ReadCount(ByteReader& reader);
 
 struct TIXStageLink {
