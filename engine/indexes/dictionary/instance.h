@@ -9,6 +9,7 @@
 #include "engine/indexes/dictionary/data_record.h"
 #include "engine/indexes/dictionary/pace.h"
 #include "engine/indexes/dictionary/terms.h"
+#include "engine/indexes/dictionary/word_search.h"
 #include "engine/indexes/shared_file.h"
 
 struct BKSIndex {
@@ -29,6 +30,7 @@ struct BKInstance_t {
   std::function<KXStatus()> progress;
   std::function<KXStatus(BKSMatchReport&)> match;
   std::set<std::string> non_indexed_words;  // of the last search
+  dictionary::RecentWords recent_words;
 };
 
 // A word that a term has found.

@@ -63,10 +63,10 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
 
 KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
-  std::vector<FoundWord> found;
-  RETURN_IF_ERROR(FindWords(dictionary.words,
-                            {reading.text, reading.differences, reading.with_reserve}, search.pace,
-                            &found));
+  std::span<const FoundWord> found;
+  RETURN_IF_ERROR(search.instance.recent_words.Find(
+      dictionary.words, {reading.text, reading.differences, reading.with_reserve}, search.pace,
+      &found));
   const std::string* aside = nullptr;
   if (!found.empty() && !reading.non_indexed_word.empty()) {
     KXAllocating what("BKS: unable to store non-indexed word");

@@ -146,4 +146,25 @@ KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
              : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run();
 }
 
+KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
+                           std::span<const FoundWord>* words) {
+  KXAllocating what("BKS: unable to allocate dictionary matches");
+  slots_.resize(kSlots);
+  const size_t hash = std::hash<std::string_view>()(pattern.text) + pattern.differences;
+  Slot& slot = slots_[hash % kSlots];
+  if (slot.trie == trie.bytes.data() && slot.text == pattern.text &&
+      slot.differences == pattern.differences && slot.with_reserve == pattern.with_reserve) {
+    *words = slot.words;
+    return 0;
+  }
+  found_.clear();
+  RETURN_IF_ERROR(FindWords(trie, pattern, pace, &found_));
+  *words = found_;
+  if (pattern.differences > 0 && found_.size() <= kMostWords) {
+    slot = {trie.bytes.data(), std::string(pattern.text), pattern.differences, pattern.with_reserve,
+            found_};
+  }
+  return 0;
+}
+
 }  // namespace dictionary

@@ -2,6 +2,8 @@
 // replaced.
 #pragma once
 
+#include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -31,5 +33,29 @@ struct FoundWord {
 // Adds the words in their own order.
 [[nodiscard]] KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
                                  std::vector<FoundWord>* found);
+
+// Remembers the words of the last patterns that allowed differences, which take long to find. The
+// stages of one verification ask for the same few texts again and again, and the addresses of a
+// file for the same towns.
+class RecentWords {
+ public:
+  // `words` is valid until the next call.
+  [[nodiscard]] KXStatus Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
+                              std::span<const FoundWord>* words);
+
+ private:
+  static constexpr size_t kSlots = 64, kMostWords = 500;
+
+  struct Slot {
+    const uint8_t* trie = nullptr;  // its first byte
+    std::string text;
+    unsigned differences = 0;
+    bool with_reserve = false;
+    std::vector<FoundWord> words;
+  };
+
+  std::vector<Slot> slots_;  // by the hash of what was asked
+  std::vector<FoundWord> found_;
+};
 
 }  // namespace dictionary
