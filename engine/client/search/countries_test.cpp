@@ -278,6 +278,12 @@ TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
           {"3, rue de l'Ecole, L-9991 Modelange", "P5 9991|Modelange [3|rue de l'Ecole]"}});
 }
 
+TEST_F(Countries, ADutchPostcodeStandsInForTheTown) {
+  Expect("NLD", "", {},
+         {{"Hoofdstraat 1, 9999XA", "R9 Hoofdstraat 1|9999 XA|Voorbeeldstad"},
+          {"Hoofdstraat 12, 9999 XA", "R5 Hoofdstraat 12|9999 XB|Voorbeeldstad"}});
+}
+
 TEST_F(Countries, AGazetteerKeepsTheLetterOfANumberApart) {
   Expect("LPG", "", {},
          {{"12A High Street, Anytown, AB1 2CD", "R9 12A High Street|Anytown|AB1 2CD"},
