@@ -118,6 +118,7 @@ class Paste {
 
   // The rules read "pattern = replacement". A line that fits none pastes nothing.
   void PasteConverted(std::span<const std::string> rules, const std::string& line) {
+    const std::string unpadded(kernel::Trim(line));  // no pattern has blanks at its ends
     for (const std::string& rule : rules) {
       const size_t equals = rule.find('=');
       if (equals == rule.npos) continue;
@@ -126,7 +127,7 @@ class Paste {
       kernel::TrimInPlace(pattern);
 
       const std::string replacement = rule.substr(kernel::SkipBlanks(rule, equals + 1));
-      if (!replacement.empty() && KXStrMatch(pattern.c_str(), line.c_str())) {
+      if (!replacement.empty() && KXStrMatch(pattern.c_str(), unpadded.c_str())) {
         return PasteReplacement(replacement, line);
       }
     }

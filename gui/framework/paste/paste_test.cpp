@@ -136,6 +136,7 @@ TEST_F(PasteTest, SettingsShapeTheKeys) {
       {"", "{Tab}", "{Tab}|"},
       {"PasteConvert1=Yes\n+Any* =\n+any*\t= {home}{down 2}", "Anytown\nb",
        "<Home><Down><Down><Enter>b|"},
+      {"PasteConvert1=Yes\n+Anytown={end}", "Anytown  ", "<End>|"},
       {"PasteConvert1=Yes\n+*Ltd*=Co {match}{=11 Tab}", "Ab ltd 1", "Co Ab ltd 1<Tab>|"},
       {"PasteConvert1=Yes\n+*Ltd*=Co", "Bakery\n", "<Enter>|"},
       {"[KXDefault]\nPasteConvert1=Yes\n+*=Co", "Bakery", "Co|"},
