@@ -105,12 +105,12 @@ KXStatus MIGOpenFiles(Run& run) {
     return Abort(run, "Unable to open input file for reading", run.input_name, status,
                  forms::kStopIcon);
   }
-  run.old_file = kernel::PlainText(std::move(run.old_file));
+  run.old_file = kernel::PlainText(run.old_file);
 
   // Last, so that a mistyped input does not cost the backup of the import before.
   run.has_backup = false;
   if (run.wants_backup) RETURN_IF_ERROR(BackUp(run, configuration));
-  run.output = kernel::IniFromText(configuration);
+  run.output = kernel::IniFromText(kernel::WithoutByteOrderMark(configuration));
   return 0;
 }
 

@@ -107,10 +107,11 @@ TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {
   }
 }
 
-TEST_F(Zelmigrate, AnEditorMayHaveSavedTheOldFileInUtf8) {
+TEST_F(Zelmigrate, AnEditorMayHaveSavedTheFilesInUtf8) {
   folder.Write("old.ini", "\xEF\xBB\xBF[K\xC3\xB6ln]\nAddressLines=1\nLine1=TOWN\n");
+  folder.Write("kxwserve.ini", "\xEF\xBB\xBF[KXDefault]\nDataMappings=UKM,,GBR\n");
   ASSERT_EQ(Migrate("-Q old"), 0);
-  EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-K\xF6ln]"));
+  EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-K\xF6ln]\r\nUKMComment"));
 }
 
 TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {

@@ -15,6 +15,7 @@
 #include "kernel/logs/log.h"
 #include "kernel/memory.h"
 #include "kernel/program/start.h"
+#include "kernel/text/plain_text.h"
 #include "kernel/text/text.h"
 
 using kernel::IniText;
@@ -188,10 +189,7 @@ KXStatus KXIniRead(KXIni& ini, KXFileHandle file) {
   return kernel::AtDoor([&] {
     std::string text;
     KXStatus status = kernel::ReadWholeFile(file, &text);
-    // Some editors save a text as UTF-8 with this mark, which would hide the first section.
-    constexpr std::string_view kMark = "\xEF\xBB\xBF";
-    if (text.starts_with(kMark)) text.erase(0, kMark.size());
-    if (status == 0) ini = kernel::IniFromText(text);
+    if (status == 0) ini = kernel::IniFromText(kernel::WithoutByteOrderMark(text));
     return status;
   });
 }

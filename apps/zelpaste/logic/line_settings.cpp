@@ -70,7 +70,7 @@ KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
     // Such bytes mean a file that is no plain text, or one of two bytes a character.
     if (text.find('\0') != text.npos) return kReadFailed;
 
-    text = kernel::PlainText(std::move(text));
+    text = kernel::PlainText(text);
     std::ranges::replace(text, '\r', '\n');
     for (const std::string_view line : kernel::Split(text, '\n')) {
       if (!line.empty()) entries.emplace_back(line);
