@@ -112,5 +112,19 @@ TEST(OutOfMemoryThreads, ASearchWhoseThreadCannotStartIsRefusedAndTheNextOneRuns
   }
 }
 
+TEST(OutOfMemory, EndingASearchGivesItsConnectionBack) {
+  for (size_t allocation = 0, has_failed = 1; has_failed != 0; ++allocation) {
+    const TestConfiguration configuration("MaxConnections=1\n");
+    const TestCaller caller(configuration), next_caller(configuration);
+    ASSERT_EQ(KX_Search(caller, kHighStreetSearch), 0);
+    std::optional<FailingAllocation> failure(std::in_place, allocation);
+    KX_EndSearch(caller);
+    has_failed = failure->HasFailed();
+    failure.reset();
+    EXPECT_EQ(KX_Search(next_caller, kHighStreetSearch), 0) << "allocation " << allocation;
+    KX_Shutdown();
+  }
+}
+
 }  // namespace
 }  // namespace api

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <list>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -63,8 +64,11 @@ template <typename Resource>
 struct CResourceGroup {
   bool IsEmpty() const { return free.empty() && engaged.empty(); }
 
-  std::vector<std::unique_ptr<Resource>> free;  // the longest idle first
-  std::vector<std::unique_ptr<Resource>> engaged;
+  // Resources move between lists without an allocation, so that one always finds its way back.
+  using List = std::list<std::unique_ptr<Resource>>;
+
+  List free;  // the longest idle first
+  List engaged;
 };
 
 template <typename Resource>
@@ -84,7 +88,7 @@ class CResourceStore {
 
    private:
     friend CResourceStore;
-    std::vector<std::unique_ptr<Resource>> freed_;
+    typename Group::List freed_;
     std::unique_lock<std::mutex> guard_;
   };
 
@@ -132,7 +136,7 @@ class CResourceStore {
   void FreeIdle(Lock& lock, const Filter& chosen);
 
  private:
-  using List = std::vector<std::unique_ptr<Resource>>;
+  using List = typename Group::List;
 
   bool Escalated() const { return level_ > api::AdaptiveLevel::kInteractive; }
   bool HasRoomFor(uint32_t more) const {
@@ -146,12 +150,8 @@ class CResourceStore {
   void DropEmptyGroups() {
     std::erase_if(groups_, [](const auto& entry) { return entry.second.IsEmpty(); });
   }
-  // The target grows first, so that nothing is lost when there is no memory.
   static void Move(List& from, List& to, const Resource& resource) {
-    to.emplace_back();
-    const auto place = std::ranges::find(from, &resource, &std::unique_ptr<Resource>::get);
-    to.back() = std::move(*place);
-    from.erase(place);
+    to.splice(to.end(), from, std::ranges::find(from, &resource, &std::unique_ptr<Resource>::get));
   }
 
   const api::StoreSettings settings_;
@@ -221,12 +221,13 @@ Resource* CResourceStore<Resource>::Engage(Group& group, const Filter& filter) {
   constexpr size_t kRecent = 10;
   List& idle = group.free;
   if (idle.empty()) return nullptr;
-  auto chosen = idle.end() - 1;
+  auto chosen = std::prev(idle.end());
   if (filter) {
     chosen = std::ranges::find_if(idle, [&](const auto& resource) { return filter(*resource); });
     if (chosen == idle.end()) return nullptr;
   } else if (idle.size() > 1) {
-    chosen -= static_cast<ptrdiff_t>(api::RandomNumber() % std::min(idle.size(), kRecent));
+    std::advance(chosen,
+                 -static_cast<ptrdiff_t>(api::RandomNumber() % std::min(idle.size(), kRecent)));
   }
   Resource* resource = chosen->get();
   Move(idle, group.engaged, *resource);
@@ -292,8 +293,9 @@ void CResourceStore<Resource>::Free(Lock& lock, List& list, const Resource& reso
 template <typename Resource>
 void CResourceStore<Resource>::FreeIdle(Lock& lock, const Filter& chosen) {
   for (auto& [signature, group] : groups_) {
-    for (size_t i = group.free.size(); i-- > 0;) {
-      if (chosen(*group.free[i])) Free(lock, group.free, *group.free[i]);
+    for (auto next = group.free.begin(); next != group.free.end();) {
+      const Resource& resource = **next++;
+      if (chosen(resource)) Free(lock, group.free, resource);
     }
   }
   DropEmptyGroups();
@@ -305,15 +307,11 @@ uint32_t CResourceStore<Resource>::Expire(Lock& lock, bool force, const void* st
   if (!force && !IsExpiryDue(lock)) return 0;
   const uint32_t before = count_;
   for (auto& [signature, group] : groups_) {
-    for (size_t i = 0; i < group.free.size();) {
-      const Resource& resource = *group.free[i];
+    for (auto next = group.free.begin(); next != group.free.end();) {
+      const Resource& resource = **next++;
       const bool expires = resource.linger != api::kLingerForEver;
       if (expires && !api::Elapsed(resource.idle_since, now, resource.linger)) break;
-      if (expires && (!resource.persistent || Escalated())) {
-        Free(lock, group.free, resource);
-      } else {
-        ++i;
-      }
+      if (expires && (!resource.persistent || Escalated())) Free(lock, group.free, resource);
       if (&resource == stop_at) break;
     }
   }
