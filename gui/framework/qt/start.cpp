@@ -47,7 +47,9 @@ void NoteSignal(int) {
 
 void RunExitCommand() {
   const std::function<void()> run = kernel::OfProcess<ExitCommand>().run;
-  run ? Guarded(run) : QCoreApplication::quit();
+  if (run) return Guarded(run);
+  // A dialog may be open before the main loop runs, where quit() does nothing.
+  QCoreApplication::exit();
 }
 
 // A desktop that only saves its session asks the same, but allows no question. Programs go on then,
