@@ -6,7 +6,8 @@
 
 namespace kernel {
 
-// Some editors begin a file in UTF-8 with this mark, which would hide the first section of settings.
+// Some editors begin a file in UTF-8 with this mark, which would hide the first section of
+// settings.
 std::string_view WithoutByteOrderMark(std::string_view content);
 
 // The text of such a file in Windows-1252, without a byte-order mark.
