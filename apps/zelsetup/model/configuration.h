@@ -44,8 +44,6 @@ struct Hooks {
   std::function<void(KXDataMap& mapping)> mapping_going = {};
   // After Reload the page on show must update itself.
   std::function<void()> reloaded = {};
-  // After a save that found changes of others: the page on show must read the model again.
-  std::function<void()> taken_over = {};
 };
 
 }  // namespace zelsetup
@@ -71,9 +69,7 @@ class CCfgConfiguration {
   // For an editor that goes on after ReleaseLock, as when a log-out is called off.
   KXStatus TakeLock();
 
-  // Keys that others have added or changed in the server's file since it was read stay as they are
-  // there, unless they were edited here too. After a failure, which is shown, all edits are still
-  // there and still count as unsaved.
+  // After a failure, which is shown, all edits are still there and still count as unsaved.
   [[nodiscard]] KXStatus Save();
   // Returns `status`.
   static KXStatus ShowSaveFailure(KXStatus status);
@@ -195,8 +191,6 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus Send(const KXIni& configuration);
   [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
   KXStatus SendSetInformation(uint32_t selector);
-  [[nodiscard]] KXStatus TakeOverOthersChanges();
-  bool HasReached(const KXIni& sent);
   void Warn(const std::string& message) const;
   void WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const;
 
@@ -217,8 +211,6 @@ class CCfgConfiguration {
   Lines reached_servers_;  // at the start; they hold the lock
   std::string server_address_;
   CHkcRemote remote_;
-  // The server's file as the editor last read or wrote it.
-  KXIni known_text_;
   CIniFile program_settings_;
   bool lock_held_ = false;
 

@@ -15,7 +15,6 @@ using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
 using testing::StartsWith;
-using testing::UnorderedElementsAre;
 
 constexpr char kOrdersExample[] = "|12 High Street|Anytown|AB1 2CD";
 
@@ -102,28 +101,6 @@ TEST_F(Editing, LeavingWithoutASaveOnlyReleasesTheLock) {
   EXPECT_THAT(copy_.ChangesSince(before),
               ElementsAre("+[KXDefault]Locked=FALSE", "+[Letter]Comment=Written meanwhile",
                           StartsWith("-[Letter]Comment=")));
-}
-
-TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
-  OpenAndSettle();
-  KXLayout& orders = editor_.Layout("GBR", "Orders");
-  orders.comment = "Edited here";
-  model_.options.show_menu = false;
-  copy_.Set("Orders", "GBRPasteConvert3", "Yes\nSamplebury = {home}S");
-  copy_.Set("Orders", "GBRComment", "Edited there");
-  copy_.Set("KXDefault", "UIShowToolBar", "No");
-  copy_.Set("New", "Comment", "By hand");
-  const std::string before = copy_.Text();
-
-  ASSERT_EQ(model_.Save(), 0);
-  const auto changes =
-      UnorderedElementsAre("-[Orders]GBRComment=Edited there", "+[Orders]GBRComment=Edited here",
-                           StartsWith("+[Orders]GBRLastEdited="), "-[KXDefault]UIShowMenu=Yes",
-                           "+[KXDefault]UIShowMenu=No");
-  EXPECT_THAT(copy_.ChangesSince(before), changes);
-  ASSERT_EQ(model_.Save(), 0);
-  EXPECT_THAT(copy_.ChangesSince(before), changes) << "the second save undid the first";
-  EXPECT_FALSE(model_.IsModified());
 }
 
 TEST_F(Editing, ASecondEditorThatDeclinesLeavesTheLockAndOneThatOverridesReleasesIt) {

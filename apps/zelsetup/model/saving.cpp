@@ -10,18 +10,12 @@
 #include "kernel/error.h"
 #include "kernel/files/path.h"
 #include "kernel/ini/server_keys.h"
-#include "kernel/memory.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
 using namespace zelsetup;
 
 namespace {
-
-std::string SectionText(KXIni configuration, const std::string& section) {
-  return kernel::OrEmpty(
-      kernel::Block<char>(KXIniGetSectionText(configuration, section.c_str())).get());
-}
 
 constexpr const char* kKeysOfInstalledData[] = {
     kernel::kInstalledDataKey, kernel::kAllInstalledDataKey, kernel::kPreviousInstalledDataKey,
@@ -30,26 +24,6 @@ constexpr const char* kKeysOfInstalledData[] = {
 // What a host of the servers is told after default layouts were added.
 constexpr uint32_t kHostApi = 1;
 constexpr uint32_t kNewLayoutNotices[] = {13, 24};
-
-// Gives `own` what `theirs` has added or changed since the text that both come from, except where
-// `own` has changed too. What they have deleted stays, since half a layout would be worse than an
-// old one.
-KXStatus Merge(const KXIni& common, const KXIni& theirs, const KXIni& own, bool* changed) {
-  for (const std::string& section : kernel::IniSections(theirs)) {
-    const bool is_same = SectionText(theirs, section) == SectionText(common, section);
-    if (is_same || IsDefaultLayoutName(section)) continue;
-
-    SectionKeys before(common, section), their_keys(theirs, section), own_keys(own, section);
-    for (const std::string& key : kernel::IniKeys(theirs, section.c_str())) {
-      const Lines old_lines = before.All(key), new_lines = their_keys.All(key);
-      const bool is_theirs_alone = new_lines != old_lines && own_keys.All(key) == old_lines;
-      if (!is_theirs_alone || kernel::EqualNoCase(key, kLockedKey)) continue;
-      RETURN_IF_ERROR(own_keys.Set(key, new_lines));
-      *changed = true;
-    }
-  }
-  return 0;
-}
 
 std::string AddressList(gui::TextId heading, const Lines& addresses) {
   return gui::Text(heading) + " " + kernel::Join(addresses, ", ");
@@ -79,7 +53,6 @@ KXStatus CCfgConfiguration::CheckNotifications() const {
 KXStatus CCfgConfiguration::Save() {
   KXStatus status = CheckNotifications();
   if (status == 0) status = WriteEdits();
-  if (status == 0) status = TakeOverOthersChanges();
   if (status == 0) status = SaveToServers();
   // Which servers failed has been shown already.
   if (status != 0) return status == kNotMirrored ? status : ShowSaveFailure(status);
@@ -91,39 +64,16 @@ KXStatus CCfgConfiguration::Save() {
   return status;
 }
 
-KXStatus CCfgConfiguration::TakeOverOthersChanges() {
-  KXIni current;
-  // A server that cannot be read, or refuses its own file, says so when it is written.
-  if (FetchCurrentText(current) != 0) return 0;
-  bool changed = false;
-  RETURN_IF_ERROR(Merge(known_text_, current, remote_.PrivateCopy(), &changed));
-  if (!changed) return 0;
-  // What the model still holds of the old keys would undo the change with the next save.
-  ReadEditsBack();
-  if (hooks.taken_over) hooks.taken_over();
-  return 0;
-}
-
-// Whether the server that the editor works with is among those that took a mirrored configuration.
-bool CCfgConfiguration::HasReached(const KXIni& sent) {
-  KXIni current;
-  return FetchCurrentText(current) == 0 &&
-         SectionKeys(current, kDefaultSection).All(kMirrorTimeKey) ==
-             SectionKeys(sent, kDefaultSection).All(kMirrorTimeKey);
-}
-
 KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = remote_.PrivateCopy();
   RETURN_IF_ERROR(KXIniCopyText(sent));
   KXIniDeleteSection(sent, kPreviewSection);
   const KXStatus status = Send(sent);
-  if (status == 0 || (status == kNotMirrored && HasReached(sent))) known_text_ = sent;
   if (status != 0 && !IsClientServer()) WarnOfUnwrittenFile(status, gui::Text(text::kEditsAreKept));
   return status;
 }
 
 KXStatus CCfgConfiguration::FetchCurrentText(KXIni& current) {
-  const transport::Watch watch = WatchServer();
   RETURN_IF_ERROR(KeepConnected());
   return remote_.FetchCurrentText(current);
 }
@@ -137,11 +87,7 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   if (status != 0 && status != kNotMirrored) return status;
 
   SectionKeys sent(current, kDefaultSection), own = Keys(kDefaultSection);
-  SectionKeys known(known_text_, kDefaultSection);
-  for (const char* key : kKeysOfInstalledData) {
-    RETURN_IF_ERROR(own.Set(key, sent.All(key)));
-    RETURN_IF_ERROR(known.Set(key, sent.All(key)));
-  }
+  for (const char* key : kKeysOfInstalledData) RETURN_IF_ERROR(own.Set(key, sent.All(key)));
   return status;
 }
 

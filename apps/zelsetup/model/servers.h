@@ -7,7 +7,6 @@
 
 #include "apps/zelsetup/model/hkc_remote.h"
 #include "apps/zelsetup/model/section_keys.h"
-#include "engine/transport/transport.h"
 
 namespace zelsetup {
 
@@ -30,11 +29,6 @@ struct CfgServerQuery {
 };
 // Asks them all at once, and waits for the last.
 CfgServerQuery QueryServers(const Lines& addresses);
-
-// While it lives, a server that has hung is given up after 20 seconds, where the time-out of a
-// transaction would leave it two minutes. For what takes a server no time, such as handing over its
-// configuration.
-transport::Watch WatchServer();
 
 // Gives the configuration a MirrorTime by which it wins over the one that it was made from.
 [[nodiscard]] KXStatus StampMirrorTime(const KXIni& configuration);

@@ -47,8 +47,6 @@ KXStatus CCfgConfiguration::Open(const std::string& program_file) {
     if (status != 0) return Restate(status, text::kCannotInitialiseClientServer);
 
     RETURN_IF_ERROR(AcquireLock());
-    known_text_ = remote_.ServedText();
-    RETURN_IF_ERROR(KXIniCopyText(known_text_));
     remote_.DeleteSection(kPreviewSection);
     program_settings_.LinkAbove(remote_);
     CAppCommon::Instance().ReadOverrides(program_settings_);

@@ -91,7 +91,6 @@ CMainFrame::CMainFrame(CCfgConfiguration& model)
     RebuildTree(tree_->Mode());
     if (page_ != nullptr) page_->Update();
   };
-  model_.hooks.taken_over = [this] { ReloadPage(); };
 }
 
 CMainFrame::~CMainFrame() {
@@ -100,7 +99,6 @@ CMainFrame::~CMainFrame() {
   common.WriteRegistryDWORD(ProfileSection(), kTreeWidthKey, tree_->width());
   model_.hooks.mapping_going = {};
   model_.hooks.reloaded = {};
-  model_.hooks.taken_over = {};
 
   // The control with the focus may still call the window when it loses it.
   hide();
