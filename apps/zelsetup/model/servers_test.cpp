@@ -1,6 +1,7 @@
 // The editor against three engine_server processes, each with a configuration of its own.
 #include <gmock/gmock.h>
 
+#include "apps/zelsetup/model/servers.h"
 #include "apps/zelsetup/model/testing/test_editor.h"
 #include "kernel/bytes.h"
 #include "kernel/text/text.h"
@@ -95,6 +96,14 @@ TEST_F(ServerThreads, ADeadServerIsNamedAndCatchesUpWithTheNextSave) {
   EXPECT_EQ(editor.model.Save(), 0);
   EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Edited"));
   EXPECT_EQ(editor.told.size(), 1);
+}
+
+// They read their files anew for each question, often in the same millisecond.
+TEST_F(ServerThreads, AreNeverTakenForEachOther) {
+  const Lines addresses = {servers_[0].Address(), servers_[1].Address(), servers_[2].Address()};
+  for (int i = 0; i < 100; ++i) {
+    ASSERT_EQ(QueryServers(addresses).best_address, addresses[1]) << "question " << i;
+  }
 }
 
 TEST_F(ServerThreads, AServerThatMissedASaveLosesAlthoughItIsListedFirst) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <mutex>
+#include <random>
 #include <utility>
 
 #include "engine/transport/housekeeping/data_maps.h"
@@ -34,13 +35,14 @@ void SetCurrent(Environment environment) {
   state.current.swap(environment);  // the old one goes when the lock is free again
 }
 
-// Clients tell environments apart by the key alone, also those of several servers. Two builds
-// within a millisecond must differ too.
+// Clients tell environments apart by the key alone, also those of several servers, which may build
+// theirs at the same moment. Two builds of one server within a millisecond must differ too.
 std::string NewKey(int64_t* last_tick) {
+  static const std::string server = std::to_string(std::random_device()());
   *last_tick = std::max(kernel::SteadyMilliseconds(), *last_tick + 1);
   char now[32];
   KXTimeStampText(now);
-  return now + std::to_string(*last_tick);
+  return now + std::to_string(*last_tick) + " " + server;
 }
 
 // The data maps come from `mappings`, or else from the configuration itself.
