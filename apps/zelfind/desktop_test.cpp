@@ -257,6 +257,18 @@ TEST_F(OnTheDesktop, OneKeyFillsInAFormAlsoAfterTheProgramWasKilled) {
   EXPECT_THAT(user_.Settings(), HasSubstr("UIDatabase=GBR"));
 }
 
+TEST_F(OnTheDesktop, EndsWhenToldToDuringItsStart) {
+  std::vector<std::string> command = installation_.Command();
+  command.push_back("-HOTKEY:none");
+  program_.emplace(command);
+  ASSERT_TRUE(Eventually([this] {
+    const auto complaint = display_.Desktop().Describe(display_.Desktop().ActiveWindow());
+    return complaint && complaint->title.ends_with("Application error");
+  }));
+  program_->Signal(SIGTERM);
+  EXPECT_EQ(program_->Wait(), 0);
+}
+
 TEST_F(OnTheDesktop, ASecondStartBringsTheFirstForward) {
   Start();
   for (const char* was : {"minimised", "covered"}) {

@@ -1,12 +1,10 @@
 // zelfind, the capture program: it waits for its hot key, finds an address with the operator and
 // types it into the program that was in use.
-#include <QCoreApplication>
-
 #include "apps/zelfind/application.h"
 #include "gui/framework/qt/start.h"
 
 int main(int argc, char** argv) {
   return gui::RunProgram("zelfind", [&] {
-    return CZimV4App().Run(argc, argv, [](CZimDlg&) { QCoreApplication::exec(); });
+    return CZimV4App().Run(argc, argv, [](CZimDlg&) { gui::RunEventLoop(); });
   });
 }

@@ -1,12 +1,10 @@
 // zelsetup, the configuration editor: layouts, installed data and the options of the capture
 // program, on this computer or on its servers.
-#include <QCoreApplication>
-
 #include "apps/zelsetup/split_app.h"
 #include "gui/framework/qt/start.h"
 
 int main(int argc, char** argv) {
   return gui::RunProgram("zelsetup", [&] {
-    return CSplitApp().Run(argc, argv, [](CMainFrame&) { QCoreApplication::exec(); });
+    return CSplitApp().Run(argc, argv, [](CMainFrame&) { gui::RunEventLoop(); });
   });
 }

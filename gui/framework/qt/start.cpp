@@ -29,6 +29,8 @@ int signal_pipe[2] = {-1, -1};
 struct ExitCommand {
   std::function<void()> run;
   std::function<bool()> may_log_out;
+  bool can_run = false;  // the event loop runs
+  bool is_due = false;   // asked for before it did
 };
 
 // Qt's way to say that it has no display is a page of warnings and an abort.
@@ -46,9 +48,12 @@ void NoteSignal(int) {
 }
 
 void RunExitCommand() {
-  const std::function<void()> run = kernel::OfProcess<ExitCommand>().run;
-  if (run) return Guarded(run);
-  // A dialog may be open before the main loop runs, where quit() does nothing.
+  ExitCommand& exit = kernel::OfProcess<ExitCommand>();
+  if (exit.can_run && exit.run) return Guarded(std::function(exit.run));
+
+  // While the program starts, this ends the dialog that may be open, but Qt forgets it as soon as
+  // the event loop begins.
+  exit.is_due = !exit.can_run;
   QCoreApplication::exit();
 }
 
@@ -73,9 +78,8 @@ class SessionEnd : public QObject {
 
   bool eventFilter(QObject* receiver, QEvent* event) override {
     const bool is_end = receiver == qApp && event->type() == QEvent::Quit;
-    if (!is_end || !kernel::OfProcess<ExitCommand>().run) return false;
-    RunExitCommand();
-    return true;
+    if (is_end) RunExitCommand();
+    return is_end;
   }
 };
 
@@ -145,6 +149,14 @@ int RunProgram(const char* name, const std::function<KXStatus()>& program) {
   const KXStatus status = program();
   kernel::OfProcess<ExitCommand>() = {};
   return status < 0 ? kFailedStatus : status;
+}
+
+void RunEventLoop() {
+  ExitCommand& exit = kernel::OfProcess<ExitCommand>();
+  exit.can_run = true;
+  if (exit.is_due) QMetaObject::invokeMethod(qApp, RunExitCommand, Qt::QueuedConnection);
+  QCoreApplication::exec();
+  exit.can_run = false;
 }
 
 void SetExitCommand(std::function<void()> exit) {

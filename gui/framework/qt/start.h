@@ -17,6 +17,10 @@ int RunProgram(const char* name, const std::function<KXStatus()>& program);
 // lives. Signals keep their usual effect.
 std::shared_ptr<void> StartQt(const char* name);
 
+// What a program with windows does once it has started, until it is told to end. That may have
+// happened during its start already.
+void RunEventLoop();
+
 // Called from the event loop on SIGTERM, SIGINT and at the end of the desktop session, which
 // without it quit that loop. It must end the loop by QCoreApplication::exit, since quit would call
 // it again.
