@@ -125,7 +125,7 @@ struct CUnivState {
   int verification_level = KX_VERIFY_NONE;
   std::string status_text;
   uint32_t status_flags = 0;
-  std::string search_text, last_search_text;
+  std::string search_text;
   std::vector<XPromptLine> prompts;
 
   std::vector<CSearchResult> pick_list;

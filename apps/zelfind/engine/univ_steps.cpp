@@ -88,7 +88,6 @@ void CUnivCore::NewSearchText(const std::string& typed) {
   } else {
     refine_text_.clear();
     state_.search_text.clear();
-    state_.last_search_text = typed;
     PushLevel({.text = typed, .is_search_level = true}, typed);
   }
   UpdateState();

@@ -67,11 +67,6 @@ class CIniEnv {
   // Every mode but kStore goes down the chain. A layer whose text sets OverrideIniLoadChain makes
   // those above it load from it and not from their own.
   virtual void SetMode(IniMode mode);
-  IniMode GetMode() const { return mode_; }
-  const std::string& GetName() const { return name_; }
-  bool IsReadOnly() const { return read_only_; }
-  // Whether Open created the source, and it has not been saved since.
-  bool IsDirty() const { return dirty_; }
 
   void LinkAbove(CIniEnv& layer);
   void LinkBelow(CIniEnv& layer);
@@ -147,7 +142,6 @@ class CIniEnv {
   IniMode mode_ = IniMode::kDefaults;
   std::string name_;
   bool read_only_ = false;
-  bool dirty_ = false;
 
  private:
   class ExactNames;

@@ -28,15 +28,14 @@ KXStatus CIniFile::OpenHandle(const std::string& name, bool read_only) {
 void CIniFile::Open(const std::string& name, uint32_t flags) {
   Close();
   const bool read_only = (flags & kLayerReadOnly) != 0;
-  if ((flags & kLayerCreate) != 0 && !KXFileExists(nullptr, name.c_str(), nullptr)) {
-    dirty_ = CreateEmptyIniFile(name);
-    if (!dirty_ && read_only) {
-      name_ = name;
-      text_ = kernel::IniFromText("");
-      Attach(&text_);
-      read_only_ = true;
-      return;
-    }
+  const bool is_to_create =
+      (flags & kLayerCreate) != 0 && !KXFileExists(nullptr, name.c_str(), nullptr);
+  if (is_to_create && !CreateEmptyIniFile(name) && read_only) {
+    name_ = name;
+    text_ = kernel::IniFromText("");
+    Attach(&text_);
+    read_only_ = true;
+    return;
   }
 
   const KXStatus status = OpenHandle(name, read_only);
@@ -57,13 +56,12 @@ void CIniFile::Close() {
   Detach();
   KXIniClose(text_);
   file_ = kernel::File();
-  read_only_ = dirty_ = false;
+  read_only_ = false;
 }
 
 void CIniFile::ReleaseFile() {
   file_ = kernel::File();
   read_only_ = true;
-  dirty_ = false;
 }
 
 void CIniFile::Reopen(bool read_only) {
@@ -79,7 +77,6 @@ void CIniFile::Write() {
   Reopen(read_only_);
   if (status == kFileInUse) throw COrvoException(kIniLocked, false, text::kConfigurationInUse);
   ThrowIfNegative(status, text::kConfigurationWriteFailed);
-  dirty_ = false;
 }
 
 void CIniFile::Save() {

@@ -49,19 +49,15 @@ void CIniRegistry::Open(const std::string& path, uint32_t flags) {
   text_ = kernel::IniFromText(kernel::IniToText(text));
   Attach(&text_);
   read_only_ = (flags & kLayerReadOnly) != 0;
-  dirty_ = sections.empty();
 }
 
 void CIniRegistry::Close() {
   Detach();
   KXIniClose(text_);
-  read_only_ = dirty_ = false;
+  read_only_ = false;
 }
 
-void CIniRegistry::ReleaseFile() {
-  read_only_ = true;
-  dirty_ = false;
-}
+void CIniRegistry::ReleaseFile() { read_only_ = true; }
 
 void CIniRegistry::Save() {
   if (GetIni() == nullptr) throw COrvoException(kIniNotOpen, false, text::kSavingUnopenedFile);
@@ -78,5 +74,4 @@ void CIniRegistry::Save() {
     ThrowLastError(kIniRegistryError, text::kRegistryWriteFailed);
     throw COrvoException(kIniRegistryError, true, text::kRegistryWriteFailed);
   }
-  dirty_ = false;
 }

@@ -40,7 +40,6 @@ class KeyMap {
  public:
   explicit KeyMap(Connection& x);
 
-  uint8_t ActiveGroup() const { return active_group_; }
   Layout ActiveLayout() const;
 
   // Both prefer the active layout to the other installed ones.
