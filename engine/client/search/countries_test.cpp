@@ -84,6 +84,11 @@ TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
            "R5 3 Avenue de la Gare|96100|Villexemple [Residence Les Pins] reliable"},
           {"Mme Essai, Appartement 4, 3 avenue de la Gare, 96100 Villexemple",
            "R5 3 Avenue de la Gare|96100|Villexemple [Mme Essai|Appartement 4] reliable"},
+          {"Les Amis 3 chez Essai avenue de la Gare 2e étage, 96100 Villexemple",
+           "R5 3 Avenue de la Gare|96100|Villexemple [Les Amis|chez Essai|2e etage] "
+           "reliable"},
+          {"7 chemin des Vignes Villexemple",
+           "P5 7 Chemin des Vignes|96100|Villexemple unreliable number street"},
           {"3 ter avenue de la Gare, 96100 Villexemple",
            "R5 3 ter Avenue de la Gare|96100|Villexemple unreliable suffix"},
           {"99 bis avenue de la Gare, 96100 Villexemple",
@@ -120,11 +125,11 @@ TEST_F(Countries, FrenchAddressesAreNotTakenForTheirLookalikes) {
 }
 
 TEST_F(Countries, AFrenchStreetIsFoundBetweenANameAndItsTown) {
-  Expect(
-      "FRX", "", {},
-      {{"Palais Rose 3 avenue de la Gare Villexemple", "R5 3 Avenue de la Gare|96100|Villexemple"},
-       {"Palais Rose 2 chemin du Moulin Saint-Modèle",
-        "R5 2 Chemin du Moulin|96210|Saint-Modèle"}});
+  Expect("FRX", "", {},
+         {{"Palais Rose 3 avenue de la Gare Villexemple",
+           "R5 3 Avenue de la Gare|96100|Villexemple [Palais Rose]"},
+          {"Palais Rose 2 chemin du Moulin Saint-Modèle",
+           "R5 2 Chemin du Moulin|96210|Saint-Modèle [Palais Rose]"}});
 }
 
 TEST_F(Countries, UncertifiedFrenchAddressesHaveNoReliability) {

@@ -6,9 +6,11 @@
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/leftovers/descriptors.h"
 #include "kernel/error.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -48,8 +50,8 @@ TextBlocks BlocksOfTokens(const Tokens& tokens) {
   return blocks;
 }
 
-bool IsTownEntry(const SLGMapEntry& entry) {
-  return entry.element.object == datafiles::kPlace && entry.element.level == kTownLevel;
+bool IsTown(const DDFElementCode& element) {
+  return element.object == datafiles::kPlace && element.level == kTownLevel;
 }
 
 bool CoversToken(const Tokens& tokens, const SLGMapEntry& entry) {
@@ -57,31 +59,40 @@ bool CoversToken(const Tokens& tokens, const SLGMapEntry& entry) {
          entry.characters.last + size_t{1} == tokens[entry.token].text.size();
 }
 
-// The last entry for the town, unless it is rather part of a name: "Boulangerie de Villexemple".
-const SLGMapEntry* CredibleTown(const Tokens& tokens, MapView map) {
+// Whether the town stands at the end of the first token and is no part of a name, as it is in
+// "Boulangerie de Villexemple".
+bool EndsAddress(const SLGInstance& instance, const SLGMapEntry& town) {
+  const std::string_view text = instance.request.tokens[town.token].text;
+  const std::string_view before = kernel::Trim(text.substr(0, town.characters.first));
+  return town.characters.last + size_t{1} == text.size() &&
+         !SLGWordListMatchSuffix(instance.Settings().StreetPrep, before);
+}
+
+// The last entry for the town, unless it is rather part of a name.
+const SLGMapEntry* CredibleTown(const SLGInstance& instance, MapView map) {
   const auto start = [](const SLGMapEntry* entry) {
     return std::pair(entry->token, entry->characters.first);
   };
   const SLGMapEntry *town = nullptr, *street = nullptr;
   for (const SLGMapEntry& entry : map) {
-    if (IsTownEntry(entry) && (town == nullptr || start(&entry) > start(town))) town = &entry;
+    if (IsTown(entry.element) && (town == nullptr || start(&entry) > start(town))) town = &entry;
     if (IsStreetOrHamlet(entry.element) && (street == nullptr || start(&entry) < start(street)))
       street = &entry;
   }
-  if (town == nullptr || CoversToken(tokens, *town)) return town;
-  const bool is_behind_street =
-      street == nullptr || (town->token >= street->token && start(town) != start(street));
-  return town->token > 0 && is_behind_street ? town : nullptr;
+  if (town == nullptr || CoversToken(instance.request.tokens, *town)) return town;
+  const bool is_credible = street != nullptr ? start(town) > start(street)
+                                             : town->token > 0 || EndsAddress(instance, *town);
+  return is_credible ? town : nullptr;
 }
 
-void MarkMappedSpans(const Tokens& tokens, MapView map, TextBlocks& blocks) {
-  const SLGMapEntry* town = CredibleTown(tokens, map);
+void MarkMappedSpans(const SLGInstance& instance, MapView map, TextBlocks& blocks) {
+  const SLGMapEntry* town = CredibleTown(instance, map);
   for (const SLGMapEntry& entry : map) {
     // The number of the department may as well be that of a house.
-    const bool is_doubtful_department = SLGTextElementIndex(entry.element) == kDepartment &&
-                                        entry.name_number == 0 &&
-                                        (entry.token == 0 || !CoversToken(tokens, entry));
-    if ((IsTownEntry(entry) && &entry != town) || is_doubtful_department) continue;
+    const bool is_doubtful_department =
+        SLGTextElementIndex(entry.element) == kDepartment && entry.name_number == 0 &&
+        (entry.token == 0 || !CoversToken(instance.request.tokens, entry));
+    if ((IsTown(entry.element) && &entry != town) || is_doubtful_department) continue;
     if (const auto index = SLGTextIsolateSpan(blocks, entry.token, entry.characters)) {
       SLGTextBlockAssignElement(blocks[*index], entry.element);
       blocks[*index].mapped = true;
@@ -178,16 +189,36 @@ void SLGTextRetainLeadingLines(TextBlocks& blocks) {
   }
 }
 
-// In a token of which something has matched, only what its words have settled is worth keeping.
-void DropLooseText(TextBlocks& blocks) {
-  uint32_t mapped_tokens = 0;
-  for (SLGTextBlock& block : blocks) {
-    SLGTextBlockTrim(block);
-    if (block.mapped) mapped_tokens |= 1u << block.token;
+// The nearest block of the same token that has matched.
+const SLGTextBlock* MappedBeside(const TextBlocks& blocks, size_t index, int direction) {
+  const uint16_t token = blocks[index].token;
+  for (size_t i = index + direction; i < blocks.size() && blocks[i].token == token;
+       i += direction) {
+    if (blocks[i].mapped) return &blocks[i];
   }
-  std::erase_if(blocks, [&](const SLGTextBlock& block) {
-    return block.text.empty() || (!block.settled && (mapped_tokens >> block.token & 1) != 0);
-  });
+  return nullptr;
+}
+
+// Words that share their token with a match, and have settled nothing, are no element, but the
+// addressee may need them: "3e étage". What stands within an element or behind the town ("Paris
+// 12") is another way to write those.
+void SettleLooseText(TextBlocks& blocks) {
+  std::ranges::for_each(blocks, SLGTextBlockTrim);
+  for (size_t i = 0; i < blocks.size(); ++i) {
+    SLGTextBlock& block = blocks[i];
+    const SLGTextBlock *left = MappedBeside(blocks, i, -1), *right = MappedBeside(blocks, i, 1);
+    const bool is_loose = !block.settled && (left != nullptr || right != nullptr);
+    const bool is_known =
+        left != nullptr &&
+        (left->IsPostcodeOrTown() ||
+         (right != nullptr && SameElement(left->classes.front(), right->classes.front())));
+    if (!kernel::HasAlnum(block.text) || (is_loose && is_known)) {
+      EraseBlock(blocks, i--);
+    } else if (is_loose) {
+      block.settled = true;
+      block.classes.clear();
+    }
+  }
 }
 
 // --- Ruling classes out.
@@ -358,6 +389,21 @@ void ChooseRetainedTexts(TextBlocks& blocks) {
   }
 }
 
+// "2e étage" is one text, although only its second word says what it is.
+void JoinRetainedTexts(const Tokens& tokens, TextBlocks& blocks) {
+  for (size_t i = 1; i < blocks.size(); ++i) {
+    const SLGTextBlock& before = blocks[i - 1];
+    SLGTextBlock& block = blocks[i];
+    if (before.retention != Retention::kAsText || block.retention != Retention::kAsText ||
+        before.token != block.token || before.line != 0)
+      continue;
+    const size_t end = block.start + block.text.size();
+    block.start = before.start;
+    block.text = tokens[block.token].text.substr(block.start, end - block.start);
+    EraseBlock(blocks, --i);
+  }
+}
+
 // "Rue de la Paix" becomes the type Rue, the link words "de la" and the name Paix.
 void SLGTextSplitStreetItems(TextBlocks& blocks, size_t index) {
   const std::string text = blocks[index].text;
@@ -374,11 +420,12 @@ void SLGTextSplitStreetItems(TextBlocks& blocks, size_t index) {
   blocks[index].classes.front().item = kNameItem;
 }
 
-void ChooseRetainedBlocks(const LL2Data& record, TextBlocks& blocks) {
+void ChooseRetainedBlocks(const Tokens& tokens, const LL2Data& record, TextBlocks& blocks) {
   const TextClasses present = ClassesOfRecord(record);
   if (!present.Has(kTown) && !present.Has(kCedexTown)) return;
   ChooseRetainedElements(present | TextClasses(kPostcode, kBoxTown), blocks);
   ChooseRetainedTexts(blocks);
+  JoinRetainedTexts(tokens, blocks);
 
   const auto way = std::ranges::find_if(blocks, [](const SLGTextBlock& block) {
     return block.retention == Retention::kAsElement && IsStreetOrHamlet(block.classes.front()) &&
@@ -398,7 +445,7 @@ matching::TextBlocks SLGTextClassifyUnmapped(const SLGInstance& instance, SLGMat
   const Tokens& tokens = instance.request.tokens;
   TextBlocks blocks = BlocksOfTokens(tokens);
   NoteTokensOfWays(match);
-  MarkMappedSpans(tokens, match.map, blocks);
+  MarkMappedSpans(instance, match.map, blocks);
   SettleVillageCentre(tokens, match.frx.hamlet_token.has_value(), blocks);
   DropPartsOfMappedWords(blocks);
   DropConnectors(blocks);
@@ -413,7 +460,7 @@ matching::TextBlocks SLGTextClassifyUnmapped(const SLGInstance& instance, SLGMat
 
   SettleDescriptorPhrases(instance, blocks);
   SettleHouseNumber(instance, blocks);
-  DropLooseText(blocks);
+  SettleLooseText(blocks);
 
   SettleAllAboveText(blocks);
   PruneBesideSettledBlocks(instance.trace, blocks);
@@ -422,6 +469,6 @@ matching::TextBlocks SLGTextClassifyUnmapped(const SLGInstance& instance, SLGMat
   RuleOutByOrder(instance.options.batch_order, blocks);
   JoinClassesOfOneElement(blocks);
 
-  ChooseRetainedBlocks(match.data, blocks);
+  ChooseRetainedBlocks(tokens, match.data, blocks);
   return blocks;
 }
