@@ -19,7 +19,8 @@ constexpr size_t kMostSkipCharacters = 31;
 constexpr uint32_t kKnownNumbers = 2000;  // below it, a line that names a number joins that number
 constexpr std::string_view kPossibleSeparators = "%&()+'-./:;@\\^_|~#";
 
-// These keep a place of their own, so that lines can spell them out: "Ä,AE".
+// These keep a place of their own, so that lines can spell them out: "Ä,AE". Without such a line
+// they read as their base letters.
 struct OwnLetter {
   std::string_view bytes;
   uint8_t mapped;
@@ -105,6 +106,7 @@ class EquivalenceBuilder {
       RETURN_IF_ERROR(StoreLine(line));
     }
     StoreDescriptors();
+    StoreUnlistedLetters();
     for (char c : instance_.Settings().skipChars.substr(0, kMostSkipCharacters)) {
       if (table_.OfCharacter(c) != kNoEquivalence) table_.skipped_.push_back(table_.OfCharacter(c));
     }
@@ -123,10 +125,9 @@ class EquivalenceBuilder {
   }
 
   void MapCharacters() {
-    constexpr int kFirstAccented = 0xC0;
     for (int byte = 0; byte <= UINT8_MAX; ++byte) {
       const char c = static_cast<char>(byte);
-      if (kernel::IsLetter(c) || (byte >= kFirstAccented && kernel::IsAnyLetter(c))) {
+      if (kernel::IsAnyLetter(c)) {
         MapLetter(static_cast<uint8_t>(byte), static_cast<uint8_t>(kernel::FoldUpper(c)));
       }
     }
@@ -176,6 +177,14 @@ class EquivalenceBuilder {
     for (const std::string& word : instance_.tables.shared->streetDesc.plain) {
       const bool is_crossing = kernel::Upper(word).find("CROSS") != std::string::npos;
       Store({.text = word, .flags = is_crossing ? FormFlags::kNoBlankWithin : 0}, next_++);
+    }
+  }
+
+  void StoreUnlistedLetters() {
+    for (const OwnLetter& letter : kOwnLetters) {
+      const char c = letter.bytes.front();
+      if (table_.OfCharacter(c) != kNoEquivalence) continue;
+      Store({.text = {c}}, table_.OfCharacter(kernel::FoldUpper(c)));
     }
   }
 

@@ -14,9 +14,9 @@ SLGEquivLookupResult Read(const ScoringRig& rig, std::string_view text) {
 }
 
 TEST(Equivalences, SayWhichTextsMeanTheSame) {
-  const ScoringRig rig(
+  const ScoringRig rig(kernel::FromUtf8(
       "Equivalences=STREET,ST\n+FLAT #,FLT #\n+#,UNIT #,# FLOOR\n+SUITE @\n+ONE,1\n+FIRST,1ST\n"
-      "+STR+,STRASSE\n+[4096],CROSSWAY\n+AVENUE,AVE\n+AV,AVE,AVN");
+      "+STR+,STRASSE\n+[4096],CROSSWAY\n+AVENUE,AVE\n+AV,AVE,AVN\n+Ö,+OE+"));
   const struct {
     const char *a, *b;
     bool same;
@@ -33,6 +33,8 @@ TEST(Equivalences, SayWhichTextsMeanTheSame) {
       {"1stop", "1", true},         {"Strand", "Strasse", true},
       {"Ave nue", "Avenue", true},  {"Cross way", "Crossway", false},
       {"Av", "Avenue", true},       {"Avn", "Avenue", true},
+      {"œuvre", "O", true},         {"über", "U", true},
+      {"öd", "oed", true},          {"öd", "Od", false},
   };
   for (const auto& [a, b, same] : cases) {
     EXPECT_EQ(Read(rig, a).equivalence == Read(rig, b).equivalence, same) << a << " and " << b;
