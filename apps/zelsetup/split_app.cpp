@@ -117,7 +117,7 @@ void CSplitApp::RunWindow(const std::function<void(CMainFrame&)>& work) {
   auto may_end = [&] {
     configuration_->ReleaseLock();
     if (!window.isVisible() || window.MayClose()) return true;
-    configuration_->TakeLock();
+    configuration_->TakeLockAgain();
     return false;
   };
   gui::SetLogOutQuestion(may_end);

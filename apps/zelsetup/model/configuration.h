@@ -66,8 +66,9 @@ class CCfgConfiguration {
   KXStatus Shutdown();
   // Only a lock that this editor took or overrode is released, and nothing else is written.
   KXStatus ReleaseLock();
-  // For an editor that goes on after ReleaseLock, as when a log-out is called off.
-  KXStatus TakeLock();
+  // For an editor that goes on after ReleaseLock, as when a log-out is called off. The lock of
+  // another that has started meanwhile stays that one's, unless the person overrides it.
+  void TakeLockAgain();
 
   // After a failure, which is shown, all edits are still there and still count as unsaved.
   [[nodiscard]] KXStatus Save();
@@ -186,6 +187,7 @@ class CCfgConfiguration {
   [[nodiscard]] KXStatus KeepConnected();
   [[nodiscard]] KXStatus AcquireLock();
   [[nodiscard]] KXStatus WriteLock(bool locked);
+  bool MayOverrideLock() const;
 
   [[nodiscard]] KXStatus CheckNotifications() const;
   [[nodiscard]] KXStatus Send(const KXIni& configuration);

@@ -115,6 +115,25 @@ TEST_F(Editing, ASecondEditorThatDeclinesLeavesTheLockAndOneThatOverridesRelease
   }
 }
 
+// As when the question at log-out stands for a while, and is then answered.
+TEST_F(Editing, AnEditorThatHasLetGoLeavesTheLockOfTheNextAlone) {
+  for (const bool overrides : {false, true}) {
+    TestEditor editor;
+    ASSERT_EQ(editor.Open(), 0);
+    ASSERT_EQ(editor.model.ReleaseLock(), 0);
+    copy_.Set("KXDefault", "Locked", "TRUE");
+    ASSERT_EQ(editor.model.Save(), 0);
+    EXPECT_EQ(copy_.Value("KXDefault", "Locked"), "TRUE");
+
+    editor.says_yes = overrides;
+    editor.model.TakeLockAgain();
+    EXPECT_THAT(editor.told, ElementsAre(StartsWith("The server configuration is locked")));
+    editor.model.Shutdown();
+    EXPECT_EQ(copy_.Value("KXDefault", "Locked"), overrides ? "FALSE" : "TRUE");
+    copy_.Set("KXDefault", "Locked", "FALSE");
+  }
+}
+
 TEST_F(Editing, AKilledEditorLeavesAWholeFileAndALockThatCanBeOverridden) {
   copy_.Set("KXDefault", "Locked", "true");  // which is no lock
   const std::string before = copy_.Text();

@@ -68,6 +68,13 @@ KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = remote_.PrivateCopy();
   RETURN_IF_ERROR(KXIniCopyText(sent));
   KXIniDeleteSection(sent, kPreviewSection);
+  // Who has let go of the lock must not release that of the next editor. With servers, each keeps
+  // its own.
+  KXIni current;
+  if (!lock_held_ && !IsClientServer() && FetchCurrentText(current) == 0) {
+    const Lines lock = SectionKeys(current, kDefaultSection).All(kLockedKey);
+    RETURN_IF_ERROR(SectionKeys(sent, kDefaultSection).Set(kLockedKey, lock));
+  }
   const KXStatus status = Send(sent);
   if (status != 0 && !IsClientServer()) WarnOfUnwrittenFile(status, gui::Text(text::kEditsAreKept));
   return status;

@@ -125,6 +125,10 @@ KXStatus SetLockIn(const KXIni& configuration, bool locked) {
   return SectionKeys(configuration, kDefaultSection).Set(kLockedKey, {locked ? "TRUE" : "FALSE"});
 }
 
+bool IsLocked(const KXIni& configuration) {
+  return SectionKeys(configuration, kDefaultSection).Text(kLockedKey) == "TRUE";
+}
+
 KXStatus WriteLockOn(const std::string& address, bool locked) {
   CHkcRemote remote;
   RETURN_IF_ERROR(OpenRemoteAt(address, remote));

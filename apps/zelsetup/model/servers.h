@@ -38,5 +38,6 @@ CfgServerQuery QueryServers(const Lines& addresses);
 // Changes nothing but the lock in what the server has now.
 [[nodiscard]] KXStatus WriteLockOn(const std::string& address, bool locked);
 [[nodiscard]] KXStatus SetLockIn(const KXIni& configuration, bool locked);
+bool IsLocked(const KXIni& configuration);
 
 }  // namespace zelsetup

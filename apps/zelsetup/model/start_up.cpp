@@ -136,19 +136,23 @@ KXStatus CCfgConfiguration::KeepConnected() {
 }
 
 KXStatus CCfgConfiguration::AcquireLock() {
-  if (Keys(kDefaultSection).Text(kLockedKey) != "TRUE") {
+  if (!IsLocked(remote_.PrivateCopy())) {
     // A file that cannot be written can still be looked at.
-    const KXStatus status = TakeLock();
+    const KXStatus status = WriteLock(true);
     if (status != 0) WarnOfUnwrittenFile(status, gui::Text(text::kOnlyForViewing));
     return 0;
   }
-  if (!hooks.confirm || !hooks.confirm(gui::Text(text::kOverrideLock))) return kGivenUp;
+  if (!MayOverrideLock()) return kGivenUp;
 
   // The other editor may have saved, or ended, while the question was up.
   RETURN_IF_ERROR(remote_.Reopen());
-  if (Keys(kDefaultSection).Text(kLockedKey) != "TRUE") return AcquireLock();
+  if (!IsLocked(remote_.PrivateCopy())) return AcquireLock();
   lock_held_ = true;
   return 0;
+}
+
+bool CCfgConfiguration::MayOverrideLock() const {
+  return hooks.confirm && hooks.confirm(gui::Text(text::kOverrideLock));
 }
 
 // The result is that of the server that the editor works with.
@@ -167,7 +171,11 @@ KXStatus CCfgConfiguration::WriteLock(bool locked) {
   return result;
 }
 
-KXStatus CCfgConfiguration::TakeLock() { return lock_held_ ? 0 : WriteLock(true); }
+void CCfgConfiguration::TakeLockAgain() {
+  KXIni current;
+  if (lock_held_ || FetchCurrentText(current) != 0) return;
+  if (!IsLocked(current) || MayOverrideLock()) (void)WriteLock(true);
+}
 
 KXStatus CCfgConfiguration::ReleaseLock() { return lock_held_ ? WriteLock(false) : 0; }
 
