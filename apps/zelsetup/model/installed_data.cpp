@@ -192,11 +192,12 @@ void DataKeys::RemoveMapping(std::string_view id) { std::erase_if(mappings, HasI
 
 std::string CommonDataFolder(const std::vector<const HKDataMap_t*>& maps) {
   if (maps.empty()) return {};
-  std::string folder = maps.front()->base->directory;
+  std::string common = maps.front()->base->directory + "/";
   for (const HKDataMap_t* map : maps) {
-    folder.erase(std::ranges::mismatch(folder, map->base->directory).in1, folder.end());
+    common.erase(std::ranges::mismatch(common, map->base->directory + "/").in1, common.end());
   }
-  return folder;
+  // GBR and GB2 have two letters in common, which are no folder.
+  return common.substr(0, common.find_last_of("/\\") + 1);
 }
 
 }  // namespace zelsetup

@@ -63,7 +63,8 @@ struct DataKeys {
   std::vector<std::string> all, installed, previous, mappings;
 };
 
-// The beginning that the folders of all the maps' base sets have in common.
+// The innermost folder that the base sets of all the maps have in common, with a separator at its
+// end. Empty when there is none.
 std::string CommonDataFolder(const std::vector<const HKDataMap_t*>& maps);
 
 }  // namespace zelsetup

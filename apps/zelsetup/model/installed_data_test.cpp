@@ -91,6 +91,20 @@ TEST_F(DataSetKeys, AnEditOrRemovalTouchesItsOwnLineAndKeepsWhatWasNotOffered) {
                                           "GBR,Britain,GBR+GBRNYB+GBRTEL+GBRMPS"));
 }
 
+TEST_F(DataSetKeys, TheCommonFolderIsAWholeOne) {
+  const struct {
+    Texts folders;
+    const char* common;
+  } cases[] = {{{"/data/GBR", "/data/GB2"}, "/data/"},
+               {{"/data/GBR", "/data/GBR/names"}, "/data/GBR/"},
+               {{"C:\\Data\\GBR", "C:\\Data\\USA"}, "C:\\Data\\"},
+               {{"C:\\Data", "D:\\Data"}, ""}};
+  for (const auto& [folders, common] : cases) {
+    const HKDataMap_t maps[] = {{.base = &Set("A", folders[0])}, {.base = &Set("B", folders[1])}};
+    EXPECT_EQ(CommonDataFolder({&maps[0], &maps[1]}), common);
+  }
+}
+
 TEST(DataFamilies, AreThreeLettersOrTwoForGazetteers) {
   EXPECT_TRUE(CfgSameDataFamily("GBR", "GBRNAM"));
   EXPECT_FALSE(CfgSameDataFamily("GBR", "GBANAM"));
