@@ -105,16 +105,12 @@ void CNotifications::UpdateTestButton() {
 }
 
 void CNotifications::OnSendDiscrepancyTest() {
-  const zelsetup::GeneralOptions& options = Configuration().options;
   const gui::WaitCursor sending;
   Store();
-  // The server must know the settings that it is to try.
-  if (Configuration().Save() != 0 || options.mail_server.empty() || options.server_email.empty()) {
-    return gui::Tell(this, gui::QtText(text::kEnterMailSettings));
-  }
-  if (options.discrepancy_email.empty()) return gui::Tell(this, gui::QtText(text::kEnterRecipient));
+  // The server must know the settings that it is to try. A failed save has said why.
+  if (Configuration().Save() != 0) return;
 
-  if (zelsetup::SendTestEmail(options, Configuration().Connection()) == 0) {
+  if (zelsetup::SendTestEmail(Configuration().options, Configuration().Connection()) == 0) {
     gui::Tell(this, gui::QtText(text::kTestEmailSent), gui::Tone::kSuccess);
   } else {
     gui::Tell(this, gui::QtText(text::kTestEmailFailed), gui::Tone::kError);

@@ -19,6 +19,7 @@
 #include "apps/zelsetup/dialogs/popup_options.h"
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/element_catalogue.h"
+#include "apps/zelsetup/model/testing/test_editor.h"
 #include "apps/zelsetup/pages/addenza.h"
 #include "apps/zelsetup/pages/dataset_properties.h"
 #include "apps/zelsetup/pages/notifications.h"
@@ -356,6 +357,12 @@ TEST_F(OptionPages, TheTestEmailIsSavedForAndHandedToTheServer) {
     person.Click(CNotifications::kSendTest);
     EXPECT_EQ(answers_.asked.back(), "Error: Server failed to send test email!");
     EXPECT_EQ(copy_.Value("KXDefault", "DiscrepancyEmail"), "boss");
+    {
+      const zelsetup::FullDisk full;
+      person.Click(CNotifications::kSendTest);
+    }
+    EXPECT_THAT(answers_.asked.back(), HasSubstr("Cannot save settings"));
+    EXPECT_EQ(std::exchange(answers_.errors, {}).size(), 1);
 
     std::string request;
     auto note = [&request](COMConnection&, const COMMessage& message) {
