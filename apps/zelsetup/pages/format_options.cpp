@@ -146,7 +146,8 @@ void CFormatOptions::AddDelimiter(QFormLayout& form) {
 }
 
 void CFormatOptions::DelimiterTyped(QLineEdit& field) {
-  std::string delimiter = gui::FromQt(field.text()).substr(0, 1);
+  // A blank would be lost in the file.
+  std::string delimiter(kernel::Trim(gui::FromQt(field.text())).substr(0, 1));
   const bool is_refused = !delimiter.empty() && IsLetterOrDigit(delimiter.front());
   if (is_refused) delimiter.clear();
   field.setText(gui::ToQt(delimiter));

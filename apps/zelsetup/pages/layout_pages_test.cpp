@@ -170,7 +170,7 @@ TEST_F(LayoutPages, FormatOptionsShowInThePreviewAndAreSaved) {
     delimiter.setFocus(Qt::TabFocusReason);
     person.Type("a");
     EXPECT_THAT(answers_.asked, ElementsAre("Separator character must be non alpha numeric"));
-    person.Type(";x");
+    person.Type(" ;x");
     EXPECT_EQ(Saved(person, "MultiValueDPSeparator"), ";");
     person.Click(CFormatOptions::kUseDelimiterId);
     EXPECT_EQ(Saved(person, "MultiValueDPSeparator"), "|");
