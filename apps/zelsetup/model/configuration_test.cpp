@@ -264,7 +264,7 @@ TEST_F(Editing, OptionsAreWrittenWhereTheyChangedAndTheMainHotKeyStaysFirst) {
   model_.options.typedown_legacy_mode = false;
   model_.options.hot_key = CfgTextToKey("Ctrl+F2");
   model_.options.popup = {
-      .paste_query = true, .initial_engine = Engine::kKeyFinder, .query_lines = {"{F6}", "x"}};
+      .paste_query = true, .initial_engine = Engine::kKeyFinder, .query_lines = {"{F6}", " x"}};
   const GeneralOptions wanted = model_.options;
   EXPECT_TRUE(model_.IsModified());
   ASSERT_EQ(model_.Save(), 0);

@@ -84,10 +84,10 @@ std::string KXKeySequence::Key(int line_index) const {
   return kSequenceKeys[kind] + (of_line ? std::to_string(line_index + 1) : "");
 }
 
-std::string KXKeySequence::Value() const {
+std::string zelsetup::ValueOfKeys(std::string_view keys) {
   std::string value;
   bool in_braces = false;
-  for (const char character : text) {
+  for (const char character : keys) {
     if (character == '{' || character == '}') in_braces = character == '{';
     if (character == ' ' && !in_braces) {
       value += kSpaceToken;
@@ -98,11 +98,12 @@ std::string KXKeySequence::Value() const {
   return value;
 }
 
-void KXKeySequence::SetFromValue(std::string_view value) {
-  text.clear();
+std::string zelsetup::KeysOfValue(std::string_view value) {
+  std::string keys;
   while (!value.empty()) {
     const bool is_space = kernel::StartsWithNoCase(value, kSpaceToken);
-    text += is_space ? ' ' : value.front();
+    keys += is_space ? ' ' : value.front();
     value.remove_prefix(is_space ? kSpaceToken.size() : 1);
   }
+  return keys;
 }

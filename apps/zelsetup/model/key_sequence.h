@@ -18,6 +18,11 @@ struct HotKey {
   friend bool operator==(const HotKey&, const HotKey&) = default;
 };
 
+// The keys of a sequence as a value in the configuration, and back. Blanks outside braces are
+// written "{Space}", since a value loses those at its ends.
+std::string ValueOfKeys(std::string_view keys);
+std::string KeysOfValue(std::string_view value);
+
 }  // namespace zelsetup
 
 // "ALT+CTRL+F2". Empty for no key.
@@ -42,10 +47,9 @@ struct KXKeySequence {
 
   // The key in a layout's section; only kBeforeLine and kAfterLine need the line, counted from 0.
   std::string Key(int line_index = -1) const;
-  // Blanks outside braces are written "{Space}", since a value loses those at its ends.
-  std::string Value() const;
+  std::string Value() const { return zelsetup::ValueOfKeys(text); }
   std::string FormatKeyLine(int line_index = -1) const { return Key(line_index) + "=" + Value(); }
-  void SetFromValue(std::string_view value);
+  void SetFromValue(std::string_view value) { text = zelsetup::KeysOfValue(value); }
   bool IsEqual(const KXKeySequence& other) const {
     return kind == other.kind && text == other.text;
   }

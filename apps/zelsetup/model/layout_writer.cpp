@@ -125,7 +125,7 @@ void AddPopupLines(const zelsetup::PopupOptions& popup, SectionLines& lines) {
   if (popup.paste_query) {
     lines.push_back({zelsetup::kQueryCountKey, std::to_string(popup.query_lines.size())});
     for (size_t i = 0; i < popup.query_lines.size(); ++i) {
-      lines.push_back({zelsetup::QueryLineKey(i), popup.query_lines[i]});
+      lines.push_back({zelsetup::QueryLineKey(i), zelsetup::ValueOfKeys(popup.query_lines[i])});
     }
   }
   lines.push_back({"InitialEngine", zelsetup::EngineName(popup.initial_engine)});

@@ -65,7 +65,9 @@ std::vector<std::pair<std::string, std::string>> OptionTexts(const GeneralOption
 
 KXStatus WriteQueryLines(const Lines& lines, SectionKeys& keys) {
   RETURN_IF_ERROR(keys.Set(kQueryCountKey, {std::to_string(lines.size())}));
-  for (size_t i = 0; i < lines.size(); ++i) RETURN_IF_ERROR(keys.Set(QueryLineKey(i), {lines[i]}));
+  for (size_t i = 0; i < lines.size(); ++i) {
+    RETURN_IF_ERROR(keys.Set(QueryLineKey(i), {ValueOfKeys(lines[i])}));
+  }
   return 0;
 }
 
@@ -91,7 +93,7 @@ Lines ReadQueryLines(const std::function<std::string(const std::string& key)>& v
   const int32_t count = std::min(kernel::ToLong(value_of(kQueryCountKey)), kMostQueryLines);
   Lines lines;
   for (int32_t i = 0; i < count; ++i) {
-    std::string line = value_of(QueryLineKey(i));
+    std::string line = KeysOfValue(value_of(QueryLineKey(i)));
     if (!line.empty()) lines.push_back(std::move(line));
   }
   return lines;
