@@ -74,7 +74,6 @@ class KXLayout {
   zelsetup::HotKey hot_key;
   zelsetup::PopupOptions popup;
   int32_t variation_index;  // the form of address, from 0
-  int32_t variation_version = 0;
 
   std::vector<KXAddrLine> address_lines;
   std::vector<CAddenzaLine> addenza_lines;

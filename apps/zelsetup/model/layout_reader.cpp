@@ -129,17 +129,23 @@ class KXLayout::Reader {
     }
   }
 
+  std::string ElementSeparator() const {
+    std::string usual = mapping_.settings.element_separator;
+    if (mapping_.HasNameDataSet() && mapping_.HasSubsidiaryDataSet()) {
+      // The base set does not say how names are separated.
+      const zelsetup::Lines offered = mapping_.ReadDataSetList(
+          "GBRNAM", "UIElementSeparators", KXDataMap::DataSet::kFirstSubsidiary);
+      if (!offered.empty()) usual = offered.front();
+      if (!from_section_) return usual;
+    }
+    return Value("ElementSeparator", usual);
+  }
+
   void ReadSeparators() {
     const KXDataMapSettings& usual = mapping_.settings;
     // For a section that leaves this out the editor shows what the formatter will do.
     layout_.separate_elements = Flag("SeparateElements", from_section_);
-    if (mapping_.HasNameDataSet() && mapping_.HasSubsidiaryDataSet()) {
-      const zelsetup::Lines offered = mapping_.ReadDataSetList(
-          "GBRNAM", "UIElementSeparators", KXDataMap::DataSet::kFirstSubsidiary);
-      layout_.element_separator = offered.empty() ? usual.element_separator : offered.front();
-    } else {
-      layout_.element_separator = Value("ElementSeparator", usual.element_separator);
-    }
+    layout_.element_separator = ElementSeparator();
     layout_.retention_element_separator =
         Value("RetentionElementSeparator", usual.retention_element_separator);
     layout_.prepend_element_separator =
@@ -180,7 +186,6 @@ class KXLayout::Reader {
     // The defaults are those of the layout's form of address, and do not choose another. To the
     // formatter 0 is the first form too.
     if (from_section_) layout_.variation_index = std::max(Number("CDFVariation", 1), 1) - 1;
-    layout_.variation_version = Number("CDFVersion", 0);
   }
 
   void ReadPasteMode() {

@@ -235,7 +235,7 @@ TEST_F(LayoutSections, AnEditLeavesWhatTheEditorCannotShow) {
   layout.address_lines[0].title = "Town";
   layout.InsertAddressLine({}, 0);
   layout.elements.FindByCode("L21")->flags |= KXAddrElem::kCapitalise;
-  layout.popup.query_lines.push_back("b");
+  layout.popup.query_lines.push_back("{Ctrl+C} ");
   const std::unique_ptr<KXLayout> wanted = layout.Clone();
   ASSERT_EQ(layout.WriteSection(model_), 0);
 
@@ -272,6 +272,11 @@ TEST_F(LayoutSections, NamesInASubsidiarySetAreElementsOfTheMapping) {
   EXPECT_NE(layout.elements.FindByCode("N11"), nullptr);
   EXPECT_EQ(layout.element_separator, "{, }P11{, ^ }");
   EXPECT_THAT(layout.GetSectionLines(), Contains("SecondaryResultDisplay=Smart"));
+
+  layout.element_separator = "{ }";
+  ASSERT_EQ(layout.WriteSection(model_), 0);
+  ASSERT_EQ(layout.ReadSection(model_), 0);
+  EXPECT_EQ(layout.element_separator, "{ }");
 
   KXIni served;
   ASSERT_EQ(model_.Remote().GetDataSetSettings(*layout.owner->GetDataMapRecord()->base, served), 0);
