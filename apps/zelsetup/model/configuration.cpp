@@ -202,6 +202,7 @@ KXStatus CCfgConfiguration::ReloadDataMap(KXDataMap& mapping) {
 }
 
 KXStatus CCfgConfiguration::Reload() {
+  const bool has_edits = IsModified();
   SharedConnection connection;
   RETURN_IF_ERROR(ConnectServer(connection));
   RETURN_IF_ERROR(remote_.Reconnect(std::move(connection)));
@@ -211,6 +212,12 @@ KXStatus CCfgConfiguration::Reload() {
   }
   current_mapping_ = nullptr;
   current_layout_ = nullptr;
+  if (!has_edits) {
+    mappings_.clear();
+    RETURN_IF_ERROR(remote_.CopyServedText());
+    RETURN_IF_ERROR(LoadGeneralOptions());
+    saved_options_ = options;
+  }
   // The edits of a mapping that goes are in the private copy by then, should it come back.
   for (auto& mapping : mappings_) {
     if (ReloadDataMap(*mapping) != 0) mapping.reset();

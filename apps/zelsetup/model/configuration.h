@@ -83,7 +83,8 @@ class CCfgConfiguration {
   // `change` may touch. The caller shows a failure, but for kNotMirrored.
   [[nodiscard]] KXStatus ChangeServerKeys(const std::function<KXStatus(KXIni& current)>& change);
   // After the installed data or the mappings have changed: mappings that the server no longer lists
-  // go, new ones come, and the others stay at their addresses with all unsaved edits.
+  // go, new ones come, and the others stay at their addresses with all unsaved edits. While there
+  // are none, everything is read anew, and so are the layouts that others have written meanwhile.
   [[nodiscard]] KXStatus Reload();
   // Only adds the new ones.
   [[nodiscard]] KXStatus RefreshDataMaps();

@@ -327,6 +327,25 @@ TEST_F(Editing, ChangingTheMappingsNeitherSavesNorLosesEdits) {
   EXPECT_EQ(copy_.Value("KXDefault", "WLSConfigured"), "200");
 }
 
+TEST_F(Editing, AReloadWithoutEditsShowsWhatOthersHaveWritten) {
+  OpenAndSettle();
+  editor_.Layout("GBR", "Orders");
+  editor_.Preview();
+  copy_.Set("Imported", "GBRConfigured", "200");
+  copy_.Set("Imported", "GBRAddressLineCount", "1");
+  copy_.Set("KXDefault", "Language", "33");
+
+  ASSERT_EQ(model_.Reload(), 0);
+  EXPECT_EQ(editor_.Layout("GBR", "Imported").address_lines.size(), 1);
+  EXPECT_EQ(model_.options.language, 33);
+  EXPECT_FALSE(model_.IsModified());
+  EXPECT_EQ(editor_.Preview(), "12 High Street, Anytown, AB1 2CD");
+
+  const std::string before = copy_.Text();
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_THAT(copy_.ChangesSince(before), IsEmpty());
+}
+
 TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {
   copy_.Set("KXDefault", "DataMappings", "GBR,UK,GBR\nGBR_0001,Not installed,XXX\nGBRA,Other,GBA");
   copy_.Set("Orders", "GBR_0001AddressLineCount", "3");

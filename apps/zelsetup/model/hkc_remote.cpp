@@ -30,6 +30,10 @@ HKHSetList zelsetup::ListedAdditionalSets(const HKHDataSet& base) {
 KXStatus CHkcRemote::Open(zelsetup::SharedConnection connection) {
   Close();
   RETURN_IF_ERROR(Reconnect(std::move(connection)));
+  return CopyServedText();
+}
+
+KXStatus CHkcRemote::CopyServedText() {
   KXIni copy = served_;
   RETURN_IF_ERROR(KXIniCopyText(copy));
   copy_ = std::move(copy);

@@ -35,11 +35,13 @@ class CHkcRemote : public CIniEnv {
   // The same on another connection, but the private copy stays too. After a failure all is as it
   // was.
   [[nodiscard]] KXStatus Reconnect(zelsetup::SharedConnection connection);
+  // Makes the private copy anew from what the server gave last.
+  [[nodiscard]] KXStatus CopyServedText();
 
   COMConnection* Connection() const { return connection_.get(); }
   HKCClient* Client() const { return client_.get(); }
   const KXIni& PrivateCopy() const { return copy_; }
-  // The configuration as it was when the remote was opened. Nobody writes through it.
+  // The configuration as it was when the remote last connected. Nobody writes through it.
   const KXIni& ServedText() const { return served_; }
 
   // A copy of what the server's file says now.
