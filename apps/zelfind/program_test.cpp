@@ -307,6 +307,27 @@ TEST_F(Program, OffersToReconnectAndGoesOnOnceTheServerIsBack) {
   });
 }
 
+TEST_F(Program, ATextWhoseSearchWasLostStaysAndTheStatusSaysWhy) {
+  const TestPort port;
+  const TestInstallation installation("ServerAddress=" + port.Address() + "\n");
+  std::optional<RunningServer> server(port.Place());
+  Session(installation, [&](Operator& person) {
+    person.Press("Ctrl+S");
+    person.Type("12 high street, anytown");
+    server.reset();
+    answers_.answers.push_back([&] {
+      server.emplace(port.Place());
+      return gui::Answer::kYes;
+    });
+    person.Press("Return");
+    EXPECT_EQ(person.SearchText(), "12 high street, anytown");
+    EXPECT_THAT(person.Status(), HasSubstr("server"));
+
+    person.Press("Return");
+    EXPECT_EQ(person.Address(), kHighStreet);
+  });
+}
+
 TEST_F(Program, EveryPageOfHelpIsThereAndFollowsTheFocus) {
   EXPECT_THAT(BrokenHelpLinks(":/zelfind/help", CZimDlg::HelpTopics()), testing::IsEmpty());
 

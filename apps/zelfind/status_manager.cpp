@@ -258,13 +258,8 @@ void CStatusManager::AttachDialog(CZimDlg* dialog) {
 }
 
 void CStatusManager::OnStateChanged(CUnivState& state) {
-  data_set_ = {};
-  for (const std::string& line : state.data_sets) {
-    CTokeniser fields(line);
-    if (!kernel::EqualNoCase(fields.Field(0), state.active_country)) continue;
-    data_set_ = {fields.Field(0), fields.Field(1), fields.Field(2)};
-    break;
-  }
+  CTokeniser active(state.active_line);
+  data_set_ = {active.Field(0), active.Field(1), active.Field(2)};
   std::erase_if(state.engines,
                 [&](const XEngineInfo& engine) { return !IsEngineSelectable(engine.number); });
   if (state.engine == KX_ENGINE_TYPEDOWN) state.ClearOptionBits(~0);

@@ -39,4 +39,12 @@ StatusLine StatusLineOf(const CUnivState& state) {
   return {gui::Text(search & KX_STATE_REFINING ? text::kSayTypeToReduce : text::kSayEnterSearch)};
 }
 
+void SayIfTimeWasShort(CUnivState& state) {
+  const bool is_only_a_note =
+      state.pick_list.size() == 1 && (state.pick_list.front().flags & KX_RESULT_WARNING) != 0;
+  if (is_only_a_note && (state.search_flags & KX_STATE_TIMED_OUT) != 0) {
+    state.pick_list.front().text = gui::Text(text::kSayTimedOut);
+  }
+}
+
 }  // namespace zelfind

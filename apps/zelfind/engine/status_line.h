@@ -1,4 +1,4 @@
-// What the status line says of a state in which nothing has failed.
+// What the window says of a search in which nothing has failed.
 #pragma once
 
 #include <string>
@@ -13,5 +13,8 @@ struct StatusLine {
 };
 
 StatusLine StatusLineOf(const CUnivState& state);
+
+// The library notes "No matches" in the list also when the time was up before any could be found.
+void SayIfTimeWasShort(CUnivState& state);
 
 }  // namespace zelfind

@@ -210,7 +210,7 @@ void CUnivCore::ReadDatabases() {
   state_.data_sets = uf_.GetCountries();
   state_.active_country = uf_.GetActiveCountry();
   const auto active = std::ranges::find_if(state_.data_sets, [this](const std::string& line) {
-    return CTokeniser(line).Field(0) == state_.active_country;
+    return kernel::EqualNoCase(CTokeniser(line).Field(0), state_.active_country);
   });
   state_.active_line = active != state_.data_sets.end() ? *active : "";
   state_.engines.clear();
@@ -252,6 +252,7 @@ void CUnivCore::ReadSearch() {
   if (state_.selected_index >= status.count) state_.selected_index = -1;
   state_.pick_list.clear();
   for (int i = 0; i < status.count; ++i) state_.pick_list.push_back(uf_.GetResult(i));
+  zelfind::SayIfTimeWasShort(state_);
 }
 
 void CUnivCore::ReadAddress() {

@@ -32,7 +32,8 @@ class CUnivCore : public ITMReceiver {
   // 0, or kInvalidLayoutName with the layout as it was.
   KXStatus SetLayout(const std::string& name);
 
-  // Ready for a new search. The code is that of the failure which has ended the last one, or 0.
+  // Ready for a new search. The code is that of the failure which has ended the last one, or 0; the
+  // status line then tells of it.
   void Reset(KXStatus code);
   // Gives the connection back too.
   void EndSearch();

@@ -7,6 +7,7 @@
 #include <optional>
 #include <semaphore>
 
+#include "apps/zelfind/engine/status_line.h"
 #include "engine/transport/testing/test_port.h"
 #include "gui/framework/base/exception.h"
 #include "kernel/testing/test_kernel.h"
@@ -316,8 +317,21 @@ TEST_F(BridgeThreads, AnAddressOutlivesItsServerAndTheNextOneIsFoundWhenThatRetu
   server.emplace(port.Place());
   bridge.Reset(KX_ERR_CONNECTION_LOST);
   EXPECT_EQ(Now().active_country, "GBR");
+  EXPECT_THAT(Now().status_text, HasSubstr("Lost connection"));
   FindHighStreet();
   EXPECT_EQ(Address(), kHighStreet);
+}
+
+TEST(TimedOutSearch, DoesNotClaimThatNothingMatches) {
+  CUnivState state;
+  state.search_flags = KX_STATE_TIMED_OUT;
+  state.pick_list = {{.text = "No matches", .flags = KX_RESULT_WARNING}};
+  zelfind::SayIfTimeWasShort(state);
+  EXPECT_EQ(state.pick_list[0].text, "Search timed out");
+
+  state.pick_list = {{.text = "Anytown", .flags = KX_RESULT_CAN_STEP}};
+  zelfind::SayIfTimeWasShort(state);
+  EXPECT_EQ(state.pick_list[0].text, "Anytown");
 }
 
 TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {

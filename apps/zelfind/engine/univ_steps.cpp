@@ -12,6 +12,7 @@ void CUnivCore::Reset(KXStatus code) {
     if (code == KX_ERR_DATA_UNAVAILABLE) uf_.SetActiveCountry({});
     ReadDatabases();
     UpdateState();
+    if (code != 0) SetStatus(code);
   } catch (const COrvoException& failure) {
     ShowFailure(failure.Code());
     throw;

@@ -160,6 +160,8 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
     // The code says it.
   }
   early_enter_ = take_single_result_ = false;
+  // A text that could not be searched for stays, to be sent again. In a list it would have gone.
+  typed_ = search_->HistoryShown();
   type_ahead_.Drop();
   EndBusy();
   manager_.ConnectionLost(code, failure);
