@@ -9,6 +9,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -132,6 +133,15 @@ void SetAdditionsApart(SLGPremiseStackEntry& entry) {
   if (end > 0 && kernel::IsAnyLetter(CharAt(text, end))) text.insert(end, 1, ' ');
 }
 
+// A Canadian "C-9" is apartment C of number 9.
+void SetApartmentsApart(SLGPremiseStackEntry& entry) {
+  std::string& text = entry.text;
+  for (size_t at = 1; at + 1 < text.size(); ++at) {
+    const bool is_letter = kernel::IsAnyLetter(text[at - 1]) && kernel::StartsWord(text, at - 1);
+    if (text[at] == '-' && is_letter && kernel::IsDigit(text[at + 1])) text[at] = ' ';
+  }
+}
+
 }  // namespace
 }  // namespace matching
 
@@ -143,6 +153,9 @@ KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step)
       matching::SetAdditionsApart(entry);
     }
     SLGPremiseStackPushNumberPair(instance);
+  }
+  if (instance.options.Is(DataSetKind::kCan)) {
+    std::ranges::for_each(instance.search.premise_stack, matching::SetApartmentsApart);
   }
   if (!instance.request.name_tokens.empty() && matching::StacksNames(instance)) {
     SLGPremiseStackAddNameTokens(instance);

@@ -51,10 +51,11 @@ TEST(PremiseStack, HoldsWhatAStepLeavesOver) {
 }
 
 TEST(PremiseStack, FollowsItsCountryAndSettings) {
-  TestEngine australia("AUS"), netherlands("NLD");
+  TestEngine australia("AUS"), netherlands("NLD"), canada("CAN");
   EXPECT_EQ(StackOf(australia, "Rose House, 2 High St, Town", "High St", "Town"), "2|");
   EXPECT_EQ(StackOf(netherlands, "Kerkstraat 12 bis 3, Dorp", "Kerkstraat", "Dorp"),
             "12 bis 3|12 3|");
+  EXPECT_EQ(StackOf(canada, "C-9 Lakeshore Dr, Town", "Lakeshore Dr", "Town"), "C 9|");
 
   TestEngine careful("GBR",
                      "[Override.Velmora]\nDontAddPlaceTokenToStack=Yes\nDontScoreStreet=L11\n");
