@@ -15,8 +15,14 @@ namespace {
 
 constexpr size_t kZipLength = 5;
 
-// Leaves what tells two texts of that element apart.
-void ReduceForComparison(const Options& options, const DDFElementCode& element, std::string& text) {
+// Leaves what tells two texts of that element apart. The client sends accented letters as plain
+// ones.
+void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& element,
+                         std::string& text) {
+  constexpr uint32_t kUpperCase = 2;
+  const Options& options = instance.options;
+  const auto language = static_cast<uint16_t>(instance.tables.common->language);
+  if (kernel::HasAccents(text)) text = kernel::Fold(kUpperCase, language, text);
   std::ranges::transform(text, text.begin(), kernel::ToUpper);
   if (element.object == datafiles::kPremise) {
     std::erase_if(text, [](char c) { return !IsAlnum(c); });
@@ -25,9 +31,6 @@ void ReduceForComparison(const Options& options, const DDFElementCode& element, 
   const bool blanks_count =
       options.Is(DataSetKind::kNzl) && SameElement(element, {datafiles::kStreet, 0, 0});
   if (!blanks_count) SLGStripSpaces(text);
-  if (options.Is(DataSetKind::kCan) && element.object == datafiles::kPlace) {
-    std::ranges::transform(text, text.begin(), kernel::FoldUpper);
-  }
   if (element.object == datafiles::kOrganisation) std::erase(text, '.');
 }
 
@@ -69,8 +72,8 @@ bool MatchesMappedInput(const SLGInstance& instance, MapView map, std::span<cons
   }
 
   UseStandardUnitWord(options, element, typed);
-  ReduceForComparison(options, element, known);
-  ReduceForComparison(options, element, typed);
+  ReduceForComparison(instance, element, known);
+  ReduceForComparison(instance, element, typed);
   const bool is_zip =
       options.Is(DataSetKind::kUsa) && SameElement(element, {datafiles::kPostcode, 0, 0});
   if (is_zip &&
