@@ -60,7 +60,7 @@ class Generator {
   static void WriteAustralianHeading(const char* settings) {
     std::printf(
         "@set AUS date=15/03/2026\n@order\nL1 L2 C1 S1 P1 P4 O1\n"
-        "@settings file=%s/common.ini %s/australian.ini %s/aus.ini\n@data\n",
+        "@settings file=\"%s/common.ini\" \"%s/australian.ini\" \"%s/aus.ini\"\n@data\n",
         settings, settings, settings);
   }
 
@@ -68,7 +68,8 @@ class Generator {
     std::fputs("@set GBR date=15/03/2026 scheme=1\n@order\nL1 L2 S1 C1 P1 P2 O1\n@settings",
                stdout);
     if (settings != nullptr) {
-      std::printf(" file=%s/common.ini %s/british.ini %s/gbr.ini", settings, settings, settings);
+      std::printf(" file=\"%s/common.ini\" \"%s/british.ini\" \"%s/gbr.ini\"", settings, settings,
+                  settings);
     }
     std::fputs(
         "\n[KXDefault]\nSection=BIG\n[BIG]\nIdentifier=GBR\nDescription=Large set\n"

@@ -6,6 +6,7 @@
 
 #include "apps/forms/testing/test_forms.h"
 #include "kernel/error.h"
+#include "kernel/files/path.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/language.h"
 
@@ -183,7 +184,8 @@ TEST(KernelHooks, AskThroughForms) {
 
 TEST(Help, OpensThePageOfTheControlOrElseOfItsForm) {
   TestForms test;
-  const std::string map = std::string(KXProgramDir()) + "/kerneltest.hcm";
+  std::string map;
+  KXHostPath((std::string(KXProgramDir()) + "/kerneltest.hcm").c_str(), &map);
   std::ofstream(map) << "[Page]\nHelpFile=forms\nDialog=7\nTown=8\n[KXDefault]\nHelpFile=forms\n";
   FRMSetFocus(test.NewForm(), kTheForm);
 

@@ -41,7 +41,7 @@ KXStatus InAnotherProgram(Body body) {
 }
 
 TEST(File, MakesFullNames) {
-  const std::string here = std::filesystem::current_path();
+  const std::string here = kernel::DocumentPath(std::filesystem::current_path().string());
   const std::string home = KXHomeDir(), data = KXDataDir();
   struct Case {
     const char *directory, *name, *extension;

@@ -222,10 +222,10 @@ TEST_F(Build, OrdersSiblingsAsPeopleExpectThem) {
 
 TEST_F(Build, TakesSettingsFromSeveralFiles) {
   folder_.Write("common.ini", "[Common]\nDataLanguage=44\n+1\nExpandableRanges=Yes\n");
-  folder_.Write("own.ini", "[Common]\nDataLanguage=33\n[TST,TSTNAM]\nCopyright=Sample\n");
+  folder_.Write("my own.ini", "[Common]\nDataLanguage=33\n[TST,TSTNAM]\nCopyright=Sample\n");
   const std::string input =
       "@set TST date=15/03/2026\n"
-      "@settings file=common.ini own.ini\n[Common]\nExpandableRanges=No\n"
+      "@settings file=common.ini \"my own.ini\"\n[Common]\nExpandableRanges=No\n"
       "@order\nP1\n@data\nP11:1\n";
   EXPECT_THAT(Compile(input).error, IsEmpty());
   EXPECT_THAT(folder_.Read("out/TST.tpx"),

@@ -6,6 +6,7 @@
 #include "engine/auxiliary/typedown/typedown_wire.h"
 #include "kernel/testing/test_hex.h"
 #include "kernel/testing/test_kernel.h"
+#include "samples/testing/settings_line.h"
 #include "tools/lldbuild/build.h"
 
 namespace typedown {
@@ -109,11 +110,9 @@ TEST_F(TypedownServer, TakesAnyText) {
 TEST(TypedownServerLarge, RepliesStayBoundedAndScansCanBeCancelled) {
   const TestKernel kernel;
   const std::string folder = kernel.folder.Path();
-  std::string input =
-      "@set GBR date=15/03/2026\n@order\nL1 L2 S1 B1 P1 O1\n@settings file=" SAMPLE_SETTINGS
-      "/common.ini " SAMPLE_SETTINGS "/british.ini " SAMPLE_SETTINGS
-      "/gbr.ini\n"
-      "[PickList]\nTDPromptStart=\n@data\n";
+  std::string input = "@set GBR date=15/03/2026\n@order\nL1 L2 S1 B1 P1 O1\n" +
+                      samples::SettingsLine("british", "gbr") +
+                      "[PickList]\nTDPromptStart=\n@data\n";
   const std::string padding(140, 'x');
   for (int i = 0; i < 999; ++i) {
     input += kernel::Format("L11:Kent; L21:Town %d%s; P11:1\n", i, padding.c_str());

@@ -5,6 +5,7 @@
 #include "engine/client/search/testing/test_client.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/text/text.h"
+#include "samples/testing/settings_line.h"
 
 namespace search_client {
 namespace {
@@ -50,11 +51,8 @@ class Australia : public ClientTest {
 
   // Installs streets that are hard to tell apart in the place of the samples.
   void InstallLookalikes(const std::string& more_settings = "") const {
-    const std::string set =
-        "@set AUS date=15/03/2026 scheme=0\n@order\nL1 L2 C1 S1 P1 P3 P4\n"
-        "@settings file=" SAMPLE_SETTINGS "/common.ini " SAMPLE_SETTINGS
-        "/australian.ini " SAMPLE_SETTINGS "/aus.ini\n" +
-        more_settings + R"(@data
+    const std::string set = "@set AUS date=15/03/2026 scheme=0\n@order\nL1 L2 C1 S1 P1 P3 P4\n" +
+                            samples::SettingsLine("australian", "aus") + more_settings + R"(@data
 L11:VIC; L21:Port Example; L23:Dunefield\Highmoor; C11:3997; C12:3997\3995; S11:Jetty^Road\Pier^Road; P11:4
 ; S11:Marine^Street; P11:8
 ; S11:Beach^Road; P11:2

@@ -3,6 +3,7 @@
 #include "engine/client/protocol/element_flags.h"
 #include "engine/client/search/testing/test_client.h"
 #include "kernel/text/characters.h"
+#include "samples/testing/settings_line.h"
 #include "tools/lldbuild/build.h"
 
 namespace search_client {
@@ -222,11 +223,8 @@ TEST_F(Countries, NewZealandLobbiesAndBuildingsThatTheSampleLacks) {
   const std::string& folder = kernel.folder.Path();
   // These settings accept no building whose name was not typed.
   const std::string set =
-      kernel.folder.Write("nzl.set",
-                          "@set NZL date=15/03/2026\n@order\nL2 L4 S2 C1 B1 P1 P2\n"
-                          "@settings file=" SAMPLE_SETTINGS "/common.ini " SAMPLE_SETTINGS
-                          "/newzealand.ini " SAMPLE_SETTINGS R"(/nzl.ini
-[Velmora]
+      kernel.folder.Write("nzl.set", "@set NZL date=15/03/2026\n@order\nL2 L4 S2 C1 B1 P1 P2\n" +
+                                         samples::SettingsLine("newzealand", "nzl") + R"([Velmora]
 Essential=(S21M+B10M).P11X.P21X
 @data
 L21:Lobbyton; L41:Lobbyton; C11:5840; B11:{1..30}

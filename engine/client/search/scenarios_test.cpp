@@ -2,6 +2,7 @@
 #include "engine/client/protocol/detail_flags.h"
 #include "engine/client/search/testing/test_client.h"
 #include "engine/client/support/messages.h"
+#include "samples/testing/settings_line.h"
 
 namespace search_client {
 namespace {
@@ -26,12 +27,12 @@ TEST_F(Scenarios, AnAddressGetsItsLinesAndExtraData) {
 }
 
 TEST_F(Scenarios, ATownIsNotTakenForAnotherWithAlmostItsName) {
-  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1\n@settings file=" SAMPLE_SETTINGS
-                 "/common.ini " SAMPLE_SETTINGS "/british.ini " SAMPLE_SETTINGS
-                 "/gbr.ini\n@data\n"
-                 "L21:Sampleford; S11:Station^Road; C11:AB1 1AA; P11:{1..9}\n"
-                 "L21:Samplefold; S11:Hill^Road; C11:AB2 2AA; P11:{1..9}\n"
-                 "@dictionary\nbuiltin=yes\n");
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:Station^Road; C11:AB1 1AA; P11:{1..9}\n"
+                     "L21:Samplefold; S11:Hill^Road; C11:AB2 2AA; P11:{1..9}\n"
+                     "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"5 Station Road,Sampleford", "R9"},
                                                    {"5 Station Road,Smpleford", "R9"},

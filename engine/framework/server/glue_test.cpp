@@ -12,6 +12,7 @@
 #include "kernel/program/start.h"
 #include "kernel/testing/test_kernel.h"
 #include "kernel/text/text.h"
+#include "samples/testing/settings_line.h"
 #include "tools/lldbuild/build.h"
 
 namespace framework {
@@ -208,9 +209,8 @@ TEST_F(SearchServerTest, SendsTheSameBytesOverTcp) {
 TEST(SearchServerLarge, ScansCanBeCancelledAndRepliesStayBounded) {
   constexpr uint32_t kStreets = 8000;
   const TestKernel kernel;
-  std::string input =
-      "@set GBR date=15/03/2026 scheme=1\n@order\nX1 L2 S1 C1 P1\n@settings file=" SAMPLE_SETTINGS
-      "/common.ini " SAMPLE_SETTINGS "/british.ini " SAMPLE_SETTINGS "/gbr.ini\n@data\n";
+  std::string input = "@set GBR date=15/03/2026 scheme=1\n@order\nX1 L2 S1 C1 P1\n" +
+                      samples::SettingsLine("british", "gbr") + "@data\n";
   for (uint32_t street = 0; street < kStreets; ++street) {
     input += kernel::Format("X11:UK; L21:Town; S11:Way %u; C11:AB1 1AA; P11:1\n", street);
   }

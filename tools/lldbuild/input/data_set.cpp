@@ -5,6 +5,7 @@
 #include <map>
 
 #include "kernel/date.h"
+#include "kernel/program/command_line.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/additional_set.h"
 #include "tools/lldbuild/address_tree.h"
@@ -165,10 +166,14 @@ void DataSetReader::ReadOrder() {
 void DataSetReader::ReadSettings() {
   if (settings_) throw InputError("a second @settings");
   settings_.emplace();
-  Options options(input_.BlockOptions());
-  const std::string files = options.Take("file").value_or("");
-  options.RequireNothingElse();
-  for (std::string_view file : kernel::Split(files, ' ')) {
+  constexpr std::string_view kFiles = "file=";
+  std::string_view files = kernel::Trim(input_.BlockOptions());
+  if (files.starts_with(kFiles)) {
+    files.remove_prefix(kFiles.size());
+  } else if (!files.empty()) {
+    throw InputError("unexpected " + std::string(files));
+  }
+  for (const std::string& file : kernel::SplitArguments(files)) {
     input_.ReadOther(folder_, file, [&](InputFile& other) { settings_->Read(other); });
   }
   settings_->Read(input_);

@@ -7,7 +7,8 @@
 //   X1 L1 L2 S1 C1 P1 P2 O1
 //   @settings file=common.ini gbr.ini     settings block; keys of later files replace those of
 //                                         earlier ones, and lines of the block itself all of them;
-//                                         [A,B] begins keys that belong to both sections
+//                                         [A,B] begins keys that belong to both sections; a name
+//                                         with blanks stands in double quotes
 //   @data                                 addresses, a line each (address_line.h)
 //   @ads GBRNAM key=GBN                   additional addresses, below their own @order
 //   @order
