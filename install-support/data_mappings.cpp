@@ -113,33 +113,29 @@ int32_t KXIsi_UpdateDataMappings(const char* path, const char* code, const char*
     RETURN_IF_ERROR(GivenOrDefault(given_id, kDefaultIdText, base_set, kLongestId, &added.id));
     RETURN_IF_ERROR(
         GivenOrDefault(given_name, kDefaultNameText, base_set, kLongestMappingName, &added.name));
-    KXIni configuration;
-    RETURN_IF_ERROR(OpenSettings(file, configuration));
-    RETURN_IF_ERROR(FindSets(base_set, folder, &added.sets));
-
-    Lines mappings = _ReadMappings(configuration);
-    _BackupMapping(added.id, mappings);
-    mappings.insert(mappings.begin(), added.Text());
-    RETURN_IF_ERROR(_WriteMappings(configuration, mappings));
-    return KXIniSave(configuration, file.c_str());
+    return ChangeFile(file, OpenSettings, [&](KXIni& configuration) {
+      RETURN_IF_ERROR(FindSets(base_set, folder, &added.sets));
+      Lines mappings = _ReadMappings(configuration);
+      _BackupMapping(added.id, mappings);
+      mappings.insert(mappings.begin(), added.Text());
+      return _WriteMappings(configuration, mappings);
+    });
   });
 }
 
 int32_t KXIsi_InstCtryToDataMap(const char* path) {
   return Traced("KXIsi_InstCtryToDataMap", [&] {
     const std::string file = TextArgument("_vsIni", path);
-    KXIni configuration;
-    RETURN_IF_ERROR(OpenSettings(file, configuration));
-
-    Lines mappings;
-    for (const std::string& line :
-         kernel::IniLines(configuration, KXDefaultSection(), kInstalledCountriesKey)) {
-      if (line.empty()) continue;
-      const kernel::DataMappingLine added = _InstCountryToStruct(line);
-      _BackupMapping(added.id, mappings);
-      mappings.push_back(added.Text());
-    }
-    RETURN_IF_ERROR(_WriteMappings(configuration, mappings));
-    return KXIniSave(configuration, file.c_str());
+    return ChangeFile(file, OpenSettings, [](KXIni& configuration) {
+      Lines mappings;
+      for (const std::string& line :
+           kernel::IniLines(configuration, KXDefaultSection(), kInstalledCountriesKey)) {
+        if (line.empty()) continue;
+        const kernel::DataMappingLine added = _InstCountryToStruct(line);
+        _BackupMapping(added.id, mappings);
+        mappings.push_back(added.Text());
+      }
+      return _WriteMappings(configuration, mappings);
+    });
   });
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 
+#include "kernel/files/change_lock.h"
 #include "kernel/files/file.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/program/language.h"
@@ -68,6 +69,15 @@ KXStatus OpenConfiguration(const std::string& path, KXIni& configuration) {
       !path.empty() && !KXFileExists(nullptr, kernel::IniFileName(path.c_str()).c_str(), nullptr);
   if (is_missing) return KXReportError(kConfigurationNotFound, path);
   return OpenSettings(path, configuration);
+}
+
+KXStatus ChangeFile(const std::string& path, OpenFunction open,
+                    const std::function<KXStatus(KXIni& settings)>& change) {
+  const kernel::ChangeLock lock(kernel::IniFileName(path.c_str()));
+  KXIni settings;
+  RETURN_IF_ERROR(open(path, settings));
+  RETURN_IF_ERROR(change(settings));
+  return KXIniSave(settings, path.c_str());
 }
 
 }  // namespace install_support

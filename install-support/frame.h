@@ -3,6 +3,7 @@
 // stays so: people search for it.
 #pragma once
 
+#include <functional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -64,5 +65,11 @@ Lines LinesOf(std::string_view text);
 [[nodiscard]] KXStatus ConfigurationIn(const std::string& folder, std::string* path);
 // OpenSettings with kConfigurationNotFound for a file that is not there.
 [[nodiscard]] KXStatus OpenConfiguration(const std::string& path, KXIni& configuration);
+
+// Opens a settings file by one of these two functions, has it changed and replaces it as a whole. A
+// step that fails leaves nothing behind, and other programs wait with their changes.
+using OpenFunction = KXStatus (*)(const std::string& path, KXIni& settings);
+[[nodiscard]] KXStatus ChangeFile(const std::string& path, OpenFunction open,
+                                  const std::function<KXStatus(KXIni& settings)>& change);
 
 }  // namespace install_support

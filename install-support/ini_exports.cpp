@@ -4,6 +4,7 @@
 
 #include "install-support/frame.h"
 #include "install-support/multiline.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/files/file.h"
 #include "kernel/lasting.h"
 #include "kernel/memory.h"
@@ -62,6 +63,8 @@ int32_t KXIsi_IniOpen(intptr_t* file, intptr_t* settings, const char* path) {
     KXIni& text = handles.settings[++handles.last];
     *settings = handles.last;
 
+    // Whoever is changing the file finishes first; from then on the open file keeps all others out.
+    const kernel::ChangeLock lock(kernel::OrEmpty(path));
     KXFileHandle handle;
     RETURN_IF_ERROR(
         KXFileOpen(nullptr, nullptr, path, nullptr, kFileUpdate | kFileSequential, &handle));

@@ -1,5 +1,4 @@
-// The exports that record installed data in kxwserve.ini. Each reads the file, changes it in memory
-// and replaces it as a whole, so a step that fails leaves nothing behind.
+// The exports that record installed data in kxwserve.ini.
 #include <algorithm>
 
 #include "install-support/installed_entries.h"
@@ -99,11 +98,9 @@ int32_t KXIsi_UpdateKxwserveV5(const char* path, const char* data_line, int32_t 
     RETURN_IF_ERROR(Require(is_in_use != waits && joins_all, "The ids do not go together"));
     RETURN_IF_ERROR(Require(!line.empty(), "No data line"));
 
-    KXIni configuration;
-    RETURN_IF_ERROR(OpenConfiguration(file, configuration));
     const char* key = waits ? kernel::kNewInstalledDataKey : kernel::kInstalledDataKey;
-    RETURN_IF_ERROR(RecordData(configuration, key, line));
-    return KXIniSave(configuration, file.c_str());
+    return ChangeFile(file, OpenConfiguration,
+                      [&](KXIni& configuration) { return RecordData(configuration, key, line); });
   });
 }
 
@@ -116,11 +113,9 @@ int32_t KXIsi_UpdateKxwserve(const char* folder, const char* country_line) {
       RETURN_IF_ERROR(Require(!line.empty(), "No country line"));
 
       std::string path;
-      KXIni configuration;
       RETURN_IF_ERROR(ConfigurationIn(configuration_folder, &path));
-      RETURN_IF_ERROR(OpenConfiguration(path, configuration));
-      RETURN_IF_ERROR(RecordCountry(configuration, line));
-      return KXIniSave(configuration, path.c_str());
+      return ChangeFile(path, OpenConfiguration,
+                        [&](KXIni& configuration) { return RecordCountry(configuration, line); });
     });
     Log("< KXIsi_UpdateKxwserve = %d", status);
     KXApiReturnVoid();
@@ -131,9 +126,11 @@ int32_t KXIsi_UpdateKxwserve(const char* folder, const char* country_line) {
 int32_t KXIsi_InstalledCountriesToData(const char* path) {
   return Traced("KXIsi_InstalledCountriesToData", [&] {
     const std::string file = TextArgument("_vsIni", path);
-    KXIni configuration;
-    RETURN_IF_ERROR(OpenSettings(file, configuration));
-    for (const InstalledKeys& keys : gatIniKeys) RETURN_IF_ERROR(AddDataLines(configuration, keys));
-    return KXIniSave(configuration, file.c_str());
+    return ChangeFile(file, OpenSettings, [](KXIni& configuration) {
+      for (const InstalledKeys& keys : gatIniKeys) {
+        RETURN_IF_ERROR(AddDataLines(configuration, keys));
+      }
+      return 0;
+    });
   });
 }

@@ -1,9 +1,14 @@
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <algorithm>
 #include <regex>
 #include <set>
 
 #include "install-support/testing/test_installer.h"
 #include "kernel/files/file.h"
 #include "kernel/files/settings_block.h"
+#include "kernel/text/text.h"
 
 namespace {
 
@@ -157,6 +162,29 @@ TEST_F(Zelinstall, RecordsDataInPlaceOfItsCountrys) {
   EXPECT_EQ(Configured(), "InstalledData=GBR,D:\n+" + far +
                               "\nAllInstalledData=GBR,E:\n+GBR,D:\n+GBR,D:\n"
                               "NewInstalledData=GBR,E:\n");
+}
+
+TEST_F(Zelinstall, InstallersThatRunAtTheSameTimeKeepEachOthersLines) {
+  constexpr int kSets = 20;
+  Configure("");
+  std::vector<pid_t> installers;
+  for (const char* name : {"A%02d,/srv", "B%02d,/srv"}) {
+    installers.push_back(fork());
+    if (installers.back() != 0) continue;
+    int status = 0;
+    for (int set = 0; set < kSets && status == 0; ++set) {
+      const std::string line = kernel::Format(name, set);
+      status = KXIsi_UpdateKxwserveV5(configuration.c_str(), line.c_str(), 1, 1, 0);
+    }
+    _exit(status != 0);
+  }
+  for (const pid_t installer : installers) {
+    int status;
+    ASSERT_EQ(waitpid(installer, &status, 0), installer);
+    EXPECT_EQ(status, 0);
+  }
+  // Each line stands in the list of data in use and in that of all data.
+  EXPECT_EQ(std::ranges::count(Configured(), ','), 4 * kSets);
 }
 
 TEST_F(Zelinstall, RecordsCountriesAndTurnsThemIntoDataAndMappings) {

@@ -110,7 +110,6 @@ KXStatus MIGOpenFiles(Run& run) {
   // Last, so that a mistyped input does not cost the backup of the import before.
   run.has_backup = false;
   if (run.wants_backup) RETURN_IF_ERROR(BackUp(run, configuration));
-  run.output = kernel::IniFromText(kernel::WithoutByteOrderMark(configuration));
   return 0;
 }
 

@@ -3,6 +3,7 @@
 #include "apps/zelmigrate/conversion/sections.h"
 #include "apps/zelmigrate/run.h"
 #include "kernel/date.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/text/text.h"
 
 namespace migration {
@@ -92,8 +93,7 @@ void WriteHeader(const Run& run) {
   log.Write(kPreamble);
 }
 
-KXStatus SaveOutput(Run& run) {
-  const KXStatus status = KXIniSave(run.output, run.output_name.c_str());
+KXStatus ReportSaved(Run& run, KXStatus status) {
   if (status == 0) {
     run.log.Write(
         "\n\nFinished processing input file.\n\nSucceeded in writing configuration file: \"" +
@@ -108,6 +108,16 @@ KXStatus SaveOutput(Run& run) {
   return status;
 }
 
+// Into the file as it is now: a question about the backup may have taken its time.
+KXStatus AddLayouts(Run& run) {
+  const kernel::ChangeLock lock(run.output_name);
+  KXIni output;
+  const char* name = run.output_name.c_str();
+  if (const KXStatus status = KXIniOpen(output, name)) return ReportSaved(run, status);
+  RETURN_IF_ERROR(MIGConvertSections(run.old_file, run.input_type, output, run.log));
+  return ReportSaved(run, KXIniSave(output, name));
+}
+
 void WriteFooter(const Log& log) {
   const std::string dashes(kRule.size(), '-');
   log.Write("\n" + dashes + "\n");
@@ -119,10 +129,8 @@ void WriteFooter(const Log& log) {
 
 KXStatus MIGConvertFile(Run& run) {
   WriteHeader(run);
-  KXStatus status = MIGConvertSections(run.old_file, run.input_type, run.output, run.log);
-  if (status == 0) status = SaveOutput(run);
+  const KXStatus status = AddLayouts(run);
   WriteFooter(run.log);
-  KXIniClose(run.output);
   return status;
 }
 

@@ -21,7 +21,6 @@ struct Run {
 
   // Set by MIGOpenFiles.
   std::string old_file;
-  KXIni output;
   bool has_backup = false;
 };
 

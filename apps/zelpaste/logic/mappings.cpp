@@ -2,6 +2,7 @@
 
 #include "apps/zelpaste/logic/line_settings.h"
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/logs/log.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -138,6 +139,7 @@ bool FitsItsLine(const LSTMapping& mapping) {
 
 KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layouts) {
   if (state.unsaved.empty()) return 0;
+  const kernel::ChangeLock lock(state.serverPath);
   KXIni file;
   RETURN_IF_ERROR(KXIniOpen(file, state.serverPath.c_str()));
 

@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <optional>
 
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
@@ -42,20 +44,27 @@ uint32_t EntryId(std::string file, std::string directory) {
 // keeps the file as it is.
 class InstalledLists {
  public:
-  InstalledLists() : status_(HKSReadServerConfig(configuration_)) {}
+  InstalledLists()
+      : lock_(std::in_place, HKSServerConfigName()), status_(HKSReadServerConfig(configuration_)) {}
 
   Lines Get(const char* key) { return kernel::IniLines(configuration_, KXDefaultSection(), key); }
   void Set(const char* key, const Lines& lines);
   // Puts a line in the place of the one with the same file.
   void HKGMakeInstalled(const std::string& line, bool keep_replaced);
   KXStatus Status() const { return status_; }
-  KXStatus Write() { return status_ == 0 ? HKSWriteServerConfig(configuration_) : status_; }
+  // The last call: others may change the file again.
+  KXStatus Write() {
+    if (status_ == 0) status_ = HKSWriteServerConfig(configuration_);
+    lock_.reset();
+    return status_;
+  }
 
  private:
   // Puts it first, in place of those with the same file.
   void PutFirst(const char* key, const std::string& line);
   void HKGAddToAll(const std::string& line);
 
+  std::optional<kernel::ChangeLock> lock_;
   KXIni configuration_;
   KXStatus status_;
 };
@@ -106,11 +115,10 @@ std::string Folder(const std::string& directory) {
 std::string FolderOf(const std::string& line) { return Folder(Parse(line).directory); }
 
 std::string ConfigurationFolder() {
-  std::string full_name, directory, name, extension;
-  kernel::File file;
-  KXStatus status = HKSOpenServerConfigFile(KXProgramDir(), &full_name, &file);
-  if (status == 0) status = KXPathSplit(full_name.c_str(), &directory, &name, &extension);
-  return status == 0 ? Folder(directory) : std::string();
+  std::string directory;
+  const bool is_split =
+      KXPathSplit(HKSServerConfigName().c_str(), &directory, nullptr, nullptr) == 0;
+  return is_split ? Folder(directory) : std::string();
 }
 
 // Whether the directory is there for unused data alone. None stands for the current one.

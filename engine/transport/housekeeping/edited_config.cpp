@@ -10,6 +10,7 @@
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/logs/log.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -153,6 +154,7 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
   if (kernel::IniSections(edited).empty()) {
     return KXReportError(transport::kMalformedMessage, "Empty server configuration");
   }
+  const kernel::ChangeLock lock(HKSServerConfigName());
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
   if (!from_this_process) {

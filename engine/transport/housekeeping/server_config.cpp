@@ -34,6 +34,13 @@ KXStatus HKSOpenServerConfigFile(const char* program_directory, std::string* ful
   return status;
 }
 
+std::string HKSServerConfigName() {
+  std::string full_name;
+  kernel::File file;
+  (void)HKSOpenServerConfigFile(KXProgramDir(), &full_name, &file);
+  return full_name;
+}
+
 KXStatus HKSReadServerConfig(KXIni& configuration) {
   return kernel::AtDoor([&] {
     std::string full_name;

@@ -17,6 +17,9 @@
 // created.
 [[nodiscard]] KXStatus HKSWriteServerConfig(const KXIni& configuration);
 
+// The file's full name, for the lock of whoever changes it.
+std::string HKSServerConfigName();
+
 // Opens the file that a program in the given directory uses, for reading.
 [[nodiscard]] KXStatus HKSOpenServerConfigFile(const char* program_directory,
                                                std::string* full_name, kernel::File* file);

@@ -1,8 +1,6 @@
 #include "gui/framework/base/user_store.h"
 
-#include <fcntl.h>
 #include <pwd.h>
-#include <sys/file.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -11,6 +9,7 @@
 
 #include "gui/framework/base/app_common.h"
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/files/path.h"
 
 namespace gui {
@@ -31,25 +30,6 @@ std::string StoreDirectory() {
   return ConfigurationDirectory() + "/" + CAppCommon::Instance().registry_key;
 }
 
-// The lock is on the directory, since every save puts a new file in the place of the old one.
-class DirectoryLock {
- public:
-  explicit DirectoryLock(const std::string& path)
-      : descriptor_(open(path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC)) {
-    while (descriptor_ >= 0 && flock(descriptor_, LOCK_EX) != 0 && errno == EINTR) continue;
-  }
-  ~DirectoryLock() {
-    if (descriptor_ >= 0) close(descriptor_);
-  }
-  DirectoryLock(const DirectoryLock&) = delete;
-  DirectoryLock& operator=(const DirectoryLock&) = delete;
-
-  explicit operator bool() const { return descriptor_ >= 0; }
-
- private:
-  int descriptor_;
-};
-
 }  // namespace
 
 std::string UserStorePath() { return StoreDirectory() + "/settings.ini"; }
@@ -67,7 +47,8 @@ KXIni ReadUserStore() {
 KXStatus ChangeUserStore(const std::function<KXStatus(KXIni& store)>& change) {
   std::error_code shows_when_locking;
   std::filesystem::create_directories(StoreDirectory(), shows_when_locking);
-  const DirectoryLock lock(StoreDirectory());
+  const std::string file = kernel::DocumentPath(UserStorePath());
+  const kernel::ChangeLock lock(file);
   if (!lock) return kCannotCreate;
 
   KXIni store = ReadUserStore();
@@ -75,7 +56,7 @@ KXStatus ChangeUserStore(const std::function<KXStatus(KXIni& store)>& change) {
   errno = 0;
   RETURN_IF_ERROR(change(store));
   if (kernel::IniToText(store) == before) return 0;
-  return KXIniSave(store, kernel::DocumentPath(UserStorePath()).c_str());
+  return KXIniSave(store, file.c_str());
 }
 
 }  // namespace gui

@@ -1,0 +1,25 @@
+// Held while a file is read, changed and replaced, so that of two programs that change it at the
+// same time none loses what the other wrote. Those that only read it need no lock.
+#pragma once
+
+#include <string>
+
+namespace kernel {
+
+// Waits for whoever has it. The lock is on the file's folder, since ReplaceFile puts a new file in
+// the place of the old one: a thread that has the lock must not ask for another in that folder.
+class ChangeLock {
+ public:
+  explicit ChangeLock(const std::string& full_name);
+  ~ChangeLock();
+  ChangeLock(const ChangeLock&) = delete;
+  ChangeLock& operator=(const ChangeLock&) = delete;
+
+  // False without a folder, or without the right to look into it.
+  explicit operator bool() const { return folder_ != -1; }
+
+ private:
+  int folder_ = -1;
+};
+
+}  // namespace kernel
