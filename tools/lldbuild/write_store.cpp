@@ -7,7 +7,7 @@
 
 #include "kernel/error.h"
 #include "kernel/text/text.h"
-#include "tools/lldbuild/input/sections.h"
+#include "tools/lldbuild/sections.h"
 
 namespace lldbuild {
 

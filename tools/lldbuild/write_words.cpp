@@ -9,7 +9,7 @@
 #include "kernel/program/language.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
-#include "tools/lldbuild/input/sections.h"
+#include "tools/lldbuild/sections.h"
 
 namespace lldbuild {
 
