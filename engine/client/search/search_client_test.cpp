@@ -18,6 +18,11 @@ using SearchRoad = ClientTest;
 
 TEST_F(Creation, RefusesWhatTheDataCannotDo) {
   EXPECT_EQ(TestClient({.map = "USA"}).status, support::kSupplementNotLoaded);
+  const ClientSetup certified = {.map = "USA",
+                                 .engine = kVerificationEngine,
+                                 .settings = "USACertification=Yes",
+                                 .scripted = false};
+  EXPECT_EQ(TestClient(certified).status, support::kSupplementNotLoaded);
   EXPECT_EQ(TestClient({.map = "GBN", .engine = kVerificationEngine}).status,
             support::kIncompatibleData);
   EXPECT_EQ(TestClient({.map = "DEU", .settings = "CleaningAction=unify"}).status,

@@ -171,6 +171,13 @@ class MatchingServer final : public transport::Handler {
     const DataSetKind kind = TOKLookupCountry(mapping.base->name).kind;
     served.agreement = config.AgreementFor(kind);
     SLGTakeInstanceConfig(instance, std::move(config), kind);
+    // This engine scores no address that is to be certified for the United States. It says so now,
+    // or every search would find nothing.
+    if (kind == DataSetKind::kUsa && instance.options.verification &&
+        instance.options.Certification) {
+      return KXReportError(support::kSupplementNotLoaded,
+                           "SLG: Required supplementary API not loaded");
+    }
     RETURN_IF_ERROR(
         SLGOpenSettingsRecords(instance, *mapping.settings, DataMapSectionOf(*mapping.data_map)));
     RETURN_IF_ERROR(SLGSetupSearch(instance));
