@@ -22,6 +22,10 @@ bool CutLastRange(std::string& text, const Trace& trace) {
     if (kernel::IsAlnum(text[separator]) || kernel::IsSpace(text[separator])) continue;
     const size_t first = kernel::SkipBackWhile(text, separator, kernel::IsDigit);
     if (first == separator || !kernel::StartsWord(text, first)) continue;
+    // "12/8" is a flat and its house, or the other way round.
+    const std::string_view low = std::string_view(text).substr(first, separator - first);
+    const std::string_view high = std::string_view(text).substr(second, end - second);
+    if (kernel::ToLong(low) >= kernel::ToLong(high)) continue;
 
     trace.Write("Identified premise range '%s', replacing with '%s'\n\n",
                 text.substr(first, end - first).c_str(),
