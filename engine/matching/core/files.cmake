@@ -39,6 +39,7 @@ list(APPEND folder_tests
 
 # The stages and their driver.
 list(APPEND folder_sources
+  driver/other_names.cpp
   driver/search.cpp
   driver/server.cpp
   stages/best_places.cpp

@@ -8,6 +8,7 @@
 #include "engine/client/support/element_texts.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/driver/input_rules.h"
+#include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/stages/dictionaries.h"
 #include "engine/matching/core/stages/dictionary_stage.h"
 #include "engine/matching/core/stages/key_stage.h"
@@ -170,6 +171,11 @@ void AdjustOutcome(SLGInstance& instance) {
     best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
   }
   LowerConfidenceByCountry(instance, best);
+  if (best.figures.confidence == kHighConfidence && !IsPartialOrAmbiguous(best) &&
+      SLGBestHasOtherName(instance)) {
+    best.match_flags |= MatchFlags::kFlaggedClose;
+    best.figures.confidence = kAverageConfidence;
+  }
 }
 
 KXStatus SearchByStages(SLGInstance& instance) {

@@ -61,6 +61,16 @@ TEST(Search, StopsAfterThePostcodeOnlyWhenTheStreetIsExactToo) {
   EXPECT_GT(searcher.instance.search.stage, 1);
 }
 
+TEST(Search, IsNotSureWhenTheSlipIsTheNameOfAnother) {
+  Searcher searcher;
+  constexpr std::pair<const char*, const char*> kCases[] = {
+      {"2 Hill Lane, Anytown, C:AB1 3HJ", "5 Mill House|2|Mill Lane|AB1 3HJ"},
+      {"2 Jill Lane, Anytown, C:AB1 3HJ", "9 Mill House|2|Mill Lane|AB1 3HJ"},
+      {"2 Mill Lane, Anytown, C:AB1 3HL", "5 Mill House|2|Mill Lane|AB1 3HJ"},
+      {"2 Mill Lane, Anytown, C:AB1 3HZ", "9 Mill House|2|Mill Lane|AB1 3HJ"}};
+  for (const auto& [input, expected] : kCases) EXPECT_EQ(searcher.Find(input), expected) << input;
+}
+
 TEST(Search, TellsOfAddressesThatAreEquallyGood) {
   const char* two_firms = "42 High Street, Anytown, C:AB1 2CE";
   const char* two_streets = "5 Pill Lane, Anytown";

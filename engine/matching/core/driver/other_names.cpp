@@ -1,0 +1,97 @@
+#include "engine/matching/core/driver/other_names.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/search_instance.h"
+#include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/position/rule_texts.h"
+
+namespace matching {
+namespace {
+
+class OtherNames {
+ public:
+  explicit OtherNames(SLGInstance& instance)
+      : instance_(instance), best_(instance.search.best), steps_(instance.search.steps) {}
+
+  bool Exist() {
+    return std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
+      const uint16_t object = entry.element.object;
+      if (object != datafiles::kStreet && object != datafiles::kPostcode) return false;
+      return !IsExact(best_.data, best_.map, entry) && IsNameElsewhere(entry);
+    });
+  }
+
+ private:
+  bool IsExact(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
+    DDFElementCode element = entry.element;
+    element.item = kAnyElement;
+    return SLGScriptTermExactText(
+        {instance_, element, record, map, instance_.request.tokens, nullptr, nullptr});
+  }
+
+  // The characters of the entry's token that went to its element.
+  static Span TypedFor(MapView map, const SLGMapEntry& entry) {
+    Span typed = entry.characters;
+    for (const SLGMapEntry& other : map) {
+      if (other.token != entry.token || !SameElement(other.element, entry.element)) continue;
+      typed.first = std::min(typed.first, other.characters.first);
+      typed.last = std::max(typed.last, other.characters.last);
+    }
+    return typed;
+  }
+
+  // "South Main St" is no slip for Main St, which is only a part of it.
+  bool TakesAsMuch(const Step& step, const SLGMapEntry& entry, const SLGMapEntry& slip) const {
+    const Span taken = TypedFor(step.map, entry), wanted = TypedFor(best_.map, slip);
+    return taken.first <= wanted.first && taken.last >= wanted.last;
+  }
+
+  // Each place that was typed for the best match must be the step's too.
+  bool SharesPlaces(const Step& step) const {
+    return std::ranges::all_of(best_.map, [&](const SLGMapEntry& typed) {
+      return typed.element.object != datafiles::kPlace ||
+             std::ranges::any_of(step.map, [&](const SLGMapEntry& entry) {
+               return entry.token == typed.token && entry.element.object == datafiles::kPlace;
+             });
+    });
+  }
+
+  bool IsOnStreetOfBest(const LL2Data& record) const {
+    const LL2Object* own = best_.data.FindObject(datafiles::kStreet);
+    const LL2Object* other = record.FindObject(datafiles::kStreet);
+    return own != nullptr && other != nullptr && !own->levels.empty() && !other->levels.empty() &&
+           own->levels.front().dwPos == other->levels.front().dwPos;
+  }
+
+  bool IsNameElsewhere(const SLGMapEntry& slip) {
+    const uint16_t object = slip.element.object;
+    LL2Data& record = instance_.data.finders->step_record;
+    bool is_elsewhere = false;
+    for (const Step& step : steps_) {
+      const auto entry = std::ranges::find_if(step.map, [&](const SLGMapEntry& mapped) {
+        return mapped.token == slip.token && mapped.element.object == object;
+      });
+      if (entry == step.map.end() || !TakesAsMuch(step, *entry, slip) ||
+          (object == datafiles::kStreet && !SharesPlaces(step)) ||
+          instance_.data.tree->GetDataAt(step.position, &record) != 0 ||
+          !IsExact(record, step.map, *entry)) {
+        continue;
+      }
+      if (object == datafiles::kPostcode && IsOnStreetOfBest(record)) return false;
+      is_elsewhere = true;
+    }
+    return is_elsewhere;
+  }
+
+  SLGInstance& instance_;
+  const SLGMatch& best_;
+  const datafiles::ReusedList<Step>& steps_;
+};
+
+}  // namespace
+
+bool SLGBestHasOtherName(SLGInstance& instance) { return OtherNames(instance).Exist(); }
+
+}  // namespace matching
