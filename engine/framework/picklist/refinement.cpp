@@ -58,6 +58,17 @@ std::string_view LeadingPremise(std::string_view text) {
   return found ? text.substr(0, end) : std::string_view();
 }
 
+// "2CE" behind "AB1" is the rest of another postcode, and no house 2 in AB1.
+bool TakesPostcodeForHouse(std::span<const LL2MatchItem> items) {
+  auto is_begun = [](const LL2MatchItem& item) {
+    return Counts(item) && item.object == kPostcode && (item.flags & kMatchPart) != 0;
+  };
+  const auto postcode = std::ranges::find_if(items, is_begun);
+  return postcode != items.end() && std::ranges::any_of(items, [&](const LL2MatchItem& item) {
+           return Counts(item) && (item.flags & kMatchSuffix) != 0 && item.start > postcode->start;
+         });
+}
+
 std::string WithoutBlanks(std::string_view text) {
   std::string key(text);
   LL2NormaliseText(key, TextKind::kData);
@@ -185,7 +196,7 @@ bool Refiner::Match(const LL2Data& address) {
       }
     }
     items_ = items.All();
-    if (text.Choose(items_) == text.AllWords()) return true;
+    if (text.Choose(items_) == text.AllWords() && !TakesPostcodeForHouse(items_)) return true;
   }
   return false;
 }

@@ -31,6 +31,12 @@ TEST(Refinement, KeepsWhatFitsAndChoosesMembers) {
   }
 }
 
+TEST(Refinement, APostcodeNamesNoHouse) {
+  TestLists lists("GBR");
+  EXPECT_THAT(lists.Lines(lists.Refine(lists.Street("anytown high street"), "ab1 2ce")),
+              testing::Each(testing::HasSubstr("\tAB1 2CE")));
+}
+
 TEST(Refinement, TreatsChosenMembersAndTheWordsOfARangeAsTexts) {
   TestLists lists("GBR");
   UFPicklist& street = lists.Street("anytown high street");

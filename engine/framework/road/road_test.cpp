@@ -116,6 +116,12 @@ TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
   search.Refine("12");
   EXPECT_EQ(search.Address(), "12 High Street|Anytown|AB1 2CD");
 
+  // The houses are asked for, but a short list can be narrowed down to a postcode too.
+  EXPECT_THAT(search.Refine("ab1 2ce"), ElementsAre("AB1 2CE >"));
+  search.StepIn("AB1 2CE");
+  EXPECT_THAT(search.Refine("40"), ElementsAre("40 >"));
+  search.StepOut();
+
   // Only the exact matches of "4" are held, so "44" must not be looked for among them.
   EXPECT_THAT(search.Refine("4").back(), StartsWith("Continue typing for more"));
   EXPECT_EQ(search.count.status, kTypeOrShowAllForMore);

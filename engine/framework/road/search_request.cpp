@@ -85,19 +85,37 @@ wire::Search SearchFrom(UFInstance& instance, SearchStart start, bool below_list
   return request;
 }
 
-// A town's list also has localities, and farms without a street. They are found by their names,
-// but only when no street has it, and not by a number, which every street has.
-KXStatus SearchBesideStreets(UFInstance& instance, const LL2Data* above, wire::Search& request) {
-  const UFPicklist& list = *instance.current;
-  if (above == nullptr || HasStreet(*above) || HasPremiseLevel(*above)) return 0;
-  if (std::ranges::any_of(request.text, kernel::IsDigit)) return 0;
-  for (uint16_t object : {datafiles::kPlace, datafiles::kPremise}) {
-    if (list.dwMatches > 0 || request.text.empty()) return 0;
+// Looks for the text in one kind of element after the other, until one has it.
+KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> objects,
+                       wire::Search& request) {
+  for (const uint16_t object : objects) {
+    if (instance.current->dwMatches > 0 || request.text.empty()) return 0;
     request.elements = {{object}};
     request.secondary_elements.clear();
     RETURN_IF_ERROR(SearchAtServer(instance, request));
   }
   return 0;
+}
+
+// "12" is a house, though a postcode may begin so.
+bool MayBePostcode(std::string_view text) {
+  constexpr ptrdiff_t kFewestDigits = 4;
+  const auto digits = std::ranges::count_if(text, kernel::IsDigit);
+  return digits >= kFewestDigits || (digits > 0 && std::ranges::any_of(text, kernel::IsAnyLetter));
+}
+
+// A town's list also has localities, and farms without a street. They are found by their names,
+// but only when no street has it, and not by a number, which every street has. A street's list
+// shows the postcodes too.
+KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
+                                 wire::Search& request) {
+  if (above == nullptr || HasPremiseLevel(*above)) return 0;
+  if (HasStreet(*above)) {
+    return MayBePostcode(request.text) ? SearchInstead(instance, {datafiles::kPostcode}, request)
+                                       : 0;
+  }
+  if (std::ranges::any_of(request.text, kernel::IsDigit)) return 0;
+  return SearchInstead(instance, {datafiles::kPlace, datafiles::kPremise}, request);
 }
 
 KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
@@ -138,7 +156,7 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   RETURN_IF_ERROR(SearchAtServer(instance, request));
-  if (!below_list) RETURN_IF_ERROR(SearchBesideStreets(instance, above, request));
+  if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
   if (!list.bDataAtClient) {
     if (under_step == kForNeighbours) instance.search.neighbours_unknown = true;
