@@ -53,6 +53,17 @@ TEST_F(TypedownSearch, APostcodeLeadsStraightToItsStreet) {
   EXPECT_EQ(count.hints, hint::kTakeFirst | hint::kCanStepOut);
 }
 
+TEST_F(TypedownSearch, AFormerPostcodeIsMentionedOnce) {
+  auto is_mentioned = [&] { return (items.at(0).flags & entry::kPostcodeRecode) != 0; };
+  Refine("ab2 9np");
+  EXPECT_TRUE(is_mentioned());
+  Ask(UFGetResultCount{instance});
+  StepIn("AB2 9NP");
+  EXPECT_FALSE(is_mentioned());
+  StepIn("Jubilee");
+  EXPECT_FALSE(is_mentioned());
+}
+
 TEST_F(TypedownSearch, PoBoxesHaveAListOfTheirOwn) {
   EnterAnytown();
   for (const char* text : {"", "po"}) {

@@ -9,9 +9,15 @@ constexpr size_t kLongestInitialText = 99;
 
 }  // namespace
 
-void InitialList::Reset(uint32_t count) {
-  entries.assign(count, {});
+void InitialList::Reset() {
+  entries.clear();
   hints = 0;
+  step_in_offset = -1;
+}
+
+void InitialList::Renew(uint32_t count, uint32_t new_hints) {
+  entries.resize(count);
+  hints = new_hints;
   step_in_offset = -1;
 }
 

@@ -17,8 +17,10 @@ struct InitialList {
     uint16_t score = 0;
   };
 
-  // Makes room for that many entries, none of them read yet. The search text stays.
-  void Reset(uint32_t count = 0);
+  // Forgets the entries. The search text stays.
+  void Reset();
+  // For a list that is counted, perhaps once more: what has been read of it stays.
+  void Renew(uint32_t count, uint32_t new_hints);
   // Keeps a text that is not empty in the form in which texts are compared, without blanks.
   void RecordSearch(std::string_view text);
   // Nothing for an index beyond the count.

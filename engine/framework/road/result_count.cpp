@@ -94,8 +94,7 @@ uint32_t VerifyLevelHint(const UFInstance& instance) {
 void RenewInitialList(UFInstance& instance, const UFGetResultCount& count) {
   InitialList* initial = instance.search.initial.AtLevel(instance.steps.top());
   if (initial == nullptr) return;
-  initial->Reset(count.held);
-  initial->hints = count.hints;
+  initial->Renew(count.held, count.hints);
   uint32_t index = 0;
   for (const auto& held : instance.current->entries) {
     initial->RecordEntry(index++, held->dwFlags, held->sPicklist, held->wScore);

@@ -116,6 +116,7 @@ KXStatus Refine(UFInstance& instance, std::string_view text) {
   if (HyphenPartsWords(*instance.data)) std::ranges::replace(work, '-', ' ');
   search.last_move = Move::kRefine;
   search.neighbours_unknown = false;
+  if (InitialList* list = search.initial.AtLevel(instance.steps.top())) list->Reset();
   RecordSearchText(instance, text);
   search.sSearch = EntryText(text.substr(0, text.find(kShowAllMark)));
   if (UFStepLevel* level = UFStepLevelCurrent(instance.steps)) level->text = EntryText(work);
