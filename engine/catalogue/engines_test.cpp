@@ -252,6 +252,19 @@ TEST(SingleLine, AnAdditionMayBeJoinedToTheNumberThatTheDataKeepItApartFrom) {
   }
 }
 
+TEST(SingleLine, AStreetMayBeShortenedAtItsEnd) {
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  for (const auto& [map, line, street] :
+       {std::tuple("DEU", "hauptstr. 7, musterstadt", "Hauptstra"),
+        {"DEU", "8 Bahnhofstr", "Bahnhofstra"},
+        {"NLD", "hoofdstr 12, voorbeeldstad", "Hoofdstraat"},
+        {"DNK", "havneg. 7, 1099", "Havnegade"}}) {
+    search.Select(map);
+    EXPECT_THAT(search.Search(line), Contains(StartsWith(street))) << line;
+    EXPECT_EQ(search.items.at(0).score, 100) << line;
+  }
+}
+
 TEST(SingleLine, ARuralRouteNeedsNoCommaBeforeItsBox) {
   TestSearch search({.map = "USA", .catalogue = &catalogue::Everything()});
   for (const auto& [line, box] : {std::pair("rr 1 box 7, 12396", "RR 1 Box 7"),

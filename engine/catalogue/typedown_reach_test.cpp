@@ -91,6 +91,13 @@ TEST_F(TypedownWithFramework, AnswersWhatIsTypedKeyByKey) {
       {"USA", "12395", "po box 47", "PO Box 47"},
       {"USA", "12395", "po box 100", "PO Box 100"},
       {"USA", "12395", "111 n main", "111 N Main St"},
+      {"GBR", "anytown, ab1 2ce", "sample b", "Sample Bakery"},
+      {"GBR", "samplebury", "station rd.", "Station Road"},
+      {"USA", "anytown", "111 north main street", "111 N Main St"},
+      {"FRX", "st modele", "moulin", "Chemin du Moulin"},
+      {"DEU", "musterstadt", "hauptstr. 7", "Hauptstraße 7"},
+      {"NLD", "voorbeeldstad", "hoofdstr 17 a", "Hoofdstraat 17-A"},
+      {"ESP", "villaejemplo", "c/ mayor, 4", "Calle Mayor, 4"},
       {"DEU", "k\xF6ln",
        "hauptstra\xDF"
        "e",

@@ -63,6 +63,9 @@ KXStatus ReadDataSettings(Selection& data) {
                                                   .dataMap = settings::DataMapSection(additional)};
   RETURN_IF_ERROR(DDFDispatch(picklist));
   data.picklist = std::move(picklist.record);
+  DDFGetRecord<DDFBrenvikRecord> filters{data.settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(filters));
+  data.filters = std::move(filters.record);
   data.has_additional_sets = !additional.empty();
 
   const DDFCommonRecord& common = data.Common();

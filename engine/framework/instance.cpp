@@ -135,6 +135,7 @@ ListContext ListContextOf(const UFInstance& instance) {
   const bool typedown = IsTypedown(instance);
   return {.formatter = data.formatter.get(),
           .settings = data.picklist.get(),
+          .filters = data.filters.get(),
           .picklist_layout = PicklistLayoutOf(instance),
           .partial_layout = data.partial_layout.get(),
           .locale = instance.locale.get(),

@@ -11,6 +11,7 @@
 #include "engine/framework/input/initial_lists.h"
 #include "engine/framework/local_servers.h"
 #include "engine/framework/picklist/list_context.h"
+#include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/picklist_record.h"
 #include "engine/transport/housekeeping/housekeeping_client.h"
 #include "kernel/error.h"
@@ -40,6 +41,7 @@ struct Selection {
   std::string code;  // the first three letters of the map's name
   std::shared_ptr<const DDFInstance> settings;
   std::shared_ptr<const settings::PickListRecord> picklist;
+  std::shared_ptr<const DDFBrenvikRecord> filters;  // rewrite what people shorten
   std::shared_ptr<FMTInstance> formatter;
 
   std::unique_ptr<FMTLayoutSpec> partial_layout, extra_layout, picklist_layout, addenza_layout,

@@ -18,8 +18,6 @@ constexpr size_t kLongestNumberWord = 31;
 constexpr size_t kLongestStreetText = 63;
 constexpr size_t kMostStreets = 750;
 constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin with a house number
-// The total of a text that has found nothing yet, so that it is not taken for a miss.
-constexpr uint32_t kTotalOfUnfinishedText = 9999;
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr std::string_view kBoxForms[] = {"P.O.BOX", "POBOX", "POB"};
 constexpr std::string_view kRuralRoutes[] = {"HC", "PSC", "RR"};
@@ -36,6 +34,20 @@ bool EndsIn(const LL2ScanHit& hit, std::string_view ending) {
   const uint32_t member = hit.items.front().member;
   return range != nullptr && member != datafiles::kNoMember &&
          kernel::Trim(datafiles::MemberEnding(*range, range->items.front(), member)) == ending;
+}
+
+// "17" stands for the houses 17 A and 17 B of data that keep the addition apart.
+bool HasAddition(const LL2ScanHit& hit, std::string_view number) {
+  const std::string_view house = datafiles::ElementName(*hit.data, kHouseNumber);
+  return house.starts_with(number) && kernel::CharAt(house, number.size()) == datafiles::kNextItem;
+}
+
+// "17 a" for "17a" and "17-a"; empty for a number without an addition.
+std::string PartedNumber(std::string_view number) {
+  const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
+  const size_t addition = digits + (kernel::CharAt(number, digits) == '-');
+  if (digits == 0 || addition >= number.size()) return {};
+  return std::string(number.substr(0, digits)).append(" ").append(number.substr(addition));
 }
 
 bool MayBeginRuralRoute(std::string_view word) {
@@ -55,6 +67,7 @@ class NumberRetry {
                             (step_.request.option_flags & kHasBoxes) != 0 ||
                             (step_.matches.empty() && task_.instance.ScansForBoxes());
     if (step_.Kind() != kBoxes) RETURN_IF_ERROR(TryHouseNumber());
+    if (step_.Kind() != kBoxes && step_.matches.empty()) RETURN_IF_ERROR(TryNumberBehindStreet());
     if (may_be_box) RETURN_IF_ERROR(TryBox());
     if (task_.instance.IsUsa() && step_.Kind() != kBoxes) RETURN_IF_ERROR(TryRuralRoute());
 
@@ -83,6 +96,17 @@ class NumberRetry {
     if (!street.empty()) return FindNumber(number, street);
     AskForMore();
     return 0;
+  }
+
+  // "Hauptstraße 7" and "Hoofdstraat 17 a", as much of Europe writes it.
+  KXStatus TryNumberBehindStreet() {
+    size_t start = typed_.size();
+    auto begins_number = [&] {
+      return kernel::IsDigit(kernel::CharAt(typed_, start)) && kernel::StartsWord(typed_, start);
+    };
+    while (start > 0 && !begins_number()) --start;
+    const std::string_view street = kernel::Trim(typed_.substr(0, start));
+    return street.empty() ? 0 : FindNumber(std::string(typed_.substr(start)), street);
   }
 
   KXStatus TryBox() {
@@ -139,6 +163,10 @@ class NumberRetry {
                                                 std::min(listed, kMostStreets));
     const size_t before = step_.matches.size();
     RETURN_IF_ERROR(ScanStreets(found, number));
+    if (const std::string parted = PartedNumber(number);
+        step_.matches.size() == before && !parted.empty()) {
+      RETURN_IF_ERROR(ScanStreets(found, parted));
+    }
     if (step_.matches.size() == before && std::erase(number, '-') != 0) {
       RETURN_IF_ERROR(ScanStreets(found, number));
     }
@@ -164,7 +192,9 @@ class NumberRetry {
                           .elements = {&kHouseNumber, 1},
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
-        if (!IsWholeNumber(hit) || (!fraction.empty() && !EndsIn(hit, fraction))) return 0;
+        const bool is_meant = fraction.empty() ? IsWholeNumber(hit) || HasAddition(hit, number)
+                                               : IsWholeNumber(hit) && EndsIn(hit, fraction);
+        if (!is_meant) return 0;
         const LL2MatchItem& house = hit.items.front();
         step_.matches.push_back({{"", house.position, street.flags | kFoundByScan}, house.member});
         return 0;

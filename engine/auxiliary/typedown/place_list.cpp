@@ -5,7 +5,9 @@
 
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/framework/base/text_filters.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace typedown {
@@ -118,6 +120,71 @@ void OrderAndMerge(std::vector<TIXStageResult>& results, std::string_view typed)
   results.erase(end, results.end());
 }
 
+// Whether one of the places or postcodes that a result stands for lies in all of these.
+KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
+                std::span<const std::string_view> places, bool* lies_there) {
+  LL2Data data;
+  auto is_named = [&](std::string_view place) {
+    return std::ranges::any_of(data.objects, [&](LL2Object& object) {
+      const bool is_place = object.type == datafiles::kPlace || object.type == datafiles::kPostcode;
+      return is_place && std::ranges::any_of(object.levels, [&](LL2Level& level) {
+               return TIGMatchAlias(level, place, false, instance.settings.language).has_value();
+             });
+    });
+  };
+  for (const TIXDataObject& object : result.objects) {
+    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
+    *lies_there = std::ranges::all_of(places, is_named);
+    if (*lies_there) return 0;
+  }
+  return 0;
+}
+
+// Finds the postcodes of "anytown, ab1", and the town of "anytown, sampleshire": what begins with
+// one of the parts and lies in the others. The last part most often says more than the first.
+KXStatus SearchByParts(Task& task, TIXSearchRequest& search) {
+  std::vector<std::string_view> parts = kernel::Split(search.text, ',');
+  std::erase_if(parts, [](std::string_view part) { return !kernel::HasAlnum(part); });
+  if (parts.size() < 2) return 0;
+  search.limit = task.request.show_all_threshold;
+  uint32_t too_many = 0;
+  for (size_t i = parts.size(); i-- > 0;) {
+    search.text = kernel::Trim(parts[i]);
+    RETURN_IF_ERROR(TIXDispatch(search));
+    if (search.total > search.limit) too_many = search.total;
+    std::vector<std::string_view> others = parts;
+    others.erase(others.begin() + static_cast<ptrdiff_t>(i));
+
+    std::vector<TIXStageResult> found;
+    for (TIXStageResult& result : *search.results) {
+      RETURN_IF_ERROR(task.progress.CheckAtEntry(found.size()));
+      bool lies_there = false;
+      RETURN_IF_ERROR(LiesIn(task.instance, result, others, &lies_there));
+      if (lies_there) found.push_back(std::move(result));
+    }
+    *search.results = std::move(found);
+    search.total = static_cast<uint32_t>(search.results->size());
+    if (search.total > task.request.limit) {
+      std::erase_if(*search.results, [](const TIXStageResult& result) { return !result.exact; });
+    }
+    if (search.total > 0) return 0;
+  }
+  search.total = too_many;
+  return 0;
+}
+
+// After a text as it was typed has found nothing. `spelt_out` has to outlive the search.
+KXStatus SearchInOtherWords(Task& task, TIXSearchRequest& search, std::string& spelt_out) {
+  spelt_out = framework::SpeltLikeData(*task.instance.filters, task.request.text);
+  if (!spelt_out.empty()) {
+    search.text = spelt_out;
+    RETURN_IF_ERROR(TIXDispatch(search));
+    if (search.total > 0) return 0;
+  }
+  search.text = task.request.text;
+  return SearchByParts(task, search);
+}
+
 PickEntry EntryOf(const TIXStageResult& result) {
   PickEntry entry{.flags = result.flags, .text = result.text};
   entry.objects.reserve(result.objects.size());
@@ -164,6 +231,11 @@ KXStatus TIGSearch(Task& task) {
     lists_plus_fours = false;
     search.text = task.request.text;
     RETURN_IF_ERROR(TIXDispatch(search));
+    task.reply.total = search.total;
+  }
+  std::string spelt_out;
+  if (task.reply.total == 0) {
+    RETURN_IF_ERROR(SearchInOtherWords(task, search, spelt_out));
     task.reply.total = search.total;
   }
   if (!lists_plus_fours) {

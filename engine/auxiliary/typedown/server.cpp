@@ -27,7 +27,11 @@ KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
   TIXOpenRequest open{base.directory.c_str(), base.file.c_str(), data};
   RETURN_IF_ERROR(TIXDispatch(open));
 
+  DDFGetRecord<DDFBrenvikRecord> filters{USGGetMappingData(*mapping).settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(filters));
+
   instance.places = nullptr;
+  instance.filters = std::move(filters.record);
   instance.index = std::move(open.instance);
   instance.features = open.features;
   instance.data = data;

@@ -11,11 +11,13 @@
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/mapping_data.h"
+#include "engine/settings/records/brenvik_record.h"
 
 struct TIGInstance {
   TIGInitRequest settings;
   std::shared_ptr<UFMappingData> mapping;
-  LL2Search* data = nullptr;  // the mapping's
+  LL2Search* data = nullptr;                        // the mapping's
+  std::shared_ptr<const DDFBrenvikRecord> filters;  // rewrite what people shorten
   typedown::OwnedIndex index;
   TIXFeatureBits features = 0;
   // The index's own list of the last places found, in the order in which they were sent.
@@ -78,6 +80,9 @@ std::optional<std::string_view> SplitPlusFour(std::string_view& text);
 void ChoosePlusFour(LL2Data& data, std::string_view plus_four);
 
 // --- The second stage: step_list.cpp, number_steps.cpp, box_steps.cpp.
+
+// The total of a text that has found nothing yet, so that it is not taken for a miss.
+inline constexpr uint32_t kTotalOfUnfinishedText = 9999;
 
 // An entry of a step before its record is read.
 struct StepMatch {

@@ -8,6 +8,7 @@
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/base/text_filters.h"
 #include "kernel/error.h"
 
 namespace typedown {
@@ -196,9 +197,7 @@ class StepList {
   std::set<std::pair<uint32_t, uint32_t>> listed_;  // positions and members
 };
 
-}  // namespace
-
-KXStatus TIGConstrainedSearch(Task& task) {
+KXStatus SearchWithin(Task& task) {
   const TIGSearchRequest& request = task.request;
   Step step{.request = {task.instance.index.get(), 0, request.text, request.limit,
                         request.show_all_threshold, request.mode, request.option_flags,
@@ -226,6 +225,23 @@ KXStatus TIGConstrainedSearch(Task& task) {
   reply.flags = scans ? 0 : step.request.step_flags;
   reply.option_flags = step.request.option_flags;
   reply.skipped = static_cast<uint16_t>(step.request.skipped);
+  return 0;
+}
+
+}  // namespace
+
+// The index has "Station Road", and so "station rd" is tried a second time as the data write it.
+KXStatus TIGConstrainedSearch(Task& task) {
+  RETURN_IF_ERROR(SearchWithin(task));
+  const bool found_nothing = task.reply.total == 0 || task.reply.total == kTotalOfUnfinishedText;
+  if (!found_nothing) return 0;
+  TIGSearchRequest request = task.request;
+  request.text = framework::SpeltLikeData(*task.instance.filters, request.text);
+  if (request.text.empty()) return 0;
+  TIGReply reply;
+  Task spelt_out{task.instance, request, task.progress, reply};
+  RETURN_IF_ERROR(SearchWithin(spelt_out));
+  if (!reply.entries.empty()) task.reply = std::move(reply);
   return 0;
 }
 

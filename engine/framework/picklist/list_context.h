@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "engine/framework/picklist/pick_list.h"
+#include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/picklist_record.h"
 
 struct FMTInstance;
@@ -22,6 +23,7 @@ struct ListContext {
 
   FMTInstance* formatter = nullptr;
   const settings::PickListRecord* settings = nullptr;
+  const DDFBrenvikRecord* filters = nullptr;       // rewrite what people shorten; none: nothing
   const FMTLayoutSpec* picklist_layout = nullptr;  // "Picklist", or for Sagora its layout
   const FMTLayoutSpec* partial_layout = nullptr;   // its order of items ranks the matches
   const KXLocale* locale = nullptr;                // none: without case and accents

@@ -7,6 +7,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
 #include "engine/format/formatter.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
@@ -26,10 +27,14 @@ bool Counts(const LL2MatchItem& item) {
   return (item.flags & kMatchKinds) != 0 && (item.flags & kMatchRepeated) == 0;
 }
 
-// Other spellings of a text: with its last word completed to a point of the compass, or with its
-// first one as the data set abbreviates it.
+// Other spellings of a text: with its street type as the data have it, with its last word completed
+// to a point of the compass, or with its first one as the data set abbreviates it.
 std::vector<std::string> OtherSpellings(const ListContext& context, std::string_view text) {
   std::vector<std::string> spellings;
+  if (context.filters != nullptr) {
+    std::string like_data = SpeltLikeData(*context.filters, text);
+    if (!like_data.empty()) spellings.push_back(std::move(like_data));
+  }
   const size_t last = text.rfind(' ') + 1;
   if (IsUnitedStates(context.code) && last < text.size()) {
     for (std::string_view direction : kDirections) {

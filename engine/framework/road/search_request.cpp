@@ -2,6 +2,7 @@
 // holds too little to refine it by itself.
 #include <algorithm>
 
+#include "engine/framework/base/text_filters.h"
 #include "engine/framework/input/step_prompt.h"
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/entry_text.h"
@@ -156,6 +157,12 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   RETURN_IF_ERROR(SearchAtServer(instance, request));
+  if (list.dwMatches == 0) {
+    const std::string typed =
+        std::exchange(request.text, SpeltLikeData(*instance.data->filters, request.text));
+    if (!request.text.empty()) RETURN_IF_ERROR(SearchAtServer(instance, request));
+    request.text = typed;
+  }
   if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
   if (!list.bDataAtClient) {

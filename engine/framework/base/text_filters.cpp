@@ -1,0 +1,119 @@
+#include "engine/framework/base/text_filters.h"
+
+#include <algorithm>
+#include <functional>
+#include <optional>
+
+#include "engine/datafiles/records/element_data.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace framework {
+namespace {
+
+using kernel::CharAt;
+using kernel::IsAnyLetter;
+using kernel::IsDigit;
+using kernel::SkipWhile;
+using settings::TextFilter;
+
+constexpr size_t kLongestText = 255;
+
+struct PatternMatch {
+  size_t start, end;
+  std::string number = {}, word = {};
+};
+
+std::optional<PatternMatch> MatchPattern(const TextFilter& rule, std::string_view text,
+                                         size_t start) {
+  auto is_gap = [](char c) { return c == '.' || c == ' '; };
+  const std::string_view pattern = rule.pattern;
+  PatternMatch match{start, start};
+  size_t& at = match.end;
+  for (size_t place = 0; place < pattern.size(); ++place) {
+    // The types of boxes are written with and without full stops and blanks.
+    if (rule.object == datafiles::kPoBox && place > 0) {
+      if (is_gap(pattern[place])) continue;
+      at = SkipWhile(text, at, is_gap);
+    }
+    const size_t from = at;
+    if (pattern[place] == '#') {
+      at = SkipWhile(text, at, IsDigit);
+      if (at > from && CharAt(pattern, place + 1) == ' ') at = SkipWhile(text, at, kernel::IsAlnum);
+      match.number = text.substr(from, at - from);
+    } else if (pattern[place] == '$') {
+      at = SkipWhile(text, at, IsAnyLetter);
+      match.word = text.substr(from, at - from);
+    } else if (kernel::ToUpper(CharAt(text, at)) == kernel::ToUpper(pattern[place])) {
+      ++at;
+    }
+    if (at == from) return std::nullopt;
+  }
+  return match;
+}
+
+bool FollowsLetterWord(std::string_view text, size_t blank) {
+  return blank - kernel::SkipBackWhile(text, blank, IsAnyLetter) >= 2;
+}
+
+bool MayStandHere(const DDFBrenvikRecord& record, const TextFilter& rule, std::string_view text,
+                  const PatternMatch& match) {
+  const char before = CharAt(text, match.start - 1), further = CharAt(text, match.start - 2);
+  const char after = CharAt(text, match.end);
+  const bool is_first = match.start == 0, follows_blank = before == ' ';
+  const std::string_view rest = after == ' ' ? text.substr(match.end + 1) : std::string_view();
+  auto rest_is = [&](auto test) { return !rest.empty() && std::ranges::all_of(rest, test); };
+  auto is_locator = [&](const settings::Locator& locator) {
+    return !rest.empty() &&
+           (kernel::EqualNoCase(locator.word, rest) || kernel::EqualNoCase(locator.second, rest));
+  };
+  const bool follows_number =
+      match.start >= 2 && follows_blank && (further == ' ' || IsDigit(further));
+
+  const std::pair<uint32_t, bool> places[] = {
+      {TextFilter::kS, (is_first || follows_number) && !kernel::IsAlnum(after) && after != '\''},
+      {TextFilter::kT, is_first || follows_blank},
+      {TextFilter::kE, follows_blank && (after == '\0' || rest_is(IsDigit) ||
+                                         std::ranges::any_of(record.locators, is_locator))},
+      {TextFilter::kP,
+       follows_blank && FollowsLetterWord(text, match.start - 1) && rest_is(IsAnyLetter)},
+      {TextFilter::kD, (after == '\0' || after == ' ') && !is_first && !follows_blank},
+      {TextFilter::kM, follows_blank && after == ' '}};
+  return std::ranges::any_of(
+      places, [&](const auto& place) { return (rule.flags & place.first) != 0 && place.second; });
+}
+
+}  // namespace
+
+void ApplyTextFilter(const DDFBrenvikRecord& record, const TextFilter& rule, std::string& text) {
+  for (size_t start = 0; start < std::min(text.size(), kLongestText);) {
+    const std::optional<PatternMatch> match = MatchPattern(rule, text, start);
+    if (!match || match->end == start || !MayStandHere(record, rule, text, *match)) {
+      ++start;
+      continue;
+    }
+    std::string replacement;
+    for (const char c : rule.replacement) {
+      replacement += c == '#' ? match->number : c == '$' ? match->word : std::string(1, c);
+    }
+    text.replace(start, match->end - start, replacement);
+    start += replacement.size();
+  }
+  kernel::CutAt(text, kLongestText);
+}
+
+std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed) {
+  std::string text(typed);
+  std::erase(text, '.');
+  text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
+  const std::string as_typed = text;
+  for (const auto* rules : {&record.filters, &record.nonCertFilters}) {
+    for (const TextFilter& rule : *rules) {
+      const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
+      if (is_name) ApplyTextFilter(record, rule, text);
+    }
+  }
+  return text != as_typed ? text : "";
+}
+
+}  // namespace framework

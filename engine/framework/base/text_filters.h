@@ -1,0 +1,20 @@
+// The setting Filters rewrites what people type: "S0,E,Street,St" or "B0,S,PO Box #,P.O. Box #". In
+// a pattern "#" is a number and "$" a word, and a replacement gets them back in the same places.
+// The letters in front say where in a text the pattern may stand.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/settings/records/brenvik_record.h"
+
+namespace framework {
+
+void ApplyTextFilter(const DDFBrenvikRecord& record, const settings::TextFilter& rule,
+                     std::string& text);
+
+// The name of a street or place as the data have it: "12 Station Road" for "12 station rd.". Empty
+// when no filter applies.
+std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed);
+
+}  // namespace framework
