@@ -44,6 +44,13 @@ constexpr LineMark kLineMarks[] = {
     {datafiles::kUnplaced, FMTLayoutLine::kUnplaced, FMTLayoutLine::kHasUnplaced},
 };
 
+// Whether the first names all of the second: L2 does of L21, but S111 only a part of S11.
+bool Covers(const DDFElementCode& named, const DDFElementCode& element) {
+  auto covers = [](uint16_t a, uint16_t b) { return a == kAnyElement || a == b; };
+  return named.object == element.object && covers(named.level, element.level) &&
+         covers(named.tag, element.tag) && covers(named.item, element.item);
+}
+
 }  // namespace
 
 AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::string_view text,
@@ -165,12 +172,15 @@ KXStatus LineParser::AddFlowToken(char kind) {
     KXStatus status = AddFlowingItems(order_.size(), std::min(flow_start_, line_), line_);
     position_ = order_.size();
     flow_start_ = static_cast<uint16_t>(line_ + 1);
+    flowing_by_themselves_.clear();
     return status;
   }
   if (!flowing_ || kind == '<') flow_start_ = line_;
   flowing_ = true;
   if (kind == '<') {
     position_ = 0;
+    standing_.clear();
+    flowing_by_themselves_.clear();
   } else {
     shared_ = true;
   }
@@ -216,6 +226,7 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
     const auto last = static_cast<uint16_t>(shared_ || line_ == first ? line_ : line_ - 1);
     RETURN_IF_ERROR(AddFlowingItems(end, first, last));
   }
+  TakeFromFlow(item.element);
   Describe(item.element);
   item.flags |= FMTLayoutItem::kNamed | FMTLayoutItem::kInPicklist;
   item.first_line = item.last_line = line_;
@@ -226,13 +237,31 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
   return AddItem(std::move(item));
 }
 
+// An element that a line names leaves the lines above it, where it came by itself.
+void LineParser::TakeFromFlow(const DDFElementCode& element) {
+  std::vector<FMTLayoutItem>& items = layout_.items;
+  std::erase_if(flowing_by_themselves_, [&](const DDFElementCode& flowing) {
+    if (!Covers(element, flowing)) return false;
+    const auto last = std::find_if(items.rbegin(), items.rend(), [&](const FMTLayoutItem& item) {
+      return item.element == flowing && (item.flags & FMTLayoutItem::kNamed) == 0;
+    });
+    if (last != items.rend()) items.erase(std::next(last).base());
+    return true;
+  });
+  standing_.push_back(element);
+}
+
 KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line) {
   std::vector<FMTLayoutItem>& items = layout_.items;
   const ptrdiff_t known = std::ssize(items);
   for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
-    if (missing_only_ && placed_[i]) continue;
+    const DDFElementCode& element = order_[i].element;
+    auto covers = [&](const DDFElementCode& standing) { return Covers(standing, element); };
+    if ((missing_only_ && placed_[i]) || std::ranges::any_of(standing_, covers)) continue;
     placed_[i] = true;
-    KXStatus status = AddItem({.element = order_[i].element,
+    standing_.push_back(element);
+    flowing_by_themselves_.push_back(element);
+    KXStatus status = AddItem({.element = element,
                                .flags = order_[i].flags | FMTLayoutItem::kInPicklist,
                                .first_line = first_line,
                                .last_line = last_line});

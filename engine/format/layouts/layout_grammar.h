@@ -61,6 +61,7 @@ class LineParser {
   [[nodiscard]] KXStatus AddNamedItem(FMTLayoutItem item);
   [[nodiscard]] KXStatus AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line);
   [[nodiscard]] KXStatus AddItem(FMTLayoutItem item);
+  void TakeFromFlow(const DDFElementCode& element);
 
   void MarkLine(uint16_t object);
   void Describe(const DDFElementCode& element);
@@ -78,6 +79,9 @@ class LineParser {
   bool flowing_ = false;
   uint16_t flow_start_ = 0;
   bool missing_only_ = false;  // flowing elements are those of the whole order that are missing
+  // Of the elements since the last "<": all of them, and those that flow though no token asks for
+  // it. Lines may name elements in another order than the data set's, and none is to stand twice.
+  std::vector<DDFElementCode> standing_, flowing_by_themselves_;
 
   // Of the current line.
   uint16_t line_ = 0;
