@@ -52,6 +52,8 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"510 5th Avenue West, Anytown, NY 12395", "R9 510 5th Ave W Anytown NY 12395-1412"},
           {"4 Mills Lane, Anytown, NY 12396", "R9 4 Mills Ln Anytown NY 12396-3112"},
           {"RR 1 Box 7, Anytown, NY, 12396", "R9 RR 1 Box 7 Anytown NY 12396-3207"},
+          {"Urb Las Muestras, 5 Calle 1, San Ejemplo, PR 00999",
+           "R9 Urb Las Muestras 5 Calle 1 San Ejemplo PR 00999-7005"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
           {"1200 State Route 66, Sample Falls, NY 12394",
