@@ -32,6 +32,7 @@ inline constexpr KXStatus kGivenUp = -500;   // the person knows why: end withou
 inline constexpr KXStatus kNotMirrored = -1;
 
 enum class ReadSource { kConfiguration = 0, kDataSetDefaults = 2 };
+inline constexpr size_t kLongestLayoutName = 79;
 enum class LayoutName { kInvalid = -1, kUsable = 0, kTaken = 1 };
 
 // What the model needs of the windows.
@@ -168,9 +169,7 @@ class CCfgConfiguration {
   // --- The preview of the current mapping (layout_sections.cpp)
 
   KXStatus CopyLayoutToPreview(KXLayout& layout);
-  KXStatus WritePreviewKey(const std::string& key, const char* value);
-  // Loads what these wrote into the mapping's `preview_formatter`, which has no layout after a
-  // failure.
+  // Loads that copy into the mapping's `preview_formatter`, which has no layout after a failure.
   KXStatus PreparePreview();
 
   zelsetup::Hooks hooks;

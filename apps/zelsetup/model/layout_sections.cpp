@@ -15,11 +15,8 @@ using namespace zelsetup;
 
 namespace {
 
-constexpr size_t kLongestLayoutName = 79;
 // The mappings that a section is for, when it is not for all.
 constexpr char kCountriesKey[] = "CountryBase";
-
-Lines LinesOfValue(const char* value) { return value != nullptr ? Lines{value} : Lines(); }
 
 bool MayStandInName(char character) {
   return kernel::IsAnyLetter(character) || kernel::IsDigit(character) || character == ' ' ||
@@ -256,11 +253,6 @@ KXStatus CCfgConfiguration::CopyLayoutToPreview(KXLayout& layout) {
   SectionKeys own = Keys(kPreviewSection, layout.owner->Name());
   RETURN_IF_ERROR(own.Set("Configured", {}));
   return own.Set("AddressLineCount", {std::to_string(layout.address_lines.size())});
-}
-
-KXStatus CCfgConfiguration::WritePreviewKey(const std::string& key, const char* value) {
-  if (current_mapping_ == nullptr) return housekeeping::kNoDataMap;
-  return Keys(kPreviewSection, current_mapping_->Name()).Set(key, LinesOfValue(value));
 }
 
 KXStatus CCfgConfiguration::PreparePreview() {

@@ -18,13 +18,11 @@
 
 namespace {
 
-constexpr size_t kLongestLayoutName = 79;
-
 // The first of the names, counted from 0, that the mapping has no layout of.
 std::string FreeLayoutName(const CCfgConfiguration& model, const KXDataMap& mapping,
                            const std::function<std::string(int number)>& name_with) {
   for (int number = 0;; ++number) {
-    const std::string name(kernel::Trim(name_with(number).substr(0, kLongestLayoutName)));
+    const std::string name(kernel::Trim(name_with(number).substr(0, zelsetup::kLongestLayoutName)));
     const bool is_taken =
         mapping.FindLayout(name) != nullptr ||
         model.CheckLayoutName(name, mapping.Name()) == zelsetup::LayoutName::kTaken;
@@ -36,8 +34,8 @@ std::string FreeLayoutName(const CCfgConfiguration& model, const KXDataMap& mapp
 QString ObjectionToName(const CCfgConfiguration& model, const KXLayout& layout,
                         const std::string& name) {
   if (kernel::EqualNoCase(name, layout.name)) return {};
-  if (name.size() > kLongestLayoutName) {
-    return gui::QtText(text::kLayoutNameTooLong, kLongestLayoutName);
+  if (name.size() > zelsetup::kLongestLayoutName) {
+    return gui::QtText(text::kLayoutNameTooLong, zelsetup::kLongestLayoutName);
   }
   const zelsetup::LayoutName verdict = model.CheckLayoutName(name, layout.owner->Name());
   if (verdict == zelsetup::LayoutName::kUsable) return {};
