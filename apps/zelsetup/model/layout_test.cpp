@@ -191,7 +191,7 @@ TEST_F(LayoutSections, ANewLayoutIsWrittenWholeAndInOrder) {
             "AbbreviateItem=|ExcludeItem=|SeparateElements=Yes|"
             "ElementSeparator={, }P11{, ^ }N21{ ^ }N22{ ^ }N11{ ^, }|RetentionElementSeparator=|"
             "PrependElementSeparator=|SeparateElementSeparator=|ConditionalFormat=|"
-            "TerminateLines=No|LineTerminator={}|FlattenDiacritics=No|ElementExtras=|"
+            "TerminateLines=No|LineTerminator={,}C11{^}|FlattenDiacritics=No|ElementExtras=|"
             "UseSecondaryPostcode=Never|PaddingCharacter=|MultiValueDPSeparator=||"
             "ReadOnlyAddress=No|AllowPartialAddress=Yes|InvalidateAncillary=Yes|"
             "UseExtendedRetention=No|PasteMode=Keypress|PasteSpeed=0|PasteKeyBegin=|PasteKeyEnd=|"

@@ -156,6 +156,9 @@ TEST_F(LayoutPages, TheFixMenuGroupsPartsRepeatsAndSubmittedForms) {
 
 TEST_F(LayoutPages, FormatOptionsShowInThePreviewAndAreSaved) {
   OnOrders("/Address Format/Format Options", [this](Administrator& person) {
+    person.Click(CFormatOptions::kPunctuateId);
+    EXPECT_EQ(person.Preview(), "|12 High Street,|Anytown|AB1 2CD");
+    person.Click(CFormatOptions::kPunctuateId);
     PickRow(person, CFormatOptions::kAbbreviateId, "Street");
     person.Press("Space");
     person.Click(CFormatOptions::kPadId);
