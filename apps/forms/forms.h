@@ -1,9 +1,9 @@
 // The window toolkit of the small utilities. A form is a window whose controls stand on a grid of
 // character cells, with one callback for all that happens on it. A page is built like this:
 //
-//   const forms::Level level;   // makes the page modal, and destroys it at the end of the scope
-//   FormHandle form = FRMCreateForm(forms::kDialog | forms::kCentred, 0, 0, 4, 30, "Name",
-//   OnEvent); RETURN_IF_ERROR(FRMAddEdit(form, kName, 0, 0, 2, 26, 255));
+//   const forms::Level level;  // makes the page modal, and destroys it at the end of the scope
+//   FormHandle form = FRMCreateForm(forms::kDialog, 1, 1, 4, 30, "Name", OnEvent);
+//   RETURN_IF_ERROR(FRMAddEdit(form, kName, 0, 0, 2, 26, 255));
 //   RETURN_IF_ERROR(FRMAddButton(form, forms::kOk, forms::kEnterButton, 2, 18, 10, "&OK"));
 //   const int32_t result = FRMRunForm(form, kName);
 //
