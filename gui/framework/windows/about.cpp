@@ -60,7 +60,7 @@ QLayout* CAboutDlg::CreateProduct() {
   if (!common.notice.empty()) {
     words->addWidget(gui::PlainLabel(gui::ToQt(common.notice).replace("Halvorn", "\nHalvorn")));
   }
-  words->addWidget(link);
+  words->addWidget(link, 0, Qt::AlignLeft);
 
   auto* row = new QHBoxLayout;
   const int margin = gui::Lines(this, 0.6);

@@ -90,7 +90,7 @@ QLayout* CMessageBox::CreateMessage() {
     link->SetLinkText(report_.link_label.empty() ? common.GetSupportLinkLabel()
                                                  : report_.link_label);
     gui::SetControlId(link, kLinkId);
-    words->addWidget(link);
+    words->addWidget(link, 0, Qt::AlignLeft);
   }
 
   auto* row = new QHBoxLayout;

@@ -32,8 +32,12 @@ TEST(ErrorDialog, ShowsTheHistoryOnRequestAndCopiesIt) {
 
   person.dialogs.push_back([](QDialog& dialog) {
     EXPECT_FALSE(gui::FindControl(&dialog, CMessageBox::kTreeId)->isVisible());
+    const QWidget* sentence = gui::FindControl(&dialog, CMessageBox::kTextId);
+    dialog.show();
+    const int left = sentence->x();
     gui::FindControl<QPushButton>(&dialog, CMessageBox::kDetailsId)->click();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&dialog));
+    EXPECT_EQ(sentence->x(), left) << "the details push it aside";
     QTest::keyClick(dialog.focusWidget(), Qt::Key_C, Qt::ControlModifier);
     QTest::keyClick(dialog.focusWidget(), Qt::Key_Escape);
   });
