@@ -90,16 +90,8 @@ KXCPasteEdit::KXCPasteEdit(KXCInfoArea* info_area)
 KXCPasteEdit::~KXCPasteEdit() { SetRecording(false); }
 
 void KXCPasteEdit::SetText(std::string_view text) {
-  const QString whole = gui::ToQt(text);
   clear();
-  QTextCursor cursor(document());
-  cursor.insertText(whole, PasteFormat(false));
-  qsizetype open = 0, close = 0;
-  while ((open = whole.indexOf(u'{', close)) >= 0 && (close = whole.indexOf(u'}', open)) >= 0) {
-    cursor.setPosition(static_cast<int>(open));
-    cursor.setPosition(static_cast<int>(close + 1), QTextCursor::KeepAnchor);
-    cursor.setCharFormat(PasteFormat(true));
-  }
+  InsertWithTokens(gui::ToQt(text));
   document()->clearUndoRedoStacks();
   moveCursor(QTextCursor::End);
   horizontalScrollBar()->setValue(0);
@@ -153,6 +145,20 @@ void KXCPasteEdit::Insert(const QString& text, bool is_token) {
   if (text.isEmpty() || text.size() > Room()) return;
   QTextCursor cursor = textCursor();
   cursor.insertText(text, PasteFormat(is_token));
+  setTextCursor(cursor);
+}
+
+void KXCPasteEdit::InsertWithTokens(const QString& text) {
+  QTextCursor cursor = textCursor();
+  cursor.beginEditBlock();
+  qsizetype done = 0, open = 0, close = 0;
+  while ((open = text.indexOf(u'{', done)) >= 0 && (close = text.indexOf(u'}', open)) >= 0) {
+    cursor.insertText(text.sliced(done, open - done), PasteFormat(false));
+    cursor.insertText(text.sliced(open, close + 1 - open), PasteFormat(true));
+    done = close + 1;
+  }
+  cursor.insertText(text.sliced(done), PasteFormat(false));
+  cursor.endEditBlock();
   setTextCursor(cursor);
 }
 
@@ -241,7 +247,12 @@ void KXCPasteEdit::inputMethodEvent(QInputMethodEvent* event) { Insert(event->co
 void KXCPasteEdit::insertFromMimeData(const QMimeData* source) {
   QString text = source->text();
   text.removeIf([](QChar character) { return !character.isPrint(); });
-  Insert(text.left(Room()));
+  if (text.size() > Room()) {
+    text.truncate(Room());
+    const qsizetype open = text.lastIndexOf(u'{');
+    if (open > text.lastIndexOf(u'}')) text.truncate(open);
+  }
+  InsertWithTokens(text);
 }
 
 void KXCPasteEdit::mousePressEvent(QMouseEvent* event) {

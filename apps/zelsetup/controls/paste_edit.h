@@ -54,6 +54,8 @@ class KXCPasteEdit : public QTextEdit {
   // Nothing happens when the text would not fit.
   void Insert(const QString& text, bool is_token = false);
   int Room() const;
+  // Puts the text in the place of the selection; what stands in braces becomes a token.
+  void InsertWithTokens(const QString& text);
   bool Record(const QKeyEvent& event);
   void Step(bool forwards, bool select);
   void Erase(bool forwards);

@@ -53,6 +53,19 @@ TEST_F(PasteEdit, ATokenIsOnePiece) {
   }
 }
 
+TEST_F(PasteEdit, ACopiedSequenceKeepsItsTokens) {
+  edit_.SetText("a{Tab}b{Enter}c");
+  Press("Ctrl+A Ctrl+C End Ctrl+V Backspace Backspace");
+  EXPECT_EQ(edit_.Text(), "a{Tab}b{Enter}ca{Tab}b");
+  Press("Ctrl+Z Ctrl+Z Ctrl+Z");
+  EXPECT_EQ(edit_.Text(), "a{Tab}b{Enter}c");
+
+  const std::string nearly_full(94, '-');
+  edit_.SetText(nearly_full);
+  Press("Ctrl+V");
+  EXPECT_EQ(edit_.Text(), nearly_full + "a") << "no half token";
+}
+
 TEST_F(PasteEdit, AClickSelectsTheTokenUnderIt) {
   edit_.SetText("ab{Enter}{Tab}");
   edit_.show();
