@@ -20,7 +20,7 @@ constexpr uint16_t kDefaultIdText = 2100;
 constexpr uint16_t kDefaultNameText = 2101;
 
 Lines _ReadMappings(KXIni& configuration) {
-  Lines mappings = kernel::IniLines(configuration, KXDefaultSection(), kernel::kDataMappingsKey);
+  Lines mappings = kernel::DataMappingLines(configuration);
   std::erase(mappings, "");
   return mappings;
 }

@@ -1,5 +1,6 @@
 #include "kernel/ini/server_keys.h"
 
+#include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
 namespace kernel {
@@ -16,6 +17,11 @@ bool TakeField(std::string_view& line, std::string* field) {
 }
 
 }  // namespace
+
+std::vector<std::string> DataMappingLines(KXIni& configuration) {
+  std::vector<std::string> lines = IniLines(configuration, KXDefaultSection(), kDataMappingsKey);
+  return lines.empty() ? IniLines(configuration, "Merrow Batch Session", kDataMappingsKey) : lines;
+}
 
 std::string_view FirstField(std::string_view line) { return Trim(line.substr(0, line.find(','))); }
 

@@ -13,6 +13,8 @@
 #include <string_view>
 #include <vector>
 
+#include "kernel/ini/ini.h"
+
 namespace kernel {
 
 inline constexpr char kServerConfigurationFile[] = "kxwserve.ini";
@@ -43,6 +45,11 @@ struct DataMappingLine {
   std::string name;
   std::vector<std::string> sets;  // the base set first
 };
+
+// The lines of DataMappings that count: those of the default section or, without any there, those
+// that batch programs keep in a section of their own. Whoever changes them writes all that are left
+// into the default section.
+std::vector<std::string> DataMappingLines(KXIni& configuration);
 
 // The code or id of a line of either kind, also of one that does not parse.
 std::string_view FirstField(std::string_view line);

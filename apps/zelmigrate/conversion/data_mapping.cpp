@@ -101,8 +101,7 @@ std::optional<kernel::DataMappingLine> NewMapping(const std::vector<std::string>
 }
 
 KXStatus FindOrAddMapping(Layout& layout) {
-  const char* section = KXDefaultSection();
-  auto lines = kernel::IniLines(layout.output, section, kernel::kDataMappingsKey);
+  auto lines = kernel::DataMappingLines(layout.output);
   if (const auto id = FindMapping(lines, layout.data_sets)) {
     layout.prefix = *id;
     return 0;
@@ -117,7 +116,7 @@ KXStatus FindOrAddMapping(Layout& layout) {
   std::erase(lines, "");
   lines.insert(lines.begin(), mapping->Text());
   const KXStatus status =
-      kernel::IniSetLines(layout.output, section, kernel::kDataMappingsKey, lines);
+      kernel::IniSetLines(layout.output, KXDefaultSection(), kernel::kDataMappingsKey, lines);
   if (status != 0) layout.log.Error("*** Unable to write DataMappings key; fix manually");
   return status;
 }

@@ -107,6 +107,7 @@ DataKeys DataKeys::Read(KXIni configuration) {
   for (const auto& [key, lines] : kDataKeyLists) {
     keys.*lines = kernel::IniLines(configuration, KXDefaultSection(), key);
   }
+  keys.mappings = kernel::DataMappingLines(configuration);
   return keys;
 }
 

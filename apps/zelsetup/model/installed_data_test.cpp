@@ -82,6 +82,15 @@ TEST_F(DataSetKeys, ANewSetGetsTheFirstFreeId) {
   }
 }
 
+TEST_F(DataSetKeys, ANewMappingKeepsThoseOfABatchSectionInUse) {
+  KXIni text = kernel::IniFromText("[Merrow Batch Session]\nDataMappings=USA,States,USA\n");
+  keys_ = DataKeys::Read(text);
+  keys_.AddMappingFor(Set("GBR", "/data"));
+  ASSERT_EQ(keys_.Write(text), 0);
+  EXPECT_THAT(kernel::IniLines(text, "KXDefault", "DataMappings"),
+              ElementsAre("USA,States,USA", "GBR,Land far away,GBR"));
+}
+
 TEST_F(DataSetKeys, AnEditOrRemovalTouchesItsOwnLineAndKeepsWhatWasNotOffered) {
   keys_.mappings = {"GBR_0001,Old,GBR", "GBR,Britain,GBR+gbrnam+GBRTEL+GBRMPS",
                     "LPN, Both ,LPG+GBR", "WLS,Wales,WLS"};

@@ -14,7 +14,6 @@ using namespace housekeeping;
 
 namespace {
 
-constexpr char kBatchSection[] = "Merrow Batch Session";
 constexpr size_t kMostMaps = 1000;
 
 KXStatus Refuse(const std::string& detail, KXStatus status = kInvalidConfiguration) {
@@ -113,19 +112,16 @@ void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
   }
 }
 
-std::vector<std::string> MappingLines(KXIni settings) {
-  std::vector<std::string> lines =
-      kernel::IniLines(settings, KXDefaultSection(), kernel::kDataMappingsKey);
-  return lines.empty() ? kernel::IniLines(settings, kBatchSection, kernel::kDataMappingsKey)
-                       : lines;
-}
-
 }  // namespace
 
-bool HKSHasDataMappings(const KXIni& settings) { return !MappingLines(settings).empty(); }
+bool HKSHasDataMappings(const KXIni& settings) {
+  KXIni view = settings;
+  return !kernel::DataMappingLines(view).empty();
+}
 
 KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps) {
-  const std::vector<std::string> lines = MappingLines(settings);
+  KXIni view = settings;
+  const std::vector<std::string> lines = kernel::DataMappingLines(view);
   if (lines.size() > kMostMaps) return Refuse("Too many DataMappings lines");
   for (const std::string& text : lines) {
     const auto line = ParseMappingLine(text);
