@@ -399,7 +399,8 @@ TEST_F(Editing, ARenamedLayoutKeepsAllThatHeldForIt) {
 }
 
 TEST_F(Editing, NamesAndHotKeysAreChecked) {
-  copy_.Set("KXDefault", "HotKey", "ALT+Q\nALT+P [Orders,GBR]\nAlt+l [Letter,GBN]");
+  copy_.Set("KXDefault", "HotKey",
+            "ALT+Q\nALT+P [Orders,GBR]\nAlt+l [Letter,GBN]\nALT+W [Own,WLS]");
   ASSERT_EQ(editor_.Open(), 0);
   const std::pair<std::string, LayoutName> names[] = {{std::string(79, 'a'), LayoutName::kUsable},
                                                       {std::string(80, 'a'), LayoutName::kInvalid},
@@ -432,6 +433,12 @@ TEST_F(Editing, NamesAndHotKeysAreChecked) {
   EXPECT_EQ(objection("ALT+P", &orders), "");
   EXPECT_EQ(objection("ALT+Q", nullptr), "");
   EXPECT_EQ(objection("", &orders), "");
+
+  // There is no mapping WLS any more.
+  EXPECT_EQ(objection("ALT+W", &orders), "");
+  ASSERT_EQ(model_.SetLayoutHotKey("Orders", "GBR", CfgTextToKey("ALT+W")), 0);
+  EXPECT_THAT(model_.ReadDefaultKeyList("HotKey"),
+              ElementsAre("ALT+Q", "Alt+l [Letter,GBN]", "ALT+W [Orders,GBR]"));
 }
 
 TEST_F(Editing, SystemInformationNamesEachDataSetOnce) {

@@ -122,6 +122,7 @@ bool CCfgConfiguration::CheckHotKeyUnique(HotKey hot_key, const KXLayout* edited
     const KXDataMap* const mapping = FindDataMap(entry.mapping);
     const bool was_compared = mapping != nullptr && mapping->FindLayout(entry.section) != nullptr;
     if (entry.section.empty() || was_compared || entry.hot_key != hot_key) continue;
+    if (IsOfRemovedMapping(entry, remote_.PrivateCopy())) continue;
     message =
         gui::Text(text::kHotKeyOfLayout, CfgFormatHotKey(hot_key), entry.mapping, entry.section);
     return false;
@@ -159,7 +160,8 @@ bool CCfgConfiguration::IsLayoutSection(const std::string& name, const std::stri
 Lines CCfgConfiguration::MappingIds() const {
   Lines ids;
   for (const auto& mapping : mappings_) ids.push_back(mapping->Name());
-  for (const std::string& line : ReadDefaultKeyList(kernel::kDataMappingsKey)) {
+  KXIni view = remote_.PrivateCopy();
+  for (const std::string& line : kernel::DataMappingLines(view)) {
     if (!kernel::FirstField(line).empty()) ids.emplace_back(kernel::FirstField(line));
   }
   return ids;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "kernel/ini/server_keys.h"
 #include "kernel/text/text.h"
 
 namespace zelsetup {
@@ -72,6 +73,14 @@ std::vector<HotKeyEntry> ReadHotKeys(const KXIni& configuration) {
   return entries;
 }
 
+bool IsOfRemovedMapping(const HotKeyEntry& entry, const KXIni& configuration) {
+  KXIni view = configuration;
+  return !entry.mapping.empty() &&
+         std::ranges::none_of(kernel::DataMappingLines(view), [&](const std::string& line) {
+           return kernel::EqualNoCase(kernel::FirstField(line), entry.mapping);
+         });
+}
+
 KXStatus MoveHotKeys(const KXIni& configuration, const std::string& from, const std::string& to,
                      const std::string& mapping) {
   SectionKeys keys(configuration, kDefaultSection);
@@ -97,7 +106,12 @@ KXStatus WriteHotKey(const KXIni& configuration, std::string_view section, std::
   const std::string name = SectionOf(section);
   const Lines before = keys.List(kHotKeyList);
   Lines lines = before;
-  std::erase_if(lines, [&](const std::string& line) { return IsEntryOf(line, name, mapping); });
+  std::erase_if(lines, [&](const std::string& line) {
+    const HotKeyEntry other = ParseEntry(line);
+    const bool gives_way =
+        hot_key.key != 0 && other.hot_key == hot_key && IsOfRemovedMapping(other, configuration);
+    return gives_way || IsEntryOf(line, name, mapping);
+  });
 
   const std::string entry = CfgFormatHotKey(hot_key);
   if (hot_key.key != 0 && name.empty()) {

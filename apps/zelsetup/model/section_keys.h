@@ -57,6 +57,8 @@ struct HotKeyEntry {
   std::string section, mapping;
 };
 std::vector<HotKeyEntry> ReadHotKeys(const KXIni& configuration);
+// Such a hot key waits for the return of its data mapping until something else is given it.
+bool IsOfRemovedMapping(const HotKeyEntry& entry, const KXIni& configuration);
 // All the keys of a layout go to its new section as they are written, also those that the editor
 // has no name for.
 [[nodiscard]] KXStatus MoveHotKeys(const KXIni& configuration, const std::string& from,
