@@ -202,6 +202,17 @@ TEST_F(SetupProgram, NewNamesAreFreeAndTypedOnesAreChecked) {
   });
 }
 
+TEST_F(SetupProgram, TheArrowKeysChooseAFormOfAddress) {
+  copy_.KeepMappings({"DEU"});
+  Session([this](Administrator& person) {
+    person.Open("Germany");
+    WillOperate([](QDialog&) { Administrator::Press("Down Return"); });
+    person.Command(cmd::kNewLayout);
+    ASSERT_EQ(person.Selected(), "Germany/New layout");
+    EXPECT_EQ(person.Configuration().CurrentLayout()->variation_index, 1);
+  });
+}
+
 TEST_F(SetupProgram, CopiesAndRestoredLayoutsHaveNoHotKey) {
   copy_.KeepMappings({"GBR"});
   copy_.Set("Orders", "GBRComment", "Sales");

@@ -27,9 +27,10 @@ CDdfVariationDlg::CDdfVariationDlg(const KXDataMapSettings& settings, QWidget* p
   }
   list->setCurrentItem(list->topLevelItem(0));
 
-  QDialogButtonBox* buttons = gui::DialogButtons(this, true);
+  // What joins the dialog first has the focus.
   auto* layout = new QVBoxLayout(this);
   layout->addWidget(list);
+  QDialogButtonBox* buttons = gui::DialogButtons(this, true);
   layout->addWidget(buttons);
 
   connect(list, &QTreeWidget::itemSelectionChanged, this,
