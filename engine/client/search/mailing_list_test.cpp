@@ -145,8 +145,10 @@ TEST_F(MailingList, FollowsThoseWhoHaveMoved) {
             "|9 Hill Lane, Anytown, AB1 3HL|||F"},
            {"Lee Walker,8 High Street,Samplebury,AB2 4JA", "GBRNCA,1 >GBRNCA,1",
             "3 Orchard View|Farther Sample|AB2 7QQ"},
-           // Only Ash has moved, and Finn has gone abroad.
+           // Kim has not moved, and who "A" is, Ash or Alex, cannot be said.
            {"Kim Rover,3 Hill Lane,Anytown,AB1 3HL", "", "|3 Hill Lane, Anytown, AB1 3HL"},
+           {"A Rover,3 Hill Lane,Anytown,AB1 3HL", "", "|3 Hill Lane, Anytown, AB1 3HL"},
+           // He has gone abroad.
            {"Finn Sailor,6 Harbour Road,Newport Sample,", "GBRNCA,1 >GBRNCA,1",
             "|6 Harbour Road, Newport Sample, EH97 1SB|||G"},
        }) {

@@ -76,7 +76,10 @@ void SLGNamePartialiseEquivalent(SLGNameResult& best, const LL2Data& other) {
     }
     return false;
   });
-  for (const DDFElementCode& element : differing) Drop(best, element);
+  for (const DDFElementCode& element : differing) {
+    Drop(best, element);
+    ForgetElement(best.states, element);
+  }
   if (LL2FindTag(best.record, kForename) == nullptr) WidenToFamily(best.record);
 }
 

@@ -105,4 +105,11 @@ void SetStatesOfObject(SLGElementStateTable& table, uint16_t object, const Objec
   }
 }
 
+void ForgetElement(ObjectStates& states, const DDFElementCode& element) {
+  for (size_t i = 0; i < states.size(); ++i) {
+    if (SameElement(ElementOfState(element.object, i), element))
+      states[i] = ElementState::kNotInRecord;
+  }
+}
+
 }  // namespace matching

@@ -18,5 +18,7 @@ void CountEntry(const SLGInstance& instance, const SLGMapEntry& entry, TokenFigu
 
 ObjectStates StatesOfObject(const SLGElementStateTable& table, uint16_t object);
 void SetStatesOfObject(SLGElementStateTable& table, uint16_t object, const ObjectStates& states);
+// The element is in the record no more.
+void ForgetElement(ObjectStates& states, const DDFElementCode& element);
 
 }  // namespace matching
