@@ -63,6 +63,12 @@ TEST_F(Scenarios, PremisesThatTheDataLackAreNotLost) {
   }
 }
 
+TEST_F(Scenarios, AnUnknownHouseLeavesTheTownAndNoneOfItsVillages) {
+  const TestClient client({.scripted = false});
+  EXPECT_EQ(client.Search("The Vicarage,Samplebury"), "O5");
+  EXPECT_EQ(client.Lines(), "Samplebury");
+}
+
 TEST_F(Scenarios, AllOfANumberMustFit) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"9\xBD Chapel Row,Anytown", "R9"},
