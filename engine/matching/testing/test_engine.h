@@ -1,7 +1,7 @@
 // An engine instance on a data map of the samples, without server, client or tokeniser:
 //
-//   TestEngine engine;                        // or engine("USA", "[Override.Velmora]\nMinTerms=1
-//   ...") engine.Type("12 High Street, Anytown, C:AB1 2CD");
+//   TestEngine engine;  // or engine("USA", "[Override.Velmora]\nMinTerms=1")
+//   engine.Type("12 High Street, Anytown, C:AB1 2CD");
 //
 // Commas part the tokens. An object letter and a colon before a token say what it is; any other may
 // be a premise, an organisation, a street or a place. Only tests include this.

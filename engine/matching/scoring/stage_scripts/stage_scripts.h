@@ -1,13 +1,13 @@
 // The texts by which the settings describe a stage, and what they mean for the tokens of a search.
 // Expressions are those of token_expression.h.
 //
-//   Engines           BKSi,min:2,sp        BKS, TD, TDS or CSM; i or a; options (see
-//   SLGStageEngine) Terms             CS(NOT(PREMONLY))    the tokens that take part TermFilters
-//   BF,SD:S11,S21;       BF or NF for terms that no filter fits; then expressions,
-//                                          each with the elements that its terms may match
-//   EditDistance      POSTCODE:0;DEF:1     the first expression that holds gives a term's distance
-//   NecessaryTerms    POSTCODE;SD          the dictionary is asked only if each holds for some
-//   token TermsNotPresent   NULL                 and none of these for any; NULL is none
+//   Engines          BKSi,min:2,sp      BKS, TD, TDS or CSM; i or a; options (SLGStageEngine)
+//   Terms            CS(NOT(PREMONLY))  the tokens that take part
+//   TermFilters      BF,SD:S11,S21;     BF or NF for terms that no filter fits; then
+//                                       expressions, each with what its terms may match
+//   EditDistance     POSTCODE:0;DEF:1   the first expression that holds gives the distance
+//   NecessaryTerms   POSTCODE;SD        the dictionary is asked only if each of these holds
+//   TermsNotPresent  NULL               for some token, and none of these; NULL: no condition
 #pragma once
 
 #include <string_view>

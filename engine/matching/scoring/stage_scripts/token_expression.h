@@ -4,11 +4,12 @@
 //   A                       always
 //   U, B                    the caller's layout, or the client's rules, say what the token is
 //   N, T                    it has a digit; it has two letters in a row
-//   PF, SD, PREMONLY        it has a premise word; a street type; nothing but premise words and
-//   numbers POSTCODE, BADPOSTCODE   it is the postcode, whole or in part LEN>5, LEN<5 the length of
-//   its term S11n, S11e              it may be that element; it can be nothing else. 0 is any level
-//   or tag PLL2n, PLL2e            the search for places found it as a place of level 2; and chose
-//   it.
+//   PF, SD, PREMONLY        it has a premise word; it has a street type; it has nothing but
+//                           premise words and numbers
+//   POSTCODE, BADPOSTCODE   it is the postcode, whole or in part
+//   LEN>5, LEN<5            the length of its term
+//   S11n, S11e              it may be that element; it can be nothing else. 0: any level or tag
+//   PLL2n, PLL2e            the search for places found it as a place of level 2; and chose it.
 //                           PLPNRLn and PLBLn ask for localities not needed and for bordering ones.
 //                           With PL_DATA... the place's positions stand in for the term
 //   NOT, !, AE, AND, OR     as usual
