@@ -113,7 +113,9 @@ class SettingsReader {
     ReadResultKeys();
     if (settings_.IsAustralian()) ReadAustralianKeys();
     if (settings_.Is(DataSetKind::kNzl)) ReadNewZealandKeys();
-    if (settings_.Is(DataSetKind::kUsa, DataSetKind::kCan)) ReadNorthAmericanKeys();
+    if (settings_.Is(DataSetKind::kUsa)) ReadUnitedStatesKeys();
+    if (settings_.Is(DataSetKind::kUsa, DataSetKind::kCan) && !settings_.verification)
+      WarnOfOldCacheKey();
     DescribeDataSet();
     return 0;
   }
@@ -213,7 +215,6 @@ class SettingsReader {
   void ReadEngineKeys() {
     if (general_.Has("BatchTrace"))
       KXTraceFlags = static_cast<uint32_t>(general_.Number("BatchTrace", 0));
-    settings_.supplement.HandleExceptions = general_.Flag("HandleExceptions", true);
     const char evaluation = general_.Letter("RuleEval");
     if (evaluation == 'E') settings_.RuleEval = protocol::RuleEvaluation::kEager;
     if (evaluation == 'L') settings_.RuleEval = protocol::RuleEvaluation::kLazy;
@@ -305,61 +306,30 @@ class SettingsReader {
     settings_.ConvertUnitFormat = general.Flag("ConvertUnitFormat", false);
   }
 
-  void ReadSupplementKeys() {
+  // The level of a cache that only a supplementary engine would have.
+  void WarnOfOldCacheKey() {
     SettingsSource& layout = layout_for_map_;
-    SupplementSettings& supplement = settings_.supplement;
-    supplement.CorrectAMixedCase = layout.Flag("CorrectAMixedCase", true);
-    supplement.StandardizeUnmatchedAddress = layout.Flag("StandardizeUnmatchedAddress", false);
-
-    const bool old_key = !layout.Has("CorrectACacheLevel") && layout.Has("AMECacheLevel");
-    if (old_key) {
-      WarnOfSettings(
-          "SLC: Using deprecated ini setting 'AMECacheLevel', see Batch Upgrade Guide for "
-          "details.");
-      WarnOfSettings("SLC: 'AMECacheLevel' may not be supported in future versions of Batch.");
-    }
-    const std::string cache =
-        kernel::Upper(layout.Text(old_key ? "AMECacheLevel" : "CorrectACacheLevel"));
-    supplement.CorrectACacheLevel = cache == "ALL" ? 'A' : cache == "AUTO" ? 'U' : 'N';
-    supplement.Name = create_.server_override.text != nullptr ? layout.Text("Name", "NONE") : "API";
+    if (layout.Has("CorrectACacheLevel") || !layout.Has("AMECacheLevel")) return;
+    WarnOfSettings(
+        "SLC: Using deprecated ini setting 'AMECacheLevel', see Batch Upgrade Guide for details.");
+    WarnOfSettings("SLC: 'AMECacheLevel' may not be supported in future versions of Batch.");
   }
 
   void ReadUnitedStatesKeys() {
     SettingsSource& layout = layout_for_map_;
-    SupplementSettings& supplement = settings_.supplement;
     settings_.CompatibilityFormatting = settings_.verification
                                             ? settings_.search_mode == SearchMode::kAddress
                                             : layout.Flag("CompatibilityFormatting", false);
-    if (!settings_.verification) {
-      supplement.DPV = layout.Flag("DPV", false);
-      if (supplement.DPV) settings_.Certification = true;
-      supplement.LACSLink = settings_.Certification || layout.Flag("LACSLink", false);
-      supplement.SuiteLink = settings_.Certification || layout.Flag("SuiteLink", false);
-    }
-    if (settings_.CompatibilityFormatting && settings_.Certification) {
-      WarnOfSettings(
-          supplement.DPV
-              ? "SLC: DPV and Orvo Compatibility Formatting cannot both be enabled"
-              : "SLC: Certification and Orvo Compatibility Formatting cannot both be enabled");
-      WarnOfSettings(
-          "SLC: Using Batch Certified Formatting. Orvo Compatibility Formatting disabled");
-      settings_.CompatibilityFormatting = false;
-    }
+    const bool confirms_delivery = !settings_.verification && layout.Flag("DPV", false);
+    if (confirms_delivery) settings_.Certification = true;
+    if (!settings_.CompatibilityFormatting || !settings_.Certification) return;
 
-    SettingsSource own = layout_.PrefixOnly(map_.name);
-    supplement.GenericInfo = general_.PrefixOnly(map_.name).Flag("GenericInfo", true);
-    supplement.AbbreviateAddr = own.Flag("AbbreviateAddr", false);
-    supplement.abbreviate_city = own.Text("ConditionalFormat") == "AbbCity";
-  }
-
-  void ReadNorthAmericanKeys() {
-    const bool is_usa = settings_.Is(DataSetKind::kUsa);
-    if (!settings_.verification) ReadSupplementKeys();
-    if (is_usa) ReadUnitedStatesKeys();
-    for (const std::string& line : general_for_map_.Lines("BypassThirdParty")) {
-      if (kernel::EqualNoCase(line, is_usa ? "USA" : "CAN"))
-        settings_.supplement.BypassThirdParty = true;
-    }
+    WarnOfSettings(
+        confirms_delivery
+            ? "SLC: DPV and Orvo Compatibility Formatting cannot both be enabled"
+            : "SLC: Certification and Orvo Compatibility Formatting cannot both be enabled");
+    WarnOfSettings("SLC: Using Batch Certified Formatting. Orvo Compatibility Formatting disabled");
+    settings_.CompatibilityFormatting = false;
   }
 
   // The engine learns these things from the client, although it has the data set itself.

@@ -29,16 +29,6 @@ struct Conversion {
   std::string from, to;
 };
 
-// What a supplementary engine for North America would be opened with. None can be loaded.
-struct SupplementSettings {
-  bool CorrectAMixedCase = true, StandardizeUnmatchedAddress = false;
-  char CorrectACacheLevel = 'N';  // A all, U automatic, N none
-  std::string Name;
-  bool DPV = false, LACSLink = false, SuiteLink = false, BypassThirdParty = false;
-  bool HandleExceptions = true, GenericInfo = true, AbbreviateAddr = false;
-  bool abbreviate_city = false;
-};
-
 // What the engine is told stands in the base.
 struct ClientSettings : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
@@ -73,8 +63,6 @@ struct ClientSettings : protocol::CreateMessage {
   bool FormatSecondaryInfo = false;
   bool RetainBorderingLocality = false;
   std::string flat_separators, element_separators;
-
-  SupplementSettings supplement;
 
   template <typename... Kinds>
   bool Is(Kinds... kinds) const {

@@ -57,6 +57,3 @@ SLGMatch& SLGBestStore(SLGInstance& instance, const SLGMatch& match, SLGMatch* h
 // Adds the bits of the objects that a run of the record stands for of which no member was typed.
 // True when the range stands for a member of the base data, which needs no choice.
 bool SLGRangeUnmappedObjects(const LL2Data& record, matching::MapView map, uint32_t& objects);
-inline bool SLGBestUnmatchedSecondaryMask(const LL2Data& record, uint32_t& objects) {
-  return SLGRangeUnmappedObjects(record, {}, objects);
-}

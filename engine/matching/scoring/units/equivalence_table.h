@@ -136,10 +136,6 @@ uint32_t ValueOfDigits(std::string_view digits);
 // that agree in these get the same table, which is built once.
 [[nodiscard]] KXStatus SLGEquivBuildTable(SLGInstance& instance);
 
-inline SLGEquivLookupResult SLGEquivLookup(const matching::EquivalenceTable& table,
-                                           std::string_view text, matching::Reading reading) {
-  return table.Lookup(text, reading);
-}
 // Whether the text begins with a character that may stand between the ends of a range.
 inline bool SLGEquivIsBaseChar(const matching::EquivalenceTable& table, std::string_view text) {
   return !text.empty() && table.IsBaseCharacter(text.front());
