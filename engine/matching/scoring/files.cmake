@@ -53,6 +53,7 @@ list(APPEND folder_tests
 list(APPEND folder_sources
 )
 list(APPEND folder_tests
+  choice/decision_test.cpp
 )
 
 # The scripts of the stages, and the descent from a position to the addresses below it.

@@ -98,7 +98,6 @@ void FindExtraTerm(SLGInstance& instance, size_t index) {
   if (extra.empty()) extra = SLGTextAfterInnerPremise(instance, token.term_text);
 
   token.has_extra_term = !extra.empty();
-  instance.search.extra_terms += token.has_extra_term;
 }
 
 // --- Cleaning.

@@ -53,13 +53,13 @@ struct Figures {
   uint16_t exact_mappings = 0;
   uint16_t end_points = 0;  // ends of a range that were typed
 
-  ClassScore street, premise, postcode, place, box, organisation;
+  ClassScore street = {}, premise = {}, postcode = {}, place = {}, box = {}, organisation = {};
   bool street_and_premise_added = false;  // their totals are part of the score
   bool is_box = false;                    // POBoxMatch held
 
   // Britain: the premise that matched through an equivalence, and whether it was typed as it
   // stands.
-  DDFElementCode premise_text_element;
+  DDFElementCode premise_text_element = {};
   bool premise_text_equal = false;
   // France: the commune matched by another name, or by "Le Bourg".
   bool commune_alias = false, bourg = false;

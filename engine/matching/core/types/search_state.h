@@ -86,7 +86,6 @@ struct SearchValues {
   bool has_postcode = false;  // some token is one
   bool has_cedex = false;
   bool key_found = false;                // a key token has led to an address
-  uint16_t extra_terms = 0;              // tokens that were given an extra term
   bool premise_stack_has_digit = false;  // when it was last built
   uint32_t scan_root = 0;                // the step below which a scan is running
 

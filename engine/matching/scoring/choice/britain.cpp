@@ -162,8 +162,9 @@ bool SLGTieTownMatch(const Contender& winner, const Contender& loser) {
          winner.Entry(kTown)->score == loser.Entry(kOtherTown)->score;
 }
 
-bool Encloses(Span outer, Span inner) {
-  return outer.first <= inner.first && outer.last >= inner.last;
+bool Encloses(const SLGMapEntry& outer, const SLGMapEntry& inner) {
+  return outer.token == inner.token && outer.characters.first <= inner.characters.first &&
+         outer.characters.last >= inner.characters.last;
 }
 
 bool AgreeAbovePremise(const Figures& x, const Figures& y) {
@@ -184,9 +185,10 @@ bool NameSpansTwoNames(const Contender& winner, const Contender& loser) {
   const SLGMapEntry *building = loser.Entry(kBuilding), *flat = loser.Entry(kFlatName);
   if (!MapsOnlyThis(winner, kBuilding, kFlatName) || building == nullptr || flat == nullptr)
     return false;
-  const Span whole = winner.Entry(kBuilding)->characters, a = building->characters,
-             b = flat->characters;
-  return (a.last < b.first || b.last < a.first) && Encloses(whole, a) && Encloses(whole, b);
+  const SLGMapEntry* name = winner.Entry(kBuilding);
+  const Span a = building->characters, b = flat->characters;
+  return (a.last < b.first || b.last < a.first) && Encloses(*name, *building) &&
+         Encloses(*name, *flat);
 }
 
 bool SLGTiePremiseNameCoverage(const Contender& winner, const Contender& loser, bool with_names) {
@@ -215,9 +217,10 @@ bool SLGTieBuildingName(const Contender& winner, const Contender& loser) {
     return MapsOnlyThis(address, kBuilding, kFlatName) && !MapsNumber(address);
   };
   if (!is_no_worse || !maps_only_name(winner) || !maps_only_name(loser)) return false;
-  const Span own = winner.Entry(kBuilding)->characters, other = loser.Entry(kBuilding)->characters;
+  const SLGMapEntry &own = *winner.Entry(kBuilding), &other = *loser.Entry(kBuilding);
   return Encloses(own, other) &&
-         (own != other || x.exact_mappings > y.exact_mappings || BetterIn(x, y, kPremiseClass));
+         (own.characters != other.characters || x.exact_mappings > y.exact_mappings ||
+          BetterIn(x, y, kPremiseClass));
 }
 
 // House 1 beats a house that is called "One".
