@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/elements/alignment.h"
 
 #include <algorithm>
+#include <bit>
 #include <bitset>
 #include <optional>
 #include <tuple>
@@ -375,10 +376,32 @@ int GapPoints(const Alignment& alignment) {
 
 int PlaceableUnits(const EquivalenceTable& table, std::span<const ValueUnit> value,
                    const UnitIndex& token) {
-  return static_cast<int>(std::ranges::count_if(value, [&](const ValueUnit& unit) {
-    return !token.Of(unit.equivalence).empty() || !unit.extras.empty() ||
-           (unit.flags & FormFlags::kByLetters) != 0 || table.IsSkipped(unit.equivalence);
-  }));
+  // The longest common subsequence of the value and the token's characters, a bit for each of
+  // these: a bit that is clear in `rows` stands for one more unit placed up to that character.
+  constexpr size_t kCharacters = 64;
+  uint64_t rows = ~uint64_t{0};
+  int anywhere = 0, free = 0;
+  for (const ValueUnit& unit : value) {
+    // These may be placed though they were not typed as they stand.
+    if (!unit.extras.empty() || (unit.flags & FormFlags::kByLetters) != 0 ||
+        table.IsSkipped(unit.equivalence)) {
+      ++free;
+      continue;
+    }
+    uint64_t typed = 0;
+    for (const Occurrence& occurrence : token.Of(unit.equivalence)) {
+      typed |= uint64_t{1} << (occurrence.characters.first % kCharacters);
+    }
+    anywhere += typed != 0;
+    const uint64_t met = rows & typed;
+    rows = (rows + met) | (rows - met);
+  }
+
+  // The units of a range share their characters.
+  const bool has_order =
+      !token.units.empty() && token.units.back().characters.last < kCharacters &&
+      std::ranges::none_of(token.units, [](const InputUnit& unit) { return unit.is_range; });
+  return free + (has_order ? std::popcount(~rows) : anywhere);
 }
 
 Alignment SLGAlignFrom(const AlignmentTask& task, std::vector<AlignmentNode>& nodes) {
