@@ -104,6 +104,9 @@ class PartialTrial {
 KXStatus PartialTrial::Run() {
   const std::vector<uint32_t>& positions = search_.partials.*level_.positions;
   for (size_t i = 0; i < positions.size() && !is_over_; ++i) {
+    const bool is_refused = level_.object == datafiles::kStreet && !instance_.trace.Detail() &&
+                            search_.refused_streets.Contains(positions[i]);
+    if (is_refused) continue;
     bool passes = false;
     RETURN_IF_ERROR(Score(positions[i], &passes));
     if (passes) RETURN_IF_ERROR(Compare(i + 1 == positions.size()));

@@ -90,6 +90,20 @@ KXStatus SLGPartialAddFromRecord(SLGInstance& instance, const LL2Data& record, u
       instance, ObjectBit(refines_premise ? datafiles::kPremise : datafiles::kStreet), plus_four);
 }
 
+// All streets of a French postcode may be noted, though few of them have anything to do with the
+// input. The rule for partial matches asks for no more than is known of them now, so that these
+// need not be scored once more.
+void NoteRefusedStreet(SLGInstance& instance, const Step& step, LL2Data& record,
+                       const SLGElementStateTable& states) {
+  const SLGRuleScript& rule = instance.Settings().PartStopAtStreet;
+  SLGScriptContext context = {states, record, step.map};
+  context.trace = false;
+  const bool is_matched =
+      ElementState::Matched(states.State({datafiles::kStreet, kAnyElement, kAnyElement}));
+  if (!is_matched && !rule.empty() && !SLGEvaluateScript(instance, rule, context))
+    instance.search.refused_streets.Insert(step.position);
+}
+
 // --- StreetTypeCheck: a condition, a colon, and then elements and rules that make up a text.
 
 void SLGStreetPermutationAdd(SLGInstance& instance, size_t step_number, SLGScriptContext context) {
@@ -140,6 +154,7 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
     return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;
   }
 
+  if (options.Is(DataSetKind::kFrx)) NoteRefusedStreet(instance, step, record, states);
   if (options.marks_place_only || (!step.leaf && !SLGIsPositionFlag4000(record, step.position))) {
     RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
   }
