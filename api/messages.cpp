@@ -91,19 +91,13 @@ constexpr kernel::MessageText kDutch[] = {
     {KX_ERR_TOO_MANY_CONNECTIONS, "Het maximum toegestane aantal serververbindingen is bereikt"},
 };
 
-template <const auto& kTexts>
-const char* TextIn(KXStatus code) {
-  const char* text = kernel::FindMessage(kTexts, code);
-  return text != nullptr ? text : kernel::FindMessage(kEnglish, code);
-}
-
 constexpr KXLangHandler kLanguages[] = {
-    {dialling::kGerman, TextIn<kGerman>},
-    {dialling::kEnglish, TextIn<kEnglish>},
-    {dialling::kSpanish, TextIn<kEnglish>},
-    {dialling::kFrench, TextIn<kFrench>},
-    {dialling::kDutch, TextIn<kDutch>},
-    {dialling::kUsEnglish, TextIn<kEnglish>},
+    {dialling::kGerman, kernel::TextOf<kGerman, kEnglish>},
+    {dialling::kEnglish, kernel::TextOf<kEnglish, kEnglish>},
+    {dialling::kSpanish, kernel::TextOf<kEnglish, kEnglish>},
+    {dialling::kFrench, kernel::TextOf<kFrench, kEnglish>},
+    {dialling::kDutch, kernel::TextOf<kDutch, kEnglish>},
+    {dialling::kUsEnglish, kernel::TextOf<kEnglish, kEnglish>},
     {0, nullptr},
 };
 

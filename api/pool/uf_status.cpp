@@ -17,8 +17,7 @@ namespace api {
 namespace {
 
 // Codes of single engines, which the library knows only through the framework.
-constexpr KXStatus kVerificationTimedOut = -8711, kVerificationTooMany = -8712;
-constexpr KXStatus kSingleLineTimedOut = -8661, kSingleLineRemark = -8653;
+constexpr KXStatus kVerificationTooMany = -8712, kSingleLineRemark = -8653;
 constexpr KXStatus kBatchSupplementMissing = -12105;
 constexpr KXStatus kFurtherMonikerErrors[] = {-4327, -4331};
 
@@ -34,8 +33,8 @@ constexpr Meaning kMeanings[] = {
     {framework::kEngineFoundTooMany, KX_STATE_TOO_MANY},
     {framework::kContinueTyping, KX_STATE_TOO_MANY},
     {framework::kCancelledTooMany, KX_STATE_TOO_MANY},
-    {kVerificationTimedOut, KX_STATE_TIMED_OUT},
-    {kSingleLineTimedOut, KX_STATE_TIMED_OUT},
+    {framework::kVerificationTimedOut, KX_STATE_TIMED_OUT},
+    {framework::kSingleLineTimedOut, KX_STATE_TIMED_OUT},
     {framework::kSearchCancelled, KX_STATE_CANCELLED},
     {framework::kTypedownCancelled, KX_STATE_CANCELLED},
     {framework::kTypeForMore, kMoreToType},

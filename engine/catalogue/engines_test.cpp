@@ -265,6 +265,15 @@ TEST(SingleLine, AStreetMayBeShortenedAtItsEnd) {
   }
 }
 
+TEST(SingleLine, APostcodeNeedsNoCommaAndMakesTheOthersUnnecessary) {
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  for (const char* line :
+       {"12 high street, anytown ab1 2cd", "12 High Street Anytown AB12CD", "ab1 2cd 12 high st"}) {
+    EXPECT_THAT(search.Search(line), ElementsAre(StartsWith("12 High Street"))) << line;
+    EXPECT_EQ(search.items.at(0).score, 100) << line;
+  }
+}
+
 TEST(SingleLine, ARuralRouteNeedsNoCommaBeforeItsBox) {
   TestSearch search({.map = "USA", .catalogue = &catalogue::Everything()});
   for (const auto& [line, box] : {std::pair("rr 1 box 7, 12396", "RR 1 Box 7"),

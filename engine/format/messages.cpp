@@ -109,20 +109,13 @@ constexpr kernel::MessageText kGerman[] = {
     {-3810, "Fehlercode wird nicht mehr verwendet"},
 };
 
-// A text that a language lacks is English.
-template <const auto& texts>
-const char* TextOf(KXStatus code) {
-  const char* text = kernel::FindMessage(texts, code);
-  return text != nullptr ? text : kernel::FindMessage(kEnglish, code);
-}
-
 constexpr KXLangHandler kMessageLanguages[] = {
-    {dialling::kEnglish, TextOf<kEnglish>},
-    {dialling::kUsEnglish, TextOf<kEnglish>},
-    {dialling::kDutch, TextOf<kDutch>},
-    {dialling::kFrench, TextOf<kFrench>},
-    {dialling::kSpanish, TextOf<kSpanish>},
-    {dialling::kGerman, TextOf<kGerman>},
+    {dialling::kEnglish, kernel::TextOf<kEnglish, kEnglish>},
+    {dialling::kUsEnglish, kernel::TextOf<kEnglish, kEnglish>},
+    {dialling::kDutch, kernel::TextOf<kDutch, kEnglish>},
+    {dialling::kFrench, kernel::TextOf<kFrench, kEnglish>},
+    {dialling::kSpanish, kernel::TextOf<kSpanish, kEnglish>},
+    {dialling::kGerman, kernel::TextOf<kGerman, kEnglish>},
     {0, nullptr},
 };
 

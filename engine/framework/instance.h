@@ -73,6 +73,7 @@ struct SearchState {
   bool bHandling = false;  // the current list is the framework's own, not the engine's
   bool bCancelled = false;
   bool bTooManyMatches = false;
+  KXStatus timed_out = 0;  // the engine's code, if it has run out of time
   bool bShowAll = false;
   bool neighbours_unknown = false;
   bool auto_select = true;  // a hint to take the first entry may be given

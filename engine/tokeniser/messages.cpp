@@ -62,17 +62,13 @@ constexpr kernel::MessageText kDutch[] = {
     {kSpottingKernelNotStarted, u"Kernel niet geïnitialiseerd"_w},
 };
 
-// A text that a language lacks is English.
-template <const auto& texts>
-const char* TextOf(KXStatus code) {
-  const char* text = kernel::FindMessage(texts, code);
-  return text != nullptr ? text : kernel::FindMessage(kEnglish, code);
-}
-
 constexpr KXLangHandler kMessageLanguages[] = {
-    {dialling::kEnglish, TextOf<kEnglish>}, {dialling::kUsEnglish, TextOf<kEnglish>},
-    {dialling::kFrench, TextOf<kFrench>},   {dialling::kGerman, TextOf<kGerman>},
-    {dialling::kDutch, TextOf<kDutch>},     {0, nullptr},
+    {dialling::kEnglish, kernel::TextOf<kEnglish, kEnglish>},
+    {dialling::kUsEnglish, kernel::TextOf<kEnglish, kEnglish>},
+    {dialling::kFrench, kernel::TextOf<kFrench, kEnglish>},
+    {dialling::kGerman, kernel::TextOf<kGerman, kEnglish>},
+    {dialling::kDutch, kernel::TextOf<kDutch, kEnglish>},
+    {0, nullptr},
 };
 
 const char* MessageText(KXStatus code, uint16_t language) {

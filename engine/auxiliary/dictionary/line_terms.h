@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -51,5 +52,7 @@ void BKCSplitAustralianTerm(std::string& term);
 void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
 // Likewise "RR 1,Box 7": the route is a street, and the box a house along it.
 void SplitAtRuralBox(std::string& term);
+// And "Anytown,AB1 2CD" or "AB1 2CD,12 High St", where a postcode has both letters and digits.
+void SplitAtPostcode(std::span<const std::string> templates, std::string& term);
 
 }  // namespace single_line

@@ -1,5 +1,6 @@
 // Where Australians and Americans leave out the comma between two elements.
 #include <algorithm>
+#include <span>
 
 #include "engine/auxiliary/dictionary/line_terms.h"
 #include "engine/indexes/dictionary/number_tests.h"
@@ -147,6 +148,30 @@ void SplitAtRuralBox(std::string& term) {
   const std::string_view text = term;
   const bool is_route = end > number && IsListedIn(kRouteTypes, text.substr(0, letters));
   if (is_route && kernel::StartsWithNoCase(text.substr(end), " box ")) term[end] = ',';
+}
+
+void SplitAtPostcode(std::span<const std::string> templates, std::string& term) {
+  constexpr size_t kMostWords = 2;
+  auto is_postcode = [&](std::string_view text) {
+    return std::ranges::any_of(text, kernel::IsDigit) &&
+           std::ranges::any_of(text, kernel::IsAnyLetter) &&
+           BKSMatchPostcodeTemplate(text, templates);
+  };
+  const std::string_view text = term;
+  size_t start = text.size(), end = 0;
+  for (size_t words = 0; words < kMostWords; ++words) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+    if (start == 0 || end == text.size()) return;
+    if (is_postcode(text.substr(start))) {
+      term[start - 1] = ',';
+      return;
+    }
+    if (is_postcode(text.substr(0, end))) {
+      term[end] = ',';
+      return;
+    }
+  }
 }
 
 }  // namespace single_line

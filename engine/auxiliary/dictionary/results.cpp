@@ -303,9 +303,17 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
   return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
 }
 
+// The postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
+bool HasClearPostcode(const Task& task) {
+  return std::ranges::any_of(task.terms, [&](const Item& term) {
+    return std::ranges::any_of(term.text, kernel::IsAnyLetter) &&
+           BKSMatchPostcodeTemplate(term.text, task.instance.settings.postcode_templates);
+  });
+}
+
 // Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
 uint16_t MostTermsMissing(const Task& task) {
-  if (task.terms.size() == 2 && MayBeginWithWholeName(task)) return 1;
+  if (task.terms.size() == 2 && (MayBeginWithWholeName(task) || HasClearPostcode(task))) return 1;
   return static_cast<uint16_t>((task.terms.size() - 1) / 2);
 }
 

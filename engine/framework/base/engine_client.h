@@ -43,6 +43,9 @@ namespace framework {
 inline constexpr KXStatus kTypedownCancelled = -8408;
 inline constexpr KXStatus kEngineFoundTooMany = -8655;
 inline constexpr KXStatus kEngineCancelled = -8660;
+// These two stay as they are, since each engine has its text for them.
+inline constexpr KXStatus kSingleLineTimedOut = -8661;
+inline constexpr KXStatus kVerificationTimedOut = -8711;
 
 // Types of match information that the framework reads.
 inline constexpr uint32_t kKeyPositionInformation = 11;

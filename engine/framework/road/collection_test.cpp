@@ -25,6 +25,8 @@ TEST(Collection, TheStatusFollowsFromWhatTheEngineSays) {
        entry::kErrorMessage | entry::kCantSelect},
       {"nowhere", 0, false, kEngineFoundTooMany, kCancelledTooMany,
        entry::kErrorMessage | entry::kCantSelect},
+      {"nowhere", 0, false, kSingleLineTimedOut, kSingleLineTimedOut,
+       entry::kErrorMessage | entry::kCantSelect},
   };
   TestSearch search;
   for (const auto& test : cases) {

@@ -25,6 +25,8 @@ constexpr StatusEntry kStatusEntries[] = {
     {kNotRecognised, kDeadEnd},
     {kSearchCancelled, kDeadEnd},
     {kCancelledTooMany, kDeadEnd},
+    {kSingleLineTimedOut, kDeadEnd},
+    {kVerificationTimedOut, kDeadEnd},
     {kContinueTyping, kKeepTyping},
     {kTypeForOrganisations, kKeepTyping},
     {kTypeTooMany, kKeepTyping, Text::kTooManySearchAgain},
@@ -83,6 +85,7 @@ KXStatus SearchStatus(const UFInstance& instance, const Matches& matches) {
   if (search.bCancelled) return kSearchCancelled;
   if (search.bTooManyMatches) return kCancelledTooMany;
   if (search.neighbours_unknown) return kNeighboursUnknown;
+  if (matches.found == 0 && search.timed_out != 0) return search.timed_out;
   if (matches.found == 0 && !matches.more_at_server) {
     return MayAcceptUnknown(instance) ? kNotRecognised : kNoMatches;
   }
@@ -99,7 +102,9 @@ KXStatus SearchStatus(const UFInstance& instance, const Matches& matches) {
 bool WantsStatusEntry(const UFInstance& instance, KXStatus status) {
   const UFPicklist& list = *instance.current;
   if (status == 0 || CountEntries(list, kTellsStatus) > 0) return false;
-  if (status == kNoMatches) return CountEntries(list, entry::kDummyPoBox) == 0;
+  if (status == kNoMatches || status == instance.search.timed_out) {
+    return CountEntries(list, entry::kDummyPoBox) == 0;
+  }
   const bool is_asked_at_start = (instance.dwStartupFlags & startup_flag::kNoMatchEntries) != 0 &&
                                  (status == kNeighboursUnknown || status == kNotRecognised);
   return is_asked_at_start || status == kCancelledTooMany ||

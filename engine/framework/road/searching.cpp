@@ -58,6 +58,7 @@ UFEngineSearch EngineSearchOf(const UFInstance& instance, const UFSearch& reques
 KXStatus NoteEarlyEnd(SearchState& search, KXStatus status) {
   if (status == kEngineCancelled || status == kSearchCancelled) search.bCancelled = true;
   if (status == kEngineFoundTooMany || status == kCancelledTooMany) search.bTooManyMatches = true;
+  if (status == kSingleLineTimedOut || status == kVerificationTimedOut) search.timed_out = status;
   return status;
 }
 
