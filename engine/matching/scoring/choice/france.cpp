@@ -131,6 +131,9 @@ constexpr bool (*kAdvantages[])(const Summary& x, const Summary& y) = {
 
 Better SLGAccreditationCompare(const SLGInstance& instance, const Figures& first,
                                const Figures& second) {
+  // Before the first match there is nothing to lose against.
+  const Better only_match = OnlyOne(first.score != 0, second.score != 0);
+  if (only_match != Better::kNeither) return only_match;
   const Summary x(first), y(second);
   Better better = ClimbLadder({instance.search.has_cedex, instance.search.has_postcode}, x, y);
   for (const auto has_advantage : kAdvantages) {
