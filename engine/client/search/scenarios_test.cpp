@@ -69,6 +69,12 @@ TEST_F(Scenarios, AnUnknownHouseLeavesTheTownAndNoneOfItsVillages) {
   EXPECT_EQ(client.Lines(), "Samplebury");
 }
 
+TEST_F(Scenarios, APremiseBeforeALocalityIsNotLost) {
+  const TestClient client({.scripted = false});
+  EXPECT_EQ(client.Search("Unit 3 Sample Retail Park,Long Drive,Anytown"), "P5");
+  EXPECT_EQ(client.Unused(), "Unit 3");
+}
+
 TEST_F(Scenarios, AllOfANumberMustFit) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"9\xBD Chapel Row,Anytown", "R9"},

@@ -9,6 +9,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/protocol/unused_flags.h"
 #include "engine/client/support/element_texts.h"
+#include "engine/client/support/numbers.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/token_text.h"
@@ -219,7 +220,9 @@ bool UnusedAddressInput::NamesOwnStreet(std::string_view text) const {
 void UnusedAddressInput::ListStartOfToken() {
   const SLGMapEntry& first = map_.front();
   const SLGToken& token = tokens_[first.token];
-  std::string_view text = std::string_view(token.text).substr(0, first.characters.first);
+  std::string_view text =
+      std::string_view(token.text)
+          .substr(0, IsPremise(first) ? first.characters.first : StartOfWord(first));
   while (!text.empty() && (kernel::IsSpace(text.back()) || text.back() == ','))
     text.remove_suffix(1);
   if (SLGCountAlnum(text) == 0) return;
@@ -227,8 +230,10 @@ void UnusedAddressInput::ListStartOfToken() {
   const auto units = std::ranges::count_if(token.units.units, [&](const InputUnit& unit) {
     return unit.characters.first < text.size();
   });
-  bool is_open = IsPremise(first) &&
-                 (!InMode(SearchMode::kEnhanced) || options_.EnhancePartSpent || units == 1);
+  // "Unit 3 Sample Retail Park" has a premise before its locality, "Old Sampleford" has not.
+  const bool is_premise = !IsPremise(first) && SLHHasDigit(text);
+  bool is_open = is_premise || (IsPremise(first) && (!InMode(SearchMode::kEnhanced) ||
+                                                     options_.EnhancePartSpent || units == 1));
   uint32_t flags = UnusedFlags::kPartOfToken | BeforeStreet();
   const auto care_of = IsPremise(first) && NumberLeadsStreet()
                            ? SLGCareOfFind(instance_, token, first.characters.first)
