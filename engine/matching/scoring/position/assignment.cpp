@@ -31,6 +31,8 @@ bool HaveSameAlphanumerics(std::string_view a, std::string_view b) {
   }
 }
 
+constexpr uint16_t kStreetNameItem = 1;  // in Canada, where a type may stand in front
+
 class CellAssigner {
  public:
   CellAssigner(SLGInstance& instance, LL2Data& record, SLGMatch& match,
@@ -157,14 +159,23 @@ class CellAssigner {
            text.find(typed, cell.characters.last + 1) != std::string_view::npos;
   }
 
-  // The Ottawa of "Ottawa Street" is not the city.
+  // The Ottawa of "Ottawa Street" and "Rue Ottawa" is not the city. That stands behind the street,
+  // of which more than the type must have matched.
   bool IsCanadianNamesake(const SLGWordMatch& cell) const {
-    return instance_.options.Is(DataSetKind::kCan) && cell.element.object == datafiles::kPlace &&
-           std::ranges::any_of(map_, [&](const SLGMapEntry& entry) {
-             return entry.token == cell.token &&
-                    (SameElement(entry.element, {datafiles::kStreet, 0, 0}) ||
-                     entry.element.object == datafiles::kOrganisation);
-           });
+    if (!instance_.options.Is(DataSetKind::kCan) || cell.element.object != datafiles::kPlace)
+      return false;
+    bool has_street = false, has_name = false;
+    for (const SLGMapEntry& entry : map_) {
+      if (entry.token != cell.token) continue;
+      const bool is_street = SameElement(entry.element, {datafiles::kStreet, 0, 0});
+      if (entry.element.object == datafiles::kOrganisation ||
+          (is_street && StandsBehindCell(entry, cell))) {
+        return true;
+      }
+      has_street |= is_street;
+      has_name |= is_street && entry.element.item == kStreetNameItem;
+    }
+    return has_street && !has_name;
   }
 
   // ScoreRestrictPos: an element must stand on one side of another that has been used.
