@@ -29,7 +29,6 @@ bool FirstSingleLetter(std::string_view text, char* letter) {
   return false;
 }
 
-// The template with the number in its marked place, or else at its end.
 }  // namespace
 
 std::string MemberEnding(const LL2Range& range, const LL2RangeItem& item, uint32_t member) {
