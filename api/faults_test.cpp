@@ -233,6 +233,28 @@ TEST_F(HungServerThreads, TheSearchsOwnLimitEndsIt) {
   EXPECT_EQ(caller_.Find(kHighStreetSearch), kHighStreetAddress);
 }
 
+TEST_F(HungServerThreads, NobodyWaitsLongForTypedownOnAnIdleConnection) {
+  const auto status = [&] { return KX_GetSearchStatus(caller_, nullptr, nullptr, nullptr); };
+  const auto recover = [&] {
+    server_.program->Thaw();
+    AdvanceClock(kMinute);
+  };
+  ASSERT_EQ(KX_SetEngineOption(caller_, KX_OPTION_TIMEOUT, 10000), 0);
+  // The server is first asked for the engine, or else for the list that typedown begins with.
+  for (const int32_t idle_engine : {KX_ENGINE_SINGLE_LINE, KX_ENGINE_TYPEDOWN}) {
+    SCOPED_TRACE(idle_engine);
+    recover();
+    ASSERT_EQ(KX_SetEngine(caller_, idle_engine), 0);
+    ASSERT_EQ(status(), 0);
+    ASSERT_EQ(KX_EndSearch(caller_), 0);
+    ASSERT_EQ(KX_SetEngine(caller_, KX_ENGINE_TYPEDOWN), 0);
+    server_.program->Freeze();
+    InFastTime([&] { EXPECT_EQ(status(), KX_ERR_CONNECTION_LOST); });
+  }
+  recover();
+  EXPECT_EQ(status(), 0);
+}
+
 TEST_F(HungServerThreads, AShutdownDoesNotWaitForIt) {
   ASSERT_EQ(KX_Search(caller_, "high street"), 0);
   InFastTime(KX_Shutdown);

@@ -76,7 +76,7 @@ KXStatus CApiInstance::MakeInitialList() {
   CUfInstance::XPrompt prompt;
   RETURN_IF_ERROR(connection_->GetPrompt(&prompt));
   if (!prompt.text.empty()) return 0;
-  return Complete([&] {
+  return Start(false, [&] {
     RETURN_IF_ERROR(SearchWorker({}));
     return connection_->Refine({});
   });

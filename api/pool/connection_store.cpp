@@ -17,9 +17,14 @@ namespace {
 constexpr auto kLongestPoolWait = std::chrono::seconds(10);
 // For one that is lent for a refresh, when the pool could as well grow. Its server may hang.
 constexpr auto kLongestRefreshWait = std::chrono::milliseconds(250);
-// Milliseconds for opening a connection. A transaction has two minutes, which is too long when
-// another server would answer at once.
+// Milliseconds for opening a connection, and for starting an engine on it. A transaction has two
+// minutes, which is too long when another server would answer at once.
 constexpr uint32_t kLongestOpening = 30000;
+
+transport::Watch WatchOpening() {
+  return transport::Watch(
+      [start = api::Now()] { return api::Elapsed(start, api::Now(), kLongestOpening); });
+}
 
 void DumpMemoryStatistics() {
   KXMemoryStats stats;
@@ -207,9 +212,7 @@ KXStatus CUFResourceStore::ConnectToServer(CUfInstance& connection, Request& req
 KXStatus CUFResourceStore::OpenOn(CUfInstance& connection, CServer& server,
                                   const CUFSignature& signature, uint32_t open_value) {
   connection.Close();
-  const uint32_t start = api::Now();
-  const transport::Watch watch(
-      [start] { return api::Elapsed(start, api::Now(), kLongestOpening); });
+  const transport::Watch watch = WatchOpening();
   const KXStatus status = server.BookResult(
       connection.Open(server, open_value, signature.file.value, signature.section.value));
   return status == 0 ? 0 : KXReportError(status, "Server connection failure");
@@ -279,8 +282,11 @@ KXStatus CUFResourceStore::PrepareEngine(CUfInstance& connection, const Request&
   if (!connection.HasEngine(engine)) {
     return KXReportError(KX_ERR_ENGINE_UNAVAILABLE, "UPI: Engine not supported");
   }
-  if (const KXStatus status = connection.SetEngine(engine)) {
-    return KXReportError(status, "UPI: Engine cannot be set.");
+  {
+    const transport::Watch watch = WatchOpening();  // an idle connection's server may hang by now
+    if (const KXStatus status = connection.SetEngine(engine)) {
+      return KXReportError(status, "UPI: Engine cannot be set.");
+    }
   }
   connection.persistent = !connection.GetServerConnectOnDemand();
 
