@@ -229,7 +229,7 @@ class OnTheDesktop : public testing::Test {
     ASSERT_TRUE(Eventually([this] { return HasFocus(); }));
     const desktop::WindowId window = display_.Desktop().ActiveWindow();
     ASSERT_EQ(Show("0"), 0);
-    ASSERT_TRUE(Eventually([&] { return display_.Desktop().Describe(window)->minimised; }));
+    ASSERT_TRUE(display_.GoesAway(window));
   }
 
   bool HasFocus() const {

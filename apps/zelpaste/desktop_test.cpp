@@ -25,8 +25,7 @@ std::string PasteIntoForm(const TestFolder& installation, const std::string& sea
                 window = display.Desktop().Describe(display.Desktop().ActiveWindow());
                 return window && window->title.find(" - ") != std::string::npos;
               }) &&
-              show("0") &&
-              Eventually([&] { return display.Desktop().Describe(window->id)->minimised; }));
+              show("0") && display.GoesAway(window->id));
 
   const TestForm form(5, search, towns);
   display.Press(hot_key);

@@ -85,8 +85,7 @@ class FromEditorToForm : public testing::Test {
              active->title.find(" - ") != std::string::npos;
     }));
     EXPECT_TRUE(show("0"));
-    EXPECT_TRUE(
-        Eventually([&] { return display_.Desktop().Describe(active.value().id)->minimised; }));
+    EXPECT_TRUE(display_.GoesAway(active.value().id));
     return active->id;
   }
 

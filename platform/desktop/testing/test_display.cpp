@@ -105,6 +105,13 @@ desktop::WindowId TestDisplay::WindowOf(pid_t process) const {
   return ShownWindowOf(*desktop_, process);
 }
 
+bool TestDisplay::GoesAway(desktop::WindowId window) const {
+  return Eventually([&] {
+    const std::optional<desktop::Window> seen = desktop_->Describe(window);
+    return seen && (seen->minimised || !seen->visible);
+  });
+}
+
 TestForm::TestForm(int fields, const std::string& first_text, const std::string& third_choices)
     : process_({ZEL_TEST_FORM, folder_.Path("text"), std::to_string(fields), first_text,
                 third_choices}) {

@@ -48,6 +48,8 @@ class TestDisplay {
   desktop::Desktop& Desktop() const { return *desktop_; }
   // Waits until the process shows a window; 0 when it never does.
   desktop::WindowId WindowOf(pid_t process) const;
+  // Waits until the window is minimised or hidden, which one does whose minimising takes too long.
+  bool GoesAway(desktop::WindowId window) const;
 
  private:
   TestFolder folder_;
