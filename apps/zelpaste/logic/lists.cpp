@@ -72,7 +72,9 @@ void LSTBuildCountryList(LSTState& state) {
   using namespace zelpaste;
   const KXAllocating what("Cannot create country list");
   const std::vector<std::string> installed = InstallationLines(state, kernel::kInstalledDataKey);
-  const std::vector<std::string> mappings = InstallationLines(state, kernel::kDataMappingsKey);
+  std::vector<std::string> mappings = InstallationLines(state, kernel::kDataMappingsKey);
+  KXIni server = state.server;
+  if (mappings.empty()) mappings = kernel::DataMappingLines(server);
   if (mappings.empty()) {
     KXLogWrite(
         kernel::Format("Could not find key InstalledCountries in layout %s.\n\n", KXKernelSection())

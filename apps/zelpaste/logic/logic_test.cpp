@@ -66,6 +66,9 @@ TEST_F(Lists, WithoutDataLinesHavePlainNames) {
   EXPECT_EQ(PasteLineTexts(state_).front(), "Paste line 01");
   EXPECT_THAT(kernel_.Log(), HasSubstr("Error opening datastore file INI."));
 
+  Open("[Merrow Batch Session]\nDataMappings=USA,States,USA\n");
+  EXPECT_EQ(state_.ghCountryList.front().name, "States");
+
   Open("[Orders]\nConfigured=1\nAddressLineCount=2\n");
   EXPECT_EQ(state_.ghCountryList.front().name, "<no countries defined>");
   EXPECT_THAT(state_.ghLayoutList, ElementsAre("<no layout defined>"));

@@ -93,6 +93,8 @@ class KXDataMap {
   // The same filled with the data set's defaults. Nothing is written yet.
   KXLayout* CreateLayout(const std::string& name, int variation_index);
   KXLayout* CreateDefaultLayout();
+  // Gives a layout the elements and data items that its form of address has.
+  [[nodiscard]] KXStatus GiveCatalogues(KXLayout& layout);
   // Only the object goes: CCfgConfiguration::DeleteLayoutSection deletes its keys.
   void RemoveLayout(const KXLayout* layout);
 
@@ -105,7 +107,6 @@ class KXDataMap {
   [[nodiscard]] KXStatus MergeNameSettings();
   [[nodiscard]] KXStatus OpenSettings();
   void LoadAddenzaItems();
-  [[nodiscard]] KXStatus GiveCatalogues(KXLayout& layout);
   bool HasAdditionalSet(std::string_view name) const;
 
   CCfgConfiguration& model_;

@@ -118,7 +118,10 @@ KXStatus DataKeys::Write(KXIni configuration) const {
     if (this->*lines == before.*lines) continue;
     RETURN_IF_ERROR(kernel::IniSetLines(configuration, KXDefaultSection(), key, this->*lines));
   }
-  return 0;
+  // An empty line keeps the mappings of the batch section from counting again.
+  const bool others_count = mappings.empty() && !kernel::DataMappingLines(configuration).empty();
+  if (!others_count) return 0;
+  return kernel::IniSetLines(configuration, KXDefaultSection(), kernel::kDataMappingsKey, {""});
 }
 
 void DataKeys::Activate(const HKHDataSet& base, const HKHDataSet* old_release) {

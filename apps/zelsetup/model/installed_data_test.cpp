@@ -6,6 +6,7 @@
 
 #include "apps/zelsetup/model/test_email.h"
 #include "apps/zelsetup/model/unused_data.h"
+#include "engine/transport/housekeeping/data_maps.h"
 #include "kernel/files/file.h"
 #include "kernel/testing/test_kernel.h"
 
@@ -89,6 +90,15 @@ TEST_F(DataSetKeys, ANewMappingKeepsThoseOfABatchSectionInUse) {
   ASSERT_EQ(keys_.Write(text), 0);
   EXPECT_THAT(kernel::IniLines(text, "KXDefault", "DataMappings"),
               ElementsAre("USA,States,USA", "GBR,Land far away,GBR"));
+}
+
+TEST_F(DataSetKeys, ARemovedMappingOfABatchSectionStaysAway) {
+  KXIni text = kernel::IniFromText("[Merrow Batch Session]\nDataMappings=USA,States,USA\n");
+  keys_ = DataKeys::Read(text);
+  keys_.RemoveMapping("USA");
+  ASSERT_EQ(keys_.Write(text), 0);
+  EXPECT_THAT(DataKeys::Read(text).mappings, ElementsAre(""));
+  EXPECT_FALSE(HKSHasDataMappings(text));
 }
 
 TEST_F(DataSetKeys, AnEditOrRemovalTouchesItsOwnLineAndKeepsWhatWasNotOffered) {

@@ -22,6 +22,7 @@ class KXLayout::Reader {
 
   KXStatus Read() {
     ReadIdentity();
+    ReadFormOfAddress();
     ReadElementFlags();
     RETURN_IF_ERROR(ReadLines());
     ReadSeparators();
@@ -55,6 +56,17 @@ class KXLayout::Reader {
     sequence.SetFromValue(Value(key, usual));
     const zelsetup::Lines lines = AllLines(key);
     sequence.further_lines.assign(lines.begin() + (lines.empty() ? 0 : 1), lines.end());
+  }
+
+  // The defaults are those of the layout's form of address, and do not choose another. To the
+  // formatter 0 is the first form too.
+  void ReadFormOfAddress() {
+    if (!from_section_) return;
+    const int index = std::max(Number("CDFVariation", 1), 1) - 1;
+    if (index == layout_.variation_index) return;
+    layout_.variation_index = index;
+    // For a form that the data set does not have, the elements of the last one stay on offer.
+    (void)layout_.owner->GiveCatalogues(layout_);
   }
 
   void ReadIdentity() {
@@ -183,9 +195,6 @@ class KXLayout::Reader {
     layout_.expand_secondary_prompt = Value("ExpandSecondaryDataSetPrompt");
     layout_.element_extras = Value("ElementExtras");
     layout_.multi_value_separator = Value("MultiValueDPSeparator", "|");
-    // The defaults are those of the layout's form of address, and do not choose another. To the
-    // formatter 0 is the first form too.
-    if (from_section_) layout_.variation_index = std::max(Number("CDFVariation", 1), 1) - 1;
   }
 
   void ReadPasteMode() {

@@ -116,7 +116,7 @@ void HKSApplyMappingNames(KXIni settings, HKHDataMaps& maps) {
 
 bool HKSHasDataMappings(const KXIni& settings) {
   KXIni view = settings;
-  return !kernel::DataMappingLines(view).empty();
+  return !kernel::Join(kernel::DataMappingLines(view), "").empty();
 }
 
 KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDataMaps& maps) {
@@ -124,6 +124,7 @@ KXStatus HKSBuildDataMaps(const HKHDataSets& sets, const KXIni& settings, HKHDat
   const std::vector<std::string> lines = kernel::DataMappingLines(view);
   if (lines.size() > kMostMaps) return Refuse("Too many DataMappings lines");
   for (const std::string& text : lines) {
+    if (text.empty()) continue;  // what is left of a key whose last mapping was removed
     const auto line = ParseMappingLine(text);
     if (!line) {
       Refuse("Invalid DataMappings line '" + text + "'");
