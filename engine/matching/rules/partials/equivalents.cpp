@@ -128,8 +128,7 @@ class CommonPart {
       }
       if (IsIndivisible(own.element.object) || own.is_member) return TakeOut(own.element);
       differs = true;
-      ForgetElement(instance_, best_,
-                    {own.element.object, own.element.level, own.element.tag, item});
+      Forget({own.element.object, own.element.level, own.element.tag, item});
     }
     if (!differs) return;
 
@@ -140,8 +139,18 @@ class CommonPart {
     tag.wMatchNum = datafiles::kUnmatched;
   }
 
-  void Remove(const DDFElementCode& element) {
+  // A sure match holds all that was typed. "Pill Lane" may be Mill Lane or Hill Lane, and the
+  // "Lane" that those have in common does not hold it.
+  void Forget(const DDFElementCode& element) {
+    if (SLGMapHasElement(best_.map, element)) {
+      best_.match_flags |= MatchFlags::kFlaggedClose;
+      best_.figures.confidence = std::min(best_.figures.confidence, kAverageConfidence);
+    }
     ForgetElement(instance_, best_, element);
+  }
+
+  void Remove(const DDFElementCode& element) {
+    Forget(element);
     LL2Range* range = LL2GetRangeOfData(best_.data);
     if (range != nullptr && range->items.size() > 1) {
       range->items.RemoveIf(

@@ -321,12 +321,13 @@ class Tester {
       const bool is_whole = start && !ValueOf(record, "End").empty() &&
                             (forwarding.position != 0 ? !forwarding.foreign : forwarding.IsKnown());
       if (!is_whole || KXDateDiffDays(*start, options_.today) < 0) continue;
-      if (HasAddress(move.forwarding) && KXDateDiffDays(latest, *start) <= 0) continue;
+      const bool has_move = move.gone_away || HasAddress(move.forwarding);
+      if (has_move && KXDateDiffDays(latest, *start) <= 0) continue;
 
-      move.gone_away = forwarding.foreign && !options_.NCOATrackForeign;
-      if (move.gone_away) continue;
-      move.forwarding = std::move(forwarding);
+      // Whoever has gone abroad has also left the address of an earlier move.
       latest = *start;
+      move.gone_away = forwarding.foreign && !options_.NCOATrackForeign;
+      move.forwarding = move.gone_away ? Forwarding() : std::move(forwarding);
     }
     return move;
   }
