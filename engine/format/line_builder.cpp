@@ -32,11 +32,22 @@ void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   address_ = &address;
   values_.Start(source);
   address.values.reserve(kUsualValues);
+  Fill(false);
+  // Special abbreviations let a line take all there is, so that it would be the only one.
+  if (lost_ > 0 && layout_->lines.size() > 1 && !layout_->special_abbreviations) {
+    const size_t lost = lost_;
+    Fill(true);
+    if (lost_ >= lost) Fill(false);
+  }
+  address.values.resize(value_count_);
+}
+
+void LineBuilder::Fill(bool tightly) {
+  tightly_ = tightly;
   unsplit_.assign(layout_->lines.size(), false);
   do {
     StartPass();
   } while (!FillLines());
-  address.values.resize(value_count_);
 }
 
 void LineBuilder::StartPass() {
@@ -50,6 +61,7 @@ void LineBuilder::StartPass() {
   item_ = last_item_ = 0;
   waited_ = 0;
   value_count_ = 0;
+  lost_ = 0;
   remainder_.clear();
   split_.reset();
   terminator_.reset();
@@ -99,7 +111,9 @@ bool LineBuilder::Lose(size_t item) {
     }
     return false;
   }
-  Line().flags |= values_.Get(item, line_).line_flags;
+  const ItemValue& value = values_.Get(item, line_);
+  lost_ += value.text.size();
+  Line().flags |= value.line_flags;
   Warn(KXFAddr::kOverflow);
   return true;
 }
@@ -129,7 +143,10 @@ void LineBuilder::PlaceRemainder() {
     }
   }
   if (layout_->special_abbreviations) width_ = std::max(width_, rest.size());
-  if (rest.size() > width_) Warn(KXFAddr::kTruncated);
+  if (rest.size() > width_) {
+    lost_ += rest.size() - width_;
+    Warn(KXFAddr::kTruncated);
+  }
   Append(rest);
 }
 
@@ -145,16 +162,19 @@ bool LineBuilder::PlaceItems() {
       ++item_;
       continue;
     }
-    if (count == 0) break;
+    const bool literal = item.element.object == kLiteral;  // goes with whatever follows
+    if (count == 0 && !literal) break;
     if (waited_ < item.repeat && item.last_line > line_) {
       ++waited_;
       break;
     }
-    if (!count) count = share_.Count(*layout_, values_, item_, line_);
-    if (count == 0) break;
+    if (!count && !literal) {
+      count = tightly_ ? items.size() : share_.Count(*layout_, values_, item_, line_);
+      if (count == 0) break;
+    }
     const Fit fit = PlaceItem(item, value);
     if (fit == Fit::kNextLine) break;
-    --*count;
+    if (!literal) --*count;
     waited_ = 0;
     const size_t placed = item_++;
     if (fit == Fit::kNowhere) return Lose(placed);
@@ -171,27 +191,30 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   const size_t before = separator.size() + item.prefix.size();
   const size_t length = before + text.size() + item.suffix.size();
   const bool joins = JoinsLastItem(item);
-  if (joins) {
-    group_.length += length;
-  } else {
-    group_ = {.item = item_,
-              .item_before = last_item_,
-              .line_length = line.size(),
-              .length = length - separator.size(),
-              .extra_length = extra_.size(),
-              .value_count = value_count_,
-              .line_flags = Line().flags,
-              .warning = address_->warning};
-  }
+  const bool same_object = joins && LastItem().element.object == item.element.object;
+  const Group begun = {.item = item_,
+                       .item_before = last_item_,
+                       .line_length = line.size(),
+                       .length = length - separator.size(),
+                       .extra_length = extra_.size(),
+                       .value_count = value_count_,
+                       .lost = lost_,
+                       .line_flags = Line().flags,
+                       .warning = address_->warning};
+  if (!joins) group_ = begun;
+  if (!same_object) same_object_ = begun;
+  if (joins) group_.length += length;
+  if (same_object) same_object_.length += length;
   if (line.size() + length > width_) {
     if (layout_->special_abbreviations) {
       width_ = line.size() + length;
     } else if (!line.empty() && item.last_line > line_) {
-      if (joins) TakeGroupAlong();
+      if (joins && !TakeAlong(group_) && same_object) TakeAlong(same_object_);
       return Fit::kNextLine;
     } else if (!line.empty() && line.size() + before >= width_) {
       return Fit::kNowhere;
     } else {
+      lost_ += line.size() + length - width_;
       Warn(KXFAddr::kTruncated);
     }
   }
@@ -231,20 +254,22 @@ bool LineBuilder::JoinsLastItem(const FMTLayoutItem& item) const {
 
 // An item goes on the next line. If some line has room for all of its group, those in front of it
 // go with it.
-void LineBuilder::TakeGroupAlong() {
-  const size_t end = layout_->items[group_.item].last_line;
+bool LineBuilder::TakeAlong(const Group& group) {
+  const size_t end = layout_->items[group.item].last_line;
   const auto begin = layout_->lines.begin();
   const bool room = std::any_of(
       begin + static_cast<ptrdiff_t>(line_) + 1, begin + static_cast<ptrdiff_t>(end) + 1,
-      [&](const FMTLayoutLine& line) { return line.width >= group_.length; });
-  if (!room) return;
-  Line().text.resize(group_.line_length);
-  Line().flags = group_.line_flags;
-  address_->warning = group_.warning;
-  extra_.resize(group_.extra_length);
-  value_count_ = group_.value_count;
-  item_ = group_.item;
-  last_item_ = group_.item_before;
+      [&](const FMTLayoutLine& line) { return line.width >= group.length; });
+  if (!room) return false;
+  Line().text.resize(group.line_length);
+  Line().flags = group.line_flags;
+  address_->warning = group.warning;
+  extra_.resize(group.extra_length);
+  value_count_ = group.value_count;
+  lost_ = group.lost;
+  item_ = group.item;
+  last_item_ = group.item_before;
+  return true;
 }
 
 void LineBuilder::Record(const FMTLayoutItem& item, const ItemValue& value) {

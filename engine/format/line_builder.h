@@ -1,6 +1,7 @@
 // Fills the lines of an address with the values of a layout's items, from the first line to the
 // last: how many go on a line, what stands between them and at its end, and what becomes of values
-// that do not fit.
+// that do not fit. The items are shared out among the lines; only where this would cut something
+// are the lines filled as far as they go.
 //
 // A retained text (an input that found no place in the data) may go on in the next line at its
 // break points. Should that push others off their lines, the text stays in one piece, and all lines
@@ -32,7 +33,7 @@ class LineBuilder {
     size_t item = 0, item_before = 0;
     size_t line_length = 0;  // without the group and the separator in front of it
     size_t length = 0;       // of the group so far, had nothing been cut
-    size_t extra_length = 0, value_count = 0;
+    size_t extra_length = 0, value_count = 0, lost = 0;
     uint32_t line_flags = 0;
     KXStatus warning = 0;
   };
@@ -44,6 +45,7 @@ class LineBuilder {
     DDFElementCode element;
   };
 
+  void Fill(bool tightly);
   void StartPass();
   bool FillLines();
   bool SkipPassedItems(size_t line);
@@ -53,7 +55,7 @@ class LineBuilder {
   Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
   std::string_view SeparatorFor(const FMTLayoutItem& item) const;
   bool JoinsLastItem(const FMTLayoutItem& item) const;
-  void TakeGroupAlong();
+  bool TakeAlong(const Group& group);
   void Record(const FMTLayoutItem& item, const ItemValue& value);
   void EndLine();
   void Terminate();
@@ -69,6 +71,7 @@ class LineBuilder {
   const FMTInstance* instance_ = nullptr;
   const FMTLayoutSpec* layout_ = nullptr;
   KXFAddr* address_ = nullptr;
+  bool tightly_ = false;       // each line takes all that it has room for
   std::vector<bool> unsplit_;  // by line: its retained text stays in one piece
 
   // Of one pass over the lines.
@@ -76,6 +79,7 @@ class LineBuilder {
   size_t last_item_ = 0;  // the one placed last
   uint16_t waited_ = 0;   // lines that the next item has let pass
   size_t value_count_ = 0;
+  size_t lost_ = 0;                       // characters that found no room
   std::string remainder_;                 // of a retained text, for the next line
   std::optional<Split> split_;            // the last one
   std::optional<Terminator> terminator_;  // the last one
@@ -85,6 +89,7 @@ class LineBuilder {
   size_t line_ = 0;
   size_t width_ = 0;  // special abbreviations let it grow, and then shorten the line
   Group group_;
+  Group same_object_;  // the end of that group, such as the two parts of a postcode
   std::string extra_;
 };
 

@@ -9,7 +9,7 @@
 namespace format {
 namespace {
 
-constexpr char kRules[] = R"(VariationCount=3
+constexpr char kRules[] = R"(VariationCount=4
 SpecialAbbrevs=[STREETS]
 +E,Street,St
 +S,Saint,St
@@ -26,14 +26,15 @@ SpecialAbbreviationRule2=S11;2;STREETS PLACES
 SpecialAbbreviationRule3=O11;0;STREETS
 )";
 
-// Three forms of address: the usual one, one that fills lines from below, and one with a break.
+// Forms of address: the usual one, one that fills lines from below, one with a break, and one that
+// keeps everything together.
 std::string Variations() {
   const std::string shared = R"(DefaultItemOrder=O11,P12,P11&S11&P21,L21,L11,C11
 RetentionItemOrder=U11,S11,L11
 ElementSeparator={, }P11{, ^ }
 )";
-  return "[Variation1]\n" + shared + "[Variation2]\nEvenFill=Yes\n" + shared +
-         "[Variation3]\nBreakElements=O11,P12\n" + shared;
+  return "[Variation4]\nDefaultItemOrder=L21&C11&C21\n[Variation1]\n" + shared +
+         "[Variation2]\nEvenFill=Yes\n" + shared + "[Variation3]\nBreakElements=O11,P12\n" + shared;
 }
 
 constexpr char kFive[] = "O11=Acme; P12=Mill; S11=High^St; L21=Lea; L11=Ayr";
@@ -81,6 +82,11 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       {"|||", "O11=Acme; L11=Ayr", "||Acme|Ayr", "ElementExtras=O11{@@^}\n"},
       {"||", "O11=Acme; L11=Ayr", "Acme||Ayr", "ElementExtras=L11{@^}\n"},
       {"||", kFive, "Acme, Mill||High St, Lea, Ayr", "ElementExtras=S11{@@@@@^}\n"},
+      {"\"To: \"|||", kFive, "To: Acme, Mill|High St|Lea|Ayr"},
+      // Only where something would be cut do the lines take all they have room for.
+      {"W10|W17", kFive, "Acme, Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
+      {"W10|W16", kFive, "Acme, Mill|High St, Lea, Ay<cut>", "CDFVariation=3\n"},
+      {"W4|W4|W17", kFive, "Acme|Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
   });
 }
 
@@ -101,6 +107,8 @@ TEST_F(LineBuilderTest, SaysWhatDoesNotFit) {
        "Mill|12 High Street, Lea, Ayr, KA7"},
       {"W2|W40", "P11=120; S11=High^Street", "|120 High Street"},
       {"W12|W12", "P11=120; S11=High^Street", "120|High Street"},
+      // Where a group is too long for any line, its parts of one kind still stay together.
+      {"W13|W13", "L21=Lea; C11=12395; C21=1022", "Lea|12395 1022", "CDFVariation=4\n"},
   });
 }
 
@@ -139,7 +147,7 @@ TEST_F(LineBuilderTest, SplitsRetainedTextsWhileNothingIsLost) {
           {"W4,L11,C11,U11|S11", "U11=a|b; L11=Ayr; C11=KA7", "Ayr<lost>|<lost>"},
       },
       "UseExtendedRetention=Yes\nSplitExtendedRetentionItems=U11\n");
-  Check({{"U11|", retained, "Floor 3 West wing Room 7|"}});
+  Check({{"U11|", retained, "Floor 3 West wing Room 7|High St, Ayr"}});
 }
 
 TEST_F(LineBuilderTest, ShortensLinesByTheRulesForWhatStandsOnThem) {

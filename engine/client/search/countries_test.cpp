@@ -51,173 +51,173 @@ TEST_F(Countries, FrenchAddressesAreFoundAndCalledReliable) {
   Expect(
       "FRX", "", kFrenchFlags,
       {{"12 bis rue de l'Eglise, 96100 Villexemple",
-        "R9 12 BIS Rue de l'Église|96100|Villexemple reliable"},
+        "R9 12 BIS Rue de l'Église|96100 Villexemple reliable"},
        {"12BIS r. de l'Église 96100 Villexemple",
-        "R9 12 BIS Rue de l'Église|96100|Villexemple reliable"},
-       {"3 rue de l'Eglise, 96210 St Modele", "R9 3 Rue de l'Église|96210|Saint-Modèle reliable"},
+        "R9 12 BIS Rue de l'Église|96100 Villexemple reliable"},
+       {"3 rue de l'Eglise, 96210 St Modele", "R9 3 Rue de l'Église|96210 Saint-Modèle reliable"},
        {"5 rue du Gal Exemple Villexemple",
-        "R9 5 Rue du Général Exemple|96100|Villexemple reliable"},
+        "R9 5 Rue du Général Exemple|96100 Villexemple reliable"},
        {"3 impasse des Lylas, 96100 Villexemple",
-        "R9 3 Impasse des Lylas|96100|Villexemple reliable"},
+        "R9 3 Impasse des Lylas|96100 Villexemple reliable"},
        {"3 Avenuee de la Gaer, 96100 Vilexemple",
-        "R5 3 Avenue de la Gare|96100|Villexemple reliable"},
+        "R5 3 Avenue de la Gare|96100 Villexemple reliable"},
        {"3 avenue de la Gare, 96210 Villexemple",
-        "R5 3 Avenue de la Gare|96100|Villexemple reliable"},
-       {"3 Grande Rue, Saint-Modèle 96", "R9 3 Grande Rue|96210|Saint-Modèle reliable"},
-       {"3 Grande Rue, Saint-Modèle-les-Bains", "R9 3 Grande Rue|96210|Saint-Modèle reliable"},
+        "R5 3 Avenue de la Gare|96100 Villexemple reliable"},
+       {"3 Grande Rue, Saint-Modèle 96", "R9 3 Grande Rue|96210 Saint-Modèle reliable"},
+       {"3 Grande Rue, Saint-Modèle-les-Bains", "R9 3 Grande Rue|96210 Saint-Modèle reliable"},
        {"Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple, 96100 Villexemple",
-        "R9 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100|Villexemple reliable"},
-       {"4 Le Petit Modèle, 96100 Villexemple", "R5 4 Le Petit Modèle|96100|Villexemple reliable"},
+        "R9 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple reliable"},
+       {"4 Le Petit Modèle, 96100 Villexemple", "R5 4 Le Petit Modèle|96100 Villexemple reliable"},
        {"Ferme des Essais, Les Essais, 96100 Villexemple",
-        "R5 Ferme des Essais|Les Essais|96100|Villexemple reliable"},
+        "R5 Ferme des Essais|Les Essais|96100 Villexemple reliable"},
        {"50 avenue de la Gare, 96109 Villexemple Cedex",
-        "R9 Assurances Exemple|50 Avenue de la Gare|96109|Villexemple Cedex reliable"},
+        "R9 Assurances Exemple|50 Avenue de la Gare|96109 Villexemple Cedex reliable"},
        {"BP 1200, 96109 Villexemple Cedex",
-        "R5 Banque Spécimen|BP 1200|96109|Villexemple Cedex reliable"},
+        "R5 Banque Spécimen|BP 1200|96109 Villexemple Cedex reliable"},
        {"CS 40012, 96109 Villexemple, Cedex",
-        "R5 Énergie Modèle|CS 40012|96109|Villexemple Cedex reliable"},
+        "R5 Énergie Modèle|CS 40012|96109 Villexemple Cedex reliable"},
        {"3 impasse des Lulas, 96100 Villexemple",
-        "R5 3 Impasse des Lilas|96100|Villexemple unreliable ambiguous"}});
+        "R5 3 Impasse des Lilas|96100 Villexemple unreliable ambiguous"}});
 }
 
 TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
   Expect("FRX", "", kFrenchFlags,
          {{"Résidence Les Pins, 3 avenue de la Gare, 96100 Villexemple",
-           "R5 3 Avenue de la Gare|96100|Villexemple [Residence Les Pins] reliable"},
+           "R5 3 Avenue de la Gare|96100 Villexemple [Residence Les Pins] reliable"},
           {"Mme Essai, Appartement 4, 3 avenue de la Gare, 96100 Villexemple",
-           "R5 3 Avenue de la Gare|96100|Villexemple [Mme Essai|Appartement 4] reliable"},
+           "R5 3 Avenue de la Gare|96100 Villexemple [Mme Essai|Appartement 4] reliable"},
           {"Les Amis 3 chez Essai avenue de la Gare 2e étage, 96100 Villexemple",
-           "R5 3 Avenue de la Gare|96100|Villexemple [Les Amis|chez Essai|2e etage] "
+           "R5 3 Avenue de la Gare|96100 Villexemple [Les Amis|chez Essai|2e etage] "
            "reliable"},
           {"7 chemin des Vignes Villexemple",
-           "P5 7 Chemin des Vignes|96100|Villexemple unreliable number street"},
+           "P5 7 Chemin des Vignes|96100 Villexemple unreliable number street"},
           {"3 ter avenue de la Gare, 96100 Villexemple",
-           "R5 3 ter Avenue de la Gare|96100|Villexemple unreliable suffix"},
+           "R5 3 ter Avenue de la Gare|96100 Villexemple unreliable suffix"},
           {"99 bis avenue de la Gare, 96100 Villexemple",
-           "P5 99 bis Avenue de la Gare|96100|Villexemple reliable number suffix"},
+           "P5 99 bis Avenue de la Gare|96100 Villexemple reliable number suffix"},
           {"7 chemin des Vignes, 96210 Saint-Modèle",
-           "P5 7 Chemin des Vignes|96210|Saint-Modèle reliable number street"},
+           "P5 7 Chemin des Vignes|96210 Saint-Modèle reliable number street"},
           {"7 chemin des Vignes, 96100 Villexemple",
-           "P5 7 Chemin des Vignes|96100|Villexemple unreliable number street"},
+           "P5 7 Chemin des Vignes|96100 Villexemple unreliable number street"},
           {"3 villa de la Gare, 96100 Villexemple",
-           "P5 96100|Villexemple [3 villa de la Gare] unreliable"},
-          {"3 Grande Rue, 96210 Trifouillis", "P5 3 Grande Rue|96210|Saint-Modèle reliable number"},
-          {"Le Bourg, 96210 Saint-Modèle", "P5 Le Bourg|96210|Saint-Modèle reliable street"},
+           "P5 96100 Villexemple [3 villa de la Gare] unreliable"},
+          {"3 Grande Rue, 96210 Trifouillis", "P5 3 Grande Rue|96210 Saint-Modèle reliable number"},
+          {"Le Bourg, 96210 Saint-Modèle", "P5 Le Bourg|96210 Saint-Modèle reliable street"},
           {"3 avenue de la Gare, BP 5, 96100 Villexemple",
-           "R5 3 Avenue de la Gare|BP 5|96100|Villexemple reliable box"},
-          {"Le Petit Modèle, 96100 Villexemple", "R5 Le Petit Modèle|96100|Villexemple reliable"},
+           "R5 3 Avenue de la Gare|BP 5|96100 Villexemple reliable box"},
+          {"Le Petit Modèle, 96100 Villexemple", "R5 Le Petit Modèle|96100 Villexemple reliable"},
           {"987 La Chapelle, 96210 Saint-Modèle",
-           "R5 987 La Chapelle|96210|Saint-Modèle reliable number"},
+           "R5 987 La Chapelle|96210 Saint-Modèle reliable number"},
           {"12 T rue de l'Eglise, 96100 Villexemple",
-           "R5 12 T Rue de l'Église|96100|Villexemple unreliable suffix"},
+           "R5 12 T Rue de l'Église|96100 Villexemple unreliable suffix"},
           {"ZI Nord 3 Grande Rue CIDEX 12, 96210 Saint-Modèle",
-           "R5 3 Grande Rue|96210|Saint-Modèle [ZI Nord|CIDEX 12] reliable"}});
+           "R5 3 Grande Rue|96210 Saint-Modèle [ZI Nord|CIDEX 12] reliable"}});
 }
 
 TEST_F(Countries, FrenchAddressesAreNotTakenForTheirLookalikes) {
   Expect("FRX", "", kFrenchFlags,
          {{"Appartement 3, 99 avenue de la Gare, 96100 Villexemple",
-           "P5 99 Avenue de la Gare|96100|Villexemple [Appartement 3] reliable number"},
+           "P5 99 Avenue de la Gare|96100 Villexemple [Appartement 3] reliable number"},
           {"Entrée C, 25 rue du Général Exemple, 96100 Villexemple",
-           "P5 25 Rue du Général Exemple|96100|Villexemple [Entree C] reliable"},
+           "P5 25 Rue du Général Exemple|96100 Villexemple [Entree C] reliable"},
           {"3 avenue de la Gaer Nord, 96100 Villexemple",
-           "P5 3 Avenue de la Gaer Nord|96100|Villexemple unreliable number street"},
+           "P5 3 Avenue de la Gaer Nord|96100 Villexemple unreliable number street"},
           {"3 place de l'Eglise, 96100 Villexemple",
-           "P5 3 Place de l Eglise|96100|Villexemple unreliable number street"}});
+           "P5 3 Place de l Eglise|96100 Villexemple unreliable number street"}});
 }
 
 TEST_F(Countries, AFrenchStreetIsFoundBetweenANameAndItsTown) {
   Expect("FRX", "", {},
          {{"Palais Rose 3 avenue de la Gare Villexemple",
-           "R5 3 Avenue de la Gare|96100|Villexemple [Palais Rose]"},
+           "R5 3 Avenue de la Gare|96100 Villexemple [Palais Rose]"},
           {"Palais Rose 2 chemin du Moulin Saint-Modèle",
-           "R5 2 Chemin du Moulin|96210|Saint-Modèle [Palais Rose]"}});
+           "R5 2 Chemin du Moulin|96210 Saint-Modèle [Palais Rose]"}});
 }
 
 TEST_F(Countries, UncertifiedFrenchAddressesHaveNoReliability) {
   Expect(
       "FRX", "Certification=No", kFrenchFlags,
-      {{"12 bis rue de l'Eglise, 96100 Villexemple", "R9 12 BIS Rue de l'Église|96100|Villexemple"},
-       {"3 Avenuee de la Gaer, 96100 Vilexemple", "R5 3 Avenue de la Gare|96100|Villexemple"},
-       {"3 rue de l'Eglise, 96210", "R9 3 Rue de l'Église|96210|Saint-Modèle"},
-       {"BP 1200, 96109 Villexemple Cedex", "R9 Banque Spécimen|BP 1200|96109|Villexemple Cedex"},
+      {{"12 bis rue de l'Eglise, 96100 Villexemple", "R9 12 BIS Rue de l'Église|96100 Villexemple"},
+       {"3 Avenuee de la Gaer, 96100 Vilexemple", "R5 3 Avenue de la Gare|96100 Villexemple"},
+       {"3 rue de l'Eglise, 96210", "R9 3 Rue de l'Église|96210 Saint-Modèle"},
+       {"BP 1200, 96109 Villexemple Cedex", "R9 Banque Spécimen|BP 1200|96109 Villexemple Cedex"},
        {"99 avenue de la Gare, 96100 Villexemple",
-        "P5 99 Avenue de la Gare|96100|Villexemple number"}});
+        "P5 99 Avenue de la Gare|96100 Villexemple number"}});
 }
 
 TEST_F(Countries, NewZealandAddressesAreGradedAsTheyWereTyped) {
   Expect(
       "NZL", "", kNewZealandFlags,
-      {{"2/14 Queen Street, Sampleton 5998 NZ", "R9 Unit 2|14 Queen Street|Sampleton|5998 10"},
-       {"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998 10"},
-       {"14 Queen Street, Sampleton 5998", "R9 14 Queen Street|Sampleton|5998 10"},
-       {"3 Queen Street Sampleton 5998", "R9 3 Queen Street|Sampleton|5998 10"},
-       {"3 Queen Street East, Sampleton 5998", "R9 3 Queen Street East|Sampleton|5998 10"},
-       {"16A Queen Street, Sampleton 5998", "R9 16A Queen Street|Sampleton|5998 10"},
+      {{"2/14 Queen Street, Sampleton 5998 NZ", "R9 Unit 2|14 Queen Street|Sampleton 5998 10"},
+       {"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton 5998 10"},
+       {"14 Queen Street, Sampleton 5998", "R9 14 Queen Street|Sampleton 5998 10"},
+       {"3 Queen Street Sampleton 5998", "R9 3 Queen Street|Sampleton 5998 10"},
+       {"3 Queen Street East, Sampleton 5998", "R9 3 Queen Street East|Sampleton 5998 10"},
+       {"16A Queen Street, Sampleton 5998", "R9 16A Queen Street|Sampleton 5998 10"},
        {"B/10 Beach Road, Example Bay, Sampleton 5997",
-        "R9 Flat B|10 Beach Road|Example Bay|Sampleton|5997 10"},
-       {"3 Beach Road, Te Tauira, Sampleton 5997", "R9 3 Beach Road|Example Bay|Sampleton|5997 10"},
-       {"112 Mill Road, RD 1, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton|5971 10"},
+        "R9 Flat B|10 Beach Road|Example Bay|Sampleton 5997 10"},
+       {"3 Beach Road, Te Tauira, Sampleton 5997", "R9 3 Beach Road|Example Bay|Sampleton 5997 10"},
+       {"112 Mill Road, RD 1, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton 5971 10"},
        {"PO Box 7, Sampleton Central, Sampleton 5940",
-        "R9 PO Box 7|Sampleton Central|Sampleton|5940 10"},
+        "R9 PO Box 7|Sampleton Central|Sampleton 5940 10"},
        {"Private Bag 4012, Sampleton Central, Sampleton 5940",
-        "R9 Sampleton Hospital|Private Bag 4012|Sampleton Central|Sampleton|5940 10"},
+        "R9 Sampleton Hospital|Private Bag 4012|Sampleton Central|Sampleton 5940 10"},
        {"Example Bay Store, 12 Beach Road, Example Bay, Sampleton 5997",
-        "R9 Example Bay Store|12 Beach Road|Example Bay|Sampleton|5997 20"},
+        "R9 Example Bay Store|12 Beach Road|Example Bay|Sampleton 5997 20"},
        {"15 Hill Road, Mount Sample, Sampleton 5996",
-        "P9 15 Hill Road|Mount Sample|Sampleton|5996 20"},
+        "P9 15 Hill Road|Mount Sample|Sampleton 5996 20"},
        {"Flat 9, 15 Hill Road, Mount Sample, Sampleton 5996",
-        "P5 15 Hill Road|Mount Sample|Sampleton|5996 [Flat 9] 20"},
-       {"16 Queen Street, Sampleton 5998", "P5 16 Queen Street|Sampleton|5998 20"},
-       {"2-14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998 30"},
-       {"112 Mill Road, RD 1, Sampleton", "R9 112 Mill Road|RD 1|Sampleton|5971 30"},
-       {"112 Mill Road, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton|5971 30"},
-       {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton|5997 30"},
-       {"3 Qeen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton|5998 30"},
-       {"3 Queen Street, Sampleton 5999", "R5 3 Queen Street|Sampleton|5998 30"},
-       {"Rear, 3 Queen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton|5998 [Rear] 30"},
+        "P5 15 Hill Road|Mount Sample|Sampleton 5996 [Flat 9] 20"},
+       {"16 Queen Street, Sampleton 5998", "P5 16 Queen Street|Sampleton 5998 20"},
+       {"2-14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton 5998 30"},
+       {"112 Mill Road, RD 1, Sampleton", "R9 112 Mill Road|RD 1|Sampleton 5971 30"},
+       {"112 Mill Road, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton 5971 30"},
+       {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton 5997 30"},
+       {"3 Qeen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 30"},
+       {"3 Queen Street, Sampleton 5999", "R5 3 Queen Street|Sampleton 5998 30"},
+       {"Rear, 3 Queen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 [Rear] 30"},
        {"3 Hill Road, Sample Heights, Sampleton 5996",
-        "R9 3 Hill Road|Mount Sample|Sampleton|5996 30 other-suburb"},
-       {"99 Queen Street, Exampleville 5999", "P5 Queen Street|Exampleville|5999 [99] 30"},
-       {"99A Mill Road, RD 1, Sampleton 5971", "P5 99A Mill Road|RD 1|Sampleton|5971 30 rural"},
-       {"99Mill Road, RD 1, Sampleton 5971", "P5 99 Mill Road|RD 1|Sampleton|5971 30 rural"},
+        "R9 3 Hill Road|Mount Sample|Sampleton 5996 30 other-suburb"},
+       {"99 Queen Street, Exampleville 5999", "P5 Queen Street|Exampleville 5999 [99] 30"},
+       {"99A Mill Road, RD 1, Sampleton 5971", "P5 99A Mill Road|RD 1|Sampleton 5971 30 rural"},
+       {"99Mill Road, RD 1, Sampleton 5971", "P5 99 Mill Road|RD 1|Sampleton 5971 30 rural"},
        {"Rose Cottage 99 Mill Road, RD 1, Sampleton 5971",
-        "P5 99 Mill Road|RD 1|Sampleton|5971 [Rose Cottage] 30 rural"},
+        "P5 99 Mill Road|RD 1|Sampleton 5971 [Rose Cottage] 30 rural"},
        {"Rose Cottage 99, Mill Road, RD 1, Sampleton 5971",
-        "P5 99 Mill Road|RD 1|Sampleton|5971 [Rose Cottage] 30 rural"},
+        "P5 99 Mill Road|RD 1|Sampleton 5971 [Rose Cottage] 30 rural"},
        {"Flat 2, Mill Road, RD 1, Sampleton 5971",
-        "P5 Mill Road|RD 1|Sampleton|5971 [Flat 2] 30 rural"},
-       {"Unit 3, 99 Queen Street, Sampleton 5998", "P5 Queen Street|Sampleton|5998 [Unit 3|99] 30"},
+        "P5 Mill Road|RD 1|Sampleton 5971 [Flat 2] 30 rural"},
+       {"Unit 3, 99 Queen Street, Sampleton 5998", "P5 Queen Street|Sampleton 5998 [Unit 3|99] 30"},
        {"Shop 2, 14 Queen Street, Sampleton 5998",
-        "R5 Unit 2|14 Queen Street|Sampleton|5998 [Shop] 30"},
+        "R5 Unit 2|14 Queen Street|Sampleton 5998 [Shop] 30"},
        {"Private Bag 9, Nowhere", "K0 30 private-bag"}});
 }
 
 TEST_F(Countries, NewZealandMatchesTakeOverInputByTheOptions) {
   Expect("NZL", "RetainUnitFormat=Yes\nRetainInputSuburb=Yes", {},
-         {{"2/14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"},
+         {{"2/14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton 5998"},
           {"b/10 Beach Road, Example Bay, Sampleton 5997",
-           "R9 B/10 Beach Road|Example Bay|Sampleton|5997"},
-          {"Unit 2, 14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998"},
-          {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton|5997"},
+           "R9 B/10 Beach Road|Example Bay|Sampleton 5997"},
+          {"Unit 2, 14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton 5998"},
+          {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton 5997"},
           {"3 Beach Road, Example Bay North, Sampleton",
-           "R5 3 Beach Road|Example Bay North|Sampleton|5997"},
+           "R5 3 Beach Road|Example Bay North|Sampleton 5997"},
           {"3 Beach Road rear, Shelly Cove, Sampleton 5997",
-           "R5 3 Beach Road|Shelly Cove|Sampleton|5997"},
+           "R5 3 Beach Road|Shelly Cove|Sampleton 5997"},
           {"3 Beach Road, Shelly Cove, Sampleton 5997",
-           "R5 3 Beach Road|Shelly Cove|Sampleton|5997"}});
+           "R5 3 Beach Road|Shelly Cove|Sampleton 5997"}});
   Expect("NZL", "ConvertUnitFormat=Yes", {},
-         {{"Unit 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"},
-          {"Apt 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton|5998"}});
+         {{"Unit 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton 5998"},
+          {"Apt 2, 14 Queen Street, Sampleton 5998", "R9 2/14 Queen Street|Sampleton 5998"}});
   Expect("NZL", "Certification=Yes", kNewZealandFlags,
-         {{"3 Queen St, Sampleton 5998", "R9 3 Queen Street|Sampleton|5998 20"},
+         {{"3 Queen St, Sampleton 5998", "R9 3 Queen Street|Sampleton 5998 20"},
           {"PO Box 7, Sampleton Central, Sampleton 5940",
-           "R9 PO Box 7|Sampleton Central|Sampleton|5940 10"}});
+           "R9 PO Box 7|Sampleton Central|Sampleton 5940 10"}});
   Expect("NZG", "", {},
-         {{"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton|5998"},
-          {"130 Mill Rd, RD 1, Sampleton", "R9 130 Mill Road|RD 1|Sampleton|5971"},
-          {"Unit 3, 99 Queen Street, Sampleton", "P5 Queen Street|Sampleton|5998 [Unit 3|99]"},
-          {"PO Box 77, Sampleton", "R9 PO Box 77|Sampleton|5940"}});
+         {{"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton 5998"},
+          {"130 Mill Rd, RD 1, Sampleton", "R9 130 Mill Road|RD 1|Sampleton 5971"},
+          {"Unit 3, 99 Queen Street, Sampleton", "P5 Queen Street|Sampleton 5998 [Unit 3|99]"},
+          {"PO Box 77, Sampleton", "R9 PO Box 77|Sampleton 5940"}});
 }
 
 TEST_F(Countries, NewZealandLobbiesAndBuildingsThatTheSampleLacks) {
@@ -236,9 +236,9 @@ L21:Lobbyton; S21:King^Street; C11:5810; P11:4; P12:A; P21:Rose House
                                           "\nDataMappings=NZL,New Zealand,NZL\n");
   setenv("KXWSERVE", folder.c_str(), 1);
   Expect("NZL", "Certification=Yes", kNewZealandFlags,
-         {{"PO Box 7, Lobbyton 5840", "R9 PO Box 7|Lobbyton|Lobbyton|5840 10"},
-          {"PO Box 7, 5840", "R5 PO Box 7|Lobbyton|Lobbyton|5840 30"},
-          {"4A King Street, Lobbyton 5810", "R9 Rose House|4A King Street|Lobbyton|5810 20"}});
+         {{"PO Box 7, Lobbyton 5840", "R9 PO Box 7|Lobbyton|Lobbyton 5840 10"},
+          {"PO Box 7, 5840", "R5 PO Box 7|Lobbyton|Lobbyton 5840 30"},
+          {"4A King Street, Lobbyton 5810", "R9 Rose House|4A King Street|Lobbyton 5810 20"}});
   unsetenv("KXWSERVE");
 }
 
@@ -270,22 +270,22 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
 // The name of a street is mostly its type: Strandgade has six of the nine letters of Havnegade.
 TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
   Expect("DEU", "", {},
-         {{"Hauptstr. 2a, 05999 Musterstadt", "R9 Hauptstraße 2a|05999|Musterstadt"},
-          {"Haupstrasse 3, 05999 Musterstadt", "R5 Hauptstraße 3|05999|Musterstadt"},
-          {"Bahnhofstr. 4, 05998 Musterstadt", "R5 Bahnhofstraße 4|05999|Musterstadt"},
-          {"Gartenstr. 3, 05999 Musterstadt", "P5 05999|Musterstadt [Gartenstr. 3]"}});
+         {{"Hauptstr. 2a, 05999 Musterstadt", "R9 Hauptstraße 2a|05999 Musterstadt"},
+          {"Haupstrasse 3, 05999 Musterstadt", "R5 Hauptstraße 3|05999 Musterstadt"},
+          {"Bahnhofstr. 4, 05998 Musterstadt", "R5 Bahnhofstraße 4|05999 Musterstadt"},
+          {"Gartenstr. 3, 05999 Musterstadt", "P5 05999 Musterstadt [Gartenstr. 3]"}});
   Expect("DNK", "", {},
-         {{"Havnegade 9, 1099 Prøveby", "R9 Havnegade 9|1099|Prøveby"},
-          {"Strandgade 9, 1099 Prøveby", "P5 1099|Prøveby [Strandgade 9]"}});
+         {{"Havnegade 9, 1099 Prøveby", "R9 Havnegade 9|1099 Prøveby"},
+          {"Strandgade 9, 1099 Prøveby", "P5 1099 Prøveby [Strandgade 9]"}});
   Expect("LUX", "", {},
-         {{"3, rue de l'Eglise, L-9991 Modelange", "R9 3, Rue de l'Église|9991|Modelange"},
-          {"3, rue de l'Ecole, L-9991 Modelange", "P5 9991|Modelange [3|rue de l'Ecole]"}});
+         {{"3, rue de l'Eglise, L-9991 Modelange", "R9 3, Rue de l'Église|9991 Modelange"},
+          {"3, rue de l'Ecole, L-9991 Modelange", "P5 9991 Modelange [3|rue de l'Ecole]"}});
 }
 
 TEST_F(Countries, ADutchPostcodeStandsInForTheTown) {
   Expect("NLD", "", {},
-         {{"Hoofdstraat 1, 9999XA", "R9 Hoofdstraat 1|9999 XA|Voorbeeldstad"},
-          {"Hoofdstraat 12, 9999 XA", "R5 Hoofdstraat 12|9999 XB|Voorbeeldstad"}});
+         {{"Hoofdstraat 1, 9999XA", "R9 Hoofdstraat 1|9999 XA Voorbeeldstad"},
+          {"Hoofdstraat 12, 9999 XA", "R5 Hoofdstraat 12|9999 XB Voorbeeldstad"}});
 }
 
 TEST_F(Countries, AGazetteerKeepsTheLetterOfANumberApart) {

@@ -1,6 +1,7 @@
 #include "engine/format/layouts/layout_grammar.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/format/instance.h"
 #include "engine/format/layouts/layout_sets.h"
@@ -113,9 +114,9 @@ KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
 }
 
 KXStatus LineParser::Finish() {
-  if (!flowing_ || layout_.lines.empty()) return 0;
-  const auto last = static_cast<uint16_t>(layout_.lines.size() - 1);
-  return AddFlowingItems(order_.size(), std::min(flow_start_, last), last);
+  if (layout_.lines.empty()) return 0;
+  EndRoom(static_cast<uint16_t>(layout_.lines.size() - 1));
+  return AddFlowingItems(order_.size());
 }
 
 KXStatus LineParser::ParseToken(std::string_view token, bool last) {
@@ -154,6 +155,7 @@ KXStatus LineParser::ParseToken(std::string_view token, bool last) {
 KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition, bool last) {
   if (definition.elements.empty()) {
     if (!last) return 0;
+    if (flow_start_ < line_) EndRoom(static_cast<uint16_t>(line_ - 1));
     flow_start_ = static_cast<uint16_t>(line_ + 1);
     flowing_ = false;
     ++elements_;
@@ -169,7 +171,9 @@ KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition
 KXStatus LineParser::AddFlowToken(char kind) {
   DropDescription();
   if (kind == '>') {
-    KXStatus status = AddFlowingItems(order_.size(), std::min(flow_start_, line_), line_);
+    flowing_ = true;
+    EndRoom(line_);
+    KXStatus status = AddFlowingItems(order_.size());
     position_ = order_.size();
     flow_start_ = static_cast<uint16_t>(line_ + 1);
     flowing_by_themselves_.clear();
@@ -178,6 +182,7 @@ KXStatus LineParser::AddFlowToken(char kind) {
   if (!flowing_ || kind == '<') flow_start_ = line_;
   flowing_ = true;
   if (kind == '<') {
+    RETURN_IF_ERROR(AddFlowingItems(order_.size()));
     position_ = 0;
     standing_.clear();
     flowing_by_themselves_.clear();
@@ -218,23 +223,25 @@ KXStatus LineParser::AddAddenzaItem(std::string_view token) {
 
 // An element that a line names. The flowing ones in front of it in the order end here.
 KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
-  const std::optional<size_t> place =
-      DDFFindItemOrderEntry(layout_.variation, order_, item.element);
-  const size_t end = place.value_or(order_.size());
-  if (flowing_) {
-    const uint16_t first = std::min(flow_start_, line_);
-    const auto last = static_cast<uint16_t>(shared_ || line_ == first ? line_ : line_ - 1);
-    RETURN_IF_ERROR(AddFlowingItems(end, first, last));
+  EndRoom(shared_ || line_ <= flow_start_ ? line_ : static_cast<uint16_t>(line_ - 1));
+  flow_start_ = static_cast<uint16_t>(line_ + 1);
+  if (const auto place = FindPlace(item.element)) {
+    RETURN_IF_ERROR(AddFlowingItems(*place));
+    placed_[*place] = true;
+    position_ = *place + 1;
   }
   TakeFromFlow(item.element);
   Describe(item.element);
   item.flags |= FMTLayoutItem::kNamed | FMTLayoutItem::kInPicklist;
   item.first_line = item.last_line = line_;
-  if (place) placed_[*place] = true;
-  position_ = place ? *place + 1 : order_.size();
-  flowing_ = false;
-  flow_start_ = static_cast<uint16_t>(line_ + 1);
   return AddItem(std::move(item));
+}
+
+// A part of an element, such as the name of the street without its type, stands for all of it.
+std::optional<size_t> LineParser::FindPlace(DDFElementCode element) const {
+  auto place = DDFFindItemOrderEntry(layout_.variation, order_, element);
+  element.item = kAnyElement;
+  return place ? place : DDFFindItemOrderEntry(layout_.variation, order_, element);
 }
 
 // An element that a line names leaves the lines above it, where it came by itself.
@@ -245,13 +252,32 @@ void LineParser::TakeFromFlow(const DDFElementCode& element) {
     const auto last = std::find_if(items.rbegin(), items.rend(), [&](const FMTLayoutItem& item) {
       return item.element == flowing && (item.flags & FMTLayoutItem::kNamed) == 0;
     });
-    if (last != items.rend()) items.erase(std::next(last).base());
+    if (last == items.rend()) return true;
+    const auto place = items.erase(std::next(last).base()) - items.begin();
+    if (room_ && static_cast<size_t>(place) < room_->place) --room_->place;
     return true;
   });
   standing_.push_back(element);
 }
 
-KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line) {
+// The lines that have been open to flowing elements are so up to this one.
+void LineParser::EndRoom(uint16_t last_line) {
+  if (!flowing_) return;
+  flowing_ = false;
+  const uint16_t first_line = std::min(flow_start_, last_line);
+  if (room_ && last_line - first_line <= room_->last_line - room_->first_line) return;
+  // Literals of a later line have been read before, but must not hold the elements back.
+  const std::vector<FMTLayoutItem>& items = layout_.items;
+  const auto later =
+      std::partition_point(items.begin(), items.end(),
+                           [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
+  room_ = {first_line, last_line, static_cast<size_t>(later - items.begin())};
+}
+
+// Those from the position on, up to the end.
+KXStatus LineParser::AddFlowingItems(size_t end) {
+  if (!room_) return 0;
+  const Room room = *std::exchange(room_, std::nullopt);
   std::vector<FMTLayoutItem>& items = layout_.items;
   const ptrdiff_t known = std::ssize(items);
   for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
@@ -263,15 +289,12 @@ KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t l
     flowing_by_themselves_.push_back(element);
     KXStatus status = AddItem({.element = element,
                                .flags = order_[i].flags | FMTLayoutItem::kInPicklist,
-                               .first_line = first_line,
-                               .last_line = last_line});
+                               .first_line = room.first_line,
+                               .last_line = room.last_line});
     if (status != 0) return status;
   }
-  // Literals of a later line have been read before, but must not hold these back.
-  const auto added = items.begin() + known;
-  const auto later = std::partition_point(
-      items.begin(), added, [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
-  std::rotate(later, added, items.end());
+  std::rotate(items.begin() + static_cast<ptrdiff_t>(room.place), items.begin() + known,
+              items.end());
   return 0;
 }
 
