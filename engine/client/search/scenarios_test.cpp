@@ -42,6 +42,26 @@ TEST_F(Scenarios, ATownIsNotTakenForAnotherWithAlmostItsName) {
   }
 }
 
+TEST_F(Scenarios, EitherEndFindsARangeUnlessThereIsSuchAHouse) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2 O1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:Station^Road; C11:AB1 1AA; P11:67-69\n"
+                     "; P11:38-40\n; P11:40; O11:Sample Bakery\n"
+                     "; P11:7-8; P21:Unit^8\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row :
+       std::initializer_list<Row>{{"67 Station Road", "R5 67-69 Station Road"},
+                                  {"69 Station Road", "R5 67-69 Station Road"},
+                                  {"67-69 Station Road", "R9 67-69 Station Road"},
+                                  {"40 Station Road", "R9 Sample Bakery|40 Station Road"},
+                                  {"Unit 8,7-8 Station Road", "R9 Unit 8|7-8 Station Road"}}) {
+    const std::string code = client.Search(std::string(row.input) + ",Sampleford");
+    EXPECT_THAT(code + " " + client.Lines(), testing::StartsWith(std::string(row.expected)));
+  }
+}
+
 TEST_F(Scenarios, UnusedInputGoesOnAFreeLine) {
   const TestClient client({.settings = "CleaningAction=E", .scripted = false});
   client.Search("Rear Gate,12 High Street,Anytown,AB1 2CD");
@@ -83,6 +103,27 @@ TEST_F(Scenarios, AllOfANumberMustFit) {
                                                    {"1? High Street,Anytown", "O5"},
                                                    {"2/25 High Street,Anytown,AB1 2CD", "R9"}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
+TEST_F(Scenarios, AHouseIsFoundAmongSeveralNumbers) {
+  const TestClient client({.scripted = false});
+  struct Numbers {
+    const char *typed, *code, *house, *unused;
+  };
+  for (const Numbers& row : std::initializer_list<Numbers>{
+           {"12 & 14 High Street", "R5", "12 High Street", ""},
+           {"12 to 14 High Street", "R5", "12 High Street", ""},
+           {"7 and 9 Station Road", "R5", "7 Station Road", ""},
+           {"10-12 Station Road", "R5", "12 Station Road", ""},
+           {"Flat 4 6 High Street", "R5", "6 High Street", "Flat 4"},
+           {"4/6 High Street", "R5", "6 High Street", "4/"},
+           {"7/12 Station Road", "R5", "12 Station Road", "7/"},
+           {"25/2 High Street", "R5", "Flat 2, Rose House|25 High Street", ""},
+           {"14A Station Road", "R5", "Station Hotel|14 Station Road", "A"}}) {
+    EXPECT_EQ(client.Search(std::string(row.typed) + ",Anytown"), row.code) << row.typed;
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.house) + "|Anytown"));
+    EXPECT_EQ(client.Unused(), row.unused) << row.typed;
   }
 }
 

@@ -11,6 +11,7 @@
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/suppression/sets.h"
 #include "engine/matching/scoring/descent/premise_scan.h"
+#include "engine/matching/scoring/descent/premise_stack.h"
 #include "engine/matching/scoring/elements/element_score.h"
 
 namespace matching {
@@ -102,6 +103,19 @@ KXStatus ReadAndScore(SLGInstance& instance, const Candidate& candidate) {
   return SLGScoreCandidate(instance, record, candidate);
 }
 
+bool HasAcceptedAddress(const SLGInstance& instance) {
+  const SLGMatch& best = instance.search.best;
+  return best.HasRecord() && best.figures.confidence > kLowConfidence;
+}
+
+// A scan compares whole words. Where "304-306", "25/2" or "19A" was typed and is not to be found,
+// the data may have a house 304, a flat 2 at number 25, or only number 19.
+KXStatus ScanForPremises(SLGInstance& instance, const Descent& descent, const LL2Data& step) {
+  RETURN_IF_ERROR(SLGScanBelowForPremises(instance, descent, step));
+  if (HasAcceptedAddress(instance) || !SLGPremiseStackSplitNumbers(instance)) return 0;
+  return SLGScanBelowForPremises(instance, descent, step);
+}
+
 KXStatus ScanAndDrill(SLGInstance& instance, const Descent& descent) {
   Drill drill(instance, descent);
   if (descent.leaf) return drill.Score(descent.position);
@@ -110,7 +124,7 @@ KXStatus ScanAndDrill(SLGInstance& instance, const Descent& descent) {
   RETURN_IF_ERROR(instance.data.tree->GetDataAt(descent.position, &step));
   const bool has_stack = !instance.search.premise_stack.empty();
   if (has_stack || !instance.request.name_tokens.empty()) {
-    RETURN_IF_ERROR(SLGScanBelowForPremises(instance, descent, step));
+    RETURN_IF_ERROR(ScanForPremises(instance, descent, step));
   }
 
   // An address that is searched for the names below it is a candidate without them too.

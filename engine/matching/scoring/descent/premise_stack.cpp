@@ -142,6 +142,25 @@ void SetApartmentsApart(SLGPremiseStackEntry& entry) {
   }
 }
 
+// "1-99" is a stretch of the street, and no house.
+bool IsLongRange(std::string_view word) {
+  constexpr int kMostBetweenEnds = 19;
+  const size_t dash = word.find('-');
+  return dash != std::string_view::npos &&
+         kernel::ToLong(word.substr(dash + 1)) - kernel::ToLong(word) > kMostBetweenEnds;
+}
+
+// "25/2" becomes "25 2", and "19A" becomes "19".
+std::string OnlyNumbers(std::string_view word) {
+  std::string numbers;
+  for (size_t at = 0; at < word.size();) {
+    const size_t end = SkipWhile(word, at, kernel::IsDigit);
+    if (end > at) numbers.append(numbers.empty() ? "" : " ").append(word.substr(at, end - at));
+    at = std::max(end, at + 1);
+  }
+  return numbers;
+}
+
 }  // namespace
 }  // namespace matching
 
@@ -226,6 +245,22 @@ void SLGPremiseStackAddNameTokens(SLGInstance& instance) {
   for (const SLGToken& token : instance.request.name_tokens) {
     SLGPremiseStackPush(instance, token.text, ObjectBit(datafiles::kName), false);
   }
+}
+
+bool SLGPremiseStackSplitNumbers(SLGInstance& instance) {
+  bool has_changed = false;
+  for (SLGPremiseStackEntry& entry : instance.search.premise_stack) {
+    if (entry.textual || (entry.objects & ObjectBit(datafiles::kPremise)) == 0) continue;
+    std::string split;
+    for (const std::string_view word : kernel::Split(entry.text, ' ')) {
+      if (!split.empty()) split += ' ';
+      split += SLHHasDigit(word) && !matching::IsLongRange(word) ? matching::OnlyNumbers(word)
+                                                                 : std::string(word);
+    }
+    has_changed |= split != entry.text;
+    entry.text = std::move(split);
+  }
+  return has_changed;
 }
 
 bool SLGPremiseStackHasDigit(const SLGInstance& instance) {

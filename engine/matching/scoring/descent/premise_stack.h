@@ -22,5 +22,8 @@ void SLGPremiseStackPushNumbers(SLGInstance& instance, std::string_view text, ui
 // For the Dutch "Kerkstraat 12 bis 3", pushes "12 3".
 void SLGPremiseStackPushNumberPair(SLGInstance& instance);
 void SLGPremiseStackAddNameTokens(SLGInstance& instance);
+// Leaves only the numbers of words such as "304-306", "25/2" and "19A", each as a word of its own.
+// False when there were none.
+bool SLGPremiseStackSplitNumbers(SLGInstance& instance);
 
 bool SLGPremiseStackHasDigit(const SLGInstance& instance);

@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/scoring/elements/value_score.h"
 #include "kernel/text/characters.h"
 
@@ -139,6 +140,19 @@ void ValueScorer::SLGScoreRangeOwnText(std::string_view pattern) {
   if (SLGScoreValuePasses(work_.member_value)) cell_.member_text = entry_.own_text;
 }
 
+// In "Flat 4 6 High Street" and "4/6 High Street" the 4 is not the house, if there is a number 6.
+bool ValueScorer::IsFollowedByHouse(const NumberForm& typed) const {
+  const bool is_house =
+      SameElement(entry_.element, {datafiles::kPremise, 0, 0}) &&
+      instance_.tables.shared->numberAssociation == DDFVelmoraSharedSettings::kNumberBeforeStreet;
+  if (!is_house || typed.denominator != 0) return false;
+  const std::string_view text = token_.text;
+  const size_t next =
+      SkipWhile(text, typed.end, [](char c) { return kernel::IsSpace(c) || c == '/'; });
+  const std::string_view digits = LeadingDigits(text.substr(next));
+  return !digits.empty() && SLGRangeMemberOk(entry_, ValueOfDigits(digits)) != datafiles::kNoMember;
+}
+
 void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
   const std::string_view text = token_.text;
   uint32_t previous = 0;
@@ -150,7 +164,7 @@ void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
       continue;
     }
     const NumberForm typed = SLGParseNumberForm(text, at);
-    SLGScoreRangeMemberForms(pattern, typed);
+    if (!IsFollowedByHouse(typed)) SLGScoreRangeMemberForms(pattern, typed);
 
     // The run 14 to 16 lies within a typed "12-18".
     const bool spans_members = behind_separator && typed.number > previous &&

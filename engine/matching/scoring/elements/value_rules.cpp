@@ -111,10 +111,17 @@ class ValueJudge {
     if (alignment_.loose) points = LessATenth(points);
     points = points * circumstances_.alias_weight / kFullScore;
 
+    const InputUnit& typed = index_.units[alignment_.input_span.first];
+    if (!typed.is_range) return points;
+    // Of a typed "12-14" the house is 12, or 14 where there is no 12.
+    if (units_ == 1) return IsFirstNumberOf(typed) ? points : LessATenth(points);
     // The data's "12-14" lies within a typed "10-16", but is not it.
-    const bool within_typed_range = index_.units[alignment_.input_span.first].is_range &&
-                                    alignment_.data_span.Length() > 1 && alignment_.end_points < 2;
-    return options_.Is(DataSetKind::kGbr) && within_typed_range ? LessATenth(points) : points;
+    const bool is_within = alignment_.data_span.Length() > 1 && alignment_.end_points < 2;
+    return options_.Is(DataSetKind::kGbr) && is_within ? LessATenth(points) : points;
+  }
+
+  bool IsFirstNumberOf(const InputUnit& typed) const {
+    return task_.value.front().equivalence == typed.equivalence;
   }
 
   // Whether what matched is one end of a range in the data: the 12 of "12-14".
@@ -130,7 +137,9 @@ class ValueJudge {
     };
     const int first = alignment_.data_span.first, last = alignment_.data_span.last;
     if (first > 0 && !task_.value.front().place.numeric) return false;
-    if (options_.Is(DataSetKind::kAus) && is_base(first) && first < units_ - 1) {
+    // The British data have many firms at a number of their own, which goes before a range.
+    const bool is_behind_base = options_.Is(DataSetKind::kAus) && is_base(first);
+    if (options_.Is(DataSetKind::kGbr) || (is_behind_base && first < units_ - 1)) {
       alignment_.loose = true;
     }
     return is_base(first - 1) || is_base(first) || is_base(last) || is_base(last + 1);

@@ -10,6 +10,7 @@
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -88,11 +89,23 @@ class TokenIndexer {
     return ValueOfDigits(LeadingDigits(text_.substr(offset)));
   }
 
+  // The length of what joins the ends of a range: "12-16", "12 to 16", "12 & 16"; 0 when nothing
+  // does.
+  size_t JoinLength(size_t offset) const {
+    const std::string_view text = text_.substr(offset);
+    if (SLGEquivIsBaseChar(table_, text) || text.starts_with('&')) return 1;
+    for (const std::string_view word : {"and ", "to ", "et "}) {
+      if (kernel::StartsWithNoCase(text, word)) return word.size();
+    }
+    return 0;
+  }
+
   // The separator and the greater number behind a number.
   std::optional<RangeEnd> FindRangeEnd(uint32_t low, size_t behind) const {
     const size_t separator = SkipBlanks(behind);
-    if (!SLGEquivIsBaseChar(table_, text_.substr(separator))) return std::nullopt;
-    const size_t offset = SkipBlanks(separator + 1);
+    const size_t length = JoinLength(separator);
+    if (length == 0) return std::nullopt;
+    const size_t offset = SkipBlanks(separator + length);
     if (NumberAt(offset) <= low) return std::nullopt;
     return RangeEnd{separator, offset, table_.LookupAt(text_, offset)};
   }
@@ -135,7 +148,9 @@ class TokenIndexer {
         (high - low) % 2 == 0 && (instance_.Settings().rangeMatching & kEveryNumber) == 0;
     const uint32_t step = one_side ? 2 : 1;
 
-    Add(table_.LookupAt(text_, end.separator), text_.substr(end.separator, 1));
+    SLGEquivLookupResult separator = table_.LookupAt(text_, end.separator);
+    separator.equivalence = kBaseCharacter;
+    Add(separator, text_.substr(end.separator, 1));
     CarrySecond(end.number);
     SLGEquivLookupResult between = end.number;
     if ((high - low) / step <= kMostRangeSteps) {
