@@ -15,7 +15,7 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
   for (size_t i = first; i < layout.items.size(); ++i) {
     const FMTLayoutItem& item = layout.items[i];
     if (!item.MayStandOn(static_cast<uint16_t>(line))) {
-      // It may share a line with the last group, which then waits for it.
+      // The item may share a line with the last group, which then waits for it.
       const bool shares = previous != nullptr && item.first_line <= previous->last_line;
       if (shares && !broken) totals_.pop_back();
       break;

@@ -10,7 +10,7 @@ WD2Set::WD2Set(const HKHDataSet& data_set, unsigned owner, const Surroundings& s
   if (!HasFile()) DescribePseudoSet();
 }
 
-// It is known by the set that it belongs to.
+// A set without a file is known by the set that it belongs to.
 void WD2Set::DescribePseudoSet() {
   constexpr size_t kLongestKey = 8;
   definition_ = {.code = data_set_->name.substr(data_set_->name.find('-') + 1),

@@ -4,7 +4,7 @@
 
 namespace addenza {
 
-// They make the texts and the modules known to the kernel, once however often they are called.
+// Each makes its texts and its module known to the kernel, once however often it is called.
 void RegisterSetFiles();
 void RegisterOutsideLookup();
 

@@ -229,6 +229,7 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
     RETURN_IF_ERROR(AddFlowingItems(*place));
     placed_[*place] = true;
     position_ = *place + 1;
+    position_line_ = line_;
   }
   TakeFromFlow(item.element);
   Describe(item.element);
@@ -260,7 +261,7 @@ void LineParser::TakeFromFlow(const DDFElementCode& element) {
   standing_.push_back(element);
 }
 
-// The lines that have been open to flowing elements are so up to this one.
+// Flowing elements have had the lines from the start of the flow up to this one.
 void LineParser::EndRoom(uint16_t last_line) {
   if (!flowing_) return;
   flowing_ = false;
@@ -274,12 +275,23 @@ void LineParser::EndRoom(uint16_t last_line) {
   room_ = {first_line, last_line, static_cast<size_t>(later - items.begin())};
 }
 
-// Those from the position on, up to the end.
+// Whether the next element would stand alone there though a line above names what it belongs to:
+// the +4 code without its ZIP Code.
+bool LineParser::IsRestOfPostcode(uint16_t line) const {
+  if (position_ == 0 || position_ >= order_.size() || position_line_ >= line) return false;
+  const settings::OrderEntry &named = order_[position_ - 1], &next = order_[position_];
+  return named.element.object == datafiles::kPostcode &&
+         next.element.object == datafiles::kPostcode &&
+         (next.flags & settings::kJoinsPrevious) != 0;
+}
+
+// Adds the elements of the order from the position up to `end`, if there are lines for them.
 KXStatus LineParser::AddFlowingItems(size_t end) {
   if (!room_) return 0;
   const Room room = *std::exchange(room_, std::nullopt);
   std::vector<FMTLayoutItem>& items = layout_.items;
   const ptrdiff_t known = std::ssize(items);
+  if (IsRestOfPostcode(room.first_line)) ++position_;
   for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
     const DDFElementCode& element = order_[i].element;
     auto covers = [&](const DDFElementCode& standing) { return Covers(standing, element); };

@@ -68,6 +68,7 @@ class LineParser {
   std::optional<size_t> FindPlace(DDFElementCode element) const;
   void TakeFromFlow(const DDFElementCode& element);
   void EndRoom(uint16_t last_line);
+  bool IsRestOfPostcode(uint16_t line) const;
 
   void MarkLine(uint16_t object);
   void Describe(const DDFElementCode& element);
@@ -87,7 +88,8 @@ class LineParser {
     size_t place = 0;  // of what flows there among the layout's items
   };
 
-  size_t position_ = 0;  // what lies behind it in the order may still flow
+  size_t position_ = 0;         // what lies behind it in the order may still flow
+  uint16_t position_line_ = 0;  // names the element in front of it
   bool flowing_ = false;
   uint16_t flow_start_ = 0;
   std::optional<Room> room_;   // the largest since the last named element of the order

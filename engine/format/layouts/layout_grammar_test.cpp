@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include "engine/format/testing/test_address.h"
 #include "engine/format/testing/test_formatter.h"
 #include "kernel/error.h"
 #include "kernel/testing/test_kernel.h"
@@ -106,6 +107,14 @@ TEST_F(LineGrammar, SpreadsElementsThatNoLineNames) {
     EXPECT_EQ(Load(test.lines), 0) << test.items;
     EXPECT_EQ(Items(), test.items);
   }
+}
+
+TEST(LineGrammarOfPostcodes, LeavesNoPartOfOneAlone) {
+  TestFormatter formatter(TestElements() + "[Variation1]\nDefaultItemOrder=S11,L21&C11&C21,L11\n");
+  const UFElementData data = TestAddress("S11=High^St; L21=Lea; C11=12395; C21=1022; L11=Ayr");
+  EXPECT_EQ(formatter.Show("|L21,C11|", data), "High St|Lea 12395|Ayr");
+  EXPECT_EQ(formatter.Show("|L21,C11,...", data), "High St|Lea 12395 1022 Ayr");
+  EXPECT_EQ(formatter.Show("|L21|", data), "High St|Lea|12395 1022 Ayr");
 }
 
 TEST_F(LineGrammar, KeepsGroupsOfTheOrderTogether) {

@@ -166,7 +166,7 @@ KXStatus ReadItemKeys(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSp
   return status;
 }
 
-// They replace the ordinary abbreviations.
+// Special abbreviations, when enabled, switch off AbbreviateItem for every item.
 KXStatus ReadSpecialAbbreviations(const FMTInstance& instance, LayoutKeys& keys,
                                   FMTLayoutSpec& layout) {
   const settings::FormatRecord& rules = *instance.format;

@@ -9,7 +9,7 @@ namespace format {
 void GetExtraValue(const ValueSource& source, const DDFElementCode& element, uint32_t flags,
                    std::string_view picture, ItemValue& value);
 
-// Both by name without case; null when the lookup has not brought it.
+// A set and a field of it, by their names without case; null when the lookup has not brought them.
 const AddenzaSetResult* FindSetResult(std::span<const AddenzaSetResult> results,
                                       std::string_view code);
 const AddenzaFieldValue* FindField(const AddenzaResultLine& line, std::string_view name);

@@ -89,7 +89,8 @@ void DC2AddBuiltinSets(const HKDataMap_t& map, std::vector<AddenzaSetDef>& sets)
 [[nodiscard]] KXStatus DC2AddSettingsSets(const DDFInstance& settings, const HKDataMap_t& map,
                                           std::vector<AddenzaSetDef>& sets);
 
-// Both fill in a result that names its set. Values that the server gave to a built-in set stay.
+// These two functions fill in a result that names its set. Values that the server gave to a
+// built-in set stay.
 void AnswerBuiltinSet(const BuiltinSet& set, std::span<const AddenzaLookupKey> keys,
                       std::shared_ptr<void>& kept, AddenzaSetResult& result);
 void DC2SettingsSetResult(const UFElementData& data, AddenzaSetResult& result);

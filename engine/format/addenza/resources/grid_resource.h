@@ -61,7 +61,7 @@ class GridResource : public AddenzaLookupResource {
   bool ReadPatterns(ByteReader& body);
   bool ReadFields(ByteReader& body);
   bool LinkFields();
-  // Their places; the number of fields when there is none.
+  // The place of the first such field; the number of fields when there is none.
   size_t FindId(uint32_t id) const;
   size_t FindKind(Kind kind) const;
   bool DefineFields(const SchemaSection& section, AddenzaSetDef& definition);

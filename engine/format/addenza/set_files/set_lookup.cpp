@@ -42,7 +42,8 @@ WD2Set* WD2Instance::FindKnown(const HKHDataSet& data_set) const {
   return known != sets_.end() ? known->get() : nullptr;
 }
 
-// Once for each set that it belongs to. The files are closed again until somebody needs them.
+// Makes a data set known, once for each set that it belongs to. Its files are closed again until
+// somebody needs them.
 KXStatus WD2Instance::Add(const HKHDataSet& data_set) {
   KXStatus skipped = kDamaged;
   const size_t before = sets_.size();

@@ -88,8 +88,8 @@ struct WD2Lookup {
 };
 [[nodiscard]] KXStatus WD2Dispatch(WD2Lookup& request);
 
-// The same with all suppression sets that are known, which are open only meanwhile; -2303 when
-// there is none.
+// A lookup that also asks all suppression sets that are known, which are open only meanwhile; -2303
+// when there is none.
 struct WD2SuppressionLookup {
   WD2Instance* instance = nullptr;
   const addenza::AddressKey* address = nullptr;
