@@ -86,6 +86,12 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"NZL", "112 mill road rd1", "112 Mill Road RD 1 Sampleton 5971"},
       {"NZL", "10 beach rd example bay sampleton", "10 Beach Road Example Bay Sampleton 5997"},
       {"NZL", "16a queen street sampleton", "16A Queen Street Sampleton 5998"},
+      // Parts in another order, and streets without their type.
+      {"USA", "anytown, 104 main st", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "12395 104 main st", "104 Main St Anytown NY 12395-1003"},
+      {"AUS", "4 high sampleton nsw", "4 High Street Sampleton NSW 2998"},
+      {"NZL", "10 beach, example bay", "10 Beach Road Example Bay Sampleton 5997"},
+      {"FRX", "rue de l'eglise 4 96100 villexemple", "4 Rue de l'Église 96100 Villexemple"},
   };
   for (const auto& c : cases) EXPECT_THAT(Find(c.map, c.text), ElementsAre(c.address)) << c.text;
 }
@@ -107,6 +113,21 @@ TEST_F(Sagora, ListsWhatFitsAndFormatsIt) {
   EXPECT_THAT(Find("AUS", "14 high st sampleton nsw"), testing::SizeIs(3));
   EXPECT_THAT(Find("FRX", "12 rue de l'eglise villexemple"), testing::SizeIs(3));
   EXPECT_EQ(items[0].score, 100);
+}
+
+TEST_F(Sagora, PutsFirstWhatFitsBest) {
+  const struct {
+    const char *map, *text, *address;
+  } cases[] = {
+      {"FRX", "96100 villexemple, 4 rue de l'eglise", "4 Rue de l'Église 96100 Villexemple"},
+      {"USA", "104 main anytown", "104 Main St Anytown NY 12395-1003"},
+  };
+  for (const auto& c : cases) EXPECT_EQ(Find(c.map, c.text).at(0), c.address) << c.text;
+}
+
+TEST_F(Sagora, CountsAMisspeltTownForTheStreetThatWasFoundWithoutIt) {
+  Find("FRX", "3 impasse des lylas 96100 villxeemple");
+  EXPECT_EQ(items.at(0).score, 95);
 }
 
 TEST_F(Sagora, KeepsTheAddressInTheListWhileTheRestIsTyped) {

@@ -1,6 +1,7 @@
 #include "engine/auxiliary/sagora/classifier/classify.h"
 
 #include <algorithm>
+#include <cstdlib>
 #include <optional>
 #include <utility>
 
@@ -112,23 +113,30 @@ class Line {
       line.Read(readings);
     }
     TakePostcode();
+    if (!postcode_) TakeArrondissement();
+    if (MayBeginWithPostcode()) {
+      Line line = *this;
+      line.TakePostcodeAt(0);
+      line.ReadFromState(readings);
+    }
     if (!MayEndInUnfinishedPostcode()) return ReadFromState(readings);
-    // Behind a state it is most likely one; elsewhere it may end a street's name.
+    // Behind a state or a French street it is most likely one; else it may end a street's name.
     Line begun = *this;
-    begun.Take({words_.size() - 1, words_.size()}, kPostcode);
-    const bool follows_state = begun.PhraseAtEnd(tables_->states).has_value();
-    (follows_state ? begun : *this).ReadFromState(readings);
-    (follows_state ? *this : begun).ReadFromState(readings);
+    begun.TakePostcodeAt(words_.size() - 1);
+    const bool is_likely = Is(Country::kFrance) || begun.PhraseAtEnd(tables_->states).has_value();
+    (is_likely ? begun : *this).ReadFromState(readings);
+    (is_likely ? *this : begun).ReadFromState(readings);
   }
 
  private:
   void ReadFromState(std::vector<Reading>& readings) {
     const std::optional<Run> state = PhraseAtEnd(tables_->states);
     if (!state || !HasNameBefore(state->first)) return ReadRest(readings);
-    // "Ct" may be a court, and "Washington" a town.
+    // "Ct" may be a court, "Washington" a town, and "Wa" at the end the beginning of either.
     const std::string& key = words_[state->first].key;
+    const bool may_go_on = state->end == words_.size() && !words_[state->first].follows_comma;
     const bool is_doubtful = key.size() > 3 || tables_->street_types.Has(key) ||
-                             tables_->directions.Has(key) || state->size() > 1;
+                             tables_->directions.Has(key) || state->size() > 1 || may_go_on;
     Line without = *this;
     Take(*state, kState);
     ReadRest(readings);
@@ -196,10 +204,15 @@ class Line {
 
   size_t PostcodeLength() const { return Is(Country::kUsa) || Is(Country::kFrance) ? 5 : 4; }
 
+  // "12395 104 Main St", though houses have such numbers too.
+  bool MayBeginWithPostcode() const {
+    return !postcode_ && words_.size() > 2 && HasPostcodeShape(0) && IsHouseNumber(words_[1].key);
+  }
+
   // The addresses must stay in the list while the postcode behind them is being typed.
   bool MayEndInUnfinishedPostcode() const {
-    if (postcode_ || words_.empty()) return false;
     const size_t last = words_.size() - 1;
+    if (postcode_ || !IsFree(last)) return false;
     const std::string& key = words_[last].key;
     if (!IsDigits(key) || key.size() >= PostcodeLength()) return false;
     const auto has_digit = [](const Word& word) {
@@ -209,6 +222,11 @@ class Line {
     const bool is_numbered = IsIn(tables_->units, last - 1) || IsIn(tables_->rural, last - 1) ||
                              IsIn(tables_->route_types, last - 1) || words_[last - 1].key == "#";
     return !is_numbered && !IsNumberOfSomething(last) && HasNameBefore(last - 1);
+  }
+
+  // There stands the town, unless the postcode begins the line: "96100 Villexemple, 12 Rue ...".
+  bool IsBehindFrenchPostcode(Run run) const {
+    return Is(Country::kFrance) && postcode_.value_or(0) > 0 && run.first > *postcode_;
   }
 
   bool HasPostcodeBefore(size_t end) const {
@@ -241,6 +259,28 @@ class Line {
     return tables_->units.Has(before) && !tables_->states.Has(before);
   }
 
+  // "Paris 19" and "Lyon 3e" name a part of the town that has a postcode of its own. "Rue de Paris
+  // 19" is a house.
+  void TakeArrondissement() {
+    constexpr std::pair<std::string_view, int> kTowns[] = {
+        {"PARIS", 75000}, {"LYON", 69000}, {"MARSEILLE", 13000}};
+    constexpr std::string_view kEndings[] = {"", "E", "EME", "ER"};
+    constexpr int kMost = 20;
+    const size_t last = words_.size() - 1;
+    if (!Is(Country::kFrance) || words_.size() < 3 || !GoesOn(last)) return;
+    if (IsIn(tables_->links, last - 2)) return;
+    const std::string& key = words_[last].key;
+    const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
+    const int number = std::atoi(key.substr(0, std::min(digits, PostcodeLength())).c_str());
+    if (number == 0 || number > kMost || std::ranges::count(kEndings, key.substr(digits)) == 0) {
+      return;
+    }
+    for (const auto& [town, postcode] : kTowns) {
+      if (words_[last - 1].key != town) continue;
+      return Take({last, last + 1}, kPostcode, std::to_string(postcode + number));
+    }
+  }
+
   void TakePostcode() {
     for (size_t at = words_.size(); at-- > 0;) {
       const bool is_last = at + 1 == words_.size();
@@ -249,9 +289,14 @@ class Line {
       // Before all names it is a house number.
       if (!is_last && !Is(Country::kFrance) && !HasNameBefore(at)) continue;
       if (!is_last && IsStreetAhead(at + 1)) continue;
-      postcode_ = at;
-      return Take({at, at + 1}, kPostcode, words_[at].key.substr(0, 5));
+      return TakePostcodeAt(at);
     }
+  }
+
+  // Without the +4 of a ZIP Code.
+  void TakePostcodeAt(size_t at) {
+    postcode_ = at;
+    Take({at, at + 1}, kPostcode, words_[at].key.substr(0, 5));
   }
 
   bool IsStreetAhead(size_t at) const {
@@ -348,20 +393,26 @@ class Line {
   // The first number that is no part of a street's name, as those of "Route 66" and "Rue du 8 Mai".
   std::optional<size_t> FindPremise() const {
     for (const Run run : FreeRuns()) {
-      if (Is(Country::kFrance) && postcode_ && run.first > *postcode_) break;
-      bool is_in_street = false;
+      if (IsBehindFrenchPostcode(run)) break;
+      std::optional<size_t> street;
       for (size_t at = run.first; at < run.end; ++at) {
-        const bool ends_street = at + 1 == run.end && !Is(Country::kFrance);
         const bool names_route = at > run.first && IsIn(tables_->route_types, at - 1);
-        const bool begins_street = GoesOn(at + 1) && IsIn(tables_->street_types, at + 1);
         if (IsHouseNumber(words_[at].key) && !names_route &&
-            (!is_in_street || ends_street || (begins_street && Is(Country::kFrance)))) {
+            (!street || IsNumberBehindFrenchStreet(*street, at))) {
           return at;
         }
-        is_in_street |= Is(Country::kFrance) && IsIn(tables_->street_types, at);
+        if (Is(Country::kFrance) && !street && IsIn(tables_->street_types, at)) street = at;
       }
     }
     return {};
+  }
+
+  // "Rue Exemple 12", but neither "Rue du 8 Mai 1945" nor "Allée 5".
+  bool IsNumberBehindFrenchStreet(size_t street, size_t at) const {
+    constexpr size_t kLongestNumber = 3;
+    if (GoesOn(at + 1) && IsIn(tables_->street_types, at + 1)) return true;
+    return at > street + 1 && !IsIn(tables_->links, at - 1) &&
+           words_[at].key.size() <= kLongestNumber;
   }
 
   void TakePremise() {
@@ -422,6 +473,14 @@ class Line {
     return Is(Country::kFrance) ? IsIn(tables_->street_types, run.first) : !EndsByType(run).empty();
   }
 
+  // "Rue de la" would fit most of the streets in France.
+  bool IsMereType(Run run) const {
+    if (!Is(Country::kFrance) || !IsIn(tables_->street_types, run.first)) return false;
+    while (++run.first < run.end && IsIn(tables_->links, run.first)) {
+    }
+    return run.first >= run.end;
+  }
+
   std::vector<size_t> EndsOfStreet(Run run) const {
     std::vector<size_t> ends = EndsByType(run);
     const bool has_type = !ends.empty();
@@ -429,7 +488,9 @@ class Line {
     // A type may be part of the name, as in "Mill Road Hollow", or be one that we do not know.
     const size_t after = has_type ? ends.front() : run.first + shortest - 1;
     for (size_t town = 1; town <= kLongestTown && run.end > after + town; ++town) {
-      ends.push_back(run.end - town);
+      const size_t end = run.end - town;
+      const bool is_mere_number = town == 1 && IsDigits(words_[end].key);
+      if (!is_mere_number && !IsIn(tables_->links, end - 1)) ends.push_back(end);
     }
     if (!has_type) ends.push_back(run.end);
     if (has_type && ends.front() == run.end && ends.size() > 1 &&
@@ -505,11 +566,19 @@ class Line {
     if (readings.size() < kMostReadings) readings.push_back(std::move(pieces));
   }
 
+  // "Anytown, 12 High Street": what stands before the street may as well be its place, and behind a
+  // postcode most likely is.
+  void OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Reading>& readings) const {
+    Line line = *this;
+    line.Take(runs.back(), kStreet);
+    line.Offer(readings);
+  }
+
   // The run that has the street: the first that looks like one, else the first behind the number.
   std::optional<size_t> FindStreet(const std::vector<Run>& runs) const {
     std::optional<size_t> first;
     for (size_t i = 0; i < runs.size(); ++i) {
-      if (Is(Country::kFrance) && postcode_ && runs[i].first > *postcode_) break;
+      if (IsBehindFrenchPostcode(runs[i])) break;
       if (premise_ && runs[i].first < *premise_) continue;
       if (LooksLikeStreet(runs[i])) return i;
       if (!first) first = i;
@@ -549,14 +618,19 @@ class Line {
       if (named.FreeRuns().empty()) Offer(readings);
       return;
     }
-    for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
     const Run run = runs[*street];
     const bool ends_here = *street + 1 < runs.size() || (Is(Country::kFrance) && postcode_);
+    const bool may_follow_town = *street > 0 && *street + 1 == runs.size();
+    if (may_follow_town && postcode_ == 0) OfferWithTownBefore(runs, readings);
+    const Line before = *this;
+    for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
     for (const size_t end : ends_here ? std::vector{run.end} : EndsOfStreet(run)) {
+      if (IsMereType({run.first, end})) continue;
       Line line = *this;
       line.Take({run.first, end}, kStreet);
       line.Offer(readings);
     }
+    if (may_follow_town) before.OfferWithTownBefore(runs, readings);
     if (premise_ || LooksLikeStreet(run)) return;
     // "Sample Savings Bank Anytown" names no street at all.
     for (size_t town = 0; town <= (ends_here ? 0 : kLongestTown) && town < run.size(); ++town) {

@@ -18,7 +18,7 @@ struct Piece {
 };
 using Reading = std::vector<Piece>;  // in the order of the input; never empty
 
-// At most six, the likeliest first.
+// At most eight, the likeliest first.
 std::vector<Reading> Classify(std::string_view input, std::string_view data_set);
 
 // That of the first piece that is no street.

@@ -39,6 +39,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"USA", "12345 State Route 66 Sample Falls", "2:12345|4:State Route 66|5:Sample Falls"},
       {"USA", "104 Main St, Anytown, NY 12395-1003, leave at the rear door",
        "2:104|4:Main St|5:Anytown|8:NY|6:12395"},
+      {"USA", "12395 104 main st", "6:12395|2:104|4:main st"},
       {"USA", "RR 1 Box 7 Anytown", "13:RR 1|25:Box 7|5:Anytown"},
       {"USA", "Attn Sales, P.O. Box 12395 Anytown", "18:Attn Sales|7:PO Box 12395|5:Anytown"},
       {"FRX", "12 bis rue de l'eglise 96100 villexemple france",
@@ -49,6 +50,11 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
        "e de france, Saint-Mod\xE8le",
        "22:Mairie|2:1|21:B|4:all\xE9"
        "e de france|24:Saint-Mod\xE8le"},
+      {"FRX", "96100 villexemple 12 rue de l'eglise",
+       "6:96100|24:villexemple|2:12|4:rue de l'eglise"},
+      {"FRX", "rue de l'eglise 12 villexemple", "4:rue de l'eglise|2:12|24:villexemple"},
+      {"FRX", "4 rue d'arche paris 9e", "2:4|4:rue d'arche|24:paris|6:75009"},
+      {"FRX", "4 rue de paris 9", "2:4|4:rue de paris|6:9"},
       {"FRX", "bp 40012 96109 villexemple cedex", "7:BP 40012|6:96109|24:villexemple cedex"},
       {"NZL", "112 mill road rd 1 sampleton 5971", "2:112|4:mill road|13:RD 1|14:sampleton|6:5971"},
       {"NZG", "10 beach road, example bay, sampleton",
@@ -72,6 +78,11 @@ TEST(Classifier, OffersEachLikelyCutAndBothMeaningsOfAWord) {
               ElementsAre("2:7|4:main st n|1:5|5:anytown", "2:7|4:main st n 5|5:anytown"));
   EXPECT_THAT(Readings("USA", "7 old hwy 5, anytown"), ElementsAre("2:7|4:old hwy 5|5:anytown"));
   EXPECT_THAT(Readings("AUS", "lookout lodge"), Contains("3:lookout lodge"));
+  EXPECT_THAT(Readings("USA", "anytown, 7 main st"),
+              ElementsAre("3:anytown|2:7|4:main st", "5:anytown|2:7|4:main st"));
+  // Washington, or the beginning of a town.
+  EXPECT_THAT(Readings("USA", "7 main st wa"),
+              ElementsAre("2:7|4:main st|8:wa", "2:7|4:main st|5:wa"));
 }
 
 TEST(Classifier, OffersNothingThatCannotBeSearched) {
@@ -79,6 +90,7 @@ TEST(Classifier, OffersNothingThatCannotBeSearched) {
     EXPECT_THAT(Readings("AUS", input), testing::IsEmpty()) << input;
   }
   EXPECT_THAT(Readings("GBR", "12 high street"), testing::IsEmpty());
+  EXPECT_THAT(Readings("FRX", "12 rue de la"), testing::IsEmpty());
 }
 
 TEST(Classifier, LearnsFurtherAmericanWordsAndKeepsItsOwn) {

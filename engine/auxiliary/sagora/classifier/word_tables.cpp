@@ -51,6 +51,8 @@ Tables French() {
           "Cour,Cours,Esplanade,Faubourg,Fbg,Galerie,Grand,Grande,Hameau,Imp,Impasse,Lotissement,"
           "Mail,Montee,Parvis,Passage,Petite,Pl,Place,Port,Promenade,Quai,R,Rond-Point,Route,Rte,"
           "Rue,Ruelle,Sente,Sentier,Sq,Square,Traverse,Villa,Voie",
+      .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
+      .links = "A,Au,Aux,D,D',De,Des,Du,En,Et,L,L',La,Le,Les,Sous,Sur",
       .boxes = "BP,B P=BP,Boite Postale=BP,CS,TSA",
       .suffixes = "Bis,Ter,Quater,Quinquies",
   };

@@ -16,6 +16,7 @@ using namespace datafiles;
 
 constexpr uint16_t kCostOfError = 10, kMostErrors = 9, kErrorsOfLackingLetter = 2;
 constexpr uint16_t kScoreOfVariant = 90, kScoreOfFarStreet = 60, kLeastStreetScore = 40;
+constexpr uint16_t kScoreWithoutType = 60;
 constexpr size_t kMostPercentWrong = 40;
 
 std::string LettersAndDigits(std::string_view text) {
@@ -67,21 +68,24 @@ bool TQECheckTermConstraints(const TQEDictHit& hit) {
   });
 }
 
+// The nearest of several is the least: an official name wins a tie, and then a whole one.
 struct NearestName {
   uint16_t distance = UINT16_MAX;
-  bool is_official = true;
+  bool is_variant = false;
+  bool is_begun = false;  // it goes on behind the letters that were typed
+
+  friend auto operator<=>(const NearestName&, const NearestName&) = default;
 };
 
-// Among the names of the level that the dictionary matched. An official one wins a tie.
+// Among the names of the level that the dictionary matched.
 NearestName TQEPickVariant(const std::string& typed, bool is_prefix, const LL2Level& level) {
   NearestName nearest;
   for (const LL2Tag& tag : level.tags) {
     ForEachName(tag.sTagData, [&](const std::string& name, bool is_official) {
+      const bool is_begun = is_prefix && name.size() > typed.size();
       const uint16_t distance =
-          BKSEditDistance(typed, is_prefix ? name.substr(0, typed.size()) : name);
-      if (distance < nearest.distance || (distance == nearest.distance && is_official)) {
-        nearest = {distance, is_official};
-      }
+          BKSEditDistance(typed, is_begun ? name.substr(0, typed.size()) : name);
+      nearest = std::min(nearest, {distance, !is_official, is_begun});
     });
   }
   return nearest;
@@ -140,7 +144,10 @@ uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit
   if (level == nullptr || typed.empty()) return ScoreOfErrors(match.differences, 0);
 
   const NearestName nearest = TQEPickVariant(typed, term.text.ends_with('*'), *level);
-  if (!nearest.is_official) NoteVariant(hit);
+  if (nearest.is_variant) NoteVariant(hit);
+  hit.has_begun_name |= nearest.is_begun;
+  // "High" has found High Street: a missing type is no error of spelling.
+  if (match.differences == BKSTermMatch::kReserve) return kScoreWithoutType;
   if (match.object != kStreet || level->number != 0) return ScoreOfErrors(match.differences, 0);
 
   // The dictionary knows that "High St" is High Street, which the letters alone would not show.

@@ -7,8 +7,8 @@
 //   results       takes up the hits that gave nothing, then orders and cuts the results
 #pragma once
 
+#include <map>
 #include <optional>
-#include <set>
 #include <unordered_map>
 #include <utility>
 
@@ -31,6 +31,7 @@ struct Block {
 // A scan that was made already.
 struct MadeScan {
   std::string text, digits;
+  uint16_t terms = 0;  // that the dictionary had found
   bool matched_name = false;
   bool accepted = false;
 };
@@ -46,12 +47,14 @@ struct TQEDictHit {
   size_t block = 0;
   // One for each term of the dictionary. The words in them are views of the block's terms.
   std::vector<BKSTermMatch> matches = {};
+  uint16_t terms_found = 0;
   LL2Data data = {};
   bool is_address = false;
   bool deferred = false;  // is taken up when the pass has ended
   bool to_check = true;
   bool partial_missed = false;
   bool through_variant = false;
+  bool has_begun_name = false;
   bool needs_number = false;     // a house or unit was typed that its record does not have
   uint16_t found_in_record = 0;  // those that it has
   uint32_t variant_count = 0;
@@ -84,7 +87,7 @@ struct PassState {
   uint32_t accepted_hits = 0, partial_matches = 0;
   std::vector<TQEDictHit> hits = {};
   // Of the reading that is being searched.
-  std::set<std::pair<uint32_t, int32_t>> recorded = {};
+  std::map<std::pair<uint32_t, int32_t>, uint16_t> recorded = {};  // the terms of each hit
   std::unordered_map<uint32_t, std::vector<MadeScan>> scans = {};  // by position
 };
 
@@ -173,6 +176,8 @@ bool ChooseTypedMembers(const TQETermList& terms, LL2Data& data);
 
 // --- results.cpp
 [[nodiscard]] KXStatus TQECollectResults(Search& search);
+// Of results for one address the best stays, and of equals the last.
+void TQEDropSamePosition(std::vector<TQEMatch>& results);
 void TQEMarkElementHits(Search& search);
 
 // --- Walks over a record.

@@ -96,8 +96,10 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
 KXStatus RunPass(Search& search, const TQEPass& pass, bool is_final) {
   search.pass = {.is_final = is_final};
   KXStatus status = 0;
+  const size_t limit = search.request.match_limit;
   for (const TQETermList& terms : search.lists) {
-    if (status != 0 || search.results.size() >= search.request.match_limit) break;
+    if (search.results.size() >= limit) TQEDropSamePosition(search.results);
+    if (status != 0 || search.results.size() >= limit) break;
     if (terms.empty()) continue;
     if (TQESkipTermList(terms, pass)) {
       search.pass.goes_on = false;
@@ -125,10 +127,20 @@ void KeepWords(const Block& block, std::vector<BKSTermMatch>& matches) {
 
 KXStatus TQEAddDictHit(Search& search, uint32_t position, int32_t member,
                        std::span<const BKSTermMatch> matches) {
-  if (!search.pass.recorded.emplace(position, member).second) return 0;
   KXAllocating what("TQE: Unable to allocate new Brenvik matches");
+  // A place comes again when typing errors are allowed for, and then the misspelt town may fit too.
+  const auto terms_found =
+      static_cast<uint16_t>(std::ranges::count_if(matches, &BKSTermMatch::TookPart));
+  uint16_t& terms_before = search.pass.recorded[{position, member}];
+  if (terms_before >= terms_found) return 0;
+  terms_before = terms_found;
+
   const Block& block = search.blocks.back();
-  TQEDictHit hit{position, member, search.blocks.size() - 1, {matches.begin(), matches.end()}};
+  TQEDictHit hit{.position = position,
+                 .member = member,
+                 .block = search.blocks.size() - 1,
+                 .matches = {matches.begin(), matches.end()},
+                 .terms_found = terms_found};
   KeepWords(block, hit.matches);
   RETURN_IF_ERROR(search.instance.data->GetDataAt(position, &hit.data));
 

@@ -144,12 +144,14 @@ MadeScan* ListScan(Scan& scan) {
   KXAllocating what("TQE: Unable to allocate new scan match searches");
   std::vector<MadeScan>& made = scan.search.pass.scans[scan.position];
   for (const MadeScan& earlier : made) {
+    if (earlier.terms < scan.hit.terms_found) continue;
     const bool differs_in_name = earlier.matched_name != scan.matched_name;
     if (earlier.text != scan.text && !(differs_in_name && earlier.digits == scan.digits)) continue;
     scan.is_repeat = true;
     if (!earlier.matched_name || scan.matched_name || earlier.accepted) return nullptr;
   }
-  return &made.emplace_back(MadeScan{scan.text, scan.digits, scan.matched_name});
+  return &made.emplace_back(
+      MadeScan{scan.text, scan.digits, scan.hit.terms_found, scan.matched_name});
 }
 
 // The addresses in a building that was found get the scores of the building.

@@ -75,21 +75,6 @@ auto PlaceOf(const TQEMatch& match) {
                     range != nullptr ? ChosenMember(*range) : kNoMember);
 }
 
-// Of results for one address the best stays, and of equals the last.
-void TQEDropSamePosition(std::vector<TQEMatch>& results) {
-  std::ranges::stable_sort(results, {}, PlaceOf);
-  std::vector<TQEMatch> kept;
-  for (TQEMatch& result : results) {
-    if (kept.empty() || PlaceOf(kept.back()) != PlaceOf(result)) {
-      kept.push_back(std::move(result));
-    } else if (std::tie(result.total_score, result.average_score) >=
-               std::tie(kept.back().total_score, kept.back().average_score)) {
-      kept.back() = std::move(result);
-    }
-  }
-  results = std::move(kept);
-}
-
 // A run without a chosen member is no address. Where the typed flat is not in it, its building is.
 void TQEResolveRanges(Search& search) {
   for (TQEMatch& result : search.results) {
@@ -169,6 +154,20 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
 }
 
 }  // namespace
+
+void TQEDropSamePosition(std::vector<TQEMatch>& results) {
+  std::ranges::stable_sort(results, {}, PlaceOf);
+  std::vector<TQEMatch> kept;
+  for (TQEMatch& result : results) {
+    if (kept.empty() || PlaceOf(kept.back()) != PlaceOf(result)) {
+      kept.push_back(std::move(result));
+    } else if (std::tie(result.total_score, result.average_score) >=
+               std::tie(kept.back().total_score, kept.back().average_score)) {
+      kept.back() = std::move(result);
+    }
+  }
+  results = std::move(kept);
+}
 
 KXStatus TQECollectResults(Search& search) {
   search.pass.in_results_phase = true;

@@ -314,6 +314,8 @@ void TQEAddResult(Search& search, TQEMatch match) {
     --match.average_score;
   }
   search.has_perfect_result |= match.average_score == kFullScore && match.variant_matches == 0;
+  // For "rue duc" Rue Duc comes before Rue du Calvaire.
+  if (match.has_begun_name && match.average_score >= kLeastAverageToLower) --match.average_score;
   search.results.push_back(std::move(match));
 }
 
@@ -343,6 +345,7 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.block = hit.block;
   match.through_variant = hit.through_variant;
   match.variant_matches = hit.variant_count;
+  match.has_begun_name = hit.has_begun_name;
   match.term_count = static_cast<uint16_t>(counted + block.partial_term.has_value());
   match.term_score = hit.term_score;
   match.first_matched_term = hit.first_matched_term;

@@ -59,6 +59,7 @@ struct TQEMatch {
   bool unresolved_range = false;
   bool through_variant = false;  // a text was found by another name than its official one
   uint32_t variant_matches = 0;
+  bool has_begun_name = false;     // a name goes on behind what was typed
   uint32_t resolved_position = 0;  // the deepest node that the input accounts for
   uint32_t highest_position = 0;   // the deepest node of the address
   uint32_t range_position = 0;     // the base address that it belongs to; results tie by it
