@@ -45,6 +45,7 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"123 Main St, Anytown, New York", kMain},
           {"123 Main St, 12395", kMain},
           {"123 Main St, Anytown, NY 12394", "R5 123 Main St Anytown NY 12395-1021"},
+          {"123 Main St, Anytown, NY 12394-1021", "R5 123 Main St Anytown NY 12395-1021"},
           {"123 Mian St, Anytwon, NY", "R5 123 Main St Anytown NY 12395-1021"},
           {"104 Main St, Anytown, NY 12395", "R9 104 Main St Anytown NY 12395-1003"},
           {"104 N Main Street, Anytown, NY 12395", "R9 104 N Main St Anytown NY 12395-1103"},

@@ -74,6 +74,7 @@ TEST_F(Scenarios, PremisesThatTheDataLackAreNotLost) {
            {"Sample Bakery,rear,40 High Street,Anytown", "rear"},
            {"Rose House,Flat 9,25 High Street,Anytown", "Flat 9"},
            {"12 B,High Street,Anytown", "B"},
+           {"Hill Farm,Sample Green,AB2 5LX", ""},  // a slip for Mill Farm leaves no H over
            {"Flat 2 top floor,the old Rose House,25 High Street,Anytown", "top floor|the old"},
            {"25 High Street,Flat 2 top floor,Anytown", "top floor"},
            {"12 High Street,Shop 4,Anytown", "Shop 4"},

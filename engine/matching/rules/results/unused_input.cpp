@@ -220,9 +220,7 @@ bool UnusedAddressInput::NamesOwnStreet(std::string_view text) const {
 void UnusedAddressInput::ListStartOfToken() {
   const SLGMapEntry& first = map_.front();
   const SLGToken& token = tokens_[first.token];
-  std::string_view text =
-      std::string_view(token.text)
-          .substr(0, IsPremise(first) ? first.characters.first : StartOfWord(first));
+  std::string_view text = std::string_view(token.text).substr(0, StartOfWord(first));
   while (!text.empty() && (kernel::IsSpace(text.back()) || text.back() == ','))
     text.remove_suffix(1);
   if (SLGCountAlnum(text) == 0) return;

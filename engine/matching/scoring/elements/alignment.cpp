@@ -274,8 +274,14 @@ class Aligner {
     return unit > 0 && table_.IsSkipped(index_.units[unit - 1].equivalence) ? 1 : 0;
   }
 
+  // "Park Street" holds all of Parkstreet. But the d that ends Howard is not that of "Howadr Road".
+  bool IsTakenFromNextWord(const Alignment& before, const Placement& placement) const {
+    return !placement.whole && before.input_span.last != placement.units.first &&
+           index_.Between(before.characters.last, placement.characters.first) > 0;
+  }
+
   bool MayFollow(const Alignment& before, const Placement& placement) const {
-    if (before.data_span.last >= at_) return false;
+    if (before.data_span.last >= at_ || IsTakenFromNextWord(before, placement)) return false;
     if (before.characters.last < placement.characters.first) return true;
     // The ends of a typed range and the separator between them share one unit.
     return index_.units[placement.units.first].is_range &&

@@ -78,6 +78,7 @@ void SLGScoreRetryWithLimits(const MatrixScoring& scoring, SLGWordMatch& cell, S
 }
 
 // In "St Mary St" the type of "Mary^Street" is first found before the name, and is moved behind it.
+// So is that of "St Mary's^Street", which lies within the name.
 void SLGScoreRescoreSameElement(const MatrixScoring& scoring, size_t token) {
   for (uint16_t number : scoring.work.stack) {
     const SLGScoreEntry& entry = scoring.work.entries[number];
@@ -86,17 +87,17 @@ void SLGScoreRescoreSameElement(const MatrixScoring& scoring, size_t token) {
 
     for (int distance = 1; entry.item + distance < entry.item_count; ++distance) {
       SLGWordMatch& second = scoring.matrix.At(number + distance, token);
-      auto is_reversed = [&] {
-        return scoring.IsClose(second) && second.input_span.last < first.input_span.first;
+      auto is_misplaced = [&] {
+        return scoring.IsClose(second) && second.input_span.first <= first.input_span.last;
       };
       const SLGWordMatch old_second = second, old_first = first;
       for (Span place : std::span(old_second.alternatives).first(old_second.alternative_count)) {
-        if (is_reversed() && place.first > first.input_span.last) {
+        if (is_misplaced() && place.first > first.input_span.last) {
           SLGScoreRetryWithLimits(scoring, second, place);
         }
       }
       for (Span place : std::span(old_first.alternatives).first(old_first.alternative_count)) {
-        if (is_reversed() && place.last < second.input_span.first) {
+        if (is_misplaced() && place.last < second.input_span.first) {
           SLGScoreRetryWithLimits(scoring, first, place);
         }
       }

@@ -182,8 +182,11 @@ std::string_view ValueScorer::Prepare(std::string_view text) {
   std::string& changed = work_.value_text;
   changed = text;
   if (blanks_skip_chars) {
-    std::ranges::replace_if(
-        changed, [&](char c) { return SLGScoreIsSkipChar(instance_, c); }, ' ');
+    for (size_t i = 0; i < changed.size(); ++i) {
+      const bool parts_words = SLGScoreIsSkipChar(instance_, changed[i]) &&
+                               !instance_.tables.equivalences->IsPossessive(changed, i);
+      if (parts_words) changed[i] = ' ';
+    }
   }
   if (whole_token_) SLGStripSpaces(changed);
   return changed;

@@ -86,6 +86,17 @@ bool EquivalenceTable::EndsWord(std::string_view text, size_t end, bool only_let
          (text[end] == '-' || extra_characters_.find(text[end]) != std::string::npos);
 }
 
+// That s belongs to the word before it, as most people type "St Marys". Any other letter behind an
+// apostrophe begins a word: "O'Neill" and "L'Estrange".
+bool EquivalenceTable::IsPossessive(std::string_view text, size_t apostrophe) const {
+  constexpr char kTypographic = '\x92';
+  const size_t behind = apostrophe + 2;
+  return apostrophe > 0 && behind <= text.size() &&
+         (text[apostrophe] == '\'' || text[apostrophe] == kTypographic) &&
+         IsLetter(text[apostrophe - 1]) && kernel::ToUpper(text[apostrophe + 1]) == 'S' &&
+         (behind == text.size() || !IsLetter(text[behind]));
+}
+
 // Follows the text from the offset through the trie below a node, and takes each form that it
 // passes. The result is the node of the last one.
 EquivalenceTable::NodeNumber EquivalenceTable::Walk(std::string_view text, size_t offset,
@@ -197,7 +208,8 @@ void EquivalenceTable::Read(std::string_view text, Reading reading,
   }
 
   const bool starts_word = reading == Reading::kWordStart;
-  const bool ends_word = result.length == text.size() || !IsLetter(text[result.length]);
+  const bool ends_word = result.length == text.size() ||
+                         (!IsLetter(text[result.length]) && !IsPossessive(text, result.length));
   const bool is_letter = result.length == 1 && IsLetter(text.front());
   // N is also NORTH, but only as a word: else North Street would be found in "Main Street".
   if (is_letter && !(starts_word && ends_word)) result.extras = {};
@@ -207,7 +219,8 @@ void EquivalenceTable::Read(std::string_view text, Reading reading,
 
 void EquivalenceTable::ReadAt(std::string_view text, size_t offset,
                               SLGEquivLookupResult& result) const {
-  const bool within_word = offset > 0 && IsLetter(text[offset - 1]);
+  const bool within_word =
+      offset > 0 && (IsLetter(text[offset - 1]) || IsPossessive(text, offset - 1));
   Read(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart, result);
 }
 

@@ -84,6 +84,8 @@ class EquivalenceTable {
   bool IsLetter(char c) const { return is_letter_[static_cast<uint8_t>(c)]; }
   Equivalence OfCharacter(char c) const { return nodes_[roots_[Map(c)]].equivalence; }
   bool IsBaseCharacter(char c) const { return OfCharacter(c) == kBaseCharacter; }
+  // Whether the apostrophe at that offset stands before the s of a possessive: "St Mary's".
+  bool IsPossessive(std::string_view text, size_t apostrophe) const;
   // Whether it belongs to one of ScoreSkipChars.
   bool IsSkipped(Equivalence equivalence) const;
 
