@@ -36,6 +36,15 @@ class AmericanScenarios : public testing::Test {
   const TestKernel kernel{"LogErrors=Yes\nEwsDirectory=" ZEL_SAMPLE_DATA "\n"};
 };
 
+TEST_F(AmericanScenarios, AFloorIsNoApartment) {
+  Expect(Client("USA"), {{"200 Main St Floor 3, Anytown, NY 12395",
+                          "R5 200 Main St Anytown NY 12395-2000 + Floor 3"},
+                         {"200 Main St 3rd Floor, Anytown, NY 12395",
+                          "R5 200 Main St Anytown NY 12395-2000 + 3rd Floor"},
+                         {"60 Broadway 3rd Floor, New Sample, NY 12393",
+                          "R5 60 Broadway Fl 3 New Sample NY 12393-4103"}});
+}
+
 TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
   constexpr char kMain[] = "R9 123 Main St Anytown NY 12395-1021";
   Expect(Client("USA"),

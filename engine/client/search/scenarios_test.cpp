@@ -128,6 +128,27 @@ TEST_F(Scenarios, AHouseIsFoundAmongSeveralNumbers) {
   }
 }
 
+TEST_F(Scenarios, AFloorIsNoFlat) {
+  struct Floor {
+    const char *map, *typed, *lines, *unused;
+  };
+  for (const Floor& row : std::initializer_list<Floor>{
+           {"GBR", "2nd Floor,25 High Street,Anytown", "Rose House|25 High Street", "2nd Floor"},
+           {"GBR", "Floor 2 25 High Street,Anytown", "Rose House|25 High Street", "Floor 2"},
+           {"GBR", "First Floor 25 High Street,Anytown", "Rose House|25 High Street",
+            "First Floor"},
+           {"GBR", "4th Floor 6 High Street,Anytown", "6 High Street", "4th Floor"},
+           {"GBR", "12 High Street 3rd Floor,Anytown", "12 High Street", "3rd Floor"},
+           {"GBR", "Flat 2,1st Floor,25 High Street,Anytown", "Flat 2, Rose House", "1st Floor"},
+           {"AUS", "Level 2,16 High St,Sampleton NSW 2998", "Sample House|Level 2|16 High Street",
+            ""}}) {
+    const TestClient client({.map = row.map, .scripted = false});
+    client.Search(row.typed);
+    EXPECT_THAT(client.Lines(), testing::StartsWith(row.lines)) << row.typed;
+    EXPECT_EQ(client.Unused(), row.unused) << row.typed;
+  }
+}
+
 TEST_F(Scenarios, ANumberBelongsToTheTypeBeforeIt) {
   // With such a layout the order of the elements does not count.
   const TestClient client(

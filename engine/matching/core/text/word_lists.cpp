@@ -5,6 +5,7 @@
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 using matching::CareOfWord;
@@ -28,6 +29,24 @@ std::optional<ListedWord> LeadingCareOf(const SLGInstance& instance, std::string
 std::string_view WithoutLeadingBlanks(std::string_view text) {
   while (!text.empty() && kernel::IsSpace(text.front())) text.remove_prefix(1);
   return text;
+}
+
+bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
+  constexpr std::string_view kFloorNames[] = {"Floor", "Flr", "Level", "Storey"};
+  // In Britain "Fl" is a flat.
+  const bool is_short = instance.options.Is(DataSetKind::kUsa, DataSetKind::kCan);
+  return (is_short && kernel::EqualNoCase(word, "Fl")) ||
+         std::ranges::any_of(
+             kFloorNames, [&](std::string_view floor) { return kernel::EqualNoCase(word, floor); });
+}
+
+// As "2nd" and "First" do before a floor.
+bool NumbersFloor(std::string_view word) {
+  constexpr std::string_view kOrdinals[] = {"Ground", "First", "Second", "Third", "Fourth",
+                                            "Fifth",  "Top",   "Upper",  "Lower"};
+  return kernel::IsDigit(kernel::CharAt(word, 0)) ||
+         std::ranges::any_of(kOrdinals,
+                             [&](std::string_view own) { return kernel::EqualNoCase(word, own); });
 }
 
 }  // namespace
@@ -96,6 +115,35 @@ bool SLGWordListFuzzyContains(std::span<const settings::TolerantWord> words,
     if (kernel::EditDistance(typed, FuzzyForm(words[index].word)) <= words[index].tolerance) {
       return true;
     }
+  }
+  return false;
+}
+
+std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::string_view text,
+                                          matching::Span number) {
+  const auto floor_at = [&](size_t from, size_t to) -> std::optional<matching::Span> {
+    if (!IsFloorWord(instance, text.substr(from, to - from))) return std::nullopt;
+    return matching::Span{static_cast<uint8_t>(from), static_cast<uint8_t>(to - 1)};
+  };
+  const auto end_of_word_before = [&](size_t at) {
+    return kernel::SkipBackWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });
+  };
+
+  const size_t ordinal_end = kernel::SkipWhile(text, number.last + 1, kernel::IsAnyLetter);
+  const size_t behind = kernel::SkipBlanks(text, ordinal_end);
+  if (auto floor = floor_at(behind, kernel::SkipWhile(text, behind, kernel::IsAlnum))) return floor;
+
+  const size_t end = end_of_word_before(number.first);
+  const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAlnum);
+  const size_t end_of_other = end_of_word_before(start);
+  const size_t other = kernel::SkipBackWhile(text, end_of_other, kernel::IsAlnum);
+  const bool has_own_number = NumbersFloor(text.substr(other, end_of_other - other));
+  return has_own_number ? std::nullopt : floor_at(start, end);
+}
+
+bool HasFloorWord(const SLGInstance& instance, std::string_view text) {
+  while (!text.empty()) {
+    if (IsFloorWord(instance, kernel::TakeWord(text))) return true;
   }
   return false;
 }

@@ -7,6 +7,7 @@
 #include <string>
 #include <string_view>
 
+#include "engine/matching/core/types/match_map.h"
 #include "engine/settings/lists.h"
 
 struct SLGInstance;
@@ -51,6 +52,12 @@ std::optional<matching::ListedWord> SLGWordListFuzzyFind(
     std::span<const settings::TolerantWord> words, std::string_view text);
 // Whether some word is within its tolerance of the whole text.
 bool SLGWordListFuzzyContains(std::span<const settings::TolerantWord> words, std::string_view text);
+
+// The word of a floor that has the number which stands at these characters: "Floor" in "2nd Floor
+// 25 High Street" for the 2, but nothing for the 25.
+std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::string_view text,
+                                          matching::Span number);
+bool HasFloorWord(const SLGInstance& instance, std::string_view text);
 
 // The text behind a leading care-of word and the blanks after it; the whole text without one.
 std::string_view SLGCareOfSkip(const SLGInstance& instance, std::string_view text);

@@ -8,6 +8,7 @@
 #include "engine/matching/rules/australia/secondary.h"
 #include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/acceptance.h"
+#include "engine/matching/scoring/choice/candidate.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/leftovers.h"
@@ -190,6 +191,6 @@ KXStatus SLGCountryAUSAcceptCandidate(SLGInstance& instance, LL2Data& record,
   ScoredCandidate scored{candidate, record, merged, match, states};
   scored.scoring = {.position = candidate.position, .lead_object = candidate.lead_object};
   RETURN_IF_ERROR(SLGScorePosition(instance, record, match, states, scored.scoring));
-  australia::Acceptance(instance, scored).Judge();
+  if (!TakesFloorForPremise(instance, match.map)) australia::Acceptance(instance, scored).Judge();
   return 0;
 }

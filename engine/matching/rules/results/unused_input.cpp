@@ -406,9 +406,11 @@ std::string UnusedAddressInput::WithoutStreetTypes(std::string_view text, bool b
         word.substr(SkipWhile(word, 0, [](char c) { return !kernel::IsAnyLetter(c); })));
     std::ranges::transform(plain, plain.begin(), kernel::FoldUpper);
     const settings::DescriptorList& types = shared.streetDesc;
-    const bool is_type = !plain.empty() && (SLGWordListContains(types.plain, plain) ||
-                                            SLGWordListContains(types.exact, plain) ||
-                                            SLGWordListFuzzyContains(types.tolerant, plain));
+    // The end of "1st Floor" is no Street.
+    const bool is_type =
+        !plain.empty() && !SLHHasDigit(word) &&
+        (SLGWordListContains(types.plain, plain) || SLGWordListContains(types.exact, plain) ||
+         SLGWordListFuzzyContains(types.tolerant, plain));
     if (is_type && type_ends_text) break;
     if (!is_type) kept.append(kept.empty() ? "" : " ").append(word);
   }

@@ -9,6 +9,7 @@
 #include "engine/matching/core/data/address_place.h"
 #include "engine/matching/core/data/precedence.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/suppression/redirection.h"
@@ -241,6 +242,20 @@ void TraceContenders(const SLGInstance& instance, const Candidate& candidate, co
 }  // namespace
 }  // namespace matching
 
+bool matching::TakesFloorForPremise(const SLGInstance& instance, MapView map) {
+  return std::ranges::any_of(map, [&](const SLGMapEntry& number) {
+    const std::string_view text = instance.request.tokens[number.token].text;
+    if (number.element.object != datafiles::kPremise ||
+        !kernel::IsDigit(CharAt(text, number.characters.last)))
+      return false;
+    const std::optional<matching::Span> floor = FloorWordOf(instance, text, number.characters);
+    return floor && std::ranges::none_of(map, [&](const SLGMapEntry& entry) {
+             return entry.token == number.token && entry.characters.first <= floor->last &&
+                    entry.characters.last >= floor->first;
+           });
+  });
+}
+
 KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
                             const matching::Candidate& candidate) {
   using namespace matching;
@@ -275,7 +290,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);
-  if (HasSwappedNumbers(instance, match.map)) return 0;
+  if (HasSwappedNumbers(instance, match.map) || TakesFloorForPremise(instance, match.map)) return 0;
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/datafiles/records/element_data.h"
+#include "engine/matching/core/types/match_map.h"
 #include "engine/matching/core/types/objects.h"
 #include "kernel/types.h"
 
@@ -22,6 +23,10 @@ struct Candidate {
   bool by_precedence = false;  // between equals the caller's order of data sets decides
   SLGSuppressionResult* suppression = nullptr;  // the set for which it counts; null: the address
 };
+
+// "2nd Floor, 25 High Street" is not Flat 2 there, nor is it number 2. Where the data have floors,
+// the word belongs to one of them as the number does.
+bool TakesFloorForPremise(const SLGInstance& instance, MapView map);
 
 }  // namespace matching
 

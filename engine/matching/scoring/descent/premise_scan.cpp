@@ -8,6 +8,7 @@
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/partials/partial_positions.h"
@@ -131,14 +132,14 @@ class ScanMatch {
 
   // The scan passes over a building in which something fits too, as Unit 1 does in number 1. The
   // building may be meant, unless what is in it was typed whole and is a firm, or has a number
-  // of its own.
+  // of its own. That may be a floor's, as in "2nd Floor, 25 High Street".
   KXStatus TakeBuildingsAbove(ScanPath path) const {
     const auto numbers =
         std::ranges::count(instance_.search.premise_stack, false, &SLGPremiseStackEntry::textual);
     const auto deepest = std::ranges::find_if(path, FitsText);
     if (deepest == path.end()) return 0;
     const bool stands_apart = deepest->object == datafiles::kOrganisation || numbers != 1;
-    if (FitsWhole(*deepest) && stands_apart) return 0;
+    if (FitsWhole(*deepest) && stands_apart && !HasFloor()) return 0;
 
     for (const LL2MatchItem& item : ScanPath(deepest, path.end())) {
       if (!FitsText(item) || item.position == deepest->position) continue;
@@ -147,6 +148,12 @@ class ScanMatch {
       }
     }
     return 0;
+  }
+
+  bool HasFloor() const {
+    return std::ranges::any_of(
+        instance_.search.premise_stack,
+        [&](const SLGPremiseStackEntry& entry) { return HasFloorWord(instance_, entry.text); });
   }
 
   // The child that stands for a building as a whole: a placeholder, or nothing but a postcode, such

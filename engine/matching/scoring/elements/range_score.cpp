@@ -6,6 +6,7 @@
 
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/scoring/elements/value_score.h"
 #include "kernel/text/characters.h"
 
@@ -140,17 +141,21 @@ void ValueScorer::SLGScoreRangeOwnText(std::string_view pattern) {
   if (SLGScoreValuePasses(work_.member_value)) cell_.member_text = entry_.own_text;
 }
 
-// In "Flat 4 6 High Street" and "4/6 High Street" the 4 is not the house, if there is a number 6.
-bool ValueScorer::IsFollowedByHouse(const NumberForm& typed) const {
+// In "Flat 4 6 High Street", "4/6 High Street" and "4th Floor 6 High Street" the 4 is not the
+// house, if there is a number 6.
+bool ValueScorer::IsFollowedByHouse(size_t start, const NumberForm& typed) const {
   const bool is_house =
       SameElement(entry_.element, {datafiles::kPremise, 0, 0}) &&
       instance_.tables.shared->numberAssociation == DDFVelmoraSharedSettings::kNumberBeforeStreet;
   if (!is_house || typed.denominator != 0) return false;
+
   const std::string_view text = token_.text;
-  const size_t next =
-      SkipWhile(text, typed.end, [](char c) { return kernel::IsSpace(c) || c == '/'; });
-  const std::string_view digits = LeadingDigits(text.substr(next));
-  return !digits.empty() && SLGRangeMemberOk(entry_, ValueOfDigits(digits)) != datafiles::kNoMember;
+  const Span digits = {static_cast<uint8_t>(start), static_cast<uint8_t>(typed.end - 1)};
+  const std::optional<Span> floor = FloorWordOf(instance_, text, digits);
+  const size_t end = floor ? std::max(typed.end, floor->last + size_t{1}) : typed.end;
+  const size_t next = SkipWhile(text, end, [](char c) { return kernel::IsSpace(c) || c == '/'; });
+  const std::string_view house = LeadingDigits(text.substr(next));
+  return !house.empty() && SLGRangeMemberOk(entry_, ValueOfDigits(house)) != datafiles::kNoMember;
 }
 
 void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
@@ -164,7 +169,7 @@ void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
       continue;
     }
     const NumberForm typed = SLGParseNumberForm(text, at);
-    if (!IsFollowedByHouse(typed)) SLGScoreRangeMemberForms(pattern, typed);
+    if (!IsFollowedByHouse(at, typed)) SLGScoreRangeMemberForms(pattern, typed);
 
     // The run 14 to 16 lies within a typed "12-18".
     const bool spans_members = behind_separator && typed.number > previous &&

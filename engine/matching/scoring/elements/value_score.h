@@ -44,7 +44,7 @@ class ValueScorer {
   // --- The members of a run of premises: range_score.cpp.
   void ScoreRun(std::string_view pattern);
   void SLGScoreRangeOwnText(std::string_view pattern);
-  bool IsFollowedByHouse(const NumberForm& typed) const;
+  bool IsFollowedByHouse(size_t start, const NumberForm& typed) const;
   void SLGScoreNumberRange(std::string_view pattern);
   void SLGScoreRangeMemberForms(std::string_view pattern, const NumberForm& typed);
   void SLGScoreLetterRange(std::string_view pattern);
