@@ -55,8 +55,9 @@ class Duel {
       FollowPredecessor(Other(*winner), *winner);
       return winner == &a_;
     }
-    for (Rule rule : {&Duel::NotYetMatched, &Duel::LongerMatch, &Duel::FollowsOwnItem,
-                      &Duel::OwnForm, &Duel::TypedInFull, &Duel::SLGConflictPairRule}) {
+    for (Rule rule :
+         {&Duel::NotYetMatched, &Duel::LongerMatch, &Duel::FollowsOwnItem, &Duel::OwnForm,
+          &Duel::TypedInFull, &Duel::StreetBehindNumber, &Duel::SLGConflictPairRule}) {
       if (const Side* winner = WinnerBy(rule)) return winner == &a_;
     }
     return &WinnerByRank() == &a_;
@@ -203,6 +204,18 @@ class Duel {
     return one.cell.value_characters != 0 && other.cell.value_characters != 0 &&
            one.cell.value_characters == one.cell.input_characters &&
            other.cell.value_characters != other.cell.input_characters;
+  }
+
+  // "113 Wallasey Village" is a house in the street of that name, though its village has it too.
+  bool StreetBehindNumber(const Side& one, const Side& other) const {
+    if (!one.Is(datafiles::kStreet) || !other.Is(datafiles::kPlace)) return false;
+    const SLGScoreEntry& entry = scoring_.EntryOf(one.cell);
+    const size_t first_row = one.cell.entry - entry.item;
+    for (size_t item = 0; item < entry.item_count; ++item) {
+      if (scoring_.matrix.At(first_row + item, one.cell.token).score < kNearPerfect) return false;
+    }
+    const uint8_t start = scoring_.matrix.At(first_row, one.cell.token).input_span.first;
+    return start > 0 && scoring_.tokens[one.cell.token].units.units[start - 1].place.numeric;
   }
 
   bool SLGConflictPairRule(const Side& one, const Side& other) const {

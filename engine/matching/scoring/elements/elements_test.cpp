@@ -197,6 +197,8 @@ TEST(Conflicts, GiveEachElementItsOwnPlace) {
       {"S11:St Mary^Street", "St Mray Street", "S111=St Mray S112=Street", "CheckSubItemOrder=S11"},
       {"S11:High^Street", "Street High", "S111=High", "CheckSubItemOrder=S11"},
       {"S11:High^Street", "High Street, Bond Street", "S111=High S112=Street"},
+      {"S11:Ely; L31:Ely", "12 Ely", "S11=Ely", "ConflictOverrides=H,L31,S11"},
+      {"S11:Ely^Road; L31:Ely", "12 Ely", "L31=Ely", "ConflictOverrides=H,L31,S11"},
       {"P12:Ely; L21:Ely", "Ely", "P12=Ely"},
       {"P12:Ely; L21:Ely", "Ely", "L21=Ely", "ConflictOverrides=H,L21,P12"},
       {"O11:Smith, Jones", "Smith, Jones", "O11=Jones", "CumulateScore=O11:0,10,M"},
