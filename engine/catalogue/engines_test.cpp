@@ -328,15 +328,18 @@ TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
                      .catalogue = &catalogue::Everything(),
                      .server_override = "[KXDefault]\nDataMappings=GBT,,GBR+GBRTEL\n+DEU,,DEU\n"});
   EXPECT_EQ(search.Ask(UFPrompt{search.instance}).lines.at(0).text, "Enter Telephone Number");
-  for (const char* number : {"(01632) 960040", "+44 (0)1632 960040", "960040"}) {
+  for (const char* number : {"(01632) 960040", "+44 (0)1632 960040", "960040", "1632 960040",
+                             "Tel. 01632 960040 (shop)", "Phone: +44 1632 960040 ext. 7"}) {
     EXPECT_THAT(search.Search(number), ElementsAre(StartsWith("Sample Bakery"))) << number;
   }
   EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");
   EXPECT_THAT(search.Search("01632960044"), SizeIs(2));
   search.Search("01632960012");
-  EXPECT_THAT(search.StepIn("12 High Street"), ElementsAre("12")) << "a house of a range";
-  EXPECT_EQ(search.Address(), "12 High Street|Anytown|AB1 2CD");
-  EXPECT_THAT(search.Search("0163"), ElementsAre("No matches"));
+  EXPECT_TRUE(search.items.at(0).flags & entry::kBottom) << "there is nothing to step into";
+  EXPECT_EQ(search.Address(), "12 High Street|Anytown|AB1 2CD") << "a house of a range";
+  for (const char* text : {"0163", "AB 01632 96004", "12 high street, anytown", "Tel."}) {
+    EXPECT_THAT(search.Search(text), ElementsAre("No matches")) << text;
+  }
 
   search.Ask(UFSelectCountry{search.instance, "DEU"});
   search.Ask(UFSetEngine{search.instance, kKeyFinderEngine}, kEngineNotUsable);

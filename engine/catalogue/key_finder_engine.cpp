@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "engine/auxiliary/keyfinder/client.h"
+#include "engine/framework/base/address_questions.h"
+#include "engine/framework/base/flags.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
@@ -16,6 +18,14 @@ constexpr uint32_t kLongestKey = 512;
 
 KXStatus CheckKernel() {
   return KXStartCount() > 0 ? 0 : KXReportError(kKernelNotStarted, "BKC: Kernel not initialised");
+}
+
+// Residents may still be chosen below it.
+bool IsWholeAddress(const LL2Data& data) {
+  const LL2Level* deepest = framework::LevelBelow(data).level;
+  const uint16_t flags = deepest != nullptr ? deepest->wAdsFlags : 0;
+  return (flags & (datafiles::kLevelBaseEnd | datafiles::kLevelAdditionalEnd)) != 0 &&
+         (flags & datafiles::kLevelHasAdditional) == 0;
 }
 
 class KeyFinderEngine : public UFEngineClient {
@@ -36,33 +46,24 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
   KXStatus Dispatch(UFEnginePrepareInput& request) override {
-    if (pre_processor_ == nullptr) {
-      KFCOpenPreProcessor open{.configuration = settings_,
-                               .section = KXRunTimeSection(),
-                               .settings = data_settings_.get()};
-      RETURN_IF_ERROR(KFCDispatch(open));
-      pre_processor_ = std::move(open.pre_processor);
-    }
-    KFCPreProcess prepare{
-        .pre_processor = pre_processor_.get(),
-        .text = request.text,
-        .type = request.base_is_usa ? keyfinder::kKeypadNumber : keyfinder::kTelephoneNumber};
-    RETURN_IF_ERROR(KFCDispatch(prepare));
-    request.prepared = std::move(prepare.number);
-    request.answered = prepare.recognised;
+    Prepared prepared;
+    RETURN_IF_ERROR(Prepare(request.text, request.base_is_usa, &prepared));
+    request.prepared = std::move(prepared.number);
+    request.answered = prepared.recognised;
     return 0;
   }
 
   // The data list a number in its national form, "01632960040". One that is not found as it was
-  // typed, "+44 1632 960040", is looked for in that form. Keys with letters are no numbers.
+  // typed, "+44 1632 960040", is looked for in that form.
   KXStatus Dispatch(UFEngineSearch& request) override {
     RETURN_IF_ERROR(Find(request.text, request.flags));
-    if (!client_->matches.empty() || std::ranges::any_of(request.text, kernel::IsAnyLetter)) {
-      return 0;
+    if (!client_->matches.empty()) return 0;
+    Prepared national;
+    if (std::ranges::none_of(request.text, kernel::IsAnyLetter)) {
+      RETURN_IF_ERROR(Prepare(request.text, is_usa_, &national));
     }
-    UFEnginePrepareInput national{.text = request.text, .base_is_usa = is_usa_};
-    RETURN_IF_ERROR(Dispatch(national));
-    return national.answered ? Find(national.prepared, request.flags) : 0;
+    if (!national.recognised && !is_usa_) RETURN_IF_ERROR(FindNumberIn(request.text, &national));
+    return national.recognised ? Find(national.number, request.flags) : 0;
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
@@ -77,11 +78,49 @@ class KeyFinderEngine : public UFEngineClient {
   }
 
   KXStatus Dispatch(UFEngineResult& request) override {
-    if (request.index < client_->matches.size()) request.data = &client_->matches[request.index];
+    if (request.index >= client_->matches.size()) return 0;
+    request.data = &client_->matches[request.index];
+    if (IsWholeAddress(*request.data)) request.flags = framework::entry::kBottom;
     return 0;
   }
 
  private:
+  struct Prepared {
+    std::string number = {};
+    bool recognised = false;
+    bool has_pattern = false;  // the country has such numbers
+  };
+
+  KXStatus Prepare(std::string_view text, bool is_usa, Prepared* prepared) {
+    if (pre_processor_ == nullptr) {
+      KFCOpenPreProcessor open{.configuration = settings_,
+                               .section = KXRunTimeSection(),
+                               .settings = data_settings_.get()};
+      RETURN_IF_ERROR(KFCDispatch(open));
+      pre_processor_ = std::move(open.pre_processor);
+    }
+    KFCPreProcess prepare{.pre_processor = pre_processor_.get(),
+                          .text = text,
+                          .type = is_usa ? keyfinder::kKeypadNumber : keyfinder::kTelephoneNumber};
+    RETURN_IF_ERROR(KFCDispatch(prepare));
+    *prepared = {std::move(prepare.number), prepare.recognised,
+                 (prepare.result_flags & keyfinder::kPerfectMatch) != 0};
+    return 0;
+  }
+
+  // A number that was copied has its "Tel." with it, and spreadsheets drop the leading 0. As there
+  // are other keys with letters or without a 0, only numbers with a pattern count.
+  KXStatus FindNumberIn(std::string_view text, Prepared* national) {
+    text.remove_prefix(std::min(text.find_first_of("+0123456789"), text.size()));
+    const std::string number(text.begin(), std::ranges::find_if(text, kernel::IsAnyLetter));
+    for (const std::string& candidate : {number, "0" + number}) {
+      RETURN_IF_ERROR(Prepare(candidate, /*is_usa=*/false, national));
+      national->recognised = national->has_pattern;
+      if (national->recognised) break;
+    }
+    return 0;
+  }
+
   KXStatus Find(std::string_view key, uint32_t flags) {
     KFCSearch search{client_.get(), key, static_cast<uint16_t>(flags)};
     return KFCDispatch(search);

@@ -284,6 +284,15 @@ TEST_F(BridgeThreads, EveryEngineLeadsToTheAddress) {
   }
 }
 
+TEST_F(BridgeThreads, NoScoreIsAboveAHundredPercent) {
+  Open(KX_ENGINE_SINGLE_LINE);
+  bridge.NewSearchText("high street");
+  EXPECT_EQ(Now().pick_list.size(), 2u);
+  bridge.NewSearchText("any");
+  ASSERT_EQ(Now().pick_list.size(), 1u) << List();
+  EXPECT_EQ(Now().pick_list[0].score, 100);
+}
+
 TEST_F(BridgeThreads, EveryDataSetCanBeChosenFromAnEngineThatFewHave) {
   Open();
   for (const std::string& line : std::vector(Now().data_sets)) {

@@ -153,6 +153,8 @@ CSearchResult CUnivUF::GetResult(int index) {
   int32_t flags = 0;
   ThrowIfError(UPIGetResult(handle_, index, &entry.text, &entry.score, &flags), text::kUfResult,
                index);
+  // Narrowing a list down adds to its scores, which are shown as percentages.
+  entry.score = std::min(entry.score, 100);
   entry.index = index;
   entry.flags = static_cast<uint32_t>(flags);
   return entry;
