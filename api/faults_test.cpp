@@ -52,6 +52,17 @@ void InThreads(int count, Work work) {
   for (int number = 0; number < count; ++number) threads.emplace_back(work, number);
 }
 
+// The library's minutes pass quickly while the work runs.
+template <typename Work>
+void InFastTime(Work work) {
+  const std::jthread clock([](const std::stop_token& stop) {
+    for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
+      AdvanceClock(1000);
+    }
+  });
+  work();
+}
+
 TEST(ServersThreads, ThreeCallersShareFourConnectionsToTwoServers) {
   const TestServer first, second;
   const TestConfiguration configuration(
@@ -176,16 +187,6 @@ class HungServerThreads : public testing::Test {
     EXPECT_EQ(caller_.State(), KX_STATE_NO_SEARCH);
     server_.program->Freeze();
   }
-  // The library's minutes pass quickly while the work runs.
-  template <typename Work>
-  static void InFastTime(Work work) {
-    const std::jthread clock([](const std::stop_token& stop) {
-      for (; !stop.stop_requested(); std::this_thread::sleep_for(std::chrono::milliseconds(5))) {
-        AdvanceClock(1000);
-      }
-    });
-    work();
-  }
   bool SearchEnds() const {
     return Soon([&] { return caller_.Status(KX_STATUS_SEARCHING) == 0; });
   }
@@ -290,6 +291,20 @@ TEST(ServersThreads, ANewCallerPassesOverAServerThatHangs) {
   // Should the caller be later than this, it only takes its half minute.
   std::this_thread::sleep_for(std::chrono::milliseconds(300));
   AdvanceClock(kMinute);
+}
+
+// With data of their own on each server, a search asks all of them who has the data that it needs.
+TEST(ServersThreads, OnlyOneSearchWaitsForAServerThatHangs) {
+  const TestServer first, second;
+  second.program->Freeze();
+  const TestConfiguration configuration(Naming(first, second) + "EqualServers=No\n");
+  const TestCaller caller(configuration);
+  InFastTime([&] { EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress); });
+
+  AdvanceClock(kMinute);  // long enough to try the server again
+  const auto start = std::chrono::steady_clock::now();
+  EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
 }
 
 TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {

@@ -155,6 +155,8 @@ TEST(ServerRanking, GoesByPreferenceHealthAndThenPlaceOrLoad) {
   EXPECT_EQ(times_first(), 0);
   AdvanceClock(11000);
   EXPECT_NEAR(times_first(), 2000 * 10 / 210, 70);
+  b.BookResult(transport::kTimedOut);
+  EXPECT_EQ(times_first(), 0) << "one that has failed for long is left alone again";
 }
 
 TEST(DataStore, KeepsAnOldReleaseForAWhileAndTakesItBackWhenItReturns) {

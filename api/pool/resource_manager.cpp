@@ -143,8 +143,17 @@ KXStatus CResourceManager::Connect(const api::ConnectionRequest& request, api::S
                                    CUFResourceStore::Borrowed* connection) {
   const CUFSignature signature =
       signatures_.Build(request.file, request.section, request.data, request.date, request.engine);
+  std::vector<CServerRefList> attempts = Attempts(choice, settings_.equal_servers);
+  if (!settings_.equal_servers && settings_.background_threads) {
+    // Nobody waits for a lost server while another one has the data.
+    CServerRefList reachable = choice.servers;
+    std::erase_if(reachable, [](const CServer* server) { return server->Read().IsLost(); });
+    const bool some_are_lost = reachable.size() < choice.servers.size();
+    if (some_are_lost && !reachable.empty()) attempts.insert(attempts.begin(), reachable);
+  }
+
   KXStatus error = 0;
-  for (const CServerRefList& servers : Attempts(choice, settings_.equal_servers)) {
+  for (const CServerRefList& servers : attempts) {
     KXStatus status = ConnectToOneOf(servers, signature, request.options, connection);
     if (status == 0) {
       choice.preferred.Set((*connection)->Server());

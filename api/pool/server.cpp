@@ -82,10 +82,13 @@ KXStatus CServer::BookResult(KXStatus code) {
   if (!IsServerError(code)) {
     if (state_.failures > 0) --state_.failures;
     state_.retry_tick = 0;
-  } else if (state_.failures < kMostFailures) {
-    if (code == KX_ERR_CONNECTION_LOST) state_.refresh_generation = 0;
-    ++state_.failures;
-    // Between 5 and 10.5 seconds, and on the whole longer with more failures.
+  } else {
+    if (state_.failures < kMostFailures) {
+      ++state_.failures;
+      if (code == KX_ERR_CONNECTION_LOST) state_.refresh_generation = 0;
+    }
+    // Between 5 and 10.5 seconds, and on the whole longer with more failures. It never ends for
+    // good: callers would each wait in vain for a server that is lost for long.
     state_.retry_tick = api::Now() + ((state_.failures ^ 2u) + 10) * 500;
   }
   return code;
