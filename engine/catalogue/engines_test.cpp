@@ -43,6 +43,7 @@ TEST_F(TypedownSearch, PassesToTheFrameworkAndBack) {
   Refine("12");
   Refine("12 high");
   EXPECT_EQ(Address(), "12 High Street|Anytown|AB1 2CD");
+  EXPECT_EQ(Refine(""), streets);
   EXPECT_THAT(StepOut(), ElementsAre("Anytown >"));
   Ask(UFStepOut{instance}, kCannotStepOut);
 }

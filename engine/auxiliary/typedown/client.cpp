@@ -199,7 +199,8 @@ KXStatus UTDInstance::Dispatch(UFEngineResultCount& request) {
   request.held = static_cast<uint32_t>(level.matches.size());
   request.found = level.total;
   request.matched_elements = level.matched_elements;
-  request.more_at_server = level.needs_more_text;
+  // Without a text the server only says that one would narrow the list, which is whole.
+  request.more_at_server = level.needs_more_text && !level.text.empty();
 
   const uint32_t first = level.matches.empty() ? 0 : level.matches.front().flags;
   const bool begins_with_information = (first & kInformational) != 0;

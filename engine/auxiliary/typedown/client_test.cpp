@@ -48,7 +48,7 @@ void GoThroughAnytown(TestTypedown& td) {
   EXPECT_FALSE(td.Count().collect);
   EXPECT_THAT(td.StepIn(), testing::AllOf(StartsWith("Chapel Row|"), EndsWith("|<PO Box>")));
   EXPECT_TRUE(td.Count().collect);
-  EXPECT_TRUE(td.Count().more_at_server);
+  EXPECT_FALSE(td.Count().more_at_server) << "the list is whole";
 
   td.Type("12 hi");
   EXPECT_EQ(1u, td.Count().held);
