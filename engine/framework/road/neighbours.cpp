@@ -2,6 +2,7 @@
 // postcodes has three positions in the data; it becomes one entry that has all three, and a step
 // into it lists what lies below any of them.
 #include <algorithm>
+#include <set>
 
 #include "engine/datafiles/records/merge.h"
 #include "engine/framework/picklist/entry_order.h"
@@ -19,11 +20,13 @@ bool IsSameAddress(const UFMatch& a, const UFMatch& b) {
          RangePremiseTextsAgree(*a.ptData, *b.ptData) && a.sExtraText == b.sExtraText;
 }
 
-// Entries without a text yet look like nothing.
+// Entries without a text yet look like nothing. Only typedown lists premises by a name alone, such
+// as the branches of a bank; other engines' texts have all that there is to say.
 bool LookAlike(const UFInstance& instance, const UFMatch& a, const UFMatch& b) {
   constexpr int kBaseLetters = 1;
   const bool has_premise = b.ptData != nullptr && HasPremiseLevel(*b.ptData);
-  if (has_premise && instance.dwCurrentEngineID != kSagoraEngine) return false;
+  const bool may_be_short = IsTypedown(instance) || instance.dwCurrentEngineID == kSagoraEngine;
+  if (has_premise && !may_be_short) return false;
   return !a.sPicklist.empty() && KXLocaleCompare(instance.locale.get(), kBaseLetters,
                                                  a.sPicklist.c_str(), b.sPicklist.c_str()) == 0;
 }
@@ -64,7 +67,10 @@ void ForgetDifferences(const UFInstance& instance, UFMatch& kept, const UFMatch&
 // Gives a final address the text of the layout that shows more of it.
 KXStatus Reformat(UFInstance& instance, UFMatch& match) {
   if (!match.Is(entry::kBottom) || match.ptData == nullptr) return 0;
-  if (match.KeyPosition() != 0 && !match.Is(entry::kAlteredData)) {
+  // Typedown's records are whole already.
+  const bool may_lack_texts =
+      match.KeyPosition() != 0 && !match.Is(entry::kAlteredData) && !IsTypedown(instance);
+  if (may_lack_texts) {
     LL2Data whole;
     RETURN_IF_ERROR(FetchAddressAt(instance, match.KeyPosition(), &whole));
     datafiles::MergeData(whole, *match.ptData);
@@ -85,28 +91,28 @@ KXStatus Reformat(UFInstance& instance, UFMatch& match) {
   return 0;
 }
 
-// Sets `gone` to the one of the two for which the other stands from now on, if any.
-KXStatus MergePair(UFInstance& instance, UFMatch& first, UFMatch& second, const UFMatch** gone) {
-  if (first.Is(entry::kSpecial) || second.Is(entry::kSpecial)) {
-    if (!first.Is(entry::kNoStreet) || !second.Is(entry::kNoStreet)) return 0;
-    second.AddPositions(first.pdwDataObject);
-    *gone = &first;
-    return 0;
-  }
-  if (IsSameAddress(first, second)) {
-    *gone = first.wScore <= second.wScore ? &first : &second;
-    return 0;
-  }
-  if (!LookAlike(instance, first, second)) return 0;
+// What becomes of two neighbours. `gone` is the one for which the other stands from now on, if any.
+struct PairVerdict {
+  const UFMatch* gone = nullptr;
+  bool need_longer_texts = false;
+};
 
+PairVerdict MergePair(const UFInstance& instance, UFMatch& first, UFMatch& second) {
+  if (first.Is(entry::kSpecial) || second.Is(entry::kSpecial)) {
+    if (!first.Is(entry::kNoStreet) || !second.Is(entry::kNoStreet)) return {};
+    second.AddPositions(first.pdwDataObject);
+    return {&first};
+  }
+  if (IsSameAddress(first, second)) return {first.wScore <= second.wScore ? &first : &second};
+  if (!LookAlike(instance, first, second)) return {};
+
+  const bool has_premise = second.ptData != nullptr && HasPremiseLevel(*second.ptData);
   const bool either_is_final = first.Is(entry::kBottom) || second.Is(entry::kBottom);
-  if (either_is_final && instance.dwCurrentEngineID != kSagoraEngine) {
-    RETURN_IF_ERROR(Reformat(instance, second));
-    return Reformat(instance, first);
+  if (instance.dwCurrentEngineID != kSagoraEngine && (has_premise || either_is_final)) {
+    return {.need_longer_texts = true};
   }
   MergeEntry(instance, second, first);
-  *gone = &first;
-  return 0;
+  return {&first};
 }
 
 }  // namespace
@@ -127,18 +133,23 @@ void MergeEntry(const UFInstance& instance, UFMatch& kept, const UFMatch& other)
 KXStatus MergeNeighbours(UFInstance& instance) {
   UFPicklist& list = *instance.current;
   Entries& held = list.entries;
+  std::set<const UFMatch*> too_short;
   for (size_t second = 1; second < held.size();) {
-    const UFMatch* gone = nullptr;
-    RETURN_IF_ERROR(MergePair(instance, *held[second - 1], *held[second], &gone));
+    const auto [gone, need_longer_texts] = MergePair(instance, *held[second - 1], *held[second]);
+    if (need_longer_texts) too_short.insert({held[second - 1].get(), held[second].get()});
     if (gone == nullptr) {
       ++second;
       continue;
     }
+    too_short.erase(gone);
     // The entry that stays meets its new neighbour on the side of the one that went.
     const size_t place = gone == held[second].get() ? second : second - 1;
     held.erase(held.begin() + static_cast<ptrdiff_t>(place));
     if (list.dwMatches > 0) --list.dwMatches;
     second = std::max<size_t>(place, 1);
+  }
+  for (const auto& match : held) {
+    if (too_short.contains(match.get())) RETURN_IF_ERROR(Reformat(instance, *match));
   }
   return 0;
 }
