@@ -14,15 +14,13 @@
 //                 eligible elements, positions
 //   2007 data     as 2002, then the positions of the parents
 //   2053 progress one zero byte; a client that answers it with anything cancels the request
-//   2054 and 2051 answer 2005 and the data requests: u32 total, u32 entries that follow, u32
-//   whether
-//                 that count is valid, u16 reset mark (in 2054 one zero byte for a request with the
-//                 parameter 0 or 1), then the entries
+//   2054, 2051    answer 2005 and the data requests: u32 total, u32 entries that follow, u32 true
+//                 when that count is valid, u16 reset mark (in 2054 one zero byte for a request
+//                 with the parameter 0 or 1), then the entries
 //   entry         u32 match flags, u16 score, a record (transfer.h) that may refer to the levels of
 //                 all entries before it
-//   2051, mode 0  total 0x00FFFFFF; behind the head the ascending positions of the address's
-//   levels,
-//                 at most 16, a u32 0, and its record
+//   2051, mode 0  total 0x00FFFFFF; behind the head the ascending positions of the levels of the
+//                 address, at most 16, a u32 0, and its record
 //
 // Readers give -2460 for bytes that break this form, and leave their result as it was.
 #pragma once

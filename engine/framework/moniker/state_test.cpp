@@ -54,6 +54,17 @@ TEST(Monikers, BringEveryEntryBackInAnotherInstance) {
   }
 }
 
+TEST(Monikers, OfAFlatListLeadToTheAddressBesideItsResidents) {
+  constexpr uint32_t kFlat = search_flag::kFlattened;
+  TestSearch first({.map = "GBN"}), second({.map = "GBN"});
+  first.Search("station road anytown 7", kFlat);
+  const std::string moniker = MonikerOf(first, first.IndexOf("7 Station Road"));
+  const Lines residents = first.StepIn("7 Station Road");
+  EXPECT_EQ(residents.at(0), "7");
+  second.Search(moniker, kRestoring | kFlat);
+  EXPECT_EQ(second.StepIn("7"), residents);
+}
+
 TEST(Monikers, ARunThatIsNotExpandedStillNeedsItsNumber) {
   const TestSetup closed{.settings = "[Override.Common]\nExpandableRanges=No\n"};
   TestSearch first(closed), second(closed);

@@ -222,13 +222,16 @@ bool Refiner::TakesAnyText(const UFMatch& source) const {
 }
 
 // An entry of which everything is known already still shows its number, and "12A" may be the line
-// of two elements.
+// of two elements. Some data have their hyphens typed as blanks.
 bool Refiner::BeginsLineOf(const UFMatch& source) const {
   if (typed_line_.empty() || OpenRun(*source.ptData) != nullptr) return false;
   std::array<char, kLongestEntryText> line;
   const std::string_view shown = std::string_view(source.sPicklist).substr(0, line.size());
   const size_t length = Normalise(shown, TextKind::kData, line.data());
-  return std::string_view(line.data(), length).starts_with(typed_line_);
+  return length >= typed_line_.size() &&
+         std::equal(typed_line_.begin(), typed_line_.end(), line.begin(), [](char typed, char own) {
+           return typed == own || (typed == ' ' && own == '-');
+         });
 }
 
 UFMatch& Refiner::Add(const UFMatch& source) {

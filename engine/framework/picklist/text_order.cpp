@@ -47,8 +47,7 @@ int CompareSortWords(const KXLocale* locale, const std::string& a, const std::st
   return KXLocaleCompare(locale, kBaseLetters, a.c_str() + a_digits, b.c_str() + b_digits);
 }
 
-// These give the place where a step of the cursor ends; the text's length or more when it is not
-// found.
+// These give the place where a step of the cursor ends, at most the text's length.
 
 template <typename Test>
 size_t FirstPlace(std::string_view text, Test test) {

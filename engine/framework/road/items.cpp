@@ -54,8 +54,11 @@ KXStatus ReadOwnItem(UFInstance& instance, UFGetItem& request) {
   UFMatch& match = *list.entries[index];
   if (IsPostcodeRecode(instance, match.ptData.get())) match.dwFlags |= entry::kPostcodeRecode;
 
-  request.flags = match.dwFlags;
-  if (!match.Is(entry::kBottom)) request.flags &= ~entry::kPerson;
+  // Engines do not say which of their addresses are of persons.
+  const bool is_person =
+      match.Is(entry::kPerson) || (match.ptData && UFFindObject(*match.ptData, datafiles::kName));
+  request.flags = match.dwFlags & ~entry::kPerson;
+  if (is_person && match.Is(entry::kBottom)) request.flags |= entry::kPerson;
   if (match.ptData != nullptr && ChosenRun(*match.ptData) != nullptr)
     request.flags &= ~entry::kRange;
   if (match.Is(entry::kDummy)) {

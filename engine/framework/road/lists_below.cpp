@@ -100,9 +100,13 @@ KXStatus FetchList(UFInstance& instance, const StepTarget& target) {
   RETURN_IF_ERROR(ufin_GetDataFromServer(instance, mode, target.positions, false));
   list.all_fetched = true;
 
-  const bool groups = !instance.search.Has(search_flag::kFlattened) &&
-                      ListHoldsObjects(list, MaskOf({kPremise, kOrganisation, kPoBox, kName}));
-  if (groups) GroupFetchedEntries(instance);
+  if (ListHoldsObjects(list, MaskOf({kPremise, kOrganisation, kPoBox, kName}))) {
+    if (instance.search.Has(search_flag::kFlattened)) {
+      GroupNamesOfList(instance);
+    } else {
+      GroupFetchedEntries(instance);
+    }
+  }
   if (!target.plus_four.empty()) ChoosePlusFour(list, target.plus_four);
   return FinishList(instance, target.address);
 }

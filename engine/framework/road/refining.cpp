@@ -43,14 +43,17 @@ bool IsWorthRefining(const UFInstance& instance, const UFPicklist& list, std::st
                         (shows_all && !text.empty()));
 }
 
+// "11#" is to be accepted as typed; in "35 #02-01" the mark is part of a unit's number.
 bool IsForced(const UFInstance& instance, std::string_view text) {
-  return instance.cForceAccept != 0 && text.find(instance.cForceAccept) != std::string_view::npos &&
+  return instance.cForceAccept != 0 && kernel::Trim(text).ends_with(instance.cForceAccept) &&
          instance.data->ActiveLayout().options.AllowPartialAddress;
 }
 
-// An entry of the typed text, below all that is known of the address.
+// An entry of the text as it was typed, below all that is known of the address. The list's own text
+// has lost its accents, and in some data its hyphens.
 KXStatus AddForcedEntry(UFInstance& instance, UFPicklist& list) {
-  const std::string text = list.sSearch.substr(0, list.sSearch.find(instance.cForceAccept));
+  const std::string_view typed = instance.search.sSearch;
+  const std::string text(kernel::Trim(typed.substr(0, typed.rfind(instance.cForceAccept))));
   list.bDataAtClient = true;
   if (text.empty()) return 0;
 

@@ -1,10 +1,12 @@
 // From a typed text to a formatted address on the sample data: refining, stepping, final addresses.
 #include "engine/framework/testing/test_search.h"
 #include "engine/transport/testing/test_port.h"
+#include "kernel/text/accents.h"
 
 namespace framework {
 namespace {
 
+using namespace kernel::literals;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -151,6 +153,17 @@ TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
   EXPECT_THAT(search.Refine("housing"), ElementsAre("No matches"));
 }
 
+TEST(Road, NamesakesInTypedownsListSayWhereTheyAre) {
+  TestEngine::Script script;
+  script.result = [](UFEngineResult& result) { result.text = "Sample Bank"; };
+  UFCatalogue catalogue = TestCatalogue(&script);
+  catalogue.engines[0].number = kTypedownEngine;
+  TestSearch search({.engine = kTypedownEngine, .catalogue = &catalogue});
+  EXPECT_THAT(search.Search("station road 12"), ElementsAre("12 Station Road, Anytown, AB1 3EF",
+                                                            "12 Station Road, Samplebury, AB2 4JE",
+                                                            "12A Station Road, Anytown, AB1 3EF"));
+}
+
 TEST(Road, NeighboursAreSearchedBelowAllEntriesOfTheListAbove) {
   TestSearch search({.settings = "ShowAllThreshold=8\n"});
   search.SetThreshold(5);
@@ -188,11 +201,22 @@ TEST(Road, AnUnknownPremiseIsAcceptedOnlyWhenAskedFor) {
   EXPECT_EQ(search.items[0].flags, entry::kBottom | entry::kForced);
   EXPECT_EQ(search.Address(), "11 Mill Lane|Anytown");
   EXPECT_EQ(search.Address(), "11 Mill Lane|Anytown");
+  search.Refine(u"Café Noir #"_w);
+  EXPECT_EQ(search.Address(), u"Café Noir|Mill Lane|Anytown"_w);
 
   search.Search("mill lane", search_flag::kInformationEntries | search_flag::kAcceptAsTyped);
   search.StepIn("Mill Lane");
   search.Refine(" the barn ");
   EXPECT_EQ(search.Address(), "The barn|Mill Lane|Anytown");
+}
+
+TEST(Road, AUnitsNumberMayHoldTheMarkOfAcceptedTexts) {
+  TestSearch search({.map = "SGP"});
+  search.Search("contoh avenue");
+  search.StepIn("Contoh Avenue");
+  EXPECT_THAT(search.Refine("35 #02-01"), ElementsAre(StartsWith("35 #02-01")));
+  search.Refine("35 #02-99#");
+  EXPECT_THAT(search.Address(), StartsWith("35 #02-99"));
 }
 
 TEST(Road, ATypedTextReplacesAnOpenRangeButKeepsAChosenHouse) {
@@ -267,6 +291,8 @@ TEST(Road, PoBoxesAreFoundHoweverTheyAreTyped) {
 
 TEST(Road, ResidentsAreOfferedBesideTheirAddress) {
   TestSearch search({.map = "GBN"});
+  search.Search("alex sample");
+  EXPECT_NE(search.items.at(0).flags & entry::kPerson, 0U);
   search.Search("high street");
   search.StepIn("Anytown");
   search.Refine("alex");
