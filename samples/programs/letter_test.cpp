@@ -7,12 +7,15 @@
 
 #include "engine/format/testing/test_formatter.h"
 #include "kernel/testing/test_kernel.h"
+#include "kernel/text/characters.h"
 #include "samples/programs/local_engine.h"
 
 namespace samples {
 namespace {
 
-constexpr char kLayouts[] = R"([Letter]
+constexpr char kLayouts[] = R"([Open lines]
+AddressLineCount=6
+[Letter]
 CountryBase=GBR GBN
 AddressLineCount=6
 AddressLine1=TName
@@ -37,7 +40,8 @@ class Letter : public testing::Test {
   }
 
   // The lines as format::Shown has them, or the first error.
-  std::string Write(const char* map, const char* words, const std::string& more_keys = "") {
+  std::string Write(const char* map, const char* words, const std::string& more_keys = "",
+                    const char* layout = "Letter") {
     Country country;
     std::optional<Address> found;
     EXPECT_EQ(OpenCountry(engine_, *HKHFindDataMap(map, engine_.installed->maps), country), 0);
@@ -45,7 +49,7 @@ class Letter : public testing::Test {
     const KXIni layouts = kernel::IniFromText(kLayouts + more_keys);
     FMTLoadLayout load{.instance = country.formatter.get(),
                        .configuration = &layouts,
-                       .name = "Letter",
+                       .name = layout,
                        .prefix = map};
     KXStatus status = FMTDispatch(load);
     if (status == 0) {
@@ -116,6 +120,33 @@ TEST_F(Letter, IsAddressedAsThePostOfItsCountryWantsIt) {
   };
   for (const auto& [map, words, lines] : cases) {
     EXPECT_THAT(WriteFromAbroad(map, words), testing::HasSubstr(lines));
+  }
+}
+
+TEST_F(Letter, OnOpenLinesEndsAsItsCountryWritesTowns) {
+  const struct {
+    const char* map;
+    const char* words;
+    const char* lines;
+  } cases[] = {
+      {"GBR", "sample bakery", "Sample Bakery|40 High Street|Anytown|AB1 2CE||"},
+      {"IRL", "murphy", "Murphy's Bakery|Main Street|Ballysample|Co. Sample|Z45 A1D1|"},
+      {"AUS", "accountants",
+       "Sample Accountants|Exchange Tower|Suite 1 Level 2|20 Market Square|Sampleton NSW 2998|"},
+      {"NZL", "lawyers", "Example Lawyers|Harbour House|Level 2|20 Queen Street|Sampleton 5998|"},
+      {"USA", "hardware", "Anytown Hardware|127 Main St|Anytown NY 12395-1023|||"},
+      {"CAN", "example insurance",
+       "Example Insurance|Maple Tower|1200-400 King St W|Sampleville ON K9Z 4B7||"},
+      {"SGP", "minimart", "Contoh Minimart|36 Contoh Avenue 3|#01-05|Singapore 990036||"},
+      {"FRX", "14 rue de l'eglise", "Boulangerie Modèle|14 Rue de l'Église|96100 Villexemple|||"},
+      {"DEU", "gartnerei", "Gärtnerei Grün|Beispielhausen|Dorfstraße 12|05998 Musterstadt||"},
+      {"NLD", "bakkerij", "Bakkerij Proef|Hoofdstraat 18|9999 XB Voorbeeldstad|||"},
+      {"DNK", "rederi", "Eksempel Rederi|Havnegade 17B|1099 Prøveby|||"},
+      {"ESP", "panaderia", "Panadería Muestra|Calle Mayor, 4|53001 Villaejemplo|Ejemplo||"},
+      {"LUX", "caves", "Caves Spécimen|12, Rue Principale|9980 Exemplerange|||"},
+  };
+  for (const auto& [map, words, lines] : cases) {
+    EXPECT_EQ(kernel::ToUtf8(Write(map, words, "", "Open lines")), lines);
   }
 }
 

@@ -127,7 +127,13 @@ TEST_F(Results, PlaceUnusedInputWhollyOrNotAtAll) {
       {LayoutOf({"W30", "W30", "W30", "W30"}), "EnhancedShunt=No",
        "12 High Street|Anytown|AB1 2CD"},
       {LayoutOf({"W30,N11", "W30", "W30", "W30", "W30"}), "",
-       "|Rear Gate|12 High Street|Anytown|AB1 2CD"}};
+       "|Rear Gate|12 High Street|Anytown|AB1 2CD"},
+      {LayoutOf({"GBRBAR.CustBar", "W30", "W30", "W30", "W30"}), "",
+       "|Rear Gate|12 High Street|Anytown|AB1 2CD"},
+      {LayoutOf({"W30", "W30", "W30", "W30", "GBRBAR.CustBar"}), "",
+       "Rear Gate|12 High Street|Anytown|AB1 2CD"},
+      {LayoutOf({"W30", "W30", "W30", "GBRBAR.CustBar"}), "",
+       "Rear Gate, 12 High Street|Anytown|AB1 2CD"}};
   for (const auto& row : rows) {
     const TestClient client({.map = "GBN",
                              .settings = std::string("CleaningAction=E\n") + row.settings,

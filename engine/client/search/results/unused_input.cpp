@@ -49,7 +49,8 @@ void PlaceOnOwnLines(const FMTLayoutSpec& layout, const TOKTokenBlock& block,
   std::erase_if(items, [](const UnusedItem* item) { return IsConsumed(*item); });
 }
 
-// The first line behind those that are kept for the addressee's name.
+// The first line behind those that are kept for the addressee's name or, like a barcode above the
+// address, for extra data.
 size_t SLCFirstFreeLine(const FMTLayoutSpec& layout) {
   size_t first = 0;
   for (uint16_t line = 0; line < layout.lines.size(); ++line) {
@@ -57,8 +58,10 @@ size_t SLCFirstFreeLine(const FMTLayoutSpec& layout) {
     for (const FMTLayoutItem& item : layout.items) {
       if (!item.MayStandOn(line)) continue;
       is_used = true;
-      is_reserved = is_reserved || (item.IsFixed() && (item.flags & FMTLayoutItem::kNamed) != 0 &&
-                                    item.element.object == datafiles::kName);
+      const bool has_own_line =
+          item.element.object == datafiles::kName || item.element.object == format::kAddenzaItem;
+      is_reserved = is_reserved ||
+                    (has_own_line && item.IsFixed() && (item.flags & FMTLayoutItem::kNamed) != 0);
     }
     if (is_reserved) {
       first = line + 1u;
@@ -92,18 +95,19 @@ class Placement {
 
  private:
   size_t Width(size_t line) const { return layout_.lines[line].width; }
+  bool HasExtraData(size_t line) const {
+    return (layout_.lines[line].flags & FMTLayoutLine::kHasAddenza) != 0;
+  }
 
-  // Moves the lines above the first gap down into it. A gap at the end of a layout with extra data
-  // may be the lines of items without a value.
+  // Moves the lines above the first gap down into it. Lines with extra data stay as they are, also
+  // where their items have no value.
   bool MakeRoom(size_t wanted) {
+    limit_ = first_;
+    while (limit_ < lines.size() && !HasExtraData(limit_)) ++limit_;
     size_t gap = first_;
-    while (gap < lines.size() && !lines[gap].text.empty()) ++gap;
+    while (gap < limit_ && !lines[gap].text.empty()) ++gap;
     size_t gap_end = gap;
-    while (gap_end < lines.size() && lines[gap_end].text.empty()) ++gap_end;
-    if (!layout_.item_names.empty() && gap_end == lines.size()) {
-      limit_ = gap;
-      return true;
-    }
+    while (gap_end < limit_ && lines[gap_end].text.empty()) ++gap_end;
 
     room_ = gap > first_ ? std::min(wanted, gap_end - gap) : 0;
     for (size_t line = gap; room_ > 0 && line-- > first_;) {
