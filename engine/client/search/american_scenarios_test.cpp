@@ -66,6 +66,7 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
            "R9 Urb Las Muestras 5 Calle 1 San Ejemplo PR 00999-7005"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
+          {"1200 Route 66, Sample Falls, NY 12394", "P9"},
           {"1200 State Route 66, Sample Falls, NY 12394",
            "R9 Sixty-Six Diner 1200 State Route 66 Sample Falls NY 12394-1301"},
           {"125 Main St, Anytown, NY 12395",
@@ -174,6 +175,7 @@ TEST_F(AmericanScenarios, Canada) {
         "R9 3-10 Rue de l'\xC9glise Saint-Exemple QC J9Z 2E5"},
        {"3 rue Water, Baie-Exemple NB", "R5 3 Water St Sample Bay NB E9Z 1B1"},
        {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
+       {"1520 RR 2 Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},
        {"999 Main St N, Sampleville ON K9Z 4A1", "P5"}});
 }

@@ -61,7 +61,8 @@ void WriteOutFractions(std::string& text) {
 // Says what a token may be by where it stands, for input whose layout does not.
 class DefaultItems {
  public:
-  explicit DefaultItems(const TOKTokenBlock& block) : postcode_(block.postcode) {
+  explicit DefaultItems(const TOKTokenBlock& block)
+      : tokens_(block.tokens), postcode_(block.postcode) {
     for (size_t index = 0; index < block.tokens.size(); ++index) {
       const TOKToken& token = block.tokens[index];
       if (names_ == index && token.user.IsOnly(datafiles::kName)) ++names_;
@@ -90,12 +91,20 @@ class DefaultItems {
   bool IsOnlyPlace(size_t index, size_t position) const {
     if (count_ < 2 || position + 2 < count_) return false;
     if (number_behind_postcode_ && index == *postcode_.token + 1) return false;
-    const bool postcode_follows = postcode_.split && postcode_.token == last_ && count_ > 2;
+    const bool postcode_follows =
+        postcode_.split && postcode_.token == last_ && count_ > 2 && !HoldsRoute(index);
     const bool begins_line =
         postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
     return position + 1 == count_ || postcode_follows || begins_line;
   }
 
+  // The "RR 2 Anytown ON" of an address that was typed without commas.
+  bool HoldsRoute(size_t index) const {
+    return tokens_[index].line == tokens_.front().line &&
+           std::ranges::any_of(tokens_[index].text, kernel::IsDigit);
+  }
+
+  const std::vector<TOKToken>& tokens_;
   const TOKPostcodeInfo& postcode_;
   size_t count_ = 0, last_ = 0;
   size_t names_ = 0;  // tokens at the start that hold only names

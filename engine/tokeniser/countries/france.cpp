@@ -22,10 +22,12 @@ bool CutLastRange(std::string& text, const Trace& trace) {
     if (kernel::IsAlnum(text[separator]) || kernel::IsSpace(text[separator])) continue;
     const size_t first = kernel::SkipBackWhile(text, separator, kernel::IsDigit);
     if (first == separator || !kernel::StartsWord(text, first)) continue;
-    // "12/8" is a flat and its house, or the other way round.
+    // "12/8" and "12/132" are a flat and its house, or the other way round.
+    constexpr int kWidestWithSlash = 20;
     const std::string_view low = std::string_view(text).substr(first, separator - first);
     const std::string_view high = std::string_view(text).substr(second, end - second);
-    if (kernel::ToLong(low) >= kernel::ToLong(high)) continue;
+    const int width = kernel::ToLong(high) - kernel::ToLong(low);
+    if (width <= 0 || (text[separator] == '/' && width > kWidestWithSlash)) continue;
 
     trace.Write("Identified premise range '%s', replacing with '%s'\n\n",
                 text.substr(first, end - first).c_str(),
