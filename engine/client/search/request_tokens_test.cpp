@@ -71,6 +71,7 @@ Filters=S0,E,Street,St
            {"12 High St", "12 High Street|12 High Street|12 High"},
            {"123 St Johns St North",
             "123 Saint Johns Street North|123 Saint Johns Street North|123 Johns North"},
+           {"12 High St.", "12 High Street|12 High Street|12 High"},
            {"12 High St Mews", "12 High St Mews|12 High St Mews|12 High St Mews"},
            {"Hauptstr 5", "Hauptstrasse 5|Hauptstrasse 5|Haupt 5"},
            {"Mt View", "Mount View|Mount View|View"},

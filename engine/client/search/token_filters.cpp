@@ -70,11 +70,12 @@ bool IsLetters(std::string_view text) {
 bool SLCFilterContextOk(const TextFilter& filter, const DDFBrenvikRecord& record,
                         std::string_view text, const VariantPlace& place) {
   auto has = [&](uint32_t flag) { return (filter.flags & flag) != 0; };
-  const bool is_first = place.start == 0, is_last = place.end == text.size();
-  const bool blank_before = kernel::IsSpace(CharAt(text, place.start - 1));
   const char after = CharAt(text, place.end);
-  const bool blank_after = kernel::IsSpace(after);
-  const std::string_view rest = kernel::Trim(text.substr(place.end));
+  const size_t end = place.end + (after == '.' ? 1 : 0);  // "High St."
+  const bool is_first = place.start == 0, is_last = end == text.size();
+  const bool blank_before = kernel::IsSpace(CharAt(text, place.start - 1));
+  const bool blank_after = kernel::IsSpace(CharAt(text, end));
+  const std::string_view rest = kernel::Trim(text.substr(end));
 
   if (has(TextFilter::kS) && !kernel::IsAlnum(after) && after != '\'') {
     const char two_before = CharAt(text, place.start - 2);
@@ -87,8 +88,8 @@ bool SLCFilterContextOk(const TextFilter& filter, const DDFBrenvikRecord& record
     if (std::ranges::all_of(rest, kernel::IsDigit) || IsLocator(record, rest)) return true;
   }
   if (has(TextFilter::kP) && blank_before && blank_after && IsLetters(rest)) {
-    const size_t end = place.start - 1, start = kernel::WordStart(text, end);
-    if (end - start >= 2 && IsLetters(text.substr(start, end - start))) return true;
+    const size_t word_end = place.start - 1, start = kernel::WordStart(text, word_end);
+    if (word_end - start >= 2 && IsLetters(text.substr(start, word_end - start))) return true;
   }
   if (has(TextFilter::kD) && !blank_before && (blank_after || is_last)) return true;
   return has(TextFilter::kM) && blank_before && blank_after;
