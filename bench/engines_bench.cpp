@@ -25,6 +25,12 @@ std::string WithoutCommas(const Address& a, size_t = 0) {
   return a.number + " " + a.street + " " + a.town;
 }
 
+std::string MisspeltWithoutCommas(const Address& address, size_t) {
+  Address a = address;
+  a.street[2] = a.street[2] == 'x' ? 'y' : 'x';
+  return WithoutCommas(a);
+}
+
 // generate_addresses gives a number to every organisation, of which there are more than these.
 std::string TelephoneNumber(const Address&, size_t number) {
   return "0" + std::to_string(1'000'000'000 + 37 * (number * 47));
@@ -167,6 +173,9 @@ BENCHMARK_CAPTURE(Search, single_line, KX_ENGINE_SINGLE_LINE, Whole)->Apply(OfAl
 BENCHMARK_CAPTURE(Search, single_line_mixed, KX_ENGINE_SINGLE_LINE, Mixed)->Apply(OfAllSizes);
 BENCHMARK_CAPTURE(Search, key_finder, KX_ENGINE_KEY_FINDER, TelephoneNumber)->Apply(OfAllSizes);
 BENCHMARK_CAPTURE(Search, sagora, KX_ENGINE_SAGORA, WithoutCommas)
+    ->Apply(OfAllSizes)
+    ->Setup(InstallAustralian);
+BENCHMARK_CAPTURE(Search, sagora_misspelt, KX_ENGINE_SAGORA, MisspeltWithoutCommas)
     ->Apply(OfAllSizes)
     ->Setup(InstallAustralian);
 BENCHMARK_CAPTURE(Search, verification, KX_ENGINE_VERIFICATION, Mixed)->Apply(OfAllSizes);

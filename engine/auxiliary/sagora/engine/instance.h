@@ -77,7 +77,9 @@ namespace tarquesh {
 
 // What each pass begins anew.
 struct PassState {
-  bool is_final = false;
+  enum class Kind { kExact, kOrdinary, kFinal };
+
+  Kind kind = Kind::kOrdinary;
   bool goes_on = true;
   bool timed_out = false;
   bool enough = false;

@@ -1,5 +1,7 @@
 // The passes of a search. Each hands every reading to the dictionary, with more typing errors
-// allowed than the one before, and the first that finds anything is the last.
+// allowed than the one before, and the first that finds anything is the last. Before them all goes
+// one without errors, which spares the others when it finds an address that has all that was typed.
+// It takes little time, whereas the wrong readings of a right address look like misspelt names.
 #include <algorithm>
 
 #include "engine/auxiliary/sagora/engine/instance.h"
@@ -75,26 +77,33 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   search.pass.recorded.clear();
   search.pass.scans.clear();
   Block& block = search.blocks.emplace_back(Block{terms});
-  if (!search.pass.is_final) TQESplitPartialTerm(search, block, pass);
+  const bool is_final = search.pass.kind == PassState::Kind::kFinal;
+  if (!is_final) TQESplitPartialTerm(search, block, pass);
   TQEMarkMixedTerms(search, block.terms);
   DictionaryTerms prepared = TQEPrepareDictTerms(block, pass);
-  if (prepared.terms.size() < (search.pass.is_final ? kFewestTermsOfFinalPass : 1)) return 0;
+  if (prepared.terms.size() < (is_final ? kFewestTermsOfFinalPass : 1)) return 0;
 
   search.is_boosted = search.profile.boost != 0 && (search.request.flags & kBoostFirstTerm) != 0;
   if (search.is_boosted) prepared.terms[0].flags |= dictionary::kCompareEarly;
   RETURN_IF_ERROR(CheckTime(search));
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
+  const bool is_exact = search.pass.kind == PassState::Kind::kExact;
   KXBKSSearch_t request{
       .instance = search.instance.dictionary.get(),
       .terms = prepared.terms,
-      .max_terms_not_found = TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms),
+      .max_terms_not_found =
+          is_exact ? uint16_t{0} : TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms),
       .deadline = &search.next_progress,
       .early_terminate_threshold = search.is_boosted ? search.profile.boost : 0U};
   return BKSDispatch(request);
 }
 
-KXStatus RunPass(Search& search, const TQEPass& pass, bool is_final) {
-  search.pass = {.is_final = is_final};
+bool HasAllThatWasTyped(const TQEMatch& match) {
+  return match.total_score >= kFullScore * match.term_count && match.variant_matches == 0;
+}
+
+KXStatus RunPass(Search& search, const TQEPass& pass, PassState::Kind kind) {
+  search.pass = {.kind = kind};
   KXStatus status = 0;
   const size_t limit = search.request.match_limit;
   for (const TQETermList& terms : search.lists) {
@@ -108,6 +117,14 @@ KXStatus RunPass(Search& search, const TQEPass& pass, bool is_final) {
     status = SearchReading(search, terms, pass);
   }
   if (status != 0 && status != kEnough && status != kTimedOut) return status;
+  if (kind == PassState::Kind::kExact && status == 0 &&
+      std::ranges::none_of(search.results, HasAllThatWasTyped)) {
+    search.results.clear();
+    search.blocks.clear();
+    search.most_matched_items = 0;
+    search.has_perfect_result = false;
+    return 0;
+  }
   if (search.pass.accepted_hits > 0) RETURN_IF_ERROR(TQECollectResults(search));
   if (status != 0 || search.pass.timed_out || !search.results.empty()) search.pass.goes_on = false;
   return search.pass.timed_out && search.results.empty() ? kTimedOut : 0;
@@ -165,13 +182,17 @@ KXStatus TQEAddDictHit(Search& search, uint32_t position, int32_t member,
 }  // namespace
 
 KXStatus TQERunPasses(Search& search) {
+  using enum PassState::Kind;
+  const TQEPass exact{{}, {}, search.profile.passes[0].shortest_last_term};
+  RETURN_IF_ERROR(RunPass(search, exact, kExact));
   for (const TQEPass& pass : search.profile.passes) {
-    RETURN_IF_ERROR(RunPass(search, pass, /*is_final=*/false));
     if (!search.pass.goes_on) return 0;
+    RETURN_IF_ERROR(RunPass(search, pass, kOrdinary));
   }
+  if (!search.pass.goes_on) return 0;
   // The short word at the end may have been all that there is to type of it.
   if (search.pass.partial_length < kShortestTermOfFinalPass) return 0;
-  return RunPass(search, search.profile.passes.back(), /*is_final=*/true);
+  return RunPass(search, search.profile.passes.back(), kFinal);
 }
 
 KXStatus CheckTime(Search& search) {
