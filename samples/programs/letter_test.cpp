@@ -15,6 +15,8 @@ namespace {
 
 constexpr char kLayouts[] = R"([Open lines]
 AddressLineCount=6
+[Few lines]
+AddressLineCount=3
 [Letter]
 CountryBase=GBR GBN
 AddressLineCount=6
@@ -148,6 +150,11 @@ TEST_F(Letter, OnOpenLinesEndsAsItsCountryWritesTowns) {
   for (const auto& [map, words, lines] : cases) {
     EXPECT_EQ(kernel::ToUtf8(Write(map, words, "", "Open lines")), lines);
   }
+  // The last line is for the town alone, also where the others have to share.
+  EXPECT_EQ(Write("NZL", "lawyers", "", "Few lines"),
+            "Example Lawyers Harbour House Level 2|20 Queen Street|Sampleton 5998");
+  EXPECT_EQ(Write("CAN", "example insurance", "", "Few lines"),
+            "Example Insurance|Maple Tower, 1200-400 King St W|Sampleville ON K9Z 4B7");
 }
 
 TEST_F(Letter, ToAmericaSaysWhetherTheSampleTableKnowsTheDeliveryPoint) {
