@@ -165,10 +165,19 @@ TEST_P(Searching, MonikersBringEntriesAndListsBackInAnotherInstance) {
   EXPECT_EQ(second.ActiveData(), "GBR");
   EXPECT_EQ(second.ListMoniker(), of_search);
   EXPECT_EQ(second.Restore(of_street), houses);
-  EXPECT_THAT(second.Restore(of_houses), SizeIs(houses.size()));
+  EXPECT_EQ(second.Restore(of_houses), houses);
   EXPECT_EQ(second.Restore(of_street, "12"), twelve);
   EXPECT_THAT(second.Restore(of_house), SizeIs(1));
   EXPECT_EQ(second.Lines(), lines);
+}
+
+TEST_P(Searching, AListThatNoMonikerHasRoomForComesBackByItsSearch) {
+  const TestCaller first(Configured(), "USA"), second(*configuration_);
+  ASSERT_EQ(KX_SetEngineOption(first, KX_OPTION_STATELESS, 1), 0);
+  ASSERT_EQ(KX_SetEngineOption(first, KX_OPTION_FLATTEN, 1), 0);
+  const Texts addresses = first.Type("ny," + std::string(200, ' ') + "12395");
+  EXPECT_GT(addresses.size(), 64u);
+  EXPECT_EQ(second.Restore(first.ListMoniker()), addresses);
 }
 
 TEST_P(Searching, TypedownsMonikersBringItsStepsBack) {

@@ -67,7 +67,8 @@ enum class Move { kNone, kSearch, kTemplateSearch, kRefine, kStepIn, kStepOut };
 
 // What ends with a search, besides its lists and step levels.
 struct SearchState {
-  std::string sSearch = {};  // of the search or of its last refinement
+  std::string sSearch = {};      // of the search or of its last refinement
+  std::string search_text = {};  // of the search, whole
   uint32_t dwSearchFlags = 0;
   uint32_t dwNumSearchTerms = 0;
   bool bHandling = false;  // the current list is the framework's own, not the engine's

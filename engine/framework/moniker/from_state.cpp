@@ -60,6 +60,39 @@ UFMoniker MonikerOfEntry(const UFInstance& instance, const UFMatch& held) {
   return moniker;
 }
 
+// The list below an entry comes back by a step into it, however long the list is, and with all that
+// its own entries lead to. Null for a first list, and below entries that have no way back.
+const UFMatch* EntrySteppedInto(const UFPicklist& list) {
+  const UFMatch* from = list.ptStepFrom;
+  const bool has_way_back = from != nullptr && NearestStepFrom(list) != nullptr &&
+                            (!from->Is(entry::kSpecial) || from->Is(entry::kInformational));
+  return has_way_back ? from : nullptr;
+}
+
+UFMoniker MonikerOfStep(const UFInstance& instance, const UFMatch& place) {
+  UFMoniker moniker = MonikerOfEntry(instance, place);
+  moniker.header.engine = static_cast<uint8_t>(instance.dwCurrentEngineID);
+  return moniker;
+}
+
+UFMoniker MonikerOfEntries(const UFInstance& instance) {
+  constexpr size_t kMostEntries = 64;  // no moniker has room for more
+  UFMoniker moniker = MonikerOfType(instance, UFMonikerHeader::kList, instance.dwCurrentEngineID);
+  for (const auto& held : instance.current->entries) {
+    if (moniker.addresses.size() == kMostEntries) break;
+    moniker.addresses.push_back(RecordOf(instance, *held));
+  }
+  return moniker;
+}
+
+UFMoniker MonikerOfSearchText(const UFInstance& instance) {
+  constexpr size_t kLongestSearch = 500;  // the payload has room for little more
+  UFMoniker moniker = MonikerOfType(instance, UFMonikerHeader::kSearch, instance.dwCurrentEngineID);
+  moniker.text = ShortenedSearchText(instance.search.search_text, kLongestSearch);
+  moniker.search_flags = instance.search.dwSearchFlags & ~search_flag::kFromMoniker;
+  return moniker;
+}
+
 KXStatus EncodeOrReport(const UFMoniker& moniker, size_t room, std::string* text) {
   const KXStatus status = MonikerEncode(moniker, room, text);
   return status == kMonikerTooLong ? KXReportError(status) : status;
@@ -90,28 +123,24 @@ KXStatus MonikerForEntry(const UFInstance& instance, int32_t index,
 KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* text) {
   using namespace framework;
   text->clear();
-  const Entries& entries = instance.current->entries;
+  const UFPicklist& list = *instance.current;
+  const Entries& entries = list.entries;
   if (IsTypedown(instance) || entries.empty() || (entries.size() == 1 && IsEnginesOwn(*entries[0])))
     return 0;
 
-  // No moniker has room for more; a long list is not gone through in vain.
-  constexpr size_t kMostEntries = 64;
-  UFMoniker list = MonikerOfType(instance, UFMonikerHeader::kList, instance.dwCurrentEngineID);
-  for (size_t i = 0; i < std::min(entries.size(), kMostEntries); ++i) {
-    list.addresses.push_back(RecordOf(instance, *entries[i]));
-  }
+  const UFMatch* place = EntrySteppedInto(list);
+  const bool is_refined = list.ptCrude != nullptr && !list.bFakedStepIn;
   // The entries of an address book have no positions: only the search brings them back.
   const bool is_of_book = !entries[0]->Is(entry::kSpecial) && entries[0]->KeyPosition() == 0 &&
                           instance.dwCurrentEngineID == kSingleLineEngine;
-  if (!is_of_book && !LooksNothingUp(instance)) {
-    const KXStatus status = MonikerEncode(list, room, text);
+  if ((place == nullptr || is_refined) && !is_of_book && !LooksNothingUp(instance)) {
+    const KXStatus status = MonikerEncode(MonikerOfEntries(instance), room, text);
     if (status != kMonikerTooLong) return status;
     if (instance.restrict_initial_picklist)
       return KXReportError(kCancelledTooMany, "Moniker does not fit into buffer");
   }
-
-  UFMoniker search = MonikerOfType(instance, UFMonikerHeader::kSearch, instance.dwCurrentEngineID);
-  search.text = ShortenedSearchText(instance.search.sSearch);
-  search.search_flags = instance.search.dwSearchFlags & ~search_flag::kFromMoniker;
-  return EncodeOrReport(search, room, text);
+  if (place == nullptr) return EncodeOrReport(MonikerOfSearchText(instance), room, text);
+  // A street that was merged out of hundreds of pieces has none, but can be stepped into.
+  const KXStatus status = MonikerEncode(MonikerOfStep(instance, *place), room, text);
+  return status == kMonikerTooLong ? 0 : status;
 }

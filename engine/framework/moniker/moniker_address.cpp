@@ -66,7 +66,7 @@ void AcceptRestored(UFMatch& match, std::string_view typed) {
   ForgetOpenRange(match);
 }
 
-std::string ShortenedSearchText(std::string_view text) {
+std::string ShortenedSearchText(std::string_view text, size_t most) {
   std::vector<std::string> terms(1);
   for (char c : text) {
     if (c == ',') {
@@ -75,10 +75,10 @@ std::string ShortenedSearchText(std::string_view text) {
       terms.back() += c;
     }
   }
-  for (size_t length = text.size(); length > UFMoniker::kLongestText;) {
+  for (size_t length = text.size(); length > most;) {
     std::string& longest = *std::ranges::max_element(terms, {}, &std::string::size);
     if (longest.empty()) break;
-    const size_t excess = length - UFMoniker::kLongestText;
+    const size_t excess = length - most;
     const size_t cut = longest.size() > excess + 1 ? excess : longest.size();
     longest.resize(longest.size() - cut);
     if (!longest.empty()) longest.back() = '*';
@@ -86,7 +86,7 @@ std::string ShortenedSearchText(std::string_view text) {
   }
   std::string joined = terms[0];
   for (size_t i = 1; i < terms.size(); ++i) joined += "," + terms[i];
-  return joined.substr(0, UFMoniker::kLongestText);
+  return joined.substr(0, most);
 }
 
 }  // namespace framework

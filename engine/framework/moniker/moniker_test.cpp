@@ -104,9 +104,10 @@ TEST(Moniker, RefusesWhatIsNone) {
 
 TEST(Moniker, ShortensTheLongestTermsOfASearch) {
   const std::string a(100, 'a'), b(398, 'b');
-  EXPECT_EQ(ShortenedSearchText(a + "," + b + "," + a), a + "," + b.substr(0, 308) + "*," + a);
-  EXPECT_EQ(ShortenedSearchText(b + "," + b + "," + b), "," + b.substr(0, 110) + "*," + b);
-  EXPECT_EQ(ShortenedSearchText(std::string(600, ',')).size(), UFMoniker::kLongestText);
+  auto shorten = [](const std::string& text) { return ShortenedSearchText(text, 511); };
+  EXPECT_EQ(shorten(a + "," + b + "," + a), a + "," + b.substr(0, 308) + "*," + a);
+  EXPECT_EQ(shorten(b + "," + b + "," + b), "," + b.substr(0, 110) + "*," + b);
+  EXPECT_EQ(shorten(std::string(600, ',')).size(), 511U);
 }
 
 }  // namespace

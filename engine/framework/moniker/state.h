@@ -16,7 +16,8 @@ struct UFInstance;
 [[nodiscard]] KXStatus MonikerForEntry(const UFInstance& instance, int32_t index,
                                        std::span<const uint8_t> typedown_state, size_t room,
                                        std::string* text);
-// Of all entries of the current list or, when these do not fit, of the search text.
+// Of the entry stepped into last, to be stepped into again. A first list, or one that was refined,
+// has that of its entries or, when these do not fit, of the step or of the search text.
 [[nodiscard]] KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* text);
 
 // Makes the instance show what the moniker stands for. It must have the moniker's data and engine.

@@ -123,7 +123,7 @@ TEST(Monikers, KeepATypedTextThatIsNotTheTextOfTheirEntry) {
   EXPECT_EQ(second.Address(), "99 Mill Lane|Anytown");
 }
 
-TEST(Monikers, OfAListNameItsEntriesOrElseItsSearch) {
+TEST(Monikers, OfAListNameItsEntriesItsSearchOrTheStepToIt) {
   TestSearch first, second;
   auto restored = [&](size_t room, char type) {
     const std::string moniker = first.Ask(UFGetResultCount{first.instance, room}).moniker;
@@ -136,8 +136,21 @@ TEST(Monikers, OfAListNameItsEntriesOrElseItsSearch) {
 
   first.Search("chapel row");
   first.StepIn("Chapel Row");
-  first.StepIn("A ... C");
-  EXPECT_THAT(restored(kMonikerRoom, 'M'),
+  const Lines members = first.StepIn("A ... C");
+  restored(kMonikerRoom, 'O');
+  EXPECT_EQ(second.StepIn("A ... C"), members);
+
+  // A list may have several members of one range.
+  UFMoniker list, member;
+  for (int32_t index = 0; index < std::ssize(members); ++index) {
+    ASSERT_EQ(MonikerDecodeFull(MonikerOf(first, index), &member), 0);
+    list.addresses.push_back(member.addresses.at(0));
+  }
+  list.header = member.header;
+  list.header.type = 'M';
+  std::string moniker;
+  ASSERT_EQ(MonikerEncode(list, kMonikerRoom, &moniker), 0);
+  EXPECT_THAT(second.Search(moniker, kRestoring),
               ElementsAre(StartsWith("A "), StartsWith("B "), StartsWith("C ")));
 
   TestSearch strict({.settings = "RestrictInitialPicklist=Yes\n"});

@@ -76,6 +76,7 @@ KXStatus TemplateSearch(UFInstance& instance, const UFTemplateSearch& request) {
   BeginSearch(instance, Move::kTemplateSearch, request.search.flags);
   RecordSearchText(instance, "Template search");
   instance.search.sSearch = EntryText(request.search.text);
+  instance.search.search_text = request.search.text;
   if (request.view != nullptr) {
     instance.search.dwNumSearchTerms = static_cast<uint32_t>(request.view->fields.size());
   }
@@ -108,6 +109,7 @@ KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
   search.dwSearchFlags = request.flags;
   search.dwNumSearchTerms = request.text.empty() ? 0 : commas + 1;
   search.sSearch = EntryText(request.text);
+  search.search_text = request.text;
   return NoteEarlyEnd(search, UFEngineDispatch(instance, EngineSearchOf(instance, request)));
 }
 
