@@ -47,6 +47,53 @@ KXStatus RulesAfterPostcode(SLCInstance& instance) {
   }
 }
 
+// A number such as 12, 12A or 12-14, but not the 42nd of a street.
+bool IsHouseNumber(std::string_view word) {
+  return kernel::IsDigit(kernel::CharAt(word, 0)) &&
+         std::ranges::count_if(word, kernel::IsAnyLetter) < 2;
+}
+
+bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> words) {
+  return std::ranges::any_of(words, [&](auto own) { return kernel::EqualNoCase(word, own); });
+}
+
+// Behind "12 High Street" in "12 High Street Anytown", and behind "85 State Route 73". 0 when no
+// word says that it is the type of a street, or no town follows.
+size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
+  size_t end_of_street = 0;
+  bool has_name = false, has_type = false, follows_type = false;
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view word = kernel::TakeWord(rest);
+    const bool is_number = IsHouseNumber(word);
+    const bool is_route =
+        IsOneOf(word, {"Route", "Rte", "Rt"}) && kernel::IsDigit(kernel::CharAt(rest, 0));
+    const bool is_type = is_route || settings::HasWord(street_types, word);
+    const bool goes_on =
+        follows_type &&
+        (is_type || is_number || IsOneOf(word, {"N", "S", "E", "W", "NE", "NW", "SE", "SW"}));
+
+    follows_type = goes_on ? is_type : is_type && has_name && !has_type;
+    if (follows_type || goes_on) end_of_street = text.size() - rest.size();
+    // Behind a further number there may be the true street: "Mill Lane Garage 12 High Street".
+    has_type = (has_type || follows_type) && (!is_number || goes_on);
+    has_name = !is_number;
+  }
+  const std::string_view town = text.substr(end_of_street);
+  return town.empty() || IsOneOf(town, {"North", "South", "East", "West"}) ? 0 : end_of_street;
+}
+
+// Where neither a comma nor a postcode parts the street from its town, the type of the street does.
+void SplitStreetFromTown(SLCInstance& instance) {
+  TOKTokenBlock& block = instance.Block();
+  const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
+  const auto only = std::ranges::find_if(block.tokens, is_searched);
+  if (block.postcode.token || std::ranges::count_if(block.tokens, is_searched) != 1 ||
+      !only->determined.IsUnrestricted() || only->user.mask != 0)
+    return;
+  const size_t end = EndOfStreet(only->text, instance.settings.shared->streetDesc.plain);
+  if (end > 0) TOKSplitToken(block, {static_cast<size_t>(only - block.tokens.begin()), end});
+}
+
 // The filters would take the signs of fractions for punctuation, and 12½ for the house 12.
 void WriteOutFractions(std::string& text) {
   constexpr std::pair<char, std::string_view> kFractions[] = {
@@ -228,6 +275,10 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   instance.request.box_types = instance.Block().box_types;
   if (instance.settings.Is(DataSetKind::kNzl)) SLCPrepareNzTokens(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
+  if (instance.settings.Is(DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kUsa,
+                           DataSetKind::kCan)) {
+    SplitStreetFromTown(instance);
+  }
   return RulesAfterPostcode(instance);
 }
 

@@ -128,6 +128,22 @@ TEST_F(Scenarios, AHouseIsFoundAmongSeveralNumbers) {
   }
 }
 
+TEST_F(Scenarios, TheTypeOfAStreetPartsItFromItsTown) {
+  struct Line {
+    const char *map, *typed, *answer;
+  };
+  for (const Line& row : std::initializer_list<Line>{
+           {"GBR", "12 high st anytown", "R9"},
+           {"GBR", "Flat 2 25 High Street Anytown", "R9"},
+           {"GBR", "3 Green Lane Sample Green Samplebury", "R9"},
+           {"GBR", "4 St Example's Close Newport Sample", "R5"},  // which has an Old Town
+           {"GBR", "12 High Street", "K0"},
+           {"NZL", "14 Queen Street Sampleton", "R9"}}) {
+    const TestClient client({.map = row.map, .scripted = false});
+    EXPECT_EQ(client.Search(row.typed), row.answer) << row.typed;
+  }
+}
+
 TEST_F(Scenarios, AFloorIsNoFlat) {
   struct Floor {
     const char *map, *typed, *lines, *unused;
