@@ -335,6 +335,8 @@ TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {
   }
   EXPECT_EQ(search.Address(), "Sample Bakery|40 High Street|Anytown|AB1 2CE");
   EXPECT_THAT(search.Search("01632960044"), SizeIs(2));
+  EXPECT_THAT(search.Search("+44 114 496 0110"), ElementsAre(StartsWith("Grand Hotel")))
+      << "no pattern has this area";
   search.Search("01632960012");
   EXPECT_TRUE(search.items.at(0).flags & entry::kBottom) << "there is nothing to step into";
   EXPECT_EQ(search.Address(), "12 High Street|Anytown|AB1 2CD") << "a house of a range";

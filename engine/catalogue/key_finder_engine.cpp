@@ -63,7 +63,8 @@ class KeyFinderEngine : public UFEngineClient {
       RETURN_IF_ERROR(Prepare(request.text, is_usa_, &national));
     }
     if (!national.recognised && !is_usa_) RETURN_IF_ERROR(FindNumberIn(request.text, &national));
-    return national.recognised ? Find(national.number, request.flags) : 0;
+    // Whole keys are compared, so a number of no known pattern can do no harm.
+    return national.number.empty() ? 0 : Find(national.number, request.flags);
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
@@ -114,9 +115,11 @@ class KeyFinderEngine : public UFEngineClient {
     text.remove_prefix(std::min(text.find_first_of("+0123456789"), text.size()));
     const std::string number(text.begin(), std::ranges::find_if(text, kernel::IsAnyLetter));
     for (const std::string& candidate : {number, "0" + number}) {
-      RETURN_IF_ERROR(Prepare(candidate, /*is_usa=*/false, national));
-      national->recognised = national->has_pattern;
-      if (national->recognised) break;
+      Prepared prepared;
+      RETURN_IF_ERROR(Prepare(candidate, /*is_usa=*/false, &prepared));
+      if (!prepared.has_pattern) continue;
+      *national = std::move(prepared);
+      break;
     }
     return 0;
   }

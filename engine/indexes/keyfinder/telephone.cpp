@@ -110,7 +110,8 @@ class TelephonePreparation {
     }
 
     match_ = KFCMatchPatterns(settings_.patterns, number_);
-    if (match_.pattern == nullptr) AddDefaultAreaCode();
+    // Behind a country's code stands an area's, even if it is one that no pattern knows.
+    if (match_.pattern == nullptr && !Has(kWasInternational)) AddDefaultAreaCode();
     request_.recognised = Judge();
     request_.number = Output().substr(0, kLongestNumber);
     Trace(kOutline, (request_.recognised ? "Number used for searching: "

@@ -55,6 +55,7 @@ TEST(Telephone, BringsNumbersIntoTheirNationalForm) {
        "rule disabled"},
       {kOnePattern, area, "960040", kSplitAreaCode, "01632 960040", 0x52, true, "code :01632"},
       {kOnePattern, area, "96004", 0, "0163296004", 0x4A, false, "Number not fully recognised"},
+      {kOnePattern, area, "+44 114 4960110", 0, "01144960110", 0x1, false, "No match at all"},
       {kOnePattern, area + "StrictDefaultAreaCode=No\n", "96004", 0, "0163296004", 0x42, true,
        "Telephone/Fax number recoded\nNumber used for searching: 0163296004\n\n"},
       {kOnePattern, area + "AllowTelephoneRecodes=No\n", "960040", 0, "960040", 0, false,

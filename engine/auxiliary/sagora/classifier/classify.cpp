@@ -65,11 +65,13 @@ size_t GluedLength(std::string_view text, const Tables& tables) {
   return tables.units.Has(key) || tables.rural.Has(key) || tables.boxes.Has(key) ? letters : 0;
 }
 
+// Broken lines and the quotation marks of a copied table part like commas and blanks.
 std::vector<Word> WordsOf(std::string_view input, const Tables& tables) {
+  constexpr std::string_view kCommas = ",;\r\n", kAll = ",;\r\n \t\"()";
   std::vector<Word> words;
   bool follows_comma = false;
   while (!input.empty() && words.size() < kMostWords) {
-    const size_t length = input.find_first_of(", \t\r\n");
+    const size_t length = input.find_first_of(kAll);
     std::string_view text = input.substr(0, length);
     const std::string before = words.empty() ? "" : words.back().key;
     if (text.starts_with('#') && tables.boxes.Has(before)) text.remove_prefix(1);
@@ -84,7 +86,7 @@ std::vector<Word> WordsOf(std::string_view input, const Tables& tables) {
       words.push_back({text, std::move(key), std::exchange(follows_comma, false)});
     }
     if (length == input.npos) break;
-    follows_comma |= input[length] == ',';
+    follows_comma |= kCommas.find(input[length]) != kCommas.npos;
     input.remove_prefix(length + 1);
   }
   return words;
@@ -473,12 +475,16 @@ class Line {
     return Is(Country::kFrance) ? IsIn(tables_->street_types, run.first) : !EndsByType(run).empty();
   }
 
-  // "Rue de la" would fit most of the streets in France.
+  // "Rue de la" would fit most of the streets in France, and so would the "Rue d'e" of Rue d'Essai,
+  // as apostrophes do not count.
   bool IsMereType(Run run) const {
     if (!Is(Country::kFrance) || !IsIn(tables_->street_types, run.first)) return false;
-    while (++run.first < run.end && IsIn(tables_->links, run.first)) {
-    }
-    return run.first >= run.end;
+    return std::all_of(words_.begin() + static_cast<ptrdiff_t>(run.first) + 1,
+                       words_.begin() + static_cast<ptrdiff_t>(run.end), [this](const Word& word) {
+                         std::string key = word.key;
+                         std::erase(key, '\'');
+                         return tables_->links.Has(key);
+                       });
   }
 
   std::vector<size_t> EndsOfStreet(Run run) const {

@@ -31,6 +31,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
        "3:Sample House|2:16|4:High St|5:Sampleton"},
       {"AUS", "lot 7 wattle ct sampleton", "2:lot 7|4:wattle ct|5:sampleton"},
       {"AUS", "shop 2, 1200, high st", "1:Shop 2|2:1200|4:high st"},
+      {"AUS", "\"14 high st (north)\"; \"port\"\r\n2998", "2:14|4:high st north|5:port|6:2998"},
       {"AUS", "1200 high st sampleton", "2:1200|4:high st|5:sampleton"},
       {"AUE", "locked bag 4001 sampleton", "7:Locked Bag 4001|5:sampleton"},
       {"USA", "200 main st apt 5 anytown ny 12395-2005",
@@ -90,7 +91,9 @@ TEST(Classifier, OffersNothingThatCannotBeSearched) {
     EXPECT_THAT(Readings("AUS", input), testing::IsEmpty()) << input;
   }
   EXPECT_THAT(Readings("GBR", "12 high street"), testing::IsEmpty());
-  EXPECT_THAT(Readings("FRX", "12 rue de la"), testing::IsEmpty());
+  for (const char* input : {"12 rue", "12 rue de la", "12 rue d'", "12 rue d'e"}) {
+    EXPECT_THAT(Readings("FRX", input), testing::IsEmpty()) << input;
+  }
 }
 
 TEST(Classifier, LearnsFurtherAmericanWordsAndKeepsItsOwn) {

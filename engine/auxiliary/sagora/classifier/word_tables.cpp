@@ -52,7 +52,7 @@ Tables French() {
           "Mail,Montee,Parvis,Passage,Petite,Pl,Place,Port,Promenade,Quai,R,Rond-Point,Route,Rte,"
           "Rue,Ruelle,Sente,Sentier,Sq,Square,Traverse,Villa,Voie",
       .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
-      .links = "A,Au,Aux,D,D',De,Des,Du,En,Et,L,L',La,Le,Les,Sous,Sur",
+      .links = "A,Au,Aux,D,De,Des,Du,En,Et,L,La,Le,Les,Sous,Sur",
       .boxes = "BP,B P=BP,Boite Postale=BP,CS,TSA",
       .suffixes = "Bis,Ter,Quater,Quinquies",
   };
