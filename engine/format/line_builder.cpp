@@ -33,8 +33,7 @@ void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   values_.Start(source);
   address.values.reserve(kUsualValues);
   Fill(false);
-  // Special abbreviations let a line take all there is, so that it would be the only one.
-  if (lost_ > 0 && layout_->lines.size() > 1 && !layout_->special_abbreviations) {
+  if (lost_ > 0 && layout_->lines.size() > 1) {
     const size_t lost = lost_;
     Fill(true);
     if (lost_ >= lost) Fill(false);
@@ -206,9 +205,10 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   if (joins) group_.length += length;
   if (same_object) same_object_.length += length;
   if (line.size() + length > width_) {
-    if (layout_->special_abbreviations) {
+    const bool may_wait = !line.empty() && item.last_line > line_;
+    if (layout_->special_abbreviations && !(tightly_ && may_wait)) {
       width_ = line.size() + length;
-    } else if (!line.empty() && item.last_line > line_) {
+    } else if (may_wait) {
       if (joins && !TakeAlong(group_) && same_object) TakeAlong(same_object_);
       return Fit::kNextLine;
     } else if (!line.empty() && line.size() + before >= width_) {
@@ -289,7 +289,10 @@ void LineBuilder::EndLine() {
   FinishMarks(line.text);
   if (width_ > layout_->lines[line_].width) {
     width_ = layout_->lines[line_].width;
-    if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) Warn(KXFAddr::kTruncated);
+    if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) {
+      ++lost_;  // at least
+      Warn(KXFAddr::kTruncated);
+    }
   }
   if (!line.text.empty()) {
     last_filled_line_ = line_;

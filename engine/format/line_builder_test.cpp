@@ -169,6 +169,8 @@ TEST_F(LineBuilderTest, ShortensLinesByTheRulesForWhatStandsOnThem) {
           // Places that the first replacement has moved are left alone.
           {"W10,O11", "O11=Saint Mary Upper Street", "St Mary Up<cut><shortened>"},
           {"W9,L11", "L11=Saint Street", "Saint Str<cut>"},
+          // Rather than be cut, what may flow goes on the next line.
+          {"W10|W17", kFive, "Acme, Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
           {"W8,S11|L11", "S11=High^Street; L11=Ayr", "High St,<shortened>|Ayr",
            "TerminateLines=Y\nLineTerminator={,}\n"},
       },
