@@ -215,7 +215,19 @@ class Duel {
       if (scoring_.matrix.At(first_row + item, one.cell.token).score < kNearPerfect) return false;
     }
     const uint8_t start = scoring_.matrix.At(first_row, one.cell.token).input_span.first;
-    return start > 0 && scoring_.tokens[one.cell.token].units.units[start - 1].place.numeric;
+    return FollowsNumber(one.cell.token, start);
+  }
+
+  // Whether the word before the unit begins with a number: "133A", also on a line of its own.
+  bool FollowsNumber(size_t token, size_t unit) const {
+    if (unit == 0) {
+      if (token == 0) return false;
+      unit = scoring_.tokens[--token].units.units.size();
+    }
+    const UnitIndex& index = scoring_.tokens[token].units;
+    return std::ranges::any_of(index.words, [&](const Span& word) {
+      return word.last + size_t{1} == unit && index.units[word.first].place.numeric;
+    });
   }
 
   bool SLGConflictPairRule(const Side& one, const Side& other) const {

@@ -198,6 +198,7 @@ TEST(Conflicts, GiveEachElementItsOwnPlace) {
       {"S11:High^Street", "Street High", "S111=High", "CheckSubItemOrder=S11"},
       {"S11:High^Street", "High Street, Bond Street", "S111=High S112=Street"},
       {"S11:Ely; L31:Ely", "12 Ely", "S11=Ely", "ConflictOverrides=H,L31,S11"},
+      {"S11:Ely; L31:Ely", "12A, Ely", "S11=Ely", "ConflictOverrides=H,L31,S11"},
       {"S11:Ely^Road; L31:Ely", "12 Ely", "L31=Ely", "ConflictOverrides=H,L31,S11"},
       {"P12:Ely; L21:Ely", "Ely", "P12=Ely"},
       {"P12:Ely; L21:Ely", "Ely", "L21=Ely", "ConflictOverrides=H,L21,P12"},
