@@ -103,16 +103,17 @@ KXStatus ReadAndScore(SLGInstance& instance, const Candidate& candidate) {
   return SLGScoreCandidate(instance, record, candidate);
 }
 
-bool HasAcceptedAddress(const SLGInstance& instance) {
-  const SLGMatch& best = instance.search.best;
-  return best.HasRecord() && best.figures.confidence > kLowConfidence;
-}
-
 // A scan compares whole words. Where "304-306", "25/2" or "19A" was typed and is not to be found,
 // the data may have a house 304, a flat 2 at number 25, or only number 19.
 KXStatus ScanForPremises(SLGInstance& instance, const Descent& descent, const LL2Data& step) {
+  const SearchState& search = instance.search;
+  const uint32_t best_before = search.best_position;
   RETURN_IF_ERROR(SLGScanBelowForPremises(instance, descent, step));
-  if (HasAcceptedAddress(instance) || !SLGPremiseStackSplitNumbers(instance)) return 0;
+
+  const uint16_t confidence = search.best.HasRecord() ? search.best.figures.confidence : 0;
+  const bool has_found = confidence > kLowConfidence && search.best_position != best_before;
+  if (has_found || confidence == kHighConfidence || !SLGPremiseStackSplitNumbers(instance))
+    return 0;
   return SLGScanBelowForPremises(instance, descent, step);
 }
 

@@ -59,16 +59,26 @@ bool SLGMapHasWordsAfter(const RuleTerm& term, SpanTest test) {
                       test);
 }
 
+// Whether the word at that offset is "14/3" for the house 14. The 1 of "12 1/2" is none.
+bool BeginsWithHouse(const RuleTerm& term, uint8_t token, size_t word) {
+  const std::string_view text = term.tokens[token].text;
+  const size_t before = kernel::SkipBackWhile(text, word, kernel::IsSpace);
+  if (kernel::IsDigit(CharAt(text, before - 1))) return false;
+  return std::ranges::any_of(term.map, [&](const SLGMapEntry& house) {
+    return house.element.object == datafiles::kPremise && house.token == token &&
+           house.characters.first == word && CharAt(text, house.characters.last + size_t{1}) == '/';
+  });
+}
+
 bool SLGMapWordBeforeHasNoLetters(const RuleTerm& term) {
   bool holds = false;
   for (const SLGMapEntry& entry : term.map) {
     if (!EntryIs(entry, term.element) || entry.characters.first == 0) continue;
     const SLGToken& token = term.tokens[entry.token];
-    size_t to = entry.characters.first;
-    while (to > 0 && kernel::IsSpace(token.text[to - 1])) --to;
-    size_t from = to;
-    while (from > 0 && !kernel::IsSpace(token.text[from - 1])) --from;
-    holds = SLGTokenSpanHasNoLetters(term.instance, token, from, to);
+    const size_t to = kernel::SkipBackWhile(token.text, entry.characters.first, kernel::IsSpace);
+    const size_t from = kernel::WordStart(token.text, to);
+    holds = SLGTokenSpanHasNoLetters(term.instance, token, from, to) &&
+            !BeginsWithHouse(term, entry.token, from);
   }
   return holds;
 }

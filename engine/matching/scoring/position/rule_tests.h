@@ -35,7 +35,7 @@ enum class RuleTest : uint8_t {
   kAlternativeForm,   // J: its object is not in the postal form
   kMatchedToo,        // [25] in a term: as M
   kHasOwnToken,       // G: some token can only be this element
-  kNoLettersBefore,   // W: the word before it has no letter
+  kNoLettersBefore,   // W: the word before it has no letter, and is not the "14/3" of its house
 };
 
 // Whether a test may change the confidence, the match and the record.
