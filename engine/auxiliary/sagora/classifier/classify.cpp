@@ -53,14 +53,20 @@ std::string CloseUpSlashes(std::string_view input) {
   return closed;
 }
 
-// The length of the first of two words that were typed as one, as in "RD1", "U2/14" and "12bis"; 0
-// for any other word.
+size_t PostcodeLength(const Tables& tables) {
+  return tables.country == Country::kUsa || tables.country == Country::kFrance ? 5 : 4;
+}
+
+// The length of the first of two words that were typed as one, as in "RD1", "U2/14", "12bis" and
+// "Anytown12395"; 0 for any other word.
 size_t GluedLength(std::string_view text, const Tables& tables) {
   if (const size_t digits = text.find_first_not_of(kDigits); digits > 0) {
     return digits != text.npos && tables.suffixes.Has(KeyOf(text.substr(digits))) ? digits : 0;
   }
   const size_t letters = text.find_first_of(kDigits);
   if (letters == text.npos) return 0;
+  const std::string_view number = text.substr(letters);
+  if (letters > 2 && number.size() == PostcodeLength(tables) && IsDigits(number)) return letters;
   const std::string key = KeyOf(text.substr(0, letters));
   return tables.units.Has(key) || tables.rural.Has(key) || tables.boxes.Has(key) ? letters : 0;
 }
@@ -195,7 +201,7 @@ class Line {
 
   bool HasPostcodeShape(size_t at) const {
     const std::string_view key = words_[at].key;
-    const size_t length = PostcodeLength();
+    const size_t length = PostcodeLength(*tables_);
     if (key.size() < length || !IsDigits(key.substr(0, length))) return false;
     // Of ZIP+4 any part may be typed so far, with or without the dash.
     std::string_view add_on = key.substr(length);
@@ -203,8 +209,6 @@ class Line {
     if (add_on.starts_with('-')) add_on.remove_prefix(1);
     return add_on.empty() || (add_on.size() <= kLengthOfAddOn && IsDigits(add_on));
   }
-
-  size_t PostcodeLength() const { return Is(Country::kUsa) || Is(Country::kFrance) ? 5 : 4; }
 
   // "12395 104 Main St", though houses have such numbers too.
   bool MayBeginWithPostcode() const {
@@ -216,7 +220,7 @@ class Line {
     const size_t last = words_.size() - 1;
     if (postcode_ || !IsFree(last)) return false;
     const std::string& key = words_[last].key;
-    if (!IsDigits(key) || key.size() >= PostcodeLength()) return false;
+    if (!IsDigits(key) || key.size() >= PostcodeLength(*tables_)) return false;
     const auto has_digit = [](const Word& word) {
       return word.key.find_first_of(kDigits) != std::string::npos;
     };
@@ -273,7 +277,7 @@ class Line {
     if (IsIn(tables_->links, last - 2)) return;
     const std::string& key = words_[last].key;
     const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
-    const int number = std::atoi(key.substr(0, std::min(digits, PostcodeLength())).c_str());
+    const int number = std::atoi(key.substr(0, std::min(digits, PostcodeLength(*tables_))).c_str());
     if (number == 0 || number > kMost || std::ranges::count(kEndings, key.substr(digits)) == 0) {
       return;
     }

@@ -56,6 +56,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"FRX", "rue de l'eglise 12 villexemple", "4:rue de l'eglise|2:12|24:villexemple"},
       {"FRX", "4 rue d'arche paris 9e", "2:4|4:rue d'arche|24:paris|6:75009"},
       {"FRX", "4 rue de paris 9", "2:4|4:rue de paris|6:9"},
+      {"FRX", "4 rue d'arche96100 villexemple", "2:4|4:rue d'arche|6:96100|24:villexemple"},
       {"FRX", "bp 40012 96109 villexemple cedex", "7:BP 40012|6:96109|24:villexemple cedex"},
       {"NZL", "112 mill road rd 1 sampleton 5971", "2:112|4:mill road|13:RD 1|14:sampleton|6:5971"},
       {"NZG", "10 beach road, example bay, sampleton",
