@@ -105,6 +105,21 @@ class BKSTrieNode {
     return trie_.alphabet.characters[window >> (16 - bits - bit % 8) & ((1u << bits) - 1)];
   }
 
+  // All of them at once, which is quicker than one by one.
+  void ReadCharacters(std::span<uint8_t> characters) const {
+    const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
+    const uint8_t* next = codes_.data();
+    unsigned window = 0, unread = 0;  // the lowest bits of the window are still to be read
+    for (unsigned i = 0; i < size_; ++i) {
+      if (unread < bits) {
+        window = window << 8 | *next++;
+        unread += 8;
+      }
+      unread -= bits;
+      characters[i] = trie_.alphabet.characters[window >> unread & mask];
+    }
+  }
+
   // One of the following two, once: the offset of each child, or the data at the end of a chain
   // without one.
   void ReadChildren(std::span<size_t> offsets) {

@@ -36,13 +36,15 @@ class TrieWalk {
     if (pattern.with_reserve && name_length > 0) name_end_.set(name_length);
   }
 
-  KXStatus Run() {
+  KXStatus Run(size_t* visited) {
     State start;
     Bits reached(1);
     for (unsigned d = 0; d <= differences_; ++d, reached |= reached << 1) {
       start.reached[d] = reached & whole_;
     }
-    return Visit(0, start);
+    const KXStatus status = Visit(0, start);
+    if (visited != nullptr) *visited = trie_.bytes.size() - nodes_left_;
+    return status;
   }
 
  private:
@@ -56,12 +58,14 @@ class TrieWalk {
     bool is_reserve = false;
   };
 
-  // Returns whether a word can still be found. The two states may be the same.
+  // Both return whether a word can still be found. The two states may be the same.
   bool Advance(const State& from, uint8_t letter, State& to) const {
     to.is_reserve =
         from.is_reserve || (letter == kSeparator && (from.reached[differences_] & name_end_).any());
+    return Follow(from, places_[letter] | wildcards_, to);
+  }
+  bool Follow(const State& from, const Bits& fitting, State& to) const {
     to.letters = from.letters + 1;
-    const Bits fitting = places_[letter] | wildcards_;
     Bits by_one_more;
     for (unsigned d = 0; d <= differences_; ++d) {
       const Bits before = from.reached[d];
@@ -106,18 +110,19 @@ class TrieWalk {
   KXStatus VisitBranch(BKSTrieNode& node, const State& before) {
     std::array<size_t, kMostChildren> children;
     bool knows_children = false;
-    // Without a difference to spare only a fitting letter leads on, which is quick to see.
-    const Bits last = before.reached[differences_];
-    const bool takes_any = before.is_reserve || (last & open_end_).any() ||
-                           (last << 1 & wildcards_).any() ||
-                           (differences_ > 0 && before.reached[differences_ - 1].any());
-    State state;
+    // Most letters fit nowhere in the pattern, and these all lead to one state.
+    State misfit, fit;
+    misfit.is_reserve = before.is_reserve;
+    const bool takes_misfits = Follow(before, {}, misfit);
+    const Bits next = before.reached[differences_] << 1;
+    std::array<uint8_t, kMostChildren> letters;
+    node.ReadCharacters(letters);
     for (unsigned i = 0; i < node.Size(); ++i) {
-      const uint8_t letter = node.Character(i);
-      if (!takes_any && letter != kSeparator && (last << 1 & places_[letter]).none()) continue;
-      if (!Advance(before, letter, state)) continue;
+      const uint8_t letter = letters[i];
+      const bool is_misfit = letter != kSeparator && (next & (places_[letter] | wildcards_)).none();
+      if (is_misfit ? !takes_misfits : !Advance(before, letter, fit)) continue;
       if (!std::exchange(knows_children, true)) node.ReadChildren(children);
-      RETURN_IF_ERROR(node.Ok() ? Visit(children[i], state) : Damaged());
+      RETURN_IF_ERROR(node.Ok() ? Visit(children[i], is_misfit ? misfit : fit) : Damaged());
     }
     return 0;
   }
@@ -137,13 +142,13 @@ class TrieWalk {
 }  // namespace
 
 KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
-                   std::vector<FoundWord>* found) {
+                   std::vector<FoundWord>* found, size_t* visited) {
   constexpr size_t kMachineWord = 64;
   if (trie.bytes.empty() || pattern.text.size() > kLongestTerm) return 0;
   KXAllocating what("BKS: unable to allocate dictionary matches");
   return pattern.text.size() < kMachineWord
-             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run()
-             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run();
+             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run(visited)
+             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run(visited);
 }
 
 KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
@@ -158,9 +163,10 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
     return 0;
   }
   found_.clear();
-  RETURN_IF_ERROR(FindWords(trie, pattern, pace, &found_));
+  size_t visited = 0;
+  RETURN_IF_ERROR(FindWords(trie, pattern, pace, &found_, &visited));
   *words = found_;
-  if (pattern.differences > 0 && found_.size() <= kMostWords) {
+  if (visited > kQuicklyFound && found_.size() <= kMostWords) {
     slot = {trie.bytes.data(), std::string(pattern.text), pattern.differences, pattern.with_reserve,
             found_};
   }

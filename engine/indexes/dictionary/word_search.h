@@ -30,12 +30,12 @@ struct FoundWord {
   friend auto operator<=>(const FoundWord&, const FoundWord&) = default;
 };
 
-// Adds the words in their own order.
+// Adds the words in their own order. *visited becomes the number of nodes that it took.
 [[nodiscard]] KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
-                                 std::vector<FoundWord>* found);
+                                 std::vector<FoundWord>* found, size_t* visited = nullptr);
 
-// Remembers the words of the last patterns that allowed differences, which take long to find. The
-// stages of one verification ask for the same few texts again and again, and the addresses of a
+// Remembers the words of the last patterns that took long to find, as those with differences do.
+// The stages of one verification ask for the same few texts again and again, and the addresses of a
 // file for the same towns.
 class RecentWords {
  public:
@@ -44,7 +44,8 @@ class RecentWords {
                               std::span<const FoundWord>* words);
 
  private:
-  static constexpr size_t kSlots = 64, kMostWords = 500;
+  static constexpr size_t kSlots = 256, kMostWords = 500;
+  static constexpr size_t kQuicklyFound = 50;  // nodes; to look these up again is as quick
 
   struct Slot {
     const uint8_t* trie = nullptr;  // its first byte
