@@ -110,17 +110,3 @@ KXStatus LL2Dispatch(LL2IsCompleteRequest& request) {
 KXStatus LL2CurrentDataRef(LL2Search* search, LL2DataRef& reference) {
   return With(search, [&](LL2Search& opened) { return opened.CurrentDataRef(&reference); });
 }
-
-KXStatus LL2CollectItemPositions(LL2Search* search, uint32_t position,
-                                 std::span<const uint32_t>* shown) {
-  return With(search,
-              [&](LL2Search& opened) { return opened.CollectItemPositions(position, shown); });
-}
-
-KXStatus LL2ExpandResultPositions(LL2Search* search, std::vector<uint32_t>& positions,
-                                  std::vector<uint32_t>& members, bool expand) {
-  if (!expand) return 0;
-  return With(search, [&](LL2Search& opened) {
-    return opened.ExpandResultPositions(&positions, &members);
-  });
-}

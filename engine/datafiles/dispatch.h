@@ -136,10 +136,3 @@ struct LL2IsCompleteRequest {
 // --- Helpers with the same rules.
 
 [[nodiscard]] KXStatus LL2CurrentDataRef(LL2Search* search, LL2DataRef& reference);
-// As LL2PositionsToShowRequest for one position.
-[[nodiscard]] KXStatus LL2CollectItemPositions(LL2Search* search, uint32_t position,
-                                               std::span<const uint32_t>* shown);
-// With `expand` the nodes by which additional sets say more about each position or range member are
-// added; those get kNoMember. Both lists stay parallel, ascending and without repeats.
-[[nodiscard]] KXStatus LL2ExpandResultPositions(LL2Search* search, std::vector<uint32_t>& positions,
-                                                std::vector<uint32_t>& members, bool expand);

@@ -12,7 +12,6 @@ TEST(CountryTable, KnowsKindsAndVariants) {
   EXPECT_EQ(TOKCountryGroupSize(DataSetKind::kGbr), 6u);
   EXPECT_EQ(TOKCountryRowOfGroup(DataSetKind::kUsa, 1).code, "USE");
   EXPECT_EQ(TOKCountryRowOfGroup(DataSetKind::kUsa, 2).index, 0);
-  EXPECT_EQ(TOKCountryCodeOfGroup(DataSetKind::kGbrVariant), nullptr);
 }
 
 TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {

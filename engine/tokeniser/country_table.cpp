@@ -66,15 +66,6 @@ TOKCountryRow TOKCountryRowOfGroup(DataSetKind kind, size_t n) {
   return {};
 }
 
-const char* TOKCountryCodeOfGroup(DataSetKind kind) {
-  const TOKCountryRow row = TOKCountryRowOfGroup(kind, 0);
-  return row.kind == kind ? kCountryRows[row.index].code : nullptr;
-}
-
-const char* TOKCountryCodeOfIndex(size_t index) {
-  return index < std::size(kCountryRows) ? kCountryRows[index].code : nullptr;
-}
-
 bool TOKIsAliasOf(DataSetKind country, DataSetKind variant) {
   return std::ranges::any_of(kGroupAliases, [&](const TOKGroupAlias& alias) {
     return alias.country == country && alias.variant == variant;

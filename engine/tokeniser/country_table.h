@@ -20,9 +20,6 @@ TOKCountryRow TOKLookupCountry(std::string_view code);
 size_t TOKCountryGroupSize(DataSetKind kind);
 // The rows of a kind count from 0; behind the last comes row 0.
 TOKCountryRow TOKCountryRowOfGroup(DataSetKind kind, size_t n);
-// Null when there is no such row.
-const char* TOKCountryCodeOfGroup(DataSetKind kind);
-const char* TOKCountryCodeOfIndex(size_t index);
 
 // Whether `variant` is another form of the data of `country`, as LPG is of GBR.
 bool TOKIsAliasOf(DataSetKind country, DataSetKind variant);

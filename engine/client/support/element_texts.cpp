@@ -102,8 +102,6 @@ bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word) {
   return exists;
 }
 
-uint16_t SLHRangeNodeTag(const LL2RangeItem& run) { return datafiles::ElementOf(run).tag; }
-
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
                         bool* present) {
   LL2RangeItem* run = ranges ? FindRun(data, code) : nullptr;
@@ -155,15 +153,6 @@ void SLHClearAllLevelExtras(LL2Data& data) {
   }
 }
 
-bool SLHHasObjectInMask(const LL2Data& data, uint32_t mask) {
-  const LL2Range* range = LL2GetRangeOfData(data);
-  if (range != nullptr && !range->empty() && (ObjectBit(range->items[0].wObjType) & mask) != 0) {
-    return true;
-  }
-  return std::ranges::any_of(
-      data.objects, [&](const LL2Object& object) { return (ObjectBit(object.type) & mask) != 0; });
-}
-
 bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type, const LL2Object** object) {
   const LL2Object* deepest = nullptr;
   uint32_t highest = 0;
@@ -211,11 +200,6 @@ void SLHRangeMemberText(LL2Data& data, uint32_t member) {
   if ((range->dwType & LL2Range::kHasSuffixes) != 0 && member == 0) {
     run.psMatch += run.psStartSuffix;
   }
-}
-
-bool SLHKeysSorted(std::span<const DDFElementCode> keys) {
-  return std::ranges::is_sorted(
-      keys, [](const auto& a, const auto& b) { return DDFCompareElements(a, b) < 0; });
 }
 
 uint16_t SLHEditDistance(std::string_view a, std::string_view b) {

@@ -32,9 +32,6 @@ bool SLHGetElementText(const LL2Data& data, const DDFElementCode& code, std::str
 // A sub-item of the first name of a text; false when it has fewer.
 bool SLHCopyTextWord(std::string_view text, uint16_t item, std::string& word);
 
-// The tag of the element that the members of a run are.
-uint16_t SLHRangeNodeTag(const LL2RangeItem& run);
-
 // Null only when the element is missing and not to be created. With `ranges`, a run that stands for
 // the element comes first: its tag holds the words around the member's number.
 LL2Tag* SLHFindOrAddTag(LL2Data& data, bool ranges, const DDFElementCode& code, bool create,
@@ -51,8 +48,6 @@ void SLHCopyElements(LL2Data& target, const LL2Data& source, const DDFElementCod
 inline void SLHClearLevelExtra(LL2Level& level) { level.ancillary.clear(); }
 void SLHClearAllLevelExtras(LL2Data& data);
 
-// A range counts as the object of its first run too.
-bool SLHHasObjectInMask(const LL2Data& data, uint32_t mask);
 // Whether the level with the highest position belongs to an object of the type.
 bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type, const LL2Object** object = nullptr);
 
@@ -64,8 +59,6 @@ uint32_t SLHCollectPositions(DataSetKind kind, bool certification, const LL2Data
 // Chooses a member, from 0, in the first run of the record's range: psMatch becomes its number
 // with the fraction or suffix that it has.
 void SLHRangeMemberText(LL2Data& data, uint32_t member);
-
-bool SLHKeysSorted(std::span<const DDFElementCode> keys);
 
 // Over the first 128 characters of each text.
 uint16_t SLHEditDistance(std::string_view a, std::string_view b);

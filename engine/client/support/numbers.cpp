@@ -9,55 +9,23 @@ using support::SkipWhile;
 
 namespace {
 
-// Digits are taken while the value is no more than this.
-constexpr uint32_t kLastDecimalToExtend = 214748364;
-constexpr uint32_t kLastHexadecimalToExtend = 0x0FFFFFFF;
-
-int HexadecimalDigit(char c) {
-  const size_t digit = std::string_view("0123456789ABCDEF").find(kernel::ToUpper(c));
-  return digit == std::string_view::npos ? -1 : static_cast<int>(digit);
-}
-
-// Leaves `at` behind the digits that were taken.
-uint32_t ReadDigits(std::string_view text, size_t& at, int base) {
-  const uint32_t last = base == 10 ? kLastDecimalToExtend : kLastHexadecimalToExtend;
+// Takes digits while the value can take another, and leaves `at` behind them.
+uint32_t ReadDigits(std::string_view text, size_t& at) {
+  constexpr uint32_t kLastToExtend = 214748364;
   uint32_t value = 0;
-  for (; at < text.size() && value <= last; ++at) {
-    const int digit = HexadecimalDigit(text[at]);
-    if (digit < 0 || digit >= base) break;
-    value = value * static_cast<uint32_t>(base) + static_cast<uint32_t>(digit);
+  for (; at < text.size() && value <= kLastToExtend && kernel::IsDigit(text[at]); ++at) {
+    value = value * 10 + static_cast<uint32_t>(text[at] - '0');
   }
   return value;
 }
 
 }  // namespace
 
-int32_t SLHParseNumber(std::string_view text, size_t* end) {
-  size_t at = SLHSkipSpaces(text);
-  uint32_t value = 0;
-  bool found = true;
-  if (CharAt(text, at) == '\'' && at + 1 < text.size()) {
-    value = static_cast<uint8_t>(text[at + 1]);
-    at += 2;
-  } else {
-    const bool negative = CharAt(text, at) == '-';
-    if (negative || CharAt(text, at) == '+') ++at;
-    const bool hexadecimal = kernel::StartsWithNoCase(text.substr(at), "0x");
-    if (hexadecimal) at += 2;
-    const size_t first = at;
-    value = ReadDigits(text, at, hexadecimal ? 16 : 10);
-    found = at > first;
-    if (negative) value = 0 - value;
-  }
-  if (end != nullptr) *end = found ? SLHSkipSpaces(text, at) : 0;
-  return static_cast<int32_t>(value);
-}
-
 std::optional<support::Number> SLHParseLeadingNumber(std::string_view text) {
   const size_t end = SkipWhile(text, 0, kernel::IsDigit);
   if (end == 0) return std::nullopt;
   size_t at = 0;
-  return support::Number{.end = end, .value = ReadDigits(text, at, 10)};
+  return support::Number{.end = end, .value = ReadDigits(text, at)};
 }
 
 std::optional<support::Number> SLHParseNumberSuffix(std::string_view text) {
@@ -98,11 +66,6 @@ void SLHSqueezeSpaces(std::string& text) {
     if (text[at] != ' ' || between_digits) text[kept++] = text[at];
   }
   text.resize(kept);
-}
-
-size_t SLHWordLength(std::string_view text, size_t position) {
-  if (!support::IsAlnum(CharAt(text, position))) return 0;
-  return SLHSkipAlnum(text, position) - support::SkipBackWhile(text, position, support::IsAlnum);
 }
 
 bool SLHHasDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }

@@ -22,9 +22,6 @@ struct Number {
 
 }  // namespace support
 
-// Reads 'c, [+-]0x1F or [+-]31 between blanks. Without digits the value is 0 and so is *end.
-int32_t SLHParseNumber(std::string_view text, size_t* end = nullptr);
-
 // None of these asks what follows: "12", "12A", "A12", "12th".
 std::optional<support::Number> SLHParseLeadingNumber(std::string_view text);
 std::optional<support::Number> SLHParseNumberSuffix(std::string_view text);
@@ -34,9 +31,6 @@ std::optional<support::Number> SLHParseOrdinal(std::string_view text);
 // Each returns the place where it stops, at most the length of the text.
 inline size_t SLHSkipAlnum(std::string_view text, size_t at = 0) {
   return support::SkipWhile(text, at, support::IsAlnum);
-}
-inline size_t SLHSkipToAlnum(std::string_view text, size_t at = 0) {
-  return support::SkipWhile(text, at, [](char c) { return !support::IsAlnum(c); });
 }
 inline size_t SLHSkipSpaces(std::string_view text, size_t at = 0) {
   return kernel::SkipBlanks(text, at);
@@ -50,8 +44,6 @@ inline void SLHCollapseSpaces(std::string& text) { kernel::CollapseBlanks(text);
 // Only single blanks between two digits stay: "12 34  B" becomes "12 34B".
 void SLHSqueezeSpaces(std::string& text);
 
-// Of the run of letters and digits that the position belongs to.
-size_t SLHWordLength(std::string_view text, size_t position);
 bool SLHHasDigit(std::string_view text);
 bool SLHAllDigits(std::string_view text);  // true for an empty text
 

@@ -13,20 +13,6 @@ namespace {
 constexpr DDFElementCode kStreetElement = {datafiles::kStreet, 0, 0};
 
 TEST(Numbers, AreReadInEveryForm) {
-  const struct {
-    const char* text;
-    int32_t value;
-    size_t end;
-  } rows[] = {{"  -0x1F ", -31, 8},
-              {"'A", 65, 2},
-              {"+12b", 12, 3},
-              {" x", 0, 0},
-              {"99999999999", 999999999, 9}};
-  for (const auto& row : rows) {
-    size_t end = 99;
-    EXPECT_EQ(SLHParseNumber(row.text, &end), row.value) << row.text;
-    EXPECT_EQ(end, row.end) << row.text;
-  }
   EXPECT_EQ(SLHParseOrdinal("3rdly")->end, 3u);
   EXPECT_FALSE(SLHParseOrdinal("3r"));
   EXPECT_TRUE(SLHParseNumberSuffix("12A-14")->single);

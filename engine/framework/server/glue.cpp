@@ -157,8 +157,6 @@ void USGRegisterModule() {
   framework::RegisterMessages();
 }
 
-void USGResetModule() { framework::module_registered = false; }
-
 KXStatus USGAcquireMappingData(COMConnection& client, std::shared_ptr<UFMappingData>* mapping) {
   const auto glue = client.UserData<UFGlueInstance>();
   *mapping = glue != nullptr ? glue->mapping : nullptr;

@@ -9,9 +9,8 @@
 
 [[nodiscard]] KXStatus USGRegister(transport::EndPoint& end_point);
 
-// Makes the module and the framework's texts known to the kernel, once until USGResetModule.
+// Makes the module and the framework's texts known to the kernel, once.
 void USGRegisterModule();
-void USGResetModule();
 
 namespace framework {
 

@@ -53,13 +53,10 @@ struct UFMappingData {
 // The mapping that the client selected last; -4302 before its first selection.
 [[nodiscard]] KXStatus USGAcquireMappingData(COMConnection& client,
                                              std::shared_ptr<UFMappingData>* mapping);
-inline void USGReleaseMappingData(std::shared_ptr<UFMappingData>& mapping) { mapping.reset(); }
 
 inline const framework::MappingView& USGGetMappingData(const UFMappingData& mapping) {
   return mapping.view;
 }
-// Which base set of the map is meant: always the first.
-inline uint32_t USGGetMappingSetSelector(const UFMappingData&) { return 0; }
 
 // The base set with the map's additional sets, opened at the first call. The mapping owns it.
 [[nodiscard]] KXStatus USGOpenMappingData(UFMappingData& mapping, LL2Search** search = nullptr);

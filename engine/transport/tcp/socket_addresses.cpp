@@ -89,14 +89,3 @@ void KXTCPGetAddress(const KXTCPAddress& address, std::string* dotted, std::stri
   *dotted = Dotted(address.host);
   if (dotted == name && !found.empty()) *dotted = found + ":" + *dotted;
 }
-
-std::string KXTCPGetHostName() {
-  char text[HOST_NAME_MAX + 1] = "";
-  gethostname(text, sizeof text - 1);
-  std::string name = text;
-  if (name.find('.') != std::string::npos) return name;
-  const KXErrorSuppression quiet;
-  uint32_t host = 0;
-  std::string official;
-  return LookUp(name, &host, &official) == 0 && !official.empty() ? official : name;
-}

@@ -131,5 +131,3 @@ void KXTCPCloseSocket(KXTCPHandle* socket);
 void KXTCPGetAddress(const KXTCPAddress& address, std::string* dotted, std::string* name = nullptr);
 [[nodiscard]] KXStatus KXTCPGetLocalAddress(KXTCPHandle socket, KXTCPAddress* address);
 [[nodiscard]] KXStatus KXTCPGetRemoteAddress(KXTCPHandle socket, KXTCPAddress* address);
-// The machine's name, with its domain when that can be found.
-std::string KXTCPGetHostName();

@@ -5,15 +5,6 @@
 #include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/text/text.h"
 
-namespace {
-
-const HKHDataSet* AdditionalSetOf(const SLGInstance& instance, std::string_view name) {
-  const HKDataMap_t* map = instance.data.map.get();
-  return map != nullptr ? HKHFindDataSet(name, HKHDataSet::kAdditional, *map) : nullptr;
-}
-
-}  // namespace
-
 int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, std::string_view b) {
   const auto& order = instance.request.precedence;
   const auto place_of = [&](std::string_view code) {
@@ -26,12 +17,8 @@ int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, s
 }
 
 bool SLGIsDataSetAvailable(const SLGInstance& instance, std::string_view name) {
-  return AdditionalSetOf(instance, name) != nullptr;
-}
-
-bool SLGIsUsableAdsSet(const SLGInstance& instance, std::string_view name) {
-  const HKHDataSet* set = AdditionalSetOf(instance, name);
-  return set != nullptr && (set->contents & HKHDataSet::kSuppressionData) == 0;
+  const HKDataMap_t* map = instance.data.map.get();
+  return map != nullptr && HKHFindDataSet(name, HKHDataSet::kAdditional, *map) != nullptr;
 }
 
 const LL2SetInfo* matching::AdditionalSetAt(const SLGInstance& instance, uint32_t position) {

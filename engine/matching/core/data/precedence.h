@@ -11,9 +11,8 @@ struct SLGInstance;
 // they are the same or neither is listed. Sets that are not listed come last.
 int16_t SLGPrecedenceDistance(const SLGInstance& instance, std::string_view a, std::string_view b);
 
-// Whether the data map has an additional set of the name; and one that is no suppression data.
+// Whether the data map has an additional set of the name.
 bool SLGIsDataSetAvailable(const SLGInstance& instance, std::string_view name);
-bool SLGIsUsableAdsSet(const SLGInstance& instance, std::string_view name);
 
 namespace matching {
 

@@ -47,20 +47,6 @@ uint32_t SLGGetLastPosition(const LL2Data& data) {
   return last;
 }
 
-uint32_t SLGGetLastUsablePosition(const LL2Data& data) {
-  uint32_t last = 0;
-  for (const LL2Object& object : data.objects) {
-    const bool is_address =
-        object.type <= datafiles::kCountry || object.type == datafiles::kPlaceholder;
-    for (const LL2Level& level : object.levels) {
-      if (is_address || (level.wAdsFlags & datafiles::kLevelAdditional) == 0) {
-        last = std::max(last, level.dwPos);
-      }
-    }
-  }
-  return last;
-}
-
 bool SLGPositionHasFlags(const LL2Data& data, uint32_t position, uint16_t flags) {
   const LL2Level* level = SLGFindLevelByPosition(data, position);
   return level != nullptr && (level->wAdsFlags & flags) != 0;

@@ -21,11 +21,9 @@ const LL2Level* SLGFindLastLevel(const LL2Data& data, uint16_t* object = nullptr
 inline bool SLGHasPosition(const LL2Data& data, uint32_t position) {
   return SLGFindLevelByPosition(data, position) != nullptr;
 }
-// These three give 0 when there is none.
+// Both give 0 when there is none.
 uint32_t SLGGetLevelPosition(const LL2Data& data, uint16_t object, uint16_t level);
 uint32_t SLGGetLastPosition(const LL2Data& data);
-// Without what additional sets add below an address, such as names.
-uint32_t SLGGetLastUsablePosition(const LL2Data& data);
 
 bool SLGPositionHasFlags(const LL2Data& data, uint32_t position, uint16_t flags);
 inline bool SLGIsPositionFlag4000(const LL2Data& data, uint32_t position) {

@@ -37,10 +37,6 @@ bool EndsName(char c) { return c == datafiles::kNextGroup || c == datafiles::kNe
 bool StandsFor(char a, char b, std::string_view punctuation) {
   return a == kAnyPunctuation && IsInSet(punctuation, b);
 }
-bool EqualUnder(char a, char b, std::string_view punctuation) {
-  return a == b || StandsFor(a, b, punctuation) || StandsFor(b, a, punctuation);
-}
-
 std::string_view CutFront(std::string_view text, std::string_view kept, bool (*stops)(char)) {
   while (!text.empty() && !stops(text.front()) && !IsInSet(kept, text.front())) {
     text.remove_prefix(1);
@@ -198,12 +194,6 @@ uint16_t SLGScoreEditDistanceWith(std::string_view a, std::string_view b,
   return static_cast<uint16_t>(row[a.size()]);
 }
 
-bool SLGScoreCharsEqual(char a, char b) { return EqualUnder(a, b, kPlacePunctuation); }
-
-bool SLGScoreCharsEqualBy(bool street, bool place, char a, char b) {
-  return EqualUnder(a, b, street ? kStreetPunctuation : place ? kPlacePunctuation : "");
-}
-
 std::string_view SLGScoreTrimLeading(std::string_view text, std::string_view kept) {
   return CutFront(text, kept, IsAlnum);
 }
@@ -213,10 +203,6 @@ std::string_view SLGScoreTrimTrailing(std::string_view text, std::string_view ke
 std::string_view SLGScoreFromFirstDigit(std::string_view text, std::string_view kept) {
   return CutFront(text, kept, kernel::IsDigit);
 }
-std::string_view SLGScoreTrimTrailingLetters(std::string_view text, std::string_view kept) {
-  return CutBack(text, kept, kernel::IsAnyLetter);
-}
-
 void SLGScoreStripUnitWords(std::string& element, std::string& input, uint16_t level, uint16_t tag,
                             uint16_t stage) {
   constexpr uint16_t kFloorLevel = 2, kUnitLevel = 3, kLastExactStage = 3;

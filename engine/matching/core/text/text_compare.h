@@ -66,16 +66,12 @@ inline uint16_t SLGScoreEditDistanceStreet(std::string_view a, std::string_view 
 inline uint16_t SLGScoreEditDistance(std::string_view a, std::string_view b) {
   return SLGScoreEditDistanceWith(a, b, matching::kPlacePunctuation);
 }
-bool SLGScoreCharsEqual(char a, char b);
-bool SLGScoreCharsEqualBy(bool street, bool place, char a, char b);
 
 // Each cuts one end off the text, as far as the first character that is `kept` or is:
 std::string_view SLGScoreTrimLeading(std::string_view text, std::string_view kept);  // alphanumeric
 std::string_view SLGScoreTrimTrailing(std::string_view text,
                                       std::string_view kept);  // alphanumeric
 std::string_view SLGScoreFromFirstDigit(std::string_view text, std::string_view kept);  // a digit
-std::string_view SLGScoreTrimTrailingLetters(std::string_view text,
-                                             std::string_view kept);  // a letter
 
 // Takes "Flat", "Level" and their like off an Australian unit or floor and the input for it.
 void SLGScoreStripUnitWords(std::string& element, std::string& input, uint16_t level, uint16_t tag,

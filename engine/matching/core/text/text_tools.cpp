@@ -45,13 +45,6 @@ bool SLGStartsWithDashDigit(std::string_view text) {
          kernel::IsDigit(matching::CharAt(text, SkipBlanks(text, dash + 1)));
 }
 
-bool SLGFewOtherChars(std::string_view text, std::string_view allowed, size_t most) {
-  const auto is_other = [&](char c) {
-    return !kernel::IsDigit(c) && allowed.find(c) == std::string_view::npos;
-  };
-  return static_cast<size_t>(std::ranges::count_if(text, is_other)) <= most;
-}
-
 KXDate SLGParseDate(std::string_view text) {
   if (text.size() != std::string_view("YYYYMMDD").size()) return {};
   const auto number = [&](size_t at, size_t length) {
@@ -95,18 +88,6 @@ std::string_view SLGCopyTextPart(std::string_view text, uint16_t number) {
     text.remove_prefix(length + 1);
   }
   return datafiles::FirstName(text);
-}
-
-bool SLGTextHasPart(std::string_view text, std::string_view sought, bool* private_alias) {
-  for (size_t at = 0; at <= text.size();) {
-    const std::string_view name = datafiles::FirstName(text.substr(at));
-    if (name == sought) {
-      if (private_alias != nullptr) *private_alias = at > 0 && text[at - 1] == datafiles::kNextName;
-      return true;
-    }
-    at += name.size() + 1;
-  }
-  return false;
 }
 
 void SLGTraceRange(const matching::Trace& trace, const LL2RangeItem& run, uint32_t count,

@@ -35,7 +35,6 @@ struct TextSearch {
 
 }  // namespace matching
 
-inline int SLGCountBits(uint32_t value) { return std::popcount(value); }
 inline bool SLGHasSeveralBits(uint32_t value) { return std::popcount(value) > 1; }
 inline uint16_t SLGLowestBitIndex(uint32_t value) {
   return value == 0 ? 0 : static_cast<uint16_t>(std::countr_zero(value));
@@ -50,8 +49,6 @@ std::string_view SLGSkipToAlnum(std::string_view text);
 // Without zeros, and blanks behind them, at its start; "0" when zeros were all there was.
 std::string_view SLGStripLeadingZeros(std::string_view text);
 bool SLGStartsWithDashDigit(std::string_view text);
-// Whether at most `most` characters are neither digits nor among the allowed ones.
-bool SLGFewOtherChars(std::string_view text, std::string_view allowed, size_t most);
 // YYYYMMDD; zeros for a text of another length.
 KXDate SLGParseDate(std::string_view text);
 
@@ -63,8 +60,6 @@ size_t SLGFindTextEx(std::string_view text, std::string_view sought, matching::T
 
 // One name of an element's text, from 0; empty when it has fewer.
 std::string_view SLGCopyTextPart(std::string_view text, uint16_t number);
-// Whether one of the names is the text sought; *private_alias says whether it stands behind a "/".
-bool SLGTextHasPart(std::string_view text, std::string_view sought, bool* private_alias = nullptr);
 
 // Writes "[2-20   ]" with so many characters between the brackets.
 void SLGTraceRange(const matching::Trace& trace, const LL2RangeItem& run, uint32_t count,

@@ -157,9 +157,6 @@ TEST(TextTools, FindNumbersAndNames) {
   EXPECT_EQ(SLGParseDate("20260809"), (KXDate{9, 8, 2026}));
 
   const std::string names = "Anytown\x05Newtown\x0BNew";
-  bool is_private = false;
-  EXPECT_TRUE(SLGTextHasPart(names, "New", &is_private) && is_private);
-  EXPECT_FALSE(SLGTextHasPart(names, "Any"));
   EXPECT_EQ(SLGCopyTextPart(names, 1), "Newtown");
   EXPECT_EQ(SLGCopyTextPart(names, 3), "");
 }
