@@ -171,7 +171,7 @@ KXStatus JoinedTree::ReadData(uint32_t position, uint32_t above, StoredRecord& s
     if (above != 0 && node <= above) break;
     const Part& part = *PartOf(node);
     uint16_t flags = part.flags;
-    if (&part == &base_) {
+    if (&part == &base_ && !parts_.empty()) {
       additional_below = additional_below || HasAdditional(node, Node(part, node).end);
       if (additional_below) flags |= kLevelHasAdditional;
     }

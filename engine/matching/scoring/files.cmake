@@ -24,6 +24,7 @@ list(APPEND folder_sources
   elements/range_score.cpp
   elements/score_entries.cpp
   elements/thresholds.cpp
+  elements/untyped_items.cpp
   elements/value_rules.cpp
   elements/value_score.cpp
   position/assignment.cpp
@@ -35,6 +36,7 @@ list(APPEND folder_sources
   position/rule_evaluation.cpp
   position/rule_tests.cpp
   position/rule_texts.cpp
+  position/sibling_streets.cpp
   position/tag_merge.cpp
   position/token_mapping.cpp
   position/weights.cpp

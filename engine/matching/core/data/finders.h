@@ -22,7 +22,8 @@ struct SLGTypedownCache {
 
 namespace matching {
 
-struct Dictionaries;  // core/stages/dictionaries.h
+struct Dictionaries;   // core/stages/dictionaries.h
+class SiblingStreets;  // scoring/position/sibling_streets.h
 
 // What every scan below a step is told about the data set.
 struct ScanSettings {
@@ -43,6 +44,8 @@ struct Finders {
   std::vector<LL2ScanText> scan_texts;
   settings::ElementList scan_elements;
   std::vector<uint32_t> positions, scored_positions;
+  std::shared_ptr<SiblingStreets>
+      sibling_streets;  // null until a stage scans all streets of a place
   std::string progress;
 };
 

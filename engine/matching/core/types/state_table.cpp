@@ -8,21 +8,47 @@ using matching::OpenNumbers;
 
 SLGElementStateTable::Row& SLGElementStateTable::Touch(const DDFElementCode& code) {
   const uint16_t number = matching::ElementNumber(code);
-  if (!rows_[number].touched) touched_.push_back(number);
+  if (!rows_[number].touched) {
+    touched_.push_back(number);
+    tags_[number / matching::kScoredTags] |= 1u << number % matching::kScoredTags;
+  }
   rows_[number].touched = true;
   return rows_[number];
 }
 
 void SLGElementStateTable::Clear() {
-  for (uint16_t number : touched_) rows_[number] = {};
+  for (uint16_t number : touched_) {
+    rows_[number] = {};
+    tags_[number / matching::kScoredTags] = 0;
+  }
   touched_.clear();
+}
+
+void SLGElementStateTable::SaveTo(Saved& saved) const {
+  saved.clear();
+  for (uint16_t number : touched_) saved.emplace_back(number, rows_[number]);
+}
+
+void SLGElementStateTable::Restore(const Saved& saved) {
+  Clear();
+  for (const auto& [number, row] : saved) {
+    rows_[number] = row;
+    touched_.push_back(number);
+    tags_[number / matching::kScoredTags] |= 1u << number % matching::kScoredTags;
+  }
+}
+
+// A bit for each tag that the record has of the level, as far as the code names them.
+uint32_t SLGElementStateTable::TagsOfLevel(const DDFElementCode& code) const {
+  const uint32_t tags = tags_[code.object * matching::kScoredLevels + code.level];
+  return code.tag < matching::kScoredTags ? tags & 1u << code.tag : tags;
 }
 
 // The best state that one sub-item has in the tags of one level.
 uint8_t SLGElementStateTable::ItemOfLevel(const DDFElementCode& code) const {
   uint8_t best = 0;
-  const OpenNumbers tags(code.tag, matching::kScoredTags);
-  for (uint16_t tag = tags.first; tag < tags.end; ++tag) {
+  for (uint32_t tags = TagsOfLevel(code); tags != 0; tags &= tags - 1) {
+    const auto tag = static_cast<uint16_t>(std::countr_zero(tags));
     const uint8_t state = Item({code.object, code.level, tag, code.item});
     if (ElementState::Grade(state) > ElementState::Grade(best)) best = state;
   }
@@ -34,10 +60,10 @@ uint8_t SLGElementStateTable::FoldLevel(const DDFElementCode& code) const {
   constexpr uint8_t kPriority[] = {0, 1, 3, 2};
 
   std::array<uint8_t, matching::kScoredItems> best = {};
-  const OpenNumbers tags(code.tag, matching::kScoredTags);
-  for (uint16_t tag = tags.first; tag < tags.end; ++tag) {
+  for (uint32_t tags = TagsOfLevel(code); tags != 0; tags &= tags - 1) {
+    const auto tag = static_cast<uint16_t>(std::countr_zero(tags));
     const Row& row = rows_[matching::ElementNumber({code.object, code.level, tag})];
-    for (size_t item = 0; row.touched && item < best.size(); ++item) {
+    for (size_t item = 0; item < best.size(); ++item) {
       const uint8_t state = row.items[item];
       if (ElementState::Grade(state) > ElementState::Grade(best[item])) best[item] = state;
     }
@@ -58,23 +84,11 @@ uint8_t SLGElementStateTable::State(const DDFElementCode& code, bool use_summary
   const bool has_item = code.item <= matching::kScoredItems;
   if (use_summary && !has_item && Summary(code) != ElementState::kUnset) return Summary(code);
 
-  // Rules ask for "any premise" at every step, and of most levels the record has nothing.
-  uint32_t levels = 0;
-  if (code.level < matching::kScoredLevels) {
-    levels = 1u << code.level;
-  } else {
-    for (const uint16_t number : touched_) {
-      const unsigned within = number - matching::ElementNumber({code.object, 0, 0});
-      if (within < matching::kScoredLevels * matching::kScoredTags) {
-        levels |= 1u << within / matching::kScoredTags;
-      }
-    }
-  }
-
   uint8_t best = 0;
-  for (; levels != 0; levels &= levels - 1) {
-    const auto level = static_cast<uint16_t>(std::countr_zero(levels));
+  const OpenNumbers levels(code.level, matching::kScoredLevels);
+  for (uint16_t level = levels.first; level < levels.end; ++level) {
     const DDFElementCode at_level = {code.object, level, code.tag, code.item};
+    if (TagsOfLevel(at_level) == 0) continue;
     if (has_item) {
       best = std::max(best, ItemOfLevel(at_level));
     } else if (const uint8_t state = FoldLevel(at_level);

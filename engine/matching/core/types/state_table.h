@@ -3,6 +3,7 @@
 
 #include <array>
 #include <cstdint>
+#include <utility>
 #include <vector>
 
 #include "engine/matching/core/types/objects.h"
@@ -43,6 +44,12 @@ constexpr bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
 
 // Codes beyond what is scored are ignored, and are not in the record.
 class SLGElementStateTable {
+  struct Row {
+    std::array<uint8_t, matching::kScoredItems> items = {};
+    uint8_t summary = matching::ElementState::kUnset;
+    bool touched = false;
+  };
+
  public:
   // The state of one sub-item; kAnyElement is the first.
   uint8_t Item(const DDFElementCode& code) const {
@@ -68,28 +75,28 @@ class SLGElementStateTable {
   // Costs as much as was set.
   void Clear();
 
- private:
-  struct Row {
-    std::array<uint8_t, matching::kScoredItems> items = {};
-    uint8_t summary = matching::ElementState::kUnset;
-    bool touched = false;
-  };
+  // What has been set, which takes far less room than a table.
+  using Saved = std::vector<std::pair<uint16_t, Row>>;
+  void SaveTo(Saved& saved) const;
+  void Restore(const Saved& saved);
 
+ private:
   static bool Holds(const DDFElementCode& code) {
     return matching::IsScoredElement(code) && matching::ItemNumber(code) < matching::kScoredItems;
   }
   Row& Touch(const DDFElementCode& code);
+  uint32_t TagsOfLevel(const DDFElementCode& code) const;
   uint8_t ItemOfLevel(const DDFElementCode& code) const;
   uint8_t FoldLevel(const DDFElementCode& code) const;
 
+  static constexpr size_t kScoredTagSets = matching::kScoredElements / matching::kScoredTags;
+
   std::array<Row, matching::kScoredElements> rows_;
   std::vector<uint16_t> touched_;
+  // By object and level: a bit for each tag whose row is touched. Rules ask for "any premise" at
+  // every step, and of most levels and tags the record has nothing.
+  std::array<uint32_t, kScoredTagSets> tags_ = {};
 };
-
-inline uint8_t SLGScoreElementState(const SLGElementStateTable& states, const DDFElementCode& code,
-                                    bool use_summary = true) {
-  return states.State(code, use_summary);
-}
 
 namespace matching {
 

@@ -35,6 +35,40 @@ TEST(Descent, ScoresNoStreetAgainWhenItComesToAllOfAZipCode) {
   EXPECT_EQ(searcher.instance.search.steps.size(), 1u);
 }
 
+// What each step of the last search has come to.
+std::vector<std::string> ScoredSteps(const SLGInstance& instance) {
+  std::vector<std::string> steps;
+  for (const Step& step : instance.search.steps) {
+    std::string text =
+        kernel::Format("%u: %u%s", step.position, step.score, step.street_fail ? " refused" : "");
+    for (const SLGMapEntry& entry : step.map) {
+      text += kernel::Format(" %s=%u-%u/%u", DDFElementToText(entry.element).c_str(),
+                             entry.characters.first, entry.characters.last, entry.score);
+    }
+    steps.push_back(text);
+  }
+  return steps;
+}
+
+TEST(Descent, SharesTheScoresOfStreetsOnlyWhereNothingTellsThemApart) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"USA", "123 Mainn St, Anytown, NY, C:12395"},
+      {"USA", "9 Nowhere Rd, Anytown, NY, C:12395"},
+      {"USA", "12 North St, Anytown, NY, C:12395"},
+      {"FRX", "99 rue de l'Ecluse, C:96100, Villexemple"},
+      {"FRX", "12 avenue de la Garre, C:96100, Villexemple"},
+      {"AUS", "14 Nowhere Street, Sampleton, C:2998"},
+  };
+  for (const auto& [map, input] : cases) {
+    Searcher searcher(map, {}, InteractiveAndUncertified);
+    searcher.Find(input);
+    const std::vector<std::string> shared = ScoredSteps(searcher.instance);
+    searcher.TraceOf(input);  // scores each street by itself
+    EXPECT_GT(shared.size(), 2u) << input;
+    EXPECT_EQ(shared, ScoredSteps(searcher.instance)) << input;
+  }
+}
+
 TEST(Descent, AllocatesNothingOnceItsMemoryHasGrown) {
   const std::pair<const char*, const char*> cases[] = {
       {"GBR", "Flat 2, Rose House, 25 High Street, Anytown, C:AB1 2CD"},

@@ -45,7 +45,8 @@ KXStatus ScoreNewStep(SLGInstance& instance, LL2Data& record, const StepScoring&
   PositionScoring scoring = {.position = step.position,
                              .lead_object = request.lead_object,
                              .leaf = request.leaf,
-                             .is_step = true};
+                             .is_step = true,
+                             .siblings = request.siblings};
   RETURN_IF_ERROR(SLGScorePosition(instance, record, match, states, scoring));
   step.map = match.map;
   step.score = match.figures.score;

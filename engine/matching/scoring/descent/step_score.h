@@ -10,13 +10,16 @@ struct SLGInstance;
 
 namespace matching {
 
+class SiblingStreets;
+
 struct StepScoring {
   uint32_t position = 0;
   uint16_t lead_object = kAnyObject;  // see PositionScoring
   // Only a step in which one of these objects matched can be the interim best or an exact street.
   uint32_t street_exact_objects = 0;
-  bool leaf = false;          // for Step::leaf
-  bool push_numbers = false;  // for Step::push_numbers
+  bool leaf = false;                   // for Step::leaf
+  bool push_numbers = false;           // for Step::push_numbers
+  SiblingStreets* siblings = nullptr;  // see PositionScoring
 };
 
 }  // namespace matching

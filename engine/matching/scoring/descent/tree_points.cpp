@@ -10,6 +10,7 @@
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/descent/step_score.h"
 #include "engine/matching/scoring/elements/element_score.h"
+#include "engine/matching/scoring/position/sibling_streets.h"
 
 namespace matching {
 namespace {
@@ -22,20 +23,22 @@ KXStatus ReadStepRecord(SLGInstance& instance, uint32_t position) {
 
 // Scores the record that was read last.
 KXStatus ScoreStepRecord(SLGInstance& instance, uint32_t position, const PointScoring& scoring,
-                         bool leaf) {
+                         bool leaf, SiblingStreets* siblings = nullptr) {
   if (SLGSearchTimedOut(instance)) return 0;
   return SLGScoreStepPosition(instance, instance.data.finders->step_record,
                               {.position = position,
                                .lead_object = scoring.lead_object,
                                .street_exact_objects = scoring.street_exact_objects,
                                .leaf = leaf,
-                               .push_numbers = scoring.push_numbers});
+                               .push_numbers = scoring.push_numbers,
+                               .siblings = siblings});
 }
 
-KXStatus ScoreAsItStands(SLGInstance& instance, uint32_t position, const PointScoring& scoring) {
+KXStatus ScoreAsItStands(SLGInstance& instance, uint32_t position, const PointScoring& scoring,
+                         SiblingStreets* siblings = nullptr) {
   RETURN_IF_ERROR(ReadStepRecord(instance, position));
   const bool leaf = SLGIsPositionSpecial(instance.data.finders->step_record, position);
-  return ScoreStepRecord(instance, position, scoring, leaf);
+  return ScoreStepRecord(instance, position, scoring, leaf, siblings);
 }
 
 // Moves the position up to the nearest street, organisation or box, if there is one above it.
@@ -66,7 +69,9 @@ KXStatus SLGScoreScannedChildren(SLGInstance& instance, uint32_t position,
     }
     if (SLGDuplicateStep(instance, child, false)) continue;
     if (instance.trace.On()) instance.trace.Print("\nScanned position: %u\n", position);
-    RETURN_IF_ERROR(ScoreAsItStands(instance, child, scoring));
+    SiblingStreets& siblings = *instance.data.finders->sibling_streets;
+    siblings.SetParent(position);
+    RETURN_IF_ERROR(ScoreAsItStands(instance, child, scoring, &siblings));
   }
   return EndOfWalk(moved);
 }
@@ -101,6 +106,9 @@ KXStatus ScorePoints(SLGInstance& instance, uint32_t position, const PointScorin
 
   if (record.objects.front().type == datafiles::kPlace) return 0;
   if (instance.trace.Detail()) instance.trace.Write("\n[Scanning tree for possible matches]\n");
+  std::shared_ptr<SiblingStreets>& siblings = instance.data.finders->sibling_streets;
+  if (siblings == nullptr) siblings = std::make_shared<SiblingStreets>();
+  siblings->Begin(instance);
   return SLGScoreScannedChildren(instance, position, scoring);
 }
 

@@ -20,16 +20,6 @@ constexpr uint16_t kMostRescores = 10;
 
 // --- One token.
 
-bool TokenMayBe(const SLGToken& token, const DDFElementCode& element) {
-  auto holds = [&](const TokenItems& items) {
-    return (items.mask & ObjectBit(element.object)) != 0 &&
-           std::ranges::any_of(items.items, [&](const DDFElementCode& item) {
-             return kernel::ElementsAgree({item.object, item.level, item.tag}, element);
-           });
-  };
-  return holds(token.determined) || holds(token.user);
-}
-
 // A street's type is tried again as long as its name has not found its token.
 void ReviveLaterItem(const MatrixScoring& scoring, size_t number) {
   std::vector<SLGScoreEntry>& entries = scoring.work.entries;

@@ -127,6 +127,16 @@ const ElementTraits& TraitsOf(SLGInstance& instance, const DDFElementCode& eleme
   return *traits;
 }
 
+bool TokenMayBe(const SLGToken& token, const DDFElementCode& element) {
+  auto holds = [&](const TokenItems& items) {
+    return (items.mask & ObjectBit(element.object)) != 0 &&
+           std::ranges::any_of(items.items, [&](const DDFElementCode& item) {
+             return kernel::ElementsAgree({item.object, item.level, item.tag}, element);
+           });
+  };
+  return holds(token.determined) || holds(token.user);
+}
+
 std::string_view ScoredText(const SLGInstance& instance, const SLGWordMatch& cell) {
   return instance.scratch.work->entries[cell.entry].text;
 }

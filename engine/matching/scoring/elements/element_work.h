@@ -52,6 +52,9 @@ struct ElementTraits {
 // For a scored element. The reference lasts until the threshold set changes.
 const ElementTraits& TraitsOf(SLGInstance& instance, const DDFElementCode& element);
 
+// Whether the client lets the token be that element at all.
+bool TokenMayBe(const SLGToken& token, const DDFElementCode& element);
+
 // Units of a token from the first up to, but without, the end.
 struct UnitRange {
   uint8_t first = 0, end = 0;

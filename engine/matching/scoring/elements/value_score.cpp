@@ -81,6 +81,17 @@ SLGWordMatch ScoreInFull(const MatrixScoring& scoring, size_t entry, size_t toke
   return ValueScorer(scoring, free, scoring.tokens[token], 0).SLGScoreEntryValue();
 }
 
+// Most texts have nothing to do with most tokens, and this spares their alignment.
+bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
+                const UnitIndex& token, int least_useful) {
+  constexpr int kShortestJudged = 3;  // one unit of two may be worth more than half
+  const auto units = static_cast<int>(value.size());
+  if (least_useful == 0) return false;
+  const int placeable = PlaceableUnits(table, value, token);
+  return placeable == 0 ||
+         (units >= kShortestJudged && kFullScore * placeable < least_useful * units);
+}
+
 ValueScorer::ValueScorer(const MatrixScoring& scoring, const SLGScoreEntry& entry,
                          const SLGToken& token, int least_useful)
     : scoring_(scoring),
@@ -192,17 +203,6 @@ std::string_view ValueScorer::Prepare(std::string_view text) {
   return changed;
 }
 
-// Most texts have nothing to do with most tokens, and this spares their alignment.
-bool ValueScorer::IsHopeless() const {
-  constexpr int kShortestJudged = 3;  // one unit of two may be worth more than half
-  const auto units = static_cast<int>(work_.value_units.size());
-  if (least_useful_ == 0) return false;
-  const int placeable =
-      PlaceableUnits(*instance_.tables.equivalences, work_.value_units, token_.units);
-  return placeable == 0 ||
-         (units >= kShortestJudged && kFullScore * placeable < least_useful_ * units);
-}
-
 bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
   text = Prepare(text);
   cell_.comma = text.find(',') != std::string_view::npos;
@@ -215,7 +215,7 @@ bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
     return (instance_.options.NamesTolerance & NameOptions::kInitials) != 0;
   };
   bool taken = false;
-  if (IsHopeless()) {
+  if (IsHopeless(*instance_.tables.equivalences, work_.value_units, token_.units, least_useful_)) {
     cell_.hopeless = cell_.score == 0;
   } else {
     taken = RunPass(text, kPlainPass);

@@ -13,6 +13,11 @@ SLGWordMatch& SLGRetainedScore(const MatrixScoring& scoring, size_t entry, size_
 // What a hopeless cell would have scored, for the trace.
 SLGWordMatch ScoreInFull(const MatrixScoring& scoring, size_t entry, size_t token);
 
+// Whether so few of a text's units are in the token that it scores less than the least useful
+// score, which is then not worth working out.
+bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
+                const UnitIndex& token, int least_useful);
+
 struct NumberForm;
 
 // Collects the best match of one entry in one token.
@@ -33,7 +38,6 @@ class ValueScorer {
   // The result is whether the text has become the cell's match.
   bool SLGScoreValuePasses(std::string_view text);
   std::string_view Prepare(std::string_view text);
-  bool IsHopeless() const;
   bool RunPass(std::string_view text, uint16_t pass);
   std::span<const ValueUnit> UnitsForPass(uint16_t pass, UnitRange window);
   bool SLGScoreValueSpan(const AlignmentTask& task);

@@ -13,6 +13,7 @@
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/mismatches.h"
+#include "engine/matching/scoring/position/sibling_streets.h"
 #include "engine/matching/scoring/position/weights.h"
 
 namespace matching {
@@ -186,12 +187,9 @@ void ChargeForPremises(const SLGInstance& instance, Figures& figures, uint16_t u
   if (trace.Detail()) trace.Write("\nDeficit for non-leaf premise match: 90\n");
 }
 
-}  // namespace
-}  // namespace matching
-
-KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
-                          SLGElementStateTable& states, matching::PositionScoring& scoring) {
-  using namespace matching;
+// All but what the country adds.
+KXStatus ScoreByElements(SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                         SLGElementStateTable& states, PositionScoring& scoring) {
   const Trace& trace = instance.trace;
   Figures& figures = match.figures;
   if (trace.Detail()) TraceTokenHeads(instance, scoring.position);
@@ -237,6 +235,20 @@ KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& matc
 
   if (!instance.Settings().SubItemDistanceCount.empty()) {
     figures.item_distance = SLGMeasureSplitElementGaps(instance, match.map);
+  }
+  return 0;
+}
+
+}  // namespace
+}  // namespace matching
+
+KXStatus SLGScorePosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
+                          SLGElementStateTable& states, matching::PositionScoring& scoring) {
+  using namespace matching;
+  SiblingStreets* siblings = scoring.siblings;
+  if (siblings == nullptr || !siblings->Recall(instance, record, match, states, scoring)) {
+    RETURN_IF_ERROR(ScoreByElements(instance, record, match, states, scoring));
+    if (siblings != nullptr) siblings->Keep(record, match, states, scoring);
   }
   return RulesOfCountry(instance.options.kind)
       .CheckScoredPosition(instance, record, match, states, scoring);

@@ -9,6 +9,8 @@
 
 namespace matching {
 
+class SiblingStreets;
+
 struct PositionScoring {
   uint32_t position = 0;
   // kPostcode for a record that was reached through its postcode, which then earns no points.
@@ -17,6 +19,7 @@ struct PositionScoring {
   bool leaf = true;  // the record is an address; any other loses 90, unless it is a step
   bool is_step = false;
   bool keep_range_texts = false;
+  SiblingStreets* siblings = nullptr;  // of a step that is one of many streets
 
   // Results.
   uint32_t matched_objects = 0;   // a bit for each object type of which something matched

@@ -97,6 +97,10 @@ bool EquivalenceTable::IsPossessive(std::string_view text, size_t apostrophe) co
          (behind == text.size() || !IsLetter(text[behind]));
 }
 
+bool EquivalenceTable::HasWordEnd(std::string_view text, size_t offset) const {
+  return offset == text.size() || (!IsLetter(text[offset]) && !IsPossessive(text, offset));
+}
+
 // Follows the text from the offset through the trie below a node, and takes each form that it
 // passes. The result is the node of the last one.
 EquivalenceTable::NodeNumber EquivalenceTable::Walk(std::string_view text, size_t offset,
@@ -208,8 +212,7 @@ void EquivalenceTable::Read(std::string_view text, Reading reading,
   }
 
   const bool starts_word = reading == Reading::kWordStart;
-  const bool ends_word = result.length == text.size() ||
-                         (!IsLetter(text[result.length]) && !IsPossessive(text, result.length));
+  const bool ends_word = HasWordEnd(text, result.length);
   const bool is_letter = result.length == 1 && IsLetter(text.front());
   // N is also NORTH, but only as a word: else North Street would be found in "Main Street".
   if (is_letter && !(starts_word && ends_word)) result.extras = {};
@@ -217,10 +220,26 @@ void EquivalenceTable::Read(std::string_view text, Reading reading,
                   result.place.numeric};
 }
 
+// Most units are letters within a word, at which no listed form begins.
+bool EquivalenceTable::ReadInnerLetter(std::string_view text, size_t offset,
+                                       SLGEquivLookupResult& result) const {
+  constexpr uint32_t kLongerForms = FormFlags::kBeginsWithinWord | FormFlags::kTakesNumber;
+  const Node& node = nodes_[roots_[Map(text[offset])]];
+  if (!IsLetter(text[offset]) || node.equivalence == kNoEquivalence ||
+      (node.flags & kLongerForms) != 0) {
+    return false;
+  }
+  Take(node, 1, result);
+  result.extras = {};
+  result.place.ends_word = HasWordEnd(text, offset + 1);
+  return true;
+}
+
 void EquivalenceTable::ReadAt(std::string_view text, size_t offset,
                               SLGEquivLookupResult& result) const {
   const bool within_word =
       offset > 0 && (IsLetter(text[offset - 1]) || IsPossessive(text, offset - 1));
+  if (within_word && ReadInnerLetter(text, offset, result)) return;
   Read(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart, result);
 }
 

@@ -111,9 +111,12 @@ class EquivalenceTable {
   NodeNumber NodeOfNumber(std::string_view digits) const;
   Equivalence OfDigits(std::string_view digits) const;
   bool EndsWord(std::string_view text, size_t end, bool only_letters) const;
+  // Whether the word before that offset ends there.
+  bool HasWordEnd(std::string_view text, size_t offset) const;
   NodeNumber Walk(std::string_view text, size_t offset, NodeNumber from, Reading reading,
                   SLGEquivLookupResult& result) const;
   void Read(std::string_view text, Reading reading, SLGEquivLookupResult& result) const;
+  bool ReadInnerLetter(std::string_view text, size_t offset, SLGEquivLookupResult& result) const;
   void ReadNumber(std::string_view text, Reading reading, SLGEquivLookupResult& result) const;
   void ReadNumberBehind(std::string_view text, const Node& form,
                         SLGEquivLookupResult& result) const;
