@@ -103,6 +103,44 @@ TEST_F(TypedownClient, ShowsPlacesUnderTheNamesThatWereTyped) {
   EXPECT_THAT(td_.Count().matched_elements, ElementsAre(DDFElementCode{datafiles::kPlace, 1, 0}));
 }
 
+TEST_F(TypedownClient, FindsPlacesAsPeopleWriteThem) {
+  const struct {
+    const char *map, *text, *list;
+  } cases[] = {
+      {"GBR", "anytown ab1 2cd", "AB1 2CD, Anytown, Sampleshire"},
+      {"GBR", "AB1 2CD, Anytown", "AB1 2CD, Anytown, Sampleshire"},
+      {"GBR", "anytown sampleshire", "Anytown"},
+      {"GBR", "anytown ab2 9np", "No matches"},
+      {"USA", "anytown ny 12395", "12395, Anytown, Sample, NY"},
+      {"WLS", "saint ex", "St Example"},
+      {"CAN", "st exemple", "Saint-Exemple"},
+      {"NZL", "mt sample", "Mount Sample"},
+  };
+  for (const auto& one : cases) {
+    td_.Open(one.map);
+    EXPECT_EQ(one.list, td_.Type(one.text)) << one.text;
+  }
+}
+
+TEST_F(TypedownClient, FindsStreetsAsPeopleWriteThem) {
+  const struct {
+    const char *map, *place, *text, *list;
+  } cases[] = {
+      {"GBR", "anytown", "station rd", "Station Road"},
+      {"GBR", "anytown", "chapel row, anytown", "Chapel Row"},
+      {"GBR", "anytown", "chapel row, samplebury", "No matches"},
+      {"USA", "anytown", "main stre", "Main St|N Main St|S Main St"},
+      {"USA", "anytown", "north main street", "N Main St"},
+      {"CAN", "saint-exemple", "5e avenue", "Avenue 5e"},
+      {"LUX", "modelange", "rue eglise", "Rue de l'Église"},
+      {"ESP", "villaejemplo", "plaza esp", "Plaza de España"},
+  };
+  for (const auto& one : cases) {
+    Enter(one.map, one.place);
+    EXPECT_EQ(one.list, td_.Type(one.text)) << one.text;
+  }
+}
+
 TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
   const struct {
     const char *map, *place, *text;
@@ -129,6 +167,16 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"USA", "12395", "po box 100", "100 Sample Seed Company;"},
       {"USA", "12395", "po box 99", "", kNoMatches},
       {"USA", "12395", "po", "", kTypeTooMany},
+      {"LPG", "anytown", "12 a, high", "12 A High Street;"},
+      {"DNK", "1099", "havnegade 17 b", "17B Havnegade;"},
+      // Units, which people write before the house or behind the street.
+      {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},
+      {"NZL", "sampleton", "unit 3, 14 queen", "14 Unit 3 Queen Street;"},
+      {"CAN", "sampleville", "3-400 king", "400 Unit 3 King St W;"},
+      {"USA", "anytown", "200 main st apt 2", "200 Apt 2 Main St;"},
+      {"USA", "anytown", "200 main street #2", "200 Apt 2 Main St;"},
+      {"USA", "anytown", "200 main st apt", "", kTypeTooMany},
+      {"USA", "anytown", "200 main st apt 99", "", kNoMatches},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.text);
@@ -136,7 +184,8 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
     td_.Type(one.text);
     std::string found;
     for (uint32_t i = 0; i < td_.Count().held && td_.Entry(i).data != nullptr; ++i) {
-      found += td_.Elements(i, one.map[0] == 'U' ? "P1 B1 S1 O1" : "P11 B1 S11 O11") + ";";
+      found +=
+          td_.Elements(i, one.map[0] == 'U' ? "P1 P2 B1 S1 O1" : "P11 P2 P3 B1 S11 S2 O11") + ";";
     }
     EXPECT_EQ(one.found, found);
     EXPECT_EQ(one.status, td_.Count().status);

@@ -2,7 +2,9 @@
 // knows only names, so the street is looked up there and the data below it are scanned for the
 // number. A text that may still become one of these forms asks for more instead of finding nothing.
 #include <algorithm>
+#include <functional>
 #include <set>
+#include <utility>
 
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/datafiles/records/range.h"
@@ -18,7 +20,11 @@ constexpr size_t kLongestNumberWord = 31;
 constexpr size_t kLongestStreetText = 63;
 constexpr size_t kMostStreets = 750;
 constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin with a house number
+constexpr size_t kLongestAddition = 6;  // "quater"
+constexpr size_t kMostUnitWords = 3;
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
+constexpr DDFElementCode kUnit = {datafiles::kPremise, 1};
+constexpr DDFElementCode kAnyPremise = {datafiles::kPremise};
 constexpr std::string_view kBoxForms[] = {"P.O.BOX", "POBOX", "POB"};
 constexpr std::string_view kRuralRoutes[] = {"HC", "PSC", "RR"};
 
@@ -42,12 +48,29 @@ bool HasAddition(const LL2ScanHit& hit, std::string_view number) {
   return house.starts_with(number) && kernel::CharAt(house, number.size()) == datafiles::kNextItem;
 }
 
+// "Apt 2" of a single flat, "Apt" and more of a run of them.
+std::string_view UnitOf(const LL2Data& data) {
+  const LL2Range* run = LL2GetRangeOfData(data);
+  const bool is_run = run != nullptr && !run->empty() && !run->items.front().ptTag.empty();
+  return is_run ? run->items.front().ptTag.front().sTagData : datafiles::ElementName(data, kUnit);
+}
+
 // "17 a" for "17a" and "17-a"; empty for a number without an addition.
 std::string PartedNumber(std::string_view number) {
   const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
   const size_t addition = digits + (kernel::CharAt(number, digits) == '-');
   if (digits == 0 || addition >= number.size()) return {};
   return std::string(number.substr(0, digits)).append(" ").append(number.substr(addition));
+}
+
+// "17a" for "17 a" and "17-a".
+std::string JoinedNumber(std::string number) {
+  std::erase(number, '-');
+  const size_t addition = number.size() - 1;
+  const bool is_apart =
+      kernel::CharAt(number, addition - 1) == ' ' && kernel::IsAnyLetter(number[addition]);
+  if (is_apart) number.erase(addition - 1, 1);
+  return number;
 }
 
 bool MayBeginRuralRoute(std::string_view word) {
@@ -60,19 +83,26 @@ bool MayBeginRuralRoute(std::string_view word) {
 
 class NumberRetry {
  public:
-  NumberRetry(Task& task, Step& step) : task_(task), step_(step), typed_(task.request.text) {}
+  NumberRetry(Task& task, Step& step)
+      : task_(task),
+        step_(step),
+        typed_(std::string_view(task.request.text).substr(0, kLongestKey)) {}
 
   KXStatus Run() {
     const bool may_be_box = step_.Kind() == kBoxes ||
                             (step_.request.option_flags & kHasBoxes) != 0 ||
                             (step_.matches.empty() && task_.instance.ScansForBoxes());
+    auto is_missing = [&] { return step_.request.total == 0 && step_.Kind() != kBoxes; };
     if (step_.Kind() != kBoxes) RETURN_IF_ERROR(TryHouseNumber());
-    if (step_.Kind() != kBoxes && step_.matches.empty()) RETURN_IF_ERROR(TryNumberBehindStreet());
-    if (may_be_box) RETURN_IF_ERROR(TryBox());
     if (task_.instance.IsUsa() && step_.Kind() != kBoxes) RETURN_IF_ERROR(TryRuralRoute());
+    if (is_missing()) RETURN_IF_ERROR(TryNumberBehindStreet());
+    if (may_be_box) RETURN_IF_ERROR(TryBox());
 
     std::string_view rest = typed_;
-    TakeWord(rest);
+    const std::string_view first = TakeWord(rest);
+    const bool may_name_unit = !knows_street_ || first.find_first_of("/-") != first.npos;
+    if (is_missing()) RETURN_IF_ERROR(TryUnitBehindStreet());
+    if (may_name_unit && is_missing()) RETURN_IF_ERROR(TryUnit());
     if (rest.empty() && step_.matches.size() != 1) AskForMore();
     return 0;
   }
@@ -93,7 +123,24 @@ class NumberRetry {
       number.append(" ").append(next);
       street = behind_fraction;
     }
-    if (!street.empty()) return FindNumber(number, street);
+    if (street.empty()) {
+      AskForMore();
+      return 0;
+    }
+    RETURN_IF_ERROR(FindNumber(number, street));
+    const bool has_letter = kernel::SkipWhile(street, 0, kernel::IsAnyLetter) == 1;
+    const bool may_have_addition = step_.request.total == 0 && (has_letter || !knows_street_);
+    return may_have_addition ? TryAddition(number, street) : 0;
+  }
+
+  // "9 bis, Rue Haute" and "24 C Rue Haute".
+  KXStatus TryAddition(const std::string& number, std::string_view street) {
+    std::string_view addition = TakeWord(street);
+    if (addition.ends_with(',')) addition.remove_suffix(1);
+    const bool may_be_one =
+        addition.size() <= kLongestAddition && std::ranges::all_of(addition, kernel::IsAnyLetter);
+    if (!may_be_one) return 0;
+    if (!street.empty()) return FindNumber(number + " " + std::string(addition), street);
     AskForMore();
     return 0;
   }
@@ -106,7 +153,86 @@ class NumberRetry {
     };
     while (start > 0 && !begins_number()) --start;
     const std::string_view street = kernel::Trim(typed_.substr(0, start));
-    return street.empty() ? 0 : FindNumber(std::string(typed_.substr(start)), street);
+    if (street.empty()) return 0;
+    const uint32_t total = step_.request.total;
+    number_ends_text_ = true;
+    RETURN_IF_ERROR(FindNumber(std::string(typed_.substr(start)), street));
+    number_ends_text_ = false;
+    // "N 57th Street" is no number in one of many streets.
+    std::string_view addition = typed_.substr(start);
+    TakeWord(addition);
+    if (step_.matches.empty() && addition.size() > 1) step_.request.total = total;
+    return 0;
+  }
+
+  // "Unit 2, 14 High Street" and "2/14 High Street": first what is within the house.
+  KXStatus TryUnit() {
+    knows_street_ = false;
+    for (size_t at = 1; at < typed_.size() && !knows_street_; ++at) {
+      if (!kernel::IsDigit(typed_[at]) || kernel::IsAlnum(typed_[at - 1])) continue;
+      std::string_view street = typed_.substr(at);
+      const std::string house(TakeWord(street));
+      const std::string_view unit = typed_.substr(0, at);
+      if (!street.empty()) {
+        RETURN_IF_ERROR(FindNumber(house, street));
+      } else if (!kernel::IsDigit(unit.front()) ||
+                 std::ranges::none_of(unit, kernel::IsAnyLetter)) {
+        AskForMore();
+      }
+      if (!step_.matches.empty()) return ReplaceHousesByUnits(unit, false);
+    }
+    return 0;
+  }
+
+  // "14 High Street Unit 2" and "14 High Street #2".
+  KXStatus TryUnitBehindStreet() {
+    std::string_view street = typed_;
+    const std::string house(TakeWord(street));
+    if (house.empty() || !kernel::IsDigit(house.front())) return 0;
+    for (size_t words = 0; words < kMostUnitWords && step_.matches.empty(); ++words) {
+      street = kernel::Trim(street.substr(0, kernel::WordStart(street, street.size())));
+      if (street.empty()) break;
+      RETURN_IF_ERROR(FindNumber(house, street));
+    }
+    step_.request.total = 0;
+    if (step_.matches.empty()) return 0;
+    const size_t end = static_cast<size_t>(street.data() - typed_.data()) + street.size();
+    return ReplaceHousesByUnits(typed_.substr(end), true);
+  }
+
+  KXStatus ReplaceHousesByUnits(std::string_view unit, bool may_be_unfinished) {
+    unit.remove_prefix(kernel::SkipWhile(unit, 0, std::not_fn(kernel::IsAlnum)));
+    unit = unit.substr(0, kernel::SkipBackWhile(unit, unit.size(), std::not_fn(kernel::IsAlnum)));
+    const std::vector<StepMatch> houses = std::exchange(step_.matches, {});
+    bool is_begun = false;
+    for (const StepMatch& house : houses) {
+      LL2ScanRequest scan{.search = task_.instance.data,
+                          .start = house.found.position,
+                          .text = unit,
+                          .elements = {&kAnyPremise, 1},
+                          .progress = task_.progress.ForScans()};
+      scan.callback = [&](const LL2ScanHit& hit) {
+        // The 2 of "2/14" is the whole second word of "Unit 2".
+        const LL2MatchItem& found = hit.items.front();
+        if (may_be_unfinished || IsWholeNumber(hit) ||
+            (found.flags & datafiles::kMatchWords) != 0) {
+          step_.matches.push_back({{"", found.position, house.found.flags}, found.member});
+        }
+        return 0;
+      };
+      RETURN_IF_ERROR(LL2Dispatch(scan));
+      // "Ap" may still become "Apt 2".
+      if (!may_be_unfinished || is_begun || !step_.matches.empty()) continue;
+      scan.text = {};
+      scan.callback = [&](const LL2ScanHit& hit) {
+        is_begun = is_begun || kernel::StartsWithNoCase(UnitOf(*hit.data), unit);
+        return 0;
+      };
+      RETURN_IF_ERROR(LL2Dispatch(scan));
+    }
+    step_.request.total = static_cast<uint32_t>(step_.matches.size());
+    if (is_begun && step_.matches.empty()) AskForMore();
+    return 0;
   }
 
   KXStatus TryBox() {
@@ -152,7 +278,8 @@ class NumberRetry {
     TIXStepRequest streets = step_.request;
     streets.text = step_.street;
     streets.option_flags = task_.request.option_flags;
-    RETURN_IF_ERROR(TIXDispatch(streets));
+    RETURN_IF_ERROR(FindNames(task_, streets));
+    knows_street_ = knows_street_ || streets.total > 0;
     const size_t listed = streets.matches->size();
     if (streets.total > listed) {
       step_.request.total += streets.total;
@@ -167,14 +294,15 @@ class NumberRetry {
         step_.matches.size() == before && !parted.empty()) {
       RETURN_IF_ERROR(ScanStreets(found, parted));
     }
-    if (step_.matches.size() == before && std::erase(number, '-') != 0) {
-      RETURN_IF_ERROR(ScanStreets(found, number));
-    }
     // A run knows its fractions apart from its numbers.
     std::string_view fraction = number;
     const std::string_view whole = TakeWord(fraction);
     if (step_.matches.size() == before && IsFraction(fraction)) {
       RETURN_IF_ERROR(ScanStreets(found, whole, fraction));
+    }
+    if (const std::string joined = JoinedNumber(number);
+        step_.matches.size() == before && joined != number) {
+      RETURN_IF_ERROR(ScanStreets(found, joined));
     }
     step_.request.total += static_cast<uint32_t>(step_.matches.size() - before);
     return 0;
@@ -194,7 +322,11 @@ class NumberRetry {
       scan.callback = [&](const LL2ScanHit& hit) {
         const bool is_meant = fraction.empty() ? IsWholeNumber(hit) || HasAddition(hit, number)
                                                : IsWholeNumber(hit) && EndsIn(hit, fraction);
-        if (!is_meant) return 0;
+        if (!is_meant) {
+          // Behind the street, a further digit names another house.
+          task_.reply.needs_more_text = task_.reply.needs_more_text || number_ends_text_;
+          return 0;
+        }
         const LL2MatchItem& house = hit.items.front();
         step_.matches.push_back({{"", house.position, street.flags | kFoundByScan}, house.member});
         return 0;
@@ -221,6 +353,8 @@ class NumberRetry {
   Task& task_;
   Step& step_;
   const std::string_view typed_;
+  bool knows_street_ = false;  // one of the names tried with a number
+  bool number_ends_text_ = false;
 };
 
 }  // namespace

@@ -5,7 +5,7 @@
 
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
-#include "engine/framework/base/text_filters.h"
+#include "engine/auxiliary/typedown/spellings.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -120,46 +120,85 @@ void OrderAndMerge(std::vector<TIXStageResult>& results, std::string_view typed)
   results.erase(end, results.end());
 }
 
-// Whether one of the places or postcodes that a result stands for lies in all of these.
-KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
-                std::span<const std::string_view> places, bool* lies_there) {
-  LL2Data data;
-  auto is_named = [&](std::string_view place) {
-    return std::ranges::any_of(data.objects, [&](LL2Object& object) {
+// Whether the text is made of names of the places and postcodes that the record has: "Anytown NY".
+// The last one may still be being typed.
+bool NamesPlacesOf(LL2Data& data, std::string_view text, uint16_t language) {
+  text.remove_prefix(kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsAlnum(c); }));
+  if (text.empty()) return true;
+  for (size_t end = text.size(); end > 0;) {
+    const bool may_be_begun = end == text.size();
+    const std::string_view name = text.substr(0, end);
+    const bool is_named = std::ranges::any_of(data.objects, [&](LL2Object& object) {
       const bool is_place = object.type == datafiles::kPlace || object.type == datafiles::kPostcode;
       return is_place && std::ranges::any_of(object.levels, [&](LL2Level& level) {
-               return TIGMatchAlias(level, place, false, instance.settings.language).has_value();
+               return TIGMatchAlias(level, name, !may_be_begun, language).has_value();
              });
     });
-  };
-  for (const TIXDataObject& object : result.objects) {
-    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
-    *lies_there = std::ranges::all_of(places, is_named);
-    if (*lies_there) return 0;
+    if (is_named && NamesPlacesOf(data, text.substr(end), language)) return true;
+    end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
+  }
+  return false;
+}
+
+// One way to read a text as a place and where it lies.
+struct PlaceReading {
+  std::string_view place;
+  bool is_whole;  // the place is not still being typed
+  std::vector<std::string_view> around;
+};
+
+// "anytown, ab1" may be the postcodes AB1 in Anytown, or a place Anytown in AB1. The last part most
+// often says more than the first.
+std::vector<PlaceReading> ReadingsAtCommas(std::string_view text) {
+  std::vector<std::string_view> parts = kernel::Split(text, ',');
+  std::erase_if(parts, [](std::string_view part) { return !kernel::HasAlnum(part); });
+  std::vector<PlaceReading> readings;
+  for (size_t i = parts.size(); parts.size() > 1 && i-- > 0;) {
+    PlaceReading& reading =
+        readings.emplace_back(PlaceReading{kernel::Trim(parts[i]), false, parts});
+    reading.around.erase(reading.around.begin() + static_cast<ptrdiff_t>(i));
+  }
+  return readings;
+}
+
+// The same for "anytown ab1", if its first words are the whole name of a place or postcode.
+KXStatus ReadingsAtBlanks(const TIXSearchRequest& search, std::vector<PlaceReading>& readings) {
+  const std::string_view text = kernel::Trim(search.text);
+  bool begins_with_place = false;
+  for (size_t end = kernel::WordEnd(text, 0); end < text.size();
+       end = kernel::WordEnd(text, kernel::SkipBlanks(text, end))) {
+    const std::string_view first = text.substr(0, end), last = kernel::Trim(text.substr(end));
+    if (!begins_with_place) {
+      TIXSearchRequest whole_name{search.instance, first, 0, search.constraint};
+      RETURN_IF_ERROR(TIXDispatch(whole_name));
+      begins_with_place = !whole_name.results->empty();
+    }
+    if (!begins_with_place) continue;
+    readings.insert(readings.begin(),
+                    {PlaceReading{last, false, {first}}, PlaceReading{first, true, {last}}});
   }
   return 0;
 }
 
-// Finds the postcodes of "anytown, ab1", and the town of "anytown, sampleshire": what begins with
-// one of the parts and lies in the others. The last part most often says more than the first.
+// Finds the postcodes of "anytown, ab1", and the town of "anytown sampleshire": what begins with
+// one of the parts and lies in the others.
 KXStatus SearchByParts(Task& task, TIXSearchRequest& search) {
-  std::vector<std::string_view> parts = kernel::Split(search.text, ',');
-  std::erase_if(parts, [](std::string_view part) { return !kernel::HasAlnum(part); });
-  if (parts.size() < 2) return 0;
+  search.text = search.text.substr(0, kLongestKey);
+  std::vector<PlaceReading> readings = ReadingsAtCommas(search.text);
+  if (readings.empty()) RETURN_IF_ERROR(ReadingsAtBlanks(search, readings));
   search.limit = task.request.show_all_threshold;
   uint32_t too_many = 0;
-  for (size_t i = parts.size(); i-- > 0;) {
-    search.text = kernel::Trim(parts[i]);
+  for (const auto& [place, is_whole, around] : readings) {
+    search.text = place;
     RETURN_IF_ERROR(TIXDispatch(search));
     if (search.total > search.limit) too_many = search.total;
-    std::vector<std::string_view> others = parts;
-    others.erase(others.begin() + static_cast<ptrdiff_t>(i));
 
     std::vector<TIXStageResult> found;
     for (TIXStageResult& result : *search.results) {
+      if (is_whole && !result.exact) continue;
       RETURN_IF_ERROR(task.progress.CheckAtEntry(found.size()));
       bool lies_there = false;
-      RETURN_IF_ERROR(LiesIn(task.instance, result, others, &lies_there));
+      RETURN_IF_ERROR(LiesIn(task.instance, result, around, &lies_there));
       if (lies_there) found.push_back(std::move(result));
     }
     *search.results = std::move(found);
@@ -175,8 +214,8 @@ KXStatus SearchByParts(Task& task, TIXSearchRequest& search) {
 
 // After a text as it was typed has found nothing. `spelt_out` has to outlive the search.
 KXStatus SearchInOtherWords(Task& task, TIXSearchRequest& search, std::string& spelt_out) {
-  spelt_out = framework::SpeltLikeData(*task.instance.filters, task.request.text);
-  if (!spelt_out.empty()) {
+  for (std::string& spelling : OtherSpellings(*task.instance.filters, task.request.text)) {
+    spelt_out = std::move(spelling);
     search.text = spelt_out;
     RETURN_IF_ERROR(TIXDispatch(search));
     if (search.total > 0) return 0;
@@ -211,6 +250,19 @@ KXStatus AddPlaceEntry(Task& task, const TIXStageResult& result) {
 }
 
 }  // namespace
+
+KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
+                std::span<const std::string_view> places, bool* lies_there) {
+  LL2Data data;
+  for (const TIXDataObject& object : result.objects) {
+    RETURN_IF_ERROR(ReadNode(instance, object.position, data));
+    *lies_there = std::ranges::all_of(places, [&](std::string_view place) {
+      return NamesPlacesOf(data, place, instance.settings.language);
+    });
+    if (*lies_there) return 0;
+  }
+  return 0;
+}
 
 KXStatus TIGSearch(Task& task) {
   TIGInstance& instance = task.instance;

@@ -60,6 +60,7 @@ struct Task {
   const TIGSearchRequest& request;
   Progress& progress;
   TIGReply& reply;
+  bool looks_within_names = false;  // the text of a step may begin at a later word of a name
 
   TIXConstraint Constraint() const {
     return {request.constraint, instance.mapping->view.base->name};
@@ -70,6 +71,10 @@ struct Task {
 
 [[nodiscard]] KXStatus TIGSearch(Task& task);
 [[nodiscard]] KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& reply);
+
+// Whether one of the places or postcodes that a result stands for lies in all of these.
+[[nodiscard]] KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
+                              std::span<const std::string_view> places, bool* lies_there);
 
 // Cuts "12395-1003" to its ZIP Code and returns the rest; none for any other text.
 std::optional<std::string_view> SplitPlusFour(std::string_view& text);
@@ -102,6 +107,9 @@ struct Step {
 };
 
 [[nodiscard]] KXStatus TIGConstrainedSearch(Task& task);
+
+// A step of the index, and where the task looks within names also that.
+[[nodiscard]] KXStatus FindNames(const Task& task, TIXStepRequest& step);
 
 // Adds the houses, rural boxes and PO boxes that the text names with their numbers.
 [[nodiscard]] KXStatus RetryWithNumbers(Task& task, Step& step);

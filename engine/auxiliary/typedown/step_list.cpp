@@ -2,14 +2,16 @@
 // with its record. An entry that is more than a name has no text: the framework makes one of the
 // record.
 #include <algorithm>
+#include <functional>
 #include <set>
 
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
-#include "engine/framework/base/text_filters.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 
 namespace typedown {
 namespace {
@@ -205,7 +207,7 @@ KXStatus SearchWithin(Task& task) {
             .text = request.text};
   RETURN_IF_ERROR(task.progress.Check());
   RETURN_IF_ERROR(FindPlace(task, &step.request.index));
-  RETURN_IF_ERROR(TIXDispatch(step.request));
+  RETURN_IF_ERROR(FindNames(task, step.request));
   for (TIXReturnMatch& match : *step.request.matches) step.matches.push_back({std::move(match)});
 
   TIGReply& reply = task.reply;
@@ -228,20 +230,95 @@ KXStatus SearchWithin(Task& task) {
   return 0;
 }
 
+bool HasFound(const TIGReply& reply) {
+  return reply.total != 0 && reply.total != kTotalOfUnfinishedText;
+}
+
+// "High Street, Anytown" within Anytown is High Street.
+KXStatus CutPlace(Task& task, std::string_view& text) {
+  int32_t index = 0;
+  RETURN_IF_ERROR(FindPlace(task, &index));
+  const std::vector<TIXStageResult>* places = task.instance.places;
+  if (places == nullptr || index < 0 || index >= std::ssize(*places)) return 0;
+  for (size_t comma = text.find(','); comma != text.npos; comma = text.find(',', comma + 1)) {
+    const std::string_view behind = text.substr(comma + 1);
+    bool lies_there = false;
+    if (!kernel::HasAlnum(behind)) continue;
+    RETURN_IF_ERROR(
+        LiesIn(task.instance, (*places)[static_cast<size_t>(index)], {&behind, 1}, &lies_there));
+    if (lies_there) text = text.substr(0, comma);
+  }
+  return 0;
+}
+
+// "Nicholas Street" is in St Nicholas Street, "plaza esp" in Plaza de España and "5e avenue" in
+// Avenue 5e. Only the last word may be unfinished.
+bool HasWords(std::string_view name, std::string_view typed) {
+  while (kernel::HasAlnum(typed)) {
+    const std::string_view word = kernel::TakeWord(typed);
+    auto ends_word = [parts = word.find('-') == word.npos](char c) {
+      return kernel::IsSpace(c) || (parts && c == '-');
+    };
+    auto begins_here = [&](size_t at) {
+      if (!kernel::IsAlnum(name[at]) || kernel::IsAlnum(kernel::CharAt(name, at - 1))) return false;
+      const size_t end = kernel::SkipWhile(name, at, std::not_fn(ends_word));
+      bool is_whole = false;
+      const int order = TIXCollateCompare(word, name.substr(at, end - at), &is_whole);
+      return order == 0 && (is_whole || typed.empty());
+    };
+    size_t at = 0;
+    while (at < name.size() && !begins_here(at)) ++at;
+    if (at == name.size()) return false;
+  }
+  return true;
+}
+
+// Replaces the reply, if the other text finds something.
+KXStatus SearchInstead(Task& task, std::string_view text, bool looks_within_names, bool* found) {
+  TIGSearchRequest request = task.request;
+  request.text = text;
+  TIGReply reply;
+  Task other{task.instance, request, task.progress, reply, looks_within_names};
+  RETURN_IF_ERROR(SearchWithin(other));
+  *found = HasFound(reply);
+  if (*found) task.reply = std::move(reply);
+  return 0;
+}
+
 }  // namespace
 
-// The index has "Station Road", and so "station rd" is tried a second time as the data write it.
+// Only where names are so few that each can be looked at.
+KXStatus FindNames(const Task& task, TIXStepRequest& step) {
+  RETURN_IF_ERROR(TIXDispatch(step));
+  if (!task.looks_within_names || step.total > 0 || step.text.empty()) return 0;
+
+  TIXStepRequest all = step;
+  all.text = {};
+  all.limit = kHighestLimit;
+  RETURN_IF_ERROR(TIXDispatch(all));
+  std::erase_if(*all.matches,
+                [&](const TIXReturnMatch& match) { return !HasWords(match.text, step.text); });
+  step.total = static_cast<uint32_t>(all.matches->size());
+  if (step.total > step.limit) step.matches->clear();
+  return 0;
+}
+
 KXStatus TIGConstrainedSearch(Task& task) {
   RETURN_IF_ERROR(SearchWithin(task));
-  const bool found_nothing = task.reply.total == 0 || task.reply.total == kTotalOfUnfinishedText;
-  if (!found_nothing) return 0;
-  TIGSearchRequest request = task.request;
-  request.text = framework::SpeltLikeData(*task.instance.filters, request.text);
-  if (request.text.empty()) return 0;
-  TIGReply reply;
-  Task spelt_out{task.instance, request, task.progress, reply};
-  RETURN_IF_ERROR(SearchWithin(spelt_out));
-  if (!reply.entries.empty()) task.reply = std::move(reply);
+  if (HasFound(task.reply)) return 0;
+  std::string_view name = task.request.text;
+  RETURN_IF_ERROR(CutPlace(task, name));
+  const std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
+
+  bool found = false;
+  if (name != task.request.text) RETURN_IF_ERROR(SearchInstead(task, name, false, &found));
+  for (size_t i = 0; i < spellings.size() && !found; ++i) {
+    RETURN_IF_ERROR(SearchInstead(task, spellings[i], false, &found));
+  }
+  if (!found) RETURN_IF_ERROR(SearchInstead(task, name, true, &found));
+  if (!found && !spellings.empty()) {
+    RETURN_IF_ERROR(SearchInstead(task, spellings.front(), true, &found));
+  }
   return 0;
 }
 

@@ -102,15 +102,19 @@ void ApplyTextFilter(const DDFBrenvikRecord& record, const TextFilter& rule, std
   kernel::CutAt(text, kLongestText);
 }
 
-std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed) {
+std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
+                          uint32_t left_out) {
   std::string text(typed);
   std::erase(text, '.');
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
   const std::string as_typed = text;
   for (const auto* rules : {&record.filters, &record.nonCertFilters}) {
-    for (const TextFilter& rule : *rules) {
+    for (TextFilter rule : *rules) {
       const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
-      if (is_name) ApplyTextFilter(record, rule, text);
+      if (!is_name) continue;
+      std::erase(rule.pattern, '.');
+      rule.flags &= ~left_out;
+      ApplyTextFilter(record, rule, text);
     }
   }
   return text != as_typed ? text : "";

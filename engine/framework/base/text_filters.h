@@ -14,7 +14,9 @@ void ApplyTextFilter(const DDFBrenvikRecord& record, const settings::TextFilter&
                      std::string& text);
 
 // The name of a street or place as the data have it: "12 Station Road" for "12 station rd.". Empty
-// when no filter applies.
-std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed);
+// when no filter applies. Filters for the places that are left out, flags of TextFilter, do not act
+// there: West Hill is "W Hl" in American data, but may also be "W Hill" or "West Hl".
+std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
+                          uint32_t left_out = 0);
 
 }  // namespace framework

@@ -1,0 +1,111 @@
+#include "engine/auxiliary/typedown/spellings.h"
+
+#include <algorithm>
+#include <functional>
+
+#include "engine/framework/base/text_filters.h"
+#include "engine/indexes/typedown/typedown_index.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace typedown {
+namespace {
+
+// Each of them is another search.
+constexpr size_t kMostSpellings = 16;
+
+struct ShortForm {
+  std::string_view brief, full;
+};
+// Data write these either way, whatever the country, and so do people.
+constexpr ShortForm kShortForms[] = {{"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"},
+                                     {"s/", "sur "},  {"&", "and"},      {"N", "North"},
+                                     {"S", "South"},  {"E", "East"},     {"W", "West"}};
+
+bool IsWholeWord(std::string_view text, size_t start, size_t end) {
+  const bool goes_on =
+      kernel::IsAlnum(kernel::CharAt(text, end - 1)) && kernel::IsAlnum(kernel::CharAt(text, end));
+  return !goes_on && !kernel::IsAlnum(kernel::CharAt(text, start - 1));
+}
+
+// A short form at the end stays, since "St" is a street there.
+std::string WithWord(std::string text, std::string_view from, std::string_view to) {
+  for (size_t at = 0; (at = kernel::FindNoCase(text, from, at)) != std::string::npos;) {
+    const size_t end = at + from.size();
+    const bool is_meant = IsWholeWord(text, at, end) &&
+                          (to.size() < from.size() || kernel::HasAlnum(text.substr(end)));
+    if (is_meant) text.replace(at, from.size(), to);
+    at += is_meant ? to.size() : 1;
+  }
+  return text;
+}
+
+class SpellingList {
+ public:
+  SpellingList(const DDFBrenvikRecord& filters, std::string_view typed)
+      : filters_(filters), typed_(typed) {}
+
+  void AddAllOf(const std::string& text) {
+    AddFiltered(text);
+    Add(text);
+    for (const auto& [brief, full] : kShortForms) {
+      for (const std::string& other : {WithWord(text, brief, full), WithWord(text, full, brief)}) {
+        if (other == text) continue;
+        Add(other);
+        AddFiltered(other);
+      }
+    }
+  }
+
+  void AddCompleted(const std::string& text) {
+    const size_t start = kernel::SkipBackWhile(text, text.size(), kernel::IsAlnum);
+    const std::string_view begun = std::string_view(text).substr(start);
+    auto complete = [&](std::string_view word) {
+      const bool fits = word.size() > begun.size() && kernel::FindNoCase(word, begun) == 0;
+      if (fits) AddAllOf(text.substr(0, start).append(word));
+    };
+    if (begun.empty()) return;
+    for (const auto* rules : {&filters_.filters, &filters_.nonCertFilters}) {
+      for (const settings::TextFilter& rule : *rules) complete(rule.pattern);
+    }
+    for (const auto& [brief, full] : kShortForms) {
+      complete(full);
+      if (kernel::EqualNoCase(brief, begun)) AddAllOf(text.substr(0, start).append(full));
+    }
+  }
+
+  std::vector<std::string> Take() { return std::move(spellings_); }
+
+ private:
+  void AddFiltered(const std::string& text) {
+    using settings::TextFilter;
+    for (const uint32_t left_out : {TextFilter::kS | TextFilter::kT, 0u, TextFilter::kE}) {
+      Add(framework::SpeltLikeData(filters_, text, left_out));
+    }
+  }
+  void Add(const std::string& text) {
+    const bool is_new =
+        !text.empty() && text != typed_ && std::ranges::count(spellings_, text) == 0;
+    if (is_new && spellings_.size() < kMostSpellings) spellings_.push_back(text);
+  }
+
+  const DDFBrenvikRecord& filters_;
+  const std::string_view typed_;
+  std::vector<std::string> spellings_;
+};
+
+}  // namespace
+
+std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed) {
+  // "528, North Street" is 528 North Street.
+  std::string text(typed.substr(0, kLongestKey));
+  std::ranges::replace(text, ',', ' ');
+  kernel::CollapseBlanks(text);
+  text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
+  SpellingList spellings(filters, typed);
+  spellings.AddAllOf(text);
+  spellings.AddCompleted(text);
+  return spellings.Take();
+}
+
+}  // namespace typedown
