@@ -200,6 +200,32 @@ TEST_F(TypedownSearch, AHouseIsFoundByItsNumberWithinItsOwnPostcode) {
   EXPECT_THAT(Address(), StartsWith("12 Main Street|Ballysample"));
 }
 
+TEST_F(TypedownSearch, TypingKeyByKeyFindsWhatTheWholeTextFinds) {
+  const struct {
+    const char *map, *place, *street;
+    std::string text;
+    const char* found;
+  } cases[] = {
+      // The client holds all the streets, but none of them begins so.
+      {"LUX", "modelange", "", "rue eglise", "Rue de l'"},
+      {"IRL", "Ballysample", "", "3 church", "3 Church Street"},
+      // Of the houses it knows nothing below them.
+      {"USA", "anytown", "Main St", "apt 2", "200 Apt 2"},
+      {"AUS", "sampleton", "High Street", "3/14", "Unit 3 14"},
+      {"GBR", "anytown", "Station Road", "12a station road", "12A"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.text);
+    Select(one.map, kTypedownEngine);
+    Search("");
+    Refine(one.place);
+    StepIn("");
+    if (*one.street != '\0') StepIn(one.street);
+    for (size_t typed = 1; typed <= one.text.size(); ++typed) Refine(one.text.substr(0, typed));
+    EXPECT_THAT(Refine(one.text), Contains(StartsWith(one.found)));
+  }
+}
+
 TEST_F(TypedownSearch, ItsOwnEntriesHaveMonikersThatLeadWhereTheyDo) {
   constexpr uint32_t kFlags = search_flag::kInformationEntries | typedown::kWantsStates;
   for (const auto& [threshold, text, entry] :

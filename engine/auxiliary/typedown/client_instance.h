@@ -100,7 +100,7 @@ class UTDInstance final : public UFEngineClient {
   void UTDDump(const char* caller) const;
 
   // client_levels.cpp
-  KXStatus UTDRefine(const std::string& text, uint32_t threshold);
+  KXStatus UTDRefine(UFEngineRefine& request, uint32_t threshold);
   KXStatus UTDStepIn(UFEngineStepIn& request, uint32_t threshold);
   KXStatus StepIntoPlace(int32_t index, const UFEngineStepIn& request, uint32_t threshold);
   KXStatus UTDShowAll();

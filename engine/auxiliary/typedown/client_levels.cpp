@@ -5,6 +5,7 @@
 #include "engine/auxiliary/typedown/client_instance.h"
 #include "engine/framework/base/address_questions.h"
 #include "kernel/error.h"
+#include "kernel/text/characters.h"
 
 namespace {
 
@@ -14,19 +15,25 @@ constexpr int32_t kRestoredPlace = -2;  // as the index of a step
 
 KXStatus OutcomeOf(const UTDLevel& level) { return level.was_cancelled ? typedown::kCancelled : 0; }
 
+// "12" waits for its street, but "xyz" is no name that anybody knows.
+bool HasFound(const UTDLevel& level) {
+  const bool has_number = std::ranges::any_of(level.text, kernel::IsDigit);
+  return level.listed > 0 || (level.needs_more_text ? has_number : level.total > 0);
+}
+
 }  // namespace
 
 KXStatus UTDInstance::Dispatch(UFEngineRefine& request) {
   bHandling = true;
   request.text.resize(std::min(request.text.size(), typedown::kLongestKey));
-  const KXStatus status =
-      UTDRefine(request.text, request.show_all ? show_all_threshold_ : dwThreshold);
+  const KXStatus status = UTDRefine(request, request.show_all ? show_all_threshold_ : dwThreshold);
   if (status == framework::kFrameworkHandles) request.text.clear();
   UTDDump("Refine");
   return status;
 }
 
-KXStatus UTDInstance::UTDRefine(const std::string& text, uint32_t threshold) {
+KXStatus UTDInstance::UTDRefine(UFEngineRefine& request, uint32_t threshold) {
+  const std::string& text = request.text;
   if (!levels_.empty() && levels_.back().is_frameworks) return framework::kFrameworkHandles;
   UTDLevel level = levels_.empty() ? UTDLevel() : Continuation(levels_.back().position);
   level.text = text;
@@ -42,7 +49,13 @@ KXStatus UTDInstance::UTDRefine(const std::string& text, uint32_t threshold) {
       !levels_.empty() && levels_.back().text == text && levels_.back().mode == level.mode &&
       levels_.back().threshold >= level.threshold && !levels_.back().was_cancelled && !is_restored;
   if (!is_known) {
+    const uint32_t before = dwStage2Exists;
     RETURN_IF_ERROR(UTDSendSearch(level, true));
+    request.found = HasFound(level);
+    if (request.only_if_found && !request.found) {
+      dwStage2Exists = before;
+      return OutcomeOf(level);
+    }
     if (is_restored) kept_state_.clear();
     if (levels_.empty()) levels_.emplace_back();
     levels_.back() = std::move(level);

@@ -131,6 +131,9 @@ struct UFEngineSetOption {
 struct UFEngineRefine {
   std::string text = {};  // in and out
   bool show_all = false;
+  bool only_if_found = false;  // a text that finds nothing leaves the list as it is
+
+  bool found = true;
 };
 
 struct UFEngineStepIn {

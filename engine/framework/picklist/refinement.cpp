@@ -55,14 +55,6 @@ std::vector<std::string> OtherSpellings(const ListContext& context, std::string_
   return spellings;
 }
 
-// "12" or "5-7" when further words follow it; else empty.
-std::string_view LeadingPremise(std::string_view text) {
-  const size_t end = text.find_first_not_of("0123456789-");
-  const bool found = end != std::string_view::npos && kernel::IsDigit(text[0]) &&
-                     (text[end] == ' ' || text[end] == ',');
-  return found ? text.substr(0, end) : std::string_view();
-}
-
 // "2CE" behind "AB1" is the rest of another postcode, and no house 2 in AB1.
 bool TakesPostcodeForHouse(std::span<const LL2MatchItem> items) {
   auto is_begun = [](const LL2MatchItem& item) {
@@ -357,6 +349,14 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
 }
 
 }  // namespace
+
+std::string_view LeadingPremise(std::string_view text) {
+  const size_t digits = text.find_first_not_of("0123456789-");
+  if (digits == text.npos || !kernel::IsDigit(text[0])) return {};
+  const size_t end = digits + (kernel::IsAnyLetter(text[digits]) ? 1 : 0);
+  const bool goes_on = end < text.size() && (text[end] == ' ' || text[end] == ',');
+  return goes_on ? text.substr(0, end) : std::string_view();
+}
 
 KXStatus RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
                        UFPicklist& refined) {

@@ -12,4 +12,7 @@ namespace framework {
 [[nodiscard]] KXStatus RefineEntries(const ListContext& context, const UFPicklist& list,
                                      std::string_view text, UFPicklist& refined);
 
+// "12", "12A" or "5-7" when further words follow it; else empty.
+std::string_view LeadingPremise(std::string_view text);
+
 }  // namespace framework

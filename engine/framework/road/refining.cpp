@@ -14,6 +14,11 @@
 namespace framework {
 namespace {
 
+// Whether the framework refines a list of typedown's, not one that it has fetched itself.
+bool RefinesTypedownsList(const UFInstance& instance) {
+  return IsTypedown(instance) && AtCrudeList(instance) && !instance.crude->all_fetched;
+}
+
 // Typedown's list holds only what begins with its text, and perhaps not all of that.
 bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
   if (!IsTypedown(instance)) return false;
@@ -23,8 +28,15 @@ bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::stri
   // Only the engine finds "12 hi", "PO Box 7" and "RR 1 Box 7", however few the streets are.
   const size_t digit = text.find_first_of("0123456789");
   const bool names_number = digit != text.npos && (digit > 0 || text.find(' ') != text.npos);
-  const bool lists_streets = AtCrudeList(instance) && !instance.crude->all_fetched;
-  return names_number && lists_streets && !instance.crude->bFakedStepIn;
+  return names_number && RefinesTypedownsList(instance);
+}
+
+// No entry of the list fits "12", "Rue St-Georges" or "rd": typedown knows what is meant.
+KXStatus AskTypedown(UFInstance& instance, std::string_view text) {
+  UFEngineRefine refine{.text = std::string(text), .only_if_found = true};
+  RETURN_IF_ERROR(UFEngineDispatch(instance, refine));
+  if (refine.found) ReturnToEngine(instance);
+  return 0;
 }
 
 // The first list of other engines lies below no position that the server could search.
@@ -113,6 +125,14 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, UFPicklist& refi
   return FormatTexts(context, refined);
 }
 
+// Whether a step into an entry would show what the client does not have yet: the flats of a house.
+bool HasMoreBelow(const UFPicklist& list) {
+  return list.ptStepFrom != nullptr && std::ranges::any_of(list.entries, [](const auto& held) {
+           return !held->Is(entry::kBottom | entry::kCantSelect | entry::kSpecial) &&
+                  !held->children.bDataAtClient;
+         });
+}
+
 KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text) {
   const bool by_server = NeedsServer(instance, list);
   UFPicklist& refined = BeginRefinement(instance, list, text);
@@ -123,8 +143,8 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   // The server stops at what a text fits: "1" finds a town's ZIP Codes, "16" a box below one.
   const bool was_found_by_server =
       list.ptCrude != nullptr && !list.bFakedStepIn && NeedsServer(instance, *list.ptCrude);
-  if (!refined.entries.empty() || !was_found_by_server) return 0;
-  return ufin_SendSearchToServer(instance);
+  const bool may_lie_deeper = was_found_by_server || HasMoreBelow(list);
+  return refined.entries.empty() && may_lie_deeper ? ufin_SendSearchToServer(instance) : 0;
 }
 
 }  // namespace
@@ -171,7 +191,9 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
 
   list.ptRefine.reset();
   const bool refines = !is_same_text && IsWorthRefining(instance, list, text);
-  const KXStatus status = refines ? RefineList(instance, list, text) : 0;
+  KXStatus status = refines ? RefineList(instance, list, text) : 0;
+  const bool found_nothing = refines && status == 0 && instance.current->entries.empty();
+  if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);
   TraceDump(instance, "ufout_UFRefine");
   return status;
 }

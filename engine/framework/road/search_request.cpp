@@ -7,8 +7,10 @@
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/picklist/entry_text.h"
 #include "engine/framework/picklist/grouping.h"
+#include "engine/framework/picklist/refinement.h"
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
+#include "kernel/text/scanning.h"
 
 namespace framework {
 namespace {
@@ -98,6 +100,33 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
   return 0;
 }
 
+// "2 14" for "2/14", which is unit 2 of the house 14. Empty for any other text.
+std::string WithUnitApart(std::string text) {
+  const size_t stroke = kernel::SkipWhile(text, 0, kernel::IsAlnum);
+  const bool has_unit = stroke > 0 && kernel::CharAt(text, stroke) == '/' &&
+                        kernel::IsDigit(kernel::CharAt(text, stroke + 1));
+  if (!has_unit) return {};
+  text[stroke] = ' ';
+  return text;
+}
+
+// Sends the text as it was typed, and as it may have been meant, until something is found.
+KXStatus SearchInAnyWords(UFInstance& instance, const LL2Data* above, wire::Search& request) {
+  const std::string typed = request.text;
+  const bool is_in_street = above != nullptr && HasStreet(*above);
+  const std::string others[] = {typed, WithUnitApart(typed),
+                                SpeltLikeData(*instance.data->filters, typed),
+                                std::string(is_in_street ? LeadingPremise(typed) : "")};
+  for (const std::string& text : others) {
+    if (text.empty() && !typed.empty()) continue;
+    request.text = text;
+    RETURN_IF_ERROR(SearchAtServer(instance, request));
+    if (instance.current->dwMatches > 0 || typed.empty()) break;
+  }
+  request.text = typed;
+  return 0;
+}
+
 // "12" is a house, though a postcode may begin so.
 bool MayBePostcode(std::string_view text) {
   constexpr ptrdiff_t kFewestDigits = 4;
@@ -156,13 +185,7 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   }
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
-  RETURN_IF_ERROR(SearchAtServer(instance, request));
-  if (list.dwMatches == 0) {
-    const std::string typed =
-        std::exchange(request.text, SpeltLikeData(*instance.data->filters, request.text));
-    if (!request.text.empty()) RETURN_IF_ERROR(SearchAtServer(instance, request));
-    request.text = typed;
-  }
+  RETURN_IF_ERROR(SearchInAnyWords(instance, above, request));
   if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
   if (!list.bDataAtClient) {
