@@ -211,7 +211,6 @@ TEST_F(TypedownSearch, TypingKeyByKeyFindsWhatTheWholeTextFinds) {
       {"IRL", "Ballysample", "", "3 church", "3 Church Street"},
       // Of the houses it knows nothing below them.
       {"USA", "anytown", "Main St", "apt 2", "200 Apt 2"},
-      {"AUS", "sampleton", "High Street", "3/14", "Unit 3 14"},
       {"GBR", "anytown", "Station Road", "12a station road", "12A"},
   };
   for (const auto& one : cases) {

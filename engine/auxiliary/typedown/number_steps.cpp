@@ -320,8 +320,12 @@ class NumberRetry {
                           .elements = {&kHouseNumber, 1},
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
-        const bool is_meant = fraction.empty() ? IsWholeNumber(hit) || HasAddition(hit, number)
-                                               : IsWholeNumber(hit) && EndsIn(hit, fraction);
+        // "3/14" is no member 3 of a run, but unit 3 of the house 14.
+        const bool is_within_house = number.find('/') != number.npos &&
+                                     (hit.items.front().flags & datafiles::kMatchPart) != 0;
+        const bool is_meant =
+            !is_within_house && (fraction.empty() ? IsWholeNumber(hit) || HasAddition(hit, number)
+                                                  : IsWholeNumber(hit) && EndsIn(hit, fraction));
         if (!is_meant) {
           // Behind the street, a further digit names another house.
           task_.reply.needs_more_text = task_.reply.needs_more_text || number_ends_text_;

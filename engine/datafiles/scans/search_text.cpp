@@ -104,8 +104,7 @@ uint32_t FitMember(std::string_view word, bool unfinished, const LL2Range& range
   }
   if (word.empty() || !kernel::IsDigit(word[0])) return 0;
   std::string_view digits = WordHead(word);
-  // "2/14" is unit 2 of the house 14.
-  if (digits.size() > 9 || word.substr(digits.size()).starts_with('/')) return 0;
+  if (digits.size() > 9) return 0;
   uint32_t number = 0;
   for (char digit : digits) number = number * 10 + static_cast<uint32_t>(digit - '0');
 

@@ -114,7 +114,7 @@ std::string WithUnitApart(std::string text) {
 KXStatus SearchInAnyWords(UFInstance& instance, const LL2Data* above, wire::Search& request) {
   const std::string typed = request.text;
   const bool is_in_street = above != nullptr && HasStreet(*above);
-  const std::string others[] = {typed, WithUnitApart(typed),
+  const std::string others[] = {WithUnitApart(typed), typed,
                                 SpeltLikeData(*instance.data->filters, typed),
                                 std::string(is_in_street ? LeadingPremise(typed) : "")};
   for (const std::string& text : others) {
