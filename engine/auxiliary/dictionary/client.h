@@ -1,4 +1,4 @@
-// The door of the single-line engine, number 1: people type what they know of an address, with
+// The door of the single-line engine, number 1: people type what they know of an address, best with
 // commas between its parts, and get the addresses that fit best, in spite of typing errors.
 #pragma once
 

@@ -87,6 +87,22 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
 
+TEST_F(SingleLine, NeedsNoCommas) {
+  Expect("GBR",
+         {{"12 high street anytown", "12 High Street Anytown 100"},
+          {"a chapel row anytown", "A Chapel Row Anytown 100"},
+          {"12 hihg st anytown", "12 High Street Anytown 86"},
+          {"12 high street anytwn", "12 High Street Anytown 93"},
+          {"12 hihg street anytwn", "12 High Street Anytown 80"},
+          {"flat 2 25 high st anytown", "Flat 2 25 Rose House High Street Anytown 100"},
+          {"the red lion 21 high street samplebury", "The Red Lion 21 High Street Samplebury 100"},
+          {"99 high street anytown", "High Street Anytown 66 [99]"},
+          {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});
+  Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple 100"}});
+  Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"}});
+  Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Sample 100"}});
+}
+
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
   const std::vector<Case> kCases = {
       {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},

@@ -44,12 +44,7 @@ std::string_view NumberWordOf(std::string_view text) {
   return text.substr(start, kernel::WordEnd(text, digit) - start);
 }
 
-// The dictionary has forenames and surnames each by itself, so it never finds both in one term.
-bool MayBeginWithWholeName(const Task& task) {
-  const std::string& first = task.terms.front().text;
-  return task.instance.has_names && first.find(' ') != std::string::npos &&
-         std::ranges::none_of(first, kernel::IsDigit);
-}
+}  // namespace
 
 class ResultMaker {
  public:
@@ -72,7 +67,7 @@ class ResultMaker {
     return 0;
   }
 
-  // Whether a result accounts for the whole line, or at least has all its names as they were typed.
+  bool HasFoundAll() const { return has_found_all_; }
   bool IsConvinced() const { return is_convinced_; }
 
  private:
@@ -103,11 +98,13 @@ class ResultMaker {
     if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Rank rank = BKGBestScore();
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
-    const bool accounts_for_all =
-        best_.front().fit.uncovered == 0 || std::ranges::none_of(report_->terms, differs);
     // "Alex Sample" is but three letters from the surname Example.
-    const bool may_mistake_name = differs(report_->terms.front()) && MayBeginWithWholeName(task_);
-    if (accounts_for_all && !may_mistake_name) is_convinced_ = true;
+    const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
+    if (!may_mistake_name) {
+      const bool accounts_for_all = best_.front().fit.uncovered == 0;
+      has_found_all_ |= accounts_for_all;
+      is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, differs);
+    }
     for (Candidate& candidate : best_) {
       if (task_.outbox.Wants(rank)) RETURN_IF_ERROR(Deliver(candidate, rank));
     }
@@ -260,7 +257,18 @@ class ResultMaker {
     result.flags |= kNamesBelow;
   }
 
+  // The client knows the items of its request, but not the terms into which they were cut.
+  void NameByItems(std::vector<UnmatchedText>& unmatched) const {
+    if (task_.items_of_terms.empty()) return;
+    for (UnmatchedText& each : unmatched) {
+      const std::string& term = task_.terms[each.term].text;
+      each.term = task_.items_of_terms[each.term];
+      if (each.text.empty() && term != task_.request.items[each.term].text) each.text = term;
+    }
+  }
+
   KXStatus Deliver(Candidate& candidate, Rank rank) {
+    NameByItems(candidate.fit.unmatched);
     Result result{ScoreOf(candidate), 0, std::move(candidate.fit.unmatched),
                   std::move(candidate.data)};
     LL2MergeRangeLevels(result.data);
@@ -284,7 +292,7 @@ class ResultMaker {
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
-  bool is_convinced_ = false;
+  bool has_found_all_ = false, is_convinced_ = false;
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;
@@ -295,6 +303,8 @@ class ResultMaker {
   std::vector<Candidate> best_;  // all cover as many words
 };
 
+namespace {
+
 // Short terms, and those of a long line, may differ less.
 uint16_t MostDifferences(const Task& task, std::string_view term) {
   const auto characters =
@@ -303,48 +313,41 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
   return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
 }
 
-// The postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
-bool HasClearPostcode(const Task& task) {
-  return std::ranges::any_of(task.terms, [&](const Item& term) {
-    return std::ranges::any_of(term.text, kernel::IsAnyLetter) &&
-           BKSMatchPostcodeTemplate(term.text, task.instance.settings.postcode_templates);
-  });
-}
-
-// Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
-uint16_t MostTermsMissing(const Task& task) {
-  if (task.terms.size() == 2 && (MayBeginWithWholeName(task) || HasClearPostcode(task))) return 1;
-  return static_cast<uint16_t>((task.terms.size() - 1) / 2);
-}
-
 }  // namespace
 
-KXStatus SearchDictionary(Task& task) {
+bool Task::MayBeginWithWholeName() const {
+  const std::string& first = terms.front().text;
+  return instance.has_names && first.find(' ') != std::string::npos &&
+         std::ranges::none_of(first, kernel::IsDigit);
+}
+
+TermSearch::TermSearch(const Task& task)
+    : task_(task), results_(std::make_unique<ResultMaker>(task_)) {}
+TermSearch::~TermSearch() = default;
+bool TermSearch::HasFoundAll() const { return results_->HasFoundAll(); }
+bool TermSearch::IsConvinced() const { return results_->IsConvinced(); }
+
+KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   KXAllocating what("BKG: unable to allocate search terms");
-  BKGInstance& instance = task.instance;
+  BKGInstance& instance = task_.instance;
   std::vector<BKSSearchTerm> terms;
-  for (const Item& item : task.terms) {
+  for (const Item& item : task_.terms) {
     BKSSearchTerm& term = terms.emplace_back(BKSSearchTerm{item.text, item.filter});
     if (instance.is_validation) continue;
-    term.differences = task.request.differences;
-    term.max_differences = MostDifferences(task, item.text);
+    term.differences = task_.request.differences;
+    term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
   }
   if (instance.is_validation && terms.size() > 1) terms.front().flags = dictionary::kSkipTerm;
 
-  ResultMaker results(task);
-  instance.progress = [&task] { return task.watch.BKGProgress(); };
-  instance.match = [&results](BKSMatchReport& report) { return results.BKGMatchCallback(report); };
+  instance.progress = [this] { return task_.watch.BKGProgress(); };
+  instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),
                        .terms = terms,
-                       .deadline = &task.watch.Deadline(),
+                       .max_terms_not_found = max_missing,
+                       .deadline = &task_.watch.Deadline(),
                        .postcode_templates = instance.settings.postcode_templates,
-                       .exact_engine_intensity = (task.request.flags & kExactIntensity) != 0};
-  RETURN_IF_ERROR(BKSDispatch(search));
-
-  // A term may only be missing when no typing error explains it. Otherwise the swapped letters of
-  // "9 Hgih Street, Anytown, NSW" would leave it to the town to find Anytown Road.
-  search.max_terms_not_found = MostTermsMissing(task);
-  return results.IsConvinced() || search.max_terms_not_found == 0 ? 0 : BKSDispatch(search);
+                       .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
+  return BKSDispatch(search);
 }
 
 }  // namespace single_line

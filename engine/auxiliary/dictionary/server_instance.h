@@ -87,6 +87,8 @@ struct Task {
   [[nodiscard]] KXStatus Scan(datafiles::ScanKind kind, uint32_t start, std::string_view text,
                               const LL2ScanCallback& callback,
                               std::span<const DDFElementCode> elements = {}) const;
+  // The dictionary has forenames and surnames each by itself, so it never finds both in one term.
+  bool MayBeginWithWholeName() const;
 
   BKGInstance& instance;
   const BKGSearchRequest& request;
@@ -94,10 +96,31 @@ struct Task {
   const Item* extra;  // or none
   Watch& watch;
   Outbox& outbox;
+  // When items were cut into several terms: the item of each term.
+  std::span<const uint16_t> items_of_terms = {};
 };
 
-// Searches the dictionary and hands all results to the outbox.
-[[nodiscard]] KXStatus SearchDictionary(Task& task);
+// Searches the dictionary for the terms of a task as they stand, and hands all results to the
+// outbox. What one run has found already, the next one does not send again.
+class TermSearch {
+ public:
+  explicit TermSearch(const Task& task);
+  ~TermSearch();
+
+  // With fewer differences than the request allows, and with terms that may be missing.
+  [[nodiscard]] KXStatus Run(uint16_t max_differences, uint16_t max_missing = 0);
+  // Whether a result accounts for the whole line.
+  bool HasFoundAll() const;
+  // The same, or at least all its names are as they were typed.
+  bool IsConvinced() const;
+
+ private:
+  Task task_;
+  std::unique_ptr<class ResultMaker> results_;
+};
+
+// Does so for each way in which the line may be meant, until one has convincing results.
+[[nodiscard]] KXStatus SearchDictionary(const Task& line);
 
 // Hands on the addresses at and below a result, in its place.
 [[nodiscard]] KXStatus BKGRangeResults(Task& task, const Result& result, uint32_t position,

@@ -152,3 +152,24 @@ struct KXBKSSearch_t {
   uint32_t early_terminate_threshold = 0;  // is only traced
 };
 [[nodiscard]] KXStatus BKSDispatch(KXBKSSearch_t& request);
+
+namespace dictionary {
+
+// Cuts a text between the names that the dictionary holds as they were typed, which shows where the
+// commas of "12 high st anytown" would stand.
+struct CutText {
+  enum class Kind { kUnknown, kName, kPlace };  // a postcode is a place
+  struct Part {
+    std::string_view text;
+    Kind kind = Kind::kUnknown;
+  };
+
+  BKInstance_t* instance;
+  std::string_view text;
+  const Clock::time_point* deadline = nullptr;  // as in a search
+
+  std::vector<Part> parts = {};  // empty: the whole text is one name, or has too many words
+};
+
+}  // namespace dictionary
+[[nodiscard]] KXStatus BKSDispatch(dictionary::CutText& request);

@@ -105,6 +105,32 @@ TEST_F(DictionarySearch, FiltersChooseTheDictionaryAndTheGroups) {
   EXPECT_EQ(britain_.Find({{.text = "12 high street", .filter = street}}), "");
 }
 
+TEST_F(DictionarySearch, CutsATextBetweenItsNames) {
+  const std::pair<const char*, const char*> kCases[] = {
+      {"12 high street anytown", "12 high street|anytown+"},
+      {"ab1 2cd 12a high st", "ab1 2cd+|12a high st"},
+      {"12 a high st anytown", "12 a high st|anytown+"},
+      {"flat 2 25 high street samplebury", "flat 2|25 high street|samplebury+"},
+      {"the red lion 21 high street", "the red lion|21 high street"},
+      {"12 hihg street anytwn", "12 hihg street?|anytwn?"},
+      {"7 mill lane newport sample", "7 mill lane|newport sample+"},
+      {"12 high street", ""},
+      {"anytown", ""},
+      {"", ""},
+  };
+  for (const auto& [text, expected] : kCases) {
+    CutText cut{britain_.instance.get(), text};
+    ASSERT_EQ(BKSDispatch(cut), 0);
+    std::string parts;
+    for (const CutText::Part& part : cut.parts) {
+      (parts += parts.empty() ? "" : "|") += part.text;
+      if (part.kind != CutText::Kind::kName)
+        parts += part.kind == CutText::Kind::kPlace ? "+" : "?";
+    }
+    EXPECT_EQ(parts, expected) << text;
+  }
+}
+
 TEST_F(DictionarySearch, KnowsAmericanWays) {
   TestDictionary usa(ZEL_SAMPLE_DATA, {{"USA.bkx", kZipPlusFour}}, NumberTestsOf("USA"));
   for (const char* zip : {"12395-1003", "123951003"}) {

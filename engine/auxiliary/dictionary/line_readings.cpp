@@ -1,0 +1,156 @@
+// Which words of a line belong together. People leave out commas, so when the items of the request
+// do not account for the whole line, they are cut between the names that the dictionary knows:
+//
+//   12 hihg street anytown ab1 2cd  ->  12 hihg street | anytown | ab1 2cd
+//
+// A mistyped name may hold others: there is a Bolton, but "12 Bolton Raod" is one term. So there is
+// a second way, in which only the places at the end of an item stand apart, and the item as it was
+// typed is a third one. The way that needs the fewest differences wins.
+#include <algorithm>
+
+#include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/indexes/dictionary/word_search.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+
+namespace single_line {
+namespace {
+
+using dictionary::CutText;
+using Parts = std::span<const CutText::Part>;
+
+constexpr size_t kMostTerms = 24;       // an item that follows so many is not cut
+constexpr size_t kMostWordsOfName = 7;  // its house number among them
+
+class Reading {
+ public:
+  void Add(const Item& term, uint16_t item) {
+    terms_.push_back(term);
+    items_.push_back(item);
+  }
+  // The parts, which stand beside each other, become one term.
+  void Join(Parts parts, uint16_t item) {
+    if (parts.empty()) return;
+    const std::string_view last = parts.back().text;
+    Add({std::string(parts.front().text.data(), last.data() + last.size())}, item);
+  }
+  void AddEach(Parts parts, uint16_t item) {
+    for (const CutText::Part& part : parts) Join({&part, 1}, item);
+  }
+
+  size_t Size() const { return terms_.size(); }
+  Task TaskFor(const Task& line) const {
+    Task task = line;
+    task.terms = terms_;
+    task.items_of_terms = items_;
+    return task;
+  }
+
+ private:
+  std::vector<Item> terms_;
+  std::vector<uint16_t> items_;  // of each term
+};
+
+bool MayBeMistypedName(Parts parts) {
+  size_t words = 0;
+  for (const CutText::Part& part : parts) words += 1 + std::ranges::count(part.text, ' ');
+  return words <= kMostWordsOfName &&
+         std::ranges::count(parts, CutText::Kind::kUnknown, &CutText::Part::kind) > 0;
+}
+
+class LineReadings {
+ public:
+  KXStatus Cut(const Task& line) {
+    for (uint16_t number = 0; number < line.terms.size(); ++number) {
+      const Item& item = line.terms[number];
+      CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline()};
+      const bool may_be_cut =
+          item.filter.empty() && !line.instance.is_validation && by_name.Size() < kMostTerms;
+      if (may_be_cut) RETURN_IF_ERROR(BKSDispatch(cut));
+      if (cut.parts.size() > 1) {
+        by_name.AddEach(cut.parts, number);
+        CutBeforePlaces(cut.parts, number);
+      } else {
+        by_name.Add(item, number);
+        before_places.Add(item, number);
+      }
+    }
+    return 0;
+  }
+
+  Reading by_name, before_places;
+  bool may_be_as_typed = true;
+
+ private:
+  void CutBeforePlaces(Parts parts, uint16_t item) {
+    size_t end = parts.size();
+    while (end > 0 && parts[end - 1].kind == CutText::Kind::kPlace) --end;
+    if (parts.size() - end > 1 || !MayBeMistypedName(parts)) may_be_as_typed = false;
+
+    // "The Bell 12 Castle Raod" is two terms.
+    auto has_number = [](const CutText::Part& part) { return kernel::IsDigit(part.text.front()); };
+    const auto house =
+        static_cast<size_t>(std::ranges::find_if(parts.first(end), has_number) - parts.begin());
+    for (const Parts name : {parts.first(house), parts.subspan(house, end - house)}) {
+      MayBeMistypedName(name) ? before_places.Join(name, item) : before_places.AddEach(name, item);
+    }
+    before_places.AddEach(parts.subspan(end), item);
+  }
+};
+
+// The postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
+bool HasClearPostcode(const Task& task) {
+  return std::ranges::any_of(task.terms, [&](const Item& term) {
+    return std::ranges::any_of(term.text, kernel::IsAnyLetter) &&
+           BKSMatchPostcodeTemplate(term.text, task.instance.settings.postcode_templates);
+  });
+}
+
+// Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
+uint16_t MostTermsMissing(const Task& task) {
+  if (task.terms.size() == 2 && (task.MayBeginWithWholeName() || HasClearPostcode(task))) return 1;
+  return static_cast<uint16_t>((task.terms.size() - 1) / 2);
+}
+
+// A term may only be missing when no typing error explains it. Otherwise the swapped letters of
+// "9 Hgih Street, Anytown, NSW" would leave it to the town to find Anytown Road.
+KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
+  const uint16_t missing = MostTermsMissing(task);
+  if (search.IsConvinced() || missing == 0) return 0;
+  return search.Run(task.request.max_differences, missing);
+}
+
+}  // namespace
+
+KXStatus SearchDictionary(const Task& line) {
+  const uint16_t least = line.request.differences;
+  const auto most =
+      std::min(line.request.max_differences, static_cast<uint16_t>(dictionary::kMostDifferences));
+  TermSearch as_typed(line);
+  RETURN_IF_ERROR(as_typed.Run(least));
+  if (as_typed.HasFoundAll()) return 0;
+
+  KXAllocating what("BKG: unable to allocate search terms");
+  LineReadings readings;
+  RETURN_IF_ERROR(readings.Cut(line));
+  if (readings.by_name.Size() > line.terms.size()) {
+    const Task task = readings.by_name.TaskFor(line);
+    TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
+    std::vector<TermSearch*> ways;
+    if (readings.may_be_as_typed) ways.push_back(&as_typed);
+    if (readings.before_places.Size() < readings.by_name.Size()) ways.push_back(&before_places);
+    ways.push_back(&by_name);
+    for (uint16_t differences = least; differences <= most; ++differences) {
+      for (TermSearch* way : ways) {
+        RETURN_IF_ERROR(way->Run(differences));
+        if (way->IsConvinced()) return 0;
+      }
+    }
+    RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
+    if (by_name.IsConvinced()) return 0;
+  }
+  if (!as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
+  return SearchWithMissingTerms(line, as_typed);
+}
+
+}  // namespace single_line

@@ -1,0 +1,207 @@
+// Every stretch of words is looked up as a name, and of all ways through the text the cheapest is
+// taken. A name costs the same however long it is, so few long names are better than many short
+// ones, and any name is better than unknown words:
+//
+//   12 castle street | anytown       20
+//   12 castle | street anytown       32   there is an Anytown Street, but nobody writes it so
+//   12 | castle | street | anytown   36
+#include <algorithm>
+#include <climits>
+
+#include "engine/datafiles/records/element_data.h"
+#include "engine/indexes/dictionary/instance.h"
+#include "kernel/error.h"
+#include "kernel/text/scanning.h"
+
+namespace dictionary {
+namespace {
+
+constexpr size_t kMostWordsOfText = 32;  // of a text that is cut
+constexpr size_t kMostWordsOfName = 9;   // in words, its house number among them
+
+constexpr int kNoName = INT_MAX / 2;
+constexpr int kName = 10;
+// "The Bell 12, High Street" is less likely than "The Bell, 12 High Street".
+constexpr int kNumberOfBuilding = 6;
+// "High Street 12" is possible, but "High Street 2998" ends with a postcode.
+constexpr int kNumberBehind = 1, kPostcodeBehind = 10;
+constexpr int kTypeInFront = 12;
+constexpr int kUnknownWord = 25, kUnknownType = 11, kUnknownNumber = 5;
+
+class TextCutter {
+ public:
+  TextCutter(const CutText& request)
+      : instance_(*request.instance),
+        text_(request.text),
+        pace_(request.deadline, instance_.progress) {
+    for (size_t start = kernel::SkipBlanks(text_, 0); start < text_.size();) {
+      const size_t end = kernel::WordEnd(text_, start);
+      words_.push_back({start, end, kernel::IsDigit(text_[start])});
+      start = kernel::SkipBlanks(text_, end);
+    }
+  }
+
+  KXStatus Run(std::vector<CutText::Part>* parts) {
+    if (words_.size() < 2 || words_.size() > kMostWordsOfText) return 0;
+    ways_.assign(words_.size() + 1, {});
+    for (size_t start = words_.size(); start-- > 0;) {
+      Way best, next;
+      for (size_t end = start + 1; end <= std::min(start + kMostWordsOfName, words_.size());
+           ++end) {
+        RETURN_IF_ERROR(PriceName(start, end, &next));
+        if (end == start + 1) {
+          words_[start].is_place = next.kind == Kind::kPlace;
+          best = {PriceOfUnknown(words_[start]) + ways_[end].cost, end};
+        }
+        next.cost += ways_[end].cost;
+        if (next.cost < best.cost) best = next;
+      }
+      ways_[start] = best;
+    }
+    if (!is_one_name_) TakeParts(parts);
+    return 0;
+  }
+
+ private:
+  using Kind = CutText::Kind;
+
+  struct Word {
+    size_t start, end;
+    bool is_number;
+    bool is_type = false;  // such as "Street"
+    bool is_place = false;
+  };
+  // From one word to the end of the text.
+  struct Way {
+    int cost = 0;
+    size_t end = 0;  // of its first stretch
+    Kind kind = Kind::kUnknown;
+  };
+
+  std::string_view Stretch(size_t start, size_t end) const {
+    return text_.substr(words_[start].start, words_[end - 1].end - words_[start].start);
+  }
+
+  static int PriceOfUnknown(const Word& word) {
+    if (word.is_place) return kUnknownWord;
+    return word.is_number ? kUnknownNumber : word.is_type ? kUnknownType : kUnknownWord;
+  }
+
+  KXStatus PriceName(size_t start, size_t end, Way* way) {
+    *way = {kNoName, end, Kind::kName};
+    RETURN_IF_ERROR(LookUp(start, end, way));
+    // "12 A High Street": for the dictionary a letter is a part of the number only at the end.
+    const bool has_letter = words_[start].is_number && end - start > 2 &&
+                            BKSIsLoneLetter(Stretch(start + 1, start + 2));
+    if (way->cost >= kNoName && has_letter) RETURN_IF_ERROR(LookUp(start + 2, end, way));
+    // And "A Chapel Row", where the letter is all there is.
+    const bool is_house_letter = start == 0 && end == 1 && BKSIsLoneLetter(Stretch(start, end));
+    if (is_house_letter) way->cost = kName;
+
+    const Word& last = words_[end - 1];
+    const size_t name = start + words_[start].is_number;
+    const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
+    if (begins_with_type && way->kind != Kind::kPlace) way->cost += kTypeInFront;
+    if (last.is_number && !words_[start].is_number) {
+      way->cost += last.is_place ? kPostcodeBehind : kNumberBehind;
+    }
+    return 0;
+  }
+
+  KXStatus LookUp(size_t start, size_t end, Way* way) {
+    const BKSSearchTerm term{.text = Stretch(start, end)};
+    for (const BKSIndex& index : instance_.indexes) {
+      const Dictionary* dictionary = ChooseDictionary(index.file, term);
+      if (dictionary == nullptr) continue;
+      const TermRules rules{
+          .tests = instance_.number_tests, .index_flags = index.flags, .every_qualifier = true};
+      readings_.clear();
+      RETURN_IF_ERROR(BKSBuildTerms(*dictionary, term, rules, false, &readings_));
+      for (const BKSDictTerm& reading : readings_) {
+        if (end - start == 1 && reading.text.front() == kSeparator) {
+          words_[start].is_type = true;
+        } else {
+          RETURN_IF_ERROR(LookUpReading(index, *dictionary, reading, end - start, way));
+        }
+      }
+    }
+    return 0;
+  }
+
+  KXStatus LookUpReading(const BKSIndex& index, const Dictionary& dictionary,
+                         const BKSDictTerm& reading, size_t words, Way* way) {
+    found_.clear();
+    RETURN_IF_ERROR(FindWords(dictionary.words, {reading.text}, pace_, &found_));
+    const size_t length = reading.text.size() - reading.text.ends_with('*');
+    for (const FoundWord& word : found_) {
+      const bool has_further_qualifiers = word.length != length;
+      if (has_further_qualifiers) continue;
+      if (words == words_.size()) is_one_name_ = true;
+      const BKSDataRecord record(index.file, word.data);
+      if (!record.Ok()) return ReportDamagedRecord();
+      for (const Group& group : record.Groups()) {
+        way->cost = std::min(way->cost, PriceOf(group, words > 1 ? reading.non_indexed_word : ""));
+        if (IsPlace(group)) way->kind = Kind::kPlace;
+      }
+    }
+    return 0;
+  }
+
+  static bool IsPlace(const Group& group) {
+    return group.Object() == datafiles::kPlace || group.Object() == datafiles::kPostcode;
+  }
+
+  // `aside` is what the dictionary does not count to the name.
+  static int PriceOf(const Group& group, std::string_view aside) {
+    if (aside.empty()) return kName;
+    if (IsPlace(group) || std::ranges::none_of(aside, kernel::IsDigit)) return kNoName;
+    const bool is_building = group.Object() != datafiles::kStreet &&
+                             group.Object() != datafiles::kPoBox &&
+                             (group.Object() != datafiles::kPremise || group.Level() == 0);
+    return kName + (is_building ? kNumberOfBuilding : 0);
+  }
+
+  void TakeParts(std::vector<CutText::Part>* parts) const {
+    size_t unknown = 0;
+    for (size_t start = 0; start < words_.size(); start = ways_[start].end) {
+      const Way& way = ways_[start];
+      if (way.kind == Kind::kUnknown) continue;
+      TakeUnknown(unknown, start, parts);
+      parts->push_back({Stretch(start, way.end), way.kind});
+      unknown = way.end;
+    }
+    TakeUnknown(unknown, words_.size(), parts);
+  }
+
+  // In "12 hihg street anytwn" too something new begins behind the type.
+  void TakeUnknown(size_t start, size_t end, std::vector<CutText::Part>* parts) const {
+    bool has_name = false;
+    for (size_t word = start; word < end; ++word) {
+      has_name = has_name || !(words_[word].is_number || words_[word].is_type);
+      if (word + 1 < end && !(has_name && words_[word].is_type)) continue;
+      parts->push_back({Stretch(start, word + 1)});
+      start = word + 1;
+      has_name = false;
+    }
+  }
+
+  BKInstance_t& instance_;
+  const std::string_view text_;
+  Pace pace_;
+  std::vector<Word> words_;
+  std::vector<Way> ways_;  // from each word on
+  bool is_one_name_ = false;
+  std::vector<BKSDictTerm> readings_;
+  std::vector<FoundWord> found_;
+};
+
+}  // namespace
+}  // namespace dictionary
+
+KXStatus BKSDispatch(dictionary::CutText& request) {
+  return kernel::AtDoor([&] {
+    KXAllocating what("BKS: unable to create search terms");
+    request.parts.clear();
+    return dictionary::TextCutter(request).Run(&request.parts);
+  });
+}
