@@ -29,7 +29,6 @@ class Leftovers {
   // Reads "17a" and "17-a" as "17 a" until the next Take, for data that keep a house's addition
   // apart from its number. False when there is no such number.
   bool PartHouseNumbers();
-  bool empty() const { return pieces_.empty(); }
   // All words with blanks between them, and each by itself.
   std::string Text() const;
   std::vector<std::string_view> Words() const;
