@@ -161,19 +161,18 @@ bool LineBuilder::PlaceItems() {
       ++item_;
       continue;
     }
-    const bool literal = item.element.object == kLiteral;  // goes with whatever follows
-    if (count == 0 && !literal) break;
+    if (count == 0) break;
     if (waited_ < item.repeat && item.last_line > line_) {
       ++waited_;
       break;
     }
-    if (!count && !literal) {
+    if (!count) {
       count = tightly_ ? items.size() : share_.Count(*layout_, values_, item_, line_);
       if (count == 0) break;
     }
     const Fit fit = PlaceItem(item, value);
     if (fit == Fit::kNextLine) break;
-    if (!literal) --*count;
+    --*count;
     waited_ = 0;
     const size_t placed = item_++;
     if (fit == Fit::kNowhere) return Lose(placed);
@@ -191,19 +190,12 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   const size_t length = before + text.size() + item.suffix.size();
   const bool joins = JoinsLastItem(item);
   const bool same_object = joins && LastItem().element.object == item.element.object;
-  const Group begun = {.item = item_,
-                       .item_before = last_item_,
-                       .line_length = line.size(),
-                       .length = length - separator.size(),
-                       .extra_length = extra_.size(),
-                       .value_count = value_count_,
-                       .lost = lost_,
-                       .line_flags = Line().flags,
-                       .warning = address_->warning};
-  if (!joins) group_ = begun;
-  if (!same_object) same_object_ = begun;
-  if (joins) group_.length += length;
-  if (same_object) same_object_.length += length;
+  const auto add_to = [&](Group& group, bool goes_on) {
+    if (!goes_on) group = GroupFromHere();
+    group.length += goes_on ? length : length - separator.size();
+  };
+  add_to(group_, joins);
+  add_to(same_object_, same_object);
   if (line.size() + length > width_) {
     const bool may_wait = !line.empty() && item.last_line > line_;
     if (layout_->special_abbreviations && !(tightly_ && may_wait)) {
@@ -252,6 +244,17 @@ bool LineBuilder::JoinsLastItem(const FMTLayoutItem& item) const {
   return !Line().text.empty() && GoesWith(LastItem(), last_item_ == group_.item, item);
 }
 
+LineBuilder::Group LineBuilder::GroupFromHere() const {
+  return {.item = item_,
+          .item_before = last_item_,
+          .line_length = Line().text.size(),
+          .extra_length = extra_.size(),
+          .value_count = value_count_,
+          .lost = lost_,
+          .line_flags = Line().flags,
+          .warning = address_->warning};
+}
+
 // An item goes on the next line. If some line has room for all of its group, those in front of it
 // go with it.
 bool LineBuilder::TakeAlong(const Group& group) {
@@ -289,8 +292,9 @@ void LineBuilder::EndLine() {
   FinishMarks(line.text);
   if (width_ > layout_->lines[line_].width) {
     width_ = layout_->lines[line_].width;
+    const size_t too_long_by = line.text.size() - width_;
     if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) {
-      ++lost_;  // at least
+      lost_ += too_long_by;
       Warn(KXFAddr::kTruncated);
     }
   }

@@ -55,6 +55,7 @@ class LineBuilder {
   Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
   std::string_view SeparatorFor(const FMTLayoutItem& item) const;
   bool JoinsLastItem(const FMTLayoutItem& item) const;
+  Group GroupFromHere() const;
   bool TakeAlong(const Group& group);
   void Record(const FMTLayoutItem& item, const ItemValue& value);
   void EndLine();

@@ -82,7 +82,7 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       {"|||", "O11=Acme; L11=Ayr", "||Acme|Ayr", "ElementExtras=O11{@@^}\n"},
       {"||", "O11=Acme; L11=Ayr", "Acme||Ayr", "ElementExtras=L11{@^}\n"},
       {"||", kFive, "Acme, Mill||High St, Lea, Ayr", "ElementExtras=S11{@@@@@^}\n"},
-      {"\"To: \"|||", kFive, "To: Acme, Mill|High St|Lea|Ayr"},
+      {"\"The Occupier\"|||||", kFive, "The Occupier|Acme|Mill|High St|Lea|Ayr"},
       // Only where something would be cut do the lines take all they have room for.
       {"W10|W17", kFive, "Acme, Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
       {"W10|W16", kFive, "Acme, Mill|High St, Lea, Ay<cut>", "CDFVariation=3\n"},

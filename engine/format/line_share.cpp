@@ -20,7 +20,7 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
       if (shares && !broken) totals_.pop_back();
       break;
     }
-    if (item.element.object == kLiteral || values.Get(i, line).text.empty()) continue;
+    if (values.Get(i, line).text.empty()) continue;
     if (previous != nullptr && item.last_line > line &&
         DDFIsBreakPair(layout.variation, previous->element, item.element)) {
       broken = true;

@@ -20,8 +20,8 @@ inline bool GoesWith(const FMTLayoutItem& last, bool alone, const FMTLayoutItem&
 
 class LineShare {
  public:
-  // The items from `first` on, of which none stands on the line yet. Literals and items without a
-  // value are not counted.
+  // The items from `first` on, of which none stands on the line yet. Items without a value are not
+  // counted.
   size_t Count(const FMTLayoutSpec& layout, ItemValues& values, size_t first, size_t line);
 
  private:

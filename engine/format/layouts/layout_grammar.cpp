@@ -1,7 +1,6 @@
 #include "engine/format/layouts/layout_grammar.h"
 
 #include <algorithm>
-#include <utility>
 
 #include "engine/format/instance.h"
 #include "engine/format/layouts/layout_sets.h"
@@ -114,9 +113,9 @@ KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
 }
 
 KXStatus LineParser::Finish() {
-  if (layout_.lines.empty()) return 0;
-  EndRoom(static_cast<uint16_t>(layout_.lines.size() - 1));
-  return AddFlowingItems(order_.size());
+  if (!flowing_ || layout_.lines.empty()) return 0;
+  const auto last = static_cast<uint16_t>(layout_.lines.size() - 1);
+  return AddFlowingItems(order_.size(), std::min(flow_start_, last), last);
 }
 
 KXStatus LineParser::ParseToken(std::string_view token, bool last) {
@@ -155,7 +154,6 @@ KXStatus LineParser::ParseToken(std::string_view token, bool last) {
 KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition, bool last) {
   if (definition.elements.empty()) {
     if (!last) return 0;
-    if (flow_start_ < line_) EndRoom(static_cast<uint16_t>(line_ - 1));
     flow_start_ = static_cast<uint16_t>(line_ + 1);
     flowing_ = false;
     ++elements_;
@@ -171,10 +169,7 @@ KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition
 KXStatus LineParser::AddFlowToken(char kind) {
   DropDescription();
   if (kind == '>') {
-    flowing_ = true;
-    EndRoom(line_);
-    KXStatus status = AddFlowingItems(order_.size());
-    position_ = order_.size();
+    KXStatus status = AddFlowingItems(order_.size(), std::min(flow_start_, line_), line_);
     flow_start_ = static_cast<uint16_t>(line_ + 1);
     flowing_by_themselves_.clear();
     return status;
@@ -182,7 +177,6 @@ KXStatus LineParser::AddFlowToken(char kind) {
   if (!flowing_ || kind == '<') flow_start_ = line_;
   flowing_ = true;
   if (kind == '<') {
-    RETURN_IF_ERROR(AddFlowingItems(order_.size()));
     position_ = 0;
     standing_.clear();
     flowing_by_themselves_.clear();
@@ -223,11 +217,19 @@ KXStatus LineParser::AddAddenzaItem(std::string_view token) {
 
 // An element that a line names. The flowing ones in front of it in the order end here.
 KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
-  EndRoom(shared_ || line_ <= flow_start_ ? line_ : static_cast<uint16_t>(line_ - 1));
-  flow_start_ = static_cast<uint16_t>(line_ + 1);
-  if (const auto place = FindPlace(item.element)) {
-    RETURN_IF_ERROR(AddFlowingItems(*place));
-    placed_[*place] = true;
+  std::optional<size_t> place = DDFFindItemOrderEntry(layout_.variation, order_, item.element);
+  if (place) placed_[*place] = true;
+  if (flowing_) {
+    const uint16_t first = std::min(flow_start_, line_);
+    const auto last = static_cast<uint16_t>(shared_ || line_ == first ? line_ : line_ - 1);
+    RETURN_IF_ERROR(AddFlowingItems(place.value_or(order_.size()), first, last));
+  } else if (!place) {
+    // The parts of a street, each with a line of its own, stand for the whole of it.
+    DDFElementCode whole = item.element;
+    whole.item = kAnyElement;
+    place = DDFFindItemOrderEntry(layout_.variation, order_, whole);
+  }
+  if (place) {
     position_ = *place + 1;
     position_line_ = line_;
   }
@@ -235,14 +237,9 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
   Describe(item.element);
   item.flags |= FMTLayoutItem::kNamed | FMTLayoutItem::kInPicklist;
   item.first_line = item.last_line = line_;
+  flowing_ = false;
+  flow_start_ = static_cast<uint16_t>(line_ + 1);
   return AddItem(std::move(item));
-}
-
-// A part of an element, such as the name of the street without its type, stands for all of it.
-std::optional<size_t> LineParser::FindPlace(DDFElementCode element) const {
-  auto place = DDFFindItemOrderEntry(layout_.variation, order_, element);
-  element.item = kAnyElement;
-  return place ? place : DDFFindItemOrderEntry(layout_.variation, order_, element);
 }
 
 // An element that a line names leaves the lines above it, where it came by itself.
@@ -253,29 +250,13 @@ void LineParser::TakeFromFlow(const DDFElementCode& element) {
     const auto last = std::find_if(items.rbegin(), items.rend(), [&](const FMTLayoutItem& item) {
       return item.element == flowing && (item.flags & FMTLayoutItem::kNamed) == 0;
     });
-    if (last == items.rend()) return true;
-    const auto place = items.erase(std::next(last).base()) - items.begin();
-    if (room_ && static_cast<size_t>(place) < room_->place) --room_->place;
+    if (last != items.rend()) items.erase(std::next(last).base());
     return true;
   });
   standing_.push_back(element);
 }
 
-// Flowing elements have had the lines from the start of the flow up to this one.
-void LineParser::EndRoom(uint16_t last_line) {
-  if (!flowing_) return;
-  flowing_ = false;
-  const uint16_t first_line = std::min(flow_start_, last_line);
-  if (room_ && last_line - first_line <= room_->last_line - room_->first_line) return;
-  // Literals of a later line have been read before, but must not hold the elements back.
-  const std::vector<FMTLayoutItem>& items = layout_.items;
-  const auto later =
-      std::partition_point(items.begin(), items.end(),
-                           [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
-  room_ = {first_line, last_line, static_cast<size_t>(later - items.begin())};
-}
-
-// Whether the next element would stand alone there though a line above names what it belongs to:
+// Whether the next element would stand alone on the line though one above names what it belongs to:
 // the +4 code without its ZIP Code.
 bool LineParser::IsRestOfPostcode(uint16_t line) const {
   if (position_ == 0 || position_ >= order_.size() || position_line_ >= line) return false;
@@ -285,13 +266,10 @@ bool LineParser::IsRestOfPostcode(uint16_t line) const {
          (next.flags & settings::kJoinsPrevious) != 0;
 }
 
-// Adds the elements of the order from the position up to `end`, if there are lines for them.
-KXStatus LineParser::AddFlowingItems(size_t end) {
-  if (!room_) return 0;
-  const Room room = *std::exchange(room_, std::nullopt);
+KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line) {
+  if (IsRestOfPostcode(first_line)) ++position_;
   std::vector<FMTLayoutItem>& items = layout_.items;
   const ptrdiff_t known = std::ssize(items);
-  if (IsRestOfPostcode(room.first_line)) ++position_;
   for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
     const DDFElementCode& element = order_[i].element;
     auto covers = [&](const DDFElementCode& standing) { return Covers(standing, element); };
@@ -301,12 +279,16 @@ KXStatus LineParser::AddFlowingItems(size_t end) {
     flowing_by_themselves_.push_back(element);
     KXStatus status = AddItem({.element = element,
                                .flags = order_[i].flags | FMTLayoutItem::kInPicklist,
-                               .first_line = room.first_line,
-                               .last_line = room.last_line});
+                               .first_line = first_line,
+                               .last_line = last_line});
     if (status != 0) return status;
   }
-  std::rotate(items.begin() + static_cast<ptrdiff_t>(room.place), items.begin() + known,
-              items.end());
+  // Literals of a later line have been read before, but must not hold these back.
+  const auto added = items.begin() + known;
+  const auto later = std::partition_point(
+      items.begin(), added, [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
+  std::rotate(later, added, items.end());
+  position_ = end;
   return 0;
 }
 

@@ -13,11 +13,11 @@
 // lets them share a line with named ones, "<" starts again with the first element of the order, and
 // ">" takes all that are left.
 //
-// What is not in that order, such as a barcode or a county that is seldom written, does not end the
-// flow: elements go on above or below it, wherever more lines lie together.
+// What is not in that order, such as a barcode or a county that is seldom written, has all elements
+// that are left flow on the empty lines directly above it. Where there are none they go on below
+// it.
 #pragma once
 
-#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -63,11 +63,9 @@ class LineParser {
   [[nodiscard]] KXStatus AddElement(std::string_view token);
   [[nodiscard]] KXStatus AddAddenzaItem(std::string_view token);
   [[nodiscard]] KXStatus AddNamedItem(FMTLayoutItem item);
-  [[nodiscard]] KXStatus AddFlowingItems(size_t end);
+  [[nodiscard]] KXStatus AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line);
   [[nodiscard]] KXStatus AddItem(FMTLayoutItem item);
-  std::optional<size_t> FindPlace(DDFElementCode element) const;
   void TakeFromFlow(const DDFElementCode& element);
-  void EndRoom(uint16_t last_line);
   bool IsRestOfPostcode(uint16_t line) const;
 
   void MarkLine(uint16_t object);
@@ -82,17 +80,10 @@ class LineParser {
   const Order& order_;
   std::vector<bool> placed_;  // by place in the order: an item of the layout
 
-  // Lines on which the next elements of the order may flow.
-  struct Room {
-    uint16_t first_line = 0, last_line = 0;
-    size_t place = 0;  // of what flows there among the layout's items
-  };
-
   size_t position_ = 0;         // what lies behind it in the order may still flow
   uint16_t position_line_ = 0;  // names the element in front of it
   bool flowing_ = false;
   uint16_t flow_start_ = 0;
-  std::optional<Room> room_;   // the largest since the last named element of the order
   bool missing_only_ = false;  // flowing elements are those of the whole order that are missing
   // Of the elements since the last "<": all of them, and those that flow though no token asks for
   // it. Lines may name elements in another order than the data set's, and none is to stand twice.

@@ -95,13 +95,12 @@ TEST_F(LineGrammar, SpreadsElementsThatNoLineNames) {
       {{"\"c/o \",N11"}, "\"c/o \"@1 =N11@1"},
       {{"P11", "", "\"in \",L11"}, "=P11@1 S11@2 \"in \"@3 =L11@3"},
       {{"GBRGRD.East", "U11,A11"}, "=D11@1 =U11@2 =A11@2"},
-      // What is not in the order stands above, among or below the others, and takes none away.
+      // What is not in the order sends the rest above it, or else lets it go on below.
       {{"GBRGRD.East", "", "L11"}, "=D11@1 O11@2 P12@2 P11@2 S11@2 =L11@3"},
-      {{"", "L21", "L11", ""}, "O11@1 P12@1 P11@1 S11@1 =L21@2 =L11@3 C11@4"},
-      {{"", "U11", "", "", "L11"}, "=U11@2 O11@3-4 P12@3-4 P11@3-4 S11@3-4 =L11@5"},
-      {{"", "...,U11", "", "S11"}, "O11@1-2 P12@1-2 P11@1-2 =U11@2 =S11@4"},
-      {{"", "Nothing", "S11"}, "O11@1 P12@1 P11@1 =S11@3"},
-      {{"", "S112", ""}, "O11@1 P12@1 P11@1 =S112@2 L11@3 C11@3"},
+      {{"O11", "U11", "", ""}, "=O11@1 =U11@2 P12@3-4 P11@3-4 S11@3-4 L11@3-4 C11@3-4"},
+      {{"", "U11", "", ""}, "O11@1 P12@1 P11@1 S11@1 L11@1 C11@1 =U11@2"},
+      {{"", "S112", ""}, "O11@1 P12@1 P11@1 S11@1 L11@1 C11@1 =S112@2"},
+      {{"S111", "S112", ""}, "=S111@1 =S112@2 L11@3 C11@3"},
   };
   for (const auto& test : kCases) {
     EXPECT_EQ(Load(test.lines), 0) << test.items;
