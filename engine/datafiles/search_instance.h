@@ -55,7 +55,6 @@ struct LinkedSet {
   uint16_t flags;
 };
 
-struct ScanMemory;
 class ScanLoan;
 
 }  // namespace datafiles
@@ -138,5 +137,4 @@ class LL2Search {
   uint32_t position_ = 0;
   std::vector<uint32_t> list_;  // the list given out last
   datafiles::StoredRecord scratch_;
-  std::unique_ptr<datafiles::ScanMemory> scan_memory_;
 };

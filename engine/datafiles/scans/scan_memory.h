@@ -1,5 +1,6 @@
-// Working memory of scans. An instance keeps it from one scan to the next, so that the many short
-// ones allocate nothing; a scan started by the callback of another gets memory of its own.
+// Working memory of scans. A thread keeps it from one scan to the next, whatever instance they are
+// for, so that the many short ones allocate nothing; a scan started by the callback of another gets
+// memory of its own.
 #pragma once
 
 #include <array>
@@ -11,6 +12,7 @@
 #include "engine/datafiles/scans/match.h"
 #include "engine/datafiles/scans/search_text.h"
 #include "engine/datafiles/search_instance.h"
+#include "kernel/lasting.h"
 
 namespace datafiles {
 
@@ -32,16 +34,16 @@ struct ScanMemory {
   std::vector<uint32_t> matched;  // nodes of the stretch being read
 };
 
-// Lends an instance's memory to one scan, and puts the instance back to its position afterwards.
+// Lends the thread's memory to one scan, and puts the instance back to its position afterwards.
 class ScanLoan {
  public:
   explicit ScanLoan(LL2Search& search)
-      : search_(search), position_(search.position_), memory_(std::move(search.scan_memory_)) {
+      : search_(search), position_(search.position_), memory_(std::move(Spare())) {
     if (memory_ == nullptr) memory_ = std::make_unique<ScanMemory>();
   }
   ~ScanLoan() {
     search_.position_ = position_;
-    search_.scan_memory_ = std::move(memory_);
+    Spare() = std::move(memory_);
   }
   ScanLoan(const ScanLoan&) = delete;
   ScanLoan& operator=(const ScanLoan&) = delete;
@@ -49,6 +51,13 @@ class ScanLoan {
   ScanMemory& Memory() { return *memory_; }
 
  private:
+  static std::unique_ptr<ScanMemory>& Spare() {
+    struct OfScans {
+      std::unique_ptr<ScanMemory> memory;
+    };
+    return kernel::OfThread<OfScans>().memory;
+  }
+
   LL2Search& search_;
   uint32_t position_;
   std::unique_ptr<ScanMemory> memory_;

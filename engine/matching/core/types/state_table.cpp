@@ -7,35 +7,31 @@ using matching::ElementState;
 using matching::OpenNumbers;
 
 SLGElementStateTable::Row& SLGElementStateTable::Touch(const DDFElementCode& code) {
-  const uint16_t number = matching::ElementNumber(code);
-  if (!rows_[number].touched) {
-    touched_.push_back(number);
-    tags_[number / matching::kScoredTags] |= 1u << number % matching::kScoredTags;
-  }
-  rows_[number].touched = true;
-  return rows_[number];
+  const uint16_t element = matching::ElementNumber(code);
+  return places_[element] != 0 ? rows_[places_[element]] : AddRow({.element = element});
+}
+
+SLGElementStateTable::Row& SLGElementStateTable::AddRow(const Row& row) {
+  places_[row.element] = static_cast<uint16_t>(rows_.size());
+  tags_[row.element / matching::kScoredTags] |= 1u << row.element % matching::kScoredTags;
+  return rows_.emplace_back(row);
 }
 
 void SLGElementStateTable::Clear() {
-  for (uint16_t number : touched_) {
-    rows_[number] = {};
-    tags_[number / matching::kScoredTags] = 0;
+  for (const Row& row : rows_) {
+    places_[row.element] = 0;
+    tags_[row.element / matching::kScoredTags] = 0;
   }
-  touched_.clear();
+  rows_.resize(1);
 }
 
 void SLGElementStateTable::SaveTo(Saved& saved) const {
-  saved.clear();
-  for (uint16_t number : touched_) saved.emplace_back(number, rows_[number]);
+  saved.assign(rows_.begin() + 1, rows_.end());
 }
 
 void SLGElementStateTable::Restore(const Saved& saved) {
   Clear();
-  for (const auto& [number, row] : saved) {
-    rows_[number] = row;
-    touched_.push_back(number);
-    tags_[number / matching::kScoredTags] |= 1u << number % matching::kScoredTags;
-  }
+  for (const Row& row : saved) AddRow(row);
 }
 
 // A bit for each tag that the record has of the level, as far as the code names them.
@@ -62,7 +58,7 @@ uint8_t SLGElementStateTable::FoldLevel(const DDFElementCode& code) const {
   std::array<uint8_t, matching::kScoredItems> best = {};
   for (uint32_t tags = TagsOfLevel(code); tags != 0; tags &= tags - 1) {
     const auto tag = static_cast<uint16_t>(std::countr_zero(tags));
-    const Row& row = rows_[matching::ElementNumber({code.object, code.level, tag})];
+    const Row& row = RowOf({code.object, code.level, tag});
     for (size_t item = 0; item < best.size(); ++item) {
       const uint8_t state = row.items[item];
       if (ElementState::Grade(state) > ElementState::Grade(best[item])) best[item] = state;

@@ -3,7 +3,6 @@
 
 #include <array>
 #include <cstdint>
-#include <utility>
 #include <vector>
 
 #include "engine/matching/core/types/objects.h"
@@ -45,15 +44,15 @@ constexpr bool SameElement(const DDFElementCode& a, const DDFElementCode& b) {
 // Codes beyond what is scored are ignored, and are not in the record.
 class SLGElementStateTable {
   struct Row {
+    uint16_t element = 0;  // its number
     std::array<uint8_t, matching::kScoredItems> items = {};
     uint8_t summary = matching::ElementState::kUnset;
-    bool touched = false;
   };
 
  public:
   // The state of one sub-item; kAnyElement is the first.
   uint8_t Item(const DDFElementCode& code) const {
-    return Holds(code) ? rows_[matching::ElementNumber(code)].items[matching::ItemNumber(code)] : 0;
+    return Holds(code) ? RowOf(code).items[matching::ItemNumber(code)] : 0;
   }
   void SetItem(const DDFElementCode& code, uint8_t state) {
     if (Holds(code)) Touch(code).items[matching::ItemNumber(code)] = state;
@@ -61,8 +60,7 @@ class SLGElementStateTable {
 
   // The state of an element of ScoreWeighting as a whole, or kUnset.
   uint8_t Summary(const DDFElementCode& code) const {
-    return matching::IsScoredElement(code) ? rows_[matching::ElementNumber(code)].summary
-                                           : matching::ElementState::kUnset;
+    return matching::IsScoredElement(code) ? RowOf(code).summary : matching::ElementState::kUnset;
   }
   void SetSummary(const DDFElementCode& code, uint8_t state) {
     if (matching::IsScoredElement(code)) Touch(code).summary = state;
@@ -76,7 +74,7 @@ class SLGElementStateTable {
   void Clear();
 
   // What has been set, which takes far less room than a table.
-  using Saved = std::vector<std::pair<uint16_t, Row>>;
+  using Saved = std::vector<Row>;
   void SaveTo(Saved& saved) const;
   void Restore(const Saved& saved);
 
@@ -84,17 +82,23 @@ class SLGElementStateTable {
   static bool Holds(const DDFElementCode& code) {
     return matching::IsScoredElement(code) && matching::ItemNumber(code) < matching::kScoredItems;
   }
+  const Row& RowOf(const DDFElementCode& code) const {
+    return rows_[places_[matching::ElementNumber(code)]];
+  }
   Row& Touch(const DDFElementCode& code);
+  Row& AddRow(const Row& row);
   uint32_t TagsOfLevel(const DDFElementCode& code) const;
   uint8_t ItemOfLevel(const DDFElementCode& code) const;
   uint8_t FoldLevel(const DDFElementCode& code) const;
 
   static constexpr size_t kScoredTagSets = matching::kScoredElements / matching::kScoredTags;
 
-  std::array<Row, matching::kScoredElements> rows_;
-  std::vector<uint16_t> touched_;
-  // By object and level: a bit for each tag whose row is touched. Rules ask for "any premise" at
-  // every step, and of most levels and tags the record has nothing.
+  // A record has few of the elements that there could be. Those get rows one after another; all
+  // others share the first row, which stays as it is.
+  std::vector<Row> rows_ = std::vector<Row>(1);
+  std::array<uint16_t, matching::kScoredElements> places_ = {};
+  // By object and level: a bit for each tag that has a row of its own. Rules ask for "any premise"
+  // at every step, and of most levels and tags the record has nothing.
   std::array<uint32_t, kScoredTagSets> tags_ = {};
 };
 

@@ -142,20 +142,21 @@ std::string_view ScoredText(const SLGInstance& instance, const SLGWordMatch& cel
 }
 
 SLGRetainedScoreList::Slot& SLGRetainedScoreList::SlotFor(const Key& key, std::string_view text) {
-  constexpr int kSlotBits = 9;
   constexpr uint64_t kMixer = 0x9E3779B97F4A7C15;
-  if (slots_.empty()) slots_.resize(size_t{1} << kSlotBits);
-
   uint64_t hash = std::hash<std::string_view>()(text);
   for (uint64_t part : {key.token_serial, uint64_t{ElementNumber(key.element)},
                         uint64_t{key.element.item}, uint64_t{key.avoid.end}}) {
     hash = (hash ^ part) * kMixer;
   }
-  return slots_[hash >> (64 - kSlotBits)];
+  std::unique_ptr<Slot>& slot = slots_[hash >> (64 - kSlotBits)];
+  if (slot == nullptr) slot = std::make_unique<Slot>();
+  return *slot;
 }
 
 void SLGRetainedScoreList::Clear() {
-  for (Slot& slot : slots_) slot.key.token_serial = 0;
+  for (const std::unique_ptr<Slot>& slot : slots_) {
+    if (slot != nullptr) slot->key.token_serial = 0;
+  }
 }
 
 }  // namespace matching

@@ -4,6 +4,7 @@
 
 #include <array>
 #include <deque>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -144,7 +145,8 @@ struct AlignmentNode {
 
 // The scores of texts that many records share, such as their town, against the tokens. A key holds
 // all that the score depends on, so nothing in the list is ever stale; a newcomer takes the place
-// of whatever has the same hash.
+// of whatever has the same hash. A slot has no memory before its first use: most instances search
+// for one address, which needs few.
 class SLGRetainedScoreList {
  public:
   struct Key {
@@ -168,7 +170,8 @@ class SLGRetainedScoreList {
   void Clear();
 
  private:
-  std::vector<Slot> slots_;
+  static constexpr int kSlotBits = 9;
+  std::array<std::unique_ptr<Slot>, size_t{1} << kSlotBits> slots_;
 };
 
 struct ElementWork {
