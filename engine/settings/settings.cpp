@@ -60,12 +60,6 @@ KXIni CopyOfOverrides(const KXIni& configuration) {
   return OwnView(kernel::IniFromText(text));
 }
 
-// Tells one text from another.
-std::string Fingerprint(const KXIni& ini) {
-  const std::string text = kernel::IniToText(ini);
-  return kernel::Format("%08X %zu\n", kernel::Crc32(text.data(), text.size()), text.size());
-}
-
 template <typename Record, typename Pointer>
 std::string Identity(const DDFGetRecord<Record, Pointer>& request) {
   std::string identity = request.instance->identity;
@@ -96,7 +90,8 @@ KXStatus DDFDispatch(DDFCreateInstance& request) {
     instance->set = kernel::IniValue(instance->data, "KXDefault", "Section");
     instance->identity = instance->set + "\n" +
                          kernel::IniValue(instance->data, "KXDefault", "Date") + "\n" +
-                         Fingerprint(instance->data) + Fingerprint(instance->overrides) +
+                         std::to_string(kernel::IniFingerprint(instance->data)) + "\n" +
+                         std::to_string(kernel::IniFingerprint(instance->overrides)) + "\n" +
                          request.overrideText + "\n" + request.language + "\n";
     request.instance = std::move(instance);
     return 0;

@@ -49,9 +49,9 @@ std::string SpellingOnDisk(const std::string& directory, std::string_view name) 
 }
 
 // Appends the path's components to `host`, each as the disk spells it; from the first one on that
-// does not exist all are taken as written.
-void AppendComponents(std::string_view path, std::string* host) {
-  bool exists = true;
+// does not exist all are taken as written, and without `look` every one.
+void AppendComponents(std::string_view path, bool look, std::string* host) {
+  bool exists = look;
   while (!path.empty()) {
     size_t length = std::min(path.find_first_of("/\\"), path.size());
     std::string_view name = path.substr(0, length);
@@ -65,6 +65,17 @@ void AppendComponents(std::string_view path, std::string* host) {
     }
     *host += spelling;
     if (!path.empty()) *host += '/';
+  }
+}
+
+// The same with a single look at the disk where the whole path exists as written, as most do.
+void AppendPath(std::string_view path, std::string* host) {
+  std::string as_written = *host;
+  AppendComponents(path, false, &as_written);
+  if (Exists(as_written)) {
+    *host = std::move(as_written);
+  } else {
+    AppendComponents(path, true, host);
   }
 }
 
@@ -88,7 +99,7 @@ KXStatus KXHostPath(const char* document_path, std::string* host_path) {
   } else if (kernel::IsSeparator(path[0])) {
     host = "/";
   }
-  AppendComponents(path, &host);
+  AppendPath(path, &host);
   *host_path = std::move(host);
   return 0;
 }

@@ -100,6 +100,7 @@ KXStatus Change(KXIni& ini, Edit edit) {
   if (!ini.text) return kFileNotFound;
   return kernel::AtDoor([&] {
     std::unique_lock guard(ini.text->lock);
+    ini.text->fingerprint = 0;
     return edit(*ini.text);
   });
 }
@@ -437,6 +438,16 @@ std::string IniToText(const KXIni& ini) {
   if (!ini.text) return {};
   std::shared_lock guard(ini.text->lock);
   return ini.text->Text();
+}
+
+uint64_t IniFingerprint(const KXIni& ini) {
+  if (!ini.text) return 0;
+  std::shared_lock guard(ini.text->lock);
+  if (const uint64_t known = ini.text->fingerprint; known != 0) return known;
+  const std::string text = ini.text->Text();
+  const uint64_t fingerprint = uint64_t{text.size()} << 32 | Crc32(text.data(), text.size());
+  ini.text->fingerprint = fingerprint;
+  return fingerprint;
 }
 
 std::string IniValue(KXIni& ini, const char* section, const char* key, std::string_view fallback,

@@ -136,6 +136,8 @@ void KernelIniPush(KXIni ini, std::string_view full_name);
 KXIni IniFromText(std::string_view text);
 // The whole text, lines ended by a line feed.
 std::string IniToText(const KXIni& ini);
+// Tells the whole text from others. It is worked out once for a text that nobody changes.
+uint64_t IniFingerprint(const KXIni& ini);
 
 // Replaces a value by these lines; without any the key goes.
 [[nodiscard]] KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,

@@ -3,6 +3,7 @@
 // needs this; everybody else reads and writes through a KXIni.
 #pragma once
 
+#include <atomic>
 #include <shared_mutex>
 #include <string>
 #include <string_view>
@@ -21,6 +22,8 @@ class IniText {
 
   // Held by the callers of everything below, alone by those who change something.
   std::shared_mutex lock;
+  // What IniFingerprint has found, or 0. Whoever changes the text sets it to 0.
+  std::atomic<uint64_t> fingerprint = 0;
 
   // Lines may end in CR, LF or CR LF.
   void Append(std::string_view text);

@@ -1,6 +1,7 @@
 #include "engine/datafiles/tree/file_image.h"
 
 #include <sys/stat.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
@@ -191,8 +192,9 @@ KXStatus OpenImage(const char* directory, const char* name, FileKind kind, Share
 std::string LL2ImageKey(const char* directory, const char* name, datafiles::FileKind kind) {
   std::string full_name, host_path;
   struct stat file;
-  if (!KXFileExists(&full_name, directory, name, datafiles::Extension(kind)) ||
-      KXHostPath(full_name.c_str(), &host_path) != 0 || stat(host_path.c_str(), &file) != 0) {
+  if (KXFileMakeName(&full_name, directory, name, datafiles::Extension(kind)) != 0 ||
+      KXHostPath(full_name.c_str(), &host_path) != 0 || stat(host_path.c_str(), &file) != 0 ||
+      S_ISDIR(file.st_mode) || access(host_path.c_str(), R_OK) != 0) {
     return {};
   }
   return kernel::Format("%llx:%llx:%llx.%lx", static_cast<unsigned long long>(file.st_dev),
