@@ -61,7 +61,7 @@ bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> word
 // word says that it is the type of a street, or no town follows.
 size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
   size_t end_of_street = 0;
-  bool has_name = false, has_type = false, follows_type = false;
+  bool has_name = false, has_type = false, follows_type = false, is_numbered = false;
   for (std::string_view rest = text; !rest.empty();) {
     const std::string_view word = kernel::TakeWord(rest);
     const bool is_number = IsHouseNumber(word);
@@ -74,8 +74,11 @@ size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
 
     follows_type = goes_on ? is_type : is_type && has_name && !has_type;
     if (follows_type || goes_on) end_of_street = text.size() - rest.size();
-    // Behind a further number there may be the true street: "Mill Lane Garage 12 High Street".
-    has_type = (has_type || follows_type) && (!is_number || goes_on);
+    is_numbered |= is_number;
+    // The true street may still follow: "Mill School St Johns Road", and behind a further number
+    // "Mill Lane Garage 12 High Street".
+    const bool may_be_saint = !is_numbered && kernel::EqualNoCase(word, "St");
+    has_type = (has_type || (follows_type && !may_be_saint)) && (!is_number || goes_on);
     has_name = !is_number;
   }
   const std::string_view town = text.substr(end_of_street);

@@ -129,6 +129,24 @@ TEST_F(Scenarios, AHouseIsFoundAmongSeveralNumbers) {
   }
 }
 
+TEST_F(Scenarios, ANumberMayBeginAStreetAndSaintANameWithoutANumber) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2 O1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:2nd^Avenue; C11:AB1 1AA; P11:{1..9}\n"
+                     "L21:Sampleford; S11:3 Mile^Road; C11:AB1 1AB; P11:{1..9}\n"
+                     "L21:Sampleford; S11:St Example's^Road; C11:AB1 1AC; O11:Mill School\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row :
+       std::initializer_list<Row>{{"6 2nd Avenue,Sampleford", "R9"},
+                                  {"6 3 Mile Road,Sampleford,AB1 1AB", "R9"},
+                                  {"5 -2147483648 3 Mile Road,Sampleford", "R5"},
+                                  {"Mill School St Examples Road Sampleford", "R9"}}) {
+    EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
 TEST_F(Scenarios, TheTypeOfAStreetPartsItFromItsTown) {
   struct Line {
     const char *map, *typed, *answer;

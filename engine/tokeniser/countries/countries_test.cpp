@@ -69,6 +69,7 @@ TEST(CountryRules, France) {
       {{"12-14 rue Haute,Ville", "12 rue Haute|Ville"},
        {"12/8 rue Haute,Ville", "12/8 rue Haute|Ville"},
        {"12/132 rue Haute,Ville", "12/132 rue Haute|Ville"},
+       {"2/17 rue Haute,Ville", "2/17 rue Haute|Ville"},
        {"12/14 rue Haute,Ville", "12 rue Haute|Ville"},
        {"12 rue Haute,Ville 96", "12 rue Haute|Ville|L11=96"},
        {"12 rue Haute,6 Ville", "12 rue Haute|L11=06|Ville"},

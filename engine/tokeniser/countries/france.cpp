@@ -22,12 +22,13 @@ bool CutLastRange(std::string& text, const Trace& trace) {
     if (kernel::IsAlnum(text[separator]) || kernel::IsSpace(text[separator])) continue;
     const size_t first = kernel::SkipBackWhile(text, separator, kernel::IsDigit);
     if (first == separator || !kernel::StartsWord(text, first)) continue;
-    // "12/8" and "12/132" are a flat and its house, or the other way round.
+    // "12/8", "12/132" and "2/17" are a flat and its house, or the other way round.
     constexpr int kWidestWithSlash = 20;
     const std::string_view low = std::string_view(text).substr(first, separator - first);
     const std::string_view high = std::string_view(text).substr(second, end - second);
     const int width = kernel::ToLong(high) - kernel::ToLong(low);
-    if (width <= 0 || (text[separator] == '/' && width > kWidestWithSlash)) continue;
+    const bool is_on_one_side = width % 2 == 0 && width <= kWidestWithSlash;
+    if (width <= 0 || (text[separator] == '/' && !is_on_one_side)) continue;
 
     trace.Write("Identified premise range '%s', replacing with '%s'\n\n",
                 text.substr(first, end - first).c_str(),

@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/descent/premise_stack.h"
 
 #include <algorithm>
+#include <span>
 
 #include "engine/client/support/numbers.h"
 #include "engine/matching/core/data/element_search.h"
@@ -9,6 +10,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -144,21 +146,28 @@ void SetApartmentsApart(SLGPremiseStackEntry& entry) {
 
 // "1-99" is a stretch of the street, and no house.
 bool IsLongRange(std::string_view word) {
-  constexpr int kMostBetweenEnds = 19;
-  const size_t dash = word.find('-');
-  return dash != std::string_view::npos &&
-         kernel::ToLong(word.substr(dash + 1)) - kernel::ToLong(word) > kMostBetweenEnds;
+  constexpr uint32_t kMostBetweenEnds = 19;
+  const size_t dash = word.find('-', 1);
+  if (dash == std::string_view::npos) return false;
+  const uint32_t low = ValueOfDigits(LeadingDigits(word));
+  return ValueOfDigits(LeadingDigits(word.substr(dash + 1))) > low + kMostBetweenEnds;
 }
 
-// "25/2" becomes "25 2", and "19A" becomes "19".
-std::string OnlyNumbers(std::string_view word) {
-  std::string numbers;
-  for (size_t at = 0; at < word.size();) {
-    const size_t end = SkipWhile(word, at, kernel::IsDigit);
-    if (end > at) numbers.append(numbers.empty() ? "" : " ").append(word.substr(at, end - at));
-    at = std::max(end, at + 1);
+// "25/2" becomes "25 2", and "19A" becomes "19". False when there was nothing to take away.
+bool KeepNumbers(std::string& text) {
+  bool has_changed = false;
+  for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+    end = std::min(text.find(' ', start), text.size());
+    const std::string_view word = std::string_view(text).substr(start, end - start);
+    if (!SLHHasDigit(word) || IsLongRange(word)) continue;
+    for (char& c : std::span(text).subspan(start, word.size())) {
+      if (kernel::IsDigit(c)) continue;
+      c = ' ';
+      has_changed = true;
+    }
   }
-  return numbers;
+  if (has_changed) SLHCollapseSpaces(text = kernel::Trim(text));
+  return has_changed;
 }
 
 }  // namespace
@@ -250,15 +259,9 @@ void SLGPremiseStackAddNameTokens(SLGInstance& instance) {
 bool SLGPremiseStackSplitNumbers(SLGInstance& instance) {
   bool has_changed = false;
   for (SLGPremiseStackEntry& entry : instance.search.premise_stack) {
-    if (entry.textual || (entry.objects & ObjectBit(datafiles::kPremise)) == 0) continue;
-    std::string split;
-    for (const std::string_view word : kernel::Split(entry.text, ' ')) {
-      if (!split.empty()) split += ' ';
-      split += SLHHasDigit(word) && !matching::IsLongRange(word) ? matching::OnlyNumbers(word)
-                                                                 : std::string(word);
-    }
-    has_changed |= split != entry.text;
-    entry.text = std::move(split);
+    const bool has_numbers =
+        !entry.textual && (entry.objects & ObjectBit(datafiles::kPremise)) != 0;
+    has_changed |= has_numbers && matching::KeepNumbers(entry.text);
   }
   return has_changed;
 }

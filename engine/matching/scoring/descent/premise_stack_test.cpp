@@ -50,6 +50,21 @@ TEST(PremiseStack, HoldsWhatAStepLeavesOver) {
   EXPECT_TRUE(engine.instance.search.premise_stack_has_digit);
 }
 
+TEST(PremiseStack, SplitsWhatMayBeSeveralNumbers) {
+  TestEngine engine;
+  const std::pair<const char*, const char*> cases[] = {
+      {"25/2, Flat B19A, 304-306", "25 2|Flat 19|304 306|"},
+      {"1-99, Flat 7", "1-99|Flat 7|"},
+      {"-2147483648 7", "2147483648 7|"},
+  };
+  for (const auto& [input, expected] : cases) {
+    const std::string before =
+        StackOf(engine, input + std::string(", High Street"), "High Street", "none");
+    EXPECT_EQ(SLGPremiseStackSplitNumbers(engine.instance), before != expected) << input;
+    EXPECT_EQ(Stacked(engine.instance), expected);
+  }
+}
+
 TEST(PremiseStack, FollowsItsCountryAndSettings) {
   TestEngine australia("AUS"), netherlands("NLD"), canada("CAN");
   EXPECT_EQ(StackOf(australia, "Rose House, 2 High St, Town", "High St", "Town"), "2|");

@@ -142,7 +142,7 @@ void ValueScorer::SLGScoreRangeOwnText(std::string_view pattern) {
 }
 
 // In "Flat 4 6 High Street", "4/6 High Street" and "4th Floor 6 High Street" the 4 is not the
-// house, if there is a number 6.
+// house, if there is a number 6. But it is in "4 6th Avenue".
 bool ValueScorer::IsFollowedByHouse(size_t start, const NumberForm& typed) const {
   const bool is_house =
       SameElement(entry_.element, {datafiles::kPremise, 0, 0}) &&
@@ -155,7 +155,11 @@ bool ValueScorer::IsFollowedByHouse(size_t start, const NumberForm& typed) const
   const size_t end = floor ? std::max(typed.end, floor->last + size_t{1}) : typed.end;
   const size_t next = SkipWhile(text, end, [](char c) { return kernel::IsSpace(c) || c == '/'; });
   const std::string_view house = LeadingDigits(text.substr(next));
-  return !house.empty() && SLGRangeMemberOk(entry_, ValueOfDigits(house)) != datafiles::kNoMember;
+  const bool begins_street = std::ranges::any_of(work_.entries, [&](const SLGScoreEntry& entry) {
+    return entry.element.object == datafiles::kStreet && LeadingDigits(entry.text) == house;
+  });
+  return !house.empty() && !begins_street &&
+         SLGRangeMemberOk(entry_, ValueOfDigits(house)) != datafiles::kNoMember;
 }
 
 void ValueScorer::SLGScoreNumberRange(std::string_view pattern) {
