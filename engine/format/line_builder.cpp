@@ -33,7 +33,8 @@ void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   values_.Start(source);
   address.values.reserve(kUsualValues);
   Fill(false);
-  if (lost_ > 0 && layout_->lines.size() > 1) {
+  // Special abbreviations cut what they cannot shorten: a French number stays beside its street.
+  if (lost_ > 0 && layout_->lines.size() > 1 && !layout_->special_abbreviations) {
     const size_t lost = lost_;
     Fill(true);
     if (lost_ >= lost) Fill(false);
@@ -197,10 +198,9 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   add_to(group_, joins);
   add_to(same_object_, same_object);
   if (line.size() + length > width_) {
-    const bool may_wait = !line.empty() && item.last_line > line_;
-    if (layout_->special_abbreviations && !(tightly_ && may_wait)) {
+    if (layout_->special_abbreviations) {
       width_ = line.size() + length;
-    } else if (may_wait) {
+    } else if (!line.empty() && item.last_line > line_) {
       if (joins && !TakeAlong(group_) && same_object) TakeAlong(same_object_);
       return Fit::kNextLine;
     } else if (!line.empty() && line.size() + before >= width_) {
@@ -292,11 +292,7 @@ void LineBuilder::EndLine() {
   FinishMarks(line.text);
   if (width_ > layout_->lines[line_].width) {
     width_ = layout_->lines[line_].width;
-    const size_t too_long_by = line.text.size() - width_;
-    if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) {
-      lost_ += too_long_by;
-      Warn(KXFAddr::kTruncated);
-    }
+    if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) Warn(KXFAddr::kTruncated);
   }
   if (!line.text.empty()) {
     last_filled_line_ = line_;

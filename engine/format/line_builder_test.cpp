@@ -169,8 +169,8 @@ TEST_F(LineBuilderTest, ShortensLinesByTheRulesForWhatStandsOnThem) {
           // Places that the first replacement has moved are left alone.
           {"W10,O11", "O11=Saint Mary Upper Street", "St Mary Up<cut><shortened>"},
           {"W9,L11", "L11=Saint Street", "Saint Str<cut>"},
-          // Rather than be cut, what may flow goes on the next line.
-          {"W10|W17", kFive, "Acme, Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
+          // A house number stays beside its street even where that is cut.
+          {"W14|W14", "P11=120; S11=Upper Saxon^Row", "120 Upper Saxo<cut>|"},
           {"W8,S11|L11", "S11=High^Street; L11=Ayr", "High St,<shortened>|Ayr",
            "TerminateLines=Y\nLineTerminator={,}\n"},
       },

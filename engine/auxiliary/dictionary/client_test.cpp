@@ -108,6 +108,8 @@ TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
       {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},
       {"alex sample, 12 high street", "Alex 12 High Street Anytown 100"},
       {"alex sample, ab1 2cd", "Alex 12 High Street Anytown 100"},
+      {"alex sample, anytown", "Alex 12 High Street Anytown 100"},
+      {"jane specimen, anytown", "Jane 7 Station Road Anytown 100|Jane 7 Station Road Anytown 100"},
       {"example, flat 2, 25 high st, anytown",
        "Charlie Flat 2 25 Rose House High Street Anytown 100|"
        "Robin Flat 2 25 Rose House High Street Anytown 100"},
