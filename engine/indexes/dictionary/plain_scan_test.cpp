@@ -58,6 +58,15 @@ TEST(PlainScan, AgreesWithTheTrieWalk) {
     Pace pace;
     ASSERT_EQ(FindWords({trie.bytes, alphabet}, pattern, pace, &found), 0);
     ASSERT_EQ(found, expected) << text << " " << pattern.differences;
+
+    // Behind a text that begins alike, the same way is not walked again.
+    RecentWords recent;
+    std::span<const FoundWord> words_found;
+    for (const std::string& next : {name + "\1ab*", text}) {
+      const WordPattern begins_alike{next, pattern.differences, pattern.with_reserve};
+      ASSERT_EQ(recent.Find({trie.bytes, alphabet}, begins_alike, pace, &words_found), 0);
+    }
+    ASSERT_TRUE(std::ranges::equal(words_found, expected)) << text << " " << pattern.differences;
   }
 }
 

@@ -54,6 +54,10 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
     RETURN_IF_ERROR(BKSBuildTerms(*look_up.dictionary, *term.input, rules,
                                   search.request.matching_engine_search, &look_up.readings));
     for (const BKSDictTerm& reading : look_up.readings) TraceReading(reading);
+    // Texts that begin alike are found sooner one after the other.
+    std::ranges::sort(look_up.readings, {}, [](const BKSDictTerm& reading) {
+      return std::pair(reading.differences, std::string_view(reading.text));
+    });
   }
   size_t most = 0;
   for (const Term::LookUp& look_up : term.look_ups) most = std::max(most, look_up.readings.size());

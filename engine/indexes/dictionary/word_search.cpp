@@ -14,6 +14,9 @@
 namespace dictionary {
 namespace {
 
+// More letters save more, and are common to fewer patterns.
+constexpr size_t kLongestStart = 7;
+
 template <size_t kBits>
 class TrieWalk {
  public:
@@ -34,29 +37,44 @@ class TrieWalk {
     }
     const size_t name_length = std::min(text.find(kSeparator), length_);
     if (pattern.with_reserve && name_length > 0) name_end_.set(name_length);
+    start_length_ = std::min(name_length, kLongestStart);
   }
 
-  KXStatus Run(size_t* visited) {
+  using State = WalkState<kBits>;
+  using Nodes = std::vector<std::pair<size_t, State>>;
+
+  KXStatus Run() {
     State start;
     Bits reached(1);
     for (unsigned d = 0; d <= differences_; ++d, reached |= reached << 1) {
       start.reached[d] = reached & whole_;
     }
-    const KXStatus status = Visit(0, start);
-    if (visited != nullptr) *visited = trie_.bytes.size() - nodes_left_;
+    return Visit(0, start);
+  }
+
+  // The same in two steps. Up to the end of its first letters a walk does not depend on what
+  // follows them, unless the differences reach beyond it at once. "?" would lead to too many nodes.
+  size_t StartLength() const {
+    const bool can_part = differences_ > 0 && start_length_ > differences_ && wildcards_.none();
+    return can_part ? start_length_ : 0;
+  }
+  KXStatus FindStart(Nodes* nodes) {
+    start_nodes_ = nodes;
+    const KXStatus status = Run();
+    start_nodes_ = nullptr;
     return status;
   }
+  KXStatus RunFrom(const Nodes& nodes) {
+    for (const auto& [offset, state] : nodes) RETURN_IF_ERROR(Visit(offset, state));
+    return 0;
+  }
+
+  size_t Visited() const { return trie_.bytes.size() - nodes_left_; }
 
  private:
   using Bits = std::bitset<kBits>;
   static constexpr unsigned kLongestWord = 2 * kLongestTerm;
   static constexpr size_t kMostChildren = 127;
-
-  struct State {
-    std::array<Bits, kMostDifferences + 1> reached;
-    unsigned letters = 0;
-    bool is_reserve = false;
-  };
 
   // Both return whether a word can still be found. The two states may be the same.
   bool Advance(const State& from, uint8_t letter, State& to) const {
@@ -89,14 +107,25 @@ class TrieWalk {
     BKSTrieNode node(trie_, offset);
     // A tree has fewer nodes than bytes; more are met only where branches run together.
     if (!node.Ok() || nodes_left_-- == 0 || state.letters > kLongestWord) return Damaged();
+    if (EndsStart(state)) return KeepNode(offset, state);
     if (node.EndsWord()) Record(state, node.Data());
-    return node.IsChain() ? VisitChain(node, state) : VisitBranch(node, state);
+    return node.IsChain() ? VisitChain(offset, node, state) : VisitBranch(node, state);
   }
 
-  KXStatus VisitChain(BKSTrieNode& node, const State& before) {
+  bool EndsStart(const State& state) const {
+    return start_nodes_ != nullptr && state.reached[differences_][start_length_];
+  }
+  KXStatus KeepNode(size_t offset, const State& state) {
+    start_nodes_->emplace_back(offset, state);
+    return 0;
+  }
+
+  KXStatus VisitChain(size_t offset, BKSTrieNode& node, const State& before) {
     State state;
     for (unsigned i = 0; i < node.Size(); ++i) {
       if (!Advance(i == 0 ? before : state, node.Character(i), state)) return 0;
+      // Only a whole chain can be read again.
+      if (EndsStart(state)) return KeepNode(offset, before);
     }
     if (node.Children() == 0) {
       Record(state, node.NextData());
@@ -134,7 +163,8 @@ class TrieWalk {
   std::vector<FoundWord>& found_;
   const unsigned differences_;
   size_t nodes_left_;
-  size_t length_ = 0;
+  size_t length_ = 0, start_length_ = 0;
+  Nodes* start_nodes_ = nullptr;  // keeps the nodes at which the walk is to end
   std::array<Bits, 256> places_;  // where the pattern has each character
   Bits wildcards_, whole_, open_end_, name_end_;
 };
@@ -142,13 +172,39 @@ class TrieWalk {
 }  // namespace
 
 KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
-                   std::vector<FoundWord>* found, size_t* visited) {
-  constexpr size_t kMachineWord = 64;
+                   std::vector<FoundWord>* found) {
   if (trie.bytes.empty() || pattern.text.size() > kLongestTerm) return 0;
   KXAllocating what("BKS: unable to allocate dictionary matches");
   return pattern.text.size() < kMachineWord
-             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run(visited)
-             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run(visited);
+             ? TrieWalk<kMachineWord>(trie, pattern, pace, *found).Run()
+             : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run();
+}
+
+KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& pace,
+                           size_t* visited) {
+  *visited = trie.bytes.size();  // at most
+  if (trie.bytes.empty() || pattern.text.size() >= kMachineWord)
+    return FindWords(trie, pattern, pace, &found_);
+
+  TrieWalk<kMachineWord> walk(trie, pattern, pace, found_);
+  const std::string_view letters = pattern.text.substr(0, walk.StartLength());
+  const bool is_known = start_.trie == trie.bytes.data() && start_.letters == letters &&
+                        start_.differences == pattern.differences;
+  if (letters.empty()) {
+    RETURN_IF_ERROR(walk.Run());
+  } else if (is_known) {
+    RETURN_IF_ERROR(walk.RunFrom(start_.nodes));
+  } else {
+    start_ = {};
+    RETURN_IF_ERROR(walk.FindStart(&start_.nodes));
+    start_.trie = trie.bytes.data();
+    start_.letters = letters;
+    start_.differences = pattern.differences;
+    start_.visited = walk.Visited();
+    RETURN_IF_ERROR(walk.RunFrom(start_.nodes));
+  }
+  *visited = walk.Visited() + (is_known ? start_.visited : 0);
+  return 0;
 }
 
 KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
@@ -164,7 +220,7 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
   }
   found_.clear();
   size_t visited = 0;
-  RETURN_IF_ERROR(FindWords(trie, pattern, pace, &found_, &visited));
+  RETURN_IF_ERROR(Walk(trie, pattern, pace, &visited));
   *words = found_;
   if (visited > kQuicklyFound && found_.size() <= kMostWords) {
     slot = {trie.bytes.data(), std::string(pattern.text), pattern.differences, pattern.with_reserve,

@@ -2,9 +2,12 @@
 // replaced.
 #pragma once
 
+#include <array>
+#include <bitset>
 #include <span>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "engine/indexes/dictionary/pace.h"
@@ -30,9 +33,19 @@ struct FoundWord {
   friend auto operator<=>(const FoundWord&, const FoundWord&) = default;
 };
 
-// Adds the words in their own order. *visited becomes the number of nodes that it took.
+// Adds the words in their own order.
 [[nodiscard]] KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
-                                 std::vector<FoundWord>* found, size_t* visited = nullptr);
+                                 std::vector<FoundWord>* found);
+
+inline constexpr size_t kMachineWord = 64;  // bits, which suffice for all but the longest patterns
+
+// What a walk through a trie knows at a node: see word_search.cpp.
+template <size_t kBits>
+struct WalkState {
+  std::array<std::bitset<kBits>, kMostDifferences + 1> reached;
+  unsigned letters = 0;
+  bool is_reserve = false;
+};
 
 // Remembers the words of the last patterns that took long to find, as those with differences do.
 // The stages of one verification ask for the same few texts again and again, and the addresses of a
@@ -55,8 +68,23 @@ class RecentWords {
     std::vector<FoundWord> words;
   };
 
+  // The nodes at which the first letters of a pattern may be complete. The readings of one term
+  // often begin alike, as "andrews|road*" and "andrewsroad", and walk the same way to there.
+  struct Start {
+    const uint8_t* trie = nullptr;
+    std::string letters;
+    unsigned differences = 0;
+    std::vector<std::pair<size_t, WalkState<kMachineWord>>> nodes;
+    size_t visited = 0;  // on the way to them
+  };
+
+  // Fills found_, and counts the nodes that it takes.
+  [[nodiscard]] KXStatus Walk(const Trie& trie, const WordPattern& pattern, Pace& pace,
+                              size_t* visited);
+
   std::vector<Slot> slots_;  // by the hash of what was asked
   std::vector<FoundWord> found_;
+  Start start_;  // of the last pattern that had one
 };
 
 }  // namespace dictionary
