@@ -32,9 +32,14 @@ KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
     rank_ = rank;
   }
   if (matches_.size() + count > most_) {
-    // A higher rank may still come, unless all terms have matched.
     has_overflowed_ = true;
-    return rank.matched == line_->items.size() ? kMatchLimit : 0;
+    if (rank.matched != line_->items.size()) return 0;
+    // A higher rank may still come, unless the whole line has matched. The terms alone do not tell:
+    // the server may have made several of one.
+    RETURN_IF_ERROR(ReadResults(reply, &received_));
+    const bool is_whole = std::ranges::all_of(
+        received_, [](const Result& result) { return result.unmatched.empty(); });
+    return is_whole ? kMatchLimit : 0;
   }
   KXAllocating what("BKC: unable to receive match data");
   RETURN_IF_ERROR(ReadResults(reply, &received_));

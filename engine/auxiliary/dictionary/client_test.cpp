@@ -156,6 +156,7 @@ TEST_F(SingleLine, FlagsOfTheSearchShapeItsList) {
     EXPECT_EQ(engine_.Count(), 0u);
     // The street of Anytown, which has no 21, comes first and is one too many.
     EXPECT_EQ(engine_.Find("21 high street", collects, 1), "21 100");
+    EXPECT_EQ(engine_.Find("21 high street sampleshire", flat, 4), "21 100");
     EXPECT_EQ(engine_.Find("99 high street", collects, 1), "-8655");
   }
   EXPECT_EQ(engine_.Find("high st, anytown, 12", search_flag::kPreferLastTerm), "12 100");

@@ -29,7 +29,7 @@ KXStatus AddMembers(Task& task, Result& address, Rank rank) {
   if (run == nullptr) return task.outbox.Add(address, rank);
 
   bool has_room = false;
-  RETURN_IF_ERROR(task.outbox.MakeRoom(run->dwCount, rank, &has_room));
+  RETURN_IF_ERROR(task.outbox.MakeRoom(address, run->dwCount, rank, &has_room));
   for (uint32_t member = 0; has_room && member < run->dwCount; ++member) {
     for (LL2RangeItem& item : run->items) item.psMatch.clear();
     ChooseMember(*run, member);

@@ -49,7 +49,7 @@ KXStatus Outbox::BKGSendResults(std::span<const Result* const> results, Rank ran
   return COMDispatch(COMReply{&client_, kResults, version_, reply_.View()});
 }
 
-KXStatus Outbox::MakeRoom(size_t results, Rank rank, bool* has_room) {
+KXStatus Outbox::MakeRoom(const Result& result, size_t times, Rank rank, bool* has_room) {
   *has_room = Wants(rank);
   if (!Collects() || !*has_room) return 0;
   if (rank > best_) {
@@ -58,14 +58,16 @@ KXStatus Outbox::MakeRoom(size_t results, Rank rank, bool* has_room) {
     has_overflowed_ = false;
   }
   const int32_t limit = request_.most_results;
-  if (limit < 0 || cache_.size() + results <= static_cast<size_t>(limit)) return 0;
+  if (limit < 0 || cache_.size() + times <= static_cast<size_t>(limit)) return 0;
 
-  // Only better results can save the search now, and there are none when all terms have matched.
+  // Only better results can save the search now, and there are none when the whole line has
+  // matched. An item may have become several terms, so their number alone does not tell.
   *has_room = false;
   has_overflowed_ = true;
   cache_.clear();
   ++best_.second;
-  return best_.matched >= request_.items.size() ? dictionary::kTooManyMatches : 0;
+  const bool is_whole = best_.matched >= request_.items.size() && result.unmatched.empty();
+  return is_whole ? dictionary::kTooManyMatches : 0;
 }
 
 KXStatus Outbox::Add(const Result& result, Rank rank) {
@@ -75,7 +77,7 @@ KXStatus Outbox::Add(const Result& result, Rank rank) {
     return watch_.Poll();
   }
   bool has_room = false;
-  RETURN_IF_ERROR(MakeRoom(1, rank, &has_room));
+  RETURN_IF_ERROR(MakeRoom(result, 1, rank, &has_room));
   KXAllocating what("BKG: unable to allocate result cache");
   if (has_room) cache_.push_back(result);
   return 0;

@@ -64,8 +64,8 @@ class Outbox {
   bool Wants(Rank rank) const { return !Collects() || rank >= best_; }
   // A search that is not collected sends `result` only now, and keeps nothing of it.
   [[nodiscard]] KXStatus Add(const Result& result, Rank rank);
-  // Whether so many more can be collected; if not, what is collected is given up.
-  [[nodiscard]] KXStatus MakeRoom(size_t results, Rank rank, bool* has_room);
+  // Whether `result` can be collected so many times; if not, what is collected is given up.
+  [[nodiscard]] KXStatus MakeRoom(const Result& result, size_t times, Rank rank, bool* has_room);
   [[nodiscard]] KXStatus Finish();
 
  private:
