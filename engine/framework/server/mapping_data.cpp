@@ -116,6 +116,7 @@ KXStatus CreateMapping(std::shared_ptr<const HKSDataEnvironment> environment, st
   DDFGetRecord<settings::PickListRecord> pick_lists{.instance = view.settings.get()};
   RETURN_IF_ERROR(DDFDispatch(pick_lists));
   made->hierarchical = pick_lists.record->config == settings::PickListRecord::kHierarchical;
+  made->pick_lists = std::move(pick_lists.record);
   *mapping = std::move(made);
   return 0;
 }

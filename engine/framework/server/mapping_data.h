@@ -22,6 +22,10 @@
 #include "engine/transport/connection.h"
 #include "engine/transport/housekeeping/environment.h"
 
+namespace settings {
+struct PickListRecord;
+}
+
 using UFDataSetDetails = HKHDataSet;
 
 namespace framework {
@@ -47,6 +51,8 @@ struct UFMappingData {
   framework::MappingView view;
   std::unique_ptr<LL2Search> opened;  // none before USGOpenMappingData
   bool hierarchical = false;          // its pick lists count premises, not matches
+  // Holds what says so: the next connection then need not read it again.
+  std::shared_ptr<const settings::PickListRecord> pick_lists;
   framework::CacheDescription cache;  // sizes of the opened files, and what was chosen of them
 };
 
