@@ -21,6 +21,16 @@ bool HasFound(const UTDLevel& level) {
   return level.listed > 0 || (level.needs_more_text ? has_number : level.total > 0);
 }
 
+// Whether the framework has, or had before a text was typed, all that lies in the place.
+bool HoldsAllOfPlace(const UTDLevel& level) {
+  if (!level.text.empty()) return level.all_are_few;
+  constexpr uint32_t kTellsStatus =
+      framework::entry::kInformational | framework::entry::kErrorMessage;
+  const bool has_entries =
+      !level.matches.empty() && (level.matches.front().flags & kTellsStatus) == 0;
+  return level.is_second_stage && has_entries && level.total <= level.listed;
+}
+
 }  // namespace
 
 KXStatus UTDInstance::Dispatch(UFEngineRefine& request) {
@@ -35,10 +45,16 @@ KXStatus UTDInstance::Dispatch(UFEngineRefine& request) {
 KXStatus UTDInstance::UTDRefine(UFEngineRefine& request, uint32_t threshold) {
   const std::string& text = request.text;
   if (!levels_.empty() && levels_.back().is_frameworks) return framework::kFrameworkHandles;
+  const bool all_are_few = !levels_.empty() && HoldsAllOfPlace(levels_.back());
+  if (request.only_if_held && (!all_are_few || levels_.back().text.empty())) {
+    request.found = false;
+    return 0;
+  }
   UTDLevel level = levels_.empty() ? UTDLevel() : Continuation(levels_.back().position);
   level.text = text;
   level.mode = dwInternalMode;
   level.threshold = threshold;
+  level.all_are_few = all_are_few;
   if (!levels_.empty()) level.all_shown_for = levels_.back().all_shown_for;
   if (level.all_shown_for && text.starts_with(*level.all_shown_for)) {
     level.threshold = std::max(threshold, show_all_threshold_);

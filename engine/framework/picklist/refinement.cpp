@@ -66,6 +66,13 @@ bool TakesPostcodeForHouse(std::span<const LL2MatchItem> items) {
          });
 }
 
+// "3/14" is no house 3 of a run, but unit 3 of the house 14.
+bool NamesUnitOfHouse(std::string_view typed, const LL2MatchItem& item) {
+  constexpr uint32_t kPartOfMember = kMatchMember | kMatchPart;
+  return (item.flags & kPartOfMember) == kPartOfMember && item.start < typed.size() &&
+         typed.substr(item.start, item.length).find('/') != typed.npos;
+}
+
 std::string WithoutBlanks(std::string_view text) {
   std::string key(text);
   LL2NormaliseText(key, TextKind::kData);
@@ -165,7 +172,7 @@ void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const L
   text.MatchLevel(address, kRange, level, items);
   const std::span<LL2MatchItem> found = items.All().subspan(first);
   const auto shown_end = std::remove_if(found.begin(), found.end(), [&](const auto& item) {
-    return !MayBeTyped({item.object, item.level, item.tag});
+    return !MayBeTyped({item.object, item.level, item.tag}) || NamesUnitOfHouse(typed_, item);
   });
   items.count -= static_cast<size_t>(found.end() - shown_end);
   if (member != kNoMember) return;

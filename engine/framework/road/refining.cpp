@@ -14,11 +14,6 @@
 namespace framework {
 namespace {
 
-// Whether the framework refines a list of typedown's, not one that it has fetched itself.
-bool RefinesTypedownsList(const UFInstance& instance) {
-  return IsTypedown(instance) && AtCrudeList(instance) && !instance.crude->all_fetched;
-}
-
 // Typedown's list holds only what begins with its text, and perhaps not all of that.
 bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
   if (!IsTypedown(instance)) return false;
@@ -31,11 +26,14 @@ bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::stri
   return names_number && RefinesTypedownsList(instance);
 }
 
-// No entry of the list fits "12", "Rue St-Georges" or "rd": typedown knows what is meant.
+// No entry of the list fits "12", "Rue St-Georges" or "rd": typedown knows what is meant. If it
+// does not, the person is told so by the framework where it holds all of the place, else by
+// typedown.
 KXStatus AskTypedown(UFInstance& instance, std::string_view text) {
-  UFEngineRefine refine{.text = std::string(text), .only_if_found = true};
+  UFEngineRefine refine{.text = std::string(text),
+                        .only_if_found = instance.crude->sSearch.empty()};
   RETURN_IF_ERROR(UFEngineDispatch(instance, refine));
-  if (refine.found) ReturnToEngine(instance);
+  if (refine.found || !refine.only_if_found) ReturnToEngine(instance);
   return 0;
 }
 
@@ -148,6 +146,10 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
 }
 
 }  // namespace
+
+bool RefinesTypedownsList(const UFInstance& instance) {
+  return IsTypedown(instance) && AtCrudeList(instance) && !instance.crude->all_fetched;
+}
 
 KXStatus TakeAddressSteppedInto(UFInstance& instance, UFMatch& accepted) {
   accepted.ptData = std::make_unique<LL2Data>();

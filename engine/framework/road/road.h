@@ -58,6 +58,8 @@ void EndSearch(UFInstance& instance);
 
 // Refines the framework's own lists; kEngineHandles when it has left the text to the engine.
 [[nodiscard]] KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text);
+// Whether the framework refines a list of typedown's, not one that it has fetched itself.
+bool RefinesTypedownsList(const UFInstance& instance);
 // Gives an entry that is accepted as typed all that the steps to the current list have made known.
 [[nodiscard]] KXStatus TakeAddressSteppedInto(UFInstance& instance, UFMatch& accepted);
 // An empty refinement in place of the list's earlier one. It becomes the current list.

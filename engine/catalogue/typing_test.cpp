@@ -1,0 +1,149 @@
+// What a typedown list shows depends on the text that stands there, not on the keys that led to it.
+#include <random>
+
+#include "engine/catalogue/testing/typedown_operator.h"
+#include "engine/framework/testing/test_search.h"
+
+namespace framework {
+namespace {
+
+// Lists of texts that typedown itself has shortened are refined at the client, and may then hold
+// more than typedown finds. With this threshold the client has each place's list as a whole.
+constexpr uint32_t kAllOfAPlace = 200;
+
+// A list as a person sees it, with the addresses that can be taken from it.
+Lines Describe(TestSearch& search) {
+  Lines lines = search.List();
+  for (size_t i = 0; i < lines.size(); ++i) {
+    const bool is_final = (search.items[i].flags & entry::kBottom) != 0;
+    if (is_final) lines[i] += " = " + search.Address(static_cast<int32_t>(i));
+  }
+  return lines;
+}
+
+// Types parts of addresses key by key, changes its mind and goes back key by key, and compares each
+// list with that of a person who has come to the same place and pasted the same text.
+class Typist {
+ public:
+  Typist(const char* map, std::vector<LL2Data> addresses)
+      : addresses_(std::move(addresses)),
+        typed_({.map = map, .engine = kTypedownEngine, .catalogue = &catalogue::Everything()}),
+        pasted_({.map = map, .engine = kTypedownEngine, .catalogue = &catalogue::Everything()}) {
+    typed_.SetThreshold(kAllOfAPlace);
+    pasted_.SetThreshold(kAllOfAPlace);
+  }
+
+  void VisitPlace() {
+    constexpr int kTexts = 8, kDeepest = 3;
+    steps_.clear();
+    do {
+      GoToPlace(typed_);
+      text_.clear();
+      for (int i = 0; i < kTexts; ++i) ChangeTextTo(Draw(4) == 0 ? "" : PartsOfAnAddress());
+    } while (std::ssize(steps_) + 1 < kDeepest && StepIn());
+  }
+
+ private:
+  struct Step {
+    std::string text;
+    int32_t entry;
+  };
+
+  uint32_t Draw(size_t choices) { return static_cast<uint32_t>(random_() % choices); }
+
+  void GoToPlace(TestSearch& search) const {
+    search.Search("");
+    for (const Step& step : steps_) {
+      search.Refine(step.text);
+      search.Ask(UFStepIn{search.instance, step.entry});
+      search.List();
+    }
+  }
+
+  // Of places and postcodes in the first list, of what lies there in the others.
+  std::string PartsOfAnAddress() {
+    Lines parts;
+    for (const LL2Object& object : addresses_[Draw(addresses_.size())].objects) {
+      const bool is_place = object.type == datafiles::kPlace || object.type == datafiles::kPostcode;
+      const bool is_typed = object.type != datafiles::kCountry && object.type <= datafiles::kName;
+      if (!is_typed || is_place != steps_.empty()) continue;
+      for (const LL2Level& level : object.levels) {
+        for (const LL2Tag& tag : level.tags) {
+          parts.emplace_back(datafiles::FirstName(tag.sTagData));
+          std::ranges::replace(parts.back(), datafiles::kNextItem, ' ');
+        }
+      }
+    }
+    if (parts.empty()) return "";
+    constexpr const char* kBetween[] = {" ", "/", ", "};
+    std::string text = parts[Draw(parts.size())];
+    while (Draw(2) == 0) text += kBetween[Draw(3)] + parts[Draw(parts.size())];
+    return kernel::Lower(text.substr(0, 25));
+  }
+
+  void ChangeTextTo(const std::string& wanted) {
+    while (!wanted.starts_with(text_)) {
+      text_.pop_back();
+      Compare();
+    }
+    while (text_.size() < wanted.size()) {
+      text_.push_back(wanted[text_.size()]);
+      Compare();
+    }
+  }
+
+  void Compare() {
+    keys_ = (keys_ + " '" + text_ + "'");
+    if (keys_.size() > 150) keys_.erase(0, keys_.size() - 150);
+    typed_.Refine(text_);
+    GoToPlace(pasted_);
+    pasted_.Refine(text_);
+    std::string place;
+    for (const Step& step : steps_) place += step.text + " > ";
+    ASSERT_EQ(Describe(typed_), Describe(pasted_)) << place << keys_;
+  }
+
+  bool StepIn() {
+    const std::string text = PartsOfAnAddress();
+    typed_.Refine(text);
+    std::vector<int32_t> open;
+    for (const UFGetItem& item : typed_.items) {
+      const bool leads_on =
+          (item.flags & (entry::kBottom | entry::kCantSelect | entry::kInformational)) == 0;
+      if (leads_on) open.push_back(item.entry);
+    }
+    if (open.empty()) return false;
+    steps_.push_back({text, open[Draw(open.size())]});
+    return true;
+  }
+
+  std::mt19937 random_;
+  const std::vector<LL2Data> addresses_;
+  TestSearch typed_, pasted_;
+  std::vector<Step> steps_;
+  std::string text_, keys_;
+};
+
+class Typing : public testing::TestWithParam<const char*> {};
+
+TEST_P(Typing, TheListDependsOnTheTextAndNotOnTheKeysBefore) {
+  std::vector<LL2Data> addresses;
+  {
+    const TestKernel kernel;
+    setenv("KXWSERVE", ZEL_SAMPLE_DATA, 0);
+    catalogue::TypedownSession session;
+    ASSERT_EQ(0, session.Open(GetParam()));
+    auto keep = [&](const LL2Data& address) { addresses.push_back(address); };
+    ASSERT_EQ(0, catalogue::ForEachAddress(*session.data, keep));
+  }
+  Typist typist(GetParam(), std::move(addresses));
+  for (int place = 0; place < 5 && !HasFailure(); ++place) typist.VisitPlace();
+}
+
+INSTANTIATE_TEST_SUITE_P(Samples, Typing,
+                         testing::Values("AUS", "CAN", "DEU", "FRX", "GBN", "IRL", "LPG", "SGP",
+                                         "USN"),
+                         [](const auto& map) { return std::string(map.param); });
+
+}  // namespace
+}  // namespace framework
