@@ -75,7 +75,7 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
     display_->Press("Return");
 
     const std::string nursery =
-        "Gärtnerei Grün\nBeispielhausen\nDorfstraße 12\n\n\n05998 Musterstadt\n";
+        "Gärtnerei Grün\nBeispielhausen\nDorfstraße 12\n05998 Musterstadt\n\n\n";
     Operator::Await([&] { return editor.Text() == nursery && IsPutAway(person); });
     EXPECT_EQ(editor.Text(), nursery);
 

@@ -67,7 +67,7 @@ TEST(WholeSample, VisitingEveryLayoutAndSavingChangesNoAddressAndLosesNoLine) {
   EXPECT_EQ(AllAddresses(editor.model, copy.Text()), addresses);
   EXPECT_THAT(copy.Text(), StartsWith("# A sample installation"));
   EXPECT_THAT(copy.ChangesSince(before), testing::Each(StartsWith("+[KXDefault]")));
-  EXPECT_EQ(copy.Value("KXDefault", "USAAddressLine6"), "W40,L31,L11,C11,C21");
+  EXPECT_EQ(copy.Value("KXDefault", "LUXElementExtras"), "C11{L-^}");
   EXPECT_THAT(editor.told, IsEmpty());
 }
 
