@@ -24,6 +24,16 @@ StatusLine OfDeliveryPoint(uint32_t flags) {
   return flags & KX_FORMAT_RURAL_DELIVERY ? AsInformation(text::kSaySubBuilding) : StatusLine();
 }
 
+// The library has one flag for a search that stopped at its limit and for a list that ends with
+// "Continue typing", since the person may be in the middle of a word. Only the list tells them
+// apart.
+bool StoppedAtLimit(const CUnivState& state) {
+  const uint32_t last = state.pick_list.empty() ? 0 : state.pick_list.back().flags;
+  const bool only_asks_for_more =
+      (last & KX_RESULT_INFORMATION) != 0 && (last & KX_RESULT_WARNING) == 0;
+  return (state.search_flags & KX_STATE_TOO_MANY) != 0 && !only_asks_for_more;
+}
+
 }  // namespace
 
 StatusLine StatusLineOf(const CUnivState& state) {
@@ -34,7 +44,7 @@ StatusLine StatusLineOf(const CUnivState& state) {
   if (search & KX_STATE_TIMED_OUT) return AsInformation(text::kSayTimedOut);
   if (search & KX_STATE_CANCELLED) return AsInformation(text::kSayCancelled);
   if (state.HasFinalAddress()) return OfDeliveryPoint(result);
-  if (search & KX_STATE_TOO_MANY) return AsInformation(text::kSayTooManyMatches);
+  if (StoppedAtLimit(state)) return AsInformation(text::kSayTooManyMatches);
   if (search & KX_STATE_CONTINUE_TYPING) return AsInformation(text::kSayContinueTyping);
   return {gui::Text(search & KX_STATE_REFINING ? text::kSayTypeToReduce : text::kSayEnterSearch)};
 }

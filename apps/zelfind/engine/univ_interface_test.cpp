@@ -343,6 +343,15 @@ TEST(TimedOutSearch, DoesNotClaimThatNothingMatches) {
   EXPECT_EQ(state.pick_list[0].text, "Anytown");
 }
 
+TEST(StatusLine, CallsNoSearchCancelledThatOnlyWaitsForTheNextLetter) {
+  CUnivState state;
+  state.search_flags = KX_STATE_REFINING | KX_STATE_TOO_MANY;
+  state.pick_list = {{.text = "High Street", .flags = KX_RESULT_CAN_STEP}};
+  EXPECT_EQ(zelfind::StatusLineOf(state).text, "Search cancelled (too many matches)");
+  state.pick_list.push_back({.text = "Continue typing", .flags = KX_RESULT_INFORMATION});
+  EXPECT_EQ(zelfind::StatusLineOf(state).text, "Type to reduce picklist or select an item");
+}
+
 TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {
   EXPECT_EQ(Thrown([&] { bridge.NewSearchText("a"); }), kEngineNotConnected);
   EXPECT_EQ(Thrown([&] { Open(KX_ENGINE_TYPEDOWN, "XYZ", true); }), KX_ERR_DATA_UNAVAILABLE);
