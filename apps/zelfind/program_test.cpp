@@ -117,6 +117,26 @@ TEST_F(Program, KeysThatOutrunTheEngineAreNotLost) {
   });
 }
 
+// An engine that answers between two keys shows the address when its operator still types for a
+// list.
+TEST_F(Program, KeysForAListThatNeverCameDoNotChangeTheAddress) {
+  Session(TestInstallation(), [](Operator& person) {
+    for (const char* text : {"anytown", "high street", "12"}) {
+      person.Search(text);
+      person.Press("Return");
+    }
+    ASSERT_EQ(person.Address(), kHighStreet);
+    QTest::keyClicks(person.window.focusWidget(), "12");
+    QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+    person.AwaitRest();
+    EXPECT_EQ(person.Address(), kHighStreet);
+    EXPECT_THAT(person.Status(), testing::Not(HasSubstr("Unable to paste")));
+
+    person.Type("Flat 1, ");
+    EXPECT_EQ(person.Address(), "Flat 1, " + std::string(kHighStreet));
+  });
+}
+
 TEST_F(Program, EnterBeforeThePauseChoosesNoneOfTwoEntriesWithOneName) {
   Session(TestInstallation("TDSearchDelay=1000\n"), [](Operator& person) {
     for (const char* second : {"12 High Street\tAB9 9ZZ", "12 High Street West\tAB9 9ZZ"}) {

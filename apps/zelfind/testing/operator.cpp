@@ -15,6 +15,7 @@
 #include "apps/zelfind/controls/pick_list.h"
 #include "apps/zelfind/controls/result_window.h"
 #include "apps/zelfind/controls/status_bar.h"
+#include "apps/zelfind/window/type_ahead.h"
 #include "apps/zelfind/window/zim_dialog.h"
 #include "gui/framework/qt/controls.h"
 #include "kernel/text/characters.h"
@@ -72,6 +73,7 @@ void Operator::Press(const char* keys) {
 
 void Operator::Type(const char* text) {
   ASSERT_TRUE(IsReadyForTyping() || !Address().empty()) << text;
+  if (!Address().empty()) QThread::msleep(zelfind::kTimeToLook);
   QTest::keyClicks(window.focusWidget(), text);
 }
 

@@ -5,6 +5,14 @@
 #include <QWidget>
 
 namespace zelfind {
+namespace {
+
+bool IsText(const QKeyEvent& key) {
+  return !key.text().isEmpty() && key.text()[0].isPrint() &&
+         (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) == 0;
+}
+
+}  // namespace
 
 bool IsEnter(const QKeyEvent& key) {
   return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
@@ -20,9 +28,31 @@ void TypeAhead::Release() {
 void TypeAhead::Drop() {
   is_holding_ = false;
   keys_.clear();
+  since_key_.invalidate();
+}
+
+void TypeAhead::DropUntilPause() {
+  Drop();
+  has_dropped_text_ = false;
+  since_key_.start();
+}
+
+// The Enter behind such a text goes with it. One that comes alone accepts the address.
+bool TypeAhead::IsForUnseenList(const QKeyEvent& key) {
+  if (!since_key_.isValid()) return false;
+  const bool is_dropped =
+      since_key_.elapsed() < kTimeToLook && (IsText(key) || (IsEnter(key) && has_dropped_text_));
+  if (is_dropped && !IsEnter(key)) {
+    has_dropped_text_ = true;
+    since_key_.start();
+  } else {
+    since_key_.invalidate();
+  }
+  return is_dropped;
 }
 
 bool TypeAhead::Take(const QKeyEvent& key) {
+  if (IsForUnseenList(key)) return true;
   if (is_replaying_ || (!is_holding_ && keys_.empty())) return false;
 
   // An Enter counts only behind a text. A second one would choose or accept what nobody has seen.

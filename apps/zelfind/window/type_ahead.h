@@ -4,6 +4,7 @@
 // server comes to the same address as a slow typist does.
 #pragma once
 
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <deque>
 #include <memory>
@@ -11,6 +12,9 @@
 class QWidget;
 
 namespace zelfind {
+
+// For a person to see that an address has come.
+inline constexpr int kTimeToLook = 500;  // milliseconds
 
 bool IsEnter(const QKeyEvent& key);
 
@@ -23,16 +27,22 @@ class TypeAhead {
   // may begin the next wait, which the rest then sit out.
   void Release();
   void Drop();
+  // An address has come where the next list was expected. What is typed on without a pause was
+  // meant for that list, and must not change an address that nobody has looked at.
+  void DropUntilPause();
 
   // For every key that is pressed. True when the window is not to act on it now.
   bool Take(const QKeyEvent& key);
 
  private:
   void Replay();
+  bool IsForUnseenList(const QKeyEvent& key);
 
   QWidget& window_;
   std::deque<std::unique_ptr<QKeyEvent>> keys_;
   bool is_holding_ = false, is_replaying_ = false;
+  QElapsedTimer since_key_;  // valid while keys are dropped; runs from the address or the last key
+  bool has_dropped_text_ = false;
 };
 
 }  // namespace zelfind

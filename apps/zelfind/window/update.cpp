@@ -69,9 +69,10 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   if (SelectAfterEarlyEnter(state)) return;
 
   setWindowTitle(gui::ToQt(zelfind::Caption(settings_, state, manager_.CurrentDataSet().name)));
+  const bool showed_address = shows_address_;
   UpdatePromptAndPanels(state);
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
-  if (shows_address_) type_ahead_.Drop();
+  if (shows_address_) showed_address ? type_ahead_.Drop() : type_ahead_.DropUntilPause();
   search_->SetMarked(NothingMatches(state));
   UpdateStatusBar(state);
   if (state.layout.paste_query) {
