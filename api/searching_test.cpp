@@ -278,6 +278,7 @@ TEST_P(Searching, VerificationSaysHowFarAnAddressIsRight) {
   EXPECT_EQ(caller.Status(KX_STATUS_VERIFY_LEVEL), KX_VERIFY_VERIFIED);
   EXPECT_THAT(caller.Detail(0, KX_DETAIL_MATCH_CODE), testing::MatchesRegex("R9[0-9a-f]{26}"));
   EXPECT_EQ(caller.Detail(0, KX_DETAIL_POSTCODE), "AB1 2CD");
+  EXPECT_EQ(caller.Detail(0, KX_DETAIL_PARTIAL_ADDRESS), "12 High Street, Anytown, AB1 2CD");
   EXPECT_EQ(KX_GetUnusedInput(caller, 0, 0, KX_UNUSED_TEXT, nullptr, nullptr, 0),
             KX_ERR_BAD_PARAMETER);
   ASSERT_EQ(KX_SetActiveLayout(caller, "Letter"), 0);

@@ -168,6 +168,8 @@ KXStatus ResultText(UFInstance& instance, int32_t index, std::string* text) {
   RETURN_IF_ERROR(ufout_FormatPicklistItem(instance, item));
   if ((item.flags & entry::kSpecial) == 0) {
     *text = std::move(item.text);
+    // A pick list has the postcode in a column of its own.
+    if (const size_t tab = text->find('\t'); tab != text->npos) text->replace(tab, 1, ", ");
     return 0;
   }
   // An entry that is no address shows how far the search has come.
