@@ -111,6 +111,8 @@ constexpr Case kSampleCases[] = {
     {"u 2 14 High St Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
     {"Flat 2,14 High St,Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
     {"Unit 9,3 High Street,Sampleton NSW 2998", "R5 Unit 9|3 High Street|Sampleton NSW 2998"},
+    {"Unit 2,2nd Floor,14 High Street,Sampleton NSW 2998",
+     "R5 Unit 2|14 High Street|Sampleton NSW 2998"},
     {"9/3 High Street,Sampleton NSW 2998", "R5 9/3 High Street|Sampleton NSW 2998"},
     {"Shop 3,14 High Street,Sampleton NSW 2998", "R5 Shop 3|14 High Street|Sampleton NSW 2998",
      Aus::kSecondarySwapped},

@@ -175,6 +175,8 @@ TEST_F(Scenarios, AFloorIsNoFlat) {
            {"GBR", "4th Floor 6 High Street,Anytown", "6 High Street", "4th Floor"},
            {"GBR", "12 High Street 3rd Floor,Anytown", "12 High Street", "3rd Floor"},
            {"GBR", "Flat 2,1st Floor,25 High Street,Anytown", "Flat 2, Rose House", "1st Floor"},
+           {"GBR", "Flat 2 Level 3,25 High Street,Anytown", "Flat 2, Rose House", "Level 3"},
+           {"GBR", "Flat 2 Level 2,25 High Street,Anytown", "Flat 2, Rose House", "Level 2"},
            {"AUS", "Level 2,16 High St,Sampleton NSW 2998", "Sample House|Level 2|16 High Street",
             ""}}) {
     const TestClient client({.map = row.map, .scripted = false});

@@ -40,13 +40,19 @@ bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
              kFloorNames, [&](std::string_view floor) { return kernel::EqualNoCase(word, floor); });
 }
 
+// "2nd", but not the house 2 or 2A.
+bool IsOrdinal(std::string_view word) {
+  return kernel::IsDigit(kernel::CharAt(word, 0)) &&
+         std::ranges::count_if(word, kernel::IsAnyLetter) > 1;
+}
+
 // As "2nd" and "First" do before a floor.
 bool NumbersFloor(std::string_view word) {
   constexpr std::string_view kOrdinals[] = {"Ground", "First", "Second", "Third", "Fourth",
                                             "Fifth",  "Top",   "Upper",  "Lower"};
-  return kernel::IsDigit(kernel::CharAt(word, 0)) ||
-         std::ranges::any_of(kOrdinals,
-                             [&](std::string_view own) { return kernel::EqualNoCase(word, own); });
+  return IsOrdinal(word) || std::ranges::any_of(kOrdinals, [&](std::string_view own) {
+           return kernel::EqualNoCase(word, own);
+         });
 }
 
 }  // namespace
@@ -129,9 +135,15 @@ std::optional<matching::Span> FloorWordOf(const SLGInstance& instance, std::stri
     return kernel::SkipBackWhile(text, at, [](char c) { return !kernel::IsAlnum(c); });
   };
 
+  // In "Flat 2 Level 3" the level is the third.
   const size_t ordinal_end = kernel::SkipWhile(text, number.last + 1, kernel::IsAnyLetter);
   const size_t behind = kernel::SkipBlanks(text, ordinal_end);
-  if (auto floor = floor_at(behind, kernel::SkipWhile(text, behind, kernel::IsAlnum))) return floor;
+  const size_t behind_end = kernel::SkipWhile(text, behind, kernel::IsAlnum);
+  const bool has_later_number =
+      kernel::IsDigit(kernel::CharAt(text, kernel::SkipBlanks(text, behind_end)));
+  if (!has_later_number || IsOrdinal(text.substr(number.last, ordinal_end - number.last))) {
+    if (auto floor = floor_at(behind, behind_end)) return floor;
+  }
 
   const size_t end = end_of_word_before(number.first);
   const size_t start = kernel::SkipBackWhile(text, end, kernel::IsAlnum);

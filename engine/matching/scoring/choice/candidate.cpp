@@ -19,7 +19,9 @@
 #include "engine/matching/scoring/choice/names.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/leftovers.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -239,20 +241,42 @@ void TraceContenders(const SLGInstance& instance, const Candidate& candidate, co
     trace.Write("\n\n====== Scoring base set ======\n");
 }
 
+bool IsMapped(MapView map, size_t token, Span place) {
+  return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+    return entry.token == token && entry.characters.first <= place.last &&
+           entry.characters.last >= place.first;
+  });
+}
+
+// Whether the number also stands where nothing has matched, and is no floor's there: "Flat 2, 2nd
+// Floor".
+bool IsTypedApart(const SLGInstance& instance, MapView map, std::string_view number) {
+  for (size_t token = 0; token < instance.request.tokens.size(); ++token) {
+    const std::string_view text = instance.request.tokens[token].text;
+    for (size_t at = 0; at < text.size(); ++at) {
+      const std::string_view digits = LeadingDigits(text.substr(at));
+      if (digits.empty()) continue;
+      const Span place = {static_cast<uint8_t>(at), static_cast<uint8_t>(at + digits.size() - 1)};
+      if (digits == number && !IsMapped(map, token, place) && !FloorWordOf(instance, text, place))
+        return true;
+      at += digits.size();
+    }
+  }
+  return false;
+}
+
 }  // namespace
 }  // namespace matching
 
 bool matching::TakesFloorForPremise(const SLGInstance& instance, MapView map) {
   return std::ranges::any_of(map, [&](const SLGMapEntry& number) {
     const std::string_view text = instance.request.tokens[number.token].text;
-    if (number.element.object != datafiles::kPremise ||
-        !kernel::IsDigit(CharAt(text, number.characters.last)))
-      return false;
-    const std::optional<matching::Span> floor = FloorWordOf(instance, text, number.characters);
-    return floor && std::ranges::none_of(map, [&](const SLGMapEntry& entry) {
-             return entry.token == number.token && entry.characters.first <= floor->last &&
-                    entry.characters.last >= floor->first;
-           });
+    const size_t end = number.characters.last + size_t{1};
+    const size_t start = kernel::SkipBackWhile(text, end, kernel::IsDigit);
+    if (number.element.object != datafiles::kPremise || start == end) return false;
+    const std::optional<Span> floor = FloorWordOf(instance, text, number.characters);
+    return floor && !IsMapped(map, number.token, *floor) &&
+           !IsTypedApart(instance, map, text.substr(start, end - start));
   });
 }
 
