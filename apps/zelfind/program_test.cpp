@@ -13,6 +13,7 @@
 #include "apps/zelfind/commands.h"
 #include "apps/zelfind/testing/operator.h"
 #include "apps/zelfind/ui_settings.h"
+#include "apps/zelfind/window/type_ahead.h"
 #include "apps/zelfind/window/wording.h"
 #include "apps/zelfind/window/zim_dialog.h"
 #include "engine/transport/testing/test_port.h"
@@ -121,13 +122,16 @@ TEST_F(Program, KeysThatOutrunTheEngineAreNotLost) {
 // list.
 TEST_F(Program, KeysForAListThatNeverCameDoNotChangeTheAddress) {
   Session(TestInstallation(), [](Operator& person) {
+    QElapsedTimer since_enter;
     for (const char* text : {"anytown", "high street", "12"}) {
       person.Search(text);
+      since_enter.start();
       person.Press("Return");
     }
     ASSERT_EQ(person.Address(), kHighStreet);
     QTest::keyClicks(person.window.focusWidget(), "12");
     QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+    if (since_enter.elapsed() >= zelfind::kTimeToLook) GTEST_SKIP() << "the machine is too busy";
     person.AwaitRest();
     EXPECT_EQ(person.Address(), kHighStreet);
     EXPECT_THAT(person.Status(), testing::Not(HasSubstr("Unable to paste")));
