@@ -32,13 +32,13 @@ static const struct {
 
 static const char kHelp[] =
     "show_addresses [OPTION...] [DATA WORD...]\n"
-    "Prints the address that the words describe, or the pick list when several fit. Put\n"
-    "commas between the parts of the address. Without words it shows a short tour.\n"
+    "Prints the address that the words describe, or the pick list when several fit.\n"
+    "Commas between the parts of the address help. Without words it shows a short tour.\n"
     "\n"
     "  DATA               the data to search: GBR, USA, ...; an unknown name lists them\n"
     "  --engine NAME      singleline (the default), typedown, verification, batch, keyfinder\n"
-    "                     or sagora; with typedown each comma steps into the first entry,\n"
-    "                     and sagora (AUS, FRX, NZL, USA) needs no commas\n"
+    "                     or sagora (AUS, FRX, NZL, USA); with typedown each comma steps\n"
+    "                     into the first entry\n"
     "  --layout NAME      the layout of the address\n"
     "  --config FILE      the library's configuration, in place of the samples'\n"
     "  --section NAME     its section, in place of Sample\n"
