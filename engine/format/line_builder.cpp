@@ -32,18 +32,25 @@ void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   address_ = &address;
   values_.Start(source);
   address.values.reserve(kUsualValues);
-  Fill(false);
+  Fill(Way::kShared);
   // Special abbreviations cut what they cannot shorten: a French number stays beside its street.
   if (lost_ > 0 && layout_->lines.size() > 1 && !layout_->special_abbreviations) {
-    const size_t lost = lost_;
-    Fill(true);
-    if (lost_ >= lost) Fill(false);
+    Way best = way_;
+    size_t least = lost_;
+    for (const Way way : {Way::kTight, Way::kTorn}) {
+      if (least == 0) break;
+      Fill(way);
+      if (lost_ >= least) continue;
+      best = way;
+      least = lost_;
+    }
+    if (way_ != best) Fill(best);
   }
   address.values.resize(value_count_);
 }
 
-void LineBuilder::Fill(bool tightly) {
-  tightly_ = tightly;
+void LineBuilder::Fill(Way way) {
+  way_ = way;
   unsplit_.assign(layout_->lines.size(), false);
   do {
     StartPass();
@@ -168,7 +175,7 @@ bool LineBuilder::PlaceItems() {
       break;
     }
     if (!count) {
-      count = tightly_ ? items.size() : share_.Count(*layout_, values_, item_, line_);
+      count = way_ == Way::kShared ? share_.Count(*layout_, values_, item_, line_) : items.size();
       if (count == 0) break;
     }
     const Fit fit = PlaceItem(item, value);
@@ -241,7 +248,8 @@ std::string_view LineBuilder::SeparatorFor(const FMTLayoutItem& item) const {
 }
 
 bool LineBuilder::JoinsLastItem(const FMTLayoutItem& item) const {
-  return !Line().text.empty() && GoesWith(LastItem(), last_item_ == group_.item, item);
+  return way_ != Way::kTorn && !Line().text.empty() &&
+         GoesWith(LastItem(), last_item_ == group_.item, item);
 }
 
 LineBuilder::Group LineBuilder::GroupFromHere() const {

@@ -1,7 +1,7 @@
 // Fills the lines of an address with the values of a layout's items, from the first line to the
 // last: how many go on a line, what stands between them and at its end, and what becomes of values
 // that do not fit. The items are shared out among the lines; only where this would cut something
-// are the lines filled as far as they go.
+// are the lines filled as far as they go, and at last a number may leave its street for it.
 //
 // A retained text (an input that found no place in the data) may go on in the next line at its
 // break points. Should that push others off their lines, the text stays in one piece, and all lines
@@ -27,6 +27,11 @@ class LineBuilder {
 
  private:
   enum class Fit { kYes, kNextLine, kNowhere };
+  enum class Way {
+    kShared,  // each line takes its share of the items
+    kTight,   // each line takes all that it has room for
+    kTorn,    // so do items that belong together
+  };
 
   // How things stood before a group of items that belong together began on the line.
   struct Group {
@@ -45,7 +50,7 @@ class LineBuilder {
     DDFElementCode element;
   };
 
-  void Fill(bool tightly);
+  void Fill(Way way);
   void StartPass();
   bool FillLines();
   bool SkipPassedItems(size_t line);
@@ -72,7 +77,7 @@ class LineBuilder {
   const FMTInstance* instance_ = nullptr;
   const FMTLayoutSpec* layout_ = nullptr;
   KXFAddr* address_ = nullptr;
-  bool tightly_ = false;       // each line takes all that it has room for
+  Way way_ = Way::kShared;
   std::vector<bool> unsplit_;  // by line: its retained text stays in one piece
 
   // Of one pass over the lines.

@@ -87,6 +87,8 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       {"W10|W17", kFive, "Acme, Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
       {"W10|W16", kFive, "Acme, Mill|High St, Lea, Ay<cut>", "CDFVariation=3\n"},
       {"W4|W4|W17", kFive, "Acme|Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
+      // A number leaves its street only if the town would be cut otherwise.
+      {"W8|W16", kHouse, "Mill, 12|High Street, Ayr"},
   });
 }
 
