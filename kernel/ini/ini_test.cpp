@@ -99,7 +99,7 @@ TEST(Ini, EditsLeaveAllOtherLinesAsTheyWere) {
   TestFolder folder;
   const std::string name = folder.Write("demo.ini",
                                         "; head \r\n[A]\r\n Key = old\r\n+more\r\n+still\r\nB=1\r\n"
-                                        "\r\n[C]\r\nkey=2\r\nKEY=3\r\n+x\r\n\tD=4");
+                                        "\r\n# On C, D=4\r\n[C]\r\nkey=2\r\nKEY=3\r\n+x\r\n\tD=4");
   KXIni ini;
   ASSERT_EQ(KXIniOpen(ini, name.c_str()), 0);
   EXPECT_EQ(KXIniSave(ini, name.c_str()), 0);
@@ -115,7 +115,7 @@ TEST(Ini, EditsLeaveAllOtherLinesAsTheyWere) {
   EXPECT_EQ(KXIniSave(ini, name.c_str()), 0);
   EXPECT_EQ(folder.Read("demo.ini"),
             "; head \r\n[A]\r\n Key =new\r\n+next\r\nB=-7\r\nE=Yes\r\n"
-            "\r\n[C]\r\n\tD=4\r\n[F]\r\nG=5\r\n");
+            "\r\n# On C, D=4\r\n[C]\r\n\tD=4\r\n[F]\r\nG=5\r\n");
   KXIni again;
   ASSERT_EQ(KXIniOpen(again, name.c_str()), 0);
   EXPECT_EQ(IniToText(again), IniToText(ini));

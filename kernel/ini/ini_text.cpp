@@ -26,6 +26,29 @@ std::string_view KeyInLine(std::string_view line) {
 
 bool IsContinuation(std::string_view line) { return line.starts_with('+'); }
 
+bool IsEmpty(std::string_view line) { return Trim(line).empty(); }
+
+bool IsComment(std::string_view line) {
+  line = Trim(line);
+  return line.starts_with(';') || line.starts_with('#');
+}
+
+// Where a section's next key goes: before the empty lines that set the next section off, and
+// before comments on that section, which an empty line parts from the keys.
+size_t EndOfKeys(const std::vector<std::string>& lines) {
+  const auto skip_back = [&](size_t end, bool (*is_skipped)(std::string_view)) {
+    while (end > 0 && is_skipped(lines[end - 1])) --end;
+    return end;
+  };
+  size_t end = skip_back(lines.size(), IsEmpty);
+  while (true) {
+    const size_t comment = skip_back(end, IsComment);
+    const size_t above = skip_back(comment, IsEmpty);
+    if (above == comment || above == 0) return end;
+    end = above;
+  }
+}
+
 }  // namespace
 
 void IniText::Append(std::string_view text) {
@@ -129,11 +152,9 @@ void IniText::SetValue(uint32_t section, std::string_view key, std::string_view 
   uint32_t line = FindKey(section, key);
   open_end_ = false;
   if (line == kNone) {
-    // Before the empty lines that set the next section off.
-    auto place = lines.end();
-    while (place != lines.begin() && Trim(place[-1]).empty()) --place;
-    line = static_cast<uint32_t>(place - lines.begin());
-    lines.insert(place, std::string(key).append("=").append(value));
+    line = static_cast<uint32_t>(EndOfKeys(lines));
+    lines.insert(lines.begin() + line, std::string(key).append("=").append(value));
+    if (line > 0) MoveKeys(sections_[section], line - 1, 1);
     IndexLine(sections_[section], line);
     return;
   }
