@@ -265,26 +265,31 @@ class Line {
     return tables_->units.Has(before) && !tables_->states.Has(before);
   }
 
+  struct DividedTown {
+    std::string_view name;
+    int postcode, parts;
+  };
+  const DividedTown* DividedTownAt(size_t at) const {
+    static constexpr DividedTown kTowns[] = {
+        {"PARIS", 75000, 20}, {"LYON", 69000, 9}, {"MARSEILLE", 13000, 16}};
+    const auto town = std::ranges::find(kTowns, words_[at].key, &DividedTown::name);
+    return town != std::end(kTowns) ? town : nullptr;
+  }
+
   // "Paris 19" and "Lyon 3e" name a part of the town that has a postcode of its own. "Rue de Paris
   // 19" is a house.
   void TakeArrondissement() {
-    constexpr std::pair<std::string_view, int> kTowns[] = {
-        {"PARIS", 75000}, {"LYON", 69000}, {"MARSEILLE", 13000}};
     constexpr std::string_view kEndings[] = {"", "E", "EME", "ER"};
-    constexpr int kMost = 20;
     const size_t last = words_.size() - 1;
     if (!Is(Country::kFrance) || words_.size() < 3 || !GoesOn(last)) return;
     if (IsIn(tables_->links, last - 2)) return;
     const std::string& key = words_[last].key;
     const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
     const int number = std::atoi(key.substr(0, std::min(digits, PostcodeLength(*tables_))).c_str());
-    if (number == 0 || number > kMost || std::ranges::count(kEndings, key.substr(digits)) == 0) {
-      return;
-    }
-    for (const auto& [town, postcode] : kTowns) {
-      if (words_[last - 1].key != town) continue;
-      return Take({last, last + 1}, kPostcode, std::to_string(postcode + number));
-    }
+    if (number == 0 || std::ranges::count(kEndings, key.substr(digits)) == 0) return;
+    const DividedTown* town = DividedTownAt(last - 1);
+    if (town == nullptr || number > town->parts) return;
+    Take({last, last + 1}, kPostcode, std::to_string(town->postcode + number));
   }
 
   void TakePostcode() {
@@ -480,9 +485,10 @@ class Line {
   }
 
   // "Rue de la" would fit most of the streets in France, and so would the "Rue d'e" of Rue d'Essai,
-  // as apostrophes do not count.
+  // as apostrophes do not count. With a place behind it, "Rue A" is a street.
   bool IsMereType(Run run) const {
     if (!Is(Country::kFrance) || !IsIn(tables_->street_types, run.first)) return false;
+    if (run.end < words_.size()) return false;
     return std::all_of(words_.begin() + static_cast<ptrdiff_t>(run.first) + 1,
                        words_.begin() + static_cast<ptrdiff_t>(run.end), [this](const Word& word) {
                          std::string key = word.key;
@@ -579,6 +585,7 @@ class Line {
   // "Anytown, 12 High Street": what stands before the street may as well be its place, and behind a
   // postcode most likely is.
   void OfferWithTownBefore(const std::vector<Run>& runs, std::vector<Reading>& readings) const {
+    if (IsMereType(runs.back())) return;
     Line line = *this;
     line.Take(runs.back(), kStreet);
     line.Offer(readings);
@@ -629,7 +636,11 @@ class Line {
       return;
     }
     const Run run = runs[*street];
-    const bool ends_here = *street + 1 < runs.size() || (Is(Country::kFrance) && postcode_);
+    // "Rue Exemple Paris 75011" has its town in front of the postcode, which few write so.
+    const bool ends_with_town =
+        Is(Country::kFrance) && run.end == postcode_ && DividedTownAt(run.end - 1) != nullptr;
+    const bool ends_here =
+        !ends_with_town && (*street + 1 < runs.size() || (Is(Country::kFrance) && postcode_));
     const bool may_follow_town = *street > 0 && *street + 1 == runs.size();
     if (may_follow_town && postcode_ == 0) OfferWithTownBefore(runs, readings);
     const Line before = *this;

@@ -123,6 +123,7 @@ KXStatus RunPass(Search& search, const TQEPass& pass, PassState::Kind kind) {
     search.blocks.clear();
     search.most_matched_items = 0;
     search.has_perfect_result = false;
+    search.pass.goes_on = true;
     return 0;
   }
   if (search.pass.accepted_hits > 0) RETURN_IF_ERROR(TQECollectResults(search));

@@ -37,10 +37,10 @@ class Tarquesh : public testing::Test {
   }
 
   // Each result's elements as "U11:Apt 77 P11:200".
-  std::vector<std::string> Find(TQETermList terms, TQESearchRequest request = {}) {
+  std::vector<std::string> Find(std::vector<TQETermList> readings, TQESearchRequest request = {}) {
     request.instance = instance_.get();
     request.match_limit = 10;
-    request.term_lists = {&terms, 1};
+    request.term_lists = readings;
     EXPECT_EQ(TQEDispatch(request), 0);
     std::vector<std::string> lines;
     for (const TQEMatch& match : request.results) {
@@ -71,9 +71,16 @@ TEST_F(Tarquesh, AddsTheTypedUnitAndLeadingTextThatTheDataLackWhenAsked) {
   ASSERT_EQ(Open("USA"), 0);
   const TQETermList terms = {Term("Attn Sales", "U21", kScanned | kCarried), Term("200", "P11"),
                              Term("main st", "S11"), Term("Apt 77", "P21"), Term("anytown", "L31")};
-  EXPECT_THAT(Find(terms), ElementsAre("P11:200"));
-  EXPECT_THAT(Find(terms, {.post_process = true}),
+  EXPECT_THAT(Find({terms}), ElementsAre("P11:200"));
+  EXPECT_THAT(Find({terms}, {.post_process = true}),
               ElementsAre("U11:Apt 77 U21:Attn Sales P11:200"));
+}
+
+TEST_F(Tarquesh, FindsAMisspeltReadingBeforeOneThatCannotBeSearched) {
+  ASSERT_EQ(Open("USA"), 0);
+  EXPECT_THAT(Find({{Term("200", "P11"), Term("maim st", "S11"), Term("anytown", "L31")},
+                    {Term("200", "P11")}}),
+              ElementsAre("P11:200"));
 }
 
 }  // namespace
