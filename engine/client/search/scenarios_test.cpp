@@ -200,6 +200,29 @@ TEST_F(Scenarios, ANumberBelongsToTheTypeBeforeIt) {
   }
 }
 
+TEST_F(Scenarios, AFlatIsFoundWhateverNumbersStandAroundIt) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2 O1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:Station^Road; C11:AB1 1AA; P11:1; P21:Flat^{1..12}\n"
+                     "; P11:3; P21:Flat^{1..6}\n; P11:8; P21:Unit^2\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  struct Flat {
+    const char *typed, *lines, *unused;
+  };
+  for (const Flat& row : std::initializer_list<Flat>{
+           {"1 Station Road Flat 6", "Flat 6|1 Station Road", ""},
+           {"3 Station Road,Apt 3", "Flat 3|3 Station Road", ""},
+           {"Flat 5,1st Floor,3 Station Road", "Flat 5|3 Station Road", "1st Floor"},
+           {"Flat 3 3rd Floor 3 Station Road", "Flat 3|3 Station Road", "3rd Floor"},
+           {"Unit 2,2nd Floor,8 Station Road", "Unit 2|8 Station Road", "2nd Floor"}}) {
+    client.Search(std::string(row.typed) + ",Sampleford");
+    EXPECT_THAT(client.Lines(), testing::StartsWith(row.lines)) << row.typed;
+    EXPECT_EQ(client.Unused(), row.unused) << row.typed;
+  }
+}
+
 TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
   struct Country {
     const char* map;

@@ -11,6 +11,7 @@
 #include "engine/matching/scoring/choice/candidate.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "kernel/error.h"
 

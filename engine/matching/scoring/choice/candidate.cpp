@@ -18,10 +18,10 @@
 #include "engine/matching/scoring/choice/keys.h"
 #include "engine/matching/scoring/choice/names.h"
 #include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/characters.h"
-#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -193,15 +193,17 @@ KXStatus CandidateAgainstBest::Compare() {
   return 0;
 }
 
-// "Flat 25, 2 High Street" is not Flat 2 at number 25: a type's number is the one behind it.
+// "Flat 25, 2 High Street" is not Flat 2 at number 25: a type's number is the one behind it. But
+// the 2 of "Flat 2, 2nd Floor" may have been found in either place.
 bool HasSwappedNumbers(const SLGInstance& instance, MapView map) {
   const auto text_from = [&](const SLGMapEntry& entry, size_t offset) {
     return std::string_view(instance.request.tokens[entry.token].text).substr(offset);
   };
+  const auto typed_for = [&](const SLGMapEntry& entry) {
+    return text_from(entry, entry.characters.first).substr(0, entry.characters.Length());
+  };
   const auto has_number = [&](const SLGMapEntry& entry) {
-    return std::ranges::any_of(
-        text_from(entry, entry.characters.first).substr(0, entry.characters.Length()),
-        kernel::IsDigit);
+    return std::ranges::any_of(typed_for(entry), kernel::IsDigit);
   };
   return std::ranges::any_of(map, [&](const SLGMapEntry& type) {
     const size_t behind = type.characters.last + size_t{1};
@@ -212,12 +214,14 @@ bool HasSwappedNumbers(const SLGInstance& instance, MapView map) {
       return false;
     }
 
+    const std::string_view number = LeadingDigits(rest.substr(gap));
     bool has_own = false, is_behind = false;
     for (const SLGMapEntry& entry : map) {
       if (!SameElement(entry.element, type.element) || !has_number(entry)) continue;
       has_own = true;
-      is_behind |= entry.token == type.token && entry.characters.first <= behind + gap &&
-                   entry.characters.last >= behind + gap;
+      is_behind |= typed_for(entry) == number ||
+                   (entry.token == type.token && entry.characters.first <= behind + gap &&
+                    entry.characters.last >= behind + gap);
     }
     return has_own && !is_behind;
   });
@@ -241,44 +245,8 @@ void TraceContenders(const SLGInstance& instance, const Candidate& candidate, co
     trace.Write("\n\n====== Scoring base set ======\n");
 }
 
-bool IsMapped(MapView map, size_t token, Span place) {
-  return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
-    return entry.token == token && entry.characters.first <= place.last &&
-           entry.characters.last >= place.first;
-  });
-}
-
-// Whether the number also stands where nothing has matched, and is no floor's there: "Flat 2, 2nd
-// Floor".
-bool IsTypedApart(const SLGInstance& instance, MapView map, std::string_view number) {
-  for (size_t token = 0; token < instance.request.tokens.size(); ++token) {
-    const std::string_view text = instance.request.tokens[token].text;
-    for (size_t at = 0; at < text.size(); ++at) {
-      const std::string_view digits = LeadingDigits(text.substr(at));
-      if (digits.empty()) continue;
-      const Span place = {static_cast<uint8_t>(at), static_cast<uint8_t>(at + digits.size() - 1)};
-      if (digits == number && !IsMapped(map, token, place) && !FloorWordOf(instance, text, place))
-        return true;
-      at += digits.size();
-    }
-  }
-  return false;
-}
-
 }  // namespace
 }  // namespace matching
-
-bool matching::TakesFloorForPremise(const SLGInstance& instance, MapView map) {
-  return std::ranges::any_of(map, [&](const SLGMapEntry& number) {
-    const std::string_view text = instance.request.tokens[number.token].text;
-    const size_t end = number.characters.last + size_t{1};
-    const size_t start = kernel::SkipBackWhile(text, end, kernel::IsDigit);
-    if (number.element.object != datafiles::kPremise || start == end) return false;
-    const std::optional<Span> floor = FloorWordOf(instance, text, number.characters);
-    return floor && !IsMapped(map, number.token, *floor) &&
-           !IsTypedApart(instance, map, text.substr(start, end - start));
-  });
-}
 
 KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
                             const matching::Candidate& candidate) {

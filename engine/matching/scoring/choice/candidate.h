@@ -24,10 +24,6 @@ struct Candidate {
   SLGSuppressionResult* suppression = nullptr;  // the set for which it counts; null: the address
 };
 
-// "2nd Floor, 25 High Street" is not Flat 2 there, nor is it number 2. Where the data have floors,
-// the word belongs to one of them as the number does.
-bool TakesFloorForPremise(const SLGInstance& instance, MapView map);
-
 }  // namespace matching
 
 // A candidate that is not accepted is no error. The record is the caller's scratch: it may be

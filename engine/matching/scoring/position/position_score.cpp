@@ -12,6 +12,7 @@
 #include "engine/matching/scoring/elements/thresholds.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/mismatches.h"
 #include "engine/matching/scoring/position/sibling_streets.h"
 #include "engine/matching/scoring/position/weights.h"
@@ -217,6 +218,7 @@ KXStatus ScoreByElements(SLGInstance& instance, LL2Data& record, SLGMatch& match
   const int general = SLGScoreAssignWordMatches(instance, record, match, states, scoring);
   SLGPafTotalClassScores(instance, record, match, states);
   SLGSortMap(match.map);
+  MoveOffFloors(instance, match.map);
   if (trace.Detail()) trace.Write("\n");
 
   SLGClearMissingWordSlots(record, states);
