@@ -1,5 +1,8 @@
 // The library among servers that die, hang, come back and change their data, and among threads that
 // search, cancel, close and shut down all at once.
+#include <sys/wait.h>
+#include <unistd.h>
+
 #include <atomic>
 #include <optional>
 
@@ -153,6 +156,30 @@ TEST(ServersThreads, AMapThatOnlyTheSecondServerHasIsFoundThere) {
   const TestCaller caller(configuration, "USA");
   EXPECT_EQ(ServerOf(caller), second.port.Address());
   EXPECT_THAT(caller.Find("123 main st, anytown"), HasSubstr("123 Main St"));
+}
+
+// As a web server does that opens the library and then forks its workers.
+TEST(Servers, AForkedChildHasConnectionsOfItsOwnAndCanShutDown) {
+  const TestServer server;
+  const TestConfiguration configuration("ServerAddress=" + server.port.Address() + "\n");
+  const TestCaller caller(configuration);
+  EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  const pid_t child = fork();
+  if (child == 0) {
+    alarm(60);  // a child that hangs does not outlive the test
+    int wrong = 0;
+    for (int round = 0; round < 100; ++round) {
+      wrong += caller.Find("7 station road, anytown") != "7 Station Road|Anytown|AB1 3EF";
+    }
+    KX_Shutdown();
+    _exit(wrong);
+  }
+  for (int round = 0; round < 100; ++round) {
+    EXPECT_EQ(caller.Find(kHighStreetSearch), kHighStreetAddress);
+  }
+  int status = -1;
+  EXPECT_EQ(waitpid(child, &status, 0), child);
+  EXPECT_EQ(status, 0);
 }
 
 TEST(Servers, AFullPoolRefusesUntilASearchEnds) {

@@ -35,7 +35,10 @@
  *
  * Threads. Instances work side by side, and any thread may use any of them, but one at a time:
  * others get KX_ERR_HANDLE_IN_USE. Only KX_GetSearchStatus, KX_GetSearchStatusDetail,
- * KX_CancelSearch, KX_EndSearch, KX_Close and KX_Shutdown may come at any moment. */
+ * KX_CancelSearch, KX_EndSearch, KX_Close and KX_Shutdown may come at any moment.
+ *
+ * Forks. A child may go on with the instances of its parent if none was in a call at that moment.
+ * Searches on a server that were open then are lost to it. */
 #ifndef ZELCORE_H
 #define ZELCORE_H
 

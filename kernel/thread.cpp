@@ -1,5 +1,6 @@
 #include "kernel/thread.h"
 
+#include <pthread.h>
 #include <unistd.h>
 
 #include <chrono>
@@ -8,6 +9,7 @@
 #include <thread>
 
 #include "kernel/error.h"
+#include "kernel/fork.h"
 #include "kernel/lasting.h"
 #include "kernel/text/text.h"
 
@@ -18,6 +20,7 @@ class Thread;
 // process ends.
 constinit std::mutex threads_lock;
 constinit Thread* threads = nullptr;
+constinit std::atomic<uint32_t> forks = 0;
 
 class Thread {
  public:
@@ -35,13 +38,33 @@ class Thread {
   Thread(const Thread&) = delete;
   Thread& operator=(const Thread&) = delete;
 
-  const uint32_t id;
+  uint32_t id;
   uint32_t attached = 0;
   std::atomic<bool> active = false;
   Thread* next;
 };
 
 Thread& ThisThread() { return kernel::OfThread<Thread>(); }
+
+// A forked child has only the thread that forked; its last stop would wait for the others.
+constinit uint32_t forking_thread = 0;  // guarded as the list is
+void BeforeFork() {
+  threads_lock.lock();
+  forking_thread = kernel::ThreadId();
+}
+void InParent() { threads_lock.unlock(); }
+void InChild() {
+  ++forks;
+  for (Thread* thread = threads; thread != nullptr; thread = thread->next) {
+    if (thread->id == forking_thread) {
+      thread->id = kernel::ThreadId();
+    } else {
+      thread->active = false;
+    }
+  }
+  threads_lock.unlock();
+}
+[[maybe_unused]] const int forks_are_noticed = pthread_atfork(BeforeFork, InParent, InChild);
 
 void RunThread(KXEvent started, KXThreadFunction function, void* first, void* second) {
   KXThreadAttachment attachment;
@@ -137,6 +160,8 @@ bool KXEventTest(KXEvent& event, uint32_t milliseconds) {
 namespace kernel {
 
 uint32_t ThreadId() { return static_cast<uint32_t>(::gettid()); }
+
+uint32_t ForkCount() { return forks; }
 
 std::vector<uint32_t> ThreadsActive() {
   const Thread* self = &ThisThread();

@@ -1,6 +1,7 @@
 #include "api/pool/scheduler.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "api/pool/ticks.h"
 #include "engine/transport/transport.h"
@@ -16,7 +17,7 @@ namespace api {
 KXStatus Scheduler::Start() {
   running_ = true;
   try {
-    thread_ = std::thread(&Scheduler::Work, this);
+    worker_->thread = std::thread(&Scheduler::Work, this);
   } catch (const std::system_error&) {
     running_ = false;
     return KXReportError(kThreadNotStarted, "Unable to initiate background threads");
@@ -25,12 +26,16 @@ KXStatus Scheduler::Start() {
 }
 
 void Scheduler::Stop() {
+  if (forks_ != kernel::ForkCount()) {
+    (void)std::exchange(worker_, std::make_unique<Worker>()).release();
+    return;
+  }
   {
     std::lock_guard guard(lock_);
     running_ = false;
   }
-  changed_.notify_all();
-  if (thread_.joinable()) thread_.join();
+  worker_->changed.notify_all();
+  if (worker_->thread.joinable()) worker_->thread.join();
   tasks_.clear();
 }
 
@@ -40,7 +45,7 @@ void Scheduler::ScheduleTask(CResMgrTask task) {
   const bool is_first = Clock::now() + std::chrono::milliseconds(task.countdown) < next_look_;
   tasks_.push_back({std::move(task), Now()});
   // Otherwise the thread sees the task at its next look, which spares a search the waking.
-  if (is_first) changed_.notify_all();
+  if (is_first) worker_->changed.notify_all();
 }
 
 void Scheduler::RemoveTask(const void* subject) {
@@ -62,7 +67,7 @@ void Scheduler::Work() {
     const uint32_t wait = next == tasks_.end() ? UINT32_MAX : time_left(*next);
     if (wait > 0) {
       next_look_ = Clock::now() + std::chrono::milliseconds(wait);
-      changed_.wait_until(guard, next_look_);
+      worker_->changed.wait_until(guard, next_look_);
       continue;
     }
 

@@ -6,9 +6,11 @@
 #include <condition_variable>
 #include <functional>
 #include <list>
+#include <memory>
 #include <mutex>
 #include <thread>
 
+#include "kernel/fork.h"
 #include "kernel/types.h"
 
 struct CResMgrTask {
@@ -54,10 +56,16 @@ class Scheduler {
   void Work();
   static void RunTask(CResMgrTask& task);
 
-  std::thread thread_;
+  struct Worker {
+    std::thread thread;
+    std::condition_variable changed;
+  };
+
+  // A forked child does not have the thread, and can only forget it with what it waits for.
+  std::unique_ptr<Worker> worker_ = std::make_unique<Worker>();
+  const uint32_t forks_ = kernel::ForkCount();
   std::atomic<bool> running_ = false;
   std::mutex lock_;  // guards the tasks and the next look
-  std::condition_variable changed_;
   std::list<Waiting> tasks_;
   // The thread sleeps until a task is due, so that a program that waits takes no processor time.
   Clock::time_point next_look_;

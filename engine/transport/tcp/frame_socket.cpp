@@ -1,5 +1,7 @@
 #include "engine/transport/tcp/frame_socket.h"
 
+#include <unistd.h>
+
 #include <utility>
 
 #include "kernel/date.h"
@@ -147,6 +149,9 @@ void FrameSocket::Close() {
   std::lock_guard guard(lock_);
   HangUp();
 }
+
+// Takes no lock: the thread that holds it may be one of the other process.
+void FrameSocket::Abandon() { close(std::exchange(socket_, -1)); }
 
 void FrameSocket::HangUp() {
   closed_ = true;

@@ -46,6 +46,8 @@ class FrameSocket {
 
   // Ends the connection for both sides and for whoever waits here.
   void Close();
+  // Lets go of a connection that another process goes on using. Nothing may be sent afterwards.
+  void Abandon();
 
  private:
   // Sends what `put`, which runs under the lock, adds to the queue.

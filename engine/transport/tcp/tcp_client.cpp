@@ -7,6 +7,7 @@
 #include "engine/transport/tcp/source_ports.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
+#include "kernel/fork.h"
 
 namespace transport {
 
@@ -23,6 +24,7 @@ class TcpClientLink final : public ClientLink {
   uint32_t MaxPayload() const override { return kLongestPayload; }
 
   KXStatus Send(const COMMessage& message) override {
+    if (IsParents()) return Ended(kConnectionLost);
     Heard();
     return socket_.SendMessage(message) == 0 ? 0 : Ended(kConnectionLost);
   }
@@ -47,13 +49,17 @@ class TcpClientLink final : public ClientLink {
   }
 
   bool ServerHungUp() override {
+    if (IsParents()) return true;
     pollfd watched = {socket_.Handle(), POLLRDHUP, 0};
     return poll(&watched, 1, 0) > 0;
   }
 
-  void Close() override { socket_.Close(); }
+  void Close() override { IsParents() ? socket_.Abandon() : socket_.Close(); }
 
  private:
+  // A forked child inherits the socket. Both would read from it, and get each other's answers.
+  bool IsParents() const { return forks_ != kernel::ForkCount(); }
+
   void Heard() { deadline_ = kernel::SteadyMilliseconds() + client_.TransactionTimeout(); }
 
   KXStatus Ended(KXStatus reason) {
@@ -91,6 +97,7 @@ class TcpClientLink final : public ClientLink {
   }
 
   ClientConnection& client_;
+  const uint32_t forks_ = kernel::ForkCount();
   const SocketLayer layer_;
   FrameSocket socket_;
   std::atomic<int64_t> deadline_ = 0;  // for the server's next sign
