@@ -127,7 +127,8 @@ KXStatus ArgumentReader::Next(std::string* option, std::string* value) {
     if (!IsOption(argument)) return kArgumentPlain;
 
     const size_t colon = std::min(argument.find(':'), argument.size());
-    const std::string_view letters = std::string_view(argument).substr(1, colon - 1);
+    const size_t dashes = argument.starts_with("--") ? 2 : 1;  // "--help" is what many try first
+    const std::string_view letters = std::string_view(argument).substr(dashes, colon - dashes);
     std::optional<Option> found = FindOption(own_options_, letters);
     const bool own = found.has_value();
     if (!own) found = FindOption(kKernelOptions, letters);

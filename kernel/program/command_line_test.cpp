@@ -50,6 +50,7 @@ TEST(CommandLine, TellsOptionsFromArguments) {
       {"-l:x", "", {kArgumentKernel, "LOG", "x"}},
       {"-?", "-Q", {kArgumentHelp, "?", ""}},
       {"/h", "-Q", {kArgumentHelp, "HELP", ""}},
+      {"--help", "-Q", {kArgumentHelp, "HELP", ""}},
       {"-X", "-Q", {kUnknownOption, "", "-X"}},
       {"-QUIET", "-Q", {kUnknownOption, "", "-QUIET"}},
       {"-RUN:Z\xC3\xBCrich", "", {kArgumentKernel, "RUN", "Z\xFCrich"}},
