@@ -8,7 +8,8 @@
 // descriptors and work of all three processes. They must end about where they stood when both
 // servers had been started again for the first time, with the work shared; and when the clients
 // have gone, neither a descriptor nor a megabyte of the heap may be left. Clients take up to half a
-// minute to return to a server, so runs of less than five minutes can fail by chance.
+// minute to return to a server, so runs of less than five minutes can fail by chance. So can any
+// run on a busy machine: the slower the searches, the more connections are busy at once, and stay.
 #include <atomic>
 #include <map>
 #include <mutex>

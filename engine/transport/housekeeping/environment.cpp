@@ -1,5 +1,7 @@
 #include "engine/transport/housekeeping/environment.h"
 
+#include <malloc.h>
+
 #include <algorithm>
 #include <mutex>
 #include <random>
@@ -45,9 +47,16 @@ std::string NewKey(int64_t* last_tick) {
   return now + std::to_string(*last_tick) + " " + server;
 }
 
+// What an environment took lies scattered over the heaps of all threads, which would keep it.
+void Drop(HKSDataEnvironment* environment) {
+  delete environment;
+  malloc_trim(0);
+}
+
 // The data maps come from `mappings`, or else from the configuration itself.
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
-  auto environment = std::make_shared<HKSDataEnvironment>();
+  const std::shared_ptr<HKSDataEnvironment> environment(
+      std::make_unique<HKSDataEnvironment>().release(), Drop);
   environment->key = NewKey(&TheState().last_tick);
   KXIni& configuration = environment->configuration;
   KXStatus status = HKSReadServerConfig(configuration);
@@ -58,7 +67,7 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   if (status != 0) return status;
   RETURN_IF_ERROR(HKSBuildDataMaps(
       environment->sets, mappings != nullptr ? *mappings : configuration, environment->maps));
-  SetCurrent(std::move(environment));
+  SetCurrent(environment);
   return 0;
 }
 
