@@ -6,7 +6,7 @@
 #   lib/pkgconfig/       zelcore.pc, zelinstall.pc
 #   include/             zelcore.h, zelinstall.h
 #   share/zel/samples/   the sample data, which a new kxwserve.ini names
-#   share/zel/examples/  a C program, and old layouts for zelmigrate
+#   share/zel/examples/  a C program, the sources of the sample data, and old layouts for zelmigrate
 #   share/applications/, share/icons/, share/doc/zel/
 
 set(programs engine_server lldbuild zelfind zelmigrate zelpaste zelsetup zelshow)
@@ -19,6 +19,9 @@ install(FILES api/zelcore.h install-support/zelinstall.h DESTINATION include)
 install(DIRECTORY ${ZEL_SAMPLE_DATA}/ DESTINATION share/zel/samples
         PATTERN "*.ini" EXCLUDE PATTERN Classifier.so EXCLUDE)
 install(FILES samples/programs/show_addresses.c samples/old_layouts.ini DESTINATION share/zel/examples)
+file(GLOB sample_sources samples/*.set)
+install(FILES ${sample_sources} DESTINATION share/zel/examples)
+install(DIRECTORY samples/settings DESTINATION share/zel/examples)
 install(FILES gui/framework/qt/icons/program.svg DESTINATION share/icons/hicolor/scalable/apps
         RENAME zel.svg)
 install(DIRECTORY docs/ DESTINATION share/doc/zel)
