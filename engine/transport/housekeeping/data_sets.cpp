@@ -21,12 +21,14 @@ constexpr kernel::MessageText kTexts[] = {
     {kInvalidConfiguration, "Error in Addenza config"},
     {kOtherRelease, "Datasets out of sync"},
     {kNoDataSets, "No datasets found in location specified"},
+    {kNoConfiguration, "There is no kxwserve.ini that can be read"},
 };
 constexpr kernel::MessageText kFrenchTexts[] = {
     {kNoDataMap, u"Pas de référentiel"_w},
     {kInvalidConfiguration, "Erreur de configuration Addenza"},
     {kOtherRelease, u"Référentiels non synchronisés"_w},
     {kNoDataSets, u"Référentiels introuvables à l’emplacement indiqué"_w},
+    {kNoConfiguration, "Il n'y a pas de kxwserve.ini lisible"},
 };
 
 const char* HKHMessageText(KXStatus code, uint16_t language) {
