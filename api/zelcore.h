@@ -235,8 +235,8 @@ int32_t KX_EndSearch(int32_t viHandle);
  * KX_STATUS_MONIKER), in any instance of any process with the same release of the data, and refines
  * it with the text unless that is empty. The moniker's data set and engine become the active ones,
  * and KX_OPTION_STATELESS is switched on. An address is then entry 0; anything else is stepped
- * into.
- */
+ * into. A list comes back without scores, and so perhaps in another order: remember its entries by
+ * their own monikers, not by their numbers. */
 int32_t KX_SetStateFromSPM(int32_t viHandle, const char* vsSPM, const char* vsRefine);
 
 enum {
