@@ -37,8 +37,8 @@
  * others get KX_ERR_HANDLE_IN_USE. Only KX_GetSearchStatus, KX_GetSearchStatusDetail,
  * KX_CancelSearch, KX_EndSearch, KX_Close and KX_Shutdown may come at any moment.
  *
- * Forks. A child may go on with the instances of its parent if none was in a call at that moment.
- * Searches on a server that were open then are lost to it. */
+ * Forks. Fork only while no thread is in a call, or the child may hang in its own. It can go on
+ * with the instances of its parent, but not with their open searches on a server. */
 #ifndef ZELCORE_H
 #define ZELCORE_H
 
