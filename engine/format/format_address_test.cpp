@@ -81,6 +81,16 @@ TEST_F(ExtraData, IsWrittenByItsPictureAndJoinedOverSeveralLines) {
       "1;2|2|Y;N|Tel (0123);|00/00/0000;31/12/1999");
 }
 
+TEST_F(ExtraData, LeavesBarcodesAsTheyAre) {
+  addenza_.sets.push_back(
+      {.code = "GBRBAR", .fields = {{.name = "Bars", .flags = AddenzaFieldDef::kBarcode}}});
+  Answer(addenza_.sets.back(), {"(KA7)"});
+  const std::string keys = "TerminateLines=Yes\nLineTerminator={,}\n";
+  data_ = TestAddress("S11=High^Street; L11=Ayr");
+  EXPECT_EQ(Show("GBRBAR.Bars|S11|L11", keys), "(KA7)|High Street,|Ayr");
+  EXPECT_EQ(Show("S11|L11|GBRBAR.Bars", keys), "High Street,|Ayr|(KA7)");
+}
+
 TEST_F(ExtraData, IsNotAskedForWithoutNeed) {
   Answer(Demo(), {"007"});
   EXPECT_EQ(Show("L11"), "Ayr");

@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/format/formatter.h"
+#include "engine/format/instance.h"
 #include "engine/format/values/special_abbreviations.h"
 
 namespace format {
@@ -22,6 +23,13 @@ void FinishMarks(std::string& text) {
       inside = !inside;
     }
   }
+}
+
+bool IsBarcode(const DDFElementTable& table, const FMTLayoutItem& item) {
+  const DDFElementCode& element = item.element;
+  return element.object == kAddenzaItem &&
+         (table.objects[kAddenzaItem].levels[element.level].tags[element.tag].flags &
+          AddenzaFieldDef::kBarcode) != 0;
 }
 
 }  // namespace
@@ -302,7 +310,8 @@ void LineBuilder::EndLine() {
     width_ = layout_->lines[line_].width;
     if (!ApplySpecialAbbreviations(*instance_, *layout_, line_, line)) Warn(KXFAddr::kTruncated);
   }
-  if (!line.text.empty()) {
+  // A comma would be read as one of the bars, and the address ends above them.
+  if (!line.text.empty() && !IsBarcode(*instance_->elements, LastItem())) {
     last_filled_line_ = line_;
     Terminate();
   }

@@ -124,6 +124,8 @@ TEST_F(Results, PlaceUnusedInputWhollyOrNotAtAll) {
       {LayoutOf({"W30", "W30", "W30"}), "", "Rear Gate, 12 High Street|Anytown|AB1 2CD"},
       {LayoutOf({"W20", "W30", "W30"}), "", "Rear Gate|12 High Street, Anytown|AB1 2CD"},
       {LayoutOf({"W20", "W20", "W10"}), "", "12 High Street|Anytown|AB1 2CD"},
+      {LayoutOf({"W20", "W30", "W30"}) + "TerminateLines=Yes\nLineTerminator={,}\n", "",
+       "Rear Gate,|12 High Street, Anytown,|AB1 2CD"},
       {LayoutOf({"W30", "W30", "W30", "W30"}), "EnhancedShunt=No",
        "12 High Street|Anytown|AB1 2CD"},
       {LayoutOf({"W30,N11", "W30", "W30", "W30", "W30"}), "",

@@ -79,6 +79,7 @@ class Placement {
       : lines(address.lines), layout_(layout), first_(first), limit_(lines.size()), shunt_(shunt) {
     const std::string_view separator = kernel::Trim(layout.element_separator);
     joint_ = std::string(separator.substr(0, 1)) + " ";
+    stands_alone_.resize(lines.size());
   }
 
   bool PlaceAll(std::span<UnusedItem* const> items) {
@@ -87,6 +88,7 @@ class Placement {
       if (room_ > 0) --room_;
       if (!Place(std::string(kernel::Trim(items[i]->text)), first_ + room_)) return false;
     }
+    EndLines();
     return true;
   }
 
@@ -123,22 +125,41 @@ class Placement {
       std::string& there = lines[line].text;
       if ((there.empty() || shunt_) && there.size() + text.size() + joint_.size() < Width(line)) {
         moved = moved || !there.empty();
+        stands_alone_[line] = there.empty() || stands_alone_[line];
         there = there.empty() ? text : text + joint_ + there;
         return true;
       }
       if (text.size() > Width(line) || !shunt_ || line + 1 == limit_) return false;
 
       text = std::string(kernel::Trim(std::exchange(there, text)));
+      stands_alone_[line] = true;
       if (text.empty()) return true;
+      if (text.ends_with(layout_.line_terminator))
+        text.resize(text.size() - layout_.line_terminator.size());
       moved = true;
     }
     return false;
   }
 
+  // The new lines get what ends all lines of the layout but the last one.
+  void EndLines() {
+    const std::string& terminator = layout_.line_terminator;
+    bool is_last = true;
+    for (size_t line = lines.size(); line-- > first_;) {
+      std::string& text = lines[line].text;
+      if (text.empty() || HasExtraData(line)) continue;
+      const bool fits = text.size() + terminator.size() <= Width(line);
+      if (stands_alone_[line] && !is_last && fits && !text.ends_with(terminator))
+        text += terminator;
+      is_last = false;
+    }
+  }
+
   const FMTLayoutSpec& layout_;
   const size_t first_;
-  size_t limit_;     // the first line that must stay as it is
-  size_t room_ = 0;  // empty lines from the first on
+  size_t limit_;                    // the first line that must stay as it is
+  std::vector<bool> stands_alone_;  // by line: unused input, with no line's own end behind it
+  size_t room_ = 0;                 // empty lines from the first on
   const bool shunt_;
   std::string joint_;
 };
