@@ -212,7 +212,7 @@ TEST_F(TypedownSearch, TypingKeyByKeyFindsWhatTheWholeTextFinds) {
       // Of the houses it knows nothing below them.
       {"USA", "anytown", "Main St", "apt 2", "200 Apt 2"},
       {"GBR", "anytown", "Station Road", "12a station road", "12A"},
-      {"AUS", "sampleton", "High Street", "3/14", "Unit 3 14"},
+      {"AUS", "sampleton", "High Street", "3/14", "Unit 3, 14"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.text);

@@ -117,7 +117,7 @@ TEST(DataSelection, OnlyASelectionThatSucceedsChangesAnything) {
   EXPECT_EQ(search.StepIn("Anytown").size(), 7U);
 
   search.Select("USA");
-  EXPECT_THAT(search.Search("main st anytown").at(0), HasSubstr("NY 12395"));
+  EXPECT_THAT(search.Search("main st anytown").at(0), HasSubstr("NY|12395"));
   EXPECT_EQ(search.count.hints & hint::kCanStepOut, 0U);
 }
 

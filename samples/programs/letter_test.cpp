@@ -134,7 +134,7 @@ TEST_F(Letter, OnOpenLinesEndsAsItsCountryWritesTowns) {
       {"GBR", "sample bakery", "Sample Bakery|40 High Street|Anytown|AB1 2CE||"},
       {"IRL", "murphy", "Murphy's Bakery|Main Street|Ballysample|Co. Sample|Z45 A1D1|"},
       {"AUS", "accountants",
-       "Sample Accountants|Exchange Tower|Suite 1 Level 2|20 Market Square|Sampleton NSW 2998|"},
+       "Sample Accountants|Exchange Tower|Suite 1, Level 2|20 Market Square|Sampleton NSW 2998|"},
       {"NZL", "lawyers", "Example Lawyers|Harbour House|Level 2|20 Queen Street|Sampleton 5998|"},
       {"USA", "hardware", "Anytown Hardware|127 Main St|Anytown NY 12395-1023|||"},
       {"CAN", "example insurance",
@@ -152,7 +152,7 @@ TEST_F(Letter, OnOpenLinesEndsAsItsCountryWritesTowns) {
   }
   // The last line is for the town alone, also where the others have to share.
   EXPECT_EQ(Write("NZL", "lawyers", "", "Few lines"),
-            "Example Lawyers Harbour House Level 2|20 Queen Street|Sampleton 5998");
+            "Example Lawyers, Harbour House, Level 2|20 Queen Street|Sampleton 5998");
   EXPECT_EQ(Write("CAN", "example insurance", "", "Few lines"),
             "Example Insurance|Maple Tower, 1200-400 King St W|Sampleville ON K9Z 4B7");
 }

@@ -119,7 +119,7 @@ constexpr Case kSampleCases[] = {
     {"Shop 3,16 High Street,Sampleton NSW 2998",
      "R5 Sample House|Shop 3|16 High Street|Sampleton NSW 2998", Aus::kSecondarySwapped},
     {"Suite 1,Level 2,20 Market Square,Sampleton NSW",
-     "R9 Sample Accountants|Exchange Tower|Suite 1 Level 2|20 Market Square|Sampleton NSW 2998"},
+     "R9 Sample Accountants|Exchange Tower|Suite 1, Level 2|20 Market Square|Sampleton NSW 2998"},
     {"2/20 Market Square,Sampleton NSW",
      "R5 Exchange Tower|Level 2|20 Market Square|Sampleton NSW 2998"},
     {"20 Market Square,Sampleton NSW", "R5 Exchange Tower|20 Market Square|Sampleton NSW 2998"},
@@ -224,7 +224,7 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
       {"3/1 Nole Avenue,Port Example VIC 3997", "R9 Unit 3|1 Noel Avenue|Port Example VIC 3997"},
       {"7 Noel Avenue,Port Example VIC", "P9 7 Noel Avenue|Port Example VIC 3997"},
       {"Suite 6,Level 2,9 Noel Avenue,Port Example VIC",
-       "R9 Suite 6 Level 2|9 Noel Avenue|Port Example VIC 3997"},
+       "R9 Suite 6, Level 2|9 Noel Avenue|Port Example VIC 3997"},
       // Each of its towers has one.
       {"Unit 1,5 Noel Avenue,Port Example VIC 3997",
        "P9 Unit 1|5 Noel Avenue|Port Example VIC 3997"},

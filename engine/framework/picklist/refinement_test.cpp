@@ -52,7 +52,7 @@ TEST(Refinement, TreatsChosenMembersAndTheWordsOfARangeAsTexts) {
 TEST(Refinement, ParallelRunsFollowTheChosenMember) {
   TestLists lists("USA");
   EXPECT_THAT(lists.Lines(lists.Refine(lists.Street("anytown main st"), "105")),
-              ElementsAre("105 12395-1013"));
+              ElementsAre("105\t12395-1013"));
 }
 
 TEST(Refinement, ARangeThatDoesNotExpandHidesBehindItsMemberAndComesBack) {

@@ -169,7 +169,10 @@ KXStatus ResultText(UFInstance& instance, int32_t index, std::string* text) {
   if ((item.flags & entry::kSpecial) == 0) {
     *text = std::move(item.text);
     // A pick list has the postcode in a column of its own.
-    if (const size_t tab = text->find('\t'); tab != text->npos) text->replace(tab, 1, ", ");
+    if (const size_t tab = text->find('\t'); tab != text->npos) {
+      const std::string& separator = FMTGetLayoutElementSeparator(*instance.data->partial_layout);
+      text->replace(tab, 1, separator.empty() ? " " : separator);
+    }
     return 0;
   }
   // An entry that is no address shows how far the search has come.

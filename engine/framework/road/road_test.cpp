@@ -214,7 +214,7 @@ TEST(Road, AUnitsNumberMayHoldTheMarkOfAcceptedTexts) {
   TestSearch search({.map = "SGP"});
   search.Search("contoh avenue");
   search.StepIn("Contoh Avenue");
-  EXPECT_THAT(search.Refine("35 #02-01"), ElementsAre(StartsWith("35 #02-01")));
+  EXPECT_THAT(search.Refine("35 #02-01"), ElementsAre(StartsWith("35, #02-01")));
   search.Refine("35 #02-99#");
   EXPECT_THAT(search.Address(), StartsWith("35 #02-99"));
 }
