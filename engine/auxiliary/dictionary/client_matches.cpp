@@ -10,8 +10,6 @@
 namespace single_line {
 namespace {
 
-constexpr uint32_t kMostDroppedBatches = 30'000;
-
 template <typename Visit>
 void ForEachLevel(const LL2Data& data, Visit visit) {
   for (const LL2Object& object : data.objects) std::ranges::for_each(object.levels, visit);
@@ -24,7 +22,7 @@ KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
   Rank rank;
   RETURN_IF_ERROR(ReadRank(reply, &count, &rank));
   if (!keeps_all_ranks_ && (rank < rank_ || (rank == rank_ && has_overflowed_))) {
-    return ++dropped_batches_ > kMostDroppedBatches ? kMatchLimit : 0;
+    return ++dropped_batches_ > kMostPointlessResults ? kMatchLimit : 0;
   }
   if (rank > rank_) {
     matches_.clear();

@@ -59,6 +59,10 @@ inline constexpr uint16_t kBaseAddress = 0x40;
 
 inline constexpr uint16_t kFullScore = 100;
 
+// A client only keeps the results of the highest rank. A search that has found more lower ones than
+// this is too vague; the server counts those that it leaves out, the client those that it drops.
+inline constexpr uint32_t kMostPointlessResults = 30'000;
+
 struct Item {
   std::string text;
   std::vector<dictionary::FilterElement> filter = {};

@@ -70,10 +70,26 @@ KXStatus Outbox::MakeRoom(const Result& result, size_t times, Rank rank, bool* h
   return is_whole ? dictionary::kTooManyMatches : 0;
 }
 
+KXStatus Outbox::LeaveOut() {
+  return !Collects() && ++left_out_ > kMostPointlessResults ? dictionary::kTooManyMatches : 0;
+}
+
+// The client has only results of the highest rank, and none when there are more than it asked for.
+void Outbox::NoteSent(Rank rank) {
+  if (keeps_all_ranks_) return;
+  if (rank > best_) sent_ = 0;
+  best_ = rank;
+  if (request_.most_results < 0 || ++sent_ <= static_cast<size_t>(request_.most_results)) return;
+  sent_ = 0;
+  ++best_.second;
+}
+
 KXStatus Outbox::Add(const Result& result, Rank rank) {
   if (!Collects()) {
+    if (!Wants(rank)) return LeaveOut();
     const Result* const one[] = {&result};
     RETURN_IF_ERROR(BKGSendResults(one, rank));
+    NoteSent(rank);
     return watch_.Poll();
   }
   bool has_room = false;

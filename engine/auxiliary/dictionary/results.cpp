@@ -106,7 +106,8 @@ class ResultMaker {
       is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, differs);
     }
     for (Candidate& candidate : best_) {
-      if (task_.outbox.Wants(rank)) RETURN_IF_ERROR(Deliver(candidate, rank));
+      RETURN_IF_ERROR(task_.outbox.Wants(rank) ? Deliver(candidate, rank)
+                                               : task_.outbox.LeaveOut());
     }
     return 0;
   }
@@ -151,10 +152,20 @@ class ResultMaker {
   }
 
   KXStatus ScanFor(uint32_t item, std::string_view text) {
-    return task_.Scan(ScanKind::kTermMatches, item, text, [this](const LL2ScanHit& hit) {
+    constexpr KXStatus kEnoughFound = 1;
+    auto take = [this](const LL2ScanHit& hit) {
       if (seen_.insert(hit.items.front().position).second) Consider(hit);
-      return 0;
-    });
+      return HasMoreThanWanted() ? kEnoughFound : 0;
+    };
+    return std::min(task_.Scan(ScanKind::kTermMatches, item, text, take), 0);
+  }
+
+  // Nothing better will come, and the client keeps no list that is longer than it asked for.
+  bool HasMoreThanWanted() const {
+    const bool is_result_each =
+        task_.extra == nullptr && (task_.request.flags & kRangeResults) == 0;
+    return is_result_each && best_.front().fit.uncovered == 0 && task_.request.most_results >= 0 &&
+           best_.size() > static_cast<size_t>(task_.request.most_results);
   }
 
   void Consider(const LL2ScanHit& hit) {

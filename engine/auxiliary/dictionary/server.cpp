@@ -164,7 +164,7 @@ class BKGHandler final : public transport::Handler {
     const bool has_extra = (request.flags & kLastIsExtra) != 0 && request.items.size() > 1;
     const size_t terms = std::min(request.items.size() - has_extra, dictionary::kMostTerms);
     Watch watch(client, request, message.parameter, second_);
-    Outbox outbox(client, request, message.parameter, watch);
+    Outbox outbox(client, request, message.parameter, watch, instance->is_validation);
     Task task{*instance,
               request,
               std::span(request.items).first(terms),

@@ -57,11 +57,19 @@ class Watch {
 // Takes the results of a search and sends them, at once or at its end.
 class Outbox {
  public:
-  Outbox(COMConnection& client, const BKGSearchRequest& request, uint32_t version, Watch& watch)
-      : client_(client), request_(request), version_(version), watch_(watch) {}
+  // Validation data lose nothing for its rank, unless the results are collected.
+  Outbox(COMConnection& client, const BKGSearchRequest& request, uint32_t version, Watch& watch,
+         bool is_validation)
+      : client_(client),
+        request_(request),
+        version_(version),
+        watch_(watch),
+        keeps_all_ranks_(is_validation && !Collects()) {}
 
-  // False when collected results of a higher rank make this one pointless.
-  bool Wants(Rank rank) const { return !Collects() || rank >= best_; }
+  // False when earlier results of a higher rank make this one pointless: the client would drop it.
+  bool Wants(Rank rank) const { return rank >= best_; }
+  // For a result that is not wanted: there may only be so many.
+  [[nodiscard]] KXStatus LeaveOut();
   // A search that is not collected sends `result` only now, and keeps nothing of it.
   [[nodiscard]] KXStatus Add(const Result& result, Rank rank);
   // Whether `result` can be collected so many times; if not, what is collected is given up.
@@ -71,13 +79,17 @@ class Outbox {
  private:
   bool Collects() const { return (request_.flags & kCollect) != 0; }
   [[nodiscard]] KXStatus BKGSendResults(std::span<const Result* const> results, Rank rank);
+  void NoteSent(Rank rank);
 
   COMConnection& client_;
   const BKGSearchRequest& request_;
   const uint32_t version_;
   Watch& watch_;
+  const bool keeps_all_ranks_;
   ByteWriter reply_;
   std::deque<Result> cache_;
+  size_t sent_ = 0;  // of the highest rank
+  uint32_t left_out_ = 0;
   Rank best_;
   bool has_overflowed_ = false;
 };

@@ -45,6 +45,16 @@ TEST_F(SingleLineServer, AnswersInTheVersionOfTheRequest) {
   EXPECT_EQ(Send(kStop, "5800"), 0);
 }
 
+// For "42 high street" it finds the house in Anytown, and then another High Street without a 42.
+TEST_F(SingleLineServer, SendsNothingThatItsClientWouldDrop) {
+  engine_.Open("GBR");
+  ASSERT_EQ(
+      Send(kSearch,
+           "0000 0000 ffffffff e8030000 00000000 00 00000001 0100 343220686967682073747265657400"),
+      0);
+  EXPECT_EQ(AnswerBegins(8), "0100000001000000");
+}
+
 TEST_F(SingleLineServer, RefusesFalseCounts) {
   engine_.Open("GBR");
   for (const char* hex :
