@@ -20,6 +20,8 @@ uint32_t Grade(const LL2MatchItem& item) {
                                                                     : 2;
   if ((item.flags & datafiles::kMatchOtherName) != 0) --grade;
   if ((item.flags & datafiles::kMatchInexact) != 0) --grade;
+  // "36A" is the house of that name rather than the 36 of a run.
+  if ((item.flags & datafiles::kMatchSuffix) != 0) --grade;
   return grade;
 }
 

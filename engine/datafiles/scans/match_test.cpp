@@ -267,6 +267,12 @@ TEST(MatchItems, ScoreAndOrder) {
   const uint16_t weights[] = {1, 60000};
   EXPECT_EQ(score("high street 12", weights), 65535);
 
+  // The house 12A itself fits better than the run in which there is a 12.
+  LL2Data own = TestRecord("P11:12A; S11:High Street"), run = TestRecord("S11:High Street");
+  AddTestRange(run, {kPremise, 0, 0}, 2, 2, 10);
+  EXPECT_GT(LL2ScoreMatchItems(Match(own, "12a").items, order),
+            LL2ScoreMatchItems(Match(run, "12a").items, order));
+
   EXPECT_TRUE(LL2MatchItemsInOrder(Match(data, "12 high street").items, order));
   EXPECT_FALSE(LL2MatchItemsInOrder(Match(data, "high street 12").items, order));
   data = TestRecord("P21:Flat 3; P11:12; S11:High Street");

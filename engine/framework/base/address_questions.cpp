@@ -185,12 +185,10 @@ std::vector<DDFElementCode> ScoringOrder(std::span<const uint16_t> sort_order,
   constexpr size_t kMostPlaces = 64;
   std::vector<DDFElementCode> order;
   for (uint16_t object : sort_order.first(std::min<size_t>(sort_order.size(), kObjectTypes))) {
-    for (const DDFElementCode& item : item_order) {
-      if (item.object == object && order.size() < kMostPlaces) {
-        order.push_back({item.object, item.level, item.tag});
-      }
-    }
     order.push_back({object});
+  }
+  for (const DDFElementCode& item : item_order) {
+    if (order.size() < kMostPlaces) order.push_back({item.object, item.level, item.tag});
   }
   return order;
 }

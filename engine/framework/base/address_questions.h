@@ -85,7 +85,8 @@ inline bool IsUnitedStates(std::string_view code) {
   return code == "USA" || code == "USN" || code == "USE";
 }
 
-// The order by which matches are scored: the objects as sorted, each with its elements as written.
+// The order by which matches are scored. The elements of one object are equals in it: "9" fits a
+// house 9 as well as a unit 9, and the list's own order then puts the house first.
 std::vector<DDFElementCode> ScoringOrder(std::span<const uint16_t> sort_order,
                                          std::span<const DDFElementCode> item_order);
 

@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include "engine/datafiles/scans/match.h"
+#include "engine/framework/base/address_questions.h"
 #include "engine/framework/testing/test_lists.h"
 
 namespace framework {
@@ -29,6 +31,21 @@ TEST(Refinement, KeepsWhatFitsAndChoosesMembers) {
   for (const auto& [text, lines] : cases) {
     EXPECT_EQ(lists.Lines(lists.Refine(street, text)), lines) << text;
   }
+}
+
+TEST(Refinement, ANumberFitsAUnitNoBetterThanAHouse) {
+  constexpr DDFElementCode kUnit{datafiles::kPremise, 3, 0}, kHouse{datafiles::kPremise, 0, 0};
+  constexpr uint16_t kSorted[] = {datafiles::kPremise};
+  constexpr DDFElementCode kWritten[] = {kUnit, kHouse};
+  const std::vector<DDFElementCode> order = ScoringOrder(kSorted, kWritten);
+  const auto score_of = [&](const DDFElementCode& element) {
+    LL2MatchItem item;
+    item.object = element.object;
+    item.level = element.level;
+    item.flags = datafiles::kMatchWhole;
+    return LL2ScoreMatchItems({&item, 1}, order);
+  };
+  EXPECT_EQ(score_of(kUnit), score_of(kHouse));
 }
 
 TEST(Refinement, APostcodeNamesNoHouse) {
