@@ -53,9 +53,10 @@ void CCfgConfiguration::Warn(const std::string& message) const {
   if (hooks.warn) hooks.warn(message);
 }
 
-void CCfgConfiguration::WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const {
-  Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence + "\n\n" +
-       gui::Text(text::kCauseOfFailure, KXErrorText(cause)));
+std::string CCfgConfiguration::DescribeUnwrittenFile(KXStatus cause, gui::TextId consequence) {
+  const std::string hint = cause == kWriteFailed ? ". " + gui::Text(text::kDiskMayBeFull) : "";
+  return gui::Text(text::kCannotSaveSettings) + "\n\n" + gui::Text(consequence) + "\n\n" +
+         gui::Text(text::kCauseOfFailure, KXErrorText(cause) + hint);
 }
 
 KXStatus CCfgConfiguration::LoadGeneralOptions() {
