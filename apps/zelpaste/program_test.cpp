@@ -4,6 +4,7 @@
 
 namespace {
 
+using testing::AllOf;
 using testing::Contains;
 using testing::ElementsAre;
 using testing::EndsWith;
@@ -370,16 +371,24 @@ TEST_F(Wizard, MappingsThatAreTooLongAreNamedAndNeverCut) {
   EXPECT_THAT(SavedMappings(), Not(Contains(StartsWith("A243"))));
 }
 
-TEST_F(Wizard, TheServerFileIsNotSavedWithoutTheOwnOne) {
+TEST_F(Wizard, AFileThatCannotBeWrittenIsNamedAndTheOtherOneIsSaved) {
   Work([&] {
     std::filesystem::create_directory(folder.Path("zelpaste.ini"));
     SetUpTowns();
     EXPECT_EQ(Answer().title, "INI save error");
     Click("Save...");
-    EXPECT_EQ(Answer().text, "Listbox pasting configuration save failed.");
+    EXPECT_THAT(Answer().text, AllOf(StartsWith("The listbox pasting has been saved, but"),
+                                     HasSubstr("zelpaste.ini\nFile cannot be created")));
+
+    std::filesystem::rename(folder.Path("kxwserve.ini"), folder.Path("moved.ini"));
+    Click("Delete");
+    Answer(forms::kYes);
+    Click("Save...");
+    EXPECT_THAT(Answer().text, AllOf(HasSubstr("save failed"), HasSubstr("kxwserve.ini\nFile")));
+    std::filesystem::rename(folder.Path("moved.ini"), folder.Path("kxwserve.ini"));
     ExitUnsaved();
   });
-  EXPECT_EQ(folder.Read("kxwserve.ini"), SampleServerText());
+  EXPECT_THAT(SavedMappings(), Contains("Samplebury = {home}S"));
 }
 
 TEST_F(Wizard, HelpStaysOpenAndFollowsThePages) {

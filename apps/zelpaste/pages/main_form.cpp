@@ -4,6 +4,7 @@
 #include "apps/zelpaste/logic/lists.h"
 #include "apps/zelpaste/logic/mappings.h"
 #include "apps/zelpaste/pages/session.h"
+#include "kernel/error.h"
 #include "kernel/files/file.h"
 #include "kernel/text/text.h"
 
@@ -128,23 +129,39 @@ class MainForm : public Window {
     return 0;
   }
 
+  // The mappings are worth having without the program's own file, which may lie where its user
+  // must not write.
   void Save() {
+    const KXStatus own_status = KXIniSave(state_.own, state_.ownPath.c_str());
     std::vector<std::string> missing_layouts;
-    KXStatus status = KXIniSave(state_.own, state_.ownPath.c_str());
-    if (status == 0) status = SaveServerFile(state_, &missing_layouts);
+    const KXStatus status = SaveServerFile(state_, &missing_layouts);
 
     if (status != 0) {
-      LogFailure("Main save failed.", status);
-      Warn("Listbox pasting configuration save failed.", "Save error");
+      Warn("Listbox pasting configuration save failed.\n\n" +
+               DescribeFailure(state_.serverPath, status) +
+               "\n\nThe file is as it was, and your changes are still here.\n"
+               "Remove the cause and save again.",
+           "Save error");
     } else if (!missing_layouts.empty()) {
       Warn(
           "Another program has removed or renamed these layouts, so\n"
           "their listbox pasting could not be saved:\n\n" +
               kernel::Join(missing_layouts, "\n") + "\n\nEverything else has been saved.",
           "Save error");
+    } else if (own_status != 0) {
+      Warn(
+          "The listbox pasting has been saved, but not the listbox\n"
+          "contents and traversal keys for changing it later:\n\n" +
+              DescribeFailure(state_.ownPath, own_status),
+          "Save error");
     } else {
       Inform("Listbox pasting configuration saved successfully.", "Save");
     }
+  }
+
+  static std::string DescribeFailure(const std::string& file, KXStatus status) {
+    const std::string text = LogFailure("Main save failed.", status);
+    return file + "\n" + text + (status == kWriteFailed ? ". The disk may be full." : "");
   }
 
   bool MayExit() const {
