@@ -189,7 +189,8 @@ class MIGInputPage : public Page {
     if (control != kNext) return 0;
 
     OnChanged(kInputField);
-    if (KXFileExists(nullptr, run_.input_name.c_str(), nullptr)) return kNext;
+    // As on the command line, a name without its extension will do.
+    if (KXFileExists(nullptr, run_.input_name.c_str(), "!ini")) return kNext;
     FRMMessageBox("Could not find input file.", "", kOkBox | kStopIcon);
     FRMSetFocus(form_, kInputField);
     return 0;

@@ -160,8 +160,10 @@ class MainForm : public Window {
   }
 
   static std::string DescribeFailure(const std::string& file, KXStatus status) {
-    const std::string text = LogFailure("Main save failed.", status);
-    return file + "\n" + text + (status == kWriteFailed ? ". The disk may be full." : "");
+    std::string text = file + "\n" + LogFailure("Main save failed.", status);
+    if (status == kWriteFailed) text += ". The disk may be full.";
+    if (status == kCannotCreate) text += ". You may not be allowed to write in its folder.";
+    return text;
   }
 
   bool MayExit() const {

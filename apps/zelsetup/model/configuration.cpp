@@ -54,7 +54,9 @@ void CCfgConfiguration::Warn(const std::string& message) const {
 }
 
 std::string CCfgConfiguration::DescribeUnwrittenFile(KXStatus cause, gui::TextId consequence) {
-  const std::string hint = cause == kWriteFailed ? ". " + gui::Text(text::kDiskMayBeFull) : "";
+  std::string hint;
+  if (cause == kWriteFailed) hint = ". " + gui::Text(text::kDiskMayBeFull);
+  if (cause == kCannotCreate) hint = ". " + gui::Text(text::kFolderMayBeProtected);
   return gui::Text(text::kCannotSaveSettings) + "\n\n" + gui::Text(consequence) + "\n\n" +
          gui::Text(text::kCauseOfFailure, KXErrorText(cause) + hint);
 }
