@@ -6,17 +6,17 @@
 #include <mutex>
 #include <string>
 #include <unordered_map>
+#include <utility>
+
+#include "kernel/lasting.h"
 
 namespace settings {
 
 template <typename Record>
-class RecordCache : public std::enable_shared_from_this<RecordCache<Record>> {
+class RecordCache {
  public:
-  // Users that end after the program's static objects still find it.
-  static std::shared_ptr<RecordCache> Get() {
-    static const auto cache = std::make_shared<RecordCache>();
-    return cache;
-  }
+  // Never destroyed: threads may go on searching while the process ends.
+  static RecordCache& Get() { return kernel::OfProcess<RecordCache>(); }
 
   std::shared_ptr<const Record> Find(const std::string& key) {
     std::lock_guard guard(lock_);
@@ -26,7 +26,7 @@ class RecordCache : public std::enable_shared_from_this<RecordCache<Record>> {
 
   // A record that only the caller knows until it is shared.
   std::shared_ptr<Record> New(const std::string& key) {
-    auto entry = std::make_shared<Entry>(key, this->shared_from_this());
+    auto entry = std::make_shared<Entry>(key, *this);
     return {entry, &entry->record};
   }
 
@@ -42,14 +42,13 @@ class RecordCache : public std::enable_shared_from_this<RecordCache<Record>> {
 
  private:
   struct Entry {
-    Entry(std::string key_, std::shared_ptr<RecordCache> cache_)
-        : key(std::move(key_)), cache(std::move(cache_)) {}
+    Entry(std::string key_, RecordCache& cache_) : key(std::move(key_)), cache(cache_) {}
     Entry(const Entry&) = delete;
     Entry& operator=(const Entry&) = delete;
-    ~Entry() { cache->Forget(key); }
+    ~Entry() { cache.Forget(key); }
 
     const std::string key;
-    const std::shared_ptr<RecordCache> cache;
+    RecordCache& cache;
     Record record;
   };
 

@@ -103,13 +103,13 @@ KXStatus DDFDispatch(DDFGetRecord<Record>& request) {
   settings::Loading loading;
   return kernel::AtDoor([&] {
     KXAllocating what(loading.allocating);
-    const auto cache = settings::RecordCache<Record>::Get();
+    auto& cache = settings::RecordCache<Record>::Get();
     const std::string identity = Identity(request);
-    request.record = cache->Find(identity);
+    request.record = cache.Find(identity);
     if (request.record != nullptr) return 0;
-    auto record = cache->New(identity);
+    auto record = cache.New(identity);
     KXStatus status = Load(request, loading, *record);
-    if (status == 0) request.record = cache->Share(identity, record);
+    if (status == 0) request.record = cache.Share(identity, record);
     return status;
   });
 }
