@@ -103,6 +103,11 @@ TEST_F(SingleLine, NeedsNoCommas) {
   Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Sample 100"}});
 }
 
+TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
+  Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
+                 {"25 high street, a,", ""}});
+}
+
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
   const std::vector<Case> kCases = {
       {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},

@@ -120,6 +120,23 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
   return search.Run(task.request.max_differences, missing);
 }
 
+// Of "6 Gemini Close, Charl" the town is still being typed. It must not take the list away that was
+// there before the comma.
+KXStatus SearchWithUnfinishedTerm(const Task& line) {
+  const Item& last = line.terms.back();
+  const bool is_exact = (line.request.flags & kExactIntensity) != 0 ||
+                        line.request.max_differences == 0 || line.instance.is_validation;
+  const bool may_be_unfinished = line.terms.size() > 1 && !line.request.ends_with_comma &&
+                                 line.extra == nullptr && last.filter.empty() &&
+                                 kernel::IsAlnum(kernel::CharAt(last.text, last.text.size() - 1));
+  if (is_exact || !may_be_unfinished || !line.outbox.IsEmpty()) return 0;
+  std::vector<Item> terms(line.terms.begin(), line.terms.end());
+  terms.back().text += '*';
+  Task task = line;
+  task.terms = terms;
+  return TermSearch(task).Run(line.request.differences);
+}
+
 }  // namespace
 
 KXStatus SearchDictionary(const Task& line) {
@@ -150,7 +167,8 @@ KXStatus SearchDictionary(const Task& line) {
     if (by_name.IsConvinced()) return 0;
   }
   if (!as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
-  return SearchWithMissingTerms(line, as_typed);
+  RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
+  return SearchWithUnfinishedTerm(line);
 }
 
 }  // namespace single_line

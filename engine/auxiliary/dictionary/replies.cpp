@@ -85,6 +85,7 @@ void Outbox::NoteSent(Rank rank) {
 }
 
 KXStatus Outbox::Add(const Result& result, Rank rank) {
+  has_results_ = true;
   if (!Collects()) {
     if (!Wants(rank)) return LeaveOut();
     const Result* const one[] = {&result};

@@ -74,6 +74,7 @@ class Outbox {
   [[nodiscard]] KXStatus Add(const Result& result, Rank rank);
   // Whether `result` can be collected so many times; if not, what is collected is given up.
   [[nodiscard]] KXStatus MakeRoom(const Result& result, size_t times, Rank rank, bool* has_room);
+  bool IsEmpty() const { return !has_results_ && !has_overflowed_; }
   [[nodiscard]] KXStatus Finish();
 
  private:
@@ -91,7 +92,7 @@ class Outbox {
   size_t sent_ = 0;  // of the highest rank
   uint32_t left_out_ = 0;
   Rank best_;
-  bool has_overflowed_ = false;
+  bool has_results_ = false, has_overflowed_ = false;
 };
 
 struct Task {
