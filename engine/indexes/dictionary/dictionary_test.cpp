@@ -25,6 +25,7 @@ TEST_F(DictionarySearch, FindsWhereTermsMeet) {
       {"high stret, newtown", "52 [1 0]"},
       {"high, samplebury", "109 [255 0]"},
       {"high road, samplebury", "109 [255 0]"},
+      {"hilt road, samplebury", ""},
       {"hi* st, samplebury", "109 [0 0]"},
       {"h?gh st, samplebury", "109 [0 0]"},
       {"5-7 high street, anytown", "52 [0'5-7' 0]"},

@@ -38,14 +38,15 @@ TEST(PlainScan, AgreesWithTheTrieWalk) {
   for (unsigned i = 0; i < 240; ++i) {
     const std::string text =
         (i % 50 == 0 ? long_start : "") + RandomWord(random, 8, "abcd\1") + (i % 3 == 0 ? "*" : "");
-    const WordPattern pattern{text, i % 4, i % 5 < 2};
+    const WordPattern pattern{text, i % 4, i % 5 < 2, i % 3};
     const std::string name = text.substr(0, text.find_first_of("\1*"));
     std::vector<FoundWord> expected, found;
     for (const auto& [word, data] : words) {
       bool is_reserve = false;
       for (size_t at = 0; at < word.size() && pattern.with_reserve && !name.empty(); ++at) {
-        is_reserve |= word[at] == kSeparator &&
-                      BKSEditDistance(name, word.substr(0, at)) <= pattern.differences;
+        is_reserve |=
+            word[at] == kSeparator && BKSEditDistance(name, word.substr(0, at)) <=
+                                          std::min(pattern.differences, pattern.name_differences);
       }
       const auto length = static_cast<uint16_t>(word.size());
       const uint16_t distance = BKSEditDistance(text, word);
@@ -63,7 +64,8 @@ TEST(PlainScan, AgreesWithTheTrieWalk) {
     RecentWords recent;
     std::span<const FoundWord> words_found;
     for (const std::string& next : {name + "\1ab*", text}) {
-      const WordPattern begins_alike{next, pattern.differences, pattern.with_reserve};
+      const WordPattern begins_alike{next, pattern.differences, pattern.with_reserve,
+                                     pattern.name_differences};
       ASSERT_EQ(recent.Find({trie.bytes, alphabet}, begins_alike, pace, &words_found), 0);
     }
     ASSERT_TRUE(std::ranges::equal(words_found, expected)) << text << " " << pattern.differences;

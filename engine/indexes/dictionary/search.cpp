@@ -65,12 +65,26 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
   return 0;
 }
 
+// The share that a reading's name has in its differences, but one unless it is very short. All that
+// "main street" may have would make Lawn Avenue of it. The matching engine judges whole addresses,
+// and needs every such word.
+unsigned NameDifferences(const Search& search, const BKSDictTerm& reading) {
+  constexpr size_t kShortestMisspelt = 3;
+  if (search.request.matching_engine_search) return reading.differences;
+  const size_t length = reading.text.size() - reading.text.ends_with('*');
+  const size_t name_length = std::min(reading.text.find(kSeparator), length);
+  if (name_length < kShortestMisspelt) return 0;
+  const size_t share = (reading.differences * name_length + length / 2) / length;
+  return static_cast<unsigned>(std::max<size_t>(share, 1));
+}
+
 KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
+  const WordPattern pattern{reading.text, reading.differences, reading.with_reserve,
+                            NameDifferences(search, reading)};
   std::span<const FoundWord> found;
-  RETURN_IF_ERROR(search.instance.recent_words.Find(
-      dictionary.words, {reading.text, reading.differences, reading.with_reserve}, search.pace,
-      &found));
+  RETURN_IF_ERROR(
+      search.instance.recent_words.Find(dictionary.words, pattern, search.pace, &found));
   const std::string* aside = nullptr;
   if (!found.empty() && !reading.non_indexed_word.empty()) {
     KXAllocating what("BKS: unable to store non-indexed word");

@@ -25,6 +25,7 @@ class TrieWalk {
         pace_(pace),
         found_(found),
         differences_(std::min(pattern.differences, kMostDifferences)),
+        name_differences_(std::min(pattern.name_differences, differences_)),
         nodes_left_(trie.bytes.size()) {
     std::string_view text = pattern.text;
     const bool is_open = text.ends_with('*');
@@ -78,8 +79,8 @@ class TrieWalk {
 
   // Both return whether a word can still be found. The two states may be the same.
   bool Advance(const State& from, uint8_t letter, State& to) const {
-    to.is_reserve =
-        from.is_reserve || (letter == kSeparator && (from.reached[differences_] & name_end_).any());
+    to.is_reserve = from.is_reserve ||
+                    (letter == kSeparator && (from.reached[name_differences_] & name_end_).any());
     return Follow(from, places_[letter] | wildcards_, to);
   }
   bool Follow(const State& from, const Bits& fitting, State& to) const {
@@ -161,7 +162,7 @@ class TrieWalk {
   const Trie& trie_;
   Pace& pace_;
   std::vector<FoundWord>& found_;
-  const unsigned differences_;
+  const unsigned differences_, name_differences_;
   size_t nodes_left_;
   size_t length_ = 0, start_length_ = 0;
   Nodes* start_nodes_ = nullptr;  // keeps the nodes at which the walk is to end
@@ -214,7 +215,8 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
   const size_t hash = std::hash<std::string_view>()(pattern.text) + pattern.differences;
   Slot& slot = slots_[hash % kSlots];
   if (slot.trie == trie.bytes.data() && slot.text == pattern.text &&
-      slot.differences == pattern.differences && slot.with_reserve == pattern.with_reserve) {
+      slot.differences == pattern.differences && slot.with_reserve == pattern.with_reserve &&
+      slot.name_differences == pattern.name_differences) {
     *words = slot.words;
     return 0;
   }
@@ -223,8 +225,8 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
   RETURN_IF_ERROR(Walk(trie, pattern, pace, &visited));
   *words = found_;
   if (visited > kQuicklyFound && found_.size() <= kMostWords) {
-    slot = {trie.bytes.data(), std::string(pattern.text), pattern.differences, pattern.with_reserve,
-            found_};
+    slot = {trie.bytes.data(),    std::string(pattern.text), pattern.differences,
+            pattern.with_reserve, pattern.name_differences,  found_};
   }
   return 0;
 }

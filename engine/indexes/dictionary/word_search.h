@@ -23,6 +23,7 @@ struct WordPattern {
   unsigned differences = 0;
   // Also finds the words that fit up to their separator, whatever qualifiers they have.
   bool with_reserve = false;
+  unsigned name_differences = kMostDifferences;  // that such a word may have, of those above
 };
 
 struct FoundWord {
@@ -65,6 +66,7 @@ class RecentWords {
     std::string text;
     unsigned differences = 0;
     bool with_reserve = false;
+    unsigned name_differences = 0;
     std::vector<FoundWord> words;
   };
 
