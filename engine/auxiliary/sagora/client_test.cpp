@@ -129,6 +129,15 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
   for (const auto& c : cases) EXPECT_EQ(Find(c.map, c.text).at(0), c.address) << c.text;
 }
 
+TEST_F(Sagora, OffersNoOtherStreetBeforeTheTypedOne) {
+  EXPECT_THAT(
+      Find("FRX", "5 impasse des lylas villexemple"),
+      ElementsAre("Impasse des Lylas 96100 Villexemple", "5 Impasse des Lilas 96100 Villexemple"));
+  EXPECT_THAT(Find("USA", "oats street, anytown"), testing::IsEmpty());
+  // A similar one in another town is none.
+  EXPECT_THAT(Find("USA", "12 oack ave, new sample ny"), testing::IsEmpty());
+}
+
 TEST_F(Sagora, CountsAMisspeltTownForTheStreetThatWasFoundWithoutIt) {
   Find("FRX", "3 impasse des lylas 96100 villxeemple");
   EXPECT_EQ(items.at(0).score, 95);

@@ -91,6 +91,26 @@ NearestName TQEPickVariant(const std::string& typed, bool is_prefix, const LL2Le
   return nearest;
 }
 
+// Whether neither the typed town nor its postcode is the hit's, and its street only a similar one.
+bool IsSimilarStreetElsewhere(const Search& search, const TQEDictHit& hit) {
+  bool names_town = false, has_town = false, has_other_street = false;
+  auto match = hit.matches.begin();
+  for (const TQETerm& term : search.blocks[hit.block].terms) {
+    if (Has(term, kScanned)) continue;
+    const BKSTermMatch& found = *match++;
+    const bool is_town = std::ranges::any_of(term.classifications, [&](const DDFElementCode& code) {
+      const bool is_state = search.profile.has_states && code.level == 0;
+      return code.object == kPostcode || (code.object == kPlace && !is_state);
+    });
+    names_town |= is_town;
+    // A postcode with another digit is that of another town.
+    has_town |=
+        is_town && found.TookPart() && (found.object != kPostcode || found.differences == 0);
+    has_other_street |= found.object == kStreet && found.differences > 0;
+  }
+  return names_town && !has_town && has_other_street;
+}
+
 uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
   return errors > kMostErrors ? least : static_cast<uint16_t>(kFullScore - kCostOfError * errors);
 }
@@ -106,6 +126,7 @@ bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit) {
   const auto accepts = search.profile.accepts;
   return std::ranges::any_of(hit.matches, is_specific) &&
          DeepestWithFlag(hit.data, kLevelSuppressed) == 0 &&
+         !IsSimilarStreetElsewhere(search, hit) &&
          (accepts == nullptr || accepts(hit.data, search.blocks[hit.block].terms, hit.matches)) &&
          TQECheckTermConstraints(hit) &&
          LL2TestElementCondition(hit.data, search.request.constraint, search.instance.code);
@@ -135,6 +156,7 @@ bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit) {
 }
 
 uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit) {
+  hit.has_other_street |= match.object == kStreet && match.differences > 0;
   if (match.object == kPoBox && FitOfNumber(match, hit.data) == NumberFit::kLacksLetter) {
     return ScoreOfErrors(match.differences + kErrorsOfLackingLetter, 0);
   }

@@ -55,6 +55,7 @@ struct TQEDictHit {
   bool partial_missed = false;
   bool through_variant = false;
   bool has_begun_name = false;
+  bool has_other_street = false;
   bool needs_number = false;     // a house or unit was typed that its record does not have
   uint16_t found_in_record = 0;  // those that it has
   uint32_t variant_count = 0;

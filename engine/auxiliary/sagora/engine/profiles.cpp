@@ -70,7 +70,8 @@ constexpr TQESearchProfile Australasian(std::string_view code,
           .scan_mode = true,
           .partial_range = true,
           .single_range = code.starts_with("NZ"),
-          .unmatched_terms = true};
+          .unmatched_terms = true,
+          .has_states = code.starts_with("AU")};
 }
 
 constexpr TQESearchProfile kProfiles[] = {
@@ -92,7 +93,8 @@ constexpr TQESearchProfile kProfiles[] = {
      .scan_mode = true,
      .single_range = true,
      .boost = 20,
-     .unmatched_terms = true},
+     .unmatched_terms = true,
+     .has_states = true},
 };
 
 }  // namespace

@@ -57,6 +57,7 @@ struct TQESearchProfile {
   bool unmatched_terms = false;
   bool unmatched_info = false;
   bool premise_difference = false;
+  bool has_states = false;  // above the towns
 
   tarquesh::Role RoleOf(const DDFElementCode& element, uint16_t term_flags = 0) const {
     if (element.object != datafiles::kPremise) return {};

@@ -94,12 +94,28 @@ void TQEResolveRanges(Search& search) {
   std::erase_if(search.results, [](const TQEMatch& result) { return result.unresolved_range; });
 }
 
+// For "18 Walker Court" a Walker Court without that number comes before 18 Walter Crescent.
+void LowerOtherStreets(std::span<TQEMatch> results) {
+  uint16_t least_total = UINT16_MAX, least_average = UINT16_MAX;
+  for (const TQEMatch& result : results) {
+    if (!result.has_names_as_typed) continue;
+    least_total = std::min(least_total, result.total_score);
+    least_average = std::min(least_average, result.average_score);
+  }
+  for (TQEMatch& result : results) {
+    if (!result.has_other_street) continue;
+    result.total_score = std::min<uint16_t>(result.total_score, least_total - 1);
+    result.average_score = std::min<uint16_t>(result.average_score, least_average - 1);
+  }
+}
+
 // Results that tie are cut off together, since nothing says which of them to show; only those that
 // tie with the best are cut in the order of the data.
 void TQEFinishResults(Search& search) {
   std::vector<TQEMatch>& results = search.results;
   TQEResolveRanges(search);
   TQEDropSamePosition(results);
+  LowerOtherStreets(results);
   std::ranges::stable_sort(results, RanksBefore);
   const uint32_t limit = search.request.match_limit;
   while (!search.pass.enough && results.size() > limit &&

@@ -348,6 +348,9 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.has_begun_name = hit.has_begun_name;
   match.term_count = static_cast<uint16_t>(counted + block.partial_term.has_value());
   match.term_score = hit.term_score;
+  match.has_other_street = hit.has_other_street;
+  match.has_names_as_typed =
+      hit.term_score >= kFullScore * (block.dictionary_terms + block.partial_term.has_value());
   match.first_matched_term = hit.first_matched_term;
   return match;
 }
