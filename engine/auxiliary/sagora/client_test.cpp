@@ -96,6 +96,7 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"AUS", "4 high sampleton nsw", "4 High Street Sampleton NSW 2998"},
       {"NZL", "10 beach, example bay", "10 Beach Road Example Bay Sampleton 5997"},
       {"FRX", "rue de l'eglise 4 96100 villexemple", "4 Rue de l'Église 96100 Villexemple"},
+      {"FRX", "3 avenue gare 96100 villexemple", "3 Avenue de la Gare 96100 Villexemple"},
   };
   for (const auto& c : cases) EXPECT_THAT(Find(c.map, c.text), ElementsAre(c.address)) << c.text;
 }

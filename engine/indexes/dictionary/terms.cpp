@@ -45,7 +45,9 @@ class TermReader {
     std::string qualifiers = {};  // from the separator on
     std::string_view aside = {};
     unsigned errors = 0;
-    bool has_qualifier = false;  // even one that is dropped
+    bool leaves_word_out = false;
+    bool has_qualifier = false;      // even one that is dropped
+    bool has_word_in_place = false;  // that could be a qualifier
     bool ends_with_aside = false;
   };
 
@@ -58,6 +60,8 @@ class TermReader {
       if (IsFull() || !TryQualifiers(next, reading)) return;
       if (words_.size() > 1 && !words_[next].number.empty() && TakeNumber(next, reading)) continue;
       reading.name += SpeltOut(next);
+      reading.has_word_in_place |=
+          std::ranges::count(words_[next].qualifiers, 0, &BKSQualifierMatch::differences) > 0;
     }
     Add(reading);
   }
@@ -68,12 +72,16 @@ class TermReader {
     for (const BKSQualifierMatch& match : words_[at].qualifiers) {
       if (!BKSApplyQualifier(match, at, reading)) continue;
       const uint8_t flags = match.qualifier->flags;
+      const bool is_dropped = (flags & Qualifier::kDropped) != 0;
       const bool is_nested = reading.has_qualifier || !reading.aside.empty();
       const bool more_follows = at + match.words < words_.size();
       const bool is_doubtful = (flags & Qualifier::kOptional) != 0 || match.differences > 0 ||
                                match.words > 1 ||
                                ((flags & Qualifier::kNeverFirst) != 0 && is_nested && more_follows);
-      if (!is_doubtful || rules_.every_qualifier) may_be_none = false;
+      // The dictionary has "de la Paix" as it is and as "Paix", but not as "la Paix".
+      if (!is_doubtful || rules_.every_qualifier || (is_dropped && reading.has_qualifier)) {
+        may_be_none = false;
+      }
     }
     return may_be_none;
   }
@@ -84,12 +92,16 @@ class TermReader {
         ((qualifier.flags & Qualifier::kOnlyFirst) != 0 && !before.name.empty()) ||
         ((qualifier.flags & Qualifier::kNeverFirst) != 0 && before.name.empty() &&
          !before.has_qualifier);
+    const bool is_dropped = (qualifier.flags & Qualifier::kDropped) != 0;
+    // "Lac" is no misspelt "la".
+    if (is_dropped && (match.differences > 0 || before.has_word_in_place)) return false;
     if (is_misplaced || before.errors + match.differences > rules_.differences) return false;
 
     Reading reading = before;
     reading.errors += match.differences;
     reading.has_qualifier = true;
-    if ((qualifier.flags & Qualifier::kDropped) == 0) AddQualifier(qualifier.replacement, reading);
+    reading.leaves_word_out |= is_dropped;
+    if (!is_dropped) AddQualifier(qualifier.replacement, reading);
     ReadOn(at + match.words, std::move(reading));
     return true;
   }
@@ -138,6 +150,10 @@ class TermReader {
     size_t differences = rules_.differences - reading.errors;
     // What was allowed for "VT 05478" would make of "vt" every short word there is.
     if (!reading.aside.empty()) differences = std::min(differences, term.text.size() / 2);
+    // Nor has "paix" all the differences of "de la paix".
+    if (reading.leaves_word_out) {
+      differences = std::min(differences, std::max<size_t>(reading.name.size() / 3, 1));
+    }
     term.differences = static_cast<uint8_t>(differences);
 
     const bool is_prefix = is_open_ && !reading.ends_with_aside && reading.qualifiers.empty();
