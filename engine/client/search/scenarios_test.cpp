@@ -42,6 +42,32 @@ TEST_F(Scenarios, ATownIsNotTakenForAnotherWithAlmostItsName) {
   }
 }
 
+TEST_F(Scenarios, AStreetIsNotTakenForAnotherThatHasTheNumber) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 O1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:Eden^Walk; C11:AB1 1AA; P11:12\n"
+                     "L21:Sampleford; S11:Eden^Street; C11:AB1 1AB; P11:35\n"
+                     "; P11:37; O11:Sample Bakery\n"
+                     "L21:Sampleford; S11:Chapel Mount^Road; C11:AB1 1AC; P11:{1..9}\n"
+                     "L21:Sampleford; S11:Chapel^Road; C11:AB1 1AD; P11:50\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row : std::initializer_list<Row>{
+           {"35 Eden Street,Sampleford", "R9 35 Eden Street"},
+           {"35 Eden Road,Sampleford", "R5 35 Eden Street"},
+           {"35 Eden Walk,Sampleford", "P5 Eden Walk"},
+           {"35 Eden Walk,Sampleford,AB1 1AB", "R5 35 Eden Street"},
+           {"Sample Bakery,37 Eden Walk,Sampleford", "R5 Sample Bakery|37 Eden Street"},
+           {"5 Chapel Mont Road,Sampleford", "R5 5 Chapel Mount Road"},
+           {"5 Chapel Orchard Road,Sampleford", "P5 Chapel Road"},
+           {"5 Chapel Orchard Road,Sampleford,AB1 1AC", "R5 5 Chapel Mount Road"}}) {
+    const std::string code = client.Search(row.input);
+    EXPECT_THAT(code + " " + client.Lines(), testing::StartsWith(std::string(row.expected)))
+        << row.input;
+  }
+}
+
 TEST_F(Scenarios, EitherEndFindsARangeUnlessThereIsSuchAHouse) {
   Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2 O1\n" +
                      samples::SettingsLine("british", "gbr") +

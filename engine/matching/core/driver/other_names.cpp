@@ -23,6 +23,22 @@ class OtherNames {
     });
   }
 
+  bool IsOnlyNumberInOtherStreet() {
+    const auto vouches = [&](const SLGMapEntry& entry) {
+      const DDFElementCode& element = entry.element;
+      const bool is_name = element.object == datafiles::kOrganisation ||
+                           element.object == datafiles::kName ||
+                           (element.object == datafiles::kPremise && element.tag != 0);
+      return is_name ||
+             (element.object == datafiles::kPostcode && IsExact(best_.data, best_.map, entry));
+    };
+    return std::ranges::none_of(best_.map, vouches) &&
+           std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
+             return entry.element.object == datafiles::kStreet &&
+                    !IsExact(best_.data, best_.map, entry) && IsNameElsewhere(entry);
+           });
+  }
+
  private:
   bool IsExact(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
     DDFElementCode element = entry.element;
@@ -31,21 +47,27 @@ class OtherNames {
         {instance_, element, record, map, instance_.request.tokens, nullptr, nullptr});
   }
 
-  // The characters of the entry's token that went to its element.
-  static Span TypedFor(MapView map, const SLGMapEntry& entry) {
-    Span typed = entry.characters;
+  // What went to the entry's element in its token.
+  struct TypedText {
+    Span span;
+    int length = 0;  // without what lies between the sub-items
+  };
+  static TypedText TypedFor(MapView map, const SLGMapEntry& entry) {
+    TypedText typed{entry.characters};
     for (const SLGMapEntry& other : map) {
       if (other.token != entry.token || !SameElement(other.element, entry.element)) continue;
-      typed.first = std::min(typed.first, other.characters.first);
-      typed.last = std::max(typed.last, other.characters.last);
+      typed.span.first = std::min(typed.span.first, other.characters.first);
+      typed.span.last = std::max(typed.span.last, other.characters.last);
+      typed.length += other.characters.Length();
     }
     return typed;
   }
 
-  // "South Main St" is no slip for Main St, which is only a part of it.
+  // "South Main St" is no slip for Main St, which is only a part of it, nor for South St.
   bool TakesAsMuch(const Step& step, const SLGMapEntry& entry, const SLGMapEntry& slip) const {
-    const Span taken = TypedFor(step.map, entry), wanted = TypedFor(best_.map, slip);
-    return taken.first <= wanted.first && taken.last >= wanted.last;
+    const TypedText taken = TypedFor(step.map, entry), wanted = TypedFor(best_.map, slip);
+    return taken.span.first <= wanted.span.first && taken.span.last >= wanted.span.last &&
+           taken.length >= wanted.length;
   }
 
   // Each place that was typed for the best match must be the step's too.
@@ -93,5 +115,9 @@ class OtherNames {
 }  // namespace
 
 bool SLGBestHasOtherName(SLGInstance& instance) { return OtherNames(instance).Exist(); }
+
+bool SLGBestIsInOtherStreet(SLGInstance& instance) {
+  return OtherNames(instance).IsOnlyNumberInOtherStreet();
+}
 
 }  // namespace matching

@@ -11,4 +11,9 @@ namespace matching {
 // count.
 bool SLGBestHasOtherName(SLGInstance& instance);
 
+// Whether only a house number speaks for the best match, in a street that is not the typed one,
+// while the stages have met that as well. "35 Eden Walk" is not 35 Eden Street then: Eden Walk has
+// no such number. A postcode, a firm or the name of a building would speak for the match.
+bool SLGBestIsInOtherStreet(SLGInstance& instance);
+
 }  // namespace matching

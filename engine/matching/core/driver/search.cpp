@@ -111,10 +111,12 @@ KXStatus RunStages(SLGInstance& instance) {
 constexpr uint32_t kAllPartialLevels =
     ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPlace);
 
-uint32_t PartialLevelsToConsider(const SLGInstance& instance) {
+uint32_t PartialLevelsToConsider(SLGInstance& instance) {
   const bool is_wanted = instance.search.consider_partials || !instance.search.best.HasRecord();
-  return RulesOfCountry(instance.options.kind)
-      .PartialLevels(instance, is_wanted ? kAllPartialLevels : 0);
+  const uint32_t levels = is_wanted                          ? kAllPartialLevels
+                          : SLGBestIsInOtherStreet(instance) ? ObjectBit(datafiles::kStreet)
+                                                             : 0;
+  return RulesOfCountry(instance.options.kind).PartialLevels(instance, levels);
 }
 
 bool IsPartialOrAmbiguous(const SLGMatch& match) {
