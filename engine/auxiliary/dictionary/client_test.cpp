@@ -69,11 +69,14 @@ TEST(SingleLineThreads, FindsTheSameOverTheNetwork) {
 }
 
 TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
-  Expect("AUS", {{"Unit 2 14 High St, Sampleton NSW 2998", "Unit 2 14 High Street Sampleton 100"},
-                 {"2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton 96"},
-                 {"lot 7, wattle ct, sampleton", "Wattle Court Sampleton 100"},
-                 {"12 station rd n, sampleton",
-                  "12 Station Road North Sampleton 100|12A Station Road North Sampleton 90"}});
+  Expect("AUS",
+         {{"Unit 2 14 High St, Sampleton NSW 2998", "Unit 2 14 High Street Sampleton 100"},
+          {"2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton 96"},
+          {"level 3, 2/14 high st, sampleton nsw", "Unit 2 14 High Street Sampleton 80 [Level 3]"},
+          {"2nd floor, 14 high st, sampleton nsw", "14 High Street Sampleton 80 [2nd floor]"},
+          {"lot 7, wattle ct, sampleton", "Wattle Court Sampleton 100"},
+          {"12 station rd n, sampleton",
+           "12 Station Road North Sampleton 100|12A Station Road North Sampleton 90"}});
   Expect("FRX",
          {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple 100"},
           {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},

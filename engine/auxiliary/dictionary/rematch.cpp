@@ -6,6 +6,7 @@
 
 #include "engine/datafiles/scans/scan_hit.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace single_line {
 namespace {
@@ -27,6 +28,24 @@ unsigned BKGWordScore(const LL2MatchItem& item, std::string_view word, bool type
   }
   if ((item.flags & kMatchInexact) != 0) score -= kForOtherSpelling;
   return score;
+}
+
+// "Level 5" and "2nd Floor" are no Unit 5 and Unit 2. Bits say which words were found.
+bool TakesFloor(std::span<const std::string_view> words, uint32_t found) {
+  constexpr std::string_view kFloors[] = {"Level", "Lvl", "Floor", "Flr", "Storey"};
+  auto is_found = [&](size_t word) { return (found >> word & 1) != 0; };
+  auto is_ordinal = [](std::string_view word) {
+    return std::ranges::count_if(word, kernel::IsAnyLetter) > 1;
+  };
+  for (size_t i = 0; i < words.size(); ++i) {
+    const bool is_floor = std::ranges::any_of(
+        kFloors, [&](std::string_view floor) { return kernel::EqualNoCase(words[i], floor); });
+    if (!is_floor || is_found(i)) continue;
+    const bool takes_next = i + 1 < words.size() && is_found(i + 1);
+    const bool takes_ordinal = i > 0 && is_found(i - 1) && is_ordinal(words[i - 1]);
+    if ((takes_next && kernel::IsDigit(words[i + 1].front())) || takes_ordinal) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -144,6 +163,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
     if (piece.is_parted && std::popcount(words) < std::ssize(piece.words)) continue;
+    if (item.object == kPremise && TakesFloor(piece.words, piece.WordsOf(item))) continue;
     covered |= words;
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;

@@ -7,6 +7,7 @@
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/scoring/position/rule_texts.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 
 namespace matching {
 namespace {
@@ -59,14 +60,18 @@ bool SLGMapHasWordsAfter(const RuleTerm& term, SpanTest test) {
                       test);
 }
 
-// Whether the word at that offset is "14/3" for the house 14. The 1 of "12 1/2" is none.
+// Whether the word at that offset is "14/3" for the house 14. In "3/14" the flat stands first, and
+// the 1 of "12 1/2" is no house either.
 bool BeginsWithHouse(const RuleTerm& term, uint8_t token, size_t word) {
   const std::string_view text = term.tokens[token].text;
   const size_t before = kernel::SkipBackWhile(text, word, kernel::IsSpace);
   if (kernel::IsDigit(CharAt(text, before - 1))) return false;
   return std::ranges::any_of(term.map, [&](const SLGMapEntry& house) {
+    const size_t stroke = house.characters.last + size_t{1};
     return house.element.object == datafiles::kPremise && house.token == token &&
-           house.characters.first == word && CharAt(text, house.characters.last + size_t{1}) == '/';
+           house.characters.first == word && CharAt(text, stroke) == '/' &&
+           ValueOfDigits(LeadingDigits(text.substr(word))) >
+               ValueOfDigits(LeadingDigits(text.substr(stroke + 1)));
   });
 }
 
