@@ -53,12 +53,9 @@ void CCfgConfiguration::Warn(const std::string& message) const {
   if (hooks.warn) hooks.warn(message);
 }
 
-std::string CCfgConfiguration::DescribeUnwrittenFile(KXStatus cause, gui::TextId consequence) {
-  std::string hint;
-  if (cause == kWriteFailed) hint = ". " + gui::Text(text::kDiskMayBeFull);
-  if (cause == kCannotCreate) hint = ". " + gui::Text(text::kFolderMayBeProtected);
-  return gui::Text(text::kCannotSaveSettings) + "\n\n" + gui::Text(consequence) + "\n\n" +
-         gui::Text(text::kCauseOfFailure, KXErrorText(cause) + hint);
+void CCfgConfiguration::WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const {
+  Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence + "\n\n" +
+       gui::Text(text::kCauseOfFailure, KXErrorText(cause)));
 }
 
 KXStatus CCfgConfiguration::LoadGeneralOptions() {
