@@ -185,6 +185,7 @@ std::vector<DDFElementCode> ScoringOrder(std::span<const uint16_t> sort_order,
   constexpr size_t kMostPlaces = 64;
   std::vector<DDFElementCode> order;
   for (uint16_t object : sort_order.first(std::min<size_t>(sort_order.size(), kObjectTypes))) {
+    if (object == kPremise) order.push_back({kPremise, 0, 0});  // the number of the house
     order.push_back({object});
   }
   for (const DDFElementCode& item : item_order) {

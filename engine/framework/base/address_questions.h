@@ -85,8 +85,8 @@ inline bool IsUnitedStates(std::string_view code) {
   return code == "USA" || code == "USN" || code == "USE";
 }
 
-// The order by which matches are scored. The elements of one object are equals in it: "9" fits a
-// house 9 as well as a unit 9, and the list's own order then puts the house first.
+// The order by which matches are scored. "9" is the house 9 rather than a unit 9; all other
+// elements of an object are equals, among which the list's own order decides.
 std::vector<DDFElementCode> ScoringOrder(std::span<const uint16_t> sort_order,
                                          std::span<const DDFElementCode> item_order);
 

@@ -33,7 +33,7 @@ TEST(Refinement, KeepsWhatFitsAndChoosesMembers) {
   }
 }
 
-TEST(Refinement, ANumberFitsAUnitNoBetterThanAHouse) {
+TEST(Refinement, ANumberFitsAHouseBetterThanAUnit) {
   constexpr DDFElementCode kUnit{datafiles::kPremise, 3, 0}, kHouse{datafiles::kPremise, 0, 0};
   constexpr uint16_t kSorted[] = {datafiles::kPremise};
   constexpr DDFElementCode kWritten[] = {kUnit, kHouse};
@@ -45,7 +45,7 @@ TEST(Refinement, ANumberFitsAUnitNoBetterThanAHouse) {
     item.flags = datafiles::kMatchWhole;
     return LL2ScoreMatchItems({&item, 1}, order);
   };
-  EXPECT_EQ(score_of(kUnit), score_of(kHouse));
+  EXPECT_LT(score_of(kUnit), score_of(kHouse));
 }
 
 TEST(Refinement, APostcodeNamesNoHouse) {
