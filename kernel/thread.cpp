@@ -48,11 +48,18 @@ Thread& ThisThread() { return kernel::OfThread<Thread>(); }
 
 // A forked child has only the thread that forked; its last stop would wait for the others.
 constinit uint32_t forking_thread = 0;  // guarded as the list is
+constinit bool holds_work = false;      // likewise
 void BeforeFork() {
+  const bool work_rests = kernel::background_work.try_lock_for(std::chrono::seconds(1));
   threads_lock.lock();
   forking_thread = kernel::ThreadId();
+  holds_work = work_rests;
 }
-void InParent() { threads_lock.unlock(); }
+void InParent() {
+  const bool held_work = holds_work;
+  threads_lock.unlock();
+  if (held_work) kernel::background_work.unlock();
+}
 void InChild() {
   ++forks;
   for (Thread* thread = threads; thread != nullptr; thread = thread->next) {
@@ -63,6 +70,8 @@ void InChild() {
     }
   }
   threads_lock.unlock();
+  if (!holds_work) (void)kernel::background_work.try_lock();
+  kernel::background_work.unlock();  // whoever held it
 }
 [[maybe_unused]] const int forks_are_noticed = pthread_atfork(BeforeFork, InParent, InChild);
 
@@ -162,6 +171,8 @@ namespace kernel {
 uint32_t ThreadId() { return static_cast<uint32_t>(::gettid()); }
 
 uint32_t ForkCount() { return forks; }
+
+constinit std::timed_mutex background_work;
 
 std::vector<uint32_t> ThreadsActive() {
   const Thread* self = &ThisThread();

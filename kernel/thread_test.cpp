@@ -1,13 +1,17 @@
 #include "kernel/thread.h"
 
 #include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <array>
+#include <atomic>
 #include <chrono>
 #include <stdexcept>
 #include <thread>
 
 #include "kernel/error.h"
+#include "kernel/fork.h"
 #include "kernel/testing/test_kernel.h"
 
 namespace {
@@ -58,6 +62,27 @@ TEST(EventThreads, WaitForAnEventThatStaysSet) {
   EXPECT_TRUE(KXEventTest(event, 0));
   KXEventReset(event);
   EXPECT_FALSE(KXEventTest(event, 0));
+}
+
+TEST(KernelThreads, AForkWaitsForBackgroundWork) {
+  KXEvent started;
+  KXEventCreate(started);
+  std::atomic<bool> finished = false;
+  std::thread worker([&] {
+    const std::lock_guard at_work(kernel::background_work);
+    KXEventSet(started);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    finished = true;
+  });
+  KXEventWait(started);
+  const pid_t child = fork();
+  if (child == 0) _exit(finished && kernel::background_work.try_lock() ? 0 : 1);
+  worker.join();
+  int status = -1;
+  EXPECT_EQ(waitpid(child, &status, 0), child);
+  EXPECT_EQ(status, 0);
+  EXPECT_TRUE(kernel::background_work.try_lock());
+  kernel::background_work.unlock();
 }
 
 TEST(ThreadDeathTest, MisuseIsFatal) {

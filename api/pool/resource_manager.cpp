@@ -144,7 +144,7 @@ KXStatus CResourceManager::Connect(const api::ConnectionRequest& request, api::S
   const CUFSignature signature =
       signatures_.Build(request.file, request.section, request.data, request.date, request.engine);
   std::vector<CServerRefList> attempts = Attempts(choice, settings_.equal_servers);
-  if (!settings_.equal_servers && settings_.background_threads) {
+  if (!settings_.equal_servers && scheduler_.IsRunning()) {
     // Nobody waits for a lost server while another one has the data.
     CServerRefList reachable = choice.servers;
     std::erase_if(reachable, [](const CServer* server) { return server->Read().IsLost(); });

@@ -57,6 +57,7 @@ void Scheduler::Work() {
   const KXThreadAttachment attachment;
   const transport::Watch until_stopped([this] { return !running_; });
 
+  std::unique_lock at_work(kernel::background_work);
   std::unique_lock guard(lock_);
   while (running_) {
     const uint32_t now = Now();
@@ -67,7 +68,11 @@ void Scheduler::Work() {
     const uint32_t wait = next == tasks_.end() ? UINT32_MAX : time_left(*next);
     if (wait > 0) {
       next_look_ = Clock::now() + std::chrono::milliseconds(wait);
+      at_work.unlock();
       worker_->changed.wait_until(guard, next_look_);
+      guard.unlock();
+      at_work.lock();
+      guard.lock();
       continue;
     }
 

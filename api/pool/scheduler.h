@@ -40,7 +40,8 @@ class Scheduler {
   [[nodiscard]] KXStatus Start();
   // Waits for a task that is running, but not for its servers, and drops the others.
   void Stop();
-  bool IsRunning() const { return running_; }
+  // Not in a forked child, where callers do the work as without background threads.
+  bool IsRunning() const { return running_ && forks_ == kernel::ForkCount(); }
 
   void ScheduleTask(CResMgrTask task);
   // A task that is running is not found.
