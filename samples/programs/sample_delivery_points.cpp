@@ -7,6 +7,7 @@
 #include <cstring>
 #include <fstream>
 #include <map>
+#include <memory>
 #include <sstream>
 #include <string>
 #include <tuple>
@@ -25,7 +26,8 @@ struct Point {
 };
 using Building = std::tuple<std::string, std::string, std::string>;  // ZIP Code, +4 code, number
 using Units = std::map<std::string, Point>;                          // the building itself is "-"
-std::map<Building, Units> buildings;
+// Never destroyed: threads may go on searching while their program ends.
+std::map<Building, Units>& buildings = *std::make_unique<std::map<Building, Units>>().release();
 
 bool ReadTable(const std::string& directory) {
   std::ifstream table(directory + "sample_points.txt");

@@ -7,6 +7,7 @@
 #include "engine/matching/rules/australia/built_in_rule.h"
 #include "engine/matching/rules/australia/delivery_ids.h"
 #include "engine/matching/rules/australia/secondary.h"
+#include "kernel/lasting.h"
 #include "kernel/text/text.h"
 
 namespace matching::australia {
@@ -107,7 +108,7 @@ void LowerRivalNumbers(SLGInstance& instance, const LL2Data& record, SLGMatch& m
 void SLGCountryAUSPremiseChecks(SLGInstance& instance, const SLGScriptContext& scored,
                                 SLGMatch& match) {
   constexpr int kImperfectSecondaryDeficit = 10;
-  static const PremiseRules rules;
+  const auto& rules = kernel::OfProcess<const PremiseRules>();
   const auto holds = [&](const BuiltInRule& rule) { return rule.Holds(instance, scored); };
   const bool is_certified = instance.options.Certification;
   MatchValues::Australia& own = match.aus = {};

@@ -7,6 +7,7 @@
 #include "engine/matching/core/stages/announce.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/australia/built_in_rule.h"
+#include "kernel/lasting.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -51,7 +52,7 @@ void NoteWrongLocality(SLGInstance& instance, const SLGScriptContext& step,
 }
 
 void NoteWhatIsWrong(SLGInstance& instance, const SLGScriptContext& step) {
-  static const TiebreakRules rules;
+  const auto& rules = kernel::OfProcess<const TiebreakRules>();
   const auto holds = [&](const BuiltInRule& rule) { return rule.Holds(instance, step); };
   SLGTiebreakRecord& tiebreak = instance.search.aus.tiebreak;
   if (!holds(rules.core)) return;
