@@ -146,6 +146,34 @@ TEST_F(AtTheDesk, TheWindowBehindAClosedTargetGetsTheAddressOnlyAfterAWarning) {
   });
 }
 
+// The program is held up for as long as the test does not run its events.
+TEST_F(AtTheDesk, AnAddressThatIsPastedLateReachesNoFormThatWasOpenedSince) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+    display_->Press("Return");
+    const TestForm next;
+
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person) && person.Address().empty(); }));
+    EXPECT_EQ(editor.TextOnceItIs(kHighStreet), kHighStreet);
+    EXPECT_EQ(next.Text(), "");
+  });
+}
+
+TEST_F(AtTheDesk, AnAddressThatIsFoundLateReachesNoFormThatWasOpenedSince) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm form(5, "sample bakery, anytown");
+    display_->Press("alt+p");
+    ASSERT_TRUE(Operator::Await([&] { return person.window.IsUp(); }));
+    const TestForm next(5);
+
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person) && person.Address().empty(); }));
+    EXPECT_EQ(form.TextOnceItIs(kBakery), kBakery);
+    EXPECT_EQ(next.Text(), "||||");
+  });
+}
+
 TEST_F(AtTheDesk, ASecondEnterDoesNotPasteAgain) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm editor;

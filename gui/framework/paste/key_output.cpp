@@ -32,8 +32,12 @@ TypingSettings TypingSettings::Read(PasteSection& section) {
 
 bool CanTypeKeys() { return TheHook().replay_begin != nullptr && TheHook().replay_end != nullptr; }
 
-KeyOutput::KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target)
-    : settings_(settings), target_(std::move(target)), has_failed_(!target_ || !CanTypeKeys()) {
+KeyOutput::KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target,
+                     bool follows_keys)
+    : settings_(settings),
+      target_(std::move(target)),
+      follows_keys_(follows_keys),
+      has_failed_(!target_ || !CanTypeKeys()) {
   if (has_failed_) return;
   keys_ = {TheDesktop().ActiveLayout(), settings.inverts_case};
   BeginBatch();
@@ -45,10 +49,11 @@ void KeyOutput::BeginBatch() {
   has_failed_ = !is_batch_open_;
 }
 
-// The library types into whichever program is in front, which need not be the target any more.
+// The library types into whichever window is in front, which need not be the target any more.
 bool KeyOutput::IsTargetInFront() const {
   const std::optional<desktop::Window> front = desktop::ChooseTarget(TheDesktop());
-  return front && desktop::IsSameProgram(*front, *target_);
+  if (!front) return false;
+  return follows_keys_ ? desktop::IsSameProgram(*front, *target_) : front->id == target_->id;
 }
 
 void KeyOutput::PlayBatch() {
@@ -63,6 +68,7 @@ void KeyOutput::PlayBatch() {
   TakeHookError();
   RunWithServices(TheHook().replay_end);
   has_failed_ = TakeHookError();
+  follows_keys_ = true;
 }
 
 // A full queue is played, and the value begins the next batch.

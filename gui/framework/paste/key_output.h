@@ -23,7 +23,10 @@ bool CanTypeKeys();
 // After the first failure nothing more is typed, and Finish gives kPasteTargetLost.
 class KeyOutput : public PasteOutput {
  public:
-  KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target);
+  // Keys that were typed before may have opened another window of the target's program, which then
+  // gets these. Otherwise such a window is another customer's.
+  KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target,
+            bool follows_keys);
 
   void Text(std::string_view text) override;
   void NewLine() override;
@@ -40,6 +43,7 @@ class KeyOutput : public PasteOutput {
   const TypingSettings settings_;
   const std::optional<desktop::Window> target_;
   KeyParser keys_;
+  bool follows_keys_;
   bool is_batch_open_ = false;
   bool has_failed_;
 };

@@ -55,11 +55,15 @@ class Paste {
             mode.substr(kernel::SkipBlanks(mode, kernel::WordEnd(mode, 0))));
       case 'K':
         // Without its begin keys the address would land in the wrong fields.
-        if (first_failure_ == 0) return std::make_unique<KeyOutput>(typing_, target_);
+        if (first_failure_ == 0) return TypeIntoTarget();
         [[fallthrough]];
       default:
         return std::make_unique<PasteOutput>();
     }
+  }
+
+  std::unique_ptr<KeyOutput> TypeIntoTarget() {
+    return std::make_unique<KeyOutput>(typing_, target_, std::exchange(has_typed_, true));
   }
 
   void Finish(PasteOutput& output) {
@@ -77,9 +81,9 @@ class Paste {
   void TypeList(const std::string& key) {
     const std::vector<std::string> lines = section_.List(key);
     if (lines.empty() || !target_ || !CanTypeKeys() || first_failure_ != 0) return;
-    KeyOutput keys(typing_, target_);
-    PasteList(keys, lines);
-    Finish(keys);
+    const std::unique_ptr<KeyOutput> keys = TypeIntoTarget();
+    PasteList(*keys, lines);
+    Finish(*keys);
   }
 
   std::string KeyOfLine(const char* key) const { return key + std::to_string(line_number_); }
@@ -151,6 +155,7 @@ class Paste {
   const std::optional<desktop::Window> target_;
   std::unique_ptr<PasteOutput> output_ = std::make_unique<PasteOutput>();
   KXStatus first_failure_ = 0;
+  bool has_typed_ = false;
 
   uint16_t line_number_ = 1;  // ignored lines count too
   uint16_t column_ = 0;

@@ -193,6 +193,23 @@ TEST_F(PasteTest, NothingIsTypedOnceTheTargetIsLost) {
   EXPECT_EQ(kPasteTargetLost, Paste(settings, "a", kBystander));
 }
 
+// A program may have a window for each customer.
+TEST_F(PasteTest, OnlyAWindowThatKeysHaveOpenedGetsTheRestOfTheText) {
+  constexpr KXWindow kOther = 7;
+  fake->windows.insert(fake->windows.begin(), {.id = kOther, .process = 50});
+  fake->active = kOther;
+  after_batch = [&] { typed += fake->active == kTarget ? "target " : "other "; };
+  EXPECT_EQ(0, Paste("PasteMode=K", "a"));
+  EXPECT_EQ("a|target ", typed);
+
+  after_batch = [&] {
+    typed += fake->active == kTarget ? "target " : "other ";
+    fake->active = kOther;
+  };
+  EXPECT_EQ(0, Paste("PasteMode=K\nPasteKeyBegin=b", "a"));
+  EXPECT_EQ("b|target a|other ", typed);
+}
+
 TEST_F(PasteTest, TheClipboardNeedsNoTarget) {
   const std::string settings =
       "PasteMode=Clipboard\nPasteKeyEnd={Ctrl+V}\nPasteLine={Space -5}{124}{Tab}{. 2}{Home}{Enter}";

@@ -1,6 +1,7 @@
 // Fetches the text to search for out of another program: each line of PasteQuery is keys that make
 // that program copy a field, and the fields are joined by commas.
 #include <thread>
+#include <utility>
 
 #include "gui/framework/paste/hook_library.h"
 #include "gui/framework/paste/key_output.h"
@@ -54,12 +55,12 @@ std::optional<std::string> AwaitCopiedText() {
 }
 
 std::optional<std::string> RunQueryLine(const std::string& line, const TypingSettings& typing,
-                                        const desktop::Window& target) {
+                                        const desktop::Window& target, bool follows_keys) {
   if (!WriteClipboard("")) {
     LogPasting(kHookLogProgress, "Unable to open Clipboard");
     return std::nullopt;
   }
-  KeyOutput keys(typing, target);
+  KeyOutput keys(typing, target, follows_keys);
   PasteLine(keys, line, 0);
   return keys.Finish() == 0 ? AwaitCopiedText() : std::nullopt;
 }
@@ -78,8 +79,10 @@ void QueryFromApplication(KXWindow window, const KXIni& settings, const char* se
   typing.key_delay = 0;
 
   std::string search;
+  bool follows_keys = false;
   for (const std::string& line : QueryLines(section)) {
-    const std::optional<std::string> text = RunQueryLine(line, typing, *target);
+    const std::optional<std::string> text =
+        RunQueryLine(line, typing, *target, std::exchange(follows_keys, true));
     if (!text) break;
     if (!search.empty() && !text->empty()) search += ',';
     search += *text;

@@ -32,7 +32,11 @@ bool HasTray() { return QSystemTrayIcon::isSystemTrayAvailable(); }
 PopupWindow::PopupWindow(QWidget& window)
     : window_(window), desktop_(RunsOnX() ? &TheDesktop() : nullptr) {
   window_.installEventFilter(this);
-  if (desktop_ != nullptr) qApp->installNativeEventFilter(this);
+  if (desktop_ != nullptr) {
+    qApp->installNativeEventFilter(this);
+    connect(qApp, &QGuiApplication::applicationStateChanged, this,
+            [this](Qt::ApplicationState state) { Guarded([&] { FollowUser(state); }); });
+  }
   if (RunsUnderWayland()) {
     KXLogMessage("Wayland desktop: hot keys and typing reach only programs that run under X");
   }
@@ -76,7 +80,8 @@ void PopupWindow::BringUp() {
   if (desktop_ != nullptr) {
     const KXWindow active = desktop_->ActiveWindow();
     if (active != Id()) active_at_popup_ = active;
-    target_at_popup_ = KXFmxFindTargetWindow();
+    users_window_ = KXFmxFindTargetWindow();
+    user_is_elsewhere_ = false;
     if (window_.isVisible()) desktop_->MoveToCurrentWorkspace(Id());
   }
 
@@ -124,12 +129,24 @@ KXWindow PopupWindow::Target() const {
 }
 
 KXWindow PopupWindow::TargetOfPaste() {
-  if (const KXWindow meant = std::exchange(target_at_popup_, 0)) {
-    // Many programs only hide a window that is closed.
-    const std::optional<desktop::Window> seen = desktop_->Describe(meant);
-    if (!seen || (!seen->visible && !seen->minimised)) return 0;
+  const KXWindow meant = std::exchange(users_window_, 0);
+  if (meant == 0) return Target();
+
+  // Many programs only hide a window that is closed.
+  const std::optional<desktop::Window> seen = desktop_->Describe(meant);
+  if (!seen || (!seen->visible && !seen->minimised)) return 0;
+  return seen->minimised || desktop_->IsWayland() ? Target() : meant;
+}
+
+// The events may come late, so the desktop is asked where the focus is now.
+void PopupWindow::FollowUser(Qt::ApplicationState state) {
+  const bool is_here = desktop_->ActiveWindow() == Id();
+  if (state != Qt::ApplicationActive) {
+    user_is_elsewhere_ |= is_up_ && !is_here;
+  } else if (is_here && std::exchange(user_is_elsewhere_, false)) {
+    const bool has_closed = users_window_ != 0 && !desktop_->Describe(users_window_);
+    if (!has_closed) users_window_ = KXFmxFindTargetWindow();
   }
-  return Target();
 }
 
 void PopupWindow::WaitUntilKeysAreUp() const {

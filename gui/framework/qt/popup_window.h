@@ -38,8 +38,8 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
 
   // The window to paste into: the one behind this, if typing can reach it. 0 when there is none.
   KXWindow Target() const;
-  // The same, but 0 once after the window that was behind this at the pop-up has closed: the one
-  // that lies there now is not the user's choice until the user has been told.
+  // The window that the user was last in, whatever has come to lie behind this one since. 0 once
+  // after that has closed: another is not the user's choice until the user has been told.
   KXWindow TargetOfPaste();
   // A key that is still down would go on repeating in the window that gets the focus next.
   void WaitUntilKeysAreUp() const;
@@ -56,6 +56,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
   void Receive(const desktop::PopupMessage& message);
   void FollowWindowManager();
+  void FollowUser(Qt::ApplicationState state);
   void HideUnlessMinimised();
   bool HasWindowManager() const;
   KXWindow Id() const;
@@ -66,7 +67,8 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   bool minimise_when_exposed_ = false;
   uint32_t key_time_ = 0;  // of the press that asked for the pop-up under way
   KXWindow active_at_popup_ = 0;
-  KXWindow target_at_popup_ = 0;
+  KXWindow users_window_ = 0;       // see TargetOfPaste
+  bool user_is_elsewhere_ = false;  // while this window is up
 };
 
 bool HasTray();
