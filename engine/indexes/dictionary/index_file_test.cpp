@@ -111,6 +111,8 @@ TEST(DictionaryFile, ItsFlagsDecideHowTermsAreRead) {
   } kCases[] = {
       {"St John St", kNumbersStay, "john|saintstreet* "},
       {"the Green", kNumbersStay, "green "},
+      {"St the Green", kNumbersStay, "green|saint* "},
+      {"St the St", kNumbersStay, "the|saintstreet* "},
       {"North East Way", kNumbersStay, "way|ne* northeastway "},
       {"n Way", kNumbersStay, "northway "},
       {"Route 66 Way", kNumbersStay, "route66way "},

@@ -1,6 +1,7 @@
 #include "engine/indexes/dictionary/terms.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 #include "engine/datafiles/records/element_data.h"
@@ -95,6 +96,9 @@ class TermReader {
     const bool is_dropped = (qualifier.flags & Qualifier::kDropped) != 0;
     // "Lac" is no misspelt "la".
     if (is_dropped && (match.differences > 0 || before.has_word_in_place)) return false;
+    // "Avenue du Square" would be left without a name, and be all that "avenue" finds.
+    const bool is_behind_type = before.name.empty() && !before.qualifiers.empty();
+    if (is_dropped && is_behind_type && OnlyTypesFollow(at)) return false;
     if (is_misplaced || before.errors + match.differences > rules_.differences) return false;
 
     Reading reading = before;
@@ -104,6 +108,18 @@ class TermReader {
     if (!is_dropped) AddQualifier(qualifier.replacement, reading);
     ReadOn(at + match.words, std::move(reading));
     return true;
+  }
+
+  bool OnlyTypesFollow(size_t at) const {
+    auto is_type = [](const BKSQualifierMatch& match) {
+      return match.differences == 0 && (match.qualifier->flags & Qualifier::kDropped) == 0;
+    };
+    auto is_name = [](const TermWord& word) {
+      return std::ranges::count(word.qualifiers, 0, &BKSQualifierMatch::differences) == 0;
+    };
+    const std::span following = std::span(words_).subspan(at + 1);
+    return !following.empty() && std::ranges::any_of(following.back().qualifiers, is_type) &&
+           std::ranges::none_of(following, is_name);
   }
 
   void AddQualifier(std::string_view text, Reading& reading) const {
