@@ -13,6 +13,6 @@ uint32_t ForkCount();
 // A background thread, which callers know nothing of, holds this except while it waits for work. A
 // fork waits for it, but no longer than a second: the child would inherit locks and half-made
 // changes of a thread that it does not have.
-extern std::timed_mutex background_work;
+extern std::mutex background_work;
 
 }  // namespace kernel

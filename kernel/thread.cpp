@@ -50,7 +50,11 @@ Thread& ThisThread() { return kernel::OfThread<Thread>(); }
 constinit uint32_t forking_thread = 0;  // guarded as the list is
 constinit bool holds_work = false;      // likewise
 void BeforeFork() {
-  const bool work_rests = kernel::background_work.try_lock_for(std::chrono::seconds(1));
+  bool work_rests = kernel::background_work.try_lock();
+  for (int waited = 0; !work_rests && waited < 1000; ++waited) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    work_rests = kernel::background_work.try_lock();
+  }
   threads_lock.lock();
   forking_thread = kernel::ThreadId();
   holds_work = work_rests;
@@ -172,7 +176,7 @@ uint32_t ThreadId() { return static_cast<uint32_t>(::gettid()); }
 
 uint32_t ForkCount() { return forks; }
 
-constinit std::timed_mutex background_work;
+constinit std::mutex background_work;
 
 std::vector<uint32_t> ThreadsActive() {
   const Thread* self = &ThisThread();

@@ -64,7 +64,7 @@ TEST(EventThreads, WaitForAnEventThatStaysSet) {
   EXPECT_FALSE(KXEventTest(event, 0));
 }
 
-TEST(KernelThreads, AForkWaitsForBackgroundWork) {
+TEST(Fork, WaitsForBackgroundWork) {
   KXEvent started;
   KXEventCreate(started);
   std::atomic<bool> finished = false;
