@@ -129,13 +129,18 @@ KXWindow PopupWindow::Target() const {
 }
 
 KXWindow PopupWindow::TargetOfPaste() {
+  if (desktop_ == nullptr) return 0;
   const KXWindow meant = std::exchange(users_window_, 0);
-  if (meant == 0) return Target();
-
-  // Many programs only hide a window that is closed.
   const std::optional<desktop::Window> seen = desktop_->Describe(meant);
-  if (!seen || (!seen->visible && !seen->minimised)) return 0;
-  return seen->minimised || desktop_->IsWayland() ? Target() : meant;
+  const bool is_minimised = seen && seen->minimised;
+  const bool is_in_view = seen && seen->visible && !is_minimised;
+  // Many programs only hide a window that is closed.
+  const bool has_closed = meant != 0 && !is_in_view && !is_minimised;
+  if (has_closed) return 0;
+  if (desktop_->IsWayland()) return Target();
+  if (is_in_view) return meant;
+  // What lies behind this window is the user's choice only while the user looks at both.
+  return desktop_->ActiveWindow() == Id() ? Target() : 0;
 }
 
 // The events may come late, so the desktop is asked where the focus is now.
