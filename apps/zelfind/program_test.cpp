@@ -115,6 +115,34 @@ TEST_F(Program, KeysThatOutrunTheEngineAreNotLost) {
     EXPECT_THAT(person.Status(), testing::Not(HasSubstr("Unable to paste")));
     find("14");
     EXPECT_EQ(person.Address(), "14 High Street|Anytown|AB1 2CD");
+
+    // The first list was waited for, the step into it is not.
+    person.Press("Ctrl+N");
+    person.Search("anytown");
+    for (const char* text : {"", "high street", "12"}) {
+      QTest::keyClicks(person.window.focusWidget(), text);
+      QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+    }
+    Operator::Await([&] { return !person.Address().empty(); });
+    EXPECT_EQ(person.Address(), kHighStreet) << person.SearchText();
+  });
+}
+
+TEST_F(Program, ALineThatIsBegunBeforeItsEngineIsThereWaitsForEnter) {
+  Session(TestInstallation(), [](Operator& person) {
+    QTest::keyClick(person.window.focusWidget(), Qt::Key_F, Qt::ControlModifier);
+    QTest::keyClicks(person.window.focusWidget(), "7 Station");
+    person.AwaitRest();
+    EXPECT_FALSE(person.window.AwaitsPause());
+    EXPECT_EQ(person.SearchText(), "7 Station");
+    EXPECT_EQ(person.Button(), "Search");
+
+    person.Press("Ctrl+T");
+    QTest::keyClick(person.window.focusWidget(), Qt::Key_F, Qt::ControlModifier);
+    QTest::keyClicks(person.window.focusWidget(), " Rd, Anytown, AB1 3EF");
+    QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+    Operator::Await([&] { return !person.Address().empty(); });
+    EXPECT_EQ(person.Address(), "7 Station Road|Anytown|AB1 3EF") << person.SearchText();
   });
 }
 

@@ -112,6 +112,15 @@ void CZimDlg::UpdateEngineCommands(const CUnivState& state) {
 // Enter came before the list did. It then counts for the first entry, if no other can have been
 // meant. True when the engine is now at work on that.
 bool CZimDlg::SelectAfterEarlyEnter(const CUnivState& state) {
+  const bool has_list = Has(state.search_flags, KX_STATE_REFINING) && !state.HasFinalAddress();
+  if (early_enter_ && typed_ && has_list) {
+    // This is the list of an earlier text. Enter still waits for that of the whole one.
+    busy_ = false;
+    SubmitSearch();
+    return busy_;
+  }
+  // Here Enter begins the search, see UpdateSearchText.
+  if (typed_ && Has(state.search_flags, KX_STATE_NO_SEARCH)) return false;
   if (!std::exchange(early_enter_, false) || state.HasFinalAddress() || state.pick_list.empty())
     return false;
   const CSearchResult& first = state.pick_list.front();
@@ -178,12 +187,13 @@ CZimDlg::AutomaticSearch CZimDlg::UpdateSearchText(const CUnivState& state) {
   const bool refining = Has(state.search_flags, KX_STATE_REFINING);
   const std::string& wanted = is_requested ? requested_text_ : state.search_text;
 
+  const bool was_entered = std::exchange(early_enter_, false);
   bool due = is_requested && (direct_search_ || state.engine == KX_ENGINE_TYPEDOWN);
   if (Has(state.search_flags, KX_STATE_CANCELLED) && !is_requested) {
     typed_ = false;
   } else if (typed_ && !shows_address_) {
     // A pause that is still running will search by itself.
-    due |= refining && !typing_timer_.isActive();
+    due |= was_entered || (refining && !typing_timer_.isActive());
   } else {
     const bool is_unsearched =
         state.pick_list.empty() && state.potential_count == 0 && state.history.empty();
@@ -211,6 +221,8 @@ void CZimDlg::UpdateModeButton(const CUnivState& state) {
   } else {
     search_->SetButton(text::kButtonSelect, !state.pick_list.empty() || (typed_ && has_text));
   }
+  // There a text is searched for when the person says so, also one that was begun before.
+  if (no_search) typing_timer_.stop();
   search_->ShowHistoryCombo(no_search && !shows_address_);
 }
 

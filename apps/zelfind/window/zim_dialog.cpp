@@ -213,12 +213,22 @@ void CZimDlg::SubmitSearch() {
   if (busy_) return;
   BeginBusy(Indicator::kLate);
   typed_ = false;
+  searches_text_ = true;
   Request(gui::Text(text::kFailedToSubmitSearch),
           [this] { bridge_.NewSearchText(search_->GetSearchText()); });
 }
 
 void CZimDlg::OnModeButton() {
-  if (busy_) return;
+  if (busy_) {
+    // The text that Enter ends is being searched for, or waits for an earlier search to return.
+    const bool ends_text =
+        !shows_address_ && !search_->HistoryShown() && (typed_ || searches_text_);
+    if (ends_text) {
+      early_enter_ = true;
+      type_ahead_.Hold();
+    }
+    return;
+  }
 
   if (typing_timer_.isActive()) {
     early_enter_ = true;
@@ -342,7 +352,7 @@ void CZimDlg::ShowBusyIndicator() {
 }
 
 void CZimDlg::EndBusy() {
-  busy_ = false;
+  busy_ = searches_text_ = false;
   type_ahead_.Release();
   busy_timer_.stop();
   status_bar_->EndBusy();

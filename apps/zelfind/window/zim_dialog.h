@@ -170,8 +170,9 @@ class CZimDlg : public QMainWindow {
   QTimer typing_timer_, busy_timer_;
   std::atomic<bool> dispatch_due_ = false;
   bool busy_ = false;
-  bool typed_ = false;        // since the last request
-  bool early_enter_ = false;  // Enter came before the text had been searched for
+  bool searches_text_ = false;  // is what the engine is busy with
+  bool typed_ = false;          // since the last request
+  bool early_enter_ = false;    // Enter came before the text had been searched for
   bool take_single_result_ = false;
   Mode mode_ = Mode::kSelect;
 
