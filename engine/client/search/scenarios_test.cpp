@@ -51,6 +51,8 @@ TEST_F(Scenarios, AStreetIsNotTakenForAnotherThatHasTheNumber) {
                      "; P11:37; O11:Sample Bakery\n"
                      "L21:Sampleford; S11:Chapel Mount^Road; C11:AB1 1AC; P11:{1..9}\n"
                      "L21:Sampleford; S11:Chapel^Road; C11:AB1 1AD; P11:50\n"
+                     "L21:Sampleford; S11:Tower^Hill; C11:AB1 1AE; P11:3\n"
+                     "L21:Sampleford; S11:Tower Hill^Terrace; C11:AB1 1AF; P11:10\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{
@@ -58,6 +60,7 @@ TEST_F(Scenarios, AStreetIsNotTakenForAnotherThatHasTheNumber) {
            {"35 Eden Road,Sampleford", "R5 35 Eden Street"},
            {"35 Eden Walk,Sampleford", "P5 Eden Walk"},
            {"35 Eden Walk,Sampleford,AB1 1AB", "R5 35 Eden Street"},
+           {"10 Tower Hill,Sampleford,AB1 1AF", "R5 10 Tower Hill Terrace"},
            {"Sample Bakery,37 Eden Walk,Sampleford", "R5 Sample Bakery|37 Eden Street"},
            {"5 Chapel Mont Road,Sampleford", "R5 5 Chapel Mount Road"},
            {"5 Chapel Orchard Road,Sampleford", "P5 Chapel Road"},

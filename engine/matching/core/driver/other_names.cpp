@@ -6,6 +6,7 @@
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/rule_texts.h"
+#include "kernel/text/scanning.h"
 
 namespace matching {
 namespace {
@@ -50,15 +51,18 @@ class OtherNames {
   // What went to the entry's element in its token.
   struct TypedText {
     Span span;
-    int length = 0;  // without what lies between the sub-items
+    // In all sub-items. "Tower Hill" counts alike as one of Tower Hill Terrace and as two.
+    std::ptrdiff_t letters = 0;
   };
-  static TypedText TypedFor(MapView map, const SLGMapEntry& entry) {
+  TypedText TypedFor(MapView map, const SLGMapEntry& entry) const {
+    const std::string_view text = instance_.request.tokens[entry.token].text;
     TypedText typed{entry.characters};
     for (const SLGMapEntry& other : map) {
       if (other.token != entry.token || !SameElement(other.element, entry.element)) continue;
       typed.span.first = std::min(typed.span.first, other.characters.first);
       typed.span.last = std::max(typed.span.last, other.characters.last);
-      typed.length += other.characters.Length();
+      typed.letters += std::ranges::count_if(
+          text.substr(other.characters.first, other.characters.Length()), kernel::IsAlnum);
     }
     return typed;
   }
@@ -67,7 +71,7 @@ class OtherNames {
   bool TakesAsMuch(const Step& step, const SLGMapEntry& entry, const SLGMapEntry& slip) const {
     const TypedText taken = TypedFor(step.map, entry), wanted = TypedFor(best_.map, slip);
     return taken.span.first <= wanted.span.first && taken.span.last >= wanted.span.last &&
-           taken.length >= wanted.length;
+           taken.letters >= wanted.letters;
   }
 
   // Each place that was typed for the best match must be the step's too.
