@@ -70,7 +70,7 @@ bool BeginsWithHouse(const RuleTerm& term, uint8_t token, size_t word) {
     const size_t stroke = house.characters.last + size_t{1};
     return house.element.object == datafiles::kPremise && house.token == token &&
            house.characters.first == word && CharAt(text, stroke) == '/' &&
-           ValueOfDigits(LeadingDigits(text.substr(word))) >
+           ValueOfDigits(LeadingDigits(text.substr(word))) >=
                ValueOfDigits(LeadingDigits(text.substr(stroke + 1)));
   });
 }
