@@ -108,7 +108,9 @@ TEST_F(SingleLine, NeedsNoCommas) {
 
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
   Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
-                 {"25 high street, a,", ""}});
+                 {"25 high street, a,", ""},
+                 // No typing error: that would score less.
+                 {"12 high street, samplebu", "12 High Street Samplebury 100"}});
 }
 
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {

@@ -120,9 +120,9 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
   return search.Run(task.request.max_differences, missing);
 }
 
-// Of "6 Gemini Close, Charl" the town is still being typed. It must not take the list away that was
-// there before the comma.
-KXStatus SearchWithUnfinishedTerm(const Task& line) {
+// Of "6 Gemini Close, Charl" the town is still being typed. That comes before typing errors, which
+// would make "40 High Street, Ross" a pub called The Rose rather than number 40 in Ross On Wye.
+KXStatus SearchWithUnfinishedTerm(const Task& line, bool* has_found_all) {
   const Item& last = line.terms.back();
   const bool is_exact = (line.request.flags & kExactIntensity) != 0 ||
                         line.request.max_differences == 0 || line.instance.is_validation;
@@ -134,7 +134,10 @@ KXStatus SearchWithUnfinishedTerm(const Task& line) {
   terms.back().text += '*';
   Task task = line;
   task.terms = terms;
-  return TermSearch(task).Run(line.request.differences);
+  TermSearch search(task);
+  RETURN_IF_ERROR(search.Run(line.request.differences));
+  *has_found_all = search.HasFoundAll();
+  return 0;
 }
 
 }  // namespace
@@ -149,7 +152,11 @@ KXStatus SearchDictionary(const Task& line) {
 
   KXAllocating what("BKG: unable to allocate search terms");
   LineReadings readings;
-  RETURN_IF_ERROR(readings.Cut(line));
+  RETURN_IF_ERROR(readings.Cut(line));  // reports its progress through the search before it
+  bool has_found_all = false;
+  RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, &has_found_all));
+  if (has_found_all) return 0;
+
   if (readings.by_name.Size() > line.terms.size()) {
     const Task task = readings.by_name.TaskFor(line);
     TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
@@ -167,8 +174,7 @@ KXStatus SearchDictionary(const Task& line) {
     if (by_name.IsConvinced()) return 0;
   }
   if (!as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
-  RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
-  return SearchWithUnfinishedTerm(line);
+  return SearchWithMissingTerms(line, as_typed);
 }
 
 }  // namespace single_line
