@@ -25,6 +25,10 @@ void FinishMarks(std::string& text) {
   }
 }
 
+bool IsOfTown(const FMTLayoutItem& item) {
+  return item.element.object == datafiles::kPlace || item.element.object == datafiles::kPostcode;
+}
+
 bool IsBarcode(const DDFElementTable& table, const FMTLayoutItem& item) {
   const DDFElementCode& element = item.element;
   return element.object == kAddenzaItem &&
@@ -45,7 +49,7 @@ void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   if (lost_ > 0 && layout_->lines.size() > 1 && !layout_->special_abbreviations) {
     Way best = way_;
     size_t least = lost_;
-    for (const Way way : {Way::kTight, Way::kTorn}) {
+    for (const Way way : {Way::kTight, Way::kParted, Way::kTorn}) {
       if (least == 0) break;
       Fill(way);
       if (lost_ >= least) continue;
@@ -256,8 +260,9 @@ std::string_view LineBuilder::SeparatorFor(const FMTLayoutItem& item) const {
 }
 
 bool LineBuilder::JoinsLastItem(const FMTLayoutItem& item) const {
-  return way_ != Way::kTorn && !Line().text.empty() &&
-         GoesWith(LastItem(), last_item_ == group_.item, item);
+  if (Line().text.empty() || way_ == Way::kTorn) return false;
+  const bool may_part = way_ == Way::kParted && IsOfTown(LastItem()) && IsOfTown(item);
+  return !may_part && GoesWith(LastItem(), last_item_ == group_.item, item);
 }
 
 LineBuilder::Group LineBuilder::GroupFromHere() const {

@@ -30,7 +30,8 @@ class LineBuilder {
   enum class Way {
     kShared,  // each line takes its share of the items
     kTight,   // each line takes all that it has room for
-    kTorn,    // so do items that belong together
+    kParted,  // and the postcode may leave its town
+    kTorn,    // and so may all other items that belong together
   };
 
   // How things stood before a group of items that belong together began on the line.

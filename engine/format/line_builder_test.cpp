@@ -9,7 +9,7 @@
 namespace format {
 namespace {
 
-constexpr char kRules[] = R"(VariationCount=4
+constexpr char kRules[] = R"(VariationCount=5
 SpecialAbbrevs=[STREETS]
 +E,Street,St
 +S,Saint,St
@@ -33,8 +33,13 @@ std::string Variations() {
 RetentionItemOrder=U11,S11,L11
 ElementSeparator={, }P11{, ^ }
 )";
+  const std::string with_region = R"([Variation5]
+DefaultItemOrder=O11,P11&S11,L21&L11&C11
+ElementSeparator={, }P11{, ^ }L21{, ^ }L11{ ^ }
+)";
   return "[Variation4]\nDefaultItemOrder=L21&C11&C21\n[Variation1]\n" + shared +
-         "[Variation2]\nEvenFill=Yes\n" + shared + "[Variation3]\nBreakElements=O11,P12\n" + shared;
+         "[Variation2]\nEvenFill=Yes\n" + shared + "[Variation3]\nBreakElements=O11,P12\n" +
+         shared + with_region;
 }
 
 constexpr char kFive[] = "O11=Acme; P12=Mill; S11=High^St; L21=Lea; L11=Ayr";
@@ -89,6 +94,9 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       {"W4|W4|W17", kFive, "Acme|Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
       // A number leaves its street only if the town would be cut otherwise.
       {"W8|W16", kHouse, "Mill, 12|High Street, Ayr"},
+      // First the parts of the town leave each other.
+      {"W6|W15|W9", "O11=Ac; P11=12; S11=High^St; L21=Lea; L11=Ayr; C11=12395",
+       "Ac|12 High St, Lea|Ayr 12395", "CDFVariation=5\n"},
   });
 }
 
