@@ -7,6 +7,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/framework/server/mapping_data.h"
+#include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/stages/dictionaries.h"
@@ -17,6 +18,7 @@
 #include "engine/matching/core/stages/typedown_stage.h"
 #include "engine/matching/core/stages/zip_stage.h"
 #include "engine/matching/core/text/term_texts.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/flag_masks.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
@@ -152,6 +154,21 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
   }
 }
 
+// Whoever types only the house may mean another flat than the one that the British data have there.
+bool IsUntypedFlat(const SLGInstance& instance, const SLGMatch& match) {
+  constexpr uint16_t kFlatLevel = "P20"_element.level;
+  if (!instance.options.Is(DataSetKind::kGbr, DataSetKind::kLpg) ||
+      !SLGHasElement(match.data, "P20"_element) ||
+      (match.match_flags & MatchFlags::kNameMatched) != 0) {
+    return false;
+  }
+  return std::ranges::none_of(match.map, [](const SLGMapEntry& entry) {
+    const DDFElementCode& typed = entry.element;
+    return typed.object == datafiles::kOrganisation ||
+           (typed.object == datafiles::kPremise && typed.level == kFlatLevel);
+  });
+}
+
 void AdjustOutcome(SLGInstance& instance) {
   SearchState& search = instance.search;
   SLGMatch& best = search.best;
@@ -174,7 +191,7 @@ void AdjustOutcome(SLGInstance& instance) {
   }
   LowerConfidenceByCountry(instance, best);
   if (best.figures.confidence == kHighConfidence && !IsPartialOrAmbiguous(best) &&
-      SLGBestHasOtherName(instance)) {
+      (IsUntypedFlat(instance, best) || SLGBestHasOtherName(instance))) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;
   }
