@@ -222,6 +222,32 @@ TEST(Typing, ReachesAStoppedTargetWithoutAWindowManager) {
   EXPECT_EQ("Gärtnerei Grün", form.TextOnceItIs("Gärtnerei Grün"));
 }
 
+TEST(Typing, LosesNoLetterToAWindowThatKeepsTakingTheFocus) {
+  const TestDisplay display(TestDisplay::kBare);
+  TestForm other(1);
+  TestForm target(1);
+  std::atomic<bool> is_over = false;
+  std::thread thief([&] {
+    const std::unique_ptr<desktop::Desktop> desktop = desktop::Open();
+    while (!is_over) {
+      desktop->Activate(other.Window());
+      desktop->Activate(target.Window());
+    }
+  });
+
+  const std::string text(300, 'a');
+  const desktop::Layout layout = display.Desktop().ActiveLayout();
+  KXReplayBegin(0, 0, 0);
+  for (const char letter : text) KXReplayKey(layout.KeyFor(letter));
+  KXReplayTarget(target.Window(), false);
+  KXReplayEnd();
+  is_over = true;
+  thief.join();
+
+  EXPECT_EQ(text, target.TextOnceItIs(text));
+  EXPECT_EQ("", other.Text());
+}
+
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
   const TestDisplay display;
   TestForm behind(1);

@@ -179,6 +179,10 @@ int KXReplayAltNumPad(uint16_t character) {
   return KXReplayKey(desktop::kCharacterEntry | character);
 }
 
+void KXReplayTarget(uintptr_t window, int follows_keys) {
+  WithReplay([&](hook::Replay& replay) { replay.SetTarget(window, follows_keys != 0); });
+}
+
 void KXReplayEnd() {
   WithReplay([](hook::Replay& replay) { replay.End(); });
 }

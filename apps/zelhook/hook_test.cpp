@@ -201,6 +201,32 @@ TEST_F(ReplayTest, SparesTheProgramsOtherWindowWhenTheTargetCloses) {
   EXPECT_EQ(1u, logged_errors.size());
 }
 
+TEST_F(ReplayTest, AWindowThatComesToTheFrontAtTheLastMomentGetsNothing) {
+  const auto comes_forward = [this](desktop::WindowId window) {
+    return [this, window] { fake.active = window; };
+  };
+  const struct {
+    desktop::WindowId chosen;
+    bool follows_keys;
+    desktop::WindowId newcomer;
+    const char* typed;
+  } cases[] = {
+      {0, true, 8, ""},   {5, false, 8, ""},   {5, false, 6, ""},
+      {5, true, 6, "ab"}, {8, false, 8, "ab"},
+  };
+  fake.windows.insert(fake.windows.begin(), {.id = 8, .process = 80});
+  for (const auto& c : cases) {
+    SCOPED_TRACE(&c - cases);
+    logged_errors.clear();
+    fake.active = 5;
+    fake.before_key = comes_forward(c.newcomer);
+    replay.Begin(0, 0, 0);
+    if (c.chosen != 0) replay.SetTarget(c.chosen, c.follows_keys);
+    EXPECT_THAT(Play({'A', 'B'}), testing::StartsWith(c.typed));
+    EXPECT_EQ(*c.typed == '\0', !logged_errors.empty());
+  }
+}
+
 TEST_F(ReplayTest, TheQueueIsBoundedAndHasOneOwner) {
   EXPECT_FALSE(replay.Queue('A')) << "not begun";
   replay.Begin(0, 0, 0);

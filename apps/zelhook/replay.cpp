@@ -55,6 +55,7 @@ bool Replay::Begin(uint16_t key_delay, ReplayKeyCode special_key, uint16_t speci
     desktop_.Pause(kReplayPoll);
   }
 
+  SetTarget(0, true);
   callers_layout_ = desktop_.ActiveLayout();
   {
     const auto area = memory_.Lock();
@@ -75,6 +76,11 @@ bool Replay::Queue(ReplayKeyCode code) {
 bool Replay::QueueWait(uint16_t time) {
   Log(kHookLogProgress, "ReplayWait: %u", time);
   return Queue(desktop::kWaitEntry | time) && Queue(0);
+}
+
+void Replay::SetTarget(desktop::WindowId target, bool follows_keys) {
+  chosen_target_ = target;
+  follows_keys_ = follows_keys;
 }
 
 Replay::Batch Replay::Queued() {
@@ -100,7 +106,12 @@ void Replay::End() {
 }
 
 std::optional<desktop::Window> Replay::GetForm() {
-  const std::optional<desktop::Window> form = desktop::ChooseTarget(desktop_);
+  const auto is_chosen = [this](const desktop::Window& window) {
+    return window.id == chosen_target_;
+  };
+  const std::optional<desktop::Window> form =
+      chosen_target_ == 0 ? desktop::ChooseTarget(desktop_)
+                          : desktop::ChooseTarget(desktop_.Windows(), chosen_target_, is_chosen);
   Log(kHookLogProgress, "%s", form ? form->class_name.c_str() : "Returning NULL from GetForm");
   return form;
 }
@@ -139,14 +150,15 @@ bool Replay::IsDialogOf(const desktop::Window& target, desktop::WindowId id) {
   return target_now && target_now->visible && !target_now->minimised;
 }
 
-bool Replay::HasFocus(const desktop::Window& target) {
+// The window that may get the next key; 0 when another keeps the focus.
+desktop::WindowId Replay::AwaitFocus(const desktop::Window& target) {
   for (int polls = 0; polls < kPollsForFocus; ++polls) {
     const desktop::WindowId active = desktop_.ActiveWindow();
-    if (active == target.id) return true;
-    if (IsDialogOf(target, active)) return true;
+    if (active == target.id) return active;
+    if (follows_keys_ && IsDialogOf(target, active)) return active;
     desktop_.Pause(kReplayPoll);
   }
-  return false;
+  return 0;
 }
 
 void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) {
@@ -160,18 +172,25 @@ void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) 
     pending_wait = 0;
     if (!SendsSomething(entry)) continue;
 
-    if (!HasFocus(target)) {
-      Log(kHookLogError, "The target has lost the focus - unable to paste");
-      return;
-    }
     const bool is_special = entry == batch.special_key;
-    ReplaySendKey(entry, milliseconds(is_special ? batch.special_delay : batch.key_delay));
+    const milliseconds delay(is_special ? batch.special_delay : batch.key_delay);
+    desktop::Sent sent = desktop::Sent::kElsewhere;
+    while (sent == desktop::Sent::kElsewhere) {
+      const desktop::WindowId receiver = AwaitFocus(target);
+      if (receiver == 0) {
+        Log(kHookLogError, "The target has lost the focus - unable to paste");
+        return;
+      }
+      sent = ReplaySendKey(receiver, entry, delay);
+    }
+    follows_keys_ |= sent == desktop::Sent::kYes;
   }
 }
 
 // A key that stood for a character in the caller's layout is sent as that character, wherever the
 // target's layout has it.
-void Replay::ReplaySendKey(ReplayKeyCode entry, milliseconds delay) {
+desktop::Sent Replay::ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode entry,
+                                    milliseconds delay) {
   const desktop::Key* key = IsCharacter(entry) ? nullptr : desktop::KeyWithCode(entry);
   const unsigned scan_code = key != nullptr ? key->scan_code : 0;
   const unsigned virtual_key = entry & desktop::kVirtualKeyBits;
@@ -179,13 +198,14 @@ void Replay::ReplaySendKey(ReplayKeyCode entry, milliseconds delay) {
 
   const char32_t character =
       IsCharacter(entry) ? CharacterIn(entry) : callers_layout_.CharacterOf(entry);
-  const bool is_sent = character != 0 || IsCharacter(entry)
-                           ? desktop_.SendCharacter(character, delay)
-                           : desktop_.SendKey(entry, delay);
-  if (!is_sent) {
+  const desktop::Sent sent = character != 0 || IsCharacter(entry)
+                                 ? desktop_.SendCharacter(receiver, character, delay)
+                                 : desktop_.SendKey(receiver, entry, delay);
+  if (sent == desktop::Sent::kNo) {
     Log(kHookLogError, "Unable to send out key!!!!! ScanCode: %u VirtKey: %u", scan_code,
         virtual_key);
   }
+  return sent;
 }
 
 }  // namespace hook

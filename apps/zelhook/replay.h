@@ -15,6 +15,8 @@ class Replay {
   bool Begin(uint16_t key_delay, ReplayKeyCode special_key, uint16_t special_delay);
   bool Queue(ReplayKeyCode code);
   bool QueueWait(uint16_t time);
+  // See KXReplayTarget. Begin forgets it.
+  void SetTarget(desktop::WindowId target, bool follows_keys);
   void End();
 
  private:
@@ -30,15 +32,18 @@ class Replay {
   void Deliver(const Batch& batch);
   std::optional<desktop::Window> GetForm();
   bool IsDialogOf(const desktop::Window& target, desktop::WindowId id);
-  bool HasFocus(const desktop::Window& target);
+  desktop::WindowId AwaitFocus(const desktop::Window& target);
   void ReplayPlayQueue(const Batch& batch, const desktop::Window& target);
-  void ReplaySendKey(ReplayKeyCode entry, std::chrono::milliseconds delay);
+  desktop::Sent ReplaySendKey(desktop::WindowId receiver, ReplayKeyCode entry,
+                              std::chrono::milliseconds delay);
 
   SharedMemory& memory_;
   desktop::Desktop& desktop_;
   const Process own_ = Process::Own();
   // The layout that the caller's key codes were made for. The target may have another.
   desktop::Layout callers_layout_;
+  desktop::WindowId chosen_target_ = 0;  // none: the foremost window
+  bool follows_keys_ = true;
 };
 
 }  // namespace hook

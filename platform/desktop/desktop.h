@@ -15,7 +15,8 @@
 namespace desktop {
 
 using WindowId = uintptr_t;  // 0 is none
-using Time = uint32_t;       // a time stamp of the window system; 0 stands for now
+inline constexpr WindowId kAnyWindow = 0;
+using Time = uint32_t;  // a time stamp of the window system; 0 stands for now
 
 enum class WindowKind { kNormal, kDesktop, kPanel };
 
@@ -52,6 +53,12 @@ struct KeyPress {
   ReplayKeyCode code;
   uint8_t scan_code;
   Time time;
+};
+
+enum class Sent {
+  kYes,
+  kNo,         // no keyboard has such a key, or the display is gone
+  kElsewhere,  // nothing was sent, since another window has the focus
 };
 
 // The characters that one key gives, alone or with Shift. Dead keys give none.
@@ -118,9 +125,10 @@ class Desktop {
   virtual bool BeginTyping() { return false; }
   virtual void EndTyping() {}
   // Both press and release a key with the modifiers that it needs, and then pause for the given
-  // time. A key that stayed down for that time would repeat.
-  virtual bool SendKey(ReplayKeyCode, std::chrono::milliseconds) { return false; }
-  virtual bool SendCharacter(char32_t, std::chrono::milliseconds) { return false; }
+  // time. A key that stayed down for that time would repeat. The focus cannot leave the window
+  // between the look at it and the key, so no other window gets any of it.
+  virtual Sent SendKey(WindowId, ReplayKeyCode, std::chrono::milliseconds) { return Sent::kNo; }
+  virtual Sent SendCharacter(WindowId, char32_t, std::chrono::milliseconds) { return Sent::kNo; }
   virtual void Pause(std::chrono::milliseconds time);
 };
 

@@ -51,8 +51,12 @@ int KXReplayKey(uint32_t key);
 int KXReplayWait(uint16_t time);
 // A character: of Windows-1252 with 0x8000 added, else of code page 850.
 int KXReplayAltNumPad(uint16_t character);
-// Types the queue into the foremost window of another process and returns when that is done. If
-// anything could not be typed, the log callback is told so at the level of errors.
+// Chooses the X window for the replay that has been begun. With `follows_keys`, an earlier replay
+// may have opened another window of that program, which then gets the keys once it has the focus.
+void KXReplayTarget(uintptr_t window, int follows_keys);
+// Types the queue into the chosen window, or else into the foremost one of another process, and
+// returns when that is done. If anything could not be typed, the log callback is told so at the
+// level of errors.
 void KXReplayEnd(void);
 
 #pragma GCC visibility pop

@@ -72,6 +72,7 @@ std::vector<ReplayKeyCode> KeysQueuedFor(const std::string& configuration, const
   hook.replay_begin = [](uint16_t, uint32_t, uint16_t) { return 1; };
   hook.replay_key = [](uint32_t key) { return queued.push_back(key), 1; };
   hook.replay_wait = hook.replay_character = [](uint16_t) { return 1; };
+  hook.replay_target = [](uintptr_t, int) {};
   hook.replay_end = [] {};
 
   kernel::KernelIniPush(kernel::IniFromText(configuration), kernel::IniFileName(KXKernelIniFile()));

@@ -52,6 +52,7 @@ bool LoadHookLibrary() {
   BindExport(hook.replay_key, "KXReplayKey");
   BindExport(hook.replay_wait, "KXReplayWait");
   BindExport(hook.replay_character, "KXReplayAltNumPad");
+  BindExport(hook.replay_target, "KXReplayTarget");
   BindExport(hook.replay_end, "KXReplayEnd");
   if (hook.version != nullptr) RegisterHookVersion();
   return true;

@@ -23,6 +23,7 @@ struct HookLibrary {
   decltype(&KXReplayKey) replay_key = nullptr;
   decltype(&KXReplayWait) replay_wait = nullptr;
   decltype(&KXReplayAltNumPad) replay_character = nullptr;
+  decltype(&KXReplayTarget) replay_target = nullptr;
   decltype(&KXReplayEnd) replay_end = nullptr;
 
   void* handle = nullptr;

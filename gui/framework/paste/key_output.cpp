@@ -30,7 +30,11 @@ TypingSettings TypingSettings::Read(PasteSection& section) {
   return settings;
 }
 
-bool CanTypeKeys() { return TheHook().replay_begin != nullptr && TheHook().replay_end != nullptr; }
+bool CanTypeKeys() {
+  const HookLibrary& hook = TheHook();
+  return hook.replay_begin != nullptr && hook.replay_target != nullptr &&
+         hook.replay_end != nullptr;
+}
 
 KeyOutput::KeyOutput(const TypingSettings& settings, std::optional<desktop::Window> target,
                      bool follows_keys)
@@ -49,23 +53,17 @@ void KeyOutput::BeginBatch() {
   has_failed_ = !is_batch_open_;
 }
 
-// The library types into whichever window is in front, which need not be the target any more.
-bool KeyOutput::IsTargetInFront() const {
-  const std::optional<desktop::Window> front = desktop::ChooseTarget(TheDesktop());
-  if (!front) return false;
-  return follows_keys_ ? desktop::IsSameProgram(*front, *target_) : front->id == target_->id;
+// The target, or the window that earlier keys have opened in its place.
+desktop::WindowId KeyOutput::Receiver() const {
+  const std::optional<desktop::Window> front =
+      follows_keys_ ? desktop::ChooseTarget(TheDesktop()) : std::nullopt;
+  return front && desktop::IsSameProgram(*front, *target_) ? front->id : target_->id;
 }
 
 void KeyOutput::PlayBatch() {
   is_batch_open_ = false;
-  has_failed_ = !IsTargetInFront() && !(KXFmxActivateWindow(target_->id) && IsTargetInFront());
-  if (has_failed_) {
-    // The queue is given back by playing it, and emptied for that by beginning anew.
-    TheHook().replay_begin(0, 0, 0);
-    TheHook().replay_end();
-    return;
-  }
   TakeHookError();
+  TheHook().replay_target(Receiver(), follows_keys_);
   RunWithServices(TheHook().replay_end);
   has_failed_ = TakeHookError();
   follows_keys_ = true;

@@ -38,7 +38,7 @@ class KeyOutput : public PasteOutput {
   void Queue(Function function, Value value);
   void BeginBatch();
   void PlayBatch();
-  bool IsTargetInFront() const;
+  desktop::WindowId Receiver() const;
 
   const TypingSettings settings_;
   const std::optional<desktop::Window> target_;

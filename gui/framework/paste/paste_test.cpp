@@ -62,8 +62,12 @@ class PasteTest : public testing::Test {
       const bool is_ansi = (code & desktop::kAnsiCharacter) != 0;
       return Queue(is_ansi ? std::string(1, code & 0xFF) : kernel::Format("#%u", code));
     };
+    hook.replay_target = [](uintptr_t window, int) { test->receiver = window; };
     hook.replay_end = [] {
       if (test->queue.empty()) return;
+      if (!test->fake->Activate(test->receiver, 0)) {
+        return gui::OnHookLog("no such window", kHookLogError);
+      }
       for (const std::string& entry : test->queue) test->typed += entry;
       test->typed += "|";
       if (test->after_batch) test->after_batch();
@@ -96,6 +100,7 @@ class PasteTest : public testing::Test {
   std::optional<std::string> clipboard = "old";
   const char* requested = "";
   std::vector<std::string> queue;
+  KXWindow receiver = 0;
   std::string typed;  // each batch ends with "|"
   std::string speed, defined;
   std::function<void()> after_batch;

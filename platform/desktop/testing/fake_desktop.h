@@ -51,11 +51,13 @@ class FakeDesktop : public desktop::Desktop {
   desktop::Layout ActiveLayout() override { return layout; }
   bool BeginTyping() override { return is_typing = true; }
   void EndTyping() override { is_typing = false; }
-  bool SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) override {
-    return Note(NameOf(code), pause);
+  desktop::Sent SendKey(desktop::WindowId window, ReplayKeyCode code,
+                        std::chrono::milliseconds pause) override {
+    return Note(window, NameOf(code), pause);
   }
-  bool SendCharacter(char32_t character, std::chrono::milliseconds pause) override {
-    return Note(std::string(1, desktop::ToAnsi(character)), pause);
+  desktop::Sent SendCharacter(desktop::WindowId window, char32_t character,
+                              std::chrono::milliseconds pause) override {
+    return Note(window, std::string(1, desktop::ToAnsi(character)), pause);
   }
   void Pause(std::chrono::milliseconds time) override {
     typed += "(" + std::to_string(time.count()) + ")";
@@ -66,17 +68,20 @@ class FakeDesktop : public desktop::Desktop {
   desktop::Layout layout;
   bool is_wayland = false;
   bool refuses_activation = false;
-  std::function<void()> after_key;
+  std::function<void()> before_key, after_key;
 
   bool is_typing = false;
   std::string typed;  // Windows-1252, with pauses as "(50)"
   std::vector<std::pair<desktop::WindowId, desktop::PopupMessage>> posted;
 
  private:
-  bool Note(const std::string& key, std::chrono::milliseconds pause) {
+  desktop::Sent Note(desktop::WindowId window, const std::string& key,
+                     std::chrono::milliseconds pause) {
+    if (before_key) before_key();
+    if (window != desktop::kAnyWindow && window != active) return desktop::Sent::kElsewhere;
     typed += key;
     if (pause.count() != 0) Pause(pause);
     if (after_key) after_key();
-    return is_typing;
+    return is_typing ? desktop::Sent::kYes : desktop::Sent::kNo;
   }
 };

@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <thread>
 
+#include "platform/desktop/x11/windows.h"
 #include "platform/desktop/x11/xkb.h"
 
 namespace desktop::x11 {
@@ -20,6 +21,22 @@ constexpr std::pair<ReplayKeyCode, xkb_keysym_t> kModifierSymbols[] = {
     {kCtrl, XKB_KEY_Control_L}, {kAlt, XKB_KEY_Alt_L}, {kShift, XKB_KEY_Shift_L}};
 // Caps Lock, and Shift where a layout locks that instead.
 constexpr uint8_t kCaseLocks = XCB_MOD_MASK_LOCK | XCB_MOD_MASK_SHIFT;
+
+// While this lives, the server serves nobody else. So no program can move the focus, and the whole
+// desktop stands still: only a few requests may be made.
+class ServerGrab {
+ public:
+  explicit ServerGrab(const Connection& x) : x_(x) { xcb_grab_server(x_.Get()); }
+  ~ServerGrab() {
+    xcb_ungrab_server(x_.Get());
+    x_.Sync();
+  }
+  ServerGrab(const ServerGrab&) = delete;
+  ServerGrab& operator=(const ServerGrab&) = delete;
+
+ private:
+  const Connection& x_;
+};
 
 }  // namespace
 
@@ -92,7 +109,7 @@ void Keyboard::EndTyping() {
   while (x_.NextEvent()) continue;
 }
 
-bool Keyboard::Strike(const Stroke& stroke, std::chrono::milliseconds pause) {
+Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause) {
   std::vector<xcb_keycode_t> keys;
   for (const auto& [bit, symbol] : kModifierSymbols) {
     if ((stroke.modifiers & bit) != 0) keys.push_back(map_->KeycodeOf(symbol, stroke.group));
@@ -101,20 +118,23 @@ bool Keyboard::Strike(const Stroke& stroke, std::chrono::milliseconds pause) {
     keys.insert(keys.begin(), map_->KeycodeOf(XKB_KEY_ISO_Level3_Shift, stroke.group));
   }
   keys.push_back(stroke.key);
-  if (std::ranges::count(keys, 0) != 0) return false;
+  if (std::ranges::count(keys, 0) != 0) return Sent::kNo;
 
-  // The layout is set for every key, because Alt with Shift switches it on many desktops.
-  Lock(0, stroke.group);
-  for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
-  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
-  x_.Sync();
+  {
+    const ServerGrab grab(x_);
+    if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
+    // The layout is set for every key, because Alt with Shift switches it on many desktops.
+    Lock(0, stroke.group);
+    for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
+    for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
+  }
   std::this_thread::sleep_for(pause);
-  return x_.IsOpen();
+  return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
 
-bool Keyboard::SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) {
+Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause) {
   std::optional<Stroke> stroke = map_ ? map_->StrokeForKey(code) : std::nullopt;
-  if (!stroke) return false;
+  if (!stroke) return Sent::kNo;
 
   // Programs know Ctrl+C by its letter, which a keyboard without a Latin layout lacks.
   const xkb_keysym_t symbol = KeyWithCode(code)->symbol;
@@ -122,12 +142,12 @@ bool Keyboard::SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) {
     stroke = FindOrBind(symbol);
     if (stroke) stroke->modifiers |= code & kModifierBits;
   }
-  return stroke && Strike(*stroke, pause);
+  return stroke ? Strike(window, *stroke, pause) : Sent::kNo;
 }
 
-bool Keyboard::SendCharacter(char32_t character, std::chrono::milliseconds pause) {
+Sent Keyboard::SendCharacter(WindowId window, char32_t character, std::chrono::milliseconds pause) {
   const std::optional<Stroke> stroke = map_ ? FindOrBind(character) : std::nullopt;
-  return stroke && Strike(*stroke, pause);
+  return stroke ? Strike(window, *stroke, pause) : Sent::kNo;
 }
 
 std::optional<Stroke> Keyboard::FindOrBind(char32_t character) {

@@ -19,8 +19,8 @@ class Keyboard {
   void WaitForKeysUp();
   bool BeginTyping();
   void EndTyping();
-  bool SendKey(ReplayKeyCode code, std::chrono::milliseconds pause);
-  bool SendCharacter(char32_t character, std::chrono::milliseconds pause);
+  Sent SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause);
+  Sent SendCharacter(WindowId window, char32_t character, std::chrono::milliseconds pause);
 
  private:
   // A character that no layout has, put on a key code that no key uses.
@@ -32,7 +32,7 @@ class Keyboard {
   std::vector<xcb_keycode_t> HeldKeys();
   void Fake(uint8_t type, xcb_keycode_t key);
   void Lock(uint8_t modifiers, uint8_t group);
-  bool Strike(const Stroke& stroke, std::chrono::milliseconds pause);
+  Sent Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause);
   std::optional<Stroke> FindOrBind(char32_t character);
   bool Bind(char32_t character);
   void SetSymbol(xcb_keycode_t key, xkb_keysym_t symbol);

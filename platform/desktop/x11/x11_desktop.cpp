@@ -50,11 +50,12 @@ class X11Desktop : public Desktop {
   void WaitForKeysUp() override { keyboard_.WaitForKeysUp(); }
   bool BeginTyping() override { return keyboard_.BeginTyping(); }
   void EndTyping() override { keyboard_.EndTyping(); }
-  bool SendKey(ReplayKeyCode code, std::chrono::milliseconds pause) override {
-    return keyboard_.SendKey(code, pause);
+  Sent SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause) override {
+    return keyboard_.SendKey(window, code, pause);
   }
-  bool SendCharacter(char32_t character, std::chrono::milliseconds pause) override {
-    return keyboard_.SendCharacter(character, pause);
+  Sent SendCharacter(WindowId window, char32_t character,
+                     std::chrono::milliseconds pause) override {
+    return keyboard_.SendCharacter(window, character, pause);
   }
 
  private:
