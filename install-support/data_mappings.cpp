@@ -116,6 +116,8 @@ int32_t KXIsi_UpdateDataMappings(const char* path, const char* code, const char*
     return ChangeFile(file, OpenSettings, [&](KXIni& configuration) {
       RETURN_IF_ERROR(FindSets(base_set, folder, &added.sets));
       Lines mappings = _ReadMappings(configuration);
+      // An installation that was broken off and is run again has left its mapping here.
+      std::erase(mappings, added.Text());
       _BackupMapping(added.id, mappings);
       mappings.insert(mappings.begin(), added.Text());
       return _WriteMappings(configuration, mappings);

@@ -230,8 +230,11 @@ TEST_F(Zelinstall, AddsAMappingAndKeepsTheOthersToTheLetter) {
   EXPECT_EQ(add("USA", ""), KXISI_ERR_FILE_NOT_FOUND);
   EXPECT_EQ(add("GBR", "Kingdom, United"), KXISI_ERR_NOT_POSSIBLE);
   EXPECT_EQ(Configured(), "DataMappings=GBR" + others);
-  EXPECT_EQ(add("GBR", ""), 0);
-  EXPECT_EQ(Configured(), "DataMappings=GBR,GBR data,GBR+GBRNAM+GBRNYB\n+GBR_0002" + others);
+  for (const char* run : {"broken off after this step", "run again"}) {
+    EXPECT_EQ(add("GBR", ""), 0);
+    EXPECT_EQ(Configured(), "DataMappings=GBR,GBR data,GBR+GBRNAM+GBRNYB\n+GBR_0002" + others)
+        << run;
+  }
 }
 
 TEST_F(Zelinstall, TellsWhatADataFileHolds) {
