@@ -18,9 +18,16 @@ template <typename T>
 using ByHandle =
     std::map<intptr_t, T, std::less<>, kernel::Allocator<std::pair<const intptr_t, T>>>;
 
+constexpr uint32_t kForThisProgramOnly = kFileUpdate | kFileSequential;
+
+struct OpenFile {
+  std::string name;
+  kernel::File file;
+};
+
 struct Handles {
   intptr_t last = 0;  // 0 is no handle
-  ByHandle<kernel::File> files;
+  ByHandle<OpenFile> files;
   ByHandle<KXIni> settings;
 };
 Handles& OpenHandles() { return kernel::OfProcess<Handles>(); }
@@ -65,10 +72,10 @@ int32_t KXIsi_IniOpen(intptr_t* file, intptr_t* settings, const char* path) {
 
     // Whoever is changing the file finishes first; from then on the open file keeps all others out.
     const kernel::ChangeLock lock(kernel::OrEmpty(path));
+    std::string name;
     KXFileHandle handle;
-    RETURN_IF_ERROR(
-        KXFileOpen(nullptr, nullptr, path, nullptr, kFileUpdate | kFileSequential, &handle));
-    kernel::File opened(handle);
+    RETURN_IF_ERROR(KXFileOpen(&name, nullptr, path, nullptr, kForThisProgramOnly, &handle));
+    OpenFile opened{std::move(name), kernel::File(handle)};
     handles.files[++handles.last] = std::move(opened);
     *file = handles.last;
     return KXIniRead(text, handle);
@@ -79,13 +86,14 @@ int32_t KXIsi_IniSave(intptr_t file, intptr_t settings) {
   return Traced("KXIsi_IniSave", [&] {
     Log("> KXIsi_IniSave");
     const KXStatus status = kernel::AtDoor([&] {
-      const kernel::File* opened = Behind(OpenHandles().files, file);
+      OpenFile* opened = Behind(OpenHandles().files, file);
       const KXIni* text = SettingsBehind(settings);
       RETURN_IF_ERROR(RequireOpen(opened));
       RETURN_IF_ERROR(RequireOpen(text));
       // Settings that could not be read must not empty their file.
       if (!text->text) return kFileNotFound;
-      return kernel::RewriteFile(opened->Get(), kernel::FileLines(kernel::IniToText(*text)));
+      return kernel::ReplaceOpenFile(opened->name, kernel::FileLines(kernel::IniToText(*text)),
+                                     kForThisProgramOnly, &opened->file);
     });
     Log("< KXIsi_IniSave = %d", status);
     return status;

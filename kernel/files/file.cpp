@@ -4,10 +4,14 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
@@ -201,25 +205,62 @@ void KXDataVersionReset() {
 
 namespace {
 
-// Writes a new file beside the old one, for the same people to read.
+// The file that a name leads to, whether or not it is there. A link stays a link, also one to a
+// folder that is not mounted now.
+std::string FollowLinks(std::string host_path) {
+  constexpr int kMostLinks = 40;  // as many as the system follows
+  std::error_code is_no_link;
+  for (int i = 0; i < kMostLinks; ++i) {
+    const std::filesystem::path target = std::filesystem::read_symlink(host_path, is_no_link);
+    if (is_no_link) break;
+    host_path = std::filesystem::path(host_path).parent_path() / target;
+  }
+  return host_path;
+}
+
+// What the names of the files that WriteBeside makes begin with: the name of the file to replace,
+// cut at a whole character where no room would be left for the rest.
+std::string StartOfNameBeside(std::string name) {
+  constexpr size_t kRoom = sizeof ".2147483647-4294967295.tmp";
+  size_t length = std::min(name.size(), NAME_MAX - kRoom);
+  while (length < name.size() && (name[length] & 0xC0) == 0x80) --length;
+  return name.substr(0, length) + ".";
+}
+
+// Lets the same people read and write the new file as the old one.
+KXStatus TakeOverRights(const std::string& old_path, const struct stat& old, int file) {
+  // Only the system's administrator can give a file away. All others own the new one themselves,
+  // and leave it to the old one's group.
+  const bool is_given = fchown(file, old.st_uid, old.st_gid) == 0;
+  if (!is_given && fchown(file, -1, old.st_gid) != 0) errno = 0;
+
+  constexpr char kAccessList[] = "system.posix_acl_access";
+  std::array<char, 4096> list;
+  const ssize_t size = getxattr(old_path.c_str(), kAccessList, list.data(), list.size());
+  if (size > 0 && fsetxattr(file, kAccessList, list.data(), size, 0) != 0) return kCannotCreate;
+  return fchmod(file, old.st_mode & 07777) == 0 ? 0 : kCannotCreate;
+}
+
+// Writes a new file beside the old one.
 KXStatus WriteBeside(const std::string& host_path, std::string_view content, std::string* beside) {
   if (KXStressFailure(gtStressFileOpen)) return kCannotCreate;
   static std::atomic<unsigned> count{0};
   struct stat old = {};
   const bool exists = stat(host_path.c_str(), &old) == 0;
   if (exists && !S_ISREG(old.st_mode)) return kCannotCreate;
+  const std::filesystem::path replaced = host_path;
+  const std::string start =
+      replaced.parent_path() / StartOfNameBeside(replaced.filename().string());
   int opened;
   do {
-    *beside = host_path + kernel::Format(".%d-%u.tmp", getpid(), ++count);
+    *beside = start + kernel::Format("%d-%u.tmp", getpid(), ++count);
     opened = open(beside->c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, exists ? 0600 : 0666);
   } while (opened == -1 && errno == EEXIST);
   File file(opened);
   if (!file) return OpenFailure(errno, *beside, true);
-  // Only the system's administrator can give a file away; all others keep the new one themselves.
-  if (exists && fchown(opened, old.st_uid, old.st_gid) != 0) errno = 0;
-  if (exists && fchmod(opened, old.st_mode & 07777) != 0) return kCannotCreate;
-  KXStatus status = KXFileWrite(opened, content.data(), content.size());
-  return status == 0 && fsync(opened) != 0 ? kWriteFailed : status;
+  if (exists) RETURN_IF_ERROR(TakeOverRights(host_path, old, opened));
+  RETURN_IF_ERROR(KXFileWrite(opened, content.data(), content.size()));
+  return fsync(opened) == 0 ? 0 : kWriteFailed;
 }
 
 void SyncDirectory(const std::string& directory) {
@@ -231,7 +272,7 @@ void SyncDirectory(const std::string& directory) {
 
 // Removes what WriteBeside has left of programs that were killed before they were done.
 void RemoveLeftovers(const std::string& directory, const std::string& replaced) {
-  const std::string start = replaced + ".";
+  const std::string start = StartOfNameBeside(replaced);
   std::vector<std::string> names;
   kernel::ReadHostDirectory(directory, &names);
   for (const std::string& name : names) {
@@ -244,24 +285,36 @@ void RemoveLeftovers(const std::string& directory, const std::string& replaced) 
   }
 }
 
-KXStatus ReplaceHostFile(std::string host_path, std::string_view content) {
-  std::error_code missing;
-  std::filesystem::path target = std::filesystem::canonical(host_path, missing);
-  if (!missing) host_path = target.string();  // a link stays a link
+// The caller's own open file, and how it was opened.
+struct OpenFile {
+  File* file;
+  uint32_t flags;
+};
+
+// Gives the new file the name of the old one while nobody writes that. A caller who has the old one
+// open to write it keeps the others out already, and goes on doing so with the new one.
+KXStatus PutInPlace(const std::string& beside, const std::string& host_path, const OpenFile* own) {
+  File held;
+  if (own != nullptr) {
+    RETURN_IF_ERROR(OpenHostFile(beside, own->flags, false, &held));
+  } else {
+    held = File(kernel::OpenShared(host_path, O_RDWR, kernel::kReplaces));
+    if (!held && errno != ENOENT) return OpenFailure(errno, host_path, true);
+  }
+  if (rename(beside.c_str(), host_path.c_str()) != 0) return kCannotCreate;
+  if (own != nullptr) *own->file = std::move(held);
+  return 0;
+}
+
+KXStatus ReplaceHostFile(const std::string& name, std::string_view content, const OpenFile* own) {
   // Nothing is allocated after the rename: a file that was replaced is never reported as failed.
+  const std::string host_path = FollowLinks(name);
   const std::filesystem::path replaced = host_path;
   const std::string directory = replaced.has_parent_path() ? replaced.parent_path() : ".";
   RemoveLeftovers(directory, replaced.filename());
   std::string beside;
   KXStatus status = WriteBeside(host_path, content, &beside);
-  if (status == 0) {
-    File held(kernel::OpenShared(host_path, O_RDWR, kernel::kReplaces));
-    if (!held && errno != ENOENT) {
-      status = OpenFailure(errno, host_path, true);
-    } else if (rename(beside.c_str(), host_path.c_str()) != 0) {
-      status = kCannotCreate;
-    }
-  }
+  if (status == 0) status = PutInPlace(beside, host_path, own);
   if (status == 0) {
     SyncDirectory(directory);
   } else {
@@ -270,15 +323,26 @@ KXStatus ReplaceHostFile(std::string host_path, std::string_view content) {
   return status;
 }
 
+KXStatus ReplaceNamedFile(const std::string& full_name, std::string_view content,
+                          const OpenFile* own) {
+  std::string host_path;
+  KXStatus status = KXHostPath(full_name.c_str(), &host_path);
+  if (status == 0) status = ReplaceHostFile(host_path, content, own);
+  return status == 0 ? 0 : KXReportError(status, full_name.c_str());
+}
+
 }  // namespace
 
 namespace kernel {
 
 KXStatus ReplaceFile(const std::string& full_name, std::string_view content) {
-  std::string host_path;
-  KXStatus status = KXHostPath(full_name.c_str(), &host_path);
-  if (status == 0) status = ReplaceHostFile(host_path, content);
-  return status == 0 ? 0 : KXReportError(status, full_name.c_str());
+  return ReplaceNamedFile(full_name, content, nullptr);
+}
+
+KXStatus ReplaceOpenFile(const std::string& full_name, std::string_view content, uint32_t flags,
+                         File* file) {
+  const OpenFile own{file, flags};
+  return ReplaceNamedFile(full_name, content, &own);
 }
 
 }  // namespace kernel

@@ -110,13 +110,13 @@ uint64_t FileSize(KXFileHandle handle);
 // Every byte of the file, wherever the handle stands.
 [[nodiscard]] KXStatus ReadWholeFile(KXFileHandle handle, std::string* content);
 
-// For a file whose handle must stay valid; ReplaceFile is safer against a crash. The room is taken
-// before anything is overwritten, and after a failure the old content is put back.
-[[nodiscard]] KXStatus RewriteFile(KXFileHandle handle, std::string_view content);
-
 // Replaces a file as a whole: writes beside it, syncs and renames. Until that has succeeded the old
 // file stays as it is. -1016 while another program writes the file or keeps writers out.
 [[nodiscard]] KXStatus ReplaceFile(const std::string& full_name, std::string_view content);
+// The same for a file that this program has open to write it, with these flags of KXFileOpen.
+// `file` is then the new one, from its start; nobody whom it keeps out gets in between.
+[[nodiscard]] KXStatus ReplaceOpenFile(const std::string& full_name, std::string_view content,
+                                       uint32_t flags, File* file);
 
 // The text with its line feeds written as CR LF, as text files hold them.
 std::string FileLines(std::string_view text);

@@ -1,5 +1,4 @@
 // Reads and writes open files. Nothing is buffered, so every call sees the same position.
-#include <fcntl.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -34,17 +33,6 @@ size_t ReadBytesAt(KXFileHandle handle, uint64_t position, void* buffer, size_t 
   return ReadBytes(buffer, count, [&](char* place, size_t size, size_t done) {
     return pread(handle, place, size, static_cast<off_t>(position + done));
   });
-}
-
-KXStatus Overwrite(KXFileHandle handle, std::string_view content) {
-  RETURN_IF_ERROR(KXFileSeek(handle, 0));
-  RETURN_IF_ERROR(KXFileWrite(handle, content.data(), content.size()));
-  // Blanks keep stale text from standing behind the new where the file cannot be cut.
-  const uint64_t size = kernel::FileSize(handle);
-  if (size > content.size() && KXFileTruncate(handle) != 0) {
-    RETURN_IF_ERROR(KXFileSet(handle, ' ', size - content.size()));
-  }
-  return fsync(handle) == 0 ? 0 : kWriteFailed;
 }
 
 }  // namespace
@@ -137,19 +125,6 @@ KXStatus ReadWholeFile(KXFileHandle handle, std::string* content) {
     content->assign(FileSize(handle), '\0');
     return KXFileReadAt(handle, 0, content->data(), content->size());
   });
-}
-
-KXStatus RewriteFile(KXFileHandle handle, std::string_view content) {
-  std::string old;
-  RETURN_IF_ERROR(ReadWholeFile(handle, &old));
-  const bool has_room = content.size() <= old.size() ||
-                        posix_fallocate(handle, 0, static_cast<off_t>(content.size())) == 0;
-  const KXStatus status = has_room ? Overwrite(handle, content) : kWriteFailed;
-  if (status != 0) {
-    const NoStress must_not_fail;
-    (void)Overwrite(handle, old);
-  }
-  return status;
 }
 
 std::string FileLines(std::string_view text) {

@@ -1,14 +1,18 @@
 #include "kernel/files/file.h"
 
 #include <fcntl.h>
+#include <grp.h>
 #include <gtest/gtest.h>
+#include <sys/ptrace.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <climits>
 #include <csignal>
 #include <filesystem>
+#include <functional>
 #include <thread>
 
 #include "kernel/error.h"
@@ -38,6 +42,24 @@ KXStatus InAnotherProgram(Body body) {
   waitpid(child, &ended, 0);
   EXPECT_TRUE(WIFEXITED(ended));
   return WEXITSTATUS(ended) == 0 ? 0 : -1000 - WEXITSTATUS(ended);
+}
+
+// The same, with a look before and after each of its system calls at what it would leave behind if
+// it were killed at that moment.
+template <typename Body, typename Look>
+void StopAtEveryStep(Body body, Look look) {
+  const pid_t child = fork();
+  if (child == 0) {
+    const bool is_watched = ptrace(PTRACE_TRACEME, 0, nullptr, nullptr) == 0;
+    if (is_watched) raise(SIGSTOP);
+    _exit(is_watched && body() == 0 ? 0 : 1);
+  }
+  int state = 0;
+  while (waitpid(child, &state, 0) == child && WIFSTOPPED(state)) {
+    look();
+    ptrace(PTRACE_SYSCALL, child, nullptr, nullptr);
+  }
+  EXPECT_EQ(state, 0);
 }
 
 TEST(File, MakesFullNames) {
@@ -262,6 +284,86 @@ TEST(File, IsReplacedAsAWholeOrNotAtAll) {
   EXPECT_EQ(KXFileDelete("NUL"), kFileInUse);
   EXPECT_EQ(KXFileDelete(name.c_str()), 0);
   EXPECT_EQ(KXFileDelete(name.c_str()), kFileNotFound);
+}
+
+TEST(File, IsTheOldOrTheNewOneWheneverItsWriterIsKilled) {
+  const std::string old_text(5000, 'o'), new_text(3000, 'n');
+  TestFolder folder;
+  const std::string name = folder.Path("zel.ini");
+  auto replace = [&] { return kernel::ReplaceFile(name, new_text); };
+  auto replace_open = [&] {
+    File file = Open(name, kFileUpdate);
+    return kernel::ReplaceOpenFile(name, new_text, kFileUpdate, &file);
+  };
+  for (const std::function<KXStatus()>& way :
+       {std::function<KXStatus()>(replace), {replace_open}}) {
+    folder.Write("zel.ini", old_text);
+    int steps = 0;
+    StopAtEveryStep(way, [&] {
+      ++steps;
+      const std::string text = folder.Read("zel.ini");
+      EXPECT_TRUE(text == old_text || text == new_text) << "step " << steps << ": " << text.size();
+    });
+    EXPECT_GT(steps, 20);
+    EXPECT_EQ(folder.Read("zel.ini"), new_text);
+  }
+}
+
+TEST(File, AnOpenFileThatIsReplacedStillKeepsOthersOut) {
+  TestFolder folder;
+  const std::string name = folder.Write("zel.ini", "old");
+  File file = Open(name, kFileUpdate);
+  ASSERT_EQ(kernel::ReplaceOpenFile(name, "new", kFileUpdate, &file), 0);
+  ASSERT_EQ(kernel::ReplaceOpenFile(name, "newer", kFileUpdate, &file), 0);
+  Open(name, kFileShareAll, kFileInUse);
+  std::string text;
+  EXPECT_EQ(kernel::ReadWholeFile(file.Get(), &text), 0);
+  EXPECT_EQ(text, "newer");
+  file = File();
+  EXPECT_EQ(folder.Read("zel.ini"), "newer");
+}
+
+TEST(File, IsReplacedUnderTheLongestNameAndBehindALinkToAMissingFile) {
+  TestFolder folder;
+  std::string longest = "x";
+  while (longest.size() < NAME_MAX) longest += "\u00e9";
+  const std::string missing = folder.Path("missing.ini"), link = folder.Path("link.ini");
+  std::filesystem::create_symlink("missing.ini", link);
+  EXPECT_EQ(kernel::ReplaceFile(link, "new"), 0);
+  EXPECT_EQ(folder.Read("missing.ini"), "new");
+
+  std::filesystem::remove(link);
+  std::filesystem::create_symlink("not mounted/zel.ini", link);
+  EXPECT_EQ(kernel::ReplaceFile(link, "new"), kDirectoryNotFound);
+  EXPECT_TRUE(std::filesystem::is_symlink(link));
+
+  for (const char* text : {"new", "newer"}) {
+    EXPECT_EQ(kernel::ReplaceFile(kernel::DocumentPath(folder.Path(longest)), text), 0);
+    EXPECT_EQ(folder.Read(longest), text);
+  }
+}
+
+// Colleagues who share a file through their group must not lock each other out by saving it.
+TEST(File, StaysWithItsGroupWhenAColleagueReplacesIt) {
+  if (geteuid() != 0) GTEST_SKIP() << "only the administrator can act as two people";
+  constexpr gid_t kTeam = 54321;
+  constexpr uid_t kOwner = 54322, kColleague = 54323;
+  TestFolder folder;
+  const std::string name = folder.Write("zel.ini", "old");
+  ASSERT_EQ(chmod(folder.Path().c_str(), 0777), 0);
+  ASSERT_EQ(chown(name.c_str(), kOwner, kTeam), 0);
+  ASSERT_EQ(chmod(name.c_str(), 0660), 0);
+  EXPECT_EQ(InAnotherProgram([&]() -> KXStatus {
+              const bool is_colleague =
+                  setgroups(1, &kTeam) == 0 && setgid(kColleague) == 0 && setuid(kColleague) == 0;
+              return is_colleague ? kernel::ReplaceFile(name, "new") : kNotPossible;
+            }),
+            0);
+  struct stat info = {};
+  stat(name.c_str(), &info);
+  EXPECT_EQ(folder.Read("zel.ini"), "new");
+  EXPECT_EQ(info.st_gid, kTeam);
+  EXPECT_EQ(info.st_mode & 0777, 0660u);
 }
 
 // Two programs that save, change and read one file must neither refuse each other nor mix.
