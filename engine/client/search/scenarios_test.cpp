@@ -113,6 +113,31 @@ TEST_F(Scenarios, PremisesThatTheDataLackAreNotLost) {
   }
 }
 
+// It may be a county as well as a remark, so it is listed, and no line of the address takes it.
+TEST_F(Scenarios, WhatIsTypedBelowTheStreetIsNotLost) {
+  struct Line {
+    const char *map, *typed, *lines, *unused;
+  };
+  for (const char* action : {"A", "E"}) {
+    for (const Line& row : std::initializer_list<Line>{
+             {"GBR", "12 High Street,Rear of shop,Anytown", "12 High Street|Anytown|AB1 2CD",
+              "Rear of shop"},
+             {"GBR", "12 High Street,Rear of shop,Anytown,Kent,AB1 2CD,ring twice",
+              "12 High Street|Anytown|AB1 2CD", "Rear of shop|Kent|ring twice"},
+             {"GBR", "12 High Street,Anytown,Anytown", "12 High Street|Anytown|AB1 2CD", ""},
+             {"AUS", "12 High Street,Rear of shop,Sampleton NSW 2998",
+              "12 High Street|Sampleton NSW 2998", "Rear of shop"},
+             {"NZL", "14 Queen Street,Rear of shop,Sampleton 5998",
+              "14 Queen Street|Sampleton 5998", "Rear of shop"}}) {
+      const TestClient client(
+          {.map = row.map, .settings = std::string("CleaningAction=") + action, .scripted = false});
+      EXPECT_EQ(client.Search(row.typed), "R5") << row.typed;
+      EXPECT_EQ(client.Lines(), row.lines);
+      EXPECT_EQ(client.Unused(), row.unused) << row.typed;
+    }
+  }
+}
+
 TEST_F(Scenarios, AnUnknownHouseLeavesTheTownAndNoneOfItsVillages) {
   const TestClient client({.scripted = false});
   EXPECT_EQ(client.Search("The Vicarage,Samplebury"), "O5");

@@ -20,6 +20,14 @@ void InsertUnused(SLCMatch& match, UnusedItem item) {
   match.unused.insert(place, std::move(item));
 }
 
+// What was typed below the street may be a county, which must not stand above the house. The French
+// engine tells places apart, and lists none.
+bool MayBePlace(const ClientSettings& settings, const UnusedItem& item) {
+  constexpr uint32_t kBelow = UnusedFlags::kWholeToken | UnusedFlags::kAfterMatch;
+  return !settings.Is(DataSetKind::kFrx) &&
+         (item.flags & (kBelow | UnusedFlags::kBesideStreet)) == kBelow;
+}
+
 std::vector<UnusedItem*> ItemsToPlace(const ClientSettings& settings, SLCMatch& match) {
   const bool only_care_of = settings.Is(DataSetKind::kNzl) && settings.SplitCareOf &&
                             settings.search_mode == SearchMode::kAddress;
@@ -30,7 +38,8 @@ std::vector<UnusedItem*> ItemsToPlace(const ClientSettings& settings, SLCMatch& 
   std::vector<UnusedItem*> items;
   for (UnusedItem& item : match.unused) {
     const bool is_care_of = (item.flags & UnusedFlags::kCareOf) != 0;
-    if ((item.flags & excluded) == 0 && (is_care_of || !only_care_of)) items.push_back(&item);
+    if ((item.flags & excluded) != 0 || MayBePlace(settings, item)) continue;
+    if (is_care_of || !only_care_of) items.push_back(&item);
   }
   return items;
 }

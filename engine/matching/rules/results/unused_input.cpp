@@ -81,18 +81,9 @@ class UnusedAddressInput {
         IsStreet(map_.front()) && !InMode(SearchMode::kDataOnly) && !IsAustralianGroup();
     if (!street_takes_start) ListStartOfToken();
     ListPremisePart();
-
-    const bool lists_street = InMode(SearchMode::kDataOnly)
-                                  ? options_.Is(DataSetKind::kUsa)
-                                  : !options_.Is(DataSetKind::kAus, DataSetKind::kAug);
-    if (!has_street_ || !lists_street) return;
-    if (!InMode(SearchMode::kDataOnly))
-      ListBeforeStreet(static_cast<size_t>(first_street - map_.begin()), street_takes_start);
-    if (options_.Is(DataSetKind::kNzl)) return;
-    const auto last_street = static_cast<size_t>(
-        std::find_if(map_.rbegin(), map_.rend(), IsStreet).base() - map_.begin() - 1);
-    ListBehindStreet(last_street);
-    ListTokensBehindStreet(last_street);
+    if (has_street_)
+      ListAroundStreet(static_cast<size_t>(first_street - map_.begin()), street_takes_start);
+    ListOtherTokens();
   }
 
  private:
@@ -147,10 +138,13 @@ class UnusedAddressInput {
   void ListStartOfToken();
   size_t EndOfPremisePart() const;
   void ListPremisePart();
+  void ListAroundStreet(size_t first_street, bool with_first_entry);
   void ListBeforeStreet(size_t first_street, bool with_first_entry);
   void ListBehindStreet(size_t last_street);
   void ListBehindEntry(size_t entry);
   void ListTokensBehindStreet(size_t last_street);
+  bool NamesOwnPlace(std::string_view text) const;
+  void ListOtherTokens();
   size_t StartOfWord(const SLGMapEntry& entry) const;
   size_t EndOfWord(const SLGMapEntry& entry) const;
   void SLGResultEncodeTokenText(const UnusedSpan& span);
@@ -300,6 +294,19 @@ size_t UnusedAddressInput::EndOfWord(const SLGMapEntry& entry) const {
                    kernel::IsAnyLetter);
 }
 
+void UnusedAddressInput::ListAroundStreet(size_t first_street, bool with_first_entry) {
+  const bool lists_street = InMode(SearchMode::kDataOnly)
+                                ? options_.Is(DataSetKind::kUsa)
+                                : !options_.Is(DataSetKind::kAus, DataSetKind::kAug);
+  if (!lists_street) return;
+  if (!InMode(SearchMode::kDataOnly)) ListBeforeStreet(first_street, with_first_entry);
+  if (options_.Is(DataSetKind::kNzl)) return;
+  const auto last_street = static_cast<size_t>(
+      std::find_if(map_.rbegin(), map_.rend(), IsStreet).base() - map_.begin() - 1);
+  ListBehindStreet(last_street);
+  ListTokensBehindStreet(last_street);
+}
+
 void UnusedAddressInput::ListBeforeStreet(size_t first_street, bool with_first_entry) {
   const size_t token = map_[first_street].token;
   if (options_.Is(DataSetKind::kNzl) && token != map_.front().token) return;
@@ -338,8 +345,8 @@ void UnusedAddressInput::ListBehindEntry(size_t entry) {
         {.entry = entry, .token = token, .from = from, .to = to, .at_edge = at_edge});
 }
 
-// A flat may be typed between street and town: "12 High Street, Flat 2, Anytown". Nothing is kept
-// there that could be a locality.
+// A flat may be typed between street and town: "12 High Street, Flat 2, Anytown". Nothing joins the
+// street that could be a locality.
 void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
   const auto town = std::find_if(map_.begin() + static_cast<ptrdiff_t>(last_street), map_.end(),
                                  [](const SLGMapEntry& entry) {
@@ -370,6 +377,35 @@ void UnusedAddressInput::ListTokensBehindStreet(size_t last_street) {
     }
     SLGResultEncodeTokenText(
         {.entry = last_street, .token = number, .to = text.size(), .at_edge = true, .whole = true});
+  }
+}
+
+// The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool" says nothing new.
+bool UnusedAddressInput::NamesOwnPlace(std::string_view text) const {
+  const LL2Object* places = match_.data.FindObject(datafiles::kPlace);
+  if (places == nullptr) return false;
+  return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
+    return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+      return SLGFindTextNoCase(tag.sTagData, text) != std::string_view::npos;
+    });
+  });
+}
+
+// The "Rear of shop" of "12 High Street, Rear of shop, Anytown", and what was typed behind the
+// town. It may as well be a locality or a county that the data lack, so no element and no line
+// takes it.
+void UnusedAddressInput::ListOtherTokens() {
+  for (size_t number = map_.front().token + size_t{1}; number < tokens_.size(); ++number) {
+    const SLGToken& token = tokens_[number];
+    const auto place = std::ranges::find_if(
+        items_, [&](const UnusedItem& item) { return item.token >= token.index; });
+    const bool is_listed = place != items_.end() && place->token == token.index;
+    if (is_listed || IsMapped(number) || !kernel::HasAlnum(token.text) || token.IsPostcode() ||
+        NamesOwnSuffix(token) || NamesOwnPlace(token.text) || NamesOwnStreet(token.text))
+      continue;
+    constexpr uint32_t kFlags =
+        UnusedFlags::kOpen | UnusedFlags::kWholeToken | UnusedFlags::kAfterMatch;
+    items_.insert(place, {.token = token.index, .flags = kFlags, .text = {}});
   }
 }
 

@@ -1,7 +1,7 @@
-// Lists the input that a match did not take, as far as it may belong to the premise: what stands
-// before the match, and what stands around the street. For "Rear Gate, 12 Old High Street, Anytown"
-// that is the token "Rear Gate" and the word "Old". The client shows these or puts them on the
-// address's lines.
+// Lists the input that a match did not take: what stands before the match and around the street,
+// and whole tokens below it. For "Rear Gate, 12 Old High Street, Anytown, Kent" that is the token
+// "Rear Gate", the word "Old", and "Kent" if the data have no counties. The client shows these, or
+// puts what may belong to the premise on the address's lines.
 #pragma once
 
 #include <string_view>
