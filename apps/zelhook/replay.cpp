@@ -163,6 +163,7 @@ desktop::WindowId Replay::AwaitFocus(const desktop::Window& target) {
 
 void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) {
   uint16_t pending_wait = 0;
+  desktop::WindowId receiver = target.id;
   for (const ReplayKeyCode entry : batch.entries) {
     if ((entry & desktop::kWaitEntry) != 0) {
       pending_wait = static_cast<uint16_t>(pending_wait + entry);
@@ -174,9 +175,9 @@ void Replay::ReplayPlayQueue(const Batch& batch, const desktop::Window& target) 
 
     const bool is_special = entry == batch.special_key;
     const milliseconds delay(is_special ? batch.special_delay : batch.key_delay);
-    desktop::Sent sent = desktop::Sent::kElsewhere;
+    desktop::Sent sent = ReplaySendKey(receiver, entry, delay);
     while (sent == desktop::Sent::kElsewhere) {
-      const desktop::WindowId receiver = AwaitFocus(target);
+      receiver = AwaitFocus(target);
       if (receiver == 0) {
         Log(kHookLogError, "The target has lost the focus - unable to paste");
         return;

@@ -29,7 +29,7 @@ class ServerGrab {
   explicit ServerGrab(const Connection& x) : x_(x) { xcb_grab_server(x_.Get()); }
   ~ServerGrab() {
     xcb_ungrab_server(x_.Get());
-    x_.Sync();
+    xcb_flush(x_.Get());
   }
   ServerGrab(const ServerGrab&) = delete;
   ServerGrab& operator=(const ServerGrab&) = delete;
@@ -127,6 +127,7 @@ Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::millis
     Lock(0, stroke.group);
     for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
     for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
+    x_.Sync();
   }
   std::this_thread::sleep_for(pause);
   return x_.IsOpen() ? Sent::kYes : Sent::kNo;
