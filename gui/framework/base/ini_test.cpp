@@ -8,6 +8,7 @@
 #include "gui/framework/base/ini_file.h"
 #include "gui/framework/base/ini_registry.h"
 #include "gui/framework/base/testing/test_user.h"
+#include "kernel/memory.h"
 #include "kernel/testing/test_kernel.h"
 
 namespace {
@@ -81,6 +82,17 @@ TEST_F(Layers, AMissingFileThatCannotBeMadeAndADamagedStoreAreEmpty) {
   EXPECT_EQ(start.user.WriteString("UIDatabase", "DEU"), 0);
   start.user.Save();
   EXPECT_EQ(Start(File("")).Database(), "DEU");
+}
+
+TEST_F(Layers, AStoreThatCannotBeReadIsNotReplacedByAnEmptyOne) {
+  CAppCommon& common = CAppCommon::Instance();
+  common.WriteRegistryDWORD("Settings", "Kept", 1);
+  gwStressLevel = 0;
+  gtStressFileRead.dwChance = 1;
+  common.WriteRegistryDWORD("Settings", "Lost", 2);
+  gtStressFileRead.dwChance = 0;
+  gwStressLevel = 1;
+  EXPECT_EQ(common.ReadRegistryDWORD("Settings", "Kept", 0), 1);
 }
 
 TEST_F(Layers, TwoProgramsSaveAtOnceAndBothStay) {

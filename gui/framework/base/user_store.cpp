@@ -30,17 +30,22 @@ std::string StoreDirectory() {
   return ConfigurationDirectory() + "/" + CAppCommon::Instance().registry_key;
 }
 
+// Leaves an empty store where there is none yet, and after a failure.
+KXStatus OpenUserStore(KXIni& store) {
+  const KXErrorSuppression a_first_start_has_none;
+  const KXStatus status = KXIniOpen(store, kernel::DocumentPath(UserStorePath()).c_str());
+  if (status != 0) store = kernel::IniFromText("");
+  KXIniSetMode(store, kIniNoDefault | kIniExactSections);
+  return status == kFileNotFound ? 0 : status;
+}
+
 }  // namespace
 
 std::string UserStorePath() { return StoreDirectory() + "/settings.ini"; }
 
 KXIni ReadUserStore() {
-  const KXErrorSuppression a_first_start_has_none;
   KXIni store;
-  if (KXIniOpen(store, kernel::DocumentPath(UserStorePath()).c_str()) != 0) {
-    store = kernel::IniFromText("");
-  }
-  KXIniSetMode(store, kIniNoDefault | kIniExactSections);
+  (void)OpenUserStore(store);
   return store;
 }
 
@@ -51,7 +56,9 @@ KXStatus ChangeUserStore(const std::function<KXStatus(KXIni& store)>& change) {
   const kernel::ChangeLock lock(file);
   if (!lock) return kCannotCreate;
 
-  KXIni store = ReadUserStore();
+  // One that is there but cannot be read now must not be replaced by an empty one.
+  KXIni store;
+  RETURN_IF_ERROR(OpenUserStore(store));
   const std::string before = kernel::IniToText(store);
   errno = 0;
   RETURN_IF_ERROR(change(store));
