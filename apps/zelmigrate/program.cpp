@@ -8,6 +8,7 @@
 #include "apps/zelmigrate/pages.h"
 #include "kernel/error.h"
 #include "kernel/ini/server_keys.h"
+#include "kernel/list.h"
 #include "kernel/program/build_mark.h"
 #include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
@@ -124,6 +125,20 @@ void ShowOutcome(const Log& log, KXStatus status) {
       "ZELMIGRATE --Finished", forms::kOkBox | forms::kWarningIcon);
 }
 
+// What went wrong and, where that was reported, with which file.
+std::string Reason(KXStatus status) {
+  if (status == kNoSections) return "Input file does not contain any sections.";
+  const std::string text = KXErrorText(status);
+  KXList* history = nullptr;
+  if (KXErrorHistoryList(0, &history) != 0) return text;
+  const kernel::List owner(history);
+  const std::vector<std::string> lines = kernel::ListTexts(history);
+  const auto newest =
+      std::ranges::find_if(lines.rbegin(), lines.rend(),
+                           [&](const std::string& line) { return line.starts_with("> " + text); });
+  return newest != lines.rend() ? newest->substr(2) : text;
+}
+
 KXStatus Migrate(int argc, char** argv) {
   Run run;
   const auto [files, wants_usage] = ReadArguments(argc, argv, run);
@@ -165,9 +180,7 @@ KXStatus MIGMain(int argc, char** argv) {
 
   if (result == 0) result = kernel::AtDoor([&] { return Migrate(argc, argv); });
   if (result < 0) {
-    const char* text =
-        result == kNoSections ? "Input file does not contain any sections." : KXErrorText(result);
-    std::fprintf(stderr, "zelmigrate: %s\n", kernel::ToUtf8(text).c_str());
+    std::fprintf(stderr, "zelmigrate: %s\n", kernel::ToUtf8(Reason(result)).c_str());
   }
   FRMTerminate();
   KXKernelAbort(0);

@@ -130,7 +130,7 @@ TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
       {"true", "old_layouts gone", 255, "Unable to open output file for writing"},
       {"true", "-Q -S none", 255, "does not contain any sections"},
       {"mkdir kxwserve.bak", "old_layouts", 255, "No backup made."},
-      {"true", "-Q old_layouts", 255, "zelmigrate: "},
+      {"true", "-Q old_layouts", 255, "kxwserve.bak)"},
       {"rm kwimport.log; mkdir kwimport.log", "-S old_layouts", 255, "Unable to open log file"},
   };
   for (const auto& [preparation, arguments, status, said] : cases) {

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "apps/zelsetup/model/texts.h"
+#include "engine/transport/housekeeping/server_config.h"
 #include "gui/framework/base/error_log.h"
 #include "kernel/error.h"
 #include "kernel/list.h"
@@ -54,8 +55,9 @@ void CCfgConfiguration::Warn(const std::string& message) const {
 }
 
 void CCfgConfiguration::WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const {
+  const std::string place = IsClientServer() ? server_address_ : HKSServerConfigName();
   Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence + "\n\n" +
-       gui::Text(text::kCauseOfFailure, KXErrorText(cause)));
+       gui::Text(text::kCauseOfFailure, KXErrorText(cause) + (" (" + place + ")")));
 }
 
 KXStatus CCfgConfiguration::LoadGeneralOptions() {

@@ -3,6 +3,7 @@
 #include <signal.h>
 
 #include "apps/zelsetup/model/testing/test_editor.h"
+#include "engine/transport/housekeeping/server_config.h"
 #include "kernel/list.h"
 #include "kernel/text/text.h"
 
@@ -11,6 +12,7 @@ namespace {
 
 using testing::AllOf;
 using testing::ElementsAre;
+using testing::EndsWith;
 using testing::HasSubstr;
 using testing::IsEmpty;
 using testing::Not;
@@ -161,9 +163,10 @@ TEST_F(Editing, AFullDiskLeavesTheOldFileAndTheEdits) {
     status = model_.Save();
   }
   EXPECT_LT(status, 0);
-  EXPECT_THAT(editor_.told, ElementsAre(AllOf(StartsWith("Cannot save settings"),
-                                              HasSubstr("still holds them"), HasSubstr("Cause: ")),
-                                        "Failed to save changes"));
+  EXPECT_THAT(editor_.told,
+              ElementsAre(AllOf(StartsWith("Cannot save settings"), HasSubstr("still holds them"),
+                                EndsWith("(" + HKSServerConfigName() + ")")),
+                          "Failed to save changes"));
   EXPECT_EQ(copy_.Text(), settled_);
   EXPECT_TRUE(model_.IsModified());
 
