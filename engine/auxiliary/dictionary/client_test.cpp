@@ -113,6 +113,13 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
 }
 
+// A name that begins so comes before one that is almost what was typed.
+TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
+  Expect("GBR", {{"hil", "Hill Lane Anytown 100|Hilltop Hill Lane Anytown 100"}});
+  Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple 100"},
+                 {"r. ate", "Rue des Ateliers Villexemple 100"}});
+}
+
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {
   const std::vector<Case> kCases = {
       {"alex sample, 12 high street, anytown", "Alex 12 High Street Anytown 100"},

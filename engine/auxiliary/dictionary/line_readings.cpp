@@ -22,6 +22,12 @@ using Parts = std::span<const CutText::Part>;
 constexpr size_t kMostTerms = 24;       // an item that follows so many is not cut
 constexpr size_t kMostWordsOfName = 7;  // its house number among them
 
+// Of an unfinished word that is all there is; fewer letters begin too many names.
+constexpr size_t kShortestLoneStart = 3;
+// What a house number can belong to.
+constexpr dictionary::FilterElement kNamedHouses[] = {
+    {datafiles::kStreet}, {datafiles::kPremise}, {datafiles::kOrganisation}, {datafiles::kPoBox}};
+
 class Reading {
  public:
   void Add(const Item& term, uint16_t item) {
@@ -120,18 +126,24 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
   return search.Run(task.request.max_differences, missing);
 }
 
-// Of "6 Gemini Close, Charl" the town is still being typed. That comes before typing errors, which
-// would make "40 High Street, Ross" a pub called The Rose rather than number 40 in Ross On Wye.
+// Of "6 Gemini Close, Charl" the town is still being typed, and of "32 rue vol" the street. That
+// comes before typing errors, which would make "40 High Street, Ross" a pub called The Rose rather
+// than number 40 in Ross On Wye, and lead to Rue du Val rather than Rue Volta.
 KXStatus SearchWithUnfinishedTerm(const Task& line, bool* has_found_all) {
   const Item& last = line.terms.back();
+  const size_t last_word = last.text.size() - kernel::WordStart(last.text, last.text.size());
   const bool is_exact = (line.request.flags & kExactIntensity) != 0 ||
                         line.request.max_differences == 0 || line.instance.is_validation;
-  const bool may_be_unfinished = line.terms.size() > 1 && !line.request.ends_with_comma &&
-                                 line.extra == nullptr && last.filter.empty() &&
+  const bool may_be_unfinished = (line.terms.size() > 1 || last_word >= kShortestLoneStart) &&
+                                 !line.request.ends_with_comma && line.extra == nullptr &&
+                                 last.filter.empty() &&
                                  kernel::IsAlnum(kernel::CharAt(last.text, last.text.size() - 1));
   if (is_exact || !may_be_unfinished || !line.outbox.IsEmpty()) return 0;
   std::vector<Item> terms(line.terms.begin(), line.terms.end());
   terms.back().text += '*';
+  // By itself "5 cal" is no house 5 anywhere in Caledonia.
+  const bool has_house = terms.size() == 1 && kernel::IsDigit(last.text.front());
+  if (has_house) terms.back().filter.assign(std::begin(kNamedHouses), std::end(kNamedHouses));
   Task task = line;
   task.terms = terms;
   TermSearch search(task);

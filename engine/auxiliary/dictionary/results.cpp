@@ -343,7 +343,8 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   BKGInstance& instance = task_.instance;
   std::vector<BKSSearchTerm> terms;
   for (const Item& item : task_.terms) {
-    BKSSearchTerm& term = terms.emplace_back(BKSSearchTerm{item.text, item.filter});
+    BKSSearchTerm& term = terms.emplace_back(
+        BKSSearchTerm{.text = item.text, .filter = item.filter, .flags = dictionary::kTypeMayLead});
     if (instance.is_validation) continue;
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);

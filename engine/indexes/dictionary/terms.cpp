@@ -50,6 +50,7 @@ class TermReader {
     bool has_qualifier = false;      // even one that is dropped
     bool has_word_in_place = false;  // that could be a qualifier
     bool ends_with_aside = false;
+    bool ends_with_name = false;  // and not with its type
   };
 
   bool IsFull() const {
@@ -61,6 +62,7 @@ class TermReader {
       if (IsFull() || !TryQualifiers(next, reading)) return;
       if (words_.size() > 1 && !words_[next].number.empty() && TakeNumber(next, reading)) continue;
       reading.name += SpeltOut(next);
+      reading.ends_with_name = true;
       reading.has_word_in_place |=
           std::ranges::count(words_[next].qualifiers, 0, &BKSQualifierMatch::differences) > 0;
     }
@@ -104,6 +106,7 @@ class TermReader {
     Reading reading = before;
     reading.errors += match.differences;
     reading.has_qualifier = true;
+    reading.ends_with_name = false;
     reading.leaves_word_out |= is_dropped;
     if (!is_dropped) AddQualifier(qualifier.replacement, reading);
     ReadOn(at + match.words, std::move(reading));
@@ -159,7 +162,13 @@ class TermReader {
   void Add(const Reading& reading) {
     if (IsFull()) return;
     ++attempts_;
-    BKSDictTerm term{reading.name + reading.qualifiers, std::string(reading.aside)};
+    const bool is_prefix =
+        is_open_ && !reading.ends_with_aside &&
+        (reading.qualifiers.empty() || (rules_.type_may_lead && reading.ends_with_name));
+    // The name of "r. vol*" goes on in front of its type: "vol*|rue".
+    const bool goes_on_inside = is_prefix && !reading.qualifiers.empty();
+    BKSDictTerm term{reading.name + (goes_on_inside ? "*" : "") + reading.qualifiers,
+                     std::string(reading.aside)};
     if (term.text.empty()) return;
     term.text.resize(std::min(term.text.size(), kLongestTerm - 1));
     term.qualifier_errors = static_cast<uint8_t>(reading.errors);
@@ -172,7 +181,6 @@ class TermReader {
     }
     term.differences = static_cast<uint8_t>(differences);
 
-    const bool is_prefix = is_open_ && !reading.ends_with_aside && reading.qualifiers.empty();
     if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
     term.with_reserve = !is_prefix && (rules_.index_flags & kNoReserveMatches) == 0;
 
@@ -273,6 +281,7 @@ KXStatus BKSBuildTerms(const Dictionary& dictionary, const BKSSearchTerm& term, 
   rules.sets_numbers_aside = matching_engine_search || term.filter.empty() ||
                              std::ranges::any_of(term.filter, has_numbers);
   rules.with_qualifiers = !is_person;
+  rules.type_may_lead = (term.flags & kTypeMayLead) != 0;
   RETURN_IF_ERROR(BKSPrepareTermWords(dictionary, text, rules, readings));
   rules.with_qualifiers = true;
   return is_person ? PrepareEachWord(dictionary, text, rules, readings) : 0;

@@ -27,11 +27,15 @@ class TrieWalk {
         differences_(std::min(pattern.differences, kMostDifferences)),
         name_differences_(std::min(pattern.name_differences, differences_)),
         nodes_left_(trie.bytes.size()) {
-    std::string_view text = pattern.text;
-    const bool is_open = text.ends_with('*');
-    if (is_open) text.remove_suffix(1);
+    std::string text;
+    for (const char c : pattern.text) {
+      if (c == '*') {
+        open_.set(text.size());
+      } else {
+        text += c;
+      }
+    }
     length_ = text.size();
-    if (is_open) open_end_.set(length_);
     for (size_t i = 0; i <= length_; ++i) whole_.set(i);
     for (size_t i = 0; i < length_; ++i) {
       (text[i] == '?' ? wildcards_ : places_[static_cast<uint8_t>(text[i])]).set(i + 1);
@@ -88,7 +92,7 @@ class TrieWalk {
     Bits by_one_more;
     for (unsigned d = 0; d <= differences_; ++d) {
       const Bits before = from.reached[d];
-      const Bits now = (before << 1 & fitting) | (before & open_end_) | by_one_more;
+      const Bits now = (before << 1 & fitting) | (before & open_) | by_one_more;
       by_one_more = (before | (before | now) << 1) & whole_;
       to.reached[d] = now;
     }
@@ -167,7 +171,7 @@ class TrieWalk {
   size_t length_ = 0, start_length_ = 0;
   Nodes* start_nodes_ = nullptr;  // keeps the nodes at which the walk is to end
   std::array<Bits, 256> places_;  // where the pattern has each character
-  Bits wildcards_, whole_, open_end_, name_end_;
+  Bits wildcards_, whole_, open_, name_end_;
 };
 
 }  // namespace

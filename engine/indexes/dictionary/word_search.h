@@ -19,7 +19,7 @@ namespace dictionary {
 inline constexpr unsigned kMostDifferences = 8;
 
 struct WordPattern {
-  std::string_view text;  // "?" is any character, and "*" at the end any rest
+  std::string_view text;  // "?" is any character, and "*" any number of them
   unsigned differences = 0;
   // Also finds the words that fit up to their separator, whatever qualifiers they have.
   bool with_reserve = false;
