@@ -90,6 +90,7 @@ TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {
   const std::pair<const char*, const char*> cases[] = {
       {"Line1=PERS~T F S;~ TOWN", "Mr Alex Sample; Anytown"},
       {"Line1=PERS~S/T F~", "Sample/ Mr Alex"},
+      {"Line1=PERS~T 1.2.S~", "Mr A. Sample"},
       {"Line1=PERS~F S}~ TOWN", "Alex Sample Anytown"},
       {"Line1=XW40 XLStreet NUMB THOR", "12 High Street"},
       {"Line1=NUMB THOR TOWN\nFieldEnd=94", "12 High Street, Anytown"},

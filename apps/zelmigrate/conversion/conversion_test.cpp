@@ -104,6 +104,8 @@ TEST(Migration, ConvertsOptions) {
       {"NoCounty=Always\nAbbreviate=COUN", "AbbreviateItem", "L11 L12"},
       {"Line1=PERS~1~ PERS", "AbbreviateItem", "N21", "0E 1W"},
       {"Line1=PERS PERS~1.~", "AbbreviateItem", "absent", "0E 1W"},
+      {"Line1=PERS~T 1.2.S~", "AbbreviateItem", "N21 N22"},
+      {"Line1=PERS~F 2.S~", "AbbreviateItem", "N22"},
       {"Line1=PERS PERS~1.~", "SeparateElements", "No", "0E 1W"},
       {"Capitalise=TOWN POST", "CapitaliseItem", "L21 C11"},
       {"LinePad=32", "PaddingCharacter", "0x20"},

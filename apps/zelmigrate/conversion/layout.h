@@ -73,6 +73,7 @@ struct Layout {
 
   // A new layout gives a forename either whole or as its initial: the first one asked for holds.
   bool has_forename = false, has_forename_initial = false;
+  bool has_second_initial = false;
   bool has_department = false;  // it stands behind the organisation, as it always did
   char after_initial = 0, after_surname = 0;
   std::string extras = {};  // the elements that were marked with X, each with a blank behind it

@@ -58,6 +58,7 @@ class NameReader {
         break;
       case '2':
         elements_.emplace_back("N22");
+        layout_.has_second_initial = true;
         TakeFollower(layout_.after_initial, kInitialConflict);
         break;
       case 'S':

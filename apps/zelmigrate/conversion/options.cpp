@@ -53,6 +53,7 @@ void WriteList(Layout& layout, const char* key, const std::vector<std::string>& 
 void ConvertLists(Layout& layout) {
   std::vector<std::string> abbreviated = ConvertOldList(layout, "Abbreviate");
   if (layout.has_forename_initial) abbreviated.emplace_back("N21");
+  if (layout.has_second_initial) abbreviated.emplace_back("N22");
   if (std::ranges::count(abbreviated, "L11") > 0) abbreviated.emplace_back("L12");
   WriteList(layout, "AbbreviateItem", abbreviated);
 

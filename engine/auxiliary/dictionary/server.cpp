@@ -67,7 +67,8 @@ KXStatus ReadWordSettings(BKGInstance& instance, const DDFInstance* settings) {
   };
   for (const std::string& line : lines.values) {
     const auto fields = kernel::Split(line, ',');
-    if (fields.size() < 4) continue;
+    const bool cuts_at_length = fields.size() > 1 && fields[1].find('X') != std::string_view::npos;
+    if (fields.size() < 4 || cuts_at_length) continue;
     instance.abbreviations.push_back({normalised(fields[3]), normalised(fields[2])});
   }
   return 0;

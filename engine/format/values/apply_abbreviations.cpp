@@ -119,7 +119,8 @@ KXStatus FMTDispatch(FMTAbbreviate& request) {
     request.abbreviated = false;
     if (request.instance->abbreviations == nullptr) return 0;
     for (const format::Abbreviation& entry : *request.instance->abbreviations) {
-      if (!kernel::ElementsAgree(entry.element, request.element) ||
+      if ((entry.flags & format::Abbreviation::kCut) != 0 ||
+          !kernel::ElementsAgree(entry.element, request.element) ||
           !kernel::EqualNoCase(entry.longText, request.text)) {
         continue;
       }
