@@ -57,7 +57,8 @@ void AppendComponents(std::string_view path, bool look, std::string* host) {
     std::string_view name = path.substr(0, length);
     path.remove_prefix(std::min(length + 1, path.size()));
     if (name.empty()) continue;
-    std::string spelling = kernel::ToUtf8(name);
+    // No name in Windows-1252 is UTF-8 too, except by a rare chance and in plain ASCII.
+    std::string spelling = kernel::IsUtf8(name) ? std::string(name) : kernel::ToUtf8(name);
     if (exists && !Exists(*host + spelling)) {
       std::string on_disk = SpellingOnDisk(*host, name);
       exists = !on_disk.empty();

@@ -32,6 +32,8 @@ TEST(Path, FindsWhatTheDiskSpellsDifferently) {
   // What does not exist yet keeps the spelling given.
   EXPECT_EQ(HostPath(kernel::FromUtf8("Q:\\data sets\\Neu\\Öl.ini")),
             folder.Path("Data Sets/Neu/Öl.ini"));
+  const std::string backup = folder.Path("Data Sets/Łódź/Öl.bak");
+  EXPECT_EQ(HostPath(kernel::DocumentPath(backup)), backup);
   KXMapDrive('Q', nullptr, 0);
   EXPECT_EQ(HostPath("Q:\\data sets"), std::to_string(kInvalidDrive));
 }
