@@ -46,6 +46,9 @@ KXStatus OpenFailure(int error, const std::string& host_path, bool creating) {
     case EMFILE:
     case ENFILE:
       return kTooManyFiles;
+    case ENOSPC:
+    case EDQUOT:
+      return kWriteFailed;
     case EBUSY:
     case ETXTBSY:
     case EACCES:
