@@ -109,6 +109,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
   Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
                  {"25 high street, a,", ""},
+                 {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
 }

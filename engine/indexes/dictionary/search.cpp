@@ -7,14 +7,25 @@
 #include "engine/indexes/dictionary/instance.h"
 #include "engine/indexes/dictionary/word_search.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace dictionary {
 namespace {
 
+// "12 a" is the house 12A, and one word of a term.
+std::string_view WithoutLoneLetter(std::string_view text) {
+  const size_t letter = kernel::WordStart(text, text.size());
+  const std::string_view number = kernel::Trim(text.substr(0, letter));
+  const bool is_addition =
+      !number.empty() && kernel::IsDigit(number.back()) && BKSIsLoneLetter(text.substr(letter));
+  return is_addition ? number : text;
+}
+
 bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
   const NumberTest is_number = search.instance.number_tests.IsNumber;
   // The American test takes a state's two letters for the number of a unit.
-  return (term.flags & kAlwaysExpected) != 0 || !is_number(term.text) ||
+  return (term.flags & kAlwaysExpected) != 0 || !is_number(WithoutLoneLetter(term.text)) ||
          BKSMatchPostcodeTemplate(term.text, search.request.postcode_templates) ||
          (is_number == BKSNumberUSA && BKSLeadingLetters(term.text)) ||
          BKSIsGridReference(term.text);
