@@ -6,6 +6,7 @@
 #include "engine/format/formatter.h"
 #include "engine/format/instance.h"
 #include "engine/format/values/special_abbreviations.h"
+#include "kernel/text/scanning.h"
 
 namespace format {
 namespace {
@@ -49,10 +50,10 @@ void LineBuilder::Build(const ValueSource& source, KXFAddr& address) {
   if (lost_ > 0 && layout_->lines.size() > 1 && !layout_->special_abbreviations) {
     Way best = way_;
     size_t least = lost_;
-    for (const Way way : {Way::kTight, Way::kParted, Way::kTorn}) {
+    for (const Way way : {Way::kTight, Way::kParted, Way::kTorn, Way::kPlain}) {
       if (least == 0) break;
       Fill(way);
-      if (lost_ >= least) continue;
+      if (lost_ >= least || (way == Way::kPlain && lost_ > 0)) continue;
       best = way;
       least = lost_;
     }
@@ -205,7 +206,8 @@ LineBuilder::Fit LineBuilder::PlaceItem(const FMTLayoutItem& item, const ItemVal
   const std::string& line = Line().text;
   std::string_view text = value.text;
   if (MaySplit(line_)) text = text.substr(0, text.find(kBreakPoint));
-  const std::string_view separator = line.empty() ? std::string_view() : SeparatorFor(item);
+  std::string_view separator = line.empty() ? std::string_view() : SeparatorFor(item);
+  if (SparesComma(separator, text)) separator.remove_prefix(1);
   const size_t before = separator.size() + item.prefix.size();
   const size_t length = before + text.size() + item.suffix.size();
   const bool joins = JoinsLastItem(item);
@@ -257,6 +259,12 @@ std::string_view LineBuilder::SeparatorFor(const FMTLayoutItem& item) const {
   }
   if ((last.flags & FMTLayoutItem::kOwnSeparators) != 0) return last.separator_after;
   return usual.empty() ? std::string_view(" ") : usual;
+}
+
+// "Flat B 10 Beach Road" can be read without it, "Level 2 20 Queen Street" cannot.
+bool LineBuilder::SparesComma(std::string_view separator, std::string_view text) const {
+  if (way_ != Way::kPlain || separator != ", ") return false;
+  return !kernel::IsDigit(Line().text.back()) || !kernel::IsDigit(kernel::CharAt(text, 0));
 }
 
 bool LineBuilder::JoinsLastItem(const FMTLayoutItem& item) const {

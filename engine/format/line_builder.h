@@ -1,7 +1,8 @@
 // Fills the lines of an address with the values of a layout's items, from the first line to the
 // last: how many go on a line, what stands between them and at its end, and what becomes of values
 // that do not fit. The items are shared out among the lines; only where this would cut something
-// are the lines filled as far as they go, and at last a number may leave its street for it.
+// are the lines filled as far as they go, then a number may leave its street for it, and at last
+// the address does without commas, if all of it fits then.
 //
 // A retained text (an input that found no place in the data) may go on in the next line at its
 // break points. Should that push others off their lines, the text stays in one piece, and all lines
@@ -32,6 +33,7 @@ class LineBuilder {
     kTight,   // each line takes all that it has room for
     kParted,  // and the postcode may leave its town
     kTorn,    // and so may all other items that belong together
+    kPlain,   // as kTight, but with blanks in place of commas
   };
 
   // How things stood before a group of items that belong together began on the line.
@@ -60,6 +62,7 @@ class LineBuilder {
   bool PlaceItems();
   Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
   std::string_view SeparatorFor(const FMTLayoutItem& item) const;
+  bool SparesComma(std::string_view separator, std::string_view text) const;
   bool JoinsLastItem(const FMTLayoutItem& item) const;
   Group GroupFromHere() const;
   bool TakeAlong(const Group& group);

@@ -90,13 +90,17 @@ TEST_F(LineBuilderTest, SharesFlowingElementsOutByTheirNumber) {
       {"\"The Occupier\"|||||", kFive, "The Occupier|Acme|Mill|High St|Lea|Ayr"},
       // Only where something would be cut do the lines take all they have room for.
       {"W10|W17", kFive, "Acme, Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
-      {"W10|W16", kFive, "Acme, Mill|High St, Lea, Ay<cut>", "CDFVariation=3\n"},
+      {"W10|W14", kFive, "Acme, Mill|High St, Lea<lost>", "CDFVariation=3\n"},
       {"W4|W4|W17", kFive, "Acme|Mill|High St, Lea, Ayr", "CDFVariation=3\n"},
       // A number leaves its street only if the town would be cut otherwise.
       {"W8|W16", kHouse, "Mill, 12|High Street, Ayr"},
       // First the parts of the town leave each other.
       {"W6|W15|W9", "O11=Ac; P11=12; S11=High^St; L21=Lea; L11=Ayr; C11=12395",
        "Ac|12 High St, Lea|Ayr 12395", "CDFVariation=5\n"},
+      // Commas go before a letter of the town does, but not the one that parts two numbers.
+      {"W10|W16", kFive, "Acme Mill|High St Lea Ayr", "CDFVariation=3\n"},
+      {"W17|W3", "P12=Flat B; P11=12; S11=High^St; L11=Ayr", "Flat B 12 High St|Ayr"},
+      {"W17|W3", "P12=Flat 2; P11=12; S11=High^St; L11=Ayr", "Flat 2, 12|Hig<cut><lost>"},
   });
 }
 
