@@ -85,6 +85,35 @@ size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
   return town.empty() || IsOneOf(town, {"North", "South", "East", "West"}) ? 0 : end_of_street;
 }
 
+// Also a misspelt one, as in "12 Main Stret".
+bool IsStreetType(std::string_view word, const settings::Words& street_types) {
+  constexpr size_t kShortestMisspelt = 5;
+  return settings::HasWord(street_types, word) ||
+         std::ranges::any_of(street_types, [&](const std::string& type) {
+           return std::min(type.size(), word.size()) >= kShortestMisspelt &&
+                  kernel::EditDistance(kernel::Upper(word), kernel::Upper(type)) <= 1;
+         });
+}
+
+// Behind "55 Broadway" in "55 Broadway Liverpool" and "55 Broadway Albany NY". 0 unless just one
+// word stands for the street, which has no type, and one for the town.
+size_t EndOfOneWordStreet(std::string_view text, const settings::Words& street_types) {
+  constexpr size_t kStateCode = 2;
+  std::string_view behind_number;
+  for (std::string_view rest = text; !rest.empty();) {
+    if (IsHouseNumber(kernel::TakeWord(rest))) behind_number = rest;
+  }
+  std::string_view rest = behind_number;
+  kernel::TakeWord(rest);
+  const size_t end_of_street = text.size() - rest.size();
+  const std::string_view town = kernel::TakeWord(rest), state = kernel::TakeWord(rest);
+  const bool has_town = !town.empty() && !town.ends_with('.') &&
+                        !IsStreetType(town, street_types) &&
+                        !IsOneOf(town, {"North", "South", "East", "West"});
+  const bool is_all = rest.empty() && (state.empty() || state.size() == kStateCode);
+  return has_town && is_all ? end_of_street : 0;
+}
+
 // Where neither a comma nor a postcode parts the street from its town, the type of the street does.
 void SplitStreetFromTown(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
@@ -93,7 +122,9 @@ void SplitStreetFromTown(SLCInstance& instance) {
   if (block.postcode.token || std::ranges::count_if(block.tokens, is_searched) != 1 ||
       !only->determined.IsUnrestricted() || only->user.mask != 0)
     return;
-  const size_t end = EndOfStreet(only->text, instance.settings.shared->streetDesc.plain);
+  const settings::Words& street_types = instance.settings.shared->streetDesc.plain;
+  size_t end = EndOfStreet(only->text, street_types);
+  if (end == 0) end = EndOfOneWordStreet(only->text, street_types);
   if (end > 0) TOKSplitToken(block, {static_cast<size_t>(only - block.tokens.begin()), end});
 }
 

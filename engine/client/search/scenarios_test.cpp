@@ -219,6 +219,23 @@ TEST_F(Scenarios, TheTypeOfAStreetPartsItFromItsTown) {
   }
 }
 
+TEST_F(Scenarios, AStreetOfOneWordNeedsNoComma) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:Broadway; C11:AB1 1AA; P11:{51..59/2}\n"
+                     "; P11:61; P21:Flat^2\n"
+                     "L21:Sampleford; S11:Market Hill; C11:AB1 1AB; P11:55\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"55 Broadway Sampleford", "R9"},
+                                                   {"flat 2 61 broadway sampleford", "R9"},
+                                                   {"55 Broadway", "K0"},
+                                                   {"55 Market Hill", "K0"}}) {
+    EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
 TEST_F(Scenarios, AFloorIsNoFlat) {
   struct Floor {
     const char *map, *typed, *lines, *unused;
