@@ -1,6 +1,7 @@
 // Listing the engines of the catalogue, making one the instance's, and its options.
 #include <algorithm>
 
+#include "engine/framework/layout_table.h"
 #include "engine/framework/road/road.h"
 
 namespace framework {
@@ -51,6 +52,10 @@ KXStatus SetEngine(UFInstance& instance, const UFSetEngine& request) {
   const auto engine = std::ranges::find(engines, request.number, &UFCatalogue::Engine::number);
   if (engine == engines.end() || !NameIfUsable(instance, *engine)) {
     return KXReportError(kEngineNotUsable, instance.data->country.code);
+  }
+
+  if (ListsLikeSagora(request.number)) {
+    RETURN_IF_ERROR(LoadOwnLayout(*instance.data, FMTPurpose::kSagora));
   }
 
   ReleaseEngine(instance);

@@ -42,12 +42,9 @@ std::span<const uint16_t> SortOrderOf(const UFInstance& instance) {
 
 const FMTLayoutSpec* PicklistLayoutOf(const UFInstance& instance) {
   const Selection& data = *instance.data;
-  const uint32_t engine = instance.dwCurrentEngineID;
-  if (engine == kSagoraEngine || engine == kClassifyingEngine) {
-    if (data.ActiveLayout().sagora_layout) return data.ActiveLayout().sagora_layout.get();
-    if (data.sagora_layout) return data.sagora_layout.get();
-  }
-  return data.picklist_layout.get();
+  if (!ListsLikeSagora(instance.dwCurrentEngineID)) return data.picklist_layout.get();
+  const UFLayoutEntry& active = data.ActiveLayout();
+  return (active.sagora_layout ? active.sagora_layout : data.sagora_layout).get();
 }
 
 void ReadSettings(UFInstance& instance) {

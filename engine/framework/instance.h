@@ -44,8 +44,9 @@ struct Selection {
   std::shared_ptr<const DDFBrenvikRecord> filters;  // rewrite what people shorten
   std::shared_ptr<FMTInstance> formatter;
 
-  std::unique_ptr<FMTLayoutSpec> partial_layout, extra_layout, picklist_layout, addenza_layout,
-      sagora_layout;
+  std::unique_ptr<FMTLayoutSpec> partial_layout, picklist_layout;
+  // Few searches need these, so each is null until LoadOwnLayout is called for it.
+  std::unique_ptr<FMTLayoutSpec> extra_layout, addenza_layout, sagora_layout;
   std::vector<UFLayoutEntry> layouts;  // the standard one first
   size_t active_layout = 0;
   std::string customer_information;  // of the last layout that has one

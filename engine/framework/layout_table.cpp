@@ -28,21 +28,26 @@ constexpr const char* kStandardNames[] = {
     "( Orvo standard layout )", "( Orvo-standaard-lay-out )", u"(Diseño estándar de Orvo)"_w,
     "( format d'adresse Orvo standard )", "( Orvo-Standard-Layout )"};
 
-KXStatus LoadOwnLayout(const Selection& data, const char* prefix, FMTPurpose purpose,
-                       std::unique_ptr<FMTLayoutSpec>* layout) {
+// The data set's own layouts besides its standard one.
+struct OwnLayout {
+  FMTPurpose purpose;
+  const char* prefix;
+  std::unique_ptr<FMTLayoutSpec> Selection::*layout;
+};
+constexpr OwnLayout kOwnLayouts[] = {
+    {FMTPurpose::kPartial, "Partial", &Selection::partial_layout},
+    {FMTPurpose::kExtra, "Extra", &Selection::extra_layout},
+    {FMTPurpose::kPicklist, "Picklist", &Selection::picklist_layout},
+    {FMTPurpose::kAddenza, "", &Selection::addenza_layout},
+    {FMTPurpose::kSagora, "Sagora", &Selection::sagora_layout}};
+
+KXStatus LoadFromDataSet(const Selection& data, const char* prefix, FMTPurpose purpose,
+                         std::unique_ptr<FMTLayoutSpec>* layout) {
   FMTLoadVariationLayout load{
       .instance = data.formatter.get(), .prefix = prefix, .purpose = purpose};
   const KXStatus status = FMTDispatch(load);
   *layout = std::move(load.layout);
   return status;
-}
-
-KXStatus LoadSpecialLayouts(Selection& data) {
-  RETURN_IF_ERROR(LoadOwnLayout(data, "Partial", FMTPurpose::kPartial, &data.partial_layout));
-  RETURN_IF_ERROR(LoadOwnLayout(data, "Extra", FMTPurpose::kExtra, &data.extra_layout));
-  RETURN_IF_ERROR(LoadOwnLayout(data, "Picklist", FMTPurpose::kPicklist, &data.picklist_layout));
-  RETURN_IF_ERROR(LoadOwnLayout(data, "", FMTPurpose::kAddenza, &data.addenza_layout));
-  return LoadOwnLayout(data, "Sagora", FMTPurpose::kSagora, &data.sagora_layout);
 }
 
 // Null for a section that is no layout for these data.
@@ -186,8 +191,9 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
   general.InitialEngine = ReadInitialEngine(ini, KXRunTimeSection(), kNoEngine);
 
   data.layouts.push_back({.name = TextOf(Text::kStandardLayout), .options = general});
-  RETURN_IF_ERROR(LoadOwnLayout(data, "", FMTPurpose::kAddress, &data.layouts[0].layout));
-  RETURN_IF_ERROR(LoadSpecialLayouts(data));
+  RETURN_IF_ERROR(LoadFromDataSet(data, "", FMTPurpose::kAddress, &data.layouts[0].layout));
+  RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kPartial));
+  RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kPicklist));
 
   KXIniSetMode(ini, kIniNoDefault | kIniPlainKeysToo);
   KXIniSetKeyPrefix(ini, data.country.code.c_str());
@@ -195,6 +201,12 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
     if (!kernel::EqualNoCase(section, kPreviewSection)) AddSection(data, ini, section, general);
   }
   return 0;
+}
+
+KXStatus LoadOwnLayout(Selection& data, FMTPurpose purpose) {
+  const auto* own = std::ranges::find(kOwnLayouts, purpose, &OwnLayout::purpose);
+  std::unique_ptr<FMTLayoutSpec>& layout = data.*own->layout;
+  return layout != nullptr ? 0 : LoadFromDataSet(data, own->prefix, purpose, &layout);
 }
 
 }  // namespace framework

@@ -9,4 +9,7 @@ namespace framework {
 // The selection has its formatter. A section that does not load is passed over without a report.
 [[nodiscard]] KXStatus LoadLayouts(const UFInstance& instance, Selection& data);
 
+// Loads the data set's own layout for a purpose, unless the selection has it already.
+[[nodiscard]] KXStatus LoadOwnLayout(Selection& data, FMTPurpose purpose);
+
 }  // namespace framework

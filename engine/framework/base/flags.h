@@ -18,6 +18,10 @@ inline constexpr uint32_t kClassifyingEngine = 9;
 constexpr bool Verifies(uint32_t engine) {
   return engine == kBatchEngine || engine == kVerificationEngine;
 }
+// Whose pick lists have the layout for Sagora.
+constexpr bool ListsLikeSagora(uint32_t engine) {
+  return engine == kSagoraEngine || engine == kClassifyingEngine;
+}
 
 // Flags of a pick-list entry.
 namespace entry {

@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/datafiles/records/merge.h"
+#include "engine/framework/layout_table.h"
 #include "engine/framework/picklist/entry_order.h"
 #include "engine/framework/road/road.h"
 
@@ -77,7 +78,8 @@ KXStatus Reformat(UFInstance& instance, UFMatch& match) {
     *match.ptData = std::move(whole);
   }
 
-  const Selection& data = *instance.data;
+  Selection& data = *instance.data;
+  RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kExtra));
   LL2Data address = *match.ptData;
   RETURN_IF_ERROR(SpellOut(data, address, match.sExtraText, true));
   auto formatted = std::make_shared<KXFAddr>();

@@ -1,6 +1,7 @@
 // An address element by element, as the data have it, for callers that want no layout.
 #include <algorithm>
 
+#include "engine/framework/layout_table.h"
 #include "engine/framework/road/road.h"
 #include "kernel/text/text.h"
 
@@ -107,7 +108,8 @@ std::string PremiseText(const UFAddress& address) {
   return text;
 }
 
-KXStatus AddAddenzaItems(const Selection& data, UFAddress* address, UFRawElements& request) {
+KXStatus AddAddenzaItems(Selection& data, UFAddress* address, UFRawElements& request) {
+  RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kAddenza));
   FMTListAddenzaItems list{.instance = data.formatter.get(), .layout = data.addenza_layout.get()};
   AddenzaLookupKey key;
   if (address != nullptr && address->reference) {
@@ -125,7 +127,7 @@ KXStatus AddAddenzaItems(const Selection& data, UFAddress* address, UFRawElement
   return 0;
 }
 
-KXStatus ListRawElements(const Selection& data, UFRawElements& request) {
+KXStatus ListRawElements(Selection& data, UFRawElements& request) {
   request.elements.clear();
   request.flags = 0;
   std::optional<UFAddress> address;
