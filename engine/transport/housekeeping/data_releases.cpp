@@ -32,8 +32,9 @@ InstalledFile Parse(const std::string& line) {
   return installed;
 }
 
-// Names a release to the tools that ask for it.
+// Names a release to the tools that ask for it, whichever letter case its file has.
 uint32_t EntryId(std::string file, std::string directory) {
+  file = kernel::Lower(file);
   file.resize(255);
   directory.resize(256);
   return KXCrc32Update(KXCrc32Update(0, file.data(), file.size()), directory.data(),

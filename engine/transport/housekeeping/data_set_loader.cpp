@@ -6,6 +6,7 @@
 #include "kernel/error.h"
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
+#include "kernel/files/path.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -48,6 +49,19 @@ class BaseSetLoader {
   std::shared_ptr<const DDFInstance> settings_;
 };
 
+// The file's name in the letter case that the disk has. Every search opens the files of its set,
+// and each of them would have to be looked for in the whole folder if its name had another case.
+std::string AsOnDisk(const std::string& file, const std::string& directory) {
+  std::string full_name, host_path;
+  KXStatus status = KXFileMakeName(&full_name, directory.c_str(), file.c_str(),
+                                   HKHFileKindName(HKHDataSet::kBase));
+  if (status == 0) status = KXHostPath(full_name.c_str(), &host_path);
+  if (status != 0) return file;
+  const std::string found = KXFileNamePart(kernel::DocumentPath(host_path).c_str());
+  const std::string name = found.substr(0, file.size());
+  return kernel::EqualNoCase(name, file) ? name : file;
+}
+
 KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& directory) {
   DataFile opened;
   KXStatus status = OpenDataFile(file, directory, HKHFileKindName(HKHDataSet::kBase), &opened);
@@ -58,7 +72,7 @@ KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& dir
   HKHDataSets added;
   HKHDataSet& set = added.emplace_back();
   set.kind = HKHDataSet::kBase;
-  set.file = file;
+  set.file = AsOnDisk(file, directory);
   set.directory = directory;
   set.settings = opened.settings;
   set.served_settings = HKSBuildServedSettings(opened.settings);

@@ -41,6 +41,14 @@ class DataSetLoader : public testing::Test {
   HKHDataSets sets;
 };
 
+// Searches would look through the folder for a name in another letter case.
+TEST_F(DataSetLoader, NamesABaseSetAsTheDiskDoes) {
+  installation.WriteDataFile("upper/GBR.tpx",
+                             TestInstallation::BaseSettings("GBR", kRelease, "Upper case"));
+  ASSERT_EQ(Load("gbr", "upper"), 0);
+  EXPECT_EQ(sets.front().file, "GBR");
+}
+
 TEST_F(DataSetLoader, LinksASetWithWhatBelongsToIt) {
   ASSERT_EQ(Load("gbr", "gbr1"), 0);
   const HKHDataSet& gbr = sets.front();

@@ -61,7 +61,7 @@ struct HKHDataSet {
   // Uses that its file allows the running program beyond those of valid_combinations.h.
   int16_t allowed_uses = 0;
   std::string name;            // "GBRNAM"
-  std::string file;            // as configured, without its directory
+  std::string file;            // without its directory; of base sets as the disk spells it
   std::string directory;       // as configured
   std::string section;         // describes the set in the settings of its base set
   std::string core_country;    // of base sets
