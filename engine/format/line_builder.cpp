@@ -340,7 +340,7 @@ void LineBuilder::Terminate() {
   }
   if (!own && layout_->line_terminator.empty()) return;
   terminator_ = {line_, Line().text.size()};
-  Append(own ? item.terminator_after : layout_->line_terminator);
+  Append(own ? std::string_view(item.terminator_after) : layout_->line_terminator);
 }
 
 void LineBuilder::Append(std::string_view part) {

@@ -1,7 +1,7 @@
 #include "engine/indexes/key_tree.h"
 
 #include <algorithm>
-#include <cstring>
+#include <array>
 
 #include "engine/indexes/collation.h"
 #include "kernel/bytes.h"
@@ -41,8 +41,10 @@ class Unscrambler {
   std::array<uint8_t, UINT8_MAX + kNumberSize> record_;
 };
 
-// The bytes are those of one record. Its own characters go to their place behind the shared ones.
-bool DecodeRecord(std::span<const uint8_t> bytes, bool has_values, KeyRecord& record) {
+// The bytes are those of one record. Its own characters go to the end of `texts`, behind room for
+// the shared ones.
+bool DecodeRecord(std::span<const uint8_t> bytes, bool has_values, KeyRecord& record,
+                  std::string& texts) {
   ByteReader reader(bytes);
   reader.U8();
   const uint8_t marks = reader.U8();
@@ -52,13 +54,12 @@ bool DecodeRecord(std::span<const uint8_t> bytes, bool has_values, KeyRecord& re
   record.child = record.has_child ? reader.U32() : 0;
   if (!reader.Ok()) return false;
 
-  size_t length = record.shared;
-  for (const uint8_t character : bytes.subspan(reader.Position())) {
-    if (character == 0) break;
-    if (length == kMaxKeyLength) return false;
-    record.characters[length++] = static_cast<char>(character);
-  }
+  const std::span<const uint8_t> rest = bytes.subspan(reader.Position());
+  const auto end = std::ranges::find(rest, uint8_t{0});
+  const size_t length = record.shared + static_cast<size_t>(end - rest.begin());
+  if (length > kMaxKeyLength) return false;
   record.length = static_cast<uint8_t>(length);
+  texts.append(record.shared, '\0').append(rest.begin(), end);
   return true;
 }
 
@@ -72,6 +73,7 @@ uint64_t KeysInFullChild(const KeyTree& tree, size_t level) {
 
 bool KeyNode::Read(const KeyTree& tree, uint32_t offset, bool first_only) {
   count_ = size_ = 0;
+  texts_.clear();
   if (offset > tree.bytes.size()) return false;
   Unscrambler unscrambler;
   for (bool more = true; more;) {
@@ -83,18 +85,24 @@ bool KeyNode::Read(const KeyTree& tree, uint32_t offset, bool first_only) {
 
     if (count_ == records_.size()) records_.emplace_back();
     KeyRecord& record = records_[count_++];
-    if (!DecodeRecord(bytes, tree.has_values, record)) return false;
+    if (!DecodeRecord(bytes, tree.has_values, record, texts_)) return false;
     size_ += bytes.size();
     more = first_only ? record.shared != 0 : (bytes[1] & kRecordIsLast) == 0;
   }
-  return FillSharedCharacters();
+  return CompleteTexts();
 }
 
-bool KeyNode::FillSharedCharacters() {
-  for (size_t i = count_ - 1; i-- > 0;) {
-    const KeyRecord& following = records_[i + 1];
-    if (records_[i].shared > following.length) return false;
-    std::memcpy(records_[i].characters.data(), following.characters.data(), records_[i].shared);
+// From the last record, which shares nothing, to the first.
+bool KeyNode::CompleteTexts() {
+  char* text = texts_.data() + texts_.size();
+  std::string_view following;
+  for (size_t i = count_; i-- > 0;) {
+    KeyRecord& record = records_[i];
+    if (record.shared > following.size()) return false;
+    text -= record.length;
+    following.copy(text, record.shared);
+    record.characters = text;
+    following = record.Text();
   }
   return true;
 }

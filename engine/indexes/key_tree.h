@@ -19,11 +19,11 @@
 // lengths; see Unscramble.
 #pragma once
 
-#include <array>
 #include <cstdint>
 #include <deque>
 #include <functional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -51,14 +51,18 @@ struct KeyRecord {
   uint32_t value = 0, child = 0;
   bool has_child = false;
   uint8_t shared = 0, length = 0;
-  std::array<char, kMaxKeyLength> characters;
+  const char* characters = nullptr;  // in the memory of its node
 
-  std::string_view Text() const { return {characters.data(), length}; }
+  std::string_view Text() const { return {characters, length}; }
 };
 
 // The records of one node. It keeps its memory for the next one.
 class KeyNode {
  public:
+  KeyNode() = default;
+  KeyNode(const KeyNode&) = delete;  // its records point into it
+  KeyNode& operator=(const KeyNode&) = delete;
+
   // These are false for damaged bytes.
   [[nodiscard]] bool Read(const KeyTree& tree, uint32_t offset) {
     return Read(tree, offset, false);
@@ -74,9 +78,10 @@ class KeyNode {
 
  private:
   bool Read(const KeyTree& tree, uint32_t offset, bool first_only);
-  bool FillSharedCharacters();
+  bool CompleteTexts();
 
   std::vector<KeyRecord> records_;
+  std::string texts_;  // of the records, one behind the other
   size_t count_ = 0, size_ = 0;
 };
 

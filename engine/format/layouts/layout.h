@@ -6,9 +6,11 @@
 // Formatting only reads a layout; the exceptions are the sets of its extra data.
 #pragma once
 
+#include <array>
 #include <memory>
 #include <span>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/format/extra_data.h"
@@ -22,6 +24,25 @@ namespace format {
 // Objects that only layouts have; the others are in element_data.h.
 inline constexpr uint16_t kAddenzaItem = 14;  // level: the set, tag: its item
 inline constexpr uint16_t kLiteral = 15;
+
+// A text of at most 7 characters; longer ones are cut. Each client of a server has a hundred items
+// with six such texts, which as strings would take most of a layout's memory.
+class ShortText {
+ public:
+  ShortText& operator=(std::string_view text) {
+    length_ = static_cast<uint8_t>(text.copy(characters_.data(), characters_.size()));
+    return *this;
+  }
+  operator std::string_view() const { return {characters_.data(), length_}; }
+  size_t size() const { return length_; }
+  friend bool operator==(const ShortText& a, std::string_view b) {
+    return std::string_view(a) == b;
+  }
+
+ private:
+  std::array<char, 7> characters_ = {};
+  uint8_t length_ = 0;
+};
 
 }  // namespace format
 
@@ -78,12 +99,12 @@ struct FMTLayoutItem {
   uint16_t first_line = 0, last_line = 0;
   uint16_t repeat = 0;  // it starts this many lines later
 
-  // At most 7 characters each. "Before" goes in front of the item, "after" in front of what
-  // follows it on the line. The terminators count when the item is the last one on its line:
-  // "after" ends this line, "before" then ends the filled line above it.
-  std::string separator_before = {}, separator_after = {};
-  std::string terminator_before = {}, terminator_after = {};
-  std::string prefix = {}, suffix = {};
+  // "Before" goes in front of the item, "after" in front of what follows it on the line. The
+  // terminators count when the item is the last one on its line: "after" ends this line, "before"
+  // then ends the filled line above it.
+  format::ShortText separator_before = {}, separator_after = {};
+  format::ShortText terminator_before = {}, terminator_after = {};
+  format::ShortText prefix = {}, suffix = {};
 
   // The text of a literal, or the picture for the values of an extra data item.
   std::string literal = {};

@@ -32,9 +32,9 @@ struct Entry {
   DDFElementCode element;
   std::string_view before, after;
 
-  void CopyTo(std::string& before_item, std::string& after_item) const {
-    before_item = before.substr(0, kLongestText);
-    after_item = after.substr(0, kLongestText);
+  void CopyTo(ShortText& before_item, ShortText& after_item) const {
+    before_item = before;
+    after_item = after;
   }
 };
 
@@ -135,11 +135,11 @@ KXStatus ReadElementExtras(const FMTInstance& instance, std::string_view text,
       instance, text, "ElementExtras", layout, [&](const Entry& entry, FMTLayoutItem& item) {
         const size_t marks = std::min(entry.before.find_first_not_of('@'), entry.before.size());
         item.repeat = static_cast<uint16_t>(item.repeat + marks);
-        const std::string_view prefix = entry.before.substr(marks, kLongestText);
+        const std::string_view prefix = entry.before.substr(marks);
         const bool brackets = prefix.starts_with('(') || prefix.starts_with('[');
         if (brackets && !HasCompany(layout.items, item)) return;
         item.prefix = prefix;
-        item.suffix = entry.after.substr(0, kLongestText);
+        item.suffix = entry.after;
       });
 }
 

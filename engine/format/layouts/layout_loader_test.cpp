@@ -40,6 +40,10 @@ AddressLineCount=1
 AddressLine1=S11
 )";
 
+std::string Joined(std::string_view first, std::string_view second) {
+  return std::string(first).append(second);
+}
+
 class LayoutKeysTest : public testing::Test {
  protected:
   LayoutKeysTest() : formatter_(TestElements() + kRules) { EXPECT_EQ(formatter_.Create(), 0); }
@@ -133,10 +137,10 @@ TEST_F(LayoutKeysTest, ChangesTheItemsThatAreMeant) {
   EXPECT_FALSE(Item("O11").flags & FMTLayoutItem::kCapitals);
   EXPECT_TRUE(Item("O11").flags & FMTLayoutItem::kAbbreviate);
   EXPECT_EQ(Item("O11").repeat, 2);
-  EXPECT_EQ(Item("O11").prefix + Item("O11").suffix, "[]");
-  EXPECT_EQ(Item("P11").separator_before + Item("P11").separator_after, ",  ");
-  EXPECT_EQ(Item("C11").terminator_before + Item("C11").terminator_after, ".;");
-  EXPECT_EQ(Item("C11").prefix + Item("C11").suffix, "()");
+  EXPECT_EQ(Joined(Item("O11").prefix, Item("O11").suffix), "[]");
+  EXPECT_EQ(Joined(Item("P11").separator_before, Item("P11").separator_after), ",  ");
+  EXPECT_EQ(Joined(Item("C11").terminator_before, Item("C11").terminator_after), ".;");
+  EXPECT_EQ(Joined(Item("C11").prefix, Item("C11").suffix), "()");
   const FMTLayoutItem& type = Layout().items.back();
   EXPECT_EQ(type.element.item, 1);
   EXPECT_TRUE(type.flags & FMTLayoutItem::kSmallLetters);
@@ -144,7 +148,7 @@ TEST_F(LayoutKeysTest, ChangesTheItemsThatAreMeant) {
   EXPECT_EQ(type.terminator_after, "!");
 
   ASSERT_EQ(Load("AddressLineCount=1\nAddressLine1=C11\nElementExtras=C11{(^)}\n"), 0);
-  EXPECT_EQ(Item("C11").prefix + Item("C11").suffix, "");  // nothing stands beside it
+  EXPECT_EQ(Joined(Item("C11").prefix, Item("C11").suffix), "");  // nothing stands beside it
 }
 
 TEST_F(LayoutKeysTest, KeepsTheRulesOfOtherLayouts) {

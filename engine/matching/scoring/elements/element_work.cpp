@@ -116,15 +116,16 @@ const ElementTraits& TraitsOf(SLGInstance& instance, const DDFElementCode& eleme
   ElementWork& work = *instance.scratch.work;
   if (work.traits_threshold_set != instance.search.threshold_set) {
     work.traits_threshold_set = instance.search.threshold_set;
-    work.traits_of.fill(nullptr);
+    work.traits_of.fill(0);
     work.traits.clear();
   }
-  const ElementTraits*& traits = work.traits_of[ElementNumber(element)];
-  if (traits == nullptr) {
+  uint16_t& number = work.traits_of[ElementNumber(element)];
+  if (number == 0) {
     const DDFElementCode whole = {element.object, element.level, element.tag};
-    traits = &work.traits.emplace_back(ReadTraits(instance, whole));
+    work.traits.push_back(ReadTraits(instance, whole));
+    number = static_cast<uint16_t>(work.traits.size());
   }
-  return *traits;
+  return work.traits[number - size_t{1}];
 }
 
 bool TokenMayBe(const SLGToken& token, const DDFElementCode& element) {

@@ -187,7 +187,7 @@ struct ElementWork {
   SLGRetainedScoreList score_cache;
 
   std::deque<ElementTraits> traits;
-  std::array<const ElementTraits*, kScoredElements> traits_of = {};
+  std::array<uint16_t, kScoredElements> traits_of = {};  // the number in `traits` plus 1; 0: unread
   uint16_t traits_threshold_set = 0;
 };
 
