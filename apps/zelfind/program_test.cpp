@@ -8,6 +8,8 @@
 #include <QMenuBar>
 #include <QPlainTextEdit>
 #include <QSpinBox>
+#include <QThread>
+#include <QTimer>
 #include <QTreeWidget>
 
 #include "apps/zelfind/commands.h"
@@ -377,6 +379,50 @@ TEST_F(Program, ATextWhoseSearchWasLostStaysAndTheStatusSaysWhy) {
 
     person.Press("Return");
     EXPECT_EQ(person.Address(), kHighStreet);
+  });
+}
+
+// The question comes up in the middle of a word. Its first "n" must not be taken for No.
+TEST_F(Program, WhatIsTypedIntoTheQuestionOfALostServerJoinsTheTextBeforeIt) {
+  const TestPort port;
+  const TestInstallation installation("ServerAddress=" + port.Address() + "\n");
+  std::optional<RunningServer> server(port.Place());
+  Session(installation, [&](Operator& person) {
+    server.reset();
+    gui::SetRespondent(nullptr);
+    QTimer answering;
+    QObject::connect(&answering, &QTimer::timeout, [&] {
+      QWidget* question = QApplication::activeModalWidget();
+      if (question == nullptr) return;
+      if (!server) {
+        QTest::keyClicks(question->focusWidget(), "nytown");
+        server.emplace(port.Place());
+      }
+      QThread::msleep(zelfind::kTimeToLook);
+      QTest::keyClick(question->focusWidget(), Qt::Key_Return);
+    });
+    answering.start(10);
+    person.Search("a");
+    EXPECT_TRUE(Operator::Await([&] { return person.Selected() == "Anytown"; }));
+    EXPECT_EQ(person.SearchText(), "anytown");
+  });
+}
+
+TEST_F(Program, AListThatIsLostWithItsServerBeginsAgainWithItsFirstText) {
+  const TestPort port;
+  const TestInstallation installation("ServerAddress=" + port.Address() + "\n");
+  std::optional<RunningServer> server(port.Place());
+  Session(installation, [&](Operator& person) {
+    person.Search("anytown");
+    person.Press("Return");
+    server.reset();
+    answers_.answers.push_back([&] {
+      server.emplace(port.Place());
+      return gui::Answer::kYes;
+    });
+    person.Search("xq");
+    EXPECT_TRUE(Operator::Await([&] { return person.Selected() == "Anytown"; }));
+    EXPECT_EQ(person.SearchText(), "anytown");
   });
 }
 

@@ -25,6 +25,7 @@ namespace {
 
 constexpr char kUserLayer[] = "UserIni";
 constexpr KXStatus kNoSearchMode = -3002;
+constexpr uint32_t kBetweenEvents = 20;  // milliseconds
 
 constexpr KXStatus kFirstOwnCode = -3400;
 // From that code downwards.
@@ -288,7 +289,9 @@ void CStatusManager::ReportError(KXStatus code, const std::string& text, bool sh
 KXStatus CStatusManager::Settle() {
   for (KXStatus last = 0;;) {
     try {
-      bridge_.WaitForCore();
+      // A server that hangs takes half a minute to give up.
+      const uint32_t pause = reconnecting_ ? kBetweenEvents : CThreadMessageSwitch::kForever;
+      while (!bridge_.WaitForCore(pause)) QCoreApplication::processEvents();
       bridge_.DispatchPending();
       return last;
     } catch (const COrvoException& error) {
@@ -315,6 +318,8 @@ void CStatusManager::ConnectionLost(KXStatus code, const std::string& text) {
 
   const gui::Question again = {.text = gui::QtText(text::kTryToConnectAgain),
                                .answers = {gui::Answer::kYes, gui::Answer::kNo}};
+  const auto is_on_show = [this] { return dialog_->isVisible() && !dialog_->isMinimized(); };
+  const bool was_on_show = is_on_show();
   Settle();
   for (;;) {
     {
@@ -322,7 +327,8 @@ void CStatusManager::ConnectionLost(KXStatus code, const std::string& text) {
       dialog_->repaint();
       code = Reconnect(code);
     }
-    if (code == 0) break;
+    const bool is_put_away = was_on_show && !is_on_show();
+    if (code == 0 || is_put_away) break;
     if (gui::Ask(dialog_, again) == gui::Answer::kNo) {
       dialog_->Close();
       Settle();

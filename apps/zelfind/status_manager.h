@@ -44,8 +44,11 @@ class CStatusManager : public IUnivEventSink {
 
   // Want of memory ends the program.
   void ReportError(KXStatus code, const std::string& text = {}, bool show = false);
-  // After a failed request. The text says what was being done, and may be empty.
+  // After a failed request. The text says what was being done, and may be empty. Returns once there
+  // is a connection again or the person has given up.
   void ConnectionLost(KXStatus code, const std::string& text);
+  // The window then stays alive, but makes no requests.
+  bool IsReconnecting() const { return reconnecting_; }
 
   void OnStateChanged(CUnivState& state) override;
   void OnOneLineAddress(const std::string& text) override;

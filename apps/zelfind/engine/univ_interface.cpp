@@ -140,7 +140,9 @@ void CUnivInterface::CancelAll() {
 
 void CUnivInterface::DispatchPending() { Messages().DispatchPending(handle_); }
 
-bool CUnivInterface::WaitForCore() { return Messages().WaitForIdle(handle_, core_handle_); }
+bool CUnivInterface::WaitForCore(uint32_t timeout) {
+  return Messages().WaitForIdle(handle_, core_handle_, timeout);
+}
 
 void CUnivInterface::Reset(KXStatus code) {
   Post(Request(zelfind::CUnivTMReset, [code](CUnivCore& core) { core.Reset(code); }));

@@ -47,7 +47,8 @@ class CUnivInterface : private ITMReceiver {
   void CancelAll();
   void DispatchPending();
   // Until the engine has nothing left to do; replies are dispatched meanwhile.
-  bool WaitForCore();
+  // False when nothing has happened for the time, in milliseconds.
+  bool WaitForCore(uint32_t timeout = CThreadMessageSwitch::kForever);
 
   void Reset(KXStatus code);
   void EndSearch();

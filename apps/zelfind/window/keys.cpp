@@ -41,6 +41,7 @@ bool CZimDlg::event(QEvent* event) {
 
 // Sees the events of the whole program.
 bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
+  if (manager_.IsReconnecting()) return HoldBack(receiver, event);
   const QEvent::Type type = event->type();
   const bool is_key = type == QEvent::KeyPress || type == QEvent::KeyRelease;
   if (!is_key && type != QEvent::Wheel && type != QEvent::ContextMenu) return false;
@@ -60,6 +61,38 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
   if (shows_address_ || !search_->isAncestorOf(control)) return false;
   pick_list_->ForwardWheel(static_cast<QWheelEvent*>(event));
   return true;
+}
+
+// While the connection is made anew the window can be moved and closed, and what is typed waits for
+// it, also what a question about the connection gets.
+bool CZimDlg::HoldBack(QObject* receiver, QEvent* event) {
+  auto* control = qobject_cast<QWidget*>(receiver);
+  if (control == nullptr) return false;
+  const bool is_own = control->window() == this;
+  const bool is_question = control->window() == QApplication::activeModalWidget();
+  switch (event->type()) {
+    case QEvent::WindowActivate:
+      if (is_question) type_ahead_.BeginQuestion();
+      return false;
+    case QEvent::KeyPress: {
+      const auto& key = *static_cast<QKeyEvent*>(event);
+      return is_own ? type_ahead_.Take(key) : is_question && type_ahead_.TakeFromQuestion(key);
+    }
+    case QEvent::ShortcutOverride: {
+      // Esc puts the window away.
+      const bool is_held = is_own && static_cast<QKeyEvent*>(event)->key() != Qt::Key_Escape;
+      if (is_held) event->accept();
+      return is_held;
+    }
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonRelease:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::Wheel:
+    case QEvent::ContextMenu:
+      return is_own;
+    default:
+      return false;
+  }
 }
 
 bool CZimDlg::TakeKey(QWidget* receiver, QKeyEvent* key) {

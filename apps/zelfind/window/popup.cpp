@@ -116,6 +116,7 @@ void CZimDlg::Close() {
   CancelSearch();
   typing_timer_.stop();
   saved_text_.clear();
+  first_text_.clear();
   search_->ClearSearchText();
   typed_ = false;
   RequestQuietly([this] {

@@ -51,6 +51,15 @@ bool TypeAhead::IsForUnseenList(const QKeyEvent& key) {
   return is_dropped;
 }
 
+bool TypeAhead::TakeFromQuestion(const QKeyEvent& key) {
+  const bool may_answer = IsEnter(key) || key.key() == Qt::Key_Space;
+  const bool is_typing = may_answer ? since_question_.elapsed() < kTimeToLook : IsText(key);
+  if (!is_typing) return false;
+  since_question_.start();
+  Take(key);
+  return true;
+}
+
 bool TypeAhead::Take(const QKeyEvent& key) {
   if (IsForUnseenList(key)) return true;
   if (is_replaying_ || (!is_holding_ && keys_.empty())) return false;

@@ -31,6 +31,12 @@ class TypeAhead {
   // meant for that list, and must not change an address that nobody has looked at.
   void DropUntilPause();
 
+  // A question comes up by itself, perhaps in the middle of a word.
+  void BeginQuestion() { since_question_.start(); }
+  // Letters never answer it, and Enter does so only after a pause. True when the key was taken for
+  // the text that was being typed.
+  bool TakeFromQuestion(const QKeyEvent& key);
+
   // For every key that is pressed. True when the window is not to act on it now.
   bool Take(const QKeyEvent& key);
 
@@ -43,6 +49,7 @@ class TypeAhead {
   bool is_holding_ = false, is_replaying_ = false;
   QElapsedTimer since_key_;  // valid while keys are dropped; runs from the address or the last key
   bool has_dropped_text_ = false;
+  QElapsedTimer since_question_;  // or since a key that did not answer it
 };
 
 }  // namespace zelfind

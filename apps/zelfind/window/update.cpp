@@ -69,6 +69,7 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   if (SelectAfterEarlyEnter(state)) return;
 
   setWindowTitle(gui::ToQt(zelfind::Caption(settings_, state, manager_.CurrentDataSet().name)));
+  RememberFirstText(state);
   const bool showed_address = shows_address_;
   UpdatePromptAndPanels(state);
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
@@ -97,7 +98,16 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
     result_->Update(state);
   }
   FocusInput();
-  RunAutomaticSearch(search);
+  if (!manager_.IsReconnecting()) RunAutomaticSearch(search);
+}
+
+void CZimDlg::RememberFirstText(const CUnivState& state) {
+  if (!state.history.empty()) {
+    if (state.history.front().is_search_level) first_text_ = state.history.front().text;
+  } else if (Has(state.search_flags, KX_STATE_REFINING)) {
+    first_text_ = state.search_text;
+  }
+  if (!state.search_text.empty()) lost_text_.clear();
 }
 
 void CZimDlg::UpdateEngineCommands(const CUnivState& state) {
@@ -193,7 +203,7 @@ CZimDlg::AutomaticSearch CZimDlg::UpdateSearchText(const CUnivState& state) {
     typed_ = false;
   } else if (typed_ && !shows_address_) {
     // A pause that is still running will search by itself.
-    due |= was_entered || (refining && !typing_timer_.isActive());
+    due |= was_entered || (refining && !typing_timer_.isActive() && !lost_again_);
   } else {
     const bool is_unsearched =
         state.pick_list.empty() && state.potential_count == 0 && state.history.empty();

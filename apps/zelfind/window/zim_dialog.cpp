@@ -146,6 +146,9 @@ void CZimDlg::Start() {
 void CZimDlg::Exit() {
   CancelSearch();
   help_.Close();
+  if (isVisible()) gui::SavePlacement(*this);
+  // An engine that waits for its server may take a while to end.
+  hide();
   QCoreApplication::exit();
 }
 
@@ -159,13 +162,31 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
   } catch (const std::bad_alloc&) {
     // The code says it.
   }
+  if (manager_.IsReconnecting()) return false;
   early_enter_ = take_single_result_ = false;
-  // A text that could not be searched for stays, to be sent again. In a list it would have gone.
-  typed_ = search_->HistoryShown();
+  KeepTextOfLostSearch();
   type_ahead_.Drop();
   EndBusy();
+
+  type_ahead_.Hold();
   manager_.ConnectionLost(code, failure);
+  type_ahead_.Release();
+  // The state that comes finds the text and searches for it.
+  if (IsUp() && typed_) RequestQuietly([this] { bridge_.Refresh(); });
   return false;
+}
+
+// A list goes with its connection, and so does what was typed to refine it: the search begins again
+// with its first text.
+void CZimDlg::KeepTextOfLostSearch() {
+  typing_timer_.stop();
+  typed_ = false;
+  if (shows_address_) return;
+  const bool is_first = search_->HistoryShown() || bridge_.State().history.empty();
+  if (!is_first || search_->GetSearchText().empty()) search_->SetSearchText(first_text_);
+  const std::string text = search_->GetSearchText();
+  typed_ = !text.empty();
+  lost_again_ = text == std::exchange(lost_text_, text);
 }
 
 void CZimDlg::RequestQuietly(const std::function<void()>& requests) {
@@ -188,7 +209,8 @@ void CZimDlg::OnMessagePosted() {
 
 void CZimDlg::DispatchReplies() {
   // A report could bring up a dialog, which would take the focus from the keys being typed.
-  if (in_other_program_)
+  // The status manager takes the replies itself while it reconnects.
+  if (in_other_program_ || manager_.IsReconnecting())
     return QTimer::singleShot(kRetryDispatch, this, [this] { DispatchReplies(); });
 
   dispatch_due_ = false;
@@ -198,6 +220,7 @@ void CZimDlg::DispatchReplies() {
 
 void CZimDlg::OnTyped() {
   typed_ = true;
+  lost_again_ = false;
   const bool is_empty = search_->GetSearchText().empty();
   if (!search_->HistoryShown()) {
     typing_timer_.start(static_cast<int>(settings_.search_delay));
@@ -302,6 +325,7 @@ void CZimDlg::NewSearch() {
   }
   typing_timer_.stop();
   typed_ = early_enter_ = false;
+  first_text_.clear();
   search_->ClearSearchText();
 }
 
@@ -353,7 +377,7 @@ void CZimDlg::ShowBusyIndicator() {
 
 void CZimDlg::EndBusy() {
   busy_ = searches_text_ = false;
-  type_ahead_.Release();
+  if (!manager_.IsReconnecting()) type_ahead_.Release();
   busy_timer_.stop();
   status_bar_->EndBusy();
   centralWidget()->unsetCursor();

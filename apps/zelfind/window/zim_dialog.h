@@ -80,6 +80,7 @@ class CZimDlg : public QMainWindow {
   // Makes requests to the bridge. After a failure the user is told this text, unless it is empty,
   // and is offered to reconnect.
   bool Request(const std::string& failure, const std::function<void()>& requests);
+  void KeepTextOfLostSearch();
   void RequestQuietly(const std::function<void()>& requests);
   void DispatchReplies();
   void OnTyped();
@@ -99,6 +100,7 @@ class CZimDlg : public QMainWindow {
   void EndBusy();
 
   // keys.cpp
+  bool HoldBack(QObject* receiver, QEvent* event);
   bool TakeKey(QWidget* receiver, QKeyEvent* key);
   bool TakeDataSetKey(const QKeyEvent& key);
   bool IsPickListKey(const QKeyEvent& key) const;
@@ -108,6 +110,7 @@ class CZimDlg : public QMainWindow {
 
   // update.cpp
   void UpdateFromState(const CUnivState& state);
+  void RememberFirstText(const CUnivState& state);
   void UpdateEngineCommands(const CUnivState& state);
   bool SelectAfterEarlyEnter(const CUnivState& state);
   void UpdatePromptAndPanels(const CUnivState& state);
@@ -174,6 +177,9 @@ class CZimDlg : public QMainWindow {
   bool typed_ = false;          // since the last request
   bool early_enter_ = false;    // Enter came before the text had been searched for
   bool take_single_result_ = false;
+  std::string first_text_;   // with which the search on show began
+  std::string lost_text_;    // of a search that has failed, until one succeeds
+  bool lost_again_ = false;  // that text is not sent a third time by itself
   Mode mode_ = Mode::kSelect;
 
   // Of the last state that was shown
