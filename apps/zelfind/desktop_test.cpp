@@ -84,6 +84,18 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
   });
 }
 
+// The program sees nothing before all has been typed.
+TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForTheWindow) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    const char* const keys = "keydown alt key q key a key n keyup alt key y key t";
+    ASSERT_EQ(TestProcess({"sh", "-c", std::string("xdotool ") + keys}).Wait(), 0);
+    Operator::Await([&] { return person.SearchText() == "anyt"; });
+    EXPECT_EQ(person.SearchText(), "anyt");
+    EXPECT_EQ(editor.Text(), "");
+  });
+}
+
 TEST_F(AtTheDesk, WhatWasTypedOutlastsEscapeAndTheHotKey) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm editor;

@@ -98,6 +98,20 @@ TEST(HotKey, ReleasedAtOnceDoesNotSendTheTargetIntoItsMenuBar) {
   EXPECT_EQ("12 High Street", editor.TextOnceItIs("12 High Street"));
 }
 
+TEST(HotKey, GivesTheKeyboardBackWhenTheWindowDoesNotCome) {
+  const TestDisplay display;
+  TestForm editor;
+  PopupProgram holder("holder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", holder.Next());
+  PopupProgram stopped("stopped", kAlt | 'Q');
+  ASSERT_EQ("ready 1", stopped.Next());
+
+  stopped.process.Signal(SIGSTOP);
+  display.Press("alt+q");
+  display.Type("a");
+  EXPECT_EQ("a", editor.TextOnceItIs("a"));
+}
+
 TEST(HotKey, GoesToTheNewestEntryAndOutlivesItsHolder) {
   const TestDisplay display;
   PopupProgram first("first", kAlt | 'Q');

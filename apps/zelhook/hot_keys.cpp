@@ -36,6 +36,8 @@ void HotKeyListener::Listen(const std::vector<ReplayKeyCode>& keys) {
         if (!desktop_->Grab(key)) longest = kGrabRetry;
       }
       if (const auto press = desktop_->WaitForKey(longest)) table_.ToggleFor(*desktop_, *press);
+      // The keys of a replay would wait too.
+      if (table_.IsReplayUnderWay()) desktop_->StopKeepingTyping();
     } catch (const std::bad_alloc&) {
       desktop_->Pause(kGrabRetry);
     }

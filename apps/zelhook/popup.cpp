@@ -107,6 +107,7 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
       Store(request);
       Log(kHookLogDetail, "Initial layout: %s Initial Search: %s", Shown(request.layout),
           Shown(request.search));
+      if (is_toggle) desktop.KeepTypingFor(id);
       return post(PopupCommand::kRestore, is_toggle ? PopupReason::kHotKey : PopupReason::kRequest);
     case kPopupClose:
       return post(PopupCommand::kClose);
@@ -147,6 +148,11 @@ bool PopupTable::ToggleFor(desktop::Desktop& desktop, const desktop::KeyPress& p
   const std::string layout = newest->default_layout.Get();
   PopupActivateWindow(desktop, newest->window, kPopupToggle, {layout.c_str(), nullptr, press.time});
   return true;
+}
+
+bool PopupTable::IsReplayUnderWay() {
+  const Process owner = memory_.Lock()->replay_owner;
+  return owner.id != 0 && owner.IsAlive();
 }
 
 }  // namespace hook

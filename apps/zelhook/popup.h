@@ -33,6 +33,8 @@ class PopupTable {
                              const char* layout, const char* search);
   // Whether the key is some entry's, whatever became of toggling its window.
   bool ToggleFor(desktop::Desktop& desktop, const desktop::KeyPress& press);
+  // Whether some program is typing into another at this moment.
+  bool IsReplayUnderWay();
 
  private:
   struct Request {

@@ -110,6 +110,10 @@ class Desktop {
     return std::nullopt;
   }
   virtual void Wake() {}
+  // To be called between a press and the next wait: what is typed after the press reaches this
+  // window. If that does not have the focus within a second, the keys go to the one that has.
+  virtual void KeepTypingFor(WindowId) {}
+  virtual void StopKeepingTyping() {}
 
   virtual Layout ActiveLayout() { return {}; }
   virtual ReplayKeyCode HeldModifiers() { return 0; }

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "platform/desktop/x11/windows.h"
 #include "platform/desktop/x11/xkb.h"
 
 namespace desktop::x11 {
@@ -16,7 +17,8 @@ constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
                                     XCB_MOD_MASK_LOCK | kNumLockMask};
 
 constexpr std::chrono::seconds kLongestHold(3);
-constexpr std::chrono::milliseconds kHoldPoll(20);
+constexpr std::chrono::seconds kLongestWaitForWindow(1);
+constexpr std::chrono::milliseconds kHoldPoll(10);
 
 }  // namespace
 
@@ -92,21 +94,74 @@ void HotKeys::FollowKeyMap() {
 // The program in front has seen Alt go down, but not the key. If it saw Alt come up it would take
 // that for a tap and move its focus into its menu bar, where the address would then be typed. So
 // the keyboard stays ours until the modifiers are up.
-void HotKeys::HoldKeyboard() {
+void HotKeys::HoldKeyboard(const xcb_key_press_event_t& press) {
   x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, false, x_.Root(), XCB_CURRENT_TIME,
-         XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+         XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC);
   holding_until_ = std::chrono::steady_clock::now() + kLongestHold;
+  held_with_hot_key_ = MaskOf(ModifiersOf(press.state));
+  expected_ = XCB_NONE;
+  early_keys_.clear();
+}
+
+// When a window is expected, the server hands us one key at a time until the modifiers are up. From
+// then on it stores the keys, and so has them in their order for that window.
+void HotKeys::GoOnAfterKey() {
+  const bool are_modifiers_up = ReadKeyboardState(x_).held == 0;
+  const bool is_expecting = holding_until_ && expected_ != XCB_NONE;
+  if (is_expecting && are_modifiers_up) {
+    holding_until_ = std::chrono::steady_clock::now() + kLongestWaitForWindow;
+  } else if (holding_until_ && are_modifiers_up) {
+    LetKeyboardGo();
+  } else {
+    xcb_allow_events(x_.Get(), is_expecting ? XCB_ALLOW_SYNC_KEYBOARD : XCB_ALLOW_ASYNC_KEYBOARD,
+                     XCB_CURRENT_TIME);
+    x_.Sync();
+  }
+}
+
+void HotKeys::KeepTypingFor(xcb_window_t window) { expected_ = window; }
+
+void HotKeys::StopKeepingTyping() {
+  if (std::exchange(expected_, XCB_NONE) != XCB_NONE) is_frozen_ = true;
+  early_keys_.clear();
 }
 
 bool HotKeys::IsHoldOver() {
-  return holding_until_ &&
-         (ReadKeyboardState(x_).held == 0 || std::chrono::steady_clock::now() > *holding_until_);
+  if (!holding_until_) return false;
+  if (std::chrono::steady_clock::now() > *holding_until_) return true;
+  const bool has_come = expected_ == XCB_NONE || ActiveWindow(x_) == expected_;
+  return has_come && ReadKeyboardState(x_).held == 0;
 }
 
 void HotKeys::LetKeyboardGo() {
+  const std::vector<xcb_key_press_event_t> early_keys = std::exchange(early_keys_, {});
+  const xcb_window_t expected = std::exchange(expected_, XCB_NONE);
+  if (!early_keys.empty() && ActiveWindow(x_) == expected) PassOn(early_keys);
   holding_until_.reset();
+  is_frozen_ = false;
   xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
   x_.Sync();
+}
+
+// Who types fast strikes the first letter before Alt is up, and means the letter.
+void HotKeys::PassOn(const std::vector<xcb_key_press_event_t>& early_keys) {
+  constexpr int kGroupShift = 13;
+  constexpr char32_t kDelete = 0x7F;
+  const auto focus = x_.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
+  const KeyMap map(x_);
+  for (xcb_key_press_event_t key : early_keys) {
+    const auto group = static_cast<uint8_t>(key.state >> kGroupShift & 3);
+    const char32_t character = xkb_keysym_to_utf32(map.SymbolOf(key.detail, group));
+    if (!focus || character <= ' ' || character == kDelete) continue;
+
+    key.state &= ~held_with_hot_key_;
+    key.event = focus->focus;
+    for (const uint8_t type : {XCB_KEY_PRESS, XCB_KEY_RELEASE}) {
+      key.response_type = type;
+      xcb_send_event(x_.Get(), false, focus->focus, XCB_EVENT_MASK_NO_EVENT,
+                     reinterpret_cast<const char*>(&key));
+    }
+  }
 }
 
 std::optional<KeyPress> HotKeys::PressIn(const xcb_key_press_event_t& event) const {
@@ -118,21 +173,25 @@ std::optional<KeyPress> HotKeys::PressIn(const xcb_key_press_event_t& event) con
   return KeyPress{grab->code, static_cast<uint8_t>(event.detail - kFirstKeycode), event.time};
 }
 
-// Leaves no event in xcb's queue unless it gives a press: polling would not notice those.
+// Leaves no event in xcb's queue unless it gives a press: polling would not notice those. After a
+// press the keyboard stands still until the next call, by when the caller knows what it is for.
 std::optional<KeyPress> HotKeys::TakePress() {
   while (true) {
     const auto event = x_.NextEvent();
     if (event && event->response_type == XCB_KEY_PRESS) {
-      const auto press = PressIn(reinterpret_cast<const xcb_key_press_event_t&>(*event));
-      if (press) HoldKeyboard();
-      xcb_allow_events(x_.Get(), XCB_ALLOW_ASYNC_KEYBOARD, XCB_CURRENT_TIME);
-      x_.Sync();
-      if (press) return press;
-      continue;
-    }
-
-    if (event) {
-      map_changed_ |= event->response_type != XCB_KEY_RELEASE;  // we asked for no other events
+      const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
+      is_frozen_ = true;
+      if (const std::optional<KeyPress> press = PressIn(key)) {
+        HoldKeyboard(key);
+        return press;
+      }
+      if (expected_ != XCB_NONE) early_keys_.push_back(key);
+    } else if (event && event->response_type == XCB_KEY_RELEASE) {
+      is_frozen_ |= expected_ != XCB_NONE;
+    } else if (event) {
+      map_changed_ = true;  // we asked for no other events
+    } else if (std::exchange(is_frozen_, false)) {
+      GoOnAfterKey();
     } else if (std::exchange(map_changed_, false)) {
       FollowKeyMap();
     } else if (IsHoldOver()) {

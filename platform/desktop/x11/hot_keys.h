@@ -18,6 +18,8 @@ class HotKeys {
   void ReleaseGrabs();
   std::optional<KeyPress> WaitForKey(std::optional<std::chrono::milliseconds> longest);
   void Wake();
+  void KeepTypingFor(xcb_window_t window);
+  void StopKeepingTyping();
 
  private:
   struct Grabbed {
@@ -29,9 +31,11 @@ class HotKeys {
   void Ungrab(const Grabbed& grab);
   void WatchKeyMap();
   void FollowKeyMap();
-  void HoldKeyboard();
+  void HoldKeyboard(const xcb_key_press_event_t& press);
+  void GoOnAfterKey();
   bool IsHoldOver();
   void LetKeyboardGo();
+  void PassOn(const std::vector<xcb_key_press_event_t>& early_keys);
   std::optional<KeyPress> PressIn(const xcb_key_press_event_t& event) const;
   std::optional<KeyPress> TakePress();
 
@@ -39,7 +43,13 @@ class HotKeys {
   const int wake_;  // an eventfd
   std::vector<Grabbed> grabs_;
   bool map_changed_ = false;
+  bool is_frozen_ = false;  // the server waits for our word on the last key
+
+  // From the press of a hot key until the window that it pops up can take what is typed.
   std::optional<std::chrono::steady_clock::time_point> holding_until_;
+  uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
+  xcb_window_t expected_ = XCB_NONE;
+  std::vector<xcb_key_press_event_t> early_keys_;  // struck while the modifiers were still down
 };
 
 }  // namespace desktop::x11

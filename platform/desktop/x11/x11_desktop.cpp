@@ -37,6 +37,8 @@ class X11Desktop : public Desktop {
     return hot_keys_.WaitForKey(longest);
   }
   void Wake() override { hot_keys_.Wake(); }
+  void KeepTypingFor(WindowId id) override { hot_keys_.KeepTypingFor(id); }
+  void StopKeepingTyping() override { hot_keys_.StopKeepingTyping(); }
 
   Layout ActiveLayout() override { return x11::KeyMap(x_).ActiveLayout(); }
   ReplayKeyCode HeldModifiers() override {
