@@ -423,6 +423,7 @@ TEST_F(Program, AListThatIsLostWithItsServerBeginsAgainWithItsFirstText) {
     person.Search("xq");
     EXPECT_TRUE(Operator::Await([&] { return person.Selected() == "Anytown"; }));
     EXPECT_EQ(person.SearchText(), "anytown");
+    EXPECT_THAT(person.Status(), HasSubstr("server"));
   });
 }
 

@@ -173,9 +173,13 @@ void CZimDlg::UpdateStatusBar(const CUnivState& state) {
   const std::string& country = manager_.CurrentDataSet().country;
   severity_ = static_cast<int>(state.status_flags & kStatusSeverity);
   status_text_ = state.status_text;
-  const std::string hint = severity_ == 0 ? HintOfStatus(state.status_flags, country) : "";
+  std::string hint = severity_ == 0 ? HintOfStatus(state.status_flags, country) : "";
+  // A search that began again by itself still says why.
+  const std::string loss = severity_ == 0 ? std::exchange(loss_, {}) : "";
+  if (!loss.empty()) hint = loss;
   pick_list_->SetHintShown(!hint.empty());
-  ShowStatusMessage(hint, KXCStatusBarCtrl::kInformation);
+  ShowStatusMessage(hint,
+                    loss.empty() ? KXCStatusBarCtrl::kInformation : KXCStatusBarCtrl::kWarning);
 
   if (!shows_address_) {
     undelivered_ = false;

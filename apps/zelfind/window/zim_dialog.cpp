@@ -172,7 +172,9 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
   manager_.ConnectionLost(code, failure);
   type_ahead_.Release();
   // The state that comes finds the text and searches for it.
-  if (IsUp() && typed_) RequestQuietly([this] { bridge_.Refresh(); });
+  if (!IsUp() || !typed_) return false;
+  loss_ = status_text_;
+  RequestQuietly([this] { bridge_.Refresh(); });
   return false;
 }
 

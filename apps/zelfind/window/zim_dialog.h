@@ -179,6 +179,7 @@ class CZimDlg : public QMainWindow {
   bool take_single_result_ = false;
   std::string first_text_;   // with which the search on show began
   std::string lost_text_;    // of a search that has failed, until one succeeds
+  std::string loss_;         // what the status bar said of it
   bool lost_again_ = false;  // that text is not sent a third time by itself
   Mode mode_ = Mode::kSelect;
 

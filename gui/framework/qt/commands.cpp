@@ -50,6 +50,13 @@ void Commands::SuspendKeys(bool suspended) {
 bool Commands::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride || !receiver->isWidgetType()) return false;
   const auto* control = static_cast<QWidget*>(receiver);
+  // Esc closes the open list of a box, and not the window behind it.
+  const bool is_open_list =
+      control->window()->windowType() == Qt::Popup && !control->window()->inherits("QMenu");
+  if (is_open_list) {
+    event->accept();
+    return true;
+  }
   // The menu bar needs Esc to give the keyboard back.
   if (keys_suspended_ || control->window() != window_ || control->inherits("QMenuBar"))
     return false;

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
 #include <QtTest/qtest_widgets.h>
+#include <QAbstractItemView>
 #include <QAction>
+#include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QScreen>
@@ -108,6 +110,23 @@ TEST(Commands, TakeTheirKeysFromALineEdit) {
   QTest::keyClick(&edit, Qt::Key_Z, Qt::ControlModifier);
   EXPECT_EQ(run, std::vector{7});
   EXPECT_EQ(edit.text(), "ab");
+}
+
+TEST(Commands, LeaveTheKeysOfAnOpenListToIt) {
+  const TestApplication application;
+  QWidget window;
+  QComboBox box(&window);
+  box.addItems({"one", "two"});
+  constexpr Command kTable[] = {{.id = 7, .keys = "Esc"}};
+  std::vector<int> run;
+  const Commands commands(&window, kTable, [&](int id) { run.push_back(id); });
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+
+  box.showPopup();
+  QTest::keyClick(box.view(), Qt::Key_Escape);
+  EXPECT_TRUE(run.empty());
+  EXPECT_FALSE(box.view()->isVisible());
 }
 
 TEST(Placement, ComesBackUnlessItIsOffTheScreen) {
