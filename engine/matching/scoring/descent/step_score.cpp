@@ -57,8 +57,10 @@ KXStatus ScoreNewStep(SLGInstance& instance, LL2Data& record, const StepScoring&
       RulesOfCountry(instance.options.kind).BeatsInterimBest(instance, match.figures);
   const bool best_so_far = (may_be_exact || by_country.has_value()) &&
                            KeepInterimBest(search.interim, match.figures, by_country);
-  if (!may_be_exact) return SLGStreetFailTest(instance, step, record, states);
-  return SLGStreetExactStore(instance, search.steps.size() - 1, record, states, best_so_far);
+  RETURN_IF_ERROR(SLGStreetFailTest(instance, step, record, states, request.siblings));
+  if (!may_be_exact || step.street_fail) return 0;
+  SLGStreetExactStore(instance, search.steps.size() - 1, record, states, best_so_far);
+  return 0;
 }
 
 }  // namespace

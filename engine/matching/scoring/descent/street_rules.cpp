@@ -8,6 +8,7 @@
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/partial_positions.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
+#include "engine/matching/scoring/position/sibling_streets.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 
@@ -93,15 +94,26 @@ KXStatus SLGPartialAddFromRecord(SLGInstance& instance, const LL2Data& record, u
 // All streets of a French postcode may be noted, though few of them have anything to do with the
 // input. The rule for partial matches asks for no more than is known of them now, so that these
 // need not be scored once more.
-void NoteRefusedStreet(SLGInstance& instance, const Step& step, LL2Data& record,
-                       const SLGElementStateTable& states) {
+bool IsRefused(const SLGInstance& instance, SLGScriptContext context) {
   const SLGRuleScript& rule = instance.Settings().PartStopAtStreet;
-  SLGScriptContext context = {states, record, step.map};
   context.trace = false;
+  return !rule.empty() && !SLGEvaluateScript(instance, rule, context);
+}
+
+StreetVerdict Judge(const SLGInstance& instance, const SLGScriptContext& context,
+                    SiblingStreets* siblings) {
+  if (siblings != nullptr) {
+    if (const std::optional<StreetVerdict> known = siblings->Verdict()) return *known;
+  }
+  StreetVerdict verdict = {
+      .fails = StepRuleHolds(instance, "StreetFail", instance.Settings().StreetFail, context)};
   const bool is_matched =
-      ElementState::Matched(states.State({datafiles::kStreet, kAnyElement, kAnyElement}));
-  if (!is_matched && !rule.empty() && !SLGEvaluateScript(instance, rule, context))
-    instance.search.refused_streets.Insert(step.position);
+      ElementState::Matched(context.states.State({datafiles::kStreet, kAnyElement, kAnyElement}));
+  if (is_matched) return verdict;
+
+  verdict.is_refused = instance.options.Is(DataSetKind::kFrx) && IsRefused(instance, context);
+  if (siblings != nullptr) siblings->KeepVerdict(verdict);
+  return verdict;
 }
 
 // --- StreetTypeCheck: a condition, a colon, and then elements and rules that make up a text.
@@ -142,11 +154,11 @@ void SLGStreetPermutationAdd(SLGInstance& instance, size_t step_number, SLGScrip
 }  // namespace matching
 
 KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data& record,
-                           const SLGElementStateTable& states) {
+                           const SLGElementStateTable& states, matching::SiblingStreets* siblings) {
   using namespace matching;
   const Options& options = instance.options;
-  step.street_fail = StepRuleHolds(instance, "StreetFail", instance.Settings().StreetFail,
-                                   {states, record, step.map});
+  const StreetVerdict verdict = Judge(instance, {states, record, step.map}, siblings);
+  step.street_fail = verdict.fails;
   if (step.street_fail && !options.Is(DataSetKind::kFrx)) {
     // These data know only postcodes, which then stand for their places.
     const LL2Object* postcode = record.FindObject(datafiles::kPostcode);
@@ -154,7 +166,7 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
     return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;
   }
 
-  if (options.Is(DataSetKind::kFrx)) NoteRefusedStreet(instance, step, record, states);
+  if (verdict.is_refused) instance.search.refused_streets.Insert(step.position);
   if (options.marks_place_only || (!step.leaf && !SLGIsPositionFlag4000(record, step.position))) {
     RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
   }
@@ -164,18 +176,14 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
   return NotePartialsAbove(instance, step.position, record);
 }
 
-KXStatus SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data& record,
-                             const SLGElementStateTable& states, bool best_so_far) {
+void SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data& record,
+                         const SLGElementStateTable& states, bool best_so_far) {
   using namespace matching;
   SearchState& search = instance.search;
-  Step& step = search.steps[step_number];
-  RETURN_IF_ERROR(SLGStreetFailTest(instance, step, record, states));
   const SLGRuleScript& rule = instance.Settings().StreetExact;
-  if (step.street_fail) return 0;
-
-  const SLGScriptContext context = {states, record, step.map};
+  const SLGScriptContext context = {states, record, search.steps[step_number].map};
   RulesOfCountry(instance.options.kind).CheckStreet(instance, context);
-  if (search.aus.no_result || search.street_exact || rule.empty()) return 0;
+  if (search.aus.no_result || search.street_exact || rule.empty()) return;
   if (best_so_far) search.street_exact = StepRuleHolds(instance, "StreetExact", rule, context);
 
   const bool stage_checks_types =
@@ -183,5 +191,4 @@ KXStatus SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data&
   if (instance.options.Certification && stage_checks_types && !search.street_exact) {
     SLGStreetPermutationAdd(instance, step_number, context);
   }
-  return 0;
 }

@@ -49,14 +49,16 @@ void SiblingStreets::SetParent(uint32_t parent) {
 void SiblingStreets::FindKind(SLGInstance& instance, const LL2Data& record, uint32_t position) {
   constexpr char kUntyped = '?';
   kind_.clear();
+  outcome_ = nullptr;
   const LL2Tag* tag = applies_ ? OnlyNameOfStreet(record, position) : nullptr;
   if (tag == nullptr) return;
-  const DDFElementCode element = {datafiles::kStreet, record.objects.front().levels.front().number,
-                                  tag->number};
+  const LL2Level& street = record.objects.front().levels.front();
+  const DDFElementCode element = {datafiles::kStreet, street.number, tag->number};
   const uint16_t item_count = SLGCountTextWords(tag->sTagData);
   if (!IsScoredElement(element) || item_count > kScoredItems) return;
 
-  kind_ = {static_cast<char>(element.level), static_cast<char>(element.tag)};
+  kind_ = {static_cast<char>(element.level), static_cast<char>(element.tag),
+           static_cast<char>(street.wAdsFlags), static_cast<char>(street.wAdsFlags >> 8)};
   for (uint16_t item = 0; item < item_count; ++item) {
     if (untyped_.Contain(instance, element, tag->sTagData, item, item_count)) {
       kind_ += kUntyped;
@@ -73,6 +75,7 @@ bool SiblingStreets::Recall(SLGInstance& instance, LL2Data& record, SLGMatch& ma
   const auto outcome = std::ranges::find(outcomes_, kind_, &Outcome::kind);
   if (kind_.empty() || outcome == outcomes_.end()) return false;
 
+  outcome_ = &*outcome;
   match.figures = outcome->figures;
   match.map = outcome->map;
   states.Restore(outcome->states);
@@ -89,6 +92,7 @@ void SiblingStreets::Keep(const LL2Data& record, const SLGMatch& match,
   constexpr size_t kMostOutcomes = 16;
   if (kind_.empty() || outcomes_.size() == kMostOutcomes) return;
   Outcome& outcome = outcomes_.Add();
+  outcome_ = &outcome;
   outcome.kind = kind_;
   outcome.figures = match.figures;
   outcome.map = match.map;
@@ -105,6 +109,14 @@ void SiblingStreets::Keep(const LL2Data& record, const SLGMatch& match,
   outcome.dropped_ranges = scoring.dropped_ranges;
   outcome.unmatched_number = scoring.unmatched_number;
   outcome.box_tried = scoring.box_tried;
+}
+
+std::optional<StreetVerdict> SiblingStreets::Verdict() const {
+  return outcome_ != nullptr ? outcome_->verdict : std::nullopt;
+}
+
+void SiblingStreets::KeepVerdict(const StreetVerdict& verdict) {
+  if (outcome_ != nullptr) outcome_->verdict = verdict;
 }
 
 }  // namespace matching

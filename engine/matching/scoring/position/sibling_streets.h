@@ -4,6 +4,7 @@
 // the score of the first serves the second too.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <utility>
 #include <vector>
@@ -16,6 +17,12 @@
 namespace matching {
 
 struct PositionScoring;
+
+// What the rules StreetFail and PartStopAtStreet make of a street.
+struct StreetVerdict {
+  bool fails = false;
+  bool is_refused = false;  // as a partial match
+};
 
 class SiblingStreets {
  public:
@@ -31,6 +38,11 @@ class SiblingStreets {
   void Keep(const LL2Data& record, const SLGMatch& match, const SLGElementStateTable& states,
             const PositionScoring& scoring);
 
+  // The verdict on an earlier street that is like the one at hand.
+  std::optional<StreetVerdict> Verdict() const;
+  // Only for a street of which nothing was typed: other rules look at the texts that matched.
+  void KeepVerdict(const StreetVerdict& verdict);
+
  private:
   struct Outcome {
     std::string kind;
@@ -40,17 +52,22 @@ class SiblingStreets {
     std::vector<std::pair<DDFElementCode, uint16_t>> names;  // LL2Tag::wMatchNum in the record
     uint32_t matched_objects = 0, dropped_ranges = 0;
     bool unmatched_number = false, box_tried = false;
+    std::optional<StreetVerdict> verdict;
 
-    void Clear() { names.clear(); }
+    void Clear() {
+      names.clear();
+      verdict.reset();
+    }
   };
 
   void FindKind(SLGInstance& instance, const LL2Data& record, uint32_t position);
 
   bool applies_ = false;
   uint32_t parent_ = 0;
-  // Of the street at hand: its text with a mark for each sub-item that was not typed. Streets of
-  // one parent differ in nothing else that counts. Empty: the street has no kind.
+  // Of the street at hand: its flags, and its text with a mark for each sub-item that was not
+  // typed. Streets of one parent differ in nothing else that counts. Empty: the street has no kind.
   std::string kind_;
+  Outcome* outcome_ = nullptr;  // of that kind, once there is one
   datafiles::ReusedList<Outcome> outcomes_;
   UntypedItems untyped_;
 };
