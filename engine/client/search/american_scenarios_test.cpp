@@ -81,7 +81,6 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
            "R9 Urb Las Muestras 5 Calle 1 San Ejemplo PR 00999-7005"},
           {"PO Box 7, Anytown, NY 12395", "R9 PO Box 7 Anytown NY 12395-0007"},
           {"PO Box 7, Sample Falls, NY", "R9 PO Box 7 Sample Falls NY 12394-0007"},
-          {"1200 Route 66, Sample Falls, NY 12394", "P9"},
           {"1200 State Route 66, Sample Falls, NY 12394",
            "R9 Sixty-Six Diner 1200 State Route 66 Sample Falls NY 12394-1301"},
           {"125 Main St, Anytown, NY 12395",
@@ -93,6 +92,18 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"104 Main St, Anytown, NY 12395-1009", "R9 104 Main St Anytown NY 12395-1003"},
           {"999 Main St, Anytown, NY 12395", "P5"},
           {"123 Pine St, Anytown, NY 12395", ""}});
+}
+
+TEST_F(AmericanScenarios, ANumberedRoadGoesByManyNames) {
+  constexpr char kDiner[] = "R9 Sixty-Six Diner 1200 State Route 66 Sample Falls NY 12394-1301";
+  const TestClient client = Client("USA");
+  for (const char* road : {"State Route 66", "State Hwy 66", "NY 66", "NY-66", "NY Route 66",
+                           "NY Highway 66", "SR 66", "Route 66", "Hwy 66"}) {
+    const std::string typed = std::string("1200 ") + road;
+    EXPECT_EQ(WithoutCommas(Answer(client, typed + ", Sample Falls, NY 12394")), kDiner) << road;
+  }
+  Expect(client, {{"1200 US 66, Sample Falls, NY 12394", "P5"},
+                  {"1200 NY 67, Sample Falls, NY 12394", "P5"}});
 }
 
 TEST_F(AmericanScenarios, ADirectionIsNotMistakenForAName) {

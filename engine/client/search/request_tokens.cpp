@@ -65,8 +65,8 @@ size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
   for (std::string_view rest = text; !rest.empty();) {
     const std::string_view word = kernel::TakeWord(rest);
     const bool is_number = IsHouseNumber(word);
-    const bool is_route =
-        IsOneOf(word, {"Route", "Rte", "Rt"}) && kernel::IsDigit(kernel::CharAt(rest, 0));
+    const bool is_route = IsOneOf(word, {"Route", "Rte", "Rt", "Highway", "Hwy"}) &&
+                          kernel::IsDigit(kernel::CharAt(rest, 0));
     const bool is_type = is_route || settings::HasWord(street_types, word);
     const bool goes_on =
         follows_type &&
@@ -112,6 +112,24 @@ size_t EndOfOneWordStreet(std::string_view text, const settings::Words& street_t
                         !IsOneOf(town, {"North", "South", "East", "West"});
   const bool is_all = rest.empty() && (state.empty() || state.size() == kStateCode);
   return has_town && is_all ? end_of_street : 0;
+}
+
+// "12 VT 15" and "12 US-2" leave out the word Route. Only right behind the house number: "FL 3" is
+// a floor elsewhere.
+void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
+  constexpr size_t kNumber = 3, kMostDigits = 3;  // behind "VT "
+  std::string_view road = text;
+  const std::string_view house = kernel::TakeWord(road);
+  const size_t digits_end = kernel::SkipWhile(road, kNumber, kernel::IsDigit);
+  const size_t end = kernel::SkipWhile(road, digits_end, kernel::IsAnyLetter);
+  const bool has_number = digits_end > kNumber && digits_end <= kNumber + kMostDigits &&
+                          end <= digits_end + 1 && kernel::IsAmong(road[kNumber - 1], " -");
+  if (!has_number || !IsHouseNumber(house)) return;
+
+  const std::string_view code = road.substr(0, kNumber - 1);
+  const auto is_code = [&](const auto& state) { return kernel::EqualNoCase(code, state.code); };
+  if (!kernel::EqualNoCase(code, "US") && std::ranges::none_of(common.usStates, is_code)) return;
+  text.replace(text.size() - road.size() + code.size(), 1, " Route ");
 }
 
 // Where neither a comma nor a postcode parts the street from its town, the type of the street does.
@@ -309,6 +327,9 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   instance.request.box_types = instance.Block().box_types;
   if (instance.settings.Is(DataSetKind::kNzl)) SLCPrepareNzTokens(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
+  if (instance.settings.Is(DataSetKind::kUsa)) {
+    for (TOKToken& token : instance.Tokens()) WriteOutRoute(token.text, *instance.settings.common);
+  }
   if (instance.settings.Is(DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kUsa,
                            DataSetKind::kCan)) {
     SplitStreetFromTown(instance);

@@ -236,6 +236,27 @@ TEST_F(Scenarios, AStreetOfOneWordNeedsNoComma) {
   }
 }
 
+TEST_F(Scenarios, AStateRouteIsNoUSRoute) {
+  Install("USA",
+          "@set USA date=15/03/2026\n@order\nX1 L1 L3 C1 S1 P1\n"
+          "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+          "/usa.ini\"\n"
+          "@data\n"
+          "X11:United States; X12:USA; L11:NY; L12:New York; L31:Sampleford; C11:12345; "
+          "S11:^US Highway 7; P11:12\n"
+          "; S11:^State Route 7; P11:12\n"
+          "@dictionary\nbuiltin=yes\n");
+  const TestClient client(
+      {.map = "USA", .engine = framework::kVerificationEngine, .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"12 US 7", "12 US Highway 7"},
+                                                   {"12 US Route 7", "12 US Highway 7"},
+                                                   {"12 NY 7", "12 State Route 7"}}) {
+    EXPECT_EQ(client.Search(std::string(row.input) + ",Sampleford,NY 12345"), "R9") << row.input;
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected)));
+  }
+  EXPECT_NE(client.Search("12 Route 7,Sampleford,NY 12345"), "R9");
+}
+
 TEST_F(Scenarios, AFloorIsNoFlat) {
   struct Floor {
     const char *map, *typed, *lines, *unused;

@@ -200,7 +200,7 @@ class Aligner {
         Placement placement = {.units = {first.unit, first.unit}, .by_letters = true};
         const int found = 1 + FollowLetters(form.substr(start + 1), placement);
         if (found < LettersNeeded(letters)) continue;
-        TakeDoubledLastLetter(placement);
+        TakeWrongLastLetter(placement, found < letters);
         for (size_t own = first.unit; own <= placement.units.last; ++own) taken[own] = true;
 
         const InputUnit& last = index_.units[placement.units.last];
@@ -212,12 +212,14 @@ class Aligner {
     }
   }
 
-  // The second e of "Avenuee" does not stand between the form and the next word.
-  void TakeDoubledLastLetter(Placement& placement) const {
+  // Neither the second e of "Avenuee" nor the last r of "Routr" stands between the form and the
+  // next word.
+  void TakeWrongLastLetter(Placement& placement, bool may_be_another) const {
     const uint8_t last = placement.units.last;
     if (index_.units[last].place.ends_word || last + 1 >= task_.window.end) return;
     const InputUnit& next = index_.units[last + 1];
-    if (!next.place.ends_word || next.equivalence != index_.units[last].equivalence) return;
+    const bool is_doubled = next.equivalence == index_.units[last].equivalence;
+    if (!next.place.ends_word || !(is_doubled || may_be_another)) return;
     ++placement.units.last;
     ++placement.penalty;
   }
