@@ -111,7 +111,7 @@ class Desktop {
   }
   virtual void Wake() {}
   // To be called between a press and the next wait: what is typed after the press reaches this
-  // window. If that does not have the focus within a second, the keys go to the one that has.
+  // window. If that does not have the focus within two seconds, the keys go to the one that has.
   virtual void KeepTypingFor(WindowId) {}
   virtual void StopKeepingTyping() {}
 

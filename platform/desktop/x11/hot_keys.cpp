@@ -17,7 +17,7 @@ constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
                                     XCB_MOD_MASK_LOCK | kNumLockMask};
 
 constexpr std::chrono::seconds kLongestHold(3);
-constexpr std::chrono::seconds kLongestWaitForWindow(1);
+constexpr std::chrono::seconds kLongestWaitForWindow(2);
 constexpr std::chrono::milliseconds kHoldPoll(10);
 
 }  // namespace
@@ -126,11 +126,17 @@ void HotKeys::StopKeepingTyping() {
   early_keys_.clear();
 }
 
+// The program may have a question to ask first.
+bool HotKeys::HasExpectedProgramCome() {
+  const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
+  const std::optional<Window> expected = Describe(x_, expected_);
+  return !expected || (active && IsSameProgram(*active, *expected));
+}
+
 bool HotKeys::IsHoldOver() {
   if (!holding_until_) return false;
   if (std::chrono::steady_clock::now() > *holding_until_) return true;
-  const bool has_come = expected_ == XCB_NONE || ActiveWindow(x_) == expected_;
-  return has_come && ReadKeyboardState(x_).held == 0;
+  return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());
 }
 
 void HotKeys::LetKeyboardGo() {

@@ -33,6 +33,7 @@ class HotKeys {
   void FollowKeyMap();
   void HoldKeyboard(const xcb_key_press_event_t& press);
   void GoOnAfterKey();
+  bool HasExpectedProgramCome();
   bool IsHoldOver();
   void LetKeyboardGo();
   void PassOn(const std::vector<xcb_key_press_event_t>& early_keys);
