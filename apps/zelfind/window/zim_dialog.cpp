@@ -222,6 +222,7 @@ void CZimDlg::DispatchReplies() {
 
 void CZimDlg::OnTyped() {
   typed_ = true;
+  requested_text_.clear();
   lost_again_ = false;
   const bool is_empty = search_->GetSearchText().empty();
   if (!search_->HistoryShown()) {
