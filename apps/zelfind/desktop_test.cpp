@@ -18,10 +18,6 @@ using testing::HasSubstr;
 constexpr char kBakery[] = "Sample Bakery|40 High Street|Anytown|AB1 2CE|0532140";
 constexpr char kHighStreet[] = "12 High Street\nAnytown\nAB1 2CD\n\n\n\n";
 
-int Show(const char* mode) {
-  return TestProcess({ZEL_BIN "/zelshow", "-Q", mode, "zelfind"}).Wait();
-}
-
 // The program runs inside the test, which can so wait for what its window shows.
 class AtTheDesk : public testing::Test {
  protected:
@@ -128,7 +124,7 @@ TEST_F(AtTheDesk, TheAddressWaitsForATargetThatHasGone) {
     ASSERT_TRUE(Operator::Await([&] { return person.Status().starts_with("Unable to paste"); }));
 
     editor.emplace();
-    ASSERT_EQ(Show("1"), 0);
+    ASSERT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "zelfind"}).Wait(), 0);
     ASSERT_TRUE(Operator::Await(
         [&] { return display_->Desktop().ActiveWindow() == person.window.winId(); }));
     display_->Press("Return");
@@ -262,14 +258,9 @@ TEST_F(AtTheDesk, WithoutAWindowManagerItStartsShownAndHides) {
 // The program itself, as a process of its own.
 class OnTheDesktop : public testing::Test {
  protected:
-  // Waits until it has started, and leaves it put away.
   void Start() {
     program_.emplace(installation_.Command());
-    ASSERT_TRUE(Eventually([] { return Show("1") == 0; }));
-    ASSERT_TRUE(Eventually([this] { return HasFocus(); }));
-    const desktop::WindowId window = display_.Desktop().ActiveWindow();
-    ASSERT_EQ(Show("0"), 0);
-    ASSERT_TRUE(display_.GoesAway(window));
+    ASSERT_TRUE(display_.PutsWindowAway(program_->Id()));
   }
 
   bool HasFocus() const {

@@ -17,15 +17,7 @@ std::string PasteIntoForm(const TestFolder& installation, const std::string& sea
       "vurived.ini", "[KXDefault]\nUIDatabase=GBR\nHomeDir=" + installation.Path() + "\n");
   const TestProcess zelfind({ZEL_BIN "/zelfind", "-INI:" + settings});
 
-  const auto show = [](const char* mode) {
-    return TestProcess({ZEL_BIN "/zelshow", "-Q", mode, "zelfind"}).Wait() == 0;
-  };
-  std::optional<desktop::Window> window;
-  EXPECT_TRUE(Eventually([&] { return show("1"); }) && Eventually([&] {
-                window = display.Desktop().Describe(display.Desktop().ActiveWindow());
-                return window && window->title.find(" - ") != std::string::npos;
-              }) &&
-              show("0") && display.GoesAway(window->id));
+  EXPECT_TRUE(display.PutsWindowAway(zelfind.Id()));
 
   const TestForm form(5, search, towns);
   display.Press(hot_key);

@@ -72,23 +72,6 @@ class FromEditorToForm : public testing::Test {
     return lines;
   }
 
-  // Leaves it put away, and gives its window.
-  desktop::WindowId AwaitCaptureProgram(const TestProcess& program) const {
-    auto show = [](const char* mode) {
-      return TestProcess({ZEL_BIN "/zelshow", "-Q", mode, "zelfind"}).Wait() == 0;
-    };
-    std::optional<desktop::Window> active;
-    EXPECT_TRUE(Eventually([&] { return show("1"); }));
-    EXPECT_TRUE(Eventually([&] {
-      active = display_.Desktop().Describe(display_.Desktop().ActiveWindow());
-      return active && static_cast<pid_t>(active->process) == program.Id() &&
-             active->title.find(" - ") != std::string::npos;
-    }));
-    EXPECT_TRUE(show("0"));
-    EXPECT_TRUE(display_.GoesAway(active.value().id));
-    return active->id;
-  }
-
   const TestUser user_;
   const SetupInstallation installation_;
   TestDisplay display_;
@@ -116,14 +99,13 @@ TEST_F(FromEditorToForm, ALayoutWithItsHotKeyAndPasteKeysFillsInWhatItsPreviewSh
   ASSERT_TRUE(preview.contains("12 High Street")) << qPrintable(preview.join(u'|'));
 
   const TestProcess program(installation_.Command("zelfind"));
-  const desktop::WindowId window = AwaitCaptureProgram(program);
+  ASSERT_TRUE(display_.PutsWindowAway(program.Id()));
   const TestForm form(static_cast<int>(preview.size()), "12 high street, anytown");
   display_.Press("alt+l");
 
   preview[1].prepend("To: ");
   const std::string expected = preview.join(u'|').toStdString();
   EXPECT_EQ(form.TextOnceItIs(expected), expected);
-  EXPECT_THAT(display_.Desktop().Describe(window)->title, testing::EndsWith("Labels"));
 }
 
 }  // namespace

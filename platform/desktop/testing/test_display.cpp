@@ -112,6 +112,18 @@ bool TestDisplay::GoesAway(desktop::WindowId window) const {
   });
 }
 
+bool TestDisplay::PutsWindowAway(pid_t process) const {
+  desktop::WindowId id = 0;
+  Eventually([&] {
+    for (const desktop::Window& window : desktop_->Windows()) {
+      const bool is_known = window.visible || window.minimised;
+      if (window.process == static_cast<uint32_t>(process) && is_known) id = window.id;
+    }
+    return id != 0;
+  });
+  return id != 0 && GoesAway(id);
+}
+
 TestForm::TestForm(int fields, const std::string& first_text, const std::string& third_choices)
     : process_({ZEL_TEST_FORM, folder_.Path("text"), std::to_string(fields), first_text,
                 third_choices}) {

@@ -50,6 +50,9 @@ class TestDisplay {
   desktop::WindowId WindowOf(pid_t process) const;
   // Waits until the window is minimised or hidden, which one does whose minimising takes too long.
   bool GoesAway(desktop::WindowId window) const;
+  // Waits until a program that pops up on a hot key has started and put its window away, as it does
+  // after defining the key.
+  bool PutsWindowAway(pid_t process) const;
 
  private:
   TestFolder folder_;
