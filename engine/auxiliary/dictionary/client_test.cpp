@@ -113,6 +113,9 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
+  // The letter begins a town, and is not the B of 2 bis.
+  Expect("FRX", {{"2 chemin du moulin, 96210 b",
+                  "2 Chemin du Moulin Saint-Modèle 93|2 BIS Chemin du Moulin Saint-Modèle 93"}});
 }
 
 // A name that begins so comes before one that is almost what was typed.

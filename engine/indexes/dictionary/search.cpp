@@ -24,9 +24,11 @@ std::string_view WithoutLoneLetter(std::string_view text) {
 
 bool IsExpectedText(const Search& search, const BKSSearchTerm& term) {
   const NumberTest is_number = search.instance.number_tests.IsNumber;
+  // Of "75011 p" the letter begins a town.
+  const std::string_view number = WithoutLoneLetter(term.text);
   // The American test takes a state's two letters for the number of a unit.
-  return (term.flags & kAlwaysExpected) != 0 || !is_number(WithoutLoneLetter(term.text)) ||
-         BKSMatchPostcodeTemplate(term.text, search.request.postcode_templates) ||
+  return (term.flags & kAlwaysExpected) != 0 || !is_number(number) ||
+         BKSMatchPostcodeTemplate(number, search.request.postcode_templates) ||
          (is_number == BKSNumberUSA && BKSLeadingLetters(term.text)) ||
          BKSIsGridReference(term.text);
 }
