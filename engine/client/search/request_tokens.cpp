@@ -72,7 +72,9 @@ size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
         follows_type &&
         (is_type || is_number || IsOneOf(word, {"N", "S", "E", "W", "NE", "NW", "SE", "SW"}));
 
-    follows_type = goes_on ? is_type : is_type && has_name && !has_type;
+    // In "856 Route 15 Jericho" the type stands right behind the house number.
+    const bool may_be_type = has_name || (is_route && is_numbered);
+    follows_type = goes_on ? is_type : is_type && may_be_type && !has_type;
     if (follows_type || goes_on) end_of_street = text.size() - rest.size();
     is_numbered |= is_number;
     // The true street may still follow: "Mill School St Johns Road", and behind a further number
@@ -114,8 +116,8 @@ size_t EndOfOneWordStreet(std::string_view text, const settings::Words& street_t
   return has_town && is_all ? end_of_street : 0;
 }
 
-// "12 VT 15" and "12 US-2" leave out the word Route. Only right behind the house number: "FL 3" is
-// a floor elsewhere.
+// "12 VT 15" and "12 US-2" leave out the word Route. "12 FL 3" has a floor, for Florida's own roads
+// are State Roads.
 void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   constexpr size_t kNumber = 3, kMostDigits = 3;  // behind "VT "
   std::string_view road = text;
@@ -127,6 +129,7 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   if (!has_number || !IsHouseNumber(house)) return;
 
   const std::string_view code = road.substr(0, kNumber - 1);
+  if (kernel::EqualNoCase(code, "FL")) return;
   const auto is_code = [&](const auto& state) { return kernel::EqualNoCase(code, state.code); };
   if (!kernel::EqualNoCase(code, "US") && std::ranges::none_of(common.usStates, is_code)) return;
   text.replace(text.size() - road.size() + code.size(), 1, " Route ");
