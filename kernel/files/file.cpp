@@ -241,6 +241,8 @@ KXStatus TakeOverRights(const std::string& old_path, const struct stat& old, int
   std::array<char, 4096> list;
   const ssize_t size = getxattr(old_path.c_str(), kAccessList, list.data(), list.size());
   if (size > 0 && fsetxattr(file, kAccessList, list.data(), size, 0) != 0) return kCannotCreate;
+  // The folder may have given the new file a list that the old one does not have.
+  if (size == -1 && errno == ENODATA) fremovexattr(file, kAccessList);
   return fchmod(file, old.st_mode & 07777) == 0 ? 0 : kCannotCreate;
 }
 

@@ -7,6 +7,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <climits>
@@ -363,6 +364,27 @@ TEST(File, StaysWithItsGroupWhenAColleagueReplacesIt) {
   stat(name.c_str(), &info);
   EXPECT_EQ(folder.Read("zel.ini"), "new");
   EXPECT_EQ(info.st_gid, kTeam);
+  EXPECT_EQ(info.st_mode & 0777, 0660u);
+}
+
+TEST(File, TakesNoAccessListFromItsFolderWhenItIsReplaced) {
+  TestFolder folder;
+  const std::string name = folder.Write("zel.ini", "old");
+  ASSERT_EQ(chmod(name.c_str(), 0660), 0);
+  // The version, then a tag, rights and a person or group each: the owner, user 54322, the group,
+  // the mask and all others.
+  constexpr uint16_t kNobody = 0xFFFF;
+  constexpr uint16_t kForNewFiles[] = {2,       0,       1,    7, kNobody, kNobody, 2,    6,
+                                       54322,   0,       4,    4, kNobody, kNobody, 0x10, 6,
+                                       kNobody, kNobody, 0x20, 0, kNobody, kNobody};
+  if (setxattr(folder.Path().c_str(), "system.posix_acl_default", kForNewFiles, sizeof kForNewFiles,
+               0) != 0) {
+    GTEST_SKIP() << "no access lists on this disk";
+  }
+  EXPECT_EQ(kernel::ReplaceFile(name, "new"), 0);
+  EXPECT_EQ(getxattr(name.c_str(), "system.posix_acl_access", nullptr, 0), -1);
+  struct stat info = {};
+  stat(name.c_str(), &info);
   EXPECT_EQ(info.st_mode & 0777, 0660u);
 }
 
