@@ -408,6 +408,29 @@ TEST_F(Program, WhatIsTypedIntoTheQuestionOfALostServerJoinsTheTextBeforeIt) {
   });
 }
 
+TEST_F(Program, AWindowThatComesUpAgainWhileItReconnectsKeepsWhatIsTyped) {
+  const TestPort port;
+  const TestInstallation installation("ServerAddress=" + port.Address() + "\n");
+  std::optional<RunningServer> server(port.Place());
+  Session(installation, [&](Operator& person) {
+    server.reset();
+    answers_.answers.push_back([&] {
+      server.emplace(port.Place());
+      server->Freeze();
+      QTimer::singleShot(0, &person.window, [&] {
+        person.window.Close();
+        person.window.Restore(gui::PopupReason::kHotKey);
+        QTest::keyClicks(&person.window, "anytown");
+        server->Thaw();
+      });
+      return gui::Answer::kYes;
+    });
+    person.Search("b");
+    EXPECT_TRUE(Operator::Await([&] { return person.Selected() == "Anytown"; }));
+    EXPECT_EQ(person.SearchText(), "anytown");
+  });
+}
+
 TEST_F(Program, AListThatIsLostWithItsServerBeginsAgainWithItsFirstText) {
   const TestPort port;
   const TestInstallation installation("ServerAddress=" + port.Address() + "\n");

@@ -76,6 +76,8 @@ bool CZimDlg::HoldBack(QObject* receiver, QEvent* event) {
       return false;
     case QEvent::KeyPress: {
       const auto& key = *static_cast<QKeyEvent*>(event);
+      // For each key: the window may have been put away, which ends the wait, and come up again.
+      type_ahead_.Hold();
       return is_own ? type_ahead_.Take(key) : is_question && type_ahead_.TakeFromQuestion(key);
     }
     case QEvent::ShortcutOverride: {

@@ -168,7 +168,6 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
   type_ahead_.Drop();
   EndBusy();
 
-  type_ahead_.Hold();
   manager_.ConnectionLost(code, failure);
   type_ahead_.Release();
   // The state that comes finds the text and searches for it.
