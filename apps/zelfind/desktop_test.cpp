@@ -82,7 +82,7 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
 
 // The program sees nothing before all has been typed.
 TEST_F(AtTheDesk, LettersTypedRightAfterTheHotKeyWaitForTheWindow) {
-  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+  Session(TestDisplay::kWithWindowManager, [](Operator& person) {
     const TestForm editor;
     const char* const keys = "keydown alt key q key a key n keyup alt key y key t";
     ASSERT_EQ(TestProcess({"sh", "-c", std::string("xdotool ") + keys}).Wait(), 0);
