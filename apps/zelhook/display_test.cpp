@@ -262,6 +262,30 @@ TEST(Typing, LosesNoLetterToAWindowThatKeepsTakingTheFocus) {
   EXPECT_EQ("", other.Text());
 }
 
+TEST(Typing, WaitsWhileAHotKeyIsPressed) {
+  const TestDisplay display;
+  PopupProgram holder("holder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", holder.Next());
+  PopupProgram stopped("stopped", kAlt | 'Q');  // so that nothing takes the focus away
+  ASSERT_EQ("ready 1", stopped.Next());
+  stopped.process.Signal(SIGSTOP);
+  TestForm form(1);
+
+  static std::optional<TestProcess> release;
+  KXConfigureLogging([](const char*, int level) {
+    if (level != kHookLogDetail || release) return;
+    RunProgram({"xdotool", "keydown", "alt", "key", "q"});
+    release.emplace(std::vector<std::string>{"xdotool", "sleep", "0.1", "keyup", "alt"});
+  });
+  const std::string text(100, 'a');
+  KXReplayBegin(0, 0, 0);
+  for (size_t i = 0; i < text.size(); ++i) KXReplayKey('A');
+  KXReplayEnd();
+  release.reset();
+
+  EXPECT_EQ(text, form.TextOnceItIs(text));
+}
+
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {
   const TestDisplay display;
   TestForm behind(1);

@@ -103,8 +103,8 @@ void HotKeys::HoldKeyboard(const xcb_key_press_event_t& press) {
   early_keys_.clear();
 }
 
-// When a window is expected, the server hands us one key at a time until the modifiers are up. From
-// then on it stores the keys, and so has them in their order for that window.
+// The server hands us one key at a time until the modifiers are up. From then on it stores the
+// keys, and so has them in their order for the window that gets them.
 void HotKeys::GoOnAfterKey() {
   const bool are_modifiers_up = ReadKeyboardState(x_).held == 0;
   const bool is_expecting = holding_until_ && expected_ != XCB_NONE;
@@ -113,7 +113,7 @@ void HotKeys::GoOnAfterKey() {
   } else if (holding_until_ && are_modifiers_up) {
     LetKeyboardGo();
   } else {
-    xcb_allow_events(x_.Get(), is_expecting ? XCB_ALLOW_SYNC_KEYBOARD : XCB_ALLOW_ASYNC_KEYBOARD,
+    xcb_allow_events(x_.Get(), holding_until_ ? XCB_ALLOW_SYNC_KEYBOARD : XCB_ALLOW_ASYNC_KEYBOARD,
                      XCB_CURRENT_TIME);
     x_.Sync();
   }
@@ -193,7 +193,7 @@ std::optional<KeyPress> HotKeys::TakePress() {
       }
       if (expected_ != XCB_NONE) early_keys_.push_back(key);
     } else if (event && event->response_type == XCB_KEY_RELEASE) {
-      is_frozen_ |= expected_ != XCB_NONE;
+      is_frozen_ |= holding_until_.has_value();
     } else if (event) {
       map_changed_ = true;  // we asked for no other events
     } else if (std::exchange(is_frozen_, false)) {

@@ -72,6 +72,10 @@ void Keyboard::Fake(uint8_t type, xcb_keycode_t key) {
   xcb_test_fake_input(x_.Get(), type, key, XCB_CURRENT_TIME, XCB_NONE, 0, 0, 0);
 }
 
+void Keyboard::ReleaseHeldKeys() {
+  for (xcb_keycode_t key : HeldKeys()) Fake(XCB_KEY_RELEASE, key);
+}
+
 void Keyboard::Lock(uint8_t modifiers, uint8_t group) {
   xcb_xkb_latch_lock_state(x_.Get(), XCB_XKB_ID_USE_CORE_KBD, kCaseLocks, modifiers & kCaseLocks,
                            true, group, 0, false, 0);
@@ -92,7 +96,7 @@ bool Keyboard::BeginTyping() {
   // The keyboard of XTest may have a map of its own, which counts from its first event on. The
   // release of a key that does not exist is such an event, and reaches no window.
   Fake(XCB_KEY_RELEASE, kFirstKeycode);
-  for (xcb_keycode_t key : HeldKeys()) Fake(XCB_KEY_RELEASE, key);
+  ReleaseHeldKeys();
   if (ReadKeyboardState(x_).held != 0) return false;
 
   Lock(0, before_.group);
@@ -109,6 +113,16 @@ void Keyboard::EndTyping() {
   while (x_.NextEvent()) continue;
 }
 
+// A letter that is sent while somebody holds Alt, perhaps for a hot key, would be lost or a
+// command.
+void Keyboard::WaitForModifiersUp() {
+  const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
+  while (ReadKeyboardState(x_).held != 0) {
+    if (std::chrono::steady_clock::now() > give_up) return ReleaseHeldKeys();
+    std::this_thread::sleep_for(kHeldKeysPoll);
+  }
+}
+
 Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause) {
   std::vector<xcb_keycode_t> keys;
   for (const auto& [bit, symbol] : kModifierSymbols) {
@@ -120,6 +134,7 @@ Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::millis
   keys.push_back(stroke.key);
   if (std::ranges::count(keys, 0) != 0) return Sent::kNo;
 
+  WaitForModifiersUp();
   {
     const ServerGrab grab(x_);
     if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;

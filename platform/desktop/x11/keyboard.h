@@ -31,7 +31,9 @@ class Keyboard {
 
   std::vector<xcb_keycode_t> HeldKeys();
   void Fake(uint8_t type, xcb_keycode_t key);
+  void ReleaseHeldKeys();
   void Lock(uint8_t modifiers, uint8_t group);
+  void WaitForModifiersUp();
   Sent Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause);
   std::optional<Stroke> FindOrBind(char32_t character);
   bool Bind(char32_t character);
