@@ -131,14 +131,17 @@ TEST(HotKey, GoesToTheNewestEntryAndOutlivesItsHolder) {
 }
 
 TEST(HotKey, HeldByAStrangerIsReportedAndWorksOnceFree) {
+  // A program of an earlier test may still be ending on a display with the same number. None has
+  // this key, which it would otherwise seem to share.
+  constexpr ReplayKeyCode kRareKey = kAlt | kCtrl | 'K';
   const TestDisplay display(TestDisplay::kBare);
-  ASSERT_TRUE(display.Desktop().Grab(kAlt | 'Q'));
-  PopupProgram program("finder", kAlt | 'Q');
+  ASSERT_TRUE(display.Desktop().Grab(kRareKey));
+  PopupProgram program("finder", kRareKey);
   EXPECT_EQ("ready 0", program.Next());
 
   display.Desktop().ReleaseGrabs();
   EXPECT_TRUE(Eventually([&] {
-    display.Press("alt+q");
+    display.Press("ctrl+alt+k");
     return program.HasNext();
   }));
 }
