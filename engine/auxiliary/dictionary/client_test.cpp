@@ -81,6 +81,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
          {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple 100"},
           {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},
           {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 98"},
+          {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 83 [B]"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395",

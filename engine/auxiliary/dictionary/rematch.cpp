@@ -154,12 +154,25 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
   });
 }
 
+// Without its number the B of "8 B" would be the addition of every 12 bis in the street.
+bool Leftovers::IsLoneAddition(const Piece& piece, const LL2MatchItem& item, LL2Data& data) const {
+  const bool is_letter =
+      item.length == 1 && kernel::IsAnyLetter(kernel::CharAt(piece.text, item.start));
+  const bool is_addition = item.object == kPremise && item.level == 0 && item.tag > 0;
+  const bool has_number = LL2FindTag(data, {kPremise}) != nullptr;
+  if (!is_letter || !is_addition || !has_number || piece.match->object == kPremise) return false;
+  return std::ranges::none_of(taken_, [](const LL2MatchItem& other) {
+    return other.object == kPremise && other.level == 0 && other.tag == 0;
+  });
+}
+
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   uint32_t covered = 0;
   unsigned score = 0;
   for (LL2MatchItem& item : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered;
     if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
+    if (IsLoneAddition(piece, item, data)) continue;
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
     if (piece.is_parted && std::popcount(words) < std::ssize(piece.words)) continue;

@@ -53,6 +53,7 @@ class Leftovers {
   };
 
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
+  bool IsLoneAddition(const Piece& piece, const LL2MatchItem& item, LL2Data& data) const;
   bool IsTaken(const LL2MatchItem& item) const;
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
