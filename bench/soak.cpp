@@ -246,13 +246,16 @@ TEST(Soak, AnswersStayRightAndNothingGrows) {
   const auto usage = [&](const std::string& when) {
     return AllUsage(when, getpid(), servers[0].Process(), servers[1].Process());
   };
-  // Each server is started again once before the first measure and once after it.
-  constexpr int kMeasured = 4, kSwitched = 7;
+  // Each server is started again once before the first measure and once after it, and reads its
+  // configuration again once after either start: connections to data that have not changed keep
+  // the settings that they began with.
+  constexpr int kRead = 3, kMeasured = 4, kSwitched = 7;
   std::vector<AllUsage> rounds;
   for (int number = 1; number <= kRounds; ++number) {
     if (number == 1 || number == 5) servers[0].Restart();
     if (number == 2 || number == 6) servers[1].Restart();
     for (Server& server : servers) {
+      if (number == kRead) server.SwitchTo(ZEL_SAMPLE_DATA);
       if (number == kSwitched) server.SwitchTo(release.Path());
     }
     std::this_thread::sleep_for(round);
