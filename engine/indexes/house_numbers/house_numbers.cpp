@@ -1,0 +1,346 @@
+#include "engine/indexes/house_numbers/house_numbers.h"
+
+#include <algorithm>
+#include <charconv>
+#include <string>
+
+#include "engine/datafiles/records/range.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace house_numbers {
+namespace {
+
+using kernel::CharAt;
+using kernel::IsAnyLetter;
+using kernel::IsDigit;
+using Hyphen = Habits::Hyphen;
+
+constexpr Habits kHabits[] = {
+    {.data_set = "CAN", .hyphen = Hyphen::kUnitAndHouse, .has_directions = true},
+    {.data_set = "USA", .has_directions = true},
+    {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true},
+    {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true},
+    {.data_set = "NLD", .hyphen = Hyphen::kAddition},
+    {.data_set = "DNK", .has_sides = true}};
+
+constexpr std::string_view kUnits[] = {
+    "FLAT",    "FLT",       "UNIT",   "APT",       "APARTMENT", "APPARTEMENT", "APPT",
+    "APP",     "STE",       "SUITE",  "BUREAU",    "ROOM",      "RM",          "SHOP",
+    "OFFICE",  "VILLA",     "STUDIO", "DESK",      "PUERTA",    "PTA",         "WHG",
+    "WOHNUNG", "LEJLIGHED", "LEJL",   "MAISONETTE"};
+constexpr std::string_view kFloors[] = {"FLOOR",  "FLR",    "FL",        "LEVEL", "LVL",
+                                        "STOREY", "ETAGE",  "SAL",       "STOCK", "OG",
+                                        "PISO",   "PLANTA", "VERDIEPING"};
+constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
+constexpr std::string_view kOrdinals[] = {"ST", "ND", "RD", "TH"};
+constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
+constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
+constexpr std::string_view kLowFloors[] = {"ST", "KL"};  // in Denmark: ground floor and cellar
+constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
+
+bool IsSame(std::string_view word, std::string_view upper) {
+  return std::ranges::equal(word, upper, {}, kernel::FoldUpper);
+}
+bool IsOneOf(std::string_view word, std::span<const std::string_view> list) {
+  return std::ranges::any_of(list, [&](std::string_view each) { return IsSame(word, each); });
+}
+bool IsLetter(std::string_view word) { return word.size() == 1 && IsAnyLetter(word[0]); }
+size_t DigitsAt(std::string_view text) { return kernel::SkipWhile(text, 0, IsDigit); }
+bool IsFraction(std::string_view word) {
+  return word.size() == 3 && word[1] == '/' && IsDigit(word[0]) && word[0] < word[2] &&
+         IsDigit(word[2]);
+}
+
+std::string_view WithoutZeros(std::string_view digits) {
+  return digits.substr(std::min(digits.find_first_not_of('0'), digits.size()));
+}
+bool IsGreater(std::string_view digits, std::string_view than) {
+  digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
+  than = WithoutZeros(than.substr(0, DigitsAt(than)));
+  return digits.size() != than.size() ? digits.size() > than.size() : digits > than;
+}
+
+}  // namespace
+
+const Habits& HabitsOf(std::string_view data_set) {
+  static constexpr Habits kUsual;
+  const auto found = std::ranges::find_if(kHabits, [&](const Habits& habits) {
+    return kernel::EqualNoCase(habits.data_set, data_set);
+  });
+  return found != std::end(kHabits) ? *found : kUsual;
+}
+
+bool NamesUnit(std::string_view word) { return IsOneOf(word, kUnits); }
+bool NamesFloor(std::string_view word) { return IsOneOf(word, kFloors); }
+
+// Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
+// left out: "1." is 1.
+class Reader {
+ public:
+  Reader(const Habits& habits, TypedNumbers& numbers)
+      : habits_(habits), numbers_(numbers), text_(numbers.text_) {}
+
+  void Read() {
+    for (Word word = WordFrom(0); !word.text.empty();) {
+      word = WordFrom(ReadFrom(word));
+    }
+  }
+
+ private:
+  struct Word {
+    std::string_view text = {};
+    size_t start = 0, end = 0;
+    bool follows_comma = false;
+  };
+
+  Word WordFrom(size_t at) const {
+    auto ends_word = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",;()\""); };
+    Word word{.start = kernel::SkipWhile(text_, at, ends_word)};
+    word.follows_comma = text_.substr(at, word.start - at).find_first_of(",;") != text_.npos;
+    word.end = kernel::SkipWhile(text_, word.start, std::not_fn(ends_word));
+    word.text = text_.substr(word.start, word.end - word.start);
+    while (word.text.ends_with('.')) word.text.remove_suffix(1);
+    return word.text.empty() && word.end > word.start ? WordFrom(word.end) : word;
+  }
+  // The next word, unless a comma parts them.
+  Word Next(const Word& word) const {
+    const Word next = WordFrom(word.end);
+    return next.follows_comma ? Word{} : next;
+  }
+
+  size_t Add(Counts counts, size_t start, size_t end, Number number) {
+    number.counts = counts;
+    number.whole = text_.substr(start, end - start);
+    while (number.whole.ends_with('.')) number.whole.remove_suffix(1);
+    if (numbers_.count_ < numbers_.numbers_.size()) numbers_.numbers_[numbers_.count_++] = number;
+    return end;
+  }
+
+  // Adds what begins with the word, and returns where the rest of the text begins.
+  size_t ReadFrom(const Word& word) {
+    if (word.text.front() == '#') return ReadSign(word);
+    if (IsDigit(word.text.front())) return ReadDigits(word);
+    const Word next = Next(word);
+    if (habits_.has_sides && IsOneOf(word.text, kLowFloors) && IsOneOf(next.text, kSides)) {
+      Add(Counts::kFloor, word.start, word.end, {.value = word.text});
+      return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
+    }
+    const bool is_floor = NamesFloor(word.text);
+    if (is_floor || NamesUnit(word.text)) {
+      const bool is_number = IsDigit(CharAt(next.text, 0)) || IsLetter(next.text);
+      const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
+      return is_number ? ReadUnit(counts, word.start, word.text, next) : word.end;
+    }
+    // "U3" and "Apt5"
+    const size_t letters = kernel::SkipWhile(word.text, 0, IsAnyLetter);
+    const std::string_view head = word.text.substr(0, letters);
+    const bool has_unit =
+        IsDigit(CharAt(word.text, letters)) && (IsSame(head, "U") || NamesUnit(head));
+    if (!has_unit) return word.end;
+    Word number = word;
+    number.text.remove_prefix(letters);
+    return ReadUnit(Counts::kUnit, word.start, head, number);
+  }
+
+  size_t ReadSign(const Word& word) {
+    Word number = word;
+    number.text.remove_prefix(1);
+    if (number.text.empty()) number = Next(word);
+    if (number.text.empty()) return word.end;
+    return ReadUnit(Counts::kUnit, word.start, word.text.substr(0, 1), number);
+  }
+
+  // "Unit 2/14" goes on with the house.
+  size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
+    const size_t stroke = number.text.find('/');
+    if (stroke == number.text.npos || !IsDigit(CharAt(number.text, stroke + 1))) {
+      return Add(counts, start, number.end, {.word = word, .value = number.text});
+    }
+    const size_t at = static_cast<size_t>(number.text.data() - text_.data()) + stroke;
+    Add(counts, start, at, {.word = word, .value = number.text.substr(0, stroke)});
+    return ReadHouse(WordFrom(at + 1));
+  }
+
+  size_t ReadDigits(const Word& word) {
+    const size_t digits = DigitsAt(word.text);
+    const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
+    const Word next = Next(word);
+
+    // "1. th", "1 th" and "1th"
+    if (habits_.has_sides && ending.empty() && IsOneOf(next.text, kSides)) {
+      Add(Counts::kFloor, word.start, word.end, {.value = value});
+      return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
+    }
+    if (habits_.has_sides && IsOneOf(ending, kSides)) {
+      Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
+      return Add(Counts::kDoor, word.start + digits, word.end, {.value = ending});
+    }
+    const bool is_ordinal = IsOneOf(ending, kOrdinals) ||
+                            (habits_.has_french_ordinals && IsOneOf(ending, kFrenchOrdinals));
+    if (NamesFloor(next.text)) {
+      const Word behind = Next(next);
+      const bool has_own_number = IsDigit(CharAt(behind.text, 0)) && !is_ordinal;
+      if (!has_own_number) {
+        return Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
+      }
+    }
+    if (is_ordinal) return Add(Counts::kNothing, word.start, word.end, {.value = value});
+
+    const size_t stroke = word.text.find('/');
+    if (stroke != word.text.npos && IsDigit(CharAt(word.text, stroke + 1))) {
+      const size_t at = word.start + stroke;
+      Add(Counts::kUnit, word.start, at, {.value = word.text.substr(0, stroke)});
+      return ReadHouse(WordFrom(at + 1));
+    }
+    const size_t hyphen = word.text.find('-');
+    if (habits_.hyphen == Hyphen::kUnitAndHouse && IsDigit(CharAt(word.text, hyphen + 1)) &&
+        hyphen != word.text.npos) {
+      const size_t at = word.start + hyphen;
+      Add(Counts::kUnit, word.start, at, {.value = word.text.substr(0, hyphen)});
+      return ReadHouse(WordFrom(at + 1));
+    }
+    return ReadHouse(word);
+  }
+
+  size_t ReadHouse(const Word& word) {
+    const size_t digits = DigitsAt(word.text);
+    Number house{.value = word.text.substr(0, digits)};
+    std::string_view ending = word.text.substr(digits);
+    const size_t hyphen = ending.find('-');
+    const std::string_view behind_hyphen =
+        hyphen != ending.npos ? ending.substr(hyphen + 1) : std::string_view();
+    if (IsDigit(CharAt(behind_hyphen, 0))) {
+      if (IsGreater(behind_hyphen, house.value)) house.last = behind_hyphen;
+      if (habits_.hyphen == Hyphen::kAddition || house.last.empty()) house.addition = behind_hyphen;
+      return Add(Counts::kHouse, word.start, word.end, house);
+    }
+    if (ending.starts_with('-') || ending.starts_with('/')) ending.remove_prefix(1);
+    house.addition = ending;
+    const bool may_be_house =
+        ending.size() <= 1 || IsOneOf(ending, kAdditions) || habits_.hyphen == Hyphen::kAddition;
+    if (!may_be_house) return Add(Counts::kNothing, word.start, word.end, house);
+
+    const Word next = Next(word);
+    const bool is_direction = habits_.has_directions && IsOneOf(next.text, kDirections);
+    const bool is_addition =
+        ending.empty() && !is_direction &&
+        (IsLetter(next.text) || IsOneOf(next.text, kAdditions) || IsFraction(next.text));
+    if (!is_addition) return Add(Counts::kHouse, word.start, word.end, house);
+    house.addition = next.text;
+    return Add(Counts::kHouse, word.start, next.end, house);
+  }
+
+  const Habits& habits_;
+  TypedNumbers& numbers_;
+  const std::string_view text_;
+};
+
+TypedNumbers::TypedNumbers(const Habits& habits, std::string_view text) : text_(text) {
+  Reader(habits, *this).Read();
+}
+
+const Number* TypedNumbers::Find(Counts counts) const {
+  const auto found = std::ranges::find(All(), counts, &Number::counts);
+  return found != All().end() ? &*found : nullptr;
+}
+
+const Number* TypedNumbers::At(size_t place) const {
+  const auto found = std::ranges::find_if(All(), [&](const Number& number) {
+    const auto start = static_cast<size_t>(number.whole.data() - text_.data());
+    return place >= start && place < start + number.whole.size();
+  });
+  return found != All().end() ? &*found : nullptr;
+}
+
+namespace {
+
+// The digits and the letters of a few texts, one run of either at a time: 17 and A for "17-a".
+class Runs {
+ public:
+  explicit Runs(std::initializer_list<std::string_view> texts) {
+    std::ranges::copy(texts, texts_.begin());
+  }
+
+  std::string_view Next() {
+    for (; text_ < texts_.size(); ++text_) {
+      std::string_view& text = texts_[text_];
+      text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsAlnum)));
+      if (text.empty()) continue;
+      const bool is_number = IsDigit(text.front());
+      const size_t end = is_number ? DigitsAt(text) : kernel::SkipWhile(text, 0, IsAnyLetter);
+      const std::string_view run = text.substr(0, end);
+      text.remove_prefix(end);
+      return is_number && run.size() > 1 ? WithoutZeros(run) : run;
+    }
+    return {};
+  }
+
+ private:
+  std::array<std::string_view, 3> texts_;
+  size_t text_ = 0;
+};
+
+bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view data) {
+  if (std::ranges::equal(typed, data, {}, kernel::FoldUpper, kernel::FoldUpper)) return true;
+  return habits.has_bis && IsLetter(typed) && IsOneOf(data, kAdditions) &&
+         kernel::FoldUpper(typed[0]) == kernel::FoldUpper(data[0]);
+}
+
+Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
+  // The 6 of "2-6" is an addition and a last number.
+  Runs own{typed.value, typed.addition, typed.addition.empty() ? typed.last : std::string_view()};
+  std::string_view theirs = data.Next();
+  if (typed.counts != Counts::kHouse && (NamesUnit(theirs) || NamesFloor(theirs))) {
+    theirs = data.Next();
+  }
+  bool has_value = false;
+  for (std::string_view mine = own.Next(); !mine.empty(); mine = own.Next()) {
+    if (!IsSameRun(habits, mine, theirs)) return has_value ? Fit::kOtherAddition : Fit::kNone;
+    has_value = true;
+    theirs = data.Next();
+  }
+  if (!has_value) return Fit::kNone;
+  return theirs.empty() ? Fit::kWhole : Fit::kMoreInData;
+}
+
+bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
+
+Fit CompareRun(const Habits& habits, const Number& typed, const LL2Range& range) {
+  using datafiles::kNoMember;
+  Fit best = Fit::kNone;
+  for (const LL2RangeItem& item : range.items) {
+    const DDFElementCode element = datafiles::ElementOf(item);
+    if (element.object != datafiles::kPremise || element.level != 0) continue;
+    const uint32_t member = datafiles::MemberOfText(range, item, typed.value);
+    if (member == kNoMember) continue;
+    const datafiles::MemberText number(item, member);
+    const std::string ending = datafiles::MemberEnding(range, item, member);
+    best = std::max(best, CompareRuns(habits, typed, Runs{number.View(), ending}));
+  }
+  return best;
+}
+
+}  // namespace
+
+Fit Compare(const Habits& habits, const Number& typed, std::string_view data) {
+  return CompareRuns(habits, typed, Runs{datafiles::FirstName(data)});
+}
+
+Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premise) {
+  const std::string_view number = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
+  const std::string_view beside = datafiles::ElementName(premise, {datafiles::kPremise, 0, 1});
+  if (!number.empty()) {
+    return CompareRuns(habits, typed,
+                       Runs{number, IsAddition(beside) ? beside : std::string_view()});
+  }
+  const LL2Object* runs = premise.FindObject(datafiles::kRange);
+  Fit best = Fit::kNone;
+  if (runs == nullptr) return best;
+  for (const LL2Level& level : runs->levels) {
+    best = std::max(best, CompareRun(habits, typed, level.range));
+  }
+  return best;
+}
+
+}  // namespace house_numbers

@@ -1,0 +1,93 @@
+#include "engine/indexes/house_numbers/house_numbers.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+#include "engine/datafiles/records/element_data.h"
+
+namespace house_numbers {
+namespace {
+
+// "unit 2, house 20 +A" for what a text is read as.
+std::string Read(std::string_view data_set, std::string_view text) {
+  constexpr const char* kNames[] = {"house", "unit", "floor", "door", "nothing"};
+  const TypedNumbers numbers(HabitsOf(data_set), text);
+  std::string shown;
+  for (const Number& number : numbers.All()) {
+    if (!shown.empty()) shown += ", ";
+    shown.append(kNames[static_cast<size_t>(number.counts)]).append(" ").append(number.value);
+    if (!number.addition.empty()) shown.append(" +").append(number.addition);
+    if (number.MayBeRange()) shown.append(" to ").append(number.last);
+  }
+  return shown;
+}
+
+TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
+  constexpr struct {
+    const char *data_set, *typed, *read;
+  } kTests[] = {
+      {"GBR", "Flat 2, 20 High St", "unit 2, house 20"},
+      {"GBR", "2/20 high street", "unit 2, house 20"},
+      {"GBR", "12b high st", "house 12 +b"},
+      {"GBR", "16 A High Street", "house 16 +A"},
+      {"GBR", "5-7 High Street", "house 5 to 7"},
+      {"GBR", "2nd Floor, 12 High St", "floor 2, house 12"},
+      {"GBR", "12 High Street 1st Floor", "house 12, floor 1"},
+      {"GBR", "12 High Street, AB1 2CD", "house 12, nothing 2 +CD"},
+      {"GBR", "Flat B 14 Station Rd", "unit B, house 14"},
+      {"AUS", "U3, 12 High St", "unit 3, house 12"},
+      {"AUS", "#3 12 High St", "unit 3, house 12"},
+      {"AUS", "Unit 2-4/16 High St", "unit 2-4, house 16"},
+      {"USA", "Apt 104, 98 Main St", "unit 104, house 98"},
+      {"USA", "200 1/2 main st", "house 200 +1/2"},
+      {"USA", "12 N 5th Ave", "house 12, nothing 5"},
+      {"CAN", "3-10 rue de l'eglise", "unit 3, house 10"},
+      {"FRX", "13 bis rue du 8 mai", "house 13 +bis, house 8"},
+      {"NLD", "Plein 2-6", "house 2 +6 to 6"},
+      {"NLD", "Dijkweg 98, etage 3", "house 98, floor 3"},
+      {"DNK", "Havnegade 7, 1. th", "house 7, floor 1, door th"},
+      {"DNK", "Havnegade 7 st tv", "house 7, floor st, door tv"},
+      {"SGP", "10 Sample Road #08-12", "house 10, unit 08-12"},
+  };
+  for (const auto& test : kTests)
+    EXPECT_EQ(Read(test.data_set, test.typed), test.read) << test.typed;
+}
+
+TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
+  constexpr struct {
+    const char *data_set, *typed, *number, *beside;
+    Fit fit;
+  } kTests[] = {
+      {"NLD", "17a",
+       "17\x11"
+       "A",
+       "", Fit::kWhole},
+      {"NLD", "17-A",
+       "17\x11"
+       "B",
+       "", Fit::kOtherAddition},
+      {"FRX", "13 bis", "12", "BIS", Fit::kNone},
+      {"FRX", "12b", "12", "BIS", Fit::kWhole},
+      {"FRX", "12", "12", "BIS", Fit::kMoreInData},
+      {"NZL", "16A", "16", "A", Fit::kWhole},
+      {"GBR", "12a", "12", "Rose House", Fit::kOtherAddition},
+      {"AUS", "5-7",
+       "5\x11"
+       "7",
+       "", Fit::kWhole},
+      {"GBR", "012", "12", "", Fit::kWhole},
+  };
+  for (const auto& test : kTests) {
+    const Habits& habits = HabitsOf(test.data_set);
+    const TypedNumbers typed(habits, test.typed);
+    ASSERT_NE(typed.House(), nullptr) << test.typed;
+    LL2Data premise;
+    UFAddElement(premise, {datafiles::kPremise, 0, 0}, test.number);
+    if (*test.beside != '\0') UFAddElement(premise, {datafiles::kPremise, 0, 1}, test.beside);
+    EXPECT_EQ(CompareHouse(habits, *typed.House(), premise), test.fit) << test.typed;
+  }
+}
+
+}  // namespace
+}  // namespace house_numbers
