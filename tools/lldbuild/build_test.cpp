@@ -233,6 +233,19 @@ TEST_F(Build, TakesSettingsFromSeveralFiles) {
                         "[TST]\r\nCopyright=Sample\r\n[TSTNAM]\r\nCopyright=Sample\r\n"));
 }
 
+TEST_F(Build, AddsRowsAndConditionsToTheSettingsOfEarlierFiles) {
+  folder_.Write("common.ini", "[A,B]\nWords=STREET,ST\n+ROAD,RD\nClose=S11C\nNeeded=S11M\n");
+  folder_.Write("country.ini",
+                "[A]\nWords+=QUAY,QY\n+PIER\nClose|=L21M.!L21E\nNeeded &= L21M\nNew+=1\nNew+=2\n");
+  const std::string input =
+      "@set TST date=15/03/2026\n@settings file=common.ini country.ini\n@order\nP1\n@data\nP11:1\n";
+  EXPECT_THAT(Compile(input).error, IsEmpty());
+  EXPECT_THAT(folder_.Read("out/TST.tpx"),
+              HasSubstr("[A]\r\nWords=STREET,ST\r\n+ROAD,RD\r\n+QUAY,QY\r\n+PIER\r\n"
+                        "Close=S11C+(L21M.!L21E)\r\nNeeded=S11M.(L21M)\r\nNew=1\r\n+2\r\n"
+                        "[B]\r\nWords=STREET,ST\r\n+ROAD,RD\r\nClose=S11C\r\nNeeded=S11M\r\n"));
+}
+
 TEST_F(Build, ReadsWhatPeopleWriteInAddresses) {
   EXPECT_EQ(Tree("L11:NY; C11:10001; P11:{100..104/2}; C21:{1001..1003}; P12:Rose//Ivy House\n"
                  "; C21:1009; P11:1//2; O11:Salt;;Pepper\n"
@@ -491,6 +504,8 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"@settings\n[Common\n", ":6: expected a section such as [Common]"},
       {"@settings\n[A]\nKey=1\n[B]\n+2\n", ":9: expected a key before its further lines"},
       {"@settings\n[A,B]\nKey=1\n[b]\nKEY=2\n", ":9: KEY stands in [b] twice"},
+      {"@settings\n[A]\nKey+=1\nKey=2\n", ":8: Key stands in [A] twice"},
+      {"@settings\n[A]\nKey=1\n+2\nKey|=S11M\n", ":9: a condition cannot join a value of several"},
       {"@settings\n[Common]\nVariationCount=2\n[Variation1]\n[Variation2]\nBreakElements=O11,Z11\n",
        ":10: [Variation2] BreakElements: Invalid Definition in data file"},
       {"@settings\n[Common]\nVariationCount=2\n[Variation1]\n", ":5: [Variation2]: missing"},

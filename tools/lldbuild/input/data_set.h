@@ -6,7 +6,9 @@
 //   @order                                levels from the top of the tree to its leaves
 //   X1 L1 L2 S1 C1 P1 P2 O1
 //   @settings file=common.ini gbr.ini     settings block; keys of later files replace those of
-//                                         earlier ones, and lines of the block itself all of them;
+//                                         earlier ones, and lines of the block itself all of them,
+//                                         but Key+=row adds a row to what stood there, Rule|=S11N
+//                                         a condition that suffices, Rule&=S11M one that must hold;
 //                                         [A,B] begins keys that belong to both sections; a name
 //                                         with blanks stands in double quotes
 //   @data                                 addresses, a line each (address_line.h)

@@ -20,6 +20,28 @@ std::vector<std::string> NamesInHeader(std::string_view header) {
   return {names.begin(), names.end()};
 }
 
+// Takes the sign of "Key+=", "Key|=" or "Key&=" off the key; 0 when there is none.
+char TakeSign(std::string& key) {
+  const char sign = key.back();
+  const bool is_sign = key.size() > 1 && (sign == '+' || sign == '|' || sign == '&');
+  if (!is_sign) return '\0';
+  key.pop_back();
+  key = std::string(kernel::Trim(key));
+  return sign;
+}
+
+void Join(char sign, std::string_view added, std::string& value) {
+  if (value.empty()) {
+    value = added;
+  } else if (sign == '+') {
+    value.append("\n+").append(added);
+  } else if (value.find('\n') == std::string::npos) {
+    value.append(sign == '|' ? "+(" : ".(").append(added).append(")");
+  } else {
+    throw InputError("a condition cannot join a value of several lines");
+  }
+}
+
 }  // namespace
 
 template <typename Entry>
@@ -71,12 +93,18 @@ void SettingsText::Read(InputFile& input) {
       throw InputError("expected Key=value, or + and a further line of the value");
     }
     key = kernel::Trim(line.substr(0, equals));
+    const char sign = TakeSign(key);
+    const bool replaces = sign == '\0';
+    const std::string_view value = kernel::Trim(line.substr(equals + 1));
     for (const std::string& section : sections) {
       Key& entry = KeyOf(section, key);
-      if (entry.source == sources_) throw InputError(key + " stands in [" + section + "] twice");
+      if (replaces && entry.source == sources_) {
+        throw InputError(key + " stands in [" + section + "] twice");
+      }
       entry.source = sources_;
       entry.place = input.Place();
-      entry.value = kernel::Trim(line.substr(equals + 1));
+      if (replaces) entry.value.clear();
+      Join(sign, value, entry.value);
     }
   }
 }

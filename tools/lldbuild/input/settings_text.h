@@ -14,9 +14,13 @@ namespace lldbuild {
 
 class SettingsText {
  public:
-  // The lines up to the next block. Single keys take the place of those read before, or stand
-  // beside them. Keys below "[Variation1,Variation2]" go to both sections. A line that the engine
-  // would pass over without a word is refused.
+  // The lines up to the next block. Single keys take the place of those read before, stand beside
+  // them, or add to them:
+  //   Key+=row         a further row
+  //   Rule|=condition  the rule holds with this condition too
+  //   Rule&=condition  the rule holds only with this condition
+  // Keys below "[Variation1,Variation2]" go to both sections. A line that the engine would pass
+  // over without a word is refused.
   void Read(InputFile& input);
 
   void Set(std::string_view section, std::string_view key, std::string_view value);
