@@ -78,7 +78,8 @@ void LineBuilder::StartPass() {
   }
   address_->addenza_lines.clear();
   address_->warning = 0;
-  item_ = last_item_ = 0;
+  frame_ = 0;
+  item_ = last_item_ = layout_->frames;
   waited_ = 0;
   value_count_ = 0;
   lost_ = 0;
@@ -95,11 +96,16 @@ bool LineBuilder::FillLines() {
     width_ = layout_->lines[line].width;
     extra_.clear();
     if (!SkipPassedItems(line)) return false;
+    PlaceFrames(false);
+    const size_t closing = std::min(ClosingWidth(), width_ - Line().text.size());
+    width_ -= closing;
     if (!remainder_.empty()) {
       PlaceRemainder();
-    } else if (!PlaceItems()) {
+    } else if (!layout_->lines[line].is_constant && !PlaceItems()) {
       return false;
     }
+    width_ += closing;
+    PlaceFrames(true);
     EndLine();
   }
   if (!SkipPassedItems(layout_->lines.size())) return false;
@@ -168,6 +174,29 @@ void LineBuilder::PlaceRemainder() {
     Warn(KXFAddr::kTruncated);
   }
   Append(rest);
+}
+
+// The literals that begin or end the current line.
+void LineBuilder::PlaceFrames(bool closing) {
+  for (; frame_ < layout_->frames; ++frame_) {
+    const FMTLayoutItem& frame = layout_->items[frame_];
+    const bool closes = (frame.flags & FMTLayoutItem::kClosesLine) != 0;
+    if (frame.first_line != line_ || closes != closing) break;
+    const size_t next = std::exchange(item_, frame_);
+    if (const ItemValue& value = values_.Get(frame_, line_); !value.text.empty()) {
+      PlaceItem(frame, value);
+    }
+    item_ = next;
+  }
+}
+
+// What the line needs for its end.
+size_t LineBuilder::ClosingWidth() const {
+  size_t width = 0;
+  for (size_t i = frame_; i < layout_->frames && layout_->items[i].first_line == line_; ++i) {
+    width += layout_->items[i].literal.size();
+  }
+  return width;
 }
 
 // False as for FillLines.
@@ -291,7 +320,7 @@ bool LineBuilder::TakeAlong(const Group& group) {
   const auto begin = layout_->lines.begin();
   const bool room = std::any_of(
       begin + static_cast<ptrdiff_t>(line_) + 1, begin + static_cast<ptrdiff_t>(end) + 1,
-      [&](const FMTLayoutLine& line) { return line.width >= group.length; });
+      [&](const FMTLayoutLine& line) { return !line.is_constant && line.width >= group.length; });
   if (!room) return false;
   Line().text.resize(group.line_length);
   Line().flags = group.line_flags;

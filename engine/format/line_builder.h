@@ -59,6 +59,8 @@ class LineBuilder {
   bool SkipPassedItems(size_t line);
   bool Lose(size_t item);
   void PlaceRemainder();
+  void PlaceFrames(bool closing);
+  size_t ClosingWidth() const;
   bool PlaceItems();
   Fit PlaceItem(const FMTLayoutItem& item, const ItemValue& value);
   std::string_view SeparatorFor(const FMTLayoutItem& item) const;
@@ -85,6 +87,7 @@ class LineBuilder {
   std::vector<bool> unsplit_;  // by line: its retained text stays in one piece
 
   // Of one pass over the lines.
+  size_t frame_ = 0;      // the next one of the literals that frame their lines
   size_t item_ = 0;       // the next one to be placed
   size_t last_item_ = 0;  // the one placed last
   uint16_t waited_ = 0;   // lines that the next item has let pass

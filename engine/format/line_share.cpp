@@ -45,7 +45,10 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
   }
   if (totals_.empty()) return 0;
 
-  const size_t left = previous->last_line - line + 1U;
+  const std::span<const FMTLayoutLine> range(layout.lines.data() + line,
+                                             previous->last_line - line + 1U);
+  const auto left =
+      static_cast<size_t>(std::ranges::count(range, false, &FMTLayoutLine::is_constant));
   const size_t lines = left > kept_lines ? left - kept_lines : 1;
   const size_t all = totals_.back();
   const size_t target = layout.variation.evenFill ? all / lines : (all + lines - 1) / lines;

@@ -20,6 +20,7 @@ std::unique_ptr<FMTLayoutSpec> CopyLayout(const FMTLayoutSpec& layout,
   auto copy = std::make_unique<FMTLayoutSpec>();
   copy->lines = layout.lines;
   copy->items = layout.items;
+  copy->frames = layout.frames;
   copy->purpose = layout.purpose;
   copy->variation_index = layout.variation_index;
   copy->variation = layout.variation;

@@ -74,9 +74,10 @@ struct FMTLayoutLine {
   uint16_t width = kUsualWidth;
   Kind kind = kPlain;
   uint32_t flags = 0;
-  std::string description;  // its label, at most 127 characters
-  std::string item_list;    // for callers that offer the extra data, at most 127 characters
-  std::string text;         // as configured
+  std::string description;   // its label, at most 127 characters
+  std::string item_list;     // for callers that offer the extra data, at most 127 characters
+  std::string text;          // as configured
+  bool is_constant = false;  // it has literals and nothing else: no element flows onto it
 };
 
 struct FMTLayoutItem {
@@ -92,6 +93,7 @@ struct FMTLayoutItem {
   static constexpr uint32_t kHidden = 0x1000;
   static constexpr uint32_t kSmallLetters = 0x2000;
   static constexpr uint32_t kMaySplit = 0x4000;
+  static constexpr uint32_t kClosesLine = 0x8000;  // a frame that stands behind all else
 
   DDFElementCode element;  // item kAnyElement: the whole element
   uint32_t flags = 0;
@@ -115,7 +117,10 @@ struct FMTLayoutItem {
 
 struct FMTLayoutSpec {
   std::vector<FMTLayoutLine> lines;
-  std::vector<FMTLayoutItem> items;  // in the order in which they are placed, so by last_line
+  // First the frames, by line: literals at the beginning or end of a line, whatever flows across
+  // it. Then the others in the order in which they are placed, so by last_line.
+  std::vector<FMTLayoutItem> items;
+  size_t frames = 0;
 
   FMTPurpose purpose = FMTPurpose::kAddress;
   uint16_t variation_index = 0;

@@ -99,7 +99,7 @@ LineParser::LineParser(const FMTInstance& instance, FMTLayoutSpec& layout)
 KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
   line_ = line;
   elements_ = 0;
-  shared_ = false;
+  shared_ = ends_in_flow_ = false;
   description_fixed_ = false;
   hints_.clear();
   groups_.clear();
@@ -108,7 +108,12 @@ KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
     const std::string_view token = CutNext(text, ',').substr(0, kLongestToken);
     RETURN_IF_ERROR(ParseToken(token, last));
   }
-  if (elements_ == 0) flowing_ = true;
+  for (FMTLayoutItem& literal : std::exchange(waiting_, {})) {
+    literal.flags |= FMTLayoutItem::kClosesLine;
+    RETURN_IF_ERROR(AddFrame(std::move(literal)));
+  }
+  Line().is_constant = elements_ == 0 && !ends_in_flow_ && HasFrame();
+  if (elements_ == 0 && !Line().is_constant) flowing_ = true;
   return 0;
 }
 
@@ -128,11 +133,7 @@ KXStatus LineParser::ParseToken(std::string_view token, bool last) {
   }
   if (const size_t quote = token.find('"'); quote != std::string_view::npos) {
     const std::string_view literal = token.substr(quote + 1);
-    return AddItem({.element = {kLiteral},
-                    .flags = FMTLayoutItem::kInPicklist,
-                    .first_line = line_,
-                    .last_line = line_,
-                    .literal = std::string(literal.substr(0, literal.find('"')))});
+    return AddLiteral(literal.substr(0, literal.find('"')));
   }
   const char first = kernel::ToUpper(token[0]);
   if (first == 'W' && token.size() > 1 && kernel::IsDigit(token[1])) {
@@ -168,6 +169,7 @@ KXStatus LineParser::AddDefinition(const settings::ElementDefinition& definition
 
 KXStatus LineParser::AddFlowToken(char kind) {
   DropDescription();
+  ends_in_flow_ = true;
   if (kind == '>') {
     KXStatus status = AddFlowingItems(order_.size(), std::min(flow_start_, line_), line_);
     flow_start_ = static_cast<uint16_t>(line_ + 1);
@@ -215,6 +217,19 @@ KXStatus LineParser::AddAddenzaItem(std::string_view token) {
                        .literal = reference.item->formatPicture});
 }
 
+KXStatus LineParser::AddLiteral(std::string_view text) {
+  FMTLayoutItem literal{.element = {kLiteral},
+                        .flags = FMTLayoutItem::kInPicklist,
+                        .first_line = line_,
+                        .last_line = line_,
+                        .literal = std::string(text)};
+  if (ends_in_flow_) {
+    waiting_.push_back(std::move(literal));
+    return 0;
+  }
+  return elements_ == 0 ? AddFrame(std::move(literal)) : AddItem(std::move(literal));
+}
+
 // An element that a line names. The flowing ones in front of it in the order end here.
 KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
   std::optional<size_t> place = DDFFindItemOrderEntry(layout_.variation, order_, item.element);
@@ -233,11 +248,14 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
     position_ = *place + 1;
     position_line_ = line_;
   }
+  for (FMTLayoutItem& literal : std::exchange(waiting_, {})) {
+    RETURN_IF_ERROR(AddItem(std::move(literal)));
+  }
   TakeFromFlow(item.element);
   Describe(item.element);
   item.flags |= FMTLayoutItem::kNamed | FMTLayoutItem::kInPicklist;
   item.first_line = item.last_line = line_;
-  flowing_ = false;
+  flowing_ = ends_in_flow_ = false;
   flow_start_ = static_cast<uint16_t>(line_ + 1);
   return AddItem(std::move(item));
 }
@@ -267,9 +285,9 @@ bool LineParser::IsRestOfPostcode(uint16_t line) const {
 }
 
 KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line) {
+  while (first_line < last_line && layout_.lines[first_line].is_constant) ++first_line;
+  while (first_line < last_line && layout_.lines[last_line].is_constant) --last_line;
   if (IsRestOfPostcode(first_line)) ++position_;
-  std::vector<FMTLayoutItem>& items = layout_.items;
-  const ptrdiff_t known = std::ssize(items);
   for (size_t i = missing_only_ ? 0 : position_; i < end; ++i) {
     const DDFElementCode& element = order_[i].element;
     auto covers = [&](const DDFElementCode& standing) { return Covers(standing, element); };
@@ -283,11 +301,6 @@ KXStatus LineParser::AddFlowingItems(size_t end, uint16_t first_line, uint16_t l
                                .last_line = last_line});
     if (status != 0) return status;
   }
-  // Literals of a later line have been read before, but must not hold these back.
-  const auto added = items.begin() + known;
-  const auto later = std::partition_point(
-      items.begin(), added, [&](const FMTLayoutItem& item) { return item.last_line <= last_line; });
-  std::rotate(later, added, items.end());
   position_ = end;
   return 0;
 }
@@ -296,6 +309,18 @@ KXStatus LineParser::AddItem(FMTLayoutItem item) {
   if (layout_.items.size() == kMostItems) return RefuseLayout("AddressLine");
   layout_.items.push_back(std::move(item));
   return 0;
+}
+
+KXStatus LineParser::AddFrame(FMTLayoutItem literal) {
+  RETURN_IF_ERROR(AddItem(std::move(literal)));
+  const auto frames = layout_.items.begin() + static_cast<ptrdiff_t>(layout_.frames++);
+  std::rotate(frames, layout_.items.end() - 1, layout_.items.end());
+  return 0;
+}
+
+// Whether the current line has one.
+bool LineParser::HasFrame() const {
+  return layout_.frames > 0 && layout_.items[layout_.frames - 1].first_line == line_;
 }
 
 void LineParser::MarkLine(uint16_t object) {
@@ -321,7 +346,7 @@ void LineParser::Describe(const DDFElementCode& element) {
     return;
   }
   const std::vector<FMTLayoutItem>& items = layout_.items;
-  bool same_set = element.object == kAddenzaItem, same_item = true;
+  bool same_set = element.object == kAddenzaItem && !HasFrame(), same_item = true;
   for (auto item = items.rbegin(); item != items.rend() && item->last_line == line_; ++item) {
     same_set =
         same_set && item->element.object == kAddenzaItem && item->element.level == element.level;

@@ -9,9 +9,10 @@
 //   ...  <  >        for elements that no line names, see below
 //
 // Those elements flow: they stand in the data set's element order, and may go on any of the lines
-// that lie between the named elements around them. A line without elements is such a line. "..."
-// lets them share a line with named ones, "<" starts again with the first element of the order, and
-// ">" takes all that are left.
+// that lie between the named elements around them. A line without elements is such a line, unless
+// it has a literal text, which then has it for itself. "..." lets them share a line with whatever
+// is named there, "<" starts again with the first element of the order, and ">" takes all that are
+// left.
 //
 // What is not in that order, such as a barcode or a county that is seldom written, has all elements
 // that are left flow on the empty lines directly above it. Where there are none they go on below
@@ -62,11 +63,14 @@ class LineParser {
   [[nodiscard]] KXStatus AddFlowToken(char kind);
   [[nodiscard]] KXStatus AddElement(std::string_view token);
   [[nodiscard]] KXStatus AddAddenzaItem(std::string_view token);
+  [[nodiscard]] KXStatus AddLiteral(std::string_view text);
   [[nodiscard]] KXStatus AddNamedItem(FMTLayoutItem item);
   [[nodiscard]] KXStatus AddFlowingItems(size_t end, uint16_t first_line, uint16_t last_line);
   [[nodiscard]] KXStatus AddItem(FMTLayoutItem item);
+  [[nodiscard]] KXStatus AddFrame(FMTLayoutItem literal);
   void TakeFromFlow(const DDFElementCode& element);
   bool IsRestOfPostcode(uint16_t line) const;
+  bool HasFrame() const;
 
   void MarkLine(uint16_t object);
   void Describe(const DDFElementCode& element);
@@ -92,7 +96,9 @@ class LineParser {
   // Of the current line.
   uint16_t line_ = 0;
   uint16_t elements_ = 0;
-  bool shared_ = false;  // by flowing elements
+  bool shared_ = false;                 // by flowing elements
+  bool ends_in_flow_ = false;           // behind the last element that is named
+  std::vector<FMTLayoutItem> waiting_;  // literals behind that flow, whose elements come later
   bool description_fixed_ = false;
   std::vector<std::string> groups_;  // of its extra data items, by place
   std::string hints_;                // how these are shown

@@ -82,10 +82,14 @@ std::string TakeMainText(std::string_view& text) {
 }
 
 // Whether other items may stand on the lines of this one, or it spans several.
-bool HasCompany(const std::vector<FMTLayoutItem>& items, const FMTLayoutItem& item) {
-  const FMTLayoutItem* first = items.data();
-  const FMTLayoutItem* last = first + items.size() - 1;
-  return !item.IsFixed() || (&item != first && (&item)[-1].last_line >= item.first_line) ||
+bool HasCompany(const FMTLayoutSpec& layout, const FMTLayoutItem& item) {
+  const std::span<const FMTLayoutItem> items = layout.items;
+  const FMTLayoutItem* first = items.data() + layout.frames;
+  const FMTLayoutItem* last = items.data() + items.size() - 1;
+  return !item.IsFixed() ||
+         std::ranges::binary_search(items.first(layout.frames), item.first_line, {},
+                                    &FMTLayoutItem::first_line) ||
+         (&item != first && (&item)[-1].last_line >= item.first_line) ||
          (&item != last && (&item)[1].first_line <= item.last_line);
 }
 
@@ -137,7 +141,7 @@ KXStatus ReadElementExtras(const FMTInstance& instance, std::string_view text,
         item.repeat = static_cast<uint16_t>(item.repeat + marks);
         const std::string_view prefix = entry.before.substr(marks);
         const bool brackets = prefix.starts_with('(') || prefix.starts_with('[');
-        if (brackets && !HasCompany(layout.items, item)) return;
+        if (brackets && !HasCompany(layout, item)) return;
         item.prefix = prefix;
         item.suffix = entry.after;
       });

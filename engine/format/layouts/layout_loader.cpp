@@ -102,27 +102,26 @@ KXStatus TakeAllSets(const FMTInstance& instance, FMTLayoutSpec& layout) {
   return 0;
 }
 
-// The layout's own texts go before those of the data set, and the text for retained premises
-// before the usual one.
+// The text for the layout's form of premises goes before that for retained premises, and this one
+// before the usual one. Of one kind, the layout's own text goes before that of the data set.
 std::string SeparatorText(LayoutKeys& keys, const FMTLayoutSpec& layout) {
   constexpr const char* kKeys[] = {"ElementSeparator", "RetentionElementSeparator",
                                    "PrependElementSeparator", "SeparateElementSeparator"};
-  std::vector<size_t> places = {0};
-  if (layout.sub_premise_format == SubPremiseFormat::kPrepend) {
-    places = {2};
-  } else if (layout.sub_premise_format == SubPremiseFormat::kSeparate) {
-    places = {3};
-  } else if (layout.retention) {
-    places = {1, 0};
-  }
-  for (size_t place : places) {
-    if (std::string text = keys.Text(kKeys[place]); IsBraceForm(text)) return text;
-  }
-  for (size_t place : places) {
-    const std::string& text = layout.variation.separators[place];
-    if (IsBraceForm(text)) return text;
-  }
-  return {};
+  auto first_of = [&](std::initializer_list<size_t> kinds) -> std::string {
+    for (size_t kind : kinds) {
+      if (std::string text = keys.Text(kKeys[kind]); IsBraceForm(text)) return text;
+    }
+    for (size_t kind : kinds) {
+      const std::string& text = layout.variation.separators[kind];
+      if (IsBraceForm(text)) return text;
+    }
+    return {};
+  };
+  std::string text;
+  if (layout.sub_premise_format == SubPremiseFormat::kPrepend) text = first_of({2});
+  if (layout.sub_premise_format == SubPremiseFormat::kSeparate) text = first_of({3});
+  if (!text.empty()) return text;
+  return layout.retention ? first_of({1, 0}) : first_of({0});
 }
 
 KXStatus ReadSeparators(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec& layout) {

@@ -116,6 +116,7 @@ TEST_F(LayoutKeysTest, JoinsElementsAsTheLayoutOrTheDataSetSays) {
       {"UseExtendedRetention=Yes\nElementSeparator={ - }\n", " - ", ""},
       {"UseExtendedRetention=Yes\n", "; ", ""},
       {"SubPremiseFormat=P\nPrependElementSeparator={/}\n", "/", ""},
+      {"SubPremiseFormat=S\n", "; ", ""},
       {"SeparateElements=No\nTerminateLines=Yes\nLineTerminator={123456789}\n", "", "1234567"},
   };
   for (const auto& test : kCases) {

@@ -185,12 +185,12 @@ TEST(Countries, TurnCanadianStreetsAndCutUnits) {
           {"S11", "S11=Avenue^10^Nord", "10 Avenue Nord"},
           {"S11", "S11=Main^Street", "Main Street"},
           {"S111", "S11=Avenue^10", "Avenue"},
-          {"P22,U11", "P22=Suite 1204; U11=Apt 5B", "1204 5B", prepend},
+          {"P22,U11", "P22=Suite 1204; U11=Apt 5B", "1204, 5B", prepend},
           {"P22", "P22=Rear", "Rear", prepend},
           {"P22", "P22=Suite 1204", "Suite 1204"},
       },
       "CAN");
-  Check({{"S11,P22", "S11=Avenue^10; P22=Suite 4", "Avenue 10 Suite 4", prepend}});
+  Check({{"S11,P22", "S11=Avenue^10; P22=Suite 4", "Avenue 10, Suite 4", prepend}});
 }
 
 TEST(Countries, HaveTheirOwnCodesForAnAddress) {

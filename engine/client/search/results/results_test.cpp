@@ -135,7 +135,9 @@ TEST_F(Results, PlaceUnusedInputWhollyOrNotAtAll) {
       {LayoutOf({"W30", "W30", "W30", "W30", "GBRBAR.CustBar"}), "",
        "Rear Gate|12 High Street|Anytown|AB1 2CD"},
       {LayoutOf({"W30", "W30", "W30", "GBRBAR.CustBar"}), "",
-       "Rear Gate, 12 High Street|Anytown|AB1 2CD"}};
+       "Rear Gate, 12 High Street|Anytown|AB1 2CD"},
+      {LayoutOf({"\"To you\"", "W30", "W30", "W30", "\"UK\""}), "",
+       "To you|Rear Gate, 12 High Street|Anytown|AB1 2CD|UK"}};
   for (const auto& row : rows) {
     const TestClient client({.map = "GBN",
                              .settings = std::string("CleaningAction=E\n") + row.settings,

@@ -58,12 +58,12 @@ void PlaceOnOwnLines(const FMTLayoutSpec& layout, const TOKTokenBlock& block,
   std::erase_if(items, [](const UnusedItem* item) { return IsConsumed(*item); });
 }
 
-// The first line behind those that are kept for the addressee's name or, like a barcode above the
-// address, for extra data.
+// The first line behind those that are kept for the addressee's name, for constant text or, like a
+// barcode above the address, for extra data.
 size_t SLCFirstFreeLine(const FMTLayoutSpec& layout) {
   size_t first = 0;
   for (uint16_t line = 0; line < layout.lines.size(); ++line) {
-    bool is_used = false, is_reserved = false;
+    bool is_used = false, is_reserved = layout.lines[line].is_constant;
     for (const FMTLayoutItem& item : layout.items) {
       if (!item.MayStandOn(line)) continue;
       is_used = true;
@@ -106,15 +106,16 @@ class Placement {
 
  private:
   size_t Width(size_t line) const { return layout_.lines[line].width; }
-  bool HasExtraData(size_t line) const {
-    return (layout_.lines[line].flags & FMTLayoutLine::kHasAddenza) != 0;
+  // Lines with extra data, also where their items have no value, and those of constant text.
+  bool StaysAsItIs(size_t line) const {
+    return layout_.lines[line].is_constant ||
+           (layout_.lines[line].flags & FMTLayoutLine::kHasAddenza) != 0;
   }
 
-  // Moves the lines above the first gap down into it. Lines with extra data stay as they are, also
-  // where their items have no value.
+  // Moves the lines above the first gap down into it.
   bool MakeRoom(size_t wanted) {
     limit_ = first_;
-    while (limit_ < lines.size() && !HasExtraData(limit_)) ++limit_;
+    while (limit_ < lines.size() && !StaysAsItIs(limit_)) ++limit_;
     size_t gap = first_;
     while (gap < limit_ && !lines[gap].text.empty()) ++gap;
     size_t gap_end = gap;
@@ -156,7 +157,7 @@ class Placement {
     bool is_last = true;
     for (size_t line = lines.size(); line-- > first_;) {
       std::string& text = lines[line].text;
-      if (text.empty() || HasExtraData(line)) continue;
+      if (text.empty() || StaysAsItIs(line)) continue;
       const bool fits = text.size() + terminator.size() <= Width(line);
       if (stands_alone_[line] && !is_last && fits && !text.ends_with(terminator))
         text += terminator;
