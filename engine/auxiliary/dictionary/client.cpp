@@ -104,7 +104,11 @@ class BKCInstance final : public UFEngineClient {
 
   KXStatus Dispatch(UFEngineResultCount& request) override {
     const auto count = static_cast<uint32_t>(is_searching_ ? 0 : matches_.All().size());
-    request = {.held = count, .found = count, .growing = is_searching_, .collect = !is_searching_};
+    request = {.held = count,
+               .found = count,
+               .growing = is_searching_,
+               .collect = !is_searching_,
+               .more_at_server = matches_.MayBeMore()};
     return 0;
   }
 
@@ -240,8 +244,15 @@ class BKCInstance final : public UFEngineClient {
     auto receive = [this](COMConnection&, const COMMessage& reply) {
       return BKCReplyHandler(reply);
     };
-    RETURN_IF_ERROR(
-        Outcome(COMDispatch(COMTransact{connection_, kSearch, kVersion, out.View(), receive})));
+    const KXStatus status =
+        COMDispatch(COMTransact{connection_, kSearch, kVersion, out.View(), receive});
+    const bool is_sent_at_once = (search.flags & kCollect) == 0;
+    if (status == dictionary::kTooManyMatches && is_sent_at_once && !matches_.HasOverflowed()) {
+      // What the search has found before it met a bound is right, though there may be more.
+      matches_.NoteBound();
+    } else {
+      RETURN_IF_ERROR(Outcome(status));
+    }
     matches_.Tidy();
     return 0;
   }

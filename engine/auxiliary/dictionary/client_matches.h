@@ -27,6 +27,9 @@ class Matches {
   [[nodiscard]] KXStatus BKCReceiveMatches(const COMMessage& reply);
   // Whether there were too many of the highest rank.
   bool HasOverflowed() const { return has_overflowed_; }
+  // The server has ended the search before it had tried everything.
+  void NoteBound() { may_be_more_ = true; }
+  bool MayBeMore() const { return may_be_more_; }
   // Sorts by position, and drops the matches that others make pointless.
   void Tidy();
 
@@ -43,7 +46,7 @@ class Matches {
   std::vector<BKCMatch> matches_;
   std::vector<Result> received_;
   Rank rank_;
-  bool has_overflowed_ = false;
+  bool has_overflowed_ = false, may_be_more_ = false;
   uint32_t dropped_batches_ = 0;
 };
 

@@ -69,7 +69,7 @@ class LineReadings {
   KXStatus Cut(const Task& line) {
     for (uint16_t number = 0; number < line.terms.size(); ++number) {
       const Item& item = line.terms[number];
-      CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline()};
+      CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline(), &line.watch.Work()};
       const bool may_be_cut =
           item.filter.empty() && !line.instance.is_validation && by_name.Size() < kMostTerms;
       if (may_be_cut) RETURN_IF_ERROR(BKSDispatch(cut));

@@ -33,7 +33,7 @@ KXStatus AddMembers(Task& task, Result& address, Rank rank) {
   for (uint32_t member = 0; has_room && member < run->dwCount; ++member) {
     for (LL2RangeItem& item : run->items) item.psMatch.clear();
     ChooseMember(*run, member);
-    RETURN_IF_ERROR(task.watch.Look());
+    RETURN_IF_ERROR(task.watch.Look(indexes::SearchWork::kStepsOfAddress));
     RETURN_IF_ERROR(task.outbox.Add(address, rank));
   }
   return 0;

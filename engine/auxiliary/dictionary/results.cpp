@@ -83,7 +83,7 @@ class ResultMaker {
 
   KXStatus BKGProcessMatch(uint32_t item) {
     KXAllocating what("BKG: unable to create result");
-    RETURN_IF_ERROR(task_.watch.Look());
+    RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
     RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
     if (report_->member >= 0) {
       LL2Range* run = LL2GetRangeOfData(record_);
@@ -357,6 +357,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
                        .terms = terms,
                        .max_terms_not_found = max_missing,
                        .deadline = &task_.watch.Deadline(),
+                       .work = &task_.watch.Work(),
                        .postcode_templates = instance.settings.postcode_templates,
                        .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
   return BKSDispatch(search);

@@ -194,9 +194,12 @@ KXStatus Task::Scan(datafiles::ScanKind kind, uint32_t start, std::string_view t
                       .po_box_types = instance.box_types,
                       .abbreviations = instance.abbreviations,
                       .whole_words = true,
-                      .progress = [this](uint32_t, uint32_t) { return watch.Look(); }};
+                      .progress = [this](uint32_t, uint32_t) {
+                        return watch.Look(indexes::SearchWork::kStepsOfScan);
+                      }};
+  RETURN_IF_ERROR(watch.Look(indexes::SearchWork::kStepsOfAddress));
   scan.callback = [&](const LL2ScanHit& hit) -> KXStatus {
-    RETURN_IF_ERROR(watch.Look());
+    RETURN_IF_ERROR(watch.Look(indexes::SearchWork::kStepsOfAddress));
     if (hit.items.empty()) return 0;
     const auto* part = instance.data->Tree().PartOf(hit.items.front().position);
     return (part->flags & datafiles::kLevelSuppressed) != 0 ? 0 : callback(hit);

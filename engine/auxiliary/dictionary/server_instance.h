@@ -30,7 +30,8 @@ struct BKGInstance {
 
 namespace single_line {
 
-// Keeps a search within its time, tells the client that it still runs, and hears when to stop.
+// Keeps a search within its work and time, tells the client that it still runs, and hears when to
+// stop.
 class Watch {
  public:
   Watch(COMConnection& client, const BKGSearchRequest& request, uint32_t version,
@@ -39,10 +40,12 @@ class Watch {
   // When BKGProgress is next wanted.
   const dictionary::Clock::time_point& Deadline() const { return deadline_; }
   [[nodiscard]] KXStatus BKGProgress();
-  // The same when the deadline has passed.
-  [[nodiscard]] KXStatus Look() {
+  // The same when the deadline has passed, after so many steps of work.
+  [[nodiscard]] KXStatus Look(uint64_t steps) {
+    if (!work_.Do(steps)) return dictionary::kTooManyMatches;
     return dictionary::Clock::now() >= deadline_ ? BKGProgress() : 0;
   }
+  indexes::SearchWork& Work() { return work_; }
   [[nodiscard]] KXStatus Poll();
 
  private:
@@ -51,6 +54,7 @@ class Watch {
   COMConnection& client_;
   const uint32_t version_;
   const std::chrono::milliseconds interval_, between_looks_;
+  indexes::SearchWork work_;
   Time deadline_, next_message_ = Time::max(), end_ = Time::max();
 };
 

@@ -174,7 +174,7 @@ class ITMInstance final : public UFEngineClient {
     request.held = static_cast<uint32_t>(results_.size());
     request.found = total_;
     request.collect = true;
-    request.more_at_server = results_.empty() || total_ > limit_;
+    request.more_at_server = results_.empty() || total_ > limit_ || may_be_more_;
     request.status = request.more_at_server ? framework::kTypeOrShowAll : 0;
     return request.status;
   }
@@ -203,6 +203,7 @@ class ITMInstance final : public UFEngineClient {
   void ITMFreeResults() {
     results_ = {};
     total_ = 0;
+    may_be_more_ = false;
     TQEFreeResults(*engine_);
   }
 
@@ -245,6 +246,7 @@ class ITMInstance final : public UFEngineClient {
     if (status != 0) return status == tarquesh::kTimedOut ? 0 : status;
     results_ = search.results;
     total_ = search.total;
+    may_be_more_ = search.may_be_more;
     if (results_.empty() && !constraint.values.empty()) ITMCheckStateConstraint(constraint);
     return 0;
   }
@@ -269,6 +271,7 @@ class ITMInstance final : public UFEngineClient {
   TQEMatch classified_;
   std::span<const TQEMatch> results_;  // the engine's, or the one above
   uint32_t total_ = 0;
+  bool may_be_more_ = false;
   std::vector<UFUnusedInput> unused_;  // of the result that was asked for last
 };
 

@@ -51,7 +51,8 @@ bool OnlyFirstIsExact(const Entries& held) {
 
 uint32_t SelectionHints(const UFInstance& instance, const ListCount& count) {
   const Entries& held = instance.current->entries;
-  if (held.empty() || instance.search.bTooManyMatches) return 0;
+  const bool may_have_others = instance.search.bTooManyMatches || count.status == kContinueTyping;
+  if (held.empty() || may_have_others) return 0;
   const UFMatch& first = *held[0];
   const bool is_whole_range = first.Is(entry::kRange) && !first.Is(entry::kResolvedRange);
   if (is_whole_range || first.Is(entry::kCantSelect)) return 0;

@@ -33,7 +33,7 @@ class TextCutter {
   TextCutter(const CutText& request)
       : instance_(*request.instance),
         text_(request.text),
-        pace_(request.deadline, instance_.progress) {
+        pace_(request.deadline, instance_.progress, request.work) {
     for (size_t start = kernel::SkipBlanks(text_, 0); start < text_.size();) {
       const size_t end = kernel::WordEnd(text_, start);
       words_.push_back({start, end, kernel::IsDigit(text_[start])});

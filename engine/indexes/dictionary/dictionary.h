@@ -22,6 +22,7 @@
 #include <vector>
 
 #include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/search_work.h"
 #include "kernel/types.h"
 
 struct BKInstance_t;
@@ -146,6 +147,7 @@ struct KXBKSSearch_t {
   uint16_t max_terms_not_found = 0;  // of those that are expected in the index
   // From then on the progress callback is called; it may move the deadline on. None: never.
   const dictionary::Clock::time_point* deadline = nullptr;
+  indexes::SearchWork* work = nullptr;  // ends the search with -8753 when it is done; none: never
   // A term of such a shape is expected, though it may look like a house number.
   std::span<const std::string> postcode_templates = {};
   bool matching_engine_search = false;  // numbers are set aside whatever a term's filter says
@@ -168,6 +170,7 @@ struct CutText {
   BKInstance_t* instance;
   std::string_view text;
   const Clock::time_point* deadline = nullptr;  // as in a search
+  indexes::SearchWork* work = nullptr;
 
   std::vector<Part> parts = {};  // empty: the whole text is one name, or has too many words
 };

@@ -162,6 +162,20 @@ TEST_F(DictionarySearch, SurvivesHostileTermsAndStopsWhenTold) {
   EXPECT_EQ(britain_.Find("mill lane"), "79 [0]");
 }
 
+TEST_F(DictionarySearch, EndsAtTheBoundOfItsWorkWhateverItRemembers) {
+  auto steps_for = [&](const char* line) {
+    uint64_t steps = 1;
+    for (indexes::SearchWork work(steps); britain_.Find(line, 2, 0, &work) == "-8753";) {
+      work = indexes::SearchWork(steps *= 2);
+    }
+    return steps;
+  };
+  const uint64_t at_first = steps_for("hihg st, anytwn");
+  EXPECT_GT(at_first, 100u);
+  EXPECT_EQ(steps_for("hihg st, anytwn"), at_first);
+  EXPECT_GT(steps_for("?*, ?*, ?*, ?*"), steps_for("?*, ?*"));
+}
+
 TEST_F(DictionarySearch, TracesItsReadings) {
   KXComponentSetLevel(kComponentDictionary, 2);
   britain_.Find("12 high st");

@@ -16,8 +16,7 @@
 namespace dictionary {
 namespace {
 
-// Only terms that are little more than wildcards come to so many.
-constexpr size_t kMostHits = 4'000'000;
+constexpr size_t kStepsOfHit = 12;
 
 // An occurrence of a word that a term has found.
 struct Hit {
@@ -123,7 +122,7 @@ KXStatus BKSCollateGroups(Search& search, const Meeting& meeting, std::vector<Hi
   KXAllocating what("BKS: unable to collate data groups");
   auto keep = [&](const Hit& hit) {
     hits.push_back(hit);
-    return hits.size() <= kMostHits ? 0 : KXReportError(kTooManyMatches);
+    return search.pace.Step(kStepsOfHit);
   };
   Coverage coverage;
   std::vector<Interval> stretches(std::begin(kEverywhere), std::end(kEverywhere));

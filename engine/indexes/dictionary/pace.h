@@ -1,7 +1,9 @@
-// Lets long work call the progress callback when its time has come, at the cost of a counter.
+// Lets long work call the progress callback when its time has come, and ends it when the search has
+// done all that it may, at the cost of a counter.
 #pragma once
 
 #include <functional>
+#include <utility>
 
 #include "engine/indexes/dictionary/dictionary.h"
 
@@ -10,23 +12,31 @@ namespace dictionary {
 class Pace {
  public:
   Pace() = default;
-  // Both must outlive this.
-  Pace(const Clock::time_point* deadline, const std::function<KXStatus()>& progress)
-      : deadline_(progress ? deadline : nullptr), progress_(&progress) {}
+  // All must outlive this.
+  Pace(const Clock::time_point* deadline, const std::function<KXStatus()>& progress,
+       indexes::SearchWork* work)
+      : deadline_(progress ? deadline : nullptr), progress_(&progress), work_(work) {}
 
   // Anything but 0 is to end the work.
-  [[nodiscard]] KXStatus Step() {
-    if (++steps_ < kStepsBetweenLooks) return 0;
-    steps_ = 0;
+  [[nodiscard]] KXStatus Step(size_t steps = 1) {
+    steps_ += steps;
+    return steps_ - steps_at_look_ < kStepsBetweenLooks ? 0 : Look();
+  }
+  size_t Steps() const { return steps_; }
+
+ private:
+  static constexpr size_t kStepsBetweenLooks = 50;
+
+  KXStatus Look() {
+    const size_t done = steps_ - std::exchange(steps_at_look_, steps_);
+    if (work_ != nullptr && !work_->Do(done)) return kTooManyMatches;
     return deadline_ != nullptr && Clock::now() >= *deadline_ ? (*progress_)() : 0;
   }
 
- private:
-  static constexpr unsigned kStepsBetweenLooks = 50;
-
   const Clock::time_point* deadline_ = nullptr;
   const std::function<KXStatus()>* progress_ = nullptr;
-  unsigned steps_ = 0;
+  indexes::SearchWork* work_ = nullptr;
+  size_t steps_ = 0, steps_at_look_ = 0;
 };
 
 }  // namespace dictionary

@@ -13,6 +13,9 @@
 namespace dictionary {
 namespace {
 
+// A word that a term has found costs little until it is sorted or copied.
+constexpr size_t kStepsOfMovedMatch = 12;
+
 // "12 a" is the house 12A, and one word of a term.
 std::string_view WithoutLoneLetter(std::string_view text) {
   const size_t letter = kernel::WordStart(text, text.size());
@@ -103,7 +106,9 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
     KXAllocating what("BKS: unable to store non-indexed word");
     aside = &*search.instance.non_indexed_words.insert(reading.non_indexed_word).first;
   }
+  RETURN_IF_ERROR(search.pace.Step(found.size()));
   KXAllocating what("BKS: unable to allocate dictionary matches");
+  if (term.matches.empty()) term.matches.reserve(found.size());
   const bool is_prefix = term.input->text.find('*', 1) != std::string_view::npos;
   for (const FoundWord& word : found) {
     BKSDictMatch match{word.data, index, word.differences, aside};
@@ -121,7 +126,7 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
 
 // Of the readings that found the same word the best one stays. Between equals that is one with a
 // number set aside: "7 arine" lacks a letter of Marine, its 7 is no mistyped M.
-void KeepBestReadings(std::vector<BKSDictMatch>& matches) {
+KXStatus KeepBestReadings(std::vector<BKSDictMatch>& matches, Pace& pace) {
   auto rank = [](const BKSDictMatch& match) {
     const bool has_word = match.non_indexed_word != nullptr;
     return std::tuple(match.index, match.record, match.differences, match.has_further_qualifiers,
@@ -131,15 +136,19 @@ void KeepBestReadings(std::vector<BKSDictMatch>& matches) {
   auto same_word = [](const BKSDictMatch& a, const BKSDictMatch& b) {
     return a.index == b.index && a.record == b.record;
   };
-  if (!std::ranges::is_sorted(matches, {}, rank)) std::ranges::sort(matches, {}, rank);
+  if (!std::ranges::is_sorted(matches, {}, rank)) {
+    RETURN_IF_ERROR(pace.Step(matches.size() * kStepsOfMovedMatch));
+    std::ranges::sort(matches, {}, rank);
+  }
   matches.erase(std::unique(matches.begin(), matches.end(), same_word), matches.end());
+  return 0;
 }
 
 KXStatus LookUpTerm(Search& search, Term& term) {
   for (const Term* twin = search.terms.data(); twin != &term; ++twin) {
     if (twin->look_ups == term.look_ups) {
       term.matches = twin->matches;
-      return 0;
+      return search.pace.Step(term.matches.size() * kStepsOfMovedMatch);
     }
   }
   for (uint16_t index = 0; index < term.look_ups.size(); ++index) {
@@ -148,8 +157,7 @@ KXStatus LookUpTerm(Search& search, Term& term) {
       RETURN_IF_ERROR(LookUpReading(search, index, *look_up.dictionary, reading, term));
     }
   }
-  KeepBestReadings(term.matches);
-  return 0;
+  return KeepBestReadings(term.matches, search.pace);
 }
 
 KXStatus BKSDictSearch(Search& search) {
@@ -171,7 +179,7 @@ KXStatus BKSDictSearch(Search& search) {
 }  // namespace
 
 KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request) {
-  Search search{instance, request, Pace(request.deadline, instance.progress)};
+  Search search{instance, request, Pace(request.deadline, instance.progress, request.work)};
   TraceSearch(search, "Starting BKSSearch()");
   instance.non_indexed_words.clear();
   if (request.terms.empty() || instance.indexes.empty()) return 0;

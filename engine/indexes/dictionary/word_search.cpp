@@ -74,8 +74,6 @@ class TrieWalk {
     return 0;
   }
 
-  size_t Visited() const { return trie_.bytes.size() - nodes_left_; }
-
  private:
   using Bits = std::bitset<kBits>;
   static constexpr unsigned kLongestWord = 2 * kLongestTerm;
@@ -108,7 +106,7 @@ class TrieWalk {
   }
 
   KXStatus Visit(size_t offset, const State& state) {
-    RETURN_IF_ERROR(pace_.Step());
+    RETURN_IF_ERROR(pace_.Step(1 + differences_));
     BKSTrieNode node(trie_, offset);
     // A tree has fewer nodes than bytes; more are met only where branches run together.
     if (!node.Ok() || nodes_left_-- == 0 || state.letters > kLongestWord) return Damaged();
@@ -185,9 +183,7 @@ KXStatus FindWords(const Trie& trie, const WordPattern& pattern, Pace& pace,
              : TrieWalk<kLongestTerm + 1>(trie, pattern, pace, *found).Run();
 }
 
-KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& pace,
-                           size_t* visited) {
-  *visited = trie.bytes.size();  // at most
+KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& pace) {
   if (trie.bytes.empty() || pattern.text.size() >= kMachineWord)
     return FindWords(trie, pattern, pace, &found_);
 
@@ -195,21 +191,19 @@ KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& p
   const std::string_view letters = pattern.text.substr(0, walk.StartLength());
   const bool is_known = start_.trie == trie.bytes.data() && start_.letters == letters &&
                         start_.differences == pattern.differences;
-  if (letters.empty()) {
-    RETURN_IF_ERROR(walk.Run());
-  } else if (is_known) {
-    RETURN_IF_ERROR(walk.RunFrom(start_.nodes));
+  if (letters.empty()) return walk.Run();
+  if (is_known) {
+    RETURN_IF_ERROR(pace.Step(start_.steps));
   } else {
     start_ = {};
+    const size_t before = pace.Steps();
     RETURN_IF_ERROR(walk.FindStart(&start_.nodes));
     start_.trie = trie.bytes.data();
     start_.letters = letters;
     start_.differences = pattern.differences;
-    start_.visited = walk.Visited();
-    RETURN_IF_ERROR(walk.RunFrom(start_.nodes));
+    start_.steps = pace.Steps() - before;
   }
-  *visited = walk.Visited() + (is_known ? start_.visited : 0);
-  return 0;
+  return walk.RunFrom(start_.nodes);
 }
 
 KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
@@ -222,15 +216,21 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
       slot.differences == pattern.differences && slot.with_reserve == pattern.with_reserve &&
       slot.name_differences == pattern.name_differences) {
     *words = slot.words;
-    return 0;
+    return pace.Step(slot.steps);
   }
   found_.clear();
-  size_t visited = 0;
-  RETURN_IF_ERROR(Walk(trie, pattern, pace, &visited));
+  const size_t before = pace.Steps();
+  RETURN_IF_ERROR(Walk(trie, pattern, pace));
   *words = found_;
-  if (visited > kQuicklyFound && found_.size() <= kMostWords) {
-    slot = {trie.bytes.data(),    std::string(pattern.text), pattern.differences,
-            pattern.with_reserve, pattern.name_differences,  found_};
+  const size_t steps = pace.Steps() - before;
+  if (steps > kQuicklyFound && found_.size() <= kMostWords) {
+    slot = {trie.bytes.data(),
+            std::string(pattern.text),
+            pattern.differences,
+            pattern.with_reserve,
+            pattern.name_differences,
+            found_,
+            steps};
   }
   return 0;
 }

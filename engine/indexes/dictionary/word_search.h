@@ -50,7 +50,8 @@ struct WalkState {
 
 // Remembers the words of the last patterns that took long to find, as those with differences do.
 // The stages of one verification ask for the same few texts again and again, and the addresses of a
-// file for the same towns.
+// file for the same towns. A search is charged for them as if it had found them itself: what it may
+// do must not depend on those before it.
 class RecentWords {
  public:
   // `words` is valid until the next call.
@@ -59,7 +60,7 @@ class RecentWords {
 
  private:
   static constexpr size_t kSlots = 256, kMostWords = 500;
-  static constexpr size_t kQuicklyFound = 50;  // nodes; to look these up again is as quick
+  static constexpr size_t kQuicklyFound = 50;  // steps; to look these up again is as quick
 
   struct Slot {
     const uint8_t* trie = nullptr;  // its first byte
@@ -68,6 +69,7 @@ class RecentWords {
     bool with_reserve = false;
     unsigned name_differences = 0;
     std::vector<FoundWord> words;
+    size_t steps = 0;  // that it took to find them
   };
 
   // The nodes at which the first letters of a pattern may be complete. The readings of one term
@@ -77,12 +79,11 @@ class RecentWords {
     std::string letters;
     unsigned differences = 0;
     std::vector<std::pair<size_t, WalkState<kMachineWord>>> nodes;
-    size_t visited = 0;  // on the way to them
+    size_t steps = 0;  // on the way to them
   };
 
-  // Fills found_, and counts the nodes that it takes.
-  [[nodiscard]] KXStatus Walk(const Trie& trie, const WordPattern& pattern, Pace& pace,
-                              size_t* visited);
+  // Fills found_.
+  [[nodiscard]] KXStatus Walk(const Trie& trie, const WordPattern& pattern, Pace& pace);
 
   std::vector<Slot> slots_;  // by the hash of what was asked
   std::vector<FoundWord> found_;

@@ -103,6 +103,7 @@ struct Search {
   std::vector<TQETermList> lists = {};  // the request's, with their flags set
   std::vector<Block> blocks = {};       // the last one is being searched
   PassState pass = {};
+  indexes::SearchWork work = {};
   bool has_premise_terms = false;
   bool is_boosted = false;
   bool has_perfect_result = false;
@@ -153,8 +154,8 @@ inline bool Has(const TQETerm& term, uint16_t flags) { return (term.flags & flag
 [[nodiscard]] KXStatus TQERunPasses(Search& search);
 [[nodiscard]] KXStatus TQEProgressCallback(Search& search);
 [[nodiscard]] KXStatus TQEOnDictMatch(Search& search, BKSMatchReport& report);
-// -8905 once the time limit is reached.
-[[nodiscard]] KXStatus CheckTime(Search& search);
+// -8905 once the time limit is reached, or with these steps the bound on a search's work.
+[[nodiscard]] KXStatus CheckLimits(Search& search, uint64_t steps = 0);
 
 // --- hit_checks.cpp
 bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit);

@@ -85,7 +85,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
 
   search.is_boosted = search.profile.boost != 0 && (search.request.flags & kBoostFirstTerm) != 0;
   if (search.is_boosted) prepared.terms[0].flags |= dictionary::kCompareEarly;
-  RETURN_IF_ERROR(CheckTime(search));
+  RETURN_IF_ERROR(CheckLimits(search));
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
   const bool is_exact = search.pass.kind == PassState::Kind::kExact;
   KXBKSSearch_t request{
@@ -94,8 +94,10 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
       .max_terms_not_found =
           is_exact ? uint16_t{0} : TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms),
       .deadline = &search.next_progress,
+      .work = &search.work,
       .early_terminate_threshold = search.is_boosted ? search.profile.boost : 0U};
-  return BKSDispatch(request);
+  const KXStatus status = BKSDispatch(request);
+  return status == dictionary::kTooManyMatches ? CheckLimits(search) : status;
 }
 
 bool HasAllThatWasTyped(const TQEMatch& match) {
@@ -196,16 +198,17 @@ KXStatus TQERunPasses(Search& search) {
   return RunPass(search, search.profile.passes.back(), kFinal);
 }
 
-KXStatus CheckTime(Search& search) {
+KXStatus CheckLimits(Search& search, uint64_t steps) {
   const std::chrono::milliseconds limit(search.request.time_limit);
-  if (limit.count() == 0 || dictionary::Clock::now() - search.start < limit) return 0;
-  search.pass.timed_out = true;
+  const bool has_time = limit.count() == 0 || dictionary::Clock::now() - search.start < limit;
+  if (search.work.Do(steps) && has_time) return 0;
+  search.pass.timed_out = search.request.may_be_more = true;
   return kTimedOut;
 }
 
 KXStatus TQEProgressCallback(Search& search) {
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
-  RETURN_IF_ERROR(CheckTime(search));
+  RETURN_IF_ERROR(CheckLimits(search));
   const uint32_t limit = std::clamp(search.request.match_limit, kFewestEnough, kMostEnough);
   const size_t count = search.results.size();
   const bool may_improve =
@@ -216,6 +219,7 @@ KXStatus TQEProgressCallback(Search& search) {
 }
 
 KXStatus TQEOnDictMatch(Search& search, BKSMatchReport& report) {
+  RETURN_IF_ERROR(CheckLimits(search, indexes::SearchWork::kStepsOfAddress));
   const size_t before = search.results.size();
   const uint32_t position = report.position + search.instance.shifts[report.index];
   RETURN_IF_ERROR(TQEAddDictHit(search, position, report.member, report.terms));

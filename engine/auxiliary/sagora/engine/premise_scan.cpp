@@ -127,6 +127,11 @@ bool SetPremiseRule(Scan& scan) {
 
 KXStatus RunScan(Scan& scan, const LL2ScanCallback& callback) {
   Search& search = scan.search;
+  RETURN_IF_ERROR(CheckLimits(search, indexes::SearchWork::kStepsOfAddress));
+  auto take = [&](const LL2ScanHit& hit) -> KXStatus {
+    RETURN_IF_ERROR(CheckLimits(search, indexes::SearchWork::kStepsOfAddress));
+    return callback(hit);
+  };
   LL2ScanRequest request{
       .search = search.instance.data.get(),
       .kind = DropsLeadingZeros(search) ? ScanKind::kTermMatches : ScanKind::kMatches,
@@ -134,8 +139,10 @@ KXStatus RunScan(Scan& scan, const LL2ScanCallback& callback) {
       .text = scan.text,
       .elements = scan.elements,
       .whole_words = true,
-      .callback = callback,
-      .progress = [&search](uint32_t, uint32_t) { return CheckTime(search); }};
+      .callback = take,
+      .progress = [&search](uint32_t, uint32_t) {
+        return CheckLimits(search, indexes::SearchWork::kStepsOfScan);
+      }};
   return LL2Dispatch(request);
 }
 

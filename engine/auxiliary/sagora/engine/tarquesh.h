@@ -84,7 +84,8 @@ struct TQECreateRequest {
 };
 [[nodiscard]] KXStatus TQEDispatch(TQECreateRequest& request);
 
-// -8905, unreported, when the time ran out before anything was found.
+// -8905, unreported, when the time, or the work that one search may make, ran out before anything
+// was found.
 struct TQESearchRequest {
   TQEInstance* instance = nullptr;
   uint32_t match_limit = 0;                      // 0 searches nothing
@@ -97,6 +98,7 @@ struct TQESearchRequest {
 
   std::span<const TQEMatch> results = {};  // the instance's, until it searches or frees them
   uint32_t total = 0;                      // before the limit
+  bool may_be_more = false;                // time or work ran out
 };
 [[nodiscard]] KXStatus TQEDispatch(TQESearchRequest& request);
 

@@ -23,20 +23,22 @@ class TestDictionary {
   }
 
   // "58/1 [0'2' -]": position, member, and for each term its differences and its number.
-  std::string Find(const std::vector<BKSSearchTerm>& terms, uint16_t not_found = 0) {
+  std::string Find(const std::vector<BKSSearchTerm>& terms, uint16_t not_found = 0,
+                   indexes::SearchWork* work = nullptr) {
     reports_.clear();
     positions.clear();
-    KXBKSSearch_t search{instance.get(), terms, not_found, deadline};
+    KXBKSSearch_t search{instance.get(), terms, not_found, deadline, work};
     const KXStatus status = BKSDispatch(search);
     return status != 0 ? std::to_string(status) : std::string(kernel::Trim(reports_));
   }
   // Terms between commas.
-  std::string Find(std::string_view line, uint16_t max_differences = 0, uint16_t not_found = 0) {
+  std::string Find(std::string_view line, uint16_t max_differences = 0, uint16_t not_found = 0,
+                   indexes::SearchWork* work = nullptr) {
     std::vector<BKSSearchTerm> terms;
     for (const std::string_view text : kernel::Split(line, ',')) {
       terms.push_back({.text = text, .max_differences = max_differences});
     }
-    return Find(terms, not_found);
+    return Find(terms, not_found, work);
   }
 
   KXStatus opened = 0;

@@ -50,7 +50,9 @@ void SLGCheckTermination(SLGInstance& instance, std::string_view progress) {
 bool SLGSearchTimedOut(SLGInstance& instance) {
   matching::SearchState& search = instance.search;
   const uint32_t limit = instance.request.time_limit;
-  if (!search.stopped && limit != 0 && KXTickCount() - search.start_tick >= limit) {
+  const bool is_late = limit != 0 && KXTickCount() - search.start_tick >= limit;
+  const bool may_go_on = search.work.Do(indexes::SearchWork::kStepsOfAddress) && !is_late;
+  if (!search.stopped && !may_go_on) {
     search.stopped = search.timed_out = true;
     if (instance.trace.Any()) instance.trace.Write("\nOverall search timeout\n\n");
   }

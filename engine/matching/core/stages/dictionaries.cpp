@@ -119,11 +119,13 @@ KXStatus SearchDictionary(SLGInstance& instance, BKInstance_t& dictionary,
                        .terms = terms,
                        .max_terms_not_found = missing_terms,
                        .deadline = dictionaries.has_deadline ? &dictionaries.deadline : nullptr,
+                       .work = &instance.search.work,
                        .matching_engine_search = true};
   dictionaries.on_hit = &on_hit;
   const KXStatus status = BKSDispatch(search);
   dictionaries.on_hit = nullptr;
-  return status == dictionary::kTimedOut || status == kSearchComplete ? 0 : status;
+  const bool has_met_bound = status == dictionary::kTooManyMatches && SLGSearchTimedOut(instance);
+  return has_met_bound || status == dictionary::kTimedOut || status == kSearchComplete ? 0 : status;
 }
 
 }  // namespace matching

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/datafiles/records/reused_list.h"
+#include "engine/indexes/search_work.h"
 #include "engine/matching/core/types/australia.h"
 #include "engine/matching/core/types/match.h"
 #include "engine/matching/core/types/step.h"
@@ -70,8 +71,9 @@ struct NotedPlusFour {
 
 struct SearchValues {
   uint32_t start_tick = 0;
-  bool stopped = false;    // by the client or by the time limit
-  bool timed_out = false;  // by the time limit
+  indexes::SearchWork work;
+  bool stopped = false;    // by the client or by a limit
+  bool timed_out = false;  // by the limit of time or of work
 
   uint16_t stage = 0;  // index into Tables::stages
   Phase phase = Phase::kNone;

@@ -1,0 +1,33 @@
+// A bound on what one search may do. It counts steps and not time, so that a text brings the same
+// answer on a busy machine as on an idle one.
+#pragma once
+
+#include <algorithm>
+#include <cstdint>
+
+namespace indexes {
+
+class SearchWork {
+ public:
+  // A step is a node or an entry of an index, and takes 10 to 30 ns. Among thirty million addresses
+  // "s*, anytown" needs two million steps, and a whole address, however mistyped, less than one.
+  static constexpr uint64_t kMostSteps = 2'500'000;
+  // Of reading an address and comparing it with the text.
+  static constexpr uint64_t kStepsOfAddress = 200;
+  // Between two calls of a scan's progress callback.
+  static constexpr uint64_t kStepsOfScan = 1000;
+
+  SearchWork() = default;
+  explicit SearchWork(uint64_t most_steps) : left_(most_steps) {}
+
+  // Returns whether the search may go on.
+  bool Do(uint64_t steps) {
+    left_ -= std::min(left_, steps);
+    return left_ > 0;
+  }
+
+ private:
+  uint64_t left_ = kMostSteps;
+};
+
+}  // namespace indexes
