@@ -11,7 +11,10 @@
 
 set(programs engine_server lldbuild zelfind zelmigrate zelpaste zelsetup zelshow)
 set(libraries Classifier usps4cb32 zelcore zelhook zelinstall)
-set_target_properties(${programs} ${libraries} PROPERTIES INSTALL_RPATH "$ORIGIN")
+# With one run path for both: CMake would fill up that of the build tree with colons, to have room for
+# this one, and where nothing stands between them the loader looks in the current folder.
+set_target_properties(${programs} ${libraries} PROPERTIES
+  INSTALL_RPATH "$ORIGIN" BUILD_WITH_INSTALL_RPATH ON)
 install(TARGETS ${programs} ${libraries} DESTINATION lib/zel)
 install(FILES ${ZEL_BIN}/country.ini ${ZEL_BIN}/zelinstall.044 DESTINATION lib/zel)
 install(FILES api/zelcore.h install-support/zelinstall.h DESTINATION include)

@@ -74,6 +74,7 @@ KXStatus OpenConfiguration(const std::string& path, KXIni& configuration) {
 KXStatus ChangeFile(const std::string& path, OpenFunction open,
                     const std::function<KXStatus(KXIni& settings)>& change) {
   const kernel::ChangeLock lock(kernel::IniFileName(path.c_str()));
+  RETURN_IF_ERROR(lock.Status());
   KXIni settings;
   RETURN_IF_ERROR(open(path, settings));
   RETURN_IF_ERROR(change(settings));

@@ -72,6 +72,7 @@ int32_t KXIsi_IniOpen(intptr_t* file, intptr_t* settings, const char* path) {
 
     // Whoever is changing the file finishes first; from then on the open file keeps all others out.
     const kernel::ChangeLock lock(kernel::OrEmpty(path));
+    RETURN_IF_ERROR(lock.Status());
     std::string name;
     KXFileHandle handle;
     RETURN_IF_ERROR(KXFileOpen(&name, nullptr, path, nullptr, kForThisProgramOnly, &handle));

@@ -111,6 +111,7 @@ KXStatus ReportSaved(Run& run, KXStatus status) {
 // Into the file as it is now: a question about the backup may have taken its time.
 KXStatus AddLayouts(Run& run) {
   const kernel::ChangeLock lock(run.output_name);
+  if (lock.Status() != 0) return ReportSaved(run, lock.Status());
   KXIni output;
   const char* name = run.output_name.c_str();
   if (const KXStatus status = KXIniOpen(output, name)) return ReportSaved(run, status);

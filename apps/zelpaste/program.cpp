@@ -4,7 +4,7 @@
 
 #include "apps/zelpaste/pages/session.h"
 #include "kernel/error.h"
-#include "kernel/files/file.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/build_mark.h"
@@ -49,8 +49,8 @@ struct CommandLine {
 };
 
 KXStatus ReadCommandLine(int argc, char** argv, CommandLine& line) {
-  RETURN_IF_ERROR(
-      KXFileMakeName(&line.server_file, nullptr, kernel::kServerConfigurationFile, "!ini"));
+  const std::string here[] = {""};
+  (void)kernel::FindSettings(here, kernel::kServerConfigurationFile, &line.server_file);
   kernel::ArgumentReader reader(argc, argv, kOwnOptions);
   std::string option, value;
   while (const KXStatus argument = reader.Next(&option, &value)) {

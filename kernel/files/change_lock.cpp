@@ -7,7 +7,9 @@
 #include <cerrno>
 #include <filesystem>
 
+#include "kernel/error.h"
 #include "kernel/files/path.h"
+#include "kernel/files/patience.h"
 
 namespace kernel {
 
@@ -18,7 +20,12 @@ ChangeLock::ChangeLock(const std::string& full_name) {
   std::error_code missing;
   const std::filesystem::path file = std::filesystem::weakly_canonical(host_path, missing);
   folder_ = open(file.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
-  while (folder_ != -1 && flock(folder_, LOCK_EX) != 0 && errno == EINTR) continue;
+  if (folder_ == -1) return;
+  // A file system without such locks lets everybody go on.
+  const bool is_free = TryForSomeSeconds([&] {
+    return flock(folder_, LOCK_EX | LOCK_NB) == 0 || (errno != EWOULDBLOCK && errno != EINTR);
+  });
+  if (!is_free) status_ = KXReportError(kFileInUse, full_name.c_str());
 }
 
 ChangeLock::~ChangeLock() {

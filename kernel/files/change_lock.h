@@ -4,10 +4,13 @@
 
 #include <string>
 
+#include "kernel/types.h"
+
 namespace kernel {
 
-// Waits for whoever has it. The lock is on the file's folder, since ReplaceFile puts a new file in
-// the place of the old one: a thread that has the lock must not ask for another in that folder.
+// Waits some seconds for whoever has it. The lock is on the file's folder, since ReplaceFile puts a
+// new file in the place of the old one: a thread that has the lock must not ask for another in that
+// folder.
 class ChangeLock {
  public:
   explicit ChangeLock(const std::string& full_name);
@@ -15,11 +18,15 @@ class ChangeLock {
   ChangeLock(const ChangeLock&) = delete;
   ChangeLock& operator=(const ChangeLock&) = delete;
 
+  // -1016 when somebody else has kept the lock: the file must stay as it is. Where there is no
+  // folder, or no right to look into it, writing the file says so.
+  [[nodiscard]] KXStatus Status() const { return status_; }
   // False without a folder, or without the right to look into it.
   explicit operator bool() const { return folder_ != -1; }
 
  private:
   int folder_ = -1;
+  KXStatus status_ = 0;
 };
 
 }  // namespace kernel

@@ -4,6 +4,7 @@
 
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/sysmacros.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -18,6 +19,7 @@
 #include <mutex>
 
 #include "kernel/error.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/files/host_directory.h"
 #include "kernel/files/path.h"
 #include "kernel/files/share_mode.h"
@@ -60,10 +62,18 @@ KXStatus OpenFailure(int error, const std::string& host_path, bool creating) {
   }
 }
 
+// Whether it can be read as a file. A pipe or a device may never answer, so only the null device
+// counts, which is always empty.
+bool HasContent(const struct stat& info) {
+  const dev_t null_device = makedev(1, 3);
+  return S_ISREG(info.st_mode) || (S_ISCHR(info.st_mode) && info.st_rdev == null_device);
+}
+
 KXStatus OpenHostFile(const std::string& host_path, uint32_t flags, bool append, File* file) {
   const bool creating = (flags & (kFileCreate | kFileWrite)) != 0;
   const bool writing = creating || (flags & kFileUpdate) != 0;
   if (KXStressFailure(gtStressFileOpen)) return writing ? kCannotCreate : kFileNotFound;
+  if (creating && kernel::IsPlantedLink(host_path)) return kFileInUse;
 
   unsigned marks = writing ? kernel::kWrites : kernel::kReads;
   if (!(flags & kFileShareAll)) {
@@ -77,7 +87,7 @@ KXStatus OpenHostFile(const std::string& host_path, uint32_t flags, bool append,
 
   struct stat info = {};
   fstat(opened.Get(), &info);
-  if (S_ISDIR(info.st_mode)) return kFileNotFound;
+  if (S_ISDIR(info.st_mode) || (!creating && !HasContent(info))) return kFileNotFound;
   if (append) {
     lseek(opened.Get(), 0, SEEK_END);
   } else if (creating && info.st_size > 0 && ftruncate(opened.Get(), 0) != 0) {
@@ -166,7 +176,7 @@ bool KXFileExists(std::string* full_name, const char* directory, const char* nam
   const bool known = KXHostPath(full.c_str(), &host_path) == 0;
   if (full_name != nullptr) *full_name = std::move(full);
   struct stat info;
-  return known && stat(host_path.c_str(), &info) == 0 && !S_ISDIR(info.st_mode) &&
+  return known && stat(host_path.c_str(), &info) == 0 && HasContent(info) &&
          access(host_path.c_str(), R_OK) == 0;
 }
 
@@ -332,6 +342,7 @@ KXStatus ReplaceNamedFile(const std::string& full_name, std::string_view content
                           const OpenFile* own) {
   std::string host_path;
   KXStatus status = KXHostPath(full_name.c_str(), &host_path);
+  if (status == 0 && kernel::IsPlantedLink(host_path)) status = kFileInUse;
   if (status == 0) status = ReplaceHostFile(host_path, content, own);
   return status == 0 ? 0 : KXReportError(status, full_name.c_str());
 }

@@ -3,6 +3,7 @@
 #include <fcntl.h>
 #include <grp.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
 #include <sys/ptrace.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -17,6 +18,7 @@
 #include <thread>
 
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/files/path.h"
 #include "kernel/files/settings_block.h"
 #include "kernel/ini/ini.h"
@@ -146,6 +148,25 @@ TEST(File, ALockFromOutsideTheSuiteIsAnsweredAtOnce) {
   EXPECT_EQ(folder.Read("held.ini"), "kept");
 }
 
+// Whoever may only read can hold these locks as long as he likes, and keeps no reader out.
+TEST(FileThreads, ALockThatStaysIsNotWaitedForWithoutEnd) {
+  TestFolder folder;
+  const std::string name = folder.Write("held.ini", "kept");
+  File reader(open(name.c_str(), O_RDONLY));
+  struct flock all_marks = {};
+  all_marks.l_type = F_RDLCK;
+  all_marks.l_start = off_t{1} << 62;
+  ASSERT_EQ(fcntl(reader.Get(), F_OFD_SETLK, &all_marks), 0);
+  File folder_reader(open(folder.Path().c_str(), O_RDONLY));
+  ASSERT_EQ(flock(folder_reader.Get(), LOCK_EX), 0);
+
+  Open(name, kFileRead, 0);
+  std::thread other([&] { EXPECT_EQ(kernel::ReplaceFile(name, "new"), kFileInUse); });
+  EXPECT_EQ(kernel::ChangeLock(name).Status(), kFileInUse);
+  other.join();
+  EXPECT_EQ(folder.Read("held.ini"), "kept");
+}
+
 TEST(File, OpenSaysWhatIsWrong) {
   TestFolder folder;
   Open(folder.Path("none"), kFileRead, kFileNotFound);
@@ -153,6 +174,9 @@ TEST(File, OpenSaysWhatIsWrong) {
   Open(folder.Path("none/new"), kFileCreate, kDirectoryNotFound);
   Open(folder.Path(), kFileRead, kFileNotFound);
   Open(folder.Path(), kFileWrite, kFileNotFound);
+  ASSERT_EQ(mkfifo(folder.Path("pipe.ini").c_str(), 0666), 0);
+  Open(folder.Path("pipe.ini"), kFileRead, kFileNotFound);  // at once
+  EXPECT_FALSE(KXFileExists(folder.Path().c_str(), "pipe", "ini"));
   Open(folder.Path(std::string(300, 'x')), kFileRead, kInvalidFileName);
   EXPECT_FALSE(KXFileExists(folder.Path().c_str(), "none", "ini"));
   folder.Write("There.INI", "");

@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "kernel/error.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/files/file.h"
 #include "kernel/files/settings_block.h"
 #include "kernel/ini/ini_text.h"
@@ -420,9 +421,11 @@ std::string IniFileName(const char* name) {
   std::string full_name;
   if (text.find_first_of("/\\:") == std::string_view::npos && !text.starts_with('!') &&
       !text.starts_with('$')) {
-    for (const char* directory : {"", KXHomeDir(), KXProgramDir()}) {
-      if (KXFileExists(&full_name, directory, name, "ini")) return full_name;
-    }
+    const std::string folders[] = {"", KXHomeDir(), KXProgramDir()};
+    if (FindSettings(folders, name, &full_name)) return full_name;
+    // A file that others have put where this one could be made is left alone.
+    const bool is_free = !KXFileExists(nullptr, name, "ini");
+    if (!is_free && KXFileMakeName(&full_name, KXProgramDir(), name, "ini") == 0) return full_name;
   }
   // A name that cannot be is given back, for the open to refuse it.
   return KXFileMakeName(&full_name, nullptr, name, "ini") == 0 ? full_name : std::string(text);

@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "kernel/files/append_file.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
 #include "kernel/ini/ini.h"
@@ -35,14 +36,12 @@ struct Targets {
 Targets& TheTargets() { return kernel::OfProcess<Targets>(); }
 
 bool FindSettings(std::string* full_name) {
-  std::vector<std::string> directories = {KXProgramDir(), KXHomeDir()};
+  std::vector<std::string> folders = {KXProgramDir(), KXHomeDir()};
   const char* path = getenv("PATH");
-  for (std::string_view directory : kernel::Split(kernel::OrEmpty(path), ':')) {
-    directories.push_back(kernel::DocumentPath(directory));
+  for (std::string_view folder : kernel::Split(kernel::OrEmpty(path), ':')) {
+    folders.push_back(kernel::DocumentPath(folder));
   }
-  return std::any_of(directories.begin(), directories.end(), [&](const std::string& directory) {
-    return KXFileExists(full_name, directory.c_str(), "kxapi", "ini");
-  });
+  return kernel::FindSettings(folders, "kxapi", full_name);
 }
 
 // False when the settings ask for no trace.

@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "kernel/error.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
@@ -137,10 +138,8 @@ bool FindConfiguration(const std::string& named, std::string& full_name) {
   const std::string name = named.empty() ? TheKernel().base_name.value_or("") : named;
   if (name.empty()) return false;
   if (named.empty()) {
-    if (KXFileExists(&full_name, KXHomeDir(), name.c_str(), "ini") ||
-        KXFileExists(&full_name, KXProgramDir(), name.c_str(), "ini")) {
-      return true;
-    }
+    const std::string folders[] = {KXHomeDir(), KXProgramDir()};
+    if (kernel::FindSettings(folders, name.c_str(), &full_name)) return true;
   } else {
     full_name = kernel::IniFileName(name.c_str());
     const bool has_directory = KXFileNamePart(name.c_str()) != name.c_str();
@@ -211,6 +210,7 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   ReadDirectories(settings, options);
   values.build_date.Set(kernel::IniValue(settings, section, "BuildDate", KXBuildDatePicture()));
   OpenLog(settings, options, program);
+  kernel::TellPassedOver(program ? kernel::kToLog | kernel::kToConsole : kernel::kToLog);
   uint16_t language = options.language;
   if (language == 0) {
     language =

@@ -140,6 +140,7 @@ bool FitsItsLine(const LSTMapping& mapping) {
 KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layouts) {
   if (state.unsaved.empty()) return 0;
   const kernel::ChangeLock lock(state.serverPath);
+  RETURN_IF_ERROR(lock.Status());
   KXIni file;
   RETURN_IF_ERROR(KXIniOpen(file, state.serverPath.c_str()));
 

@@ -45,8 +45,9 @@ uint32_t EntryId(std::string file, std::string directory) {
 // keeps the file as it is.
 class InstalledLists {
  public:
-  InstalledLists()
-      : lock_(std::in_place, HKSServerConfigName()), status_(HKSReadServerConfig(configuration_)) {}
+  InstalledLists() : lock_(std::in_place, HKSServerConfigName()), status_(lock_->Status()) {
+    if (status_ == 0) status_ = HKSReadServerConfig(configuration_);
+  }
 
   Lines Get(const char* key) { return kernel::IniLines(configuration_, KXDefaultSection(), key); }
   void Set(const char* key, const Lines& lines);

@@ -55,6 +55,7 @@ KXStatus ChangeUserStore(const std::function<KXStatus(KXIni& store)>& change) {
   const std::string file = kernel::DocumentPath(UserStorePath());
   const kernel::ChangeLock lock(file);
   if (!lock) return kCannotCreate;
+  RETURN_IF_ERROR(lock.Status());
 
   // One that is there but cannot be read now must not be replaced by an empty one.
   KXIni store;

@@ -1,0 +1,25 @@
+// Whoever may only read a file can lock it, for as long as he likes. So nothing waits for a lock in
+// the system, where there is no end: it is asked for again and again, for some seconds.
+#pragma once
+
+#include <chrono>
+#include <thread>
+
+namespace kernel {
+
+inline constexpr std::chrono::seconds kPatience(5);
+
+// Whether `attempt` has succeeded at last.
+template <typename Attempt>
+bool TryForSomeSeconds(Attempt attempt) {
+  const auto end = std::chrono::steady_clock::now() + kPatience;
+  std::chrono::milliseconds pause(1);
+  while (!attempt()) {
+    if (std::chrono::steady_clock::now() >= end) return false;
+    std::this_thread::sleep_for(pause);
+    if (pause < std::chrono::milliseconds(32)) pause *= 2;
+  }
+  return true;
+}
+
+}  // namespace kernel
