@@ -218,7 +218,7 @@ void KXComponentLog(uint32_t tag, const char* text, const char* detail) try {
   }
   if (component == 0) routes |= kernel::kToLog;
   std::string line = kernel::OrEmpty(text);
-  if (detail != nullptr) line.append(" ").append(detail);
+  if (detail != nullptr) line.append(" ").append(kernel::Printable(detail));
   if ((routes & kernel::kToAudit) != 0) kernel::AuditLine(line);
   if ((routes & ~kernel::kToAudit) != 0) kernel::LogLine(line, routes);
 } catch (const std::bad_alloc&) {

@@ -228,10 +228,12 @@ namespace kernel {
 
 void LogLine(std::string_view line, uint32_t routes) { TheLog().Write(line, routes, true); }
 
+// Behind a line end the text could forge a line of the log, so that becomes a blank.
 std::string Printable(std::string_view text) {
   std::string printable(text);
   for (char& c : printable) {
-    if ((CharClass(c) & kCharControl) != 0 && c != '\t' && c != '\n' && c != '\r') c = '.';
+    if ((CharClass(c) & kCharControl) == 0 || c == '\t') continue;
+    c = c == '\r' || c == '\n' ? ' ' : '.';
   }
   return printable;
 }

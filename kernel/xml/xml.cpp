@@ -16,7 +16,6 @@
 #include <vector>
 
 #include "kernel/error.h"
-#include "kernel/logs/log.h"
 #include "kernel/memory.h"
 #include "kernel/program/system_info.h"
 #include "kernel/text/characters.h"
@@ -54,7 +53,10 @@ std::atomic<int> uses = 0;
 
 // What libxml2 accepts: UTF-8 without the control characters that XML cannot hold.
 std::string Utf8(const char* text) {
-  std::string harmless = kernel::Printable(kernel::OrEmpty(text));
+  std::string harmless = kernel::OrEmpty(text);
+  for (char& c : harmless) {
+    if ((kernel::CharClass(c) & kCharControl) != 0 && std::strchr("\t\r\n", c) == nullptr) c = '.';
+  }
   return kernel::IsUtf8(harmless) ? harmless : kernel::ToUtf8(harmless);
 }
 

@@ -9,6 +9,7 @@
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
+#include "kernel/logs/log.h"
 #include "kernel/text/scanning.h"
 
 namespace search_client {
@@ -157,7 +158,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (search.layout != nullptr) instance.layout = search.layout;
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
-  TraceSearch(instance, "\n\nSearching on: ", search.text, "\n\n");
+  TraceSearch(instance, "\n\nSearching on: ", kernel::Printable(search.text), "\n\n");
 
   TOKTokenise tokenise{instance.tokeniser.get(), search.text, KeepsInputLines(settings),
                        (KXTraceFlags & kTraceTokens) != 0};

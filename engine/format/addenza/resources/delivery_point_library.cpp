@@ -27,7 +27,7 @@ constexpr uint32_t kLogCalls = 3;
 
 void Log(uint32_t level, const char* label, const std::string& text) {
   if (!KXComponentLogLevel(kComponentDeliveryPoint, level)) return;
-  KXComponentLog(kComponentDeliveryPoint, label, kernel::Printable(text).c_str());
+  KXComponentLog(kComponentDeliveryPoint, label, text.c_str());
 }
 
 void LogQuestion(const BDWSearch& search) {
