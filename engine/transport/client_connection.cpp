@@ -1,5 +1,6 @@
 #include "engine/transport/client_connection.h"
 
+#include <algorithm>
 #include <utility>
 
 #include "kernel/error.h"
@@ -141,7 +142,12 @@ KXStatus ClientConnection::Deliver(const COMMessage& reply) {
 void ClientConnection::Finish(KXStatus status) {
   if (unfinished_ == 0 || --unfinished_ > 0 || over_ || !Connected()) return;
   over_ = true;
-  result_ = status;
+  result_ = std::min(status, 0);
+  if (request_->number != nullptr) {
+    *request_->number = std::max(status, 0);
+  } else if (status > 0) {
+    result_ = KXReportError(kMalformedMessage, "A result above 0");
+  }
 }
 
 void ClientConnection::Close(KXStatus reason) {

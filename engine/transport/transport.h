@@ -93,6 +93,9 @@ class Handler {
   // until the handler returns. It must not wait for the client it serves.
   [[nodiscard]] virtual KXStatus HandleMessage(COMConnection& client,
                                                const COMMessage& request) = 0;
+  // Whether requests of this code change or read what is installed. They wait for disks, for locks
+  // and for each other, so the server has a few threads for them alone.
+  virtual bool IsUpkeep(uint32_t /*code*/) const { return false; }
 
   // A claimed text comes to HandleMessage with code 2603; replies of the codes 2601 to 2700 go out
   // as plain text. The offer's `data` is then in the connection's UserData<COMTextOffer>().
@@ -211,6 +214,9 @@ struct COMTransact {
   std::function<KXStatus()> waiting = {};
   // The server answers with plain bytes; they come as replies of code 0 until it hangs up.
   bool raw_replies = false;
+  // A handler gives 0 or an error. One that gives a number instead is known to: its callers say
+  // where that goes. For all others a result above 0 is no success without a reply, but -2460.
+  int32_t* number = nullptr;
 };
 [[nodiscard]] KXStatus COMDispatch(const COMTransact& request);
 

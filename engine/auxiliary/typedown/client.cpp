@@ -70,9 +70,12 @@ KXStatus UTDInstance::UTDCreate(const UFEngineCreate& lent) {
                     lent.premise_under_unexpandable_range,
                     {lent.po_box_words.begin(), lent.po_box_words.end()}},
                    out);
-  const KXStatus features =
-      COMDispatch(COMTransact{connection_, kInitialise, kVersion, out.View()});
-  if (features < 0) return features;
+  int32_t features = 0;
+  RETURN_IF_ERROR(COMDispatch(COMTransact{.connection = connection_,
+                                          .code = kInitialise,
+                                          .parameter = kVersion,
+                                          .bytes = out.View(),
+                                          .number = &features}));
   dwCountryFlags = static_cast<TIXFeatureBits>(features);
   return 0;
 }

@@ -31,7 +31,8 @@ TEST_F(TypedownServer, SpeaksItsMessagesToTheByte) {
   EXPECT_EQ(framework::kNoServerGlue, Send(kInitialise, kInit));
   EXPECT_EQ(-8409, Send(kSearchPlaces, ""));
   ASSERT_EQ(0, td_.server.Select("AUS"));
-  ASSERT_EQ(static_cast<KXStatus>(kBoxesAreScanned), Send(kInitialise, kInit));
+  ASSERT_EQ(0, Send(kInitialise, kInit));
+  EXPECT_EQ(static_cast<int32_t>(kBoxesAreScanned), td_.server.number);
   EXPECT_EQ(transport::kVersionNotSupported, Send(kSearchPlaces, "", 5));
   EXPECT_EQ(transport::kUnknownMessage, Send(1202, ""));
 

@@ -28,7 +28,7 @@ class TestSearchServer {
     connection = std::move(connect.connection);
   }
 
-  // The last reply that tells no progress is kept in `answer`.
+  // The last reply that tells no progress is kept in `answer`, and a result above 0 in `number`.
   KXStatus Send(uint32_t code, std::span<const uint8_t> bytes, uint32_t version = wire::kVersion) {
     answer.clear();
     auto keep = [this](COMConnection& server, const COMMessage& reply) {
@@ -41,7 +41,8 @@ class TestSearchServer {
                                    .code = code,
                                    .parameter = version,
                                    .bytes = bytes,
-                                   .reply = keep});
+                                   .reply = keep,
+                                   .number = &number});
   }
   template <typename Request>
   KXStatus Ask(uint32_t code, const Request& request, uint32_t version = wire::kVersion) {
@@ -69,6 +70,7 @@ class TestSearchServer {
   transport::OwnedEndPoint end_point;
   transport::OwnedConnection connection;
   std::vector<uint8_t> answer;
+  int32_t number = 0;
   bool cancels = false;  // at the first progress message
 
  private:

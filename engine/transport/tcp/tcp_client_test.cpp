@@ -42,10 +42,14 @@ TEST_F(TcpClientThreads, SpeaksFramesAndTakesEachReplyOnce) {
   server.Send(ReceivedFrame(0) + DataFrame(0, 6, "one") + ProbeFrame() + DataFrame(0, 6, "one") +
               DataFrame(9, 100000, "internal") + DataFrame(10, 99999, "two") + ResultFrame(11, -7));
   EXPECT_EQ(Ask({.code = 5, .bytes = Bytes("first")}), "one two -7");
+  int32_t number = 0;
   server.Send(ResultFrame(12, 3));
-  EXPECT_EQ(Ask(), "3");
+  EXPECT_EQ(Ask({.code = 5, .number = &number}), "0");
+  EXPECT_EQ(number, 3);
+  server.Send(ResultFrame(13, 3));
+  EXPECT_EQ(Ask(), "-2460") << "who wants no number must not take it for success";
   server.Expect(DataFrame(0, 5, "first") + ReceivedFrame(0) + ReceivedFrame(0) + ReceivedFrame(9) +
-                ReceivedFrame(10) + DataFrame(1, 5));
+                ReceivedFrame(10) + DataFrame(1, 5) + DataFrame(2, 5));
 }
 
 TEST_F(TcpClientThreads, ATransactionThatLostAReplyFailsAndTheNextOneWorks) {
