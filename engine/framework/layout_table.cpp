@@ -14,6 +14,7 @@ using namespace kernel::literals;
 
 constexpr char kDefaultSection[] = "KXDefault";
 constexpr char kPreviewSection[] = "KXFormatPreview";  // the editor's scratch copy of a layout
+constexpr size_t kMostLayouts = 1000;  // of the configuration; the others are passed over
 constexpr size_t kLongestLayoutName = 79, kLongestLayoutText = 255;
 
 // A name that was stored in one language still finds its layout in another.
@@ -198,6 +199,7 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
   KXIniSetMode(ini, kIniNoDefault | kIniPlainKeysToo);
   KXIniSetKeyPrefix(ini, data.country.code.c_str());
   for (const std::string& section : kernel::IniSections(ini)) {
+    if (data.layouts.size() > kMostLayouts) break;
     if (!kernel::EqualNoCase(section, kPreviewSection)) AddSection(data, ini, section, general);
   }
   return 0;

@@ -45,6 +45,8 @@ class COMConnection {
   uint32_t Number() const { return number_; }
   // The end point whose servers answer here; none for a client's own.
   virtual transport::EndPoint* AcceptedBy() const { return nullptr; }
+  // For a handler: since when its request waits, in milliseconds of the steady clock.
+  virtual int64_t AskedAt() const { return 0; }
 
   // What a server module keeps for this client, found by its type; none before it was set. It is
   // destroyed when it is replaced and when the connection ends, newest first, without any lock.

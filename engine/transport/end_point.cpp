@@ -17,6 +17,8 @@ namespace {
 constexpr uint32_t kFirstConsoleCode = 1701;
 constexpr uint32_t kLastConsoleCode = 1800;
 
+constexpr uint16_t kUpkeepThreads = 4;
+
 constexpr uint32_t kTagConnections = 2454;
 constexpr uint32_t kTagNoWorker = 2455;
 constexpr uint32_t kTagNoConsole = 2456;
@@ -62,6 +64,8 @@ EndPoint::EndPoint(const COMOpenEndPoint& options, std::string_view prefix)
       // Questions about the server are answered even while all workers are busy.
       console_(std::make_shared<ServerThreads>(1, kTagNoConsole,
                                                "KXComms could not create Console service thread:")),
+      upkeep_(std::make_shared<ServerThreads>(kUpkeepThreads, kTagNoWorker,
+                                              "KXComms could not create Listen service thread:")),
       connections_max_(options.connections),
       connections_limit_(options.connections_limit) {}
 
@@ -115,6 +119,7 @@ KXStatus EndPoint::Close() {
   guard.unlock();
   workers_->Stop(!inside);
   console_->Stop(!inside);
+  upkeep_->Stop(!inside);
   if (inside) return KXReportError(kClosedInCallback);
 
   guard.lock();
@@ -190,8 +195,10 @@ KXStatus EndPoint::Filter(ServedConnection& client, uint32_t code) const {
 }
 
 void EndPoint::Queue(std::shared_ptr<ServedConnection> client, uint32_t code) {
-  const bool console = code >= kFirstConsoleCode && code <= kLastConsoleCode;
-  (console ? console_ : workers_)->Add(std::move(client));
+  const bool is_console = code >= kFirstConsoleCode && code <= kLastConsoleCode;
+  const Handler* handler = is_console ? nullptr : FindHandler(code);
+  const bool is_upkeep = handler != nullptr && handler->IsUpkeep(code);
+  (is_console ? console_ : is_upkeep ? upkeep_ : workers_)->Add(std::move(client));
 }
 
 void EndPoint::Forget(const ServedConnection& client) {

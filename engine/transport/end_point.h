@@ -93,6 +93,7 @@ class EndPoint : public std::enable_shared_from_this<EndPoint> {
   const uint32_t idle_limit_;
   const std::shared_ptr<ServerThreads> workers_;
   const std::shared_ptr<ServerThreads> console_;
+  const std::shared_ptr<ServerThreads> upkeep_;
   std::shared_ptr<Listener> listener_;
   std::shared_ptr<EndPoint> owned_;  // itself, until released
 

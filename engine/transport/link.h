@@ -62,9 +62,10 @@ class Listener {
   virtual void Stop() = 0;
 
   // Whether somebody has to watch for what arrives. Server threads without work do, one at a time:
-  // it waits in Watch for one arrival and hands it over, also after Stop.
+  // it waits in Watch for one arrival and hands it over, also after Stop. It waits no longer than
+  // so many milliseconds; -1: as long as it likes.
   virtual bool NeedsWatching() const { return false; }
-  virtual void Watch() {}
+  virtual void Watch(int /*longest*/) {}
   // As many threads return from Watch, or do not wait when they come next.
   virtual void Wake(uint16_t) {}
 };

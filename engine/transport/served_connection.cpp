@@ -3,6 +3,8 @@
 #include <utility>
 
 #include "engine/transport/end_point.h"
+#include "engine/transport/server_threads.h"
+#include "kernel/date.h"
 #include "kernel/error.h"
 
 namespace transport {
@@ -33,7 +35,7 @@ KXStatus ServedConnection::Arrived(const COMMessage& message) {
     // A continuation that comes after the handler's end has lost its purpose.
     if (message.code == 0 && state_ == State::kIdle && store_.Next() == nullptr) return 0;
     if (store_.Bytes() + message.bytes.size() > kWaitingLimit) return kMessageTooLong;
-    if (message.code != 0) sends_ahead = store_.Next() != nullptr;
+    if (message.code != 0) sends_ahead_ = store_.Next() != nullptr;
     store_.Append(message);
     received_ += message.bytes.size();
     code = QueueNext();
@@ -53,6 +55,7 @@ uint32_t ServedConnection::QueueNext() {
   if (closed_ || state_ != State::kIdle || store_.Next() == nullptr || link_->Backlogged())
     return 0;
   state_ = State::kQueued;
+  asked_at_ = kernel::SteadyMilliseconds();
   return store_.Next()->code;
 }
 
@@ -63,6 +66,7 @@ KXStatus ServedConnection::Serve(const COMMessage& message) {
     store_.Clear();
     received_ += message.bytes.size();
     state_ = State::kBusy;
+    asked_at_ = kernel::SteadyMilliseconds();
   }
   Answer(end_point_->Handle(*this, message));
   return 0;
@@ -78,11 +82,11 @@ void ServedConnection::ServeNext(KXStatus refusal) {
       found = request_.code != 0;
     }
   }
-  if (found) {
-    Answer(refusal != 0 ? refusal : end_point_->Handle(*this, request_.View()));
-  } else {
-    EndWork();
-  }
+  if (!found) return EndWork();
+  const int64_t begun = kernel::SteadyMilliseconds();
+  const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
+  took_long_ = kernel::SteadyMilliseconds() - begun > kLongWork;
+  Answer(status);
 }
 
 void ServedConnection::Answer(KXStatus status) {

@@ -22,6 +22,7 @@ class ServedConnection final : public COMConnection,
 
   uint32_t maxPayload() const override { return link_->MaxPayload(); }
   EndPoint* AcceptedBy() const override { return end_point_.get(); }
+  int64_t AskedAt() const override { return asked_at_; }
   Handler* TextHandler() const { return text_handler_.get(); }
 
   // For links. A message is stored, and a server thread called for it unless the client's last one
@@ -38,8 +39,9 @@ class ServedConnection final : public COMConnection,
   // For server threads: has the next request handled, or answers it with the error given.
   void ServeNext(KXStatus refusal = 0);
   std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
-  // Its client sends requests without waiting for their answers, which ours never do.
-  std::atomic<bool> sends_ahead = false;
+  // Whether its client sends requests without waiting for their answers, which ours never do, or
+  // its last request took long. Others then come first.
+  bool TakesMuch() const { return sends_ahead_ || took_long_; }
 
   // For the handler.
   [[nodiscard]] KXStatus Reply(const COMMessage& reply);
@@ -60,6 +62,9 @@ class ServedConnection final : public COMConnection,
   const std::shared_ptr<Handler> text_handler_;
 
   State state_ = State::kIdle;
+  std::atomic<bool> sends_ahead_ = false;
+  std::atomic<bool> took_long_ = false;
+  std::atomic<int64_t> asked_at_ = 0;
   MessageStore store_;
   StoredMessage request_;       // read by the handler
   StoredMessage continuation_;  // likewise

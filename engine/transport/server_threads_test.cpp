@@ -50,21 +50,21 @@ TEST_P(ServerThreadsTest, ManyClientsGetTheirOwnAnswersInOrder) {
       COMDispatch(COMReply{.connection = &client, .code = i, .parameter = request.parameter});
     }
     --running;
-    return static_cast<KXStatus>(request.parameter);
+    return -static_cast<KXStatus>(request.parameter);
   });
   std::vector<std::thread> clients;
   for (uint32_t number = 1; number <= 8; ++number) {
     clients.emplace_back([&, number] {
       const OwnedConnection client = Connect();
       for (uint32_t i = 0; i < 200; ++i) {
-        const uint32_t parameter = number * 1000 + i;
+        const uint32_t parameter = number * 10000 + i;
         uint32_t replies = 0;
         const auto count = [&](COMConnection&, const COMMessage& reply) {
           EXPECT_EQ(reply.code, replies++);
           EXPECT_EQ(reply.parameter, parameter);
           return 0;
         };
-        EXPECT_EQ(Send(client, 100, parameter, count), static_cast<KXStatus>(parameter));
+        EXPECT_EQ(Send(client, 100, parameter, count), -static_cast<KXStatus>(parameter));
         EXPECT_EQ(replies, 10U);
       }
     });
@@ -82,14 +82,49 @@ TEST_P(ServerThreadsTest, QuestionsAboutTheServerAreAnsweredWhileAllWorkersAreBu
     finish.Wait();
     return 0;
   });
-  Register(1701, 1800, [](COMConnection&, const COMMessage&) { return 5; });
+  Register(1701, 1800, [](COMConnection&, const COMMessage&) { return -5; });
   const OwnedConnection busy = Connect();
   std::thread other([&] { EXPECT_EQ(Send(busy, 100), 0); });
   started.Wait();
   const OwnedConnection client = Connect();
-  EXPECT_EQ(Send(client, 1701), 5);
+  EXPECT_EQ(Send(client, 1701), -5);
   finish.Open();
   other.join();
+}
+
+TEST_P(ServerThreadsTest, LongWorkAndUpkeepKeepNobodyWaiting) {
+  class Upkeep final : public Handler {
+   public:
+    explicit Upkeep(Gate& finish) : finish_(finish) {}
+    KXStatus HandleMessage(COMConnection&, const COMMessage&) override {
+      finish_.Wait();
+      return 0;
+    }
+    bool IsUpkeep(uint32_t) const override { return true; }
+
+   private:
+    Gate& finish_;
+  };
+  const bool has_watcher = address_.starts_with("KXTCPIP");
+  Open({.worker_threads = 2});
+  Gate finish;
+  ASSERT_EQ(COMDispatch(COMRegister{.end_point = end_point_.get(),
+                                    .first_code = 200,
+                                    .last_code = 200,
+                                    .handler = std::make_shared<Upkeep>(finish)}),
+            0);
+  Register(100, 101, [&](COMConnection&, const COMMessage& request) {
+    if (request.code == 100) finish.Wait();
+    return 0;
+  });
+  std::vector<std::thread> others;
+  for (int i = 0; i < 10; ++i) {
+    const uint32_t code = has_watcher && i % 2 == 0 ? 100 : 200;
+    others.emplace_back([this, code] { EXPECT_EQ(Send(Connect(), code), 0); });
+  }
+  for (int i = 0; i < 20; ++i) EXPECT_EQ(Send(Connect(), 101), 0);
+  finish.Open();
+  for (std::thread& other : others) other.join();
 }
 
 TEST_P(ServerThreadsTest, ClientsAreServedAfterTheLimitWasLowered) {

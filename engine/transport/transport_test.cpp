@@ -171,18 +171,18 @@ TEST_F(InProcess, ModulesKeepDataWithAClientUntilItGoes) {
     if (request.parameter == 2) client.SetUserData(std::make_shared<Data>(log, 'b'));
     if (request.parameter == 3) client.SetUserData(client.UserData<Data>());
     if (request.parameter == 4) client.SetUserData(std::make_shared<Other>(log, 'c'));
-    return client.UserData<Data>() == nullptr ? 1 : 0;
+    return client.UserData<Data>() == nullptr ? -1 : 0;
   });
   OwnedConnection client = Connect();
   const auto send = [&](uint32_t parameter) {
     return COMDispatch(
         COMTransact{.connection = client.get(), .code = 100, .parameter = parameter});
   };
-  EXPECT_EQ(send(0), 1);
+  EXPECT_EQ(send(0), -1);
   EXPECT_EQ(send(1), 0);
   EXPECT_EQ(send(2), 0);
   EXPECT_EQ(log, "a");
-  EXPECT_EQ(send(3), 1);
+  EXPECT_EQ(send(3), -1);
   EXPECT_EQ(log, "ab");
   send(1);
   send(4);

@@ -5,9 +5,15 @@
 #include <algorithm>
 #include <array>
 #include <filesystem>
+#include <map>
 #include <mutex>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+#include <vector>
 
 #include "kernel/error.h"
+#include "kernel/files/folder_memory.h"
 #include "kernel/files/host_directory.h"
 #include "kernel/lasting.h"
 #include "kernel/text/characters.h"
@@ -32,20 +38,46 @@ bool Exists(const std::string& host_path) {
   return lstat(host_path.c_str(), &info) == 0;
 }
 
-// How the directory spells a name that is not there as written: in other letter case, or in bytes
-// that are no Windows-1252 text. The first by byte value, so that every call finds the same.
-std::string SpellingOnDisk(const std::string& directory, std::string_view name) {
-  std::string found;
-  std::vector<std::string> spellings;
-  kernel::ReadHostDirectory(directory.empty() ? "." : directory, &spellings);
-  for (const std::string& spelling : spellings) {
-    if (spelling == name) return spelling;
-    if (kernel::EqualNoCase(kernel::FromUtf8(spelling), name) &&
-        (found.empty() || spelling < found)) {
-      found = spelling;
+// The names in a folder, by what they are in upper case.
+class Spellings {
+ public:
+  explicit Spellings(const std::string& directory) {
+    std::vector<std::string> names;
+    kernel::ReadHostDirectory(directory.empty() ? "." : directory, &names);
+    for (std::string& name : names) {
+      std::string& first = by_text_[kernel::Upper(kernel::FromUtf8(name))];
+      if (first.empty() || name < first) first = name;
+      as_they_are_.insert(std::move(name));
     }
   }
-  return found;
+  // How the disk spells a name that is not there as written: in other letter case, or in bytes that
+  // are no Windows-1252 text. The first by byte value, so that every call finds the same.
+  std::string Find(const std::string& name) const {
+    if (as_they_are_.contains(name)) return name;
+    const auto found = by_text_.find(kernel::Upper(name));
+    return found == by_text_.end() ? "" : found->second;
+  }
+
+ private:
+  std::unordered_map<std::string, std::string> by_text_;
+  std::unordered_set<std::string> as_they_are_;
+};
+
+}  // namespace
+
+struct kernel::FolderMemory::Folders {
+  std::map<std::string, Spellings> read;
+  Folders* outer = nullptr;
+  static thread_local Folders* innermost;
+};
+thread_local kernel::FolderMemory::Folders* kernel::FolderMemory::Folders::innermost = nullptr;
+
+namespace {
+
+std::string SpellingOnDisk(const std::string& directory, std::string_view name) {
+  auto* const memory = kernel::FolderMemory::Folders::innermost;
+  if (memory == nullptr) return Spellings(directory).Find(std::string(name));
+  return memory->read.try_emplace(directory, directory).first->second.Find(std::string(name));
 }
 
 // Appends the path's components to `host`, each as the disk spells it; from the first one on that
@@ -118,6 +150,11 @@ void KXMapDrive(char letter, const char* host_directory, int type) {
 }
 
 namespace kernel {
+
+FolderMemory::FolderMemory() : folders_(std::make_unique<Folders>()) {
+  folders_->outer = std::exchange(Folders::innermost, folders_.get());
+}
+FolderMemory::~FolderMemory() { Folders::innermost = folders_->outer; }
 
 std::optional<Drive> FindDrive(std::string_view path) {
   if (!HasDriveLetter(path)) return std::nullopt;

@@ -11,6 +11,8 @@ namespace {
 
 constexpr size_t kMostFilterElements = UINT8_MAX;
 constexpr size_t kRankEnd = 8;
+// Of one search, whatever is asked for: nobody reads more, and the server has to hold them all.
+constexpr int32_t kMostResults = 10000;
 constexpr size_t kSmallestResult = 4 + 11;
 
 KXStatus WholeOrMalformed(const ByteReader& in) {
@@ -115,6 +117,8 @@ KXStatus Read(const COMMessage& message, BKGSearchRequest* request) {
     request->flags = in.U8();
     request->most_below = in.U32();
   }
+  const bool is_limited = request->most_results >= 0;
+  request->most_results = is_limited ? std::min(request->most_results, kMostResults) : kMostResults;
   for (unsigned count = in.U16(); count > 0 && in.Ok(); --count) {
     if (in.Remaining() == 0) in.Fail();
     request->ends_with_comma = ReadItem(in, request->items.emplace_back()) == ',';

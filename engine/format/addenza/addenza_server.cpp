@@ -79,12 +79,27 @@ KXStatus ReplyWithSets(COMConnection& client, const COMMessage& request, const D
   return Reply(client, request, reply);
 }
 
+// A client has a handle for each data map that it works with. Each takes memory, and one that was
+// made before a refresh keeps the installation of that time.
+KXStatus CheckRoom(const DS2Instance& instance, const DS2Handle& added) {
+  constexpr size_t kMostHandles = 100, kMostOfOldInstallations = 4;
+  size_t all = 0, old = 0;
+  for (const auto& handle : instance.handles) {
+    if (handle == nullptr) continue;
+    ++all;
+    old += handle->map.owner_before(added.map) || added.map.owner_before(handle->map) ? 1 : 0;
+  }
+  const bool has_room = all < kMostHandles && old <= kMostOfOldInstallations;
+  return has_room ? 0 : KXReportError(kServerError, "DS2: Too many handles for one client");
+}
+
 KXStatus DS2Create(COMConnection& client, const COMMessage& request, DS2Instance& instance) {
   ByteReader in(request.bytes);
   MapRequest wanted;
   if (!ReadMapRequest(in, &wanted)) return Malformed();
   std::unique_ptr<DS2Handle> handle;
   RETURN_IF_ERROR(DS2CreateHandle(client, wanted, &handle));
+  RETURN_IF_ERROR(CheckRoom(instance, *handle));
   auto place = std::find(instance.handles.begin(), instance.handles.end(), nullptr);
   if (place == instance.handles.end()) place = instance.handles.emplace(place);
   *place = std::move(handle);

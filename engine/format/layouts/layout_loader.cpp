@@ -21,7 +21,8 @@ namespace {
 
 using settings::SubPremiseFormat;
 
-constexpr int32_t kMostLines = 65535;
+// Every client makes room for the lines of all layouts, also for those that say nothing.
+constexpr int32_t kMostLines = 500;
 
 // Whether the layout is for the data map. CountryBase names those it is for.
 bool ServesDataMap(LayoutKeys& keys, const std::string& map) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/transport/housekeeping/descriptor.h"
+#include "engine/transport/housekeeping/environment.h"
 #include "kernel/error.h"
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
@@ -62,6 +63,27 @@ std::string AsOnDisk(const std::string& file, const std::string& directory) {
   return kernel::EqualNoCase(name, file) ? name : file;
 }
 
+// What has not changed since the last refresh is shared with the environment that this has made:
+// these texts are most of what an environment takes, and clients keep old ones for long.
+void TakeSettings(const KXIni& read, HKHDataSet* set) {
+  const auto current = HKSAcquireDataEnvironment();
+  const auto is_same = [&](const HKHDataSet& known) {
+    return known.kind == set->kind && known.file == set->file &&
+           known.directory == set->directory &&
+           kernel::IniToText(known.settings) == kernel::IniToText(read);
+  };
+  if (current != nullptr) {
+    const auto known = std::ranges::find_if(current->sets, is_same);
+    if (known != current->sets.end()) {
+      set->settings = known->settings;
+      set->served_settings = known->served_settings;
+      return;
+    }
+  }
+  set->settings = read;
+  set->served_settings = HKSBuildServedSettings(read);
+}
+
 KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& directory) {
   DataFile opened;
   KXStatus status = OpenDataFile(file, directory, HKHFileKindName(HKHDataSet::kBase), &opened);
@@ -74,8 +96,7 @@ KXStatus BaseSetLoader::LoadBase(const std::string& file, const std::string& dir
   set.kind = HKHDataSet::kBase;
   set.file = AsOnDisk(file, directory);
   set.directory = directory;
-  set.settings = opened.settings;
-  set.served_settings = HKSBuildServedSettings(opened.settings);
+  TakeSettings(opened.settings, &set);
   status = HKSReadDescriptor(*settings_, *settings_, set, &set);
   if (status == 0) status = HKSCheckSynchronisation(*settings_, set);
   if (status == 0) status = Add(added);

@@ -7,6 +7,7 @@
 #include <vector>
 
 #include "engine/transport/housekeeping/data_sets.h"
+#include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
@@ -81,6 +82,25 @@ std::string SectionName(std::string_view header) {
   return kernel::Upper(kernel::Trim(header.substr(1, header.rfind(']') - 1)));
 }
 
+// Sections without a name, and those whose name comes again, are kept from the file at each save.
+// None may come with the message too, also not as a line of another section, or the file would grow
+// with each save.
+KXStatus CheckSections(const KXIni& edited) {
+  constexpr size_t kMostSections = 5000;
+  const std::string text = kernel::IniToText(edited);
+  std::set<std::string> names;
+  for (const std::string_view line : kernel::Split(text, '\n')) {
+    if (!IsHeaderLine(line)) continue;
+    const std::string name = SectionName(line);
+    if (name.empty() || !names.insert(name).second) {
+      return KXReportError(transport::kMalformedMessage,
+                           "Section '" + kernel::Printable(name) + "' comes twice or has no name");
+    }
+  }
+  const bool is_sound = !names.empty() && names.size() <= kMostSections;
+  return is_sound ? 0 : KXReportError(transport::kMalformedMessage, "Server configuration");
+}
+
 // Without those that [KXDefault] would lend the section.
 std::vector<std::string> OwnLines(KXIni view, const std::string& section, const std::string& key) {
   KXIniSetMode(view, kIniNoDefault);
@@ -151,15 +171,15 @@ std::string HiddenSections(const KXIni& current, KXIni& edited) {
 }  // namespace
 
 KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
-  if (kernel::IniSections(edited).empty()) {
-    return KXReportError(transport::kMalformedMessage, "Empty server configuration");
-  }
+  RETURN_IF_ERROR(CheckSections(edited));
   const kernel::ChangeLock lock(HKSServerConfigName());
+  RETURN_IF_ERROR(lock.Status());
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
   if (!from_this_process) {
     RETURN_IF_ERROR(CheckPasteFiles(current, edited));
     RETURN_IF_ERROR(KeepLocalSettings(current, edited));
+    RETURN_IF_ERROR(HKSTryConfiguration(edited));
   }
   return HKSWriteServerConfig(kernel::IniFromText(
       OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited)));

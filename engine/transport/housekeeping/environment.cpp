@@ -10,8 +10,10 @@
 #include "engine/transport/housekeeping/data_maps.h"
 #include "engine/transport/housekeeping/data_set_loader.h"
 #include "engine/transport/housekeeping/server_config.h"
+#include "engine/transport/housekeeping/transfer_form.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
+#include "kernel/files/folder_memory.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/lasting.h"
 #include "kernel/program/chains.h"
@@ -25,6 +27,9 @@ struct State {
   // Held by the one who builds, so that what becomes current last was also read last.
   std::mutex building;
   int64_t last_tick = 0;
+  // The last refresh, which also answers those who asked before it began.
+  int64_t refresh_begun = 0;
+  KXStatus refresh_result = 0;
 
   std::mutex lock;
   Environment current;
@@ -53,29 +58,52 @@ void Drop(HKSDataEnvironment* environment) {
   malloc_trim(0);
 }
 
-// The data maps come from `mappings`, or else from the configuration itself.
+// Everything that an environment says, to compare two of them. What a data set's file says is
+// shared with the environment before it, unless it has changed.
+std::string Content(const HKSDataEnvironment& environment) {
+  ByteWriter content;
+  HKHWriteDataSets(environment.sets, housekeeping::kTransferVersion, content);
+  HKHWriteDataMaps(environment.maps, content);
+  for (const HKHDataSet& set : environment.sets) {
+    content.U64(reinterpret_cast<uintptr_t>(set.settings.text.get()));
+    content.U8(set.dual_search_files);
+    content.Text(set.compatible_set);
+    if (set.kind == HKHDataSet::kSuppression) content.Text(set.directory + set.file);
+  }
+  content.Text(kernel::IniToText(environment.configuration));
+  const auto bytes = content.View();
+  return {bytes.begin(), bytes.end()};
+}
+
+// Reads what the configuration names. The data maps come from `mappings`, or else from there too.
+KXStatus Load(const KXIni* mappings, HKSDataEnvironment& environment) {
+  const kernel::FolderMemory each_folder_is_read_once;
+  const KXIni& configuration = environment.configuration;
+  RETURN_IF_ERROR(
+      HKSLoadInstalledData(configuration, kernel::kInstalledDataKey, false, environment.sets));
+  return HKSBuildDataMaps(environment.sets, mappings != nullptr ? *mappings : configuration,
+                          environment.maps);
+}
+
+// Nobody could search any more after such a message. Who wants that changes the file, or stops the
+// server.
+KXStatus CheckMaps(const HKSDataEnvironment& environment) {
+  const Environment current = HKSAcquireDataEnvironment();
+  const bool takes_all = environment.maps.empty() && current != nullptr && !current->maps.empty();
+  return takes_all ? KXReportError(housekeeping::kNoDataMap, "DataMappings") : 0;
+}
+
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   const std::shared_ptr<HKSDataEnvironment> environment(
       std::make_unique<HKSDataEnvironment>().release(), Drop);
   environment->key = NewKey(&TheState().last_tick);
-  KXIni& configuration = environment->configuration;
-  KXStatus status = HKSReadServerConfig(configuration);
-  if (status == 0) {
-    status =
-        HKSLoadInstalledData(configuration, kernel::kInstalledDataKey, false, environment->sets);
-  }
-  if (status != 0) return status;
-  RETURN_IF_ERROR(HKSBuildDataMaps(
-      environment->sets, mappings != nullptr ? *mappings : configuration, environment->maps));
-  SetCurrent(environment);
+  RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));
+  RETURN_IF_ERROR(Load(mappings, *environment));
+  if (mappings != nullptr) RETURN_IF_ERROR(CheckMaps(*environment));
+  // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
+  const Environment current = HKSAcquireDataEnvironment();
+  if (current == nullptr || Content(*current) != Content(*environment)) SetCurrent(environment);
   return 0;
-}
-
-KXStatus Rebuild(const KXIni* mappings) {
-  return kernel::AtDoor([&] {
-    std::lock_guard guard(TheState().building);
-    return HKSBuildEnvironment(mappings);
-  });
 }
 
 KXStatus HKSShutdownHook(int notice) {
@@ -107,6 +135,26 @@ std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment() {
   return state.current;
 }
 
-KXStatus HKSRefreshDataEnvironment() { return Rebuild(nullptr); }
+KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at) {
+  const int64_t asked = asked_at.value_or(kernel::SteadyMilliseconds());
+  State& state = TheState();
+  std::lock_guard guard(state.building);
+  if (state.refresh_begun > asked) return state.refresh_result;
+  state.refresh_begun = kernel::SteadyMilliseconds();
+  state.refresh_result = kernel::AtDoor([] { return HKSBuildEnvironment(nullptr); });
+  return state.refresh_result;
+}
 
-KXStatus HKSReplaceDataEnvironment(const KXIni& mappings) { return Rebuild(&mappings); }
+KXStatus HKSTryConfiguration(const KXIni& configuration) {
+  return kernel::AtDoor([&] {
+    HKSDataEnvironment trial;
+    trial.configuration = configuration;
+    RETURN_IF_ERROR(Load(nullptr, trial));
+    return CheckMaps(trial);
+  });
+}
+
+KXStatus HKSReplaceDataEnvironment(const KXIni& mappings) {
+  std::lock_guard guard(TheState().building);
+  return kernel::AtDoor([&] { return HKSBuildEnvironment(&mappings); });
+}

@@ -9,6 +9,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/transport/housekeeping/data_sets.h"
@@ -29,8 +30,13 @@ void HKSStop();
 // The current environment, or null.
 std::shared_ptr<const HKSDataEnvironment> HKSAcquireDataEnvironment();
 
-// Read everything again and make the result current. When that fails the current environment stays,
-// and the error is the result.
-[[nodiscard]] KXStatus HKSRefreshDataEnvironment();
+// Read everything again and make the result current, if anything has changed. When that fails the
+// current environment stays, and the error is the result. Those who wait for a refresh share the
+// next one: `asked_at`, in milliseconds of the steady clock, says since when; none: from now on.
+[[nodiscard]] KXStatus HKSRefreshDataEnvironment(std::optional<int64_t> asked_at = {});
 // The same with the data maps of other settings (DataMappings, MappingNames).
 [[nodiscard]] KXStatus HKSReplaceDataEnvironment(const KXIni& mappings);
+
+// 0 for a configuration that a refresh could use. -4885 for one that would leave everybody without
+// data maps, while there are some.
+[[nodiscard]] KXStatus HKSTryConfiguration(const KXIni& configuration);

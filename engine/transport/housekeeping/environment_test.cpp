@@ -8,6 +8,7 @@
 #include <thread>
 
 #include "engine/transport/housekeeping/testing/test_installation.h"
+#include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/program/language.h"
 #include "kernel/thread.h"
@@ -146,12 +147,30 @@ TEST(Environment, AppearsWithItsConfigurationAndGoesWithTheKernel) {
 // Clients know what they hold by the key alone.
 TEST(Environment, HasAKeyOfItsOwnHoweverFastTheNextIsBuilt) {
   TestInstallation installation;
-  installation.Configure("[KXDefault]\nInstalledData=none,DATA\n");
   std::set<std::string> keys;
   for (int i = 0; i < 50; ++i) {
+    installation.Configure("[KXDefault]\nInstalledData=none,DATA\nChanged=" + std::to_string(i));
     ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
     EXPECT_TRUE(keys.insert(HKSAcquireDataEnvironment()->key).second);
   }
+}
+
+// Clients keep old environments for long, and anybody may ask for a refresh as often as he likes.
+TEST(Environment, IsMadeAnewOnlyWhereSomethingHasChanged) {
+  TestInstallation installation;
+  ASSERT_EQ(HKSInit(), 0);
+  const auto first = HKSAcquireDataEnvironment();
+  const int64_t asked_before = kernel::SteadyMilliseconds() - 1;
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  EXPECT_EQ(HKSAcquireDataEnvironment(), first);
+
+  installation.Configure(TestInstallation::Configuration() + "\n[New]\nAddressLineCount=1\n");
+  ASSERT_EQ(HKSRefreshDataEnvironment(asked_before), 0);
+  EXPECT_EQ(HKSAcquireDataEnvironment(), first) << "that refresh has answered it too";
+  ASSERT_EQ(HKSRefreshDataEnvironment(), 0);
+  const auto second = HKSAcquireDataEnvironment();
+  EXPECT_NE(second, first);
+  EXPECT_EQ(second->maps[0].base->settings.text, first->maps[0].base->settings.text);
 }
 
 TEST(EnvironmentThreads, ReadersSeeWholeEnvironmentsWhileOthersRefresh) {

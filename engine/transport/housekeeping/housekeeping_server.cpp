@@ -101,7 +101,7 @@ KXStatus MoveToCurrent(COMConnection& client, KXStatus build) {
 }
 
 KXStatus HKGRefresh(COMConnection& client) {
-  return MoveToCurrent(client, HKSRefreshDataEnvironment());
+  return MoveToCurrent(client, HKSRefreshDataEnvironment(client.AskedAt()));
 }
 
 KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request) {
@@ -156,6 +156,10 @@ class HKGHandler final : public transport::Handler {
       default:
         return KXReportError(transport::kUnknownMessage);
     }
+  }
+  bool IsUpkeep(uint32_t code) const override {
+    return code == kRefresh || code == kWriteServerConfig || code == kAskSetsFromPath ||
+           code == kReplaceDataMaps;
   }
   KXStatus DescribeApi(COMApiInfo& info) override { return GlueReportFields(info); }
   KXStatus Query(COMQuery& query) override { return HKGReport(query); }

@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "engine/transport/management.h"
 #include "engine/transport/testing/test_port.h"
@@ -89,6 +90,36 @@ TEST_F(RemoteClientThreads, CannotLockOthersOutWithCountlessMaps) {
   EXPECT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), kernel::IniFromText(text)}),
             housekeeping::kInvalidConfiguration);
   EXPECT_EQ(program_.Maps().size(), 4U);
+}
+
+TEST_F(RemoteClientThreads, CannotLeaveOthersWithoutMaps) {
+  KXIni edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, "KXDefault", "DataMappings", "OWN,Of no data,NONE"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}),
+            housekeeping::kNoDataMap);
+  EXPECT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), edited}),
+            housekeeping::kNoDataMap);
+  EXPECT_EQ(program_.Maps().size(), 4U);
+}
+
+// Such sections are kept from the file, so each save would add them once more.
+TEST_F(RemoteClientThreads, CannotMakeTheFileGrow) {
+  const std::string before = installation_.folder.Read("kxwserve.ini");
+  const std::pair<const char*, const char*> cases[] = {
+      {"letter ", "Twice=1\n"}, {"New", "a=1\n[LETTER]\nTwice=1\n"}, {"", "Twice=1\n"}};
+  for (const auto& [section, lines] : cases) {
+    ByteWriter settings;
+    settings.U32(2);
+    settings.Text("Letter");
+    settings.Text("AddressLineCount=1\n");
+    settings.Text(section);
+    settings.Text(lines);
+    EXPECT_EQ(COMDispatch(COMTransact{.connection = program_.connection.get(),
+                                      .code = housekeeping::kWriteServerConfig,
+                                      .bytes = settings.View()}),
+              transport::kMalformedMessage);
+  }
+  EXPECT_EQ(installation_.folder.Read("kxwserve.ini"), before);
 }
 
 TEST_F(RemoteClientThreads, IsToldOfTheVeryFileThatItNames) {

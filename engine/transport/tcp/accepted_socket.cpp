@@ -39,7 +39,8 @@ AcceptedSocket::AcceptedSocket(std::shared_ptr<TcpServer> server, uint64_t numbe
       number_(number),
       address_(address),
       socket_(socket),
-      last_traffic_(kernel::SteadyMilliseconds()) {}
+      accepted_at_(kernel::SteadyMilliseconds()),
+      last_traffic_(accepted_at_) {}
 
 void AcceptedSocket::Changed(bool ended) {
   const KXStatus status = kernel::AtDoor([&] {
@@ -216,6 +217,18 @@ void AcceptedSocket::End(KXStatus reason) {
   socket_.Close();
   server_->Forget(*this);
   if (connection != nullptr) connection->Close(reason);
+}
+
+// Whoever has not sent a whole message since the beginning comes before all who have, even if he
+// sends a byte now and then.
+int64_t AcceptedSocket::RankOfSilence(int64_t now) const {
+  constexpr int64_t kFirstMessageTime = 1000, kPause = 10000, kNothingSaid = int64_t{1} << 40;
+  const bool is_at_work = unanswered_ > 0 || paused_ || socket_.Blocked();
+  if (is_at_work) return 0;
+  const bool has_spoken = framed_ || text_ != nullptr;
+  const int64_t silent = now - (has_spoken ? last_traffic_.load() : accepted_at_);
+  if (has_spoken) return silent > kPause ? silent : 0;
+  return silent > kFirstMessageTime ? kNothingSaid + silent : 0;
 }
 
 void AcceptedSocket::CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit) {

@@ -31,6 +31,8 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   // milliseconds and no handler is at work for it; otherwise probes it after `keep_alive`
   // milliseconds of silence.
   void CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit);
+  // Whose descriptor others may have first, when there are few left: the highest number above 0.
+  int64_t RankOfSilence(int64_t now) const;
   void SendHeldBack() { Checked(socket_.Continue()); }
   // At once, whatever waits to be sent.
   void End(KXStatus reason);
@@ -69,6 +71,7 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
 
   // Only for the thread that watches.
   bool framed_ = false;  // its messages have made it a connection
+  const int64_t accepted_at_;
   int64_t last_probe_ = 0;
   std::unique_ptr<TextSource> text_;
 

@@ -26,7 +26,7 @@ KXStatus FrameSocket::Send(Put put, bool may_wait) {
     return may_wait && queue_.Waiting().size() < kLittle ? 0 : SendQueue();
   });
   if (status != 0) HangUp();
-  return queue_.Waiting().size() > 2 * kAmpleOutput ? GiveUp() : status;
+  return queue_.Waiting().size() > kMostOutput ? GiveUp() : status;
 }
 
 KXStatus FrameSocket::SendQueue(bool more) {

@@ -13,9 +13,11 @@ namespace transport {
 
 class FrameSocket {
  public:
-  // Output for a slow reader: a large result fits, so that its handler is free for others. With
-  // twice as much waiting, the other side counts as lost.
-  static constexpr size_t kAmpleOutput = 16 << 20;
+  // Output for a slow reader: most results fit, so that their handler is done. Each of many readers
+  // may let so much wait. From those who do not wait for room so much more is taken until the other
+  // side counts as lost.
+  static constexpr size_t kAmpleOutput = 2 << 20;
+  static constexpr size_t kMostOutput = 32 << 20;
 
   explicit FrameSocket(KXTCPHandle socket) : socket_(socket) {}  // takes it over
   ~FrameSocket() { KXTCPCloseSocket(&socket_); }

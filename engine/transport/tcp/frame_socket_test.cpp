@@ -61,9 +61,10 @@ TEST_F(FrameSocketThreads, ClosingEndsTheWait) {
 }
 
 TEST_F(FrameSocketThreads, OutputForWhichNobodyWaitsHasALimitToo) {
+  constexpr size_t kMostPieces = FrameSocket::kMostOutput / kLongestPayload;
   size_t taken = 0;
-  while (taken < 3 * kAmplePieces && SendPiece() == 0) ++taken;
-  EXPECT_NEAR(taken, 2 * kAmplePieces, 4);
+  while (taken < 2 * kMostPieces && SendPiece() == 0) ++taken;
+  EXPECT_NEAR(taken, kMostPieces, 4);
 }
 
 }  // namespace

@@ -1,9 +1,12 @@
 #include "engine/transport/tcp/tcp_server.h"
 
 #include <fcntl.h>
+#include <sys/resource.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <climits>
+#include <functional>
 #include <utility>
 
 #include "engine/transport/end_point.h"
@@ -17,9 +20,18 @@ namespace {
 
 constexpr int64_t kLeastKeepAlive = 30000;  // milliseconds
 constexpr int64_t kLongestInterval = 5000;  // milliseconds between looks for silent sockets
-constexpr uint64_t kListeningSocket = 1;    // number of the listening socket
+constexpr size_t kDescriptorReserve = 64;
+constexpr uint64_t kListeningSocket = 1;  // number of the listening socket
 
 int OpenSpare() { return open("/dev/null", O_RDONLY | O_CLOEXEC); }
+
+// From this descriptor on they run short.
+int FirstOfReserve() {
+  rlimit limit;
+  if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur > INT_MAX) return INT_MAX;
+  return static_cast<int>(limit.rlim_cur -
+                          std::min<rlim_t>(kDescriptorReserve, limit.rlim_cur / 4));
+}
 
 int64_t CheckInterval(const EndPoint& end_point) {
   if (end_point.KeepAlive() == 0) return -1;
@@ -55,15 +67,16 @@ KXStatus TcpServer::Open(const std::string& address) {
   return status;
 }
 
-void TcpServer::Watch() {
-  int64_t wait = -1;
+void TcpServer::Watch(int longest) {
+  int64_t wait = longest;
   if (check_interval_ >= 0) {
     const int64_t now = kernel::SteadyMilliseconds();
     if (now >= next_check_) {
       next_check_ = now + check_interval_;
       CheckSilence(now);
     }
-    wait = next_check_ - now;
+    const int64_t until_check = next_check_ - now;
+    wait = longest < 0 ? until_check : std::min<int64_t>(longest, until_check);
   }
   const SocketWatch::Change change = Wait(static_cast<int>(wait));
   if (change.number == kListeningSocket) return Accept();
@@ -103,15 +116,41 @@ std::shared_ptr<AcceptedSocket> TcpServer::Find(uint64_t number) {
 }
 
 void TcpServer::Accept() {
-  std::lock_guard guard(lock_);
   KXStatus status = 0;
-  while (!stopped_ && (status == 0 || status == kSocketClosed)) {
+  while (status == 0 || status == kSocketClosed) {
     KXTCPHandle socket = -1;
-    KXTCPAddress address;
-    status = KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, &socket, &address);
-    if (status == 0) Add(socket, address);
-    if (status == kAcceptFailed && TurnAway()) status = 0;
+    status = AcceptOne(&socket);
+    // The system gives out the lowest number that is free.
+    const bool is_short = status == kAcceptFailed || socket >= FirstOfReserve();
+    const bool has_made_room = is_short && CloseSilent();
+    if (status == kAcceptFailed && (has_made_room || TurnAway())) status = 0;
   }
+}
+
+KXStatus TcpServer::AcceptOne(KXTCPHandle* socket) {
+  std::lock_guard guard(lock_);
+  if (stopped_) return kWouldBlock;
+  KXTCPAddress address;
+  const KXStatus status =
+      KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, socket, &address);
+  if (status == 0) Add(*socket, address);
+  return status;
+}
+
+// Those who only hold a connection make room for clients that use theirs, and need descriptors for
+// their data too. False when there are none.
+bool TcpServer::CloseSilent() {
+  using Silent = std::pair<int64_t, std::shared_ptr<AcceptedSocket>>;
+  std::vector<Silent> silent;
+  const int64_t now = kernel::SteadyMilliseconds();
+  for (auto& socket : Sockets()) {
+    const int64_t rank = socket->RankOfSilence(now);
+    if (rank > 0) silent.emplace_back(rank, std::move(socket));
+  }
+  std::ranges::sort(silent, std::greater(), &Silent::first);
+  silent.resize(std::min(silent.size(), kDescriptorReserve));
+  for (const auto& [rank, socket] : silent) socket->End(kConnectionLost);
+  return !silent.empty();
 }
 
 void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {
@@ -128,6 +167,7 @@ void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {
 
 // No descriptor is left for a client that waits. It learns so at once and can go elsewhere.
 bool TcpServer::TurnAway() {
+  std::lock_guard guard(lock_);
   if (spare_ >= 0) close(spare_);
   KXTCPHandle socket = -1;
   const KXStatus status = KXTCPAccept(listening_, 0, &socket);

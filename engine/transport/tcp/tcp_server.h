@@ -26,7 +26,7 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
 
   void Stop() override;
   bool NeedsWatching() const override { return true; }
-  void Watch() override;
+  void Watch(int longest) override;
   void Wake(uint16_t threads) override { watch_.Wake(threads); }
   // Closes or probes the sockets that are silent at this time of the steady clock. Watch does it
   // when it is due.
@@ -45,8 +45,10 @@ class TcpServer final : public Listener, public std::enable_shared_from_this<Tcp
   SocketWatch::Change Wait(int milliseconds);
   std::shared_ptr<AcceptedSocket> Find(uint64_t number);
   void Accept();
+  [[nodiscard]] KXStatus AcceptOne(KXTCPHandle* socket);
   void Add(KXTCPHandle socket, const KXTCPAddress& address);
   bool TurnAway();
+  bool CloseSilent();
   std::vector<std::shared_ptr<AcceptedSocket>> Sockets();
 
   const std::weak_ptr<EndPoint> end_point_;

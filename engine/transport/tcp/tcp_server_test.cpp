@@ -310,7 +310,8 @@ TEST_F(TcpServerThreads, RequestsWaitWhileTheirSenderDoesNotRead) {
   for (int before = -1; std::exchange(before, served) != served;) {
     for (int i = 0; i < 20; ++i) ExpectAnswers();
   }
-  EXPECT_LT(served * piece_.size(), kPeers * FrameSocket::kAmpleOutput / 2);
+  constexpr size_t kMostInSockets = 8 << 20;
+  EXPECT_LT(served * piece_.size(), kPeers * (kMostInSockets + FrameSocket::kAmpleOutput));
 
   // Who reads after all gets every answer.
   const size_t all = kRequests * piece_.size();
@@ -388,6 +389,18 @@ TEST_F(TcpServerThreads, WithoutDescriptorsClientsAreTurnedAwayUntilThereAreSome
   EXPECT_EQ(Echo(Connect(), "room"), "room");
 }
 
+TEST_F(TcpServerThreads, SilentConnectionsMakeRoomWhenDescriptorsRunShort) {
+  Start({.worker_threads = 2});
+  LimitDescriptors(120);
+  std::vector<Peer> silent;
+  for (int i = 0; i < 45; ++i) silent.emplace_back(port_);
+  silent[0].Send(DataFrame(0, kEcho).substr(0, 5));  // which is no message yet
+  std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+  EXPECT_EQ(Echo(Connect(), "room"), "room");
+  silent[0].ExpectHangUp();
+  ExpectAnswers();
+}
+
 TEST_F(TcpServerThreads, IdleConnectionsEndButNotThoseThatWaitForTheirHandler) {
   Open({.worker_threads = 2, .keep_alive = 1, .idle_limit = 20});
   std::latch finish(1);
@@ -429,7 +442,7 @@ TEST(TcpServerClockThreads, SilenceIsProbedAfterHalfAMinuteAtTheEarliest) {
     ASSERT_EQ(server->Open(port.Place()), 0);
     const Peer peer(port);
     peer.Send(DataFrame(0, 0));
-    while (open.end_point->Connections().empty()) server->Watch();
+    while (open.end_point->Connections().empty()) server->Watch(-1);
     peer.Expect(ReceivedFrame(0));
 
     const int64_t now = kernel::SteadyMilliseconds();
