@@ -1,6 +1,7 @@
 # Units, elements and positions: how well a record fits the tokens.
 list(APPEND folder_sources
   choice/acceptance.cpp
+  choice/as_typed.cpp
   choice/britain.cpp
   choice/candidate.cpp
   choice/comparison.cpp

@@ -196,14 +196,16 @@ KXStatus PartialTrial::Compare(bool is_last) {
                          HasFewerMismatches(instance_, own, best) ||
                          FitsMoreClosely(instance_, own, best) || direction > 0;
   if (!is_better) {
-    if (IsEquivalent(own, best)) NoteEquivalent();
-    return 0;
+    const int by_country =
+        IsEquivalent(own, best) ? ChooseBetweenEquals(instance_, candidate, stored) : -1;
+    if (by_country == 0) NoteEquivalent();
+    if (by_country <= 0) return 0;
   }
 
   own.confidence = own.deficit > 0 || order.charged > 0 ? kAverageConfidence : kHighConfidence;
-  const bool wins =
-      is_above_best || SLGBestDecideBetter(instance_, candidate, stored,
-                                           {.exact_secondary = false, .tie_direction = direction});
+  const bool wins = is_above_best || !search_.best.HasRecord() ||
+                    SLGBestDecideBetter(instance_, candidate, stored,
+                                        {.exact_secondary = false, .tie_direction = direction});
   return wins ? Store(is_last) : 0;
 }
 

@@ -14,7 +14,9 @@
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/suppression/redirection.h"
 #include "engine/matching/scoring/choice/acceptance.h"
+#include "engine/matching/scoring/choice/as_typed.h"
 #include "engine/matching/scoring/choice/contest.h"
+#include "engine/matching/scoring/choice/decision.h"
 #include "engine/matching/scoring/choice/keys.h"
 #include "engine/matching/scoring/choice/names.h"
 #include "engine/matching/scoring/position/element_order.h"
@@ -72,6 +74,7 @@ class CandidateAgainstBest {
   const char* ReasonToLookFurther() const;
   int TieDirection() const;
   bool PassesOnCounts() const;
+  bool IsWhatWasTyped() const { return ChooseAsTyped(instance_, candidate_, best_) > 0; }
   bool IsBetterInSomeRespect(bool may_be_better) const;
   bool IsUnitedStates() const { return instance_.options.Is(DataSetKind::kUsa); }
 
@@ -155,7 +158,8 @@ KXStatus CandidateAgainstBest::Compare() {
   const char* reason = ReasonToLookFurther();
   if (reason != nullptr && trace.Detail())
     trace.Print("\n\nMayBetter : ptMatch better that ptBestMatch = YES\n%s", reason);
-  if (figures.score < best_.figures.score && reason == nullptr) {
+  const bool may_be_as_typed = reason == nullptr && IsWhatWasTyped();
+  if (figures.score < best_.figures.score && reason == nullptr && !may_be_as_typed) {
     if (!scored_.essential && trace.Detail())
       trace.Print("\nBUT best score = %d\n", best_.figures.score);
     return 0;
@@ -171,9 +175,13 @@ KXStatus CandidateAgainstBest::Compare() {
         set != nullptr ? kernel::Upper(set->name.substr(0, kLongestTitle)) : "Best";
     SLGBestCompareDump(instance_, figures, best_.figures, title.c_str());
   }
-  if (reason == nullptr && !PassesOnCounts()) return 0;
+  if (reason == nullptr && !may_be_as_typed && !PassesOnCounts()) return 0;
 
   figures.deficit = SLGScoreUnmatchedInput(instance_, scored_.record, match, mask);
+  const bool is_as_typed = IsWhatWasTyped();
+  const bool is_disproved = may_be_as_typed && !is_as_typed;
+  if (is_disproved && (figures.score < best_.figures.score || !PassesOnCounts())) return 0;
+
   // The best match has paid for this already, so a twin that had not would never be its equal.
   if (scored_.essential && scored_.scoring.unmatched_number)
     ChargeUnmatchedNumber(instance_, match, MaskKind::kAddress);
@@ -181,9 +189,12 @@ KXStatus CandidateAgainstBest::Compare() {
   const bool is_equivalent = IsEquivalent(figures, best_.figures) &&
                              !(scored_.origin.compare_records &&
                                SLGRecordsShareFlaggedElement(scored_.record, best_.record));
-  if (IsBetterInSomeRespect(reason != nullptr))
+  if (IsBetterInSomeRespect(reason != nullptr || is_as_typed))
     return SLGAcceptCandidate(instance_, scored_, best_match_);
   if (!is_equivalent) return 0;
+  if (const int direction = ChooseBetweenEquals(instance_, candidate_, best_); direction != 0) {
+    return direction > 0 ? SLGAcceptCandidate(instance_, scored_, best_match_) : 0;
+  }
 
   scored_.merged.SLGUnmergeTags();
   match.position = scored_.origin.position;

@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "engine/matching/scoring/choice/as_typed.h"
 #include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "kernel/text/text.h"
@@ -114,13 +115,16 @@ void NoteHighriseDefault(SLGInstance& instance, const Contest& contest) {
 
 bool DecideContest(SLGInstance& instance, Contest contest, const DecisionOptions& options) {
   AdjustByOptions(contest, options);
+  const int as_typed =
+      contest.IsOpen() ? ChooseAsTyped(instance, contest.candidate, contest.best) : 0;
   if (Adjusts(instance, DDFVelmoraSettings::kCountryAdjust)) {
     SLGCompareByCountry(contest);
     if (instance.options.Is(DataSetKind::kUsa)) NoteHighriseDefault(instance, contest);
   }
   const std::optional<bool> by_preference = DecideByPreferredAddress(contest);
-  const bool replaces =
-      by_preference ? *by_preference : DecideByScores(contest, options.tie_direction);
+  const bool replaces = by_preference   ? *by_preference
+                        : as_typed != 0 ? as_typed > 0
+                                        : DecideByScores(contest, options.tie_direction);
 
   if (replaces && options.high_confidence_only &&
       contest.candidate.figures.confidence != kHighConfidence) {
@@ -149,6 +153,16 @@ void WithdrawWhatOnlyOneHas(SLGInstance& instance, SLGMatch& a, SLGMatch& b) {
 }
 
 }  // namespace
+
+int ChooseBetweenEquals(const SLGInstance& instance, const Contender& candidate,
+                        const Contender& best) {
+  const int as_typed = ChooseAsTyped(instance, candidate, best);
+  if (as_typed != 0 || !Adjusts(instance, DDFVelmoraSettings::kCountryAdjust)) return as_typed;
+  Contest contest(instance, candidate, best);
+  SLGCompareByCountry(contest);
+  return contest.prefer ? 1 : -int{contest.keep};
+}
+
 }  // namespace matching
 
 bool SLGBestDecideBetter(SLGInstance& instance, const matching::Contender& candidate,

@@ -13,6 +13,11 @@ struct DecisionOptions {
   int tie_direction = 0;              // of SLGBestTieBreak
 };
 
+// Of two addresses whose figures are equal the input may still name one, or the rules of the
+// country choose one. Positive for the candidate, negative for the best; at 0 they are equals.
+int ChooseBetweenEquals(const SLGInstance& instance, const Contender& candidate,
+                        const Contender& best);
+
 }  // namespace matching
 
 bool SLGBestDecideBetter(SLGInstance& instance, const matching::Contender& candidate,

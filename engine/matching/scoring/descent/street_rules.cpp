@@ -52,11 +52,19 @@ KXStatus SLGStreetPartialPlace(SLGInstance& instance, uint32_t position, const L
   return 0;
 }
 
+// A town alone is of no use to an operator, and the Australian stages note their own places.
+KXStatus NotePlacesAbove(SLGInstance& instance, uint32_t position, const LL2Data& record) {
+  const LL2Object* places = record.FindObject(datafiles::kPlace);
+  const bool may_be_answer = !instance.Settings().PartStopAtPlace.empty() &&
+                             !instance.options.verification &&
+                             !instance.options.Is(DataSetKind::kAus);
+  return places != nullptr && may_be_answer ? SLGStreetPartialPlace(instance, position, *places)
+                                            : 0;
+}
+
 KXStatus NotePartialsAbove(SLGInstance& instance, uint32_t position, const LL2Data& record) {
+  RETURN_IF_ERROR(NotePlacesAbove(instance, position, record));
   for (const LL2Object& object : record.objects) {
-    if (object.type == datafiles::kPlace && !instance.Settings().PartStopAtPlace.empty()) {
-      RETURN_IF_ERROR(SLGStreetPartialPlace(instance, position, object));
-    }
     if (object.type != datafiles::kPremise && object.type != datafiles::kStreet) continue;
     const auto nearest = std::ranges::find_if(object.levels, [&](const LL2Level& level) {
       return level.dwPos < position && LevelHasText(level);
@@ -160,9 +168,11 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
   const StreetVerdict verdict = Judge(instance, {states, record, step.map}, siblings);
   step.street_fail = verdict.fails;
   if (step.street_fail && !options.Is(DataSetKind::kFrx)) {
-    // These data know only postcodes, which then stand for their places.
+    // Another street of a town that was typed leaves the town. The data of FRP know only postcodes,
+    // which then stand for their places.
+    if (!options.Is(DataSetKind::kFrp)) return NotePlacesAbove(instance, step.position, record);
     const LL2Object* postcode = record.FindObject(datafiles::kPostcode);
-    const bool serves = options.Is(DataSetKind::kFrp) && postcode && !postcode->levels.empty();
+    const bool serves = postcode != nullptr && !postcode->levels.empty();
     return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;
   }
 

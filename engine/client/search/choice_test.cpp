@@ -1,0 +1,109 @@
+// Which of several addresses is the answer, and what the answer is when there is none. The order in
+// which the data have them must not matter.
+#include <algorithm>
+
+#include "engine/client/search/testing/test_client.h"
+#include "kernel/text/characters.h"
+#include "samples/testing/settings_line.h"
+
+namespace search_client {
+namespace {
+
+class Choice : public ClientTest {
+ protected:
+  struct Search {
+    const char *typed, *first_lines;
+  };
+  // Searches in Sampleford, and in Testbury, which has the same addresses in the opposite order.
+  void ExpectInBothOrders(const std::string& map, const std::string& head,
+                          std::vector<std::string> addresses,
+                          std::initializer_list<Search> searches) {
+    std::string set = "@set " + map + " date=15/03/2026\n@order\n" + head + "@data\n";
+    for (const std::string& address : addresses) set += "L21:Sampleford; " + address + '\n';
+    std::ranges::reverse(addresses);
+    for (const std::string& address : addresses)
+      set += InTestbury("L21:Sampleford; " + address) + '\n';
+    Install(map, set + "@dictionary\nbuiltin=yes\n");
+
+    const TestClient client({.map = map, .scripted = false});
+    for (const auto& [typed, first_lines] : searches) {
+      for (const std::string& input : {std::string(typed), InTestbury(typed)}) {
+        const std::string code = client.Search(input);
+        EXPECT_THAT(code + " " + client.Lines(), testing::StartsWith(first_lines)) << input;
+      }
+    }
+  }
+
+ private:
+  static std::string InTestbury(std::string text) {
+    for (const auto& [here, there] : {std::pair("Sampleford", "Testbury"), {"AB1", "EX7"}}) {
+      if (const size_t at = text.find(here); at != text.npos)
+        text.replace(at, std::string_view(here).size(), there);
+    }
+    return text;
+  }
+};
+
+TEST_F(Choice, ABritishNameIsTheOneThatWasTypedBlanksIncluded) {
+  ExpectInBothOrders(
+      "GBR", "L2 S1 C1 P1\n" + samples::SettingsLine("british", "gbr"),
+      {"S11:Bell Mount^Street; C11:AB1 1AA; P11:7", "S11:Bellmount^Street; C11:AB1 1AB; P11:7",
+       "S11:Glen View^Road; C11:AB1 1AC; P11:1", "S11:Glenview^Road; C11:AB1 1AD; P11:1"},
+      {{"7 Bell Mount Street,Sampleford", "R9 7 Bell Mount Street"},
+       {"7 Bellmount Street,Sampleford", "R9 7 Bellmount Street"},
+       {"1 Glen View Road,Sampleford", "R9 1 Glen View Road"},
+       {"1 Glenview Road,Sampleford", "R9 1 Glenview Road"}});
+}
+
+TEST_F(Choice, ANewZealandNameIsTheOneThatWasTypedBlanksIncluded) {
+  ExpectInBothOrders("NZL", "L2 S2 P1\n" + samples::SettingsLine("newzealand", "nzl"),
+                     {"S21:Glen View^Road; P11:1", "S21:Glenview^Road; P11:1"},
+                     {{"1 Glen View Road,Sampleford", "Q9 1 Glen View Road"},
+                      {"1 Glenview Road,Sampleford", "Q9 1 Glenview Road"}});
+}
+
+TEST_F(Choice, WhatUsesAllThatWasTypedBeatsAStreetThatSharesAWord) {
+  ExpectInBothOrders(
+      "GBR", "L2 S1 C1 P1 P2 O1\n" + samples::SettingsLine("british", "gbr"),
+      {"C11:AB1 1AA; P12:1 Manor Cottages", "C11:AB1 1AA; O11:Station Garage",
+       "S11:Manor^Road; C11:AB1 1AA; P11:1", "S11:Station^Road; C11:AB1 1AA; P12:The Garage",
+       "S11:High^Street; C11:AB1 1AB; P12:Rose Garden House",
+       "S11:High^Street; C11:AB1 1AB; P12:Garden House; P22:Rose"},
+      {{"1 Manor Cottages,Sampleford,AB1 1AA", "R9 1 Manor Cottages"},
+       {"1 Manor Road,Sampleford,AB1 1AA", "R9 1 Manor Road"},
+       {"Station Garage,Sampleford,AB1 1AA", "R9 Station Garage"},
+       {"Rose Garden House,High Street,Sampleford", "R9 Rose Garden House"},
+       {"Rose,Garden House,High Street,Sampleford", "R9 Rose|Garden House"}});
+}
+
+TEST_F(Choice, TwinsAreToldApartByTheRulesOfTheirCountry) {
+  Install("LPG", "@set LPG date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
+                     samples::SettingsLine("british", "lpg") +
+                     "@data\n"
+                     "L21:Sampleford; L22:Newford; S11:High Street; C11:AB1 1AA; P11:12\n"
+                     "L21:Newford; L22:Sampleford; S11:High Street; C11:AB1 1AB; P11:12\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.map = "LPG", .scripted = false});
+  for (const char* town : {"Sampleford", "Newford"}) {
+    EXPECT_EQ(client.Search(std::string("12 High Street,") + town), "R9") << town;
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string("12 High Street|") + town));
+  }
+}
+
+TEST_F(Choice, WithoutTheStreetTheAnswerIsItsTown) {
+  struct Case {
+    const char *map, *typed, *answer;
+  };
+  for (const Case& row : std::initializer_list<Case>{
+           {"GBR", "12 Quarry Street,Anytown,AB1 2CD", "P5 Anytown|AB1 2CD [12 Quarry Street]"},
+           {"NZL", "5 Quarry Street,Exampleville 5999", "P5 Exampleville 5999 [5 Quarry Street]"},
+           {"IRL", "3 Quarry Street,Examplestown", "O5 Examplestown|Co. Sample [3 Quarry Street]"},
+           {"DEU", "Gartenweg 3,Musterstadt", "O5 Musterstadt [Gartenweg 3]"}}) {
+    const TestClient client({.map = row.map, .scripted = false});
+    const std::string code = client.Search(row.typed);
+    EXPECT_EQ(code + " " + client.Lines() + " [" + client.Unused() + "]", row.answer) << row.typed;
+  }
+}
+
+}  // namespace
+}  // namespace search_client

@@ -1,0 +1,91 @@
+#include "engine/matching/scoring/choice/as_typed.h"
+
+#include <algorithm>
+
+#include "engine/datafiles/records/element_data.h"
+#include "engine/matching/core/text/text_compare.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/scoring/position/assignment.h"
+
+namespace matching {
+namespace {
+
+// --- All that was typed is this address.
+
+bool IsAllThatWasTyped(const SLGInstance& instance, const Contender& address) {
+  const Figures& figures = address.figures;
+  return figures.confidence == kHighConfidence && figures.deficit == 0 &&
+         figures.premise_deficit == 0 && !address.match.map.empty() &&
+         std::ranges::all_of(address.match.map, [&](const SLGMapEntry& entry) {
+           return IsExactMapping(instance, entry);
+         });
+}
+
+// --- One name or two.
+
+bool Encloses(const SLGMapEntry& outer, const SLGMapEntry& inner) {
+  return outer.token == inner.token && outer.characters.first <= inner.characters.first &&
+         outer.characters.last >= inner.characters.last;
+}
+
+// One element of the winner is what the loser has taken for several.
+bool HasOneNameForSeveral(const Contender& winner, const Contender& loser) {
+  const MapView names = winner.match.map, parts = loser.match.map;
+  if (names.size() >= parts.size() ||
+      winner.figures.input_coverage < loser.figures.input_coverage ||
+      winner.figures.name_score < loser.figures.name_score ||
+      winner.figures.mismatches > loser.figures.mismatches) {
+    return false;
+  }
+  return std::ranges::any_of(names, [&](const SLGMapEntry& name) {
+    const auto enclosed =
+        std::ranges::count_if(parts, [&](const SLGMapEntry& part) { return Encloses(name, part); });
+    return enclosed > 1 && names.size() + enclosed - 1 == parts.size();
+  });
+}
+
+// --- Blanks.
+
+size_t CountWords(std::string_view text) {
+  size_t words = 0;
+  for (bool was_within = false; const char c : text) {
+    const bool is_within = IsAlnum(c) || c == '\'' || c == '.';
+    words += is_within && !was_within;
+    was_within = is_within;
+  }
+  return words;
+}
+
+// Names in which the data has a blank more or less than was typed.
+int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
+  return static_cast<int>(std::ranges::count_if(address.match.map, [&](const SLGMapEntry& entry) {
+    const LL2Tag* tag = LL2FindTag(address.record, entry.element);
+    if (tag == nullptr || entry.equivalent_form) return false;
+    std::string_view name = NameOfText(tag->sTagData, entry.name_number).text;
+    if (entry.element.item != kAnyElement) name = datafiles::SubItem(name, entry.element.item);
+    const std::string_view typed = std::string_view(instance.request.tokens[entry.token].text)
+                                       .substr(entry.characters.first, entry.characters.Length());
+    return !name.empty() && CountWords(name) != CountWords(typed);
+  }));
+}
+
+}  // namespace
+
+int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best) {
+  const Figures &own = candidate.figures, &stored = best.figures;
+  if (stored.score == 0) return 0;
+  if (own.input_coverage >= stored.input_coverage && stored.confidence < kHighConfidence &&
+      IsAllThatWasTyped(instance, candidate))
+    return 1;
+  if (stored.input_coverage >= own.input_coverage && own.confidence < kHighConfidence &&
+      IsAllThatWasTyped(instance, best))
+    return -1;
+
+  if (HasOneNameForSeveral(candidate, best)) return 1;
+  if (HasOneNameForSeveral(best, candidate)) return -1;
+
+  const bool are_alike = own.score == stored.score && own.deficit == stored.deficit;
+  return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
+}
+
+}  // namespace matching

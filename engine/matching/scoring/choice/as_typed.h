@@ -1,0 +1,17 @@
+// What was typed decides before the points do, in every country: an address with more parts earns
+// more of them, although it may have taken only the words that suit it.
+//
+//   1 Manor Cottages     all of it is a house of that name, but not 1 Manor Road
+//   Rose Garden House    is one name, and not the flat Rose in Garden House
+//   Bell Mount Street    is no Bellmount Street, though blanks earn no points
+#pragma once
+
+#include "engine/matching/scoring/choice/comparison.h"
+
+namespace matching {
+
+// Positive when the input speaks for the candidate, negative for the best, 0 when it does not
+// decide. A candidate whose unmatched input has not been counted yet is taken to have none.
+int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best);
+
+}  // namespace matching
