@@ -92,9 +92,8 @@ TEST_P(Searching, ASingleLineHasItsAddressFirst) {
     EXPECT_EQ(KX_EndSearch(caller), 0);
   }
   ASSERT_EQ(KX_SetActiveData(caller, "GBR"), 0);
-  EXPECT_THAT(caller.Type("CU,S*"),
-              ElementsAre(StartsWith("Anytown School"), StartsWith("Samplebury Stores"),
-                          StartsWith("Smith")));
+  EXPECT_THAT(caller.Type("CU,S*"), ElementsAre(StartsWith("Anytown School"), StartsWith("Smith"),
+                                                StartsWith("Samplebury Stores")));
   EXPECT_EQ(KX_EndSearch(caller), 0);
   caller.Type("CU,LAB");
   EXPECT_THAT(caller.Lines(), Contains(HasSubstr("Example Laboratory")));

@@ -278,6 +278,7 @@ class BKCInstance final : public UFEngineClient {
       return matches_.HasOverflowed() ? KXReportError(kMatchLimit) : 0;
     }
     if (of_server == dictionary::kTimedOut) return KXReportError(kTimedOut);
+    if (of_server == book::kNoBook) return KXReportError(kBookNotFound);
     if (of_server == dictionary::kTooManyMatches) return KXReportError(kMatchLimit);
     return of_server == kClientOutOfMemory ? KXReportError(kOutOfMemory) : of_server;
   }

@@ -160,7 +160,7 @@ TEST_F(SingleLine, FlagsSayWhatAnEntryIs) {
 
 TEST_F(SingleLine, SearchesAddressBooks) {
   engine_.Open("GBR");
-  EXPECT_EQ(engine_.Find("cu,lab"), "Example Laboratory, 4 Science Park, Anytown AB1 6QQ 100");
+  EXPECT_EQ(engine_.Find("cu,lab"), "Example Laboratory 4 Science Park Anytown 100");
   for (const auto& [line, count] :
        {std::pair("CU,S*", 3u), {"CU,", 10u}, {"CU, *", 10u}, {"CU,NOBODY", 0u}, {"CU", 0u}}) {
     EXPECT_FALSE(engine_.Find(line).starts_with('-'));

@@ -46,6 +46,9 @@ KXStatus OpenBooks(BKGInstance& instance, const framework::MappingView& about) {
   const auto lines = kernel::IniLines(configuration, KXDefaultSection(), "AddressBook");
   if (about.base->address_books.empty() || lines.empty() || !kernel::IsTrue(lines[0])) return 0;
   std::vector<book::Shelf> shelves;
+  DDFGetRecord<DDFLayoutRules> rules{about.settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(rules));
+  instance.layout_rules = rules.record;
   for (const HKHDataSet* set : about.base->address_books) {
     shelves.push_back({set->name, set->directory});
   }
@@ -112,13 +115,21 @@ KXStatus BKGAddressBookSearch(Task& task, int32_t book) {
   if (status != 0) return status == book::kNothingFound ? 0 : status;
 
   KXAllocating what("BKG: Unable to allocate memory for AB result structure");
-  std::vector<std::string> hits;
+  std::vector<book::Result> hits;
   RETURN_IF_ERROR(ABKGetResults(task.instance.books, book, &hits));
-  const std::vector<book::Entry>& entries = task.instance.books[static_cast<size_t>(book)].results;
-  for (size_t i = 0; i < hits.size(); ++i) {
+  const settings::Variation& form = task.instance.layout_rules->variations.front();
+  for (const book::Result& hit : hits) {
     Result result{kFullScore, kFinal | kFromBook};
-    const std::string_view shown = std::string_view(hits[i]).substr(entries[i].key.size() + 1);
-    UFAddElement(result.data, {datafiles::kOrganisation, 0, 0}, shown);
+    // Layouts would leave out what has no place in the addresses of the country.
+    const bool has_places = std::ranges::all_of(hit.parts, [&](const auto& part) {
+      return DDFFindItemOrderEntry(form, form.orders.normal, part.first).has_value();
+    });
+    if (hit.parts.empty() || !has_places) {
+      UFAddElement(result.data, {datafiles::kOrganisation, 0, 0},
+                   std::string_view(hit.text).substr(hit.text.find('^') + 1));
+    } else {
+      for (const auto& [element, part] : hit.parts) UFAddElement(result.data, element, part);
+    }
     RETURN_IF_ERROR(task.outbox.Add(result, {1, 0}));
   }
   return 0;

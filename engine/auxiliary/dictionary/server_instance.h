@@ -8,6 +8,7 @@
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/indexes/book/address_book.h"
+#include "engine/settings/records/layout_rules.h"
 
 struct BKGInstance {
   BKGInitRequest settings;
@@ -18,6 +19,7 @@ struct BKGInstance {
   dictionary::OwnedInstance index;
   std::vector<uint32_t> shifts;  // from the positions of each index to those of the data
   ABKBooks books;
+  std::shared_ptr<const DDFLayoutRules> layout_rules;
 
   std::vector<std::string> box_types;
   std::deque<std::string> abbreviated_words;

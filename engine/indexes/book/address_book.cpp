@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <mutex>
 
+#include "engine/datafiles/records/element_data.h"
 #include "kernel/bytes.h"
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
@@ -17,6 +18,10 @@ namespace {
 constexpr size_t kLongestPrefix = 4;
 constexpr size_t kLongestLine = 127;
 constexpr size_t kShownField = 12;
+constexpr std::pair<size_t, DDFElementCode> kParts[] = {{2, {datafiles::kOrganisation, 0, 0}},
+                                                        {4, {datafiles::kStreet, 0, 0}},
+                                                        {7, {datafiles::kPlace, 1, 0}},
+                                                        {9, {datafiles::kPostcode, 0, 0}}};
 constexpr size_t kLongestShownText = 149;
 
 enum SearchMode { kBeginning = 0, kAll = 1, kExact = 2 };
@@ -81,21 +86,37 @@ KXStatus ABKAddBook(std::span<const Shelf> shelves, const std::string& line, ABK
 
   const auto shelf = std::ranges::find_if(
       shelves, [&](const Shelf& each) { return kernel::StartsWithNoCase(name, each.data_set); });
-  if (shelf == shelves.end()) return refuse("Address Book file not found: " + name);
   ABKBook& book = books.emplace_back();
   book.prefix = prefix;
-  return ABKOpenBook(name, shelf->directory, book);
+  const KXStatus opened = shelf == shelves.end()
+                              ? KXReportError(kNoBook, "Address Book file not found: " + name)
+                              : ABKOpenBook(name, shelf->directory, book);
+  book.is_missing = opened != 0;
+  return 0;
 }
 
-std::string_view ShownText(std::string_view record) {
-  for (size_t field = 1; field < kShownField; ++field) {
+std::string_view Field(std::string_view record, size_t number) {
+  for (size_t field = 1; field < number; ++field) {
     const size_t tab = record.find('\t');
     if (tab == std::string_view::npos) return {};
     record.remove_prefix(tab + 1);
   }
-  record = record.substr(0, record.find('\t'));
-  if (record.size() > kLongestShownText) KXReportError(kFieldCut, TextOf(kFieldCut, 0));
-  return record.substr(0, kLongestShownText);
+  return record.substr(0, record.find('\t'));
+}
+
+Result ResultOf(const Entry& entry, std::string_view record) {
+  std::string_view shown = Field(record, kShownField);
+  if (shown.size() > kLongestShownText) KXReportError(kFieldCut, TextOf(kFieldCut, 0));
+  Result result{entry.key + "^" + std::string(shown.substr(0, kLongestShownText))};
+  for (const auto& [number, element] : kParts) {
+    const std::string_view part = kernel::Trim(Field(record, number));
+    if (part.empty() || !shown.starts_with(part)) continue;
+    shown.remove_prefix(part.size());
+    shown.remove_prefix(std::min(shown.find_first_not_of(", "), shown.size()));
+    result.parts.emplace_back(element, part);
+  }
+  if (!shown.empty()) result.parts.clear();
+  return result;
 }
 
 bool Has(const ABKBooks& books, int32_t number) {
@@ -218,13 +239,14 @@ KXStatus ABKSearchBook(ABKBooks& books, int32_t number, std::string_view text) {
   if (!book::Has(books, number)) return KXReportError(book::kNoSuchBook);
   ABKBook& chosen = books[static_cast<size_t>(number)];
   chosen.results.clear();
+  if (chosen.is_missing) return book::kNoBook;
   text = kernel::Trim(text);
   text.remove_prefix(book::FirstWord(text).size());
   RETURN_IF_ERROR(chosen.contents.Find(kernel::Trim(text), &chosen.results));
   return chosen.results.empty() ? book::kNothingFound : 0;
 }
 
-KXStatus ABKGetResults(const ABKBooks& books, int32_t number, std::vector<std::string>* results) {
+KXStatus ABKGetResults(const ABKBooks& books, int32_t number, std::vector<book::Result>* results) {
   results->clear();
   if (!book::Has(books, number)) {
     return KXReportError(book::kNoSuchBook, "Unable to retreive the AB index");
@@ -235,7 +257,7 @@ KXStatus ABKGetResults(const ABKBooks& books, int32_t number, std::vector<std::s
   for (const book::Entry& entry : chosen.results) {
     std::string_view record;
     RETURN_IF_ERROR(chosen.contents.Record(entry, &record));
-    results->push_back(entry.key + "^" + std::string(book::ShownText(record)));
+    results->push_back(book::ResultOf(entry, record));
   }
   return 0;
 }

@@ -6,7 +6,8 @@
 //   header  "ADDRESSBOOK\r\n", 3 bytes, u32 entries, u16 key length, 2 bytes, u32 index offset
 //   index   for each entry its key, filled up with NULs, and u32 offset of its record; ascending
 //           without regard to case and accents
-//   record  u32 length and a text of fields between tabs, of which the twelfth is shown
+//   record  u32 length and a text of fields between tabs, of which the twelfth is shown. The second
+//           is a name, the fourth number and street, the seventh the town, the ninth the postcode
 #pragma once
 
 #include <span>
@@ -15,6 +16,7 @@
 #include <vector>
 
 #include "engine/indexes/shared_file.h"
+#include "kernel/element_code.h"
 
 namespace book {
 
@@ -44,6 +46,13 @@ struct Entry {
   uint32_t record;
 };
 
+// An entry that was found.
+struct Result {
+  std::string text;  // its key, "^" and the text to show
+  // The parts of which that text consists; none when the record's fields do not add up to it.
+  std::vector<std::pair<DDFElementCode, std::string>> parts = {};
+};
+
 // The bytes of a book, which must outlive this.
 class Contents {
  public:
@@ -64,6 +73,7 @@ class Contents {
 
 struct ABKBook {
   std::string prefix;
+  bool is_missing = false;  // or damaged: only a search in this book fails
   indexes::SharedFile file;
   book::Contents contents;
   std::vector<book::Entry> results;  // of the last search
@@ -73,7 +83,7 @@ using ABKBooks = std::vector<ABKBook>;  // by prefix; letting them go closes the
 // Registers the texts of the error codes.
 void ABKInitialise();
 
-// Opens a book for each line "PREFIX:FILE". After a failure there is none.
+// Makes a book of each line "PREFIX:FILE". After one that cannot be read there is none.
 [[nodiscard]] KXStatus ABKCreateBooks(std::span<const book::Shelf> shelves,
                                       std::span<const std::string> lines, ABKBooks* books);
 
@@ -81,9 +91,9 @@ void ABKInitialise();
 // is none gives -11005, unreported.
 [[nodiscard]] KXStatus ABKFindBook(const ABKBooks& books, std::string_view text, int32_t* number);
 
-// The text begins with the prefix. -11006, unreported, when nothing is found.
+// The text begins with the prefix. -11006, unreported, when nothing is found; -11003 when the book
+// is missing.
 [[nodiscard]] KXStatus ABKSearchBook(ABKBooks& books, int32_t number, std::string_view text);
 
-// For each entry found its key, "^" and the text to show.
 [[nodiscard]] KXStatus ABKGetResults(const ABKBooks& books, int32_t number,
-                                     std::vector<std::string>* results);
+                                     std::vector<book::Result>* results);

@@ -29,27 +29,38 @@ TEST(AddressBook, FindsEntriesByTheirKeys) {
       {"CU Z*", ""},
       {"CU", "GREEN HALL HOME LAB MILL PRESS SCHOOL SMITH STORE YARD "},
       {"CU *", "GREEN HALL HOME LAB MILL PRESS SCHOOL SMITH STORE YARD "}};
-  std::vector<std::string> results;
+  std::vector<Result> results;
   for (const auto& [text, expected] : kCases) {
     EXPECT_EQ(ABKSearchBook(books, number, text), *expected == 0 ? kNothingFound : 0) << text;
     ASSERT_EQ(ABKGetResults(books, number, &results), 0);
     std::string keys;
-    for (const std::string& result : results) keys += result.substr(0, result.find('^')) + " ";
+    for (const Result& each : results) keys += each.text.substr(0, each.text.find('^')) + " ";
     EXPECT_EQ(keys, expected) << text;
   }
-  EXPECT_EQ(results[0], "GREEN^Green's Garage, 1 Sample Way, Anytown AB1 5ZZ");
+  EXPECT_EQ(results[0].text, "GREEN^Green's Garage, 1 Sample Way, Anytown AB1 5ZZ");
+  ASSERT_EQ(results[0].parts.size(), 4U);
+  EXPECT_EQ(results[0].parts[2].second, "Anytown");
   EXPECT_EQ(ABKSearchBook(books, 2, "CU"), kNoSuchBook);
 }
 
 TEST(AddressBook, ABadLineLeavesNoBook) {
   const std::pair<const char*, KXStatus> kCases[] = {
-      {":GBRABK", kBadSetting},   {"CUSTO:GBRABK", kBadSetting}, {"CU", kBadSetting},
-      {"CU:FRXABK", kBadSetting}, {"CU:GBRXYZ", kFileNotFound},  {"CU:GBR.bkx", kNoBook}};
+      {":GBRABK", kBadSetting}, {"CUSTO:GBRABK", kBadSetting}, {"CU", kBadSetting}};
   for (const auto& [line, status] : kCases) {
     const std::string lines[] = {"OK:GBRABK", line};
     ABKBooks books;
     EXPECT_EQ(ABKCreateBooks(kShelves, lines, &books), status) << line;
     EXPECT_TRUE(books.empty());
+  }
+}
+
+TEST(AddressBook, OnlySearchesInABookThatIsMissingFail) {
+  for (const char* line : {"ZZ:FRXABK", "ZZ:GBRXYZ", "ZZ:GBR.bkx"}) {
+    const std::string lines[] = {"OK:GBRABK", line};
+    ABKBooks books;
+    ASSERT_EQ(ABKCreateBooks(kShelves, lines, &books), 0) << line;
+    EXPECT_EQ(ABKSearchBook(books, 0, "OK GREEN"), 0) << line;
+    EXPECT_EQ(ABKSearchBook(books, 1, "ZZ GREEN"), kNoBook) << line;
   }
 }
 
