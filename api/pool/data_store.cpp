@@ -113,7 +113,8 @@ std::vector<CSimpleDataSet> CDataResourceStore::CollectDataList(const CServerRef
   Lock lock(*this);
   std::vector<const CDataStore*> records;
   ForEachRecord(lock, [&](const CDataStore& record, const CDataSignature& signature) {
-    const bool wanted = record.valid && (id.empty() || kernel::EqualNoCase(signature.data, id)) &&
+    const bool wanted = record.valid && !(newest_only && record.outdated_) &&
+                        (id.empty() || kernel::EqualNoCase(signature.data, id)) &&
                         std::ranges::count(servers, signature.server) != 0;
     if (!wanted) return;
     const auto same = std::ranges::find_if(records, [&](const CDataStore* other) {

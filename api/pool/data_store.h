@@ -62,7 +62,8 @@ class CDataResourceStore : private CResourceStore<CDataStore> {
 
   // None when there is no such record.
   Borrowed AcquireDataSet(const CDataSignature& signature);
-  // The maps on these servers, or only that of the ID. With `newest_only` each ID comes once.
+  // The maps on these servers, or only that of the ID. With `newest_only` each ID comes once, and
+  // only if a server still has it.
   std::vector<CSimpleDataSet> CollectDataList(const CServerRefList& servers, std::string_view id,
                                               bool newest_only);
   // Selecting these data has failed on that server.

@@ -188,6 +188,8 @@ TEST(DataStore, KeepsAnOldReleaseForAWhileAndTakesItBackWhenItReturns) {
   AdvanceClock(601000);
   report(9);
   EXPECT_THAT(versions(false), ElementsAre(20260301, 20260901));
+  store.RefreshDataInfo(server, {});
+  EXPECT_THAT(versions(true), testing::IsEmpty()) << "the server has no such map any more";
 }
 
 TEST(ResourceManager, ReplacesSettingsThatAreOutOfRange) {
