@@ -1,4 +1,5 @@
-// What a typedown list shows depends on the text that stands there, not on the keys that led to it.
+// What a list shows depends on where it is and on the text that stands there, not on the keys,
+// looks into entries and steps back that led to it.
 #include <random>
 
 #include "engine/catalogue/testing/typedown_operator.h"
@@ -124,20 +125,120 @@ class Typist {
   std::string text_, keys_;
 };
 
+// Begins with a street or place, steps in and out and refines at random, and compares each list
+// with that of a person who has gone straight there.
+class Wanderer {
+ public:
+  Wanderer(const char* map, uint32_t engine)
+      : is_typedown_(engine == kTypedownEngine),
+        here_({.map = map, .engine = engine, .catalogue = &catalogue::Everything()}),
+        straight_({.map = map, .engine = engine, .catalogue = &catalogue::Everything()}) {}
+
+  void Walk(const LL2Data& address) {
+    constexpr int kMoves = 10;
+    path_ = {{}};
+    start_ = Name(address, {datafiles::kPlace, 1, 0});
+    const std::string street = Name(address, {datafiles::kStreet, 0, 0});
+    if (!is_typedown_ && !street.empty() && Draw(4) != 0) start_ = street + ", " + start_;
+    way_ = start_;
+    Lines list = Begin(here_);
+    for (int i = 0; i < kMoves && !list.empty(); ++i) {
+      texts_.insert(texts_.end(), list.begin(), list.end());
+      list = Move();
+      ASSERT_EQ(list, GoStraight()) << way_;
+    }
+  }
+
+ private:
+  struct Place {
+    std::string text;   // typed in the list
+    std::string entry;  // then stepped into
+  };
+
+  uint32_t Draw(size_t choices) { return static_cast<uint32_t>(random_() % choices); }
+  static std::string Name(const LL2Data& address, const DDFElementCode& element) {
+    std::string name(datafiles::ElementName(address, element));
+    std::ranges::replace(name, datafiles::kNextItem, ' ');
+    return name;
+  }
+
+  Lines Begin(TestSearch& search) const {
+    const Lines list = search.Search(is_typedown_ ? "" : start_);
+    return is_typedown_ ? search.Refine(start_) : list;
+  }
+
+  Lines Move() {
+    Lines open;
+    for (const UFGetItem& item : here_.items) {
+      const bool leads_on = (item.flags & (entry::kBottom | entry::kCantSelect |
+                                           entry::kInformational | entry::kDummyPoBox)) == 0;
+      if (leads_on) open.push_back(item.text);
+    }
+    const uint32_t kind = Draw(3);
+    if (kind == 0 && !open.empty()) {
+      path_.back().entry = open[Draw(open.size())];
+      way_ += " > " + path_.back().entry;
+      const Lines list = here_.StepIn(path_.back().entry);
+      path_.emplace_back();
+      return list;
+    }
+    if (kind != 1 && path_.size() > 1) {
+      path_.pop_back();
+      way_ += " <";
+      return here_.StepOut();
+    }
+    if (path_.size() == 1) return here_.List();
+    std::string text = texts_[Draw(texts_.size())];
+    text = text.substr(text.rfind(' ', Draw(text.size())) + 1, 1 + Draw(8));
+    path_.back().text = kernel::Lower(kernel::Trim(text));
+    way_ += " '" + path_.back().text + "'";
+    return here_.Refine(path_.back().text);
+  }
+
+  Lines GoStraight() {
+    Lines list = Begin(straight_);
+    for (const Place& place : path_) {
+      if (!place.text.empty()) list = straight_.Refine(place.text);
+      if (&place != &path_.back()) list = straight_.StepIn(place.entry);
+    }
+    return list;
+  }
+
+  std::mt19937 random_;
+  const bool is_typedown_;
+  TestSearch here_, straight_;
+  std::string start_, way_;
+  std::vector<Place> path_;
+  Lines texts_;
+};
+
+std::vector<LL2Data> AddressesOf(const char* map) {
+  const TestKernel kernel;
+  setenv("KXWSERVE", ZEL_SAMPLE_DATA, 0);
+  std::vector<LL2Data> addresses;
+  catalogue::TypedownSession session;
+  EXPECT_EQ(0, session.Open(map));
+  auto keep = [&](const LL2Data& address) { addresses.push_back(address); };
+  EXPECT_EQ(0, catalogue::ForEachAddress(*session.data, keep));
+  return addresses;
+}
+
 class Typing : public testing::TestWithParam<const char*> {};
 
 TEST_P(Typing, TheListDependsOnTheTextAndNotOnTheKeysBefore) {
-  std::vector<LL2Data> addresses;
-  {
-    const TestKernel kernel;
-    setenv("KXWSERVE", ZEL_SAMPLE_DATA, 0);
-    catalogue::TypedownSession session;
-    ASSERT_EQ(0, session.Open(GetParam()));
-    auto keep = [&](const LL2Data& address) { addresses.push_back(address); };
-    ASSERT_EQ(0, catalogue::ForEachAddress(*session.data, keep));
-  }
-  Typist typist(GetParam(), std::move(addresses));
+  Typist typist(GetParam(), AddressesOf(GetParam()));
   for (int place = 0; place < 5 && !HasFailure(); ++place) typist.VisitPlace();
+}
+
+TEST_P(Typing, TheListDependsOnThePlaceAndNotOnTheWayThere) {
+  constexpr size_t kWalks = 60;
+  const std::vector<LL2Data> addresses = AddressesOf(GetParam());
+  for (const uint32_t engine : {kSingleLineEngine, kTypedownEngine}) {
+    Wanderer wanderer(GetParam(), engine);
+    for (size_t walk = 0; walk < kWalks && !HasFailure(); ++walk) {
+      wanderer.Walk(addresses[walk * addresses.size() / kWalks]);
+    }
+  }
 }
 
 INSTANTIATE_TEST_SUITE_P(Samples, Typing,

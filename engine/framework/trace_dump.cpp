@@ -160,10 +160,10 @@ void DumpList(const DumpPage& page, const UFPicklist& list, const std::string& t
   page("ptStepFrom: %p, ", list.ptStepFrom);
   page("ptCrude: %p, ", list.ptCrude);
   page("ptRefine: %p<br>\n", list.ptRefine.get());
-  page("bDataAtClient: %c, ", list.bDataAtClient);
-  page("bMoreAtServer: %c, ", list.bMoreAtServer);
+  page("bDataAtClient: %c, ", list.extent() >= Extent::kPart);
+  page("bMoreAtServer: %c, ", list.extent() == Extent::kPart);
   page("bShowAll: %c, ", list.bShowAll);
-  page("bFakedStepIn: %c<br>\n", list.bFakedStepIn);
+  page("bFakedStepIn: %c<br>\n", list.ptCrude != nullptr && RefinedFrom(list) == nullptr);
   page("ptMatchedElem: ");
   LL2DumpElementListHtml(page.file, list.ptMatchedElem);
   page("dwStepFromOffset: %ld, ", list.dwStepFromOffset);

@@ -26,9 +26,10 @@ bool HoldsAllOfPlace(const UTDLevel& level) {
   if (!level.text.empty()) return level.all_are_few;
   constexpr uint32_t kTellsStatus =
       framework::entry::kInformational | framework::entry::kErrorMessage;
-  const bool has_entries =
-      !level.matches.empty() && (level.matches.front().flags & kTellsStatus) == 0;
-  return level.is_second_stage && has_entries && level.total <= level.listed;
+  // A place with nothing but PO Boxes has no entries of its own.
+  const bool tells_status =
+      !level.matches.empty() && (level.matches.front().flags & kTellsStatus) != 0;
+  return level.is_second_stage && !tells_status && level.total <= level.listed;
 }
 
 }  // namespace
@@ -67,7 +68,7 @@ KXStatus UTDInstance::UTDRefine(UFEngineRefine& request, uint32_t threshold) {
   if (!is_known) {
     const uint32_t before = dwStage2Exists;
     RETURN_IF_ERROR(UTDSendSearch(level, true));
-    request.found = HasFound(level);
+    request.found = request.only_if_held || HasFound(level);
     if (request.only_if_found && !request.found) {
       dwStage2Exists = before;
       return OutcomeOf(level);

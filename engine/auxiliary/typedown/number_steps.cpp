@@ -212,8 +212,12 @@ class NumberRetry {
                           .elements = {&kAnyPremise, 1},
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
-        // The 2 of "2/14" is the whole second word of "Unit 2".
         const LL2MatchItem& found = hit.items.front();
+        // "Apt" fits all of "Apt 1 ... 9", and names none of them.
+        const bool is_open_run = found.member == datafiles::kNoMember &&
+                                 hit.data->objects.front().type == datafiles::kRange;
+        if (is_open_run) return 0;
+        // The 2 of "2/14" is the whole second word of "Unit 2".
         if (may_be_unfinished || IsWholeNumber(hit) ||
             (found.flags & datafiles::kMatchWords) != 0) {
           step_.matches.push_back({{"", found.position, house.found.flags}, found.member});

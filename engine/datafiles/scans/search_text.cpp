@@ -137,6 +137,20 @@ bool AreRivals(const LL2MatchItem& a, const LL2MatchItem& b) {
   return a.member != kNoMember && b.member != kNoMember && a.member != b.member;
 }
 
+// While a person types, a range also fits as a whole, by the words around its members: "flat" of
+// "Flat 1 ... 4".
+void MatchWordsAround(const SearchText& text, const LL2RangeItem& run, MatchItems& items) {
+  if (run.ptTag.empty()) return;
+  const std::string_view pattern = FirstName(run.ptTag.front().sTagData);
+  const size_t place = std::min(pattern.find(kMemberNumber), pattern.size());
+  const size_t first = items.count;
+  text.MatchElement(ElementOf(run), pattern.substr(0, place), items);
+  text.MatchElement(ElementOf(run), pattern.substr(std::min(place + 1, pattern.size())), items);
+  for (LL2MatchItem& item : items.All().subspan(first)) {
+    if ((item.flags & kMatchWhole) != 0) item.flags ^= kMatchWhole | kMatchBeginning;
+  }
+}
+
 }  // namespace
 
 std::string_view WordHead(std::string_view word) {
@@ -432,6 +446,7 @@ void SearchText::MatchRange(const LL2Range& range, uint32_t only_member, MatchIt
       match.member = member;
       items.Add(match);
     }
+    if (!options_.whole_words && only_member == kNoMember) MatchWordsAround(*this, item, items);
   }
 }
 

@@ -129,7 +129,7 @@ KXStatus MonikerForSearch(const UFInstance& instance, size_t room, std::string* 
     return 0;
 
   const UFMatch* place = EntrySteppedInto(list);
-  const bool is_refined = list.ptCrude != nullptr && !list.bFakedStepIn;
+  const bool is_refined = RefinedFrom(list) != nullptr;
   // The entries of an address book have no positions: only the search brings them back.
   const bool is_of_book = !entries[0]->Is(entry::kSpecial) && entries[0]->KeyPosition() == 0 &&
                           instance.dwCurrentEngineID == kSingleLineEngine;

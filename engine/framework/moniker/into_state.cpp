@@ -118,6 +118,8 @@ KXStatus RestoreInformation(UFInstance& instance, const UFMoniker& moniker) {
   list.sSearch = moniker.text.substr(0, kLongestEntryText);
   list.dwMatches = 1;
 
+  list.Filled(Extent::kCounted);
+
   UFMatch& offer = list.Add();
   offer.dwFlags = entry::kInformational;
   offer.sPicklist = list.sSearch;
@@ -150,6 +152,11 @@ KXStatus RestoreTypedown(UFInstance& instance, std::span<const uint8_t> state) {
   RETURN_IF_ERROR(OnlyErrors(UFEngineDispatch(instance, begin)));
   RETURN_IF_ERROR(OnlyErrors(UFEngineDispatch(instance, UFEngineRestore{.state = state})));
   if ((flags & kStateOfFirstStage) != 0) return 0;
+
+  // The address of a ZIP+4 stands in the list of places, and leads nowhere.
+  UFEngineResult restored{.index = 0};
+  RETURN_IF_ERROR(OnlyErrors(UFEngineDispatch(instance, restored)));
+  if ((restored.flags & entry::kBottom) != 0) return 0;
 
   RETURN_IF_ERROR(OnlyErrors(ufout_StepIn(instance, 0)));
   if ((flags & kStateOfPoBoxes) != 0) {

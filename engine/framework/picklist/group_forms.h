@@ -18,10 +18,11 @@ inline bool IsAddressEntry(const UFMatch& held) {
 // The child is formatted anew when it is shown, without what its head says.
 inline UFMatch& Adopt(UFMatch& head, std::unique_ptr<UFMatch> child) {
   head.heads_group = true;
-  head.children.bDataAtClient = true;
-  ++head.children.dwMatches;
   ForgetText(*child);
-  return head.children.Add(std::move(child));
+  UFMatch& adopted = head.children.Add(std::move(child));
+  ++head.children.dwMatches;
+  head.children.Filled(Extent::kWhole);
+  return adopted;
 }
 
 }  // namespace framework

@@ -56,7 +56,7 @@ TEST(Grouping, ABuildingHeadsWhatWasFoundInIt) {
   UFPicklist& tower = lists.StepInto(*found.entries[0]);
   EXPECT_THAT(lists.Lines(tower), ElementsAre("20", "West Wing, Desk 2/Office 7", "Level 2 >",
                                               "Sampleton Credit Union, Level 3"));
-  EXPECT_TRUE(HoldsAllMatches(tower));
+  EXPECT_EQ(tower.extent(), Extent::kWhole);
   // What the head does not show can still be typed.
   EXPECT_THAT(lists.Lines(lists.Refine(found, "tower archit")),
               ElementsAre(StartsWith("Example Architects")));

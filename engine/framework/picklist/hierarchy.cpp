@@ -194,7 +194,6 @@ void DumpGroups(const std::vector<MatchGroup>& groups) {
 
 void CreateHierarchicalPicklist(const ListContext& context, UFPicklist& list) {
   const LL2Data* from = NearestStepFromAddress(list);
-  if (HoldsAllMatches(list)) list.bDataAtClient = true;
   std::vector<MatchGroup> groups = TakeGroups(list, from);
   DumpGroups(groups);
 

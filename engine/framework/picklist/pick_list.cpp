@@ -1,6 +1,7 @@
 #include "engine/framework/picklist/pick_list.h"
 
 #include <algorithm>
+#include <cassert>
 
 #include "kernel/error.h"
 
@@ -22,7 +23,17 @@ void UFPicklist::Release() {
   ptMatchedElem.clear();
   sRangeMatch.clear();
   dwMatches = 0;
-  bDataAtClient = bMoreAtServer = all_fetched = bShowAll = bFakedStepIn = false;
+  extent_ = framework::Extent::kUnknown;
+  is_frameworks = bShowAll = false;
+}
+
+void UFPicklist::Filled(framework::Extent extent) {
+  using framework::Extent;
+  [[maybe_unused]] const uint32_t held = framework::HeldAddresses(*this);
+  assert(extent != Extent::kUnknown);
+  assert(extent != Extent::kCounted || (held == 0 && dwMatches > 0));
+  assert(extent != Extent::kWhole || held >= dwMatches);
+  extent_ = extent;
 }
 
 void UFMatch::AddPositions(std::span<const uint32_t> positions) {
@@ -42,10 +53,10 @@ const UFPicklist& CrudestList(const UFPicklist& list) {
 
 UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
   UFPicklist *from = &list, *whole = nullptr;
-  for (; from->ptCrude != nullptr && !from->bFakedStepIn; from = from->ptCrude) {
-    if (HoldsAllMatches(*from) && text.starts_with(from->sSearch)) whole = from;
+  for (; RefinedFrom(*from) != nullptr; from = from->ptCrude) {
+    if (from->extent() == Extent::kWhole && text.starts_with(from->sSearch)) whole = from;
   }
-  return whole == nullptr || HoldsAllMatches(*from) ? *from : *whole;
+  return whole == nullptr || from->extent() == Extent::kWhole ? *from : *whole;
 }
 
 const UFMatch* NearestStepFrom(const UFPicklist& list) {
@@ -145,11 +156,10 @@ void CopyPicklist(UFPicklist& target, const UFPicklist& source) {
   KXAllocating what("allocating child matches");
   target.Release();
   target.dwMatches = source.dwMatches;
-  target.bDataAtClient = source.bDataAtClient;
-  target.bMoreAtServer = source.bMoreAtServer;
   target.bShowAll = source.bShowAll;
   target.ptMatchedElem = source.ptMatchedElem;
   for (const auto& held : source.entries) target.Add(CopyEntry(*held, Children::kCopy));
+  if (source.extent() != Extent::kUnknown) target.Filled(source.extent());
 }
 
 void KeepMergedDuplicate(UFMatch& keeper, const UFMatch& source) {

@@ -24,6 +24,14 @@ namespace framework {
 inline constexpr size_t kLongestEntryText = 159;
 using Entries = std::vector<std::unique_ptr<UFMatch>>;
 
+// How much a list holds of what was found for it.
+enum class Extent : uint8_t {
+  kUnknown,  // nobody has looked yet
+  kCounted,  // too much to be listed: only the number of matches is known
+  kPart,     // the server has more or, for typedown's list, typedown has
+  kWhole,
+};
+
 }  // namespace framework
 
 struct UFPicklist {
@@ -43,11 +51,14 @@ struct UFPicklist {
   std::string sSearch;      // the text that made the list
   std::string sRangeMatch;  // the member of a range that was matched on the way here
   uint32_t dwMatches = 0;   // found, held or not
-  bool bDataAtClient = false;
-  bool bMoreAtServer = false;
-  bool all_fetched = false;
-  bool bShowAll = false;
-  bool bFakedStepIn = false;                  // stands for a step that the server did not make
+
+  // Whoever has filled the list says how much of its matches that was. A whole list holds them all;
+  // of one that was only counted it holds none. Grouping and merging keep the extent as it is.
+  void Filled(framework::Extent extent);
+  framework::Extent extent() const { return extent_; }
+
+  bool is_frameworks = false;  // fetched by it below a place, so that typedown knows no such list
+  bool bShowAll = false;       // asked for with "*": as much as can be shown at all
   std::vector<DDFElementCode> ptMatchedElem;  // known already: neither shown nor matched again
   UFMatch* ptStepFrom = nullptr;
   uint32_t dwStepFromOffset = 0;
@@ -55,6 +66,9 @@ struct UFPicklist {
   UFPicklist* ptParent = nullptr;
   UFPicklist* ptCrude = nullptr;
   std::unique_ptr<UFPicklist> ptRefine;
+
+ private:
+  framework::Extent extent_ = framework::Extent::kUnknown;
 };
 
 struct UFMatch {
@@ -89,9 +103,15 @@ namespace framework {
 // --- The graph
 
 const UFPicklist& CrudestList(const UFPicklist& list);
-// The list from which a text is refined. Of the chain of cruder lists, which ends at one that a
-// faked step made, it is the crudest that holds all addresses for the text; else the last. A finer
-// one would not do: "a" has chosen the member A of a range in which "apt c" means another.
+// The list of which a text has made this one. Null where a step did, also one that shows all of the
+// cruder list.
+inline UFPicklist* RefinedFrom(const UFPicklist& list) {
+  UFPicklist* cruder = list.ptCrude;
+  return cruder != nullptr && cruder->ptStepFrom == list.ptStepFrom ? cruder : nullptr;
+}
+// The list from which a text is refined. Of the chain of refinements it is the crudest that holds
+// all addresses for the text; else the last. A finer one would not do: "a" has chosen the member A
+// of a range in which "apt c" means another.
 UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text);
 // The entry that was stepped into last, passing over those that are no address; null for none.
 const UFMatch* NearestStepFrom(const UFPicklist& list);
@@ -103,9 +123,6 @@ bool IsPartOfBaseSearch(const UFPicklist& list, const UFPicklist& base);
 
 // Entries held that stand for matches: all but those that only inform or offer PO Box types.
 uint32_t HeldAddresses(const UFPicklist& list);
-inline bool HoldsAllMatches(const UFPicklist& list) {
-  return HeldAddresses(list) >= list.dwMatches;
-}
 // Whether an entry has an object of the types, or a range that stands for one.
 bool ListHoldsObjects(const UFPicklist& list, ObjectMask types);
 // Whether the first second-level postcode of the list is a delivery point.

@@ -25,15 +25,6 @@ LL2Level* RangeLevelOf(LL2Data& address) {
   return level != ranges->levels.end() ? level : nullptr;
 }
 
-// The member of the range at that position which an address is itself, or kNoMember.
-uint32_t MemberItself(const LL2Data& address, uint32_t range_position) {
-  const UFLevelEntry own = LevelBelow(address);
-  if (own.level == nullptr || address.FindObject(kName) != nullptr) return kNoMember;
-  if (own.level->dwPos == range_position) return ChosenMember(own.level->range);
-  const bool spelt_out = StandsForMember(*own.level) && own.level->dwMergedDplPos == range_position;
-  return spelt_out ? own.level->dwMergedRangeOffset : kNoMember;
-}
-
 // The entry, the one that was stepped into to reach it, and so on while they are addresses.
 template <typename Visit>
 void VisitStepChain(const UFMatch& first, Visit visit) {
@@ -58,6 +49,14 @@ void TakeChoice(LL2Data& address, const LL2RangeItem& chosen) {
 }
 
 }  // namespace
+
+uint32_t MemberItself(const LL2Data& address, uint32_t range_position) {
+  const UFLevelEntry own = LevelBelow(address);
+  if (own.level == nullptr || address.FindObject(kName) != nullptr) return kNoMember;
+  if (own.level->dwPos == range_position) return ChosenMember(own.level->range);
+  const bool spelt_out = StandsForMember(*own.level) && own.level->dwMergedDplPos == range_position;
+  return spelt_out ? own.level->dwMergedRangeOffset : kNoMember;
+}
 
 void ExpandRangeEntry(UFMatch& range_entry) {
   KXAllocating what("Range expansion");
@@ -86,7 +85,7 @@ void ExpandRangeEntry(UFMatch& range_entry) {
     members.Add(std::move(made));
     ++members.dwMatches;
   }
-  members.bDataAtClient = true;
+  members.Filled(Extent::kWhole);
 }
 
 void DuplicateForRepeatedPositions(UFPicklist& list, std::span<const uint32_t> positions) {

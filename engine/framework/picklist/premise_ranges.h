@@ -12,6 +12,9 @@ namespace framework {
 // Nothing for a range that was expanded before, is open, or has more than 9999 members.
 void ExpandRangeEntry(UFMatch& entry);
 
+// The member of the range at that position which an address is itself, or kNoMember.
+uint32_t MemberItself(const LL2Data& address, uint32_t range_position);
+
 // Appends copies of entries, so that the list has one for each of the ascending positions, also
 // where these repeat.
 void DuplicateForRepeatedPositions(UFPicklist& list, std::span<const uint32_t> positions);

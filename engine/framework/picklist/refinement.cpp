@@ -9,6 +9,7 @@
 #include "engine/format/formatter.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
+#include "engine/framework/picklist/premise_ranges.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -101,6 +102,7 @@ class Refiner {
   void NoteMatchedNames(UFMatch& added) const;
   bool ChooseTypedMember(UFMatch& added) const;
   void RefineBelowRange(const UFMatch& range_entry);
+  void LeaveMemberTo(const UFMatch& household, const UFMatch& range_entry);
 
   const ListContext& context_;
   const std::string_view typed_;
@@ -175,13 +177,6 @@ void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const L
     return !MayBeTyped({item.object, item.level, item.tag}) || NamesUnitOfHouse(typed_, item);
   });
   items.count -= static_cast<size_t>(found.end() - shown_end);
-  if (member != kNoMember) return;
-
-  // The words around the members, "Flat" of "Flat 1 ... 4", fit the range as a whole.
-  for (const LL2RangeItem& run : level.range.items) {
-    if (run.ptTag.empty()) continue;
-    MatchText(text, ElementOf(run), FillTemplate(run.ptTag[0].sTagData, ""), level.dwPos, items);
-  }
 }
 
 bool Refiner::Match(const LL2Data& address) {
@@ -319,8 +314,25 @@ void Refiner::RefineBelowRange(const UFMatch& range_entry) {
     const bool same_depth = count(*child, kPremise) <= count(range_entry, kPremise) + 1 &&
                             count(*child, kOrganisation) == count(range_entry, kOrganisation) &&
                             count(*child, kName) == count(range_entry, kName);
-    if (same_depth || !context_.premise_under_unexpandable_range) Refine(*child);
+    if (!same_depth && context_.premise_under_unexpandable_range) continue;
+    const size_t found = refined_.entries.size();
+    Refine(*child);
+    if (child->heads_group && refined_.entries.size() > found) LeaveMemberTo(*child, range_entry);
   }
+}
+
+// A step into a household also shows the address without a person, which the typed number has
+// chosen in the range already.
+void Refiner::LeaveMemberTo(const UFMatch& household, const UFMatch& range_entry) {
+  const uint32_t position = range_entry.KeyPosition();
+  const uint32_t member = MemberItself(*household.ptData, position);
+  if (member == kNoMember) return;
+  std::erase_if(refined_.entries, [&](const auto& held) {
+    const LL2Range* range = held->Is(entry::kResolvedRange) && held->KeyPosition() == position
+                                ? LL2GetRangeOfData(*held->ptData)
+                                : nullptr;
+    return range != nullptr && ChosenMember(*range) == member;
+  });
 }
 
 void Refiner::Refine(const UFMatch& source) {

@@ -98,16 +98,17 @@ TEST(Refinement, AnUnknownPremiseIsWhateverIsTyped) {
 TEST(Refinement, StartsFromTheCrudestListThatHoldsAllItsAddresses) {
   UFPicklist crude, refined;
   crude.dwMatches = 1;
+  crude.Filled(Extent::kCounted);
   refined.ptCrude = &crude;
   refined.sSearch = "hi";
-  refined.dwMatches = 2;
   refined.Add();
-  refined.Add().dwFlags = entry::kInformational;
+  refined.Filled(Extent::kPart);
   EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &crude);
-  refined.Add();
+  refined.Filled(Extent::kWhole);
   EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &refined);
   EXPECT_EQ(&ListToRefineFrom(refined, "ho"), &crude);
   crude.Add();
+  crude.Filled(Extent::kWhole);
   EXPECT_EQ(&ListToRefineFrom(refined, "hig"), &crude);
 }
 

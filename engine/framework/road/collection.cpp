@@ -164,14 +164,13 @@ KXStatus ufin_GetAllResults(UFInstance& instance, const UFEngineResultCount& cou
   }
   const uint32_t left_behind = count.found - std::min(count.found, HeldAddresses(list));
   list.dwMatches = HeldAddresses(list) + left_behind;
-  list.bMoreAtServer = count.more_at_server || left_behind > 0;
   if (search.bShowAll) AddPoBoxTypesEntry(instance);
 
   RETURN_IF_ERROR(ArrangeEngineEntries(instance));
   list.dwMatches = HeldAddresses(list) + left_behind;
-  list.bDataAtClient = search.bHandling = true;
-  // Later texts are refined from the list that shows all, not from what the engine would list.
-  if (std::exchange(search.bShowAll, false)) list.bFakedStepIn = true;
+  list.Filled(count.more_at_server || left_behind > 0 ? Extent::kPart : Extent::kWhole);
+  search.bHandling = true;
+  search.bShowAll = false;
   return 0;
 }
 

@@ -32,9 +32,8 @@ void ChoosePlusFour(UFPicklist& list, std::string_view text) {
 
 void GroupFetchedEntries(UFInstance& instance) {
   UFPicklist& list = *instance.current;
-  list.bMoreAtServer = !HoldsAllMatches(list);
   GroupPicklist(ListContextOf(instance), list);
-  if (!list.bMoreAtServer) list.dwMatches = HeldAddresses(list);
+  if (list.extent() == Extent::kWhole) list.dwMatches = HeldAddresses(list);
 
   const UFMatch* above = list.ptStepFrom;
   const bool is_below_residents = above != nullptr && above->Is(entry::kPerson) &&
@@ -56,11 +55,10 @@ bool LiesBelowMember(const UFMatch& match, uint32_t member) {
 KXStatus FetchBelowRange(UFInstance& instance, UFMatch& range, uint32_t member) {
   UFPicklist& list = range.children;
   ReleaseChildren(range);
-  list.bDataAtClient = true;
   if (range.nothing_below) return 0;
   RETURN_IF_ERROR(
       ufin_GetDataFromServer(instance, wire::DataMode::kStepIn, range.pdwDataObject, true));
-  if (!list.bDataAtClient) return 0;
+  if (list.extent() == Extent::kCounted) return 0;
   // With nothing below a range of +4 codes the server answers with the range itself.
   std::erase_if(list.entries, [&](const auto& held) {
     if (held->KeyPosition() == range.KeyPosition()) return true;
@@ -73,7 +71,8 @@ KXStatus FetchBelowRange(UFInstance& instance, UFMatch& range, uint32_t member) 
 KXStatus OpenRange(UFInstance& instance, UFMatch& range) {
   const Selection& data = *instance.data;
   const bool expands = data.bExpandRanges && !range.Is(entry::kExpandedRange);
-  const bool fetches = data.has_additional_sets && (expands || !range.children.bDataAtClient);
+  const bool fetches =
+      data.has_additional_sets && (expands || range.children.extent() == Extent::kUnknown);
   const LL2Range* run = range.ptData != nullptr ? LL2GetRangeOfData(*range.ptData) : nullptr;
   const uint32_t member = run != nullptr ? datafiles::ChosenMember(*run) : datafiles::kNoMember;
 
@@ -86,8 +85,8 @@ KXStatus OpenRange(UFInstance& instance, UFMatch& range) {
   if (member != datafiles::kNoMember && list.dwMatches == 0) {
     AddAddressSteppedInto(list);
     list.dwMatches = HeldAddresses(list);
-    list.bDataAtClient = true;
   }
+  if (list.extent() != Extent::kCounted) list.Filled(Extent::kWhole);
   return 0;
 }
 
@@ -98,7 +97,7 @@ KXStatus FetchList(UFInstance& instance, const StepTarget& target) {
   UFPicklist& list = *instance.current;
   const auto mode = target.is_final ? wire::DataMode::kExpand : wire::DataMode::kStepIn;
   RETURN_IF_ERROR(ufin_GetDataFromServer(instance, mode, target.positions, false));
-  list.all_fetched = true;
+  list.is_frameworks = true;
 
   if (ListHoldsObjects(list, MaskOf({kPremise, kOrganisation, kPoBox, kName}))) {
     if (instance.search.Has(search_flag::kFlattened)) {
@@ -116,8 +115,6 @@ KXStatus OpenChildList(UFInstance& instance, UFMatch& chosen) {
     RETURN_IF_ERROR(OpenRange(instance, chosen));
   } else if (chosen.children.entries.empty()) {
     return FetchList(instance, {.positions = chosen.pdwDataObject, .address = chosen.ptData.get()});
-  } else {
-    chosen.children.bDataAtClient = true;
   }
 
   const bool may_have_residents =

@@ -14,18 +14,6 @@
 namespace framework {
 namespace {
 
-// Typedown's list holds only what begins with its text, and perhaps not all of that.
-bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
-  if (!IsTypedown(instance)) return false;
-  if (&list == instance.crude && !text.starts_with(list.sSearch)) return true;
-  if (list.bMoreAtServer && !list.all_fetched) return true;
-
-  // Only the engine finds "12 hi", "PO Box 7" and "RR 1 Box 7", however few the streets are.
-  const size_t digit = text.find_first_of("0123456789");
-  const bool names_number = digit != text.npos && (digit > 0 || text.find(' ') != text.npos);
-  return names_number && RefinesTypedownsList(instance);
-}
-
 // No entry of the list fits "12", "Rue St-Georges" or "rd": typedown knows what is meant. If it
 // does not, the person is told so by the framework where it holds all of the place, else by
 // typedown.
@@ -37,20 +25,30 @@ KXStatus AskTypedown(UFInstance& instance, std::string_view text) {
   return 0;
 }
 
-// The first list of other engines lies below no position that the server could search.
-bool NeedsServer(const UFInstance& instance, const UFPicklist& list) {
-  const bool lacks_matches = list.bMoreAtServer || !list.bDataAtClient || !HoldsAllMatches(list);
-  return lacks_matches && (IsTypedown(instance) || list.ptStepFrom != nullptr);
+// Who finds the entries for a text.
+enum class Answerer {
+  kNobody,  // the text says nothing, or nothing new: the list stays
+  kPerson,  // who has marked it as right
+  kClient,  // from the entries that it holds
+  kServer,  // below the entry that was stepped into
+  kTypedown,
+};
+
+// Typedown's list holds only what begins with its text, and perhaps not all of that.
+bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
+  if (!IsTypedown(instance)) return false;
+  if (&list == instance.crude && !text.starts_with(list.sSearch)) return true;
+  if (TypedownHasMore(instance, list)) return true;
+
+  // Only the engine finds "12 hi", "PO Box 7" and "RR 1 Box 7", however few the streets are.
+  const size_t digit = text.find_first_of("0123456789");
+  const bool names_number = digit != text.npos && (digit > 0 || text.find(' ') != text.npos);
+  return names_number && RefinesTypedownsList(instance);
 }
 
-bool IsWorthRefining(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
-  const bool shows_all = instance.options.dwThreshold == instance.show_all_threshold;
-  const bool says_something = std::ranges::any_of(
-      text, [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); });
-  const bool has_addresses = !list.entries.empty() && !list.entries[0]->pdwDataObject.empty();
-  const bool has_source = instance.steps.top() >= 0 || has_addresses;
-  return has_source && (says_something || (shows_all && NeedsServer(instance, list)) ||
-                        (shows_all && !text.empty()));
+// The first list of other engines lies below no position that the server could search.
+bool NeedsServer(const UFInstance& instance, const UFPicklist& list) {
+  return list.extent() != Extent::kWhole && (IsTypedown(instance) || list.ptStepFrom != nullptr);
 }
 
 // "11#" is to be accepted as typed; in "35 #02-01" the mark is part of a unit's number.
@@ -59,12 +57,50 @@ bool IsForced(const UFInstance& instance, std::string_view text) {
          instance.data->ActiveLayout().options.AllowPartialAddress;
 }
 
+// The list is the one from which the text is refined, and the current one.
+Answerer WhoAnswers(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
+  const bool shows_all = instance.options.dwThreshold == instance.show_all_threshold;
+  const bool is_same_text = text == list.sSearch && !text.empty() && !shows_all &&
+                            !instance.search.Has(search_flag::kFromMoniker);
+  if (is_same_text) return Answerer::kNobody;
+  if (NeedsTypedown(instance, list, text)) return Answerer::kTypedown;
+
+  const bool needs_server = NeedsServer(instance, list);
+  const bool says_something = std::ranges::any_of(
+      text, [](char c) { return kernel::IsAnyLetter(c) || kernel::IsDigit(c); });
+  const bool asks_for_all = shows_all && (needs_server || !text.empty());
+  const bool has_addresses = !list.entries.empty() && !list.entries[0]->pdwDataObject.empty();
+  const bool has_source = instance.steps.top() >= 0 || has_addresses;
+  if (!has_source || !(says_something || asks_for_all)) return Answerer::kNobody;
+  if (IsForced(instance, text)) return Answerer::kPerson;
+  return needs_server ? Answerer::kServer : Answerer::kClient;
+}
+
+// Whether the data may have below the list what the client has not found in it: the flats of a
+// house, which it looks through only for ranges and groups.
+bool HasMoreBelow(const UFPicklist& list) {
+  return std::ranges::any_of(list.entries, [](const auto& held) {
+    if (held->Is(entry::kBottom | entry::kCantSelect | entry::kSpecial)) return false;
+    return held->heads_group ? HasMoreBelow(held->children)
+                             : !held->Is(entry::kRange) && !held->nothing_below;
+  });
+}
+
+// Who may know a text for which the client has found nothing.
+Answerer WhoMayKnowMore(const UFInstance& instance, const UFPicklist& list) {
+  // The server stops at what a text fits: "1" finds a town's ZIP Codes, "16" a box below one.
+  const UFPicklist* cruder = RefinedFrom(list);
+  const bool was_found_by_server = cruder != nullptr && NeedsServer(instance, *cruder);
+  const bool may_lie_deeper = list.ptStepFrom != nullptr && HasMoreBelow(list);
+  return was_found_by_server || may_lie_deeper ? Answerer::kServer : Answerer::kNobody;
+}
+
 // An entry of the text as it was typed, below all that is known of the address. The list's own text
 // has lost its accents, and in some data its hyphens.
 KXStatus AddForcedEntry(UFInstance& instance, UFPicklist& list) {
   const std::string_view typed = instance.search.sSearch;
   const std::string text(kernel::Trim(typed.substr(0, typed.rfind(instance.cForceAccept))));
-  list.bDataAtClient = true;
+  list.Filled(Extent::kWhole);
   if (text.empty()) return 0;
 
   KXAllocating what("allocating forced match");
@@ -83,7 +119,7 @@ KXStatus FetchBelowRanges(UFInstance& instance, UFPicklist& list) {
     const bool is_open =
         range->Is(entry::kRange) && !range->Is(entry::kBottom | entry::kCantSelect);
     const bool is_known =
-        range->nothing_below || range->heads_group || range->children.bDataAtClient;
+        range->nothing_below || range->heads_group || range->children.extent() != Extent::kUnknown;
     if (!is_open || is_known) continue;
     range->children.ptStepFrom = range.get();
     range->children.ptParent = &list;
@@ -112,8 +148,8 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, UFPicklist& refi
   RETURN_IF_ERROR(FetchBelowRanges(instance, list));
   const ListContext context = ListContextOf(instance);
   RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(refined.sSearch), refined));
-  refined.bDataAtClient = true;
   refined.dwMatches = HeldAddresses(refined);
+  refined.Filled(Extent::kWhole);
 
   SortPicklist(context, refined);
   RETURN_IF_ERROR(MergeNeighbours(instance));
@@ -123,32 +159,27 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, UFPicklist& refi
   return FormatTexts(context, refined);
 }
 
-// Whether a step into an entry would show what the client does not have yet: the flats of a house.
-bool HasMoreBelow(const UFPicklist& list) {
-  return list.ptStepFrom != nullptr && std::ranges::any_of(list.entries, [](const auto& held) {
-           return !held->Is(entry::kBottom | entry::kCantSelect | entry::kSpecial) &&
-                  !held->children.bDataAtClient;
-         });
-}
-
-KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text) {
-  const bool by_server = NeedsServer(instance, list);
+KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text,
+                    Answerer answerer) {
   UFPicklist& refined = BeginRefinement(instance, list, text);
-  if (IsForced(instance, text)) return AddForcedEntry(instance, refined);
-  if (by_server) return ufin_SendSearchToServer(instance);
-  RETURN_IF_ERROR(RefineAtClient(instance, list, refined));
-
-  // The server stops at what a text fits: "1" finds a town's ZIP Codes, "16" a box below one.
-  const bool was_found_by_server =
-      list.ptCrude != nullptr && !list.bFakedStepIn && NeedsServer(instance, *list.ptCrude);
-  const bool may_lie_deeper = was_found_by_server || HasMoreBelow(list);
-  return refined.entries.empty() && may_lie_deeper ? ufin_SendSearchToServer(instance) : 0;
+  if (answerer == Answerer::kPerson) return AddForcedEntry(instance, refined);
+  if (answerer == Answerer::kClient) {
+    RETURN_IF_ERROR(RefineAtClient(instance, list, refined));
+    if (!refined.entries.empty()) return 0;
+    answerer = WhoMayKnowMore(instance, list);
+  }
+  return answerer == Answerer::kServer ? ufin_SendSearchToServer(instance) : 0;
 }
 
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
-  return IsTypedown(instance) && AtCrudeList(instance) && !instance.crude->all_fetched;
+  return IsTypedown(instance) && AtCrudeList(instance) && !instance.crude->is_frameworks;
+}
+
+bool TypedownHasMore(const UFInstance& instance, const UFPicklist& list) {
+  return IsTypedown(instance) && &list == instance.crude && !list.is_frameworks &&
+         list.extent() == Extent::kPart;
 }
 
 KXStatus TakeAddressSteppedInto(UFInstance& instance, UFMatch& accepted) {
@@ -183,17 +214,15 @@ UFPicklist& BeginRefinement(UFInstance& instance, UFPicklist& list, std::string_
 KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   UFPicklist& list = ListToRefineFrom(*instance.current, text);
   instance.current = &list;
-  const bool is_same_text = !instance.search.Has(search_flag::kFromMoniker) && !text.empty() &&
-                            text == list.sSearch &&
-                            instance.options.dwThreshold != instance.show_all_threshold;
-  if (!is_same_text && NeedsTypedown(instance, list, text)) {
+  const Answerer answerer = WhoAnswers(instance, list, text);
+  if (answerer == Answerer::kTypedown) {
     ReturnToEngine(instance);
     return kEngineHandles;
   }
 
   list.ptRefine.reset();
-  const bool refines = !is_same_text && IsWorthRefining(instance, list, text);
-  KXStatus status = refines ? RefineList(instance, list, text) : 0;
+  const bool refines = answerer != Answerer::kNobody;
+  KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
   const bool found_nothing = refines && status == 0 && instance.current->entries.empty();
   if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);
   TraceDump(instance, "ufout_UFRefine");

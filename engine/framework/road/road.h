@@ -60,6 +60,8 @@ void EndSearch(UFInstance& instance);
 [[nodiscard]] KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text);
 // Whether the framework refines a list of typedown's, not one that it has fetched itself.
 bool RefinesTypedownsList(const UFInstance& instance);
+// Whether only typedown can tell what the list lacks.
+bool TypedownHasMore(const UFInstance& instance, const UFPicklist& list);
 // Gives an entry that is accepted as typed all that the steps to the current list have made known.
 [[nodiscard]] KXStatus TakeAddressSteppedInto(UFInstance& instance, UFMatch& accepted);
 // An empty refinement in place of the list's earlier one. It becomes the current list.

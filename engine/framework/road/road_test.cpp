@@ -131,13 +131,21 @@ TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
 
   search.Refine("");
   const Lines all = search.StepIn("show all");
-  EXPECT_THAT(all, testing::IsSupersetOf({StartsWith("1 ... 15"), StartsWith("Anytown Library")}));
+  EXPECT_THAT(all, testing::IsSupersetOf({StartsWith("1 ... 15"), StartsWith("27")}));
   EXPECT_EQ(search.Ask(UFResultText{search.instance, kSteppedFrom}).text, "High Street, Anytown");
-  EXPECT_THAT(search.Refine("27"), ElementsAre(StartsWith("Anytown Library")));
+  EXPECT_THAT(search.Refine("library"), ElementsAre(StartsWith("Anytown Library")));
   EXPECT_THAT(search.StepOut(), ElementsAre(kShowAllOffer));
   EXPECT_EQ(search.Refine("*"), all);
   EXPECT_EQ(search.Ask(UFGetOptions{search.instance}).options.dwThreshold, 5U);
   EXPECT_THAT(search.StepOut(), SizeIs(2));
+}
+
+TEST(Road, WhatIsOfferedAsFewEnoughIsShown) {
+  TestSearch search({.settings = "ShowAllThreshold=8\n"});
+  search.SetThreshold(5);
+  search.Search("high street");
+  EXPECT_THAT(search.StepIn("Anytown"), ElementsAre(kShowAllOffer));
+  EXPECT_THAT(search.StepIn("show all"), SizeIs(7)) << "buildings, with more addresses than 8";
 }
 
 TEST(Road, AnEnginesFirstListIsNeverSearchedByTheServer) {
@@ -302,6 +310,10 @@ TEST(Road, ResidentsAreOfferedBesideTheirAddress) {
   search.Refine("");
   EXPECT_THAT(search.StepIn("2 ... 20"), SizeIs(10)) << "also the houses without a known resident";
   EXPECT_THAT(search.StepIn("12"), ElementsAre("12", "Mr Alex Sample"));
+  search.StepOut();
+  search.StepOut();
+  search.StepIn("Rose House");
+  EXPECT_THAT(search.Refine("flat 2"), ElementsAre("Flat 2 >")) << "the head of its household";
 
   search.Search("station road anytown");
   search.StepIn("Station Road");

@@ -11,6 +11,7 @@
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace framework {
 namespace {
@@ -26,7 +27,7 @@ struct SearchStart {
 SearchStart StartBelowList(const UFPicklist& list) {
   const UFPicklist* source = list.ptParent;
   const UFMatch* step = list.ptStepFrom;
-  if (!HoldsAllMatches(*source) && source->ptParent != nullptr) {
+  if (source->extent() != Extent::kWhole && source->ptParent != nullptr) {
     step = source->ptStepFrom;
     source = source->ptParent;
   }
@@ -151,7 +152,6 @@ KXStatus SearchForWhatIsNotAsked(UFInstance& instance, const LL2Data* above,
 KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool below_list) {
   UFPicklist& list = *instance.current;
   const ListContext context = ListContextOf(instance);
-  const bool held_all = HoldsAllMatches(list);
   if (!below_list) {
     const bool groups = !instance.search.Has(search_flag::kFlattened) &&
                         ListHoldsObjects(list, MaskOf({datafiles::kPremise, datafiles::kName}));
@@ -160,7 +160,7 @@ KXStatus FinishFoundEntries(UFInstance& instance, const LL2Data* above, bool bel
   }
   RETURN_IF_ERROR(FormatTexts(context, list));
   SortPicklist(context, list, {.merge = true});
-  if (held_all) list.dwMatches = HeldAddresses(list);
+  if (list.extent() == Extent::kWhole) list.dwMatches = HeldAddresses(list);
 
   // Premises keep the order of their scores; streets and places take that of the alphabet.
   const bool has_premises = ListHoldsObjects(list, kPremiseLevel);
@@ -182,13 +182,18 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
     start = StartBelowList(list);
   } else {
     RETURN_IF_ERROR(StartBelowStep(instance, &start));
+    // Without a text the list is that of the step, which counts in another way than a search does:
+    // what was offered as few enough might be too much for one.
+    if (kernel::Trim(list.sSearch).empty()) {
+      return FetchList(instance, {.positions = start.positions, .address = start.address});
+    }
   }
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   RETURN_IF_ERROR(SearchInAnyWords(instance, above, request));
   if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
-  if (!list.bDataAtClient) {
+  if (list.extent() == Extent::kCounted) {
     if (under_step == kForNeighbours) instance.search.neighbours_unknown = true;
     return 0;
   }

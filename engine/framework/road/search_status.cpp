@@ -52,11 +52,14 @@ bool HoldsAddressWith(const UFPicklist& list, ObjectMask objects) {
 bool MayAcceptUnknown(const UFInstance& instance) {
   if (!instance.data->ActiveLayout().options.AllowPartialAddress) return false;
   const UFPicklist* list = instance.current;
-  if (list->ptCrude == nullptr || !list->ptCrude->bDataAtClient) {
+  auto was_listed = [](const UFPicklist* cruder) {
+    return cruder != nullptr && cruder->extent() >= Extent::kPart;
+  };
+  if (!was_listed(list->ptCrude)) {
     return list->ptParent != nullptr &&
            HoldsAddressWith(*list->ptParent, kPremiseLevel | MaskOf({datafiles::kStreet}));
   }
-  while (list->ptCrude != nullptr && list->ptCrude->bDataAtClient) list = list->ptCrude;
+  while (was_listed(list->ptCrude)) list = list->ptCrude;
   return HoldsAddressWith(*list, kPremiseLevel);
 }
 
@@ -169,7 +172,7 @@ ListCount CountWithStatus(UFInstance& instance) {
   const Matches matches{.found = list.dwMatches + offers,
                         .held = HeldAddresses(list) + offers,
                         .all_can_be_shown = !IsTypedown(instance) && AtCrudeList(instance),
-                        .more_at_server = list.bMoreAtServer};
+                        .more_at_server = list.extent() == Extent::kPart};
   const bool shows_only_the_best =
       instance.dwCurrentEngineID == kSagoraEngine && matches.held < matches.found;
   const KXStatus status = shows_only_the_best ? 0 : SearchStatus(instance, matches);

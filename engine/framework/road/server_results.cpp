@@ -95,7 +95,7 @@ void AddUnknownPremise(const Selection& data, UFPicklist& list) {
   dummy.ptData = std::make_unique<LL2Data>(*street->ptData);
   dummy.pdwDataObject = street->pdwDataObject;
   list.dwMatches = 1;
-  list.bDataAtClient = true;
+  list.Filled(Extent::kWhole);
 }
 
 template <typename Request>
@@ -110,12 +110,13 @@ KXStatus FillFromServer(UFInstance& instance, uint32_t code, const Request& requ
   list.dwMatches = std::max(reply.head.total, list.dwExactMatches());
 
   // What a stopped scan has found is not all there is: the next text is searched again.
-  list.bDataAtClient = reply.head.with_entries;
   if (instance.search.bCancelled) {
     list.entries.clear();
     list.dwMatches = wire::kTooMany;
-    list.bDataAtClient = false;
   }
+  list.Filled(list.dwMatches <= list.dwExactMatches() ? Extent::kWhole
+              : list.entries.empty()                  ? Extent::kCounted
+                                                      : Extent::kPart);
   if (list.dwMatches == 0 && data.bDataIncomplete) AddUnknownPremise(data, list);
   return 0;
 }

@@ -11,12 +11,6 @@ namespace {
 
 using Position = UFStepLevel::Position;
 
-void PushLevel(UFInstance& instance, uint16_t kind) {
-  const bool continues = instance.current->bFakedStepIn;
-  UFStepLevelPush(instance.steps, kind, continues ? Position::kContinuation : Position::kNew);
-  if (continues) UFStepLevelInheritText(instance.steps);
-}
-
 // The entries below an address learn which of its names were typed, and what the data do not say.
 void CarryDown(UFPicklist& list, const LL2Data* above) {
   const LL2Data carried = above != nullptr ? datafiles::CarriedLevels(*above) : LL2Data{};
@@ -44,7 +38,6 @@ KXStatus StepIntoPoBoxTypes(UFInstance& instance, UFPicklist& list, UFMatch& typ
   boxes.Release();
   boxes.ptStepFrom = &types;
   boxes.ptParent = &list;
-  boxes.bFakedStepIn = true;
   instance.crude = instance.current = &boxes;
   instance.search.left_for_po_boxes = &list;
   instance.search.bHandling = false;
@@ -59,7 +52,7 @@ KXStatus StepIntoPoBoxTypes(UFInstance& instance, UFPicklist& list, UFMatch& typ
 
 KXStatus ShowAll(UFInstance& instance, UFPicklist& list, UFMatch& offer, uint32_t under_step) {
   if (list.dwMatches > instance.show_all_threshold) return 0;
-  if (IsTypedown(instance) && list.bMoreAtServer && !list.all_fetched) {
+  if (TypedownHasMore(instance, list)) {
     ReturnToEngine(instance);
     return StepByEngine(instance, UFEngineStepIn::kShowAll);
   }
@@ -74,10 +67,11 @@ KXStatus ShowAll(UFInstance& instance, UFPicklist& list, UFMatch& offer, uint32_
     list.ptRefine.reset();
     return status;
   }
-  all.bShowAll = all.bFakedStepIn = true;
+  all.bShowAll = true;
   all.ptStepFrom = &offer;
   all.ptParent = &list;
-  PushLevel(instance, UFStepLevel::kFramework);
+  UFStepLevelPush(instance.steps, UFStepLevel::kFramework, Position::kContinuation);
+  UFStepLevelInheritText(instance.steps);
   CarryDown(all, NearestStepFromAddress(all));
   return 0;
 }
@@ -98,7 +92,7 @@ KXStatus StepIntoAddress(UFInstance& instance, UFPicklist& list, UFMatch& addres
   }
   CarryDown(below, address.ptData.get());
   instance.current = &below;
-  PushLevel(instance, UFStepLevel::kFramework);
+  UFStepLevelPush(instance.steps, UFStepLevel::kFramework, Position::kNew);
   return 0;
 }
 
@@ -134,7 +128,8 @@ KXStatus TakeStepOver(UFInstance& instance, int32_t index) {
   ReturnToEngine(instance);
   const KXStatus status = FetchBelowEngineEntry(instance, static_cast<uint32_t>(index));
   instance.search.bHandling = true;
-  PushLevel(instance, static_cast<uint16_t>(instance.dwCurrentEngineID));
+  UFStepLevelPush(instance.steps, static_cast<uint16_t>(instance.dwCurrentEngineID),
+                  Position::kNew);
   if (status == 0) return 0;
 
   ReturnToEngine(instance);
@@ -199,7 +194,7 @@ KXStatus StepOut(UFInstance& instance) {
   if (InitialList* initial = search.initial.AtLevel(instance.steps.top())) initial->Reset();
 
   UFPicklist* list = instance.current;
-  while (list->ptCrude != nullptr && !list->bFakedStepIn) list = list->ptCrude;
+  while (UFPicklist* cruder = RefinedFrom(*list)) list = cruder;
   if (list != instance.crude) {
     instance.current = list->ptParent;
     LeaveList(*list);
@@ -250,11 +245,15 @@ KXStatus ufout_StepIn(UFInstance& instance, int32_t index, uint32_t under_step) 
 }
 
 void GiveStepsBack(UFInstance& instance, int32_t index) {
-  uint32_t steps = instance.crude->bFakedStepIn ? 1 : 0;
+  uint32_t steps = 0;
   for (; instance.steps.top() >= 0 && instance.steps.levels.back().kind == UFStepLevel::kFramework;
        ++steps) {
     UFStepLevelPop(instance.steps);
   }
+  // So is one that typedown has made for a list of the framework's, to show it all or its PO Boxes.
+  const UFStepLevel* level = UFStepLevelCurrent(instance.steps);
+  const bool shows_all = level != nullptr && level->position == Position::kContinuation;
+  if (shows_all || instance.crude != &instance.tBase) ++steps;
   ReleaseLists(instance);
   instance.search.bHandling = false;
 

@@ -83,6 +83,27 @@ std::vector<DDFElementCode> ListedBelow(const wire::GetData& request) {
   return elements;
 }
 
+// An Irish townland can be an address itself: then only its own postcode lies below it.
+KXStatus AddOwnAddress(UFGlueInstance& glue, uint32_t position) {
+  LL2Search& data = glue.Data();
+  uint32_t child = 0;
+  uint16_t object = 0;
+  RETURN_IF_ERROR(data.SetPosition(position));
+  KXStatus moved = data.FirstChild(&child, &object);
+  for (; moved == 0; moved = data.NextSibling(&child, &object)) {
+    if (object != kPostcode) continue;
+    bool has_child = false;
+    RETURN_IF_ERROR(TryFirstChild(data, &has_child, nullptr, nullptr));
+    RETURN_IF_ERROR(data.GetDataAt(child, &glue.record));
+    const uint16_t flags = glue.record.objects.front().levels.front().wAdsFlags;
+    if (!has_child && (flags & kLevelDeliveryPoint) != 0) {
+      glue.found.Add({.dwDataPos = child, .dwFlags = wire::kLeaf | wire::kDeliveryPoint});
+    }
+    RETURN_IF_ERROR(data.SetPosition(child));
+  }
+  return moved == kNoSuchPosition ? 0 : moved;
+}
+
 KXStatus USGStepInMatches(UFGlueInstance& glue, const wire::GetData& request, uint32_t position) {
   std::vector<UFGlueMatch_t>& matches = glue.found.Matches();
   const size_t before = matches.size();
@@ -91,6 +112,8 @@ KXStatus USGStepInMatches(UFGlueInstance& glue, const wire::GetData& request, ui
   RETURN_IF_ERROR(ScanBelow(glue, {.search = nullptr, .start = position, .elements = elements}));
   if (matches.size() == before && !elements.empty()) {
     RETURN_IF_ERROR(ScanBelow(glue, {.search = nullptr, .start = position}));
+  } else if (!elements.empty()) {
+    RETURN_IF_ERROR(AddOwnAddress(glue, position));
   }
 
   // Where the data know nothing below but a postcode, the position itself is the entry.
