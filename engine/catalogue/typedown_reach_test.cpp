@@ -152,6 +152,16 @@ TEST_F(TypedownWithFramework, AMonikerBringsAPlaceBack) {
             UFDispatch(UFSearch{Instance(), framework::search_flag::kFromMoniker, place.moniker}));
   EXPECT_EQ(streets, List());
   EXPECT_THAT(Type("hi"), testing::StartsWith("High Street|Hill Lane"));
+
+  // One that is an address itself is not stepped into.
+  Begin("USA", typedown::kWantsStates);
+  const std::string address = Type("12395-1021");
+  UFEntryMoniker whole{Instance(), 0, 1000};
+  ASSERT_EQ(0, UFDispatch(whole));
+  Begin("USA");
+  ASSERT_EQ(0,
+            UFDispatch(UFSearch{Instance(), framework::search_flag::kFromMoniker, whole.moniker}));
+  EXPECT_EQ(address, List());
 }
 
 }  // namespace

@@ -234,19 +234,23 @@ PickEntry EntryOf(const TIXStageResult& result) {
 }
 
 // Several places have no record in common but that of the place above them.
+KXStatus ReadRecord(TIGInstance& instance, const TIXStageResult& result, PickEntry& entry) {
+  const bool is_one_node = entry.objects.size() == 1;
+  const uint32_t position = is_one_node ? entry.objects.front().position : result.parent_position;
+  if (position == 0) return 0;
+  RETURN_IF_ERROR(ReadNode(instance, position, entry.data.emplace()));
+  if (!is_one_node) return 0;
+  ApplyItemWords(*entry.data, entry.objects);
+  ChoosePlusFour(*entry.data, entry.objects.front().text);
+  return 0;
+}
+
 KXStatus AddPlaceEntry(Task& task, const TIXStageResult& result) {
   PickEntry& entry = task.reply.entries.emplace_back(EntryOf(result));
   if (task.request.wants_states) {
     entry.state = PackState({entry.flags, result.links, entry.objects, task.request.text});
   }
-  const bool is_one_node = entry.objects.size() == 1;
-  const uint32_t position = is_one_node ? entry.objects.front().position : result.parent_position;
-  if (position == 0) return 0;
-  RETURN_IF_ERROR(ReadNode(task.instance, position, entry.data.emplace()));
-  if (!is_one_node) return 0;
-  ApplyItemWords(*entry.data, entry.objects);
-  ChoosePlusFour(*entry.data, entry.objects.front().text);
-  return 0;
+  return ReadRecord(task.instance, result, entry);
 }
 
 }  // namespace
@@ -312,8 +316,11 @@ KXStatus TIGSearch(Task& task) {
 KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& reply) {
   reply = {.total = 1, .flags = 1};
   if ((state.flags & kIsPlusFour) != 0) {
-    reply.entries.push_back({.flags = state.flags, .objects = std::move(state.objects)});
-    return 0;
+    if (state.objects.empty()) return KXReportError(kNoSuchResult, "TIG : moniker without a code");
+    TIXStageResult result;
+    const EntryObject& code = state.objects.front();
+    RETURN_IF_ERROR(MakePlusFourResult(instance, code.position, code.text, result));
+    return ReadRecord(instance, result, reply.entries.emplace_back(EntryOf(result)));
   }
   TIXListRequest list{instance.index.get(), state.links};
   RETURN_IF_ERROR(TIXDispatch(list));

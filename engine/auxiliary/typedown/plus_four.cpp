@@ -44,11 +44,14 @@ KXStatus ScanForPlusFours(Task& task, uint32_t zip, std::string_view text,
   return LL2Dispatch(scan);
 }
 
-KXStatus MakePlusFourResult(TIGInstance& instance, const PlusFour& found, TIXStageResult& result) {
+}  // namespace
+
+KXStatus MakePlusFourResult(TIGInstance& instance, uint32_t position, const std::string& member,
+                            TIXStageResult& result) {
   LL2Data data;
-  RETURN_IF_ERROR(instance.data->GetDataAt(found.position, &data));
+  RETURN_IF_ERROR(instance.data->GetDataAt(position, &data));
   LL2MergeRangeLevels(data);
-  result.objects.push_back({.position = found.position, .text = found.member});
+  result.objects.push_back({.position = position, .text = member});
   result.flags = kIsPlusFour;
   result.text = ShownName(datafiles::ElementName(data, kZipCode)) + "-";
 
@@ -56,8 +59,8 @@ KXStatus MakePlusFourResult(TIGInstance& instance, const PlusFour& found, TIXSta
   const LL2RangeItem* run = PlusFourRun(range);
   if (run == nullptr) {
     result.text += ShownName(datafiles::ElementName(data, kPlusFourCode));
-  } else if (!found.member.empty()) {
-    result.text += found.member;
+  } else if (!member.empty()) {
+    result.text += member;
   } else {
     result.text.append(datafiles::MemberText(*run, 0).View()).append(" ... ");
     result.text += datafiles::MemberText(*run, std::max(range->dwCount, 1u) - 1).View();
@@ -69,8 +72,8 @@ KXStatus MakePlusFourResult(TIGInstance& instance, const PlusFour& found, TIXSta
   if (deepest.type == datafiles::kRange) {
     const bool is_address =
         (deepest.levels.front().wAdsFlags & datafiles::kLevelDeliveryPoint) != 0;
-    result.flags |= is_address && !found.member.empty() ? kBottom : framework::entry::kRange;
-  } else if (instance.data->Tree().FirstChild(found.position, &child) != 0) {
+    result.flags |= is_address && !member.empty() ? kBottom : framework::entry::kRange;
+  } else if (instance.data->Tree().FirstChild(position, &child) != 0) {
     result.flags |= kBottom;
   }
 
@@ -79,8 +82,6 @@ KXStatus MakePlusFourResult(TIGInstance& instance, const PlusFour& found, TIXSta
   result.parent_position = parents.AppendTo(result.text);
   return 0;
 }
-
-}  // namespace
 
 std::optional<std::string_view> SplitPlusFour(std::string_view& text) {
   if (text.size() <= kZipLength || text.size() > kZipLength + 1 + kPlusFourLength) return {};
@@ -113,7 +114,8 @@ KXStatus FindPlusFours(Task& task, std::string_view plus_four,
   task.reply.total = static_cast<uint32_t>(found.size());
   if (found.size() > task.request.limit) return 0;
   for (const PlusFour& one : found) {
-    RETURN_IF_ERROR(MakePlusFourResult(task.instance, one, results.emplace_back()));
+    RETURN_IF_ERROR(
+        MakePlusFourResult(task.instance, one.position, one.member, results.emplace_back()));
   }
   return 0;
 }

@@ -78,6 +78,9 @@ struct Task {
 
 // Cuts "12395-1003" to its ZIP Code and returns the rest; none for any other text.
 std::optional<std::string_view> SplitPlusFour(std::string_view& text);
+// A +4 code or run of them as an entry, with the member that was typed.
+[[nodiscard]] KXStatus MakePlusFourResult(TIGInstance& instance, uint32_t position,
+                                          const std::string& member, TIXStageResult& result);
 // Replaces the ZIP Codes that were found by their +4 codes that fit. Sets the reply's total.
 [[nodiscard]] KXStatus FindPlusFours(Task& task, std::string_view plus_four,
                                      std::vector<TIXStageResult>& results);
