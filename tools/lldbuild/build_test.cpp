@@ -234,14 +234,17 @@ TEST_F(Build, TakesSettingsFromSeveralFiles) {
 }
 
 TEST_F(Build, AddsRowsAndConditionsToTheSettingsOfEarlierFiles) {
-  folder_.Write("common.ini", "[A,B]\nWords=STREET,ST\n+ROAD,RD\nClose=S11C\nNeeded=S11M\n");
+  folder_.Write("words.ini", "[A]\nWords=LANE,LN\n");
+  folder_.Write("common.ini",
+                "Include=words.ini\n[A,B]\nWords+=STREET,ST\n+ROAD,RD\nClose=S11C\nNeeded=S11M\n");
   folder_.Write("country.ini",
-                "[A]\nWords+=QUAY,QY\n+PIER\nClose|=L21M.!L21E\nNeeded &= L21M\nNew+=1\nNew+=2\n");
+                "Include=words.ini\n[A]\nWords+=QUAY,QY\n+PIER\nClose|=L21M.!L21E\nNeeded &= "
+                "L21M\nNew+=1\nNew+=2\n");
   const std::string input =
       "@set TST date=15/03/2026\n@settings file=common.ini country.ini\n@order\nP1\n@data\nP11:1\n";
   EXPECT_THAT(Compile(input).error, IsEmpty());
   EXPECT_THAT(folder_.Read("out/TST.tpx"),
-              HasSubstr("[A]\r\nWords=STREET,ST\r\n+ROAD,RD\r\n+QUAY,QY\r\n+PIER\r\n"
+              HasSubstr("[A]\r\nWords=LANE,LN\r\n+STREET,ST\r\n+ROAD,RD\r\n+QUAY,QY\r\n+PIER\r\n"
                         "Close=S11C+(L21M.!L21E)\r\nNeeded=S11M.(L21M)\r\nNew=1\r\n+2\r\n"
                         "[B]\r\nWords=STREET,ST\r\n+ROAD,RD\r\nClose=S11C\r\nNeeded=S11M\r\n"));
 }

@@ -174,9 +174,9 @@ void DataSetReader::ReadSettings() {
     throw InputError("unexpected " + std::string(files));
   }
   for (const std::string& file : kernel::SplitArguments(files)) {
-    input_.ReadOther(folder_, file, [&](InputFile& other) { settings_->Read(other); });
+    settings_->ReadFile(input_, folder_, file);
   }
-  settings_->Read(input_);
+  settings_->Read(input_, folder_);
 }
 
 void DataSetReader::ReadData() {

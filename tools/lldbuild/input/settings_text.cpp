@@ -4,6 +4,8 @@
 
 #include "kernel/files/file.h"
 #include "kernel/files/settings_block.h"
+#include "kernel/program/command_line.h"
+#include "kernel/text/characters.h"
 
 namespace lldbuild {
 
@@ -61,7 +63,14 @@ SettingsText::Key& SettingsText::KeyOf(std::string_view section, std::string_vie
   return sections_.FindOrAdd(section).keys.FindOrAdd(key);
 }
 
-void SettingsText::Read(InputFile& input) {
+void SettingsText::ReadFile(InputFile& input, const std::filesystem::path& folder,
+                            std::string_view name) {
+  const std::filesystem::path path = folder / kernel::ToUtf8(name);
+  if (!files_.insert(path.lexically_normal()).second) return;
+  input.ReadOther(folder, name, [&](InputFile& other) { Read(other, path.parent_path()); });
+}
+
+void SettingsText::Read(InputFile& input, const std::filesystem::path& folder) {
   ++sources_;
   place_ = input.Place();
   std::vector<std::string> sections;
@@ -77,6 +86,14 @@ void SettingsText::Read(InputFile& input) {
         if (section.place.empty()) section.place = input.Place();
       }
       key.clear();
+      continue;
+    }
+    constexpr std::string_view kInclude = "Include=";
+    if (sections.empty() && line.starts_with(kInclude)) {
+      for (const std::string& file : kernel::SplitArguments(line.substr(kInclude.size()))) {
+        ReadFile(input, folder, file);
+      }
+      ++sources_;
       continue;
     }
     if (sections.empty()) throw InputError("expected a section such as [Common]");
@@ -117,6 +134,10 @@ std::string SettingsText::Value(std::string_view section, std::string_view key) 
   const Section* found = sections_.Find(section);
   const Key* entry = found != nullptr ? found->keys.Find(key) : nullptr;
   return entry != nullptr ? entry->value : std::string();
+}
+
+bool SettingsText::HasSection(std::string_view name) const {
+  return sections_.Find(name) != nullptr;
 }
 
 std::vector<std::string> SettingsText::SectionNames() const {

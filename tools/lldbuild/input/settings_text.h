@@ -2,6 +2,8 @@
 // values are not looked at here: settings_check.h has the engine read them.
 #pragma once
 
+#include <filesystem>
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -20,15 +22,19 @@ class SettingsText {
   //   Rule|=condition  the rule holds with this condition too
   //   Rule&=condition  the rule holds only with this condition
   // Keys below "[Variation1,Variation2]" go to both sections. A line that the engine would pass
-  // over without a word is refused.
-  void Read(InputFile& input);
+  // over without a word is refused. Before the first section may stand the files of the folder that
+  // the lines build on:
+  //   Include=english.ini french_words.ini
+  void Read(InputFile& input, const std::filesystem::path& folder);
+  // A file of such lines, unless it has been read already.
+  void ReadFile(InputFile& input, const std::filesystem::path& folder, std::string_view name);
 
   void Set(std::string_view section, std::string_view key, std::string_view value);
   // Empty when the key is absent.
   std::string Value(std::string_view section, std::string_view key) const;
   std::string Text() const;
 
-  bool HasSection(std::string_view name) const { return sections_.Find(name) != nullptr; }
+  bool HasSection(std::string_view name) const;
   std::vector<std::string> SectionNames() const;
   // The error at the line of the key. What is missing is said to be, where it was expected.
   InputError ErrorAt(std::string_view section, std::string_view key, std::string_view what) const;
@@ -58,6 +64,7 @@ class SettingsText {
   Key& KeyOf(std::string_view section, std::string_view key);
 
   Named<Section> sections_;
+  std::set<std::filesystem::path> files_;  // that have been read
   unsigned sources_ = 0;
   std::string place_;  // where the last one began
 };
