@@ -96,6 +96,15 @@ std::string NameKey(std::string_view name) {
   return key;
 }
 
+// The country file knows the country itself, and of its codes not always the first.
+const HomeCountry* HomeOf(const CountryData& countries, DataSetKind kind) {
+  for (const auto& [code, country] : countries.codes) {
+    const bool is_home = country.kind == kind || TOKIsAliasOf(country.kind, kind);
+    if (is_home && kind != DataSetKind::kOther) return &countries.homes.at(code);
+  }
+  return nullptr;
+}
+
 KXStatus ReadCountryData(KXIni file, CountryData& data) {
   KXIniSetMode(file, kIniNoDefault);
   for (const std::string& code : CountryLines(file, "Country descriptors", "CountryList")) {

@@ -41,6 +41,9 @@ struct CountryData {
   std::vector<EuroPostcode> euro_postcodes;
 };
 
+// Null when the file does not know the country.
+const HomeCountry* HomeOf(const CountryData& countries, DataSetKind kind);
+
 [[nodiscard]] KXStatus ReadCountryData(KXIni file, CountryData& data);
 [[nodiscard]] KXStatus AcquireCountryData(std::shared_ptr<const CountryData>& data);
 

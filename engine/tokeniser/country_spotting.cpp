@@ -23,15 +23,6 @@ namespace {
 constexpr uint32_t kLinesThatMatter = ObjectBits(datafiles::kCountry, datafiles::kPostcode,
                                                  datafiles::kName, datafiles::kOrganisation);
 
-// The country file knows the country itself, and of its codes not always the first.
-const HomeCountry* HomeOf(const CountryData& countries, DataSetKind kind) {
-  for (const auto& [code, country] : countries.codes) {
-    const bool is_home = country.kind == kind || TOKIsAliasOf(country.kind, kind);
-    if (is_home && kind != DataSetKind::kOther) return &countries.homes.at(code);
-  }
-  return nullptr;
-}
-
 KXStatus TOKSpotCountry(CSPInstance& instance, const CSPSpot& request) {
   CutIntoTokens(request.text, instance.layout, LoneLetters::kStay, instance.block);
   for (TOKToken& token : instance.block.tokens) token.user.mask &= kLinesThatMatter;

@@ -27,6 +27,8 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kGbr, {"England,High Street", "England|High Street"}},
       {DataSetKind::kLpg, {"High Street,Wales,AB1", "High Street|(Wales)|AB1"}},
       {DataSetKind::kGbr, {"High Street,New South Wales", "High Street|New South Wales"}},
+      {DataSetKind::kAus, {"High Street,New South Wales", "High Street|New South Wales"}},
+      {DataSetKind::kAug, {"High Street,New South Wales", "High Street|New South Wales"}},
       {DataSetKind::kSgp, {"High Street,Singapore", "High Street|L11=Singapore"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},
       {DataSetKind::kFrx, {"Rue,F-96100 Ville", "Rue|F-96100 Ville"}},

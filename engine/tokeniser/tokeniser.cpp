@@ -140,13 +140,15 @@ KXStatus TOKDispatch(TOKTokenise& request) {
                                     : LoneLetters::kJoin;
     tokeniser::CutIntoTokens(request.text, instance.layout, letters, instance.block);
 
-    RETURN_IF_ERROR(tokeniser::SpotCountry({.countries = *instance.countries,
-                                            .euro = instance.euro,
-                                            .postcodes = *instance.record,
-                                            .trace = instance.trace,
-                                            .data_set = instance.kind,
-                                            .cut = true},
-                                           instance.block));
+    RETURN_IF_ERROR(
+        tokeniser::SpotCountry({.countries = *instance.countries,
+                                .euro = instance.euro,
+                                .postcodes = *instance.record,
+                                .trace = instance.trace,
+                                .data_set = instance.kind,
+                                .home = tokeniser::HomeOf(*instance.countries, instance.kind),
+                                .cut = true},
+                               instance.block));
     for (TOKToken& token : instance.block.tokens) {
       tokeniser::ExpandWildcards(token.determined, *instance.elements);
     }

@@ -173,7 +173,7 @@ TEST_F(Countries, NewZealandAddressesAreGradedAsTheyWereTyped) {
        {"112 Mill Road, RD 1, Sampleton", "R9 112 Mill Road|RD 1|Sampleton 5971 30"},
        {"112 Mill Road, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton 5971 30"},
        {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton 5997 30"},
-       {"3 Qeen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 30"},
+       {"3 Qeen Street, Sampleton 5998", "R9 3 Queen Street|Sampleton 5998 30"},
        {"3 Queen Street, Sampleton 5999", "R5 3 Queen Street|Sampleton 5998 30"},
        {"Rear, 3 Queen Street, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 [Rear] 30"},
        {"3 Hill Road, Sample Heights, Sampleton 5996",

@@ -114,9 +114,11 @@ void ReadRecord(const Request& request, DDFBrenvikRecord& record) {
   ReadKeys(section, kBrenvikKeys, record);
 
   // Both lists are read by their own names: for uncertified use the first would give the second.
+  // Settings with one list mean it for both.
   SectionReader plain({request.instance, request.name, request.dataMap, false, request.loading},
                       "Brenvik");
   ReadKeys(plain, kFilterKeys, record);
+  if (record.nonCertFilters.empty()) record.nonCertFilters = record.filters;
 }
 
 }  // namespace settings

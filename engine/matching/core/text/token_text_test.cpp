@@ -46,7 +46,7 @@ TEST(TokenText, GivesUpItsStreetOrItsBox) {
       SLGMatchTextInTokens(engine.instance, map, {0, 2, 0, 6}, {.longest_name = 32});
   ASSERT_TRUE(street);
   EXPECT_EQ(street->name, "Old Road");
-  EXPECT_EQ(street->descriptor, "STREET");
+  EXPECT_EQ(street->descriptor, "Street");
   EXPECT_EQ(SLGTokensHoldObject(engine.instance, map, 0, {0, 2, 0, 6}), "77");
   EXPECT_FALSE(SLGTokensHoldObject(engine.instance, map, 0, {0, 1, 0, 0}));
 

@@ -82,6 +82,7 @@ class PartialTrial {
   void NoteEquivalent();
   bool EndsLowerLevels(bool is_last);
   bool NamesItsLevel() const;
+  bool IsDoubtful();
   bool Holds(const char* start, const char* end, const SLGRuleScript& rule);
   bool Refuse(const char* reason) const;
   bool IsDataOnly() const { return instance_.request.search_mode == SearchMode::kDataOnly; }
@@ -137,6 +138,15 @@ bool PartialTrial::NamesItsLevel() const {
   return SLGWalkElements(record_, [&](const DDFElementCode& element, std::string_view text) {
     return element.object == level_.object && !text.empty();
   });
+}
+
+// What makes an address doubtful does the same to a part of one: Elm Street is not Elmhurst Street.
+bool PartialTrial::IsDoubtful() {
+  const DDFVelmoraSettings& rules = instance_.Settings();
+  const auto holds = [&](const char* name, const SLGRuleScript& rule) {
+    return !rule.empty() && Holds(name, "", rule);
+  };
+  return holds("Close ", rules.FlagClose) || holds("TestFail ", rules.TestFail);
 }
 
 KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
@@ -202,7 +212,8 @@ KXStatus PartialTrial::Compare(bool is_last) {
     if (by_country <= 0) return 0;
   }
 
-  own.confidence = own.deficit > 0 || order.charged > 0 ? kAverageConfidence : kHighConfidence;
+  const bool is_sure = own.deficit == 0 && order.charged == 0 && !IsDoubtful();
+  own.confidence = is_sure ? kHighConfidence : kAverageConfidence;
   const bool wins = is_above_best || !search_.best.HasRecord() ||
                     SLGBestDecideBetter(instance_, candidate, stored,
                                         {.exact_secondary = false, .tie_direction = direction});

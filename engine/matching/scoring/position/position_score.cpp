@@ -55,7 +55,7 @@ void ClearPositionFigures(Figures& figures) {
   figures = cleared;
 }
 
-// A row of ScorePreferredOrder: where both elements match the same input, the other yields although
+// A row of ScorePreferredOrder: where both elements match the same input, the other yields, even if
 // it scores more; with a percentage, only when it does not score that much more.
 void ApplyPreferredOrder(SLGInstance& instance, const settings::PreferredOrder& rule) {
   const uint16_t threshold = SLGLookupWeight(instance.Thresholds().close, rule.preferred);
@@ -65,7 +65,7 @@ void ApplyPreferredOrder(SLGInstance& instance, const settings::PreferredOrder& 
     if (preferred == nullptr && SameElement(cell->element, rule.preferred)) preferred = cell;
     if (other == nullptr && SameElement(cell->element, rule.other)) other = cell;
   }
-  if (preferred == nullptr || other == nullptr || other->score <= preferred->score) return;
+  if (preferred == nullptr || other == nullptr || other->score < preferred->score) return;
 
   const bool overlap = preferred->token == other->token &&
                        other->input_span.first <= preferred->input_span.last &&

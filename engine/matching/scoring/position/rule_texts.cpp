@@ -1,6 +1,9 @@
 #include "engine/matching/scoring/position/rule_texts.h"
 
 #include <algorithm>
+#include <array>
+#include <numeric>
+#include <utility>
 
 #include "engine/client/support/element_texts.h"
 #include "engine/client/support/numbers.h"
@@ -9,6 +12,7 @@
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/scoring/position/leftovers.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -82,11 +86,27 @@ bool IsExactInAustralia(const RuleTerm& term, const DDFElementCode& element, Ter
 
 // --- ItemConstraints.
 
-bool DifferByOneSwap(std::string_view a, std::string_view b) {
-  if (a.size() != b.size()) return false;
-  const size_t at = std::ranges::mismatch(a, b).in1 - a.begin();
-  return at + 1 < a.size() && a[at] == b[at + 1] && a[at + 1] == b[at] &&
-         a.substr(at + 2) == b.substr(at + 2);
+// The typing errors that part the texts: a letter that is missing, wrong or too many, or two
+// neighbours that changed places.
+size_t CountSlips(std::string_view a, std::string_view b) {
+  constexpr size_t kLongest = 128;
+  a = a.substr(0, kLongest);
+  b = b.substr(0, kLongest);
+  // Those between the beginning of a, so far, and every beginning of b; and for the two letters
+  // before.
+  std::array<uint8_t, kLongest + 1> row = {}, above = {}, second_above = {};
+  std::iota(row.begin(), row.begin() + b.size() + 1, uint8_t{0});
+  for (size_t i = 0; i < a.size(); ++i) {
+    second_above = std::exchange(above, row);
+    row[0] = static_cast<uint8_t>(i + 1);
+    for (size_t j = 0; j < b.size(); ++j) {
+      int least = std::min({above[j] + (a[i] != b[j] ? 1 : 0), above[j + 1] + 1, row[j] + 1});
+      const bool is_swap = i > 0 && j > 0 && a[i] == b[j - 1] && a[i - 1] == b[j];
+      if (is_swap) least = std::min(least, second_above[j - 1] + 1);
+      row[j + 1] = static_cast<uint8_t>(least);
+    }
+  }
+  return row[b.size()];
 }
 
 bool SLGTextWithinDistance(const TermTexts& texts, TextDistance distance,
@@ -97,13 +117,51 @@ bool SLGTextWithinDistance(const TermTexts& texts, TextDistance distance,
     return false;
   }
   return distance(texts.known, texts.typed) <= rule.distance ||
-         ((rule.flags & Rule::kSwap) != 0 && rule.distance == 1 &&
-          DifferByOneSwap(texts.known, texts.typed));
+         ((rule.flags & Rule::kSwap) != 0 && CountSlips(texts.known, texts.typed) <= rule.distance);
+}
+
+bool MeanTheSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
+  if (a.equivalence == kNoEquivalence || b.equivalence == kNoEquivalence) return false;
+  return a.equivalence == b.equivalence || std::ranges::count(a.extras, b.equivalence) != 0 ||
+         std::ranges::count(b.extras, a.equivalence) != 0;
+}
+
+// Another form of a word is no slip: "West Hill" is written "W Hill" where the data has it so, and
+// "US Route 7" "US Highway 7". Says whether there was one.
+bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts) {
+  // The form at a word's start, which may be several words. 0 when the word is in no form.
+  const auto read_form = [&](const std::string& text, size_t at, SLGEquivLookupResult& form) {
+    form = table.Lookup(std::string_view(text).substr(at), Reading::kWordStart);
+    const size_t end = at + form.length;
+    return end >= text.size() || text[end] == ' ' ? std::min(end, text.size()) - at : 0;
+  };
+  const auto skip_word = [](const std::string& text, size_t& at) {
+    at = std::min(text.find(' ', at), text.size() - 1) + 1;
+  };
+  bool is_changed = false;
+  for (size_t k = 0, t = 0; k < texts.known.size() && t < texts.typed.size();) {
+    SLGEquivLookupResult known, typed;
+    const size_t length = read_form(texts.known, k, known);
+    const size_t typed_length = read_form(texts.typed, t, typed);
+    if (length > 0 && typed_length > 0 && MeanTheSame(known, typed)) {
+      is_changed |= texts.known.compare(k, length, texts.typed, t, typed_length) != 0;
+      texts.typed.replace(t, typed_length, texts.known, k, length);
+      k += length + 1;
+      t += length + 1;
+    } else {
+      skip_word(texts.known, k);
+      skip_word(texts.typed, t);
+    }
+  }
+  return is_changed;
 }
 
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
   TermTexts texts(term, term.element);
-  if (expanded && !SLGScoreExpandAbbreviation(texts.known)) return false;
+  if (expanded && !SLGScoreExpandAbbreviation(texts.known) &&
+      !TakeFormsOfData(*term.instance.tables.equivalences, texts)) {
+    return false;
+  }
   const Options& options = term.instance.options;
   if (options.Is(DataSetKind::kAus)) {
     return SLGTextWithinDistance(texts, NormaliseAustralianTexts(options, term.element, texts),

@@ -1,0 +1,65 @@
+// Names that differ from the typed ones, in every country: one slip is forgiven, another name is
+// never a sure answer, and a street is found by every form of its type.
+#include "engine/client/search/testing/test_client.h"
+
+namespace search_client {
+namespace {
+
+using Names = ClientTest;
+
+constexpr uint32_t kBatch = framework::kBatchEngine, kVerification = framework::kVerificationEngine;
+
+TEST_F(Names, AnotherTownOrStreetIsNeverSure) {
+  struct Near {
+    const char* map;
+    uint32_t engine;
+    const char *slip, *another;
+  };
+  for (const Near& row : std::initializer_list<Near>{
+           {"GBR", kBatch, "12 High Street,Anytwn", "12 High Street,Sandytown"},
+           {"WLS", kBatch, "2 High Street,Sampltown", "2 High Street,Stapletown"},
+           {"IRL", kBatch, "Hillview,Knocksampel,Ballysample", "Hillview,Knockdimple,Ballysample"},
+           {"NZL", kBatch, "14 Queen Street,Sampeton", "14 Queen Street,Dumpleton"},
+           {"NZG", kBatch, "14 Queen Street,Sampeton", "14 Queen Street,Dumpleton"},
+           {"AUG", kBatch, "12 High Street,Sampeton NSW", "12 High Street,Templeton NSW"},
+           {"USA", kVerification, "123 Main St,Anytwn,NY", "123 Main St,Sandytown,NY"},
+           {"USA", kVerification, "20 Elm St,Anytown,NY", "20 Elmhurst St,Anytown,NY 12395"},
+           {"CAN", kVerification, "7 Lakeshroe Dr,Sampleville ON K9Z 4C3",
+            "7 Lakeside Dr,Sampleville ON"},
+           {"DEU", kBatch, "Hauptstr. 3,Mustestadt", "Hauptstr. 3,Meisterstadt"},
+           {"NLD", kBatch, "Hoofdstraat 5,Vorbeeldstad", "Hoofdstraat 5,Noordbeeldstad"},
+           {"LUX", kVerification, "12 Avenue de la Gare,Modelagne",
+            "12 Avenue de la Gare,Modersange"}}) {
+    const TestClient client({.map = row.map, .engine = row.engine, .scripted = false});
+    EXPECT_THAT(client.Search(row.slip), testing::EndsWith("9")) << row.slip;
+    EXPECT_THAT(client.Search(row.another), testing::Not(testing::EndsWith("9"))) << row.another;
+  }
+}
+
+TEST_F(Names, AStreetIsFoundByTheFormsOfItsType) {
+  struct Street {
+    const char* map;
+    uint32_t engine;
+    const char *typed, *line;
+  };
+  for (const Street& row : std::initializer_list<Street>{
+           {"IRL", kBatch, "8 Harbour Tce,Dublin 4", "8 Harbour Terrace"},
+           {"NZL", kBatch, "20 Pohutukawa Dr,Sampleton", "20 Pohutukawa Drive"},
+           {"SGF", kBatch, "35 Contoh Ave 3", "35 Contoh Avenue 3"},
+           {"CAN", kVerification, "7 Lakeshore Drive,Sampleville ON", "7 Lakeshore Dr"}}) {
+    const TestClient client({.map = row.map, .engine = row.engine, .scripted = false});
+    EXPECT_THAT(client.Search(row.typed), testing::EndsWith("9")) << row.typed;
+    EXPECT_THAT(client.Lines(), testing::HasSubstr(row.line));
+  }
+}
+
+// "Rear" has two of the letters of Rue, the French type of Water Street.
+TEST_F(Names, AWordOfThreeLettersMustBeExact) {
+  const TestClient client({.map = "CAN", .engine = kVerification, .scripted = false});
+  EXPECT_EQ(client.Search("3 rue Water,Sample Bay NB E9Z 1B1"), "R9");
+  EXPECT_EQ(client.Search("3 Water St,Rear,Sample Bay NB E9Z 1B1"), "R5");
+  EXPECT_EQ(client.Unused(), "Rear");
+}
+
+}  // namespace
+}  // namespace search_client
