@@ -61,5 +61,18 @@ TEST_F(Names, AWordOfThreeLettersMustBeExact) {
   EXPECT_EQ(client.Unused(), "Rear");
 }
 
+TEST_F(Names, ATownMayBeCalledLikeItsState) {
+  Install("USA",
+          "@set USA date=15/03/2026\n@order\nX1 L1 L3 C1 S1 P1\n"
+          "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+          "/usa.ini\"\n@data\n"
+          "X11:United States; L11:NY; L12:New York; L31:New York; C11:12345; S11:^Main^St; P11:12\n"
+          "@dictionary\n");
+  const TestClient client({.map = "USA", .engine = kVerification, .scripted = false});
+  for (const char* town : {"New York", "New York,NY", "New York,New York"}) {
+    EXPECT_EQ(client.Search(std::string("12 Main St,") + town), "R9") << town;
+  }
+}
+
 }  // namespace
 }  // namespace search_client

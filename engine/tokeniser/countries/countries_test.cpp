@@ -86,7 +86,7 @@ TEST(CountryRules, UnitedStates) {
       TestTokeniser(DataSetKind::kUsa, kFiveDigits + std::string("+OUT:NNNNN")),
       {{"1 Main St,Anytown NY 12395", "1 Main St|Anytown|L11=NY|C11=12395"},
        {"Firm,1 Main St,Apt 2,Anytown ny 12395", "Firm|1 Main St|Apt 2|Anytown|L11=ny|C11=12395"},
-       {"1 Main St,Anytown West Virginia,USA", "1 Main St|Anytown|L12=West Virginia|(USA)"},
+       {"1 Main St,Anytown West Virginia,USA", "1 Main St|Anytown|L12,L31,L32=West Virginia|(USA)"},
        {"1 Main St,Indianapolis", "1 Main St|Indianapolis"},
        {"1 Main St,Nyack", "1 Main St|Nyack"},
        {"12:14 Main St Apt# 5,# 6,a:1 Lot#7", "12-14 Main St Apt 5|#6|a:1 Lot#7"}},
@@ -97,7 +97,7 @@ TEST(CountryRules, Canada) {
   TestKernel kernel;
   ExpectRules<TOKRulesCAN>(
       TestTokeniser(DataSetKind::kCan, "SplitTokenSpotting=RR\n+GD"),
-      {{"1 King St,Ville Colombie-Britannique", "1 King St|Ville|L13=Colombie-Britannique"},
+      {{"1 King St,Ville Colombie-Britannique", "1 King St|Ville|L13,L31,L32=Colombie-Britannique"},
        {"1 Terrace RR 2,Town", "1 Terrace|RR 2|Town"},
        {"1 Terrace RR Two,Town", "1 Terrace RR Two|Town"},
        {"Site 1 GD Town", "Site 1|GD Town"}});

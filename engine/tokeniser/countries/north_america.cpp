@@ -1,5 +1,7 @@
 // The United States and Canada write town, state or province and postcode on one line. The state is
 // cut out of it; unit numbers are tidied (USA), and rural routes leave the first token (Canada).
+#include <array>
+
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -67,10 +69,14 @@ bool SplitRegion(TOKTokenBlock& block, const Regions& regions, size_t index, boo
   const auto match = FindRegion(regions, token.text);
   if (!match) return false;
 
+  // New York is the state or its city. Only a code cannot be a town.
+  const std::array elements = {match->element, Place(2, 0), Place(2, 1)};
+  const bool is_code = match->element == kRegionCode[0];
   const ItemKind kind = token.Kind();
   if (match->start > 0 && !TOKSplitToken(block, {index++, match->start})) return true;
   TOKSplitToken(block,
-                {index, match->end - match->start, kind, ReplaceBy({&match->element, 1}),
+                {index, match->end - match->start, kind,
+                 ReplaceBy({elements.data(), is_code ? 1 : elements.size()}),
                  kind == ItemKind::kUser ? Without(kRegionCode) : ReplaceBy(regions.behind)});
   return true;
 }
