@@ -140,6 +140,17 @@ TEST(Settings, AnEntryIsRestoredByTypedownWhereTheDataHaveNoSingleLine) {
   EXPECT_EQ(second.Lines(), first.Lines());
 }
 
+TEST(Settings, ADataSetSaysWhichEnginesItHasWhicheverIsChosen) {
+  const TestConfiguration configuration;
+  const TestCaller caller(configuration, "GBS", KX_ENGINE_SINGLE_LINE);
+  for (const auto& [engine, expected] :
+       {std::pair(KX_ENGINE_SINGLE_LINE, 0), {KX_ENGINE_TYPEDOWN, 1}}) {
+    int32_t available = -1;
+    EXPECT_EQ(KX_GetEngineStatus(caller, engine, &available), 0);
+    EXPECT_EQ(available, expected) << engine;
+  }
+}
+
 TEST(Settings, AFlatListOfVerificationCanBeCutToTheMostMatches) {
   const TestConfiguration configuration("SLMaxMatches=3\nVerOverrideMaxMatches=Yes\n");
   const TestCaller caller(configuration, "GBR", KX_ENGINE_VERIFICATION);

@@ -159,7 +159,8 @@ KXStatus CApiInstance::SetEngine(uint32_t engine) {
 }
 
 KXStatus CApiInstance::GetEngineStatus(uint32_t engine, bool* available) {
-  const KXStatus status = EnsureConnection(Need::kOwnEngine);
+  // Who asks this may have chosen an engine that the data do not have.
+  const KXStatus status = EnsureConnection(Need::kAnyEngine);
   // The caller can mend these two by another choice, so it has to know which it is.
   if (status == KX_ERR_ENGINE_UNAVAILABLE || status == KX_ERR_BAD_LAYOUT) return status;
   if (status != 0) return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "No UF instance");

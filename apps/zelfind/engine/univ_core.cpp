@@ -151,7 +151,8 @@ void CUnivCore::SwitchTo(const std::string& country, int engine, const std::stri
 int CUnivCore::SwitchCountry(const std::string& country, int engine) {
   uf_.SetActiveCountry(country == kAnyCountry ? "" : country);
   KXStatus status = uf_.GetEngines(state_.engines);
-  if (status == KX_ERR_ENGINE_UNAVAILABLE) {
+  const bool lacks_engine = status == 0 && !uf_.HasEngine(uf_.GetEngine());
+  if (lacks_engine || status == KX_ERR_ENGINE_UNAVAILABLE) {
     uf_.SetEngine(KX_ENGINE_TYPEDOWN);
     status = uf_.GetEngines(state_.engines);
   }

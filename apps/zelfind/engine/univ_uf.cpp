@@ -83,6 +83,11 @@ KXStatus CUnivUF::GetEngines(std::vector<XEngineInfo>& engines) {
   return 0;
 }
 
+bool CUnivUF::HasEngine(int engine) {
+  int32_t available = 0;
+  return UPIGetEngineStatus(handle_, engine, &available) == 0 && available == 1;
+}
+
 int CUnivUF::GetEngine() {
   int32_t engine = 0;
   ThrowIfError(UPIGetEngine(handle_, &engine), "Failed to get Engine ID");

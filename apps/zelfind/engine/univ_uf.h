@@ -35,6 +35,7 @@ class CUnivUF {
   void SetActiveCountry(const std::string& id);
   // After a failure the list has typedown and single line only.
   KXStatus GetEngines(std::vector<XEngineInfo>& engines);
+  bool HasEngine(int engine);  // for the active data
   int GetEngine();
   // Falls back to typedown.
   void SetEngine(int engine);
