@@ -60,7 +60,7 @@ void Drop(HKSDataEnvironment* environment) {
 
 // Everything that an environment says, to compare two of them. What a data set's file says is
 // shared with the environment before it, unless it has changed.
-std::string Content(const HKSDataEnvironment& environment) {
+std::string ContentOf(const HKSDataEnvironment& environment) {
   ByteWriter content;
   HKHWriteDataSets(environment.sets, housekeeping::kTransferVersion, content);
   HKHWriteDataMaps(environment.maps, content);
@@ -102,7 +102,7 @@ KXStatus HKSBuildEnvironment(const KXIni* mappings) {
   if (mappings != nullptr) RETURN_IF_ERROR(CheckMaps(*environment));
   // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
   const Environment current = HKSAcquireDataEnvironment();
-  if (current == nullptr || Content(*current) != Content(*environment)) SetCurrent(environment);
+  if (current == nullptr || ContentOf(*current) != ContentOf(*environment)) SetCurrent(environment);
   return 0;
 }
 
