@@ -103,6 +103,8 @@ bool SLGCompareLevelsFor(const LL2Data& a, const LL2Data& b,
     if (other == nullptr) return false;
 
     if (!LevelsAgree(own->FindLevel(listed.level), other->FindLevel(listed.level))) return false;
+    // A +4 code refines its ZIP code, and may stand in the record or in a run.
+    if (listed.object == datafiles::kPostcode) continue;
     for (const LL2Level& level : other->levels) {
       if (own->FindLevel(level.number) == nullptr && !HasNoNames(level)) return false;
     }

@@ -53,6 +53,8 @@ TEST(RecordQueries, CompareByNodesOrByNames) {
   EXPECT_TRUE(SLGCompareLevelsFor(twelve, TestRecord("S21:; S11:HIGH^STREET"), levels));
   EXPECT_FALSE(SLGCompareLevelsFor(twelve, TestRecord("S21:Yard; S11:High^Street"), levels));
   EXPECT_FALSE(SLGCompareLevelsFor(twelve, TestRecord("S11:Main^Street"), levels));
+  const DDFElementCode zip[] = {{datafiles::kPostcode, 0, 0}};
+  EXPECT_TRUE(SLGCompareLevelsFor(TestRecord("C11:12395"), TestRecord("C11:12395; C21:1001"), zip));
   EXPECT_TRUE(SLGElementPartsInOrder(twelve, kStreetType, 0, 1));
   EXPECT_FALSE(SLGElementPartsInOrder(twelve, kStreetName, 0, 1));
 }

@@ -8,6 +8,7 @@
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/scan.h"
+#include "engine/matching/core/data/address_place.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/types/element_literal.h"
@@ -56,7 +57,10 @@ class Flattening {
   void SLGFlattenAddChild(const SLGMatch& match, const LL2Data& child) {
     address_ = match.data;
     datafiles::MergeData(address_, child);
-    if (!child.data_set.empty()) address_.data_set = child.data_set;
+    if (!child.data_set.empty()) {
+      address_.data_set = child.data_set;
+      LL2MergeRangeLevels(address_);  // the house that the set names within a run of the base data
+    }
     // Only Australia delivers to a street or a locality as such.
     const uint32_t objects =
         SLGElementObjectBits(address_) & ObjectBits(datafiles::kPlaceholder, datafiles::kPremise);
@@ -124,23 +128,13 @@ void MergeHouseAndItsFirm(std::vector<SLGMatch>& flat, uint32_t& match_flags) {
 
 // An additional set may hold an address of the base data once more; only that one is offered.
 void SLGFlattenDropCoveredMatches(std::vector<SLGMatch>& flat) {
-  std::vector<uint32_t> covered;
+  std::vector<AddressPlace> covered;
   for (const SLGMatch& match : flat) {
-    const LL2Object* placeholder = match.data.FindObject(datafiles::kPlaceholder);
-    if (placeholder == nullptr || placeholder->levels.empty()) continue;
-    const LL2Level& own = placeholder->levels.front();
-    if ((own.wAdsFlags & datafiles::kLevelAdditionalEnd) == 0) continue;
-    uint32_t above = 0;
-    for (const LL2Object& object : match.data.objects) {
-      for (const LL2Level& level : object.levels) {
-        if (level.dwPos < own.dwPos) above = std::max(above, level.dwPos);
-      }
-    }
-    if (above < match.data.position_limit) covered.push_back(above);
+    if (!match.data.data_set.empty()) covered.push_back(PlaceOfAddress(match.data));
   }
   std::erase_if(flat, [&](const SLGMatch& match) {
-    return std::ranges::count(covered, match.position) > 0 &&
-           SLGPositionHasFlags(match.data, match.position, datafiles::kLevelBaseEnd);
+    return match.data.data_set.empty() &&
+           std::ranges::count(covered, PlaceOfAddress(match.data)) > 0;
   });
 }
 
