@@ -1,5 +1,8 @@
 #include "engine/tokeniser/cutting.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -95,6 +98,14 @@ void AppendPostcodeLine(std::vector<std::string>& lines, const std::string& post
   AppendToLine(lines[std::min(free, lines.size() - 1)], postcode);
 }
 
+// Brackets around the postcode belong to the line.
+std::string WithPostcode(std::string_view raw, std::string_view postcode) {
+  const auto first = std::ranges::find_if(raw, kernel::IsAlnum);
+  const auto end =
+      std::ranges::find_if(raw.rbegin(), std::make_reverse_iterator(first), kernel::IsAlnum).base();
+  return std::string(raw.begin(), first).append(postcode).append(end, raw.end());
+}
+
 void BuildAddressLines(TOKTokenBlock& block, TOKBuildAddressLines& request) {
   KXAllocating what("Allocating address lines");
   std::string postcode(request.postcode.empty() ? block.postcode.located : request.postcode);
@@ -110,7 +121,7 @@ void BuildAddressLines(TOKTokenBlock& block, TOKBuildAddressLines& request) {
   request.lines.assign(block.line_count, {});
   for (const InputPiece* piece : PiecesAsTyped(block)) {
     std::string& line = request.lines[piece->line];
-    AppendToLine(line, piece == replaced ? postcode : piece->raw);
+    AppendToLine(line, piece == replaced ? WithPostcode(piece->raw, postcode) : piece->raw);
     if (piece->open_quote) AppendToLine(line, ",");
   }
   if (request.replace_postcode && replaced == nullptr) AppendPostcodeLine(request.lines, postcode);

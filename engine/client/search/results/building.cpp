@@ -159,6 +159,11 @@ KXStatus BuildFinalAddress(SLCInstance& instance, SLCMatch& match) {
   if (HasData(match, instance.search.result)) {
     AddFindings(instance, barcode, match);
     RETURN_IF_ERROR(SLCFinishMatch(instance, match));
+    // An address that was refused corrects no postcode.
+    if (settings.search_mode == protocol::SearchMode::kPostcode && match.confidence == 0) {
+      match.postcode.clear();
+      match.postcode_token_free = false;
+    }
     match.postcode_action =
         SLCPostcodeStatus(settings.kind, match, instance.Block().postcode.located);
   }

@@ -12,6 +12,7 @@
 #include "engine/matching/core/stages/early_warning.h"
 #include "engine/matching/core/stages/stepping_stage.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/descent/drilling.h"
 #include "engine/matching/scoring/descent/steps.h"
@@ -35,8 +36,10 @@ constexpr size_t kZipDigits = 5, kStateLetters = 2;
 // --- What the tokens are.
 
 bool IsZip(const SLGToken& token) { return token.postcode == PostcodeMark::kRecognised; }
+// The "#3" of a flat is found among the places, one letter from many.
 bool NamesPlace(const SLGToken& token) {
-  return (token.place_status & (PlaceStatus::kPlaceHit | PlaceStatus::kPlaceChosen)) != 0;
+  return (token.place_status & (PlaceStatus::kPlaceHit | PlaceStatus::kPlaceChosen)) != 0 &&
+         std::ranges::none_of(token.text, kernel::IsDigit);
 }
 bool NamesPostcode(const SLGToken& token) {
   return (token.place_status & (PlaceStatus::kPostcodeHit | PlaceStatus::kPostcodeChosen)) != 0;
@@ -173,11 +176,23 @@ class Search {
     return SLGTypedownIndexSearch(instance_, text, entries);
   }
 
+  // Of "5 Orchard View Ln Apt 3" the list has only the street.
+  std::string_view WithoutUnit(std::string_view text) const {
+    for (size_t at = 0; at < text.size(); at = SkipBlanks(text, SkipToBlank(text, at))) {
+      const std::string_view word = text.substr(at, SkipToBlank(text, at) - at);
+      if (at > 0 && (word.starts_with('#') || SLGTextIsPremiseItem(instance_, word)))
+        return kernel::Trim(text.substr(0, at));
+    }
+    return text;
+  }
+
   bool AcceptNewStreet(std::string_view zip) {
     const bool is_listed = std::ranges::any_of(tokens_, [&](const SLGToken& token) {
       const bool may_be_street = token.ChangesIn(search_.stage, TermChange::kCountryRules) ||
-                                 (token.place_status == 0 && !IsZip(token));
-      return may_be_street && SLGEwsLookup(instance_.data.map->base->date, zip, token.term_text);
+                                 (!NamesPlace(token) && !NamesPostcode(token) && !IsZip(token));
+      const KXDate& date = instance_.data.map->base->date;
+      return may_be_street && (SLGEwsLookup(date, zip, token.term_text) ||
+                               SLGEwsLookup(date, zip, WithoutUnit(token.text)));
     });
     if (is_listed) SLGCsmAcceptEws(instance_, zip);
     return is_listed;
