@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/matching/core/driver/search.h"
 #include "engine/matching/core/stages/place_search.h"
@@ -11,6 +12,7 @@
 #include "engine/matching/rules/australia/delivery_ids.h"
 #include "engine/matching/rules/australia/secondary.h"
 #include "engine/matching/rules/australia/terms.h"
+#include "engine/matching/rules/partials/partial_matches.h"
 #include "engine/matching/scoring/descent/drilling.h"
 #include "engine/matching/scoring/descent/steps.h"
 #include "engine/matching/scoring/descent/tree_points.h"
@@ -46,7 +48,10 @@ class StageSequence {
     }
     const bool lacks_address = !search_.best.HasRecord() || search_.consider_partials;
     const bool tries_ids = instance_.options.Certification && !search_.aus.no_result;
-    return lacks_address && tries_ids ? RunDeliveryIdStages() : 0;
+    if (!lacks_address || !tries_ids) return 0;
+    bool is_building = false;
+    RETURN_IF_ERROR(ConsiderBuildings(&is_building));
+    return is_building ? 0 : RunDeliveryIdStages();
   }
 
  private:
@@ -161,6 +166,17 @@ class StageSequence {
     if (is_over()) return 0;
     search_.phase = Phase::kTypedownStep;
     return SLGTypedownStepSearch(instance_);
+  }
+
+  // A building whose unit was not typed has no identifier, but says more than that of its street.
+  KXStatus ConsiderBuildings(bool* found) {
+    if (search_.partials.premises.empty()) return 0;
+    const SLGMatch before = search_.best;
+    RETURN_IF_ERROR(SLGConsiderPartials(instance_, ObjectBit(datafiles::kPremise)));
+    const SLGMatch& best = search_.best;
+    *found = best.HasRecord() && (best.match_flags & MatchFlags::kPremisePartial) != 0;
+    if (!*found) search_.best = before;
+    return 0;
   }
 
   KXStatus ScoreDeliveryIds() { return SLGCountryAUSDeliveryIdStage(instance_); }
