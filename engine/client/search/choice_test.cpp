@@ -98,11 +98,25 @@ TEST_F(Choice, WithoutTheStreetTheAnswerIsItsTown) {
            {"GBR", "12 Quarry Street,Anytown,AB1 2CD", "P5 Anytown|AB1 2CD [12 Quarry Street]"},
            {"NZL", "5 Quarry Street,Exampleville 5999", "P5 Exampleville 5999 [5 Quarry Street]"},
            {"IRL", "3 Quarry Street,Examplestown", "O5 Examplestown|Co. Sample [3 Quarry Street]"},
-           {"DEU", "Gartenweg 3,Musterstadt", "O5 Musterstadt [Gartenweg 3]"}}) {
+           {"DEU", "Gartenweg 3,Musterstadt", "O5 Musterstadt [Gartenweg 3]"},
+           {"GBR", "5 Pill Lane,Anytown", "M5 Anytown [5 Pill Lane]"},
+           {"GBR", "GF3,9 Castle Terrace,Newport Sample",
+            "P5 9 Castle Terrace|Newport Sample|EH97 1SA [GF3]"},
+           {"GBR", "The Old Maltings,Goods Yard,Station Road,Anytown",
+            "P9 The Old Maltings|Goods Yard|Station Road|Anytown|AB1 3EG []"},
+           {"AUG", "14 High Street,Sampleton NSW 2998", "P9 14 High Street|Sampleton NSW 2998 []"},
+           {"AUS", "14 High Street,Sampleton NSW 2998",
+            "P9 14 High Street|Sampleton NSW 2998 []"}}) {
     const TestClient client({.map = row.map, .scripted = false});
     const std::string code = client.Search(row.typed);
     EXPECT_EQ(code + " " + client.Lines() + " [" + client.Unused() + "]", row.answer) << row.typed;
   }
+}
+
+TEST_F(Choice, ATownThatWasTypedTwiceIsOnePlace) {
+  const TestClient client({.scripted = false});
+  client.Search("Samplebury,Samplebury");  // and not its village Sample Green
+  EXPECT_EQ(client.Lines(), "Samplebury");
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/support/element_texts.h"
+#include "engine/datafiles/records/range.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/driver/input_rules.h"
@@ -135,6 +136,22 @@ void DropCodesOfPartial(SLGInstance& instance) {
   if (IsPartialOrAmbiguous(best) && !has_own_codes) SLHClearAllLevelExtras(best.data);
 }
 
+// A building whose flats were not typed is printed without them: "Unit A ... F" is no line of an
+// address.
+void DropUntypedFlats(SLGMatch& match) {
+  LL2Object* ranges = match.data.FindObject(datafiles::kRange);
+  if (ranges == nullptr || (match.result_flags & ResultFlags::kPartial) == 0) return;
+  const auto is_untyped_flat = [](const LL2Level& level) {
+    return !level.range.empty() && std::ranges::all_of(level.range.items, [](const auto& run) {
+      return run.psMatch.empty();
+    }) && std::ranges::any_of(level.range.items, [](const auto& run) {
+      return run.wObjType == datafiles::kPremise && datafiles::ElementOf(run).level > 0;
+    });
+  };
+  ranges->levels.RemoveIf(is_untyped_flat);
+  match.data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
+}
+
 void DiscardMatches(SearchState& search) {
   SLGMatchClear(search.best);
   search.alternatives.clear();
@@ -208,6 +225,7 @@ KXStatus SearchByStages(SLGInstance& instance) {
   if (levels != 0) RETURN_IF_ERROR(SLGConsiderPartials(instance, levels));
   DropCodesOfPartial(instance);
   AdjustOutcome(instance);
+  DropUntypedFlats(instance.search.best);
   return 0;
 }
 

@@ -68,8 +68,8 @@ TEST(Search, IsNotSureWhenTheSlipIsTheNameOfAnother) {
       {"2 Jill Lane, Anytown, C:AB1 3HJ", "9 Mill House|2|Mill Lane|AB1 3HJ"},
       {"2 Mill Lane, Anytown, C:AB1 3HL", "5 Mill House|2|Mill Lane|AB1 3HJ"},
       {"2 Mill Lane, Anytown, C:AB1 3HZ", "9 Mill House|2|Mill Lane|AB1 3HJ"},
-      {"5 Hill Lane, Anytown, C:AB1 3HJ", "5 partial 5|Lane"},
-      {"5 Pill Lane, Anytown", "5 partial 5|Lane"},
+      {"5 Hill Lane, Anytown, C:AB1 3HJ", "5 partial"},
+      {"5 Pill Lane, Anytown", "5 partial"},
       {"42 High Street, Anytown, C:AB1 2CE", "9 Market House|42|High Street|AB1 2CE"}};
   for (const auto& [input, expected] : kCases) EXPECT_EQ(searcher.Find(input), expected) << input;
 }

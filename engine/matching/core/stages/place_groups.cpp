@@ -38,6 +38,22 @@ bool AddNamingToken(NamedPlaces& named, SLGToken& token, const PlaceGroup& group
   return true;
 }
 
+// A town that was typed twice is one place, and so is one that is called like its county: there the
+// inner place is meant.
+bool NamesSamePlace(const SLGToken& a, const PlaceGroup& group_a, const SLGToken& b,
+                    const PlaceGroup& group_b) {
+  if (SLGSameDataGroup(group_a, group_b)) return true;
+  if (group_a.level == group_b.level || !kernel::EqualNoCase(a.term_text, b.term_text))
+    return false;
+  const bool a_is_outer = group_a.level < group_b.level;
+  const PlaceGroup &outer = a_is_outer ? group_a : group_b, &inner = a_is_outer ? group_b : group_a;
+  return std::ranges::all_of(inner.ranges, [&](const PositionRange& narrow) {
+    return std::ranges::any_of(outer.ranges, [&](const PositionRange& wide) {
+      return wide.start < narrow.start && wide.end >= narrow.end;
+    });
+  });
+}
+
 void SLGStoreDataGroup(SLGToken& token, const PlaceGroup& group) {
   const auto is_same = [&](const PlaceGroup& stored) { return SLGSameDataGroup(stored, group); };
   if (std::ranges::none_of(token.chosen_groups, is_same)) token.chosen_groups.push_back(group);
@@ -194,7 +210,10 @@ KXStatus SLGBuiltInSinglePlace(SLGInstance& instance, const matching::PlaceLevel
   for (SLGToken& token : instance.request.tokens) {
     for (const matching::PlaceGroup& group : token.place_groups) {
       if (group.object == datafiles::kPlace) {
-        places = {places.count + 1, &token, &group};
+        const bool is_same = places.count > 0 &&
+                             matching::NamesSamePlace(*places.token, *places.group, token, group);
+        if (is_same && group.level <= places.group->level) continue;
+        places = {places.count + (is_same ? 0 : 1), &token, &group};
       } else if (group.object == datafiles::kPostcode && instance.options.Is(DataSetKind::kUsa)) {
         zips = {zips.count + 1, &token, &group};
       }
@@ -206,8 +225,14 @@ KXStatus SLGBuiltInSinglePlace(SLGInstance& instance, const matching::PlaceLevel
   if (is_zip_alone) matching::SLGStoreDataGroup(*zips.token, *zips.group);
   if (places.count != 1 || places.group->level >= levels.count_alone) return 0;
 
-  matching::ChooseGroup(*places.token, *places.group);
-  for (const matching::PositionRange& range : places.group->ranges) {
+  const matching::PlaceGroup& place = *places.group;
+  for (SLGToken& token : instance.request.tokens) {
+    const bool names_it = std::ranges::any_of(token.place_groups, [&](const auto& group) {
+      return matching::SLGSameDataGroup(group, place);
+    });
+    if (names_it) matching::ChooseGroup(token, place);
+  }
+  for (const matching::PositionRange& range : place.ranges) {
     RETURN_IF_ERROR(matching::NotePlacePartials(instance, {&range.start, 1}));
   }
   return 0;

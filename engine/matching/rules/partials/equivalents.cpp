@@ -8,6 +8,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_compare.h"
@@ -119,7 +120,7 @@ class CommonPart {
     const uint16_t items =
         std::max({SLGCountTextWords(their_name), SLGCountTextWords(own_name), uint16_t{1}});
     std::string common;
-    bool differs = false;
+    bool differs = false, loses_name = false;
     for (uint16_t item = 0; item < items; ++item) {
       if (item > 0) common += datafiles::kNextItem;
       if (SLGResultKeepMatchingValue(own, theirs, item, datafiles::SubItem(their_name, item))) {
@@ -128,15 +129,34 @@ class CommonPart {
       }
       if (IsIndivisible(own.element.object) || own.is_member) return TakeOut(own.element);
       differs = true;
+      loses_name |= own.element.object == datafiles::kStreet && item == NameItemOfStreet();
       Forget({own.element.object, own.element.level, own.element.tag, item});
     }
     if (!differs) return;
 
     best_.result_flags |= ResultFlags::kAmbiguous;
+    if (loses_name) return RemoveStreet(own.element);
     if (SLGCountAlnum(common) == 0) return Remove(own.element);
     LL2Tag& tag = *LL2FindTag(best_.data, own.element);
     tag.sTagData = common;
     tag.wMatchNum = datafiles::kUnmatched;
+  }
+
+  // North American streets begin with their direction, or with a French type.
+  uint16_t NameItemOfStreet() const {
+    return instance_.options.Is(DataSetKind::kUsa, DataSetKind::kCan) ? 1 : 0;
+  }
+
+  // What Mill Lane and Hill Lane have in common is no street, and a number without its street is no
+  // line of an address.
+  void RemoveStreet(const DDFElementCode& street) {
+    Remove(street);
+    if (SLGElementObjectBits(best_.data) & ObjectBit(datafiles::kStreet)) return;
+    for (const HeldElement& held : HeldElements(best_.data)) {
+      const bool is_number = held.element.object == datafiles::kPremise &&
+                             held.element.level == 0 && kernel::IsDigit(CharAt(held.text, 0));
+      if (is_number) Remove(held.element);
+    }
   }
 
   // A sure match holds all that was typed. "Pill Lane" may be Mill Lane or Hill Lane, and the
@@ -163,6 +183,14 @@ class CommonPart {
     const Options& options = instance_.options;
     Remove(element);
     if (!IsIndivisible(element.object)) return;
+
+    // "Unit" alone is no line: below the house all elements of a level make up one name.
+    if (element.object == datafiles::kPremise && element.level > 0) {
+      for (const HeldElement& held : HeldElements(best_.data)) {
+        if (held.element.object == element.object && held.element.level == element.level)
+          Remove(held.element);
+      }
+    }
 
     // A floor or a unit of Singapore means nothing without what stands above it.
     if (options.Is(DataSetKind::kSgf) && element.object == datafiles::kPremise) {

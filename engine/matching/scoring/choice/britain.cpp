@@ -180,24 +180,6 @@ bool CoversMoreOfEither(const Figures& x, const Figures& y) {
   return x.input_coverage > y.input_coverage || x.data_coverage > y.data_coverage;
 }
 
-// "Rose Garden House" as one name beats "Garden House" with its flat "Rose", which scores twice.
-bool NameSpansTwoNames(const Contender& winner, const Contender& loser) {
-  const SLGMapEntry *building = loser.Entry(kBuilding), *flat = loser.Entry(kFlatName);
-  if (!MapsOnlyThis(winner, kBuilding, kFlatName) || building == nullptr || flat == nullptr)
-    return false;
-  const SLGMapEntry* name = winner.Entry(kBuilding);
-  const Span a = building->characters, b = flat->characters;
-  return (a.last < b.first || b.last < a.first) && Encloses(*name, *building) &&
-         Encloses(*name, *flat);
-}
-
-bool SLGTiePremiseNameCoverage(const Contender& winner, const Contender& loser, bool with_names) {
-  const Figures &x = winner.figures, &y = loser.figures;
-  const bool covers = with_names ? x.name_score > y.name_score && CoversNoLessOfEither(x, y)
-                                 : CoversMoreOfEither(x, y);
-  return ScoresLessForPremise(x, y) && covers && NameSpansTwoNames(winner, loser);
-}
-
 // Only a candidate wins in this way.
 bool HasLongerName(const Contender& winner, const Contender& loser) {
   return ScoresLessForPremise(winner.figures, loser.figures) &&
@@ -275,15 +257,11 @@ void CompareScores(Contest& contest) {
 }
 
 void BreakTies(Contest& contest) {
-  constexpr char kKeepForName[] =
-      "[Prefer previously stored address with better coverage on premise name]";
-  constexpr char kPreferForName[] = "[Prefer this address with better coverage on premise name]";
   const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
   const bool are_alike = EqualButForOrganisation(candidate, best) &&
                          EqualIn(candidate, best, kOrganisationClass) &&
                          CountsAlike(candidate, best);
   const bool is_gazetteer = contest.instance.options.Is(DataSetKind::kLpg);
-  const bool with_names = !is_gazetteer && !contest.instance.request.name_tokens.empty();
 
   if (are_alike && is_gazetteer) {
     contest.BothWays(SLGTieTownMatch, "[Prefer previously stored address with town match]",
@@ -296,11 +274,9 @@ void BreakTies(Contest& contest) {
                      "[Prefer previously stored address with exact match to Halvorn Org]",
                      "[Prefer this address with exact match to Halvorn Org]");
   }
-  contest.BothWays([&](const Contender& x,
-                       const Contender& y) { return SLGTiePremiseNameCoverage(x, y, with_names); },
-                   kKeepForName, kPreferForName);
   if (is_gazetteer) {
-    contest.PreferIf(HasLongerName(contest.candidate, contest.best), kPreferForName);
+    contest.PreferIf(HasLongerName(contest.candidate, contest.best),
+                     "[Prefer this address with better coverage on premise name]");
     contest.BothWays(SLGTiePremiseEquivalence,
                      "[Prefer previously stored address with exact premise equivalence match]",
                      "[Prefer this address with exact premise equivalence match]");

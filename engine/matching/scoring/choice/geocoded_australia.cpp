@@ -42,13 +42,6 @@ bool HasSubPremise(const Contender& address) {
          !TextOf(address, kSuffix).empty();
 }
 
-bool SLGTiePerfectStreetName(const Contender& winner, const Contender& loser,
-                             const std::string& typed) {
-  const std::string own = TextOf(winner, kStreetName), other = TextOf(loser, kStreetName);
-  return winner.figures.data_coverage == loser.figures.data_coverage && !typed.empty() &&
-         own == typed && own != other && SLGRemoveChar(own, ' ') == SLGRemoveChar(other, ' ');
-}
-
 bool SLGTiePerfectPremiseNumber(const Contender& winner, const Contender& loser,
                                 const std::string& typed) {
   const std::string other = TextOf(loser, kNumber);
@@ -135,15 +128,6 @@ void TryRule(Contest& contest, Beats beats, const char* what, const char* what_k
 void CompareTwins(Contest& contest) {
   const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
   const bool are_alike = EqualButForOrganisation(candidate, best) && CountsAlike(candidate, best);
-  if (are_alike && candidate.street.total != 0) {
-    const std::string typed = TypedFor(contest, kStreetName);
-    TryRule(
-        contest,
-        [&](const Contender& x, const Contender& y) {
-          return SLGTiePerfectStreetName(x, y, typed);
-        },
-        "perfect street name match");
-  }
   if (are_alike && candidate.premise.total != 0) {
     const std::string typed = TypedFor(contest, kNumber);
     TryRule(

@@ -42,7 +42,8 @@ class ValueJudge {
     Grade(leaves_input);
     ApplyCoverageRules();
     score_ = std::min(score_, kFullScore);
-    if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName()) score_ = 0;
+    if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName() || IsAnotherFlat())
+      score_ = 0;
     if (score_ > 0 && IsName() && options_.Is(DataSetKind::kGbr)) ApplyBritishNameRules();
     if (!options_.Is(DataSetKind::kAus)) SLGScoreUnmatchedWordsDowngrade();
     return score_ > 0 ? Cell() : SLGWordMatch();
@@ -234,6 +235,32 @@ class ValueJudge {
     const bool follows_digit = first > 0 && kernel::IsDigit(task_.token.text[first - 1]);
     const bool within_word = static_cast<int>(TypedWord().size()) > alignment_.characters.Length();
     return score_ < kAlmostFull || within_word || (follows_digit && IsStreet());
+  }
+
+  // GF3 is no slip for GF1: where the flat has one number, another was typed.
+  bool IsAnotherFlat() const {
+    const bool is_flat = element_.object == datafiles::kPremise && element_.level > 0;
+    if (!is_flat || alignment_.exact == units_) return false;
+
+    const auto is_typed_number = [&](const InputUnit& unit) {
+      return kernel::IsDigit(task_.token.text[unit.characters.first]);
+    };
+    const auto is_known_number = [&](const ValueUnit& unit) {
+      return kernel::IsDigit(task_.text[unit.offset]);
+    };
+    const size_t first = std::max(alignment_.input_span.first - 1, 0);
+    const size_t end = std::min(alignment_.input_span.last + size_t{2}, index_.units.size());
+    const auto typed = std::span(index_.units).subspan(first, end - first);
+    const auto lacks = [](const auto& units, const auto& is_number, const auto& others) {
+      return std::ranges::any_of(units, [&](const auto& unit) {
+        const auto is_same = [&](const auto& other) {
+          return other.equivalence == unit.equivalence;
+        };
+        return is_number(unit) &&
+               std::ranges::count_if(units, is_same) > std::ranges::count_if(others, is_same);
+      });
+    };
+    return lacks(task_.value, is_known_number, typed) && lacks(typed, is_typed_number, task_.value);
   }
 
   // --- Names of people.

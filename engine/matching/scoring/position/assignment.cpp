@@ -66,7 +66,8 @@ class CellAssigner {
     }
     if (!IsWanted(cell) || !AreCharactersFree(cell)) return Note("0        No         No     No\n");
 
-    const Verdict verdict = NamesAgree(cell) && ItemsAreInOrder(cell) && !IsCanadianNamesake(cell)
+    const Verdict verdict = NamesAgree(cell) && ItemsAreInOrder(cell) &&
+                                    !IsCanadianNamesake(cell) && !IsPlaceTypedAgain(cell)
                                 ? ByRestrictions(cell)
                                 : Verdict::kRejected;
     if (verdict == Verdict::kRejected) return Note("0        No         No     Yes\n");
@@ -176,6 +177,17 @@ class CellAssigner {
       has_name |= is_street && entry.element.item == kStreetNameItem;
     }
     return has_street && !has_name;
+  }
+
+  // "Samplebury, Samplebury" names its town twice, and not its village Sample Green.
+  bool IsPlaceTypedAgain(const SLGWordMatch& cell) const {
+    if (cell.element.object != datafiles::kPlace ||
+        cell.score >= ExactThreshold(instance_, cell.element))
+      return false;
+    return std::ranges::any_of(map_, [&](const SLGMapEntry& entry) {
+      return entry.element.object == datafiles::kPlace && entry.token != cell.token &&
+             kernel::EqualNoCase(tokens_[entry.token].text, tokens_[cell.token].text);
+    });
   }
 
   // ScoreRestrictPos: an element must stand on one side of another that has been used.
