@@ -156,6 +156,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"GBR", "anytown", "xyz", "", kTypeTooMany},
       {"GBR", "anytown", "p.o. b", "", kTypeTooMany},
       {"GBR", "anytown", "pob78", "78;"},
+      {"FRX", "villexemple", "bp 77", "77;"},
       {"GBR", "anytown", "anytown t",
        "44 High Street Anytown Town Council;44 High Street Anytown Town Council;"},
       {"GBN", "anytown", "12 high", "12 High Street;"},

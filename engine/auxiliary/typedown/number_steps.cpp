@@ -245,7 +245,19 @@ class NumberRetry {
     auto fits = [&](std::string_view form) {
       return form.starts_with(squeezed) || squeezed.starts_with(form);
     };
-    if (std::ranges::none_of(kBoxForms, fits)) return 0;
+    // "BP 77" and "Locked Bag 4001"; "Lo" lists streets as long as there are any.
+    auto names_type = [&](std::string type) {
+      type = kernel::Upper(type);
+      std::erase(type, ' ');
+      const bool is_whole = squeezed.starts_with(type) && squeezed.size() > type.size() &&
+                            kernel::IsDigit(squeezed[type.size()]);
+      return !type.empty() &&
+             (is_whole || (step_.request.total == 0 && type.starts_with(squeezed)));
+    };
+    if (std::ranges::none_of(kBoxForms, fits) &&
+        std::ranges::none_of(task_.instance.settings.po_box_types, names_type)) {
+      return 0;
+    }
     const auto digit = std::ranges::find_if(typed_, kernel::IsDigit);
     if (digit == typed_.end()) {
       AskForMore();
