@@ -24,7 +24,7 @@ namespace {
 
 constexpr int32_t kUsualLimit = 10, kUsualTimeLimit = 1000;
 constexpr uint32_t kLeastLimit = 5, kMostLimit = 750;
-constexpr size_t kShortestLoneName = 4, kLengthOfState = 2;
+constexpr size_t kShortestLoneName = 4;
 
 // The same in all languages.
 constexpr kernel::MessageText kClientTexts[] = {
@@ -97,11 +97,7 @@ KXStatus ReadConstraint(std::string_view text, std::string_view data_set, Constr
   }
   constraint->applies = kernel::EqualNoCase(items[0], data_set);
   for (size_t i = 2; i < items.size() && constraint->applies; ++i) {
-    if (items[i].size() == kLengthOfState) {
-      constraint->values.push_back(items[i]);
-    } else {
-      Complain("Invalid State supplied as constraint: ", items[i]);
-    }
+    if (!items[i].empty()) constraint->values.push_back(items[i]);
   }
   return 0;
 }
@@ -257,7 +253,8 @@ class ITMInstance final : public UFEngineClient {
     if (DDFDispatch(common) != 0) return;
     const std::string_view value = constraint.values.front();
     auto is_meant = [&](const auto& state) { return kernel::EqualNoCase(state.code, value); };
-    if (std::ranges::none_of(common.record->usStates, is_meant)) {
+    const bool is_state = constraint.element == DDFElementCode{datafiles::kPlace, 0, 0};
+    if (is_state && std::ranges::none_of(common.record->usStates, is_meant)) {
       Complain("Invalid state supplied as constraint: ", value);
     }
   }

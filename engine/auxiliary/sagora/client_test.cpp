@@ -210,6 +210,7 @@ TEST_F(Sagora, KeepsToTheStatesOfAConstraint) {
               testing::Each(testing::HasSubstr(" CA ")));
   EXPECT_EQ(Find("USA", "100 main st", "USA,L11,CA,New York,NY"),
             Find("USA", "100 main st", "AUS,L11,CA"));
+  EXPECT_THAT(Find("AUS", "1 high st", "AUS,L11,VIC"), testing::SizeIs(1));
   for (const char* constraint : {",L11,CA", "USA", "USA,?,CA"}) {
     UFSearch search{instance, 0, "100 main st"};
     search.constraint = constraint;
