@@ -20,7 +20,8 @@ std::string_view UpTo(std::string_view text, Test is_end) {
 }
 
 // Takes the next word off the text, which begins with no blank.
-TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest is_number) {
+TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest is_number,
+                     bool is_open) {
   // A map parts words at "-" and "/", which belong to a number.
   std::string_view typed = UpTo(text, kernel::IsSpace);
   const bool is_whole_number = is_number(typed) || IsZipPlusFour(typed);
@@ -36,7 +37,9 @@ TermWord BKSNextWord(const BKSCharMap& map, std::string_view& text, NumberTest i
   }
   if (std::ranges::none_of(word.number, kernel::IsDigit)) return word;
 
-  if (const bool is_fraction = BKSIsFraction(text); is_fraction || BKSIsLoneLetter(text)) {
+  // Of "12 h*" the letter begins the street.
+  const bool has_letter = !is_open && BKSIsLoneLetter(text);
+  if (const bool is_fraction = BKSIsFraction(text); is_fraction || has_letter) {
     const std::string_view addition = UpTo(text, kernel::IsSpace);
     (word.number += is_fraction ? " " : "") += addition;
     AppendMapped(map, addition, word.text);
@@ -85,7 +88,7 @@ TermWords SplitTerm(const BKSCharMap& map, std::string_view text, NumberTest is_
   term.is_open = text.find('*') != std::string_view::npos;
   text = kernel::Trim(text.substr(0, text.find('*')));
   while (!text.empty()) {
-    TermWord word = BKSNextWord(map, text, is_number);
+    TermWord word = BKSNextWord(map, text, is_number, term.is_open);
     if (!word.text.empty()) term.words.push_back(std::move(word));
   }
   return term;
