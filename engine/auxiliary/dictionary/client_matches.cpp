@@ -6,6 +6,7 @@
 #include "engine/auxiliary/dictionary/texts.h"
 #include "engine/datafiles/records/range.h"
 #include "kernel/error.h"
+#include "kernel/text/characters.h"
 
 namespace single_line {
 namespace {
@@ -69,6 +70,7 @@ void Matches::Tidy() {
       matches_, {}, [](const BKCMatch& match) { return std::pair(match.position, -match.score); });
   BKCKeepBestAtPosition();
   BKCDropCoveredRanges();
+  PutHousesFirst();
 }
 
 void Matches::BKCKeepBestAtPosition() {
@@ -96,6 +98,29 @@ void Matches::BKCDropCoveredRanges() {
     const bool says_no_more = match.position == run.dwPos || (match.flags & kNamesBelow) != 0;
     return says_no_more && covered.contains({run.dwPos, datafiles::ChosenMember(run.range)});
   });
+}
+
+// "1375 Lower Road, Plainfield, VT 05641" fits the street in that ZIP Code as well as the house,
+// which has another one.
+void Matches::PutHousesFirst() {
+  auto holds = [](const BKCMatch& match, uint16_t object) {
+    return match.data.FindObject(object) != nullptr;
+  };
+  auto has_house = [&](const BKCMatch& match) {
+    return holds(match, datafiles::kPremise) || holds(match, datafiles::kRange);
+  };
+  for (BKCMatch& street : matches_) {
+    const auto number = std::ranges::find_if(street.unmatched, [](const UFUnusedInput& unmatched) {
+      return std::ranges::any_of(unmatched.text, kernel::IsDigit);
+    });
+    if (number == street.unmatched.end() || has_house(street)) continue;
+    if (!holds(street, datafiles::kStreet) || holds(street, datafiles::kPoBox)) continue;
+    const bool has_rival = std::ranges::any_of(matches_, [&](const BKCMatch& other) {
+      return other.score == street.score && has_house(other) &&
+             std::ranges::count(other.unmatched, number->text, &UFUnusedInput::text) == 0;
+    });
+    if (has_rival && street.score > 0) --street.score;
+  }
 }
 
 }  // namespace single_line

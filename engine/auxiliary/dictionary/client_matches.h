@@ -39,6 +39,7 @@ class Matches {
   void Add(Result& result);
   void BKCKeepBestAtPosition();
   void BKCDropCoveredRanges();
+  void PutHousesFirst();
 
   const Line* line_ = nullptr;
   size_t most_ = 0;

@@ -37,6 +37,9 @@ const std::vector<Case> kBritishCases = {
     {"7 sta* rd, any*", "7 Station Road Anytown 100"},
     {"Mr Nobody, 7 station rd, anytown", "7 Station Road Anytown 75 [Mr Nobody]"},
     {"7 tsation road, anytown, sampleshire", "7 Station Road Anytown 90"},
+    {"12 high street, anytown, ab1 3ef", "12 High Street Anytown 85 [ab1 3ef]"},
+    {"12 high street anytown ab9 9zz", "12 High Street Anytown 80 [ab9 9zz]"},
+    {"99 high street, anytown, ab9 9zz", "High Street Anytown 55 [99] [ab9 9zz]"},
     {"7 tsation raod, anytown, ab1 3ef", "7 Station Road Anytown 77 [tsation raod]"},
     {"station hotel, station hotel",
      "14 Station Hotel Station Road Anytown 97|Station Hotel 14 Station Hotel Station Road Anytown "

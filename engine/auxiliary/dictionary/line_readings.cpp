@@ -118,6 +118,46 @@ uint16_t MostTermsMissing(const Task& task) {
   return static_cast<uint16_t>((task.terms.size() - 1) / 2);
 }
 
+// The last term that can only be a postcode: house numbers come first.
+const Item* FindPostcode(const Task& task) {
+  for (size_t term = task.terms.size(); term-- > 1;) {
+    const std::string& text = task.terms[term].text;
+    const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(text.front());
+    if (!may_be_number &&
+        BKSMatchPostcodeTemplate(text, task.instance.settings.postcode_templates)) {
+      return &task.terms[term];
+    }
+  }
+  return nullptr;
+}
+
+// People know their street better than its postcode. An address that has all the rest as it was
+// typed comes before the misspelt names that could be meant at the postcode.
+KXStatus SearchDespitePostcode(const Task& line, bool* has_found_all) {
+  constexpr size_t kFewestTerms = 3;  // a street and its town say enough
+  const Item* postcode = FindPostcode(line);
+  const bool is_exact = (line.request.flags & kExactIntensity) != 0 ||
+                        line.request.max_differences == 0 || line.instance.is_validation;
+  if (is_exact || postcode == nullptr || line.terms.size() < kFewestTerms) return 0;
+  Reading rest;
+  uint16_t item_of_postcode = 0;
+  for (uint16_t term = 0; term < line.terms.size(); ++term) {
+    const uint16_t item = line.items_of_terms.empty() ? term : line.items_of_terms[term];
+    if (&line.terms[term] == postcode) {
+      item_of_postcode = item;
+    } else {
+      rest.Add(line.terms[term], item);
+    }
+  }
+  Task task = rest.TaskFor(line);
+  task.doubted_postcode = postcode;
+  task.item_of_doubted = item_of_postcode;
+  TermSearch search(task);
+  RETURN_IF_ERROR(search.Run(line.request.differences));
+  *has_found_all = search.HasFoundAll();
+  return 0;
+}
+
 // A term may only be missing when no typing error explains it. Otherwise the swapped letters of
 // "9 Hgih Street, Anytown, NSW" would leave it to the town to find Anytown Road.
 KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
@@ -163,9 +203,11 @@ KXStatus SearchDictionary(const Task& line) {
   if (as_typed.HasFoundAll()) return 0;
 
   KXAllocating what("BKG: unable to allocate search terms");
+  bool has_found_all = false;
+  RETURN_IF_ERROR(SearchDespitePostcode(line, &has_found_all));
+  if (has_found_all) return 0;
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(line));  // reports its progress through the search before it
-  bool has_found_all = false;
   RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, &has_found_all));
   if (has_found_all) return 0;
 
@@ -181,6 +223,9 @@ KXStatus SearchDictionary(const Task& line) {
         RETURN_IF_ERROR(way->Run(differences));
         if (way->IsConvinced()) return 0;
       }
+      if (differences > least) continue;
+      RETURN_IF_ERROR(SearchDespitePostcode(task, &has_found_all));
+      if (has_found_all) return 0;
     }
     RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
     if (by_name.IsConvinced()) return 0;

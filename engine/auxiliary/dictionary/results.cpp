@@ -10,6 +10,7 @@
 #include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 
@@ -234,7 +235,19 @@ class ResultMaker {
     if (task_.instance.is_validation) return kFullScore;
     size_t parts = report_->terms.size() + (task_.extra != nullptr);
     for (const BKSTermMatch& term : report_->terms) parts += !term.non_indexed_word.empty();
-    return static_cast<uint16_t>((scores_.sum + candidate.fit.score) / parts);
+    unsigned sum = scores_.sum + candidate.fit.score;
+    if (task_.doubted_postcode != nullptr) {
+      ++parts;
+      sum += ScoreOfDoubtedPostcode(candidate.data);
+    }
+    return static_cast<uint16_t>(sum / parts);
+  }
+
+  // Of several streets of that name the one with the most similar postcode comes first.
+  unsigned ScoreOfDoubtedPostcode(const LL2Data& data) const {
+    const std::string_view typed = task_.doubted_postcode->text,
+                           own = ElementName(data, {kPostcode});
+    return BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));
   }
 
   KXStatus BKGGetPositionInfo(uint32_t position, uint16_t& flags) const {
@@ -271,11 +284,15 @@ class ResultMaker {
   // The client knows the items of its request, but not the terms into which they were cut.
   void NameByItems(std::vector<UnmatchedText>& unmatched) const {
     if (task_.items_of_terms.empty()) return;
+    auto name = [&](UnmatchedText& each, const std::string& term, uint16_t item) {
+      each.term = item;
+      if (each.text.empty() && term != task_.request.items[item].text) each.text = term;
+    };
     for (UnmatchedText& each : unmatched) {
-      const std::string& term = task_.terms[each.term].text;
-      each.term = task_.items_of_terms[each.term];
-      if (each.text.empty() && term != task_.request.items[each.term].text) each.text = term;
+      name(each, task_.terms[each.term].text, task_.items_of_terms[each.term]);
     }
+    if (task_.doubted_postcode == nullptr) return;
+    name(unmatched.emplace_back(), task_.doubted_postcode->text, task_.item_of_doubted);
   }
 
   KXStatus Deliver(Candidate& candidate, Rank rank) {

@@ -117,6 +117,9 @@ struct Task {
   Outbox& outbox;
   // When items were cut into several terms: the item of each term.
   std::span<const uint16_t> items_of_terms = {};
+  // A term that is searched for the address despite it, because it may be wrong; and its item.
+  const Item* doubted_postcode = nullptr;
+  uint16_t item_of_doubted = 0;
 };
 
 // Searches the dictionary for the terms of a task as they stand, and hands all results to the
