@@ -114,6 +114,14 @@ TEST(Settings, AMonikerFindsAMapWhoseNameIsLongerThanItsCode) {
   EXPECT_EQ(second.ActiveData(), "GBR_1");
 }
 
+TEST(Settings, ASecondBaseSetMayBringItsNames) {
+  const OwnInstallation installation("+lpg," ZEL_SAMPLE_DATA
+                                     "\nDataMappings=LGN,Local and national,LPG+GBR+GBRNAM\n");
+  const TestConfiguration configuration({}, "");
+  const TestCaller caller(configuration, "LGN");
+  EXPECT_THAT(caller.Find("7 station road, anytown"), HasSubstr("7 Station Road"));
+}
+
 TEST(Settings, AServerWithoutDataMapsIsGivenThoseOfTheCaller) {
   const OwnInstallation installation("");
   for (const std::string section : {"[KXDefault]", "[Merrow Batch Session]"}) {

@@ -122,6 +122,8 @@ KXStatus DC2AddSettingsSets(const DDFInstance& settings, const HKDataMap_t& map,
   HKHSetList owners = map.additional;
   owners.push_back(map.base);
   for (const HKHDataSet* owner : owners) {
+    // What belongs to a further base set is described in the settings of that one.
+    if (owner->base != nullptr && &HKHRootDataSet(*owner) != map.base) continue;
     DDFGetRecord<settings::DefinedAddenzaSet> get{.instance = &settings, .name = owner->section};
     if (KXStatus status = DDFDispatch(get); status < 0) return status;
     if (!get.record->fields.empty()) sets.push_back(Describe(*get.record));
