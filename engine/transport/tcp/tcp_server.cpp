@@ -27,10 +27,10 @@ int OpenSpare() { return open("/dev/null", O_RDONLY | O_CLOEXEC); }
 
 // From this descriptor on they run short.
 int FirstOfReserve() {
-  rlimit limit;
-  if (getrlimit(RLIMIT_NOFILE, &limit) != 0 || limit.rlim_cur > INT_MAX) return INT_MAX;
-  return static_cast<int>(limit.rlim_cur -
-                          std::min<rlim_t>(kDescriptorReserve, limit.rlim_cur / 4));
+  rlimit open_files;
+  if (getrlimit(RLIMIT_NOFILE, &open_files) != 0 || open_files.rlim_cur > INT_MAX) return INT_MAX;
+  return static_cast<int>(open_files.rlim_cur -
+                          std::min<rlim_t>(kDescriptorReserve, open_files.rlim_cur / 4));
 }
 
 int64_t CheckInterval(const EndPoint& end_point) {
