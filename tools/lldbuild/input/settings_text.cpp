@@ -47,12 +47,6 @@ void Join(char sign, std::string_view added, std::string& value) {
 }  // namespace
 
 template <typename Entry>
-const Entry* SettingsText::Named<Entry>::Find(std::string_view name) const {
-  auto place = places.find(name);
-  return place != places.end() ? &entries[place->second] : nullptr;
-}
-
-template <typename Entry>
 Entry& SettingsText::Named<Entry>::FindOrAdd(std::string_view name) {
   auto [place, is_new] = places.try_emplace(std::string(name), entries.size());
   if (is_new) entries.push_back({place->first});

@@ -46,7 +46,10 @@ class SettingsText {
     std::vector<Entry> entries;
     std::unordered_map<std::string, size_t, kernel::HashNoCase, kernel::SameNoCase> places;
 
-    const Entry* Find(std::string_view name) const;
+    const Entry* Find(std::string_view name) const {
+      auto place = places.find(name);
+      return place != places.end() ? &entries[place->second] : nullptr;
+    }
     Entry& FindOrAdd(std::string_view name);
   };
   struct Key {
