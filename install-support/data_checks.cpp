@@ -22,6 +22,7 @@ constexpr std::chrono::milliseconds kPauseAfterTry(401);
 
 constexpr char kDot = '\xB7';  // marks what a log line quotes from a data file
 constexpr int kByBuildDatePicture = 3;
+constexpr int32_t kLastYear = 9999;
 
 KXStatus TryToOpenForWriting(const char* path) {
   KXStatus status = 0;
@@ -32,12 +33,13 @@ KXStatus TryToOpenForWriting(const char* path) {
     if (status == 0) break;
     std::this_thread::sleep_for(kPauseAfterTry);
   }
-  return status;
+  return ReportedIfMissing(status, kernel::OrEmpty(path));
 }
 
 KXStatus ReadOwnSettings(const char* path, uint32_t open_flags, KXIni& settings) {
   KXFileHandle handle;
-  RETURN_IF_ERROR(KXFileOpen(nullptr, nullptr, path, nullptr, open_flags, &handle));
+  RETURN_IF_ERROR(ReportedIfMissing(
+      KXFileOpen(nullptr, nullptr, path, nullptr, open_flags, &handle), kernel::OrEmpty(path)));
   const kernel::File file(handle);
   const KXStatus status = KXFileLoadIni(handle, settings);
   return status == 0 ? 0 : KXReportError(status, path);
@@ -191,14 +193,20 @@ void KXIsi_FormatDateShortToLong(char* long_date, const char* short_date, const 
     RETURN_IF_ERROR(Require(long_date != nullptr && short_date != nullptr, "No date"));
     RETURN_IF_ERROR(SelectLanguage(language));
 
-    KXDate date;
+    int32_t numbers[3];
     const char* rest = short_date;
-    for (uint16_t* number : {&date.day, &date.month, &date.year}) {
+    for (int32_t& number : numbers) {
       const char* const start = rest;
-      *number = static_cast<uint16_t>(KXStrToLongSep(start, &rest));
-      if (rest == start) return 0;
+      number = KXStrToLongSep(start, &rest);
+      if (rest == start || number < 0 || number > kLastYear) return 0;
     }
-    KXDateFormatStd(long_date, kByBuildDatePicture, date.day, date.month, date.year);
+    const auto [day, month, year] = numbers;
+    const std::chrono::year_month_day date{std::chrono::year(year),
+                                           std::chrono::month(static_cast<unsigned>(month)),
+                                           std::chrono::day(static_cast<unsigned>(day))};
+    if (!date.ok()) return 0;
+    KXDateFormatStd(long_date, kByBuildDatePicture, static_cast<uint16_t>(day),
+                    static_cast<uint16_t>(month), static_cast<uint16_t>(year));
     return 0;
   });
 }

@@ -2,6 +2,7 @@
 // change ever made to one is a number behind its id.
 #include <algorithm>
 
+#include "engine/transport/housekeeping/allowed_uses.h"
 #include "install-support/installed_entries.h"
 #include "kernel/files/directory.h"
 #include "kernel/files/file.h"
@@ -70,7 +71,8 @@ KXStatus ReadVintage(const std::string& path, std::string* vintage) {
   return 0;
 }
 
-// The base set, then in the order of their names the folder's additional sets of its release.
+// The base set, then in the order of their names those additional sets of its release in the folder
+// that leave it searchable.
 KXStatus FindSets(const std::string& code, const std::string& folder, Lines* sets) {
   std::string path, release;
   RETURN_IF_ERROR(KXFileMakeName(&path, folder.c_str(), code.c_str(), "!.dts"));
@@ -81,10 +83,13 @@ KXStatus FindSets(const std::string& code, const std::string& folder, Lines* set
   RETURN_IF_ERROR(KXFileMakeName(&path, folder.c_str(), "*", "!.ads"));
   RETURN_IF_ERROR(kernel::ListDirectory(path.c_str(), kListFiles, &names));
   for (const std::string& name : names) {
+    const std::string set = kernel::Upper(name.substr(0, name.find('.')));
+    if (!housekeeping::MayJoinUnasked(code, set)) continue;
+
     std::string vintage;
     RETURN_IF_ERROR(KXFileMakeName(&path, folder.c_str(), name.c_str(), nullptr));
     RETURN_IF_ERROR(ReadVintage(path, &vintage));
-    if (vintage == release) sets->push_back(kernel::Upper(name.substr(0, name.find('.'))));
+    if (vintage == release) sets->push_back(set);
   }
   return 0;
 }

@@ -57,7 +57,7 @@ KXStatus SelectLanguage(const char* language) {
 
 KXStatus OpenSettings(const std::string& path, KXIni& settings) {
   RETURN_IF_ERROR(Require(!path.empty(), "The settings file is not named"));
-  return KXIniOpen(settings, path.c_str());
+  return ReportedIfMissing(KXIniOpen(settings, path.c_str()), path);
 }
 
 KXStatus ConfigurationIn(const std::string& folder, std::string* path) {
@@ -90,6 +90,7 @@ int32_t KXIsi_Startup() {
     KXSetIniBaseName("");
     const KXStatus status =
         KXKernelStart("ZELINSTALL", "2.50", ":18", kStartFlags, nullptr, nullptr);
+    RETURN_IF_ERROR(RegisterOwnCodes());
     Log("> KXIsi_Startup");
     Log("< KXIsi_Startup = %d", status);
     return status;

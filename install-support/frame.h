@@ -59,6 +59,15 @@ Lines LinesOf(std::string_view text);
 // Makes the language whose dialling code the text holds the kernel's.
 [[nodiscard]] KXStatus SelectLanguage(const char* language);
 
+// Gives the codes that only this library has their texts.
+[[nodiscard]] KXStatus RegisterOwnCodes();
+
+// Who only looks for a file must not report that it is missing, so the kernel leaves that to those
+// who need it.
+[[nodiscard]] inline KXStatus ReportedIfMissing(KXStatus status, const std::string& path) {
+  return status == kFileNotFound ? KXReportError(status, path) : status;
+}
+
 // KXIniOpen, for which an empty name would be an empty file.
 [[nodiscard]] KXStatus OpenSettings(const std::string& path, KXIni& settings);
 // The name of kxwserve.ini in a folder.

@@ -19,16 +19,22 @@ constexpr std::string_view kProgramExtension = "exe";
 constexpr size_t kLongestUninstallPath = 254;
 constexpr std::chrono::milliseconds kPollPause(50);
 
-// The path behind the process's first "-f", without quotes; empty when there is none.
+// The first absolute path that stands behind a "-f" of the process, in the same argument or the
+// next. Other options begin with the same letter.
 std::string UninstallFile() {
   std::ifstream command_line("/proc/self/cmdline");
   std::string argument;
   std::getline(command_line, argument, '\0');  // the program itself
   while (std::getline(command_line, argument, '\0')) {
     if (!argument.starts_with(kFileOption)) continue;
-    std::string_view path = std::string_view(argument).substr(kFileOption.size());
+    if (argument == kFileOption)
+      std::getline(command_line, argument, '\0');
+    else
+      argument.erase(0, kFileOption.size());
+    std::string_view path = argument;
     if (path.starts_with('"')) path = path.substr(1, path.find('"', 1) - 1);
-    return kernel::DocumentPath(path);
+    std::string file = kernel::DocumentPath(path);
+    if (kernel::IsAbsolutePath(file)) return file;
   }
   return {};
 }

@@ -115,7 +115,7 @@ int32_t KXIsi_GetIniString(const char* path, const char* section, const char* ke
  * file, whose lines read "any,any,folder\GBR.tpx,bytes". "GBR.tpx.001" counts for "GBR.tpx". */
 int32_t KXIsi_GetTotalFileSize(const char* path, const char* keyword, const char* file_names,
                                int32_t* kilobytes);
-/* "15/3/2026" becomes "15 March 2026". Without three numbers nothing is written. */
+/* "15/3/2026" becomes "15 March 2026". What is no date leaves `long_date` as it was. */
 void KXIsi_FormatDateShortToLong(char long_date[KXISI_LONG_DATE_SIZE], const char* short_date,
                                  const char* language);
 
@@ -148,9 +148,10 @@ int32_t KXIsi_UpdateKxwserve(const char* folder, const char* country_line);
 int32_t KXIsi_IsISOPresent(const char* code, const char* folder);
 /* Adds a data line for every country line. */
 int32_t KXIsi_InstalledCountriesToData(const char* path);
-/* Makes the base set `code` in `data_folder`, with every additional set of the same release there,
- * the first data mapping. An older mapping with that id stays as GBR_0001 and so on. An empty id or
- * name is made from the code; neither may hold a comma. */
+/* Makes the base set `code` in `data_folder` the first data mapping, with those of its additional
+ * sets of the same release there that leave every engine that people type into. An older mapping
+ * with that id stays as GBR_0001 and so on. An empty id or name is made from the code; neither may
+ * hold a comma. */
 int32_t KXIsi_UpdateDataMappings(const char* path, const char* code, const char* data_folder,
                                  const char* id, const char* name);
 /* Replaces the data mappings by one for each country line, if there is any. */
@@ -189,7 +190,7 @@ int32_t KXIsi_GetCancelState(void);
 /* ---- For an uninstaller, which calls nothing else; the arguments are not used ------------------
  */
 
-/* Takes the argument "-f/opt/zel/tool.log" of the process, which must be an absolute path, runs
+/* Takes the first argument "-f/opt/zel/tool.log" of the process with an absolute path, runs
  * "/opt/zel/tool.exe -quiet -remove" (or "tool") and waits for it. If that cannot be started it
  * runs "kwmisin.exe -errmsg:a" of the same folder. KXISI_ERR_BAD_LINE without such an argument. */
 int32_t UninstInitialize(intptr_t window, intptr_t instance, intptr_t reserved);

@@ -219,7 +219,10 @@ TEST_F(Zelinstall, RecordsCountriesAndTurnsThemIntoDataAndMappings) {
 }
 
 TEST_F(Zelinstall, AddsAMappingAndKeepsTheOthersToTheLetter) {
-  const std::string data = CopyData("data", {"GBR.dts", "GBRNYB.ads", "GBRNAM.ads"});
+  // With the list of the dead single line would not search the map, and the names are not
+  // Britain's.
+  const std::string data =
+      CopyData("data", {"GBR.dts", "GBRNYB.ads", "GBRNAM.ads", "GBRMOR.ads", "USANAM.ads"});
   folder.Write("data/GBROLD.ads", KXMakeSettingsBlock("[KXDefault]\nDate=15/03/2006\n", 0));
   const std::string others = ", Spaced ,GBR+" + std::string(300, 'S') + "\n+GBR_0001,B,GBR\n+odd\n";
   Configure("DataMappings=GBR" + others);
@@ -258,8 +261,23 @@ TEST_F(Zelinstall, TellsWhatADataFileHolds) {
   EXPECT_EQ(std::string(code) + "|" + name + "|" + date, "GBX||15 March 2006 (Release 2)");
 
   KXIsi_FormatDateShortToLong(date, "1/2/2006", "44");
-  KXIsi_FormatDateShortToLong(date, "15/3", "44");
+  for (const char* wrong : {"15/3", "31/2/2026", "1/13/2026", "1/2/67562"}) {
+    KXIsi_FormatDateShortToLong(date, wrong, "44");
+  }
   EXPECT_STREQ(date, "01 February 2006");
+}
+
+TEST_F(Zelinstall, NamesAMissingFileAndHasATextForEachOfItsCodes) {
+  char text[256];
+  EXPECT_EQ(KXIsi_DataVintage(text, folder.Path("gone.dts").c_str(), nullptr),
+            KXISI_ERR_FILE_NOT_FOUND);
+  std::string history;
+  for (int i = 0; KXErrorHistory(1, i, text, sizeof text) == 0; ++i) history += text;
+  EXPECT_THAT(history, HasSubstr("gone.dts"));
+  for (const int32_t code : {KXISI_ERR_BAD_LINE, KXISI_ERR_NO_INTERCEPT, KXISI_ERR_NO_VALUE}) {
+    KXErrorMessage(code, text, sizeof text);
+    EXPECT_THAT(text, Not(HasSubstr(std::to_string(code))));
+  }
 }
 
 TEST_F(Zelinstall, SumsTheSizesOfNamedFiles) {
@@ -322,6 +340,8 @@ TEST_F(Zelinstall, TheUninstallerRunsOnlyAProgramNamedByItsWholePath) {
   const std::pair<const char*, const char*> cases[] = {
       {"no-file \"-f$PWD/my tool.log\"", "my tool -quiet -remove 0"},
       {"\"-f\\\"$PWD/my tool.log\\\"\"", "my tool -quiet -remove 0"},
+      {"-force \"-f$PWD/my tool.log\"", "my tool -quiet -remove 0"},
+      {"-f \"$PWD/my tool.log\"", "my tool -quiet -remove 0"},
       {"-f$PWD/gone.log", "kwmisin -errmsg:a 0"},
       {"-f$PWD/gone/gone.log", "-1028"},
       {"'-fmy tool.log'", "-1"},

@@ -5,17 +5,8 @@
 #include <string>
 #include <vector>
 
+#include "engine/transport/housekeeping/allowed_uses.h"
 #include "engine/transport/housekeeping/data_sets.h"
-
-namespace housekeeping {
-
-// Uses of data, as bits.
-inline constexpr uint16_t kBatchUse = 1;
-inline constexpr uint16_t kInteractiveUse = 2;  // the dictionary search
-inline constexpr uint16_t kVerificationUse = 4;
-inline constexpr uint16_t kSagoraUse = 32;
-
-}  // namespace housekeeping
 
 // The base set, the first subsidiary set and their additional sets must all allow the use. All
 // answers are false for a map without a base set.

@@ -1,0 +1,143 @@
+#include "engine/transport/housekeeping/allowed_uses.h"
+
+#include <algorithm>
+#include <span>
+
+#include "kernel/text/text.h"
+
+namespace housekeeping {
+
+namespace {
+
+constexpr uint16_t B = kBatchUse;
+constexpr uint16_t I = kInteractiveUse;
+constexpr uint16_t V = kVerificationUse;
+constexpr uint16_t S = kSagoraUse;
+constexpr uint16_t k8 = kEighthUse;
+constexpr uint16_t k16 = kSixteenthUse;
+
+// An additional set that may accompany a base set, and for which uses.
+struct VCMSubEntry {
+  std::string_view code;
+  uint16_t uses;
+};
+
+constexpr VCMSubEntry kAustralia[] = {{"AUSMOR", B}};
+constexpr VCMSubEntry kFrance[] = {{"FRXHX3", I | S}};
+constexpr VCMSubEntry kNewZealand[] = {{"NZLDEL", B}};
+constexpr VCMSubEntry kUnitedStates[] = {{"USAENH", V | I | S}, {"USANAM", I}};
+constexpr VCMSubEntry kUnitedKingdom[] = {
+    {"GBRABS", B},
+    {"GBRABC", B},
+    {"GBRBUS", B | I | k8 | k16},
+    {"GBRBUX", I | k8},
+    {"GBRCCR", k8},
+    {"GBRCDY", B},
+    {"GBRCFR", k8},
+    {"GBREFR", k8},
+    {"GBRELC", B | V | I | k8},
+    {"GBRENC", B | k8},
+    {"GBRFER", B | I | k8},
+    {"GBRGAS", B | V | I | k8},
+    {"GBRGSF", B},
+    {"GBRMOR", B},
+    {"GBRMPS", B},
+    {"GBRMRF", B | V | I},
+    {"GBRMSS", B},
+    {"GBRNAM", B | I | k8},
+    {"GBRNCA", B},
+    {"GBRNYB", B | V | I | k8},
+    {"GBRPTR", B | V | I | k8},
+    {"GBRTBR", B},
+    {"GBRUSS", B},
+};
+
+// A base set by its code.
+struct VCMEntry {
+  std::string_view code;
+  uint16_t uses;
+  std::span<const VCMSubEntry> companions = {};
+  uint16_t supplements = 0;
+};
+
+constexpr VCMEntry kBases[] = {
+    {"APR", B | V | I},
+    {"AP1", B | V | I},
+    {"AP2", B | V | I},
+    {"AP3", B | V | I},
+    {"AP4", B | V | I},
+    {"AP5", B | V | I},
+    {"AP6", B | V | I},
+    {"AP7", B | V | I},
+    {"AP8", B | V | I},
+    {"AP9", B | V | I},
+    {"AUE", I | S},
+    {"AUG", B | V | I | S},
+    {"AUS", B | V | I | S, kAustralia},
+    {"BEL", I},
+    {"BRA", I},
+    {"CAN", B | V | I, {}, B},
+    {"CHE", I},
+    {"DEU", B | V | I},
+    {"DNK", B | V | I},
+    {"ESP", I},
+    {"FIN", I},
+    {"FRA", B | V | I},
+    {"FRP", B | V | I},
+    {"FRX", I | S, kFrance},
+    {"FRI", S},
+    {"FRC", 0},
+    {"GBA", I},
+    {"GBC", 0, kUnitedKingdom},
+    {"GBR", B | V | I | k8, kUnitedKingdom},
+    {"GBV", I},
+    {"IRL", B | I},
+    {"LPG", B | V | I},
+    {"LP1", B | V | I},
+    {"LP2", B | V | I},
+    {"LP3", B | V | I},
+    {"LP4", B | V | I},
+    {"LP5", B | V | I},
+    {"LP6", B | V | I},
+    {"LP7", B | V | I},
+    {"LP8", B | V | I},
+    {"LP9", B | V | I},
+    {"LUX", B | V | I},
+    {"NLD", B | V | I},
+    {"NOR", I},
+    {"NZG", B | I | S},
+    {"NZL", B | V | I | S, kNewZealand},
+    {"SGF", B | V | I},
+    {"SGP", B | I},
+    {"SWE", I},
+    {"USA", B | V | I | S, kUnitedStates, B},
+    {"WLS", B | V | I},
+};
+
+// The row whose code begins the set's name; one without any use when there is none.
+template <typename Row>
+Row FindRow(std::span<const Row> rows, std::string_view name, size_t code_length) {
+  name = name.substr(0, code_length);
+  auto found = std::find_if(rows.begin(), rows.end(),
+                            [&](const Row& row) { return kernel::EqualNoCase(row.code, name); });
+  return found != rows.end() ? *found : Row{};
+}
+
+}  // namespace
+
+BaseUses UsesOfBase(std::string_view base) {
+  const VCMEntry row = FindRow<VCMEntry>(kBases, base, 3);
+  return {row.uses, row.supplements};
+}
+
+uint16_t UsesBeside(std::string_view base, std::string_view additional) {
+  return FindRow(FindRow<VCMEntry>(kBases, base, 3).companions, additional, 6).uses;
+}
+
+bool MayJoinUnasked(std::string_view base, std::string_view additional) {
+  const uint16_t typed_into = UsesOfBase(base).uses & (kInteractiveUse | kSagoraUse);
+  return kernel::StartsWithNoCase(additional, base) &&
+         (UsesBeside(base, additional) & typed_into) == typed_into;
+}
+
+}  // namespace housekeeping
