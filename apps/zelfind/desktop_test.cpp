@@ -111,6 +111,18 @@ TEST_F(AtTheDesk, WhatWasTypedOutlastsEscapeAndTheHotKey) {
   });
 }
 
+TEST_F(AtTheDesk, TheHotKeyBringsAWindowForwardThatIsOpenBehindAnother) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    PopUp(person);
+    const TestForm editor;
+    display_->Press("alt+q");
+    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+    Find(person, "12 high street, anytown");
+    display_->Press("Return");
+    EXPECT_TRUE(Operator::Await([&] { return editor.Text() == kHighStreet; })) << editor.Text();
+  });
+}
+
 TEST_F(AtTheDesk, TheAddressWaitsForATargetThatHasGone) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     std::optional<TestForm> editor(std::in_place);

@@ -86,13 +86,46 @@ TEST_F(Program, FindsAnAddressKeyByKeyAndStepsBack) {
   });
 }
 
-TEST_F(Program, EnterBeforeThePauseCountsForTheOnlyEntry) {
-  Session(TestInstallation("TDSearchDelay=1000\n"), [](Operator& person) {
-    for (const char* text : {"anytown", "high street", "12"}) {
+TEST_F(Program, EnterBeforeThePauseDoesWhatItDoesAMomentLater) {
+  Session(TestInstallation("TDSearchDelay=1000\nUIDatabase=DEU\n"), [](Operator& person) {
+    for (const char* text : {"05999", "haupt", "1"}) {
       person.Type(text);
       person.Press("Return");
     }
-    EXPECT_EQ(person.Address(), kHighStreet);
+    EXPECT_THAT(person.Address(), HasSubstr("Hauptstraße 1|"));
+  });
+}
+
+TEST_F(Program, TheFirstLetterOfAVisitBeginsANewSearch) {
+  Session(TestInstallation(), [](Operator& person) {
+    const std::function<void()> earlier_visits[] = {
+        [&] { FindHighStreet(person); },
+        [&] { person.Search("anyt"); },
+        [&] {
+          person.Search("99");
+          person.Press("Ctrl+Return");
+        },
+    };
+    for (const auto& earlier_visit : earlier_visits) {
+      person.Press("Ctrl+N");
+      earlier_visit();
+      const std::string left = person.Address() + person.SearchText();
+      person.window.Restore(gui::PopupReason::kHotKey);
+      person.AwaitRest();
+      EXPECT_EQ(person.Address() + person.SearchText(), left);
+
+      QTest::keyClicks(person.window.focusWidget(), "AB2");
+      EXPECT_TRUE(Operator::Await([&] { return person.SearchText() == "AB2"; })) << left;
+      person.AwaitRest();
+      EXPECT_EQ(person.SearchText() + person.Address(), "AB2");
+    }
+
+    // Who moves first goes on with what is there.
+    person.window.Restore(gui::PopupReason::kHotKey);
+    person.AwaitRest();
+    person.Press("Right");
+    person.Search(" 4JE");
+    EXPECT_EQ(person.SearchText(), "AB2 4JE");
   });
 }
 
@@ -185,6 +218,9 @@ TEST_F(Program, EnterBeforeThePauseChoosesNoneOfTwoEntriesWithOneName) {
       person.window.OnStateChanged(state);
       const bool has_chosen = person.window.IsBusy();
       EXPECT_EQ(has_chosen, state.pick_list[1].MainText() != "12 High Street") << second;
+      // What follows was meant for the next list.
+      QTest::keyClicks(person.window.focusWidget(), "flat 2");
+      EXPECT_EQ(person.SearchText(), has_chosen ? "" : "12 high street");
       person.Press("Ctrl+N");
     }
   });

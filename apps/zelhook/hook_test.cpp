@@ -35,12 +35,14 @@ TEST_F(PopupTest, ModesPostWhatTheWindowsStateCallsFor) {
     uint16_t mode;
     std::optional<PopupMessage> message;
     const char* request;
+    desktop::WindowId active = 7;
   } cases[] = {
       {up, kPopupMinimise, {{PopupCommand::kMinimise}}, ""},
       {minimised, kPopupMinimise, {}, ""},
       {up, kPopupShow, {{PopupCommand::kRestore, PopupReason::kActivateOnly}}, ""},
       {minimised, kPopupShow, {{PopupCommand::kRestore, PopupReason::kRequest}}, "Orders"},
       {up, kPopupToggle, {{PopupCommand::kMinimise}}, ""},
+      {up, kPopupToggle, {{PopupCommand::kRestore, PopupReason::kHotKey}}, "Orders", 8},
       {hidden, kPopupToggle, {{PopupCommand::kRestore, PopupReason::kHotKey}}, "Orders"},
       {hidden, kPopupClose, {{PopupCommand::kClose}}, ""},
       {minimised, 2, {}, ""},
@@ -50,6 +52,7 @@ TEST_F(PopupTest, ModesPostWhatTheWindowsStateCallsFor) {
   for (const auto& c : cases) {
     SCOPED_TRACE(&c - cases);
     fake.windows = {c.window};
+    fake.active = c.active;
     fake.posted.clear();
     table.ResetRequest();
     EXPECT_EQ(7u, table.Activate(fake, "FINDER", c.mode, nullptr, nullptr));

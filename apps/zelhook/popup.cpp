@@ -97,13 +97,15 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
   };
   const bool is_up = window->visible && !window->minimised;
   const bool is_toggle = mode == kPopupToggle;
-  if (is_toggle) mode = is_up ? kPopupMinimise : kPopupShow;
+  // A window behind another program is wanted, not in the way.
+  const bool has_keyboard = is_up && desktop.ActiveWindow() == id;
+  if (is_toggle) mode = has_keyboard ? kPopupMinimise : kPopupShow;
 
   switch (mode) {
     case kPopupMinimise:
       return window->minimised || post(PopupCommand::kMinimise);
     case kPopupShow:
-      if (is_up) return post(PopupCommand::kRestore, PopupReason::kActivateOnly);
+      if (is_up && !is_toggle) return post(PopupCommand::kRestore, PopupReason::kActivateOnly);
       Store(request);
       Log(kHookLogDetail, "Initial layout: %s Initial Search: %s", Shown(request.layout),
           Shown(request.search));

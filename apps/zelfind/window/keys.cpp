@@ -22,7 +22,7 @@ bool CZimDlg::event(QEvent* event) {
       popup_.CanBePutAway() ? Close() : Exit();
       return true;
     case QEvent::WindowActivate:
-      if (!in_other_program_ && popup_.IsUp() && std::exchange(accept_pending_, false)) NewSearch();
+      if (!in_other_program_ && popup_.IsUp() && std::exchange(is_delivered_, false)) NewSearch();
       break;
     case QEvent::WindowDeactivate:
       data_set_keys_.Reset();
@@ -44,6 +44,10 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
   if (manager_.IsReconnecting()) return HoldBack(receiver, event);
   const QEvent::Type type = event->type();
   const bool is_key = type == QEvent::KeyPress || type == QEvent::KeyRelease;
+  if (type == QEvent::MouseButtonPress &&
+      centralWidget()->isAncestorOf(qobject_cast<QWidget*>(receiver))) {
+    visit_.shows_earlier_search = false;  // the operator goes on with it
+  }
   if (!is_key && type != QEvent::Wheel && type != QEvent::ContextMenu) return false;
   auto* control = qobject_cast<QWidget*>(receiver);
   if (control == nullptr || control->window() != this || control == menuBar()) return false;
@@ -101,6 +105,7 @@ bool CZimDlg::TakeKey(QWidget* receiver, QKeyEvent* key) {
   if (TakeDataSetKey(*key)) return true;
   if (key->type() != QEvent::KeyPress || tool_bar_->isAncestorOf(receiver)) return false;
 
+  if (visit_.shows_earlier_search && LeaveEarlierSearch(*key)) return true;
   const bool is_enter = zelfind::IsEnter(*key);
   const bool stops_search = is_enter && status_bar_->StopButton() != nullptr;
   if (!stops_search && type_ahead_.Take(*key)) return true;
@@ -116,6 +121,22 @@ bool CZimDlg::TakeKey(QWidget* receiver, QKeyEvent* key) {
   if (!IsPickListKey(*key)) return false;
   pick_list_->ForwardKey(key);
   return true;
+}
+
+// A letter begins a new search; a key that moves or erases goes on with the one on show. True when
+// the key has to wait until an address has gone.
+bool CZimDlg::LeaveEarlierSearch(const QKeyEvent& key) {
+  const bool goes_on = key.key() >= Qt::Key_Tab && key.key() <= Qt::Key_PageDown;
+  if (!goes_on && !zelfind::IsText(key)) return false;
+  visit_.shows_earlier_search = false;
+  const bool is_blank =
+      !shows_address_ && search_->GetSearchText().empty() && bridge_.State().history.empty();
+  if (goes_on || is_blank) return false;
+
+  const bool must_wait = shows_address_;
+  BeginAnew();
+  if (must_wait) type_ahead_.PutBack(key);
+  return must_wait;
 }
 
 bool CZimDlg::TakeDataSetKey(const QKeyEvent& key) {

@@ -86,7 +86,7 @@ void CZimDlg::ConnectPopup() {
 }
 
 void CZimDlg::Minimise() {
-  popup_reason_ = PopupReason::kOrdinary;
+  visit_.reason = PopupReason::kOrdinary;
   if (!popup_.IsUp() || !popup_.CanBePutAway()) return;
   PutAway(popup_.Target());
   AfterMinimising();
@@ -100,25 +100,22 @@ void CZimDlg::PutAway(KXWindow target) {
 }
 
 void CZimDlg::AfterMinimising() {
-  popup_reason_ = PopupReason::kOrdinary;
+  visit_.reason = PopupReason::kOrdinary;
   type_ahead_.Drop();
   KXSetSearchText("");
-  saved_text_ = search_->GetSearchText();
   if (!settings_.connect_on_demand) return;
 
-  if (saved_text_.empty()) saved_text_ = bridge_.State().search_text;
   RequestQuietly([this] { bridge_.EndSearch(); });
   NewSearch();
 }
 
 void CZimDlg::Close() {
-  popup_reason_ = PopupReason::kOrdinary;
+  visit_.reason = PopupReason::kOrdinary;
   CancelSearch();
   typing_timer_.stop();
-  saved_text_.clear();
   first_text_.clear();
   search_->ClearSearchText();
-  typed_ = false;
+  visit_.typed = false;
   RequestQuietly([this] {
     bridge_.EndSearch();
     bridge_.Refresh();
@@ -130,15 +127,12 @@ void CZimDlg::Close() {
 }
 
 void CZimDlg::Restore(PopupReason reason) {
-  popup_reason_ = reason;
-  typed_ = false;
-  address_is_left_over_ = true;
+  visit_ = {.reason = reason, .shows_earlier_search = true, .shows_earlier_address = true};
+  if (std::exchange(is_delivered_, false)) NewSearch();
   std::string section, sub_section;
   ReadPopupRequest(section, sub_section);
 
   bridge_.BeginDeferRefresh();
-  if (accept_pending_) NewSearch();
-  accept_pending_ = false;
   ChangeLayoutForRequest(section, kernel::Upper(sub_section));
   Request({}, [this] {
     HandlePopupMode();
@@ -155,7 +149,7 @@ void CZimDlg::Restore(PopupReason reason) {
 void CZimDlg::ReadPopupRequest(std::string& section, std::string& sub_section) {
   const QScopedValueRollback querying(in_other_program_, true);
   const PasteSettings paste_settings(manager_);
-  KXFmxGetPopupRequestEx(section, sub_section, popup_reason_ != PopupReason::kOrdinary);
+  KXFmxGetPopupRequestEx(section, sub_section, visit_.reason != PopupReason::kOrdinary);
 }
 
 void CZimDlg::ChangeLayoutForRequest(const std::string& section, const std::string& sub_section) {
@@ -172,21 +166,21 @@ void CZimDlg::ChangeLayoutForRequest(const std::string& section, const std::stri
 // Chooses between the search that was left and the text of the request.
 void CZimDlg::HandlePopupMode() {
   const std::string offered =
-      popup_reason_ != PopupReason::kOrdinary ? KXGetProgramInfo().search_text : "";
+      visit_.reason != PopupReason::kOrdinary ? KXGetProgramInfo().search_text : "";
   KXSetSearchText("");
-  text_is_from_outside_ = !offered.empty();
-  if (text_is_from_outside_ || popup_reason_ == PopupReason::kRequest) {
+  visit_.is_request_from_outside = !offered.empty();
+  if (visit_.is_request_from_outside || visit_.reason == PopupReason::kRequest) {
     bridge_.EndSearch();
-    saved_text_.clear();
     search_->ClearSearchText();
+    visit_.shows_earlier_search = false;
   }
-  requested_text_ = text_is_from_outside_ ? offered : saved_text_;
+  visit_.requested_text = visit_.is_request_from_outside ? offered : search_->GetSearchText();
 
   const CUnivState& state = bridge_.State();
   const bool is_under_way =
       (!state.history.empty() && (state.search_flags & KX_STATE_NO_SEARCH) == 0) ||
       !search_->GetSearchText().empty();
-  if (popup_reason_ != PopupReason::kOrdinary || !is_under_way) bridge_.SetInitialEngine();
+  if (visit_.reason != PopupReason::kOrdinary || !is_under_way) bridge_.SetInitialEngine();
 }
 
 // Only an address about which there is nothing to say is pasted unseen.
@@ -196,8 +190,9 @@ bool CZimDlg::MayAcceptDirectly(const CUnivState& state) const {
   const bool is_certain =
       (state.status_flags & kNeedsALook) == 0 &&
       (state.engine != KX_ENGINE_VERIFICATION || state.verification_level == KX_VERIFY_VERIFIED);
-  return direct_accept_ && !layout_dialog_open_ && popup_reason_ != PopupReason::kOrdinary &&
-         state.HasFinalAddress() && !address_is_left_over_ && is_certain;
+  const bool accepts = state.layout.paste_query && state.layout.direct_accept;
+  return accepts && !layout_dialog_open_ && visit_.reason != PopupReason::kOrdinary &&
+         state.HasFinalAddress() && !visit_.shows_earlier_address && is_certain;
 }
 
 void CZimDlg::AcceptDirectly() {
@@ -207,11 +202,11 @@ void CZimDlg::AcceptDirectly() {
 
 void CZimDlg::AcceptFinalAddress() {
   // A second Enter or click waits out the paste, and arrives while the address is still on show.
-  if (in_other_program_ || accept_pending_) return;
-  popup_reason_ = PopupReason::kOrdinary;
+  if (in_other_program_ || is_delivered_) return;
+  visit_.reason = PopupReason::kOrdinary;
   if (!PasteToApplication()) return;
 
-  accept_pending_ = !popup_.IsUp();
+  is_delivered_ = !popup_.IsUp();
   AfterMinimising();
   if (!manager_.HasUserFile()) RequestQuietly([this] { bridge_.EndSearch(); });
   // The next pop-up must not begin with a glimpse of this address.

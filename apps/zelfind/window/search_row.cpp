@@ -101,6 +101,8 @@ void SearchRow::SetSearchText(const std::string& text) {
   }
 }
 
+void SearchRow::SelectText() { Line()->selectAll(); }
+
 void SearchRow::RememberText() {
   const QString searched = history_->currentText();
   history_->removeItem(history_->findText(searched));

@@ -25,6 +25,7 @@ class SearchRow : public QWidget {
   std::string GetSearchText() const;
   // Neither counts as typing. A field that holds the text already keeps its caret.
   void SetSearchText(const std::string& text);
+  void SelectText();
   void ClearSearchText() { SetSearchText({}); }
   // Moves the text to the top of the earlier ones.
   void RememberText();

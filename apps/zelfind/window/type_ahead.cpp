@@ -5,14 +5,11 @@
 #include <QWidget>
 
 namespace zelfind {
-namespace {
 
 bool IsText(const QKeyEvent& key) {
   return !key.text().isEmpty() && key.text()[0].isPrint() &&
          (key.modifiers() & (Qt::ControlModifier | Qt::AltModifier)) == 0;
 }
-
-}  // namespace
 
 bool IsEnter(const QKeyEvent& key) {
   return key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
@@ -32,8 +29,8 @@ void TypeAhead::Drop() {
 }
 
 void TypeAhead::DropUntilPause() {
+  has_dropped_text_ = !keys_.empty() && !IsEnter(*keys_.back());
   Drop();
-  has_dropped_text_ = false;
   since_key_.start();
 }
 

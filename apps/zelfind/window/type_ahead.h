@@ -17,6 +17,7 @@ namespace zelfind {
 inline constexpr int kTimeToLook = 500;  // milliseconds
 
 bool IsEnter(const QKeyEvent& key);
+bool IsText(const QKeyEvent& key);
 
 class TypeAhead {
  public:
@@ -27,8 +28,10 @@ class TypeAhead {
   // may begin the next wait, which the rest then sit out.
   void Release();
   void Drop();
-  // An address has come where the next list was expected. What is typed on without a pause was
-  // meant for that list, and must not change an address that nobody has looked at.
+  // A key that has begun a wait by itself is the first to come after it.
+  void PutBack(const QKeyEvent& key) { keys_.emplace_front(key.clone()); }
+  // Something else has come than the list that was expected. What is typed on without a pause was
+  // meant for that list, and must not change a text or an address that nobody has looked at.
   void DropUntilPause();
 
   // A question comes up by itself, perhaps in the middle of a word.

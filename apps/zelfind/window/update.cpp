@@ -52,7 +52,7 @@ std::string HintOfStatus(uint32_t status_flags, const std::string& country) {
 
 // A hidden window keeps up too, so that it is right and ready for keys the moment it appears.
 void CZimDlg::OnStateChanged(const CUnivState& state) {
-  if (!state.HasFinalAddress()) address_is_left_over_ = false;
+  if (!state.HasFinalAddress()) visit_.shows_earlier_address = false;
   UpdateFromState(state);
   // Not from here: the bridge takes the state only after this call.
   if (MayAcceptDirectly(state)) QTimer::singleShot(0, this, [this] { AcceptDirectly(); });
@@ -66,7 +66,8 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   UpdateEngineCommands(state);
   UpdateDataSetMenu(state);
   // The list of this state is left at once, and showing it would only bring the old text back.
-  if (SelectAfterEarlyEnter(state)) return;
+  const EarlyEnter enter = SelectAfterEarlyEnter(state);
+  if (enter == EarlyEnter::kAtWork) return;
 
   setWindowTitle(gui::ToQt(zelfind::Caption(settings_, state, manager_.CurrentDataSet().name)));
   RememberFirstText(state);
@@ -74,14 +75,9 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   UpdatePromptAndPanels(state);
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
   if (shows_address_) showed_address ? type_ahead_.Drop() : type_ahead_.DropUntilPause();
+  if (enter == EarlyEnter::kChoseNothing) type_ahead_.DropUntilPause();
   search_->SetMarked(NothingMatches(state));
   UpdateStatusBar(state);
-  if (state.layout.paste_query) {
-    direct_search_ = state.layout.direct_search;
-    direct_accept_ = state.layout.direct_accept;
-  } else {
-    direct_accept_ = false;
-  }
 
   AutomaticSearch search = UpdateSearchText(state);
   UpdateModeButton(state);
@@ -94,11 +90,15 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
 
   {
     const QScopedValueRollback refreshing(list_refreshing_, true);
-    pick_list_->Update(state, std::exchange(take_single_result_, false));
+    pick_list_->Update(state, std::exchange(visit_.takes_only_result, false));
     result_->Update(state);
   }
   FocusInput();
+  // The next letter takes its place.
+  if (visit_.shows_earlier_search || enter == EarlyEnter::kChoseNothing) search_->SelectText();
   if (!manager_.IsReconnecting()) RunAutomaticSearch(search);
+  // There was no list yet, so Enter asks for the whole of it.
+  if (enter == EarlyEnter::kChoseNothing && mode_ == Mode::kShowAll) OnEnter();
 }
 
 void CZimDlg::RememberFirstText(const CUnivState& state) {
@@ -119,31 +119,31 @@ void CZimDlg::UpdateEngineCommands(const CUnivState& state) {
   status_bar_->SetPaneText(KXCStatusBarCtrl::kEngine, gui::ToQt(zelfind::EngineName(state.engine)));
 }
 
-// Enter came before the list did. It then counts for the first entry, if no other can have been
-// meant. True when the engine is now at work on that.
-bool CZimDlg::SelectAfterEarlyEnter(const CUnivState& state) {
+// Enter came before the list did. It then chooses the entry that it would choose now, unless
+// another has the same name: nobody has seen which of them comes first.
+CZimDlg::EarlyEnter CZimDlg::SelectAfterEarlyEnter(const CUnivState& state) {
   const bool has_list = Has(state.search_flags, KX_STATE_REFINING) && !state.HasFinalAddress();
-  if (early_enter_ && typed_ && has_list) {
+  if (visit_.enter_is_pending && visit_.typed && has_list) {
     // This is the list of an earlier text. Enter still waits for that of the whole one.
     busy_ = false;
     SubmitSearch();
-    return busy_;
+    return busy_ ? EarlyEnter::kAtWork : EarlyEnter::kNone;
   }
   // Here Enter begins the search, see UpdateSearchText.
-  if (typed_ && Has(state.search_flags, KX_STATE_NO_SEARCH)) return false;
-  if (!std::exchange(early_enter_, false) || state.HasFinalAddress() || state.pick_list.empty())
-    return false;
+  if (visit_.typed && Has(state.search_flags, KX_STATE_NO_SEARCH)) return EarlyEnter::kNone;
+  if (!std::exchange(visit_.enter_is_pending, false) || state.HasFinalAddress())
+    return EarlyEnter::kNone;
+  if (state.pick_list.empty()) return EarlyEnter::kChoseNothing;
+
   const CSearchResult& first = state.pick_list.front();
-  const auto is_as_typed = [&](const CSearchResult& entry) {
-    return kernel::EqualNoCase(entry.MainText(), state.search_text);
+  const auto has_its_name = [&](const CSearchResult& entry) {
+    return kernel::EqualNoCase(entry.MainText(), first.MainText());
   };
-  const bool stands_out =
-      is_as_typed(first) && std::ranges::count_if(state.pick_list, is_as_typed) == 1;
-  if (state.pick_list.size() > 1 && !stands_out) return false;
+  if (std::ranges::count_if(state.pick_list, has_its_name) > 1) return EarlyEnter::kChoseNothing;
 
   busy_ = false;
   SelectPicklistItem(first);
-  return busy_;
+  return busy_ ? EarlyEnter::kAtWork : EarlyEnter::kChoseNothing;
 }
 
 void CZimDlg::UpdatePromptAndPanels(const CUnivState& state) {
@@ -197,15 +197,17 @@ void CZimDlg::UpdateStatusBar(const CUnivState& state) {
 
 // What the user has typed since the last request is never overwritten.
 CZimDlg::AutomaticSearch CZimDlg::UpdateSearchText(const CUnivState& state) {
-  const bool is_requested = !shows_address_ && !requested_text_.empty();
+  const bool is_requested = !shows_address_ && !visit_.requested_text.empty();
   const bool refining = Has(state.search_flags, KX_STATE_REFINING);
-  const std::string& wanted = is_requested ? requested_text_ : state.search_text;
+  const std::string& wanted = is_requested ? visit_.requested_text : state.search_text;
 
-  const bool was_entered = std::exchange(early_enter_, false);
-  bool due = is_requested && (direct_search_ || state.engine == KX_ENGINE_TYPEDOWN);
+  const bool searches_at_once =
+      visit_.searches_at_once || (state.layout.paste_query && state.layout.direct_search);
+  const bool was_entered = std::exchange(visit_.enter_is_pending, false);
+  bool due = is_requested && (searches_at_once || state.engine == KX_ENGINE_TYPEDOWN);
   if (Has(state.search_flags, KX_STATE_CANCELLED) && !is_requested) {
-    typed_ = false;
-  } else if (typed_ && !shows_address_) {
+    visit_.typed = false;
+  } else if (visit_.typed && !shows_address_) {
     // A pause that is still running will search by itself.
     due |= was_entered || (refining && !typing_timer_.isActive() && !lost_again_);
   } else {
@@ -216,8 +218,8 @@ CZimDlg::AutomaticSearch CZimDlg::UpdateSearchText(const CUnivState& state) {
   }
 
   if (!due) return AutomaticSearch::kNone;
-  return is_requested && text_is_from_outside_ ? AutomaticSearch::kRequestedText
-                                               : AutomaticSearch::kOwnText;
+  return is_requested && visit_.is_request_from_outside ? AutomaticSearch::kRequestedText
+                                                        : AutomaticSearch::kOwnText;
 }
 
 void CZimDlg::UpdateModeButton(const CUnivState& state) {
@@ -233,7 +235,7 @@ void CZimDlg::UpdateModeButton(const CUnivState& state) {
     mode_ = Mode::kShowAll;
     search_->SetButton(text::kButtonShowAll, state.potential_count <= kMostToShowAll);
   } else {
-    search_->SetButton(text::kButtonSelect, !state.pick_list.empty() || (typed_ && has_text));
+    search_->SetButton(text::kButtonSelect, !state.pick_list.empty() || (visit_.typed && has_text));
   }
   // There a text is searched for when the person says so, also one that was begun before.
   if (no_search) typing_timer_.stop();
@@ -243,15 +245,15 @@ void CZimDlg::UpdateModeButton(const CUnivState& state) {
 void CZimDlg::RunAutomaticSearch(AutomaticSearch search) {
   if (search == AutomaticSearch::kNone) {
     // A text that is only put before the user is the user's from now on.
-    if (!shows_address_ && !std::exchange(requested_text_, {}).empty()) typed_ = true;
+    if (!shows_address_ && !std::exchange(visit_.requested_text, {}).empty()) visit_.typed = true;
     return;
   }
   if (busy_) return;
 
   typing_timer_.stop();
-  requested_text_.clear();
+  visit_.requested_text.clear();
   KXSetSearchText("");
-  take_single_result_ = search == AutomaticSearch::kRequestedText;
+  visit_.takes_only_result = search == AutomaticSearch::kRequestedText;
   search_->HistoryShown() ? OnModeButton() : SubmitSearch();
 }
 

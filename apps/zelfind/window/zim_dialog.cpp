@@ -135,9 +135,9 @@ void CZimDlg::Start() {
 
   // A text on the command line is a request like that of another program.
   const bool has_request = !KXGetProgramInfo().search_text.empty();
-  direct_search_ = has_request;
   if (has_request) {
     Restore(gui::PopupReason::kRequest);
+    visit_.searches_at_once = true;
   } else if (!popup_.StartWaiting()) {
     Restore(gui::PopupReason::kOrdinary);
   }
@@ -163,7 +163,7 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
     // The code says it.
   }
   if (manager_.IsReconnecting()) return false;
-  early_enter_ = take_single_result_ = false;
+  visit_.enter_is_pending = visit_.takes_only_result = false;
   KeepTextOfLostSearch();
   type_ahead_.Drop();
   EndBusy();
@@ -171,7 +171,7 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
   manager_.ConnectionLost(code, failure);
   type_ahead_.Release();
   // The state that comes finds the text and searches for it.
-  if (!IsUp() || !typed_) return false;
+  if (!IsUp() || !visit_.typed) return false;
   loss_ = status_text_;
   RequestQuietly([this] { bridge_.Refresh(); });
   return false;
@@ -181,12 +181,12 @@ bool CZimDlg::Request(const std::string& failure, const std::function<void()>& r
 // with its first text.
 void CZimDlg::KeepTextOfLostSearch() {
   typing_timer_.stop();
-  typed_ = false;
+  visit_.typed = false;
   if (shows_address_) return;
   const bool is_first = search_->HistoryShown() || bridge_.State().history.empty();
   if (!is_first || search_->GetSearchText().empty()) search_->SetSearchText(first_text_);
   const std::string text = search_->GetSearchText();
-  typed_ = !text.empty();
+  visit_.typed = !text.empty();
   lost_again_ = text == std::exchange(lost_text_, text);
 }
 
@@ -220,8 +220,14 @@ void CZimDlg::DispatchReplies() {
 }
 
 void CZimDlg::OnTyped() {
-  typed_ = true;
-  requested_text_.clear();
+  if (std::exchange(visit_.shows_earlier_search, false)) {
+    // Not every text comes from keys that TakeKey sees.
+    const std::string typed = search_->GetSearchText();
+    BeginAnew();
+    search_->SetSearchText(typed);
+  }
+  visit_.typed = true;
+  visit_.requested_text.clear();
   lost_again_ = false;
   const bool is_empty = search_->GetSearchText().empty();
   if (!search_->HistoryShown()) {
@@ -237,7 +243,7 @@ void CZimDlg::SubmitSearch() {
   typing_timer_.stop();
   if (busy_) return;
   BeginBusy(Indicator::kLate);
-  typed_ = false;
+  visit_.typed = false;
   searches_text_ = true;
   Request(gui::Text(text::kFailedToSubmitSearch),
           [this] { bridge_.NewSearchText(search_->GetSearchText()); });
@@ -247,28 +253,28 @@ void CZimDlg::OnModeButton() {
   if (busy_) {
     // The text that Enter ends is being searched for, or waits for an earlier search to return.
     const bool ends_text =
-        !shows_address_ && !search_->HistoryShown() && (typed_ || searches_text_);
+        !shows_address_ && !search_->HistoryShown() && (visit_.typed || searches_text_);
     if (ends_text) {
-      early_enter_ = true;
+      visit_.enter_is_pending = true;
       type_ahead_.Hold();
     }
     return;
   }
 
   if (typing_timer_.isActive()) {
-    early_enter_ = true;
+    visit_.enter_is_pending = true;
     type_ahead_.Hold();
     SubmitSearch();
   } else if (mode_ == Mode::kShowAll) {
     BeginBusy(Indicator::kLate);
-    typed_ = false;
+    visit_.typed = false;
     Request(gui::Text(text::kFailedToShowAll), [this] { bridge_.RedoSearchWithStar(); });
   } else if (mode_ == Mode::kAccept) {
     Accept();
   } else if (search_->HistoryShown()) {
     search_->RememberText();
     BeginBusy(Indicator::kSoon);
-    typed_ = false;
+    visit_.typed = false;
     Request({}, [this] { bridge_.NewSearchText(search_->GetSearchText()); });
   } else if (const CSearchResult* entry = pick_list_->GetSelectedResult()) {
     SelectPicklistItem(CSearchResult(*entry));
@@ -285,7 +291,7 @@ void CZimDlg::SelectPicklistItem(const CSearchResult& entry) {
   const std::string typed = search_->GetSearchText();
   search_->ClearSearchText();
   BeginBusy(Indicator::kLate);
-  typed_ = false;
+  visit_.typed = false;
   Request(gui::Text(text::kFailedToStepIn),
           [&] { bridge_.NewPicklistSelection(entry.index, typed); });
 }
@@ -305,34 +311,35 @@ void CZimDlg::AcceptUnmatched() {
     typed.erase(star, 1);
   }
   BeginBusy(Indicator::kNever);
-  typed_ = false;
+  visit_.typed = false;
   Request({}, [&] { bridge_.SelectFinalAddress(kCurrentLevel, typed); });
 }
 
 void CZimDlg::StepBack(int levels) {
   if (busy_) return;
   BeginBusy(Indicator::kNever);
-  typed_ = false;
+  visit_.typed = visit_.shows_earlier_search = false;
   Request(gui::Text(text::kFailedToStepOut), [&] { bridge_.StepOut(levels); });
 }
 
 void CZimDlg::NewSearch() {
   CancelSearch();
+  BeginAnew();
+}
+
+void CZimDlg::BeginAnew() {
   if (shows_address_) type_ahead_.Hold();
   RequestQuietly([this] { bridge_.Reset(0); });
-  if (!accept_pending_) {
-    requested_text_.clear();
-    saved_text_.clear();
-    KXSetSearchText("");
-  }
+  visit_.requested_text.clear();
+  KXSetSearchText("");
   typing_timer_.stop();
-  typed_ = early_enter_ = false;
+  visit_.typed = visit_.enter_is_pending = visit_.shows_earlier_search = false;
   first_text_.clear();
   search_->ClearSearchText();
 }
 
 void CZimDlg::CancelSearch() {
-  early_enter_ = take_single_result_ = false;
+  visit_.enter_is_pending = visit_.takes_only_result = false;
   type_ahead_.Drop();
   if (busy_) Request(gui::Text(text::kFailedToHalt), [this] { bridge_.CancelAll(); });
 }
@@ -341,7 +348,7 @@ void CZimDlg::SelectEngine(int engine) {
   // The engine would answer with the text that it has, which is not yet the one typed.
   if (engine == bridge_.State().engine && !busy_) return;
   BeginBusy(Indicator::kNever);
-  typed_ = false;
+  visit_.typed = false;
   Request(gui::Text(text::kFailedToChangeEngine),
           [&] { bridge_.ChangeDatabase({}, engine, search_->GetSearchText()); });
 }

@@ -17,6 +17,7 @@
 #include "apps/zelfind/controls/shortcut_matcher.h"
 #include "apps/zelfind/engine/univ_state.h"
 #include "apps/zelfind/window/type_ahead.h"
+#include "apps/zelfind/window/visit.h"
 #include "gui/framework/qt/commands.h"
 #include "gui/framework/qt/help.h"
 #include "gui/framework/qt/popup_window.h"
@@ -91,6 +92,7 @@ class CZimDlg : public QMainWindow {
   void AcceptUnmatched();
   void StepBack(int levels);
   void NewSearch();
+  void BeginAnew();
   void CancelSearch();
   void SelectEngine(int engine);
   bool ChangeDatabase(const std::string& code);
@@ -102,6 +104,7 @@ class CZimDlg : public QMainWindow {
   // keys.cpp
   bool HoldBack(QObject* receiver, QEvent* event);
   bool TakeKey(QWidget* receiver, QKeyEvent* key);
+  bool LeaveEarlierSearch(const QKeyEvent& key);
   bool TakeDataSetKey(const QKeyEvent& key);
   bool IsPickListKey(const QKeyEvent& key) const;
   void OnEnter();
@@ -112,7 +115,9 @@ class CZimDlg : public QMainWindow {
   void UpdateFromState(const CUnivState& state);
   void RememberFirstText(const CUnivState& state);
   void UpdateEngineCommands(const CUnivState& state);
-  bool SelectAfterEarlyEnter(const CUnivState& state);
+  // What became of an Enter that came before its list.
+  enum class EarlyEnter { kNone, kAtWork, kChoseNothing };
+  EarlyEnter SelectAfterEarlyEnter(const CUnivState& state);
   void UpdatePromptAndPanels(const CUnivState& state);
   void UpdateStatusBar(const CUnivState& state);
   AutomaticSearch UpdateSearchText(const CUnivState& state);
@@ -169,35 +174,31 @@ class CZimDlg : public QMainWindow {
   QMenu* data_set_menu_ = nullptr;
   std::vector<std::string> listed_data_sets_;
 
-  // Searching
+  zelfind::Visit visit_;
+
+  // All else outlives a visit. What the engine is doing:
   QTimer typing_timer_, busy_timer_;
   std::atomic<bool> dispatch_due_ = false;
   bool busy_ = false;
   bool searches_text_ = false;  // is what the engine is busy with
-  bool typed_ = false;          // since the last request
-  bool early_enter_ = false;    // Enter came before the text had been searched for
-  bool take_single_result_ = false;
-  std::string first_text_;   // with which the search on show began
-  std::string lost_text_;    // of a search that has failed, until one succeeds
-  std::string loss_;         // what the status bar said of it
-  bool lost_again_ = false;  // that text is not sent a third time by itself
-  Mode mode_ = Mode::kSelect;
 
-  // Of the last state that was shown
+  // The search on show:
+  std::string first_text_;     // with which it began
+  bool is_delivered_ = false;  // its address was pasted: the next appearance begins anew
+  bool undelivered_ = false;   // its address found no window to be typed into
+  std::string lost_text_;      // of a search that has failed, until one succeeds
+  std::string loss_;           // what the status bar said of it
+  bool lost_again_ = false;    // that text is not sent a third time by itself
+
+  // Of the last state that was shown:
+  Mode mode_ = Mode::kSelect;
   bool shows_address_ = false, allows_partial_address_ = false;
-  bool direct_search_ = false, direct_accept_ = false;
   std::string status_text_;
   int severity_ = 0;
   bool list_refreshing_ = false;
 
-  // Pop-up and paste
-  gui::PopupReason popup_reason_ = gui::PopupReason::kOrdinary;
-  std::string requested_text_, saved_text_, last_section_;
-  bool text_is_from_outside_ = false;
-  bool accept_pending_ = false;  // an address was pasted: the next appearance begins anew
-  // An address on show was found before this pop-up, perhaps for another customer.
-  bool address_is_left_over_ = false;
+  // Where the window is in its work with others:
+  std::string last_section_;
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
-  bool undelivered_ = false;       // the address on show found no window to be typed into
 };
