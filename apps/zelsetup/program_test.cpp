@@ -129,11 +129,29 @@ TEST_F(SetupProgram, AFailedSaveKeepsTheWindowAndTheEdits) {
     }
     EXPECT_TRUE(person.window.isVisible());
     EXPECT_EQ(copy_.Text(), before);
-    EXPECT_THAT(answers_.asked, testing::Contains(HasSubstr("Cannot save settings")));
+    EXPECT_THAT(answers_.errors, ElementsAre(HasSubstr("Cannot save settings")));
     answers_.errors.clear();
     Close(person, Answer::kYes);
   });
   EXPECT_EQ(copy_.Value("Orders", "GBRComment"), "Kept");
+}
+
+TEST_F(SetupProgram, AfterASaveThePageShowsWhatOthersHaveWritten) {
+  SettleIn();
+  Session([this](Administrator& person) {
+    person.Open("United Kingdom/Orders/Address Format");
+    copy_.Set("Orders", "GBRAddressLine1", "W44,O11");
+    person.Command(cmd::kSave);
+    EXPECT_EQ(person.Selected(), "United Kingdom/Orders/Address Format");
+    EXPECT_EQ(person.Configuration().CurrentLayout()->address_lines[0].Value(), "W44,O11");
+
+    person.Open("Layout Manager");
+    copy_.Set("Bills", "GBRConfigured", "200");
+    copy_.Set("Bills", "GBRAddressLineCount", "1");
+    person.Command(cmd::kSave);
+    auto& layouts = *person.Page().findChild<QTreeWidget*>();
+    EXPECT_EQ(layouts.findItems("Bills", Qt::MatchExactly, 1).size(), 1);
+  });
 }
 
 TEST_F(SetupProgram, VisitingEverythingChangesNoAddress) {

@@ -54,10 +54,11 @@ void CCfgConfiguration::Warn(const std::string& message) const {
   if (hooks.warn) hooks.warn(message);
 }
 
-void CCfgConfiguration::WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const {
+std::string CCfgConfiguration::DescribeUnwrittenFile(KXStatus cause,
+                                                     gui::TextId consequence) const {
   const std::string place = IsClientServer() ? server_address_ : HKSServerConfigName();
-  Warn(gui::Text(text::kCannotSaveSettings) + "\n\n" + consequence + "\n\n" +
-       gui::Text(text::kCauseOfFailure, KXErrorText(cause) + (" (" + place + ")")));
+  return gui::Text(text::kCannotSaveSettings) + "\n\n" + gui::Text(consequence) + "\n\n" +
+         gui::Text(text::kCauseOfFailure, KXErrorText(cause) + (" (" + place + ")"));
 }
 
 KXStatus CCfgConfiguration::LoadGeneralOptions() {

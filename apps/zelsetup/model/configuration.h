@@ -73,9 +73,13 @@ class CCfgConfiguration {
 
   // After a failure, which is shown, all edits are still there and still count as unsaved.
   [[nodiscard]] KXStatus Save();
+  // Whether other programs had changed the file before the last save, which then has read
+  // everything anew: there are other mappings and layouts now.
+  bool OthersHaveWritten() const { return others_have_written_; }
   // Returns `status`.
-  static KXStatus ShowSaveFailure(KXStatus status);
-  // Sends the private copy as it is, with whatever was written into it.
+  static KXStatus ShowSaveFailure(KXStatus status, const std::string& message = {});
+  // Sends the private copy with whatever was written into it. Without servers, what others have
+  // written into the file since it was read stays, unless it was edited here too.
   [[nodiscard]] KXStatus SaveToServers();
   // A copy of what the server's file says now, without any unsaved edit.
   [[nodiscard]] KXStatus FetchCurrentText(KXIni& current);
@@ -190,11 +194,12 @@ class CCfgConfiguration {
   bool MayOverrideLock() const;
 
   [[nodiscard]] KXStatus CheckNotifications() const;
+  [[nodiscard]] KXStatus AddWhatOthersHaveWritten(KXIni& current, KXIni& sent);
   [[nodiscard]] KXStatus Send(const KXIni& configuration);
   [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
-  void WarnOfUnwrittenFile(KXStatus cause, const std::string& consequence) const;
+  std::string DescribeUnwrittenFile(KXStatus cause, gui::TextId consequence) const;
 
   void AddDataMap(const std::string& name, Lines& unreadable);
   [[nodiscard]] KXStatus ReloadDataMap(KXDataMap& mapping);
@@ -227,4 +232,5 @@ class CCfgConfiguration {
   zelsetup::GeneralOptions saved_options_;
   bool changed_ = false;
   bool default_layouts_added_ = false;
+  bool others_have_written_ = false;
 };

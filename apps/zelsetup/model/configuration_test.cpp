@@ -164,9 +164,8 @@ TEST_F(Editing, AFullDiskLeavesTheOldFileAndTheEdits) {
   }
   EXPECT_LT(status, 0);
   EXPECT_THAT(editor_.told,
-              ElementsAre(AllOf(StartsWith("Cannot save settings"), HasSubstr("still holds them"),
-                                EndsWith("(" + HKSServerConfigName() + ")")),
-                          "Failed to save changes"));
+              ElementsAre(AllOf(StartsWith("Cannot save settings"), HasSubstr("still holds"),
+                                EndsWith("(" + HKSServerConfigName() + ")"))));
   EXPECT_EQ(copy_.Text(), settled_);
   EXPECT_TRUE(model_.IsModified());
 
@@ -347,6 +346,28 @@ TEST_F(Editing, AReloadWithoutEditsShowsWhatOthersHaveWritten) {
   const std::string before = copy_.Text();
   ASSERT_EQ(model_.Save(), 0);
   EXPECT_THAT(copy_.ChangesSince(before), IsEmpty());
+}
+
+TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
+  OpenAndSettle();
+  CapitaliseTown();
+  model_.options.hot_key = CfgTextToKey("ALT+W");
+  copy_.Set("KXDefault", "HotKey", "ALT+Q\nALT+P [Orders,GBR]\nALT+I [Imported,GBR]");
+  copy_.Set("Orders", "GBRPasteConvert3", "Yes\nAnytown = A");
+  copy_.Set("Orders", "GBRCapitaliseItem", "C11");  // both have changed it
+  copy_.Set("Imported", "GBRConfigured", "200");
+  copy_.Set("Imported", "GBRAddressLineCount", "1");
+  copy_.Set("KXDefault", "NewInstalledData", "gbr,/data/next");
+  copy_.SetText("# By hand\n" + copy_.Text());
+  const std::string before = copy_.Text();
+
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_THAT(copy_.ChangesSince(before),
+              ElementsAre("+[KXDefault]HotKey=ALT+W", "+[Orders]GBRCapitaliseItem=L21",
+                          StartsWith("+[Orders]GBRLastEdited="), "-[KXDefault]HotKey=ALT+Q",
+                          "-[Orders]GBRCapitaliseItem=C11"));
+  EXPECT_EQ(editor_.Layout("GBR", "Imported").address_lines.size(), 1);
+  EXPECT_FALSE(model_.IsModified());
 }
 
 TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {

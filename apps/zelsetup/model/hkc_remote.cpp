@@ -34,9 +34,11 @@ KXStatus CHkcRemote::Open(zelsetup::SharedConnection connection) {
 }
 
 KXStatus CHkcRemote::CopyServedText() {
-  KXIni copy = served_;
+  KXIni copy = served_, common = served_;
   RETURN_IF_ERROR(KXIniCopyText(copy));
+  RETURN_IF_ERROR(KXIniCopyText(common));
   copy_ = std::move(copy);
+  common_ = std::move(common);
   Attach(&copy_);
   return 0;
 }
@@ -51,7 +53,7 @@ void CHkcRemote::OpenBeside(const CHkcRemote& other) {
 void CHkcRemote::Close() {
   SelectNothing();
   CIniEnv::Close();
-  served_ = copy_ = {};
+  served_ = copy_ = common_ = {};
   details_.reset();
   client_.reset();
   connection_.reset();

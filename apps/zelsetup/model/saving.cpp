@@ -2,6 +2,7 @@
 #include <unistd.h>
 
 #include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/servers.h"
 #include "apps/zelsetup/model/texts.h"
 #include "engine/transport/housekeeping/server_config.h"
@@ -31,9 +32,9 @@ std::string AddressList(gui::TextId heading, const Lines& addresses) {
 
 }  // namespace
 
-KXStatus CCfgConfiguration::ShowSaveFailure(KXStatus status) {
+KXStatus CCfgConfiguration::ShowSaveFailure(KXStatus status, const std::string& message) {
   CErrorLog::Instance().Report(status);
-  CErrorLog::Instance().ShowErrorDialog(gui::Text(text::kSaveFailed));
+  CErrorLog::Instance().ShowErrorDialog(message.empty() ? gui::Text(text::kSaveFailed) : message);
   return status;
 }
 
@@ -53,14 +54,21 @@ KXStatus CCfgConfiguration::CheckNotifications() const {
 KXStatus CCfgConfiguration::Save() {
   KXStatus status = CheckNotifications();
   if (status == 0) status = WriteEdits();
-  if (status == 0) status = SaveToServers();
+  if (status != 0) return ShowSaveFailure(status);
+  status = SaveToServers();
   // Which servers failed has been shown already.
-  if (status != 0) return status == kNotMirrored ? status : ShowSaveFailure(status);
+  if (status == kNotMirrored) return status;
+  if (status != 0 && IsClientServer()) return ShowSaveFailure(status);
+  if (status != 0) {
+    return ShowSaveFailure(status, DescribeUnwrittenFile(status, text::kEditsAreKept));
+  }
 
   if (default_layouts_added_ && IsClientServer()) {
     for (const uint32_t notice : kNewLayoutNotices) status = SendSetInformation(notice);
   }
   MarkSaved();
+  // The save stands, whether or not the editor can show what others have written.
+  if (others_have_written_) (void)Reload();
   return status;
 }
 
@@ -68,16 +76,29 @@ KXStatus CCfgConfiguration::SaveToServers() {
   KXIni sent = remote_.PrivateCopy();
   RETURN_IF_ERROR(KXIniCopyText(sent));
   KXIniDeleteSection(sent, kPreviewSection);
-  // Who has let go of the lock must not release that of the next editor. With servers, each keeps
-  // its own.
-  KXIni current;
-  if (!lock_held_ && !IsClientServer() && FetchCurrentText(current) == 0) {
-    const Lines lock = SectionKeys(current, kDefaultSection).All(kLockedKey);
-    RETURN_IF_ERROR(SectionKeys(sent, kDefaultSection).Set(kLockedKey, lock));
+  others_have_written_ = false;
+  if (IsClientServer()) return Send(sent);
+
+  if (KXIni current; FetchCurrentText(current) == 0) {
+    RETURN_IF_ERROR(AddWhatOthersHaveWritten(current, sent));
   }
   const KXStatus status = Send(sent);
-  if (status != 0 && !IsClientServer()) WarnOfUnwrittenFile(status, gui::Text(text::kEditsAreKept));
+  if (status == 0 && !others_have_written_) remote_.SetCommonText(sent);
   return status;
+}
+
+KXStatus CCfgConfiguration::AddWhatOthersHaveWritten(KXIni& current, KXIni& sent) {
+  // Who has let go of the lock must not release that of the next editor.
+  const Lines lock = SectionKeys(lock_held_ ? sent : current, kDefaultSection).All(kLockedKey);
+  // A file that somebody has emptied gets everything back.
+  others_have_written_ = !kernel::IniSections(current).empty() &&
+                         kernel::IniToText(current) != kernel::IniToText(remote_.CommonText());
+  if (others_have_written_) {
+    RETURN_IF_ERROR(KXIniCopyText(current));
+    RETURN_IF_ERROR(ApplyEdits(remote_.CommonText(), sent, current));
+    sent = current;
+  }
+  return SectionKeys(sent, kDefaultSection).Set(kLockedKey, lock);
 }
 
 KXStatus CCfgConfiguration::FetchCurrentText(KXIni& current) {
@@ -94,7 +115,11 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   if (status != 0 && status != kNotMirrored) return status;
 
   SectionKeys sent(current, kDefaultSection), own = Keys(kDefaultSection);
-  for (const char* key : kKeysOfInstalledData) RETURN_IF_ERROR(own.Set(key, sent.All(key)));
+  SectionKeys common(remote_.CommonText(), kDefaultSection);
+  for (const char* key : kKeysOfInstalledData) {
+    RETURN_IF_ERROR(own.Set(key, sent.All(key)));
+    RETURN_IF_ERROR(common.Set(key, sent.All(key)));
+  }
   return status;
 }
 

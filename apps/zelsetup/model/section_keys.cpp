@@ -8,8 +8,6 @@
 namespace zelsetup {
 namespace {
 
-constexpr char kHotKeyList[] = "HotKey";
-
 HotKeyEntry ParseEntry(std::string_view line) {
   const size_t open = line.find('[');
   const HotKey hot_key = CfgTextToKey(line.substr(0, open));

@@ -24,6 +24,8 @@ using Lines = std::vector<std::string>;
 
 inline constexpr char kDefaultSection[] = "KXDefault";
 inline constexpr char kPreviewSection[] = "KXFormatPreview";
+// Of the default section: the program's own hot key, and behind it those of layouts.
+inline constexpr char kHotKeyList[] = "HotKey";
 
 inline bool IsDefaultLayoutName(std::string_view name) { return name.starts_with('<'); }
 // "< Default >" stands for KXDefault, any other name for itself.

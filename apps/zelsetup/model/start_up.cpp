@@ -139,7 +139,7 @@ KXStatus CCfgConfiguration::AcquireLock() {
   if (!IsLocked(remote_.PrivateCopy())) {
     // A file that cannot be written can still be looked at.
     const KXStatus status = WriteLock(true);
-    if (status != 0) WarnOfUnwrittenFile(status, gui::Text(text::kOnlyForViewing));
+    if (status != 0) Warn(DescribeUnwrittenFile(status, text::kOnlyForViewing));
     return 0;
   }
   if (!MayOverrideLock()) return kGivenUp;
@@ -168,6 +168,7 @@ KXStatus CCfgConfiguration::WriteLock(bool locked) {
   lock_held_ = locked;
   // Without servers a save takes the lock from the private copy.
   RETURN_IF_ERROR(SetLockIn(remote_.PrivateCopy(), locked));
+  RETURN_IF_ERROR(SetLockIn(remote_.CommonText(), locked));
   return result;
 }
 

@@ -362,8 +362,8 @@ TEST_F(OptionPages, TheTestEmailIsSavedForAndHandedToTheServer) {
       const zelsetup::FullDisk full;
       person.Click(CNotifications::kSendTest);
     }
-    EXPECT_THAT(answers_.asked.back(), HasSubstr("Cannot save settings"));
-    EXPECT_EQ(std::exchange(answers_.errors, {}).size(), 1);
+    EXPECT_THAT(std::exchange(answers_.errors, {}),
+                testing::ElementsAre(HasSubstr("Cannot save settings")));
 
     std::string request;
     auto note = [&request](COMConnection&, const COMMessage& message) {

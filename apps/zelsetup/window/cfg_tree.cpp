@@ -177,6 +177,33 @@ void CCfgTree::RemoveMappingItem(const KXDataMap& mapping) {
   delete MappingItem(mapping);
 }
 
+QStringList CCfgTree::PathOfShown() const {
+  QStringList path;
+  for (const QTreeWidgetItem* item = shown_; item != nullptr; item = item->parent()) {
+    path.prepend(item->text(0));
+  }
+  return path;
+}
+
+void CCfgTree::ShowPath(const QStringList& path) {
+  QTreeWidgetItem* item = invisibleRootItem();
+  for (const QString& label : path) {
+    QTreeWidgetItem* next = nullptr;
+    for (int i = 0; i < item->childCount() && next == nullptr; ++i) {
+      if (item->child(i)->text(0) == label) next = item->child(i);
+    }
+    if (next == nullptr) break;  // the last that is still there will do
+    item = next;
+  }
+  if (item == invisibleRootItem()) return;
+
+  // The page on show holds what has been replaced, and must not store itself.
+  const QSignalBlocker quiet(this);
+  setCurrentItem(item);
+  shown_ = static_cast<CCfgTreeItem*>(item);
+  frame_.ShowPage(shown_->kind, shown_->mapping, shown_->layout);
+}
+
 void CCfgTree::SelectionChanged() {
   auto* item = static_cast<CCfgTreeItem*>(currentItem());
   if (item == nullptr || item == shown_ || refusal_pending_) return;

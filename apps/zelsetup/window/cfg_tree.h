@@ -40,6 +40,10 @@ class CCfgTree : public QTreeWidget {
   void Rebuild(zelsetup::TreeMode mode);
   void SelectLayout(const KXLayout& layout);
   void RemoveMappingItem(const KXDataMap& mapping);
+  // The labels that lead to the item on show. ShowPath finds it again in a tree that was built
+  // anew, and makes its page anew.
+  QStringList PathOfShown() const;
+  void ShowPath(const QStringList& path);
 
   // Each does nothing unless the item on show suits it.
   void NewLayout();

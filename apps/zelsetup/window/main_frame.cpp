@@ -269,7 +269,9 @@ void CMainFrame::ExecuteOnConfiguration(int id) {
 bool CMainFrame::Save() {
   const gui::WaitCursor wait;
   statusBar()->clearMessage();
+  const QStringList path = tree_->PathOfShown();
   if (model_.Save() != 0) return false;
+  if (model_.OthersHaveWritten()) tree_->ShowPath(path);
   statusBar()->showMessage(gui::QtText(text::kConfigurationSaved), kSavedMessageTime);
   return true;
 }

@@ -1,0 +1,13 @@
+// What other programs write into a configuration while the editor is open: the pasting wizard, the
+// migrator, an installer, a second editor.
+#pragma once
+
+#include "kernel/ini/ini.h"
+
+namespace zelsetup {
+
+// Makes the changes that lead from `origin` to `edited` in `current`, and no others. Where somebody
+// else has changed the same key, the edit wins. The address lines of a layout count as one key.
+[[nodiscard]] KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current);
+
+}  // namespace zelsetup
