@@ -179,7 +179,9 @@ class BKCInstance final : public UFEngineClient {
     RETURN_IF_ERROR(DDFDispatch(common));
     RETURN_IF_ERROR(DDFDispatch(brenvik));
     RETURN_IF_ERROR(DDFDispatch(table));
-    rules_ = {brenvik.record, common.record, TOKLookupCountry(create.data_map->base->name).kind};
+    const std::string& name = create.data_map->base->name;
+    rules_ = {brenvik.record, common.record, TOKLookupCountry(name).kind};
+    rules_.habits = &house_numbers::HabitsOf(name);
 
     KXAllocating what("BKC : reallocating filter element array");
     for (const uint16_t object : {datafiles::kPremise, datafiles::kPoBox}) {

@@ -87,8 +87,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
           {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 83 [B]"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
-  Expect("USA", {{"104 Main Street, Anytown, NY 12395",
-                  "104 Main St Anytown 1003 100|Apt 104 200 Main St Anytown 2012 96"},
+  Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
                  {"12395-1003", "104 Main St Anytown 1003 100"},
                  {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005 100"},

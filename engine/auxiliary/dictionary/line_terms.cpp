@@ -78,8 +78,28 @@ std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& r
   return filter;
 }
 
+// "16 A Queen Street" is number 16A: the dictionary would take the letter for a part of the
+// street's name. Later letters begin names, as in "12 O Connell Street".
+void JoinAddition(const house_numbers::Habits& habits, std::string& term) {
+  constexpr char kLastAddition = 'M';
+  if (habits.has_directions || habits.has_bis) return;
+  const house_numbers::TypedNumbers numbers(habits, term);
+  const house_numbers::Number* house = numbers.House();
+  if (house == nullptr || house->addition.size() != 1) return;
+  const auto addition = static_cast<size_t>(house->addition.data() - term.data());
+  const bool is_apart = kernel::CharAt(term, addition - 1) == ' ';
+  // "94 E K Avenue" and "5 C Street" have their letters in the street.
+  std::string_view street = std::string_view(term).substr(addition + 1);
+  const std::string_view next = kernel::TakeWord(street);
+  const bool has_name = next.size() > 1 && kernel::IsAnyLetter(next.front()) && !street.empty();
+  if (is_apart && has_name && kernel::ToUpper(term[addition]) <= kLastAddition) {
+    term.erase(addition - 1, 1);
+  }
+}
+
 void AddTerm(const LineRules& rules, std::string_view typed, Line& line) {
   std::string term = BKCApplyTermRules(rules, typed.substr(0, dictionary::kLongestTerm));
+  JoinAddition(*rules.habits, term);
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
   if (rules.kind == DataSetKind::kUsa) {

@@ -10,6 +10,7 @@
 #include <vector>
 
 #include "engine/auxiliary/dictionary/dictionary_wire.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/tokeniser/data_set_kind.h"
@@ -24,6 +25,7 @@ struct LineRules {
   DataSetKind kind = DataSetKind::kUnknown;
   std::vector<DDFElementCode> filter_elements = {};  // only rules for one of these rewrite terms
   TOKInstance* postcode_checker = nullptr;           // for validation data, and no others
+  const house_numbers::Habits* habits = &house_numbers::HabitsOf({});  // of the country
 };
 
 // A term as the person typed it, for showing when it was not matched.

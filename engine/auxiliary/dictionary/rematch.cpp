@@ -12,8 +12,8 @@ namespace single_line {
 namespace {
 
 using namespace datafiles;
+using house_numbers::Number;
 
-constexpr size_t kMostWords = 32;  // of a term
 constexpr size_t kMostPieces = 16;
 constexpr unsigned kForPartOfName = 20, kForOtherSpelling = 10, kForWrongOrder = 40;
 constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}};
@@ -30,22 +30,12 @@ unsigned BKGWordScore(const LL2MatchItem& item, std::string_view word, bool type
   return score;
 }
 
-// "Level 5" and "2nd Floor" are no Unit 5 and Unit 2. Bits say which words were found.
-bool TakesFloor(std::span<const std::string_view> words, uint32_t found) {
-  constexpr std::string_view kFloors[] = {"Level", "Lvl", "Floor", "Flr", "Storey"};
-  auto is_found = [&](size_t word) { return (found >> word & 1) != 0; };
-  auto is_ordinal = [](std::string_view word) {
-    return std::ranges::count_if(word, kernel::IsAnyLetter) > 1;
-  };
-  for (size_t i = 0; i < words.size(); ++i) {
-    const bool is_floor = std::ranges::any_of(
-        kFloors, [&](std::string_view floor) { return kernel::EqualNoCase(words[i], floor); });
-    if (!is_floor || is_found(i)) continue;
-    const bool takes_next = i + 1 < words.size() && is_found(i + 1);
-    const bool takes_ordinal = i > 0 && is_found(i - 1) && is_ordinal(words[i - 1]);
-    if ((takes_next && kernel::IsDigit(words[i + 1].front())) || takes_ordinal) return true;
-  }
-  return false;
+// The text of the element that fits, or what a run has around its members: "Unit" of Unit 1 to 6.
+std::string_view TextOf(const LL2Data& data, const LL2MatchItem& item) {
+  const std::string_view text = ElementName(data, {item.object, item.level, item.tag});
+  const LL2Range* run = text.empty() ? LL2GetRangeOfData(data) : nullptr;
+  const bool has_words = run != nullptr && !run->empty() && !run->items.front().ptTag.empty();
+  return has_words ? run->items.front().ptTag.front().sTagData : text;
 }
 
 }  // namespace
@@ -69,6 +59,11 @@ uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
   return bits;
 }
 
+Leftovers::Leftovers(const Task& task) : task_(task) {
+  typed_.reserve(task.terms.size());
+  for (const Item& term : task.terms) typed_.emplace_back(*task.instance.habits, term.text);
+}
+
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   pieces_.clear();
   parted_.clear();
@@ -83,7 +78,9 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
       if (kernel::HasAlnum(word)) piece.words.push_back(word);
       start += word.size() + 1;
     }
-    if (!piece.words.empty()) pieces_.push_back(std::move(piece));
+    if (piece.words.empty()) continue;
+    ReadNumbers(piece);
+    pieces_.push_back(std::move(piece));
   }
   std::ranges::sort(pieces_, {}, [](const Piece& piece) {
     return std::tuple(!piece.IsOfOwnElement(), !piece.IsHouseNumber(), !piece.match->TookPart(),
@@ -91,15 +88,68 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   });
 }
 
-bool Leftovers::PartHouseNumbers() {
+// The dictionary sets the 2 of "Flat 2" aside; what it counts shows only in the whole term.
+void Leftovers::ReadNumbers(Piece& piece) const {
+  const std::span<const Number> whole = NumbersOf(piece.term).All();
+  if (piece.match->TookPart()) {
+    const house_numbers::TypedNumbers own(*task_.instance.habits, piece.text);
+    piece.numbers.assign(own.All().begin(), own.All().end());
+    for (Number& number : piece.numbers) {
+      auto same = std::ranges::find(whole, number.value, &Number::value);
+      if (same == whole.end()) {
+        same = std::ranges::find_if(
+            whole, [&](const Number& other) { return other.value.starts_with(number.value); });
+      }
+      if (same != whole.end()) number.counts = same->counts;
+      // The data may have words for units that nobody else knows: "Shed 10".
+      const bool is_unit = piece.IsOfOwnElement() && number.counts == house_numbers::Counts::kHouse;
+      if (is_unit) number.counts = house_numbers::Counts::kUnit;
+    }
+  } else {
+    piece.numbers.assign(whole.begin(), whole.end());
+  }
+  for (size_t i = 0; i < piece.words.size(); ++i) {
+    const std::string_view word = piece.words[i];
+    const auto number = std::ranges::find_if(piece.numbers, [&](const Number& each) {
+      return word.data() < each.whole.data() + each.whole.size() &&
+             each.whole.data() < word.data() + word.size();
+    });
+    piece.number_of_word[i] = number != piece.numbers.end()
+                                  ? static_cast<uint8_t>(number - piece.numbers.begin())
+                                  : kNoNumber;
+  }
+}
+
+bool Leftovers::PartNumbers() {
   for (Piece& piece : pieces_) {
-    const size_t digits = kernel::SkipWhile(piece.text, 0, kernel::IsDigit);
-    const size_t addition = digits + (kernel::CharAt(piece.text, digits) == '-');
-    const bool has_addition = digits > 0 && kernel::HasAlnum(piece.text.substr(addition));
-    if (piece.words.size() != 1 || !has_addition) continue;
-    std::string& text = parted_.emplace_back(piece.text.substr(0, digits));
-    piece.text = text.append(" ").append(piece.text.substr(addition));
-    piece.words = {piece.text.substr(0, digits), piece.text.substr(digits + 1)};
+    std::string& text = parted_.emplace_back();
+    std::vector<size_t> ends;
+    NumberOfWord numbers;
+    auto add = [&](std::string_view word, uint8_t number) {
+      if (ends.size() == kMostWords) return;
+      (text += text.empty() ? "" : " ") += word;
+      numbers[ends.size()] = number;
+      ends.push_back(text.size());
+    };
+    uint8_t done = 0;  // numbers
+    for (size_t i = 0; i < piece.words.size(); ++i) {
+      if (piece.number_of_word[i] == kNoNumber) add(piece.words[i], kNoNumber);
+      const char* end = piece.words[i].data() + piece.words[i].size();
+      for (; done < piece.numbers.size() && piece.numbers[done].whole.data() < end; ++done) {
+        house_numbers::ForEachRun(piece.numbers[done],
+                                  [&](std::string_view run) { add(run, done); });
+      }
+    }
+    if (text == piece.text || piece.numbers.empty()) {
+      parted_.pop_back();
+      continue;
+    }
+    piece.words.clear();
+    for (size_t i = 0, start = 0; i < ends.size(); start = ends[i++] + 1) {
+      piece.words.push_back(std::string_view(text).substr(start, ends[i] - start));
+    }
+    piece.text = text;
+    piece.number_of_word = numbers;
     piece.is_parted = true;
   }
   return !parted_.empty();
@@ -154,16 +204,46 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
   });
 }
 
-// Without its number the B of "8 B" would be the addition of every 12 bis in the street.
-bool Leftovers::IsLoneAddition(const Piece& piece, const LL2MatchItem& item, LL2Data& data) const {
-  const bool is_letter =
-      item.length == 1 && kernel::IsAnyLetter(kernel::CharAt(piece.text, item.start));
-  const bool is_addition = item.object == kPremise && item.level == 0 && item.tag > 0;
-  const bool has_number = LL2FindTag(data, {kPremise}) != nullptr;
-  if (!is_letter || !is_addition || !has_number || piece.match->object == kPremise) return false;
-  return std::ranges::none_of(taken_, [](const LL2MatchItem& other) {
-    return other.object == kPremise && other.level == 0 && other.tag == 0;
+bool Leftovers::HasFoundHouse() const {
+  return std::ranges::any_of(taken_, [](const LL2MatchItem& item) {
+    return item.object == kPremise && item.level == 0 && item.tag == 0;
   });
+}
+
+// Whether the element may be what a word of a number names. Where a house has a number of its own,
+// the number before the street is no flat's; nor is the 12 of "12 bis" another house's, or "Level
+// 5" the Unit 5.
+bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
+                           const LL2Data& data) const {
+  using house_numbers::Counts;
+  using house_numbers::Fit;
+  const Number* number = piece.NumberOf(word);
+  const bool says_nothing = number == nullptr || number->counts == Counts::kNothing;
+  if (says_nothing || item.object != kPremise) return true;
+  const std::string_view text = TextOf(data, item);
+  const bool is_addition =
+      item.level == 0 && item.tag > 0 && house_numbers::IsAddition(FirstName(text));
+  const bool is_house = item.level == 0 && (item.tag == 0 || is_addition);
+
+  if (number->counts != Counts::kHouse) {
+    const std::string_view first = text.substr(0, text.find_first_of(" \x11\x07"));
+    const bool is_other_kind = number->counts == Counts::kFloor && !number->word.empty() &&
+                               house_numbers::NamesUnit(first);
+    return !is_house && !is_other_kind;
+  }
+  const DDFElementCode own = {kPremise, 0, 0};
+  if (!is_house) {
+    // The lone 2 of "2, 14 High Street" is a unit's once the 14 is the house.
+    const bool is_alone = !piece.match->TookPart() && HasFoundHouse();
+    return is_alone || !LL2HasTag(data, own);
+  }
+  const Fit fit = house_numbers::CompareHouse(*task_.instance.habits, *number, data);
+  const bool is_addition_typed = !kernel::IsDigit(piece.words[word].front()) ||
+                                 piece.words[word].data() != number->value.data();
+  if (piece.is_parted) return fit == Fit::kWhole;
+  if (is_addition || is_addition_typed) return fit >= Fit::kMoreInData;
+  const bool is_joined = piece.words[word].size() > number->value.size();
+  return is_joined && !number->MayBeRange() ? fit >= Fit::kMoreInData : fit != Fit::kNone;
 }
 
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
@@ -172,11 +252,10 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   for (LL2MatchItem& item : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered;
     if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
-    if (IsLoneAddition(piece, item, data)) continue;
+    const auto first = static_cast<size_t>(std::countr_zero(words));
+    if (!MayBeMeant(piece, first, item, data)) continue;
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
-    if (piece.is_parted && std::popcount(words) < std::ssize(piece.words)) continue;
-    if (item.object == kPremise && TakesFloor(piece.words, piece.WordsOf(item))) continue;
     covered |= words;
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
@@ -201,8 +280,20 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     ++(is_covered ? fit.covered : fit.uncovered);
     if (!is_covered) (rest += rest.empty() ? "" : " ") += piece.words[i];
   }
-  if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet)
-    fit.lacks_house = true;
+  if (covered == 0 && piece.IsHouseNumber()) {
+    if (piece.match->object == kStreet) fit.lacks_house = true;
+    const house_numbers::TypedNumbers& whole = NumbersOf(piece.term);
+    if (piece.match->object == kPremise && whole.AreAll()) {
+      // The units 1 and 3 are listed beside "Unit 2", which may come yet; a Garden Flat has no
+      // number.
+      const std::string_view name = ElementName(data, {kPremise, piece.match->level});
+      const bool has_no_number = !name.empty() && std::ranges::none_of(name, kernel::IsDigit);
+      const bool is_house = whole.All().front().counts == house_numbers::Counts::kHouse;
+      if (is_house || has_no_number) fit.of_another_premise = piece.term;
+    }
+  }
+  if (piece.is_parted && std::popcount(covered) < std::ssize(piece.words))
+    fit.is_parted_in_vain = true;
   const bool is_whole_term = covered == 0 && !piece.match->TookPart();
   if (!rest.empty()) fit.unmatched.push_back({piece.term, is_whole_term ? "" : std::move(rest)});
 }

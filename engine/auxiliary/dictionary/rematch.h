@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -18,17 +19,24 @@ struct Fit {
   bool is_perfect = true;               // nothing below could fit better
   bool by_other_name = false;
   bool lacks_house = false;  // of the number that was typed with the street
+  // A term whose words stand in a premise, but whose number is another's: the 13 of "13 bis" in 12
+  // BIS, or the 2a of "Flat 2a" in the Garden Flat.
+  std::optional<uint16_t> of_another_premise = {};
+  bool is_parted_in_vain = false;  // something of a parted number is left
   std::vector<UnmatchedText> unmatched = {};
 };
 
 class Leftovers {
  public:
-  explicit Leftovers(const Task& task) : task_(task) {}
+  explicit Leftovers(const Task& task);
+
+  // What the numbers of a whole term count.
+  const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return typed_[term]; }
 
   void Take(std::span<const BKSTermMatch> matches);
-  // Reads "17a" and "17-a" as "17 a" until the next Take, for data that keep a house's addition
-  // apart from its number. False when there is no such number.
-  bool PartHouseNumbers();
+  // Reads "17-a" as "17 a", "2/20" as "2 20" and "Flat 2a" as "2 a" until the next Take, for data
+  // that keep these apart or have no word for flats. False when there is no such number.
+  bool PartNumbers();
   // All words with blanks between them, and each by itself.
   std::string Text() const;
   std::vector<std::string_view> Words() const;
@@ -37,14 +45,23 @@ class Leftovers {
   Fit Compare(LL2Data& data);
 
  private:
+  static constexpr size_t kMostWords = 32;  // of a term
+  static constexpr uint8_t kNoNumber = 0xFF;
+  using NumberOfWord = std::array<uint8_t, kMostWords>;  // a place in `numbers`, or kNoNumber
+
   // What is left of one term.
   struct Piece {
     uint16_t term;
     std::string_view text;
     const BKSTermMatch* match;
     std::vector<std::string_view> words = {};
-    bool is_parted = false;  // its two words were typed as one, and must fit one element
+    std::vector<house_numbers::Number> numbers = {};
+    NumberOfWord number_of_word = {};
+    bool is_parted = false;
 
+    const house_numbers::Number* NumberOf(size_t word) const {
+      return number_of_word[word] != kNoNumber ? &numbers[number_of_word[word]] : nullptr;
+    }
     // The 2 of "Flat 2" can only be that flat's.
     bool IsOfOwnElement() const;
     // The 12 of "12 High Street" is no part of a postcode or of Route 12.
@@ -52,12 +69,16 @@ class Leftovers {
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };
 
+  void ReadNumbers(Piece& piece) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
-  bool IsLoneAddition(const Piece& piece, const LL2MatchItem& item, LL2Data& data) const;
+  bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
+                  const LL2Data& data) const;
+  bool HasFoundHouse() const;
   bool IsTaken(const LL2MatchItem& item) const;
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;
+  std::vector<house_numbers::TypedNumbers> typed_;
   std::vector<Piece> pieces_;       // those that can fit the fewest elements first
   std::deque<std::string> parted_;  // the texts of pieces that are not as they were typed
   std::array<LL2MatchItem, 64> found_;

@@ -3,6 +3,7 @@
 // leads to, the records that account for the most words become results.
 #include <algorithm>
 #include <functional>
+#include <map>
 #include <set>
 #include <tuple>
 
@@ -59,12 +60,40 @@ class ResultMaker {
     if (status == kNoSuchPosition) return KXReportError(dictionary::kDamaged);
     RETURN_IF_ERROR(status);
     items_.assign(shown.begin(), shown.end());
-    leftovers_.Take(report.terms);
+    terms_.assign(report.terms.begin(), report.terms.end());
+    leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
       if (!flats_elsewhere_.contains(item)) ++report.accepted;
     }
     report.number_is_elsewhere = report.accepted == 0 && !items_.empty();
+    return 0;
+  }
+
+  // Of "13 bis" the dictionary finds 12 BIS, and of "Flat 2a" the Garden Flat. Where nothing better
+  // was found, what is around such a premise is the answer.
+  KXStatus LeaveOtherPremises() {
+    std::set<uint32_t> left;
+    for (const auto& [item, terms] : std::exchange(others_, {})) {
+      uint32_t above = 0;
+      if (has_found_all_ || data_.Tree().Parent(item, &above) != 0 || above == 0) continue;
+      if (!left.insert(above).second) continue;
+      RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
+      terms_ = terms;
+      for (BKSTermMatch& term : terms_) {
+        const auto index = static_cast<size_t>(&term - terms_.data());
+        const bool is_premise = term.TookPart() && term.object == kPremise;
+        if (is_premise && leftovers_.NumbersOf(index).AreAll()) term = {};
+      }
+      BKSMatchReport report{.position = above, .terms = terms_};
+      report_ = &report;
+      leftovers_.Take(terms_);
+      RETURN_IF_ERROR(data_.GetDataAt(above, &record_));
+      scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
+      RETURN_IF_ERROR(Rematch(above));
+      RETURN_IF_ERROR(TryPartedNumbers(above));
+      RETURN_IF_ERROR(Finish());
+    }
     return 0;
   }
 
@@ -91,12 +120,20 @@ class ResultMaker {
       const auto member = static_cast<uint32_t>(report_->member);
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
-    scores_ = BKGMatchTermToElements(task_.terms, report_->terms, task_.instance.settings, record_);
+    scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
     RETURN_IF_ERROR(Rematch(item));
     RETURN_IF_ERROR(TryPartedNumbers(item));
+    if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
+    if (best_.front().fit.of_another_premise) {
+      others_.try_emplace(item, terms_);
+      return 0;
+    }
+    return Finish();
+  }
+
+  KXStatus Finish() {
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
 
-    if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
     const Rank rank = BKGBestScore();
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
     // "Alex Sample" is but three letters from the surname Example.
@@ -139,15 +176,15 @@ class ResultMaker {
     return 0;
   }
 
-  // The second reading counts only where it fits perfectly and as one element: "5-7" is not flat 7
-  // of house 5.
+  // The second reading counts only where it accounts for all parts of a number.
   KXStatus TryPartedNumbers(uint32_t item) {
     auto is_perfect = [](const Candidate& candidate) { return candidate.fit.is_perfect; };
-    if (std::ranges::any_of(best_, is_perfect) || !leftovers_.PartHouseNumbers()) return 0;
+    if (std::ranges::any_of(best_, is_perfect) || !leftovers_.PartNumbers()) return 0;
     std::vector<Candidate> as_typed = std::move(best_);
     RETURN_IF_ERROR(Rematch(item));
-    leftovers_.Take(report_->terms);
-    std::erase_if(best_, std::not_fn(is_perfect));
+    leftovers_.Take(terms_);
+    std::erase_if(best_,
+                  [](const Candidate& candidate) { return candidate.fit.is_parted_in_vain; });
     if (best_.empty()) best_ = std::move(as_typed);
     return 0;
   }
@@ -320,11 +357,14 @@ class ResultMaker {
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
+  // Premises that have but the words of a term, with what was found there.
+  std::map<uint32_t, std::vector<BKSTermMatch>> others_;
   bool has_found_all_ = false, is_convinced_ = false;
 
   // Of the report, and of the item, that is being worked on.
   BKSMatchReport* report_ = nullptr;
   std::vector<uint32_t> items_;
+  std::vector<BKSTermMatch> terms_;
   LL2Data record_;
   TermScores scores_;
   std::set<uint32_t> seen_;
@@ -377,7 +417,8 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
                        .work = &task_.watch.Work(),
                        .postcode_templates = instance.settings.postcode_templates,
                        .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
-  return BKSDispatch(search);
+  RETURN_IF_ERROR(BKSDispatch(search));
+  return results_->LeaveOtherPremises();
 }
 
 }  // namespace single_line

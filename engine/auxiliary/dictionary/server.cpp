@@ -83,6 +83,7 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   const framework::MappingView& about = USGGetMappingData(*instance.mapping);
   instance.is_validation = (about.base->kind & kValidationData) != 0;
   instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
+  instance.habits = &house_numbers::HabitsOf(about.base->name);
   instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
     return (set->contents & HKHDataSet::kNames) != 0;
   });

@@ -8,6 +8,7 @@
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/indexes/book/address_book.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/layout_rules.h"
 
 struct BKGInstance {
@@ -15,6 +16,7 @@ struct BKGInstance {
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;
   bool is_validation = false, is_australian = false, has_names = false;
+  const house_numbers::Habits* habits = nullptr;  // of the base set's country
 
   dictionary::OwnedInstance index;
   std::vector<uint32_t> shifts;  // from the positions of each index to those of the data

@@ -7,13 +7,14 @@
 #include <utility>
 
 #include "engine/auxiliary/typedown/server_instance.h"
-#include "engine/datafiles/records/range.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace typedown {
 namespace {
 
+using house_numbers::Fit;
 using kernel::TakeWord;
 
 constexpr size_t kLongestNumberWord = 31;
@@ -34,43 +35,11 @@ bool IsFraction(std::string_view word) {
          kernel::IsDigit(word[stroke + 1]);
 }
 
-// Whether the hit is a member of a run that has this behind its number.
-bool EndsIn(const LL2ScanHit& hit, std::string_view ending) {
-  const LL2Range* range = LL2GetRangeOfData(*hit.data);
-  const uint32_t member = hit.items.front().member;
-  return range != nullptr && member != datafiles::kNoMember &&
-         kernel::Trim(datafiles::MemberEnding(*range, range->items.front(), member)) == ending;
-}
-
-// "17" stands for the houses 17 A and 17 B of data that keep the addition apart.
-bool HasAddition(const LL2ScanHit& hit, std::string_view number) {
-  const std::string_view house = datafiles::ElementName(*hit.data, kHouseNumber);
-  return house.starts_with(number) && kernel::CharAt(house, number.size()) == datafiles::kNextItem;
-}
-
 // "Apt 2" of a single flat, "Apt" and more of a run of them.
 std::string_view UnitOf(const LL2Data& data) {
   const LL2Range* run = LL2GetRangeOfData(data);
   const bool is_run = run != nullptr && !run->empty() && !run->items.front().ptTag.empty();
   return is_run ? run->items.front().ptTag.front().sTagData : datafiles::ElementName(data, kUnit);
-}
-
-// "17 a" for "17a" and "17-a"; empty for a number without an addition.
-std::string PartedNumber(std::string_view number) {
-  const size_t digits = kernel::SkipWhile(number, 0, kernel::IsDigit);
-  const size_t addition = digits + (kernel::CharAt(number, digits) == '-');
-  if (digits == 0 || addition >= number.size()) return {};
-  return std::string(number.substr(0, digits)).append(" ").append(number.substr(addition));
-}
-
-// "17a" for "17 a" and "17-a".
-std::string JoinedNumber(std::string number) {
-  std::erase(number, '-');
-  const size_t addition = number.size() - 1;
-  const bool is_apart =
-      kernel::CharAt(number, addition - 1) == ' ' && kernel::IsAnyLetter(number[addition]);
-  if (is_apart) number.erase(addition - 1, 1);
-  return number;
 }
 
 bool MayBeginRuralRoute(std::string_view word) {
@@ -103,6 +72,7 @@ class NumberRetry {
     const bool may_name_unit = !knows_street_ || first.find_first_of("/-") != first.npos;
     if (is_missing()) RETURN_IF_ERROR(TryUnitBehindStreet());
     if (may_name_unit && is_missing()) RETURN_IF_ERROR(TryUnit());
+    if (is_missing()) RETURN_IF_ERROR(TryAsPrinted());
     if (rest.empty() && step_.matches.size() != 1) AskForMore();
     return 0;
   }
@@ -198,6 +168,60 @@ class NumberRetry {
     if (step_.matches.empty()) return 0;
     const size_t end = static_cast<size_t>(street.data() - typed_.data()) + street.size();
     return ReplaceHousesByUnits(typed_.substr(end), true);
+  }
+
+  // "Flat 2, Rose House, 25 High Street", "Havnegade 7, 1. th" and "35 Contoh Avenue 3, #05-12".
+  KXStatus TryAsPrinted() {
+    using house_numbers::Counts;
+    const house_numbers::Habits& habits = Habits();
+    const house_numbers::TypedNumbers numbers(habits, typed_);
+    const house_numbers::Number* house = numbers.House();
+    std::string unit;
+    auto place_of = [&](std::string_view part) {
+      return static_cast<size_t>(part.data() - typed_.data());
+    };
+    size_t street_end = typed_.size(), first_number = typed_.size();
+    for (const house_numbers::Number& number : numbers.All()) {
+      first_number = std::min(first_number, place_of(number.whole));
+      if (number.counts == Counts::kHouse || number.counts == Counts::kNothing) continue;
+      if (house != nullptr && number.whole.data() > house->whole.data()) {
+        street_end = std::min(street_end, place_of(number.whole));
+      }
+      (unit += unit.empty() ? "" : " ") += number.value;
+    }
+    if (house == nullptr || unit.empty()) return 0;
+
+    const size_t behind_house = place_of(house->whole) + house->whole.size();
+    std::string_view street = typed_.substr(behind_house, street_end - behind_house);
+    if (!kernel::HasAlnum(street)) street = typed_.substr(0, first_number);
+    street.remove_prefix(kernel::SkipWhile(street, 0, std::not_fn(kernel::IsAlnum)));
+    street = street.substr(
+        0, kernel::SkipBackWhile(street, street.size(), std::not_fn(kernel::IsAlnum)));
+    if (street.empty()) return 0;
+    RETURN_IF_ERROR(FindNumber(std::string(house->whole), street));
+    const std::vector<StepMatch> houses = step_.matches;
+    if (!houses.empty()) RETURN_IF_ERROR(ReplaceHousesByUnits(unit, false));
+    return step_.matches.empty() ? KeepHousesWith(unit, houses) : 0;
+  }
+
+  // Some data have the unit beside the house's number.
+  KXStatus KeepHousesWith(std::string_view unit, std::span<const StepMatch> houses) {
+    const house_numbers::Habits& habits = Habits();
+    const house_numbers::Number typed{.counts = house_numbers::Counts::kUnit, .value = unit};
+    LL2Data data;
+    for (const StepMatch& house : houses) {
+      RETURN_IF_ERROR(task_.instance.data->GetDataAt(house.found.position, &data));
+      const std::string_view beside = datafiles::ElementName(data, {datafiles::kPremise, 0, 1});
+      if (house_numbers::Compare(habits, typed, beside) == Fit::kWhole) {
+        step_.matches.push_back(house);
+      }
+    }
+    step_.request.total = static_cast<uint32_t>(step_.matches.size());
+    return 0;
+  }
+
+  const house_numbers::Habits& Habits() const {
+    return house_numbers::HabitsOf(task_.instance.settings.data_set);
   }
 
   KXStatus ReplaceHousesByUnits(std::string_view unit, bool may_be_unfinished) {
@@ -306,49 +330,44 @@ class NumberRetry {
                                                 std::min(listed, kMostStreets));
     const size_t before = step_.matches.size();
     RETURN_IF_ERROR(ScanStreets(found, number));
-    if (const std::string parted = PartedNumber(number);
-        step_.matches.size() == before && !parted.empty()) {
-      RETURN_IF_ERROR(ScanStreets(found, parted));
-    }
-    // A run knows its fractions apart from its numbers.
-    std::string_view fraction = number;
-    const std::string_view whole = TakeWord(fraction);
-    if (step_.matches.size() == before && IsFraction(fraction)) {
-      RETURN_IF_ERROR(ScanStreets(found, whole, fraction));
-    }
-    if (const std::string joined = JoinedNumber(number);
-        step_.matches.size() == before && joined != number) {
-      RETURN_IF_ERROR(ScanStreets(found, joined));
-    }
     step_.request.total += static_cast<uint32_t>(step_.matches.size() - before);
     return 0;
   }
 
-  KXStatus ScanStreets(std::span<const TIXReturnMatch> streets, std::string_view number,
-                       std::string_view fraction = {}) {
+  // However the data write the number, its digits find it.
+  KXStatus ScanStreets(std::span<const TIXReturnMatch> streets, std::string_view text) {
+    const house_numbers::Habits& habits = Habits();
+    const house_numbers::TypedNumbers numbers(habits, text);
+    // "3-10" and "3/14" begin with a unit, and the N of "111 N Main St" is the street's.
+    const bool begins_with_number = !text.empty() && kernel::IsDigit(text.front());
+    const house_numbers::Number* house = begins_with_number ? numbers.House() : nullptr;
+    const bool begins_with_unit = house != nullptr && house != &numbers.All().front();
+    const bool has_more = house != nullptr && !numbers.AreAll();
+    if (begins_with_unit || has_more) return 0;
+
+    auto is_meant = [&](const LL2ScanHit& hit) {
+      if (house == nullptr) return IsWholeNumber(hit);
+      const Fit fit = house_numbers::CompareHouse(habits, *house, *hit.data);
+      return fit >= Fit::kMoreInData || (fit != Fit::kNone && house->MayBeRange());
+    };
     std::set<uint32_t> scanned;
     for (const TIXReturnMatch& street : streets) {
       if ((street.flags & kWithoutKey) != 0 || !scanned.insert(street.position).second) continue;
-      if (fraction.empty()) RETURN_IF_ERROR(TryOwnNumber(street, number));
+      if (house != nullptr) RETURN_IF_ERROR(TryOwnNumber(street, habits, *house));
       LL2ScanRequest scan{.search = task_.instance.data,
                           .start = street.position,
-                          .text = number,
+                          .text = house != nullptr ? house->value : text,
                           .elements = {&kHouseNumber, 1},
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
-        // "3/14" is no member 3 of a run, but unit 3 of the house 14.
-        const bool is_within_house = number.find('/') != number.npos &&
-                                     (hit.items.front().flags & datafiles::kMatchPart) != 0;
-        const bool is_meant =
-            !is_within_house && (fraction.empty() ? IsWholeNumber(hit) || HasAddition(hit, number)
-                                                  : IsWholeNumber(hit) && EndsIn(hit, fraction));
-        if (!is_meant) {
+        if (!is_meant(hit)) {
           // Behind the street, a further digit names another house.
-          task_.reply.needs_more_text = task_.reply.needs_more_text || number_ends_text_;
+          const bool may_go_on = house == nullptr || house->addition.empty();
+          task_.reply.needs_more_text |= number_ends_text_ && may_go_on;
           return 0;
         }
-        const LL2MatchItem& house = hit.items.front();
-        step_.matches.push_back({{"", house.position, street.flags | kFoundByScan}, house.member});
+        const LL2MatchItem& item = hit.items.front();
+        step_.matches.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
         return 0;
       };
       RETURN_IF_ERROR(LL2Dispatch(scan));
@@ -358,13 +377,14 @@ class NumberRetry {
 
   // Where each house has a postcode of its own, the street within that postcode is the house
   // already, and a scan finds nothing below it.
-  KXStatus TryOwnNumber(const TIXReturnMatch& street, std::string_view number) {
+  KXStatus TryOwnNumber(const TIXReturnMatch& street, const house_numbers::Habits& habits,
+                        const house_numbers::Number& number) {
     LL2Search& search = *task_.instance.data;
     if (search.Tree().Object(street.position) != datafiles::kPostcode) return 0;
     LL2Data data;
     RETURN_IF_ERROR(search.GetDataAt(street.position, &data));
     const std::string_view own = datafiles::ElementName(data, kHouseNumber);
-    if (!own.empty() && indexes::CompareKeys(number, own) == 0) {
+    if (house_numbers::Compare(habits, number, own) == Fit::kWhole) {
       step_.matches.push_back({{"", street.position, street.flags | kFoundByScan}});
     }
     return 0;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 #include <deque>
+#include <optional>
 
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/search_text.h"
@@ -10,6 +11,7 @@
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
 #include "engine/framework/picklist/premise_ranges.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -67,13 +69,6 @@ bool TakesPostcodeForHouse(std::span<const LL2MatchItem> items) {
          });
 }
 
-// "3/14" is no house 3 of a run, but unit 3 of the house 14.
-bool NamesUnitOfHouse(std::string_view typed, const LL2MatchItem& item) {
-  constexpr uint32_t kPartOfMember = kMatchMember | kMatchPart;
-  return (item.flags & kPartOfMember) == kPartOfMember && item.start < typed.size() &&
-         typed.substr(item.start, item.length).find('/') != typed.npos;
-}
-
 std::string WithoutBlanks(std::string_view text) {
   std::string key(text);
   LL2NormaliseText(key, TextKind::kData);
@@ -92,7 +87,10 @@ class Refiner {
                  uint32_t position, MatchItems& items);
   void MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
                   MatchItems& items);
+  bool MatchSpelling(const SearchText& text, const LL2Data& address);
   bool Match(const LL2Data& address);
+  bool IsAnother(const LL2Level& level, const LL2MatchItem& item) const;
+  bool MatchApart(const LL2Data& address);
   bool NamesPoBoxType() const;
 
   bool TakesAnyText(const UFMatch& source) const;
@@ -111,6 +109,9 @@ class Refiner {
   const bool keeps_scores_;
   std::vector<DDFElementCode> scoring_order_;
   std::deque<SearchText> spellings_;  // the text as typed, then its other spellings
+  const house_numbers::Habits& habits_;
+  const house_numbers::TypedNumbers numbers_;
+  std::optional<SearchText> apart_;  // "17 a" for "17a", and "3 10" for "3-10"
   std::vector<std::pair<DDFElementCode, bool>> typeable_;  // what MayBeTyped has found out
 
   std::array<LL2MatchItem, kMostItems> room_;
@@ -123,7 +124,9 @@ Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& 
       typed_line_(text),
       refined_(refined),
       keeps_scores_(context.typedown && context.base != nullptr &&
-                    IsPartOfBaseSearch(refined, *context.base)) {
+                    IsPartOfBaseSearch(refined, *context.base)),
+      habits_(house_numbers::HabitsOf(context.code)),
+      numbers_(habits_, typed_) {
   LL2NormaliseText(typed_line_, TextKind::kData);
   std::vector<DDFElementCode> item_order;
   for (const FMTLayoutItem& item : context.partial_layout->items)
@@ -134,6 +137,8 @@ Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& 
   spellings_.emplace_back(text, options);
   for (const std::string& other : OtherSpellings(context, text))
     spellings_.emplace_back(other, options);
+  const std::string apart = house_numbers::PartsOf(numbers_);
+  if (numbers_.House() != nullptr && !apart.empty()) apart_.emplace(apart, options);
 }
 
 // People type what they see: elements that the list shows and that are not known already. Typedown
@@ -158,6 +163,26 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
   for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;
 }
 
+// "3/14" is no house 3 of a run, but unit 3 of the house 14; nor is 12a the house 12, unless the
+// run stands for more than its numbers.
+bool Refiner::IsAnother(const LL2Level& level, const LL2MatchItem& item) const {
+  constexpr uint32_t kPartOfMember = kMatchMember | kMatchPart;
+  const house_numbers::Number* number = numbers_.At(item.start);
+  const bool is_more = number != nullptr && number->whole.size() < item.length;
+  if (is_more && (item.flags & kPartOfMember) == kPartOfMember) return true;
+  return context_.expand_ranges && (item.flags & kMatchSuffix) != 0 &&
+         std::ranges::all_of(level.range.items, [&](const LL2RangeItem& run) {
+           return MemberEnding(level.range, run, item.member).empty();
+         });
+}
+
+// The parts of a number may stand in one element or in several, but only in the house typed.
+bool Refiner::MatchApart(const LL2Data& address) {
+  if (!apart_) return false;
+  const house_numbers::Fit fit = house_numbers::CompareHouse(habits_, *numbers_.House(), address);
+  return fit == house_numbers::Fit::kWhole && MatchSpelling(*apart_, address);
+}
+
 // A chosen member is a text like any other, so that "1" begins "12".
 void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
                          MatchItems& items) {
@@ -174,30 +199,31 @@ void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const L
   text.MatchLevel(address, kRange, level, items);
   const std::span<LL2MatchItem> found = items.All().subspan(first);
   const auto shown_end = std::remove_if(found.begin(), found.end(), [&](const auto& item) {
-    return !MayBeTyped({item.object, item.level, item.tag}) || NamesUnitOfHouse(typed_, item);
+    return !MayBeTyped({item.object, item.level, item.tag}) || IsAnother(level, item);
   });
   items.count -= static_cast<size_t>(found.end() - shown_end);
 }
 
-bool Refiner::Match(const LL2Data& address) {
-  for (const SearchText& text : spellings_) {
-    if (!text.Usable()) continue;
-    MatchItems items(room_);
-    for (const LL2Object& object : address.objects) {
-      for (const LL2Level& level : object.levels) {
-        for (const LL2Tag& tag : level.tags) {
-          MatchText(text, {object.type, level.number, tag.number}, tag.sTagData, level.dwPos,
-                    items);
-        }
-        if (!level.range.empty() && !SpellsOutMember(address)) {
-          MatchRange(text, address, level, items);
-        }
+bool Refiner::MatchSpelling(const SearchText& text, const LL2Data& address) {
+  if (!text.Usable()) return false;
+  MatchItems items(room_);
+  for (const LL2Object& object : address.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        MatchText(text, {object.type, level.number, tag.number}, tag.sTagData, level.dwPos, items);
+      }
+      if (!level.range.empty() && !SpellsOutMember(address)) {
+        MatchRange(text, address, level, items);
       }
     }
-    items_ = items.All();
-    if (text.Choose(items_) == text.AllWords() && !TakesPostcodeForHouse(items_)) return true;
   }
-  return false;
+  items_ = items.All();
+  return text.Choose(items_) == text.AllWords() && !TakesPostcodeForHouse(items_);
+}
+
+bool Refiner::Match(const LL2Data& address) {
+  auto matches = [&](const SearchText& text) { return MatchSpelling(text, address); };
+  return std::ranges::any_of(spellings_, matches) || MatchApart(address);
 }
 
 bool Refiner::NamesPoBoxType() const {

@@ -10,6 +10,7 @@
 #include "engine/framework/picklist/refinement.h"
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -102,20 +103,19 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
 }
 
 // "2 14" for "2/14", which is unit 2 of the house 14. Empty for any other text.
-std::string WithUnitApart(std::string text) {
-  const size_t stroke = kernel::SkipWhile(text, 0, kernel::IsAlnum);
-  const bool has_unit = stroke > 0 && kernel::CharAt(text, stroke) == '/' &&
-                        kernel::IsDigit(kernel::CharAt(text, stroke + 1));
-  if (!has_unit) return {};
-  text[stroke] = ' ';
-  return text;
+std::string WithUnitApart(const UFInstance& instance, std::string_view text) {
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), text);
+  const house_numbers::Number* house = numbers.House();
+  const bool has_unit = house != nullptr && house != &numbers.All().front() &&
+                        numbers.All().front().counts == house_numbers::Counts::kUnit;
+  return has_unit ? house_numbers::PartsOf(numbers) : "";
 }
 
 // Sends the text as it was typed, and as it may have been meant, until something is found.
 KXStatus SearchInAnyWords(UFInstance& instance, const LL2Data* above, wire::Search& request) {
   const std::string typed = request.text;
   const bool is_in_street = above != nullptr && HasStreet(*above);
-  const std::string others[] = {WithUnitApart(typed), typed,
+  const std::string others[] = {WithUnitApart(instance, typed), typed,
                                 SpeltLikeData(*instance.data->filters, typed),
                                 std::string(is_in_street ? LeadingPremise(typed) : "")};
   for (const std::string& text : others) {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <charconv>
-#include <string>
 
 #include "engine/datafiles/records/range.h"
 #include "kernel/text/scanning.h"
@@ -22,6 +21,8 @@ constexpr Habits kHabits[] = {
     {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true},
     {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true},
     {.data_set = "NLD", .hyphen = Hyphen::kAddition},
+    {.data_set = "SGP", .hyphen = Hyphen::kUnit},
+    {.data_set = "SGF", .hyphen = Hyphen::kUnit},
     {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
@@ -73,6 +74,7 @@ const Habits& HabitsOf(std::string_view data_set) {
 
 bool NamesUnit(std::string_view word) { return IsOneOf(word, kUnits); }
 bool NamesFloor(std::string_view word) { return IsOneOf(word, kFloors); }
+bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
 
 // Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
 // left out: "1." is 1.
@@ -194,8 +196,11 @@ class Reader {
       return ReadHouse(WordFrom(at + 1));
     }
     const size_t hyphen = word.text.find('-');
-    if (habits_.hyphen == Hyphen::kUnitAndHouse && IsDigit(CharAt(word.text, hyphen + 1)) &&
-        hyphen != word.text.npos) {
+    const bool are_two = hyphen != word.text.npos && IsDigit(CharAt(word.text, hyphen + 1));
+    if (are_two && habits_.hyphen == Hyphen::kUnit) {
+      return Add(Counts::kUnit, word.start, word.end, {.value = word.text});
+    }
+    if (are_two && habits_.hyphen == Hyphen::kUnitAndHouse) {
       const size_t at = word.start + hyphen;
       Add(Counts::kUnit, word.start, at, {.value = word.text.substr(0, hyphen)});
       return ReadHouse(WordFrom(at + 1));
@@ -240,6 +245,35 @@ TypedNumbers::TypedNumbers(const Habits& habits, std::string_view text) : text_(
   Reader(habits, *this).Read();
 }
 
+std::string_view Runs::Next() {
+  for (; text_ < texts_.size(); ++text_) {
+    std::string_view& text = texts_[text_];
+    text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsAlnum)));
+    if (text.empty()) continue;
+    const bool is_number = IsDigit(text.front());
+    const size_t end = is_number ? DigitsAt(text) : kernel::SkipWhile(text, 0, IsAnyLetter);
+    const std::string_view run = text.substr(0, end);
+    text.remove_prefix(end);
+    return is_number && run.size() > 1 ? WithoutZeros(run) : run;
+  }
+  return {};
+}
+
+std::string PartsOf(const TypedNumbers& numbers) {
+  std::string parts;
+  for (const Number& number : numbers.All()) {
+    ForEachRun(number, [&](std::string_view run) { (parts += parts.empty() ? "" : " ") += run; });
+  }
+  return numbers.AreAll() && parts != numbers.Text() ? parts : "";
+}
+
+bool TypedNumbers::AreAll() const {
+  auto length = [](std::string_view text) { return std::ranges::count_if(text, kernel::IsAlnum); };
+  auto covered = length("");
+  for (const Number& number : All()) covered += length(number.whole);
+  return covered > 0 && covered == length(text_);
+}
+
 const Number* TypedNumbers::Find(Counts counts) const {
   const auto found = std::ranges::find(All(), counts, &Number::counts);
   return found != All().end() ? &*found : nullptr;
@@ -255,41 +289,14 @@ const Number* TypedNumbers::At(size_t place) const {
 
 namespace {
 
-// The digits and the letters of a few texts, one run of either at a time: 17 and A for "17-a".
-class Runs {
- public:
-  explicit Runs(std::initializer_list<std::string_view> texts) {
-    std::ranges::copy(texts, texts_.begin());
-  }
-
-  std::string_view Next() {
-    for (; text_ < texts_.size(); ++text_) {
-      std::string_view& text = texts_[text_];
-      text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsAlnum)));
-      if (text.empty()) continue;
-      const bool is_number = IsDigit(text.front());
-      const size_t end = is_number ? DigitsAt(text) : kernel::SkipWhile(text, 0, IsAnyLetter);
-      const std::string_view run = text.substr(0, end);
-      text.remove_prefix(end);
-      return is_number && run.size() > 1 ? WithoutZeros(run) : run;
-    }
-    return {};
-  }
-
- private:
-  std::array<std::string_view, 3> texts_;
-  size_t text_ = 0;
-};
-
 bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view data) {
   if (std::ranges::equal(typed, data, {}, kernel::FoldUpper, kernel::FoldUpper)) return true;
   return habits.has_bis && IsLetter(typed) && IsOneOf(data, kAdditions) &&
          kernel::FoldUpper(typed[0]) == kernel::FoldUpper(data[0]);
 }
 
-Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
-  // The 6 of "2-6" is an addition and a last number.
-  Runs own{typed.value, typed.addition, typed.addition.empty() ? typed.last : std::string_view()};
+Fit CompareFrom(const Habits& habits, const Number& typed, Runs data) {
+  Runs own = Runs::Of(typed);
   std::string_view theirs = data.Next();
   if (typed.counts != Counts::kHouse && (NamesUnit(theirs) || NamesFloor(theirs))) {
     theirs = data.Next();
@@ -304,7 +311,16 @@ Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
   return theirs.empty() ? Fit::kWhole : Fit::kMoreInData;
 }
 
-bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
+Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
+  const Fit fit = CompareFrom(habits, typed, data);
+  const bool may_be_last = typed.counts == Counts::kHouse && habits.hyphen != Hyphen::kAddition;
+  if (fit != Fit::kNone || !may_be_last) return fit;
+  // The 7 of "5-7" in the data is that house's number too, but not the 6 of a Dutch 2-6.
+  while (!data.Next().empty()) {
+    if (CompareFrom(habits, typed, data) >= Fit::kMoreInData) return Fit::kMoreInData;
+  }
+  return Fit::kNone;
+}
 
 Fit CompareRun(const Habits& habits, const Number& typed, const LL2Range& range) {
   using datafiles::kNoMember;

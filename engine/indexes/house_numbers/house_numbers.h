@@ -12,6 +12,7 @@
 #include <array>
 #include <cstdint>
 #include <span>
+#include <string>
 #include <string_view>
 
 struct LL2Data;
@@ -20,7 +21,7 @@ namespace house_numbers {
 
 // How a country writes numbers, where countries differ.
 struct Habits {
-  enum class Hyphen : uint8_t { kRange, kUnitAndHouse, kAddition };
+  enum class Hyphen : uint8_t { kRange, kUnitAndHouse, kAddition, kUnit };
 
   std::string_view data_set;
   Hyphen hyphen = Hyphen::kRange;    // what "3-10" is most likely
@@ -47,12 +48,31 @@ struct Number {
   bool MayBeRange() const { return counts == Counts::kHouse && !last.empty(); }
 };
 
+// The digits and the letters of a few texts, one run of either at a time, without leading zeros.
+class Runs {
+ public:
+  Runs(std::string_view first, std::string_view second = {}) : texts_{first, second} {}
+  static Runs Of(const Number& number) {
+    // The 6 of "2-6" may be an addition and a last number.
+    return {number.value, number.addition.empty() ? number.last : number.addition};
+  }
+
+  std::string_view Next();  // empty behind the last one
+
+ private:
+  std::array<std::string_view, 2> texts_;
+  size_t text_ = 0;
+};
+
 // The numbers of a text from left to right, and letters that a unit's word makes one.
 class TypedNumbers {
  public:
   TypedNumbers(const Habits& habits, std::string_view text);
 
   std::span<const Number> All() const { return std::span(numbers_).first(count_); }
+  std::string_view Text() const { return text_; }
+  // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a".
+  bool AreAll() const;
   // The first of that kind, or null.
   const Number* Find(Counts counts) const;
   const Number* House() const { return Find(Counts::kHouse); }
@@ -69,15 +89,30 @@ class TypedNumbers {
   size_t count_ = 0;
 };
 
+// Calls visit(text) for each run of digits or letters in the number, without the unit's word: for
+// 17 and A in "17-a", for 5 and 12 in "#05-12".
+template <typename Visit>
+void ForEachRun(const Number& number, Visit visit) {
+  Runs runs = Runs::Of(number);
+  for (std::string_view run = runs.Next(); !run.empty(); run = runs.Next()) visit(run);
+}
+
+// All numbers of a text apart, the unit before its house: "3 10" for a Canadian "3-10", "17 a" for
+// "17a". Empty when there is more to the text, or nothing to part.
+std::string PartsOf(const TypedNumbers& numbers);
+
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(std::string_view word);
 bool NamesFloor(std::string_view word);
+
+// Whether a text is what stands behind a house number: "A", "bis".
+bool IsAddition(std::string_view text);
 
 // How a typed number fits a premise.
 enum class Fit : uint8_t {
   kNone,
   kOtherAddition,  // the neighbour: 12A for 12B, or 12 for 12A that was typed
-  kMoreInData,     // 12 was typed, and the data have 12A
+  kMoreInData,     // 12 was typed, and the data have 12A, or 12-14
   kWhole
 };
 // By their texts: "17a" is 17 A and 17-A, "12B" is 12 BIS in France, and "05" is 5.

@@ -49,6 +49,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DNK", "Havnegade 7, 1. th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7 st tv", "house 7, floor st, door tv"},
       {"SGP", "10 Sample Road #08-12", "house 10, unit 08-12"},
+      {"SGP", "05-12, 35 Contoh Ave", "unit 05-12, house 35"},
   };
   for (const auto& test : kTests)
     EXPECT_EQ(Read(test.data_set, test.typed), test.read) << test.typed;
@@ -76,6 +77,14 @@ TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
        "5\x11"
        "7",
        "", Fit::kWhole},
+      {"AUS", "7",
+       "5\x11"
+       "7",
+       "", Fit::kMoreInData},
+      {"NLD", "6",
+       "2\x11"
+       "6",
+       "", Fit::kNone},
       {"GBR", "012", "12", "", Fit::kWhole},
   };
   for (const auto& test : kTests) {
