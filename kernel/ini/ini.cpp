@@ -245,9 +245,8 @@ int KXIniGetNext(KXIni& ini, char* out, size_t size) {
   std::shared_lock guard(ini.text->lock);
   std::optional<ValuePlace> place = FindLastValue(*ini.text, ini);
   const std::string* line =
-      place ? ini.text->Continuation(place->section, place->line, ini.value_line) : nullptr;
+      place ? ini.text->NextContinuation(place->section, place->line, ini.value_line) : nullptr;
   if (line == nullptr) return 0;
-  ++ini.value_line;
   kernel::CopyText(out, kernel::Trim(*line).substr(1), size);  // from "+" on, so only the end
   return 1;
 }
@@ -469,9 +468,9 @@ std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* k
   std::optional<ValuePlace> place = KXIniLookup(text, ini, section, OrEmpty(key));
   if (!place) return lines;
   lines.emplace_back(text.Value(place->section, place->line));
-  while (const std::string* line = text.Continuation(place->section, place->line, ini.value_line)) {
+  while (const std::string* line =
+             text.NextContinuation(place->section, place->line, ini.value_line)) {
     lines.emplace_back(Trim(*line).substr(1));
-    ++ini.value_line;
   }
   return lines;
 }

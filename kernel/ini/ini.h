@@ -30,7 +30,7 @@ struct KXIni {
   std::string section;
   std::string prefix;
   uint32_t mode = 0;
-  // The value last read or written and how many of its further lines were given out. Places are
+  // The value last read or written and how many of the lines behind it were passed. Places are
   // kept by name, so edits through another view cannot make them point elsewhere.
   std::string value_section, value_key;
   uint32_t value_line = 0;
@@ -142,6 +142,11 @@ uint64_t IniFingerprint(const KXIni& ini);
 // Replaces a value by these lines; without any the key goes.
 [[nodiscard]] KXStatus IniSetLines(KXIni& ini, const char* section, const char* key,
                                    const std::vector<std::string>& lines);
+
+// Whether the line is the next thing behind a value and its further lines, which begin with "+".
+// Comments and empty lines may stand among those: that is how people switch one off. But a key that
+// is switched off, "; DataMappings=GBR", takes the lines below it along.
+bool IniLineEndsValue(std::string_view line);
 
 // The first line of a value of any length, and whether the key is there.
 std::string IniValue(KXIni& ini, const char* section, const char* key,

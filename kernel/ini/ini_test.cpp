@@ -52,10 +52,10 @@ TEST(Ini, LooksUpByPrefixModeAndDefaultSection) {
 
 TEST(Ini, ReadsWhateverAFileHolds) {
   const std::string longest(1 << 20, 'x');
-  KXIni ini =
-      IniFromText("Lost=1\r[ Demo ]\r\n;Note=1\n Key\t=  a = b  \r+ second \n+third\n\n+stray=1\n" +
-                  ("Long=" + longest) + "\nKEY=later\n[demo]\nKey=hidden\nOther=1\n" +
-                  std::string("Nul=a\0b\nLast=end", 16));
+  KXIni ini = IniFromText(
+      "Lost=1\r[ Demo ]\r\n;Note=1\n Key\t=  a = b  \r+ second \n+third\n\nX\n+stray=1\n" +
+      ("Long=" + longest) + "\nKEY=later\n[demo]\nKey=hidden\nOther=1\n" +
+      std::string("Nul=a\0b\nLast=end", 16));
   EXPECT_THAT(IniLines(ini, "Demo", "key"), ElementsAre("a = b", " second", "third"));
   char value[4];
   EXPECT_EQ(KXIniGetStr(ini, "demo", "long", nullptr, value, sizeof value), 1);
@@ -71,6 +71,18 @@ TEST(Ini, ReadsWhateverAFileHolds) {
   EXPECT_FALSE(KXIniHasSection(ini, "Demo"));
   EXPECT_EQ(IniValue(ini, "demo", "Nul"), "a b");
   EXPECT_EQ(IniValue(ini, "demo", "Last"), "end");
+}
+
+TEST(Ini, ALineOfAListCanBeSwitchedOff) {
+  KXIni ini = IniFromText(
+      "[A]\nMaps=GBR\n; +USA\n\n# a note\n+AUS\n+NZL\n; Data=gbr\n+usa\nBooks=1\n;Old=2\n+3\n");
+  EXPECT_THAT(IniLines(ini, "A", "Maps"), ElementsAre("GBR", "AUS", "NZL"));
+  EXPECT_THAT(IniLines(ini, "A", "Books"), ElementsAre("1"));
+
+  EXPECT_EQ(kernel::IniSetLines(ini, "A", "Maps", {"IRL", "CAN"}), 0);
+  EXPECT_EQ(KXIniSetStr(ini, "A", "Books", nullptr), 0);
+  EXPECT_EQ(IniToText(ini),
+            "[A]\nMaps=IRL\n+CAN\n; +USA\n\n# a note\n; Data=gbr\n+usa\n;Old=2\n+3\n");
 }
 
 TEST(Ini, ReadsNumbersTruthsAndLists) {

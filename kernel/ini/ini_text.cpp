@@ -2,6 +2,9 @@
 
 #include <algorithm>
 
+#include "kernel/ini/ini.h"
+#include "kernel/text/scanning.h"
+
 namespace kernel {
 
 namespace {
@@ -25,6 +28,15 @@ std::string_view KeyInLine(std::string_view line) {
 }
 
 bool IsContinuation(std::string_view line) { return line.starts_with('+'); }
+
+// The first line behind `line` that does not belong to its value.
+size_t EndOfValue(const std::vector<std::string>& lines, size_t line) {
+  size_t end = line + 1;
+  for (size_t i = end; i < lines.size() && !IniLineEndsValue(lines[i]); ++i) {
+    if (IsContinuation(lines[i])) end = i + 1;
+  }
+  return end;
+}
 
 bool IsEmpty(std::string_view line) { return Trim(line).empty(); }
 
@@ -50,6 +62,15 @@ size_t EndOfKeys(const std::vector<std::string>& lines) {
 }
 
 }  // namespace
+
+bool IniLineEndsValue(std::string_view line) {
+  if (IsContinuation(line) || IsEmpty(line)) return false;
+  if (!IsComment(line)) return true;
+  const std::string_view comment = Trim(Trim(line).substr(1));
+  const std::string_view key = Trim(comment.substr(0, comment.find('=')));
+  return key.size() < comment.size() && !key.empty() &&
+         std::ranges::all_of(key, [](char c) { return IsAlnum(c) || c == '_'; });
+}
 
 void IniText::Append(std::string_view text) {
   while (!text.empty()) {
@@ -141,10 +162,17 @@ std::string_view IniText::Value(uint32_t section, uint32_t line) const {
   return Trim(text.substr(text.find('=') + 1));
 }
 
-const std::string* IniText::Continuation(uint32_t section, uint32_t line, uint32_t number) const {
+const std::string* IniText::NextContinuation(uint32_t section, uint32_t line,
+                                             uint32_t& passed) const {
   const std::vector<std::string>& lines = sections_[section].lines;
-  const size_t place = size_t{line} + 1 + number;
-  return place < lines.size() && IsContinuation(lines[place]) ? &lines[place] : nullptr;
+  for (size_t i = size_t{line} + 1 + passed; i < lines.size(); ++i) {
+    if (IsContinuation(lines[i])) {
+      passed = static_cast<uint32_t>(i - line);
+      return &lines[i];
+    }
+    if (IniLineEndsValue(lines[i])) break;
+  }
+  return nullptr;
 }
 
 void IniText::SetValue(uint32_t section, std::string_view key, std::string_view value) {
@@ -159,19 +187,21 @@ void IniText::SetValue(uint32_t section, std::string_view key, std::string_view 
     return;
   }
   lines[line].replace(lines[line].find('=') + 1, std::string::npos, value);
-  auto first = lines.begin() + line + 1;
-  auto last = std::find_if_not(first, lines.end(), IsContinuation);
-  if (first == last) return;
-  MoveKeys(sections_[section], line, -static_cast<int32_t>(last - first));
-  lines.erase(first, last);
+  const auto first = lines.begin() + line + 1;
+  const auto end = lines.begin() + static_cast<ptrdiff_t>(EndOfValue(lines, line));
+  const auto kept_end = std::remove_if(first, end, IsContinuation);
+  if (kept_end == end) return;
+  MoveKeys(sections_[section], line, -static_cast<int32_t>(end - kept_end));
+  lines.erase(kept_end, end);
 }
 
 void IniText::DeleteKey(uint32_t section, std::string_view key) {
   // Equal keys further down go too: they must not come to light now.
   bool deleting = false;
   auto is_deleted = [&](const std::string& line) {
-    if (!IsContinuation(line)) deleting = EqualNoCase(KeyInLine(line), key);
-    return deleting;
+    const bool is_new_value = IniLineEndsValue(line);
+    if (is_new_value) deleting = EqualNoCase(KeyInLine(line), key);
+    return deleting && (is_new_value || IsContinuation(line));
   };
   Section& changed = sections_[section];
   std::erase_if(changed.lines, is_deleted);
@@ -181,8 +211,8 @@ void IniText::DeleteKey(uint32_t section, std::string_view key) {
 
 void IniText::AddContinuation(uint32_t section, uint32_t line, std::string_view text) {
   std::vector<std::string>& lines = sections_[section].lines;
-  auto place = std::find_if_not(lines.begin() + line + 1, lines.end(), IsContinuation);
-  lines.insert(place, "+" + std::string(text));
+  lines.insert(lines.begin() + static_cast<ptrdiff_t>(EndOfValue(lines, line)),
+               "+" + std::string(text));
   MoveKeys(sections_[section], line, 1);
   open_end_ = false;
 }

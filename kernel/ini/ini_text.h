@@ -47,8 +47,9 @@ class IniText {
   // Empty for lines without a key.
   std::string_view Key(uint32_t section, uint32_t line) const;
   std::string_view Value(uint32_t section, uint32_t line) const;
-  // The continuation line with this number, from 0, of the value in a line; null behind the last.
-  const std::string* Continuation(uint32_t section, uint32_t line, uint32_t number) const;
+  // The next continuation line of the value in a line, and how many lines then lie behind; null
+  // after the last. Begins with `passed` 0.
+  const std::string* NextContinuation(uint32_t section, uint32_t line, uint32_t& passed) const;
 
   void SetValue(uint32_t section, std::string_view key, std::string_view value);
   void DeleteKey(uint32_t section, std::string_view key);

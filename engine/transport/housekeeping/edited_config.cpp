@@ -120,13 +120,14 @@ KXStatus KeepLocalSettings(KXIni& current, KXIni& edited) {
     rest.remove_prefix(std::min(rest.size(), line.size() + 1));
     if (IsHeaderLine(line)) section = SectionName(line);
     const std::string key(kernel::Trim(line.substr(0, line.find('='))));
-    if (!line.starts_with('+')) {
+    if (kernel::IniLineEndsValue(line)) {
       dropping = IsLocalSetting(key);
       const bool is_first = dropping && placed.insert(section + '=' + kernel::Upper(key)).second;
       const auto lines = is_first ? OwnLines(current, section, key) : std::vector<std::string>();
       if (!lines.empty()) kept.append(key + "=" + kernel::Join(lines, "\n+") + "\n");
     }
-    if (!dropping) kept.append(line).append("\n");
+    const bool is_comment = !line.starts_with('+') && !IsLocalSetting(key);
+    if (!dropping || is_comment) kept.append(line).append("\n");
   }
   edited = kernel::IniFromText(kept);
 
