@@ -231,8 +231,11 @@ class CellAssigner {
     if (cell.member_text.length != 0) {
       RunOf(cell.element)->psMatch = instance_.scratch.Text(cell.member_text);
     }
-    LL2Tag* tag = cell.name_number != 0 ? LL2FindTag(record_, cell.element) : nullptr;
-    if (tag != nullptr) tag->wMatchNum = cell.name_number;
+    // The other sub-items of a name may read the same in the first one, whose number is 0.
+    LL2Tag* tag = LL2FindTag(record_, cell.element);
+    if (tag != nullptr && (cell.name_number != 0 || tag->wMatchNum == datafiles::kUnmatched)) {
+      tag->wMatchNum = cell.name_number;
+    }
 
     constexpr DDFElementCode kCommune = {datafiles::kPlace, 1, 0};
     if (instance_.options.Is(DataSetKind::kFrx) && SameElement(cell.element, kCommune)) {
