@@ -10,7 +10,7 @@ namespace {
 
 // Without a country line, so many tokens from the end may hold a country.
 constexpr size_t kTokensTriedForNames = 2;
-constexpr size_t kShortestInnerName = 4;
+constexpr size_t kLongestCode = 3;  // UK, USA
 constexpr DDFElementCode kCountryElement[] = {{datafiles::kCountry, 0, 0}};
 
 // A country whose name is also that of its town.
@@ -56,7 +56,8 @@ class CountrySpotter {
     size_t tried = 0;
     for (size_t index = block_.tokens.size(); !country && index-- > 0;) {
       TOKToken& token = block_.tokens[index];
-      const bool is_late = token.user.mask == 0 && tried < kTokensTriedForNames && index > 0;
+      const bool is_late =
+          token.user.mask == 0 && tried < kTokensTriedForNames && (index > 0 || IsOnlyToken());
       const bool on_country_line = token.user.Has(datafiles::kCountry);
       if (on_country_line) country = ByCode(token);
       if (!country && MayHold(datafiles::kPostcode, token, is_late)) {
@@ -70,10 +71,25 @@ class CountrySpotter {
     }
     if (!country) country = ByFirstWords();
     if (!country && search_.cities && search_.home != nullptr) country = ByCity();
-    return 0;
+    return search_.cut ? CutEuroPrefix() : 0;
   }
 
  private:
+  // All that was typed, without commas. Country spotting leaves it to its first words.
+  bool IsOnlyToken() const { return search_.cut && block_.tokens.size() == 1; }
+
+  // The country's name does not stand in for the letters before its postcode: "F-96100 Ville,
+  // France" has both.
+  KXStatus CutEuroPrefix() {
+    for (size_t index = block_.tokens.size(); block_.euro_prefix.empty() && index-- > 0;) {
+      TOKToken& token = block_.tokens[index];
+      std::optional<Country> country;
+      if (token.consumed || !MayHold(datafiles::kPostcode, token, token.user.mask == 0)) continue;
+      RETURN_IF_ERROR(ByEuroPostcode(token, country));
+    }
+    return 0;
+  }
+
   // Where the layout has a line for the object, no other token is asked.
   bool MayHold(uint16_t object, const TOKToken& token, bool otherwise) const {
     return lines_.Has(object) ? token.user.Has(object) : otherwise;
@@ -146,9 +162,27 @@ class CountrySpotter {
     block_.euro_prefix = std::move(prefix);
   }
 
-  // "Little France" names no country: the name must be long against the words before it.
+  // A whole postcode of the data set, without mistakes.
+  std::optional<PostcodeMatch> FindPostcode(std::string_view text) const {
+    const PostcodePatterns patterns(search_.postcodes, search_.data_set);
+    for (const settings::PostcodeFormat& format : search_.postcodes.postcodeFormats) {
+      for (size_t at = 0; format.full && at < text.size();
+           at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
+        std::optional<PostcodeMatch> match;
+        const bool is_read = patterns.Match(format, text, at, match) == 0;
+        if (is_read && match && match->mistakes == 0 && !match->marker) return match;
+      }
+    }
+    return std::nullopt;
+  }
+
+  // "Little France" names no country: the name must be long against the words before it. Behind a
+  // postcode there is nothing else that it could be, nor is "UK" at the end of the address.
   bool IsTooShort(std::string_view before, size_t length, bool first_tried) const {
-    if (before.empty()) return false;
+    if (before.empty()) return IsOnlyToken();
+    const bool is_code = first_tried && length <= kLongestCode;
+    if (search_.cut && (is_code || FindPostcode(before))) return false;
+    if (length <= kLongestCode || IsOnlyToken()) return true;
     if (!first_tried) return length / 3 < before.size();
     return search_.data_set != DataSetKind::kOther &&
            std::ranges::any_of(before, kernel::IsAnyLetter) && length / 2 < before.size();
@@ -159,7 +193,7 @@ class CountrySpotter {
                                 bool first_tried) {
     constexpr std::string_view kNewSouthWales = "NEWSOUTHWALES";
     const std::string text = WithoutAnd(block_.tokens[index].text);
-    for (size_t at = 0; at == 0 || text.size() - at >= kShortestInnerName;
+    for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
       std::string key = NameKey(std::string_view(text).substr(at));
       if (key == "WALES" && NameKey(text).ends_with(kNewSouthWales)) key = kNewSouthWales;

@@ -30,12 +30,18 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kAus, {"High Street,New South Wales", "High Street|New South Wales"}},
       {DataSetKind::kAug, {"High Street,New South Wales", "High Street|New South Wales"}},
       {DataSetKind::kSgp, {"High Street,Singapore", "High Street|L11=Singapore"}},
+      {DataSetKind::kGbr, {"High Street Ely UK", "High Street Ely|(UK)"}},
+      {DataSetKind::kGbr, {"Research UK,High Street,Ely", "Research UK|High Street|Ely"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},
+      {DataSetKind::kFrx, {"Rue,Ville F-96100,France", "Rue|Ville 96100|(France)"}},
       {DataSetKind::kFrx, {"Rue,F-96100 Ville", "Rue|F-96100 Ville"}},
       {DataSetKind::kFrx, {"Rue,D-96100", "Rue|D-96100"}},
   };
   for (const auto& [kind, row] : rows)
     EXPECT_EQ(TestTokeniser(kind, "").Cut(row.input), row.tokens);
+
+  EXPECT_EQ(TestTokeniser().Cut("High Street,Ely AB1 2CD Great Britain"),
+            "High Street|Ely AB1 2CD|(Great Britain)");
 
   TestTokeniser luxembourg(DataSetKind::kLux, "");
   luxembourg.Cut("Rue,Luxembourg");

@@ -1,5 +1,5 @@
-// New Zealand addresses are often typed on one line: "2/14 Queen Street Sampleton 5998 NZ".
-// Country, postcode and town are split off its end; then flats, floors and rural deliveries get
+// New Zealand addresses are often typed on one line: "2/14 Queen Street Sampleton 5998".
+// Postcode and town are split off its end; then flats, floors and rural deliveries get
 // tokens of their own. Where the block has no room for a split, the whole token gets the items.
 #include "engine/client/search/premises/countries.h"
 #include "engine/client/search/premises/premise_patterns.h"
@@ -14,7 +14,6 @@ namespace {
 
 using kernel::CharAt;
 
-constexpr std::string_view kCountry = "NZ";
 constexpr size_t kNzPostcodeDigits = 4;
 constexpr size_t kShortestTextWithTown = 11, kShortestTextWithTwoWordTown = 14;
 constexpr size_t kMostFloorWords = 2;
@@ -38,11 +37,7 @@ class NewZealandTokens {
     if (block_.tokens.empty()) return;
     size_t last = block_.tokens.size() - 1;
     while (last > 0 && block_.tokens[last].consumed) --last;
-    last = SplitLastWord(last, [](std::string_view word) { return word == kCountry; });
-    // The engine would hold the country against the address, as text that is left over.
-    if (last + 1 < block_.tokens.size() && Text(last + 1) == kCountry)
-      block_.tokens[last + 1].consumed = true;
-    last = SplitLastWord(last, IsNzPostcode);
+    last = SplitLastPostcode(last);
     SplitMajorPlace(last);
 
     for (size_t index = 0; index < block_.tokens.size(); ++index) {
@@ -58,11 +53,11 @@ class NewZealandTokens {
                 masks.levels, masks.tags);
   }
 
-  // Returns the token that ends before such a word.
-  size_t SplitLastWord(size_t index, bool (*is_wanted)(std::string_view)) {
+  // Returns the token that ends before it.
+  size_t SplitLastPostcode(size_t index) {
     const std::string_view text = Text(index);
     const size_t start = kernel::WordStart(text, text.size());
-    if (!is_wanted(text.substr(start))) return index;
+    if (!IsNzPostcode(text.substr(start))) return index;
     if (start == 0) return index > 0 ? index - 1 : 0;
     TOKSplitToken(block_, {index, start});
     return index;
@@ -90,7 +85,8 @@ class NewZealandTokens {
 
   // A house number of four digits must not be taken for the postcode.
   bool SplitLongNumber(size_t index) {
-    const size_t count = block_.tokens.size();
+    const auto count =
+        static_cast<size_t>(std::ranges::count(block_.tokens, false, &TOKToken::consumed));
     const bool is_early = index + 2 < count || index == 0 || (index == 1 && count > 2);
     const std::string_view text = Text(index);
     if (!is_early || block_.tokens[index].po_box ||
