@@ -130,6 +130,7 @@ class CApiInstance {
   [[nodiscard]] KXStatus SetUpConnection();
   [[nodiscard]] KXStatus ReadLayouts();
   [[nodiscard]] KXStatus ApplyLayout(const std::string& name);
+  [[nodiscard]] KXStatus RenewDetails();
   void ForgetLayouts();
   [[nodiscard]] KXStatus MakeInitialList();
   [[nodiscard]] KXStatus ApplyEngineOptions();

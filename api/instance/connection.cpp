@@ -173,8 +173,22 @@ KXStatus CApiInstance::SetActiveLayout(const std::string& name) {
     layout_name_ = name;
   } else {
     RETURN_IF_ERROR(ApplyLayout(name));
+    RETURN_IF_ERROR(RenewDetails());
   }
   layout_chosen_ = true;
+  return 0;
+}
+
+// Of a verified address, what its lines have no room for is unused input.
+KXStatus CApiInstance::RenewDetails() {
+  const bool verifies = engine_ == KX_ENGINE_BATCH || engine_ == KX_ENGINE_VERIFICATION;
+  if (!verifies || list_source_ != ListSource::kFramework) return 0;
+  for (size_t i = 0; i < results_.size(); ++i) {
+    XResult renewed;
+    RETURN_IF_ERROR(connection_->GetResult(static_cast<int32_t>(i), &renewed));
+    results_[i].unmatched = std::move(renewed.unmatched);
+    results_[i].information = std::move(renewed.information);
+  }
   return 0;
 }
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/framework/base/texts.h"
+#include "engine/framework/road/road.h"
 #include "kernel/program/start.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/text.h"
@@ -153,7 +154,8 @@ KXStatus SetLayout(UFInstance& instance, const UFSetLayout& request) {
 
   const bool changed = std::exchange(data.active_layout, *index) != *index;
   if (!changed || !Verifies(instance.dwCurrentEngineID)) return 0;
-  return UFEngineDispatch(instance, UFEngineSetLayout{data.ActiveLayout().layout.get()});
+  RETURN_IF_ERROR(UFEngineDispatch(instance, UFEngineSetLayout{data.ActiveLayout().layout.get()}));
+  return RenewDetails(instance);
 }
 
 void DescribeActiveLayout(const Selection& data, UFActiveLayout& request) {

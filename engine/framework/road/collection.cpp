@@ -86,6 +86,11 @@ std::vector<uint32_t> PositionsOf(const UFEngineResult& result) {
   return {result.positions.empty() ? deepest : std::max(deepest, result.positions[0])};
 }
 
+void TakeDetails(const UFEngineResult& result, UFMatch& match) {
+  match.unused_input.assign(result.unused_input.begin(), result.unused_input.end());
+  match.match_information.assign(result.match_information.begin(), result.match_information.end());
+}
+
 KXStatus AddEngineEntry(UFInstance& instance, uint32_t index) {
   UFEngineResult result{.index = index};
   RETURN_IF_ERROR(UFEngineDispatch(instance, result));
@@ -97,8 +102,7 @@ KXStatus AddEngineEntry(UFInstance& instance, uint32_t index) {
   added.wScore = added.wUnadjustedScore = result.score;
   added.sPicklist = EntryText(result.text);
   added.pdwDataObject = PositionsOf(result);
-  added.unused_input.assign(result.unused_input.begin(), result.unused_input.end());
-  added.match_information.assign(result.match_information.begin(), result.match_information.end());
+  TakeDetails(result, added);
   added.state.assign(result.state.begin(), result.state.end());
   if (result.data != nullptr) {
     added.ptData = std::make_unique<LL2Data>(*result.data);
@@ -201,6 +205,16 @@ KXStatus BringResults(UFInstance& instance, ListCount* count) {
   *count = CountWithStatus(instance);
   if (count->status == kTypeOrShowAllForOrganisations) count->status = kTypeOrShowAll;
   if (count->status == kTypeForOrganisations) count->status = kTypeTooMany;
+  return 0;
+}
+
+KXStatus RenewDetails(UFInstance& instance) {
+  for (const auto& entry : instance.tBase.entries) {
+    if (!entry->Is(entry::kDontFormat)) continue;
+    UFEngineResult result{.index = entry->engine_index};
+    RETURN_IF_ERROR(UFEngineDispatch(instance, result));
+    TakeDetails(result, *entry);
+  }
   return 0;
 }
 

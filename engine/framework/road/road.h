@@ -119,6 +119,9 @@ struct ListCount {
 };
 // Asks the engine for its counts, and takes its entries over when it says so.
 [[nodiscard]] KXStatus BringResults(UFInstance& instance, ListCount* count);
+// What the lines of a new layout have no room for is unused input, so the entries that the engine
+// formats ask for theirs again.
+[[nodiscard]] KXStatus RenewDetails(UFInstance& instance);
 
 // --- finishing.cpp
 
