@@ -136,6 +136,18 @@ TEST(Batch, CleansAMailingList) {
   }
 }
 
+// The second caller gets the connection of the first, whose layout begins with the town.
+TEST(Batch, ReadsTheInputAsTheLayoutOfItsCallerSays) {
+  const TestConfiguration configuration(
+      "UseLocalComms=Yes\n[Letter]\nInputLineCount=2\nInputLine1=L21\nInputLine2=P00,S00\n");
+  for (const char* layout : {"Letter", "", "Letter"}) {
+    const TestCaller caller(configuration, "GBR", KX_ENGINE_BATCH);
+    ASSERT_EQ(KX_SetActiveLayout(caller, layout), 0) << Errors();
+    const char* input = *layout != '\0' ? "Anytown, 12 High Street" : "12 High Street, Anytown";
+    EXPECT_THAT(AnswerTo(caller, input), testing::StartsWith("0 R9")) << layout;
+  }
+}
+
 TEST(PickLists, OfferNobodyWhoIsOnlyInASuppressionSet) {
   const TestConfiguration configuration;
   const auto list_below = [&](const char* map, const char* postcode) {

@@ -120,38 +120,68 @@ KXStatus SLCCreateInstance(const UFEngineCreate& create, SLCInstance& instance) 
   return 0;
 }
 
+// What a search client is made from, without the client.
+UFEngineCreate SourceOf(const UFEngineCreate& create) {
+  return {.number = create.number,
+          .connection = create.connection,
+          .housekeeping = create.housekeeping,
+          .data_map = create.data_map,
+          .data_settings = create.data_settings,
+          .formatter = create.formatter,
+          .layout = create.layout,
+          .layout_name = create.layout_name,
+          .settings = create.settings,
+          .section = create.section,
+          .server_override = create.server_override,
+          .language = create.language};
+}
+
 class SearchClient : public UFEngineClient {
  public:
   using UFEngineClient::Dispatch;
 
-  KXStatus Open(const UFEngineCreate& create) { return SLCCreateInstance(create, instance_); }
+  KXStatus Open(const UFEngineCreate& create) {
+    source_ = SourceOf(create);
+    return MakeInstance();
+  }
 
   KXStatus Dispatch(UFEnginePrompt& request) override {
-    request.lines = {PromptOf(instance_)};
+    request.lines = {PromptOf(*instance_)};
     request.longest_input = kLongestInput;
     return 0;
   }
 
+  // The active layout may have changed since the client was created, also because a pooled
+  // connection has another borrower now, and its settings rule the search.
   KXStatus Dispatch(UFEngineSearch& request) override {
-    return kernel::AtDoor([&] { return SLCSearch(instance_, request); });
+    return kernel::AtDoor([&]() -> KXStatus {
+      if (!request.layout_name.empty() && request.layout_name != source_.layout_name) {
+        source_.layout_name = request.layout_name;
+        source_.layout = request.layout;
+        is_ready_ = false;
+      }
+      instance_->search = {};
+      if (!is_ready_) RETURN_IF_ERROR(MakeInstance());
+      return SLCSearch(*instance_, request);
+    });
   }
 
   KXStatus Dispatch(UFEngineEndSearch&) override {
-    instance_.search = {};
+    instance_->search = {};
     return 0;
   }
 
   KXStatus Dispatch(UFEngineResultCount& request) override {
-    const auto count = static_cast<uint32_t>(instance_.search.matches.size());
+    const auto count = static_cast<uint32_t>(instance_->search.matches.size());
     request = {.held = count, .found = count, .collect = true};
     return 0;
   }
 
   KXStatus Dispatch(UFEngineResult& request) override {
     RETURN_IF_ERROR(CheckIndex(request.index));
-    const SLCMatch& match = instance_.search.matches[request.index];
+    const SLCMatch& match = instance_->search.matches[request.index];
     request = {.index = request.index,
-               .flags = EntryFlags(match, instance_.search.list_mode),
+               .flags = EntryFlags(match, instance_->search.list_mode),
                .score = match.word_score,
                .value = match.check_flags,
                .data = &match.data,
@@ -163,7 +193,7 @@ class SearchClient : public UFEngineClient {
 
   KXStatus Dispatch(UFEngineFormatEntry& request) override {
     RETURN_IF_ERROR(CheckIndex(request.index));
-    const SLCMatch& match = instance_.search.matches[request.index];
+    const SLCMatch& match = instance_->search.matches[request.index];
     const bool forwards = request.redirected && match.forwarding.lines;
     const std::optional<KXFAddr>& lines = forwards ? match.forwarding.lines : match.address.lines;
     request.address = lines ? &*lines : nullptr;
@@ -172,13 +202,13 @@ class SearchClient : public UFEngineClient {
 
   // A new layout may stand at the address of one that is gone, so the matches are always made anew.
   KXStatus Dispatch(UFEngineSetLayout& request) override {
-    instance_.layout = request.layout;
-    if (instance_.search.matches.empty()) return 0;
-    return kernel::AtDoor([&] { return MakeMatches(instance_); });
+    instance_->layout = request.layout;
+    if (instance_->search.matches.empty()) return 0;
+    return kernel::AtDoor([&] { return MakeMatches(*instance_); });
   }
 
   KXStatus Dispatch(UFEngineGetOptions& request) override {
-    request.options.dwFuzzyness = static_cast<uint32_t>(instance_.settings.search_level);
+    request.options.dwFuzzyness = static_cast<uint32_t>(instance_->settings.search_level);
     return 0;
   }
 
@@ -186,7 +216,7 @@ class SearchClient : public UFEngineClient {
   KXStatus Dispatch(UFEngineSetOptions& request) override {
     const uint32_t level = request.options.dwFuzzyness;
     if (level <= static_cast<uint32_t>(protocol::SearchLevel::kExtensive)) {
-      instance_.settings.search_level = static_cast<protocol::SearchLevel>(level);
+      instance_->settings.search_level = static_cast<protocol::SearchLevel>(level);
     }
     return 0;
   }
@@ -202,10 +232,20 @@ class SearchClient : public UFEngineClient {
 
  private:
   KXStatus CheckIndex(uint32_t index) const {
-    return index < instance_.search.matches.size() ? 0 : KXReportError(framework::kItemOutOfRange);
+    return index < instance_->search.matches.size() ? 0 : KXReportError(framework::kItemOutOfRange);
   }
 
-  SLCInstance instance_;
+  KXStatus MakeInstance() {
+    auto instance = std::make_unique<SLCInstance>();
+    RETURN_IF_ERROR(SLCCreateInstance(source_, *instance));
+    instance_ = std::move(instance);
+    is_ready_ = true;
+    return 0;
+  }
+
+  UFEngineCreate source_;
+  std::unique_ptr<SLCInstance> instance_ = std::make_unique<SLCInstance>();
+  bool is_ready_ = false;  // the instance is that of the source; otherwise the next search makes it
 };
 
 KXStatus EnterModule() {

@@ -67,6 +67,7 @@ struct UFEngineSearch {
   uint32_t time_limit = 0;    // milliseconds; 0: none
   uint32_t most_matches = 0;  // 0: any number
   FMTLayoutSpec* layout = nullptr;
+  std::string_view layout_name = {};  // empty: the one for which the client was created
   std::string_view constraint = {};
   bool no_unused_input = false;
 };

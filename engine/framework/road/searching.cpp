@@ -52,6 +52,7 @@ UFEngineSearch EngineSearchOf(const UFInstance& instance, const UFSearch& reques
           .time_limit = request.time_limit,
           .most_matches = request.most_matches,
           .layout = instance.data->ActiveLayout().layout.get(),
+          .layout_name = instance.data->ActiveLayout().name,
           .constraint = request.constraint};
 }
 
