@@ -2,7 +2,9 @@
 
 #include "engine/client/search/premises/countries.h"
 #include "engine/client/search/premises/premise_retention.h"
+#include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/token_filters.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -11,8 +13,6 @@ namespace {
 
 using tokeniser::TokenItems;
 
-// Organisations are looked for in so many tokens behind the names.
-constexpr size_t kTokensWithOrganisation = 2;
 constexpr size_t kItemsOnTraceLine = 5;
 
 template <typename Request, typename... Arguments>
@@ -47,75 +47,6 @@ KXStatus RulesAfterPostcode(SLCInstance& instance) {
   }
 }
 
-// A number such as 12, 12A or 12-14, but not the 42nd of a street.
-bool IsHouseNumber(std::string_view word) {
-  return kernel::IsDigit(kernel::CharAt(word, 0)) &&
-         std::ranges::count_if(word, kernel::IsAnyLetter) < 2;
-}
-
-bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> words) {
-  return std::ranges::any_of(words, [&](auto own) { return kernel::EqualNoCase(word, own); });
-}
-
-// Behind "12 High Street" in "12 High Street Anytown", and behind "85 State Route 73". 0 when no
-// word says that it is the type of a street, or no town follows.
-size_t EndOfStreet(std::string_view text, const settings::Words& street_types) {
-  size_t end_of_street = 0;
-  bool has_name = false, has_type = false, follows_type = false, is_numbered = false;
-  for (std::string_view rest = text; !rest.empty();) {
-    const std::string_view word = kernel::TakeWord(rest);
-    const bool is_number = IsHouseNumber(word);
-    const bool is_route = IsOneOf(word, {"Route", "Rte", "Rt", "Highway", "Hwy"}) &&
-                          kernel::IsDigit(kernel::CharAt(rest, 0));
-    const bool is_type = is_route || settings::HasWord(street_types, word);
-    const bool goes_on =
-        follows_type &&
-        (is_type || is_number || IsOneOf(word, {"N", "S", "E", "W", "NE", "NW", "SE", "SW"}));
-
-    // In "856 Route 15 Jericho" the type stands right behind the house number.
-    const bool may_be_type = has_name || (is_route && is_numbered);
-    follows_type = goes_on ? is_type : is_type && may_be_type && !has_type;
-    if (follows_type || goes_on) end_of_street = text.size() - rest.size();
-    is_numbered |= is_number;
-    // The true street may still follow: "Mill School St Johns Road", and behind a further number
-    // "Mill Lane Garage 12 High Street".
-    const bool may_be_saint = !is_numbered && kernel::EqualNoCase(word, "St");
-    has_type = (has_type || (follows_type && !may_be_saint)) && (!is_number || goes_on);
-    has_name = !is_number;
-  }
-  const std::string_view town = text.substr(end_of_street);
-  return town.empty() || IsOneOf(town, {"North", "South", "East", "West"}) ? 0 : end_of_street;
-}
-
-// Also a misspelt one, as in "12 Main Stret".
-bool IsStreetType(std::string_view word, const settings::Words& street_types) {
-  constexpr size_t kShortestMisspelt = 5;
-  return settings::HasWord(street_types, word) ||
-         std::ranges::any_of(street_types, [&](const std::string& type) {
-           return std::min(type.size(), word.size()) >= kShortestMisspelt &&
-                  kernel::EditDistance(kernel::Upper(word), kernel::Upper(type)) <= 1;
-         });
-}
-
-// Behind "55 Broadway" in "55 Broadway Liverpool" and "55 Broadway Albany NY". 0 unless just one
-// word stands for the street, which has no type, and one for the town.
-size_t EndOfOneWordStreet(std::string_view text, const settings::Words& street_types) {
-  constexpr size_t kStateCode = 2;
-  std::string_view behind_number;
-  for (std::string_view rest = text; !rest.empty();) {
-    if (IsHouseNumber(kernel::TakeWord(rest))) behind_number = rest;
-  }
-  std::string_view rest = behind_number;
-  kernel::TakeWord(rest);
-  const size_t end_of_street = text.size() - rest.size();
-  const std::string_view town = kernel::TakeWord(rest), state = kernel::TakeWord(rest);
-  const bool has_town = !town.empty() && !town.ends_with('.') &&
-                        !IsStreetType(town, street_types) &&
-                        !IsOneOf(town, {"North", "South", "East", "West"});
-  const bool is_all = rest.empty() && (state.empty() || state.size() == kStateCode);
-  return has_town && is_all ? end_of_street : 0;
-}
-
 // "12 VT 15" and "12 US-2" leave out the word Route. "12 FL 3" has a floor, for Florida's own roads
 // are State Roads.
 void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
@@ -126,7 +57,8 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   const size_t end = kernel::SkipWhile(road, digits_end, kernel::IsAnyLetter);
   const bool has_number = digits_end > kNumber && digits_end <= kNumber + kMostDigits &&
                           end <= digits_end + 1 && kernel::IsAmong(road[kNumber - 1], " -");
-  if (!has_number || !IsHouseNumber(house)) return;
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("USA"), house);
+  if (!has_number || numbers.House() == nullptr) return;
 
   const std::string_view code = road.substr(0, kNumber - 1);
   if (kernel::EqualNoCase(code, "FL")) return;
@@ -135,18 +67,26 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   text.replace(text.size() - road.size() + code.size(), 1, " Route ");
 }
 
-// Where neither a comma nor a postcode parts the street from its town, the type of the street does.
+// Where commas part the address, its last part is taken for the town alone. So a part that holds
+// the street too is split. Beside a postcode the engine can tell the two apart by itself.
 void SplitStreetFromTown(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
+  if (block.postcode.token) return;
   const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
-  const auto only = std::ranges::find_if(block.tokens, is_searched);
-  if (block.postcode.token || std::ranges::count_if(block.tokens, is_searched) != 1 ||
-      !only->determined.IsUnrestricted() || only->user.mask != 0)
+  const auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
+  if (last == block.tokens.rend() || !last->determined.IsUnrestricted() || last->user.mask != 0)
     return;
-  const settings::Words& street_types = instance.settings.shared->streetDesc.plain;
-  size_t end = EndOfStreet(only->text, street_types);
-  if (end == 0) end = EndOfOneWordStreet(only->text, street_types);
-  if (end > 0) TOKSplitToken(block, {static_cast<size_t>(only - block.tokens.begin()), end});
+  // French data are found by the words of a street and its town together.
+  const bool is_first = std::none_of(last + 1, block.tokens.rend(), is_searched);
+  if (is_first && instance.settings.IsFrench()) return;
+  const bool has_street = std::any_of(last + 1, block.tokens.rend(), [&](const TOKToken& token) {
+    return is_searched(token) && SLCNamesHouse(instance.settings, token.text);
+  });
+  if (has_street) return;
+
+  const size_t end = SLCStreetEnd(instance.settings, last->text);
+  const auto index = static_cast<size_t>(block.tokens.rend() - last) - 1;
+  if (end > 0) TOKSplitToken(block, {index, end});
 }
 
 // The filters would take the signs of fractions for punctuation, and 12½ for the house 12.
@@ -163,7 +103,7 @@ void WriteOutFractions(std::string& text) {
 // Says what a token may be by where it stands, for input whose layout does not.
 class DefaultItems {
  public:
-  explicit DefaultItems(const TOKTokenBlock& block)
+  DefaultItems(const ClientSettings& settings, const TOKTokenBlock& block)
       : tokens_(block.tokens), postcode_(block.postcode) {
     for (size_t index = 0; index < block.tokens.size(); ++index) {
       const TOKToken& token = block.tokens[index];
@@ -171,6 +111,7 @@ class DefaultItems {
       if (token.consumed) continue;
       ++count_;
       last_ = index;
+      if (!house_ && SLCNamesHouse(settings, token.text)) house_ = index;
     }
     // "9999 XA 17": the postcode stands for the street.
     const size_t next = postcode_.token ? *postcode_.token + 1 : block.tokens.size();
@@ -181,17 +122,14 @@ class DefaultItems {
   // The position counts only tokens that are not consumed.
   uint32_t ObjectsAt(size_t index, size_t position) const {
     if (IsOnlyPlace(index, position)) return ObjectBit(datafiles::kPlace);
-    const uint32_t objects =
-        ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPoBox, datafiles::kPlace);
-    return position < names_ + kTokensWithOrganisation
-               ? objects | ObjectBit(datafiles::kOrganisation)
-               : objects;
+    return ObjectBit(datafiles::kPlace) | ObjectsBeforeTown(position - std::min(position, names_));
   }
 
  private:
-  // An address ends with its place, which may share its line with the postcode.
+  // An address ends with its place, which may share its line with the postcode, and with the house
+  // too if nobody could tell where the street ends.
   bool IsOnlyPlace(size_t index, size_t position) const {
-    if (count_ < 2 || position + 2 < count_) return false;
+    if (count_ < 2 || position + 2 < count_ || house_ == index) return false;
     if (number_behind_postcode_ && index == *postcode_.token + 1) return false;
     const bool postcode_follows =
         postcode_.split && postcode_.token == last_ && count_ > 2 && !HoldsRoute(index);
@@ -209,7 +147,8 @@ class DefaultItems {
   const std::vector<TOKToken>& tokens_;
   const TOKPostcodeInfo& postcode_;
   size_t count_ = 0, last_ = 0;
-  size_t names_ = 0;  // tokens at the start that hold only names
+  std::optional<size_t> house_;  // the first token with a house number and its street
+  size_t names_ = 0;             // tokens at the start that hold only names
   bool number_behind_postcode_ = false;
 };
 
@@ -333,17 +272,14 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   if (instance.settings.Is(DataSetKind::kUsa)) {
     for (TOKToken& token : instance.Tokens()) WriteOutRoute(token.text, *instance.settings.common);
   }
-  if (instance.settings.Is(DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kUsa,
-                           DataSetKind::kCan)) {
-    SplitStreetFromTown(instance);
-  }
+  SplitStreetFromTown(instance);
   return RulesAfterPostcode(instance);
 }
 
 bool SLCEncodeTokens(SLCInstance& instance) {
   const ClientSettings& settings = instance.settings;
   TOKTokenBlock& block = instance.Block();
-  const DefaultItems defaults(block);
+  const DefaultItems defaults(settings, block);
   std::vector<protocol::Token>& sent = instance.request.tokens;
   size_t count = 0;
 

@@ -41,6 +41,28 @@ TEST_F(RequestTokens, MayBeWhatTheirPlaceAllows) {
   }
 }
 
+TEST_F(RequestTokens, PartTheStreetFromItsTownWithoutAComma) {
+  const struct {
+    const char *map, *input, *tokens;
+  } rows[] = {
+      {"GBR", "12 High Street Anytown", "12 High Street|Anytown"},
+      {"GBR", "Flat 2, 12 High Street Anytown", "Flat 2|12 High Street|Anytown"},
+      {"GBR", "Rear, 12 High Street Anytown AB1 2CD", "Rear|12 High Street Anytown|C11=AB1 2CD"},
+      {"GBR", "12 High Street, Mill Road Village", "12 High Street|Mill Road Village"},
+      {"IRL", "The Annexe, 5 Station Road Examplestown", "The Annexe|5 Station Road|Examplestown"},
+      {"NZL", "5 Beach Road Example Bay", "5 Beach Road|Example Bay"},
+      {"DEU", "Wohnung 3, Hauptstr 5 a Musterstadt",
+       "Wohnung 3|Hauptstr 5 a|L11,L21,L22=Musterstadt"},
+      {"DEU", "Platz des 17 Juni 5 Musterstadt", "Platz des 17 Juni 5|L11,L21,L22=Musterstadt"},
+      {"LUX", "3 Rue de la Gare Modelange", "3 Rue de la Gare|L11,L21,L22=Modelange"},
+      {"LUX", "3 Rue de la Gare", "3 Rue de la Gare"}};
+  for (const auto& row : rows) {
+    const TestClient client(
+        {.map = row.map, .settings = "[Override.Brenvik]\nFilters=\nNonCertFilters=\n"});
+    EXPECT_EQ(client.Sent(row.input), row.tokens);
+  }
+}
+
 TEST_F(RequestTokens, FollowTheInputLayout) {
   const TestClient client(
       {.map = "GBN", .settings = "InputLineCount=4\nInputLine1=N00\nInputLine4=L21,C11"});

@@ -255,7 +255,10 @@ class PremiseSplitter {
   void GiveItems(size_t index, bool is_rest) {
     TOKToken& token = block_.tokens[index];
     if (!boundary_.token || token.determined.mask == 0) return;
-    if (!is_rest) TOKSetTokenItems(token, ItemKind::kDetermined, pieces_);
+    if (!is_rest) {
+      TOKSetTokenItems(token, ItemKind::kDetermined,
+                       tokeniser::ElementsOf(*settings_.element_table, ObjectsBeforeTown(index)));
+    }
     if (boundary_.shared == 0 || index + boundary_.shared < *boundary_.token) return;
     AddElements(token.determined, *settings_.element_table,
                 ObjectBit(datafiles::kPlace) |

@@ -1,0 +1,178 @@
+#include "engine/client/search/premises/street_end.h"
+
+#include "engine/client/search/token_filters.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace search_client {
+namespace {
+
+using house_numbers::Counts, house_numbers::Number;
+using kernel::TakeWord;
+
+constexpr size_t kStateCode = 2;
+
+bool IsOneOf(std::string_view word, std::initializer_list<std::string_view> words) {
+  return std::ranges::any_of(words, [&](auto own) { return kernel::EqualNoCase(word, own); });
+}
+bool HasLetter(std::string_view text) { return std::ranges::any_of(text, kernel::IsAnyLetter); }
+
+class StreetReader {
+ public:
+  StreetReader(const ClientSettings& settings, std::string_view text)
+      : shared_(*settings.shared),
+        filters_(*settings.filters),
+        text_(text),
+        numbers_(house_numbers::HabitsOf(settings.data_set_code), text) {}
+
+  size_t End() const {
+    if (NumberFollows()) return BehindNumber();
+    if (const size_t end = BehindType(); end > 0) return end;
+    if (const size_t end = BeforeLastName(); end > 0) return end;
+    return BehindSingleWord();
+  }
+
+  bool HasHouse() const {
+    return std::ranges::any_of(numbers_.All(), [&](const Number& number) {
+      const size_t start = PlaceOf(number.whole);
+      return number.counts == Counts::kHouse &&
+             HasLetter(NumberFollows() ? text_.substr(0, start) : Behind(number));
+    });
+  }
+
+ private:
+  bool NumberFollows() const {
+    return shared_.numberAssociation == DDFVelmoraSharedSettings::kNumberBehindStreet;
+  }
+
+  // All take parts of the text.
+  size_t PlaceOf(std::string_view part) const {
+    return static_cast<size_t>(part.data() - text_.data());
+  }
+  std::string_view Behind(const Number& number) const {
+    return text_.substr(PlaceOf(number.whole) + number.whole.size());
+  }
+  size_t EndBefore(std::string_view rest) const { return text_.size() - rest.size(); }
+  size_t WordBefore(size_t end) const {
+    return kernel::WordStart(text_, kernel::SkipBackWhile(text_, end, kernel::IsSpace));
+  }
+
+  // Not the 42nd of a street.
+  bool IsNumber(std::string_view word) const {
+    const Number* number = numbers_.At(PlaceOf(word));
+    return number != nullptr && number->counts != Counts::kNothing &&
+           kernel::IsDigit(kernel::CharAt(word, 0));
+  }
+  bool IsDirection(std::string_view word) const {
+    return IsLocator(filters_, word) || IsOneOf(word, {"N", "S", "E", "W", "NE", "NW", "SE", "SW",
+                                                       "North", "South", "East", "West"});
+  }
+  bool IsType(std::string_view word) const {
+    return settings::HasWord(shared_.streetDesc.plain, word);
+  }
+  // "12 Main Stret"
+  bool IsMisspeltType(std::string_view word) const {
+    constexpr size_t kShortestMisspelt = 5;
+    return std::ranges::any_of(shared_.streetDesc.plain, [&](const std::string& type) {
+      return std::min(type.size(), word.size()) >= kShortestMisspelt &&
+             kernel::EditDistance(kernel::Upper(word), kernel::Upper(type)) <= 1;
+    });
+  }
+
+  bool MayBeTown(std::string_view word) const {
+    return !word.ends_with('.') && !IsType(word) && !IsMisspeltType(word) && !IsDirection(word);
+  }
+
+  // "12 High Street Anytown" and "85 State Route 73 Jericho".
+  size_t BehindType() const {
+    size_t end = 0;
+    bool has_name = false, has_type = false, follows_type = false, is_numbered = false;
+    for (std::string_view rest = text_; !rest.empty();) {
+      const std::string_view word = TakeWord(rest);
+      const bool is_number = IsNumber(word);
+      const bool is_route = IsOneOf(word, {"Route", "Rte", "Rt", "Highway", "Hwy"}) &&
+                            kernel::IsDigit(kernel::CharAt(rest, 0));
+      const bool is_type = is_route || IsType(word);
+      const bool goes_on = follows_type && (is_type || is_number || IsDirection(word));
+
+      // In "856 Route 15 Jericho" the type stands right behind the house number.
+      const bool may_be_type = has_name || (is_route && is_numbered);
+      follows_type = goes_on ? is_type : is_type && may_be_type && !has_type;
+      if (follows_type || goes_on) end = EndBefore(rest);
+      is_numbered |= is_number;
+      // The true street may still follow: "Mill School St Johns Road", and behind a further number
+      // "Mill Lane Garage 12 High Street".
+      const bool may_be_saint = !is_numbered && kernel::EqualNoCase(word, "St");
+      has_type = (has_type || (follows_type && !may_be_saint)) && (!is_number || goes_on);
+      has_name = !is_number;
+    }
+    const std::string_view town = text_.substr(end);
+    return town.empty() || IsDirection(town) ? 0 : end;
+  }
+
+  // "55 Broadway Liverpool" and "55 Broadway Albany NY": one word for the street, which has no
+  // type, and one for the town.
+  size_t BehindSingleWord() const {
+    std::string_view rest;
+    for (const Number& number : numbers_.All()) {
+      if (number.counts == Counts::kHouse) rest = Behind(number);
+    }
+    TakeWord(rest);
+    const size_t end = EndBefore(rest);
+    const std::string_view town = TakeWord(rest), state = TakeWord(rest);
+    const bool has_town = !town.empty() && MayBeTown(town);
+    const bool is_all = rest.empty() && (state.empty() || state.size() == kStateCode);
+    return has_town && is_all ? end : 0;
+  }
+
+  // "Hauptstraße 5 a Musterstadt" and "Havnegade 7 1. tv Prøveby". Of "Straße des 17. Juni 5
+  // Berlin" the last number is the house's.
+  size_t BehindNumber() const {
+    size_t end = 0;
+    bool has_house = false;
+    for (const Number& number : numbers_.All()) {
+      has_house |= number.counts == Counts::kHouse && PlaceOf(number.whole) > 0;
+      if (has_house && HasLetter(Behind(number))) end = EndBefore(Behind(number));
+    }
+    return end;
+  }
+
+  // "4 rue Principale Saint-Exemple": where the type stands first, the town is taken for a single
+  // word with what links it to others, as in "La Ville" and "Ville sur Essai".
+  size_t BeforeLastName() const {
+    std::string_view rest = text_;
+    if (IsNumber(rest.substr(0, kernel::WordEnd(rest, 0)))) TakeWord(rest);
+    if (!IsType(TakeWord(rest)) || !MayBeTown(text_.substr(WordBefore(text_.size())))) return 0;
+
+    const size_t name = EndBefore(rest);
+    size_t town = WordBefore(text_.size());
+    if (text_.size() - town == kStateCode) town = WordBefore(town);
+    while (town > name) {
+      const size_t before = WordBefore(town);
+      const std::string_view word = kernel::Trim(text_.substr(before, town - before));
+      if (IsOneOf(word, {"de", "du", "des"})) return 0;  // "rue de la Gare" names no town
+      const bool is_link = IsOneOf(word, {"en", "sur", "sous"});
+      if (!is_link && !IsOneOf(word, {"La", "Le", "Les"})) return town;
+      town = is_link ? WordBefore(before) : before;
+    }
+    return 0;
+  }
+
+  const DDFVelmoraSharedSettings& shared_;
+  const DDFBrenvikRecord& filters_;
+  const std::string_view text_;
+  const house_numbers::TypedNumbers numbers_;
+};
+
+}  // namespace
+
+bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
+  return StreetReader(settings, text).HasHouse();
+}
+
+size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text) {
+  return StreetReader(settings, text).End();
+}
+
+}  // namespace search_client

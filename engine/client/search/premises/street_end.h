@@ -1,0 +1,22 @@
+// Where the street of a text ends and its town begins, when no comma says so:
+//
+//   12 High Street | Anytown       the type of the street ends it
+//   55 Broadway | Liverpool        a single word may be a street without a type
+//   Hauptstraße 5a | Musterstadt   the number ends it, where that stands behind the street
+//   4 rue Principale | Saint-Lieu  where the type stands first, the town is the last name
+#pragma once
+
+#include <string_view>
+
+#include "engine/client/search/client_settings.h"
+
+namespace search_client {
+
+// 0 when the text names no street, or no town behind it.
+size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text);
+
+// Whether a house number and the name of its street stand in the text: "12 High Street", but not
+// "Flat 12".
+bool SLCNamesHouse(const ClientSettings& settings, std::string_view text);
+
+}  // namespace search_client
