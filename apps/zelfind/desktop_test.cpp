@@ -210,6 +210,30 @@ TEST_F(AtTheDesk, ASecondEnterDoesNotPasteAgain) {
   });
 }
 
+TEST_F(AtTheDesk, AHotKeyThatIsPressedDuringAPasteWaitsUntilTheAddressIsThere) {
+  const std::string sample = installation_.folder.Read("kxwserve.ini");
+  installation_.folder.Write(
+      "kxwserve.ini", std::string(sample).insert(sample.find("\nHotKey="), "\nPasteSpeed=20"));
+
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm editor;
+    PopUp(person);
+    Find(person, "12 high street, anytown");
+
+    // Timers go on while the program types.
+    QTimer impatience;
+    QObject::connect(&impatience, &QTimer::timeout, [&] {
+      const size_t typed = editor.Text().size();
+      if (typed > 0 && typed < 20) display_->Press("alt+q");
+    });
+    impatience.start(1);
+    display_->Press("Return");
+    ASSERT_TRUE(Operator::Await([&] { return editor.Text() == kHighStreet; })) << editor.Text();
+    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+    EXPECT_EQ(person.Address(), "");
+  });
+}
+
 TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm form(5);
@@ -226,6 +250,12 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
     EXPECT_TRUE(person.window.IsUp());
     EXPECT_THAT(person.Address(), HasSubstr("12 High Street"));
     EXPECT_EQ(form.Text(), "||||");
+
+    // What the key brought was for that visit only.
+    display_->Press("Escape");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    display_->Press("alt+q");
+    EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("< Default >"); }));
   });
 }
 

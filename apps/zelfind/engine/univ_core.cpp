@@ -13,6 +13,7 @@
 namespace {
 
 constexpr char kAnyCountry[] = "*";
+constexpr char kInstallationsLayout[] = "< Default >";
 
 enum TypedownMode { kEverything, kStreets, kOrganisations, kPostBoxes };
 
@@ -119,7 +120,7 @@ void CUnivCore::ChangeDatabase(const std::string& country, int engine, const std
   } catch (const COrvoException& failure) {
     try {
       if (failure.Code() == KX_ERR_BAD_LAYOUT) {
-        uf_.SetActiveLayout({});
+        uf_.SetActiveLayout(kInstallationsLayout);
         SwitchTo(new_country, engine, search);
       } else {
         SwitchTo(country_before, engine_before, {});
@@ -147,18 +148,22 @@ void CUnivCore::SwitchTo(const std::string& country, int engine, const std::stri
   if (!typed.empty() && IsRefining()) NewSearchText(typed);
 }
 
+// One that the country lacks comes back with the next country that has it.
+void CUnivCore::ChooseLayout() {
+  if (uf_.SetActiveLayout(chosen_layout_) != 0 || uf_.CheckLayout() != 0) {
+    uf_.SetActiveLayout(kInstallationsLayout);
+  }
+}
+
 // Engine and layout give way when the new data lack them. Returns the engine to go on with.
 int CUnivCore::SwitchCountry(const std::string& country, int engine) {
   uf_.SetActiveCountry(country == kAnyCountry ? "" : country);
+  ChooseLayout();
   KXStatus status = uf_.GetEngines(state_.engines);
   const bool lacks_engine = status == 0 && !uf_.HasEngine(uf_.GetEngine());
   if (lacks_engine || status == KX_ERR_ENGINE_UNAVAILABLE) {
     uf_.SetEngine(KX_ENGINE_TYPEDOWN);
     status = uf_.GetEngines(state_.engines);
-  }
-  if (status == KX_ERR_BAD_LAYOUT) {
-    uf_.SetActiveLayout({});
-    uf_.GetEngines(state_.engines);
   }
   return engine != 0 ? engine : uf_.GetLayoutInfo().initial_engine;
 }
@@ -204,6 +209,7 @@ KXStatus CUnivCore::SetLayout(const std::string& name) {
     FormatFinalAddress();
   }
   UpdateState();
+  if (result == 0) chosen_layout_ = state_.layout.name;
   return result;
 }
 

@@ -59,6 +59,7 @@ class CUnivCore : public ITMReceiver {
 
   void Choose(const std::string& country, int engine);
   void SwitchTo(const std::string& country, int engine, const std::string& typed);
+  void ChooseLayout();
   int SwitchCountry(const std::string& country, int engine);
   bool OffersEngine(int engine) const;
 
@@ -94,6 +95,7 @@ class CUnivCore : public ITMReceiver {
   std::string refine_text_;  // by which the present list is narrowed down
   int final_index_ = kNoSelection;
   std::string final_text_;
+  std::string chosen_layout_;  // perhaps one that the present country lacks
   // The state has been cleared and not read since; the library's instance has no search.
   bool state_is_blank_ = false, search_is_ended_ = false;
 };

@@ -235,7 +235,10 @@ TEST_F(BridgeThreads, ChangesOfDataKeepTheTextAndDropWhatTheDataLack) {
   bridge.SetLayout("Letter");
   bridge.ChangeDatabase("DEU", 0, "muster");
   EXPECT_EQ(Now().active_country, "DEU");
-  EXPECT_NE(Now().layout.name, "Letter");
+  EXPECT_EQ(Now().layout.name, "< Default >");
+  bridge.ChangeDatabase("GBR", 0, "");
+  EXPECT_EQ(Now().layout.name, "Letter");
+  bridge.ChangeDatabase("DEU", 0, "muster");
   EXPECT_THAT(List(), HasSubstr("Musterstadt"));
 
   bridge.ChangeDatabase("", KX_ENGINE_SINGLE_LINE, "muster");

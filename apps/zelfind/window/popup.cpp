@@ -72,14 +72,16 @@ QString BrandedText(const std::string& text) {
 }  // namespace
 
 // A hot key among the keys that are being typed, or pressed meanwhile, must not pull the focus
-// away.
+// away. One that brings the window up waits until the address has arrived.
 void CZimDlg::ConnectPopup() {
   auto unless_typing = [this](auto work) {
     return [this, work](auto... arguments) {
       if (!in_other_program_) (this->*work)(arguments...);
     };
   };
-  popup_.on_restore = unless_typing(&CZimDlg::Restore);
+  popup_.on_restore = [this](PopupReason reason) {
+    in_other_program_ ? void(next_visit_ = reason) : Restore(reason);
+  };
   popup_.on_minimise = unless_typing(&CZimDlg::Minimise);
   popup_.on_minimised = unless_typing(&CZimDlg::AfterMinimising);
   popup_.on_close = unless_typing(&CZimDlg::Close);
@@ -133,7 +135,7 @@ void CZimDlg::Restore(PopupReason reason) {
   ReadPopupRequest(section, sub_section);
 
   bridge_.BeginDeferRefresh();
-  ChangeLayoutForRequest(section, kernel::Upper(sub_section));
+  FollowRequest(section, kernel::Upper(sub_section));
   Request({}, [this] {
     HandlePopupMode();
     bridge_.Refresh();
@@ -152,15 +154,37 @@ void CZimDlg::ReadPopupRequest(std::string& section, std::string& sub_section) {
   KXFmxGetPopupRequestEx(section, sub_section, visit_.reason != PopupReason::kOrdinary);
 }
 
-void CZimDlg::ChangeLayoutForRequest(const std::string& section, const std::string& sub_section) {
-  const bool other_section = !section.empty() && section != last_section_;
-  const bool other_data_set = !sub_section.empty() && sub_section != manager_.CurrentDataSet().code;
-  if (!other_section && !other_data_set) return;
+// What a request brings holds for its visit. The next one finds what was there before, or what the
+// operator has chosen since. The layout may be the title of any window.
+void CZimDlg::FollowRequest(const std::string& layout, const std::string& data_set) {
+  const Choices now = {bridge_.State().layout.name, manager_.CurrentDataSet().code,
+                       bridge_.State().engine};
+  const bool has_layout = KXStrMatch(now.layout.c_str(), request_.layout.c_str());
+  const bool has_data_set = now.data_set == request_.data_set;
+  Choices own = now;
+  if (has_layout) own.layout = before_request_.layout;
+  if (has_data_set) own.data_set = before_request_.data_set;
+  if (has_layout || has_data_set) own.engine = before_request_.engine;
 
-  last_section_ = section;
-  if (other_data_set && !ChangeDatabase(sub_section)) return;
-  if (section.empty()) return;
-  Request(gui::Text(text::kFailedToFollowLayout, section), [&] { bridge_.SetLayout(section); });
+  const bool is_refused = layout == request_.layout && bridge_.LastLayoutResult() != 0;
+  before_request_ = own;
+  request_ = {layout, data_set};
+  const std::string& wanted = data_set.empty() ? own.data_set : data_set;
+  if (own.engine != now.engine || wanted != now.data_set) {
+    // A search that another request began is of no use here.
+    if (own.engine != now.engine || own.data_set != now.data_set) NewSearch();
+    const bool is_done = Request(gui::Text(text::kFailedToSwitchCountry, wanted), [&] {
+      bridge_.ChangeDatabase(wanted, own.engine, search_->GetSearchText());
+    });
+    if (!is_done) return;
+  }
+
+  const auto change_to = [&](const std::string& name) {
+    Request(gui::Text(text::kFailedToFollowLayout, name), [&] { bridge_.SetLayout(name); });
+  };
+  const bool is_there = KXStrMatch(own.layout.c_str(), layout.c_str());
+  if (own.layout != now.layout) change_to(own.layout);
+  if (!layout.empty() && !is_refused && !is_there) change_to(layout);
 }
 
 // Chooses between the search that was left and the text of the request.
@@ -211,11 +235,13 @@ void CZimDlg::AcceptFinalAddress() {
   if (!manager_.HasUserFile()) RequestQuietly([this] { bridge_.EndSearch(); });
   // The next pop-up must not begin with a glimpse of this address.
   RequestQuietly([this] { bridge_.Refresh(); });
+  if (next_visit_) Restore(*next_visit_);
 }
 
 // False when the address stays on show.
 bool CZimDlg::PasteToApplication() {
   const QScopedValueRollback pasting(in_other_program_, true);
+  next_visit_.reset();
   const XLayoutInfo layout = bridge_.State().layout;
   const std::string section = layout.name.starts_with('<') ? KXDefaultSection() : layout.name;
   const std::vector<std::string> lines = Padded(result_->GetLineTexts(), layout);

@@ -299,9 +299,9 @@ void CZimDlg::SelectPicklistItem(const CSearchResult& entry) {
 void CZimDlg::Accept() {
   if (!shows_address_) {
     AcceptUnmatched();
-    if (!WaitForEngine()) return;
   }
-  if (shows_address_) AcceptFinalAddress();
+  // The last edit may have emptied other lines.
+  if (WaitForEngine() && shows_address_) AcceptFinalAddress();
 }
 
 void CZimDlg::AcceptUnmatched() {
@@ -331,7 +331,6 @@ void CZimDlg::BeginAnew() {
   if (shows_address_) type_ahead_.Hold();
   RequestQuietly([this] { bridge_.Reset(0); });
   visit_.requested_text.clear();
-  KXSetSearchText("");
   typing_timer_.stop();
   visit_.typed = visit_.enter_is_pending = visit_.shows_earlier_search = false;
   first_text_.clear();

@@ -146,7 +146,7 @@ class CZimDlg : public QMainWindow {
   void PutAway(KXWindow target);
   void AfterMinimising();
   void ReadPopupRequest(std::string& section, std::string& sub_section);
-  void ChangeLayoutForRequest(const std::string& section, const std::string& sub_section);
+  void FollowRequest(const std::string& layout, const std::string& data_set);
   void HandlePopupMode();
   bool MayAcceptDirectly(const CUnivState& state) const;
   void AcceptDirectly();
@@ -198,7 +198,13 @@ class CZimDlg : public QMainWindow {
   bool list_refreshing_ = false;
 
   // Where the window is in its work with others:
-  std::string last_section_;
+  struct Choices {
+    std::string layout, data_set;
+    int engine = 0;
+  };
+  Choices before_request_;  // what the last visit found
+  Choices request_;         // and what it was to have instead; its engine is not used
+  std::optional<gui::PopupReason> next_visit_;  // that a hot key asked for during a paste
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
 };

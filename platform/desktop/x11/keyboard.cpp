@@ -13,6 +13,8 @@ namespace {
 
 constexpr std::chrono::seconds kLongestWaitForKeys(1);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
+// A hot key gives the keyboard back sooner than that once all keys are up.
+constexpr std::chrono::milliseconds kLongestHotKey(300);
 // Programs get this long to learn of a new binding, and to use one that is about to go.
 constexpr std::chrono::milliseconds kBindingPause(20);
 constexpr std::chrono::milliseconds kRebindingPause(100);
@@ -113,14 +115,42 @@ void Keyboard::EndTyping() {
   while (x_.NextEvent()) continue;
 }
 
+// While a hot key is pressed, all keys go to the program that waits for it, and ours would be lost
+// there. The server tells this only to somebody who asks for the keyboard. When that is for the
+// window which has the focus anyway, no program notices.
+bool Keyboard::IsTakenByHotKey() {
+  const auto focus = x_.Ask(xcb_get_input_focus, xcb_get_input_focus_reply);
+  const bool is_window = focus && focus->focus > XCB_INPUT_FOCUS_POINTER_ROOT;
+  const auto answer =
+      x_.Ask(xcb_grab_keyboard, xcb_grab_keyboard_reply, true, is_window ? focus->focus : x_.Root(),
+             XCB_CURRENT_TIME, XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_ASYNC);
+  if (!answer || answer->status == XCB_GRAB_STATUS_SUCCESS) {
+    xcb_ungrab_keyboard(x_.Get(), XCB_CURRENT_TIME);
+    taken_since_.reset();
+    return false;
+  }
+  // An open menu takes the keyboard too, and is to get the keys.
+  const auto now = std::chrono::steady_clock::now();
+  if (!taken_since_ || !HeldKeys().empty()) taken_since_ = now;
+  return now - *taken_since_ < kLongestHotKey;
+}
+
 // A letter that is sent while somebody holds Alt, perhaps for a hot key, would be lost or a
 // command.
-void Keyboard::WaitForModifiersUp() {
-  const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
-  while (ReadKeyboardState(x_).held != 0) {
-    if (std::chrono::steady_clock::now() > give_up) return ReleaseHeldKeys();
-    std::this_thread::sleep_for(kHeldKeysPoll);
-  }
+std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
+                                        const std::vector<xcb_keycode_t>& keys, bool may_wait) {
+  const ServerGrab grab(x_);
+  if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
+  const bool is_modified = ReadKeyboardState(x_).held != 0;
+  if (may_wait && (is_modified || IsTakenByHotKey())) return std::nullopt;
+  if (is_modified) ReleaseHeldKeys();
+
+  // The layout is set for every key, because Alt with Shift switches it on many desktops.
+  Lock(0, group);
+  for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
+  for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
+  x_.Sync();
+  return x_.IsOpen() ? Sent::kYes : Sent::kNo;
 }
 
 Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause) {
@@ -134,18 +164,14 @@ Sent Keyboard::Strike(WindowId window, const Stroke& stroke, std::chrono::millis
   keys.push_back(stroke.key);
   if (std::ranges::count(keys, 0) != 0) return Sent::kNo;
 
-  WaitForModifiersUp();
-  {
-    const ServerGrab grab(x_);
-    if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
-    // The layout is set for every key, because Alt with Shift switches it on many desktops.
-    Lock(0, stroke.group);
-    for (xcb_keycode_t key : keys) Fake(XCB_KEY_PRESS, key);
-    for (auto key = keys.rbegin(); key != keys.rend(); ++key) Fake(XCB_KEY_RELEASE, *key);
-    x_.Sync();
+  using Clock = std::chrono::steady_clock;
+  const Clock::time_point give_up = Clock::now() + kLongestWaitForKeys;
+  std::optional<Sent> sent;
+  while (!(sent = TryStrike(window, stroke.group, keys, Clock::now() < give_up))) {
+    std::this_thread::sleep_for(kHeldKeysPoll);
   }
-  std::this_thread::sleep_for(pause);
-  return x_.IsOpen() ? Sent::kYes : Sent::kNo;
+  if (sent == Sent::kYes) std::this_thread::sleep_for(pause);
+  return *sent;
 }
 
 Sent Keyboard::SendKey(WindowId window, ReplayKeyCode code, std::chrono::milliseconds pause) {

@@ -33,7 +33,10 @@ class Keyboard {
   void Fake(uint8_t type, xcb_keycode_t key);
   void ReleaseHeldKeys();
   void Lock(uint8_t modifiers, uint8_t group);
-  void WaitForModifiersUp();
+  bool IsTakenByHotKey();
+  // None while somebody presses keys.
+  std::optional<Sent> TryStrike(WindowId window, uint8_t group,
+                                const std::vector<xcb_keycode_t>& keys, bool may_wait);
   Sent Strike(WindowId window, const Stroke& stroke, std::chrono::milliseconds pause);
   std::optional<Stroke> FindOrBind(char32_t character);
   bool Bind(char32_t character);
@@ -43,6 +46,7 @@ class Keyboard {
   Connection& x_;
   std::optional<KeyMap> map_;  // only while typing
   KeyboardState before_;
+  std::optional<std::chrono::steady_clock::time_point> taken_since_;  // see IsTakenByHotKey
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.
   std::deque<Binding> bindings_;
