@@ -96,7 +96,7 @@ constexpr Case kSampleCases[] = {
     {"12 High Street Sampleton 2998", "R9 12 High Street|Sampleton NSW 2998"},
     {"12 Hihg Street,Sampelton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
     {"12 High,Sampleton NSW 2998", "R9 12 High Street|Sampleton NSW 2998"},
-    {"12 High Road,Sampleton NSW 2998", "P9 High Road|Sampleton NSW 2998", Aus::kLocalityMatch},
+    {"12 High Road,Sampleton NSW 2998", "P5 High Road|Sampleton NSW 2998", Aus::kLocalityMatch},
     {"12 High Street,Sampleton NSW 2999", "R5 12 High Street|Sampleton NSW 2998"},
     {"3 Station Road,Sampleton NSW 2998", "N5 3 Station Road|Sampleton NSW 2998"},
     {"Lot 7 Wattle Court,Sampleton NSW 2998", "R9 Lot 7|Wattle Court|Sampleton NSW 2998"},
@@ -128,13 +128,13 @@ constexpr Case kSampleCases[] = {
     // Sampleton has 5-7, so the 5 of Exampleton is not meant.
     {"5 High Street,Sampleton NSW 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
     {"7 High Street,Sampleton 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
-    {"1-99 High Street,Sampleton NSW 2998", "P9 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
+    {"1-99 High Street,Sampleton NSW 2998", "P5 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
     {"2-4 High Street,Sampleton NSW 2998", "R5 2 High Street|Sampleton NSW 2998"},
     // Both are neighbours, but the postcode is that of the other.
     {"230 Creek Road,Sampleton NSW 2999", "O5 Sampleton NSW"},
 
-    {"99 High Street,Sampleton NSW 2998", "P9 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
-    {"9 Nowhere Street,Sampleton NSW 2998", "P9 Nowhere Street|Sampleton NSW 2998",
+    {"99 High Street,Sampleton NSW 2998", "P5 High Street|Sampleton NSW 2998", Aus::kGroupMatch},
+    {"9 Nowhere Street,Sampleton NSW 2998", "P5 Nowhere Street|Sampleton NSW 2998",
      Aus::kLocalityMatch},
     {"PO Box 99,Sampleton NSW 2998", "P9 PO Box 99|Sampleton NSW 2998", Aus::kLocalityMatch},
     {"9 Nowhere,Sampleton NSW 2998", "P5 Sampleton NSW 2998"}};
@@ -167,7 +167,7 @@ TEST_F(Australia, TheCallersSettingsChangeTheAnswer) {
       {"Certification=No",
        {"99 High Street,Sampleton NSW 2998", "P5 High Street|Sampleton NSW 2998"}},
       {"DIDMatchesFull=Yes",
-       {"99 High Street,Sampleton NSW 2998", "R9 High Street|Sampleton NSW 2998",
+       {"99 High Street,Sampleton NSW 2998", "R5 High Street|Sampleton NSW 2998",
         Aus::kGroupMatch}},
       {"RetainSecondaryType=No",
        {"Shop 3,14 High St,Sampleton NSW 2998", "R5 Unit 3|14 High Street|Sampleton NSW 2998"}},
@@ -228,7 +228,7 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
       // Each of its towers has one.
       {"Unit 1,5 Noel Avenue,Port Example VIC 3997",
        "P9 Unit 1|5 Noel Avenue|Port Example VIC 3997"},
-      {"2 Dune Lane,Port Example VIC", "P9 Dune Lane|Port Example VIC 3997", Aus::kGroupMatch}};
+      {"2 Dune Lane,Port Example VIC", "P5 Dune Lane|Port Example VIC 3997", Aus::kGroupMatch}};
   const TestClient client(Real());
   Expect(client, cases);
   EXPECT_NE(client.Search("12 Cliff Street,Port Example VIC"), "R9");

@@ -3,6 +3,7 @@ list(APPEND folder_sources
   text/spans.cpp
   text/text_compare.cpp
   text/word_lists.cpp
+  types/gaps.cpp
   types/state_table.cpp
 )
 list(APPEND folder_tests text/text_compare_test.cpp)

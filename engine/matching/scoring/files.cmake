@@ -31,6 +31,7 @@ list(APPEND folder_sources
   position/assignment.cpp
   position/element_match.cpp
   position/element_order.cpp
+  position/excuses.cpp
   position/floors.cpp
   position/leftovers.cpp
   position/mismatches.cpp

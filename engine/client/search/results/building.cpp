@@ -201,7 +201,7 @@ void DescribeMatch(const SLCInstance& instance, SLCMatch& match) {
   const bool verification = instance.settings.verification;
   SLCBuildMatchInformation(
       verification ? std::optional(instance.search.result.status) : std::nullopt, match);
-  if (!instance.search.list_mode) ListUnusedInput(match);
+  if (instance.search.matches.size() == 1) ListUnusedInput(match);
 
   if (!verification) {
     match.word_score = match.confidence == kFullConfidence ? 100 : match.confidence * 10;

@@ -113,7 +113,7 @@ KXStatus MakeAddressOfData(const SLCInstance& instance, SLCMatch& match) {
 
   if (settings.Is(DataSetKind::kFrx) && settings.Certification) CheckFrenchCertification(match);
   if (settings.Is(DataSetKind::kFrc)) DowngradeWhatDidNotFit(match);
-  SLCDropUsedComponents(settings, match);
+  SLCDropUsedComponents(instance.request.masks, match);
   return 0;
 }
 

@@ -110,7 +110,7 @@ TEST_F(Results, ListTheUnusedInput) {
                   {3, UnusedFlags::kPartlySpent, 0, "spent"}};
   match.letters = {{12, 'B', 0, 0, 2}};
   EXPECT_EQ(client.Search("Sales P.O. Box 7,rear 12B High Street,Anytown"), "R5");
-  EXPECT_EQ(client.Unused(), "SALES P.O. BOX 7|B|REAR");
+  EXPECT_EQ(client.Unused(), "SALES P.O. BOX 7|B|REAR|SPENT");
   EXPECT_THAT(client.Ask<UFEngineResult>().unused_input[1].numbers, ElementsAre(2, 1, 0, 0, 1));
   EXPECT_THAT(client.Ask<UFEngineResult>().unused_input[2].numbers, ElementsAre(2, 1, 1, 0, 0));
 }
@@ -149,7 +149,7 @@ TEST_F(Results, PlaceUnusedInputWhollyOrNotAtAll) {
     const bool placed = client.Lines().find("Rear") != std::string::npos;
     EXPECT_EQ(client.Unused(), placed ? "" : "Rear Gate");
     EXPECT_EQ(client.Number(Information::kMatchFlags) & ~MatchFlags::kOutputDiffers &
-                  ~MatchFlags::kInputWasRight,
+                  ~MatchFlags::kInputWasRight & ~MatchFlags::kUnusedText,
               placed ? MatchFlags::kUnusedPlaced : MatchFlags::kUnusedDidNotFit);
   }
 }

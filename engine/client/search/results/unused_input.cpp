@@ -174,6 +174,18 @@ class Placement {
   std::string joint_;
 };
 
+bool HoldsText(const LL2Data& data, std::string_view text) {
+  return std::ranges::any_of(data.objects, [&](const LL2Object& object) {
+    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+      return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+        std::string known(datafiles::FirstName(tag.sTagData));
+        std::ranges::replace(known, datafiles::kNextItem, ' ');
+        return kernel::EqualNoCase(kernel::Trim(known), kernel::Trim(text));
+      });
+    });
+  });
+}
+
 }  // namespace
 
 void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match) {
@@ -208,17 +220,21 @@ void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match) {
   KXAllocating what("SLC: Adding unused component");
   for (uint16_t index = 0; index < block.tokens.size(); ++index) {
     const TOKToken& token = block.tokens[index];
-    if (!token.consumed || !token.po_box) continue;
+    if (!token.consumed || !token.po_box || HoldsText(match.data, token.text)) continue;
     InsertUnused(match, {.token = index,
                          .flags = UnusedFlags::kOpen | UnusedFlags::kWholeToken,
                          .text = token.text.substr(0, protocol::kLongestTokenText)});
   }
 }
 
-void SLCDropUsedComponents(const ClientSettings& settings, SLCMatch& match) {
-  const bool lists_rests = settings.IsAustralian() || settings.search_mode == SearchMode::kDataOnly;
-  const uint32_t used = UnusedFlags::kConsumed | (lists_rests ? 0 : UnusedFlags::kPartlySpent);
-  std::erase_if(match.unused, [&](const UnusedItem& item) { return (item.flags & used) != 0; });
+void SLCDropUsedComponents(const protocol::FlagMasks& masks, SLCMatch& match) {
+  std::erase_if(match.unused, IsConsumed);
+  const bool has_address_input = std::ranges::any_of(
+      match.unused, [](const UnusedItem& item) { return (item.flags & UnusedFlags::kName) == 0; });
+  if (has_address_input) {
+    SLCFlagWithCap(masks.whole_address, match.match_flags, MatchFlags::kUnusedText,
+                   kDoubtfulConfidence, match.confidence);
+  }
 }
 
 void SLCRetainUnusedInput(const ClientSettings& settings, const FMTLayoutSpec& layout,

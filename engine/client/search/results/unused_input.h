@@ -21,10 +21,13 @@ void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match);
 // Lists the B of a 12B whose 12 was found, and doubts the match for it.
 void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& match);
 
-// Lists the tokens that the client has kept out of the search, such as an Australian lot number.
+// Lists the tokens that the client has kept out of the search, such as an Australian lot number,
+// unless the address has them.
 void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match);
 
-void SLCDropUsedComponents(const ClientSettings& settings, SLCMatch& match);
+// Leaves the input that stands nowhere in the address. A match with such input is not sure; only
+// names that the data do not know cost nothing.
+void SLCDropUsedComponents(const protocol::FlagMasks& masks, SLCMatch& match);
 
 // Where the search mode asks for it, writes the unused input in front of the address: on a line of
 // its own if the lines can move down, otherwise before the text of the first line, whose own text

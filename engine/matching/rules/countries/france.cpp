@@ -15,6 +15,7 @@
 #include "engine/matching/rules/leftovers/text_blocks.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/scoring/choice/france.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/rule_tests.h"
 #include "kernel/text/text.h"
 
@@ -143,6 +144,29 @@ void SLGResultEncodeRetainedInfo(const SLGInstance& instance, const SLGMatch& ma
   }
 }
 
+// What reads like no part of an address is no retained item either, but it was typed.
+void ListRest(const SLGInstance& instance, const SLGMatch& match,
+              std::vector<protocol::UnusedItem>& sent) {
+  const Tokens& tokens = instance.request.tokens;
+  Gaps gaps;
+  ListGaps(tokens, match.map, gaps);
+  for (const Gap& gap : gaps) {
+    const LeftOver left_over{instance, match.data, match.map, gap, TextOf(tokens, gap)};
+    std::string retained;
+    for (const SLGRetainedItem& item : match.retained) {
+      if (item.token == gap.token) retained.append(item.text).append(" ");
+    }
+    if (HoldsWords(retained, left_over.text) || FindExcuse(left_over) != nullptr) continue;
+    const bool is_whole = left_over.IsWholeToken();
+    sent.push_back({.token = tokens[gap.token].index,
+                    .flags = static_cast<uint16_t>(
+                        UnusedFlags::kPartlySpent |
+                        (is_whole ? UnusedFlags::kWholeToken : UnusedFlags::kPartOfToken) |
+                        (gap.right > 0 ? UnusedFlags::kAfterMatch : UnusedFlags::kBeforeMatch)),
+                    .text = is_whole ? std::string() : std::string(kernel::Trim(left_over.text))});
+  }
+}
+
 // --- Reliability.
 
 // Whether the data has all the streets of the town. It says so with a Y in the second place of the
@@ -227,6 +251,7 @@ class France final : public CountryRules {
   bool ListUnusedInput(const SLGInstance& instance, const SLGMatch& match,
                        std::vector<protocol::UnusedItem>& items) const override {
     SLGResultEncodeRetainedInfo(instance, match, items);
+    ListRest(instance, match, items);
     return true;
   }
 };

@@ -15,10 +15,8 @@
 namespace matching {
 namespace {
 
-// The block's text without accents, and with the words that the client's filters have replaced as
-// they were typed.
+// The block's text, with the words that the client's filters have replaced as they were typed.
 std::string SLGTextRestoreOriginalWords(const SLGToken& token, const SLGTextBlock& block) {
-  constexpr uint16_t kFrench = 33;
   std::string text;
   size_t copied = 0;
   std::vector<protocol::ReplacedWord> words = token.words;
@@ -30,7 +28,7 @@ std::string SLGTextRestoreOriginalWords(const SLGToken& token, const SLGTextBloc
     text.append(block.text, copied, offset - copied).append(word.text);
     copied = offset + word.length;
   }
-  text = kernel::Fold(0, kFrench, text.append(block.text, copied));
+  text.append(block.text, copied);
   kernel::CutAt(text, kLongestTokenText);
   return text;
 }

@@ -20,7 +20,6 @@ bool ListsUnusedInput(const SLGInstance& instance) {
   const bool is_certified_usa =
       instance.options.Is(DataSetKind::kUsa) && instance.options.Certification;
   return instance.search.alternatives.empty() && !is_certified_usa &&
-         !instance.request.no_unused_input &&
          instance.request.search_mode != SearchMode::kFromPostcode;
 }
 

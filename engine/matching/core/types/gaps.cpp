@@ -1,0 +1,55 @@
+#include "engine/matching/core/types/gaps.h"
+
+#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+// The length of the rd in "3rd Floor" when the text goes on with it: number and ending are one
+// word.
+size_t OrdinalEnding(std::string_view text) {
+  constexpr size_t kLength = 2;
+  const bool is_ending = std::ranges::any_of(
+      std::initializer_list<std::string_view>{"st", "nd", "rd", "th"},
+      [&](std::string_view ending) { return kernel::StartsWithNoCase(text, ending); });
+  return is_ending && !kernel::IsAlnum(kernel::CharAt(text, kLength)) ? kLength : 0;
+}
+
+}  // namespace
+
+void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
+  gaps.clear();
+  size_t next = 0;  // the first entry that is not passed yet
+  for (size_t number = 0; number < tokens.size(); ++number) {
+    const std::string_view text = tokens[number].text;
+    const auto is_letter = [&](size_t at) {
+      return at < text.size() && kernel::IsAnyLetter(text[at]);
+    };
+    // The ends of words that reach into the stretch from either side are no part of it.
+    const auto add = [&](size_t from, size_t to) {
+      to = std::min(to, text.size());
+      if (from > 0 && is_letter(from - 1)) {
+        while (from < to && is_letter(from)) ++from;
+      } else if (from > 0 && kernel::IsDigit(text[from - 1])) {
+        from += OrdinalEnding(text.substr(from));
+      }
+      if (is_letter(to)) {
+        while (from < to && is_letter(to - 1)) --to;
+      }
+      if (from >= to) return;
+      gaps.push_back({.token = static_cast<uint16_t>(number),
+                      .from = static_cast<uint16_t>(from),
+                      .to = static_cast<uint16_t>(to),
+                      .right = static_cast<uint16_t>(next)});
+    };
+
+    size_t mapped = 0;  // up to there
+    for (; next < map.size() && map[next].token <= number; ++next) {
+      const SLGMapEntry& entry = map[next];
+      add(mapped, entry.characters.first);
+      mapped = std::max(mapped, entry.characters.last + size_t{1});
+    }
+    add(mapped, text.size());
+  }
+}

@@ -1,0 +1,48 @@
+// What a map leaves over of the input, as one list. Whoever asks what nobody has taken asks here,
+// so that all mean the same by it: the charge for left-over input, the search below a step, the
+// rules that keep text with an address, and the account that a reply gives of the input.
+//
+//   Flat 2, 12B Hihg Old Street      12, H-i-h and Street are mapped
+//   ------    -     ---              three gaps: "Flat 2" before the 12, "B ", and " Old "
+//
+// The letters of a word of which something has matched are not left over: the g of "Hihg" is a
+// typing error, not an unknown word. But the B of "12B" is left over when 12 has matched.
+#pragma once
+
+#include <algorithm>
+#include <span>
+#include <string_view>
+#include <vector>
+
+#include "engine/matching/core/types/token.h"
+
+namespace matching {
+
+using TokensView = std::span<const SLGToken>;
+
+// A stretch of one token. The neighbours are entries of the map, perhaps in another token.
+struct Gap {
+  uint16_t token = 0;
+  uint16_t from = 0, to = 0;  // its characters, without the one at `to`
+  uint16_t right = 0;         // the entry behind it; the size of the map when there is none
+
+  size_t size() const { return to - from; }
+  bool HasLeft() const { return right > 0; }
+  size_t left() const { return right - size_t{1}; }
+};
+using Gaps = std::vector<Gap>;
+
+// Sets the list to the gaps of a sorted map, in the order of the input.
+void ListGaps(TokensView tokens, MapView map, Gaps& gaps);
+
+inline std::string_view TextOf(TokensView tokens, const Gap& gap) {
+  return std::string_view(tokens[gap.token].text).substr(gap.from, gap.size());
+}
+
+// Those between an entry and the one before it; for the size of the map, those behind the last.
+inline std::span<const Gap> GapsBefore(std::span<const Gap> gaps, size_t entry) {
+  const auto found = std::ranges::equal_range(gaps, entry, {}, &Gap::right);
+  return {found.begin(), found.end()};
+}
+
+}  // namespace matching

@@ -1,0 +1,199 @@
+#include "engine/matching/scoring/position/excuses.h"
+
+#include <algorithm>
+#include <array>
+#include <utility>
+
+#include "engine/client/support/numbers.h"
+#include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/text/text_compare.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
+#include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/instance.h"
+#include "kernel/text/text.h"
+
+namespace matching {
+namespace {
+
+bool Is(const SLGMapEntry* entry, uint16_t object) {
+  return entry != nullptr && entry->element.object == object;
+}
+
+bool IsStreetType(const SLGInstance& instance, std::string_view word) {
+  // The end of "1st Floor" is no Street.
+  if (SLHHasDigit(word)) return false;
+  std::string plain(SLGSkipToAlnum(word));
+  std::ranges::transform(plain, plain.begin(), kernel::FoldUpper);
+  const settings::DescriptorList& types = instance.tables.shared->streetDesc;
+  return !plain.empty() &&
+         (SLGWordListContains(types.plain, plain) || SLGWordListContains(types.exact, plain) ||
+          SLGWordListFuzzyContains(types.tolerant, plain));
+}
+
+// The word begins like the other, and more than half of that one's letters follow in order.
+bool IsMisspelt(std::string_view known, std::string_view word) {
+  size_t found = 0, at = 0;
+  for (const char letter : known) {
+    size_t next = at;
+    while (next < word.size() && kernel::FoldUpper(word[next]) != kernel::FoldUpper(letter)) ++next;
+    if (next == word.size()) continue;
+    if (found == 0 && next > 0) return false;
+    ++found;
+    at = next + 1;
+  }
+  return 2 * found > known.size();
+}
+
+// --- The rows.
+
+// A gazetteer may know "Flat 2" as 2.
+bool IsWordOfBareFlat(const LeftOver& left_over) {
+  const SLGMapEntry* flat = left_over.Right();
+  if (!Is(flat, datafiles::kPremise) || flat->element.level == 0) return false;
+  const std::string_view word = kernel::Trim(left_over.text);
+  const std::string_view known =
+      SLGFindElement(left_over.record, flat->element, {.ranges = true}).value_or("");
+  return !known.empty() && kernel::IsDigit(known[0]) && !SLHHasDigit(word) &&
+         word.find(' ') == std::string_view::npos &&
+         SLGTextIsPremiseItem(left_over.instance, word) && !HasFloorWord(left_over.instance, word);
+}
+
+bool IsOtherPostcode(const LeftOver& left_over) {
+  const bool stands_apart =
+      left_over.IsWholeToken() ||
+      ((Is(left_over.Left(), datafiles::kPostcode) || Is(left_over.Right(), datafiles::kPostcode)));
+  return left_over.Token().IsPostcode() && stands_apart &&
+         SLGHasElement(left_over.record, {datafiles::kPostcode, kAnyElement, kAnyElement},
+                       {.ranges = true, .non_empty = true});
+}
+
+// The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool", and the town's county.
+bool NamesOwnPlace(const LeftOver& left_over) {
+  const LL2Object* places = left_over.record.FindObject(datafiles::kPlace);
+  const bool may_be_place = left_over.gap.right > 0 || Is(left_over.Right(), datafiles::kPlace);
+  if (places == nullptr || !may_be_place || SLHHasDigit(left_over.text)) return false;
+  return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
+    return std::ranges::any_of(
+        level.tags, [&](const LL2Tag& tag) { return HoldsWords(tag.sTagData, left_over.text); });
+  });
+}
+
+// The "Leicester Road" of "17 Leicester Road, Leicestershire", where the county was taken for it.
+bool NamesOwnStreet(const LeftOver& left_over) {
+  if (!SLGTextHasStreetDescriptor(left_over.instance, left_over.text)) return false;
+  return std::ranges::any_of(std::array{"S11"_element, "S21"_element}, [&](const auto& element) {
+    std::string name(datafiles::ElementName(left_over.record, element));
+    std::ranges::replace(name, datafiles::kNextItem, ' ');
+    return HoldsWords(name, left_over.text);
+  });
+}
+
+// The "de la" of "Rue de la Gare" at Rue Gare.
+bool IsLinkWithinStreet(const LeftOver& left_over) {
+  const SLGMapEntry *left = left_over.Left(), *right = left_over.Right();
+  if (left == nullptr || right == nullptr || !SameElement(left->element, right->element))
+    return false;
+  for (std::string_view rest = left_over.text; !kernel::Trim(rest).empty();) {
+    if (!settings::HasWord(left_over.instance.Settings().StreetPrep, TakeWord(rest))) return false;
+  }
+  return true;
+}
+
+// "Unit B" for a house of the geocoded Australian data that has the suffix B.
+bool NamesOwnSuffix(const LeftOver& left_over) {
+  constexpr DDFElementCode kSuffix = "P12"_element;
+  if (!left_over.instance.options.Is(DataSetKind::kAug) || !left_over.IsWholeToken() ||
+      SLGMapHasElement(left_over.map, kSuffix)) {
+    return false;
+  }
+  std::string_view rest = left_over.text;
+  const std::string_view type = TakeWord(rest);
+  return !rest.empty() && SLGTextIsPremiseItem(left_over.instance, type) &&
+         kernel::EqualNoCase(rest, datafiles::ElementName(left_over.record, kSuffix));
+}
+
+constexpr Excuse kExcuses[] = {
+    {"the word of a flat that the data know by its number alone", IsWordOfBareFlat, true},
+    {"the address has another postcode", IsOtherPostcode},
+    {"a place of the address, typed once more", NamesOwnPlace},
+    {"the street of the address, typed once more", NamesOwnStreet},
+    {"a little word between two parts of a street", IsLinkWithinStreet},
+    {"the suffix of the house, typed as a unit", NamesOwnSuffix},
+};
+
+}  // namespace
+
+const SLGToken& LeftOver::Token() const { return instance.request.tokens[gap.token]; }
+
+const SLGMapEntry* LeftOver::Left() const {
+  const bool has_left = gap.HasLeft() && map[gap.left()].token == gap.token;
+  return has_left ? &map[gap.left()] : nullptr;
+}
+
+const SLGMapEntry* LeftOver::Right() const {
+  const bool has_right = gap.right < map.size() && map[gap.right].token == gap.token;
+  return has_right ? &map[gap.right] : nullptr;
+}
+
+const Excuse* FindExcuse(const LeftOver& left_over) {
+  const auto row =
+      std::ranges::find_if(kExcuses, [&](const Excuse& excuse) { return excuse.holds(left_over); });
+  return row != std::end(kExcuses) ? row : nullptr;
+}
+
+bool IsFreeOfCharge(const LeftOver& left_over) {
+  return std::ranges::any_of(
+      kExcuses, [&](const Excuse& excuse) { return excuse.is_free && excuse.holds(left_over); });
+}
+
+bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street) {
+  const std::string_view name = datafiles::ElementName(left_over.record, street);
+  return std::ranges::any_of(left_over.map, [&](const SLGMapEntry& entry) {
+    if (!SameElement(entry.element, street)) return false;
+    return entry.element.item == kAnyElement
+               ? entry.score == kFullScore
+               : IsStreetType(left_over.instance, datafiles::SubItem(name, entry.element.item));
+  });
+}
+
+std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street) {
+  const SLGInstance& instance = left_over.instance;
+  const std::string_view name = datafiles::ElementName(left_over.record, street);
+  const auto ends_word = [](char c) { return c == ' ' || c == datafiles::kNextItem; };
+  std::string_view own_type;
+  for (std::string_view rest = name; !rest.empty() && !IsStreetType(instance, own_type);) {
+    const size_t end = static_cast<size_t>(std::ranges::find_if(rest, ends_word) - rest.begin());
+    own_type = rest.substr(0, end);
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  const SLGMapEntry* left = left_over.Left();
+  bool follows_name = left != nullptr && SameElement(left->element, street);
+  std::string kept;
+  for (std::string_view rest = left_over.text; !kernel::Trim(rest).empty();) {
+    const std::string_view word = TakeWord(rest);
+    const bool is_misspelt = std::exchange(follows_name, false) && IsMisspelt(own_type, word);
+    if (!is_misspelt && !IsStreetType(instance, word))
+      kept.append(kept.empty() ? "" : " ").append(word);
+  }
+  return kept;
+}
+
+bool HoldsWords(std::string_view known, std::string_view text) {
+  while (!(text = SLGSkipToAlnum(text)).empty()) {
+    const std::string_view word = text.substr(0, SkipWhile(text, 0, IsAlnum));
+    text.remove_prefix(word.size());
+    bool is_known = false;
+    for (std::string_view rest = SLGSkipToAlnum(known); !rest.empty() && !is_known;
+         rest = SLGSkipToAlnum(rest)) {
+      const size_t length = SkipWhile(rest, 0, IsAlnum);
+      is_known = kernel::EqualFold(rest.substr(0, length), word);
+      rest.remove_prefix(length);
+    }
+    if (!is_known) return false;
+  }
+  return true;
+}
+
+}  // namespace matching

@@ -1,0 +1,49 @@
+// Input that is left over and need not be told of, because the address says it already or puts it
+// right. Each kind is a row of one table, with its reason; whatever no row excuses is unused input.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "engine/matching/core/types/gaps.h"
+
+struct LL2Data;
+struct SLGInstance;
+
+namespace matching {
+
+struct LeftOver {
+  const SLGInstance& instance;
+  const LL2Data& record;
+  MapView map;
+  const Gap& gap;
+  std::string_view text;  // of the gap
+
+  const SLGToken& Token() const;
+  bool IsWholeToken() const { return gap.from == 0 && gap.to == Token().text.size(); }
+  // The neighbours in the same token; null without one.
+  const SLGMapEntry* Left() const;
+  const SLGMapEntry* Right() const;
+};
+
+struct Excuse {
+  const char* reason;
+  bool (*holds)(const LeftOver&);
+  bool is_free = false;  // it does not count against a candidate either
+};
+
+// Null when the text is to be listed.
+const Excuse* FindExcuse(const LeftOver& left_over);
+// Of the excuses that cost nothing.
+bool IsFreeOfCharge(const LeftOver& left_over);
+
+// Whether the type of the street, the Road of "Station Road", is among what has matched.
+bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);
+// For a street whose type was not: the text without the words that stand for it, such as the "Lane"
+// of "Station Lane" and the "Rllad" of "Station Rllad".
+std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street);
+
+// Whether each word of the text is also one of the other's.
+bool HoldsWords(std::string_view known, std::string_view text);
+
+}  // namespace matching
