@@ -27,6 +27,11 @@ ServedConnection::ServedConnection(std::shared_ptr<EndPoint> end_point,
 
 ServedConnection::~ServedConnection() { ClearUserData(); }
 
+int64_t ServedConnection::AskedAt() const {
+  const int64_t asked_at = asked_at_;
+  return asked_at != 0 ? asked_at : kernel::SteadyMilliseconds();
+}
+
 KXStatus ServedConnection::Arrived(const COMMessage& message) {
   uint32_t code;
   {
@@ -66,7 +71,6 @@ KXStatus ServedConnection::Serve(const COMMessage& message) {
     store_.Clear();
     received_ += message.bytes.size();
     state_ = State::kBusy;
-    asked_at_ = kernel::SteadyMilliseconds();
   }
   Answer(end_point_->Handle(*this, message));
   return 0;

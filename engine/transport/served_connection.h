@@ -22,7 +22,7 @@ class ServedConnection final : public COMConnection,
 
   uint32_t maxPayload() const override { return link_->MaxPayload(); }
   EndPoint* AcceptedBy() const override { return end_point_.get(); }
-  int64_t AskedAt() const override { return asked_at_; }
+  int64_t AskedAt() const override;
   Handler* TextHandler() const { return text_handler_.get(); }
 
   // For links. A message is stored, and a server thread called for it unless the client's last one
@@ -64,7 +64,7 @@ class ServedConnection final : public COMConnection,
   State state_ = State::kIdle;
   std::atomic<bool> sends_ahead_ = false;
   std::atomic<bool> took_long_ = false;
-  std::atomic<int64_t> asked_at_ = 0;
+  std::atomic<int64_t> asked_at_ = 0;  // stays 0 where nothing waits, in the caller's thread
   MessageStore store_;
   StoredMessage request_;       // read by the handler
   StoredMessage continuation_;  // likewise
