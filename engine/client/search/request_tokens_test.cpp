@@ -55,6 +55,7 @@ TEST_F(RequestTokens, PartTheStreetFromItsTownWithoutAComma) {
        "Wohnung 3|Hauptstr 5 a|L11,L21,L22=Musterstadt"},
       {"DEU", "Platz des 17 Juni 5 Musterstadt", "Platz des 17 Juni 5|L11,L21,L22=Musterstadt"},
       {"LUX", "3 Rue de la Gare Modelange", "3 Rue de la Gare|L11,L21,L22=Modelange"},
+      {"LUX", "3 Rue Principale Saint Lieu", "3 Rue Principale|L11,L21,L22=Saint Lieu"},
       {"LUX", "3 Rue de la Gare", "3 Rue de la Gare"}};
   for (const auto& row : rows) {
     const TestClient client(

@@ -157,9 +157,9 @@ class SearchClient : public UFEngineClient {
     return kernel::AtDoor([&]() -> KXStatus {
       if (!request.layout_name.empty() && request.layout_name != source_.layout_name) {
         source_.layout_name = request.layout_name;
-        source_.layout = request.layout;
         is_ready_ = false;
       }
+      if (request.layout != nullptr) source_.layout = request.layout;
       instance_->search = {};
       if (!is_ready_) RETURN_IF_ERROR(MakeInstance());
       return SLCSearch(*instance_, request);
@@ -208,15 +208,16 @@ class SearchClient : public UFEngineClient {
   }
 
   KXStatus Dispatch(UFEngineGetOptions& request) override {
-    request.options.dwFuzzyness = static_cast<uint32_t>(instance_->settings.search_level);
+    const protocol::SearchLevel level = level_.value_or(instance_->settings.search_level);
+    request.options.dwFuzzyness = static_cast<uint32_t>(level);
     return 0;
   }
 
-  // The engine keeps the level with which it was created.
+  // The engine keeps the level with which it was created, and the caller is told the chosen one.
   KXStatus Dispatch(UFEngineSetOptions& request) override {
     const uint32_t level = request.options.dwFuzzyness;
     if (level <= static_cast<uint32_t>(protocol::SearchLevel::kExtensive)) {
-      instance_->settings.search_level = static_cast<protocol::SearchLevel>(level);
+      level_ = static_cast<protocol::SearchLevel>(level);
     }
     return 0;
   }
@@ -245,6 +246,7 @@ class SearchClient : public UFEngineClient {
 
   UFEngineCreate source_;
   std::unique_ptr<SLCInstance> instance_ = std::make_unique<SLCInstance>();
+  std::optional<protocol::SearchLevel> level_;  // once the caller has chosen one
   bool is_ready_ = false;  // the instance is that of the source; otherwise the next search makes it
 };
 

@@ -116,6 +116,16 @@ TEST_F(SearchRoad, SendsItsOptions) {
   EXPECT_EQ(client.Number(Information::kMatchFlags), MatchFlags::kLayoutMismatch);
 }
 
+TEST_F(SearchRoad, KeepsTheChosenLevelWhenTheLayoutChanges) {
+  const TestClient client;
+  UFEngineOptions options{.dwFuzzyness = 0};
+  client.Ask(UFEngineSetOptions{options});
+  client.Ask(UFEngineSearch{.text = "High Street", .layout_name = "Letter"});
+  options.dwFuzzyness = 9;
+  client.Ask(UFEngineGetOptions{options});
+  EXPECT_EQ(options.dwFuzzyness, 0u);
+}
+
 TEST_F(SearchRoad, NeverAnswersWithTheAddressBefore) {
   const TestClient client;
   client.Answer(kHighStreet);

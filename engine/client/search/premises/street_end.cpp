@@ -139,7 +139,7 @@ class StreetReader {
   }
 
   // "4 rue Principale Saint-Exemple": where the type stands first, the town is taken for a single
-  // word with what links it to others, as in "La Ville" and "Ville sur Essai".
+  // word with what belongs to it, as in "La Ville", "Saint Lieu" and "Ville sur Essai".
   size_t BeforeLastName() const {
     std::string_view rest = text_;
     if (IsNumber(rest.substr(0, kernel::WordEnd(rest, 0)))) TakeWord(rest);
@@ -153,7 +153,9 @@ class StreetReader {
       const std::string_view word = kernel::Trim(text_.substr(before, town - before));
       if (IsOneOf(word, {"de", "du", "des"})) return 0;  // "rue de la Gare" names no town
       const bool is_link = IsOneOf(word, {"en", "sur", "sous"});
-      if (!is_link && !IsOneOf(word, {"La", "Le", "Les"})) return town;
+      if (!is_link && !IsOneOf(word, {"La", "Le", "Les", "Saint", "Sainte", "St", "Ste"})) {
+        return town;
+      }
       town = is_link ? WordBefore(before) : before;
     }
     return 0;
