@@ -508,6 +508,8 @@ TEST_F(Build, NamesTheLineThatIsWrong) {
       {"@settings\n[A]\nKey=1\n[B]\n+2\n", ":9: expected a key before its further lines"},
       {"@settings\n[A,B]\nKey=1\n[b]\nKEY=2\n", ":9: KEY stands in [b] twice"},
       {"@settings\n[A]\nKey+=1\nKey=2\n", ":8: Key stands in [A] twice"},
+      {"@settings\n[KXDefault]\nVCMOverride=zelcore,7.28,BATCH\n+zelfind,1.00,SINGLELINE\n",
+       ":7: [KXDefault] VCMOverride: 'SINGLELINE' is not ZIM"},
       {"@settings\n[A]\nKey=1\n+2\nKey|=S11M\n", ":9: a condition cannot join a value of several"},
       {"@settings\n[Common]\nVariationCount=2\n[Variation1]\n[Variation2]\nBreakElements=O11,Z11\n",
        ":10: [Variation2] BreakElements: Invalid Definition in data file"},

@@ -1,6 +1,7 @@
 #include "engine/transport/housekeeping/allowed_uses.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 
 #include "kernel/text/text.h"
@@ -132,6 +133,16 @@ BaseUses UsesOfBase(std::string_view base) {
 
 uint16_t UsesBeside(std::string_view base, std::string_view additional) {
   return FindRow(FindRow<VCMEntry>(kBases, base, 3).companions, additional, 6).uses;
+}
+
+uint16_t UseOfWord(std::string_view word) {
+  constexpr struct {
+    std::string_view code;
+    uint16_t uses;
+  } kWords[] = {{"ZIM", I}, {"BATCH", B}, {"VERIFICATION", V}};
+  const auto found = std::ranges::find_if(
+      kWords, [&](const auto& row) { return kernel::EqualNoCase(row.code, word); });
+  return found != std::end(kWords) ? found->uses : 0;
 }
 
 bool MayJoinUnasked(std::string_view base, std::string_view additional) {

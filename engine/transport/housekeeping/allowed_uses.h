@@ -24,6 +24,9 @@ struct BaseUses {
 BaseUses UsesOfBase(std::string_view base);
 uint16_t UsesBeside(std::string_view base, std::string_view additional);
 
+// The use that a word of the setting VCMOverride names, or 0.
+uint16_t UseOfWord(std::string_view word);
+
 // Whether the additional set belongs to the base set and leaves it every engine that people type
 // into, so that a data map may take it without being told to. GBRNAM does; GBRMOR, a list of the
 // dead for batch searches, would end single line.

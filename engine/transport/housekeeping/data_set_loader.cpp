@@ -9,6 +9,7 @@
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
 #include "kernel/ini/server_keys.h"
+#include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -234,6 +235,18 @@ KXStatus BaseSetLoader::HKSLoadAddressBooks(const std::vector<std::string>& dire
   return keys.Status();
 }
 
+// What is wrong with a set itself is no reason to take the others from anybody. But data that
+// people work with never go in silence: then the whole refresh fails, and they keep what they have.
+bool MayBePassedOver(KXStatus status, const InstalledFile& installed) {
+  if (status != kInvalidSetting && status != kOtherRelease && status != kDataFileDamaged) {
+    return false;
+  }
+  const auto current = HKSAcquireDataEnvironment();
+  return current == nullptr || std::ranges::none_of(current->sets, [&](const HKHDataSet& set) {
+           return set.kind == HKHDataSet::kBase && kernel::EqualNoCase(set.file, installed.file);
+         });
+}
+
 void BaseSetLoader::TakeOut() {
   sets_.remove_if([base = base_](const HKHDataSet& set) { return &HKHRootDataSet(set) == base; });
   base_ = nullptr;
@@ -300,6 +313,12 @@ KXStatus HKSLoadInstalledData(const KXIni& configuration, const char* key, bool 
     InstalledFile installed;
     if (ParseInstalledFile(lines[i], &installed)) {
       status = HKSLoadBaseSet(installed, books, ignore_errors, sets);
+      if (MayBePassedOver(status, installed)) {
+        KXLogMessage(kernel::Format("! Data set %s in %s is left out", installed.file.c_str(),
+                                    installed.directory.c_str())
+                         .c_str());
+        status = 0;
+      }
     } else {
       const std::string detail = std::string(key) + " is incorrect or missing: '" + lines[i] + "'";
       KXReportError(kInvalidConfiguration, detail.c_str());

@@ -114,6 +114,17 @@ TEST_F(DataSetLoader, ABaseSetThatFailsGoesWithItsCompanions) {
   }
 }
 
+TEST_F(DataSetLoader, ASetWithAWrongSettingTakesNoOtherAway) {
+  installation.WriteDataFile(
+      "tst/tst.tpx", TestInstallation::BaseSettings("TST", kRelease, "Test") + "DPFiles=a\n+b\n");
+  const KXIni configuration =
+      kernel::IniFromText("[KXDefault]\nInstalledData=tst," + installation.folder.Path("tst") +
+                          "\n+lp1," + installation.folder.Path("lp1") + "\n");
+  EXPECT_EQ(HKSLoadInstalledData(configuration, "InstalledData", false, sets), 0);
+  EXPECT_EQ(Loaded(), "LP1");
+  EXPECT_THAT(installation.kernel.Log(), HasSubstr("tst in "));
+}
+
 TEST_F(DataSetLoader, OnlyASetInStepWithItsSearchFilesMayStandBesideAnother) {
   installation.WriteDataFile("tst/tst.dts", TestInstallation::Release(kRelease));
   installation.WriteDataFile("tst/tst.old", TestInstallation::Release("01/06/2025"));

@@ -65,11 +65,6 @@ bool HKHAllowsCapability8(const HKDataMap_t& map) { return AllowsCapability(map,
 bool HKHAllowsCapability16(const HKDataMap_t& map) { return AllowsCapability(map, kSixteenthUse); }
 
 KXStatus HKSReadOverride(const std::vector<std::string>& lines, int16_t* uses) {
-  constexpr struct {
-    std::string_view word;
-    uint16_t use;
-  } kWords[] = {{"ZIM", kInteractiveUse}, {"BATCH", kBatchUse}, {"VERIFICATION", kVerificationUse}};
-
   const KXProgramInfo program = KXGetProgramInfo();
   *uses = 0;
   for (const std::string& line : lines) {
@@ -80,11 +75,9 @@ KXStatus HKSReadOverride(const std::vector<std::string>& lines, int16_t* uses) {
     }
     if (parts.size() == 2) *uses = -1;
     for (size_t i = 2; i < parts.size(); ++i) {
-      auto found = std::find_if(std::begin(kWords), std::end(kWords), [&](const auto& row) {
-        return kernel::EqualNoCase(row.word, parts[i]);
-      });
-      if (found == std::end(kWords)) return KXReportError(kInvalidSetting, "VCMOverride");
-      *uses = static_cast<int16_t>(*uses | found->use);
+      const uint16_t use = UseOfWord(parts[i]);
+      if (use == 0) return KXReportError(kInvalidSetting, "VCMOverride");
+      *uses = static_cast<int16_t>(*uses | use);
     }
   }
   return 0;

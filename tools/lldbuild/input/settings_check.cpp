@@ -12,7 +12,10 @@
 #include "engine/settings/records/shared_record.h"
 #include "engine/settings/records/tokeniser_record.h"
 #include "engine/settings/settings.h"
+#include "engine/transport/housekeeping/allowed_uses.h"
 #include "kernel/error.h"
+#include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace lldbuild {
 
@@ -47,9 +50,25 @@ class SettingsCheck {
   std::shared_ptr<const DDFInstance> instance_;
 };
 
+// The programs that this setting names read it when they open the set; no engine does.
+void CheckOverride(const SettingsText& settings) {
+  const std::string section(KXDefaultSection()), key("VCMOverride");
+  const std::string value = settings.Value(section, key);
+  for (std::string_view line : kernel::Split(value, '\n')) {
+    if (line.starts_with('+')) line.remove_prefix(1);
+    const std::vector<std::string_view> parts = kernel::Split(line, ',');
+    for (size_t i = 2; i < parts.size(); ++i) {  // behind program and version
+      if (housekeeping::UseOfWord(parts[i]) != 0) continue;
+      throw settings.ErrorAt(section, key,
+                             "'" + std::string(parts[i]) + "' is not ZIM, BATCH or VERIFICATION");
+    }
+  }
+}
+
 }  // namespace
 
 void CheckSettings(const SettingsText& settings) {
+  CheckOverride(settings);
   const KXErrorSuppression quiet;
   SettingsCheck check(settings);
   check.Read<DDFElementTable, DDFCommonRecord, settings::FormatRecord>("Common");
