@@ -50,15 +50,18 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
              {"Mr. Alex Sample,12 High St,Anytown,", "Mr Alex Sample"},
              {"A Sample,12 High Street,Anytown,AB1 2CD", "Mr Alex Sample"},
              {"Sample,12 High Street,Anytown,AB1 2CD", "Sample"},
-             {"Sample Alex,12 High Street,Anytown,AB1 2CD", ""},
+             {"SAMPLE ALEX,12 High Street,Anytown,AB1 2CD", "Mr Alex Sample"},
              {"Bob Other,12 High Street,Anytown,AB1 2CD", ""},
              {"Alex Sample,14 High Street,Anytown,AB1 2CD", ""},
              {",7 Station Road,Anytown,AB1 3EF", ""},
              {"John Specimen,7 Station Road,Anytown,AB1 3EF", "Mr John Specimen"},
              {"Mrs J Specimen,7 Station Road,Anytown,AB1 3EF", "Mrs Jane Mary Specimen"},
              {"Jane Specimen,7 Station Road,Anytown,AB1 3EF", "Jane Mary Specimen"},
-             {"J Specimen,7 Station Road,Anytown,AB1 3EF", "Specimen"},
-             {"Mrs A Sample,12 High Street,Anytown,AB1 2CD", "Sample"},
+             {"J Specimen,7 Station Road,Anytown,AB1 3EF", "J Specimen"},
+             {"Joan Specimen,7 Station Road,Anytown,AB1 3EF", "Joan Specimen"},
+             {"Jhon Specimen,7 Station Road,Anytown,AB1 3EF", "Mr John Specimen"},
+             {"Mr & Mrs Specimen,7 Station Road,Anytown,AB1 3EF", "Mr & Mrs Specimen"},
+             {"Mrs A Sample,12 High Street,Anytown,AB1 2CD", "Mrs A Sample"},
              {"Charlie Example,Flat 2 25 High Street,Anytown,AB1 2CD", "Charlie Example"},
              {"Morag Fisher,12 Harbour Road,Newport Sample,EH97 1SB", "Morag Fisher"},
          }) {
@@ -68,7 +71,7 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
     }
     client.Search("Mrs A Sample,12 High Street,Anytown,AB1 2CD");
     EXPECT_NE(client.Number(Information::kDetailFlags) & DetailFlags::Gbr::kGenderConflict, 0u);
-    EXPECT_EQ(client.Unused(), "Mrs A");
+    EXPECT_EQ(client.Unused(), "");
   }
 }
 
@@ -94,6 +97,18 @@ TEST_F(MailingList, AdditionalSetsChangeNoAddressOfTheBaseData) {
   EXPECT_EQ(answers(Setup(kSets)), expected);
 }
 
+TEST_F(MailingList, ANameChoosesAFlatOnlyForOnePerson) {
+  const TestClient client(Setup());
+  for (const Row& row : std::initializer_list<Row>{
+           {"Robin Example,25 High Street,Anytown,AB1 2CD", "Flat 2, Rose House, 25 High Street"},
+           {"Bob Example,25 High Street,Anytown,AB1 2CD", "Rose House, 25 High Street"},
+       }) {
+    client.Search(row.input);
+    const std::string lines = Lines(client);
+    EXPECT_EQ(lines.substr(lines.find('|') + 1).find(row.expected), 0u) << lines;
+  }
+}
+
 TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
   const TestClient client(Setup(kSets));
   for (const Row& row : std::initializer_list<Row>{
@@ -102,6 +117,10 @@ TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
            {"Alex Sample,14 High Street,Anytown,AB1 2CD", ""},
            {"Alex Sample,12 Hgih Stret,Anytwn,AB1 9XX", ""},  // the address is in doubt
            {"Jane Specimen,7 Station Road,Anytown,AB1 3EF", ""},
+           {"J Specimen,7 Station Road,Anytown,AB1 3EF", ""},
+           {"Mr J Specimen,7 Station Road,Anytown,AB1 3EF", "GBRMOR,1"},
+           {"Mr E Example,Ivy Cottage Green Lane,Sample Green,AB2 5LW", ""},
+           {"Robert Sample,12 High Street,Anytown,AB1 2CD", ""},
            {"Edith Example,Ivy Cottage Green Lane,Sample Green,AB2 5LW", "GBRMOR,1"},
            {"Terry Gone,7 Mill Lane,Anytown,", "GBRGSF,1"},
            {"Pat Gone,7 Mill Lane,Anytown,", "GBRGSF,2"},
@@ -116,11 +135,11 @@ TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
 
 TEST_F(MailingList, TheClientSaysHowWideAndHowLongADeathCounts) {
   for (const Row& row : std::initializer_list<Row>{
-           {"SpecifyPeriod=No\n", "GBRMOR,2;GBRMOR,3"},
+           {"SpecifyPeriod=No\n", ";"},
+           {"SpecifyPeriod=No\nSuppressMinMatchLevel=Household\n", "GBRMOR,2;GBRMOR,3"},
            {"SpecifyPeriod=No\nSuppressMinMatchLevel=Family\n", "GBRMOR,2;"},
-           {"SpecifyPeriod=No\nGBRMORSuppressMinMatchLevel=Person\n", ";"},
-           {"SpecifyPeriod=No\nSuppressMinConfidence=95\n", ";"},
-           {"BereavementPeriod=M6\n", ";"},
+           {"SpecifyPeriod=No\nSuppressMinMatchLevel=Family\nSuppressMinConfidence=95\n", ";"},
+           {"BereavementPeriod=M6\nSuppressMinMatchLevel=Family\n", ";"},
        }) {
     const TestClient client(Setup(kSets + std::string(row.input)));
     const std::string family = Passed(client, "Jane Specimen,7 Station Road,Anytown,AB1 3EF");

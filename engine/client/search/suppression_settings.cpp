@@ -23,6 +23,15 @@ struct OfferedSet {
   std::vector<std::string> subsets;
 };
 
+// Whoever has died or wants no mail speaks for nobody else, unless the caller says so; but a family
+// moves together.
+char UsualMatchLevel(std::string_view set) {
+  constexpr std::string_view kSetsOfPersons[] = {"GBRMOR", "GBRMPS", "GBRMSS"};
+  const bool is_of_persons = std::ranges::any_of(
+      kSetsOfPersons, [&](std::string_view code) { return kernel::EqualNoCase(code, set); });
+  return is_of_persons ? 'P' : 'H';
+}
+
 uint16_t MinimumMatchLevel(char letter) {
   if (letter == 'H') return protocol::SuppressionLevel::kHousehold;
   const bool is_person = letter == 'I' || letter == 'P';
@@ -41,7 +50,7 @@ KXStatus ReadOfferedSet(const DDFInstance* data_set, const std::string& name, Se
              : !items->adsSet.empty() ? items->adsSet
                                       : name;
   set.second_name = items->setName;
-  set.level = MinimumMatchLevel(source.Letter("SuppressMinMatchLevel", 'H'));
+  set.level = MinimumMatchLevel(source.Letter("SuppressMinMatchLevel", UsualMatchLevel(set.name)));
   set.min_confidence = static_cast<uint16_t>(source.Number("SuppressMinConfidence", 1));
   set.rules = rules->rules;
   for (const settings::AddenzaField& field : items->fields) set.fields.push_back(field.code);

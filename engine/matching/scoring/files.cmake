@@ -10,8 +10,9 @@ list(APPEND folder_sources
   choice/france.cpp
   choice/geocoded_australia.cpp
   choice/keys.cpp
-  choice/name_gender.cpp
+  choice/name_fit.cpp
   choice/names.cpp
+  choice/people.cpp
   choice/set_merge.cpp
   choice/united_states.cpp
   units/equivalence_lines.cpp

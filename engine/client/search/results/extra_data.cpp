@@ -15,7 +15,7 @@ constexpr DDFElementCode kFirstFinding = {datafiles::kFinding, 0, 0};
 constexpr size_t kShortBarcodeText = 5, kLongestBarcodeText = 10;
 constexpr uint32_t kAbovePremise = MatchFlags::kStreetPartial | MatchFlags::kPlacePartial;
 
-// Of all sets in which a rule held, only those with the highest priority number give their items.
+// Of the sets that know the person, only those with the highest priority number give their items.
 void SLCBuildSuppressionItems(const std::vector<protocol::SuppressionSet>& sets,
                               const SuppressionResults& results, FinalAddress& address,
                               LL2Data* data) {
@@ -25,9 +25,7 @@ void SLCBuildSuppressionItems(const std::vector<protocol::SuppressionSet>& sets,
       address.suppression_items.push_back(
           kernel::Format("%s,%d", sets[i].name.c_str(), results[i].value));
     }
-    const bool rule_held =
-        std::ranges::any_of(results[i].rules, [](uint16_t it) { return it != 0; });
-    if (rule_held) highest = std::max(highest, sets[i].priority);
+    if (results[i].passed != 0) highest = std::max(highest, sets[i].priority);
   }
   for (size_t i = 0; data != nullptr && i < results.size(); ++i) {
     if (sets[i].priority == highest) datafiles::MergeData(*data, results[i].addenza);

@@ -34,10 +34,11 @@ bool IsOfOtherSet(const LL2Data& record) {
   return !index.empty() && !kernel::EqualNoCase(index, record.data_set);
 }
 
-// The client merges the results into the match, so another address or person must not be there.
+// The client merges the results into the match, so another address or person must not be there. An
+// address that has not been found is not that of whoever has the telephone number.
 bool BelongsTo(const LL2Data& result, const LL2Data& match) {
   const AddressPlace place = PlaceOfAddress(result);
-  if (place.position == 0 || match.objects.empty()) return true;
+  if (place.position == 0) return true;
   const bool both_name_somebody = result.FindObject(datafiles::kName) != nullptr &&
                                   match.FindObject(datafiles::kName) != nullptr;
   return place == PlaceOfAddress(match) &&

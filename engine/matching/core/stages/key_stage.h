@@ -27,6 +27,6 @@ enum class KeyLists {
 [[nodiscard]] KXStatus SLGAppendKeyFinderSetData(const SLGInstance& instance,
                                                  const SLGSuppressionSet& set,
                                                  protocol::SuppressionResult& sent);
-// What the keys have found at the best match; without one, all that they have found.
+// What the keys have found at the best match.
 [[nodiscard]] KXStatus SLGEncodeKeyFinderResults(const SLGInstance& instance,
                                                  std::vector<protocol::KeyResult>& sent);

@@ -27,4 +27,5 @@ void matching::SearchState::Reset() {
   alternatives.clear();
   set_bests.clear();
   suppression.Reset();
+  name.Reset();
 }

@@ -13,6 +13,7 @@
 #include "engine/matching/core/types/step.h"
 #include "engine/matching/core/types/suppression.h"
 #include "engine/matching/core/types/token.h"
+#include "engine/matching/core/types/typed_name.h"
 #include "engine/settings/lists.h"
 
 namespace matching {
@@ -135,6 +136,7 @@ struct SearchState : SearchValues {
   std::vector<SLGMatch> alternatives;  // as good as the best
   std::vector<SLGMatch> set_bests;     // with several additional sets, the best of each
   SuppressionState suppression;
+  NameState name;
 
   // As new, but for the memory that it keeps.
   void Reset();

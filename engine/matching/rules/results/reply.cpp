@@ -11,6 +11,7 @@
 #include "engine/matching/rules/results/unused_input.h"
 #include "engine/matching/rules/suppression/redirection.h"
 #include "engine/matching/rules/suppression/sets.h"
+#include "engine/matching/scoring/choice/names.h"
 #include "kernel/error.h"
 
 namespace matching {
@@ -50,11 +51,12 @@ void SLGResultEncodeMatchHeader(const SLGInstance& instance, const SLGMatch& mat
   if (match.HasRecord()) sent.supplements = match.supplements;
 }
 
-void AddToReply(const SLGInstance& instance, SLGMatch& match, protocol::ResultMessage& message) {
+void AddToReply(SLGInstance& instance, SLGMatch& match, protocol::ResultMessage& message) {
   protocol::Match& sent = message.matches.emplace_back();
   if (!instance.options.verification) SLGResultWordScore(instance, match);
   sent.postcode_token_free = IsPostcodeTokenFree(instance, match.map);
-  // This comes before the record, into which it may put some of the input.
+  // These come before the record, into which they may put some of the input.
+  KeepNameAsTyped(instance, match);
   if (ListsUnusedInput(instance) &&
       !RulesOfCountry(instance.options.kind).ListUnusedInput(instance, match, sent.unused)) {
     SLGResultEncodeMatch(instance, match, sent.unused);

@@ -23,7 +23,7 @@ constexpr uint16_t kNoLevel = 0;
 struct LevelRules {
   size_t person = 0, family = 0, household = 0;
 };
-constexpr LevelRules kRulesOfDeaths = {1, 2, 3}, kRulesOfMoves = {2, 1};
+constexpr LevelRules kRulesOfDeaths = {1, 2, 3}, kRulesOfMoves = {2, 1}, kRulesOfWishes = {1, 3, 2};
 
 const char* SLGSuppLevelName(uint16_t level) {
   constexpr const char* kNames[] = {"Nothing", "Person", "Family", "Household"};
@@ -92,9 +92,7 @@ class Tester {
         records_(records) {}
 
   KXStatus SLGSuppTestGbrmps() {
-    constexpr size_t kNoMailRule = 3;
-    result_.passed = Held(kNoMailRule);
-    result_.level = Level::kPerson;
+    result_.passed = Grant(kRulesOfWishes);
     Write("NoMail", result_.passed ? "Y" : "");
     Tell(result_.passed
              ? "\n\n# Suppression: Match to GBRMPS PASSES: NoMail rule evaluates true\n"

@@ -80,7 +80,9 @@ TEST_F(Suppression, EachKindOfSetJudgesItsRecords) {
   };
   for (const Case& row : std::initializer_list<Case>{
            {"GBRXYZ", 1, "", "no"},
-           {"GBRMPS", 2, "", "no"},
+           {"GBRMPS", 1, "", "1 Y"},
+           {"GBRMPS", 2, "", "3 Y"},
+           {"GBRMPS", 3, "", "2 Y"},
            {"GBRABS", 1, "", "2 Y"},
            {"GBRUSS", 2, "", "1"},
            {"GBRUSS", 2, "GoneawayDeceasedFlag=G", "1 N Y"},

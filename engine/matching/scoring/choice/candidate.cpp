@@ -290,6 +290,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
 
   RETURN_IF_ERROR(AddBestName(instance, scored.Set(), candidate.position, record, match,
                               scratch.candidate_states));
+  if (match.figures.score == 0) return 0;
   RETURN_IF_ERROR(SLGPrepareKeyFinderResult(instance, record, candidate.position, match,
                                             scratch.candidate_states));
   SLGSortMap(match.map);

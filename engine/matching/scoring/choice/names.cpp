@@ -1,4 +1,4 @@
-// At a house with Mr John and Mrs Jane Specimen, "J Specimen" fits both alike, so the name that is
+// At a house with Mr John and Mrs Jane Specimen, "J Specimen" may be either, so the name that is
 // kept is what they have in common: Specimen. "Mrs J Specimen" is Jane. "Miss Emma Specimen" is
 // neither of them, but one of the family, and also gives Specimen.
 #include "engine/matching/scoring/choice/names.h"
@@ -12,8 +12,8 @@
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
-#include "engine/matching/scoring/choice/name_gender.h"
-#include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/choice/name_fit.h"
+#include "engine/matching/scoring/choice/people.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
 #include "engine/matching/scoring/position/token_mapping.h"
 #include "kernel/error.h"
@@ -30,16 +30,10 @@ bool IsNameOrPlaceholder(uint16_t object) {
   return object == datafiles::kName || object == datafiles::kPlaceholder;
 }
 
-// "Mary Jane" is matched as two sub-items, so that "Mary" finds her.
-void SplitForenames(LL2Data& record) {
-  LL2Tag* forename = LL2FindTag(record, kForename);
-  const size_t blank = forename != nullptr ? forename->sTagData.find(' ') : std::string::npos;
-  if (blank != std::string::npos) forename->sTagData[blank] = datafiles::kNextItem;
-}
-
 void Drop(SLGNameResult& name, const DDFElementCode& element) {
   SLGMapRemoveElement(name.map, element);
   LL2RemoveElement(name.record, element);
+  ForgetElement(name.states, element);
 }
 
 // What is left of a person without the forename no longer leads to that person's extra data.
@@ -51,19 +45,9 @@ void WidenToFamily(LL2Data& record) {
   own->dwPos = SLGGetLevelPosition(record, datafiles::kName, kSurname.level);
 }
 
-// False when the surname has not matched.
-bool SLGNameKeepSurnameOnly(const SLGInstance& instance, SLGElementStateTable& states,
-                            SLGNameResult& name) {
-  const auto is_other = [](const SLGMapEntry& entry) {
-    return !SameElement(entry.element, kSurname);
-  };
-  for (const SLGMapEntry& entry : name.map) {
-    if (is_other(entry)) states.SetItem(entry.element, ElementState::kNoMatch);
-  }
-  std::erase_if(name.map, is_other);
-  static_cast<TokenFigures&>(name) = {.gender = name.gender};
-  for (const SLGMapEntry& entry : name.map) CountEntry(instance, entry, name);
-  return !name.map.empty();
+void SLGNameKeepSurnameOnly(SLGNameResult& name) {
+  std::erase_if(name.map,
+                [](const SLGMapEntry& entry) { return !SameElement(entry.element, kSurname); });
 }
 
 void SLGNamePartialiseEquivalent(SLGNameResult& best, const LL2Data& other) {
@@ -76,31 +60,80 @@ void SLGNamePartialiseEquivalent(SLGNameResult& best, const LL2Data& other) {
     }
     return false;
   });
-  for (const DDFElementCode& element : differing) {
-    Drop(best, element);
-    ForgetElement(best.states, element);
-  }
+  for (const DDFElementCode& element : differing) Drop(best, element);
   if (LL2FindTag(best.record, kForename) == nullptr) WidenToFamily(best.record);
 }
 
-// Whoever typed only a surname is not given some member of the family.
-void SLGNameGBRTrim(SLGNameResult& name) {
-  if (SLGMapHasElement(name.map, kForename) || SLGMapHasElement(name.map, kTitle)) return;
-  // A conflict stays on record: it is the reason why nothing but the surname is left.
-  if (!SLGMapHasElement(name.map, kMiddleName) && name.gender == GenderCheck::kAgrees) {
-    name.gender = GenderCheck::kUnknown;
+// Whoever typed only a surname is not given some member of the family, and nobody another title
+// than the typed one.
+void SLGNameGBRTrim(const TypedName& typed, SLGNameResult& name) {
+  if (SLGMapHasElement(name.map, kForename)) {
+    if (!typed.titles.empty() && !SLGMapHasElement(name.map, kTitle)) Drop(name, kTitle);
+    return;
   }
   for (const DDFElementCode& element : {kForename, kMiddleName, kTitle}) Drop(name, element);
   WidenToFamily(name.record);
 }
 
+// Where the candidate is, and whether its flat has been typed.
+struct TypedHome {
+  Home home;
+  enum class Flat { kNone, kTyped, kOpen, kAnother } flat = Flat::kNone;
+
+  // A name leads into a flat that was not typed only where it is that of one person.
+  bool NeedsPerson() const { return flat == Flat::kOpen || flat == Flat::kAnother; }
+};
+
+// "Flat 9" of "Flat 9, 25 High Street" belongs to no other flat of the house.
+bool LeavesPremiseOver(const SLGInstance& instance, MapView map) {
+  size_t last = 0;
+  for (const SLGMapEntry& entry : map) {
+    const uint16_t object = entry.element.object;
+    if (object == datafiles::kPremise || object == datafiles::kStreet)
+      last = std::max<size_t>(last, entry.token);
+  }
+  const Tokens& tokens = instance.request.tokens;
+  for (size_t number = 0; number <= last && number < tokens.size(); ++number) {
+    const std::string_view text = tokens[number].text;
+    if (!tokens[number].MayBe(datafiles::kPremise)) continue;
+    for (size_t at = 0; at < text.size(); ++at) {
+      const bool is_taken = std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+        return entry.token == number && entry.characters.first <= at && at <= entry.characters.last;
+      });
+      if (!is_taken && IsAlnum(text[at])) return true;
+    }
+  }
+  return false;
+}
+
+TypedHome HomeOfCandidate(const SLGInstance& instance, const LL2Data& record, MapView map) {
+  using enum TypedHome::Flat;
+  TypedHome result = {.home = HomeOfRecord(record)};
+  if (result.home.flat == 0) return result;
+  // Nobody has typed an address to which people have moved.
+  const bool is_typed =
+      instance.search.suppression.redirecting ||
+      std::ranges::any_of(map, [](const SLGMapEntry& entry) {
+        return entry.element.object == datafiles::kPremise && entry.element.level > 0;
+      });
+  if (is_typed) {
+    result.flat = kTyped;
+  } else {
+    result.flat = LeavesPremiseOver(instance, map) ? kAnother : kOpen;
+    result.home.flat = result.home.flat_member = 0;
+  }
+  return result;
+}
+
 class Chooser {
  public:
-  Chooser(SLGInstance& instance, const SLGSuppressionSet* set, SLGElementStateTable& states,
-          SLGNameResult& best, uint32_t address)
+  Chooser(SLGInstance& instance, const SLGSuppressionSet* set, const TypedHome& home,
+          SLGElementStateTable& states, SLGNameResult& best, uint32_t address)
       : instance_(instance),
         tree_(instance.data.tree->Tree()),
+        typed_(TypedNameOf(instance)),
         set_(set),
+        home_(home),
         states_(states),
         best_(best),
         name_(instance.scratch.name_at_hand),
@@ -137,38 +170,43 @@ class Chooser {
     const Trace& trace = instance_.trace;
     if (trace.Detail()) trace.Print("\nScoring name position: %u\n\n", position);
     RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &name_.record, address_));
-    SplitForenames(name_.record);
-    RETURN_IF_ERROR(MapTokens(instance_, datafiles::kName, states_, name_));
-    if (trace.Detail()) trace.Print("Name Score= %u\n", name_.score);
-    if (name_.score == 0 || !IsInOrder() || !SurvivesGenderCheck() || !PassesRule()) return 0;
+    ReadKnownName(instance_, name_.record, known_);
+    const NameFit fit = FitOfName(instance_, typed_, known_, &name_.map);
+    if (!fit.family) return 0;
 
-    uint32_t flags = 0;
-    name_.out_of_order = SLGMapCountOutOfOrder(instance_, name_.map, flags).charged;
-    SLGNameStoreBest();
+    bool is_person = fit.person && home_.flat != TypedHome::Flat::kAnother;
+    if (is_person) RETURN_IF_ERROR(IsPersonMeant(instance_, home_.home, position, &is_person));
+    if (!is_person) {
+      if (home_.NeedsPerson()) return 0;
+      SLGNameKeepSurnameOnly(name_);
+    }
+    // What agrees with one of the family says nothing of the others; what conflicts is the reason
+    // why only the surname is left.
+    const bool counts = is_person || fit.gender == GenderCheck::kConflict;
+    SLGNameBuildMapping(counts ? fit.gender : GenderCheck::kUnknown);
+    if (trace.Detail()) trace.Print("Name Score= %u\n", name_.score);
+    if (PassesRule()) SLGNameStoreBest();
     return 0;
   }
 
-  bool IsInOrder() const {
-    for (size_t i = 1; i < name_.map.size(); ++i) {
-      if (SLGNameOddOrder(instance_, name_.map, i)) return Tell(" (Odd name order)", false);
+  // States and figures follow from the map.
+  void SLGNameBuildMapping(GenderCheck gender) {
+    static_cast<TokenFigures&>(name_) = {.gender = gender};
+    SetStatesOfObject(states_, datafiles::kName, {});
+    SLGWalkElements(name_.record, [&](const DDFElementCode& element, std::string_view) {
+      if (element.object == datafiles::kName) states_.SetItem(element, ElementState::kNoMatch);
+      return false;
+    });
+    SLGSortMap(name_.map);
+    for (const SLGMapEntry& entry : name_.map) {
+      constexpr uint16_t kFullScore = 100;
+      states_.SetItem(entry.element,
+                      entry.score == kFullScore ? ElementState::kExact : ElementState::kClose);
+      CountEntry(instance_, entry, name_);
     }
-    return true;
   }
 
-  bool SurvivesGenderCheck() {
-    name_.gender = SLGNameGenderCheck(instance_, name_);
-    if (name_.gender != GenderCheck::kConflict) return true;
-    if (set_ != nullptr && set_->level == protocol::SuppressionLevel::kPerson) {
-      return Tell("(Gender match failed - rejecting match)\n\n", false);
-    }
-    if (!SLGNameKeepSurnameOnly(instance_, states_, name_)) {
-      return Tell("(Gender match failed - rejecting name match as surname was unmatched)\n\n",
-                  false);
-    }
-    return Tell("(Gender match failed - removed title and forename mappings)\n\n", true);
-  }
-
-  bool PassesRule() {
+  bool PassesRule() const {
     const SLGRuleScript& rule = instance_.Settings().NameMatch;
     const SLGScriptContext context = {.states = states_,
                                       .record = name_.record,
@@ -178,44 +216,13 @@ class Chooser {
     return rule.empty() || RuleHolds(instance_, "\nNameMatch", rule, context) || Tell("\n", false);
   }
 
-  bool CoversAllInput(const TokenFigures& name) const {
-    const Tokens& tokens = instance_.request.name_tokens;
-    return tokens.size() == 1 && name.input_coverage == tokens.front().units.units.size();
-  }
-
-  // Of two names with the same score. Where nothing decides, the best keeps what both have.
-  bool WinsTie() {
-    if (name_.strong_matches != best_.strong_matches) {
-      return name_.strong_matches > best_.strong_matches;
-    }
-    if (name_.data_coverage > best_.data_coverage && name_.input_coverage >= best_.input_coverage) {
-      return true;
-    }
-    if (name_.input_coverage != best_.input_coverage) return false;
-    if (name_.out_of_order < best_.out_of_order) {
-      return Tell("\n[Name preferred: fewer out-of-order mappings than best match so far]\n\n",
-                  true);
-    }
-    if (name_.out_of_order > best_.out_of_order) {
-      return Tell("\n[Name rejected: more out-of-order mappings than best match so far]\n\n",
-                  false);
-    }
-    SLGNamePartialiseEquivalent(best_, name_.record);
-    return Tell(
-        "\n[Partialising name match]\n\n"
-        "\n[Partialising equivalent best name matches for this address]\n\n",
-        false);
-  }
-
-  bool BeatsBest() {
-    if (name_.score == best_.score) return WinsTie();
-    if (name_.score > best_.score) return true;
-    return CoversAllInput(name_) && !CoversAllInput(best_) &&
-           Tell("\n[Name with full input coverage preferred]\n\n", true);
-  }
-
+  // Equals are the family, or one person at different times; the best keeps what both have.
   void SLGNameStoreBest() {
-    if (!BeatsBest()) return;
+    if (name_.score < best_.score) return;
+    if (name_.score == best_.score) {
+      Tell("\n[Partialising equivalent best name matches for this address]\n\n", false);
+      return SLGNamePartialiseEquivalent(best_, name_.record);
+    }
     KXAllocating what("SLG: Name scoring map allocation");
     name_.states = StatesOfObject(states_, datafiles::kName);
     best_ = name_;
@@ -224,11 +231,34 @@ class Chooser {
 
   SLGInstance& instance_;
   const datafiles::JoinedTree& tree_;
+  const TypedName& typed_;
   const SLGSuppressionSet* const set_;
+  const TypedHome& home_;
   SLGElementStateTable& states_;
   SLGNameResult &best_, &name_;
+  KnownName known_;
   const uint32_t address_;
 };
+
+KXStatus SLGNameScorePosition(SLGInstance& instance, const SLGSuppressionSet* set,
+                              const TypedHome& home, SLGElementStateTable& states,
+                              SLGNameResult& best, uint32_t position) {
+  const datafiles::JoinedTree& tree = instance.data.tree->Tree();
+  best.Clear();
+  if (tree.PartOf(position) == nullptr) return 0;
+  while (IsNameOrPlaceholder(tree.Object(position))) {
+    RETURN_IF_ERROR(tree.Parent(position, &position));
+  }
+
+  // The people of a run of houses live below the nodes that stand for its members.
+  if (tree.Object(position) != datafiles::kRange) {
+    RETURN_IF_ERROR(
+        Chooser(instance, set, home, states, best, position).SLGNameScoreSubtree(position));
+  }
+  if (best.score != 0 && set == nullptr) SLGNameGBRTrim(TypedNameOf(instance), best);
+  SetStatesOfObject(states, datafiles::kName, best.states);
+  return 0;
+}
 
 }  // namespace person
 }  // namespace
@@ -237,8 +267,13 @@ KXStatus AddBestName(SLGInstance& instance, const SLGSuppressionSet* set, uint32
                      LL2Data& record, SLGMatch& match, SLGElementStateTable& states) {
   if (instance.request.name_tokens.empty() || instance.data.additional_sets == 0) return 0;
   SLGNameResult& name = instance.scratch.best_name;
-  RETURN_IF_ERROR(SLGNameScorePosition(instance, set, states, name, position));
-  if (name.score == 0) return 0;
+  const person::TypedHome home = person::HomeOfCandidate(instance, record, match.map);
+  RETURN_IF_ERROR(person::SLGNameScorePosition(instance, set, home, states, name, position));
+  if (name.score == 0) {
+    // That somebody in the building is listed says nothing of a household there.
+    if (set != nullptr && home.NeedsPerson()) match.figures.score = 0;
+    return 0;
+  }
 
   datafiles::MergeData(record, name.record);
   match.name_map = name.map;
@@ -250,27 +285,30 @@ KXStatus AddBestName(SLGInstance& instance, const SLGSuppressionSet* set, uint32
   return 0;
 }
 
-}  // namespace matching
+void KeepNameAsTyped(SLGInstance& instance, SLGMatch& match) {
+  using namespace person;
+  const SLGMapEntry* const mapped = FindEntry(match.name_map, kSurname);
+  if (mapped == nullptr || !match.HasRecord()) return;
+  const SLGMapEntry surname = *mapped;
+  const std::string_view text = instance.request.name_tokens[surname.token].text;
+  // From the first of the words to the last, with what stands between them: "Mr & Mrs".
+  const auto keep = [&](const DDFElementCode& element, const std::vector<NameWord>& words) {
+    const NameWord *first = nullptr, *last = nullptr;
+    for (const NameWord& word : words) {
+      if (word.token != surname.token || word.characters.first >= surname.characters.first)
+        continue;
+      if (first == nullptr) first = &word;
+      last = &word;
+    }
+    if (first == nullptr || LL2FindTag(match.data, element) != nullptr) return;
+    const Span span = {first->characters.first, last->characters.last};
+    UFAddElement(match.data, element, text.substr(span.first, span.Length()));
+    match.name_map.push_back({.token = surname.token, .characters = span, .element = element});
+  };
 
-KXStatus SLGNameScorePosition(SLGInstance& instance, const SLGSuppressionSet* set,
-                              SLGElementStateTable& states, SLGNameResult& best,
-                              uint32_t position) {
-  using namespace matching;
-  const datafiles::JoinedTree& tree = instance.data.tree->Tree();
-  best.Clear();
-  if (tree.PartOf(position) == nullptr) return 0;
-  while (person::IsNameOrPlaceholder(tree.Object(position))) {
-    RETURN_IF_ERROR(tree.Parent(position, &position));
-  }
-
-  // The people of a run of houses live below the nodes that stand for its members.
-  if (tree.Object(position) != datafiles::kRange) {
-    RETURN_IF_ERROR(
-        person::Chooser(instance, set, states, best, position).SLGNameScoreSubtree(position));
-  }
-  SetStatesOfObject(states, datafiles::kName, best.states);
-  if (best.score != 0 && set == nullptr && instance.options.Is(DataSetKind::kGbr)) {
-    person::SLGNameGBRTrim(best);
-  }
-  return 0;
+  const TypedName& typed = TypedNameOf(instance);
+  if (LL2FindTag(match.data, kForename) == nullptr) keep(kForename, typed.words);
+  keep(kTitle, typed.titles);
 }
+
+}  // namespace matching

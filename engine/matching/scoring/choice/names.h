@@ -4,17 +4,18 @@
 
 #include "engine/matching/core/types/instance.h"
 
-// Chooses among the names below the position: those of the suppression set or, without one, those
-// of all other sets. The states of the names become those of the best; its score is 0 without one.
-[[nodiscard]] KXStatus SLGNameScorePosition(SLGInstance& instance, const SLGSuppressionSet* set,
-                                            SLGElementStateTable& states, SLGNameResult& best,
-                                            uint32_t position);
-
 namespace matching {
 
-// The same, and the best name joins the candidate's record and match. Nothing without name tokens.
+// Chooses among the names below the position: those of the suppression set or, without one, those
+// of all other sets. The best joins the candidate's record, match and states. Only the surname does
+// when it is open who is meant (people.h), and nothing at a flat that was not typed; there the
+// candidate of a suppression set loses its score. Nothing happens without name tokens.
 [[nodiscard]] KXStatus AddBestName(SLGInstance& instance, const SLGSuppressionSet* set,
                                    uint32_t position, LL2Data& record, SLGMatch& match,
                                    SLGElementStateTable& states);
+
+// Gives the final match what was typed beside the surname, as far as it has nothing of the data
+// there. So a name that is left open comes back whole.
+void KeepNameAsTyped(SLGInstance& instance, SLGMatch& match);
 
 }  // namespace matching

@@ -1,0 +1,47 @@
+// The person's name that was typed, word by word, and whom it has been found to mean.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/matching/core/types/match_map.h"
+
+namespace matching {
+
+struct NameWord {
+  std::string text = {};  // in capitals, without accents and punctuation
+  uint8_t token = 0;
+  Span characters = {};
+  char gender = 'A';  // of a title; A: any
+  bool is_title = false;
+  bool may_be_surname = false, may_be_forename = false;
+  bool in_capitals = false;  // as it was typed
+};
+
+struct TypedName {
+  std::vector<NameWord> words, titles;
+  bool several_people = false;  // "John & Jane Specimen"
+};
+
+// Where people live, by the positions in the address tree that all sets have in common.
+struct Home {
+  uint32_t building = 0, building_member = 0;
+  uint32_t flat = 0, flat_member = 0;  // 0: none, or any
+
+  friend bool operator==(const Home&, const Home&) = default;
+};
+
+struct NameState {
+  TypedName typed;
+  bool is_read = false;
+
+  // The home that was asked about last, and the records of the one person there who can be meant,
+  // in whatever sets they are.
+  Home home;
+  bool is_asked = false;
+  std::vector<uint32_t> meant;
+
+  void Reset() { is_read = is_asked = false; }
+};
+
+}  // namespace matching

@@ -1,0 +1,45 @@
+// Whether a person of the data can be the one whose name was typed. Only names are compared here;
+// who else lives there, people.h knows.
+//
+//   typed                  fits                       does not fit
+//   J Specimen             John, Jane                 Mary Jane
+//   Mrs J Specimen         Jane; Mrs Jane             Mr John; John, who is a man by ForenameGender
+//   John A Frost, JA Frost John Albert; John          John Bertram
+//   Jhon Specimen          John                       Joan
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "engine/matching/core/types/instance.h"
+
+namespace matching {
+
+// A name of the data, to be compared with what was typed.
+struct KnownName {
+  std::string surname;
+  std::vector<std::string> given;  // forenames and middle names
+  size_t forenames = 0;            // how many of these are forenames
+  std::string title, period;
+  char gender = 'A';
+
+  bool HasTitle() const { return !title.empty(); }
+};
+
+struct NameFit {
+  bool family = false;  // the surname is that of the person
+  bool person = false;  // so is a forename or an initial, and nothing speaks against it
+  // Of two people who fit, the one with the higher rank is meant: whoever has the forename that was
+  // typed in full, and then the middle names. Initials are as good for everybody.
+  uint16_t rank = 0;
+  GenderCheck gender = GenderCheck::kUnknown;
+};
+
+const TypedName& TypedNameOf(SLGInstance& instance);
+void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName& known);
+
+// With a map, it gets an entry for each element that was typed.
+NameFit FitOfName(const SLGInstance& instance, const TypedName& typed, const KnownName& known,
+                  Map* map = nullptr);
+
+}  // namespace matching
