@@ -196,6 +196,7 @@ TEST_F(Results, CarrySuppressionAndForwarding) {
   result.suppression.resize(2);
   for (uint16_t set = 0; set < 2; ++set) {
     result.suppression[set].rules = {1};
+    result.suppression[set].passed = 1;
     result.suppression[set].value = set + 2;
     UFAddElement(result.suppression[set].addenza, {datafiles::kFinding, uint16_t(set + 3), 0},
                  "Set");

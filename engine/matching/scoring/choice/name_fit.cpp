@@ -102,11 +102,12 @@ bool HaveSwappedLetters(std::string_view a, std::string_view b) {
          a.substr(at + 2) == b.substr(at + 2);
 }
 
+// Not the last one: Roberts is not Robert, and neither is Samples Sample.
 bool LacksOneLetter(std::string_view shorter, std::string_view longer) {
-  constexpr size_t kShortest = 6;
+  constexpr size_t kShortest = 7;
   if (shorter.size() < kShortest || shorter.size() + 1 != longer.size()) return false;
   const size_t at = std::ranges::mismatch(shorter, longer).in1 - shorter.begin();
-  return shorter.substr(at) == longer.substr(at + 1);
+  return at < shorter.size() && shorter.substr(at) == longer.substr(at + 1);
 }
 
 bool IsSlipForSurname(std::string_view typed, std::string_view known) {
