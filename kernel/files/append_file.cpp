@@ -6,27 +6,38 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <string>
 
 #include "kernel/error.h"
+#include "kernel/files/current_folder.h"
 #include "kernel/files/path.h"
+#include "kernel/files/patience.h"
 
 namespace kernel {
 namespace {
 
+// Programs that write the same log have the lock for much less.
+constexpr std::chrono::milliseconds kLockPatience(200);
+
 // One program at a time writes the head of a new file or takes back half a record.
 class FileLock {
  public:
-  explicit FileLock(KXFileHandle handle) : handle_(handle) {
-    while (flock(handle_, LOCK_EX) != 0 && errno == EINTR) {
-    }
+  FileLock(KXFileHandle handle, std::chrono::milliseconds patience) : handle_(handle) {
+    // A file system without such locks lets everybody go on.
+    is_free_ = TryFor(patience, [&] {
+      return flock(handle_, LOCK_EX | LOCK_NB) == 0 || (errno != EWOULDBLOCK && errno != EINTR);
+    });
   }
   ~FileLock() { flock(handle_, LOCK_UN); }
   FileLock(const FileLock&) = delete;
   FileLock& operator=(const FileLock&) = delete;
 
+  bool IsFree() const { return is_free_; }
+
  private:
   KXFileHandle handle_;
+  bool is_free_;
 };
 
 // A full disk takes a part of a record; half a record would spoil those behind it.
@@ -53,13 +64,16 @@ KXStatus AppendFile::Open(const char* full_name, std::string_view head) {
   std::string host_path;
   KXStatus status = KXHostPath(full_name, &host_path);
   if (status < 0) return status;
-  File file(open(host_path.c_str(), O_RDWR | O_APPEND | O_CREAT | O_CLOEXEC, 0600));
+  if (IsPlantedLink(host_path)) return kFileInUse;
+  // Without O_NONBLOCK a full pipe would keep the writer waiting.
+  File file(open(host_path.c_str(), O_RDWR | O_APPEND | O_CREAT | O_CLOEXEC | O_NONBLOCK, 0600));
   if (!file) return errno == EACCES || errno == EPERM ? kFileInUse : kCannotCreate;
 
-  FileLock lock(file.Get());
+  const FileLock lock(file.Get(), kLockPatience);
   struct stat facts;
   if (fstat(file.Get(), &facts) != 0) return kCannotCreate;
   if (facts.st_size == 0) {
+    if (!lock.IsFree() && !head.empty()) return kFileInUse;
     if (!WriteOrNothing(file.Get(), 0, head)) return kWriteFailed;
   } else {
     std::string found(head.size(), '\0');
@@ -73,9 +87,12 @@ KXStatus AppendFile::Open(const char* full_name, std::string_view head) {
 }
 
 KXStatus AppendFile::Append(std::string_view record) {
-  FileLock lock(file_.Get());
+  const FileLock lock(file_.Get(), is_kept_locked_ ? std::chrono::milliseconds(0) : kLockPatience);
+  is_kept_locked_ = !lock.IsFree();
   off_t end = lseek(file_.Get(), 0, SEEK_END);
-  return WriteOrNothing(file_.Get(), end, record) ? 0 : kWriteFailed;
+  const bool is_written =
+      is_kept_locked_ ? WriteAll(file_.Get(), record) : WriteOrNothing(file_.Get(), end, record);
+  return is_written ? 0 : kWriteFailed;
 }
 
 }  // namespace kernel

@@ -25,6 +25,9 @@ class AppendFile {
 
  private:
   File file_;
+  // Whoever may read the log can lock it for as long as he likes. Only the first record waits for
+  // that; all go in without the lock then.
+  bool is_kept_locked_ = false;
 };
 
 }  // namespace kernel

@@ -11,8 +11,8 @@ inline constexpr std::chrono::seconds kPatience(5);
 
 // Whether `attempt` has succeeded at last.
 template <typename Attempt>
-bool TryForSomeSeconds(Attempt attempt) {
-  const auto end = std::chrono::steady_clock::now() + kPatience;
+bool TryFor(std::chrono::milliseconds patience, Attempt attempt) {
+  const auto end = std::chrono::steady_clock::now() + patience;
   std::chrono::milliseconds pause(1);
   while (!attempt()) {
     if (std::chrono::steady_clock::now() >= end) return false;
@@ -20,6 +20,11 @@ bool TryForSomeSeconds(Attempt attempt) {
     if (pause < std::chrono::milliseconds(32)) pause *= 2;
   }
   return true;
+}
+
+template <typename Attempt>
+bool TryForSomeSeconds(Attempt attempt) {
+  return TryFor(kPatience, attempt);
 }
 
 }  // namespace kernel

@@ -41,7 +41,9 @@ void Put(int file, const char* text) {
 }
 
 void WriteRecord(int number) {
-  int file = open(record_path, O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC, 0600);
+  // With O_NONBLOCK a pipe of that name keeps no program from ending.
+  constexpr int kFlags = O_WRONLY | O_CREAT | O_TRUNC | O_NOFOLLOW | O_CLOEXEC | O_NONBLOCK;
+  int file = open(record_path, kFlags, 0600);
   if (file == -1) return;
   Put(file, record_head);
   for (const auto& known : kSignals) {

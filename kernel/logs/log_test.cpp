@@ -1,8 +1,13 @@
 #include "kernel/logs/log.h"
 
+#include <fcntl.h>
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
+#include <sys/file.h>
+#include <unistd.h>
 
+#include <algorithm>
+#include <chrono>
 #include <csignal>
 #include <filesystem>
 #include <string>
@@ -181,6 +186,20 @@ TEST(AuditLog, CanBeMovedAwayWhileItIsKeptClosed) {
   EXPECT_THAT(kernel.folder.Read("audit.log"), MatchesRegex("[^\n]*\tsecond\n"));
   auto mode = std::filesystem::status(kernel.folder.Path("audit.log")).permissions();
   EXPECT_EQ(static_cast<int>(mode), 0600);
+}
+
+TEST(AuditLog, GoesOnWhileAReaderKeepsItLocked) {
+  TestKernel kernel("AuditLog=audit\nComponentLog=*,1,A\n");
+  KXComponentLogConfig(nullptr);
+  ASSERT_EQ(0, KXAuditLogStart(nullptr));
+  const int reader = open(kernel.folder.Path("audit.log").c_str(), O_RDONLY);
+  ASSERT_EQ(flock(reader, LOCK_SH), 0);
+  const auto start = std::chrono::steady_clock::now();
+  for (int line = 0; line < 30; ++line) KXComponentLog(9502, "a line");
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+  const std::string written = kernel.folder.Read("audit.log");
+  EXPECT_EQ(std::count(written.begin(), written.end(), '\n'), 30);
+  close(reader);
 }
 
 TEST(AuditLog, ReportsAFileThatCannotBeMade) {
