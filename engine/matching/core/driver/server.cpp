@@ -149,6 +149,9 @@ class MatchingServer final : public transport::Handler {
   // The connection has no instance unless this succeeds: no search may run with the settings of
   // before.
   KXStatus SLGCreateInstance(COMConnection& client, ByteReader message) {
+    // Callers who take turns on a connection mostly search the same data: the instance of before
+    // keeps its files open until the new one has them too.
+    const std::shared_ptr<ServedInstance> before = client.UserData<ServedInstance>();
     client.SetUserData(std::shared_ptr<ServedInstance>());
     KXAllocating what("SLG: Failed to allocate new instance");
     protocol::CreateMessage config;
