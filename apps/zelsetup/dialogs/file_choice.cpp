@@ -30,12 +30,14 @@ std::string AskPath(QWidget* parent, gui::FileQuestion question, const std::stri
 
 }  // namespace
 
-std::string ChoosePasteFile(QWidget* parent, const std::string& present) {
-  return AskPath(parent,
-                 {.kind = gui::FileQuestion::kSave,
-                  .title = gui::QtText(text::kPasteFileTitle),
-                  .filter = NameFilter(text::kTextFileFilter)},
-                 present);
+std::string ChoosePasteFile(QWidget* parent, const std::string& present, bool for_servers) {
+  const QString filter = NameFilter(text::kTextFileFilter);
+  const std::string path = AskPath(parent,
+                                   {.kind = gui::FileQuestion::kSave,
+                                    .title = gui::QtText(text::kPasteFileTitle),
+                                    .filter = for_servers ? filter.section(";;", 0, 0) : filter},
+                                   present);
+  return for_servers ? path.substr(path.find_last_of("/\\:") + 1) : path;
 }
 
 SharedDataSet ChooseDataSet(QWidget* parent, CCfgConfiguration& configuration,

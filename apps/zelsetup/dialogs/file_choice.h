@@ -10,8 +10,8 @@ class QWidget;
 
 namespace zelsetup {
 
-// Empty when the person cancels.
-std::string ChoosePasteFile(QWidget* parent, const std::string& present);
+// Empty when the person cancels. Servers take only the name of a text file, without a folder.
+std::string ChoosePasteFile(QWidget* parent, const std::string& present, bool for_servers);
 
 // Asks for the description file of a base set until one can be read. Null when the person cancels.
 SharedDataSet ChooseDataSet(QWidget* parent, CCfgConfiguration& configuration,

@@ -98,7 +98,7 @@ bool CCfgConfiguration::HasUnsavedLayouts(const KXDataMap& mapping) const {
 }
 
 bool CCfgConfiguration::IsModified() const {
-  return changed_ || default_layouts_added_ || options != saved_options_ ||
+  return changed_ || options != saved_options_ ||
          std::any_of(mappings_.begin(), mappings_.end(),
                      [&](const auto& mapping) { return HasUnsavedLayouts(*mapping); });
 }
@@ -217,7 +217,7 @@ KXStatus CCfgConfiguration::Reload() {
   current_layout_ = nullptr;
   if (!has_edits) {
     mappings_.clear();
-    RETURN_IF_ERROR(remote_.CopyServedText());
+    RETURN_IF_ERROR(BeginWithServedText());
     RETURN_IF_ERROR(LoadGeneralOptions());
     saved_options_ = options;
   }

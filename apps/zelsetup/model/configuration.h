@@ -18,6 +18,7 @@
 #include "apps/zelsetup/model/data_map.h"
 #include "apps/zelsetup/model/options.h"
 #include "apps/zelsetup/model/section_keys.h"
+#include "apps/zelsetup/model/servers.h"
 #include "engine/transport/transport.h"
 #include "gui/framework/base/ini_file.h"
 
@@ -78,8 +79,8 @@ class CCfgConfiguration {
   bool OthersHaveWritten() const { return others_have_written_; }
   // Returns `status`.
   static KXStatus ShowSaveFailure(KXStatus status, const std::string& message = {});
-  // Sends the private copy with whatever was written into it. Without servers, what others have
-  // written into the file since it was read stays, unless it was edited here too.
+  // Sends the private copy with whatever was written into it. What others have written into the
+  // files since they were read stays, unless it was edited here too, and goes to all servers.
   [[nodiscard]] KXStatus SaveToServers();
   // A copy of what the server's file says now, without any unsaved edit.
   [[nodiscard]] KXStatus FetchCurrentText(KXIni& current);
@@ -194,9 +195,11 @@ class CCfgConfiguration {
   bool MayOverrideLock() const;
 
   [[nodiscard]] KXStatus CheckNotifications() const;
-  [[nodiscard]] KXStatus AddWhatOthersHaveWritten(KXIni& current, KXIni& sent);
-  [[nodiscard]] KXStatus Send(const KXIni& configuration);
-  [[nodiscard]] KXStatus MirrorToServers(const KXIni& configuration);
+  // Makes the changes that lead from `origin` to `edited` in all files.
+  [[nodiscard]] KXStatus Send(const KXIni& origin, const KXIni& edited);
+  [[nodiscard]] KXStatus ShowWhatFailed(const std::vector<KXStatus>& results,
+                                        const Lines& refused) const;
+  [[nodiscard]] KXStatus BeginWithServedText();
   KXStatus SendSetInformation(uint32_t selector);
   void Warn(const std::string& message) const;
   std::string DescribeUnwrittenFile(KXStatus cause, gui::TextId consequence) const;
@@ -218,6 +221,10 @@ class CCfgConfiguration {
   Lines reached_servers_;  // at the start; they hold the lock
   std::string server_address_;
   CHkcRemote remote_;
+  // The configuration from which the private copy was made, and the same with all that others have
+  // written since. Neither holds an unsaved edit.
+  KXIni common_, others_;
+  std::vector<zelsetup::SharedFile> files_;  // of all servers, or the one of this computer
   CIniFile program_settings_;
   bool lock_held_ = false;
 

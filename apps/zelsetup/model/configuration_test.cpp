@@ -49,7 +49,7 @@ TEST(WholeSample, VisitingEveryLayoutAndSavingChangesNoAddressAndLosesNoLine) {
   TestEditor editor;
   ASSERT_EQ(editor.Open(), 0);
   ASSERT_EQ(editor.model.DataMaps().size(), 24);
-  EXPECT_TRUE(editor.model.IsModified()) << "default layouts were added";
+  EXPECT_FALSE(editor.model.IsModified()) << "default layouts are no edits";
   const auto addresses = AllAddresses(editor.model, before);
   ASSERT_EQ(addresses.size(), 2 * 24 + 2 * 3 + 2);
 

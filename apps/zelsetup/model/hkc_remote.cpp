@@ -34,11 +34,9 @@ KXStatus CHkcRemote::Open(zelsetup::SharedConnection connection) {
 }
 
 KXStatus CHkcRemote::CopyServedText() {
-  KXIni copy = served_, common = served_;
+  KXIni copy = served_;
   RETURN_IF_ERROR(KXIniCopyText(copy));
-  RETURN_IF_ERROR(KXIniCopyText(common));
   copy_ = std::move(copy);
-  common_ = std::move(common);
   Attach(&copy_);
   return 0;
 }
@@ -53,7 +51,7 @@ void CHkcRemote::OpenBeside(const CHkcRemote& other) {
 void CHkcRemote::Close() {
   SelectNothing();
   CIniEnv::Close();
-  served_ = copy_ = common_ = {};
+  served_ = copy_ = {};
   details_.reset();
   client_.reset();
   connection_.reset();
@@ -90,7 +88,7 @@ KXStatus CHkcRemote::SaveToServer(const KXIni& configuration) {
   const bool was_usable = FetchCurrentText(before) == 0;
   RETURN_IF_ERROR(HKCDispatch(
       HKCWriteServerConfig{.client = Client(), .configuration = configuration, .refresh = false}));
-  const KXStatus status = HKCDispatch(HKCRefresh{Client()});
+  const KXStatus status = FetchCurrentText(served_);
   // No program starts on a file that the server refuses, not even the editor that could mend it.
   if (status != 0 && was_usable) {
     (void)HKCDispatch(

@@ -41,11 +41,8 @@ class CHkcRemote : public CIniEnv {
   COMConnection* Connection() const { return connection_.get(); }
   HKCClient* Client() const { return client_.get(); }
   const KXIni& PrivateCopy() const { return copy_; }
-  // The configuration as it was when the remote last connected. Nobody writes through it.
+  // The configuration as it was when the remote last connected or saved. Nobody writes through it.
   const KXIni& ServedText() const { return served_; }
-  // What the private copy and the server's file both were when they were last the same.
-  const KXIni& CommonText() const { return common_; }
-  void SetCommonText(KXIni text) { common_ = std::move(text); }
 
   // A copy of what the server's file says now.
   [[nodiscard]] KXStatus FetchCurrentText(KXIni& current);
@@ -82,7 +79,7 @@ class CHkcRemote : public CIniEnv {
   zelsetup::SharedConnection connection_;
   std::shared_ptr<HKCClient> client_;
   std::shared_ptr<const HKCDataDetails> details_;
-  KXIni served_, copy_, common_;
+  KXIni served_, copy_;
   const HKDataMap_t* selected_ = nullptr;
   KXIni mapping_text_;
   CIniEnv mapping_layer_;

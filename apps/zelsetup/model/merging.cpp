@@ -85,7 +85,17 @@ KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current
 
 }  // namespace
 
+KXIni CopyOf(const KXIni& text) { return kernel::IniFromText(kernel::IniToText(text)); }
+
 KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current) {
+  // Where only one side has changed anything, its comments and its order stay too.
+  const std::string before = kernel::IniToText(origin);
+  if (before == kernel::IniToText(edited)) return 0;
+  if (before == kernel::IniToText(current)) {
+    current = CopyOf(edited);
+    return 0;
+  }
+
   for (const std::string& section : kernel::IniSections(origin)) {
     if (!HasSection(edited, section)) KXIniDeleteSection(current, section.c_str());
   }

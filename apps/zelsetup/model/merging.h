@@ -6,6 +6,8 @@
 
 namespace zelsetup {
 
+KXIni CopyOf(const KXIni& text);
+
 // Makes the changes that lead from `origin` to `edited` in `current`, and no others. Where somebody
 // else has changed the same key, the edit wins. The address lines of a layout count as one key.
 [[nodiscard]] KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current);

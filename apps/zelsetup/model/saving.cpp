@@ -1,6 +1,8 @@
 // How edits leave the editor: all of them by a save, or the keys of the installed data alone.
 #include <unistd.h>
 
+#include <set>
+
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/servers.h"
@@ -73,32 +75,12 @@ KXStatus CCfgConfiguration::Save() {
 }
 
 KXStatus CCfgConfiguration::SaveToServers() {
-  KXIni sent = remote_.PrivateCopy();
-  RETURN_IF_ERROR(KXIniCopyText(sent));
+  KXIni sent = CopyOf(remote_.PrivateCopy());
   KXIniDeleteSection(sent, kPreviewSection);
   others_have_written_ = false;
-  if (IsClientServer()) return Send(sent);
-
-  if (KXIni current; FetchCurrentText(current) == 0) {
-    RETURN_IF_ERROR(AddWhatOthersHaveWritten(current, sent));
-  }
-  const KXStatus status = Send(sent);
-  if (status == 0 && !others_have_written_) remote_.SetCommonText(sent);
-  return status;
-}
-
-KXStatus CCfgConfiguration::AddWhatOthersHaveWritten(KXIni& current, KXIni& sent) {
-  // Who has let go of the lock must not release that of the next editor.
-  const Lines lock = SectionKeys(lock_held_ ? sent : current, kDefaultSection).All(kLockedKey);
-  // A file that somebody has emptied gets everything back.
-  others_have_written_ = !kernel::IniSections(current).empty() &&
-                         kernel::IniToText(current) != kernel::IniToText(remote_.CommonText());
-  if (others_have_written_) {
-    RETURN_IF_ERROR(KXIniCopyText(current));
-    RETURN_IF_ERROR(ApplyEdits(remote_.CommonText(), sent, current));
-    sent = current;
-  }
-  return SectionKeys(sent, kDefaultSection).Set(kLockedKey, lock);
+  RETURN_IF_ERROR(Send(common_, sent));
+  if (!others_have_written_) common_ = sent;
+  return 0;
 }
 
 KXStatus CCfgConfiguration::FetchCurrentText(KXIni& current) {
@@ -109,41 +91,66 @@ KXStatus CCfgConfiguration::FetchCurrentText(KXIni& current) {
 KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&)>& change) {
   KXIni current;
   RETURN_IF_ERROR(FetchCurrentText(current));
+  const KXIni before = CopyOf(current);
   RETURN_IF_ERROR(change(current));
-  const KXStatus status = Send(current);
+  const KXStatus status = Send(before, current);
   // What some servers have taken must not be undone by the next save.
   if (status != 0 && status != kNotMirrored) return status;
 
-  SectionKeys sent(current, kDefaultSection), own = Keys(kDefaultSection);
-  SectionKeys common(remote_.CommonText(), kDefaultSection);
-  for (const char* key : kKeysOfInstalledData) {
-    RETURN_IF_ERROR(own.Set(key, sent.All(key)));
-    RETURN_IF_ERROR(common.Set(key, sent.All(key)));
+  SectionKeys sent(current, kDefaultSection);
+  for (const KXIni& text : {remote_.PrivateCopy(), common_, others_}) {
+    SectionKeys keys(text, kDefaultSection);
+    for (const char* key : kKeysOfInstalledData) RETURN_IF_ERROR(keys.Set(key, sent.All(key)));
   }
   return status;
 }
 
-KXStatus CCfgConfiguration::Send(const KXIni& configuration) {
-  if (!IsClientServer()) return remote_.SaveToServer(configuration);
-  RETURN_IF_ERROR(StampMirrorTime(configuration));
-  const Lines stamp = SectionKeys(configuration, kDefaultSection).All(kMirrorTimeKey);
-  RETURN_IF_ERROR(Keys(kDefaultSection).Set(kMirrorTimeKey, stamp));
-  return MirrorToServers(configuration);
+KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited) {
+  std::vector<KXStatus> results;
+  for (SharedFile& file : files_) {
+    results.push_back(TakeInChanges(file, others_, others_have_written_));
+  }
+  KXIni text = CopyOf(others_);
+  RETURN_IF_ERROR(ApplyEdits(origin, edited, text));
+
+  Lines refused;
+  if (IsClientServer()) {
+    RETURN_IF_ERROR(StampMirrorTime(text));
+    for (size_t i = 0; i < files_.size(); ++i) {
+      if (results[i] == 0) results[i] = WriteSharedFile(files_[i], text, refused);
+    }
+    RETURN_IF_ERROR(ShowWhatFailed(results, refused));
+  } else {
+    // A file that the engine cannot read is replaced.
+    RETURN_IF_ERROR(results[0] == 0 ? WriteSharedFile(files_[0], text, refused)
+                                    : remote_.SaveToServer(text));
+  }
+  others_ = text;
+  return 0;
 }
 
-KXStatus CCfgConfiguration::MirrorToServers(const KXIni& configuration) {
+KXStatus CCfgConfiguration::ShowWhatFailed(const std::vector<KXStatus>& results,
+                                           const Lines& refused) const {
   CErrorLog& log = CErrorLog::Instance();
-  Lines succeeded, failed;
-  for (const std::string& address : servers_) {
-    const bool written = MirrorTo(address, configuration) == 0;
-    (written ? succeeded : failed).push_back(address);
-    if (!written) log.Report(kIniMirrorFailed, gui::Text(text::kCannotMirrorTo, address));
+  Lines succeeded, failed, message;
+  for (size_t i = 0; i < files_.size(); ++i) {
+    const std::string& address = files_[i].address;
+    (results[i] == 0 ? succeeded : failed).push_back(address);
+    if (results[i] != 0) log.Report(kIniMirrorFailed, gui::Text(text::kCannotMirrorTo, address));
   }
-  if (failed.empty()) return 0;
+  if (failed.empty() && refused.empty()) return 0;
 
-  const std::string good_news =
-      succeeded.empty() ? "" : AddressList(text::kSavedToServers, succeeded) + "\r\n\r\n";
-  log.ShowErrorDialog(good_news + AddressList(text::kNotSavedToServers, failed));
+  if (!succeeded.empty()) message.push_back(AddressList(text::kSavedToServers, succeeded));
+  if (!failed.empty()) message.push_back(AddressList(text::kNotSavedToServers, failed));
+  if (!refused.empty()) {
+    const std::set<std::string> reasons(refused.begin(), refused.end());
+    for (const std::string& reason : reasons) {
+      log.Report(housekeeping::kInvalidConfiguration, reason);
+    }
+    message.push_back(gui::Text(text::kRefusedByServers) + "\r\n" +
+                      kernel::Join(Lines(reasons.begin(), reasons.end()), "\r\n"));
+  }
+  log.ShowErrorDialog(kernel::Join(message, "\r\n\r\n"));
   return kNotMirrored;
 }
 

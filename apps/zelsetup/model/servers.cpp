@@ -7,10 +7,13 @@
 #include <system_error>
 #include <thread>
 
+#include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/texts.h"
+#include "engine/transport/housekeeping/edited_config.h"
 #include "gui/framework/base/error_log.h"
 #include "gui/framework/base/exception.h"
 #include "gui/framework/comms/comms_client.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/thread.h"
 
 namespace zelsetup {
@@ -19,9 +22,35 @@ namespace {
 // clang-format off
 constexpr const char* kKeysOfEachServer[] = {
     "InstalledCountries", "PreviousInstalledCountries", "NewInstalledCountries",
-    "AllInstalledCountries", "ServerAddress", "ServerComment", "WorkerThreads", "CONNS", kLockedKey,
-    "ProgDir", "LogError", "LogTrace", "LogFile", "InstalledData", "AllInstalledData"};
+    "AllInstalledCountries", "ServerAddress", "ServerComment", "WorkerThreads", "CONNS",
+    "ProgDir", "LogError", "LogTrace", "LogFile", "AddressBookData", kernel::kInstalledDataKey,
+    kernel::kNewInstalledDataKey, kernel::kPreviousInstalledDataKey, kernel::kAllInstalledDataKey};
 // clang-format on
+
+KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& text) {
+  SectionKeys theirs(current, kDefaultSection), sent(text, kDefaultSection);
+  RETURN_IF_ERROR(sent.Set(kLockedKey, theirs.All(kLockedKey)));
+  if (!file.keeps_own_keys) return 0;
+  for (const char* key : kKeysOfEachServer) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
+  return 0;
+}
+
+bool IsChanged(const SharedFile& file, const KXIni& current) {
+  // A file that somebody has emptied gets everything back.
+  if (!file.seen || kernel::IniSections(current).empty()) return false;
+  const KXIni before = CopyOf(*file.seen);
+  return KeepOwnKeys(file, current, before) == 0 &&
+         kernel::IniToText(before) != kernel::IniToText(current);
+}
+
+KXStatus TakeOutRefused(const KXIni& current, const KXIni& text, Lines& refused) {
+  for (const housekeeping::RefusedSetting& setting : housekeeping::RefusedSettings(current, text)) {
+    refused.push_back(setting.reason);
+    const Lines kept = SectionKeys(current, setting.section).All(setting.key);
+    RETURN_IF_ERROR(SectionKeys(text, setting.section).Set(setting.key, kept));
+  }
+  return 0;
+}
 
 uint32_t MirrorTimeOf(const KXIni& configuration) {
   const Lines lines = SectionKeys(configuration, kDefaultSection).All(kMirrorTimeKey);
@@ -46,6 +75,7 @@ KXStatus OpenRemoteAt(const std::string& address, CHkcRemote& remote) {
 
 struct ServerAnswer {
   SharedConnection connection;  // none after a failure
+  KXIni text;
   uint32_t mirror_time = 0;
   Lines errors;
 };
@@ -62,7 +92,8 @@ void AskServer(const std::string& address, ServerAnswer& answer) {
   }
   if (status != 0) return CErrorLog::Instance().GetErrorHistory(false, answer.errors);
   answer.connection = std::move(connection);
-  answer.mirror_time = MirrorTimeOf(remote.ServedText());
+  answer.text = remote.PrivateCopy();
+  answer.mirror_time = MirrorTimeOf(answer.text);
 }
 
 }  // namespace
@@ -94,8 +125,9 @@ CfgServerQuery QueryServers(const Lines& addresses) {
   for (size_t i = 0; i < answers.size(); ++i) {
     const ServerAnswer& answer = answers[i];
     query.errors.insert(query.errors.end(), answer.errors.begin(), answer.errors.end());
+    SharedFile& file = query.files.emplace_back(SharedFile{addresses[i], true});
     if (answer.connection == nullptr) continue;
-    query.reached.push_back(addresses[i]);
+    file.seen = answer.text;
     if (query.best_connection != nullptr && answer.mirror_time <= best_time) continue;
     best_time = answer.mirror_time;
     query.best_address = addresses[i];
@@ -111,14 +143,35 @@ KXStatus StampMirrorTime(const KXIni& configuration) {
   return SectionKeys(configuration, kDefaultSection).Set(kMirrorTimeKey, {std::to_string(time)});
 }
 
-KXStatus MirrorTo(const std::string& address, const KXIni& configuration) {
+KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
   CHkcRemote remote;
-  RETURN_IF_ERROR(OpenRemoteAt(address, remote));
-  KXIni copy = configuration;
-  RETURN_IF_ERROR(KXIniCopyText(copy));
-  SectionKeys theirs(remote.ServedText(), kDefaultSection), sent(copy, kDefaultSection);
-  for (const char* key : kKeysOfEachServer) RETURN_IF_ERROR(sent.Set(key, theirs.All(key)));
-  return remote.SaveToServer(copy);
+  RETURN_IF_ERROR(OpenRemoteAt(file.address, remote));
+  const KXIni& current = remote.PrivateCopy();
+  if (IsChanged(file, current)) {
+    found = true;
+    RETURN_IF_ERROR(ApplyEdits(*file.seen, current, configuration));
+  }
+  file.seen = current;
+  return 0;
+}
+
+KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration, Lines& refused) {
+  CHkcRemote remote;
+  RETURN_IF_ERROR(OpenRemoteAt(file.address, remote));
+  const KXIni& current = remote.PrivateCopy();
+  KXIni text = CopyOf(configuration);
+  // Another server may have kept the save waiting since this file was seen.
+  const bool is_changed = IsChanged(file, current);
+  if (is_changed) {
+    text = CopyOf(current);
+    RETURN_IF_ERROR(ApplyEdits(*file.seen, configuration, text));
+  }
+  if (!kernel::IniSections(current).empty()) RETURN_IF_ERROR(KeepOwnKeys(file, current, text));
+  if (!remote.Connection()->InProcess()) RETURN_IF_ERROR(TakeOutRefused(current, text, refused));
+  RETURN_IF_ERROR(remote.SaveToServer(text));
+  // The next save then finds what the others have written, and takes it to all servers.
+  file.seen = is_changed ? CopyOf(configuration) : remote.ServedText();
+  return 0;
 }
 
 KXStatus SetLockIn(const KXIni& configuration, bool locked) {

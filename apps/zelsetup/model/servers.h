@@ -3,6 +3,7 @@
 // last.
 #pragma once
 
+#include <optional>
 #include <string>
 
 #include "apps/zelsetup/model/hkc_remote.h"
@@ -18,13 +19,23 @@ inline constexpr char kLockedKey[] = "Locked";
 // A failure is reported to the error log.
 [[nodiscard]] KXStatus ConnectTo(const std::string& address, SharedConnection& connection);
 
+// A file that others write too.
+struct SharedFile {
+  std::string address;
+  // The keys that a save leaves as they are: with servers those that describe each machine,
+  // otherwise the lock alone.
+  bool keeps_own_keys = false;
+  // What the file was when it was last read or written; nothing when it never was.
+  std::optional<KXIni> seen = {};
+};
+
 struct CfgServerQuery {
   // Of the server with the newest MirrorTime, or the first of several such; empty when none
   // answered.
   std::string best_address;
   SharedConnection best_connection;
-  Lines reached;
-  Lines errors;  // the histories of those that failed
+  std::vector<SharedFile> files;  // one for each address; those that answered have been seen
+  Lines errors;                   // the histories of those that failed
   int threads_not_started = 0;
 };
 // Asks them all at once, and waits for the last.
@@ -32,9 +43,15 @@ CfgServerQuery QueryServers(const Lines& addresses);
 
 // Gives the configuration a MirrorTime by which it wins over the one that it was made from.
 [[nodiscard]] KXStatus StampMirrorTime(const KXIni& configuration);
-// Replaces a server's configuration, but for the keys that describe its own machine. A server that
-// cannot be read is not written.
-[[nodiscard]] KXStatus MirrorTo(const std::string& address, const KXIni& configuration);
+
+// Brings into `configuration` what others have written into the file since it was seen, and says
+// whether there was anything.
+[[nodiscard]] KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found);
+// Replaces what the file has, but for its own keys and for what others write at the same time. A
+// server that cannot be read is not written. What it refuses stays there as it is, and the reasons
+// are added to `refused`.
+[[nodiscard]] KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration,
+                                       Lines& refused);
 // Changes nothing but the lock in what the server has now.
 [[nodiscard]] KXStatus WriteLockOn(const std::string& address, bool locked);
 [[nodiscard]] KXStatus SetLockIn(const KXIni& configuration, bool locked);

@@ -98,6 +98,55 @@ TEST_F(ServerThreads, ADeadServerIsNamedAndCatchesUpWithTheNextSave) {
   EXPECT_EQ(editor.told.size(), 1);
 }
 
+TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll) {
+  const char* const keys_of_data[] = {"NewInstalledData", "PreviousInstalledData",
+                                      "AddressBookData"};
+  for (const char* key : keys_of_data) servers_[0].copy.Set("KXDefault", key, "gbr,/of/the/first");
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  for (const char* key : keys_of_data) servers_[2].copy.Set("KXDefault", key, "gbr,/of/the/third");
+  servers_[0].copy.Set("KXDefault", "DataMappings", "GBR,UK,GBR\nGBN,Names,GBR+GBRNAM");
+  servers_[1].copy.Set("Bills", "GBRConfigured", "200");
+  servers_[2].copy.Set("Imported", "GBRConfigured", "200");
+  servers_[2].copy.Set("Orders", "GBRPasteLine2", "{Tab}");
+  servers_[2].copy.Set("Orders", "GBRCapitaliseItem", "C11");
+
+  for (const std::string edit : {"First", "Second"}) {
+    KXLayout& orders = editor.Layout("GBR", "Orders");
+    orders.comment = edit;
+    orders.elements.FindByCode("L21")->flags |= KXAddrElem::kCapitalise;
+    ASSERT_EQ(editor.model.Save(), 0);
+    EXPECT_THAT(OnEach("Orders", "GBRComment"), Each(edit));
+    EXPECT_THAT(OnEach("Orders", "GBRCapitaliseItem"), Each(HasSubstr("L21")));
+    EXPECT_THAT(OnEach("Orders", "GBRPasteLine2"), Each("{Tab}"));
+    EXPECT_THAT(OnEach("KXDefault", "DataMappings"), Each(HasSubstr("GBN,Names")));
+    EXPECT_THAT(OnEach("Bills", "GBRConfigured"), Each("200"));
+    EXPECT_THAT(OnEach("Imported", "GBRConfigured"), Each("200"));
+    for (const char* key : keys_of_data) {
+      EXPECT_THAT(OnEach("KXDefault", key),
+                  ElementsAre("gbr,/of/the/first", testing::_, "gbr,/of/the/third"));
+    }
+    EXPECT_FALSE(editor.model.IsModified());
+  }
+}
+
+TEST_F(ServerThreads, ARefusedPasteFileIsNamedAndTheOtherEditsGetThrough) {
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  KXLayout& orders = editor.Layout("GBR", "Orders");
+  orders.comment = "Edited";
+  orders.paste_mode = PasteMode::kFile;
+  orders.paste_file = "C:\\Other\\address.txt";
+  EXPECT_EQ(editor.model.Save(), kNotMirrored);
+  EXPECT_THAT(editor.told, ElementsAre(HasSubstr("'C:\\Other\\address.txt' can only be set on")));
+  EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Edited"));
+  EXPECT_TRUE(editor.model.IsModified());
+
+  orders.paste_file = "address.txt";
+  EXPECT_EQ(editor.model.Save(), 0);
+  EXPECT_THAT(OnEach("Orders", "GBRPasteMode"), Each(HasSubstr("address.txt")));
+}
+
 // They read their files anew for each question, often in the same millisecond.
 TEST_F(ServerThreads, AreNeverTakenForEachOther) {
   const Lines addresses = {servers_[0].Address(), servers_[1].Address(), servers_[2].Address()};

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "apps/zelsetup/model/configuration.h"
+#include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/servers.h"
 #include "apps/zelsetup/model/texts.h"
 #include "engine/format/addenza/addenza_server.h"
@@ -47,6 +48,7 @@ KXStatus CCfgConfiguration::Open(const std::string& program_file) {
     if (status != 0) return Restate(status, text::kCannotInitialiseClientServer);
 
     RETURN_IF_ERROR(AcquireLock());
+    RETURN_IF_ERROR(BeginWithServedText());
     remote_.DeleteSection(kPreviewSection);
     program_settings_.LinkAbove(remote_);
     CAppCommon::Instance().ReadOverrides(program_settings_);
@@ -93,6 +95,7 @@ void CCfgConfiguration::ReadProgramSettings(const std::string& program_file) {
 KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
   server_address_ = kLocalAddress;
   reached_servers_ = {server_address_};
+  files_ = {{.address = server_address_}};
   if (servers_.empty()) return 0;
 
   ShowServerInDetails(gui::Text(text::kStandaloneMode));
@@ -105,19 +108,33 @@ KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
     return log.Report(kThreadNotStarted,
                       gui::Text(text::kThreadsNotStarted, query.threads_not_started));
   }
-  if (query.reached.empty()) {
+  if (query.best_connection == nullptr) {
     log.ShowErrorDialog(gui::Text(text::kNoServerReached), true, 0, &query.errors);
     return kGivenUp;
   }
 
   connection = std::move(query.best_connection);
   server_address_ = query.best_address;
-  reached_servers_ = query.reached;
-  if (query.reached.size() < servers_.size()) {
+  files_ = std::move(query.files);
+  reached_servers_.clear();
+  for (const SharedFile& file : files_) {
+    if (file.seen) reached_servers_.push_back(file.address);
+  }
+  if (reached_servers_.size() < servers_.size()) {
     log.ShowErrorDialog(gui::Text(text::kOtherServersFailed, server_address_), true, 0,
                         &query.errors);
   }
   if (!kernel::EqualNoCase(server_address_, kLocalAddress)) ShowServerInDetails(server_address_);
+  return 0;
+}
+
+KXStatus CCfgConfiguration::BeginWithServedText() {
+  RETURN_IF_ERROR(remote_.CopyServedText());
+  common_ = CopyOf(remote_.ServedText());
+  others_ = CopyOf(common_);
+  for (SharedFile& file : files_) {
+    if (file.address == server_address_) file.seen = remote_.ServedText();
+  }
   return 0;
 }
 
@@ -166,9 +183,6 @@ KXStatus CCfgConfiguration::WriteLock(bool locked) {
   }
   if (!written) return result;
   lock_held_ = locked;
-  // Without servers a save takes the lock from the private copy.
-  RETURN_IF_ERROR(SetLockIn(remote_.PrivateCopy(), locked));
-  RETURN_IF_ERROR(SetLockIn(remote_.CommonText(), locked));
   return result;
 }
 

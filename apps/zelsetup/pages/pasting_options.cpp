@@ -124,7 +124,8 @@ void CAdvPasting::ShowSpeed(int32_t speed) {
 }
 
 void CAdvPasting::Browse() {
-  const std::string chosen = zelsetup::ChoosePasteFile(this, gui::FromQt(file_name_->text()));
+  const std::string chosen = zelsetup::ChoosePasteFile(this, gui::FromQt(file_name_->text()),
+                                                       Configuration().IsClientServer());
   if (!chosen.empty()) file_name_->setText(gui::ToQt(chosen));
 }
 

@@ -37,42 +37,6 @@ bool IsLocalSetting(std::string_view key) {
                              [key](std::string_view name) { return IsSetting(key, name); });
 }
 
-// The files into which layouts have their addresses pasted, by "PasteMode=File +name".
-std::vector<std::string> PasteFiles(const KXIni& configuration) {
-  const std::string text = kernel::IniToText(configuration);
-  std::vector<std::string> files;
-  for (const std::string_view line : kernel::Split(text, '\n')) {
-    const size_t equals = line.find('=');
-    if (equals == line.npos || !IsSetting(line.substr(0, equals), "PasteMode")) continue;
-    const std::string_view mode = kernel::Trim(line.substr(equals + 1));
-    if (!kernel::StartsWithNoCase(mode, "F")) continue;
-    std::string_view name = kernel::Trim(mode.substr(kernel::WordEnd(mode, 0)));
-    if (name.starts_with('+')) name.remove_prefix(1);
-    files.emplace_back(name);
-  }
-  return files;
-}
-
-// Whether the name can only lead to a text file in the current directory. "!" and "$" stand for
-// the home and the data directory.
-bool IsPlainTextFile(std::string_view name) {
-  const size_t stop = name.find('.');
-  return name.find_first_of("/\\:!$") == name.npos &&
-         (stop == name.npos || kernel::EqualNoCase(name.substr(stop), ".txt"));
-}
-
-// Every capture program that uses a layout overwrites its paste file, with texts that the layout
-// chooses too. The editor must be able to set one, but only this machine may aim it anywhere.
-KXStatus CheckPasteFiles(const KXIni& current, const KXIni& edited) {
-  const std::vector<std::string> known = PasteFiles(current);
-  for (const std::string& name : PasteFiles(edited)) {
-    if (IsPlainTextFile(name) || std::ranges::count(known, name) > 0) continue;
-    return KXReportError(kInvalidConfiguration, "The paste file '" + kernel::Printable(name) +
-                                                    "' can only be set on the server itself");
-  }
-  return 0;
-}
-
 // One that has lost its closing bracket begins no section.
 bool IsHeaderLine(std::string_view line) {
   return line.starts_with('[') && line.find(']') != line.npos;
@@ -80,6 +44,29 @@ bool IsHeaderLine(std::string_view line) {
 
 std::string SectionName(std::string_view header) {
   return kernel::Upper(kernel::Trim(header.substr(1, header.rfind(']') - 1)));
+}
+
+// A layout has its addresses pasted into a file by "PasteMode=File +name".
+struct PasteFile {
+  std::string section, key, name;
+};
+
+std::vector<PasteFile> PasteFiles(const KXIni& configuration) {
+  const std::string text = kernel::IniToText(configuration);
+  std::vector<PasteFile> files;
+  std::string section;
+  for (const std::string_view line : kernel::Split(text, '\n')) {
+    if (IsHeaderLine(line)) section = SectionName(line);
+    const size_t equals = line.find('=');
+    if (equals == line.npos || !IsSetting(line.substr(0, equals), "PasteMode")) continue;
+    const std::string_view mode = kernel::Trim(line.substr(equals + 1));
+    if (!kernel::StartsWithNoCase(mode, "F")) continue;
+    std::string_view name = kernel::Trim(mode.substr(kernel::WordEnd(mode, 0)));
+    if (name.starts_with('+')) name.remove_prefix(1);
+    files.push_back(
+        {section, std::string(kernel::Trim(line.substr(0, equals))), std::string(name)});
+  }
+  return files;
 }
 
 // Sections without a name, and those whose name comes again, are kept from the file at each save.
@@ -171,6 +158,28 @@ std::string HiddenSections(const KXIni& current, KXIni& edited) {
 
 }  // namespace
 
+bool IsPasteFileForClients(std::string_view name) {
+  // "!" and "$" stand for the home and the data directory.
+  const size_t stop = name.find('.');
+  return name.find_first_of("/\\:!$") == name.npos &&
+         (stop == name.npos || kernel::EqualNoCase(name.substr(stop), ".txt"));
+}
+
+std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& edited) {
+  const std::vector<PasteFile> known = PasteFiles(current);
+  std::vector<RefusedSetting> refused;
+  for (const PasteFile& file : PasteFiles(edited)) {
+    if (IsPasteFileForClients(file.name) ||
+        std::ranges::count(known, file.name, &PasteFile::name) > 0) {
+      continue;
+    }
+    refused.push_back({file.section, file.key,
+                       "The paste file '" + kernel::Printable(file.name) +
+                           "' can only be set on the server itself"});
+  }
+  return refused;
+}
+
 KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
   RETURN_IF_ERROR(CheckSections(edited));
   const kernel::ChangeLock lock(HKSServerConfigName());
@@ -178,7 +187,9 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
   if (!from_this_process) {
-    RETURN_IF_ERROR(CheckPasteFiles(current, edited));
+    for (const RefusedSetting& setting : RefusedSettings(current, edited)) {
+      return KXReportError(kInvalidConfiguration, setting.reason);
+    }
     RETURN_IF_ERROR(KeepLocalSettings(current, edited));
     RETURN_IF_ERROR(HKSTryConfiguration(edited));
   }

@@ -3,9 +3,24 @@
 // maps, but not what makes programs here write files or load code.
 #pragma once
 
+#include <string>
+#include <string_view>
+#include <vector>
+
 #include "kernel/ini/ini.h"
 
 namespace housekeeping {
+
+// Every capture program that uses a layout overwrites its paste file, with texts that the layout
+// chooses too. The editor must be able to set one, but only this machine may aim it anywhere: from
+// elsewhere a name is taken that leads to a text file in the current directory.
+bool IsPasteFileForClients(std::string_view name);
+
+struct RefusedSetting {
+  std::string section, key, reason;
+};
+// What a client on another machine may not set, unless `current` has it already.
+std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& edited);
 
 // -4886 for a paste file that only a client of this process may set, and then nothing is changed.
 [[nodiscard]] KXStatus SaveEditedConfig(KXIni edited, bool from_this_process);
