@@ -50,6 +50,7 @@ bool KXCHotKey::event(QEvent* event) {
     event->accept();
     return true;
   }
+  if (event->type() == QEvent::FocusIn) has_recorded_ = false;
   if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut) {
     if (auto* host = zelsetup::HostOf(this)) host->SetBusy(event->type() == QEvent::FocusIn);
   }
@@ -64,6 +65,11 @@ void KXCHotKey::keyPressEvent(QKeyEvent* event) {
       host->RunCommand(setup_command::kOtherPane);
     }
     return;
+  }
+
+  // Behind a key that was recorded, Ctrl+S saves it instead of taking its place.
+  if (has_recorded_ && event->matches(QKeySequence::Save) && !window()->isModal()) {
+    if (auto* host = zelsetup::HostOf(this)) return host->RunCommand(setup_command::kSave);
   }
 
   auto is_among = [&](const auto& keys) { return std::ranges::count(keys, event->key()) != 0; };
@@ -81,4 +87,5 @@ void KXCHotKey::Offer(HotKey pressed) {
   std::string message;
   if (accepts && !accepts(pressed, message)) return gui::Tell(this, gui::ToQt(message));
   SetHotKey(pressed);
+  has_recorded_ = true;
 }

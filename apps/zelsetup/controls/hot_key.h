@@ -27,4 +27,5 @@ class KXCHotKey : public QLineEdit {
   void Offer(zelsetup::HotKey pressed);
 
   zelsetup::HotKey hot_key_;
+  bool has_recorded_ = false;  // since it has the focus
 };

@@ -152,6 +152,11 @@ void DataKeys::Deactivate(const HKHDataSet& base) {
   AppendEntry(previous, entry);
 }
 
+void DataKeys::Forget(const std::string& line) {
+  std::erase(all, line);
+  if (const auto entry = InstalledDataLine::Parse(line)) RemoveEntry(previous, *entry);
+}
+
 bool DataKeys::HasMapping(std::string_view id) const {
   return std::ranges::any_of(mappings, HasId(id));
 }

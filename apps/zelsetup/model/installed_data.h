@@ -51,6 +51,9 @@ struct DataKeys {
   // Every mapping that holds the set or one of its companions goes with it.
   void Deactivate(const HKHDataSet& base);
 
+  // Whose files are gone: nobody can go back to it.
+  void Forget(const std::string& line);
+
   bool HasMapping(std::string_view id) const;
   void AddMapping(const kernel::DataMappingLine& mapping);
   // A mapping of the set alone, named by its first three characters or, when that id is taken, by

@@ -196,7 +196,8 @@ TEST_F(TidyUp, LeavesASetWholeWhileOneOfItsFilesIsOpen) {
 
 TEST_F(TidyUp, DeletesOnlyWhatWasAgreedToAndIsUnusedStill) {
   const std::string lists =
-      "AllInstalledData=GBR,@/old\n+GBR,@/new\n+GBA,@/old\nPreviousInstalledData=GBR,@/new\n";
+      "AllInstalledData=GBR,@/old\n+GBR,@/new\n+GBA,@/old\nPreviousInstalledData=GBR,@/new\n"
+      "+NLD,@/elsewhere\n";
   const std::vector<UnusedData> agreed = FindUnusedData(Configuration(lists), sets_);
   ASSERT_EQ(agreed.size(), 3u);
   EXPECT_EQ(agreed[0].pattern, Path("old/GBR*.*"));
@@ -211,7 +212,7 @@ TEST_F(TidyUp, DeletesOnlyWhatWasAgreedToAndIsUnusedStill) {
   EXPECT_THAT(left, testing::UnorderedElementsAre("GBA.dts", "GBRABK.abk", "GBRNEW.ads"));
   EXPECT_FALSE(kernel_.folder.Has("new"));
   EXPECT_THAT(DataKeys::Read(now).all, ElementsAre("GBA," + Path("old")));
-  EXPECT_THAT(DataKeys::Read(now).previous, ElementsAre(""));
+  EXPECT_THAT(DataKeys::Read(now).previous, ElementsAre("NLD," + Path("elsewhere")));
 }
 
 TEST(TestEmail, KeepsTheBlankOfAnEarlyDayAndEscapesItsTexts) {

@@ -105,6 +105,8 @@ class KXLayout {
  private:
   class Reader;
 
+  // The values that Contents() puts in the place of empty ones become the layout's own.
+  void SettleEmptyValues();
   std::vector<KXAddrLine::UnshownValues> UnshownValuesOfLines() const;
   [[nodiscard]] KXStatus WriteUnshownValues(CCfgConfiguration& model);
   [[nodiscard]] KXStatus StopInheriting(CCfgConfiguration& model,

@@ -230,6 +230,7 @@ class KXLayout::Reader {
 
 KXStatus KXLayout::ReadSection(CCfgConfiguration& model) {
   const KXStatus status = Reader(model, *this).Read();
+  SettleEmptyValues();
   const bool from_section = model.GetReadSource() == zelsetup::ReadSource::kConfiguration;
   in_section_ = from_section ? Contents() : zelsetup::SectionLines();
   if (from_section) unshown_in_section_ = UnshownValuesOfLines();

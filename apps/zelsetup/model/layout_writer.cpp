@@ -101,15 +101,6 @@ std::string SubsidiaryTextOf(const KXLayout& layout, const SubsidiaryText& row) 
   return OrUsual(layout.*row.member, has_usual ? row.usual : "");
 }
 
-// The values that Contents() has put in the place of empty ones become the layout's own.
-void SettleEmptyValues(KXLayout& layout) {
-  layout.conditional_format = ConditionalFormatOf(layout);
-  layout.secondary_postcode = OrUsual(layout.secondary_postcode, kUsualSecondaryPostcode);
-  for (const SubsidiaryText& row : kSubsidiaryTexts) {
-    layout.*row.member = SubsidiaryTextOf(layout, row);
-  }
-}
-
 // Addenza lines continue the numbers of the address lines.
 template <typename Use>
 void ForEachLine(const KXLayout& layout, Use use) {
@@ -258,8 +249,15 @@ SectionLines KXLayout::Contents() const {
   return lines;
 }
 
+void KXLayout::SettleEmptyValues() {
+  conditional_format = ConditionalFormatOf(*this);
+  secondary_postcode = OrUsual(secondary_postcode, kUsualSecondaryPostcode);
+  for (const SubsidiaryText& row : kSubsidiaryTexts)
+    this->*row.member = SubsidiaryTextOf(*this, row);
+}
+
 std::vector<std::string> KXLayout::GetSectionLines() {
-  SettleEmptyValues(*this);
+  SettleEmptyValues();
   SectionLines lines = Contents();
   AddEditingDate(lines);
   std::vector<std::string> written;
@@ -309,7 +307,7 @@ KXStatus KXLayout::StopInheriting(CCfgConfiguration& model, const SectionLine& c
 
 KXStatus KXLayout::WriteSection(CCfgConfiguration& model) {
   RETURN_IF_ERROR(WriteUnshownValues(model));
-  SettleEmptyValues(*this);
+  SettleEmptyValues();
   SectionLines contents = Contents();
   if (contents == in_section_) return 0;
   SectionLines changed = ChangedLines(in_section_, contents);

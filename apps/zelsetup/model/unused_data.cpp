@@ -132,14 +132,14 @@ KXStatus DeleteUnusedData(const std::vector<UnusedData>& agreed, KXIni configura
     if (shown == agreed.end()) continue;
 
     const KXErrorSuppression quiet;
+    bool is_deleted = true;
     for (const std::string& file : data.files) {
-      if (std::ranges::count(shown->files, file) != 0) (void)KXFileDelete(file.c_str());
+      const bool was_shown = std::ranges::count(shown->files, file) != 0;
+      if (was_shown && KXFileDelete(file.c_str()) != 0) is_deleted = false;
     }
     (void)KXDirRemove(data.folder.c_str());
-    std::erase(keys.all, data.entry);
+    if (is_deleted) keys.Forget(data.entry);
   }
-  // What was in use before can no longer be gone back to.
-  keys.previous = {""};
   return keys.Write(configuration);
 }
 

@@ -26,7 +26,8 @@ std::vector<UnusedData> FindUnusedData(KXIni configuration, const HKHDataSets& l
 
 // Deletes those of the files agreed to that are unused still, for the question may have stood for
 // a long time, and takes their sets out of the configuration's lists. Files that cannot be deleted
-// stay without a word; a folder goes when nothing is left in it.
+// stay without a word, and so does the entry of their set; a folder goes when nothing is left in
+// it.
 [[nodiscard]] KXStatus DeleteUnusedData(const std::vector<UnusedData>& agreed, KXIni configuration,
                                         const HKHDataSets& loaded);
 

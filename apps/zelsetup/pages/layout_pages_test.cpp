@@ -236,20 +236,20 @@ TEST_F(LayoutPages, AHotKeyIsPressedAndMustBeFree) {
     field.setFocus();
     EXPECT_FALSE(person.window.menuBar()->isEnabled());
     const std::string before = copy_.Text();
-    for (const auto& [keys, shown] : {std::pair{"K", "CTRL+K"},
+    for (const auto& [keys, shown] : {std::pair{"Ctrl+S", "CTRL+S"},
+                                      {"K", "CTRL+K"},
                                       {"Backspace", ""},
                                       {"Shift+K Left", "CTRL+K"},
-                                      {"Ctrl+S", "CTRL+S"},
                                       {"Alt+F", "ALT+F"},
                                       {"Ctrl+Alt+F5 Alt+P Alt+Q", "ALT+CTRL+F5"}}) {
       person.Press(keys);
       EXPECT_EQ(field.text().toStdString(), shown) << keys;
     }
-    EXPECT_EQ(copy_.Text(), before) << "Ctrl+S was no command";
+    EXPECT_EQ(copy_.Text(), before) << "the first Ctrl+S was no command";
     EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("'ALT+P' already used by GBR/Orders"),
                                             HasSubstr("as main application popup")));
 
-    person.Press("Tab Ctrl+S");
+    person.Press("Ctrl+S");
     EXPECT_THAT(copy_.Value("KXDefault", "HotKey"), HasSubstr("ALT+CTRL+F5 [KXDefault,DEU]"));
     person.Open("Layout Manager");
     auto& list = person.Control<QTreeWidget>(CLayoutSumView::kListId);

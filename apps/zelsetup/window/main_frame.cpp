@@ -3,6 +3,7 @@
 #include <QActionGroup>
 #include <QApplication>
 #include <QCloseEvent>
+#include <QLineEdit>
 #include <QMenuBar>
 #include <QScreen>
 #include <QSplitter>
@@ -12,6 +13,7 @@
 
 #include "apps/zelsetup/commands.h"
 #include "apps/zelsetup/controls/lock_indicators.h"
+#include "apps/zelsetup/controls/storable_text.h"
 #include "apps/zelsetup/dialogs/keyword_editor.h"
 #include "apps/zelsetup/dialogs/popup_options.h"
 #include "apps/zelsetup/model/configuration.h"
@@ -296,7 +298,10 @@ void CMainFrame::SwitchPane() {
 
 // Some controls have the underlined letter of a menu, "&Fix element" that of "&File". Qt would take
 // turns; here the control has it while the focus is on the page, and otherwise the menu.
-bool CMainFrame::eventFilter(QObject*, QEvent* event) {
+bool CMainFrame::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::Polish) {
+    if (auto* field = qobject_cast<QLineEdit*>(receiver)) zelsetup::KeepTextStorable(*field);
+  }
   if (event->type() != QEvent::Shortcut || QApplication::activeWindow() != this) return false;
   const QKeySequence key = static_cast<QShortcutEvent*>(event)->key();
   for (QAction* title : menuBar()->actions()) {

@@ -1,0 +1,12 @@
+// Whatever is typed into the editor is stored as Windows-1252. Text with other letters is refused
+// as a whole, and the person is told: stored, each of these letters would be a question mark.
+#pragma once
+
+class QLineEdit;
+
+namespace zelsetup {
+
+// For a field without a validator of its own.
+void KeepTextStorable(QLineEdit& field);
+
+}  // namespace zelsetup
