@@ -50,12 +50,13 @@ void Commands::SuspendKeys(bool suspended) {
 bool Commands::eventFilter(QObject* receiver, QEvent* event) {
   if (event->type() != QEvent::ShortcutOverride || !receiver->isWidgetType()) return false;
   const auto* control = static_cast<QWidget*>(receiver);
-  // Esc closes the open list of a box, and not the window behind it.
+  // In the open list of a box, Esc closes it and Enter chooses: Qt does both upon this event, and
+  // the window behind the list must get neither key.
   const bool is_open_list =
       control->window()->windowType() == Qt::Popup && !control->window()->inherits("QMenu");
   if (is_open_list) {
     event->accept();
-    return true;
+    return false;
   }
   // The menu bar needs Esc to give the keyboard back.
   if (keys_suspended_ || control->window() != window_ || control->inherits("QMenuBar"))

@@ -117,7 +117,7 @@ TEST(Commands, LeaveTheKeysOfAnOpenListToIt) {
   QWidget window;
   QComboBox box(&window);
   box.addItems({"one", "two"});
-  constexpr Command kTable[] = {{.id = 7, .keys = "Esc"}};
+  constexpr Command kTable[] = {{.id = 7, .keys = "Esc"}, {.id = 8, .keys = "Return"}};
   std::vector<int> run;
   const Commands commands(&window, kTable, [&](int id) { run.push_back(id); });
   window.show();
@@ -127,6 +127,13 @@ TEST(Commands, LeaveTheKeysOfAnOpenListToIt) {
   QTest::keyClick(box.view(), Qt::Key_Escape);
   EXPECT_TRUE(run.empty());
   EXPECT_FALSE(box.view()->isVisible());
+
+  box.showPopup();
+  QTest::keyClick(box.view(), Qt::Key_Down);
+  QTest::keyClick(box.view(), Qt::Key_Return);
+  EXPECT_EQ(box.currentText(), "two");
+  EXPECT_FALSE(box.view()->isVisible());
+  EXPECT_TRUE(run.empty());
 }
 
 TEST(Placement, ComesBackUnlessItIsOffTheScreen) {
