@@ -58,6 +58,7 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
              {"Mrs J Specimen,7 Station Road,Anytown,AB1 3EF", "Mrs Jane Mary Specimen"},
              {"Jane Specimen,7 Station Road,Anytown,AB1 3EF", "Jane Mary Specimen"},
              {"J Specimen,7 Station Road,Anytown,AB1 3EF", "J Specimen"},
+             {"SPECIMEN J,7 Station Road,Anytown,AB1 3EF", "J Specimen"},
              {"Joan Specimen,7 Station Road,Anytown,AB1 3EF", "Joan Specimen"},
              {"Jhon Specimen,7 Station Road,Anytown,AB1 3EF", "Mr John Specimen"},
              {"Mr & Mrs Specimen,7 Station Road,Anytown,AB1 3EF", "Mr & Mrs Specimen"},

@@ -17,7 +17,7 @@ KXStatus SLGScoreKeyFinderResult(SLGInstance& instance, const LL2Data& record, u
   bool found = false;
   RETURN_IF_ERROR(
       instance.data.tree->GetRelatedData(record, datafiles::kRelatedKeys, &keys.record, &found));
-  RETURN_IF_ERROR(MapTokens(instance, datafiles::kKey, states, keys));
+  RETURN_IF_ERROR(MapKeyTokens(instance, states, keys));
   if (trace.Detail()) trace.Print("KeyFinder Score= %u\n", keys.score);
   return 0;
 }

@@ -290,24 +290,33 @@ void KeepNameAsTyped(SLGInstance& instance, SLGMatch& match) {
   const SLGMapEntry* const mapped = FindEntry(match.name_map, kSurname);
   if (mapped == nullptr || !match.HasRecord()) return;
   const SLGMapEntry surname = *mapped;
-  const std::string_view text = instance.request.name_tokens[surname.token].text;
+  const auto is_before = [&](const NameWord& word) {
+    return std::pair(word.token, word.characters.last) <
+           std::pair(surname.token, surname.characters.first);
+  };
+  const auto is_behind = [&](const NameWord& word) {
+    return std::pair(word.token, word.characters.first) >
+           std::pair(surname.token, surname.characters.last);
+  };
+  const TypedName& typed = TypedNameOf(instance);
+  const bool is_surname_first = std::ranges::any_of(typed.words, is_behind);
   // From the first of the words to the last, with what stands between them: "Mr & Mrs".
   const auto keep = [&](const DDFElementCode& element, const std::vector<NameWord>& words) {
     const NameWord *first = nullptr, *last = nullptr;
     for (const NameWord& word : words) {
-      if (word.token != surname.token || word.characters.first >= surname.characters.first)
-        continue;
+      const bool belongs = is_surname_first ? is_behind(word) : is_before(word);
+      if (!belongs || (first != nullptr && word.token != first->token)) continue;
       if (first == nullptr) first = &word;
       last = &word;
     }
     if (first == nullptr || LL2FindTag(match.data, element) != nullptr) return;
     const Span span = {first->characters.first, last->characters.last};
+    const std::string_view text = instance.request.name_tokens[first->token].text;
     UFAddElement(match.data, element, text.substr(span.first, span.Length()));
-    match.name_map.push_back({.token = surname.token, .characters = span, .element = element});
+    match.name_map.push_back({.token = first->token, .characters = span, .element = element});
   };
 
-  const TypedName& typed = TypedNameOf(instance);
-  if (LL2FindTag(match.data, kForename) == nullptr) keep(kForename, typed.words);
+  keep(kForename, typed.words);
   keep(kTitle, typed.titles);
 }
 

@@ -165,43 +165,6 @@ void SLGScoreCumulateRules(const MatrixScoring& scoring) {
   }
 }
 
-// The characters of the words in which a cell lies, but for those that other names have matched.
-int CharactersLeftToName(const MatrixScoring& scoring, const SLGWordMatch& cell) {
-  const std::string_view text = scoring.tokens[cell.token].text;
-  int first = cell.characters.first, last = cell.characters.last;
-  while (first > 0 && IsAlnum(text[first - 1])) --first;
-  while (IsAlnum(CharAt(text, last + 1))) ++last;
-
-  for (size_t number = 0; number < scoring.work.entries.size(); ++number) {
-    const SLGWordMatch& other = scoring.matrix.At(number, cell.token);
-    if (!scoring.IsClose(other) || other.element.object != datafiles::kName) continue;
-    const Span taken = other.characters;
-    if (taken.last < cell.characters.first) first = std::max(first, taken.last + 1);
-    if (taken.first > cell.characters.last) last = std::min(last, taken.first - 1);
-  }
-  return last - first + 1;
-}
-
-// The forename Ann is only a part of a typed "Annabel", but all of it in "AnnSmith".
-void SLGScoreNameCoverage(const MatrixScoring& scoring) {
-  const std::vector<SLGScoreEntry>& entries = scoring.work.entries;
-  const auto forename = std::ranges::find_if(entries, [](const SLGScoreEntry& entry) {
-    return SameElement(entry.element, {datafiles::kName, 1, 0});
-  });
-  if (forename == entries.end()) return;
-  const std::string_view name = datafiles::FirstName(forename->text);
-  const bool is_initials = name.size() == 1 || (name.size() == 3 && name[1] == ' ');
-  const auto length = static_cast<int>(name.size());
-
-  for (SLGWordMatch& cell : scoring.matrix.Row(forename - entries.begin())) {
-    if (!cell.scored) continue;
-    cell.score = cell.name_score;
-    if (is_initials || !scoring.IsClose(cell)) continue;
-    const int typed = CharactersLeftToName(scoring, cell);
-    if (length < typed) cell.score = static_cast<int16_t>(cell.score * length / typed);
-  }
-}
-
 bool IsAllOfToken(const SLGWordMatch& cell, const SLGToken& token) {
   return cell.score == kFullScore && cell.input_span.first == 0 &&
          cell.input_span.Length() == static_cast<int>(token.units.units.size());
@@ -308,14 +271,13 @@ KXStatus SLGScoreElement(SLGInstance& instance, LL2Data& record, std::span<SLGTo
   const DDFVelmoraSettings& settings = instance.Settings();
   SLGMatchMatrix& matrix = instance.scratch.matrix;
   ElementWork& work = *instance.scratch.work;
-  const MatrixScoring scoring = {
-      .instance = instance,
-      .work = work,
-      .matrix = matrix,
-      .tokens = tokens,
-      .request = request,
-      .from_left = request.name_tokens ? settings.nameTokenLeft : settings.tokenLeft,
-      .input_has_care_of = AnyTokenHasCareOf(instance)};
+  const MatrixScoring scoring = {.instance = instance,
+                                 .work = work,
+                                 .matrix = matrix,
+                                 .tokens = tokens,
+                                 .request = request,
+                                 .from_left = settings.tokenLeft,
+                                 .input_has_care_of = AnyTokenHasCareOf(instance)};
 
   request.unmatched = 0;
   for (SLGToken& token : tokens) token.mask_override = 0;
@@ -332,7 +294,6 @@ KXStatus SLGScoreElement(SLGInstance& instance, LL2Data& record, std::span<SLGTo
   SLGScoreForcedPairs(scoring);
   SLGScoreRescoreDuplicatePairs(scoring);
   SLGScoreCumulateRules(scoring);
-  if (request.name_tokens && instance.options.Is(DataSetKind::kGbr)) SLGScoreNameCoverage(scoring);
 
   if (instance.trace.Detail()) TraceMatrix(scoring);
   CollectCells(scoring, states);

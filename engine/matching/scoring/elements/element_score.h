@@ -25,7 +25,6 @@ enum class SearchType : uint8_t {
 struct ElementScoring {
   SearchType type = SearchType::kWhole;
   bool is_step = false;           // DontScoreStreet holds too
-  bool name_tokens = false;       // the tokens are a person's name
   bool keep_range_texts = false;  // members that are chosen stay so, and are not scored as such
 
   // Results.

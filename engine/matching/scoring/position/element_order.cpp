@@ -5,7 +5,6 @@
 
 #include "engine/client/protocol/match_flags.h"
 #include "engine/matching/core/data/element_search.h"
-#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/text.h"
 
@@ -122,7 +121,6 @@ bool SLGCheckElementOrder(const SLGInstance& instance, const LL2Data& record, Ma
 bool SLGIsListedElementWord(const SLGInstance& instance, MapView map, size_t index) {
   const SLGMapEntry& entry = map[index];
   if (index == 0) return false;
-  if (entry.element.object == datafiles::kName) return SLGNameOddOrder(instance, map, index);
   if (entry.token >= instance.request.tokens.size()) return false;
   const std::string_view text = instance.request.tokens[entry.token].text;
   const std::string_view typed = text.substr(std::min<size_t>(entry.characters.first, text.size()));
@@ -133,32 +131,4 @@ bool SLGIsListedElementWord(const SLGInstance& instance, MapView map, size_t ind
                SameElement(word.first, map[index - 1].element) &&
                kernel::StartsWithNoCase(typed, word.word) && !(word.flag && entry.equivalent_form);
       });
-}
-
-bool SLGNameOddOrder(const SLGInstance& instance, MapView map, size_t index) {
-  using matching::operator""_element;
-  constexpr DDFElementCode kSurname = "N11"_element, kForename = "N21"_element,
-                           kMiddleName = "N22"_element, kTitle = "N23"_element;
-  if (!instance.options.Is(DataSetKind::kGbr) || !instance.Settings().nameOddOrder ||
-      map[index - 1].token >= instance.request.name_tokens.size()) {
-    return false;
-  }
-  const SLGMapEntry &before = map[index - 1], &entry = map[index];
-  const std::string_view text = instance.request.name_tokens[before.token].text;
-  const auto are = [&](const DDFElementCode& first, const DDFElementCode& second) {
-    return SameElement(before.element, first) && SameElement(entry.element, second);
-  };
-
-  if (SameElement(before.element, kSurname)) return !SameElement(entry.element, kSurname);
-  if (are(kTitle, kForename)) {
-    // The full stop of "Mr. Alex" belongs to the title.
-    const size_t behind = before.characters.last + 1u;
-    const size_t next_word = behind + (text.substr(behind).starts_with('.') ? 2 : 1);
-    return entry.token != before.token || entry.characters.first > next_word;
-  }
-  // The Ann of "Joann Sample".
-  const bool begins_within_word =
-      before.characters.first > 0 && text[before.characters.first - 1] != ' ';
-  return are(kMiddleName, kForename) ||
-         (index == 1 && are(kForename, kSurname) && begins_within_word);
 }

@@ -27,7 +27,3 @@ bool SLGCheckElementOrder(const SLGInstance& instance, const LL2Data& record, ma
 
 // Whether an element word lets this entry follow the one before it: "Rose House, Flat 2".
 bool SLGIsListedElementWord(const SLGInstance& instance, matching::MapView map, size_t index);
-
-// Whether this entry of a name map cannot follow the one before it in a British name. A title and
-// the forenames come before the surname; "Sample, Alex" has been turned round by now.
-bool SLGNameOddOrder(const SLGInstance& instance, matching::MapView map, size_t index);

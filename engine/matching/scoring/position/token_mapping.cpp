@@ -64,19 +64,15 @@ void SLGNameBuildMapping(const SLGInstance& instance, SLGElementStateTable& stat
 
 }  // namespace
 
-KXStatus MapTokens(SLGInstance& instance, uint16_t object, SLGElementStateTable& states,
-                   TokenResult& result) {
-  const bool is_name = object == datafiles::kName;
-  Tokens& tokens = is_name ? instance.request.name_tokens : instance.request.key_tokens;
-  if (instance.trace.Detail()) {
-    const DDFVelmoraSettings& settings = instance.Settings();
-    TraceOwnTokens(instance.trace, tokens, is_name ? settings.nameTokenLeft : settings.tokenLeft);
-  }
+KXStatus MapKeyTokens(SLGInstance& instance, SLGElementStateTable& states, TokenResult& result) {
+  Tokens& tokens = instance.request.key_tokens;
+  if (instance.trace.Detail())
+    TraceOwnTokens(instance.trace, tokens, instance.Settings().tokenLeft);
   static_cast<TokenFigures&>(result) = {};
   result.map.clear();
-  SetStatesOfObject(states, object, {});
+  SetStatesOfObject(states, datafiles::kKey, {});
 
-  ElementScoring scoring = {.name_tokens = is_name};
+  ElementScoring scoring;
   RETURN_IF_ERROR(SLGScoreElement(instance, result.record, tokens, states, scoring));
   SLGScoreSortWordMatches(instance, tokens);
   SLGNameBuildMapping(instance, states, result);

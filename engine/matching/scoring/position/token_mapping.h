@@ -1,4 +1,4 @@
-// Scores a record of names or keys against the tokens of that class. It is the scoring of a
+// Scores a record of keys against the tokens that were typed for them. It is the scoring of a
 // position in small: no weights, no mismatches, and no price for what is left over.
 #pragma once
 
@@ -8,10 +8,10 @@
 
 namespace matching {
 
-// Scores `result.record`, and sets the figures and the sorted map. The states of the object type
-// are cleared first; the match matrix is overwritten.
-[[nodiscard]] KXStatus MapTokens(SLGInstance& instance, uint16_t object,
-                                 SLGElementStateTable& states, TokenResult& result);
+// Scores `result.record`, and sets the figures and the sorted map. The states of the keys are
+// cleared first; the match matrix is overwritten.
+[[nodiscard]] KXStatus MapKeyTokens(SLGInstance& instance, SLGElementStateTable& states,
+                                    TokenResult& result);
 
 // Adds what the entry counts for to the figures.
 void CountEntry(const SLGInstance& instance, const SLGMapEntry& entry, TokenFigures& figures);
