@@ -437,6 +437,13 @@ TEST_F(Build, IndexesEveryMemberOfALongRunOfNames) {
   EXPECT_TRUE(Records(folder_.Path("out/TST.bkx")).find("row10001") != std::string::npos);
 }
 
+TEST_F(Build, IndexesAShortStreetAlsoAsTheSettingsWriteOutWhatIsTyped) {
+  ASSERT_EQ("", Compile("@set TST date=15/03/2026\n@settings\n[Brenvik]\nFilters=S0,D,straat,str.\n"
+                        "@order\nS1 P1\n@data\nS11:Kerkstr.; P11:1\n@dictionary\n")
+                    .error);
+  EXPECT_THAT(Records(folder_.Path("out/TST.bkx")), HasSubstr("kerkstraat"));
+}
+
 TEST_F(Build, WarnsOfNamesThatTypedownCuts) {
   const std::string longest(159, 'x');
   const BuildReport report = Compile(kHead + ("L11:Kent; S11:" + longest + "\\" + longest) +

@@ -18,14 +18,6 @@ bool BKCHasElement(const LineRules& rules, const TextFilter& rule) {
   });
 }
 
-// The dictionary knows "Street" as a word by itself, but not the end of "Hauptstr.". So short an
-// end as the g of "Vesterg." must be marked by a full stop, or Viborg would be a street.
-bool ShortensEndOfWord(const TextFilter& rule) {
-  constexpr size_t kClearLength = 3;
-  return rule.object == datafiles::kStreet && (rule.flags & TextFilter::kD) != 0 &&
-         (rule.pattern.size() >= kClearLength || rule.pattern.ends_with('.'));
-}
-
 std::string BKCCleanPunctuation(const DDFBrenvikRecord& record, std::string_view text) {
   std::string clean;
   auto ends_with_gap = [&] {
@@ -51,7 +43,7 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
   const DDFBrenvikRecord& record = *rules.brenvik;
   std::string text(kernel::Trim(term));
   for (const TextFilter& rule : record.filters) {
-    if (BKCHasElement(rules, rule) || ShortensEndOfWord(rule)) {
+    if (BKCHasElement(rules, rule) || framework::ShortensEndOfStreet(rule)) {
       framework::ApplyTextFilter(record, rule, text);
     }
   }

@@ -102,6 +102,12 @@ void ApplyTextFilter(const DDFBrenvikRecord& record, const TextFilter& rule, std
   kernel::CutAt(text, kLongestText);
 }
 
+bool ShortensEndOfStreet(const TextFilter& rule) {
+  constexpr size_t kClearLength = 3;
+  return rule.object == datafiles::kStreet && (rule.flags & TextFilter::kD) != 0 &&
+         (rule.pattern.size() >= kClearLength || rule.pattern.ends_with('.'));
+}
+
 std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
                           uint32_t left_out) {
   std::string text(typed);

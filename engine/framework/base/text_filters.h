@@ -13,6 +13,11 @@ namespace framework {
 void ApplyTextFilter(const DDFBrenvikRecord& record, const settings::TextFilter& rule,
                      std::string& text);
 
+// Whether the rule writes out the end of a word that names a street. The dictionary knows "Street"
+// as a word by itself, but not the end of "Hauptstr.". So short an end as the g of "Vesterg." must
+// be marked by a full stop, or Viborg would be a street.
+bool ShortensEndOfStreet(const settings::TextFilter& rule);
+
 // The name of a street or place as the data have it: "12 Station Road" for "12 station rd.". Empty
 // when no filter applies. Filters for the places that are left out, flags of TextFilter, do not act
 // there: West Hill is "W Hl" in American data, but may also be "W Hill" or "West Hl".

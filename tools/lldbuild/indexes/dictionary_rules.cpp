@@ -1,5 +1,6 @@
 #include "tools/lldbuild/indexes/dictionary_rules.h"
 
+#include "engine/settings/settings.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
@@ -70,6 +71,10 @@ void DictionaryRules::ReadSettings(const SettingsText& settings) {
   for (const std::string& line : LinesOf(settings.Value("Common", "POBoxTypes"))) {
     box_types.push_back(line.substr(0, line.find(',')));
   }
+  DDFCreateInstance create{.data = kernel::IniFromText(settings.Text())};
+  if (DDFDispatch(create) != 0) throw std::bad_alloc();
+  DDFGetPrivateRecord<DDFBrenvikRecord> brenvik{.instance = create.instance.get()};
+  if (DDFDispatch(brenvik) == 0) typed = std::move(*brenvik.record);
 }
 
 }  // namespace lldbuild

@@ -19,6 +19,7 @@
 #include <vector>
 
 #include "engine/indexes/dictionary/index_file.h"
+#include "engine/settings/records/brenvik_record.h"
 #include "kernel/element_code.h"
 #include "tools/lldbuild/input/input_file.h"
 #include "tools/lldbuild/input/settings_text.h"
@@ -33,6 +34,7 @@ struct DictionaryRules {
   std::vector<dictionary::Qualifier> qualifiers;  // as they were written, each form by itself
   std::vector<DDFElementCode> omitted, apart, keywords;
   std::vector<std::string> box_types;  // by tag
+  DDFBrenvikRecord typed;              // how a search rewrites what people type
   bool builtin = false;
 };
 

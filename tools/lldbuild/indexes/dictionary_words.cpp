@@ -4,6 +4,7 @@
 #include <tuple>
 
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/indexes/dictionary/data_record.h"
 #include "engine/indexes/dictionary/term_words.h"
 #include "kernel/program/language.h"
@@ -163,6 +164,7 @@ class WordGatherer {
     if (form == Form::kName) {
       maker_.AddWords(name, true, words);
       for (const std::string& full : maker_.SpeltOut(name)) maker_.AddWords(full, false, words);
+      maker_.AddWords(maker_.WithFullEnds(name), false, words);
     }
     if (form == Form::kPostcode) maker_.AddWords(name.substr(0, name.find(' ')), false, words);
     return words;
@@ -203,7 +205,7 @@ class WordGatherer {
 }  // namespace
 
 WordMaker::WordMaker(const DictionaryRules& rules, std::string_view data_set)
-    : tests_(dictionary::NumberTestsOf(data_set)) {
+    : typed_(rules.typed), tests_(dictionary::NumberTestsOf(data_set)) {
   form_.flags = dictionary::kNumbersStay;
   form_.map = MakeCharMap();
   form_.qualifiers = SortedQualifiers(rules, form_.map);
@@ -249,6 +251,14 @@ std::vector<std::string> WordMaker::SpeltOut(std::string_view name) const {
     spellings = std::move(longer);
   }
   return is_longer ? spellings : std::vector<std::string>();
+}
+
+std::string WordMaker::WithFullEnds(std::string_view name) const {
+  std::string full(name);
+  for (const settings::TextFilter& rule : typed_.filters) {
+    if (framework::ShortensEndOfStreet(rule)) framework::ApplyTextFilter(typed_, rule, full);
+  }
+  return full;
 }
 
 void WordMaker::AddWords(std::string_view name, bool with_qualifiers,

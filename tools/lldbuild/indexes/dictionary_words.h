@@ -1,6 +1,7 @@
 // Decides under which words the nodes of an address tree are found:
 //
 //   High Street        high|street and highstreet; "|" is the separator before qualifiers
+//   Lindenstr.         lindenstr and lindenstrasse, as which the settings have a search look for it
 //   AB1 2CD            ab12cd and ab1
 //   Flat 3, Apt 1..8   flat, apt: a search sets numbers aside and looks for them in the data
 //   Unit A..F          unita to unitf, each with its member
@@ -37,10 +38,13 @@ class WordMaker {
   bool IsNumber(std::string_view text) const;
   // "mainstreet" for Main St, so that "Main Steret" has something to be near to.
   std::vector<std::string> SpeltOut(std::string_view name) const;
+  // "Lindenstraße" for Lindenstr.; other names as they are.
+  std::string WithFullEnds(std::string_view name) const;
   // Adds the words that are not there yet.
   void AddWords(std::string_view name, bool with_qualifiers, std::vector<std::string>& words) const;
 
  private:
+  const DDFBrenvikRecord typed_;
   dictionary::Dictionary form_;
   WrittenTrie qualifier_trie_;
   dictionary::NumberTests tests_;

@@ -308,7 +308,6 @@ void DataSetReader::FinishSettings() {
   }
   settings_->Set("KXDefault", "Date", set_.date);
   set_.settings = settings_->Text();
-  set_.dictionary.ReadSettings(*settings_);
   if (const int32_t language = kernel::ToLong(settings_->Value("Common", "DataLanguage"))) {
     set_.typedown.language = static_cast<uint16_t>(language);
   }
@@ -320,6 +319,7 @@ void DataSetReader::FinishSettings() {
     throw input_.ErrorAt(0, "expected CodeScheme=Numeric,8 in the settings for scheme=2");
   }
   CheckSettings(*settings_);
+  set_.dictionary.ReadSettings(*settings_);
   const std::string section = settings_->Value("KXDefault", "Section");
   const std::string identifier = settings_->Value(section, "Identifier");
   if (!identifier.empty() && !kernel::EqualNoCase(identifier, set_.name)) {
