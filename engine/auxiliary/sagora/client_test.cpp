@@ -90,6 +90,14 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"NZL", "112 mill road rd1", "112 Mill Road RD 1 Sampleton 5971"},
       {"NZL", "10 beach rd example bay sampleton", "10 Beach Road Example Bay Sampleton 5997"},
       {"NZL", "16a queen street sampleton", "16A Queen Street Sampleton 5998"},
+      {"USA", "example insurance 200 main st ste 900 anytown ny",
+       "Example Insurance 200 Main St Ste 900 Anytown NY 12395-2099"},
+      // Names that no comma parts from the street, and a hamlet that has none.
+      {"USA", "anytown hardware main st anytown ny",
+       "Anytown Hardware 127 Main St Anytown NY 12395-1023"},
+      {"FRX", "2 rue des ateliers quartier de la gare 96100 villexemple",
+       "2 Rue des Ateliers Quartier de la Gare 96100 Villexemple"},
+      {"FRX", "4 le petit modele 96100 villexemple", "4 Le Petit Modèle 96100 Villexemple"},
       // Parts in another order, and streets without their type.
       {"USA", "anytown, 104 main st", "104 Main St Anytown NY 12395-1003"},
       {"USA", "12395 104 main st", "104 Main St Anytown NY 12395-1003"},

@@ -652,13 +652,51 @@ class Line {
       line.Offer(readings);
     }
     if (may_follow_town) before.OfferWithTownBefore(runs, readings);
-    if (premise_ || LooksLikeStreet(run)) return;
-    // "Sample Savings Bank Anytown" names no street at all.
-    for (size_t town = 0; town <= (ends_here ? 0 : kLongestTown) && town < run.size(); ++town) {
+    const size_t longest_town = ends_here ? 0 : kLongestTown;
+    if (LooksLikeStreet(run)) return OfferWithNameBeside(run, longest_town, readings);
+    // "Sample Savings Bank Anytown" names no street at all, and a French hamlet has none.
+    if (premise_ && !Is(Country::kFrance)) return;
+    for (size_t town = 0; town <= longest_town && town < run.size(); ++town) {
+      const Run name{run.first, run.end - town};
+      if (!premise_) OfferNamed({}, name, readings);
+      if (!Is(Country::kFrance)) continue;
       Line line = *this;
-      line.TakeName({run.first, run.end - town});
+      line.Take(name, kPostalLocality);
       line.Offer(readings);
     }
+  }
+
+  void OfferNamed(Run street, Run name, std::vector<Reading>& readings) const {
+    Line line = *this;
+    line.Take(street, kStreet);
+    line.TakeName(name);
+    line.Offer(readings);
+  }
+
+  // No comma parts the street from the building before it, as in "Sample House High Street", or in
+  // France from the quarter behind it.
+  void OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading>& readings) const {
+    constexpr size_t kShortestName = 2, kShortestStreet = 2, kLongestStreet = 4;  // words
+    if (Is(Country::kFrance)) {
+      const size_t quarter = FindQuarter(run);
+      for (size_t town = 0; town <= longest_town && quarter + town < run.end; ++town) {
+        OfferNamed({run.first, quarter}, {quarter, run.end - town}, readings);
+      }
+      return;
+    }
+    const size_t end = EndsByType(run).front();
+    for (size_t size = kShortestStreet; !premise_ && size <= kLongestStreet; ++size) {
+      if (run.first + kShortestName + size > end) return;
+      OfferNamed({end - size, end}, {run.first, end - size}, readings);
+    }
+  }
+
+  // Where a word such as "Quartier" stands behind the name of a street; else the end.
+  size_t FindQuarter(Run run) const {
+    for (size_t at = run.first + 2; at < run.end; ++at) {
+      if (IsIn(tables_->quarters, at) && !IsIn(tables_->links, at - 1)) return at;
+    }
+    return run.end;
   }
 
   const Tables* tables_;

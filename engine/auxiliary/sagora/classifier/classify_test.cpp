@@ -85,6 +85,10 @@ TEST(Classifier, OffersEachLikelyCutAndBothMeaningsOfAWord) {
   EXPECT_THAT(Readings("AUS", "lookout lodge"), Contains("3:lookout lodge"));
   EXPECT_THAT(Readings("USA", "anytown, 7 main st"),
               ElementsAre("3:anytown|2:7|4:main st", "5:anytown|2:7|4:main st"));
+  EXPECT_THAT(Readings("AUS", "sample house high street sampleton"),
+              Contains("3:sample house|4:high street|5:sampleton"));
+  EXPECT_THAT(Readings("FRX", "2 rue des ateliers quartier de la gare 96100 villexemple"),
+              Contains("2:2|4:rue des ateliers|22:quartier de la gare|6:96100|24:villexemple"));
   // Washington, or the beginning of a town.
   EXPECT_THAT(Readings("USA", "7 main st wa"),
               ElementsAre("2:7|4:main st|8:wa", "2:7|4:main st|5:wa"));

@@ -52,6 +52,9 @@ Tables French() {
           "Mail,Montee,Parvis,Passage,Petite,Pl,Place,Port,Promenade,Quai,R,Rond-Point,Route,Rte,"
           "Rue,Ruelle,Sente,Sentier,Sq,Square,Traverse,Villa,Voie",
       .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
+      .quarters =
+          "Cite,Domaine,Hameau,Lieudit,Lieu-dit,Lotissement,Parc,Quartier,Residence,Village,ZA,ZAC,"
+          "ZI,Zone",
       .links = "A,Au,Aux,D,De,Des,Du,En,Et,L,La,Le,Les,Sous,Sur",
       .boxes = "BP,B P=BP,Boite Postale=BP,CS,TSA",
       .suffixes = "Bis,Ter,Quater,Quinquies",

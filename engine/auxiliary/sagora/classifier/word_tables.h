@@ -39,7 +39,8 @@ struct Tables {
   Table street_types = {};
   Table route_types = {};  // streets that have a number for a name: "Route 66"
   Table directions = {};
-  Table links = {};  // never end a street's name
+  Table quarters = {};  // begin the name of a quarter behind the street
+  Table links = {};     // never end a street's name
   Table units = {};
   Table boxes = {};
   Table rural = {};

@@ -111,6 +111,22 @@ bool IsSimilarStreetElsewhere(const Search& search, const TQEDictHit& hit) {
   return names_town && !has_town && has_other_street;
 }
 
+// A place or a postcode alone has too many addresses, but for a hamlet that was typed for a street.
+bool IsSpecific(const Search& search, const TQEDictHit& hit) {
+  auto is_street = [](const DDFElementCode& code) { return code.object == kStreet; };
+  auto names_street = [&](const TQETerm& term) {
+    return std::ranges::any_of(term.classifications, is_street);
+  };
+  const auto& hamlet = search.profile.hamlet;
+  const bool is_in_hamlet = hamlet && LL2HasTag(hit.data, *hamlet) &&
+                            std::ranges::none_of(search.blocks[hit.block].terms, names_street);
+  return std::ranges::any_of(hit.matches, [&](const BKSTermMatch& match) {
+    return match.object == kPremise || match.object == kOrganisation || match.object == kStreet ||
+           match.object == kPoBox ||
+           (is_in_hamlet && match.object == kPlace && match.level == hamlet->level);
+  });
+}
+
 uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
   return errors > kMostErrors ? least : static_cast<uint16_t>(kFullScore - kCostOfError * errors);
 }
@@ -118,14 +134,8 @@ uint16_t ScoreOfErrors(uint16_t errors, uint16_t least) {
 }  // namespace
 
 bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit) {
-  // A place or a postcode alone has too many addresses.
-  auto is_specific = [](const BKSTermMatch& match) {
-    return match.object == kPremise || match.object == kOrganisation || match.object == kStreet ||
-           match.object == kPoBox;
-  };
   const auto accepts = search.profile.accepts;
-  return std::ranges::any_of(hit.matches, is_specific) &&
-         DeepestWithFlag(hit.data, kLevelSuppressed) == 0 &&
+  return IsSpecific(search, hit) && DeepestWithFlag(hit.data, kLevelSuppressed) == 0 &&
          !IsSimilarStreetElsewhere(search, hit) &&
          (accepts == nullptr || accepts(hit.data, search.blocks[hit.block].terms, hit.matches)) &&
          TQECheckTermConstraints(hit) &&

@@ -7,6 +7,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/datafiles/scans/scan.h"
+#include "engine/framework/base/address_questions.h"
 #include "engine/indexes/dictionary/number_tests.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -75,7 +76,7 @@ bool TakeIfInRecord(Scan& scan, uint16_t index) {
   const TQETerm& term = scan.Terms()[index];
   if (term.classifications.empty()) return false;
   const std::string_view name = ElementName(scan.hit.data, term.classifications[0]);
-  if (name.empty() || !kernel::EqualNoCase(name, term.text)) return false;
+  if (name.empty() || !kernel::EqualNoCase(framework::DisplayCopy(name), term.text)) return false;
   scan.hit.first_matched_term = std::min(scan.hit.first_matched_term, index);
   ++scan.hit.found_in_record;
   return true;

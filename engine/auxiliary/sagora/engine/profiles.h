@@ -2,6 +2,7 @@
 // house numbers, names and units, and which records are no answers.
 #pragma once
 
+#include <optional>
 #include <span>
 #include <string_view>
 
@@ -57,7 +58,8 @@ struct TQESearchProfile {
   bool unmatched_terms = false;
   bool unmatched_info = false;
   bool premise_difference = false;
-  bool has_states = false;  // above the towns
+  bool has_states = false;                    // above the towns
+  std::optional<DDFElementCode> hamlet = {};  // a place whose houses have no street
 
   tarquesh::Role RoleOf(const DDFElementCode& element, uint16_t term_flags = 0) const {
     if (element.object != datafiles::kPremise) return {};

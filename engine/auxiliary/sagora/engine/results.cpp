@@ -6,6 +6,7 @@
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/framework/base/address_questions.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -136,10 +137,14 @@ uint16_t TakenRoles(const Search& search, const LL2Data& data) {
   return HoldsRole(search.profile, data, kHouseNumber) ? kHouseNumber : 0;
 }
 
+// A firm may have been found as what it is, though it was typed like a building; and people leave
+// out the end of a name.
 bool BeginsName(const TQETerm& term, const LL2Data& data) {
-  return std::ranges::any_of(term.classifications, [&](const DDFElementCode& code) {
-    return kernel::StartsWithNoCase(ElementName(data, code), term.text + ' ');
+  bool begins = false;
+  ForEachText(data, [&](const DDFElementCode&, std::string_view text) {
+    begins |= kernel::StartsWithNoCase(framework::DisplayCopy(text) + ' ', term.text + ' ');
   });
+  return begins;
 }
 
 void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
@@ -164,9 +169,14 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     if (is_name ? !BeginsName(term, result.data) : !Has(term, taken)) collect(term, term.text);
   }
   const TQETerm& first = terms[result.first_matched_term];
-  if (result.offset == 0 || result.offset == TQEMatch::kNone || Has(first, taken)) return;
-  const size_t blank = first.text.rfind(' ', result.offset - 1U);
-  if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
+  if (result.offset != 0 && result.offset != TQEMatch::kNone && !Has(first, taken)) {
+    const size_t blank = first.text.rfind(' ', result.offset - 1U);
+    if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
+  }
+  // "200 Main St Apt 99" has its unit behind the street.
+  for (const TQETerm& term : std::span(terms).subspan(result.first_matched_term + 1U)) {
+    if (Has(term, kSubPremise) && (taken & kSubPremise) == 0) collect(term, term.text);
+  }
 }
 
 }  // namespace

@@ -43,7 +43,9 @@ class Tarquesh : public testing::Test {
     request.term_lists = readings;
     EXPECT_EQ(TQEDispatch(request), 0);
     std::vector<std::string> lines;
+    unmatched_.clear();
     for (const TQEMatch& match : request.results) {
+      unmatched_.insert(unmatched_.end(), match.unmatched.begin(), match.unmatched.end());
       std::string& line = lines.emplace_back();
       for (const char* code : {"U11", "U21", "P11"}) {
         DDFElementCode element;
@@ -59,6 +61,7 @@ class Tarquesh : public testing::Test {
   const TestKernel kernel_;
   std::shared_ptr<const HKSDataEnvironment> environment_;
   OwnedInstance instance_;
+  std::vector<std::string> unmatched_;  // of all that was found last
 };
 
 TEST_F(Tarquesh, SearchesOnlyDataSetsThatItHasAProfileFor) {
@@ -74,6 +77,17 @@ TEST_F(Tarquesh, AddsTheTypedUnitAndLeadingTextThatTheDataLackWhenAsked) {
   EXPECT_THAT(Find({terms}), ElementsAre("P11:200"));
   EXPECT_THAT(Find({terms}, {.post_process = true}),
               ElementsAre("U11:Apt 77 U21:Attn Sales P11:200"));
+}
+
+TEST_F(Tarquesh, SaysThatAUnitBehindTheStreetIsNotThereButNothingOfAFirmThatIs) {
+  ASSERT_EQ(Open("USA"), 0);
+  Find({{Term("200", "P11"), Term("main st", "S11"), Term("Apt 77", "P21"),
+         Term("anytown", "L31")}});
+  EXPECT_THAT(unmatched_, ElementsAre("Apt 77"));
+  ASSERT_EQ(Open("NZL"), 0);
+  Find({{Term("exampleville school", "P12"), Term("queen street", "S21"),
+         Term("exampleville", "L21")}});
+  EXPECT_THAT(unmatched_, ElementsAre());
 }
 
 TEST_F(Tarquesh, FindsAMisspeltReadingBeforeOneThatCannotBeSearched) {
