@@ -41,8 +41,8 @@ inline std::string_view TextOf(TokensView tokens, const Gap& gap) {
 
 // Those between an entry and the one before it; for the size of the map, those behind the last.
 inline std::span<const Gap> GapsBefore(std::span<const Gap> gaps, size_t entry) {
-  const auto found = std::ranges::equal_range(gaps, entry, {}, &Gap::right);
-  return {found.begin(), found.end()};
+  const auto first = std::ranges::lower_bound(gaps, entry, {}, &Gap::right);
+  return {first, std::ranges::upper_bound(first, gaps.end(), entry, {}, &Gap::right)};
 }
 
 }  // namespace matching

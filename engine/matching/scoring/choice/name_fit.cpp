@@ -4,17 +4,11 @@
 
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
-#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/elements/element_work.h"
 #include "kernel/text/text.h"
 
 namespace matching {
 namespace {
-
-constexpr DDFElementCode kSurname = "N11"_element, kForename = "N21"_element,
-                         kMiddleName = "N22"_element, kTitle = "N23"_element,
-                         kPeriod = "N24"_element;
-constexpr char kAnyGender = 'A';
 
 using Words = std::span<const NameWord>;
 

@@ -11,9 +11,15 @@
 #include <string>
 #include <vector>
 
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 
 namespace matching {
+
+inline constexpr DDFElementCode kSurname = "N11"_element, kForename = "N21"_element,
+                                kMiddleName = "N22"_element, kTitle = "N23"_element,
+                                kPeriod = "N24"_element;
+inline constexpr char kAnyGender = 'A';
 
 // A name of the data, to be compared with what was typed.
 struct KnownName {
@@ -21,7 +27,7 @@ struct KnownName {
   std::vector<std::string> given;  // forenames and middle names
   size_t forenames = 0;            // how many of these are forenames
   std::string title, period;
-  char gender = 'A';
+  char gender = kAnyGender;
 
   bool HasTitle() const { return !title.empty(); }
 };

@@ -11,7 +11,6 @@
 #include "engine/matching/core/data/precedence.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_tools.h"
-#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/choice/name_fit.h"
 #include "engine/matching/scoring/choice/people.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
@@ -22,9 +21,6 @@
 namespace matching {
 namespace {
 namespace person {
-
-constexpr DDFElementCode kSurname = "N11"_element, kForename = "N21"_element,
-                         kMiddleName = "N22"_element, kTitle = "N23"_element;
 
 bool IsNameOrPlaceholder(uint16_t object) {
   return object == datafiles::kName || object == datafiles::kPlaceholder;

@@ -37,7 +37,6 @@ bool HaveLikeNames(const KnownName& a, const KnownName& b) {
 
 // One set lists nobody twice, but for the times at which somebody had another title.
 bool AreOnePerson(const Resident& a, const Resident& b) {
-  constexpr char kAnyGender = 'A';
   const bool live_apart = a.home.flat != 0 && b.home.flat != 0 &&
                           (a.home.flat != b.home.flat || a.home.flat_member != b.home.flat_member);
   const bool differ_in_gender =
