@@ -62,7 +62,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (formatter.Load(keys, purpose, "P") != 0) return 0;
   const FMTLayoutSpec& layout = *formatter.layout;
   uint16_t reached = 0;
-  for (const FMTLayoutItem& item : layout.items) {
+  for (size_t i = 0; i < layout.items.size(); ++i) {
+    const FMTLayoutItem& item = layout.items[i];
+    if (i == layout.frames) reached = 0;
     if (item.last_line < std::max(item.first_line, reached) ||
         item.last_line >= layout.lines.size()) {
       std::abort();
