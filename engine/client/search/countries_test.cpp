@@ -83,11 +83,11 @@ TEST_F(Countries, FrenchAddressesAreFoundAndCalledReliable) {
 TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
   Expect("FRX", "", kFrenchFlags,
          {{"Résidence Les Pins, 3 avenue de la Gare, 96100 Villexemple",
-           "R5 3 Avenue de la Gare|96100 Villexemple [Residence Les Pins] reliable"},
+           "R5 3 Avenue de la Gare|96100 Villexemple [Résidence Les Pins] reliable"},
           {"Mme Essai, Appartement 4, 3 avenue de la Gare, 96100 Villexemple",
            "R5 3 Avenue de la Gare|96100 Villexemple [Mme Essai|Appartement 4] reliable"},
           {"Les Amis 3 chez Essai avenue de la Gare 2e étage, 96100 Villexemple",
-           "R5 3 Avenue de la Gare|96100 Villexemple [Les Amis|chez Essai|2e etage] "
+           "R5 3 Avenue de la Gare|96100 Villexemple [Les Amis|chez Essai|2e étage] "
            "reliable"},
           {"7 chemin des Vignes Villexemple",
            "P5 7 Chemin des Vignes|96100 Villexemple unreliable number street"},
@@ -120,7 +120,7 @@ TEST_F(Countries, FrenchAddressesAreNotTakenForTheirLookalikes) {
          {{"Appartement 3, 99 avenue de la Gare, 96100 Villexemple",
            "P5 99 Avenue de la Gare|96100 Villexemple [Appartement 3] reliable number"},
           {"Entrée C, 25 rue du Général Exemple, 96100 Villexemple",
-           "P5 25 Rue du Général Exemple|96100 Villexemple [Entree C] reliable"},
+           "P5 25 Rue du Général Exemple|96100 Villexemple [Entrée C] reliable"},
           {"3 avenue de la Gaer Nord, 96100 Villexemple",
            "P5 3 Avenue de la Gaer Nord|96100 Villexemple unreliable number street"},
           {"3 place de l'Eglise, 96100 Villexemple",

@@ -11,6 +11,7 @@
 #include "engine/client/support/messages.h"
 #include "engine/format/layouts/layout.h"
 #include "kernel/error.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -49,12 +50,35 @@ void SLCAdjustMatchCode(SLCMatch& match) {
   }
 }
 
+// The engine knows the input without accents and punctuation; the caller gets the words back as
+// they were typed.
+std::string TextAsTyped(const ClientSettings& settings, std::string_view raw, std::string text) {
+  if (!kernel::HasAccents(raw)) return text;
+  std::string plain;
+  std::vector<size_t> places;  // in `raw`, of each plain character
+  for (size_t at = 0; at < raw.size(); ++at) {
+    plain +=
+        kernel::IsAlnum(raw[at])
+            ? kernel::Fold(0, static_cast<uint16_t>(settings.common->language), raw.substr(at, 1))
+            : " ";
+    places.resize(plain.size(), at);
+  }
+  const size_t first = kernel::FindNoCase(plain, text);
+  if (text.empty() || first == std::string::npos) return text;
+  const size_t last = places[first + text.size() - 1];
+  return std::string(raw.substr(places[first], last + 1 - places[first]));
+}
+
 void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
   std::erase_if(match.unused,
                 [](const auto& item) { return (item.flags & UnusedFlags::kConsumed) != 0; });
   for (protocol::UnusedItem& item : match.unused) {
-    if (!item.text.empty()) continue;
-    item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
+    const std::string& raw = instance.Tokens()[item.token].raw;
+    if (!item.text.empty()) {
+      item.text = TextAsTyped(instance.settings, raw, item.text);
+      continue;
+    }
+    item.text = raw.substr(0, protocol::kLongestTokenText);
     std::erase(item.text, '"');
   }
 
