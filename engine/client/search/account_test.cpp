@@ -5,7 +5,6 @@
 namespace search_client {
 namespace {
 
-// A line joins what is one name or postcode: a number that was typed inside it can be lost.
 struct Known {
   const char *map, *address, *flat;
 };
@@ -13,20 +12,15 @@ struct Known {
 class Account : public ClientTest, public testing::WithParamInterface<Known> {};
 
 TEST_P(Account, NothingThatWasTypedIsLost) {
-  constexpr const char* kWord = "Zorble";
   const Known& known = GetParam();
-  const std::string marked = kernel::FromUtf8(known.address);
-  std::string address = marked;
-  std::ranges::replace(address, '_', ' ');
+  const std::string address = kernel::FromUtf8(known.address);
   for (uint32_t engine : {framework::kBatchEngine, framework::kVerificationEngine}) {
     const TestClient client({.map = known.map, .engine = engine, .scripted = false});
     if (client.status != 0) continue;  // the data are not for this engine
     for (const std::string& typed :
-         {std::string(kWord), std::string("77"), known.flat + std::string(" 88")}) {
+         {std::string("Zorble"), std::string("77"), known.flat + std::string(" 88")}) {
       for (auto place = 0; place <= std::ranges::count(address, ' ') + 1; ++place) {
         const std::string text = WithWordAt(address, place, typed);
-        const bool is_inside_name = place > 0 && marked[text.find(typed) - 1] == '_';
-        if (is_inside_name && typed != kWord) continue;
         const std::string codes = client.Search(text);
         for (std::string_view word : kernel::Split(typed, ' ')) {
           EXPECT_FALSE(HasLostWord(client, word)) << known.map << engine << " " << text << " => "
@@ -40,26 +34,26 @@ TEST_P(Account, NothingThatWasTypedIsLost) {
 
 INSTANTIATE_TEST_SUITE_P(
     Countries, Account,
-    testing::Values(Known{"GBR", "12 High_Street, Anytown, AB1_2CD", "Flat"},
-                    Known{"LPG", "12 High_Street, Anytown, AB1_2CD", "Flat"},
-                    Known{"GBA", "12 Station_Road, Anytown, AB1_3EF", "Flat"},
-                    Known{"WLS", "5 Stryd_Fawr, Trefsampl, AB7_1AA", "Fflat"},
+    testing::Values(Known{"GBR", "12 High Street, Anytown, AB1 2CD", "Flat"},
+                    Known{"LPG", "12 High Street, Anytown, AB1 2CD", "Flat"},
+                    Known{"GBA", "12 Station Road, Anytown, AB1 3EF", "Flat"},
+                    Known{"WLS", "5 Stryd Fawr, Trefsampl, AB7 1AA", "Fflat"},
                     Known{"AUS", "230 Creek Road, Anytown NSW 2999", "Unit"},
                     Known{"AUG", "12 Station Road North, Sampleton NSW 2998", "Unit"},
                     Known{"AUE", "4 High Street, Sampleton NSW 2998", "Unit"},
                     Known{"NZL", "5 Queen Street, Sampleton 5998", "Flat"},
                     Known{"NZG", "5 Queen Street, Sampleton 5998", "Flat"},
-                    Known{"IRL", "5 Station_Road, Examplestown", "Flat"},
+                    Known{"IRL", "5 Station Road, Examplestown", "Flat"},
                     Known{"DEU", "Hauptstraße 5, 05999 Musterstadt", "Whg"},
                     Known{"DNK", "Havnegade 9, 1099 Prøveby", "lejl"},
-                    Known{"NLD", "Hoofdstraat 5, 9999_XA Voorbeeldstad", "app"},
-                    Known{"LUX", "12 Avenue_de_la_Gare, 9992 Modelange", "Appt"},
+                    Known{"NLD", "Hoofdstraat 5, 9999 XA Voorbeeldstad", "app"},
+                    Known{"LUX", "12 Avenue de la Gare, 9992 Modelange", "Appt"},
                     Known{"ESP", "Calle Mayor 5, 53001 Villaejemplo", "Piso"},
                     Known{"FRX", "5 Impasse des Lilas, 96100 Villexemple", "Appt"},
-                    Known{"SGP", "3 Jalan_Contoh, Singapore 990103", "Unit"},
-                    Known{"SGF", "1 Jalan_Contoh, Singapore 990101", "Unit"},
+                    Known{"SGP", "3 Jalan Contoh, Singapore 990103", "Unit"},
+                    Known{"SGF", "1 Jalan Contoh, Singapore 990101", "Unit"},
                     Known{"USA", "123 Main St, Anytown, NY 12395", "Apt"},
-                    Known{"CAN", "104 Main St S, Sampleville ON K9Z_4A2", "Apt"}),
+                    Known{"CAN", "104 Main St S, Sampleville ON K9Z 4A2", "Apt"}),
     [](const auto& test) { return std::string(test.param.map); });
 
 }  // namespace

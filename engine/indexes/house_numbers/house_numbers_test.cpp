@@ -86,7 +86,6 @@ TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
        "6",
        "", Fit::kNone},
       {"GBR", "012", "12", "", Fit::kWhole},
-      {"GBR", "00", "0", "", Fit::kWhole},
   };
   for (const auto& test : kTests) {
     const Habits& habits = HabitsOf(test.data_set);

@@ -140,14 +140,6 @@ std::vector<std::string> SettingsText::SectionNames() const {
   return names;
 }
 
-std::vector<std::string> SettingsText::KeyNames(std::string_view section) const {
-  std::vector<std::string> names;
-  const Section* found = sections_.Find(section);
-  if (found == nullptr) return names;
-  for (const Key& key : found->keys.entries) names.push_back(key.name);
-  return names;
-}
-
 InputError SettingsText::ErrorAt(std::string_view section, std::string_view key,
                                  std::string_view what) const {
   const Section* found = sections_.Find(section);
@@ -158,8 +150,7 @@ InputError SettingsText::ErrorAt(std::string_view section, std::string_view key,
   std::string text("[");
   text.append(section).append("]");
   if (!key.empty()) text.append(" ").append(key);
-  const bool is_there = entry != nullptr || (found != nullptr && key.empty());
-  text.append(": ").append(is_there ? what : "missing");
+  text.append(": ").append(entry != nullptr ? what : "missing");
   return InputError(place, text);
 }
 

@@ -75,15 +75,17 @@ class SecondaryStore {
   // Takes the items of one unused text from its end. False at the first that must stay.
   bool Take(protocol::UnusedItem& unused) {
     const std::vector<SecondaryItem> items = SecondaryItemsOf(settings_, unused.text);
+    // The 4 of "2-4 High Street" is the end of a range, and no unit.
+    const bool is_spent = (unused.flags & UnusedFlags::kPartlySpent) != 0;
     const bool takes_number =
-        &unused == &match_.unused.back() && (unused.flags & UnusedFlags::kPartlySpent) == 0;
+        !is_spent && (settings_.FormatSecondaryInfo || &unused == &match_.unused.back());
     found = found || !items.empty();
 
     bool stored = false, goes_on = true;
     for (auto item = items.rbegin(); item != items.rend() && goes_on; ++item) {
       if (item->kind == SecondaryKind::kOther) continue;
       const bool is_wanted =
-          settings_.FormatSecondaryInfo || (takes_number && item->kind == SecondaryKind::kNumber);
+          item->kind == SecondaryKind::kNumber ? takes_number : settings_.FormatSecondaryInfo;
       goes_on = is_wanted && Store(*item);
       if (goes_on) unused.text.erase(item->start, item->end - item->start);
       stored = stored || goes_on;

@@ -25,6 +25,7 @@ struct Gap {
   uint16_t token = 0;
   uint16_t from = 0, to = 0;  // its characters, without the one at `to`
   uint16_t right = 0;         // the entry behind it; the size of the map when there is none
+  bool inside = false;        // the entry before that one reaches over it: "Rose No 7 House"
 
   size_t size() const { return to - from; }
   bool HasLeft() const { return right > 0; }

@@ -150,6 +150,7 @@ void ListRest(const SLGInstance& instance, const SLGMatch& match,
   const Tokens& tokens = instance.request.tokens;
   Gaps gaps;
   ListGaps(tokens, match.map, gaps);
+  AddSkippedWords(instance, match.data, match.map, gaps);
   for (const Gap& gap : gaps) {
     const LeftOver left_over{instance, match.data, match.map, gap, TextOf(tokens, gap)};
     std::string retained;

@@ -6,7 +6,6 @@
 #include <optional>
 
 #include "engine/client/protocol/check_flags.h"
-#include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/protocol/unused_flags.h"
 #include "engine/client/support/element_texts.h"
@@ -63,6 +62,7 @@ class UnusedAddressInput {
 
   void List() {
     ListGaps(tokens_, map_, gaps_);
+    AddSkippedWords(instance_, match_.data, map_, gaps_);
     for (size_t entry = 0; entry < map_.size(); ++entry) {
       if (!IsStreet(map_[entry])) continue;
       if (!first_street_) first_street_ = entry;
@@ -100,10 +100,6 @@ class UnusedAddressInput {
     return options_.Is(DataSetKind::kNzl) && InMode(SearchMode::kAddress);
   }
   bool SplitsCareOf() const { return IsNewZealandAddress() && options_.SplitCareOf; }
-  bool RetainsRuralPremise() const {
-    return IsNewZealandAddress() && options_.RetainRuralPremise &&
-           (match_.element_flags & ElementFlags::Nzl::kRuralPremise) != 0;
-  }
   bool MayJoinElements() const {
     return !options_.premise_can_be_unknown && !(options_.verification && IsPartial());
   }
@@ -183,7 +179,7 @@ void UnusedAddressInput::ListWholeToken(const Gap& gap) {
     const auto care_of = SLGCareOfFind(instance_, token, 0);
     if (care_of && !care_of->followed) flags |= UnusedFlags::kCareOf;
   } else if (NumberLeadsStreet() && IsStreet(first) && gap.token + 1 == first.token) {
-    if (RetainsRuralPremise() && token.rural_premise) {
+    if (token.rural_premise) {
       ListBeforeRuralPremise(token, token.text);
       flags = UnusedFlags::kConsumed | UnusedFlags::kWholeToken;
     }
@@ -305,13 +301,12 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
       });
   if (!kernel::HasAlnum(text) || is_letter_of_number) return Settle(left_over.text);
 
-  const bool ends_with_rural_premise =
-      token.rural_premise && before && RetainsRuralPremise() && MayJoinElements();
+  const bool ends_with_rural_premise = token.rural_premise && before;
   if (ends_with_rural_premise) ListBeforeRuralPremise(token, text);
   // Where the type of the street is missing, a word behind the name stands for it, and is no text
   // of its own.
   const bool replaces_type = lacks_type && !before && !SLHHasDigit(text);
-  const bool is_no_line = IsOfPlace(entry) || replaces_type;
+  const bool is_no_line = IsOfPlace(entry) || replaces_type || left_over.gap.inside;
   const bool is_kept =
       ends_with_rural_premise || (!is_no_line && JoinElement(left_over, entry, text, before));
   const bool is_beside_street =

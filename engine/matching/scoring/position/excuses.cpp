@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <optional>
+#include <span>
 #include <utility>
 
 #include "engine/client/support/numbers.h"
@@ -12,6 +14,7 @@
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -46,6 +49,66 @@ bool IsMisspelt(std::string_view known, std::string_view word) {
   return 2 * found > known.size();
 }
 
+bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
+  return a.equivalence == b.equivalence || std::ranges::count(a.extras, b.equivalence) > 0 ||
+         std::ranges::count(b.extras, a.equivalence) > 0;
+}
+
+// The length of what begins with this word of the text and stands in the other as well: as it is,
+// in another form ("US Route" for US Highway), or perhaps misspelt. 0 when nothing does.
+size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::string_view text,
+                      size_t at) {
+  const std::string_view word = text.substr(at, SkipWhile(text, at, IsAlnum) - at);
+  const SLGEquivLookupResult unit = instance.tables.equivalences->LookupAt(text, at);
+  const bool is_form = unit.equivalence != kNoEquivalence && unit.length >= word.size();
+  size_t found = 0;
+  for (size_t start = 0, end = 0; start < known.size() && found == 0; start = end + 1) {
+    end = SkipWhile(known, start, IsAlnum);
+    const std::string_view other = known.substr(start, end - start);
+    if (other.empty()) continue;
+    if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
+      found = unit.length;
+    } else if (kernel::EqualFold(other, word) || (!SLHHasDigit(word) && IsMisspelt(other, word))) {
+      found = word.size();
+    }
+  }
+  return found;
+}
+
+// The texts of the elements that have matched on both sides of a word, or at it.
+std::string TextsOver(const LL2Data& record, MapView map, size_t token, size_t from, size_t to) {
+  std::string texts;
+  for (const SLGMapEntry& entry : map) {
+    if (entry.token != token || entry.characters.first > from || entry.characters.last + 1u < to)
+      continue;
+    const DDFElementCode& code = entry.element;
+    texts +=
+        SLGFindElement(record, {code.object, code.level, code.tag}, {.ranges = true}).value_or("");
+    texts += ' ';
+  }
+  return texts;
+}
+
+// Whether the words are alike in their letters and digits, as the AB1 and SW1A of two postcodes.
+bool IsOfSameForm(std::string_view a, std::string_view b) {
+  const bool has_digit = SLHHasDigit(a), has_letter = std::ranges::any_of(a, kernel::IsAnyLetter);
+  return has_digit == SLHHasDigit(b) && has_letter == std::ranges::any_of(b, kernel::IsAnyLetter) &&
+         (has_digit && has_letter ? kernel::IsDigit(a[0]) == kernel::IsDigit(b[0])
+                                  : a.size() == b.size());
+}
+
+// Of "AB1 Rear 2CD" the words "Rear 2CD" may pass for a postcode, but hold more than a typing
+// error.
+bool IsLikePostcode(std::string_view known, std::string_view typed) {
+  // The second half of a ZIP+4 is another element.
+  known = known.substr(0, known.find('-'));
+  typed = typed.substr(0, typed.find('-'));
+  while (!kernel::Trim(known).empty() && !kernel::Trim(typed).empty()) {
+    if (!IsOfSameForm(TakeWord(known), TakeWord(typed))) return false;
+  }
+  return kernel::Trim(known).empty() && kernel::Trim(typed).empty();
+}
+
 // --- The rows.
 
 // A gazetteer may know "Flat 2" as 2.
@@ -63,10 +126,12 @@ bool IsWordOfBareFlat(const LeftOver& left_over) {
 bool IsOtherPostcode(const LeftOver& left_over) {
   const bool stands_apart =
       left_over.IsWholeToken() ||
-      ((Is(left_over.Left(), datafiles::kPostcode) || Is(left_over.Right(), datafiles::kPostcode)));
-  return left_over.Token().IsPostcode() && stands_apart &&
-         SLGHasElement(left_over.record, {datafiles::kPostcode, kAnyElement, kAnyElement},
-                       {.ranges = true, .non_empty = true});
+      (!left_over.gap.inside &&
+       (Is(left_over.Left(), datafiles::kPostcode) || Is(left_over.Right(), datafiles::kPostcode)));
+  if (!left_over.Token().IsPostcode() || !stands_apart) return false;
+  const auto own =
+      SLGFindElement(left_over.record, "C11"_element, {.ranges = true, .non_empty = true});
+  return own && IsLikePostcode(datafiles::FirstName(*own), left_over.Token().text);
 }
 
 // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool", and the town's county.
@@ -125,6 +190,37 @@ constexpr Excuse kExcuses[] = {
 
 }  // namespace
 
+void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView map, Gaps& gaps) {
+  const size_t other_gaps = gaps.size();
+  for (size_t i = 0; i < map.size(); ++i) {
+    const SLGMapEntry& entry = map[i];
+    const SLGToken& token = instance.request.tokens[entry.token];
+    const std::string_view text = std::string_view(token.text).substr(0, entry.characters.last + 1);
+    const size_t first_unit = entry.input_span.first;
+    const bool is_range =
+        first_unit < token.units.units.size() && token.units.units[first_unit].is_range;
+    Gap gap = {.token = entry.token, .right = static_cast<uint16_t>(i + 1), .inside = true};
+    for (size_t from = entry.characters.first, to = 0; from < text.size(); from = to + 1) {
+      to = SkipWhile(text, from, IsAlnum);
+      // The first and the last word have matched, but of a range perhaps only one of the two.
+      const bool is_end = from == entry.characters.first || to == text.size();
+      if (from == to || (is_end && !is_range)) continue;
+      const std::string known = TextsOver(record, map, entry.token, from, to);
+      if (const size_t length = LengthInCommon(instance, known, token.text, from)) {
+        to = from + length;
+        continue;
+      }
+      if (gap.size() == 0) gap.from = static_cast<uint16_t>(from);
+      gap.to = static_cast<uint16_t>(to);
+    }
+    const bool is_known = std::any_of(
+        gaps.begin() + static_cast<ptrdiff_t>(other_gaps), gaps.end(),
+        [&](const Gap& other) { return other.token == gap.token && other.from == gap.from; });
+    if (gap.size() > 0 && !is_known) gaps.push_back(gap);
+  }
+  std::ranges::sort(gaps, {}, [](const Gap& gap) { return std::pair(gap.token, gap.from); });
+}
+
 const SLGToken& LeftOver::Token() const { return instance.request.tokens[gap.token]; }
 
 const SLGMapEntry* LeftOver::Left() const {
@@ -133,6 +229,7 @@ const SLGMapEntry* LeftOver::Left() const {
 }
 
 const SLGMapEntry* LeftOver::Right() const {
+  if (gap.inside) return Left();
   const bool has_right = gap.right < map.size() && map[gap.right].token == gap.token;
   return has_right ? &map[gap.right] : nullptr;
 }
