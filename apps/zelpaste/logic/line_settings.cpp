@@ -19,19 +19,19 @@ constexpr char kStoredLineKey[] = "AddressLine";
 constexpr char kEntriesKey[] = "ListboxText";
 constexpr char kContentsCountKey[] = "LayoutSections";
 
-std::string LinePrefix(const LSTState& state, uint32_t line) {
-  return kernel::Format("%s%02u", state.country.id.c_str(), line);
+std::string LinePrefix(const LSTCountry& country, uint32_t line) {
+  return kernel::Format("%s%02u", country.id.c_str(), line);
 }
 
 std::string ContentsSection(uint32_t number) { return "ListboxLayout" + std::to_string(number); }
 
-// The line of the chosen country that a key belongs to. "GB003ItemUp" is one of GB0, not of GB.
-std::optional<uint32_t> LineOfKey(const LSTState& state, std::string_view key) {
-  const size_t digits = state.country.id.size();
+// The line of the country that a key belongs to. "GB003ItemUp" is one of GB0, not of GB.
+std::optional<uint32_t> LineOfKey(const LSTCountry& country, std::string_view key) {
+  const size_t digits = country.id.size();
   const size_t end = kernel::SkipWhile(key, digits, kernel::IsDigit);
   if (end == digits) return std::nullopt;
   const auto line = static_cast<uint32_t>(kernel::ToLong(key.substr(digits, end - digits)));
-  if (!kernel::EqualNoCase(key.substr(0, end), LinePrefix(state, line))) return std::nullopt;
+  if (!kernel::EqualNoCase(key.substr(0, end), LinePrefix(country, line))) return std::nullopt;
   return line;
 }
 
@@ -62,6 +62,28 @@ KXStatus RestoreContents(LSTState& state) {
   return 0;
 }
 
+std::vector<StoredLine> LinesWithEditedContents(const LSTState& state) {
+  std::vector<uint32_t> edited;
+  for (uint32_t number = 1; number <= state.storedContents.size(); ++number) {
+    const std::vector<std::string>& before = state.storedContents[number - 1];
+    if (before != LSTReadListboxLayout(state, number)) edited.push_back(number);
+  }
+
+  KXIni own = WithPrefix(state.own, "");
+  std::vector<StoredLine> lines;
+  for (const std::string& layout : kernel::IniSections(own)) {
+    for (const std::string& key : kernel::IniKeys(own, layout.c_str())) {
+      if (!key.ends_with(kContentsKey)) continue;
+      const auto number = static_cast<uint32_t>(KXIniGetLong(own, layout.c_str(), key.c_str(), 0));
+      if (std::ranges::count(edited, number) == 0) continue;
+      for (const LSTCountry& country : state.ghCountryList) {
+        if (const auto line = LineOfKey(country, key)) lines.push_back({country, layout, *line});
+      }
+    }
+  }
+  return lines;
+}
+
 KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
   return kernel::AtDoor([&] {
     std::string text;
@@ -83,7 +105,7 @@ KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries) {
 
 void LSTReadLineKeys(LSTState& state) {
   using namespace zelpaste;
-  KXIni keys = WithPrefix(state.own, LinePrefix(state, state.selectedLine.number));
+  KXIni keys = WithPrefix(state.own, LinePrefix(state.country, state.selectedLine.number));
   const char* layout = state.layout.c_str();
   const LSTTraversalKeys standard;
 
@@ -100,7 +122,7 @@ void LSTReadLineKeys(LSTState& state) {
 
 KXStatus LSTWriteLineKeys(LSTState& state) {
   using namespace zelpaste;
-  KXIni keys = WithPrefix(state.own, LinePrefix(state, state.wizardLine.number));
+  KXIni keys = WithPrefix(state.own, LinePrefix(state.country, state.wizardLine.number));
   const char* layout = state.layout.c_str();
 
   RETURN_IF_ERROR(KXIniSetStr(keys, layout, kFirstKey, state.workKeys.first.c_str()));
@@ -119,7 +141,7 @@ KXStatus LSTPruneLineKeys(LSTState& state) {
   const char* layout = state.layout.c_str();
 
   for (const std::string& key : kernel::IniKeys(own, layout)) {
-    const std::optional<uint32_t> line = LineOfKey(state, key);
+    const std::optional<uint32_t> line = LineOfKey(state.country, key);
     if (line && !KXIniGetBool(server, layout, PasteConvertKey(*line).c_str(), false)) {
       RETURN_IF_ERROR(KXIniSetStr(own, layout, key.c_str(), nullptr));
     }

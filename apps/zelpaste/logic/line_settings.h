@@ -40,6 +40,15 @@ void RememberContents(LSTState& state);
 // Takes back the edits since. Contents that are new stay: no mapping rests on them.
 [[nodiscard]] KXStatus RestoreContents(LSTState& state);
 
+// A paste line of any country and layout.
+struct StoredLine {
+  LSTCountry country;
+  std::string layout;
+  uint32_t number = 0;
+};
+// Those whose list box has contents that differ from storedContents by now.
+std::vector<StoredLine> LinesWithEditedContents(const LSTState& state);
+
 // Adds the lines of a text file, but for empty ones. The file may be in UTF-8.
 [[nodiscard]] KXStatus ImportEntries(KXFileHandle file, std::vector<std::string>& entries);
 

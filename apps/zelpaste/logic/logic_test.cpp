@@ -221,6 +221,22 @@ TEST_F(Mappings, TheyFollowTheirEntriesThroughAnEditOfTheContents) {
                                                 LSTMapping{"New York", "{home}N", "N.Y."}));
 }
 
+TEST_F(Mappings, AnotherLineWithTheSameContentsKeepsItsEntries) {
+  ASSERT_EQ(LSTWriteListboxLayout(state_, {"AL", "NY"}, 1), 0);
+  Set("GBRPasteConvert4", {"Yes", "New York = {home}{down 1}", "? = {esc}"});
+  state_.workKeys.indexing = false;
+  state_.wizardLine.number = 4;
+  ASSERT_EQ(LSTWriteLineKeys(state_), 0);
+  state_.wizardLine.number = 3;
+  RememberContents(state_);
+
+  ASSERT_EQ(LSTWriteListboxLayout(state_, {"AK", "AL", "NY"}, 1), 0);
+  ASSERT_EQ(MoveMappingsOfOthers(state_), 0);
+  EXPECT_THAT(kernel::IniLines(state_.server, "Orders", "GBRPasteConvert4"),
+              ElementsAre("Yes", "New York = {home}{down 2}", "? = {esc}"));
+  EXPECT_EQ(state_.unsaved.size(), 1u);
+}
+
 TEST_F(Mappings, NoLineIsWrittenThatWouldSelectAWrongEntry) {
   const std::string longest(kLongestMappingLine - sizeof " = {home}{down 3}" + 1, 'y');
   state_.workKeys.indexing = false;

@@ -156,6 +156,27 @@ KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layou
   return 0;
 }
 
+KXStatus MoveMappingsOfOthers(LSTState& state) {
+  for (const StoredLine& line : LinesWithEditedContents(state)) {
+    const bool is_of_layout = kernel::EqualNoCase(line.country.id, state.country.id) &&
+                              kernel::EqualNoCase(line.layout, state.layout);
+    const bool is_own =
+        line.number == state.wizardLine.number || line.number == state.selectedLine.number;
+    if (is_of_layout && is_own) continue;
+
+    LSTState other = state;
+    other.country = line.country;
+    other.layout = line.layout;
+    other.selectedLine.number = other.wizardLine.number = line.number;
+    if (StoredMappingLines(other).empty()) continue;
+    LSTReadLineKeys(other);
+    LSTLoadMappings(other);
+    RETURN_IF_ERROR(LSTWriteMappings(other));
+    state.unsaved = std::move(other.unsaved);
+  }
+  return 0;
+}
+
 }  // namespace zelpaste
 
 int LSTCompareOutputs(std::string_view a, std::string_view b) {

@@ -44,6 +44,10 @@ bool AreAllIdentical(const std::vector<LSTMapping>& mappings);
 inline constexpr size_t kLongestMappingLine = 255;
 bool FitsItsLine(const LSTMapping& mapping);
 
+// After an edit of contents that other lines have too: their mappings select the same entries as
+// before.
+[[nodiscard]] KXStatus MoveMappingsOfOthers(LSTState& state);
+
 // Reads the file again and changes only the unsaved keys in it, so that what other programs have
 // saved meanwhile stays. Layouts that are no longer there are not brought back, but named.
 [[nodiscard]] KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layouts);

@@ -124,6 +124,7 @@ class WizardForm10 : public Page {
         state_.mode == Mode::kConfigure && state_.selectedLine.number != state_.wizardLine.number;
     KXStatus status = LSTWriteMappings(state_);
     if (status == 0 && has_moved) status = LSTDeleteMappings(state_);
+    if (status == 0) status = MoveMappingsOfOthers(state_);
     if (status == 0) return kGoOn;
     LogFailure("Error while saving settings to INI environment.", status);
     return status;
