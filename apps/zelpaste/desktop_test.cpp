@@ -88,6 +88,21 @@ TEST(OnTheDesktop, AnOldLayoutIsMigratedEditedGivenAListBoxAndPasted) {
             lion);
 }
 
+TEST(OnTheDesktop, ExitEndsAProgramThatWaitsForAHotKeyToo) {
+  const TestUser user;
+  const TestDisplay display;
+  TestProcess zelpaste(
+      {ZEL_BIN "/zelpaste", "-FILE:" ZEL_SAMPLE_DATA "/kxwserve.ini", "-HOTKEY:Alt+K"});
+  ASSERT_TRUE(display.PutsWindowAway(zelpaste.Id()));
+  display.Press("alt+k");
+  ASSERT_TRUE(Eventually([&] {
+    const auto window = display.Desktop().Describe(display.Desktop().ActiveWindow());
+    return window && window->title.starts_with("Listbox pasting");
+  }));
+  display.Press("alt+x");
+  EXPECT_EQ(zelpaste.Wait(), 0);
+}
+
 TEST(WithoutADisplay, TheProgramSaysSoInOneLine) {
   for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
   EXPECT_EXIT(

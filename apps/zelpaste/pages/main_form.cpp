@@ -77,7 +77,9 @@ class MainForm : public Window {
     if (control == kDelete) return Delete();
     if (control == kSave) Save();
     if (control == kHelp) OnHelp();
-    return control == kExit && MayExit() ? kAccepted : 0;
+    // Not a result: a program with a hot key would only be put away by one.
+    if (control == kExit && MayExit()) forms::ReleaseFocus();
+    return 0;
   }
 
   KXStatus LSTSelectCountry() {
