@@ -94,6 +94,7 @@ TEST_F(Zelmigrate, TheEngineFormatsWhatTheOldLayoutMeant) {
       {"Line1=PERS~F S}~ TOWN", "Alex Sample Anytown"},
       {"Line1=XW40 XLStreet NUMB THOR", "12 High Street"},
       {"Line1=NUMB THOR TOWN\nFieldEnd=94", "12 High Street, Anytown"},
+      {"Line1=THOR TOWN COUN\nNoCounty=Always", "High Street Anytown\n"},
       {"Line1=NUMB THOR TOWN\nFieldEnd=125\nLineEnd=125", "12 High Street, Anytown"},
   };
   std::string old_file;

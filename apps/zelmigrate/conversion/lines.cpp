@@ -100,7 +100,8 @@ void MIGAdjustGrid(Layout& layout, std::string_view token, std::string& items) {
   }
 }
 
-std::optional<std::string> TranslateAddressToken(Layout& layout, std::string_view token) {
+std::optional<std::string> TranslateAddressToken(Layout& layout, LineKind kind,
+                                                 std::string_view token) {
   if (StartsWithNoCase(token, "L")) return ConvertLiteral(token);
   if (token == "...") return std::string(token);
   if (StartsWithNoCase(token, kNameStart)) return MIGConvertName(layout, token);
@@ -110,7 +111,12 @@ std::optional<std::string> TranslateAddressToken(Layout& layout, std::string_vie
   std::string elements(*translation);
   if (StartsWithNoCase(token, "PERS")) UseForename(layout);
   if (StartsWithNoCase(token, "ORGA")) AdjustOrganisation(layout, elements);
-  if (StartsWithNoCase(token, "COUN") && layout.no_county == NoCounty::kNever) elements += " L12";
+  if (StartsWithNoCase(token, "COUN")) {
+    // A line would print the county that it names, although the layout excludes it.
+    const bool is_unwanted = layout.no_county == NoCounty::kAlways && kind == LineKind::kAddress;
+    if (is_unwanted) return "";
+    if (layout.no_county == NoCounty::kNever) elements += " L12";
+  }
   return elements;
 }
 
@@ -142,7 +148,7 @@ std::optional<std::string> TranslateToken(Layout& layout, LineKind kind, std::st
   if (kind == LineKind::kElementList && IsLineOnly(token)) return std::nullopt;
   if (IsWidth(token)) return std::string(token);
   return kind == LineKind::kAddenza ? TranslateAddenzaToken(layout, token)
-                                    : TranslateAddressToken(layout, token);
+                                    : TranslateAddressToken(layout, kind, token);
 }
 
 // Nothing for a token that is dropped.

@@ -16,7 +16,7 @@ constexpr std::pair<const char*, const char*> kFixedOptions[] = {
     {"InvalidateAncillary", "Yes"}, {"ReadOnlyAddress", "No"},
 };
 
-constexpr char kLineTerminator[] = "{, } C11{^} A11{^} X11{.^.}";
+constexpr char kLineTerminator[] = "{,} C11{^} A11{^} X11{.^.}";
 
 // With blanks behind the commas and without; each for no initials with a point, the second only,
 // and both. In "N21{, ^. }" the "^" stands for the element.
