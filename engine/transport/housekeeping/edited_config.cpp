@@ -12,7 +12,9 @@
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
+#include "kernel/program/start.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -156,6 +158,15 @@ std::string HiddenSections(const KXIni& current, KXIni& edited) {
   return hidden;
 }
 
+// Whether both name the same data, and the same maps of them.
+bool HaveSameData(KXIni a, KXIni b) {
+  for (const char* key : {kernel::kInstalledDataKey, "AddressBookData"}) {
+    const char* section = KXDefaultSection();
+    if (kernel::IniLines(a, section, key) != kernel::IniLines(b, section, key)) return false;
+  }
+  return kernel::DataMappingLines(a) == kernel::DataMappingLines(b);
+}
+
 }  // namespace
 
 bool IsPasteFileForClients(std::string_view name) {
@@ -191,7 +202,8 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
       return KXReportError(kInvalidConfiguration, setting.reason);
     }
     RETURN_IF_ERROR(KeepLocalSettings(current, edited));
-    RETURN_IF_ERROR(HKSTryConfiguration(edited));
+    // Layouts can be saved also while a disk with data is away.
+    if (!HaveSameData(edited, current)) RETURN_IF_ERROR(HKSTryConfiguration(edited));
   }
   return HKSWriteServerConfig(kernel::IniFromText(
       OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited)));

@@ -2,6 +2,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
+
 #include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/testing/test_housekeeping.h"
 #include "engine/transport/management.h"
@@ -100,6 +102,14 @@ TEST_F(RemoteClientThreads, CannotLeaveOthersWithoutMaps) {
   EXPECT_EQ(HKCDispatch(HKCReplaceDataMaps{program_.client.get(), edited}),
             housekeeping::kNoDataMap);
   EXPECT_EQ(program_.Maps().size(), 4U);
+
+  // While the disk with all data is away, nobody can be left with less by a new layout.
+  for (const char* data : {"gbr1", "lp1", "usa"}) {
+    std::filesystem::remove_all(installation_.folder.Path(data));
+  }
+  edited = Configuration();
+  ASSERT_EQ(KXIniSetStr(edited, "New", "AddressLineCount", "1"), 0);
+  EXPECT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
 }
 
 // Such sections are kept from the file, so each save would add them once more.
