@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "engine/transport/end_point.h"
-#include "engine/transport/server_threads.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
 
@@ -13,6 +12,11 @@ namespace {
 
 // What may wait for a handler. A client that sends more does not wait for its answers.
 constexpr size_t kWaitingLimit = 0x200000;
+
+// Few searches take as long, and for a while after one its client counts as somebody who asks for
+// much. In milliseconds.
+constexpr int64_t kDearWork = 20;
+constexpr int64_t kRemembered = 1000;
 
 }  // namespace
 
@@ -89,7 +93,8 @@ void ServedConnection::ServeNext(KXStatus refusal) {
   if (!found) return EndWork();
   const int64_t begun = kernel::SteadyMilliseconds();
   const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
-  took_long_ = kernel::SteadyMilliseconds() - begun > kLongWork;
+  const int64_t ended = kernel::SteadyMilliseconds();
+  if (ended - begun > kDearWork) was_dear_until_ = ended + kRemembered;
   Answer(status);
 }
 

@@ -40,8 +40,8 @@ class ServedConnection final : public COMConnection,
   void ServeNext(KXStatus refusal = 0);
   std::shared_ptr<ServedConnection> next_waiting;  // used by ServerThreads
   // Whether its client sends requests without waiting for their answers, which ours never do, or
-  // its last request took long. Others then come first.
-  bool TakesMuch() const { return sends_ahead_ || took_long_; }
+  // has lately sent a dear one. Others then have turns that it cannot take.
+  bool AsksForMuch() const { return sends_ahead_ || asked_at_ < was_dear_until_; }
 
   // For the handler.
   [[nodiscard]] KXStatus Reply(const COMMessage& reply);
@@ -63,7 +63,7 @@ class ServedConnection final : public COMConnection,
 
   State state_ = State::kIdle;
   std::atomic<bool> sends_ahead_ = false;
-  std::atomic<bool> took_long_ = false;
+  std::atomic<int64_t> was_dear_until_ = 0;
   std::atomic<int64_t> asked_at_ = 0;  // stays 0 where nothing waits, in the caller's thread
   MessageStore store_;
   StoredMessage request_;       // read by the handler

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cassert>
 #include <chrono>
+#include <thread>
 #include <utility>
 
 #include "engine/transport/link.h"
@@ -18,6 +19,7 @@ namespace {
 
 constexpr uint32_t kRecordAndLogErrors = 1 | 4;
 constexpr std::chrono::milliseconds kStandBy(1);
+constexpr int kLongWork = 100;  // milliseconds
 // How often is looked who has become long while somebody waits for a turn.
 constexpr int kLookForLong = kLongWork / 2;
 // Each costs its stack and what its handler holds. Once there are as many, the next ones count as
@@ -27,6 +29,11 @@ constexpr size_t kMostAtLongWork = 250;
 thread_local const ServerThreads* this_thread_serves = nullptr;
 
 }  // namespace
+
+size_t TurnsForMuch() {
+  static const size_t turns = std::max(std::thread::hardware_concurrency() / 2, 1U);
+  return turns;
+}
 
 ServerThreads::ServerThreads(uint16_t limit, uint32_t log_tag, const char* failure)
     : log_tag_(log_tag), failure_(failure), limit_(std::max<uint16_t>(limit, 1)) {}
@@ -41,15 +48,25 @@ KXStatus ServerThreads::Watch(std::shared_ptr<Listener> listener) {
   return StartThread();
 }
 
+void ServerThreads::Lane::Add(std::shared_ptr<ServedConnection> connection) {
+  ServedConnection* added = connection.get();
+  (first == nullptr ? first : last->next_waiting) = std::move(connection);
+  last = added;
+}
+
+std::shared_ptr<ServedConnection> ServerThreads::Lane::Take() {
+  std::shared_ptr<ServedConnection> connection = std::move(first);
+  first = std::move(connection->next_waiting);
+  return connection;
+}
+
 void ServerThreads::Add(std::shared_ptr<ServedConnection> connection) {
   bool start;
   {
     std::lock_guard guard(lock_);
-    ServedConnection* last = connection.get();
-    (last_ == nullptr ? first_ : last_->next_waiting) = std::move(connection);
-    last_ = last;
+    little_.Add(std::move(connection));
     ++waiting_;
-    start = listener_ == nullptr && Running()<limit_&& static_cast<size_t>(waiting_)> Free();
+    start = listener_ == nullptr && Free() < waiting_ && Running() < limit_;
     if (start && Running() == 0) alive_ = shared_from_this();
     if (start) ++starting_;
   }
@@ -62,24 +79,6 @@ void ServerThreads::Add(std::shared_ptr<ServedConnection> connection) {
   }
 }
 
-std::shared_ptr<ServedConnection> ServerThreads::TakeNext() {
-  ServedConnection* before = nullptr;
-  if (last_took_much_) {
-    for (ServedConnection* c = first_.get(); c != nullptr && c->TakesMuch();) {
-      before = std::exchange(c, c->next_waiting.get());
-    }
-    if (before == last_) before = nullptr;  // nobody else waits
-  }
-
-  std::shared_ptr<ServedConnection>& link = before == nullptr ? first_ : before->next_waiting;
-  std::shared_ptr<ServedConnection> connection = std::move(link);
-  link = std::move(connection->next_waiting);
-  if (link == nullptr) last_ = before;
-  --waiting_;
-  last_took_much_ = connection->TakesMuch();
-  return connection;
-}
-
 KXStatus ServerThreads::StartThread() {
   const KXStatus status = KXThreadStart(Run, this);
   if (status == 0) return 0;
@@ -89,8 +88,10 @@ KXStatus ServerThreads::StartThread() {
   // Another thread will come to what waits; without any, nobody would.
   if (Running() > 0) return status;
   const std::shared_ptr<ServerThreads> keep = std::move(alive_);
-  while (first_ != nullptr) {
-    std::shared_ptr<ServedConnection> connection = TakeNext();
+  while (waiting_ > 0) {
+    std::shared_ptr<ServedConnection> connection =
+        (little_.first != nullptr ? little_ : much_).Take();
+    --waiting_;
     guard.unlock();
     connection->ServeNext(status);
     connection.reset();
@@ -119,8 +120,8 @@ void ServerThreads::Serve() {
   --starting_;
   Become(self, resting_);
   do {
-    if (waiting_ > 0 && HasFreeTurn()) {
-      Work(self, guard);
+    if (Lane* lane = NextLane()) {
+      Work(self, *lane, guard);
     } else if (stopping_) {
       break;
     } else if (listener_ != nullptr && watcher_.empty()) {
@@ -134,28 +135,49 @@ void ServerThreads::Serve() {
   } while (Running() <= Most());
   Become(self, outside);
   if (Running() == 0) alive_.reset();
-  work_.notify_one();  // one too many for a lowered limit: what it was woken for is still to do
+  // What it was woken for, or has itself received, is still to do. The only free thread may be the
+  // watcher, which waits for the network alone.
+  work_.notify_one();
+  if (listener_ != nullptr && waiting_ > 0) listener_->Wake(1);
   ended_.notify_all();
 }
 
-// Only when all turns are taken does it matter who has been at work for long.
-bool ServerThreads::HasFreeTurn() {
-  if (workers_.size() < limit_) return true;
-  const int64_t too_early = kernel::SteadyMilliseconds() - kLongWork;
-  while (!workers_.empty() && workers_.front().since < too_early &&
-         long_.size() < kMostAtLongWork) {
-    Become(workers_.begin(), long_);
-  }
-  return workers_.size() < limit_;
+ServerThreads::Lane* ServerThreads::NextLane() {
+  // Who sends many requests at once may only have been found out since he came.
+  while (little_.first != nullptr && little_.first->AsksForMuch()) much_.Add(little_.Take());
+  if (waiting_ == 0) return nullptr;
+
+  const auto has_much_a_turn = [&] {
+    return much_.first != nullptr && much_.workers.size() < TurnsForMuch();
+  };
+  const bool is_stuck = Workers() >= limit_ || (little_.first == nullptr && !has_much_a_turn());
+  if (is_stuck) LetLongWorkGo();
+  if (Workers() >= limit_) return nullptr;
+  const bool may_be_much = little_.first == nullptr || !much_was_last_;
+  if (may_be_much && has_much_a_turn()) return &much_;
+  return little_.first != nullptr ? &little_ : nullptr;
 }
 
-void ServerThreads::Work(Self self, Guard& guard) {
-  std::shared_ptr<ServedConnection> connection = TakeNext();
+// Only when all turns are taken does it matter who has been at work for long.
+void ServerThreads::LetLongWorkGo() {
+  const int64_t too_early = kernel::SteadyMilliseconds() - kLongWork;
+  for (Role* workers : {&little_.workers, &much_.workers}) {
+    while (!workers->empty() && workers->front().since < too_early &&
+           long_.size() < kMostAtLongWork) {
+      Become(workers->begin(), long_);
+    }
+  }
+}
+
+void ServerThreads::Work(Self self, Lane& lane, Guard& guard) {
+  std::shared_ptr<ServedConnection> connection = lane.Take();
+  --waiting_;
+  much_was_last_ = &lane == &much_;
   self->since = kernel::SteadyMilliseconds();
-  Become(self, workers_);
+  Become(self, lane.workers);
   has_begun_work_ = true;
 
-  const bool more = waiting_ > 0 && workers_.size() < limit_;
+  const bool more = NextLane() != nullptr;
   const bool help =
       listener_ != nullptr && watcher_.empty() && !stopping_ && (more || stand_by_.empty());
   const bool start = help && Free() == 0;
@@ -191,10 +213,9 @@ void ServerThreads::StandBy(Self self, Guard& guard) {
   Become(self, resting_);
 }
 
+// Somebody who waits now has no turn yet, and nobody tells when long work gives one back.
 void ServerThreads::Rest(Guard& guard) {
-  if (listener_ == nullptr) {
-    work_.wait(guard, [&] { return stopping_ || waiting_ > 0; });
-  } else if (waiting_ > 0) {
+  if (waiting_ > 0) {
     work_.wait_for(guard, std::chrono::milliseconds(kLookForLong));
   } else {
     work_.wait(guard);

@@ -1,6 +1,8 @@
-// Threads that serve waiting connections in the order in which they came. A connection that takes
-// more than others gets only every other turn while another client waits, together with all of its
-// kind: one whose client sends many requests at once, or whose last request took long.
+// Threads that serve waiting connections. These wait in two lanes, each in the order in which they
+// came: one for clients that ask for little, one for those that ask for much. A client asks for
+// much while it sends many requests at once, and for a second after a dear one. All of these get
+// every other turn, and at most half as many turns at once as there are processors. So the other
+// half is free for people who type, however many dear searches there are.
 //
 // Each thread has one role at a time:
 //
@@ -15,9 +17,9 @@
 // the stand-by does, and stands by in its turn.
 //
 // `limit` is the number of workers. Threads at long work do not count: when all turns are taken,
-// the watcher looks who has been at it for too long, and serves the next client beside him. So
-// somebody's dear searches cannot keep others from their short ones. A thread is started when none
-// is free, and ends when it finds itself one too many.
+// the watcher looks who has been at it for too long, and serves the next client beside him. So a
+// handler that waits for something keeps nobody else waiting. A thread is started when none is
+// free, and ends when it finds itself one too many.
 #pragma once
 
 #include <condition_variable>
@@ -32,7 +34,8 @@ namespace transport {
 class Listener;
 class ServedConnection;
 
-inline constexpr int kLongWork = 100;  // milliseconds
+// How many of those who ask for much are served at once.
+size_t TurnsForMuch();
 
 class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
  public:
@@ -55,25 +58,36 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
     Role* role;
     int64_t since = 0;  // of a worker: when it began, in milliseconds
   };
+  // Connections that wait, and the workers who serve such ones, who began first in front.
+  struct Lane {
+    // Chained through next_waiting, so that adding one never fails.
+    std::shared_ptr<ServedConnection> first;
+    ServedConnection* last = nullptr;
+    Role workers;
+
+    void Add(std::shared_ptr<ServedConnection> connection);
+    std::shared_ptr<ServedConnection> Take();
+  };
 
   static void Run(void* threads, void*);
   void Serve();
   // These are called with the lock held, and let it go while the thread is about its business.
   using Guard = std::unique_lock<std::mutex>;
-  void Work(Self self, Guard& guard);
+  void Work(Self self, Lane& lane, Guard& guard);
   void KeepWatch(Self self, Guard& guard);
   void StandBy(Self self, Guard& guard);
   void Rest(Guard& guard);
 
   static void Become(Self self, Role& role);
-  // Whether one more worker may be.
-  bool HasFreeTurn();
+  // Whose turn it is; none while all turns are taken, or nobody waits.
+  Lane* NextLane();
+  void LetLongWorkGo();
   size_t Free() const { return starting_ + watcher_.size() + stand_by_.size() + resting_.size(); }
-  size_t Running() const { return Free() + workers_.size() + long_.size(); }
+  size_t Workers() const { return little_.workers.size() + much_.workers.size(); }
+  size_t Running() const { return Free() + Workers() + long_.size(); }
   size_t Most() const { return limit_ + long_.size() + (listener_ != nullptr ? 1 : 0); }
   // The new thread has been counted among those that start.
   KXStatus StartThread();
-  std::shared_ptr<ServedConnection> TakeNext();
 
   const uint32_t log_tag_;
   const char* const failure_;
@@ -81,17 +95,15 @@ class ServerThreads : public std::enable_shared_from_this<ServerThreads> {
   mutable std::mutex lock_;  // guards all below
   std::condition_variable work_;
   std::condition_variable ended_;
-  // Connections are chained through next_waiting, so that adding one never fails.
-  std::shared_ptr<ServedConnection> first_;
-  ServedConnection* last_ = nullptr;
-  int waiting_ = 0;
-  bool last_took_much_ = false;  // of the connection that was taken last
+  Lane little_, much_;  // who asks for little, and who for much
+  size_t waiting_ = 0;
+  bool much_was_last_ = false;  // the turn before went to much_
 
   uint16_t limit_;
-  size_t starting_ = 0;                                 // threads that have no role yet
-  Role watcher_, stand_by_, workers_, long_, resting_;  // at most one watcher and one stand-by
-  bool has_begun_work_ = false;                         // since the stand-by last looked
-  std::shared_ptr<Listener> listener_;                  // none that needs watching
+  size_t starting_ = 0;                       // threads that have no role yet
+  Role watcher_, stand_by_, long_, resting_;  // at most one watcher and one stand-by
+  bool has_begun_work_ = false;               // since the stand-by last looked
+  std::shared_ptr<Listener> listener_;        // none that needs watching
   bool stopping_ = false;
   std::shared_ptr<ServerThreads> alive_;  // itself, while threads run
 };

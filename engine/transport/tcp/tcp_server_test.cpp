@@ -11,6 +11,7 @@
 
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
+#include "engine/transport/server_threads.h"
 #include "engine/transport/tcp/frame_socket.h"
 #include "engine/transport/tcp/frames.h"
 #include "engine/transport/testing/tcp_fixture.h"
@@ -153,6 +154,57 @@ TEST_F(TcpServerThreads, TheEleventhClientOfTenIsRefusedUntilOneLeaves) {
   ASSERT_TRUE(Eventually([&] { return Clients() == 9; }));
   patient.Send(DataFrame(1, kEcho, "now?"));
   patient.Expect(FirstEcho(1, "now?"));
+}
+
+// Each sends two requests, and so asks for much. Others that are served only once the work of these
+// has become long, as on a very busy machine, are no proof.
+TEST_F(TcpServerThreads, WhoAsksForMuchLeavesTurnsToOthers) {
+  const auto most = static_cast<uint16_t>(TurnsForMuch());
+  bool is_proved = false;
+  for (int attempt = 0; attempt < 20 && !is_proved; ++attempt) {
+    Open({.worker_threads = static_cast<uint16_t>(most + 1)});
+    std::atomic<bool> finish = false;
+    std::atomic<uint16_t> at_work = 0;
+    Register(300, 301, [&](COMConnection&, const COMMessage& request) {
+      if (request.code == 300) return 0;
+      ++at_work;
+      Eventually([&] { return finish.load(); });
+      return 0;
+    });
+    std::vector<Peer> peers;
+    for (uint16_t i = 0; i < most + 2; ++i) {
+      peers.emplace_back(port_).Send(DataFrame(0, 300) + DataFrame(1, 301) + DataFrame(2, 300));
+    }
+    EXPECT_TRUE(Eventually([&] { return at_work >= most; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));  // enough for one more
+    EXPECT_EQ(Echo(Connect(), "little"), "little");
+    is_proved = at_work == most;
+    finish = true;
+    end_point_.reset();
+  }
+  EXPECT_TRUE(is_proved);
+}
+
+// The thread that has done the first request is then one too many, and the other one watches.
+TEST_F(TcpServerThreads, WhatIsSentAheadOfLongWorkIsServedWhileOthersWorkLong) {
+  Open({.worker_threads = 1});
+  std::latch first(1), second(1);
+  std::atomic<uint32_t> last_begun = 0;
+  Register(300, 302, [&](COMConnection&, const COMMessage& request) {
+    last_begun = request.code;
+    if (request.code == 300) first.wait();
+    if (request.code == 301) second.wait();
+    return 0;
+  });
+  const Peer sends_ahead(port_), other(port_);
+  sends_ahead.Send(DataFrame(0, 300) + DataFrame(1, 302));
+  EXPECT_TRUE(Eventually([&] { return last_begun == 300; }));
+  other.Send(DataFrame(0, 301));
+  EXPECT_TRUE(Eventually([&] { return last_begun == 301; }));
+  first.count_down();
+  EXPECT_TRUE(Eventually([&] { return last_begun == 302; }));
+  second.count_down();
+  end_point_.reset();  // waits for the handler, which uses the latch
 }
 
 TEST_F(TcpServerThreads, APortServesOneServerAtATimeAndIsFreeAtOnce) {
