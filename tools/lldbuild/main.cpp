@@ -11,11 +11,16 @@
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/data_file.h"
 #include "tools/lldbuild/dump_file.h"
+#include "tools/lldbuild/list/list_to_set.h"
 
 namespace {
 
 constexpr std::string_view kUsage =
     "Usage: lldbuild INPUT.set DIRECTORY       builds a data set\n"
+    "       lldbuild --list LIST.csv INPUT.set makes its input of a list of British addresses, "
+    "and\n"
+    "                                          prints what it did with rows that it changed or "
+    "left out\n"
     "       lldbuild --check FILE              verifies a data file\n"
     "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n"
     "How an input is written: samples/gbr.set shows it, tools/lldbuild/input/data_set.h says it.\n";
@@ -29,6 +34,14 @@ int Build(const char* input, const char* directory) {
   lldbuild::BuildReport report = lldbuild::BuildDataSet(input, directory);
   for (const std::string& remark : report.remarks) std::cerr << remark << '\n';
   return report.error.empty() ? 0 : Fail(report.error);
+}
+
+int ReadList(const char* list, const char* input) {
+  const lldbuild::ListReport report = lldbuild::WriteSetOfList(list, input);
+  for (const std::string& remark : report.remarks) std::cout << remark << '\n';
+  if (!report.error.empty()) return Fail(report.error);
+  std::cerr << report.summary << '\n';
+  return 0;
 }
 
 int Check(const std::string& file) {
@@ -61,6 +74,7 @@ int main(int argc, char** argv) {
     return 0;
   }
   if (argc == 3 && !option.starts_with("-")) return Build(argv[1], argv[2]);
+  if (argc == 4 && option == "--list") return ReadList(argv[2], argv[3]);
 
   const std::optional<uint32_t> position = argc == 4 ? ReadPosition(argv[3]) : std::nullopt;
   const bool checks = option == "--check" && argc == 3;

@@ -1,0 +1,22 @@
+// Makes the input of a data set out of a list of British addresses, as lists are: rows written in
+// capitals, with short forms, twice, or without a postcode. Texts that mean the same are written
+// the same way, as most rows have them.
+#pragma once
+
+#include <filesystem>
+#include <string>
+#include <vector>
+
+namespace lldbuild {
+
+struct ListReport {
+  std::string error;                 // empty when the set was written
+  std::vector<std::string> remarks;  // on each row that was changed or left out
+  std::string summary;
+};
+
+// The settings must lie in the folder "settings" beside the set. A file that is there already is
+// replaced only when it was made of a list too.
+ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set);
+
+}  // namespace lldbuild

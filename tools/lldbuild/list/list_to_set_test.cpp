@@ -1,0 +1,93 @@
+#include "tools/lldbuild/list/list_to_set.h"
+
+#include <gmock/gmock.h>
+
+#include "kernel/testing/test_folder.h"
+
+namespace lldbuild {
+namespace {
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+class List : public testing::Test {
+ protected:
+  List() {
+    std::filesystem::create_directory(folder_.Path("settings"));
+    folder_.Write("settings/common.ini", "[Dictionary]\nQualifier=street,st\n+road,rd\n");
+    folder_.Write("settings/british.ini", "");
+    folder_.Write("settings/own.ini", "");
+  }
+  // The lines below @data, without the country.
+  std::string Addresses(std::string_view list) {
+    report_ = WriteSetOfList(folder_.Write("list.csv", list), folder_.Path("own.set"));
+    std::string text = folder_.Read("own.set"), lines;
+    text.erase(0, text.find("@data\n") + 6);
+    for (size_t at = 0; (at = text.find("L21:", at)) != text.npos;) {
+      const size_t end = text.find('\n', at) + 1;
+      lines += text.substr(at, end - at);
+      at = end;
+    }
+    return lines;
+  }
+
+  TestFolder folder_;
+  ListReport report_;
+};
+
+TEST_F(List, WritesEachAddressOnceAndAlike) {
+  EXPECT_EQ(
+      Addresses("\xEF\xBB\xBFNumber,Street,Town,Post code,Company,Since\r\n"
+                "12,High Street,Ashby-on-Wold,AB1 2CD,,2019\r\n"
+                "12,HIGH ST,ASHBY-ON-WOLD,ab12cd,,\r\n"
+                "\"Flat 2, 14\",O'Connell Rd.,Ashby-on-Wold,AB1 2CD,,\r\n"
+                "14 Flat 3,O'CONNELL ROAD,ashby-on-wold,,,\r\n"
+                "4/14,O'Connell Road,Ashby-on-Wold,AB1,,\r\n"
+                "12/14,High Street,Ashby-on-Wold,,,\r\n"
+                "\"The \"\"Old\"\"\r\nMill\",High Street,Ashby-on-Wold,,\"Salt; & Co, Ltd\",\r\n"
+                ",High Street,Ashby-on-Wold,,,\r\n"),
+      "L21:Ashby-on-Wold; S11:High^Street; C11:AB1 2CD; P11:12\n"
+      "L21:Ashby-on-Wold; S11:O'Connell^Road; C11:AB1 2CD; P11:14; P21:Flat^2\n"
+      "L21:Ashby-on-Wold; S11:O'Connell^Road; C11:AB1 2CD; P11:14; P21:Flat^3\n"
+      "L21:Ashby-on-Wold; S11:O'Connell^Road; C11:AB1 2CD; P11:14; P21:Flat^4\n"
+      "L21:Ashby-on-Wold; S11:High^Street; P11:12-14\n"
+      "L21:Ashby-on-Wold; S11:High^Street; P12:The \"Old\" Mill; O11:Salt;; & Co, Ltd\n");
+  EXPECT_THAT(report_.remarks,
+              ElementsAre(HasSubstr("csv:3: left out, as line 2 has the same address"),
+                          HasSubstr("csv:4: changed O'Connell Rd. to O'Connell Road"),
+                          HasSubstr("csv:5: changed ashby-on-wold to Ashby-on-Wold; O'CONNELL"),
+                          HasSubstr("csv:6: changed 4/14 to flat 4 of 14; AB1 to nothing"),
+                          HasSubstr("csv:7: changed 12/14 to houses 12-14"),
+                          HasSubstr("csv:10: left out, as it has neither")));
+  EXPECT_THAT(report_.summary,
+              testing::AllOf(HasSubstr("8 rows, 6 addresses"), HasSubstr("Since")));
+}
+
+TEST_F(List, FindsHouseAndStreetOnTheLinesOfAnAddress) {
+  EXPECT_EQ(Addresses("Address line 1;Address line 2;Address line 3;Town\n"
+                      "Garden Flat;Rose House, 14 High St;;Wexcombe\n"
+                      "The Old Mill;;;Wexcombe\n"
+                      "Unit 4a;Riverside Park;Mill Road;Wexcombe\n"
+                      "12;The Green;Nether End;Wexcombe\n"
+                      "2nd Floor;3 5th Street;;Wexcombe\n"
+                      "P.O. Box 77;;;Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P11:14; P12:Rose House; P22:Garden Flat\n"
+            "L21:Wexcombe; P12:The Old Mill\n"
+            "L21:Wexcombe; S11:Mill^Road; P12:Riverside Park; P21:Unit^4A\n"
+            "L21:Wexcombe; L31:Nether End; S11:The Green; P11:12\n"
+            "L21:Wexcombe; S11:5th^Street; P11:3; P22:2nd Floor\n"
+            "L21:Wexcombe; B11:77\n");
+  // Without names of columns, and in the characters of an older spreadsheet.
+  EXPECT_EQ(Addresses("1,Caf\xE9 Road,Wexcombe,AB1 2CD\n"),
+            "L21:Wexcombe; S11:Café^Road; C11:AB1 2CD; P11:1\n");
+}
+
+TEST_F(List, LeavesASetThatWasWrittenByHand) {
+  folder_.Write("own.set", "@set GBR\n");
+  Addresses("1,Quay Road,Wexcombe,AB1 2CD\n");
+  EXPECT_THAT(report_.error, HasSubstr("own.set"));
+  EXPECT_EQ(folder_.Read("own.set"), "@set GBR\n");
+}
+
+}  // namespace
+}  // namespace lldbuild

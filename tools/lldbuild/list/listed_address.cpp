@@ -1,0 +1,301 @@
+#include "tools/lldbuild/list/listed_address.h"
+
+#include <algorithm>
+#include <charconv>
+
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "kernel/text/scanning.h"
+#include "tools/lldbuild/input/input_file.h"
+
+namespace lldbuild {
+
+namespace {
+
+using house_numbers::Counts;
+using house_numbers::Number;
+
+using enum ListColumns::Use;
+
+// By their letters: "Post code" and "Address line 2" are here too.
+constexpr struct {
+  std::string_view name;
+  ListColumns::Use use;
+} kColumnNames[] = {{"company", kFirm},
+                    {"companyname", kFirm},
+                    {"organisation", kFirm},
+                    {"organisationname", kFirm},
+                    {"organization", kFirm},
+                    {"firm", kFirm},
+                    {"business", kFirm},
+                    {"businessname", kFirm},
+                    {"flat", kFlat},
+                    {"flatnumber", kFlat},
+                    {"flatno", kFlat},
+                    {"unit", kFlat},
+                    {"apartment", kFlat},
+                    {"subbuilding", kFlat},
+                    {"subbuildingname", kFlat},
+                    {"house", kPremise},
+                    {"housename", kPremise},
+                    {"building", kPremise},
+                    {"buildingname", kPremise},
+                    {"number", kPremise},
+                    {"no", kPremise},
+                    {"housenumber", kPremise},
+                    {"houseno", kPremise},
+                    {"housenameornumber", kPremise},
+                    {"housenamenumber", kPremise},
+                    {"buildingnumber", kPremise},
+                    {"streetnumber", kPremise},
+                    {"address", kLine},
+                    {"addressline", kLine},
+                    {"line", kLine},
+                    {"streetaddress", kLine},
+                    {"street", kRoad},
+                    {"streetname", kRoad},
+                    {"road", kRoad},
+                    {"thoroughfare", kRoad},
+                    {"locality", kVillage},
+                    {"village", kVillage},
+                    {"district", kVillage},
+                    {"town", kTown},
+                    {"towncity", kTown},
+                    {"city", kTown},
+                    {"posttown", kTown},
+                    {"postcode", kCode},
+                    {"postalcode", kCode},
+                    {"zip", kCode},
+                    {"zipcode", kCode}};
+
+ListColumns::Use UseOf(std::string_view name) {
+  std::string letters;
+  for (char c : name) {
+    if (kernel::IsLetter(c)) letters += kernel::ToLower(c);
+  }
+  const auto* found =
+      std::ranges::find(kColumnNames, letters, [](const auto& row) { return row.name; });
+  return found != std::end(kColumnNames) ? found->use : kUnused;
+}
+
+void AppendPart(std::string& text, std::string_view added) {
+  if (!text.empty() && !added.empty()) text += ", ";
+  text += added;
+}
+
+int ValueOf(std::string_view digits) {
+  int value = 0;
+  std::from_chars(digits.data(), digits.data() + digits.size(), value);
+  return value;
+}
+
+std::string UnitType(std::string_view word) {
+  constexpr std::string_view kFlats[] = {"", "#", "U", "FLAT", "FLT", "APT", "APARTMENT"};
+  std::string type = kernel::Upper(word);
+  if (std::ranges::count(kFlats, type) > 0) return "Flat";
+  return type.substr(0, 1) + kernel::Lower(type.substr(1));
+}
+
+// The 12 of "P.O. Box 12".
+std::string_view BoxOf(std::string_view part) {
+  const size_t number = kernel::WordStart(part, part.size());
+  std::string before;
+  for (char c : part.substr(0, number)) {
+    if (kernel::IsLetter(c)) before += kernel::ToUpper(c);
+  }
+  return before == "POBOX" ? part.substr(number) : std::string_view();
+}
+
+// Takes the parts of an address between commas, from the flat to the place below the town.
+class PartReader {
+ public:
+  PartReader(ListedAddress& address, const StreetTypes& types) : address_(address), types_(types) {}
+
+  void Read(std::string_view part, bool is_road) {
+    if (const std::string_view box = BoxOf(part); !box.empty()) {
+      address_.box = box;
+      return;
+    }
+    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("GBR"), part);
+    size_t end = 0;  // of what has been taken
+    bool has_house = false;
+    const Number* before = nullptr;
+    for (const Number& number : numbers.All()) {
+      if (number.counts == Counts::kNothing) continue;
+      const auto start = static_cast<size_t>(number.whole.data() - part.data());
+      AddName(part.substr(end, start - end), false);
+      end = start + number.whole.size();
+      Take(number, before);
+      has_house |= number.counts == Counts::kHouse;
+      before = &number;
+    }
+    AddName(part.substr(end), is_road || has_house);
+  }
+
+  // Which of the names is the street: what stands before it is the house, the rest a village.
+  void Finish() {
+    size_t street = FindStreet();
+    for (size_t i = 0; i < names_.size(); ++i) {
+      std::string& element = i < street    ? address_.house
+                             : i == street ? address_.street
+                                           : address_.locality;
+      AppendPart(element, names_[i]);
+    }
+  }
+
+ private:
+  void Take(const Number& number, const Number* before) {
+    if (number.counts == Counts::kUnit) {
+      address_.unit_type = UnitType(number.word);
+      address_.unit = number.value;
+      return;
+    }
+    if (number.counts != Counts::kHouse) return AppendPart(address_.part, number.whole);
+    // The neighbours "12/14", and not flat 12 of number 14.
+    const bool has_stroke = before != nullptr && before->word.empty();
+    std::string& house = address_.number;
+    if (has_stroke) address_.stroke.append(before->value).append("/").append(number.value);
+    if (has_stroke && ValueOf(number.value) - ValueOf(before->value) == 2) {
+      house.append(before->value).append("-");
+      address_.unit.clear();
+    }
+    house.append(number.value).append(number.addition);
+    if (!number.last.empty()) house.append("-").append(number.last);
+  }
+
+  void AddName(std::string_view name, bool is_street) {
+    constexpr std::string_view kAround = " ,-/()";
+    while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);
+    while (!name.empty() && kernel::IsAmong(name.back(), kAround)) name.remove_suffix(1);
+    const bool is_number_sign = kernel::EqualNoCase(name, "No") || kernel::EqualNoCase(name, "No.");
+    if (name.empty() || is_number_sign) return;
+    const std::vector<std::string_view> words = kernel::Split(name, ' ');
+    const bool is_part = std::ranges::any_of(words, house_numbers::NamesUnit) ||
+                         std::ranges::any_of(words, house_numbers::NamesFloor);
+    if (is_part && !is_street) return AppendPart(address_.part, name);
+    if (is_street && street_ == kNone) street_ = names_.size();
+    names_.emplace_back(name);
+  }
+
+  size_t FindStreet() const {
+    if (street_ != kNone) return street_;
+    for (size_t i = names_.size(); i-- > 0;) {
+      if (types_.Ends(names_[i])) return i;
+    }
+    return address_.number.empty() ? 1 : 0;
+  }
+
+  static constexpr size_t kNone = SIZE_MAX;
+
+  ListedAddress& address_;
+  const StreetTypes& types_;
+  std::vector<std::string> names_;
+  size_t street_ = kNone;  // the name that is one by its place
+};
+
+}  // namespace
+
+StreetTypes::StreetTypes(std::string_view rows) {
+  for (std::string_view row : kernel::Split(rows, '\n')) {
+    if (row.starts_with('+')) row.remove_prefix(1);
+    const std::vector<std::string_view> words = kernel::Split(row, ',');
+    for (std::string_view word : words) full_.try_emplace(std::string(word), words[0]);
+  }
+}
+
+std::string_view StreetTypes::TypeOf(std::string_view street) const {
+  std::string_view last = street.substr(kernel::WordStart(street, street.size()));
+  if (last.size() == street.size()) return {};
+  if (last.ends_with('.')) last.remove_suffix(1);
+  const auto found = full_.find(last);
+  return found != full_.end() ? std::string_view(found->second) : std::string_view();
+}
+
+std::string StreetTypes::InFull(const std::string& street) const {
+  const std::string_view type = TypeOf(street);
+  const size_t start = kernel::WordStart(street, street.size());
+  if (type.empty() || kernel::EqualNoCase(street.substr(start), type)) return street;
+  std::string full = street.substr(0, start).append(type);
+  full[start] = kernel::ToUpper(full[start]);
+  return full;
+}
+
+ListColumns::ListColumns(const ListRow& first) {
+  for (const std::string& name : first.cells) {
+    uses_.push_back(UseOf(name));
+    if (uses_.back() == kUnused && !name.empty()) unused_.push_back(name);
+  }
+  const auto has = [&](Use use) { return std::ranges::count(uses_, use) > 0; };
+  if (has(kLine) || (has(kRoad) && has(kTown))) return;
+
+  has_names_ = false;
+  unused_.clear();
+  const auto code = std::ranges::find_if(
+      first.cells, [](const std::string& cell) { return !PostcodeOf(cell).empty(); });
+  const auto place = static_cast<size_t>(code - first.cells.begin());
+  if (code == first.cells.end() || place < 2) {
+    throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
+  }
+  uses_.assign(place + 1, kLine);
+  uses_[place - 1] = kTown;
+  uses_[place] = kCode;
+}
+
+ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) const {
+  ListedAddress address;
+  struct Part {
+    std::string text;
+    bool is_road;
+  };
+  std::vector<Part> parts;
+  for (size_t column = 0; column < uses_.size(); ++column) {
+    std::string cell(row.Cell(column));
+    if (cell.empty()) continue;
+    switch (uses_[column]) {
+      case kUnused:
+        break;
+      case kFirm:
+        AppendPart(address.firm, cell);
+        break;
+      case kVillage:
+        AppendPart(address.locality, cell);
+        break;
+      case kTown:
+        AppendPart(address.town, cell);
+        break;
+      case kCode:
+        address.postcode = cell;
+        break;
+      case kFlat:
+        if (kernel::IsDigit(cell[0]) || cell.size() == 1) cell.insert(0, "Flat ");
+        [[fallthrough]];
+      default:
+        for (std::string_view part : kernel::Split(cell, ',')) {
+          if (!part.empty()) parts.push_back({std::string(part), uses_[column] == kRoad});
+        }
+    }
+  }
+  // Lists without a column for the town have it on the last line.
+  if (address.town.empty() && parts.size() > 1 && std::ranges::count(uses_, kTown) == 0) {
+    address.town = std::move(parts.back().text);
+    parts.pop_back();
+  }
+  PartReader reader(address, types);
+  for (const Part& part : parts) reader.Read(part.text, part.is_road);
+  reader.Finish();
+  return address;
+}
+
+std::string PostcodeOf(std::string_view text) {
+  std::string code, form;
+  for (char c : text) {
+    if (kernel::IsSpace(c)) continue;
+    code += kernel::ToUpper(c);
+    form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : '?';
+  }
+  constexpr std::string_view kForms[] = {"ANNAA",  "ANNNAA",  "ANANAA",
+                                         "AANNAA", "AANNNAA", "AANANAA"};
+  if (std::ranges::count(kForms, form) == 0) return {};
+  return code.insert(code.size() - 3, " ");
+}
+
+}  // namespace lldbuild

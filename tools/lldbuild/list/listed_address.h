@@ -1,0 +1,69 @@
+// What a row of a list says. Its columns are known by their names; flats, houses and streets are
+// found in whatever fields they stand:
+//
+//   Flat 2, 14    | High Street     flat 2, house 14         2/14   | High Street      the same
+//   14 Flat 2     | High Street     the same                 12/14  | High Street      houses 12-14
+//   Rose House, 14| High Street     a house with both        Flat 7 | 48 High Street   flat 7, 48
+#pragma once
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+#include <vector>
+
+#include "kernel/text/text.h"
+#include "tools/lldbuild/list/list_rows.h"
+
+namespace lldbuild {
+
+struct ListedAddress {
+  std::string firm;
+  std::string unit_type, unit;  // "Flat" and "2"
+  std::string part;             // of a house, by name: "Garden Flat"
+  std::string house, number;    // "Rose House" and "14"
+  std::string box, street, locality, town, postcode;
+  std::string stroke;  // "2/14", which may be a flat or neighbours, when the row has such a number
+};
+
+// The last words of streets, with their short forms.
+class StreetTypes {
+ public:
+  // Rows "street,st,str", as the settings have them.
+  explicit StreetTypes(std::string_view rows);
+
+  bool Ends(std::string_view street) const { return !TypeOf(street).empty(); }
+  // "High Street" for "High St."
+  std::string InFull(const std::string& street) const;
+
+ private:
+  // In small letters; empty when there is none.
+  std::string_view TypeOf(std::string_view street) const;
+
+  using Words =
+      std::unordered_map<std::string, std::string, kernel::HashNoCase, kernel::SameNoCase>;
+  Words full_;
+};
+
+class ListColumns {
+ public:
+  // What a column holds; a line is any part of an address above the town.
+  enum Use { kUnused, kFirm, kFlat, kPremise, kLine, kRoad, kVillage, kTown, kCode };
+
+  // From the names in the first row. Without names that row must be an address itself, its last
+  // fields the town and the postcode. Throws InputError when it is neither.
+  explicit ListColumns(const ListRow& first);
+
+  bool HasNames() const { return has_names_; }
+  const std::vector<std::string>& Unused() const { return unused_; }
+  ListedAddress Read(const ListRow& row, const StreetTypes& types) const;
+
+ private:
+  std::vector<Use> uses_;            // by column
+  std::vector<std::string> unused_;  // names of the others
+  bool has_names_ = true;
+};
+
+// "AB1 2CD" for "ab12cd"; empty for what is no British postcode.
+std::string PostcodeOf(std::string_view text);
+
+}  // namespace lldbuild
