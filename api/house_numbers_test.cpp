@@ -31,11 +31,15 @@ const Printed kAddresses[] = {
     {"NZL", "Sampleton", "Unit 4, 14 Queen Street", {"4/14 queen street"}, ""},
     {"CAN", "Saint-Exemple", "3-10 Rue de l'Église", {"app 3, 10 rue de l'eglise"}},
     {"DNK", "Prøveby", "Havnegade 7, 1 th", {"havnegade 7, 1. th", "havnegade 7 1. th"}},
+    {"LPG", "Anytown", "2A, Rose House, High Street", {"flat 2a, rose house, high street"}},
     // What stands behind a number, in one element with it or in another.
     {"GBR", "Anytown", "12A Station Road", {"12a station rd", "12 A Station Road"}},
     {"NZL", "Sampleton", "16A Queen Street", {"16 A Queen Street", "16a queen st"}, ""},
-    {"FRX", "Villexemple", "12 BIS Rue de l'Église", {"12bis rue de l'eglise"}, ""},
-    {"FRX", "Villexemple", "12 BIS Rue de l'Église", {"12b rue de l'eglise"}},
+    {"FRX",
+     "Villexemple",
+     "12 BIS Rue de l'Église",
+     {"12bis rue de l'eglise", "12b rue de l'eglise"},
+     ""},
     {"DNK", "Prøveby", "Havnegade 17B", {"havnegade 17 b"}},
     {"NLD", "Voorbeeldstad", "Hoofdstraat 17-A", {"hoofdstraat 17a", "hoofdstraat 17 a"}},
 };
@@ -69,6 +73,17 @@ TEST(HouseNumbers, LeadBackToTheAddressHoweverTheyAreWritten) {
       KX_EndSearch(*sagora);
     }
   }
+}
+
+// The list has a run of houses, 2 to 20.
+TEST(HouseNumbers, DoNotLeadToTheNeighbourInAList) {
+  setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
+  const TestConfiguration configuration;
+  const TestCaller line(configuration, "GBR");
+  line.Type("high street, anytown");
+  line.StepIn();
+  EXPECT_THAT(line.Type("12"), testing::Contains(testing::StartsWith("12")));
+  EXPECT_THAT(line.Type("12a"), testing::Not(testing::Contains(testing::StartsWith("12"))));
 }
 
 }  // namespace

@@ -82,7 +82,7 @@ std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& r
 // street's name. Later letters begin names, as in "12 O Connell Street".
 void JoinAddition(const house_numbers::Habits& habits, std::string& term) {
   constexpr char kLastAddition = 'M';
-  if (habits.has_directions || habits.has_bis) return;
+  if (habits.has_directions) return;
   const house_numbers::TypedNumbers numbers(habits, term);
   const house_numbers::Number* house = numbers.House();
   if (house == nullptr || house->addition.size() != 1) return;

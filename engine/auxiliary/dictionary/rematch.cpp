@@ -64,6 +64,15 @@ Leftovers::Leftovers(const Task& task) : task_(task) {
   for (const Item& term : task.terms) typed_.emplace_back(*task.instance.habits, term.text);
 }
 
+// The dictionary knows no "bis", so that it sets but the 13 of "13 bis rue Haute" aside.
+std::string_view Leftovers::SetAside(size_t term, const BKSTermMatch& match) const {
+  const std::span<const Number> numbers = NumbersOf(term).All();
+  const auto number = std::ranges::find(numbers, match.non_indexed_word, &Number::value);
+  const bool has_word = number != numbers.end() && number->addition.size() > 1 &&
+                        house_numbers::IsAddition(number->addition);
+  return has_word ? number->whole : match.non_indexed_word;
+}
+
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   pieces_.clear();
   parted_.clear();
@@ -71,7 +80,7 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   for (uint16_t term = skips_first; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
     if (match.state == BKSTermMatch::State::kMatched) continue;
-    Piece piece{term, match.TookPart() ? match.non_indexed_word : task_.terms[term].text, &match};
+    Piece piece{term, match.TookPart() ? SetAside(term, match) : task_.terms[term].text, &match};
     for (size_t start = 0; start < piece.text.size() && piece.words.size() < kMostWords;) {
       const std::string_view word =
           piece.text.substr(start, kernel::WordEnd(piece.text, start) - start);

@@ -69,6 +69,7 @@ class Leftovers {
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };
 
+  std::string_view SetAside(size_t term, const BKSTermMatch& match) const;
   void ReadNumbers(Piece& piece) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
   bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,

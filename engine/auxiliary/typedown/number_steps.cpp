@@ -73,6 +73,7 @@ class NumberRetry {
     if (is_missing()) RETURN_IF_ERROR(TryUnitBehindStreet());
     if (may_name_unit && is_missing()) RETURN_IF_ERROR(TryUnit());
     if (is_missing()) RETURN_IF_ERROR(TryAsPrinted());
+    if (is_missing()) RETURN_IF_ERROR(TryPremiseBeforeStreet());
     if (rest.empty() && step_.matches.size() != 1) AskForMore();
     return 0;
   }
@@ -204,6 +205,37 @@ class NumberRetry {
     return step_.matches.empty() ? KeepHousesWith(unit, houses) : 0;
   }
 
+  // "Flat 2a, Rose House, High Street": a street whose houses have names. The 5 of "5, High Street"
+  // would be taken for a flat.
+  KXStatus TryPremiseBeforeStreet() {
+    const size_t comma = typed_.rfind(',');
+    if (comma == typed_.npos) return 0;
+    const std::string_view street = kernel::Trim(typed_.substr(comma + 1));
+    const house_numbers::TypedNumbers numbers(Habits(), typed_.substr(0, comma));
+    const bool is_mere_house = numbers.House() != nullptr && numbers.AreAll();
+    const std::string premise = house_numbers::WithPartsApart(numbers);
+    if (street.empty() || premise.empty() || is_mere_house) return 0;
+    std::span<const TIXReturnMatch> streets;
+    RETURN_IF_ERROR(FindStreets(street, &streets));
+    std::set<uint32_t> scanned;
+    for (const TIXReturnMatch& found : streets) {
+      if (!scanned.insert(found.position).second) continue;
+      LL2ScanRequest scan{.search = task_.instance.data,
+                          .start = found.position,
+                          .text = premise,
+                          .elements = {&kAnyPremise, 1},
+                          .progress = task_.progress.ForScans()};
+      scan.callback = [&](const LL2ScanHit& hit) {
+        const LL2MatchItem& item = hit.items.front();
+        step_.matches.push_back({{"", item.position, found.flags | kFoundByScan}, item.member});
+        return 0;
+      };
+      RETURN_IF_ERROR(LL2Dispatch(scan));
+    }
+    step_.request.total = static_cast<uint32_t>(step_.matches.size());
+    return 0;
+  }
+
   // Some data have the unit beside the house's number.
   KXStatus KeepHousesWith(std::string_view unit, std::span<const StepMatch> houses) {
     const house_numbers::Habits& habits = Habits();
@@ -311,10 +343,9 @@ class NumberRetry {
     return 0;
   }
 
-  // Adds the premises of that number in the streets that begin with the text.
-  KXStatus FindNumber(std::string number, std::string_view street) {
-    number.resize(std::min(number.size(), kLongestNumberWord));
-    step_.street = street.substr(0, kLongestStreetText);
+  // Those that begin with the text; none when there are more than can be listed, which are counted.
+  KXStatus FindStreets(std::string_view text, std::span<const TIXReturnMatch>* found) {
+    step_.street = text.substr(0, kLongestStreetText);
     TIXStepRequest streets = step_.request;
     streets.text = step_.street;
     streets.option_flags = task_.request.option_flags;
@@ -323,11 +354,17 @@ class NumberRetry {
     const size_t listed = streets.matches->size();
     if (streets.total > listed) {
       step_.request.total += streets.total;
-      return 0;
+    } else {
+      *found = {streets.matches->data(), std::min(listed, kMostStreets)};
     }
+    return 0;
+  }
 
-    const std::span<const TIXReturnMatch> found(streets.matches->data(),
-                                                std::min(listed, kMostStreets));
+  // Adds the premises of that number in the streets that begin with the text.
+  KXStatus FindNumber(std::string number, std::string_view street) {
+    number.resize(std::min(number.size(), kLongestNumberWord));
+    std::span<const TIXReturnMatch> found;
+    RETURN_IF_ERROR(FindStreets(street, &found));
     const size_t before = step_.matches.size();
     RETURN_IF_ERROR(ScanStreets(found, number));
     step_.request.total += static_cast<uint32_t>(step_.matches.size() - before);
@@ -341,9 +378,8 @@ class NumberRetry {
     // "3-10" and "3/14" begin with a unit, and the N of "111 N Main St" is the street's.
     const bool begins_with_number = !text.empty() && kernel::IsDigit(text.front());
     const house_numbers::Number* house = begins_with_number ? numbers.House() : nullptr;
-    const bool begins_with_unit = house != nullptr && house != &numbers.All().front();
-    const bool has_more = house != nullptr && !numbers.AreAll();
-    if (begins_with_unit || has_more) return 0;
+    const bool has_more = house != nullptr && (numbers.All().size() > 1 || !numbers.AreAll());
+    if (has_more) return 0;
 
     auto is_meant = [&](const LL2ScanHit& hit) {
       if (house == nullptr) return IsWholeNumber(hit);

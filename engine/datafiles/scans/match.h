@@ -54,6 +54,7 @@ struct MatchOptions {
   std::span<const Abbreviation> abbreviations = {};
   bool whole_words = false;    // the last word is complete
   uint8_t word_tolerance = 0;  // wrong letters allowed in each word
+  bool exact_members = false;  // a run 2A ... 8 has 2A, but neither 2B nor 4A
 };
 
 enum class MatchResult { kMatched = 0, kNoMatch = 1, kTooManyItems = 2 };

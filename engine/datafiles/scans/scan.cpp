@@ -42,7 +42,7 @@ class Scan {
         elements_(Joined(request.elements, request.secondary_elements)),
         text_(request.text,
               {elements_, request.po_box_types, request.abbreviations, request.whole_words,
-               request.word_tolerance},
+               request.word_tolerance, request.exact_members},
               request.kind == ScanKind::kTermMatches ? TextKind::kTerms : TextKind::kSearch),
         kind_(request.kind),
         fit_(

@@ -53,6 +53,7 @@ struct LL2ScanRequest {
   std::span<const datafiles::Abbreviation> abbreviations = {};
   bool whole_words = false;
   uint8_t word_tolerance = 0;
+  bool exact_members = false;
   LL2ScanCallback callback = {};
   LL2Progress progress = {};
 };

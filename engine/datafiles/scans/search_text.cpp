@@ -96,8 +96,8 @@ bool OthersBeginWith(const LL2Range& range, const LL2RangeItem& item, std::strin
 }
 
 // How a typed word fits the members of a run: by the bits of an item, 0 for not.
-uint32_t FitMember(std::string_view word, bool unfinished, const LL2Range& range,
-                   const LL2RangeItem& item, uint32_t* member) {
+uint32_t FitMember(std::string_view word, bool unfinished, const MatchOptions& options,
+                   const LL2Range& range, const LL2RangeItem& item, uint32_t* member) {
   if (!item.bIsNumeric) {
     if (word.size() == 1) *member = MemberOfText(range, item, word);
     return *member != kNoMember ? kMatchMember | kMatchWhole : 0;
@@ -111,7 +111,12 @@ uint32_t FitMember(std::string_view word, bool unfinished, const LL2Range& range
   *member = MemberOfNumber(range, item, number);
   uint32_t flags = *member != kNoMember ? kMatchMember | kMatchWhole : 0;
   if (digits.size() < word.size()) {
-    if (flags != 0) flags |= kernel::IsLetter(word[digits.size()]) ? kMatchSuffix : kMatchPart;
+    const std::string_view ending = word.substr(digits.size());
+    const bool has_letter = kernel::IsLetter(ending.front());
+    const bool is_another = has_letter && options.exact_members && flags != 0 &&
+                            !kernel::EqualNoCase(ending, MemberEnding(range, item, *member));
+    if (is_another) return 0;
+    if (flags != 0) flags |= has_letter ? kMatchSuffix : kMatchPart;
   } else if (unfinished && OthersBeginWith(range, item, digits, number)) {
     flags |= flags != 0 ? kMatchBeginning : kMatchBeginning | kMatchPart;
   }
@@ -438,8 +443,8 @@ void SearchText::MatchRange(const LL2Range& range, uint32_t only_member, MatchIt
       std::string_view head = glued ? WordHead(text) : std::string_view();
       uint32_t member = kNoMember;
       Run run{word, 1, 0, 0};
-      run.flags =
-          FitMember(text.substr(head.size()), words_[word].unfinished, range, item, &member);
+      run.flags = FitMember(text.substr(head.size()), words_[word].unfinished, options_, range,
+                            item, &member);
       if (run.flags == 0 || (only_member != kNoMember && member != only_member)) continue;
       if (!AddTemplateWords(item, head, run)) continue;
       LL2MatchItem match = MakeItem(code, run);

@@ -14,6 +14,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -89,7 +90,7 @@ class Refiner {
                   MatchItems& items);
   bool MatchSpelling(const SearchText& text, const LL2Data& address);
   bool Match(const LL2Data& address);
-  bool IsAnother(const LL2Level& level, const LL2MatchItem& item) const;
+  bool IsAnother(const LL2MatchItem& item) const;
   bool MatchApart(const LL2Data& address);
   bool NamesPoBoxType() const;
 
@@ -133,7 +134,9 @@ Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& 
     item_order.push_back(item.element);
   scoring_order_ = ScoringOrder(context.SortOrder(), item_order);
 
-  const MatchOptions options{.po_box_types = context.po_box_types};
+  // Runs that are not expanded stand for more than their numbers.
+  const MatchOptions options{.po_box_types = context.po_box_types,
+                             .exact_members = context.expand_ranges};
   spellings_.emplace_back(text, options);
   for (const std::string& other : OtherSpellings(context, text))
     spellings_.emplace_back(other, options);
@@ -163,17 +166,12 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
   for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;
 }
 
-// "3/14" is no house 3 of a run, but unit 3 of the house 14; nor is 12a the house 12, unless the
-// run stands for more than its numbers.
-bool Refiner::IsAnother(const LL2Level& level, const LL2MatchItem& item) const {
+// "3/14" is no house 3 of a run, but unit 3 of the house 14.
+bool Refiner::IsAnother(const LL2MatchItem& item) const {
   constexpr uint32_t kPartOfMember = kMatchMember | kMatchPart;
   const house_numbers::Number* number = numbers_.At(item.start);
   const bool is_more = number != nullptr && number->whole.size() < item.length;
-  if (is_more && (item.flags & kPartOfMember) == kPartOfMember) return true;
-  return context_.expand_ranges && (item.flags & kMatchSuffix) != 0 &&
-         std::ranges::all_of(level.range.items, [&](const LL2RangeItem& run) {
-           return MemberEnding(level.range, run, item.member).empty();
-         });
+  return is_more && (item.flags & kPartOfMember) == kPartOfMember;
 }
 
 // The parts of a number may stand in one element or in several, but only in the house typed.
@@ -199,7 +197,7 @@ void Refiner::MatchRange(const SearchText& text, const LL2Data& address, const L
   text.MatchLevel(address, kRange, level, items);
   const std::span<LL2MatchItem> found = items.All().subspan(first);
   const auto shown_end = std::remove_if(found.begin(), found.end(), [&](const auto& item) {
-    return !MayBeTyped({item.object, item.level, item.tag}) || IsAnother(level, item);
+    return !MayBeTyped({item.object, item.level, item.tag}) || IsAnother(item);
   });
   items.count -= static_cast<size_t>(found.end() - shown_end);
 }
@@ -395,12 +393,18 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
 
 }  // namespace
 
-std::string_view LeadingPremise(std::string_view text) {
-  const size_t digits = text.find_first_not_of("0123456789-");
-  if (digits == text.npos || !kernel::IsDigit(text[0])) return {};
-  const size_t end = digits + (kernel::IsAnyLetter(text[digits]) ? 1 : 0);
-  const bool goes_on = end < text.size() && (text[end] == ' ' || text[end] == ',');
-  return goes_on ? text.substr(0, end) : std::string_view();
+std::string_view LeadingPremise(std::string_view data_set, std::string_view text) {
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(data_set), text);
+  if (numbers.All().empty()) return {};
+  const house_numbers::Number& first = numbers.All().front();
+  std::string_view premise;
+  if (first.counts == house_numbers::Counts::kHouse) premise = first.whole;
+  // The floor of "2 fl" may still become a flat.
+  if (first.counts == house_numbers::Counts::kFloor && !first.word.empty()) premise = first.value;
+  if (premise.empty() || !text.starts_with(premise)) return {};
+  const std::string_view rest = text.substr(premise.size());
+  const bool goes_on = kernel::IsAmong(kernel::CharAt(rest, 0), " ,") && kernel::HasAlnum(rest);
+  return goes_on ? premise : std::string_view();
 }
 
 KXStatus RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
@@ -409,7 +413,7 @@ KXStatus RefineEntries(const ListContext& context, const UFPicklist& list, std::
     KXAllocating what("reallocating refine head");
     RefineAll(context, list, text, refined);
     // "25 flat 2" fits no entry of a street, but its number leads the way.
-    const std::string_view premise = LeadingPremise(text);
+    const std::string_view premise = LeadingPremise(context.code, text);
     if (refined.entries.empty() && !premise.empty()) RefineAll(context, list, premise, refined);
     return 0;
   });

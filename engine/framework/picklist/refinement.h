@@ -13,6 +13,6 @@ namespace framework {
                                      std::string_view text, UFPicklist& refined);
 
 // "12", "12A" or "5-7" when further words follow it; else empty.
-std::string_view LeadingPremise(std::string_view text);
+std::string_view LeadingPremise(std::string_view data_set, std::string_view text);
 
 }  // namespace framework

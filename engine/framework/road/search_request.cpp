@@ -115,9 +115,9 @@ std::string WithUnitApart(const UFInstance& instance, std::string_view text) {
 KXStatus SearchInAnyWords(UFInstance& instance, const LL2Data* above, wire::Search& request) {
   const std::string typed = request.text;
   const bool is_in_street = above != nullptr && HasStreet(*above);
-  const std::string others[] = {WithUnitApart(instance, typed), typed,
-                                SpeltLikeData(*instance.data->filters, typed),
-                                std::string(is_in_street ? LeadingPremise(typed) : "")};
+  const std::string others[] = {
+      WithUnitApart(instance, typed), typed, SpeltLikeData(*instance.data->filters, typed),
+      std::string(is_in_street ? LeadingPremise(instance.data->code, typed) : "")};
   for (const std::string& text : others) {
     if (text.empty() && !typed.empty()) continue;
     request.text = text;

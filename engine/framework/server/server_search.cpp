@@ -66,7 +66,8 @@ KXStatus SearchBelow(UFGlueInstance& glue, const wire::Search& request, uint32_t
                       .kind = glue.bHierarchical ? ScanKind::kEntryAddresses : ScanKind::kEntries,
                       .start = start,
                       .text = text,
-                      .po_box_types = request.po_box_types};
+                      .po_box_types = request.po_box_types,
+                      .exact_members = request.matching_option != 0};
   if (!blanked) {
     scan.elements = request.elements;
     scan.secondary_elements = request.secondary_elements;

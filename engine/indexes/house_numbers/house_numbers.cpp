@@ -37,6 +37,8 @@ constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 constexpr std::string_view kOrdinals[] = {"ST", "ND", "RD", "TH"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
 constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
+constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "DCHA", "DCH", "DER", "CENTRO"};
+constexpr std::string_view kOrdinalSigns[] = {"\xBA", "\xAA"};
 constexpr std::string_view kLowFloors[] = {"ST", "KL"};  // in Denmark: ground floor and cellar
 constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
 
@@ -178,6 +180,12 @@ class Reader {
       Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
       return Add(Counts::kDoor, word.start + digits, word.end, {.value = ending});
     }
+    // "2º A" and "1º Izda"
+    if (IsOneOf(ending, kOrdinalSigns)) {
+      const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
+      const bool has_door = IsLetter(next.text) || IsOneOf(next.text, kSpanishSides);
+      return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
+    }
     const bool is_ordinal = IsOneOf(ending, kOrdinals) ||
                             (habits_.has_french_ordinals && IsOneOf(ending, kFrenchOrdinals));
     if (NamesFloor(next.text)) {
@@ -217,7 +225,10 @@ class Reader {
         hyphen != ending.npos ? ending.substr(hyphen + 1) : std::string_view();
     if (IsDigit(CharAt(behind_hyphen, 0))) {
       if (IsGreater(behind_hyphen, house.value)) house.last = behind_hyphen;
-      if (habits_.hyphen == Hyphen::kAddition || house.last.empty()) house.addition = behind_hyphen;
+      const bool has_letter = hyphen > 0;  // "122A-122C"
+      if (has_letter || habits_.hyphen == Hyphen::kAddition || house.last.empty()) {
+        house.addition = has_letter ? ending : behind_hyphen;
+      }
       return Add(Counts::kHouse, word.start, word.end, house);
     }
     if (ending.starts_with('-') || ending.starts_with('/')) ending.remove_prefix(1);
@@ -259,12 +270,29 @@ std::string_view Runs::Next() {
   return {};
 }
 
-std::string PartsOf(const TypedNumbers& numbers) {
+std::string WithPartsApart(const TypedNumbers& numbers) {
   std::string parts;
+  auto add = [&](std::string_view part) { (parts += parts.empty() ? "" : " ") += part; };
+  auto add_words = [&](std::string_view words) {
+    words.remove_prefix(kernel::SkipWhile(words, 0, std::not_fn(kernel::IsAlnum)));
+    words =
+        words.substr(0, kernel::SkipBackWhile(words, words.size(), std::not_fn(kernel::IsAlnum)));
+    if (!words.empty()) add(words);
+  };
+  std::string_view rest = numbers.Text();
   for (const Number& number : numbers.All()) {
-    ForEachRun(number, [&](std::string_view run) { (parts += parts.empty() ? "" : " ") += run; });
+    const auto start = static_cast<size_t>(number.whole.data() - rest.data());
+    add_words(rest.substr(0, start));
+    ForEachRun(number, add);
+    rest.remove_prefix(start + number.whole.size());
   }
-  return numbers.AreAll() && parts != numbers.Text() ? parts : "";
+  add_words(rest);
+  return parts;
+}
+
+std::string PartsOf(const TypedNumbers& numbers) {
+  const std::string parts = numbers.AreAll() ? WithPartsApart(numbers) : "";
+  return parts != numbers.Text() ? parts : "";
 }
 
 bool TypedNumbers::AreAll() const {

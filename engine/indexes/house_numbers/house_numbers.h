@@ -97,8 +97,11 @@ void ForEachRun(const Number& number, Visit visit) {
   for (std::string_view run = runs.Next(); !run.empty(); run = runs.Next()) visit(run);
 }
 
-// All numbers of a text apart, the unit before its house: "3 10" for a Canadian "3-10", "17 a" for
-// "17a". Empty when there is more to the text, or nothing to part.
+// A text with the parts of its numbers as words, and without those for units: "2 a Rose House" for
+// "Flat 2a, Rose House".
+std::string WithPartsApart(const TypedNumbers& numbers);
+// The same for mere numbers: "3 10" for a Canadian "3-10", "17 a" for "17a". Empty when there is
+// more to the text, or nothing to part.
 std::string PartsOf(const TypedNumbers& numbers);
 
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").

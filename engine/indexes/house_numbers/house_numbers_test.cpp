@@ -48,6 +48,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"NLD", "Dijkweg 98, etage 3", "house 98, floor 3"},
       {"DNK", "Havnegade 7, 1. th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7 st tv", "house 7, floor st, door tv"},
+      {"ESP", "Calle Mayor 2, 2\xBA A", "house 2, floor 2, door A"},
       {"SGP", "10 Sample Road #08-12", "house 10, unit 08-12"},
       {"SGP", "05-12, 35 Contoh Ave", "unit 05-12, house 35"},
   };
@@ -86,6 +87,7 @@ TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
        "6",
        "", Fit::kNone},
       {"GBR", "012", "12", "", Fit::kWhole},
+      {"GBR", "122A-122C", "122A-122C", "", Fit::kWhole},
   };
   for (const auto& test : kTests) {
     const Habits& habits = HabitsOf(test.data_set);

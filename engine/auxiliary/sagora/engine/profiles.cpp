@@ -84,6 +84,7 @@ constexpr TQESearchProfile kProfiles[] = {
      .passes = kPasses,
      .classify = FrenchRole,
      .boost = 50,
+     .unmatched_terms = true,
      .unmatched_info = true,
      .premise_difference = true,
      .hamlet = {{datafiles::kPlace, 3, 1}}},

@@ -5,6 +5,7 @@
 #include "engine/auxiliary/sagora/engine/instance.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -319,6 +320,24 @@ void TQEAddResult(Search& search, TQEMatch match) {
   search.results.push_back(std::move(match));
 }
 
+// Whether the house has the number that was typed, but not what stands behind it: 11 for "11 ter",
+// whose "ter" may be a term of its own.
+bool IsNeighbour(const Scan& scan, const LL2Data& data) {
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(scan.search.profile.code);
+  const TQETermList& terms = scan.Terms();
+  const auto number =
+      std::ranges::find_if(terms, [](const TQETerm& term) { return Has(term, kHouseNumber); });
+  if (number == terms.end()) return false;
+  const house_numbers::TypedNumbers typed(habits, number->text);
+  if (typed.House() == nullptr) return false;
+
+  house_numbers::Number house = *typed.House();
+  const auto next = std::next(number);
+  if (next != terms.end() && house_numbers::IsAddition(next->text)) house.addition = next->text;
+  return !house.MayBeRange() &&
+         house_numbers::CompareHouse(habits, house, data) == house_numbers::Fit::kOtherAddition;
+}
+
 }  // namespace
 
 bool ChooseTypedMembers(const TQETermList& terms, LL2Data& data) {
@@ -361,6 +380,7 @@ void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
   const auto accepts = search.profile.accepts;
   if (accepts != nullptr && !accepts(data, scan.Terms(), scan.hit.matches)) return;
   if (DeepestWithFlag(data, kLevelSuppressed) != 0) return;
+  if (found && IsNeighbour(scan, data)) return;
 
   const std::span<LL2MatchItem> items = found.value_or(std::span<LL2MatchItem>());
   PositionsCheck check;
