@@ -7,7 +7,8 @@
 #   include/             zelcore.h, zelinstall.h
 #   share/zel/samples/   the sample data, which a new kxwserve.ini names
 #   share/zel/examples/  a C program, the sources of the sample data, and old layouts for zelmigrate
-#   share/applications/, share/icons/, share/doc/zel/
+#   share/doc/zel/       the pages in docs/, and beside that folder what their links lead to
+#   share/applications/, share/icons/
 
 set(programs engine_server lldbuild zelfind zelmigrate zelpaste zelsetup zelshow)
 set(libraries Classifier usps4cb32 zelcore zelhook zelinstall)
@@ -27,7 +28,20 @@ install(FILES ${sample_sources} DESTINATION share/zel/examples)
 install(DIRECTORY samples/settings DESTINATION share/zel/examples)
 install(FILES gui/framework/qt/icons/program.svg DESTINATION share/icons/hicolor/scalable/apps
         RENAME zel.svg)
-install(DIRECTORY docs/ DESTINATION share/doc/zel)
+install(DIRECTORY docs DESTINATION share/doc/zel)
+file(GLOB pages docs/*.md)
+set(linked)
+foreach(page IN LISTS pages)
+  file(READ ${page} text)
+  string(REGEX MATCHALL "\\(\\.\\./[^)#]+" links "${text}")
+  list(APPEND linked ${links})
+endforeach()
+list(TRANSFORM linked REPLACE "^.*\\.\\./" "")
+list(REMOVE_DUPLICATES linked)
+foreach(file IN LISTS linked)
+  get_filename_component(folder ${file} DIRECTORY)
+  install(FILES ${file} DESTINATION share/doc/zel/${folder})
+endforeach()
 
 # Only an installation needs all of these built: cmake --build --preset release --target suite
 add_custom_target(suite)

@@ -25,7 +25,7 @@ bool MayUseCommon(std::string_view section) {
 
 Section::Section(const DDFInstance& instance, std::string_view name, bool uncertified,
                  Common common)
-    : name_(name), data_(instance.data), overrides_(instance.overrides) {
+    : name_(name), data_(instance.data), overrides_(instance.overrides), asked_(instance.asked) {
   if (overrides_.text != nullptr) {
     if (!instance.overrideText.empty()) AddPlace(overrides_, instance.overrideText + "." + name_);
     AddPlace(overrides_, "Override." + name_);
@@ -60,6 +60,7 @@ void Section::AddPlace(KXIni& text, std::string section) {
 std::vector<std::string> Section::Lines(std::string_view key, DDFSettingPlace* found) {
   std::string name;
   if (found != nullptr) *found = {name_, std::string(key)};
+  if (asked_ != nullptr) asked_->emplace(key);
   for (const Place& place : places_) {
     const auto& prefixes = place.text == &data_ ? data_prefixes_ : override_prefixes_;
     for (const std::string& prefix : prefixes) {

@@ -23,6 +23,7 @@ struct DDFInstance {
   std::string overrideText = {}, language = {};
   std::string set = {};       // name of the data set's own section; may be empty
   std::string identity = {};  // equal for instances that read the same settings in the same way
+  std::set<std::string>* asked = nullptr;  // as DDFCreateInstance has it
 };
 
 namespace settings {
@@ -54,6 +55,7 @@ class Section {
   KXIni data_, overrides_;
   std::vector<Place> places_;
   bool exists_ = false;
+  std::set<std::string>* asked_;
   // What stands in front of a key, in the order in which the forms are tried.
   std::vector<std::string> data_prefixes_, override_prefixes_;
 };

@@ -87,6 +87,7 @@ KXStatus DDFDispatch(DDFCreateInstance& request) {
     if (request.overrides.text != nullptr) instance->overrides = CopyOfOverrides(request.overrides);
     instance->overrideText = request.overrideText;
     instance->language = request.language;
+    instance->asked = request.asked;
     instance->set = kernel::IniValue(instance->data, "KXDefault", "Section");
     instance->identity = instance->set + "\n" +
                          kernel::IniValue(instance->data, "KXDefault", "Date") + "\n" +

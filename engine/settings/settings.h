@@ -13,6 +13,7 @@
 #pragma once
 
 #include <memory>
+#include <set>
 #include <span>
 #include <string>
 #include <vector>
@@ -33,6 +34,9 @@ struct DDFCreateInstance {
   // [Override.Velmora].
   std::string overrideText = {};
   std::string language = {};  // three digits, tried in front of every key; or empty
+  // Gets the names of all keys that are looked for, whether they are there or not. For one thread,
+  // and while the instance lives.
+  std::set<std::string>* asked = nullptr;
 
   std::shared_ptr<const DDFInstance> instance = {};
 };

@@ -26,8 +26,10 @@ class AddressTree {
   // The tree of the base data, or of an additional set over base data that are written.
   explicit AddressTree(const StoreTree* base = nullptr);
 
-  // The child with these elements, which is added when it is not there.
+  // The child with these elements, which is added when it is not there: then its number is the size
+  // of the tree before the call.
   uint32_t Child(uint32_t parent, const LL2Data& elements);
+  uint32_t Size() const { return static_cast<uint32_t>(nodes_.size()); }
   // In an additional set: what stands for a base node, to hang children below.
   uint32_t BaseNode(uint32_t base_position);
   void EndAddress(uint32_t node) { nodes_[node].is_end = true; }

@@ -46,17 +46,18 @@ class Build : public testing::Test {
 };
 
 TEST_F(Build, ShowsTextsAsTheyAreWritten) {
-  EXPECT_THAT(Tree("L11:Kent; P11:1//2\n; P11:1/2\n; P12:The {{Old}} Mill\n"),
-              testing::AllOf(HasSubstr("P11:1//2"), HasSubstr("P11:1/2"),
+  EXPECT_THAT(Tree("L11:Kent; P11:1//2\n; P11:1/2\n; P12:The {{Old}} Mill\n; P11:2^ ^8\n"),
+              testing::AllOf(HasSubstr("P11:1//2"), HasSubstr("P11:1/2"), HasSubstr("P11:2^^8"),
                              HasSubstr("P12:The {{Old}} Mill")));
 }
 
-TEST_F(Build, ListsUpToTwentyErrors) {
+TEST_F(Build, ListsTwentyErrorsAndCountsTheOthers) {
   std::string lines = "L11:Kent; P11:1\n";
   for (int i = 0; i < 30; ++i) lines += "; P11:{9..1}\n; P11:2\n";
   const std::string error = Compile(kHead + lines).error;
-  EXPECT_THAT(error, testing::AllOf(HasSubstr("set:6: "), HasSubstr("set:44: ")));
-  EXPECT_EQ(std::ranges::count(error, '\n'), 19);
+  EXPECT_THAT(error, testing::AllOf(HasSubstr("set:6: "), HasSubstr("set:44: "),
+                                    testing::EndsWith("set: and mistakes in 10 more lines")));
+  EXPECT_EQ(std::ranges::count(error, '\n'), 20);
 }
 
 TEST_F(Build, WarnsOfRunsThatShareMembersAndOfUnknownElements) {
@@ -82,6 +83,38 @@ PlaceLevels=1,1
       report.remarks,
       testing::ElementsAre(HasSubstr(":8: warning: the run shares members with that of line 5"),
                            HasSubstr(":9: warning: the settings do not define P17")));
+}
+
+TEST_F(Build, WarnsOfSlipsThatSplitAListInSilence) {
+  const BuildReport report = Compile(kHead + std::string(R"(L11:Kent; S11:High^Street; P11:1
+L11:KENT; P11:2
+L11:Kent; S11:Élan^Road; P11:12/14
+L11:Kent; S11:Elan Road; P11:12//14
+L11:Kent, S11:Mill^Lane; P11:7
+@settings
+[KXDefault]
+Section=TST
+[TST]
+Contents=Address
+[Common]
+DataLanguage=44
+[Velmroa]
+StopAt=S11Y
+[Variation1]
+DefaultItmOrder=P11
+AddressLine5=L11
+33ElementSeparator={, }
+)"));
+  EXPECT_THAT(report.error, IsEmpty());
+  EXPECT_THAT(
+      report.remarks,
+      testing::ElementsAre(
+          HasSubstr(":17: [Velmroa]: warning: no program reads this section"),
+          HasSubstr(":20: [Variation1] DefaultItmOrder: warning: no program reads this key"),
+          HasSubstr(":6: warning: L11 KENT is another one than Kent of line 5"),
+          HasSubstr(":7: warning: 12/14 is one P11 with two names"),
+          HasSubstr(":8: warning: S11 Elan Road is another one than Élan^Road of line 7"),
+          HasSubstr(":9: warning: L11 goes on to the next semicolon: Kent, S11:Mill^Lane")));
 }
 
 TEST_F(Build, WarnsOfWhatNoProgramWouldFind) {

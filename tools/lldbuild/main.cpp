@@ -23,7 +23,8 @@ constexpr std::string_view kUsage =
     "left out\n"
     "       lldbuild --check FILE              verifies a data file\n"
     "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n"
-    "How an input is written: samples/gbr.set shows it, tools/lldbuild/input/data_set.h says it.\n";
+    "How an input is written: share/zel/examples/gbr.set of the installation shows it, and\n"
+    "share/doc/zel/tools/lldbuild/input/data_set.h says it.\n";
 
 int Fail(std::string_view what) {
   std::cerr << what << '\n';

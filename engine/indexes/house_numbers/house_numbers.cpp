@@ -56,7 +56,8 @@ bool IsFraction(std::string_view word) {
 }
 
 std::string_view WithoutZeros(std::string_view digits) {
-  return digits.substr(std::min(digits.find_first_not_of('0'), digits.size()));
+  while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
+  return digits;
 }
 bool IsGreater(std::string_view digits, std::string_view than) {
   digits = WithoutZeros(digits.substr(0, DigitsAt(digits)));
@@ -265,7 +266,7 @@ std::string_view Runs::Next() {
     const size_t end = is_number ? DigitsAt(text) : kernel::SkipWhile(text, 0, IsAnyLetter);
     const std::string_view run = text.substr(0, end);
     text.remove_prefix(end);
-    return is_number && run.size() > 1 ? WithoutZeros(run) : run;
+    return is_number ? WithoutZeros(run) : run;
   }
   return {};
 }

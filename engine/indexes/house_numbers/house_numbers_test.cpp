@@ -88,6 +88,7 @@ TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
        "", Fit::kNone},
       {"GBR", "012", "12", "", Fit::kWhole},
       {"GBR", "122A-122C", "122A-122C", "", Fit::kWhole},
+      {"GBR", "00", "0", "", Fit::kWhole},
   };
   for (const auto& test : kTests) {
     const Habits& habits = HabitsOf(test.data_set);

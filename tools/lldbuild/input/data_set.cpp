@@ -186,20 +186,24 @@ void DataSetReader::ReadData() {
   AddressParser parser(set_.order, set_.scheme);
   // The node down to which each place of the last line led.
   std::array<uint32_t, ElementOrder::kMaxPlaces + 1> path = {};
-  input_.ReadLines([&] { parser.Parse(input_.Line(), line_); },
-                   [&] {
-                     size_t depth = line_.delivery_id != 0 ? 1 : 0;
-                     for (size_t place = 0; place < set_.order.Size(); ++place) {
-                       if (line_.Has(place)) ++depth;
-                       if (place < line_.first_own) continue;
-                       doubts_.Note(line_.places[place], path[place], input_.LineNumber());
-                       path[place + 1] = line_.Has(place)
-                                             ? addresses_.Child(path[place], line_.places[place])
-                                             : path[place];
-                     }
-                     if (depth > kMaxDepth) throw InputError(kTooDeep);
-                     set_.positions.push_back(EndAddress(addresses_, path[set_.order.Size()]));
-                   });
+  const auto take = [&] {
+    const uint32_t line = input_.LineNumber();
+    size_t depth = line_.delivery_id != 0 ? 1 : 0;
+    for (size_t place = 0; place < set_.order.Size(); ++place) {
+      if (line_.Has(place)) ++depth;
+      if (place < line_.first_own) continue;
+      path[place + 1] = path[place];
+      if (!line_.Has(place)) continue;
+      const LL2Data& elements = line_.places[place];
+      const uint32_t next_new = addresses_.Size();
+      path[place + 1] = addresses_.Child(path[place], elements);
+      doubts_.Note(elements, path[place], line);
+      if (path[place + 1] == next_new) doubts_.NoteNew(elements, path[place], line);
+    }
+    if (depth > kMaxDepth) throw InputError(kTooDeep);
+    set_.positions.push_back(EndAddress(addresses_, path[set_.order.Size()]));
+  };
+  input_.ReadLines([&] { parser.Parse(input_.Line(), line_); }, take);
 }
 
 void DataSetReader::ReadAdditionalSet() {
@@ -318,7 +322,7 @@ void DataSetReader::FinishSettings() {
   if (set_.scheme == CodeScheme::kNumeric && size != 0 && size != kNumericCodeSize) {
     throw input_.ErrorAt(0, "expected CodeScheme=Numeric,8 in the settings for scheme=2");
   }
-  CheckSettings(*settings_);
+  for (const InputError& doubt : CheckSettings(*settings_)) set_.remarks.push_back(doubt.what());
   set_.dictionary.ReadSettings(*settings_);
   const std::string section = settings_->Value("KXDefault", "Section");
   const std::string identifier = settings_->Value(section, "Identifier");

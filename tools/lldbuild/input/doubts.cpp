@@ -2,14 +2,89 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/dump.h"
 #include "engine/indexes/key_tree.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/settings.h"
 #include "kernel/error.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 #include "tools/lldbuild/indexes/element_names.h"
 
 namespace lldbuild {
+
+namespace {
+
+constexpr int kMostOfAKind = 20;
+
+// What is left of a name when capitals, accents and signs do not count.
+std::string LettersOf(std::string_view name) {
+  std::string letters;
+  for (char c : name) {
+    if (kernel::IsAlnum(c)) letters += kernel::FoldUpper(c);
+  }
+  return letters;
+}
+
+// Whether a code such as "S11" ends the text.
+bool EndsInElement(std::string_view text) {
+  const std::string_view word = text.substr(text.find_last_of(", ") + 1);
+  DDFElementCode code;
+  return word.size() >= 3 && DDFParseElement(word, code).empty() && code.tag != kAnyElement;
+}
+
+}  // namespace
+
+void Doubts::Kind::Add(uint32_t line, std::string text) {
+  if (told.size() < kMostOfAKind) {
+    told.emplace(line, std::move(text));
+  } else {
+    ++others;
+  }
+}
+
+void Doubts::NoteNew(const LL2Data& elements, uint32_t parent, uint32_t line) {
+  for (const LL2Object& object : elements.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        const DDFElementCode code{object.type, level.number, tag.number};
+        NoteSlips(code, tag.sTagData, line);
+        NoteTwin(code, tag.sTagData, parent, line);
+      }
+    }
+  }
+}
+
+void Doubts::NoteSlips(const DDFElementCode& code, std::string_view text, uint32_t line) {
+  const size_t colon = text.find(':');
+  if (colon != text.npos && EndsInElement(text.substr(0, colon))) {
+    slips_.Add(line, DDFElementToText(code) +
+                         " goes on to the next semicolon: " + datafiles::DisplayText(text));
+  }
+  for (size_t i = 1; i + 1 < text.size(); ++i) {
+    if (text[i] != datafiles::kNextName || !kernel::IsDigit(text[i - 1])) continue;
+    if (!kernel::IsDigit(text[i + 1])) continue;
+    const std::string shown = datafiles::DisplayText(text);
+    return slips_.Add(line, shown + " is one " + DDFElementToText(code) +
+                                " with two names; a stroke that belongs to the text is written //");
+  }
+}
+
+// Two towns that people take for one each have only a part of its streets.
+void Doubts::NoteTwin(const DDFElementCode& code, std::string_view text, uint32_t parent,
+                      uint32_t line) {
+  using namespace datafiles;
+  if (code.object != kPlace && code.object != kStreet && code.object != kPostcode) return;
+  const std::string element = DDFElementToText(code);
+  const auto [known, is_new] =
+      names_.try_emplace(kernel::Format("%u %s ", parent, element.c_str()) + LettersOf(text),
+                         Name{std::string(text), line});
+  if (is_new || known->second.text == text) return;
+  twins_.Add(line, element + " " + DisplayText(text) + " is another one than " +
+                       DisplayText(known->second.text) + " of line " +
+                       std::to_string(known->second.line) +
+                       ", since capitals, accents and signs count");
+}
 
 void Doubts::NoteElements(const LL2Data& elements, uint32_t line) {
   for (const LL2Object& object : elements.objects) {
@@ -54,6 +129,14 @@ void Doubts::Note(const LL2Data& elements, uint32_t parent, uint32_t line) {
 
 std::multimap<uint32_t, std::string> Doubts::List(std::string_view settings) {
   std::multimap<uint32_t, std::string> doubts = about_long_names_;
+  for (Kind* kind : {&twins_, &slips_}) {
+    if (kind->told.empty()) continue;
+    const uint32_t last = kind->told.rbegin()->first;
+    doubts.merge(kind->told);
+    if (kind->others > 0) {
+      doubts.emplace(last, kernel::Format("%u more names like this one", kind->others));
+    }
+  }
   ListUndefined(settings, doubts);
   ListOverlaps(doubts);
   return doubts;
@@ -91,7 +174,6 @@ bool Doubts::ShareMember(const Run& a, const Run& b) {
 }
 
 void Doubts::ListOverlaps(std::multimap<uint32_t, std::string>& doubts) {
-  constexpr int kMostOverlaps = 20;
   const auto members = [](const Run& run) {
     return std::tie(run.parent, run.kind, run.first, run.last, run.step);
   };
@@ -108,7 +190,7 @@ void Doubts::ListOverlaps(std::multimap<uint32_t, std::string>& doubts) {
       if (!ShareMember(*a, *b)) continue;
       const auto [earlier, later] = std::minmax(a->line, b->line);
       doubts.emplace(later, "the run shares members with that of line " + std::to_string(earlier));
-      if (++count == kMostOverlaps) return;
+      if (++count == kMostOfAKind) return;
     }
   }
 }

@@ -157,6 +157,8 @@ void ReadElementText(std::string_view written, std::string* text) {
       *text += written[i++];
     } else {
       *text += kSeparators[separator];
+      const bool is_empty_part = written.substr(i).starts_with("^ ^");
+      if (is_empty_part) ++i;
     }
   }
   if (text->size() > kMaxTextLength) throw InputError("a text of more than 1023 characters");

@@ -170,17 +170,23 @@ bool InputFile::Advance(bool has_records) {
 void InputFile::ReadLines(const std::function<void()>& check, const std::function<void()>& take) {
   constexpr int kMostErrors = 20;
   std::string errors;
-  for (int count = 0; count < kMostErrors && !stream_.bad();) {
+  int count = 0;
+  while (!stream_.bad()) {
     try {
       if (!NextLine()) break;
       check();
       if (count == 0) take();
     } catch (const InputError& error) {
-      if (count++ > 0) errors += '\n';
+      if (++count > kMostErrors) continue;
+      if (count > 1) errors += '\n';
       errors += error.has_place ? error.what() : ErrorAt(line_number_, error.what()).what();
     }
   }
-  if (errors.empty()) return;
+  if (count == 0) return;
+  if (count > kMostErrors) {
+    errors +=
+        kernel::Format("\n%s: and mistakes in %d more lines", name_.c_str(), count - kMostErrors);
+  }
   InputError all(errors);
   all.has_place = true;
   throw all;

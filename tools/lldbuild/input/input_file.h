@@ -68,7 +68,8 @@ class InputFile {
   bool NextRecord() { return Advance(/*has_records=*/true); }
 
   // Calls check() and then take() for each line of the block. After an error nothing more is taken,
-  // but the lines are still checked: up to 20 errors leave together, one a line.
+  // but the lines are still checked: the first 20 errors leave together, one a line, with the
+  // number of the others.
   void ReadLines(const std::function<void()>& check, const std::function<void()>& take);
 
   // As the file has it, without its line end.

@@ -1,5 +1,8 @@
 #include "tools/lldbuild/input/settings_check.h"
 
+#include <algorithm>
+#include <set>
+
 #include "engine/settings/records/addenza_records.h"
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
@@ -15,16 +18,48 @@
 #include "engine/transport/housekeeping/allowed_uses.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace lldbuild {
 
 namespace {
 
+// Keys that no record is made of, by how they end: layouts for special purposes have a word in
+// front.
+constexpr std::string_view kOtherKeys[] = {
+    // how a set is installed, and what belongs to it
+    "Section", "Date", "VCMOverride", "Identifier", "CoreCountry", "CountryName", "Description",
+    "Copyright", "CompatibleSet", "Contents", "AllowedEngines", "BaseSynchronisation",
+    "SynchroniseFiles", "ADSFiles", "DSFiles", "DPFiles", "SDPFiles", "KFXFiles", "AddressBooks",
+    "DPSets",
+    // what the compiler itself takes
+    "Qualifier", "Ignore", "Omit", "Apart", "Keywords",
+    // layouts
+    "AddressLine", "AddressLineCount", "Item", "Items", "Separator", "Terminator", "TerminateLines",
+    "SeparateElements", "ElementExtras", "Abbreviations", "TabSeparatePostcode",
+    "FlattenDiacritics", "SubPremiseFormat", "UseExtendedRetention", "ConditionalFormat",
+    "Comment"};
+constexpr std::string_view kKeysOfPrograms = "UI";
+
+// Besides those that describe a data set, whose names begin with that of the base set.
+constexpr std::string_view kSections[] = {"KXDefault", "Base",          "Common",
+                                          "Variation", "PickList",      "Tokeniser",
+                                          "Brenvik",   "VelmoraClient", "VelmoraShared",
+                                          "Velmora",   "Dictionary",    "KeyFinderPreProcessor"};
+
+// "[5.40.Common]" is for one version, "33CountryName" for one language, "AddressLine5" one of many.
+std::string_view PlainName(std::string_view name) {
+  name.remove_prefix(name.rfind('.') + 1);
+  while (!name.empty() && kernel::IsDigit(name.front())) name.remove_prefix(1);
+  while (!name.empty() && kernel::IsDigit(name.back())) name.remove_suffix(1);
+  return name;
+}
+
 class SettingsCheck {
  public:
   explicit SettingsCheck(const SettingsText& settings) : settings_(settings) {
-    DDFCreateInstance create{.data = kernel::IniFromText(settings.Text())};
+    DDFCreateInstance create{.data = kernel::IniFromText(settings.Text()), .asked = &asked_};
     if (DDFDispatch(create) != 0) throw std::bad_alloc();
     instance_ = create.instance;
   }
@@ -34,6 +69,24 @@ class SettingsCheck {
   void Read(const std::string& section) {
     if (!settings_.HasSection(section)) return;
     for (const bool uncertified : {false, true}) (ReadOne<Records>(section, uncertified), ...);
+  }
+
+  // Sections and keys that nobody looks for, when all records have been read. Without [Common] no
+  // engine uses the set, and few keys have been looked for.
+  std::vector<InputError> Misspelt() const {
+    std::vector<InputError> doubts;
+    if (!settings_.HasSection("Common")) return doubts;
+    for (const std::string& section : settings_.SectionNames()) {
+      if (!IsKnownSection(section)) {
+        doubts.push_back(settings_.ErrorAt(section, "", "warning: no program reads this section"));
+        continue;
+      }
+      for (const std::string& key : settings_.KeyNames(section)) {
+        if (IsKnownKey(key)) continue;
+        doubts.push_back(settings_.ErrorAt(section, key, "warning: no program reads this key"));
+      }
+    }
+    return doubts;
   }
 
  private:
@@ -46,7 +99,28 @@ class SettingsCheck {
     throw settings_.ErrorAt(request.refused.section, request.refused.key, KXErrorText(status));
   }
 
+  bool IsKnownSection(std::string_view section) const {
+    const std::string own = settings_.Value(KXDefaultSection(), "Section");
+    return kernel::StartsWithNoCase(section, own) ||
+           std::ranges::any_of(kSections, [&](std::string_view known) {
+             return kernel::EqualNoCase(PlainName(section), known);
+           });
+  }
+  bool IsKnownKey(std::string_view key) const {
+    const auto is_asked = [&](std::string_view known) {
+      return kernel::EqualNoCase(PlainName(key), PlainName(known));
+    };
+    const auto ends_like = [&](std::string_view known) {
+      const std::string_view name = PlainName(key);
+      return name.size() >= known.size() &&
+             kernel::EqualNoCase(name.substr(name.size() - known.size()), known);
+    };
+    return key.starts_with(kKeysOfPrograms) || std::ranges::any_of(asked_, is_asked) ||
+           std::ranges::any_of(kOtherKeys, ends_like);
+  }
+
   const SettingsText& settings_;
+  std::set<std::string> asked_;  // the names of all keys that records are made of
   std::shared_ptr<const DDFInstance> instance_;
 };
 
@@ -67,7 +141,7 @@ void CheckOverride(const SettingsText& settings) {
 
 }  // namespace
 
-void CheckSettings(const SettingsText& settings) {
+std::vector<InputError> CheckSettings(const SettingsText& settings) {
   CheckOverride(settings);
   const KXErrorSuppression quiet;
   SettingsCheck check(settings);
@@ -85,6 +159,7 @@ void CheckSettings(const SettingsText& settings) {
     check.Read<settings::AddenzaSet, settings::DefinedAddenzaSet, settings::SuppressionRules>(
         section);
   }
+  return check.Misspelt();
 }
 
 }  // namespace lldbuild

@@ -3,13 +3,15 @@
 #pragma once
 
 #include <string_view>
+#include <vector>
 
 #include "tools/lldbuild/input/settings_text.h"
 
 namespace lldbuild {
 
 // Throws InputError with the place of the first such setting. Engines without a section of their
-// own in the settings are not asked.
-void CheckSettings(const SettingsText& settings);
+// own in the settings are not asked. Returns warnings of names that nobody reads: they are
+// misspelt.
+std::vector<InputError> CheckSettings(const SettingsText& settings);
 
 }  // namespace lldbuild

@@ -140,6 +140,14 @@ std::vector<std::string> SettingsText::SectionNames() const {
   return names;
 }
 
+std::vector<std::string> SettingsText::KeyNames(std::string_view section) const {
+  std::vector<std::string> names;
+  const Section* found = sections_.Find(section);
+  if (found == nullptr) return names;
+  for (const Key& key : found->keys.entries) names.push_back(key.name);
+  return names;
+}
+
 InputError SettingsText::ErrorAt(std::string_view section, std::string_view key,
                                  std::string_view what) const {
   const Section* found = sections_.Find(section);
@@ -150,7 +158,8 @@ InputError SettingsText::ErrorAt(std::string_view section, std::string_view key,
   std::string text("[");
   text.append(section).append("]");
   if (!key.empty()) text.append(" ").append(key);
-  text.append(": ").append(entry != nullptr ? what : "missing");
+  const bool is_there = entry != nullptr || (found != nullptr && key.empty());
+  text.append(": ").append(is_there ? what : "missing");
   return InputError(place, text);
 }
 

@@ -36,6 +36,7 @@ class SettingsText {
 
   bool HasSection(std::string_view name) const;
   std::vector<std::string> SectionNames() const;
+  std::vector<std::string> KeyNames(std::string_view section) const;
   // The error at the line of the key. What is missing is said to be, where it was expected.
   InputError ErrorAt(std::string_view section, std::string_view key, std::string_view what) const;
 
