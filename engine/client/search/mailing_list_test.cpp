@@ -62,6 +62,10 @@ TEST_F(MailingList, ANameIsCompletedAsFarAsItIsCertain) {
              {"Joan Specimen,7 Station Road,Anytown,AB1 3EF", "Joan Specimen"},
              {"Jhon Specimen,7 Station Road,Anytown,AB1 3EF", "Mr John Specimen"},
              {"Mr & Mrs Specimen,7 Station Road,Anytown,AB1 3EF", "Mr & Mrs Specimen"},
+             {"Mr J & Mrs M Specimen,7 Station Road,Anytown,AB1 3EF", "Mr J & Mrs M Specimen"},
+             {"Specimen & Sons,7 Station Road,Anytown,AB1 3EF", ""},
+             {"Jane-Anne Specimen,7 Station Road,Anytown,AB1 3EF", "Jane-Anne Specimen"},
+             {"Zo\xEB Specimen,7 Station Road,Anytown,AB1 3EF", "Zo\xEB Specimen"},
              {"Mrs A Sample,12 High Street,Anytown,AB1 2CD", "Mrs A Sample"},
              {"Charlie Example,Flat 2 25 High Street,Anytown,AB1 2CD", "Charlie Example"},
              {"Morag Fisher,12 Harbour Road,Newport Sample,EH97 1SB", "Morag Fisher"},
@@ -124,7 +128,8 @@ TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
            {"Robert Sample,12 High Street,Anytown,AB1 2CD", ""},
            {"Edith Example,Ivy Cottage Green Lane,Sample Green,AB2 5LW", "GBRMOR,1"},
            {"Terry Gone,7 Mill Lane,Anytown,", "GBRGSF,1"},
-           {"Pat Gone,7 Mill Lane,Anytown,", "GBRGSF,2"},
+           {"Pat Gone,7 Mill Lane,Anytown,", ""},
+           {"Terry Gone-Away,7 Mill Lane,Anytown,", ""},
            {",14 High Street,Anytown,AB1 2CD,01632 960012", "GBRTPS,1"},
            {",14 High Street,Anytown,AB1 2CD,01632 960999", ""},
            {"John Specimen,7 Station Road,Anytown,AB1 3EF", "GBRMOR,1"},
@@ -132,6 +137,44 @@ TEST_F(MailingList, SetsPassForThoseWhomTheyList) {
     EXPECT_EQ(Passed(client, row.input), row.expected) << row.input;
   }
   EXPECT_EQ(Lines(client), "Mr John Specimen|7 Station Road, Anytown, AB1 3EF||Y");
+}
+
+// In each house somebody has died who has nearly the name of somebody else.
+TEST_F(MailingList, NobodyIsCalledDeadForAnother) {
+  std::string set =
+      "@set GBR date=15/03/2026\n@order\nX1 L1 L2 S1 C1 P1\n"
+      "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+      "/british.ini\" \"" SAMPLE_SETTINGS
+      "/gbr.ini\"\n@data\n"
+      "X11:United Kingdom; L21:Anytown; S11:High^Street; C11:AB1 2CD; P11:{1..4}\n"
+      "@ads GBRNAM key=GBN\n@order\nP1 N1 N2\n"
+      "L21:Anytown; S11:High^Street; P11:1; N11:Brown; N21:Sarah; N23:Mrs\n"
+      "L21:Anytown; S11:High^Street; P11:2; N11:Jones; N21:David; N23:Mr; N24:195001-\n"
+      "; N11:Jones; N21:David; N23:Mr; N24:198001-\n"
+      "L21:Anytown; S11:High^Street; P11:3; N11:Price; N21:Jane; N23:Mrs; N24:199001-200001\n"
+      "; N11:Price; N21:Jane; N23:Ms; N24:200002-\n"
+      "@suppression GBRMOR desc=Mortalities\nConfidLev type=number max=3\nDeathDate type=date "
+      "max=8\n"
+      "@ads GBRMOR key=MOR suppression=yes\n@order\nP1 N1 N2\n";
+  for (const char* dead : {"1; N11:Green; N21:Sarah", "2; N11:Jones; N21:David",
+                           "3; N11:Price; N21:Jane", "4; N11:Dunn; N21:Anne-Marie"}) {
+    set += "L21:Anytown; S11:High^Street; P11:" + std::string(dead) +
+           " +GBRMOR.ConfidLev=9 +GBRMOR.DeathDate=20240104\n";
+  }
+  Install("GBR", set, {"GBRNAM", "GBRMOR"});
+  const TestClient client(Setup("Suppression=GBRMOR,1\n", "GBR"));
+  for (const Row& row : std::initializer_list<Row>{
+           {"Sarah Green,1 High Street,Anytown,", "GBRMOR,1"},
+           {"Sarah Green-Brown,1 High Street,Anytown,", ""},
+           {"Sarah Brown nee Green,1 High Street,Anytown,", ""},
+           {"David Jones,2 High Street,Anytown,", ""},
+           {"Jane Price,3 High Street,Anytown,", "GBRMOR,1"},
+           {"Mrs A Dunn,4 High Street,Anytown,", "GBRMOR,1"},
+           {"Anne Marie Dunn,4 High Street,Anytown,", "GBRMOR,1"},
+           {"Anne Dunn,4 High Street,Anytown,", ""},
+       }) {
+    EXPECT_EQ(Passed(client, row.input), row.expected) << row.input;
+  }
 }
 
 TEST_F(MailingList, TheClientSaysHowWideAndHowLongADeathCounts) {

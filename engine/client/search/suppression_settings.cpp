@@ -23,13 +23,10 @@ struct OfferedSet {
   std::vector<std::string> subsets;
 };
 
-// Whoever has died or wants no mail speaks for nobody else, unless the caller says so; but a family
-// moves together.
+// Nobody's death, wish or absence speaks for others, unless the caller says so. Only changes of
+// address tell whether the family has moved along.
 char UsualMatchLevel(std::string_view set) {
-  constexpr std::string_view kSetsOfPersons[] = {"GBRMOR", "GBRMPS", "GBRMSS"};
-  const bool is_of_persons = std::ranges::any_of(
-      kSetsOfPersons, [&](std::string_view code) { return kernel::EqualNoCase(code, set); });
-  return is_of_persons ? 'P' : 'H';
+  return kernel::EqualNoCase(set, "GBRNCA") ? 'H' : 'P';
 }
 
 uint16_t MinimumMatchLevel(char letter) {

@@ -298,7 +298,10 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());
   sent.bare_text = SLCCleanPunctuation(settings, pass.BareText());
-  sent.text = record.removePunctuation ? sent.filtered_text : kernel::Trim(pass.Text());
+  // A name that is left open comes back as it was typed.
+  const bool is_name = protocol::ClassOfToken(token.user.mask) == protocol::TokenClass::kName;
+  sent.text = record.removePunctuation && !is_name ? sent.filtered_text
+                                                   : std::string(kernel::Trim(pass.Text()));
   if (settings.Is(DataSetKind::kFrx, DataSetKind::kNzl)) {
     sent.words = std::move(pass.Words());
     if (record.removePunctuation) MoveWordsToCleanText(settings, pass.Text(), sent.words);

@@ -169,11 +169,18 @@ class ClientTest : public testing::Test {
   ~ClientTest() override { unsetenv("KXWSERVE"); }
 
   // Installs a data set of the test's own in the place of the samples.
-  void Install(const std::string& name, const std::string& set) const {
+  // Additional sets, which the source holds too, join the data map.
+  void Install(const std::string& name, const std::string& set,
+               const std::vector<std::string>& additional = {}) const {
     const std::string& folder = kernel.folder.Path();
     ASSERT_EQ(lldbuild::BuildDataSet(kernel.folder.Write(name + ".set", set), folder).error, "");
-    kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=" + name + "," + folder +
-                                            "\nDataMappings=" + name + "," + name + "," + name +
+    std::string installed = name + "," + folder, map = name;
+    for (const std::string& code : additional) {
+      installed += "\n+" + code + "," + folder;
+      map += "+" + code;
+    }
+    kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=" + installed +
+                                            "\nDataMappings=" + name + "," + name + "," + map +
                                             "\n");
     setenv("KXWSERVE", folder.c_str(), 1);
   }

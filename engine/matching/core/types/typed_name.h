@@ -16,6 +16,7 @@ struct NameWord {
   bool is_title = false;
   bool may_be_surname = false, may_be_forename = false;
   bool in_capitals = false;  // as it was typed
+  bool is_joined = false;    // by a hyphen to the word before
 };
 
 struct TypedName {

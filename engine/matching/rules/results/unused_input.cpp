@@ -40,7 +40,7 @@ void SLGResultEncodeNameTokenText(const SLGInstance& instance, Map& name_map,
   for (const Gap& gap : gaps) {
     const std::string_view text = kernel::Trim(TextOf(names, gap));
     const bool is_whole = gap.size() == names[gap.token].text.size();
-    if (text.empty()) continue;
+    if (!kernel::HasAlnum(text)) continue;
     SLGWriteComponent(items, names[gap.token], text,
                       UnusedFlags::kOpen | UnusedFlags::kName |
                           (is_whole ? UnusedFlags::kWholeToken : UnusedFlags::kPartOfToken));

@@ -29,6 +29,9 @@ char GenderOf(const settings::GenderWords& list, std::string_view word) {
 // O'Sample is one word.
 bool IsOfWord(char c) { return kernel::IsAnyLetter(c) || c == '\'' || c == '\x92'; }
 
+// Whether a hyphen joins the word to the one before it.
+bool IsJoined(std::string_view text, size_t first) { return first > 0 && text[first - 1] == '-'; }
+
 // Calls visit(first, length) for each word.
 template <typename Visit>
 void ForEachWord(std::string_view text, Visit visit) {
@@ -67,7 +70,8 @@ void ReadToken(const DDFVelmoraSettings& settings, const SLGToken& token, uint8_
         .may_be_surname = MayBe(token, kSurname),
         .may_be_forename = MayBe(token, kForename) || MayBe(token, kMiddleName),
         .in_capitals =
-            std::ranges::all_of(as_typed, [](char c) { return c == kernel::ToUpper(c); })};
+            std::ranges::all_of(as_typed, [](char c) { return c == kernel::ToUpper(c); }),
+        .is_joined = IsJoined(text, first)};
     AppendLetters(as_typed, word.text);
     if (word.text.empty()) return;
     if (word.text == "AND") {
@@ -200,12 +204,14 @@ class Comparison {
     return with_slip ? IsSlipForSurname(letters_, known_.surname) : letters_ == known_.surname;
   }
 
-  // It is the last words or, unless the settings say otherwise, the first.
+  // It is the last words or, unless the settings say otherwise, the first, though not that of
+  // "Smith & Sons". Green-Brown is neither Green nor Brown.
   bool FindSurname(bool with_slip) {
     const Words words = typed_.words;
     const auto take = [&](size_t first, size_t count) {
-      const Words surname = words.subspan(first, count);
-      if (!IsSurname(surname, with_slip)) return false;
+      const Words surname = words.subspan(first, count), behind = words.subspan(first + count);
+      const bool is_part = surname.front().is_joined || (!behind.empty() && behind[0].is_joined);
+      if (is_part || !IsSurname(surname, with_slip)) return false;
       given_ = first == 0 ? words.subspan(count) : words.first(first);
       surname_has_slip_ = with_slip;
       Map(surname, kSurname, with_slip ? Grade::kSlip : Grade::kFull, known_.surname.size());
@@ -214,7 +220,8 @@ class Comparison {
     for (size_t first = 0; first < words.size(); ++first) {
       if (take(first, words.size() - first)) return true;
     }
-    for (size_t count = 1; count < words.size() && !instance_.Settings().nameOddOrder; ++count) {
+    const bool may_be_first = !instance_.Settings().nameOddOrder && !typed_.several_people;
+    for (size_t count = 1; count < words.size() && may_be_first; ++count) {
       if (take(0, count)) return true;
     }
     return false;
@@ -227,9 +234,12 @@ class Comparison {
   // Whether one was typed, and none that is another's.
   bool CompareGivenNames() {
     size_t next = 0;
-    for (const NameWord& word : given_) {
+    for (NameWord word : given_) {
       if (!word.may_be_forename) return false;
-      if (next == known_.given.size()) break;
+      if (next == known_.given.size()) {
+        if (word.is_joined) return false;  // Anne-Marie is not Anne
+        break;
+      }
       const std::string& known = known_.given[next];
       Grade grade = Compare(instance_, word, known);
       size_t names = 1;
@@ -237,13 +247,15 @@ class Comparison {
         names = CountInitials(instance_, word, std::span(known_.given).subspan(next));
         if (names == 0) return false;
         grade = Grade::kInitial;
+        word.characters.last = static_cast<uint8_t>(word.characters.first + names - 1);
       }
       if (next == 0) first_ = grade;
       if (next > 0) ++middle_;
       Map({&word, 1}, ElementOfGiven(next), grade, grade == Grade::kInitial ? 1 : known.size());
       next += names;
     }
-    return next != 0;
+    const bool is_part = first_ >= Grade::kSlip && next < known_.first_words;
+    return next != 0 && !is_part;
   }
 
   // A title of the other gender speaks against everybody, any other title against an initial.
@@ -296,6 +308,7 @@ void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName
   known.surname.clear();
   known.title.clear();
   known.given.clear();
+  known.first_words = 0;
   AppendLetters(name_of(kSurname), known.surname);
   AppendLetters(name_of(kTitle), known.title);
   known.period = name_of(kPeriod);
@@ -303,7 +316,10 @@ void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName
     const std::string_view text = name_of(element);
     ForEachWord(text, [&](size_t first, size_t length) {
       AppendLetters(text.substr(first, length), known.given.emplace_back());
-      if (known.given.back().empty()) known.given.pop_back();
+      if (known.given.back().empty()) return known.given.pop_back();
+      const size_t words = known.given.size();
+      const bool is_of_first = words == 1 || IsJoined(text, first);
+      if (words == known.first_words + 1 && is_of_first) ++known.first_words;
     });
     if (element == kForename) known.forenames = known.given.size();
   }
@@ -312,6 +328,14 @@ void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName
   if (known.gender == kAnyGender && known.forenames != 0) {
     known.gender = GenderOf(settings.forenames, known.given.front());
   }
+}
+
+bool HoldsWholeName(const TypedName& typed, const KnownName& known) {
+  const auto holds = [&](const std::string& name) {
+    return std::ranges::find(typed.words, name, &NameWord::text) != typed.words.end();
+  };
+  return known.forenames != 0 && known.given.front() != known.surname &&
+         holds(known.given.front()) && holds(known.surname);
 }
 
 NameFit FitOfName(const SLGInstance& instance, const TypedName& typed, const KnownName& known,

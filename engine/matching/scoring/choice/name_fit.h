@@ -26,6 +26,7 @@ struct KnownName {
   std::string surname;
   std::vector<std::string> given;  // forenames and middle names
   size_t forenames = 0;            // how many of these are forenames
+  size_t first_words = 0;          // how many are the first forename: 2 of Anne-Marie
   std::string title, period;
   char gender = kAnyGender;
 
@@ -43,6 +44,10 @@ struct NameFit {
 
 const TypedName& TypedNameOf(SLGInstance& instance);
 void ReadKnownName(const SLGInstance& instance, const LL2Data& record, KnownName& known);
+
+// Whether forename and surname are among the words, whatever else is: those of Sarah Brown in
+// "Sarah Brown née Green".
+bool HoldsWholeName(const TypedName& typed, const KnownName& known);
 
 // With a map, it gets an entry for each element that was typed.
 NameFit FitOfName(const SLGInstance& instance, const TypedName& typed, const KnownName& known,

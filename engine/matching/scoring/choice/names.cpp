@@ -4,6 +4,7 @@
 #include "engine/matching/scoring/choice/names.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/client/protocol/detail_flags.h"
 #include "engine/datafiles/records/merge.h"
@@ -297,23 +298,45 @@ void KeepNameAsTyped(SLGInstance& instance, SLGMatch& match) {
   const TypedName& typed = TypedNameOf(instance);
   const bool is_surname_first = std::ranges::any_of(typed.words, is_behind);
   // From the first of the words to the last, with what stands between them: "Mr & Mrs".
-  const auto keep = [&](const DDFElementCode& element, const std::vector<NameWord>& words) {
-    const NameWord *first = nullptr, *last = nullptr;
-    for (const NameWord& word : words) {
-      const bool belongs = is_surname_first ? is_behind(word) : is_before(word);
-      if (!belongs || (first != nullptr && word.token != first->token)) continue;
-      if (first == nullptr) first = &word;
-      last = &word;
-    }
-    if (first == nullptr || LL2FindTag(match.data, element) != nullptr) return;
-    const Span span = {first->characters.first, last->characters.last};
-    const std::string_view text = instance.request.name_tokens[first->token].text;
-    UFAddElement(match.data, element, text.substr(span.first, span.Length()));
-    match.name_map.push_back({.token = first->token, .characters = span, .element = element});
-  };
+  struct Kept {
+    uint8_t token = 0;
+    std::optional<Span> characters;
 
-  keep(kForename, typed.words);
-  keep(kTitle, typed.titles);
+    void Add(uint8_t in_token, Span added) {
+      if (!characters) *this = {in_token, added};
+      if (in_token != token) return;
+      *characters = {std::min(characters->first, added.first),
+                     std::max(characters->last, added.last)};
+    }
+    bool Overlaps(const Kept& other) const {
+      return characters && other.characters && token == other.token &&
+             characters->first <= other.characters->last &&
+             other.characters->first <= characters->last;
+    }
+  };
+  const auto all_of = [&](const std::vector<NameWord>& words) {
+    Kept kept;
+    for (const NameWord& word : words) {
+      if (is_surname_first ? is_behind(word) : is_before(word))
+        kept.Add(word.token, word.characters);
+    }
+    return kept;
+  };
+  Kept given = all_of(typed.words), title = all_of(typed.titles);
+  if (given.Overlaps(title)) {  // "Mr J & Mrs M"
+    given.Add(title.token, *title.characters);
+    title = {};
+  }
+  const auto keep = [&](const DDFElementCode& element, const Kept& kept) {
+    if (!kept.characters || LL2FindTag(match.data, element) != nullptr) return;
+    const std::string_view text = instance.request.name_tokens[kept.token].text;
+    UFAddElement(match.data, element,
+                 text.substr(kept.characters->first, kept.characters->Length()));
+    match.name_map.push_back(
+        {.token = kept.token, .characters = *kept.characters, .element = element});
+  };
+  keep(kForename, given);
+  keep(kTitle, title);
 }
 
 }  // namespace matching

@@ -35,14 +35,25 @@ bool HaveLikeNames(const KnownName& a, const KnownName& b) {
   return shared != 0;
 }
 
-// One set lists nobody twice, but for the times at which somebody had another title.
+// Of periods such as "199806-201203" and "201204-".
+bool FollowEachOther(std::string_view a, std::string_view b) {
+  const auto ends_before = [](std::string_view x, std::string_view y) {
+    const size_t end = x.find('-') + 1;  // 0: no period
+    return end == 0 || (end < x.size() && x.substr(end) <= y.substr(0, y.find('-')));
+  };
+  return a != b && (ends_before(a, b) || ends_before(b, a));
+}
+
+// One set lists nobody twice, but for the times at which somebody had another title. Father and son
+// of one name live there at the same time.
 bool AreOnePerson(const Resident& a, const Resident& b) {
   const bool live_apart = a.home.flat != 0 && b.home.flat != 0 &&
                           (a.home.flat != b.home.flat || a.home.flat_member != b.home.flat_member);
   const bool differ_in_gender =
       a.name.gender != kAnyGender && b.name.gender != kAnyGender && a.name.gender != b.name.gender;
   if (live_apart || differ_in_gender || !HaveLikeNames(a.name, b.name)) return false;
-  return a.set != b.set || (a.name.given == b.name.given && a.name.period != b.name.period);
+  return a.set != b.set ||
+         (a.name.given == b.name.given && FollowEachOther(a.name.period, b.name.period));
 }
 
 // --- The people at one home.
@@ -78,7 +89,7 @@ class Residents {
       highest = rank;
       best = &person;
     }
-    if (best == nullptr || is_open) return;
+    if (best == nullptr || is_open || names_another_) return;
     for (const Resident* record : *best) meant.push_back(record->position);
   }
 
@@ -125,7 +136,11 @@ class Residents {
     if (lives_elsewhere) return 0;
     ReadKnownName(instance_, record, resident.name);
     resident.fit = FitOfName(instance_, TypedNameOf(instance_), resident.name);
-    if (resident.fit.family) residents_.push_back(std::move(resident));
+    if (resident.fit.family) {
+      residents_.push_back(std::move(resident));
+    } else {
+      names_another_ |= HoldsWholeName(TypedNameOf(instance_), resident.name);
+    }
     return 0;
   }
 
@@ -167,6 +182,7 @@ class Residents {
   LL2Search& data_;
   const Home home_;
   std::vector<Resident> residents_;
+  bool names_another_ = false;  // what was typed holds the name of somebody with another surname
 };
 
 bool IsFlat(uint16_t object, const LL2Level& level) {

@@ -252,7 +252,7 @@ void SLGPremiseStackPushNumberPair(SLGInstance& instance) {
 
 void SLGPremiseStackAddNameTokens(SLGInstance& instance) {
   for (const SLGToken& token : instance.request.name_tokens) {
-    SLGPremiseStackPush(instance, token.text, ObjectBit(datafiles::kName), false);
+    SLGPremiseStackPush(instance, token.filtered_text, ObjectBit(datafiles::kName), false);
   }
 }
 
