@@ -18,6 +18,7 @@
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
 #include "kernel/shortages.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -216,11 +217,12 @@ Line ErrorLine(KXStatus code, const char* detail) {
   return line;
 }
 
-// Details quote what peers have sent, and no peer may begin a line of the log.
-Line WithoutLineEnds(Line line) {
+// Details quote what peers have sent, and no peer may begin a line of the log, nor move the cursor
+// of the window where it is read.
+Line AsOneLine(Line line) {
   const auto end = std::ranges::find(line, '\0');
   std::replace_if(
-      line.begin(), end, [](char c) { return c == '\r' || c == '\n'; }, ' ');
+      line.begin(), end, [](char c) { return (kernel::CharClass(c) & kCharControl) != 0; }, ' ');
   return line;
 }
 
@@ -238,7 +240,7 @@ void Record(KXStatus code, const char* detail, uint32_t flags) {
   if ((wanted & kKeepHistory) != 0 && history != nullptr) {
     history->Add(line, code != kOutOfMemory);
   }
-  if ((wanted & kWriteToLog) != 0 && KXLogErrors()) KXLogMessage(WithoutLineEnds(line).data());
+  if ((wanted & kWriteToLog) != 0 && KXLogErrors()) KXLogMessage(AsOneLine(line).data());
   KXMessageHook show = message_hook;
   if ((flags & kShowToUser) != 0 && code != 0 && show != nullptr) show(line.data());
 }

@@ -55,8 +55,8 @@ TEST(ErrorThreads, AreRecordedOnceUnlessTheySayMore) {
 TEST(ErrorThreads, TakeOneLineOfTheLogWhateverTheirDetailHolds) {
   OnNewThread([] {
     TestKernel kernel;
-    KXReportError(kFileNotFound, "x\r\n> Forged");
-    EXPECT_THAT(kernel.Log(), EndsWith("> File not found (x  > Forged)\n"));
+    KXReportError(kFileNotFound, "x\r\n> Forged\x1B[A");
+    EXPECT_THAT(kernel.Log(), EndsWith("> File not found (x  > Forged [A)\n"));
   });
 }
 

@@ -42,6 +42,8 @@ KXStatus OpenFailure(int error, const std::string& host_path, bool creating) {
     case ENOTDIR:
       return creating ? kDirectoryNotFound : kFileNotFound;
     case EISDIR:
+    case ENXIO:  // a socket
+    case ELOOP:  // a link to itself
       return kFileNotFound;
     case ENAMETOOLONG:
       return kInvalidFileName;

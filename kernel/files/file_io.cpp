@@ -121,7 +121,10 @@ uint64_t FileSize(KXFileHandle handle) {
 }
 
 KXStatus ReadWholeFile(KXFileHandle handle, std::string* content) {
+  // A file of many gigabytes may take no room on the disk, but would here.
+  constexpr uint64_t kLongest = 100'000'000;
   return AtDoor([&] {
+    if (FileSize(handle) > kLongest) return kReadFailed;
     content->assign(FileSize(handle), '\0');
     return KXFileReadAt(handle, 0, content->data(), content->size());
   });

@@ -175,14 +175,23 @@ TEST(File, OpenSaysWhatIsWrong) {
   Open(folder.Path(), kFileRead, kFileNotFound);
   Open(folder.Path(), kFileWrite, kFileNotFound);
   ASSERT_EQ(mkfifo(folder.Path("pipe.ini").c_str(), 0666), 0);
-  Open(folder.Path("pipe.ini"), kFileRead, kFileNotFound);  // at once
-  EXPECT_FALSE(KXFileExists(folder.Path().c_str(), "pipe", "ini"));
+  ASSERT_EQ(mknod(folder.Path("socket.ini").c_str(), S_IFSOCK | 0666, 0), 0);
+  std::filesystem::create_symlink("itself.ini", folder.Path("itself.ini"));
+  for (const char* name : {"pipe", "socket", "itself"}) {
+    Open(folder.Path(name) + ".ini", kFileRead, kFileNotFound);  // at once
+    EXPECT_FALSE(KXFileExists(folder.Path().c_str(), name, "ini"));
+  }
   Open(folder.Path(std::string(300, 'x')), kFileRead, kInvalidFileName);
   EXPECT_FALSE(KXFileExists(folder.Path().c_str(), "none", "ini"));
   folder.Write("There.INI", "");
   std::string full_name;
   EXPECT_TRUE(KXFileExists(&full_name, folder.Path().c_str(), "there", "ini"));
   EXPECT_EQ(full_name, folder.Path("there.ini"));
+
+  constexpr off_t kMoreThanTheMemory = off_t{1} << 42;  // but nothing on the disk
+  ASSERT_EQ(truncate(folder.Write("hole.ini", "").c_str(), kMoreThanTheMemory), 0);
+  KXIni ini;
+  EXPECT_EQ(KXIniOpen(ini, folder.Path("hole.ini").c_str()), kReadFailed);
 }
 
 TEST(File, WritesReplaceOrAppendAndLinesAreReadOneByOne) {

@@ -97,12 +97,12 @@ bool Mark(int file, bool writing, unsigned marks) {
   return free;
 }
 
-// A named pipe is opened without waiting for its other end, and a file that another program has on
-// lease once that has given it back.
+// A named pipe is opened without waiting for its other end, a terminal without becoming the
+// program's own, and a file that another program has on lease once that has given it back.
 int OpenAtOnce(const std::string& host_path, int flags, unsigned access) {
   int file = -1;
   const bool is_answered = TryForSomeSeconds([&] {
-    file = open(host_path.c_str(), flags | O_CLOEXEC | O_NONBLOCK, access);
+    file = open(host_path.c_str(), flags | O_CLOEXEC | O_NONBLOCK | O_NOCTTY, access);
     return file != -1 || errno != EWOULDBLOCK;
   });
   if (!is_answered) errno = EBUSY;

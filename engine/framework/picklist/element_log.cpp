@@ -53,7 +53,7 @@ void LogElements(const LL2Data& address, bool only_premises) {
     for (const LL2Tag& tag : level->tags) {
       KXComponentLog(kGroupingLogTag,
                      kernel::Format("%09u %1d %1d %1d <%s>", level->dwPos, object, level->number,
-                                    tag.number, tag.sTagData.c_str())
+                                    tag.number, kernel::Printable(tag.sTagData).c_str())
                          .c_str());
     }
     for (const LL2RangeItem& run : level->range.items) LogRun(*level, run);

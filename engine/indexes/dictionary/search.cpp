@@ -184,7 +184,9 @@ KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request) {
   instance.non_indexed_words.clear();
   if (request.terms.empty() || instance.indexes.empty()) return 0;
   MarkTerms(search);
-  return BKSDictSearch(search);
+  const KXStatus status = BKSDictSearch(search);
+  instance.recent_words.LetGo();
+  return status;
 }
 
 }  // namespace dictionary

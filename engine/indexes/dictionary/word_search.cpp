@@ -235,4 +235,9 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
   return 0;
 }
 
+void RecentWords::LetGo() {
+  if (start_.nodes.size() > kMostWords) start_ = {};
+  if (found_.capacity() > kMostWords) found_ = {};
+}
+
 }  // namespace dictionary

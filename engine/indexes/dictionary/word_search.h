@@ -57,6 +57,8 @@ class RecentWords {
   // `words` is valid until the next call.
   [[nodiscard]] KXStatus Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
                               std::span<const FoundWord>* words);
+  // After a search: a dear one leaves more than its connection may keep while it is silent.
+  void LetGo();
 
  private:
   static constexpr size_t kSlots = 256, kMostWords = 500;

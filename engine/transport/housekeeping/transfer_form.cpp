@@ -5,6 +5,7 @@
 
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/logs/log.h"
 #include "kernel/memory.h"
 
 using housekeeping::kLongestName;
@@ -43,19 +44,22 @@ void HKHWriteDataSet(const HKHDataSet& set, uint32_t version, ByteWriter& out) {
   out.Bytes(kReserved);
 }
 
+// Names and descriptions stand in lists and logs, where the sender can begin no line of his own.
+std::string ReadName(ByteReader& in, size_t longest) { return kernel::Printable(in.Text(longest)); }
+
 void HKHReadDataSet(ByteReader& in, uint32_t version, HKHDataSet& set) {
   set.kind = in.U16();
   set.contents = in.U32();
   set.engines = in.U32();
   if (version >= kWithAllowedUses) set.allowed_uses = in.I16();
-  set.file = in.Text(kLongestFile);
-  set.directory = in.Text(kLongestDirectory);
-  set.name = in.Text(kLongestName);
-  if (version >= kWithCoreCountry) set.core_country = in.Text(kLongestName);
-  set.section = in.Text(kLongestText);
-  set.description = in.Text(kLongestText);
-  set.copyright = in.Text(kLongestText);
-  set.date_text = in.Text(kLongestText);
+  set.file = ReadName(in, kLongestFile);
+  set.directory = ReadName(in, kLongestDirectory);
+  set.name = ReadName(in, kLongestName);
+  if (version >= kWithCoreCountry) set.core_country = ReadName(in, kLongestName);
+  set.section = ReadName(in, kLongestText);
+  set.description = ReadName(in, kLongestText);
+  set.copyright = ReadName(in, kLongestText);
+  set.date_text = ReadName(in, kLongestText);
   set.date.day = in.U16();
   set.date.month = in.U16();
   set.date.year = in.U16();
@@ -71,7 +75,7 @@ KXStatus Malformed(const char* what) { return KXReportError(transport::kMalforme
 // Resolves the name that follows among the sets received.
 KXStatus HKHResolveDataSet(ByteReader& in, HKHSetKind kinds, const HKHDataSets& sets,
                            const std::string& owner, const HKHDataSet** found) {
-  const std::string name = in.Text(kLongestName);
+  const std::string name = ReadName(in, kLongestName);
   if (!in.Ok()) return Malformed("Name of a data set");
   *found = HKHFindDataSetInList(name, kinds, sets);
   if (*found != nullptr) return 0;
@@ -173,8 +177,8 @@ KXStatus HKHReadDataMaps(ByteReader& in, const HKHDataSets& sets, HKHDataMaps& m
   HKHDataMaps received;
   for (uint16_t left = in.U16(); left > 0; --left) {
     HKDataMap_t map;
-    map.name = in.Text(kLongestName);
-    map.description = in.Text(kLongestText);
+    map.name = ReadName(in, kLongestName);
+    map.description = ReadName(in, kLongestText);
     KXStatus status = HKHResolveDataSet(in, HKHDataSet::kBase, sets, map.name, &map.base);
     const struct {
       HKHSetKind kinds;

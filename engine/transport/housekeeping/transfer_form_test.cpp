@@ -87,6 +87,17 @@ TEST(TransferForm, ADamagedMessageGivesAnErrorAndNothingElse) {
   }
 }
 
+TEST(TransferForm, NoTextBeginsALineOfItsSender) {
+  HKHDataSets sets, received;
+  sets.emplace_back().kind = HKHDataSet::kBase;
+  sets.front().description = "Data\r\n> Forged";
+  ByteWriter out;
+  HKHWriteDataSets(sets, 3, out);
+  ByteReader in(out.View());
+  ASSERT_EQ(HKHReadDataSets(in, 3, received), 0);
+  EXPECT_EQ(received.front().description, "Data  > Forged");
+}
+
 TEST(TransferForm, IsKeptToTheByte) {
   HKHDataSets sets;
   HKHDataSet& set = sets.emplace_back();
