@@ -59,6 +59,27 @@ bool WriteAll(KXFileHandle handle, std::string_view bytes) {
   return true;
 }
 
+KXStatus OpenLineLog(const std::string& name, File* file) {
+  const KXErrorSuppression reported_by_caller;
+  KXFileHandle handle = -1;
+  const bool appends = name.starts_with('+');
+  if (!appends) {
+    const KXStatus status =
+        KXFileOpen(nullptr, "!", name.c_str(), "log", kFileWrite | kFileShareRead, &handle);
+    if (status != 0 && status != kFileInUse) return status;
+    KXFileClose(handle);
+  }
+  // Another program that has just emptied the file holds it alone for a moment.
+  KXStatus status = 0;
+  TryFor(kLockPatience, [&] {
+    status = KXFileOpen(nullptr, "!", (appends ? name : "+" + name).c_str(), "log",
+                        kFileWrite | kFileShareAll, &handle);
+    return status != kFileInUse;
+  });
+  *file = File(handle);
+  return status;
+}
+
 KXStatus AppendFile::Open(const char* full_name, std::string_view head) {
   Close();
   std::string host_path;

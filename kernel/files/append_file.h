@@ -3,6 +3,7 @@
 // reports are logged. Threads that share an AppendFile need a lock.
 #pragma once
 
+#include <string>
 #include <string_view>
 
 #include "kernel/files/file.h"
@@ -12,6 +13,10 @@ namespace kernel {
 
 // Writes everything unless the system refuses; false then.
 bool WriteAll(KXFileHandle handle, std::string_view bytes);
+
+// Opens a log of plain lines, which go in with WriteAll. The name is one of KXFileOpen; without a
+// "+" the file is emptied, unless another program is writing it.
+[[nodiscard]] KXStatus OpenLineLog(const std::string& name, File* file);
 
 class AppendFile {
  public:

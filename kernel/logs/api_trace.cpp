@@ -54,11 +54,7 @@ bool OpenTargets() {
   targets.console = KXIniGetBool(settings, KXDefaultSection(), "ApiConsole", false);
   targets.log = KXIniGetBool(settings, KXDefaultSection(), "ApiLog", false);
   std::string name = kernel::IniValue(settings, KXDefaultSection(), "ApiFile");
-  KXFileHandle handle = -1;
-  if (!name.empty()) {
-    (void)KXFileOpen(nullptr, "!", name.c_str(), "log", kFileWrite | kFileShareRead, &handle);
-  }
-  targets.file = kernel::File(handle);
+  if (!name.empty()) (void)kernel::OpenLineLog(name, &targets.file);
   return targets.file || targets.console || targets.log;
 }
 
@@ -109,14 +105,10 @@ int32_t KXApiArgIntIn(const char* name, int32_t value) {
   if (Tracing()) WriteNumber(name, "->", value);
   return value;
 }
-int32_t KXApiArgLongIn(const char* name, int32_t value) { return KXApiArgIntIn(name, value); }
 
 void KXApiArgIntOut(const char* name, int32_t* out, int32_t value) {
   if (Tracing()) WriteNumber(name, "<-", value);
   if (out != nullptr) *out = value;
-}
-void KXApiArgLongOut(const char* name, int32_t* out, int32_t value) {
-  KXApiArgIntOut(name, out, value);
 }
 
 void KXApiArgStrIn(const char* name, const char* text, char* buffer, size_t size) {

@@ -50,7 +50,8 @@ class Log {
   kernel::File file_;
   bool console_ = false, tick_ = false, time_ = false, thread_ = false;
   bool line_open_ = false;
-  char buffer_[1024];  // joins the parts of a text, so that most lines are one write
+  // Joins the parts of a text, so that a line is one write: other programs write the file too.
+  char buffer_[4096];
   size_t used_ = 0;
 
   KXLogCallback callback_ = nullptr;
@@ -201,14 +202,9 @@ void KXSetLogCallback(KXLogCallback callback) { TheLog().SetCallback(callback); 
 
 KXStatus KXLogOpen(const KXLogSettings& settings) {
   KXLogClose();
-  KXFileHandle handle = -1;
-  KXStatus status = 0;
-  if (!settings.file.empty()) {
-    const KXErrorSuppression no_log_yet;
-    status = KXFileOpen(nullptr, "!", settings.file.c_str(), "log", kFileWrite | kFileShareRead,
-                        &handle);
-  }
-  TheLog().Open(settings, kernel::File(handle));
+  kernel::File file;
+  const KXStatus status = settings.file.empty() ? 0 : kernel::OpenLineLog(settings.file, &file);
+  TheLog().Open(settings, std::move(file));
   return status == 0 ? 0 : KXReportError(status, settings.file.c_str());
 }
 

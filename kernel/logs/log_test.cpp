@@ -14,6 +14,7 @@
 #include <thread>
 #include <vector>
 
+#include "kernel/files/append_file.h"
 #include "kernel/ini/ini.h"
 #include "kernel/program/start.h"
 #include "kernel/testing/test_folder.h"
@@ -76,6 +77,18 @@ TEST_F(LogTest, ReplacesOrAppends) {
   EXPECT_EQ(Content(), "old\nnew\n");
   Open();
   EXPECT_EQ(Content(), "");
+}
+
+// Each worker of a service is a program with the same settings.
+TEST_F(LogTest, SharesItsFileWithOtherPrograms) {
+  folder_.Write("test.log", "of the last run\n");
+  kernel::File other;
+  ASSERT_EQ(0, kernel::OpenLineLog(folder_.Path("test"), &other));
+  kernel::WriteAll(other.Get(), "first\n");
+  Open();
+  KXLogMessage("second");
+  kernel::WriteAll(other.Get(), "third\n");
+  EXPECT_EQ(Content(), "first\nsecond\nthird\n");
 }
 
 TEST_F(LogTest, UsesTheConsoleOnlyWithoutFileAndCallback) {
