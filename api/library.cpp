@@ -5,6 +5,7 @@
 #include "api/messages.h"
 #include "api/workers.h"
 #include "kernel/lasting.h"
+#include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
 
 namespace api {
@@ -43,6 +44,8 @@ class Library {
 };
 
 Library& TheLibrary() { return kernel::OfProcess<Library>(); }
+
+const KXModuleTexts kModuleTexts(UPIErrorTextHandler);
 
 std::string_view FileOrKernels(std::string_view file) {
   return file.empty() ? KXKernelIniFile() : file;
@@ -103,7 +106,6 @@ KXStatus Library::Open(uint32_t flags, std::string_view file, std::string_view s
 // A failure leaves nothing started.
 KXStatus Library::Start(const std::string& file, const std::string& section) {
   constexpr uint32_t kStartAsLibrary = 0x4800;
-  RegisterMessages();
   KXSetIniBaseName("vurived");
   KXSetBuildMarkFiller(UPIInitBuildMarks);
   KXStatus status = KXKernelStart(kLibraryName, kLibraryVersion, kLibraryRevision, kStartAsLibrary,
@@ -187,6 +189,5 @@ void UPIShutdown() { api::TheLibrary().Shutdown(); }
 
 std::string UPIErrorMessage(KXStatus code) {
   if (code == KX_ERR_BAD_HANDLE && !api::TheLibrary().IsRunning()) return "API is not initialised";
-  api::RegisterMessages();
   return KXErrorText(code);
 }

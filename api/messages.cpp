@@ -1,6 +1,5 @@
 #include "api/messages.h"
 
-#include "kernel/program/chains.h"
 #include "kernel/program/language.h"
 #include "kernel/text/accents.h"
 
@@ -102,13 +101,6 @@ constexpr KXLangHandler kLanguages[] = {
 };
 
 }  // namespace
-
-// All the library's codes are errors, which is what the kernel assumes: no handler of levels is
-// needed.
-void RegisterMessages() {
-  static KXHookNode<KXTextHandler> texts;
-  KXHookRegister(KXChainText(), texts, UPIErrorTextHandler);
-}
 
 }  // namespace api
 

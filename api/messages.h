@@ -13,9 +13,6 @@ inline constexpr const char* kLibraryRevision = ":48 :1.93.1.43-";
 // A pool can neither lend nor grow. Callers of the library never see this code.
 inline constexpr KXStatus kPoolFull = -4503;
 
-// Makes the texts known to the kernel, once however often it is called.
-void RegisterMessages();
-
 }  // namespace api
 
 // The text of one of the library's own codes; null for any other.

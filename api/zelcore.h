@@ -462,7 +462,7 @@ int32_t KX_GetSystemInfo(int32_t viHandle, int32_t viLine, char* rsBuffer, int32
 /* The errors of the calling thread, or of all threads, with their details, oldest first. Line 0
  * takes them anew; KX_ERR_NO_SUCH_LINE follows the last. Refuses a size above 65534. */
 int32_t KXErrorHistory(int32_t all, int32_t line, char* out, int32_t size);
-/* As KX_ErrorMessage, but knows the library's own codes only after the first open. */
+/* As KX_ErrorMessage. */
 int32_t KXErrorMessage(int32_t code, char* out, int32_t size);
 /* 0 for an error, more for success and warnings. */
 int32_t KXErrorLevel(int32_t code);

@@ -248,6 +248,7 @@ void Record(KXStatus code, const char* detail, uint32_t flags) {
 const char* GeneralText(KXStatus code, uint16_t) {
   return kernel::FindMessage(kGeneralTexts, code);
 }
+const KXModuleTexts kModuleTexts(GeneralText);
 
 }  // namespace
 
@@ -316,11 +317,7 @@ void KXSetInputHook(KXInputHook hook) { input_hook = hook; }
 KXMessageHook KXGetMessageHook() { return message_hook; }
 KXInputHook KXGetInputHook() { return input_hook; }
 
-KXStatus KXGenRegister() {
-  static KXHookNode<KXTextHandler> texts;
-  KXRegisterLibrary("KXGENLD", "1.00", "1.120-");
-  return KXHookRegister(KXChainText(), texts, GeneralText);
-}
+KXStatus KXGenRegister() { return KXRegisterLibrary("KXGENLD", "1.00", "1.120-"); }
 
 KXAllocating::KXAllocating(const char* what)
     : what_(what), exceptions_(std::uncaught_exceptions()) {

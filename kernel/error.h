@@ -90,7 +90,8 @@ void KXSetInputHook(KXInputHook hook);
 KXMessageHook KXGetMessageHook();
 KXInputHook KXGetInputHook();
 
-// Registers the texts that the engine's servers and Addenza clients share (-2900 to -2914).
+// Names the module of the codes that the engine's servers and Addenza clients share (-2900 to
+// -2914) in the system information.
 KXStatus KXGenRegister();
 
 // Names what is being allocated, should memory run out in this scope:

@@ -26,15 +26,13 @@ constexpr kernel::MessageText kTexts[] = {
 
 const char* MessageText(KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); }
 
+const KXModuleTexts kModuleTexts(MessageText);
+
 }  // namespace
 
 void RegisterModule() {
-  static KXHookNode<KXTextHandler> texts;
   static std::once_flag once;
-  std::call_once(once, [] {
-    KXRegisterLibrary("KXLL2LD", "1.00", "(1)");
-    KXChainText().Register(texts, MessageText);
-  });
+  std::call_once(once, [] { KXRegisterLibrary("KXLL2LD", "1.00", "(1)"); });
 }
 
 KXStatus ReportNotStarted() {

@@ -1,5 +1,7 @@
 #include "engine/format/messages.h"
 
+#include <mutex>
+
 #include "engine/format/formatter.h"
 #include "kernel/error.h"
 #include "kernel/program/chains.h"
@@ -145,17 +147,13 @@ constexpr KXLangTable kWordLanguages[] = {
     {0, nullptr},
 };
 
+const KXModuleTexts kModuleTexts(MessageText, MessageLevel);
+
 }  // namespace
 
 void RegisterModule() {
-  static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
-    static KXHookNode<KXLevelHandler> levels;
-    KXRegisterLibrary("KXFMTLD", "1.00", ":1 :1.97.1.3-");
-    return KXHookRegister(KXChainText(), texts, MessageText) == 0 &&
-           KXHookRegister(KXChainLevel(), levels, MessageLevel) == 0;
-  }();
-  static_cast<void>(registered);
+  static std::once_flag once;
+  std::call_once(once, [] { KXRegisterLibrary("KXFMTLD", "1.00", ":1 :1.97.1.3-"); });
 }
 
 KXStatus RefuseLayout(std::string_view detail) {

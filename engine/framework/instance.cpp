@@ -164,7 +164,6 @@ KXStatus UFDispatch(UFCreateInstance& request) {
   const KXStatus status = kernel::AtDoor([&]() -> KXStatus {
     KXRegisterLibrary(kModuleName, kModuleVersion, kModuleRevision);
     KXRegisterLibrary("UFTMPLD", "5.00", ":250 :1.1.1.2-");
-    RegisterMessages();
     KXAllocating what("Failed to allocate instance");
     auto instance = std::make_unique<UFInstance>();
     RETURN_IF_ERROR(Initialise(*instance, request));

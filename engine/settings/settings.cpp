@@ -1,5 +1,7 @@
 #include "engine/settings/settings.h"
 
+#include <mutex>
+
 #include "engine/settings/lookup.h"
 #include "engine/settings/record_cache.h"
 #include "engine/settings/records/record_readers.h"
@@ -30,12 +32,11 @@ const char* MessageText(KXStatus code, uint16_t language) {
   return text != nullptr ? text : kernel::FindMessage(kTexts, code);
 }
 
+const KXModuleTexts kModuleTexts(MessageText);
+
 void RegisterOnce() {
-  [[maybe_unused]] static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXDDFLD", "5.40", "1.85-");
-    return KXHookRegister(KXChainText(), texts, MessageText) == 0;
-  }();
+  static std::once_flag once;
+  std::call_once(once, [] { KXRegisterLibrary("KXDDFLD", "5.40", "1.85-"); });
 }
 
 // Without the section, the key prefix and the mode that the caller's view happens to have.

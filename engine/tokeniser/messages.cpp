@@ -1,5 +1,7 @@
 #include "engine/tokeniser/messages.h"
 
+#include <mutex>
+
 #include "engine/datafiles/records/element_data.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/language.h"
@@ -75,6 +77,8 @@ const char* MessageText(KXStatus code, uint16_t language) {
   return KXCallMessageHandler(KXLangPickHandler(kMessageLanguages, language), code);
 }
 
+const KXModuleTexts kModuleTexts(MessageText);
+
 struct Label {
   uint16_t object;
   const char *english, *german, *french, *dutch;
@@ -96,11 +100,8 @@ constexpr Label kLabels[] = {
 }  // namespace
 
 void RegisterModule() {
-  [[maybe_unused]] static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXTOKLD", "5.40", ":41 :1.107.1.8");
-    return KXHookRegister(KXChainText(), texts, MessageText) == 0;
-  }();
+  static std::once_flag once;
+  std::call_once(once, [] { KXRegisterLibrary("KXTOKLD", "5.40", ":41 :1.107.1.8"); });
 }
 
 const char* ObjectLabel(uint16_t object) {

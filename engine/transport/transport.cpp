@@ -8,7 +8,6 @@
 #include "engine/transport/client_connection.h"
 #include "engine/transport/end_point.h"
 #include "engine/transport/served_connection.h"
-#include "engine/transport/transport_texts.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/logs/log.h"
@@ -40,7 +39,6 @@ KXStatus Begin() {
   std::call_once(once, [] {
     KXRegisterLibrary("KXCOMLD", "1.01", "1.271-");
     KXRegisterLibrary("KXACCLD", "2.40", "1.75-");
-    RegisterTexts();
     KXELG_SetSender(SendTrace);
   });
   return KXAuditLogStart(nullptr);

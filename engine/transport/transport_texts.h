@@ -1,10 +1,11 @@
 // The texts of the codes of transport and sockets.
 #pragma once
 
+#include "kernel/types.h"
+
 namespace transport {
 
-// Hands the texts to the kernel, at the first call. English serves every language until somebody
-// translates them.
-void RegisterTexts();
+// Null for a code of another module.
+const char* MessageText(KXStatus code, uint16_t language);
 
 }  // namespace transport

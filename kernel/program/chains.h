@@ -67,16 +67,25 @@ KXHookChain<KXLanguageHandler>& KXChainLanguage();
 KXHookChain<KXStopHandler>& KXChainStop();
 KXHookChain<KXSystemInfoHandler>& KXChainSystemInfo();
 
+// The texts and levels of a module's codes. A constant beside the texts makes them known as soon as
+// the program runs: people look codes up before they use the module.
+class KXModuleTexts {
+ public:
+  explicit KXModuleTexts(KXTextHandler text, KXLevelHandler level = nullptr) {
+    KXChainText().Register(text_, text);
+    KXChainLevel().Register(level_, level);
+  }
+  KXModuleTexts(const KXModuleTexts&) = delete;
+  KXModuleTexts& operator=(const KXModuleTexts&) = delete;
+
+ private:
+  KXHookNode<KXTextHandler> text_;
+  KXHookNode<KXLevelHandler> level_;
+};
+
 template <typename Handler>
 KXStatus KXHookRegister(KXHookChain<Handler>& chain, KXHookNode<Handler>& node,
                         std::type_identity_t<Handler> handler) {
   chain.Register(node, handler);
   return 0;
-}
-// The same while a lock of the caller is held.
-template <typename Handler>
-KXStatus KXHookRegisterLocked(KXHookChain<Handler>& chain, KXHookNode<Handler>& node,
-                              std::type_identity_t<Handler> handler, KXLock& lock) {
-  std::lock_guard guard(lock);
-  return KXHookRegister(chain, node, handler);
 }

@@ -3,9 +3,9 @@
 #include <mutex>
 
 #include "engine/framework/base/messages.h"
-#include "engine/framework/base/translation.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 
 using namespace kernel::literals;
@@ -13,7 +13,7 @@ using namespace kernel::literals;
 namespace single_line {
 namespace {
 
-using framework::Translation;
+using kernel::Translation;
 
 constexpr Translation Untranslated(const char* text) { return {text, text, text, text, text}; }
 
@@ -99,6 +99,8 @@ uint16_t BKCStatusLevel(KXStatus code) {
   return code == kCancelled || code == kMatchLimit || code == kNoTerm ? 1 : 0;
 }
 
+const KXModuleTexts kModuleTexts(BKCMessageHandler, BKCStatusLevel);
+
 }  // namespace
 
 const char* TextIn(uint16_t language, Text text) {
@@ -106,15 +108,8 @@ const char* TextIn(uint16_t language, Text text) {
 }
 
 void RegisterClient() {
-  static KXHookNode<KXTextHandler> texts;
-  static KXHookNode<KXLevelHandler> levels;
   static std::once_flag once;
-  std::call_once(once, [] {
-    KXRegisterLibrary("KXBKCLD", "5.40", ":44 :1.114-");
-    KXChainText().Register(texts, BKCMessageHandler);
-    KXChainLevel().Register(levels, BKCStatusLevel);
-    framework::RegisterMessages();
-  });
+  std::call_once(once, [] { KXRegisterLibrary("KXBKCLD", "5.40", ":44 :1.114-"); });
 }
 
 }  // namespace single_line

@@ -43,14 +43,13 @@ constexpr KXLangTable kPrompts[] = {
     {dialling::kDutch, "Breng zoekgegevens in"}, {0, nullptr},
 };
 
+const KXModuleTexts kClientMessages([](KXStatus code, uint16_t) {
+  return kernel::FindMessage(kClientTexts, code);
+});
+
 void RegisterClient() {
   static std::once_flag once;
-  std::call_once(once, [] {
-    static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXITMLD", "6.80", ":1 :1.28-");
-    KXChainText().Register(
-        texts, [](KXStatus code, uint16_t) { return kernel::FindMessage(kClientTexts, code); });
-  });
+  std::call_once(once, [] { KXRegisterLibrary("KXITMLD", "6.80", ":1 :1.28-"); });
 }
 
 // A street alone, or a postcode alone, would fit too much.

@@ -5,9 +5,9 @@
 
 #include "engine/auxiliary/typedown/typedown_wire.h"
 #include "engine/framework/base/messages.h"
-#include "engine/framework/base/translation.h"
 #include "kernel/program/chains.h"
 #include "kernel/program/system_info.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 
 using namespace kernel::literals;
@@ -15,7 +15,7 @@ using namespace kernel::literals;
 namespace typedown {
 namespace {
 
-using framework::Translation;
+using kernel::Translation;
 
 // In the order of Text.
 constexpr Translation UTDStrings[] = {
@@ -83,6 +83,8 @@ const char* MessageText(KXStatus code, uint16_t language) {
 
 uint16_t MessageLevel(KXStatus code) { return code == kCancelled ? 1 : 0; }
 
+const KXModuleTexts kModuleTexts(MessageText, MessageLevel);
+
 }  // namespace
 
 const char* UTDString(Text text) {
@@ -90,15 +92,8 @@ const char* UTDString(Text text) {
 }
 
 void RegisterClient() {
-  static KXHookNode<KXTextHandler> texts;
-  static KXHookNode<KXLevelHandler> levels;
   static std::once_flag once;
-  std::call_once(once, [] {
-    KXRegisterLibrary("KXUTDLD", "5.40", ":144 :1.195.1.12-");
-    KXChainText().Register(texts, MessageText);
-    KXChainLevel().Register(levels, MessageLevel);
-    framework::RegisterMessages();
-  });
+  std::call_once(once, [] { KXRegisterLibrary("KXUTDLD", "5.40", ":144 :1.195.1.12-"); });
 }
 
 }  // namespace typedown

@@ -1,5 +1,7 @@
 #include "engine/client/support/messages.h"
 
+#include <mutex>
+
 #include "kernel/program/chains.h"
 #include "kernel/program/language.h"
 #include "kernel/program/system_info.h"
@@ -92,8 +94,7 @@ constexpr KXLangHandler SLGMessageTable[] = {
     {0, nullptr},
 };
 
-// None of the codes is a warning.
-uint16_t SLHStatusLevel(KXStatus /*code*/) { return 0; }
+const KXModuleTexts kModuleTexts(SLHGetMessageText);
 
 }  // namespace
 }  // namespace support
@@ -103,11 +104,6 @@ const char* SLHGetMessageText(KXStatus code, uint16_t language) {
 }
 
 void SLHRegisterModule() {
-  [[maybe_unused]] static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
-    static KXHookNode<KXLevelHandler> levels;
-    KXRegisterLibrary("KXSLHLD", "5.40", ":40 :1.109-");
-    return KXHookRegister(KXChainText(), texts, SLHGetMessageText) == 0 &&
-           KXHookRegister(KXChainLevel(), levels, support::SLHStatusLevel) == 0;
-  }();
+  static std::once_flag once;
+  std::call_once(once, [] { KXRegisterLibrary("KXSLHLD", "5.40", ":40 :1.109-"); });
 }

@@ -1,5 +1,7 @@
 #include "engine/format/addenza/messages.h"
 
+#include <mutex>
+
 #include "engine/format/addenza/resources/outside_lookup.h"
 #include "engine/format/addenza/set_files/set_file.h"
 #include "kernel/program/chains.h"
@@ -100,26 +102,24 @@ const char* MessageText(KXStatus code, uint16_t language) {
   return KXCallMessageHandler(KXLangPickHandler(kLanguages, language), code);
 }
 
+const KXModuleTexts kSetFileTexts(MessageText);
+const KXModuleTexts kResourceTexts([](KXStatus code, uint16_t) {
+  return TextOf<kOutsideTexts>(code);
+});
+
 }  // namespace
 
 void RegisterSetFiles() {
-  static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXWD2LD", "2.40", ":86 :1.118-");
-    return KXHookRegister(KXChainText(), texts, MessageText) == 0;
-  }();
-  static_cast<void>(registered);
+  static std::once_flag once;
+  std::call_once(once, [] { KXRegisterLibrary("KXWD2LD", "2.40", ":86 :1.118-"); });
 }
 
 void RegisterOutsideLookup() {
-  static const bool registered = [] {
-    static KXHookNode<KXTextHandler> texts;
+  static std::once_flag once;
+  std::call_once(once, [] {
     KXRegisterLibrary("KX3PTLD", "1.00", ":1 :1.39-");
     KXRegisterLibrary("KXBDWLD", "1.00", ":1 :1.50-");
-    const auto text = [](KXStatus code, uint16_t) { return TextOf<kOutsideTexts>(code); };
-    return KXHookRegister(KXChainText(), texts, text) == 0;
-  }();
-  static_cast<void>(registered);
+  });
 }
 
 }  // namespace addenza

@@ -2,8 +2,7 @@
 
 #include <algorithm>
 
-#include "engine/framework/base/translation.h"
-#include "kernel/program/chains.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 
 using namespace kernel::literals;
@@ -13,7 +12,7 @@ namespace {
 
 struct Message {
   KXStatus code;
-  Translation text;
+  kernel::Translation text;
 };
 constexpr Message kMessages[] = {
     {kFrameworkHandles,
@@ -239,14 +238,6 @@ constexpr KXStatus kAnswers[] = {
     kTypeOrShowAll,    kTypeTooMany,       kTypeOrShowAllForMore, kSearchCancelled};
 
 }  // namespace
-
-void RegisterMessages() {
-  static KXHookNode<KXTextHandler> texts;
-  static KXHookNode<KXLevelHandler> levels;
-  KXChainText().Register(texts, USGMessageText);
-  KXChainLevel().Register(levels, USGMessageLevel);
-}
-
 }  // namespace framework
 
 const char* USGMessageText(KXStatus code, uint16_t language) {

@@ -2,6 +2,7 @@
 // next ("No matches", "Continue typing") have level 1: they are answers, not errors.
 #pragma once
 
+#include "kernel/program/chains.h"
 #include "kernel/types.h"
 
 namespace framework {
@@ -55,11 +56,11 @@ inline constexpr KXStatus kCannotFormatEntry = -4361;
 inline constexpr KXStatus kNoDataMappings = -4362;
 inline constexpr KXStatus kContinueTyping = -4370;
 
-// Makes texts and levels known to the kernel, however often it is called.
-void RegisterMessages();
-
 }  // namespace framework
 
 // Null for a code of another module.
 const char* USGMessageText(KXStatus code, uint16_t language);
 uint16_t USGMessageLevel(KXStatus code);
+
+// Here, so that whatever names a code also links its text and level.
+inline const KXModuleTexts kFrameworkTexts(USGMessageText, USGMessageLevel);

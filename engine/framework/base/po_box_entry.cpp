@@ -3,9 +3,9 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/element_data.h"
-#include "engine/framework/base/translation.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/settings/records/element_table.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -20,9 +20,9 @@ constexpr size_t kLongestBoxTypeName = 32;
 constexpr size_t kLongestBoxEntry = 159;
 
 // What people type for a PO Box, whatever the data call their types.
-constexpr framework::Translation kBoxAliases = {
-    "PO Box", "PO Box|Postfach", u"PO Box|boíte postale"_w, "PO Box|apartados de correos",
-    "PO Box|Postbusnummers"};
+constexpr kernel::Translation kBoxAliases = {"PO Box", "PO Box|Postfach", u"PO Box|boíte postale"_w,
+                                             "PO Box|apartados de correos",
+                                             "PO Box|Postbusnummers"};
 
 std::string BoxKey(std::string_view text) {
   std::string key = kernel::Upper(kernel::Fold(0, KXCurrentLanguage(), text));

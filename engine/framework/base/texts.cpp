@@ -1,6 +1,6 @@
 #include "engine/framework/base/texts.h"
 
-#include "engine/framework/base/translation.h"
+#include "kernel/program/translation.h"
 #include "kernel/text/accents.h"
 
 using namespace kernel::literals;
@@ -9,7 +9,7 @@ namespace framework {
 namespace {
 
 // In the order of Text.
-constexpr Translation kTexts[] = {
+constexpr kernel::Translation kTexts[] = {
     {"Enter selection", "Auswahl eingeben", "Saisissez votre choix", u"Introduzca la selección"_w,
      "Selectie invoeren"},
     {"( Orvo standard layout )", "( Orvo-Standard-Layout )", "( format d'adresse Orvo standard )",

@@ -154,7 +154,6 @@ KXStatus USGRegister(transport::EndPoint& end_point) {
 void USGRegisterModule() {
   if (framework::module_registered.exchange(true)) return;
   KXRegisterLibrary("KXUSGLD", "4.00", ":146 :1.192.1.14-");
-  framework::RegisterMessages();
 }
 
 KXStatus USGAcquireMappingData(COMConnection& client, std::shared_ptr<UFMappingData>* mapping) {

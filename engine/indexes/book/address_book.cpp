@@ -50,6 +50,8 @@ const char* TextOf(KXStatus code, uint16_t) {
   return found != std::end(kTexts) ? found->second : nullptr;
 }
 
+const KXModuleTexts kModuleTexts(TextOf);
+
 template <typename... Values>
 void Log(uint32_t level, const char* format, const Values&... values) {
   if (!KXComponentLogLevel(kComponentAddressBook, level)) return;
@@ -194,11 +196,7 @@ KXStatus Contents::Record(const Entry& entry, std::string_view* record) const {
 
 void ABKInitialise() {
   static std::once_flag once;
-  std::call_once(once, [] {
-    static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXABKLD", "5.40", ":75 :1.6-");
-    KXHookRegister(KXChainText(), texts, book::TextOf);
-  });
+  std::call_once(once, [] { KXRegisterLibrary("KXABKLD", "5.40", ":75 :1.6-"); });
 }
 
 KXStatus ABKCreateBooks(std::span<const book::Shelf> shelves, std::span<const std::string> lines,

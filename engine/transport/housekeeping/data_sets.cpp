@@ -36,6 +36,8 @@ const char* HKHMessageText(KXStatus code, uint16_t language) {
   return kernel::FindMessage(kTexts, code);
 }
 
+const KXModuleTexts kModuleTexts(HKHMessageText);
+
 const HKHDataSet* HKHFindInChildren(const HKHSetList& sets, std::string_view name,
                                     HKHSetKind kinds) {
   for (const HKHDataSet* set : sets) {
@@ -184,11 +186,9 @@ KXStatus HKHAddDataMap(HKDataMap_t map, HKHDataMaps& maps) {
 }
 
 void HKHRegisterModule() {
-  static KXHookNode<KXTextHandler> texts;
   static std::once_flag once;
   std::call_once(once, [] {
     KXRegisterLibrary("KXHKHLD", "1.00", ":1 :1.77-");
     KXRegisterLibrary("KXVCMLD", "1.00", "1.39-");
-    KXHookRegister(KXChainText(), texts, HKHMessageText);
   });
 }

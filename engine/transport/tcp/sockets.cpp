@@ -19,6 +19,7 @@
 #include "kernel/ini/ini.h"
 #include "kernel/lasting.h"
 #include "kernel/logs/log.h"
+#include "kernel/program/chains.h"
 #include "kernel/program/start.h"
 #include "kernel/program/system_info.h"
 #include "kernel/text/text.h"
@@ -26,6 +27,8 @@
 namespace transport {
 
 namespace {
+
+const KXModuleTexts kModuleTexts(MessageText);
 
 constexpr struct {
   int error;
@@ -261,7 +264,6 @@ KXStatus KXTCPStartup(uint32_t flags) {
   if (layer.starts > 1) return 0;
   KXRegisterLibrary("KXTCPLF", "1.01", "1.120-");
   KXCounterRegister(layer.counter, "KXTCP library instances");
-  RegisterTexts();
   const KXStatus status = kernel::AtDoor([&] { return ReadSettings(flags); });
   return status != 0 ? status : KXAuditLogStart(nullptr);
 }

@@ -29,14 +29,13 @@ constexpr kernel::MessageText kTexts[] = {
     {kTimedOut, "Search has timed out"},
 };
 
+const KXModuleTexts kModuleTexts([](KXStatus code, uint16_t) {
+  return kernel::FindMessage(kTexts, code);
+});
+
 void RegisterEngine() {
   static std::once_flag once;
-  std::call_once(once, [] {
-    static KXHookNode<KXTextHandler> texts;
-    KXRegisterLibrary("KXTQELD", "6.80", ":1 :1.30-");
-    KXChainText().Register(
-        texts, [](KXStatus code, uint16_t) { return kernel::FindMessage(kTexts, code); });
-  });
+  std::call_once(once, [] { KXRegisterLibrary("KXTQELD", "6.80", ":1 :1.30-"); });
 }
 
 KXStatus CheckKernel() {

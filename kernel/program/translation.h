@@ -1,11 +1,11 @@
-// One text in all the languages of the framework.
+// One text in all languages that the engine speaks.
 #pragma once
 
 #include <cstdint>
 
 #include "kernel/program/language.h"
 
-namespace framework {
+namespace kernel {
 
 struct Translation {
   const char *english, *german, *french, *spanish, *dutch;
@@ -24,4 +24,4 @@ struct Translation {
   }
 };
 
-}  // namespace framework
+}  // namespace kernel
