@@ -264,7 +264,7 @@ KXStatus SLCDispatch(UFEngineInformation& request) {
   const HKDataMap_t* map = request.data_map;
   if (request.number == framework::kBatchEngine) {
     request.name = "Batch";
-    request.usable = map != nullptr && HKHAllowsBatch(*map);
+    request.usable = map != nullptr && HKHAllowsBatch(*map) && !HKHNeedsBatchSupplement(*map);
   } else if (request.number == framework::kVerificationEngine) {
     request.name = "Verification";
     request.usable = map != nullptr && HKHAllowsVerification(*map);
