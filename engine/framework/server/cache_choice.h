@@ -24,6 +24,7 @@ struct CacheDescription {
     uint16_t chosen_levels = 0;
   };
   struct KeyFinderIndex {
+    std::string name;
     uint64_t size = 0;
     uint64_t chosen_size = 0;
   };

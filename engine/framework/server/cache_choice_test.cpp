@@ -28,7 +28,7 @@ TEST(CacheChoice, TakesTheHeaviestPartsThatFitAndOneOfEachChain) {
   files.postings = 20 * kMegabyte;
   files.description_levels = {kMegabyte - 1, 2 * kMegabyte, 5 * kMegabyte, 50 * kMegabyte};
   files.additional_sets = {{.name = "GBRNAM", .sizes = {.index = 3 * kMegabyte}}};
-  files.key_finders = {{.size = kMegabyte}};  // weighs nothing
+  files.key_finders = {{.name = "GBRTEL", .size = kMegabyte}};  // weighs nothing
   settings::CacheWeights weights;
   weights.tpxDictionary = Weight("30");
   weights.tpxBitmaps = Weight("35");

@@ -1,6 +1,8 @@
 #include "engine/indexes/dictionary/dictionary.h"
 
+#include <functional>
 #include <mutex>
+#include <numeric>
 
 #include "engine/indexes/dictionary/instance.h"
 #include "kernel/error.h"
@@ -22,6 +24,38 @@ KXStatus OpenIndex(const char* directory, const BKSIndexDescriptor& descriptor, 
 }
 
 }  // namespace
+
+FileParts PartsOf(const BKInstance_t& instance) {
+  FileParts parts;
+  if (instance.indexes.empty()) return parts;
+  const BKSIndexFile& file = instance.indexes.front().file;
+  for (const Dictionary& dictionary : file.dictionaries) {
+    std::vector<uint64_t>& levels = parts.levels.emplace_back(dictionary.level_sizes.size());
+    std::inclusive_scan(dictionary.level_sizes.begin(), dictionary.level_sizes.end(),
+                        levels.begin(), std::plus<>(), uint64_t{0});
+  }
+  parts.area_ends.assign(file.area_ends.begin(), file.area_ends.end());
+  return parts;
+}
+
+void ReadLevelsAhead(const BKInstance_t& instance, size_t dictionary, size_t levels) {
+  const BKSIndex& index = instance.indexes.front();
+  const Dictionary& read = index.file.dictionaries.at(dictionary);
+  const uint64_t size =
+      std::accumulate(read.level_sizes.begin(),
+                      read.level_sizes.begin() + static_cast<ptrdiff_t>(levels), uint64_t{0});
+  const uint8_t* first = read.words.bytes.data();
+  index.mapping->ReadAhead(static_cast<uint64_t>(first - index.file.bytes.data()), size);
+}
+
+void ReadAreaAhead(const BKInstance_t& instance, size_t area) {
+  const BKSIndex& index = instance.indexes.front();
+  const std::array<uint32_t, kDataAreas>& ends = index.file.area_ends;
+  const uint32_t start = area == 0 ? 0 : ends[area - 1];
+  if (ends[area] > start) {
+    index.mapping->ReadAhead(uint64_t{index.file.records} + start, ends[area] - start);
+  }
+}
 
 void InstanceCloser::operator()(BKInstance_t* instance) const {
   std::default_delete<BKInstance_t>()(instance);

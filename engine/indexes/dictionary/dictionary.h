@@ -131,6 +131,21 @@ struct BKSOpenRequest {
 };
 [[nodiscard]] KXStatus BKSDispatch(BKSOpenRequest& request);
 
+namespace dictionary {
+
+// What of the base set's file may be read in advance, in bytes: the levels of each of its
+// dictionaries, each with all before it, and the areas of its records, likewise.
+struct FileParts {
+  std::vector<std::vector<uint64_t>> levels;
+  std::vector<uint64_t> area_ends;
+};
+FileParts PartsOf(const BKInstance_t& instance);
+// Asks the system to read the first levels of a dictionary, or one area, now.
+void ReadLevelsAhead(const BKInstance_t& instance, size_t dictionary, size_t levels);
+void ReadAreaAhead(const BKInstance_t& instance, size_t area);
+
+}  // namespace dictionary
+
 // The search changes nothing of a term, and keeps nothing of it.
 struct BKSSearchTerm {
   std::string_view text = {};

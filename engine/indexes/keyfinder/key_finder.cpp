@@ -25,8 +25,8 @@ void KFSCacheIndex(const KFSIndexEntry& entry, KFSOpenIndexes& request) {
     return kernel::EqualNoCase(item.name, entry.index.name);
   };
   const auto wish = std::ranges::find_if(request.cache_requests, is_named);
-  if (wish == request.cache_requests.end()) return;
-  const uint32_t granted = std::min(wish->size, entry.index.keys_size);
+  const uint32_t wanted = wish != request.cache_requests.end() ? wish->size : 0;
+  const uint32_t granted = std::min(wanted, entry.index.keys_size);
   if (granted != 0) entry.file->ReadAhead(entry.index.keys_offset, granted);
   std::erase_if(request.cache_results, is_named);
   request.cache_results.push_back({entry.index.name, entry.index.keys_size, granted});

@@ -250,10 +250,11 @@ KXStatus SLGOpenInstanceData(SLGInstance& instance, std::shared_ptr<const HKData
   RETURN_IF_ERROR(OpenDataAPI(instance, std::move(map), chosen, sizes));
   SLGPrepareScans(instance);
   RETURN_IF_ERROR(SLGSuppOpenServer(instance));
-  RETURN_IF_ERROR(SLGOpenKeyFinder(instance));
+  RETURN_IF_ERROR(SLGOpenKeyFinder(instance, chosen, sizes));
   const matching::Options& options = instance.options;
   const bool is_certified_usa = options.Is(DataSetKind::kUsa) && options.Certification;
-  return SLGOpenBrenvik(instance, SLGKindHasBuiltIn(options.kind) && !is_certified_usa);
+  return SLGOpenBrenvik(instance, SLGKindHasBuiltIn(options.kind) && !is_certified_usa, chosen,
+                        sizes);
 }
 
 KXStatus SLGFindMatches(SLGInstance& instance) {

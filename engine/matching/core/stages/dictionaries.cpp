@@ -76,6 +76,28 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
                              dictionaries.main);
 }
 
+void ListParts(const BKInstance_t& instance, framework::CacheDescription& sizes) {
+  const dictionary::FileParts parts = dictionary::PartsOf(instance);
+  for (const std::vector<uint64_t>& levels : parts.levels)
+    sizes.dictionaries.push_back({.levels = levels});
+  sizes.area_ends.fill(parts.area_ends.empty() ? 0 : parts.area_ends.back());
+  std::ranges::copy(parts.area_ends, sizes.area_ends.begin());
+}
+
+void ReadDictionaryAhead(const BKInstance_t& instance, const framework::CacheDescription& chosen) {
+  for (size_t i = 0; i < chosen.dictionaries.size(); ++i) {
+    const framework::CacheDescription::Dictionary& parts = chosen.dictionaries[i];
+    dictionary::ReadLevelsAhead(
+        instance, i, chosen.whole_dictionary ? parts.levels.size() : parts.chosen_levels);
+  }
+  const size_t areas = dictionary::PartsOf(instance).area_ends.size();
+  for (size_t area = 0; area < areas; ++area) {
+    if (chosen.whole_dictionary || (chosen.chosen_areas >> area & 1) != 0) {
+      dictionary::ReadAreaAhead(instance, area);
+    }
+  }
+}
+
 KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   const BKSIndexDescriptor file{framework::DictionaryFileOf(*instance.data.map->base, ".bkb"),
                                 dictionary::kPlacesSuffice | dictionary::kReadWhole};
@@ -130,12 +152,18 @@ KXStatus SearchDictionary(SLGInstance& instance, BKInstance_t& dictionary,
 
 }  // namespace matching
 
-KXStatus SLGOpenBrenvik(SLGInstance& instance, bool with_places) {
+KXStatus SLGOpenBrenvik(SLGInstance& instance, bool with_places,
+                        const framework::CacheDescription* chosen,
+                        framework::CacheDescription* sizes) {
   instance.data.finders->dictionaries = std::make_shared<matching::Dictionaries>();
   matching::Dictionaries& dictionaries = matching::DictionariesOf(instance);
   const bool needs_main = instance.tables.HasStage(SLGStageEngine::Kind::kDictionary) ||
                           instance.options.Is(DataSetKind::kAus);
-  if (needs_main) RETURN_IF_ERROR(matching::OpenMainDictionary(instance, dictionaries));
+  if (needs_main) {
+    RETURN_IF_ERROR(matching::OpenMainDictionary(instance, dictionaries));
+    if (chosen != nullptr) matching::ReadDictionaryAhead(*dictionaries.main, *chosen);
+    if (sizes != nullptr) matching::ListParts(*dictionaries.main, *sizes);
+  }
   return with_places ? matching::OpenPlaceDictionary(instance, dictionaries) : 0;
 }
 

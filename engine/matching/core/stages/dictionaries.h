@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "engine/datafiles/records/reused_list.h"
+#include "engine/framework/server/cache_choice.h"
 #include "engine/indexes/dictionary/dictionary.h"
 #include "engine/settings/lists.h"
 
@@ -53,7 +54,10 @@ struct Dictionaries {
 }  // namespace matching
 
 // The instance must stay where it is from now on: the dictionaries call back into it.
-[[nodiscard]] KXStatus SLGOpenBrenvik(SLGInstance& instance, bool with_places);
+// `chosen` and `sizes` are those of OpenDataAPI.
+[[nodiscard]] KXStatus SLGOpenBrenvik(SLGInstance& instance, bool with_places,
+                                      const framework::CacheDescription* chosen,
+                                      framework::CacheDescription* sizes);
 
 // What is left of the search's time; in batch mode no more than the data set's limit for one search
 // of a dictionary.

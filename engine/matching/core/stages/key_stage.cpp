@@ -48,7 +48,8 @@ bool BelongsTo(const LL2Data& result, const LL2Data& match) {
 }  // namespace
 }  // namespace matching
 
-KXStatus SLGOpenKeyFinder(SLGInstance& instance) {
+KXStatus SLGOpenKeyFinder(SLGInstance& instance, const framework::CacheDescription* chosen,
+                          framework::CacheDescription* sizes) {
   matching::Data& data = instance.data;
   data.key_finder.reset();
   std::vector<keyfinder::KeySet> sets;
@@ -59,8 +60,19 @@ KXStatus SLGOpenKeyFinder(SLGInstance& instance) {
   }
   if (sets.empty()) return 0;
 
-  KFSOpenIndexes open{.search = data.tree, .sets = sets};
+  std::vector<keyfinder::CacheRequest> cached;
+  if (chosen != nullptr) {
+    for (const auto& index : chosen->key_finders) {
+      cached.push_back({index.name, static_cast<uint32_t>(index.chosen_size)});
+    }
+  }
+  KFSOpenIndexes open{.search = data.tree, .sets = sets, .cache_requests = cached};
   RETURN_IF_ERROR(KFSDispatch(open));
+  if (sizes != nullptr) {
+    for (const keyfinder::CacheResult& index : open.cache_results) {
+      sizes->key_finders.push_back({.name = index.name, .size = index.size});
+    }
+  }
   data.key_finder = std::move(open.instance);
   return 0;
 }

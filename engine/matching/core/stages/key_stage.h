@@ -6,9 +6,14 @@
 #pragma once
 
 #include "engine/client/protocol/result_message.h"
+#include "engine/framework/server/cache_choice.h"
 #include "engine/matching/core/types/instance.h"
 
-[[nodiscard]] KXStatus SLGOpenKeyFinder(SLGInstance& instance);
+// What `chosen` names is read in advance; `sizes` receives what there is to choose from. Either may
+// be null.
+[[nodiscard]] KXStatus SLGOpenKeyFinder(SLGInstance& instance,
+                                        const framework::CacheDescription* chosen,
+                                        framework::CacheDescription* sizes);
 
 namespace matching {
 
