@@ -7,7 +7,7 @@
 #include <thread>
 
 #include "engine/datafiles/records/dump.h"
-#include "engine/datafiles/requests.h"
+#include "engine/datafiles/records/transfer.h"
 #include "engine/datafiles/scans/scan.h"
 #include "engine/settings/records/element_table.h"
 #include "engine/settings/settings.h"
@@ -72,6 +72,7 @@ void ExpectInTable(const LL2Data& data, const DDFElementTable& table) {
     EXPECT_TRUE(DDFLocateElement(table, code)) << DDFElementToText(code) << ":" << text;
   };
   for (const LL2Object& object : data.objects) {
+    if (object.type == datafiles::kDefinedValues) continue;
     for (const LL2Level& level : object.levels) {
       for (const LL2Tag& tag : level.tags) {
         expect({object.type, level.number, tag.number}, tag.sTagData);
@@ -259,13 +260,11 @@ void VisitNumber12() {
   EXPECT_EQ(search->PositionLimit(), reference.position_limit);
 
   ByteWriter sent, again;
-  LL2PackRequest pack{.buffer = &sent, .data = &house};
-  ASSERT_EQ(0, LL2Dispatch(pack));
+  datafiles::PackData(sent, &house, 0);
   ByteReader reader(sent.View());
   LL2Data received;
   ASSERT_EQ(0, LLDUnpackData(reader, received));
-  pack = {.buffer = &again, .data = &received};
-  ASSERT_EQ(0, LL2Dispatch(pack));
+  datafiles::PackData(again, &received, 0);
   EXPECT_TRUE(std::ranges::equal(sent.View(), again.View()));
 
   LL2Data resident;

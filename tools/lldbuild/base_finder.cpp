@@ -56,6 +56,7 @@ bool BaseFinder::Names(const AddressLine& line, size_t place, LL2Data& elements,
   bool named = true;
   uint64_t places = 0;
   ForEachElement(elements, [&](const DDFElementCode& code, const std::string& text) {
+    if (code.object == kDefinedValues) return;  // says something of the address, and names nothing
     const LL2Tag* given = FindText(line, code);
     // What runs in parallel to the premises follows from the member.
     bool implied = *member != kNoMember && code.object != first.object;

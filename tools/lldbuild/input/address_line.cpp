@@ -70,6 +70,12 @@ uint16_t ReadMarks(std::string_view written) {
   return static_cast<uint16_t>(marks);
 }
 
+// The deepest level of the address.
+LL2Data& LastPlace(AddressLine& line) {
+  return *std::find_if(line.places.rbegin(), line.places.rend(),
+                       [](const LL2Data& place) { return !place.objects.empty(); });
+}
+
 char ReadDeliveryId(std::string_view kind) {
   if (kind != "G" && kind != "L") throw InputError("expected !id=G or !id=L");
   return kind[0];
@@ -84,6 +90,7 @@ void AddressParser::Parse(std::string_view text, AddressLine& line) {
   line.values.clear();
   elements_.clear();
   runs_.clear();
+  defined_.clear();
   code_ = {};
 
   text = CutTail(text, line);
@@ -136,14 +143,21 @@ std::string_view AddressParser::CutTail(std::string_view text, AddressLine& line
 void AddressParser::ReadElement(std::string_view written) {
   size_t colon = written.find(':');
   Element element = {};
-  bool whole = colon != std::string_view::npos &&
-               DDFParseElement(written.substr(0, colon), element.code).empty();
+  // Codes with this letter are refused elsewhere, where another object has it too.
+  const bool is_defined = written.starts_with('D');
+  const std::string code_text =
+      (is_defined ? "A" : "") + std::string(written.substr(is_defined ? 1 : 0, colon - is_defined));
+  bool whole = colon != std::string_view::npos && DDFParseElement(code_text, element.code).empty();
   if (!whole || element.code.tag == kAnyElement || element.code.item != kAnyElement) {
     throw InputError("expected an element, such as P11:12, not " + std::string(written));
   }
   element.text = kernel::Trim(written.substr(colon + 1));
   std::string_view code = written.substr(0, colon);
   if (element.text.empty()) throw InputError(std::string(code) + " has no text");
+  if (is_defined) {
+    element.code.object = kDefinedValues;
+    return defined_.push_back(element);
+  }
   if (element.code.object == kCodeText) {
     if (!code_.empty()) throw InputError("the address has two codes");
     code_ = element.text;
@@ -167,6 +181,11 @@ void AddressParser::AddElements(AddressLine& line) {
   for (size_t place = line.first_own; place < order_.Size(); ++place) {
     SortElements(line.places[place]);
   }
+  LL2Data& last = LastPlace(line);
+  if (!defined_.empty() && last.FindObject(kRange) != nullptr) {
+    throw InputError("expected nothing of D in a run: give each member a line");
+  }
+  for (const Element& element : defined_) LL2AddAddressElement(last, 0, element.code, element.text);
 }
 
 // One level for all runs of the line, at the place of its first one. Postcodes come last: they
@@ -189,9 +208,7 @@ void AddressParser::SetAncillary(uint32_t members, AddressLine& line) const {
   if (!code_.empty()) line.ancillary = ReadAddressCodes(code_, scheme_, members);
   if (!code_.empty() && members > 1) {
     // Readers take a member's code only from the level of the run itself.
-    auto last = std::find_if(line.places.rbegin(), line.places.rend(),
-                             [](const LL2Data& place) { return !place.objects.empty(); });
-    if (line.delivery_id != 0 || last->FindObject(kRange) == nullptr) {
+    if (line.delivery_id != 0 || LastPlace(line).FindObject(kRange) == nullptr) {
       throw InputError("expected nothing below a run with codes: give each member a line");
     }
   }

@@ -11,6 +11,9 @@
 // without an end; texts may stand around them. {1..9 first=1//2 last=1//2} has fractions at its
 // ends, {2..8 suffix=A} a suffix. Several on one line run in parallel and become one element.
 //
+// D11 is an item of the set that the settings define with ObjDPSetCode, the one of LEVEL:1 and
+// TAG:1. It belongs to the whole address, never to a run.
+//
 // A11 is the code of the address; for a run one for each member, separated by commas, and no
 // address may then lie below the run. Behind the elements come values for the files of extra data,
 // "+SET.FIELD=value", keys, "+SET=key", and flags: "!id=G" (or L) ends the line in a delivery id,
@@ -69,6 +72,7 @@ class AddressParser {
   const ElementOrder& order_;
   datafiles::CodeScheme scheme_;
   std::vector<Element> elements_, runs_;  // of the line being parsed
+  std::vector<Element> defined_;          // items of the set that the settings define
   std::string_view code_;
   bool has_line_before_ = false;
 };

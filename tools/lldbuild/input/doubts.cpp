@@ -88,6 +88,7 @@ void Doubts::NoteTwin(const DDFElementCode& code, std::string_view text, uint32_
 
 void Doubts::NoteElements(const LL2Data& elements, uint32_t line) {
   for (const LL2Object& object : elements.objects) {
+    if (object.type == datafiles::kDefinedValues) continue;
     for (const LL2Level& level : object.levels) {
       for (const LL2Tag& tag : level.tags) {
         first_lines_.try_emplace({object.type, level.number, tag.number}, line);

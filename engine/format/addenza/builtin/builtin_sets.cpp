@@ -18,9 +18,6 @@ struct AddenzaBuiltinSet {
 namespace addenza {
 namespace {
 
-// Object of the values that additional data give to an address for sets defined by settings.
-constexpr uint16_t kDefinedValues = 12;
-
 // Callers see the sets in this order.
 constexpr AddenzaBuiltinSet kBuiltinSets[] = {
     {"AUS", HKHDataSet::kBase, kAUSBAR},
@@ -156,7 +153,7 @@ void AnswerBuiltinSet(const BuiltinSet& set, std::span<const AddenzaLookupKey> k
 void DC2SettingsSetResult(const UFElementData& data, AddenzaSetResult& result) {
   const AddenzaSetDef& set = *result.set;
   if (!set.data_key.empty() && !kernel::EqualNoCase(set.data_key, data.data_set)) return;
-  const LL2Object* values = data.FindObject(kDefinedValues);
+  const LL2Object* values = data.FindObject(datafiles::kDefinedValues);
   if (values == nullptr) return;
   result.status = kernel::AtDoor([&] {
     KXAllocating what("Unable to allocate result item");

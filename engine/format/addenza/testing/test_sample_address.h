@@ -3,8 +3,8 @@
 
 #include <gtest/gtest.h>
 
-#include "engine/datafiles/requests.h"
 #include "engine/datafiles/scans/scan.h"
+#include "engine/datafiles/search_instance.h"
 
 // The only address of a base set that fits the text.
 inline UFElementData FindAddress(std::string_view text, const char* base = "GBR",
