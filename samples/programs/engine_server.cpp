@@ -19,6 +19,8 @@
 #include "engine/transport/management.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
+#include "kernel/ini/ini.h"
+#include "kernel/logs/log.h"
 #include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
 
@@ -46,6 +48,14 @@ bool ReadArguments(int argc, char** argv, std::string* address) {
   }
   KXCmdLineEnd();
   return serve;
+}
+
+// ComponentLog and AppTraceLevel say what goes to the log besides errors.
+KXStatus ReadLogSettings() {
+  KXIni settings;
+  RETURN_IF_ERROR(kernel::LogSettings(nullptr, &settings));
+  KXGenReadTraceLevel(settings);
+  return KXComponentLogConfig(&settings);
 }
 
 KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
@@ -82,6 +92,7 @@ int main(int argc, char** argv) {
       KXKernelStartArgs("engine_server", "1.00", "(1)", kStartIniOptional, argc, argv);
   std::string address = "localhost:1777";
   if (ReadArguments(argc, argv, &address)) {
+    if (status == 0) status = ReadLogSettings();
     if (status == 0) status = Serve(address, stop_signals);
   } else {
     std::puts("engine_server [host:port]    without an address: localhost:1777");
