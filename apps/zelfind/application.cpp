@@ -20,11 +20,6 @@
 
 namespace {
 
-constexpr gui::Product kCaptureProgram = {.name = "zelfind",
-                                          .version = "7.28",
-                                          .revision = ":131 :1.160.1.22",
-                                          .configuration_file = "vurived.ini",
-                                          .start_flags = kStartHotKey};
 constexpr KXStatus kAlreadyRunning = -4220;
 
 // A long list takes some megabytes, which the next key frees again. Giving them back to the system
@@ -61,13 +56,19 @@ void ShowFailedStart(KXStatus status) {
 
 }  // namespace
 
+const gui::Product CZimV4App::kProduct = {.name = "zelfind",
+                                          .version = "7.28",
+                                          .revision = ":131 :1.160.1.22",
+                                          .configuration_file = "vurived.ini",
+                                          .start_flags = kStartHotKey};
+
 CZimCore::CZimCore() = default;
 CZimCore::~CZimCore() = default;
 
-KXStatus CZimCore::Start() {
+KXStatus CZimCore::Start(std::function<void(const std::string& what)> show_wait) {
   KXRegisterLibrary("KXZIMLD", "7.28", ":169 :1.201.1.19");
   manager_ = std::make_unique<CStatusManager>();
-  return manager_->Initialise({});
+  return manager_->Initialise({.show_wait = std::move(show_wait)});
 }
 
 void CZimCore::Stop() { manager_.reset(); }
@@ -87,7 +88,7 @@ KXStatus CZimV4App::Run(int argc, char** argv, const std::function<void(CZimDlg&
   common.product_texts.title = text::kProgramTitle;
   common.product_texts.short_name = text::kShortProgramTitle;
   common.CreateLanguageManager("KXZIM", argc, argv);
-  KXStatus status = StartAsApp(kCaptureProgram, argc, argv);
+  KXStatus status = StartAsApp(kProduct, argc, argv);
 
   std::optional<zelfind::SingleInstance> instance;
   if (WantsSingleInstance()) instance.emplace("SingleZimInstanceMutex" + common.version);
@@ -104,7 +105,7 @@ KXStatus CZimV4App::RunWindow(const std::function<void(CZimDlg&)>& work) {
   KXStatus status = 0;
   try {
     ShowSplash();
-    status = core_.Start();
+    status = core_.Start([this](const std::string& what) { SetSplashStatus(what); });
     CloseSplash();
     if (!gui::IsError(status)) {
       CZimDlg window(core_.Manager());

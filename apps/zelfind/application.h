@@ -15,8 +15,9 @@ class CZimCore {
   CZimCore();
   ~CZimCore();
 
-  // After a warning the program can work all the same.
-  [[nodiscard]] KXStatus Start();
+  // After a warning the program can work all the same. `show_wait` is told what the start waits
+  // for.
+  [[nodiscard]] KXStatus Start(std::function<void(const std::string& what)> show_wait = {});
   void Stop();
   CStatusManager& Manager() { return *manager_; }
 
@@ -26,6 +27,8 @@ class CZimCore {
 
 class CZimV4App : public COrvoApp {
  public:
+  static const gui::Product kProduct;
+
   // `work` stands for the program's life with its window, which is Qt's event loop but in tests.
   [[nodiscard]] KXStatus Run(int argc, char** argv, const std::function<void(CZimDlg&)>& work);
 

@@ -4,6 +4,7 @@
 #include "gui/framework/qt/start.h"
 
 int main(int argc, char** argv) {
+  if (gui::AnswersOnConsole(CZimV4App::kProduct, argc, argv)) return 0;
   return gui::RunProgram("zelfind", [&] {
     return CZimV4App().Run(argc, argv, [](CZimDlg&) { gui::RunEventLoop(); });
   });

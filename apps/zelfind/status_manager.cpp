@@ -127,6 +127,12 @@ void CStatusManager::OpenLayers(Layers& layers, std::string& database, int& engi
 
 void CStatusManager::OpenEngine(Layers& layers, const Start& start, const std::string& database,
                                 int engine) {
+  if (start.show_wait) {
+    CIniEnv::Lines servers;
+    layers.top->ExchangeStringList("ServerAddress", {}, servers);
+    start.show_wait(servers.empty() ? gui::Text(text::kOpeningData)
+                                    : gui::Text(text::kConnectingTo, servers.front()));
+  }
   bridge_.Open(KXKernelIniFile(), user_file_, KXKernelSection(), database, false, engine);
   if (!TryLayout(start.layout.empty() ? KXKernelSection() : start.layout) &&
       !TryLayout(KXDefaultSection())) {

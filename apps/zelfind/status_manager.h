@@ -3,6 +3,7 @@
 // at the end, and talks with the user when the connection is lost.
 #pragma once
 
+#include <functional>
 #include <mutex>
 #include <string>
 
@@ -20,6 +21,7 @@ class CStatusManager : public IUnivEventSink {
   // What is left empty comes from the settings.
   struct Start {
     std::string layout = {}, database = {}, user_file = {};
+    std::function<void(const std::string& what)> show_wait = {};  // for the data, or for a server
   };
   struct DataSet {
     std::string code, name, country;

@@ -4,6 +4,7 @@
 #include "gui/framework/qt/start.h"
 
 int main(int argc, char** argv) {
+  if (gui::AnswersOnConsole(CSplitApp::kProduct, argc, argv)) return 0;
   return gui::RunProgram("zelsetup", [&] {
     return CSplitApp().Run(argc, argv, [](CMainFrame&) { gui::RunEventLoop(); });
   });

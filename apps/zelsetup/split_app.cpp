@@ -20,11 +20,6 @@
 namespace {
 
 constexpr uint32_t kEditorStartFlags = 0x10 | kStartIniOptional;
-constexpr gui::Product kEditorProgram = {.name = "ZELSETUP",
-                                         .version = "7.28",
-                                         .revision = ":90 :1.130.1.30",
-                                         .configuration_file = "Vurived.ini",
-                                         .start_flags = kEditorStartFlags};
 constexpr char kEditorProfile[] = "KXCFG";
 
 // The modules that the editor is made of, as tools find them in its file.
@@ -65,6 +60,12 @@ zelsetup::Hooks QuestionsOfTheModel() {
 
 }  // namespace
 
+const gui::Product CSplitApp::kProduct = {.name = "ZELSETUP",
+                                          .version = "7.28",
+                                          .revision = ":90 :1.130.1.30",
+                                          .configuration_file = "Vurived.ini",
+                                          .start_flags = kEditorStartFlags};
+
 CSplitApp::CSplitApp() = default;
 CSplitApp::~CSplitApp() = default;
 
@@ -100,13 +101,13 @@ KXStatus CSplitApp::Run(int argc, char** argv, const std::function<void(CMainFra
 void CSplitApp::StartEditor(int argc, char** argv) {
   const gui::WaitCursor wait;
   KXSetBuildMarkFiller(CfgFillBuildMarkTable);
-  ThrowIfNegative(StartAsApp(kEditorProgram, argc, argv), text::kCannotInitialiseKernel);
+  ThrowIfNegative(StartAsApp(kProduct, argc, argv), text::kCannotInitialiseKernel);
 
   configuration_ = std::make_unique<CCfgConfiguration>(QuestionsOfTheModel());
   ThrowIfNegative(configuration_->Open(KXKernelIniFile()), text::kCannotInitialiseProgram);
 
   described_configuration = configuration_.get();
-  KXCounterRegister(data_information, kEditorProgram.name,
+  KXCounterRegister(data_information, kProduct.name,
                     [](KXList* lines) { described_configuration->AddSystemInfo(lines); });
   CErrorLog::Instance().Clear();
 }

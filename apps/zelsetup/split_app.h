@@ -11,6 +11,8 @@ class CMainFrame;
 
 class CSplitApp : public COrvoApp {
  public:
+  static const gui::Product kProduct;
+
   CSplitApp();
   ~CSplitApp() override;
 

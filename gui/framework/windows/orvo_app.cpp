@@ -7,7 +7,7 @@
 #include <cstdio>
 
 #include "gui/framework/base/app_common.h"
-#include "gui/framework/base/ini_file.h"
+#include "gui/framework/base/ini_env.h"
 #include "gui/framework/base/language.h"
 #include "gui/framework/paste/forms_extension.h"
 #include "gui/framework/qt/ask.h"
@@ -22,7 +22,9 @@
 #include "kernel/lasting.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/chains.h"
+#include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
+#include "kernel/text/text.h"
 
 namespace {
 
@@ -61,6 +63,35 @@ void ShowLastWords() {
 }
 
 }  // namespace
+
+bool gui::AnswersOnConsole(const Product& product, int argc, char** argv) {
+  const std::string name = kernel::Lower(product.name);
+  kernel::ArgumentReader reader(argc, argv, nullptr);
+  std::string option, value;
+  while (const KXStatus argument = reader.Next(&option, &value)) {
+    if (argument == kArgumentHelp) {
+      const bool pops_up = (product.start_flags & kStartHotKey) != 0;
+      std::printf(
+          "%s [OPTION...]\n"
+          "  -INI:FILE        settings, in place of those of %s\n"
+          "  -SECTION:NAME    their section\n"
+          "%s"
+          "  -LANGUAGE:49     by dialling code\n"
+          "  -LOG:FILE        writes a log\n"
+          "  -VERSION         prints the version\n",
+          name.c_str(), product.configuration_file,
+          pops_up ? "  -HOTKEY:ALT+Q    one more key that brings the program up\n"
+                    "  -RUN:TEXT        searches for the text at once\n"
+                  : "");
+      return true;
+    }
+    if (argument == kArgumentKernel && option == "VERSION") {
+      std::printf("%s %s(%s)\n", name.c_str(), product.version, product.revision);
+      return true;
+    }
+  }
+  return false;
+}
 
 void gui::ShowAboutBox(QWidget* parent, bool with_details) {
   CAboutDlg about(with_details, parent);
@@ -106,23 +137,12 @@ void COrvoApp::SetProductInfo(const gui::Product& product) {
 
 KXStatus COrvoApp::StartAsApp(const gui::Product& product, int argc, char** argv,
                               const char* section) {
-  started_as_library_ = false;
   KXSetWindowedProgram();
   SetProductInfo(product);
   const KXStatus status = KXFmxStartApp(product.name, product.version, product.revision,
                                         start_flags_, argc, argv, section);
   CAppCommon::Instance().SetKernelStarted(true);
   if (status != 0) return CErrorLog::Instance().Report(status, gui::Text(text::kCannotStartApp));
-  return StartLibraries();
-}
-
-KXStatus COrvoApp::StartAsDll(const gui::Product& product, const char* section) {
-  started_as_library_ = true;
-  SetProductInfo(product);
-  const KXStatus status = KXFmxStartDll(product.name, product.version, product.revision,
-                                        start_flags_, product.configuration_file, section);
-  CAppCommon::Instance().SetKernelStarted(true);
-  if (status != 0) return CErrorLog::Instance().Report(status, gui::Text(text::kCannotStartDll));
   return StartLibraries();
 }
 
@@ -143,15 +163,8 @@ KXStatus COrvoApp::StartLibraries() {
 
 void COrvoApp::StopKernel() {
   if (!CAppCommon::Instance().KernelStarted()) return;
-  ini_file_.reset();
   const KXStatus last = CErrorLog::Instance().GetLastErrorCode();
-  started_as_library_ ? KXFmxStopDll(last) : KXFmxStopApp(last);
-}
-
-CIniFile& COrvoApp::OpenIniFile(bool read_only) {
-  if (!ini_file_) ini_file_ = std::make_unique<CIniFile>();
-  ini_file_->Open(KXKernelIniFile(), kLayerCreate | (read_only ? kLayerReadOnly : 0));
-  return *ini_file_;
+  KXFmxStopApp(last);
 }
 
 void COrvoApp::ShowSplash() {
@@ -168,10 +181,6 @@ void COrvoApp::ShowSplash() {
 
 void COrvoApp::SetSplashStatus(const std::string& text) {
   if (splash_) splash_->SetStatus(gui::ToQt(text));
-}
-
-void COrvoApp::SetSplashMessage(const std::string& text) {
-  if (splash_) splash_->SetMessage(gui::ToQt(CAppCommon::Instance().Branded(text)));
 }
 
 void COrvoApp::CloseSplash() {

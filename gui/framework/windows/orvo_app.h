@@ -9,7 +9,6 @@
 
 #include "kernel/types.h"
 
-class CIniFile;
 class CSplashDlg;
 class QWidget;
 
@@ -22,6 +21,9 @@ struct Product {
   const char* configuration_file;
   uint32_t start_flags;
 };
+
+// Prints what -HELP or -VERSION asks for, which needs no display. False when neither does.
+bool AnswersOnConsole(const Product& product, int argc, char** argv);
 
 // The details are those for support: versions, files and directories.
 void ShowAboutBox(QWidget* parent, bool with_details);
@@ -42,25 +44,18 @@ class COrvoApp : public QObject {
   // An empty section stands for the kernel's default.
   [[nodiscard]] KXStatus StartAsApp(const gui::Product& product, int argc, char** argv,
                                     const char* section = "");
-  [[nodiscard]] KXStatus StartAsDll(const gui::Product& product, const char* section = "");
   // The starts do this themselves; a splash that is shown before them needs it earlier.
   void SetProductInfo(const gui::Product& product);
   void StopKernel();
 
-  // The configuration file that the kernel found. Throws COrvoException.
-  CIniFile& OpenIniFile(bool read_only);
-
   // The splash goes by itself as soon as the program's event loop runs.
   void ShowSplash();
   void SetSplashStatus(const std::string& text);
-  void SetSplashMessage(const std::string& text);
   void CloseSplash();
 
  private:
   [[nodiscard]] KXStatus StartLibraries();
 
   std::unique_ptr<CSplashDlg> splash_;
-  std::unique_ptr<CIniFile> ini_file_;
-  bool started_as_library_ = false;
   uint32_t start_flags_ = 0;
 };

@@ -15,21 +15,19 @@
 
 CSplashDlg::CSplashDlg()
     : QFrame(nullptr, Qt::SplashScreen | Qt::WindowDoesNotAcceptFocus),
-      message_(gui::PlainLabel({})),
       status_(gui::QuietLabel(gui::QtText(text::kInitialising))) {
   const CAppCommon& common = CAppCommon::Instance();
   setAttribute(Qt::WA_ShowWithoutActivating);
   setFrameShape(QFrame::StyledPanel);
   QLabel* name = gui::PlainLabel(gui::ToQt(common.product_name));
   name->setFont(gui::Scaled(font(), 1.6, true));
-  message_->setFont(gui::Scaled(font(), 1, true));
 
   auto* layout = new QVBoxLayout(this);
   const int margin = gui::Lines(this, 1.5);
   layout->setContentsMargins(margin, margin, margin, margin);
   layout->addWidget(gui::Picture(gui::ProductPicture(), 5), 0, Qt::AlignHCenter);
   for (QLabel* line :
-       {name, gui::QuietLabel(gui::QtText(text::kVersion, common.version)), message_, status_}) {
+       {name, gui::QuietLabel(gui::QtText(text::kVersion, common.version)), status_}) {
     line->setAlignment(Qt::AlignCenter);
     layout->addWidget(line);
   }
@@ -44,11 +42,6 @@ void CSplashDlg::Show() {
     PaintNow();
     if (windowHandle()->isExposed()) break;
   }
-}
-
-void CSplashDlg::SetMessage(const QString& text) {
-  message_->setText(text);
-  PaintNow();
 }
 
 void CSplashDlg::SetStatus(const QString& text) {

@@ -1,5 +1,6 @@
-// The window that shows while a program starts: picture, name, version and two lines of progress.
-// The program has no event loop yet, so the window paints itself whenever it is told something.
+// The window that shows while a program starts: picture, name, version and what the start waits
+// for. The program has no event loop yet, so the window paints itself whenever it is told
+// something.
 #pragma once
 
 #include <QFrame>
@@ -12,12 +13,10 @@ class CSplashDlg : public QFrame {
 
   // Returns once the window is on the screen, or has been waited for long enough.
   void Show();
-  void SetMessage(const QString& text);
   void SetStatus(const QString& text);
 
  private:
   void PaintNow();
 
-  QLabel* message_;
   QLabel* status_;
 };
