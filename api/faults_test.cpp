@@ -378,6 +378,8 @@ TEST(ReleasesThreads, RunningSearchesKeepTheirReleaseAndNewOnesGetTheNewOne) {
   KX_Shutdown();
   EXPECT_EQ(KX_SetStateFromSPM(TestCaller(configuration), old_street.c_str(), ""),
             KX_ERR_MONIKER_EXPIRED);
+  const TestConfiguration lenient("EngineTimeout=0\nIgnoreSPMExpiry=Yes\n", "");
+  EXPECT_EQ(KX_SetStateFromSPM(TestCaller(lenient), old_street.c_str(), ""), 0);
 }
 
 TEST(LibraryThreads, WatchersNeverDisturbTheOperator) {

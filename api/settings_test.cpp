@@ -170,11 +170,10 @@ TEST(Settings, AFlatListOfVerificationCanBeCutToTheMostMatches) {
 TEST(Settings, ACustomersTextStaysWithItsInstance) {
   const OwnInstallation installation(
       "DataMappings=AUS,Australia,AUS\nAddressLineCount=1\nAddressLine1=W70,AUSBAR.Ext67\n");
-  const TestConfiguration configuration({}, "");
-  const TestCaller first(configuration, "AUS"), second(configuration, "AUS");
+  const TestConfiguration of_customer("CustomerInformation=No 4711\n", ""), configuration({}, "");
+  const TestCaller first(of_customer, "AUS"), second(configuration, "AUS");
   const std::string plain_barcode = second.Find("3 high street, sampleton");
   ASSERT_THAT(plain_barcode, StartsWith("Ext67=13"));
-  ASSERT_EQ(UPISetCustomerInfo(first, "No 4711"), 0);
   EXPECT_THAT(first.Find("3 high street, sampleton"),
               AllOf(StartsWith("Ext67=13"), Ne(plain_barcode)));
   EXPECT_EQ(second.Find("3 high street, sampleton"), plain_barcode);

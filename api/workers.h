@@ -129,8 +129,6 @@ std::string UPIErrorMessage(KXStatus code);
                                         std::string* text);
 [[nodiscard]] KXStatus UPIGetLayoutLineInfo(int32_t handle, int32_t line, int32_t type,
                                             int32_t* number, std::string* text);
-// For layouts that print it; an empty text brings back the layout's CustomerInformation.
-[[nodiscard]] KXStatus UPISetCustomerInfo(int32_t handle, std::string_view text);
 [[nodiscard]] KXStatus UPIFormatResult(int32_t handle, int32_t entry, std::string_view extra_text,
                                        int32_t* line_count, int32_t* information);
 [[nodiscard]] KXStatus UPIGetExampleCount(int32_t handle, int32_t* count);

@@ -156,11 +156,6 @@ KXStatus UPIGetLayoutLineInfo(int32_t handle, int32_t line, int32_t type, int32_
   return Deliver(WithInstance(handle, kCannotGetHandles, read), property, property_text);
 }
 
-KXStatus UPISetCustomerInfo(int32_t handle, std::string_view text) {
-  return WithInstance(handle, "Unable to set customer information",
-                      [&](CApiInstance& instance) { return instance.SetCustomerInfo(text); });
-}
-
 KXStatus UPIGetInternalHandles(int32_t handle, api::InternalHandles* handles) {
   Output found(handles);
   const auto read = [&](CApiInstance& instance) {

@@ -12,27 +12,14 @@
 inline constexpr uint32_t kZeroFill = 1;
 
 void* KXMemAlloc(uint32_t flags, size_t size);
-// Null allocates. The contents stay; after a failure the old block is unchanged.
-void* KXMemRealloc(void* block, uint32_t flags, size_t size);
 void KXMemFree(void* block);
 
-// The two paths behind KXMemAlloc; a block goes back to the path that made it.
-void* KXPlainAlloc(uint32_t flags, size_t size);
-void KXPlainFree(void* block);
-struct KXPool;
-KXPool* KXPoolForSize(size_t size);
-void* KXPoolAlloc(KXPool* pool, uint32_t flags);
-void KXPoolFree(KXPool* pool, void* block);
-
 struct KXMemoryStats {
-  uint64_t allocations;
-  int64_t limit;  // -1: none
-  uint64_t in_use;
-  uint64_t pooled_data_used, pooled_data_free;
-  uint64_t pooled_blocks_used, pooled_blocks_free;
+  uint64_t allocations;  // through KXMemAlloc
+  uint64_t in_use;  // bytes, however they were allocated; without the data files, which are mapped
+  uint64_t free;    // bytes that the process keeps for its next allocations
 };
-void KXMemStats(KXMemoryStats* stats);
-uint64_t KXMemBlockCount();
+KXMemoryStats KXMemStats();
 
 // One kind of failure that can be injected: one question in `dwChance` answers "fail", none while
 // it is 0. What asks: memory.cpp and file.cpp.

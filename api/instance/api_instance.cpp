@@ -60,7 +60,9 @@ KXStatus CApiInstance::Open(uint32_t flags, std::string_view file, std::string_v
   const std::string on_demand = settings.Text("ConnectOnDemand", {}, &on_demand_is_set);
   if (on_demand_is_set) connect_on_demand_ = kernel::IsTrue(on_demand);
   system_prefix_ = config_.Text("SystemPrefix");
+  customer_information_ = config_.Text("CustomerInformation");
   informational_prompts_ = settings.Switch("GenerateInformationalPrompts", true);
+  ignore_moniker_expiry_ = settings.Switch("IgnoreSPMExpiry", false);
   options_.Read(settings);
 
   RETURN_IF_ERROR(ListDataSets());

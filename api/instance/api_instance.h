@@ -71,7 +71,6 @@ class CApiInstance {
   // --- The connection, its layouts and prompts: connection.cpp
 
   [[nodiscard]] KXStatus GetInternalHandles(api::InternalHandles* handles);
-  [[nodiscard]] KXStatus SetCustomerInfo(std::string_view text);
   [[nodiscard]] KXStatus GetLayouts(std::span<const CUfInstance::XLayoutInfo>* layouts);
   [[nodiscard]] KXStatus GetCurrentLayout(const CUfInstance::XLayout** layout);
   [[nodiscard]] KXStatus GetActiveLayout(std::string* name);
@@ -163,6 +162,7 @@ class CApiInstance {
   bool program_settings_ = false;
   std::string system_prefix_;
   bool informational_prompts_ = true;
+  bool ignore_moniker_expiry_ = false;
   std::optional<bool> connect_on_demand_;  // none: as the server says
   api::CountrySpotting spotting_;
   api::ServerChoice servers_;

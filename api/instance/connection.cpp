@@ -141,11 +141,6 @@ KXStatus CApiInstance::GetInternalHandles(api::InternalHandles* handles) {
   return 0;
 }
 
-KXStatus CApiInstance::SetCustomerInfo(std::string_view text) {
-  customer_information_ = text;
-  return connection_ != nullptr ? connection_->SetCustomerInfo(text) : 0;
-}
-
 // A caller whose layout is wrong needs the list most.
 KXStatus CApiInstance::GetLayouts(std::span<const CUfInstance::XLayoutInfo>* layouts) {
   if (layouts_ == nullptr) {

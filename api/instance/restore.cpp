@@ -9,9 +9,22 @@ bool IsOfEntry(const UFMonikerHeader& header) {
   return header.type == UFMonikerHeader::kEntry || header.type == UFMonikerHeader::kInformation;
 }
 
+// The moniker without the release that it was made in. Its positions may stand for other addresses
+// in a later one, which is the risk of whoever sets IgnoreSPMExpiry.
+std::string OfAnyRelease(std::string_view text) {
+  UFMoniker moniker;
+  std::string undated;
+  if (MonikerDecodeFull(text, &moniker) != 0) return std::string(text);
+  moniker.header.day = moniker.header.month = 0;
+  moniker.header.year = 0;
+  const KXStatus status = MonikerEncode(moniker, UFMoniker::kLongestText + 1, &undated);
+  return status == 0 ? undated : std::string(text);
+}
+
 }  // namespace
 
-KXStatus CApiInstance::RestoreState(std::string_view moniker, std::string_view refinement) {
+KXStatus CApiInstance::RestoreState(std::string_view given, std::string_view refinement) {
+  const std::string moniker = ignore_moniker_expiry_ ? OfAnyRelease(given) : std::string(given);
   RETURN_IF_ERROR(ReleaseConnection());
   UFMonikerHeader header;
   if (MonikerDecode(moniker, &header) != 0 || header.country.empty() ||
@@ -20,7 +33,7 @@ KXStatus CApiInstance::RestoreState(std::string_view moniker, std::string_view r
   }
   RETURN_IF_ERROR(ConnectForMoniker(header));
 
-  list_moniker_ = moniker;
+  list_moniker_ = given;
   RETURN_IF_ERROR(Start(false, [&] {
     return connection_->RestoreState(moniker, refinement,
                                      options_.SearchParameters(informational_prompts_));

@@ -27,17 +27,12 @@ transport::Watch WatchOpening() {
 }
 
 void DumpMemoryStatistics() {
-  KXMemoryStats stats;
-  KXMemStats(&stats);
-  const std::string limit = stats.limit < 0 ? "" : "max=" + std::to_string(stats.limit) + ",";
+  const KXMemoryStats stats = KXMemStats();
   for (const std::string& line :
-       {kernel::Format("     Memory:\t%" PRIu64 " (%sallocs=%" PRIu64 ")", stats.in_use,
-                       limit.c_str(), stats.allocations),
-        kernel::Format("     Data:\t%" PRIu64 " (free=%" PRIu64 ")", stats.pooled_data_used,
-                       stats.pooled_data_free),
-        kernel::Format("     Blocks:\t%" PRIu64 " (free=%" PRIu64 ")", stats.pooled_blocks_used,
-                       stats.pooled_blocks_free),
-        kernel::Format("     MemBlocks:\t%" PRIu64, KXMemBlockCount())}) {
+       {kernel::Format("     Memory:\t%" PRIu64 " (allocs=%" PRIu64 ")", stats.in_use,
+                       stats.allocations),
+        kernel::Format("     Data:\t%" PRIu64 " (free=%" PRIu64 ")", stats.in_use, stats.free),
+        std::string("     Blocks:\t0 (free=0)"), std::string("     MemBlocks:\t0")}) {
     KXComponentLog(api::kMemoryTag, line.c_str());
   }
 }

@@ -45,8 +45,8 @@ std::string_view MarkText(std::string_view mark) {
   return mark.substr(0, mark.find_last_not_of("\r\n") + 1);
 }
 
-// The build marks of the program first, then the libraries registered, each name once and never the
-// program's own.
+// The build marks of the program first, its own among them, then the libraries registered, each
+// name once.
 std::vector<std::string> LibraryLines(const std::string& program) {
   Libraries& known = KnownLibraries();
   std::lock_guard guard(known.lock);
@@ -56,14 +56,16 @@ std::vector<std::string> LibraryLines(const std::string& program) {
     const bool listed = std::any_of(lines.begin(), lines.end(), [&](const std::string& line) {
       return kernel::EqualNoCase(NameOf(line), name);
     });
-    if (!name.empty() && !listed && !kernel::EqualNoCase(name, program)) lines.emplace_back(mark);
+    if (!name.empty() && !listed) lines.emplace_back(mark);
   };
   for (const char* mark : known.build_marks) {
     if (mark != nullptr) add(MarkText(mark));
   }
   add(kKernelMark);
   add(kClassLibraryMark);
-  for (const std::string& mark : known.marks) add(mark);
+  for (const std::string& mark : known.marks) {
+    if (!kernel::EqualNoCase(NameOf(mark), program)) add(mark);
+  }
   return lines;
 }
 
@@ -80,11 +82,10 @@ std::string Configuration() {
 }
 
 std::string Memory() {
-  KXMemoryStats stats;
-  KXMemStats(&stats);
-  return kernel::Format("%llu bytes in use, %llu allocations",
+  const KXMemoryStats stats = KXMemStats();
+  return kernel::Format("%llu bytes in use, %llu free",
                         static_cast<unsigned long long>(stats.in_use),
-                        static_cast<unsigned long long>(stats.allocations));
+                        static_cast<unsigned long long>(stats.free));
 }
 
 // Without a name the line goes on with that of the one before.
@@ -137,16 +138,6 @@ KXStatus KXRegisterLibrary(const char* name, const char* version, const char* re
 }
 
 void KXSetBuildMarkFiller(KXBuildMarkFiller filler) { build_mark_filler = filler; }
-
-char* KXRevisionMarkText(uint32_t number, char* buffer, size_t size) {
-  Libraries& known = KnownLibraries();
-  std::lock_guard guard(known.lock);
-  if (number == 0 || number > known.build_marks.size() || buffer == nullptr) return nullptr;
-  const char* mark = known.build_marks[number - 1];
-  if (mark == nullptr) return nullptr;
-  KXStrCopy(buffer, std::string(MarkText(mark)).c_str(), size);
-  return buffer;
-}
 
 void KXCounterRegister(KXCounterNode& node, const char* name, void (*callback)(KXList* lines)) {
   std::lock_guard guard(KXChainLock());

@@ -17,8 +17,6 @@ KXStatus KXRegisterLibrary(const char* name, const char* version, const char* re
 // start. A mark is a text "<CR LF>:RESDEFMARK:name version(revision):build<CR LF>".
 using KXBuildMarkFiller = void (*)(const char** table);
 void KXSetBuildMarkFiller(KXBuildMarkFiller filler);
-// The text of a mark, counted from 1, behind its tag; null when there is no such mark.
-char* KXRevisionMarkText(uint32_t number, char* buffer, size_t size);
 
 // A counter shown among the system information, with its own lines or with its value.
 struct KXCounterNode {

@@ -40,19 +40,16 @@ TEST(SystemInfo, TellsProgramLibrariesAndDirectories) {
            !line.starts_with("\tKXCPPLF") && !line.starts_with("\tKXMYLIB");
   });
   const std::string folder = kernel.folder.Path();
-  EXPECT_THAT(lines, ElementsAre("Program:\tkerneltest", "Release:\t1.00(1)",
-                                 StartsWith("Platform:\tLinux "),
-                                 "Libraries:\tKXTCPLF 1.01(1.9-):gcc", "\tKXKRNLF 2.30(1.363-)",
-                                 "\tKXCPPLF 1.00(1.85-)", "\tKXMYLIB 2.00(:25 :1.95-)", "Data:\t",
-                                 "Configuration:\t" + folder + "/kerneltest.ini [KXDefault]",
-                                 StartsWith("Program directory:\t/"), "Home directory:\t" + folder,
-                                 "Data directory:\t" + folder, StartsWith("Memory:\t"),
-                                 "Hot key:\tAlt+Q", "Installed:\tGBR", "Searches:\t7"));
+  EXPECT_THAT(
+      lines,
+      ElementsAre("Program:\tkerneltest", "Release:\t1.00(1)", StartsWith("Platform:\tLinux "),
+                  "Libraries:\tKXTCPLF 1.01(1.9-):gcc", "\tKERNELTEST 1.00(1):gcc",
+                  "\tKXKRNLF 2.30(1.363-)", "\tKXCPPLF 1.00(1.85-)", "\tKXMYLIB 2.00(:25 :1.95-)",
+                  "Data:\t", "Configuration:\t" + folder + "/kerneltest.ini [KXDefault]",
+                  StartsWith("Program directory:\t/"), "Home directory:\t" + folder,
+                  "Data directory:\t" + folder, StartsWith("Memory:\t"), "Hot key:\tAlt+Q",
+                  "Installed:\tGBR", "Searches:\t7"));
 
-  char mark[64];
-  EXPECT_STREQ(KXRevisionMarkText(1, mark, sizeof(mark)), "KXTCPLF 1.01(1.9-):gcc");
-  EXPECT_EQ(KXRevisionMarkText(3, mark, sizeof(mark)), nullptr);
-  EXPECT_EQ(KXRevisionMarkText(0, mark, sizeof(mark)), nullptr);
   KXHookRegister(KXChainSystemInfo(), node, nullptr);
   KXCounterRegister(searches, nullptr);
   KXSetBuildMarkFiller(nullptr);
