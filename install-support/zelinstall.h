@@ -206,8 +206,9 @@ int32_t KXErrorMessage(int32_t code, char* out, int32_t size);
 int32_t KXErrorLevel(int32_t code);
 /* The errors so far with their details, line by line from 0; -1040 follows the last. */
 int32_t KXErrorHistory(int32_t all, int32_t line, char* out, int32_t size);
-/* The library's version; empty while it is not started. */
+/* The versions of the library and of the data read so far; empty while it is not started. */
 int32_t KXVersionInfo(char* out, int32_t size);
+int32_t KXDataInfo(char* out, int32_t size);
 /* Facts about the library and the system, read like KXErrorHistory. */
 int32_t KXSystemInfo(int32_t line, char* out, int32_t size);
 /* 1 keeps the library started beyond KXIsi_Shutdown, until it is called with 0. */

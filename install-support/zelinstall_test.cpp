@@ -44,7 +44,7 @@ std::set<std::string> Names(const std::string& text, const char* pattern) {
 TEST_F(Zelinstall, ShowsExactlyTheFunctionsOfItsHeaderAndNeedsNoDesktop) {
   const auto declared =
       Names(OutputOf("cat '" ZELINSTALL_HEADER "'"), "\n(?:int32_t|void) (\\w+)\\(");
-  EXPECT_EQ(declared.size(), 40u);
+  EXPECT_EQ(declared.size(), 41u);
   EXPECT_EQ(Names(OutputOf("nm -D --defined-only '" ZELINSTALL "'"), " (\\S+)\n"), declared);
   EXPECT_THAT(OutputOf("ldd '" ZELINSTALL "'"), Not(testing::ContainsRegex("Qt|X11|zelcore")));
 }

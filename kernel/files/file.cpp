@@ -16,6 +16,7 @@
 #include <csignal>
 #include <cstdio>
 #include <filesystem>
+#include <map>
 #include <mutex>
 
 #include "kernel/error.h"
@@ -100,10 +101,10 @@ KXStatus OpenHostFile(const std::string& host_path, uint32_t flags, bool append,
   return 0;
 }
 
-// What the first data file opened with kFileCheckDate said of its release.
 struct DataVersion {
   std::mutex lock;
-  std::string date, text;
+  std::string date, text;  // what the first data file opened with kFileCheckDate said
+  std::map<std::string, KXDate> sets;
 };
 DataVersion& Version() { return kernel::OfProcess<DataVersion>(); }
 
@@ -206,6 +207,11 @@ const char* KXDataVersionText() {
   DataVersion& version = Version();
   std::lock_guard guard(version.lock);
   text = version.text;
+  for (const auto& [set, date] : version.sets) {
+    char day[60];
+    KXDateFormatStd(day, 3, date.day, date.month, date.year);
+    text.append(text.empty() ? "" : ", ").append(set).append(" ").append(day);
+  }
   return text.c_str();
 }
 
@@ -214,6 +220,13 @@ void KXDataVersionReset() {
   std::lock_guard guard(version.lock);
   version.date.clear();
   version.text.clear();
+  version.sets.clear();
+}
+
+void kernel::NoteOpenedData(const std::string& set, const KXDate& date) {
+  DataVersion& version = Version();
+  std::lock_guard guard(version.lock);
+  version.sets[set] = date;
 }
 
 // Replacing.

@@ -70,15 +70,17 @@ size_t KXFileReadAvail(KXFileHandle handle, void* buffer, size_t count);
 [[nodiscard]] KXStatus KXFileSeek(KXFileHandle handle, uint64_t position);
 uint64_t KXFileSeekEnd(KXFileHandle handle);
 uint64_t KXFileTell(KXFileHandle handle);
-[[nodiscard]] KXStatus KXFileTruncate(KXFileHandle handle);
-[[nodiscard]] KXStatus KXFileSet(KXFileHandle handle, char character, size_t count);
 
-// Release date and text of the data that files opened with kFileCheckDate share, in the form
-// "15 March 2006 (Release 2)"; empty before the first. Valid until the thread's next call.
+// The release of the data opened so far: of files opened with kFileCheckDate, which share it, in
+// the form "15 March 2006 (Release 2)", else of each data set, "GBR 15 March 2006, USA 2 May 2006".
+// Empty before the first. Valid until the thread's next call.
 const char* KXDataVersionText();
 void KXDataVersionReset();
 
 namespace kernel {
+
+// For KXDataVersionText.
+void NoteOpenedData(const std::string& set, const KXDate& date);
 
 // Closes the file when it goes.
 class File {

@@ -1,5 +1,6 @@
 // The data-set compiler on the command line.
 #include <charconv>
+#include <fstream>
 #include <iostream>
 #include <optional>
 #include <string>
@@ -7,6 +8,8 @@
 
 #include "engine/datafiles/messages.h"
 #include "kernel/error.h"
+#include "kernel/logs/engine_log.h"
+#include "kernel/text/characters.h"
 #include "tools/lldbuild/build.h"
 #include "tools/lldbuild/check_file.h"
 #include "tools/lldbuild/data_file.h"
@@ -23,6 +26,7 @@ constexpr std::string_view kUsage =
     "left out\n"
     "       lldbuild --check FILE              verifies a data file\n"
     "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n"
+    "       lldbuild --log FILE KEYFILE        prints an enciphered log of the engine\n"
     "How an input is written: share/zel/examples/gbr.set of the installation shows it, and\n"
     "share/doc/zel/tools/lldbuild/input/data_set.h says it.\n";
 
@@ -58,6 +62,16 @@ int Dump(const std::string& file, std::optional<uint32_t> position) {
   return status == 0 ? 0 : Fail(file + ": " + KXErrorText(status));
 }
 
+int PrintLog(const char* file, const char* key_file) {
+  std::ifstream key(key_file);
+  std::string digits;
+  if (!(key >> digits)) return Fail(std::string(key_file) + ": expected a key of 64 digits");
+  const KXStatus status = KXELG_Read(
+      file, digits.c_str(), [](const char* text) { std::cout << kernel::ToUtf8(text) << '\n'; });
+  if (!std::cout.flush()) return Fail("the output cannot be written");
+  return status == 0 ? 0 : Fail(std::string(file) + ": " + KXErrorText(status));
+}
+
 std::optional<uint32_t> ReadPosition(std::string_view text) {
   uint32_t position = 0;
   auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), position);
@@ -76,6 +90,7 @@ int main(int argc, char** argv) {
   }
   if (argc == 3 && !option.starts_with("-")) return Build(argv[1], argv[2]);
   if (argc == 4 && option == "--list") return ReadList(argv[2], argv[3]);
+  if (argc == 4 && option == "--log") return PrintLog(argv[2], argv[3]);
 
   const std::optional<uint32_t> position = argc == 4 ? ReadPosition(argv[3]) : std::nullopt;
   const bool checks = option == "--check" && argc == 3;
