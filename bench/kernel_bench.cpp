@@ -4,8 +4,6 @@
 #include <strings.h>
 
 #include <algorithm>
-#include <cctype>
-#include <cstdlib>
 #include <string>
 #include <vector>
 
@@ -14,25 +12,10 @@
 #include "kernel/ini/ini.h"
 #include "kernel/logs/api_trace.h"
 #include "kernel/logs/log.h"
-#include "kernel/memory.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
 namespace {
-
-void* FromKernel(size_t size) { return KXMemAlloc(0, size); }
-
-// The processor time for a block must not grow with the threads.
-template <void* (*Allocate)(size_t), void (*Free)(void*)>
-void AllocateAndFree(benchmark::State& state) {
-  for (auto _ : state) {
-    void* block = Allocate(64);
-    benchmark::DoNotOptimize(block);
-    Free(block);
-  }
-}
-BENCHMARK(AllocateAndFree<FromKernel, KXMemFree>)->Threads(1)->Threads(8)->UseRealTime();
-BENCHMARK(AllocateAndFree<malloc, free>)->Threads(1)->Threads(8)->UseRealTime();
 
 // Street names in order, as a data file holds them.
 std::vector<std::string> StreetNames() {
@@ -77,33 +60,11 @@ BENCHMARK(FindByComparing<ByBaseLetter>);
 BENCHMARK(FindByComparing<ByCaseTable>);
 BENCHMARK(FindByComparing<ByLibrary>);
 
-char* ToUpperByLibrary(char* out, const char* source) {
-  char* place = out;
-  do {
-    *place++ = static_cast<char>(std::toupper(static_cast<unsigned char>(*source)));
-  } while (*source++ != 0);
-  return out;
-}
-
-template <char* (*ToUpper)(char*, const char*)>
-void PutIntoCapitals(benchmark::State& state) {
-  const std::vector<std::string> names = StreetNames();
-  char out[64];
-  for (auto _ : state) {
-    for (const std::string& name : names) {
-      ToUpper(out, name.c_str());
-      benchmark::ClobberMemory();
-    }
-  }
-}
-BENCHMARK(PutIntoCapitals<KXStrToUpper>);
-BENCHMARK(PutIntoCapitals<ToUpperByLibrary>);
-
 // What follows mostly has nothing to do and must cost a few nanoseconds.
 
 // What they are measured against.
 void CallThatDoesNothing(benchmark::State& state) {
-  for (auto _ : state) KXSetErrorModeOnce();
+  for (auto _ : state) benchmark::DoNotOptimize(KXStartCount());
 }
 BENCHMARK(CallThatDoesNothing);
 

@@ -27,7 +27,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   static const kernel::File file(memfd_create("fuzz", 0));
   KXFileSeek(file.Get(), 0);
   KXFileWrite(file.Get(), content.data(), size);
-  KXFileTruncate(file.Get());
+  if (ftruncate(file.Get(), static_cast<off_t>(size)) != 0) abort();
   std::string text;
   if (KXReadSettingsBlock(file.Get(), &text) == 0 && content.find(text) == std::string::npos)
     abort();

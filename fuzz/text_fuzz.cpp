@@ -36,7 +36,6 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   char folded[16];
   if (KXStrFoldDiacritics(3, 49, folded, sizeof(folded), a) > sizeof(folded)) abort();
   KXStrMatch(a, b);
-  KXStrFindNoCase(a, b);
   const char* end = nullptr;
   KXStrToLongSep(a, &end);
   if (end < a || end > a + first.size()) abort();

@@ -163,10 +163,6 @@ KXStatus KXDateParse(const char* text, const char* picture, KXDate* date) {
   return kNotPossible;
 }
 
-KXStatus KXDateParseEx(const char* text, const char* picture, uint32_t, KXDate* date) {
-  return KXDateParse(text, picture, date);
-}
-
 void KXDateFormat(char* out, size_t size, const char* picture, const KXDate& date) {
   KXStrCopy(out, kernel::DateText(picture, date).c_str(), size);
 }

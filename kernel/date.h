@@ -24,8 +24,6 @@ void KXDateFromNumbers(KXDate* date, const char* text);
 // For pictures of numbers. -1000 and a zero date when the text does not fit or is no calendar date.
 // Years below 70 are 20.., others below 100 are 19...
 [[nodiscard]] KXStatus KXDateParse(const char* text, const char* picture, KXDate* date);
-[[nodiscard]] KXStatus KXDateParseEx(const char* text, const char* picture, uint32_t flags,
-                                     KXDate* date);
 
 // Picture letters in either case: d dd day, ddd dddd weekday, m mm month, mmm mmmm its name, yy
 // yyyy year; all else is copied. Names are those of the current language.

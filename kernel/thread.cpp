@@ -149,12 +149,6 @@ void KXEventSet(KXEvent& event) {
   state->changed.notify_all();
 }
 
-void KXEventReset(KXEvent& event) {
-  if (event.state == nullptr) KXFatalError("Failure to reset event");
-  std::lock_guard guard(event.state->lock);
-  event.state->set = false;
-}
-
 void KXEventWait(KXEvent& event) {
   auto state = event.state;
   if (state == nullptr) KXFatalError("Failure to wait for event");

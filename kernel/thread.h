@@ -38,14 +38,13 @@ struct KXEvent {
 void KXEventCreate(KXEvent& event);
 void KXEventClose(KXEvent& event);
 void KXEventSet(KXEvent& event);
-void KXEventReset(KXEvent& event);
 void KXEventWait(KXEvent& event);
 // True when set within the time; 0 only looks.
 bool KXEventTest(KXEvent& event, uint32_t milliseconds);
 
 // Re-entrant for its thread; works with std::lock_guard.
 //
-// Order, outermost first: global lock, registry slots, start-up lock, handler chains, ini texts,
+// Order, outermost first: registry slots, start-up lock, handler chains, ini texts,
 // component log, log. No callback of another module is called with one of the last four held.
 class KXLock {
  public:
@@ -56,9 +55,6 @@ class KXLock {
  private:
   std::recursive_mutex mutex_;
 };
-// A KXLock is ready from the start; these remain for callers that make and delete theirs.
-inline void KXLockInit(KXLock&) {}
-inline void KXLockDelete(KXLock&) {}
 
 namespace kernel {
 

@@ -60,8 +60,6 @@ TEST(EventThreads, WaitForAnEventThatStaysSet) {
   KXEventCreate(event);
   KXEventSet(event);
   EXPECT_TRUE(KXEventTest(event, 0));
-  KXEventReset(event);
-  EXPECT_FALSE(KXEventTest(event, 0));
 }
 
 TEST(Fork, WaitsForBackgroundWork) {

@@ -17,7 +17,7 @@ QTableView& ViewOf(FormHandle form, ControlId id) {
 
 TEST(Lists, TenThousandItemsScrollWithoutBeingCopied) {
   TestForms test;
-  const kernel::List numbers(KXListCreate(0, nullptr, sizeof(int32_t)));
+  const kernel::List numbers(KXListCreate(sizeof(int32_t)));
   for (int32_t number = 0; number < 10000; ++number) KXListAdd(numbers.get(), &number);
   std::set<uint32_t> read;
   const ItemFormatter format = [&](const void* item, uint32_t index) {

@@ -89,16 +89,6 @@ LL2CacheInfo LL2Search::CacheInfo() const {
   return info;
 }
 
-uint32_t LL2Search::SizeInMegabytes() const {
-  LL2CacheInfo info = CacheInfo();
-  uint64_t size = info.dictionary + info.postings;
-  if (!info.description_levels.empty()) size += info.description_levels.back();
-  for (const auto& set : info.additional_sets) {
-    size += set.index + set.postings + set.links + set.data;
-  }
-  return static_cast<uint32_t>(size >> 20);
-}
-
 KXStatus LL2Search::SetPosition(uint32_t position, uint16_t* object) {
   position &= ~kPositionMark;
   if (tree_.PartOf(position) == nullptr) return kNoSuchPosition;
@@ -141,13 +131,6 @@ KXStatus LL2Search::GetData(LL2Data* data, uint32_t above, bool merge_ranges) {
 
 KXStatus LL2Search::GetDataAt(uint32_t position, LL2Data* data, uint32_t above) {
   return tree_.ReadData(position, above == kNoPosition ? 0 : above, scratch_, data);
-}
-
-KXStatus LL2Search::CurrentDataRef(LL2DataRef* reference) {
-  LL2Data data;
-  KXStatus status = GetData(&data);
-  if (status == 0) LL2BuildDataRef(data, *reference);
-  return status;
 }
 
 KXStatus LL2Search::Chain(std::span<const uint32_t>* positions) {

@@ -76,7 +76,6 @@ class LL2Search {
   // In the order of adding, without the base set; valid until the next AddSet.
   std::span<const LL2SetInfo> AdditionalSets() const { return tree_.Sets(); }
   uint32_t PositionLimit() const { return tree_.PositionLimit(); }
-  uint32_t SizeInMegabytes() const;
 
   // Moves. At the end of a walk they give -2404, which is no error and is not reported, and stay
   // where they are. Above the first nodes comes the root, with object 0xFFFF.
@@ -92,7 +91,6 @@ class LL2Search {
   // is neither 0 nor kNoPosition. An empty record at the root.
   [[nodiscard]] KXStatus GetData(LL2Data* data, uint32_t above = 0, bool merge_ranges = false);
   [[nodiscard]] KXStatus GetDataAt(uint32_t position, LL2Data* data, uint32_t above = 0);
-  [[nodiscard]] KXStatus CurrentDataRef(LL2DataRef* reference);
 
   // The following lists stay valid until the next call that gives one.
 

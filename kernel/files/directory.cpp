@@ -50,12 +50,6 @@ std::string WithoutLastSeparator(std::string_view directory) {
   return std::string(directory);
 }
 
-struct Listing {
-  std::vector<std::string> names;
-  size_t next = 0;
-};
-Listing& OwnListing() { return kernel::OfThread<Listing>(); }
-
 }  // namespace
 
 KXStatus KXDirCheck(const char* directory, bool create) {
@@ -74,22 +68,6 @@ KXStatus KXDirRemove(const char* directory) {
   if (status != 0 || rmdir(host_path.c_str()) == 0) return status;
   return errno == ENOENT || errno == ENOTDIR ? kDirectoryNotFound : kDirectoryUnreadable;
 }
-
-KXStatus KXDirFindFirst(const char* pattern, uint32_t kinds) {
-  return kernel::AtDoor([&] {
-    KXDirFindClose();
-    return kernel::ListDirectory(pattern, kinds, &OwnListing().names);
-  });
-}
-
-bool KXDirFindNext(char* out, size_t size) {
-  Listing& listing = OwnListing();
-  if (listing.next >= listing.names.size()) return false;
-  kernel::CopyText(out, listing.names[listing.next++], size);
-  return true;
-}
-
-void KXDirFindClose() { OwnListing() = {}; }
 
 int KXDriveType(const char* name) {
   auto drive = kernel::FindDrive(OrEmpty(name));

@@ -14,15 +14,6 @@ inline constexpr uint32_t kListFiles = 1;
 inline constexpr uint32_t kListDirectories = 2;
 inline constexpr uint32_t kListHidden = 4;
 
-// A listing belongs to the calling thread; all names are read at the first call, sorted without
-// case.
-[[nodiscard]] KXStatus KXDirFindFirst(const char* pattern, uint32_t kinds);
-[[nodiscard]] inline KXStatus KXDirFindFirstEx(const char* pattern, uint32_t kinds) {
-  return KXDirFindFirst(pattern, kinds);
-}
-bool KXDirFindNext(char* out, size_t size = 256);
-void KXDirFindClose();
-
 // 1 removable, 2 fixed, 3 network, 4 CD-ROM, 0 unknown.
 int KXDriveType(const char* name);
 

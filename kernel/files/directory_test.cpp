@@ -3,7 +3,6 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
-#include <thread>
 
 #include "kernel/error.h"
 #include "kernel/files/path.h"
@@ -15,10 +14,7 @@ using Names = std::vector<std::string>;
 
 Names List(const std::string& pattern, uint32_t kinds) {
   Names names;
-  char name[256];
-  EXPECT_EQ(KXDirFindFirst(pattern.c_str(), kinds), 0) << pattern;
-  while (KXDirFindNext(name)) names.push_back(name);
-  KXDirFindClose();
+  EXPECT_EQ(kernel::ListDirectory(pattern.c_str(), kinds, &names), 0) << pattern;
   return names;
 }
 
@@ -31,21 +27,9 @@ TEST(Directory, ListsByPatternAndKindWithoutCase) {
   EXPECT_EQ(List(folder.Path("*.*"), kListFiles), (Names{"A.dts", "b.DTS", "plain"}));
   EXPECT_EQ(List(folder.Path("*"), kListFiles | kListDirectories | kListHidden),
             (Names{".hidden", "A.dts", "b.DTS", "plain", "Sub.dts"}));
-  EXPECT_EQ(KXDirFindFirst(folder.Path("none/*").c_str(), kListFiles), kDirectoryNotFound);
-  char name[256];
-  EXPECT_FALSE(KXDirFindNext(name));
-}
-
-TEST(DirectoryThreads, EachHasAListingOfItsOwn) {
-  TestFolder folder;
-  for (const char* name : {"a.dts", "b.dts", "c.ini"}) folder.Write(name, "");
-  char name[256];
-  ASSERT_EQ(KXDirFindFirst(folder.Path("*.dts").c_str(), kListFiles), 0);
-  ASSERT_TRUE(KXDirFindNext(name));
-  std::thread([&] { EXPECT_EQ(List(folder.Path("*.ini"), kListFiles), Names{"c.ini"}); }).join();
-  std::filesystem::remove(folder.Path("b.dts"));  // was read at the first call
-  ASSERT_TRUE(KXDirFindNext(name));
-  EXPECT_STREQ(name, "b.dts");
+  Names none;
+  EXPECT_EQ(kernel::ListDirectory(folder.Path("none/*").c_str(), kListFiles, &none),
+            kDirectoryNotFound);
 }
 
 TEST(Directory, IsMadeWithItsParentsAndRemovedOnlyWhenEmpty) {

@@ -98,20 +98,6 @@ uint64_t KXFileTell(KXFileHandle handle) {
   return static_cast<uint64_t>(std::max<off_t>(lseek(handle, 0, SEEK_CUR), 0));
 }
 
-KXStatus KXFileTruncate(KXFileHandle handle) {
-  return ftruncate(handle, static_cast<off_t>(KXFileTell(handle))) == 0 ? 0 : kWriteFailed;
-}
-
-KXStatus KXFileSet(KXFileHandle handle, char character, size_t count) {
-  std::array<char, 256> block;
-  block.fill(character);
-  for (KXStatus status = 0; count > 0; count -= std::min(count, block.size())) {
-    status = KXFileWrite(handle, block.data(), std::min(count, block.size()));
-    if (status != 0) return status;
-  }
-  return 0;
-}
-
 namespace kernel {
 
 uint64_t FileSize(KXFileHandle handle) {

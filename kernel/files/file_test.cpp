@@ -237,10 +237,10 @@ TEST(File, LinesOfAnyLengthEndAtAnyLineEnd) {
   }
 }
 
-TEST(File, ReadsWholeOrFailsAndCutsAtThePosition) {
+TEST(File, ReadsWholeOrFails) {
   TestFolder folder;
   File file = Open(folder.Path("data"), kFileCreate | kFileUpdate);
-  EXPECT_EQ(KXFileSet(file.Get(), '.', 700), 0);
+  EXPECT_EQ(KXFileWrite(file.Get(), std::string(700, '.').c_str(), 700), 0);
   EXPECT_EQ(KXFileSeek(file.Get(), 600), 0);
   char buffer[200];
   EXPECT_EQ(KXFileRead(file.Get(), buffer, 100), 0);
@@ -248,9 +248,6 @@ TEST(File, ReadsWholeOrFailsAndCutsAtThePosition) {
   EXPECT_EQ(KXFileReadAt(file.Get(), 550, buffer, 200), kReadFailed);
   KXFileSeek(file.Get(), 690);
   EXPECT_EQ(KXFileReadAvail(file.Get(), buffer, 200), 10u);
-  KXFileSeek(file.Get(), 10);
-  EXPECT_EQ(KXFileTruncate(file.Get()), 0);
-  EXPECT_EQ(KXFileSeekEnd(file.Get()), 10u);
 }
 
 TEST(File, InjectedFailuresLookLikeRealOnes) {

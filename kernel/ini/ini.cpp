@@ -26,7 +26,6 @@ namespace {
 
 constexpr size_t kLongestPrefix = 40;
 constexpr size_t kLongestKey = 79;  // with its prefix
-constexpr size_t kLongestListLine = 199;
 
 bool Exact(const KXIni& ini) { return (ini.mode & kIniExactSections) != 0; }
 
@@ -208,11 +207,6 @@ KXStatus KXFileLoadIni(KXFileHandle file, KXIni& ini) {
 
 void KXIniClose(KXIni& ini) { ini = KXIni(); }
 
-KXStatus KXIniWrite(KXIni& ini, KXFileHandle file) {
-  if (!ini.text) return kFileNotFound;
-  return kernel::AtDoor([&] { return KXFilePrint(file, kernel::IniToText(ini).c_str()); });
-}
-
 KXStatus KXIniSave(KXIni& ini, const char* name) {
   if (!ini.text) return kFileNotFound;
   return kernel::AtDoor([&] {
@@ -237,18 +231,6 @@ int KXIniGetStr(KXIni& ini, const char* section, const char* key, const char* fa
   if (ReadValue(ini, section, key, copy)) return 1;
   copy(OrEmpty(fallback));
   return 0;
-}
-
-int KXIniGetNext(KXIni& ini, char* out, size_t size) {
-  if (size > 0) *out = 0;
-  if (!ini.text) return 0;
-  std::shared_lock guard(ini.text->lock);
-  std::optional<ValuePlace> place = FindLastValue(*ini.text, ini);
-  const std::string* line =
-      place ? ini.text->NextContinuation(place->section, place->line, ini.value_line) : nullptr;
-  if (line == nullptr) return 0;
-  kernel::CopyText(out, kernel::Trim(*line).substr(1), size);  // from "+" on, so only the end
-  return 1;
 }
 
 int32_t KXIniGetLong(KXIni& ini, const char* section, const char* key, int32_t fallback) {
@@ -277,31 +259,11 @@ bool KXIniGetBoolChecked(KXIni& ini, const char* section, const char* key, bool 
   return fallback;
 }
 
-KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
-                      char delimiter) {
-  return kernel::AtDoor([&] {
-    char part[kLongestListLine + 1];
-    KXStatus status = 0;
-    for (std::string& line : kernel::IniLines(ini, section, key)) {
-      line.resize(std::min(line.size(), kLongestListLine));
-      const char* rest = line.empty() ? nullptr : line.c_str();
-      while (rest != nullptr && status == 0) {
-        rest = KXStrToken(part, rest, sizeof part, delimiter);
-        KXStrTrimCopy(part, part);
-        if (*part != 0) status = KXListAdd(list, part);
-      }
-    }
-    return status;
-  });
-}
-
 uint32_t KXIniSetMode(KXIni& ini, uint32_t bits) { return std::exchange(ini.mode, bits); }
 
 void KXIniSetKeyPrefix(KXIni& ini, const char* prefix) {
   ini.prefix = std::string_view(OrEmpty(prefix)).substr(0, kLongestPrefix);
 }
-
-const char* KXIniKeyPrefix(const KXIni& ini) { return ini.prefix.c_str(); }
 
 // Writing.
 
@@ -401,17 +363,6 @@ bool KXIniNextKey(KXIni& ini, bool restart, char* out, size_t size) {
 }
 
 void KXIniCurrentSection(KXIni& ini, const char* section) { ini.section = OrEmpty(section); }
-
-void KXIniCurrentSection(const KXIni& ini, char* out, size_t size) {
-  kernel::CopyText(out, ini.section, size);
-}
-
-void KXIniPushEnvEx(KXIni& save, KXIni& ini, bool clear) {
-  save = ini;
-  if (clear) KXIniClose(ini);
-}
-
-void KXIniPopEnvEx(const KXIni& save, KXIni& ini) { ini = save; }
 
 namespace kernel {
 

@@ -41,7 +41,7 @@ struct KXIni {
   };
   Place next_section, next_key;
   std::string key_section;
-  // Only in states taken by KXIniPushEnv from a file that KXKernelIniOpen had loaded.
+  // Of the kernel's own configuration: the file, and how many have opened it.
   std::string kernel_file;
   uint32_t kernel_uses = 0;
 };
@@ -53,7 +53,6 @@ struct KXIni {
 // The settings block at the end of a data file.
 [[nodiscard]] KXStatus KXFileLoadIni(KXFileHandle file, KXIni& ini);
 void KXIniClose(KXIni& ini);
-[[nodiscard]] KXStatus KXIniWrite(KXIni& ini, KXFileHandle file);
 // Replaces the file as a whole or leaves it as it was.
 [[nodiscard]] KXStatus KXIniSave(KXIni& ini, const char* name);
 // Gives the view a text of its own.
@@ -62,19 +61,13 @@ void KXIniClose(KXIni& ini);
 // 1 when found; the value's first line or the default, cut at the size.
 int KXIniGetStr(KXIni& ini, const char* section, const char* key, const char* fallback, char* out,
                 size_t size);
-// The next line of the value last read, without its "+"; 0 when there is none.
-int KXIniGetNext(KXIni& ini, char* out, size_t size);
 int32_t KXIniGetLong(KXIni& ini, const char* section, const char* key, int32_t fallback);
 bool KXIniGetBool(KXIni& ini, const char* section, const char* key, bool fallback);
 // Warns in the log about a value that is neither true nor false and gives the default.
 bool KXIniGetBoolChecked(KXIni& ini, const char* section, const char* key, bool fallback);
-// Adds every part of every line of the value to the list; empty parts are passed over.
-[[nodiscard]] KXStatus KXIniGetList(KXIni& ini, const char* section, const char* key, KXList* list,
-                                    char delimiter);
 
 uint32_t KXIniSetMode(KXIni& ini, uint32_t bits);
 void KXIniSetKeyPrefix(KXIni& ini, const char* prefix);
-const char* KXIniKeyPrefix(const KXIni& ini);
 
 // Replaces a value with all its lines; none as value deletes it. Line ends in what is written
 // become blanks. -1000 for a key that would not be read as one again.
@@ -94,34 +87,19 @@ bool KXIniHasSection(KXIni& ini, const char* name);
 bool KXIniNextSection(KXIni& ini, bool restart, char* out, size_t size);
 bool KXIniNextKey(KXIni& ini, bool restart, char* out, size_t size);
 void KXIniCurrentSection(KXIni& ini, const char* section);
-void KXIniCurrentSection(const KXIni& ini, char* out, size_t size);
-
-void KXIniPushEnvEx(KXIni& save, KXIni& ini, bool clear);
-void KXIniPopEnvEx(const KXIni& save, KXIni& ini);
 
 // The kernel's own configuration: a stack of loaded texts whose top serves every call below.
 // Prefix, mode and position are process-wide: for several calls in a row take a view with
 // KXIniPushEnv.
 [[nodiscard]] KXStatus KXKernelIniOpen(const char* name);
 void KXKernelIniClose();
-[[nodiscard]] KXStatus KXKernelIniSave(const char* name);
 void KXKernelIniReset();  // drops every text: the kernel has stopped
-void KXIniPushEnv(KXIni& save, bool clear = false);
-void KXIniPopEnv(const KXIni& save);
+void KXIniPushEnv(KXIni& save);
 int KXKernelIniGetStr(const char* section, const char* key, const char* fallback, char* out,
                       size_t size);
 int32_t KXKernelIniGetLong(const char* section, const char* key, int32_t fallback);
 bool KXKernelIniGetBool(const char* section, const char* key, bool fallback);
-int KXKernelIniGetNext(char* out, size_t size);
-[[nodiscard]] KXStatus KXKernelIniSetStr(const char* section, const char* key, const char* value);
-[[nodiscard]] KXStatus KXKernelIniSetLong(const char* section, const char* key, int32_t value);
-[[nodiscard]] KXStatus KXKernelIniSetBool(const char* section, const char* key, bool value);
-[[nodiscard]] KXStatus KXKernelIniAddNext(const char* text);
 bool KXKernelIniHasSection(const char* name);
-bool KXKernelIniNextSection(bool restart, char* out, size_t size);
-bool KXKernelIniNextKey(bool restart, char* out, size_t size);
-uint32_t KXKernelIniSetMode(uint32_t bits);
-void KXKernelIniSetKeyPrefix(const char* prefix);
 
 namespace kernel {
 

@@ -66,7 +66,6 @@ TEST(Ini, ReadsWhateverAFileHolds) {
   for (const char* absent : {"Lost", "Note", ";Note", "+stray", "Other", ""}) {
     EXPECT_EQ(IniValue(ini, "Demo", absent, "absent"), "absent") << absent;
   }
-  EXPECT_EQ(KXIniGetNext(ini, value, sizeof value), 0);
   KXIniSetMode(ini, kIniExactSections);
   EXPECT_FALSE(KXIniHasSection(ini, "Demo"));
   EXPECT_EQ(IniValue(ini, "demo", "Nul"), "a b");
@@ -85,9 +84,8 @@ TEST(Ini, ALineOfAListCanBeSwitchedOff) {
             "[A]\nMaps=IRL\n+CAN\n; +USA\n\n# a note\n; Data=gbr\n+usa\n;Old=2\n+3\n");
 }
 
-TEST(Ini, ReadsNumbersTruthsAndLists) {
-  KXIni ini =
-      IniFromText("[A]\nN=0x10 \nT= yes\nF=No\nOff=off\nOdd=maybe\nEmpty=\nL=a, b,,c,\n+d\nB=x  y");
+TEST(Ini, ReadsNumbersAndTruths) {
+  KXIni ini = IniFromText("[A]\nN=0x10 \nT= yes\nF=No\nOff=off\nOdd=maybe\nEmpty=\n");
   KXIniCurrentSection(ini, "A");
   EXPECT_EQ(KXIniGetLong(ini, nullptr, "N", 1), 16);
   EXPECT_EQ(KXIniGetLong(ini, nullptr, "Empty", 1), 0);
@@ -99,12 +97,6 @@ TEST(Ini, ReadsNumbersTruthsAndLists) {
     EXPECT_FALSE(KXIniGetBoolChecked(ini, nullptr, "F", fallback));
     EXPECT_FALSE(KXIniGetBoolChecked(ini, nullptr, "Off", fallback));
   }
-  KXList* list = kernel::NewTextList();
-  EXPECT_EQ(KXIniGetList(ini, nullptr, "L", list, ','), 0);
-  EXPECT_EQ(KXIniGetList(ini, nullptr, "B", list, ' '), 0);
-  EXPECT_EQ(KXIniGetList(ini, nullptr, "None", list, ','), 0);
-  EXPECT_THAT(kernel::ListTexts(list), ElementsAre("a", "b", "c", "d", "x", "y"));
-  KXListDestroy(list);
 }
 
 TEST(Ini, EditsLeaveAllOtherLinesAsTheyWere) {
@@ -209,21 +201,9 @@ TEST(Ini, EnumerationsGoOnWhileSectionsAreEdited) {
   EXPECT_EQ(seen, "FromToZ");
 }
 
-TEST(Ini, ViewsShareEditsAndSavedStatesOutliveTheirBuffer) {
-  KXIni first = IniFromText("[A]\nKey=first\n+1\n+2"), second = IniFromText("[A]\nKey=second");
-  KXIni saved, line;
-  char text[16];
-  KXIniGetStr(first, "A", "Key", "", text, sizeof text);
-  KXIniGetNext(first, text, sizeof text);
-  KXIniPushEnvEx(saved, first, true);
-  EXPECT_EQ(IniValue(first, "A", "Key", "closed"), "closed");
-  KXIniPushEnvEx(first, second, false);
+TEST(Ini, ViewsShareEditsUntilOneTakesATextOfItsOwn) {
+  KXIni first = IniFromText("[A]\nKey=old"), second = first;
   KXIniSetStr(first, "A", "Key", "edited");
-  KXIniPopEnvEx(first, second);
-  KXIniPopEnvEx(saved, first);
-  EXPECT_EQ(KXIniGetNext(first, text, sizeof text), 1);  // goes on where it was
-  EXPECT_STREQ(text, "2");
-  EXPECT_EQ(IniValue(first, "A", "Key"), "first");
   EXPECT_EQ(IniValue(second, "A", "Key"), "edited");
 
   KXIni own = second;
@@ -243,7 +223,6 @@ TEST(Ini, TheKernelsConfigurationIsAStackOfFiles) {
   };
   KXKernelIniReset();
   EXPECT_EQ(name(), "none");
-  EXPECT_EQ(KXKernelIniSetStr("KXDefault", "Name", "x"), kFileNotFound);
   EXPECT_EQ(KXKernelIniOpen(a.c_str()), 0);
   EXPECT_EQ(KXKernelIniOpen(folder.Path("none.ini").c_str()), kFileNotFound);
   EXPECT_EQ(KXKernelIniOpen(folder.Path("a").c_str()), 0);  // one more use
@@ -252,18 +231,6 @@ TEST(Ini, TheKernelsConfigurationIsAStackOfFiles) {
   KXKernelIniClose();
   EXPECT_EQ(name(), "a");
 
-  // A state put in place serves whatever file is opened until the saved one comes back.
-  KXIni saved, lent = IniFromText("[KXDefault]\nName=lent\n"), taken;
-  KXIniPushEnv(saved);
-  KXIniPopEnv(lent);
-  EXPECT_EQ(KXKernelIniOpen(b.c_str()), 0);
-  EXPECT_EQ(name(), "lent");
-  KXKernelIniClose();
-  KXKernelIniClose();
-  KXIniPushEnv(taken);
-  KXIniPopEnv(saved);
-  EXPECT_EQ(name(), "a");
-  EXPECT_EQ(taken.kernel_uses, 0u);
   KXKernelIniClose();
   EXPECT_EQ(name(), "a");
   KXKernelIniClose();

@@ -10,8 +10,7 @@
 
 namespace {
 
-// The top serves every call. A file that KXKernelIniOpen loaded has at least one use; a state that
-// KXIniPopEnv put there has none, serves whatever name is opened and stays until it is replaced.
+// The top serves every call. A file is there for as long as it has a use.
 struct Stack {
   KXLock lock;
   std::vector<KXIni> states{1};  // the lowest has no text
@@ -32,8 +31,8 @@ KXStatus KXKernelIniOpen(const char* name) {
   const bool none = name == nullptr || *name == 0;
   const std::string full_name = none ? "" : kernel::IniFileName(name);
   const bool serves = WithTop([&](KXIni& top) {
-    if (!top.text || (top.kernel_uses > 0 && top.kernel_file != full_name)) return false;
-    if (top.kernel_uses > 0) ++top.kernel_uses;
+    if (!top.text || top.kernel_file != full_name) return false;
+    ++top.kernel_uses;
     return true;
   });
   if (serves) return 0;
@@ -47,17 +46,7 @@ void KXKernelIniClose() {
   Stack& stack = Configurations();
   std::lock_guard guard(stack.lock);
   KXIni& top = stack.states.back();
-  if (top.kernel_uses == 0 || --top.kernel_uses > 0) return;
-  if (stack.states.size() > 1) {
-    stack.states.pop_back();
-  } else {
-    KXIniClose(top);
-  }
-}
-
-KXStatus KXKernelIniSave(const char* name) {
-  KXIni view = WithTop([](KXIni& top) { return top; });
-  return KXIniSave(view, name);
+  if (top.kernel_uses > 0 && --top.kernel_uses == 0) stack.states.pop_back();
 }
 
 void KXKernelIniReset() {
@@ -66,12 +55,8 @@ void KXKernelIniReset() {
   stack.states.assign(1, KXIni());
 }
 
-void KXIniPushEnv(KXIni& save, bool clear) {
-  WithTop([&](KXIni& top) { KXIniPushEnvEx(save, top, clear); });
-}
-
-void KXIniPopEnv(const KXIni& save) {
-  WithTop([&](KXIni& top) { KXIniPopEnvEx(save, top); });
+void KXIniPushEnv(KXIni& save) {
+  WithTop([&](const KXIni& top) { save = top; });
 }
 
 int KXKernelIniGetStr(const char* section, const char* key, const char* fallback, char* out,
@@ -87,44 +72,8 @@ bool KXKernelIniGetBool(const char* section, const char* key, bool fallback) {
   return WithTop([&](KXIni& top) { return KXIniGetBool(top, section, key, fallback); });
 }
 
-int KXKernelIniGetNext(char* out, size_t size) {
-  return WithTop([&](KXIni& top) { return KXIniGetNext(top, out, size); });
-}
-
-KXStatus KXKernelIniSetStr(const char* section, const char* key, const char* value) {
-  return WithTop([&](KXIni& top) { return KXIniSetStr(top, section, key, value); });
-}
-
-KXStatus KXKernelIniSetLong(const char* section, const char* key, int32_t value) {
-  return WithTop([&](KXIni& top) { return KXIniSetLong(top, section, key, value); });
-}
-
-KXStatus KXKernelIniSetBool(const char* section, const char* key, bool value) {
-  return WithTop([&](KXIni& top) { return KXIniSetBool(top, section, key, value); });
-}
-
-KXStatus KXKernelIniAddNext(const char* text) {
-  return WithTop([&](KXIni& top) { return KXIniAddNext(top, text); });
-}
-
 bool KXKernelIniHasSection(const char* name) {
   return WithTop([&](KXIni& top) { return KXIniHasSection(top, name); });
-}
-
-bool KXKernelIniNextSection(bool restart, char* out, size_t size) {
-  return WithTop([&](KXIni& top) { return KXIniNextSection(top, restart, out, size); });
-}
-
-bool KXKernelIniNextKey(bool restart, char* out, size_t size) {
-  return WithTop([&](KXIni& top) { return KXIniNextKey(top, restart, out, size); });
-}
-
-uint32_t KXKernelIniSetMode(uint32_t bits) {
-  return WithTop([&](KXIni& top) { return KXIniSetMode(top, bits); });
-}
-
-void KXKernelIniSetKeyPrefix(const char* prefix) {
-  WithTop([&](KXIni& top) { KXIniSetKeyPrefix(top, prefix); });
 }
 
 namespace kernel {

@@ -8,9 +8,7 @@
 
 void KXApiTraceFunction(const char* name);
 int32_t KXApiArgIntIn(const char* name, int32_t value);
-int32_t KXApiArgLongIn(const char* name, int32_t value);
 void KXApiArgIntOut(const char* name, int32_t* out, int32_t value);
-void KXApiArgLongOut(const char* name, int32_t* out, int32_t value);
 void KXApiArgStrIn(const char* name, const char* text, char* buffer, size_t size);
 void KXApiArgTextInNull(const char* name, const char* text, char* buffer, size_t size);
 void KXApiArgStrOut(const char* name, char* out, const char* text, int32_t length);

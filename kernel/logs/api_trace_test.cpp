@@ -27,7 +27,7 @@ void PrintTraceOfCalls() {
     EXPECT_STREQ(buffer, "aaaaa");
     KXApiArgTextInNull("none", nullptr, buffer, sizeof buffer);
     EXPECT_STREQ(buffer, "");
-    KXApiArgLongOut("number", &number, 7);
+    KXApiArgIntOut("number", &number, 7);
     EXPECT_EQ(number, 7);
     KXApiArgIntOut("nowhere", nullptr, 8);
     KXApiArgStrOut("out", buffer, "two\r\nlines", sizeof buffer);

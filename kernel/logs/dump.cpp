@@ -104,9 +104,6 @@ void KXDumpInt(KXFileHandle handle, const char* format, int value) {
 void KXDumpWord(KXFileHandle handle, const char* format, uint16_t value) {
   PutValue(handle, format, value);
 }
-void KXDumpShort(KXFileHandle handle, const char* format, int16_t value) {
-  PutValue(handle, format, value);
-}
 void KXDumpPtr(KXFileHandle handle, const char* format, const void* value) {
   PutValue(handle, format, value, 'p');
 }

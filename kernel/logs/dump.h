@@ -13,7 +13,6 @@ void KXDumpStr(KXFileHandle handle, const char* format, const char* text);
 void KXDumpLong(KXFileHandle handle, const char* format, int32_t value);
 void KXDumpInt(KXFileHandle handle, const char* format, int value);
 void KXDumpWord(KXFileHandle handle, const char* format, uint16_t value);
-void KXDumpShort(KXFileHandle handle, const char* format, int16_t value);
 void KXDumpPtr(KXFileHandle handle, const char* format, const void* value);
 void KXDumpChar(KXFileHandle handle, const char* format, char value);
 void KXDumpBool(KXFileHandle handle, const char* format, bool value);

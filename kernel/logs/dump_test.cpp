@@ -20,7 +20,6 @@ TEST(Dump, WritesAPageWithEscapedTexts) {
   KXDumpStr(page, "<td>%-5s|</td>", "<&>");
   KXDumpLong(page, "<td>100%% %ld</td>", -5);
   KXDumpWord(page, "<td>%hu</td>", 65535);
-  KXDumpShort(page, "<td>%d</td>", -1);
   KXDumpChar(page, "<td>%c</td>", '"');
   KXDumpBool(page, "<td>%c</td>", true);
   KXDumpRowEnd(page);
@@ -30,7 +29,7 @@ TEST(Dump, WritesAPageWithEscapedTexts) {
   std::string text = kernel.folder.Read("DumpUFW7-___a_b.html");
   EXPECT_THAT(text, HasSubstr("<title>UFW</title>"));
   EXPECT_THAT(text, HasSubstr("&lt;caller&gt;"));
-  EXPECT_THAT(text, HasSubstr("<td>&lt;&amp;&gt;|</td><td>100% -5</td><td>65535</td><td>-1</td>"
+  EXPECT_THAT(text, HasSubstr("<td>&lt;&amp;&gt;|</td><td>100% -5</td><td>65535</td>"
                               "<td>&quot;</td><td>T</td></tr>"));
 }
 

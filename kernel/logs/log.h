@@ -68,9 +68,6 @@ bool KXComponentLogLevel(const char* component, uint32_t level);
 KXStatus KXComponentSetLevel(uint32_t component, uint32_t level);
 // Reads ComponentLog, AuditLog and AuditMode; none: from the kernel's configuration file.
 [[nodiscard]] KXStatus KXComponentLogConfig(KXIni* ini);
-[[nodiscard]] inline KXStatus KXComponentLogSettings(KXIni* ini) {
-  return KXComponentLogConfig(ini);
-}
 // One line to the routes of the tag's component, whatever the level.
 void KXComponentLog(uint32_t tag, const char* text, const char* detail = nullptr);
 

@@ -20,11 +20,6 @@ constexpr size_t kTextLimit = 4096;
 constexpr std::string_view kKernelOptions =
     "-HELP-?-VERSION-INI:-SECTION:-LOG:-DATADIR:-ERRORS-LANGUAGE:-HOTKEY:-RUN:";
 
-std::vector<std::string>& KeptArguments() {
-  static std::vector<std::string> arguments;
-  return arguments;
-}
-
 std::vector<std::string> SplitWithinLimits(std::string_view text) {
   std::vector<std::string> arguments = kernel::SplitArguments(text.substr(0, kTextLimit));
   if (arguments.size() > kArgumentLimit) arguments.resize(kArgumentLimit);
@@ -60,14 +55,6 @@ bool IsOption(std::string_view argument) {
 thread_local std::optional<kernel::ArgumentReader> pass;
 
 }  // namespace
-
-void KXCmdLineSplit(const char* text) {
-  std::vector<std::string>& arguments = KeptArguments();
-  arguments = SplitWithinLimits(text != nullptr ? text : "");
-  arguments.insert(arguments.begin(), program_invocation_name);
-}
-
-const std::vector<std::string>& KXCmdLineArgs() { return KeptArguments(); }
 
 void KXCmdLineBegin(int argc, const char* const* argv, const char* own_options) {
   pass.emplace(argc, argv, own_options);

@@ -9,12 +9,6 @@
 
 #include "kernel/types.h"
 
-// Splits the command line of a windowed program, which comes as one text, and keeps the result in
-// the form of main's arguments: the program first. Blanks separate, double quotes group; at most 63
-// arguments and 4096 characters, the rest is dropped.
-void KXCmdLineSplit(const char* text);
-const std::vector<std::string>& KXCmdLineArgs();
-
 enum KXArgument : KXStatus {
   kArgumentEnd = 0,
   kArgumentOwn = 1,  // one of the program's own options

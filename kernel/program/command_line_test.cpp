@@ -76,12 +76,6 @@ TEST(CommandLine, PutsTheArgumentsOfAFileInItsPlace) {
 TEST(CommandLine, SplitsTheTextOfAWindowedProgram) {
   EXPECT_THAT(kernel::SplitArguments("  a \"b  c\"d \"\" -INI:\"x y\"\t\"open end"),
               ElementsAre("a", "b  cd", "", "-INI:x y", "open end"));
-  std::string many;
-  for (int i = 0; i < 70; ++i) many += "x ";
-  KXCmdLineSplit(many.c_str());
-  EXPECT_EQ(KXCmdLineArgs().size(), 1U + 63U);
-  KXCmdLineSplit(std::string(5000, 'x').c_str());
-  EXPECT_EQ(KXCmdLineArgs().at(1).size(), 4096U);
 }
 
 }  // namespace

@@ -138,7 +138,7 @@ KXStatus KXSetLanguage(uint16_t code) {
 bool KXLanguageKnown(uint16_t code) { return FindNames(code) != nullptr; }
 
 KXList* KXLanguageList() {
-  kernel::List list(KXListCreate(kListUnsorted, nullptr, sizeof(KXLanguageEntry)));
+  kernel::List list(KXListCreate(sizeof(KXLanguageEntry)));
   for (const Names& names : kNames) {
     KXLanguageEntry entry = {names.language, {}};
     KXStrCopy(entry.name, names.name, sizeof(entry.name));

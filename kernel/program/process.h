@@ -18,10 +18,6 @@ struct tagTASKINFO {
 };
 // The arguments are split like a command line. Does not wait for the program.
 [[nodiscard]] KXStatus KXTaskCreate(const char* program, const char* arguments, tagTASKINFO* task);
-[[nodiscard]] inline KXStatus KXRunProgram(const char* program, const char* arguments,
-                                           tagTASKINFO* task) {
-  return KXTaskCreate(program, arguments, task);
-}
 int KXTaskActive(tagTASKINFO* task);
 
 namespace kernel {

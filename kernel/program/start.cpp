@@ -344,10 +344,6 @@ void KXSetIniBaseName(const char* text) {
 
 void KXSetWindowedProgram() { TheKernel().windowed = true; }
 
-// This system shows no error boxes for files, and nothing depends on the module's handle.
-void KXSetErrorModeOnce() {}
-void KXSetModule(void*) {}
-
 KXStatus KXKernelStart(const char* name, const char* version, const char* revision, uint32_t flags,
                        const char* ini_file, const char* section) {
   return kernel::AtDoor([&] {
@@ -456,11 +452,6 @@ void KXSetAppTraceLevel(uint16_t level) { TheKernel().trace_level = level; }
 void KXGenReadTraceLevel(KXIni& ini) {
   const char* section = ini.section.empty() ? KXKernelSection() : ini.section.c_str();
   KXSetAppTraceLevel(static_cast<uint16_t>(KXIniGetLong(ini, section, "AppTraceLevel", 0)));
-}
-
-KXLock& KXGlobalLock() {
-  constinit static KXLock lock;
-  return lock;
 }
 
 namespace kernel {

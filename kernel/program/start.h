@@ -22,8 +22,6 @@ inline constexpr uint32_t kStartStress = 0x2000;
 // Before the start: base name of the default configuration file; only the first call counts.
 void KXSetIniBaseName(const char* text);
 void KXSetWindowedProgram();
-void KXSetErrorModeOnce();
-void KXSetModule(void* handle);
 
 [[nodiscard]] KXStatus KXKernelStart(const char* name, const char* version, const char* revision,
                                      uint32_t flags, const char* ini_file, const char* section);
@@ -66,7 +64,6 @@ const char* KXBuildDatePicture();  // the setting BuildDate
 uint16_t AppTraceLevel();
 void KXGenReadTraceLevel(struct KXIni& ini);
 void KXSetAppTraceLevel(uint16_t level);
-KXLock& KXGlobalLock();
 
 namespace kernel {
 

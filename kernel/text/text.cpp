@@ -18,15 +18,6 @@ const char* SkipSpace(const char* text) {
   return text;
 }
 
-char* MapText(const KXCharTable& table, char* out, const char* source) {
-  source = OrEmpty(source);
-  char* place = out;
-  do {
-    *place++ = static_cast<char>(table[static_cast<uint8_t>(*source)]);
-  } while (*source++ != 0);
-  return out;
-}
-
 }  // namespace
 
 char* KXStrCopy(char* out, const char* source, size_t size) {
@@ -45,11 +36,6 @@ char* KXStrTrimCopy(char* out, const char* source, size_t size) {
   return kernel::CopyText(out, kernel::Trim(OrEmpty(source)), size);
 }
 
-char* KXStrToUpper(char* text) { return MapText(KXCharUpperTable, text, text); }
-char* KXStrToLower(char* text) { return MapText(KXLowerCaseTable, text, text); }
-char* KXStrToUpper(char* out, const char* source) { return MapText(KXCharUpperTable, out, source); }
-char* KXStrToLower(char* out, const char* source) { return MapText(KXLowerCaseTable, out, source); }
-
 const char* KXStrToken(char* out, const char* source, size_t size, char delimiter) {
   source = OrEmpty(source);
   if (delimiter != ' ') {
@@ -64,20 +50,6 @@ const char* KXStrToken(char* out, const char* source, size_t size, char delimite
   const char* rest = SkipSpace(end);
   kernel::CopyText(out, {start, end}, size);
   return *rest != 0 ? rest : nullptr;
-}
-
-size_t KXStrCountChar(const char* text, char character) {
-  std::string_view whole = OrEmpty(text);
-  return static_cast<size_t>(std::count(whole.begin(), whole.end(), character));
-}
-
-bool KXStrIsTrue(const char* text) { return kernel::IsTrue(OrEmpty(text)); }
-
-const char* KXStrFindNoCase(const char* text, const char* part) {
-  std::string_view whole = OrEmpty(text), sought = OrEmpty(part);
-  auto same = [](char a, char b) { return kernel::ToLower(a) == kernel::ToLower(b); };
-  auto place = std::search(whole.begin(), whole.end(), sought.begin(), sought.end(), same);
-  return place != whole.end() || sought.empty() ? whole.data() + (place - whole.begin()) : nullptr;
 }
 
 bool KXStrMatch(const char* pattern, const char* text) {
@@ -105,14 +77,6 @@ bool KXStrMatch(const char* pattern, const char* text) {
 }
 
 bool KXHasWildcards(const char* name) { return std::strpbrk(OrEmpty(name), "*?") != nullptr; }
-
-KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length, const char** match) {
-  // Linear in the worst case too, and needs no table.
-  pattern = OrEmpty(pattern);
-  if (text == nullptr) length = 0;
-  *match = static_cast<const char*>(memmem(OrEmpty(text), length, pattern, std::strlen(pattern)));
-  return 0;
-}
 
 namespace {
 

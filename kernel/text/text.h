@@ -14,44 +14,22 @@
 // buffer.
 char* KXStrCopy(char* out, const char* source, size_t size);
 char* KXStrCat(char* out, const char* source, size_t size);
-// There is one character set, so the functions for the others do the same.
-inline constexpr auto& KXStrCopyCs1 = KXStrCopy;
-inline constexpr auto& KXStrCopyCs2 = KXStrCopy;
-inline constexpr auto& KXStrCatCs1 = KXStrCat;
 // Without leading and trailing white space; out may be the source.
 char* KXStrTrimCopy(char* out, const char* source, size_t size = SIZE_MAX);
-
-char* KXStrToUpper(char* text);
-char* KXStrToLower(char* text);
-char* KXStrToUpper(char* out, const char* source);
-char* KXStrToLower(char* out, const char* source);
-inline char* KXStrUpperCopy(char* out, const char* source) { return KXStrToUpper(out, source); }
-inline char* KXStrLowerCopy(char* out, const char* source) { return KXStrToLower(out, source); }
 
 // Copies the next token and returns what follows it, or null after the last one, which is copied
 // all the same: loop on the token, not on the result. A blank as delimiter stands for any white
 // space.
 const char* KXStrToken(char* out, const char* source, size_t size, char delimiter);
-size_t KXStrCountChar(const char* text, char character);
-
-// True for texts that begin with 1, T, Y or On after blanks.
-bool KXStrIsTrue(const char* text);
-
-const char* KXStrFindNoCase(const char* text, const char* part);
 
 // Whether the whole text fits the pattern: * any run, ? any one character, letters without case.
 bool KXStrMatch(const char* pattern, const char* text);
 bool KXHasWildcards(const char* name);
 
-// First place of the pattern in the text; *match is null when there is none.
-[[nodiscard]] KXStatus KXKmpSearch(const char* text, const char* pattern, size_t length,
-                                   const char** match);
-
 // Comparisons by base letter without case; KXStrCollate is 0 only for equal bytes.
 int KXStrCompareFold(const char* a, const char* b);
 int KXStrCompareFoldN(const char* a, const char* b, size_t n);
 int KXStrCollate(const char* a, const char* b);
-int KXStrCollateN(const char* a, const char* b, size_t n);
 
 // Reads [+-] digits, 0x and hexadecimal digits, or a character in quotes; values wrap at 32 bits.
 // *end is the first character behind the number, or the text itself when there is none.

@@ -87,11 +87,6 @@ int KXStrCollate(const char* a, const char* b) {
   return order != 0 ? order : std::strcmp(a, b);
 }
 
-int KXStrCollateN(const char* a, const char* b, size_t n) {
-  int order = KXStrCompareFoldN(a, b, n);
-  return order != 0 ? order : std::strncmp(a, b, n);
-}
-
 namespace kernel {
 
 bool EqualNoCase(std::string_view a, std::string_view b) {

@@ -30,8 +30,6 @@ TEST(Text, CopiesAreCutAtTheSizeAndGiveTheirEnd) {
   char padded[] = " \t one two \r\n";
   KXStrTrimCopy(padded, padded);
   EXPECT_STREQ(padded, "one two");
-  KXStrToUpper(padded);
-  EXPECT_STREQ(padded, "ONE TWO");
 }
 
 std::vector<std::string> Tokens(const char* text, char delimiter) {
@@ -82,18 +80,6 @@ TEST(Text, PatternsFitWholeTextsWithoutCase) {
   std::string stars, text(20000, 'a');
   for (int i = 0; i < 50; ++i) stars += "*a";
   EXPECT_FALSE(KXStrMatch((stars + "b").c_str(), text.c_str()));
-}
-
-TEST(Text, SearchesFindTheFirstPlace) {
-  const char* text = "Saint \xC9mile, emilie";
-  EXPECT_EQ(KXStrFindNoCase(text, "\xE9MILE"), text + 6);
-  EXPECT_EQ(KXStrFindNoCase(text, ""), text);
-  EXPECT_EQ(KXStrFindNoCase(text, "emily"), nullptr);
-  const char* match = nullptr;
-  EXPECT_EQ(KXKmpSearch(text, "mil", 19, &match), 0);
-  EXPECT_EQ(match, text + 7);
-  EXPECT_EQ(KXKmpSearch(text, "mil", 9, &match), 0);
-  EXPECT_EQ(match, nullptr);
 }
 
 TEST(Text, NumbersEndWhereTheyAreRead) {
@@ -189,7 +175,6 @@ TEST(Text, CollationIsEqualOnlyForEqualBytes) {
   EXPECT_EQ(KXStrCollate("abc", "abc"), 0);
   EXPECT_GT(KXStrCollate("abc", "aBc"), 0);
   EXPECT_LT(KXStrCollate("abc", "aBd"), 0);
-  EXPECT_EQ(KXStrCollateN("abc", "abd", 2), 0);
 }
 
 TEST(Text, CheckSumGoesOnFromItsStart) {
@@ -203,9 +188,9 @@ TEST(Text, CheckSumGoesOnFromItsStart) {
 
 TEST(Text, TruthValues) {
   for (const char* text : {"1", " yes", "T", "on", "On line"})
-    EXPECT_TRUE(KXStrIsTrue(text)) << text;
+    EXPECT_TRUE(kernel::IsTrue(text)) << text;
   for (const char* text : {"", "0", "No", "o", "off", "x1"})
-    EXPECT_FALSE(KXStrIsTrue(text)) << text;
+    EXPECT_FALSE(kernel::IsTrue(text)) << text;
 }
 
 TEST(Text, EditDistance) {

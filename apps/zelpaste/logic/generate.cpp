@@ -3,7 +3,7 @@
 #include <cassert>
 
 #include "apps/zelpaste/logic/item_analysis.h"
-#include "engine/datafiles/dispatch.h"
+#include "engine/datafiles/search_instance.h"
 #include "kernel/error.h"
 #include "kernel/files/file.h"
 #include "kernel/text/scanning.h"
@@ -97,9 +97,7 @@ KXStatus Generation::Prepare(const LSTState& state) {
   const std::string& file = state.country.descriptionFile;
   if (file.empty()) return KXReportError(kFileNotFound, state.country.code);
   const std::string folder(file.c_str(), KXFileNamePart(file.c_str()));
-  LL2OpenRequest open = {state.country.code.c_str(), folder.c_str()};
-  RETURN_IF_ERROR(LL2Dispatch(open));
-  search_ = std::move(open.search);
+  RETURN_IF_ERROR(LL2Search::Open(state.country.code.c_str(), folder.c_str(), nullptr, &search_));
   position_limit_ = std::max(search_->PositionLimit(), 1u);
 
   RETURN_IF_ERROR(ElementToGenerate(state.addressLine, &element_));

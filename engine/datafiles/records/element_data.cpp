@@ -161,15 +161,6 @@ LL2Level& LL2AddAddressElement(LL2Data& data, uint32_t position, const DDFElemen
   return *slot.level;
 }
 
-void UFCopyElementTag(LL2Data& data, const LL2Data& source, const DDFElementCode& code) {
-  const LL2Object* object = source.FindObject(code.object);
-  const LL2Level* level = object != nullptr ? object->FindLevel(code.level) : nullptr;
-  const LL2Tag* tag = level != nullptr ? level->FindTag(code.tag) : nullptr;
-  if (tag != nullptr) {
-    UFAddElement(data, code, tag->sTagData, tag->wMatchNum, *level, level->ancillary);
-  }
-}
-
 LL2Level& UFAppendLevelCopy(LL2Data& data, const LL2Level& source, uint16_t object,
                             bool copy_ancillary) {
   KXAllocating what("allocating level");

@@ -30,8 +30,9 @@ inline constexpr uint16_t kPlace = 6;
 inline constexpr uint16_t kCountry = 7;
 inline constexpr uint16_t kPlaceholder = 9;  // delivery id or "the building itself": has no texts
 inline constexpr uint16_t kName = 11;
-inline constexpr uint16_t kCodeText = 13;  // computed from ancillary bytes, never stored
-inline constexpr uint16_t kFinding = 16;   // written by the engines
+inline constexpr uint16_t kDefinedValues = 12;  // extra data of a set that the settings define
+inline constexpr uint16_t kCodeText = 13;       // computed from ancillary bytes, never stored
+inline constexpr uint16_t kFinding = 16;        // written by the engines
 inline constexpr uint16_t kTelephoneKey = 17;
 inline constexpr uint16_t kKey = 18;
 inline constexpr uint16_t kUnplaced = 19;  // text for which the engines found no element
@@ -208,8 +209,6 @@ void UFSetLevelData(LL2Level& level, const datafiles::LevelData& data,
 LL2Level& LL2AddAddressElement(LL2Data& data, uint32_t position, const DDFElementCode& code,
                                std::string_view text);
 
-// Copies one element with its level data; nothing when the source lacks it.
-void UFCopyElementTag(LL2Data& data, const LL2Data& source, const DDFElementCode& code);
 // Always appends, even beside a level of the same number.
 LL2Level& UFAppendLevelCopy(LL2Data& data, const LL2Level& source, uint16_t object,
                             bool copy_ancillary = true);

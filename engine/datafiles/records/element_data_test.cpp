@@ -38,15 +38,12 @@ TEST(ElementData, CopiesLevelsAndElements) {
   LL2Level& range = AddTestRange(source, {kPremise, 1, 0}, 1, 1, 8, "Flat\x11");
   range.ancillary = {1, 2, 3};
   LL2Data data;
-  UFCopyElementTag(data, source, {kStreet, 0, 0});
-  UFCopyElementTag(data, source, {kStreet, 0, 1});
   UFAppendLevelCopy(data, source.objects[0].levels[0], kRange);
   UFAppendLevelCopy(data, source.objects[0].levels[0], kRange, false);
   EXPECT_THAT(DescribeData(data),
-              ElementsAre("S1 1 0000 1:High^Street", "R1 3 0000 P21:Flat^{1..8}",
-                          "R1 3 0000 P21:Flat^{1..8}"));
-  EXPECT_EQ(data.objects[1].levels[0].ancillary.size(), 3u);
-  EXPECT_TRUE(data.objects[1].levels[1].ancillary.empty());
+              ElementsAre("R1 3 0000 P21:Flat^{1..8}", "R1 3 0000 P21:Flat^{1..8}"));
+  EXPECT_EQ(data.objects[0].levels[0].ancillary.size(), 3u);
+  EXPECT_TRUE(data.objects[0].levels[1].ancillary.empty());
 }
 
 // Each addition moves what it is taken from.

@@ -5,7 +5,6 @@
 #include <random>
 #include <thread>
 
-#include "engine/datafiles/dispatch.h"
 #include "engine/datafiles/testing/read_every_way.h"
 #include "engine/datafiles/testing/sample_set.h"
 #include "kernel/text/text.h"
@@ -198,11 +197,11 @@ TEST_F(LargeScan, DamagedFilesGiveAnAnswerSoon) {
     auto before = static_cast<char>(file.seekg(place).get());
     put(static_cast<char>(random()));
     auto begin = std::chrono::steady_clock::now();
-    LL2OpenRequest open{.name = "GBR", .directory = folder.Path().c_str()};
-    if (LL2Dispatch(open) == 0) {
-      open.search->AddSet("GBRNAM", folder.Path().c_str());
+    std::unique_ptr<LL2Search> search;
+    if (LL2Search::Open("GBR", folder.Path().c_str(), nullptr, &search) == 0) {
+      search->AddSet("GBRNAM", folder.Path().c_str());
       for (const char* text : {"robin1 high street", "koln str", "sample mill"}) {
-        LL2ScanRequest scan{.search = open.search.get(), .text = text};
+        LL2ScanRequest scan{.search = search.get(), .text = text};
         scan.callback = [](const LL2ScanHit&) { return 0; };
         LL2Dispatch(scan);
       }

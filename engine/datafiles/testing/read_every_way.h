@@ -5,8 +5,9 @@
 #include <string>
 #include <vector>
 
-#include "engine/datafiles/dispatch.h"
+#include "engine/datafiles/scans/scan.h"
 #include "engine/datafiles/scans/word_lookup.h"
+#include "engine/datafiles/search_instance.h"
 #include "kernel/text/text.h"
 
 namespace sample {
@@ -98,9 +99,9 @@ inline KXStatus ScanAll(LL2Search& search) {
 
 // Opens GBR with GBRNAM and GBRMOR and gives the first error that anything in them leads to.
 inline KXStatus ReadEveryWay(const std::string& folder) {
-  LL2OpenRequest open{.name = "GBR", .directory = folder.c_str()};
-  RETURN_IF_ERROR(LL2Dispatch(open));
-  LL2Search& search = *open.search;
+  std::unique_ptr<LL2Search> opened;
+  RETURN_IF_ERROR(LL2Search::Open("GBR", folder.c_str(), nullptr, &opened));
+  LL2Search& search = *opened;
   FirstError error;
   for (const char* name : {"GBRNAM", "GBRMOR"}) error.Add(search.AddSet(name, folder.c_str()));
   const datafiles::JoinedTree& tree = search.Tree();

@@ -65,8 +65,13 @@ KXStatus FileImage::Map(const char* directory, const char* name, FileKind kind,
   if (status != 0) return status;
   if (opened->Bytes().size() < sizeof(FileHeader)) return opened->Damaged("header");
   status = opened->Check(kind);
-  if (status == 0) *image = std::move(opened);
-  return status;
+  if (status != 0) return status;
+  const uint32_t date = opened->Header().date;
+  kernel::NoteOpenedData(opened->DataSet(), {static_cast<uint16_t>(date % 100),
+                                             static_cast<uint16_t>(date / 100 % 100),
+                                             static_cast<uint16_t>(date / 10000)});
+  *image = std::move(opened);
+  return 0;
 }
 
 std::string FileImage::DataSet() const { return HeaderText(Header().name, 8); }
