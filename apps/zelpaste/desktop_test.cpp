@@ -67,6 +67,7 @@ TEST(OnTheDesktop, AnOldLayoutIsMigratedEditedGivenAListBoxAndPasted) {
   }
 
   user.Work([&] {
+    user.Choose("Country:", "United Kingdom");
     user.Choose("Layout:", "Imported-Main");
     user.SetUpTowns();
     user.SaveAndExit();

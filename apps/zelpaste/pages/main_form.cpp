@@ -61,7 +61,17 @@ class MainForm : public Window {
     Button(kExit, 14, 46, 12, "E&xit", forms::kEscapeButton);
   }
 
-  int32_t OnShown() override { return LSTSelectCountry(); }
+  // With the first country that has layouts, if any has.
+  int32_t OnShown() override {
+    for (size_t country = 0; country < state_.ghCountryList.size(); ++country) {
+      state_.country = state_.ghCountryList[country];
+      LSTBuildLayoutList(state_);
+      if (!state_.hasLayouts) continue;
+      Show(kCountries, countries_, country);
+      break;
+    }
+    return LSTSelectCountry();
+  }
   void OnHelp() override { session_.help.LSTShowHelp(); }
 
   int32_t OnChanged(ControlId control) override {

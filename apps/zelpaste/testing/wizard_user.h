@@ -45,12 +45,9 @@ class WizardUser : public FormUser {
     return Run([&] { return LSTMain(static_cast<int>(argv.size()), argv.data()); }, script);
   }
 
-  // The script begins in the main form, on the layout Orders.
+  // The script begins in the main form, on the first layout that there is: Orders.
   void Work(const std::function<void()>& script) {
-    EXPECT_EQ(0, Start({"-FILE:" + folder.Path("kxwserve.ini")}, [&] {
-                Choose("Country:", "United Kingdom");
-                script();
-              }));
+    EXPECT_EQ(0, Start({"-FILE:" + folder.Path("kxwserve.ini")}, script));
   }
 
   void Next(int pages = 1) {
