@@ -74,12 +74,14 @@ void CUnivUF::SetActiveCountry(const std::string& id) {
 }
 
 KXStatus CUnivUF::GetEngines(std::vector<XEngineInfo>& engines) {
-  engines = {{"Typedown", KX_ENGINE_TYPEDOWN}, {"Singleline", KX_ENGINE_SINGLE_LINE}};
-  int32_t has_keys = 0, has_verification = 0;
-  RETURN_IF_ERROR(UPIGetEngineStatus(handle_, KX_ENGINE_KEY_FINDER, &has_keys));
-  RETURN_IF_ERROR(UPIGetEngineStatus(handle_, KX_ENGINE_VERIFICATION, &has_verification));
-  if (has_keys == 1) engines.push_back({"Keyfinder", KX_ENGINE_KEY_FINDER});
-  if (has_verification == 1) engines.push_back({"Verification", KX_ENGINE_VERIFICATION});
+  engines = {{"Typedown", KX_ENGINE_TYPEDOWN}};
+  for (const XEngineInfo& engine : {XEngineInfo{"Singleline", KX_ENGINE_SINGLE_LINE},
+                                    XEngineInfo{"Keyfinder", KX_ENGINE_KEY_FINDER},
+                                    XEngineInfo{"Verification", KX_ENGINE_VERIFICATION}}) {
+    int32_t available = 0;
+    RETURN_IF_ERROR(UPIGetEngineStatus(handle_, engine.number, &available));
+    if (available == 1) engines.push_back(engine);
+  }
   return 0;
 }
 
