@@ -1,5 +1,6 @@
 #include "kernel/ini/server_keys.h"
 
+#include "kernel/files/path.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
 
@@ -28,7 +29,7 @@ std::string_view FirstField(std::string_view line) { return Trim(line.substr(0, 
 std::optional<InstalledDataLine> InstalledDataLine::Parse(std::string_view line) {
   InstalledDataLine parsed;
   if (!TakeField(line, &parsed.code)) return std::nullopt;
-  parsed.folder = Trim(line);
+  parsed.folder = DocumentPath(Trim(line));  // scripts and editors write it in UTF-8
   return parsed;
 }
 

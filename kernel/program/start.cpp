@@ -113,7 +113,8 @@ Kernel& TheKernel() { return kernel::OfProcess<Kernel>(); }
 // Settings that name a directory may do it from the current one.
 std::string FullDirectory(const std::string& named, const std::string& fallback) {
   std::string full_name;
-  if (named.empty() || KXFileMakeName(&full_name, nullptr, named.c_str(), nullptr) != 0) {
+  const std::string written = kernel::DocumentPath(named);
+  if (named.empty() || KXFileMakeName(&full_name, nullptr, written.c_str(), nullptr) != 0) {
     return fallback;
   }
   while (full_name.size() > 1 && kernel::IsSeparator(full_name.back())) full_name.pop_back();
