@@ -20,7 +20,7 @@ need_packages() {
     echo "Please install what these Debian packages hold: ${missing[*]}" >&2
     return 1
   fi
-  echo "Installing ${missing[*]}" >&2
+  echo "Installing these Debian packages, and what they need: ${missing[*]}" >&2
   "${as_root[@]}" apt-get update -qq &&
     "${as_root[@]}" env DEBIAN_FRONTEND=noninteractive \
       apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null

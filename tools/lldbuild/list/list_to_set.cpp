@@ -261,7 +261,7 @@ std::string ListConverter::Head() const {
   head.append(kOrder).append("\n@settings file=");
   for (std::string_view file : kSettings) head.append(file).append(" ");
   head.back() = '\n';
-  return head + "@dictionary\nkeywords=O11\n@data\n";
+  return head + "@data\n";
 }
 
 void ListConverter::Write(const std::string& text) const {
