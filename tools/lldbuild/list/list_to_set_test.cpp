@@ -77,6 +77,11 @@ TEST_F(List, FindsHouseAndStreetOnTheLinesOfAnAddress) {
             "L21:Wexcombe; L31:Nether End; S11:The Green; P11:12\n"
             "L21:Wexcombe; S11:5th^Street; P11:3; P22:2nd Floor\n"
             "L21:Wexcombe; B11:77\n");
+  EXPECT_EQ(Addresses("Name,Address\n"
+                      "Tom,\"Flat No. 3, 14 - 16 High St, Wexcombe, ab12cd\"\n"
+                      "Ann,\"7, 14 High St, Wexcombe AB1 2CD\"\n"),
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14-16; P21:Flat^3\n"
+            "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14; P21:Flat^7\n");
   // Without names of columns, and in the characters of an older spreadsheet.
   EXPECT_EQ(Addresses("1,Caf\xE9 Road,Wexcombe,AB1 2CD\n"),
             "L21:Wexcombe; S11:Café^Road; C11:AB1 2CD; P11:1\n");

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <utility>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
@@ -105,30 +106,67 @@ std::string_view BoxOf(std::string_view part) {
   return before == "POBOX" ? part.substr(number) : std::string_view();
 }
 
+// "Flat 2" for "Flat No. 2".
+std::string WithoutNumberSigns(std::string_view part) {
+  std::string text;
+  while (!part.empty()) {
+    const std::string_view word = kernel::TakeWord(part);
+    const bool is_sign = (kernel::EqualNoCase(word, "No") || kernel::EqualNoCase(word, "No.")) &&
+                         kernel::IsDigit(kernel::CharAt(part, 0));
+    if (!is_sign) text.append(text.empty() ? "" : " ").append(word);
+  }
+  return text;
+}
+
+// The postcode that ends the text is taken off it.
+std::string TakePostcode(std::string& text) {
+  size_t start = text.size();
+  for (int words = 0; words < 2; ++words) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    const std::string code = PostcodeOf(std::string_view(text).substr(start));
+    if (code.empty()) continue;
+    text.resize(start);
+    kernel::TrimInPlace(text);
+    return code;
+  }
+  return {};
+}
+
 // Takes the parts of an address between commas, from the flat to the place below the town.
 class PartReader {
  public:
   PartReader(ListedAddress& address, const StreetTypes& types) : address_(address), types_(types) {}
 
-  void Read(std::string_view part, bool is_road) {
-    if (const std::string_view box = BoxOf(part); !box.empty()) {
+  void Read(std::string_view written, bool is_road) {
+    if (const std::string_view box = BoxOf(written); !box.empty()) {
       address_.box = box;
       return;
     }
+    const std::string part = WithoutNumberSigns(written);
     const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("GBR"), part);
+    const std::string_view text = part;
     size_t end = 0;  // of what has been taken
     bool has_house = false;
     const Number* before = nullptr;
     for (const Number& number : numbers.All()) {
       if (number.counts == Counts::kNothing) continue;
-      const auto start = static_cast<size_t>(number.whole.data() - part.data());
-      AddName(part.substr(end, start - end), false);
+      const auto start = static_cast<size_t>(number.whole.data() - text.data());
+      const std::string_view between = kernel::Trim(text.substr(end, start - end));
+      const bool goes_on = has_house && (between == "-" || between == "&");
+      if (!goes_on) AddName(between, false);
+      if (number.counts == Counts::kHouse) {
+        AddHouse(number, before, goes_on);
+      } else if (number.counts == Counts::kUnit) {
+        address_.unit_type = UnitType(number.word);
+        address_.unit = number.value;
+      } else {
+        AppendPart(address_.part, number.whole);
+      }
       end = start + number.whole.size();
-      Take(number, before);
       has_house |= number.counts == Counts::kHouse;
       before = &number;
     }
-    AddName(part.substr(end), is_road || has_house);
+    AddName(text.substr(end), is_road || has_house);
   }
 
   // Which of the names is the street: what stands before it is the house, the rest a village.
@@ -143,20 +181,21 @@ class PartReader {
   }
 
  private:
-  void Take(const Number& number, const Number* before) {
-    if (number.counts == Counts::kUnit) {
-      address_.unit_type = UnitType(number.word);
-      address_.unit = number.value;
-      return;
-    }
-    if (number.counts != Counts::kHouse) return AppendPart(address_.part, number.whole);
-    // The neighbours "12/14", and not flat 12 of number 14.
-    const bool has_stroke = before != nullptr && before->word.empty();
+  void AddHouse(const Number& number, const Number* before, bool goes_on) {
     std::string& house = address_.number;
+    const bool has_stroke =
+        before != nullptr && before->counts == Counts::kUnit && before->word.empty();
     if (has_stroke) address_.stroke.append(before->value).append("/").append(number.value);
     if (has_stroke && ValueOf(number.value) - ValueOf(before->value) == 2) {
-      house.append(before->value).append("-");
+      // The neighbours "12/14", and not flat 12 of number 14.
+      house = address_.unit + "-";
       address_.unit.clear();
+    } else if (goes_on) {
+      house += "-";
+    } else if (!house.empty()) {
+      // "7, 14 High Street"
+      address_.unit_type = UnitType("");
+      address_.unit = std::exchange(house, {});
     }
     house.append(number.value).append(number.addition);
     if (!number.last.empty()) house.append("-").append(number.last);
@@ -166,8 +205,7 @@ class PartReader {
     constexpr std::string_view kAround = " ,-/()";
     while (!name.empty() && kernel::IsAmong(name.front(), kAround)) name.remove_prefix(1);
     while (!name.empty() && kernel::IsAmong(name.back(), kAround)) name.remove_suffix(1);
-    const bool is_number_sign = kernel::EqualNoCase(name, "No") || kernel::EqualNoCase(name, "No.");
-    if (name.empty() || is_number_sign) return;
+    if (name.empty()) return;
     const std::vector<std::string_view> words = kernel::Split(name, ' ');
     const bool is_part = std::ranges::any_of(words, house_numbers::NamesUnit) ||
                          std::ranges::any_of(words, house_numbers::NamesFloor);
@@ -274,6 +312,12 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
         }
     }
   }
+  std::string nothing;
+  std::string& last = !address.town.empty() ? address.town
+                      : !parts.empty()      ? parts.back().text
+                                            : nothing;
+  if (address.postcode.empty()) address.postcode = TakePostcode(last);
+  if (!parts.empty() && parts.back().text.empty()) parts.pop_back();
   // Lists without a column for the town have it on the last line.
   if (address.town.empty() && parts.size() > 1 && std::ranges::count(uses_, kTown) == 0) {
     address.town = std::move(parts.back().text);
