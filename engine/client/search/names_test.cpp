@@ -9,7 +9,7 @@ using Names = ClientTest;
 
 constexpr uint32_t kBatch = framework::kBatchEngine, kVerification = framework::kVerificationEngine;
 
-TEST_F(Names, AnotherTownOrStreetIsNeverSure) {
+TEST_F(Names, AnotherTownStreetOrFlatIsNeverSure) {
   struct Near {
     const char* map;
     uint32_t engine;
@@ -27,6 +27,8 @@ TEST_F(Names, AnotherTownOrStreetIsNeverSure) {
            {"CAN", kVerification, "7 Lakeshroe Dr,Sampleville ON K9Z 4C3",
             "7 Lakeside Dr,Sampleville ON"},
            {"DEU", kBatch, "Hauptstr. 3,Mustestadt", "Hauptstr. 3,Meisterstadt"},
+           {"DEU", kBatch, "Am M\xFChlbach 7 Hinterhuas,Musterstadt",
+            "Am M\xFChlbach 7 Vorderhaus,Musterstadt"},
            {"NLD", kBatch, "Hoofdstraat 5,Vorbeeldstad", "Hoofdstraat 5,Noordbeeldstad"},
            {"LUX", kVerification, "12 Avenue de la Gare,Modelagne",
             "12 Avenue de la Gare,Modersange"}}) {

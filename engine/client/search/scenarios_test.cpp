@@ -213,6 +213,7 @@ TEST_F(Scenarios, TheTypeOfAStreetPartsItFromItsTown) {
            {"GBR", "3 Green Lane Sample Green Samplebury", "R9"},
            {"GBR", "4 St Example's Close Newport Sample", "R5"},  // which has an Old Town
            {"GBR", "12 High Street", "K0"},
+           {"LUX", "3 Um Bierg Exemplerange", "R9"},
            {"NZL", "14 Queen Street Sampleton", "R9"}}) {
     const TestClient client({.map = row.map, .scripted = false});
     EXPECT_EQ(client.Search(row.typed), row.answer) << row.typed;
@@ -230,6 +231,7 @@ TEST_F(Scenarios, AStreetOfOneWordNeedsNoComma) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"55 Broadway Sampleford", "R9"},
                                                    {"flat 2 61 broadway sampleford", "R9"},
+                                                   {"55 Market Hill Sampleford", "R9"},
                                                    {"55 Broadway", "K0"},
                                                    {"55 Market Hill", "K0"}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;

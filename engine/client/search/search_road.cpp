@@ -1,6 +1,7 @@
 #include "engine/client/search/search_road.h"
 
 #include "engine/client/protocol/lookup_message.h"
+#include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/request_tokens.h"
 #include "engine/client/search/results/building.h"
 #include "engine/format/layouts/layout.h"
@@ -144,6 +145,50 @@ KXStatus SearchTokens(SLCInstance& instance, bool has_content) {
   return 0;
 }
 
+KXStatus SearchText(SLCInstance& instance, std::string_view text) {
+  const ClientSettings& settings = instance.settings;
+  instance.search = {};
+  TraceSearch(instance, "\n\nSearching on: ", kernel::Printable(text), "\n\n");
+  TOKTokenise tokenise{instance.tokeniser.get(), text, KeepsInputLines(settings),
+                       (KXTraceFlags & kTraceTokens) != 0};
+  RETURN_IF_ERROR(TOKDispatch(tokenise));
+  instance.search.has_tokens = !instance.Tokens().empty();
+  // Where the layout says what each line is, their order means nothing.
+  if (instance.Block().all_lines_in_layout) {
+    instance.request.masks.whole_address |=
+        MatchFlags::kPremiseOutOfOrder | MatchFlags::kOutOfOrder;
+  }
+
+  RETURN_IF_ERROR(SearchTokens(instance, kernel::HasAlnum(text)));
+  return MakeMatches(instance);
+}
+
+// Whether nothing parts the town of "12 The Green Anytown" from the street: no comma, no type of
+// street and no postcode.
+bool MayHideTown(const SLCInstance& instance) {
+  const TOKTokenBlock& block = instance.Block();
+  return !block.postcode.token && !block.all_lines_in_layout &&
+         std::ranges::count(block.tokens, false, &TOKToken::consumed) == 1;
+}
+
+bool HasFound(const SLCInstance& instance) {
+  return std::ranges::any_of(instance.search.matches, &SLCMatch::WasFound);
+}
+
+// Tries the towns that may be meant. A whole address is better than a place.
+KXStatus SearchBeforeTown(SLCInstance& instance, std::string_view text) {
+  const uint32_t limit = instance.request.time_limit, started = KXTickCount();
+  std::string with_place, parted;
+  for (const size_t town : SLCPossibleTowns(instance.settings, text)) {
+    if (limit != 0 && KXTickCount() - started > limit) break;
+    parted = std::string(text.substr(0, town)).append(", ").append(text.substr(town));
+    RETURN_IF_ERROR(SearchText(instance, parted));
+    if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
+    if (with_place.empty() && HasFound(instance)) with_place = parted;
+  }
+  return with_place.empty() || with_place == parted ? 0 : SearchText(instance, with_place);
+}
+
 }  // namespace
 
 KXStatus SendSettings(SLCInstance& instance) {
@@ -154,24 +199,12 @@ KXStatus SendSettings(SLCInstance& instance) {
 
 KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   ClientSettings& settings = instance.settings;
-  instance.search = {};
   if (search.layout != nullptr) instance.layout = search.layout;
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
-  TraceSearch(instance, "\n\nSearching on: ", kernel::Printable(search.text), "\n\n");
-
-  TOKTokenise tokenise{instance.tokeniser.get(), search.text, KeepsInputLines(settings),
-                       (KXTraceFlags & kTraceTokens) != 0};
-  RETURN_IF_ERROR(TOKDispatch(tokenise));
-  instance.search.has_tokens = !instance.Tokens().empty();
-  // Where the layout says what each line is, their order means nothing.
-  if (instance.Block().all_lines_in_layout) {
-    instance.request.masks.whole_address |=
-        MatchFlags::kPremiseOutOfOrder | MatchFlags::kOutOfOrder;
-  }
-
-  RETURN_IF_ERROR(SearchTokens(instance, kernel::HasAlnum(search.text)));
-  RETURN_IF_ERROR(MakeMatches(instance));
+  RETURN_IF_ERROR(SearchText(instance, search.text));
+  if (!HasFound(instance) && MayHideTown(instance))
+    RETURN_IF_ERROR(SearchBeforeTown(instance, search.text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;

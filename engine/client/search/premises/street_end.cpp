@@ -33,6 +33,26 @@ class StreetReader {
     return BehindSingleWord();
   }
 
+  // "The Green" and "rue de la Gare" hold no town.
+  std::vector<size_t> PossibleTowns() const {
+    constexpr size_t kLongestTown = 3;  // words
+    const auto is_link = [](std::string_view word) {
+      return IsOneOf(word, {"of", "de", "du", "des"});
+    };
+    std::vector<size_t> towns;
+    size_t town = WordBefore(text_.size());
+    if (!MayBeTown(text_.substr(town))) return towns;
+    for (size_t words = 1; words <= kLongestTown && town > 0; ++words) {
+      std::string_view rest = text_.substr(town);
+      const size_t before = WordBefore(town);
+      const std::string_view word = kernel::Trim(text_.substr(before, town - before));
+      const bool is_bound = is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
+      if (!is_bound && !is_link(TakeWord(rest))) towns.push_back(town);
+      town = before;
+    }
+    return towns;
+  }
+
   bool HasHouse() const {
     return std::ranges::any_of(numbers_.All(), [&](const Number& number) {
       const size_t start = PlaceOf(number.whole);
@@ -171,6 +191,10 @@ class StreetReader {
 
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
   return StreetReader(settings, text).HasHouse();
+}
+
+std::vector<size_t> SLCPossibleTowns(const ClientSettings& settings, std::string_view text) {
+  return StreetReader(settings, text).PossibleTowns();
 }
 
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text) {

@@ -34,7 +34,9 @@ class ScriptedEngine : public transport::Handler {
     }
 
     ++searches;
-    RETURN_IF_ERROR(request.Read(bytes, agreement_));
+    protocol::SearchMessage sent;
+    RETURN_IF_ERROR(sent.Read(bytes, agreement_));
+    if (!std::exchange(is_asked, true)) request = std::move(sent);
     RETURN_IF_ERROR(Reply(client, protocol::kStart, {}));
     if (instead) return instead(client);
     result.Write(reply, agreement_);
@@ -50,7 +52,8 @@ class ScriptedEngine : public transport::Handler {
   }
 
   protocol::CreateMessage created;
-  protocol::SearchMessage request;
+  protocol::SearchMessage request;  // the first of a search
+  bool is_asked = false;
   protocol::LookupMessage lookup;
   int searches = 0;
 

@@ -85,6 +85,7 @@ class TestClient {
 
   // The code and confidence of each match: "R9".
   std::string Search(std::string_view text, KXStatus expected = 0) const {
+    if (engine != nullptr) engine->is_asked = false;
     Ask(UFEngineSearch{.text = text, .layout = layout.get()}, expected);
     std::string codes;
     for (uint32_t index = 0; index < Ask<UFEngineResultCount>().held; ++index) {

@@ -4,6 +4,8 @@
 
 #include "engine/matching/core/text/text_tools.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -237,10 +239,44 @@ class ValueJudge {
     return score_ < kAlmostFull || within_word || (follows_digit && IsStreet());
   }
 
+  // As many whole words as the value has, from where it was found: "Ground Floor Flat" for the
+  // Floor Flat of "Top Floor Flat". Fewer when no more were typed.
+  std::string_view TypedWords() const {
+    const std::string_view text = task_.token.text;
+    size_t first = kernel::WordStart(text, alignment_.characters.first);
+    size_t end = kernel::WordEnd(text, alignment_.characters.last);
+    const auto lacks_word = [&] {
+      return std::ranges::count(text.substr(first, end - first), ' ') <
+             std::ranges::count(task_.text, ' ');
+    };
+    while (first > 0 && !Before().empty() && lacks_word()) {
+      first = kernel::WordStart(text, kernel::SkipBackWhile(text, first, kernel::IsSpace));
+    }
+    while (end < text.size() && !Behind().empty() && lacks_word()) {
+      end = kernel::WordEnd(text, kernel::SkipWhile(text, end, kernel::IsSpace));
+    }
+    return lacks_word() ? "" : text.substr(first, end - first);
+  }
+
+  // More than a slip parts Vorderhaus from Hinterhaus.
+  bool IsOtherwiseCalled() const {
+    const auto fold = [](std::string_view text) {
+      std::string folded = SLGKeepAlnum(text);
+      std::ranges::transform(folded, folded.begin(), kernel::FoldUpper);
+      return folded;
+    };
+    const std::string known = fold(task_.text), typed = fold(TypedWords());
+    const bool has_digits = std::ranges::any_of(known + typed, kernel::IsDigit);
+    if (has_digits || typed.empty() || known.starts_with(typed)) return false;
+    const size_t distance = kernel::EditDistance(known, typed);
+    return distance > 2 || (distance == 2 && !std::ranges::is_permutation(known, typed));
+  }
+
   // GF3 is no slip for GF1: where the flat has one number, another was typed.
   bool IsAnotherFlat() const {
     const bool is_flat = element_.object == datafiles::kPremise && element_.level > 0;
     if (!is_flat || alignment_.exact == units_) return false;
+    if (IsOtherwiseCalled()) return true;
 
     const auto is_typed_number = [&](const InputUnit& unit) {
       return kernel::IsDigit(task_.token.text[unit.characters.first]);
