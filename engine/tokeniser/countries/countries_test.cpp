@@ -66,11 +66,11 @@ TEST(CountryRules, France) {
   TestKernel kernel;
   ExpectRules<TOKRulesFRX>(
       TestTokeniser(DataSetKind::kFrx, kFiveDigits + std::string("NonDepartementWords=CEDEX,RUE")),
-      {{"12-14 rue Haute,Ville", "12 rue Haute|Ville"},
+      {{"12-14 rue Haute,Ville", "12-14 rue Haute|Ville"},
        {"12/8 rue Haute,Ville", "12/8 rue Haute|Ville"},
        {"12/132 rue Haute,Ville", "12/132 rue Haute|Ville"},
        {"2/17 rue Haute,Ville", "2/17 rue Haute|Ville"},
-       {"12/14 rue Haute,Ville", "12 rue Haute|Ville"},
+       {"12/14 rue Haute,Ville", "12-14 rue Haute|Ville"},
        {"12 rue Haute,Ville 96", "12 rue Haute|Ville|L11=96"},
        {"12 rue Haute,6 Ville", "12 rue Haute|L11=06|Ville"},
        {"12 rue Haute,Ville,96", "12 rue Haute|Ville|L11=96"},

@@ -1,5 +1,5 @@
-// French tokens: a range of house numbers stands for its first one, and the number of the
-// departement beside the town, as in "Villexemple 96", becomes a token of its own.
+// French tokens: a range of house numbers gets a hyphen, and the number of the departement beside
+// the town, as in "Villexemple 96", becomes a token of its own.
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -13,7 +13,7 @@ using kernel::CharAt;
 constexpr DDFElementCode kDepartement[] = {{datafiles::kPlace, 0, 0}};
 constexpr size_t kDepartementDigits = 2, kShortestTownWithDepartement = 4;
 
-bool CutLastRange(std::string& text, const Trace& trace) {
+bool HyphenateLastRange(std::string& text, const Trace& trace) {
   for (size_t end = text.size(); end > 0; --end) {
     if (!kernel::IsBlankOrEnd(text, end)) continue;
     const size_t second = kernel::SkipBackWhile(text, end, kernel::IsDigit);
@@ -30,16 +30,14 @@ bool CutLastRange(std::string& text, const Trace& trace) {
     const bool is_on_one_side = width % 2 == 0 && width <= kWidestWithSlash;
     if (width <= 0 || (text[separator] == '/' && !is_on_one_side)) continue;
 
-    trace.Write("Identified premise range '%s', replacing with '%s'\n\n",
-                text.substr(first, end - first).c_str(),
-                text.substr(first, separator - first).c_str());
-    text.erase(separator, end - separator);
+    trace.Write("Identified premise range '%s'\n\n", text.substr(first, end - first).c_str());
+    text[separator] = '-';
     return true;
   }
   return false;
 }
 
-void CutPremiseRange(TOKTokenBlock& block, const Trace& trace) {
+void HyphenatePremiseRange(TOKTokenBlock& block, const Trace& trace) {
   auto is_premise = [](const TOKToken& token) {
     return token.Objects() == ObjectBit(datafiles::kPremise);
   };
@@ -47,7 +45,7 @@ void CutPremiseRange(TOKTokenBlock& block, const Trace& trace) {
   for (size_t index = block.tokens.size(); index-- > 0;) {
     TOKToken& token = block.tokens[index];
     const bool is_asked = !token.consumed && (!has_premise_token || is_premise(token));
-    if (is_asked && CutLastRange(token.text, trace)) return;
+    if (is_asked && HyphenateLastRange(token.text, trace)) return;
   }
 }
 
@@ -137,7 +135,7 @@ void SplitDepartement(TOKInstance& instance) {
 
 KXStatus TOKDispatch(TOKRulesFRX& request) {
   return kernel::AtDoor([&] {
-    tokeniser::CutPremiseRange(request.instance->block, request.instance->trace);
+    tokeniser::HyphenatePremiseRange(request.instance->block, request.instance->trace);
     tokeniser::SplitDepartement(*request.instance);
     return 0;
   });
