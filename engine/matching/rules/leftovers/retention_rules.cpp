@@ -219,7 +219,8 @@ class Application {
     const DDFElementCode written = rule_.second.object != kAnyElement ? rule_.second : target;
     std::string text(kernel::Trim(cursor_.text));
     if (target.object == kAnyElement || text.empty()) return 0;
-    if (has_premise_ && IsAmericanLevel(target, kLevelWithoutNumbers) && SLHAllDigits(text))
+    const std::string_view without_sign = std::string_view(text).substr(text.starts_with('#'));
+    if (has_premise_ && IsAmericanLevel(target, kLevelWithoutNumbers) && SLHAllDigits(without_sign))
       return 0;
 
     std::string official, matched;
