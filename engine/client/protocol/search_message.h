@@ -47,6 +47,12 @@ struct Token {
   tokeniser::TokenItems user;        // by the caller's input layout
 
   TokenClass Class() const { return ClassOfToken(user.mask); }
+  bool MayHold(const DDFElementCode& element) const {
+    auto allow = [&](const tokeniser::TokenItems& own) {
+      return own.Has(element.object) && (own.items.empty() || own.Holds(element));
+    };
+    return allow(determined) || allow(user);
+  }
 };
 
 // The flags that cost a match nothing.

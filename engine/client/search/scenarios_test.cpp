@@ -296,6 +296,24 @@ TEST_F(Scenarios, ANumberBelongsToTheTypeBeforeIt) {
   }
 }
 
+TEST_F(Scenarios, TheNumberOfAUnitIsNoHouse) {
+  struct Unit {
+    const char *map, *typed, *answer;
+  };
+  for (const Unit& unit : std::initializer_list<Unit>{
+           {"AUS", "#3,12 High St,Sampleton NSW 2998", "R5 12 High Street"},
+           {"AUS", "2-4/16 High St,Sampleton NSW 2998", "R5 Sample House|Flat 2|16 High Street"},
+           {"NLD", "Dijkweg 98,etage 3,Proefdam", "P5 Dijkweg|"},
+           {"LPG", "Flat 2a,Rose House,High Street,Anytown", "R9 2A|Rose House"},
+           {"GBR", "Flat 12 Rose House,99 High Street,Anytown", "P5 Rose House"},
+           {"GBR", "Flat 12 High Street,Anytown", "R5 12 High Street"}}) {
+    const TestClient client({.map = unit.map, .scripted = false});
+    const std::string code = client.Search(unit.typed);
+    EXPECT_THAT(code + " " + client.Lines(), testing::StartsWith(std::string(unit.answer)))
+        << unit.typed;
+  }
+}
+
 TEST_F(Scenarios, AFlatIsFoundWhateverNumbersStandAroundIt) {
   Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1 P2 O1\n" +
                      samples::SettingsLine("british", "gbr") +

@@ -1,7 +1,6 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "engine/datafiles/records/range.h"
 #include "kernel/text/scanning.h"
@@ -26,15 +25,14 @@ constexpr Habits kHabits[] = {
     {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
-    "FLAT",    "FLT",       "UNIT",   "APT",       "APARTMENT", "APPARTEMENT", "APPT",
-    "APP",     "STE",       "SUITE",  "BUREAU",    "ROOM",      "RM",          "SHOP",
-    "OFFICE",  "VILLA",     "STUDIO", "DESK",      "PUERTA",    "PTA",         "WHG",
-    "WOHNUNG", "LEJLIGHED", "LEJL",   "MAISONETTE"};
+    "FLAT",       "FLT",    "UNIT",   "APT",     "APARTMENT", "APPARTEMENT", "APPT",      "APP",
+    "STE",        "SUITE",  "BUREAU", "ROOM",    "RM",        "SHOP",        "OFFICE",    "VILLA",
+    "STUDIO",     "DESK",   "PUERTA", "PTA",     "WHG",       "WOHNUNG",     "LEJLIGHED", "LEJL",
+    "MAISONETTE", "ZIMMER", "KAMER",  "CHAMBRE", "LOT",       "SPACE",       "TRLR"};
 constexpr std::string_view kFloors[] = {"FLOOR",  "FLR",    "FL",        "LEVEL", "LVL",
                                         "STOREY", "ETAGE",  "SAL",       "STOCK", "OG",
                                         "PISO",   "PLANTA", "VERDIEPING"};
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
-constexpr std::string_view kOrdinals[] = {"ST", "ND", "RD", "TH"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
 constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
 constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "DCHA", "DCH", "DER", "CENTRO"};
@@ -77,6 +75,16 @@ const Habits& HabitsOf(std::string_view data_set) {
 
 bool NamesUnit(std::string_view word) { return IsOneOf(word, kUnits); }
 bool NamesFloor(std::string_view word) { return IsOneOf(word, kFloors); }
+bool StartsWithOrdinal(std::string_view text) {
+  constexpr size_t kLength = 2;
+  const size_t digits = DigitsAt(text), end = digits + kLength;
+  if (digits == 0 || end > text.size() || IsAnyLetter(CharAt(text, end))) return false;
+  constexpr std::string_view kEndings[] = {"TH", "ST", "ND", "RD"};
+  const bool is_teen = digits > 1 && text[digits - 2] == '1';
+  const auto last = static_cast<size_t>(text[digits - 1] - '0');
+  return IsSame(text.substr(digits, kLength),
+                kEndings[is_teen || last >= std::size(kEndings) ? 0 : last]);
+}
 bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
 
 // Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
@@ -187,7 +195,7 @@ class Reader {
       const bool has_door = IsLetter(next.text) || IsOneOf(next.text, kSpanishSides);
       return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
     }
-    const bool is_ordinal = IsOneOf(ending, kOrdinals) ||
+    const bool is_ordinal = StartsWithOrdinal(word.text) ||
                             (habits_.has_french_ordinals && IsOneOf(ending, kFrenchOrdinals));
     if (NamesFloor(next.text)) {
       const Word behind = Next(next);
@@ -306,6 +314,24 @@ bool TypedNumbers::AreAll() const {
 const Number* TypedNumbers::Find(Counts counts) const {
   const auto found = std::ranges::find(All(), counts, &Number::counts);
   return found != All().end() ? &*found : nullptr;
+}
+
+bool TypedNumbers::MayBeHouse(const Number& number, bool has_house_elsewhere) const {
+  if (number.counts == Counts::kHouse) return true;
+  // "12High Street" lacks a blank, but "5th" is no house.
+  if (number.counts == Counts::kNothing) return !number.addition.empty();
+  const bool is_plain =
+      IsDigit(CharAt(number.value, 0)) && DigitsAt(number.value) + 1 >= number.value.size();
+  if (!is_plain) return false;
+
+  // Some write "25/2" for flat 2 of house 25.
+  const std::string_view rest =
+      text_.substr(static_cast<size_t>(number.whole.data() - text_.data()) + number.whole.size());
+  if (number.word.empty()) return rest.starts_with('/');
+  // Neither "First Floor 25 High Street" nor "Flat 25 High Street" has another number.
+  const bool follows_word = number.word.data() < number.value.data();
+  return follows_word && !has_house_elsewhere && House() == nullptr &&
+         std::ranges::any_of(rest, IsAnyLetter);
 }
 
 const Number* TypedNumbers::At(size_t place) const {

@@ -76,6 +76,9 @@ class TypedNumbers {
   // The first of that kind, or null.
   const Number* Find(Counts counts) const;
   const Number* House() const { return Find(Counts::kHouse); }
+  // Whether the house may have that number. A unit's is not the house's, unless the text goes on
+  // and the address has no other: the 12 of "Flat 12 High Street" may be either.
+  bool MayBeHouse(const Number& number, bool has_house_elsewhere) const;
   // The number that covers this place of the text, or null: so a reader that goes through a text by
   // itself learns what the digits in front of it are.
   const Number* At(size_t place) const;
@@ -107,6 +110,10 @@ std::string PartsOf(const TypedNumbers& numbers);
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(std::string_view word);
 bool NamesFloor(std::string_view word);
+
+// Whether a text begins with a number and its ending, which are one word: "1st", "22nd Street", but
+// not "12St John's Road".
+bool StartsWithOrdinal(std::string_view text);
 
 // Whether a text is what stands behind a house number: "A", "bis".
 bool IsAddition(std::string_view text);

@@ -56,6 +56,21 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
     EXPECT_EQ(Read(test.data_set, test.typed), test.read) << test.typed;
 }
 
+TEST(HouseNumbers, MayBeTheHousesWhereNoOtherNumberIs) {
+  constexpr struct {
+    const char* typed;
+    bool may_be_house;
+  } kTests[] = {
+      {"Flat 12 High Street", true}, {"Flat 12", false},           {"Flat 12, 99 High St", false},
+      {"12High Street", true},       {"5th Ave", false},           {"First Floor 25 High St", true},
+      {"3rd Floor High St", false},  {"25/2 High St", true},       {"21st Street", false},
+      {"12St John's Road", true},    {"#05-12 High Street", false}};
+  for (const auto& test : kTests) {
+    const TypedNumbers numbers(HabitsOf("GBR"), test.typed);
+    EXPECT_EQ(numbers.MayBeHouse(numbers.All().front(), false), test.may_be_house) << test.typed;
+  }
+}
+
 TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
   constexpr struct {
     const char *data_set, *typed, *number, *beside;

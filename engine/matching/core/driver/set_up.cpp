@@ -1,8 +1,12 @@
 #include "engine/matching/core/driver/set_up.h"
 
+#include <algorithm>
+
 #include "engine/datafiles/scans/charmap.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/stage_scripts/stage_scripts.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "engine/matching/scoring/units/token_index.h"
@@ -136,6 +140,11 @@ void SLGTakeSearchRequest(SLGInstance& instance, const protocol::SearchMessage& 
   request.name_tokens.Clear();
   request.key_tokens.Clear();
 
+  request.has_house_number = std::ranges::any_of(message.tokens, [&](const protocol::Token& sent) {
+    const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.options.data_set_code);
+    return sent.MayHold(matching::kHouseNumber) &&
+           house_numbers::TypedNumbers(habits, sent.text).House() != nullptr;
+  });
   for (const protocol::Token& sent : message.tokens) {
     SLGInitToken(instance, matching::ListOfClass(request, sent.Class()).Add(), sent);
   }

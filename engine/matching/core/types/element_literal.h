@@ -17,4 +17,6 @@ consteval DDFElementCode operator""_element(const char* text, size_t length) {
   return {static_cast<uint16_t>(kObjectLetters.rfind(text[0])), number(1), number(2), number(3)};
 }
 
+inline constexpr DDFElementCode kHouseNumber = "P11"_element;
+
 }  // namespace matching

@@ -47,7 +47,9 @@ struct Occurrence {
   uint8_t part = 0;  // 0: the whole unit; otherwise a letter within a listed form, from 1
   Span characters;
   UnitClass place;
-  bool range_end = false;  // typed as one of the two ends of a range
+  bool range_end = false;     // typed as one of the two ends of a range
+  bool may_be_house = true;   // the 3 of "Flat 3" is no house's number
+  bool within_range = false;  // not typed itself: the 14 of "12-16"
 };
 
 struct UnitIndex {

@@ -59,7 +59,7 @@ inline constexpr TextClasses kHamletClasses = {TextClass::kHamletType, TextClass
 inline constexpr TextClasses kStreetClasses = {TextClass::kStreetType, TextClass::kStreet};
 
 inline constexpr DDFElementCode kFrenchStreet = "S11"_element, kLieuDit = "L42"_element;
-inline constexpr DDFElementCode kHouseNumber = "P11"_element, kHouseSuffix = "P12"_element;
+inline constexpr DDFElementCode kHouseSuffix = "P12"_element;
 
 }  // namespace matching
 

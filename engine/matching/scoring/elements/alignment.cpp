@@ -6,6 +6,8 @@
 #include <optional>
 #include <tuple>
 
+#include "engine/matching/core/types/element_literal.h"
+
 namespace matching {
 namespace {
 
@@ -107,6 +109,8 @@ class Aligner {
 
   void SLGEquivMatchWord(const ValueUnit& unit, const Occurrence& typed) {
     if (BorrowsFromNeighbour(unit.place, typed.place)) return;
+    const bool is_house = SameElement(task_.entry.element, kHouseNumber);
+    if (is_house ? !typed.may_be_house : typed.within_range) return;
     if (unit.place.alone && !SingleLetterFits(typed.place)) return;
 
     Placement placement = {

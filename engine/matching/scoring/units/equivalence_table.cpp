@@ -4,7 +4,9 @@
 #include <algorithm>
 #include <charconv>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace matching {
 namespace {
@@ -18,6 +20,12 @@ constexpr uint64_t kValueModulus = (uint64_t{1} << kValueBits) - 115;
 std::string_view WithoutLeadingZeros(std::string_view digits) {
   while (digits.size() > 1 && digits.front() == '0') digits.remove_prefix(1);
   return digits;
+}
+
+// The st of "1st" is neither STREET nor SAINT.
+bool IsOrdinalEnding(std::string_view text, size_t offset) {
+  const size_t digits = kernel::SkipBackWhile(text, offset, kernel::IsDigit);
+  return digits < offset && house_numbers::StartsWithOrdinal(text.substr(digits));
 }
 
 }  // namespace
@@ -238,7 +246,8 @@ bool EquivalenceTable::ReadInnerLetter(std::string_view text, size_t offset,
 void EquivalenceTable::ReadAt(std::string_view text, size_t offset,
                               SLGEquivLookupResult& result) const {
   const bool within_word =
-      offset > 0 && (IsLetter(text[offset - 1]) || IsPossessive(text, offset - 1));
+      offset > 0 && (IsLetter(text[offset - 1]) || IsPossessive(text, offset - 1) ||
+                     IsOrdinalEnding(text, offset));
   if (within_word && ReadInnerLetter(text, offset, result)) return;
   Read(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart, result);
 }

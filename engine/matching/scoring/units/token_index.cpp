@@ -5,7 +5,9 @@
 #include <optional>
 #include <tuple>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/error.h"
@@ -29,6 +31,8 @@ class TokenIndexer {
       : instance_(instance),
         table_(*instance.tables.equivalences),
         text_(token.text),
+        numbers_(house_numbers::HabitsOf(instance.options.data_set_code), token.text),
+        may_have_house_(token.MayHold(kHouseNumber)),
         index_(token.units) {}
 
   void Read(size_t offset) {
@@ -100,13 +104,25 @@ class TokenIndexer {
     return 0;
   }
 
+  bool MayBeHouse(size_t offset) const {
+    const house_numbers::Number* number = numbers_.At(offset);
+    return number == nullptr || numbers_.MayBeHouse(*number, instance_.request.has_house_number);
+  }
+  // An end of a range must be a whole number: the 6 of a Dutch "2-6" is an addition. Only houses
+  // are numbered on, so "#08-12", "Flat 2-4" and a ZIP+4 code are no ranges.
+  bool MayEndRange(size_t offset) const {
+    const house_numbers::Number* number = may_have_house_ ? numbers_.At(offset) : nullptr;
+    return number != nullptr && number->counts == house_numbers::Counts::kHouse &&
+           number->addition.empty();
+  }
+
   // The separator and the greater number behind a number.
   std::optional<RangeEnd> FindRangeEnd(uint32_t low, size_t behind) const {
     const size_t separator = SkipBlanks(behind);
     const size_t length = JoinLength(separator);
     if (length == 0) return std::nullopt;
     const size_t offset = SkipBlanks(separator + length);
-    if (NumberAt(offset) <= low) return std::nullopt;
+    if (NumberAt(offset) <= low || !MayEndRange(offset)) return std::nullopt;
     return RangeEnd{separator, offset, table_.LookupAt(text_, offset)};
   }
 
@@ -119,8 +135,9 @@ class TokenIndexer {
     const std::string_view typed = text_.substr(offset, found.length);
     const size_t digits = typed.find_first_of("0123456789");
     const uint32_t low = found.place.numeric ? NumberAt(offset + digits) : 0;
-    const std::optional<RangeEnd> end =
-        found.place.numeric ? FindRangeEnd(low, offset + found.length) : std::nullopt;
+    const std::optional<RangeEnd> end = found.place.numeric && MayEndRange(offset + digits)
+                                            ? FindRangeEnd(low, offset + found.length)
+                                            : std::nullopt;
     if (end) {
       unit.is_range = true;
       unit.characters = SpanOf(offset, end->offset + end->number.length - offset);
@@ -156,7 +173,7 @@ class TokenIndexer {
     if ((high - low) / step <= kMostRangeSteps) {
       for (uint32_t number = low + step; number < high; number += step) {
         between.equivalence = table_.OfNumber(number);
-        AddSilently(between);
+        AddSilently(between).within_range = true;
         if (instance_.trace.Detail()) {
           TraceHead(between);
           instance_.trace.Print("  <range: %u>\n", number);
@@ -182,14 +199,16 @@ class TokenIndexer {
   }
 
   Occurrence& AddSilently(const SLGEquivLookupResult& found) {
+    const Span characters = index_.units.back().characters;
     return index_.occurrences.emplace_back(
         Occurrence{.equivalence = found.equivalence,
                    .second = found.second,
                    .spelling = found.spelling,
                    .rule = found.rule,
                    .unit = static_cast<uint8_t>(index_.units.size() - 1),
-                   .characters = index_.units.back().characters,
-                   .place = found.place});
+                   .characters = characters,
+                   .place = found.place,
+                   .may_be_house = !found.place.numeric || MayBeHouse(characters.last)});
   }
 
   Occurrence& Add(const SLGEquivLookupResult& found, std::string_view typed) {
@@ -227,6 +246,8 @@ class TokenIndexer {
   const SLGInstance& instance_;
   const EquivalenceTable& table_;
   const std::string_view text_;
+  const house_numbers::TypedNumbers numbers_;
+  const bool may_have_house_;
   UnitIndex& index_;
   Equivalence carried_ = kNoEquivalence;
 };

@@ -92,6 +92,7 @@ TEST(TokenIndex, HoldsTheNumbersOfATypedRange) {
                {"RangeMatching=AllToAll", "12-16", {12, 13, 14, 15, 16}, 1},
                {"", "1-200", {1, 200}, 1},
                {"", "16-12", {12, 16}, 3},
+               {"", "Unit 2-6", {2, 6}, 7},
                {"", "A-4", {4}, 3}};
   for (const auto& [settings, typed, numbers, units] : cases) {
     ScoringRig rig(settings);
