@@ -44,6 +44,22 @@ KXStatus OpenDataFile(const std::string& name, const std::string& directory, con
   return status;
 }
 
+std::optional<uint32_t> ContentsOfWord(std::string_view word) {
+  constexpr struct {
+    std::string_view word;
+    uint32_t contents;
+  } kWords[] = {{"Address", 0},
+                {"Names", HKHDataSet::kNames},
+                {"Suppression", HKHDataSet::kSuppressionData},
+                {"RestrictOnlyCoreADS", HKHDataSet::kRestrictOnlyCoreADS},
+                {"RestrictOnlyADS", HKHDataSet::kRestrictOnlyADS},
+                {"KeyFinder", HKHDataSet::kKeyFinderData}};
+  for (const auto& known : kWords) {
+    if (kernel::EqualNoCase(known.word, word)) return known.contents;
+  }
+  return std::nullopt;
+}
+
 void Keys::Fail(const char* key) {
   if (status_ == 0) status_ = KXReportError(kInvalidSetting, key);
 }
@@ -105,26 +121,13 @@ KXStatus FindSection(const DDFInstance& base_settings, const HKHDataSet& owner, 
 }
 
 uint32_t ReadContents(Keys& keys) {
-  constexpr struct {
-    std::string_view word;
-    uint32_t contents;
-  } kWords[] = {{"Address", 0},
-                {"Names", HKHDataSet::kNames},
-                {"Suppression", HKHDataSet::kSuppressionData},
-                {"RestrictOnlyCoreADS", HKHDataSet::kRestrictOnlyCoreADS},
-                {"RestrictOnlyADS", HKHDataSet::kRestrictOnlyADS},
-                {"KeyFinder", HKHDataSet::kKeyFinderData}};
   uint32_t contents = 0;
   const std::vector<std::string> lines = keys.Lines("Contents");
   if (lines.empty()) keys.Fail("Contents");
   for (const std::string& line : lines) {
-    auto found = std::find_if(std::begin(kWords), std::end(kWords),
-                              [&](const auto& row) { return kernel::EqualNoCase(row.word, line); });
-    if (found != std::end(kWords)) {
-      contents |= found->contents;
-    } else {
-      keys.Fail("Contents");
-    }
+    const std::optional<uint32_t> known = ContentsOfWord(line);
+    if (!known) keys.Fail("Contents");
+    contents |= known.value_or(0);
   }
   return contents;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -26,6 +27,9 @@ struct DataFile {
 // trouble and take data from everybody who works with them.
 bool IsUnreadable(KXStatus status);
 KXStatus ReportDataFile(KXStatus status, const std::string& name, const std::string& directory);
+
+// Bits of HKHDataSet::contents for a word of the key Contents.
+std::optional<uint32_t> ContentsOfWord(std::string_view word);
 
 // The keys of one section. The first that breaks its rule is reported; all read after it are empty.
 class Keys {

@@ -16,6 +16,7 @@
 #include "engine/settings/records/tokeniser_record.h"
 #include "engine/settings/settings.h"
 #include "engine/transport/housekeeping/allowed_uses.h"
+#include "engine/transport/housekeeping/descriptor.h"
 #include "kernel/error.h"
 #include "kernel/program/start.h"
 #include "kernel/text/characters.h"
@@ -124,12 +125,32 @@ class SettingsCheck {
   std::shared_ptr<const DDFInstance> instance_;
 };
 
+std::vector<std::string_view> RowsOf(const std::string& value) {
+  std::vector<std::string_view> rows = kernel::Split(value, '\n');
+  for (std::string_view& row : rows) {
+    if (row.starts_with('+')) row.remove_prefix(1);
+  }
+  return rows;
+}
+
+// What a set holds decides whether it can be installed at all.
+void CheckContents(const SettingsText& settings) {
+  for (const std::string& section : settings.SectionNames()) {
+    const std::string value = settings.Value(section, "Contents");
+    for (const std::string_view word : RowsOf(value)) {
+      if (housekeeping::ContentsOfWord(word)) continue;
+      throw settings.ErrorAt(
+          section, "Contents",
+          "'" + std::string(word) + "' is not Address, Names, Suppression or KeyFinder");
+    }
+  }
+}
+
 // The programs that this setting names read it when they open the set; no engine does.
 void CheckOverride(const SettingsText& settings) {
   const std::string section(KXDefaultSection()), key("VCMOverride");
   const std::string value = settings.Value(section, key);
-  for (std::string_view line : kernel::Split(value, '\n')) {
-    if (line.starts_with('+')) line.remove_prefix(1);
+  for (const std::string_view line : RowsOf(value)) {
     const std::vector<std::string_view> parts = kernel::Split(line, ',');
     for (size_t i = 2; i < parts.size(); ++i) {  // behind program and version
       if (housekeeping::UseOfWord(parts[i]) != 0) continue;
@@ -142,6 +163,7 @@ void CheckOverride(const SettingsText& settings) {
 }  // namespace
 
 std::vector<InputError> CheckSettings(const SettingsText& settings) {
+  CheckContents(settings);
   CheckOverride(settings);
   const KXErrorSuppression quiet;
   SettingsCheck check(settings);
