@@ -160,23 +160,10 @@ void FRMHideForm(FormHandle form) {
   PassFocusOn(*form);
 }
 
-void FRMEnableForm(FormHandle form, bool enabled) {
-  if (!IsAlive(form)) return;
-  form->style = enabled ? form->style & ~forms::kFormDisabled : form->style | forms::kFormDisabled;
-  form->window->setEnabled(enabled);
-}
-
-bool FRMIsFormShown(FormHandle form) { return IsAlive(form) && form->shown; }
-
 KXStatus FRMSetTitle(FormHandle form, std::string_view title) {
   RETURN_IF_ERROR(CheckForm(form));
   form->window->setWindowTitle(gui::ToQt(title));
   return 0;
-}
-
-KXStatus FRMGetFormStyle(FormHandle form, uint32_t* style) {
-  *style = IsAlive(form) ? form->style : 0;
-  return CheckForm(form);
 }
 
 KXStatus FRMGetFormSize(FormHandle form, int* rows, int* columns) {
@@ -186,8 +173,6 @@ KXStatus FRMGetFormSize(FormHandle form, int* rows, int* columns) {
   return 0;
 }
 
-uintptr_t FRMGetWindow(FormHandle form) { return IsAlive(form) ? form->window->winId() : 0; }
-
 KXStatus FRMSetUserData(FormHandle form, void* value) {
   RETURN_IF_ERROR(CheckForm(form));
   form->user_data = value;
@@ -195,17 +180,3 @@ KXStatus FRMSetUserData(FormHandle form, void* value) {
 }
 
 void* FRMGetUserData(FormHandle form) { return IsAlive(form) ? form->user_data : nullptr; }
-
-KXStatus FRMSetFormTag(FormHandle form, uint32_t value, uint16_t word) {
-  RETURN_IF_ERROR(CheckForm(form));
-  form->tag_value = value;
-  form->tag_word = word;
-  return 0;
-}
-
-KXStatus FRMGetFormTag(FormHandle form, uint32_t* value, uint16_t* word) {
-  RETURN_IF_ERROR(CheckForm(form));
-  *value = form->tag_value;
-  *word = form->tag_word;
-  return 0;
-}

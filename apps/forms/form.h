@@ -40,8 +40,6 @@ struct Form {
   ControlId hovered = kTheForm;
 
   void* user_data = nullptr;
-  uint32_t tag_value = 0;
-  uint16_t tag_word = 0;
 };
 
 // Any address may be asked about.

@@ -22,28 +22,6 @@
 namespace forms {
 namespace {
 
-// In the order of ColourRole.
-constexpr QPalette::ColorRole kPaletteRoles[] = {
-    QPalette::WindowText, QPalette::Text,          QPalette::Base,  QPalette::HighlightedText,
-    QPalette::Highlight,  QPalette::AlternateBase, QPalette::Window};
-
-bool IsColourRole(ColourRole role) {
-  return role >= ColourRole::kText && role <= ColourRole::kBackground;
-}
-
-QPalette::ColorRole PaletteRoleOf(ColourRole role) {
-  return kPaletteRoles[static_cast<int>(role) - static_cast<int>(ColourRole::kText)];
-}
-
-Colour ColourOf(FormHandle form, ColourRole role, bool is_valid) {
-  NeedScreen();
-  const QColor colour = is_valid && IsAlive(form)
-                            ? form->window->palette().color(QPalette::Active, PaletteRoleOf(role))
-                            : QApplication::palette().color(QPalette::Button);
-  return {static_cast<uint8_t>(colour.red()), static_cast<uint8_t>(colour.green()),
-          static_cast<uint8_t>(colour.blue())};
-}
-
 Qt::WindowFlags FlagsOf(const Form& form, const QString& title) {
   if (form.Kind() == kDialog) return Qt::Dialog;
   if (form.Kind() != kToolWindow) return Qt::Window;
@@ -193,26 +171,3 @@ void FormWindow::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 }  // namespace forms
-
-KXStatus FRMSetColour(FormHandle form, forms::ColourRole role, uint8_t red, uint8_t green,
-                      uint8_t blue) {
-  RETURN_IF_ERROR(CheckForm(form));
-  if (!forms::IsColourRole(role)) return KXReportError(kNoSuchItem);
-
-  QPalette palette = form->window->palette();
-  for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
-    palette.setColor(group, forms::PaletteRoleOf(role), QColor(red, green, blue));
-  }
-  form->window->setPalette(palette);
-  return 0;
-}
-
-forms::Colour FRMGetColour(FormHandle form, forms::ColourRole role) {
-  using enum forms::ColourRole;
-  return forms::ColourOf(form, role, role >= kText && role <= kSelection);
-}
-
-forms::Colour FRMGetBrush(FormHandle form, forms::ColourRole role) {
-  using enum forms::ColourRole;
-  return forms::ColourOf(form, role, role == kField || (role >= kSelection && role <= kBackground));
-}

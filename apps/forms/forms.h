@@ -49,11 +49,6 @@ struct Column {
   uint16_t flags = 0;
 };
 
-struct Colour {
-  uint8_t red = 0, green = 0, blue = 0;
-  bool operator==(const Colour&) const = default;
-};
-
 }  // namespace forms
 
 using FormHandle = forms::Form*;
@@ -87,24 +82,12 @@ void FRMEndLevel();
 // Shows a form without giving it the focus.
 void FRMShowForm(FormHandle form);
 void FRMHideForm(FormHandle form);
-void FRMEnableForm(FormHandle form, bool enabled);
-bool FRMIsFormShown(FormHandle form);
 KXStatus FRMSetTitle(FormHandle form, std::string_view title);
-KXStatus FRMGetFormStyle(FormHandle form, uint32_t* style);
 KXStatus FRMGetFormSize(FormHandle form, int* rows, int* columns);
-// The desktop's number for the window.
-uintptr_t FRMGetWindow(FormHandle form);
 KXStatus FRMSetUserData(FormHandle form, void* value);
 void* FRMGetUserData(FormHandle form);
-KXStatus FRMSetFormTag(FormHandle form, uint32_t value, uint16_t word);
-KXStatus FRMGetFormTag(FormHandle form, uint32_t* value, uint16_t* word);
 // A lasting text holds against plain ones until the program next waits for the user.
 void FRMSetStatusText(FormHandle form, uint16_t kind, std::string_view text);
-KXStatus FRMSetColour(FormHandle form, forms::ColourRole role, uint8_t red, uint8_t green,
-                      uint8_t blue);
-forms::Colour FRMGetColour(FormHandle form, forms::ColourRole role);
-// The colour that a background is filled with.
-forms::Colour FRMGetBrush(FormHandle form, forms::ColourRole role);
 
 // ---- Running
 
@@ -181,8 +164,6 @@ int32_t FRMStepLong(FormHandle form, forms::ControlId id, int32_t minimum, int32
 
 KXStatus FRMGetControlStyle(FormHandle form, forms::ControlId id, uint32_t* style);
 void FRMEnableRange(FormHandle form, forms::ControlId first, forms::ControlId last, bool enabled);
-KXStatus FRMSetControlScheme(FormHandle form, forms::ControlId id, forms::Scheme scheme);
-KXStatus FRMSetCheckBoxText(FormHandle form, forms::ControlId id, std::string_view caption);
 // Only for the field that has the focus.
 KXStatus FRMGetEditSelection(FormHandle form, forms::ControlId id, uint16_t* start, uint16_t* end);
 KXStatus FRMSetEditSelection(FormHandle form, forms::ControlId id, uint16_t start, uint16_t end);
@@ -212,16 +193,10 @@ int32_t FRMFileDialog(std::string_view title, std::string_view default_extension
 void FRMHelp(std::string_view form_name, std::string_view control_name);
 // Until the program next waits for the user.
 void FRMShowWaitCursor();
-void FRMBeep();
-// The same, unless the setting Sound is off.
-void FRMSoundBeep();
 
 // ---- Texts and cells
 
 int FRMTextWidth(std::string_view text);
-int FRMWideCellsToCells(int count);
-int FRMFixedCellsToCells(int count);
-int FRMColourDepth();
 // Alt with the letter or digit after the first "&"; 0 when there is none.
 ReplayKeyCode FRMAcceleratorKey(std::string_view caption);
 std::string FRMEscapeAmpersands(std::string_view text);

@@ -70,7 +70,6 @@ Settings ReadSettings() {
   const int32_t history = KXKernelIniGetLong(KXKernelSection(), "OutputHistory",
                                              static_cast<int32_t>(settings.output_history));
   settings.output_history = std::clamp<int32_t>(history, kShortestHistory, UINT16_MAX);
-  settings.sound = BoolSetting("Sound", true);
   settings.confirm_create = BoolSetting("ConfirmCreate", true);
   settings.confirm_overwrite = BoolSetting("ConfirmOverwrite", true);
   settings.common_dialogs = BoolSetting("CommonDialogs", true);
@@ -194,12 +193,4 @@ KXStatus FRMStartApp(const char* name, const char* version, const char* revision
 void FRMStopApp(KXStatus status) {
   FRMTerminate();
   KXKernelStop(status);
-}
-
-void FRMBeep() {
-  if (qApp != nullptr) QApplication::beep();
-}
-
-void FRMSoundBeep() {
-  if (forms::TheLibrary().settings.sound) FRMBeep();
 }

@@ -13,7 +13,6 @@ namespace forms {
 
 struct Settings {
   uint32_t output_history = 500;
-  bool sound = true;
   bool confirm_create = true, confirm_overwrite = true;
   bool common_dialogs = true;
   bool minimise_on_top = false;

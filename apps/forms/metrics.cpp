@@ -133,18 +133,3 @@ int FRMTextWidth(std::string_view text) {
   const QFontMetricsF font(forms::TheMetrics().font);
   return forms::CellsFor(font.horizontalAdvance(gui::ToQt(text)));
 }
-
-int FRMWideCellsToCells(int count) {
-  return forms::CellsFor(count * forms::TheMetrics().wide_cell);
-}
-
-int FRMFixedCellsToCells(int count) {
-  return forms::CellsFor(count * forms::TheMetrics().fixed_cell);
-}
-
-int FRMColourDepth() {
-  constexpr int kLeast = 4, kMost = 32;
-  if (!forms::HasDisplay()) return kLeast;
-  forms::NeedScreen();
-  return std::clamp(QGuiApplication::primaryScreen()->depth(), kLeast, kMost);
-}

@@ -125,15 +125,4 @@ inline constexpr uint32_t kNoRemovableDrives = 0x10, kNoFixedDrives = 0x20, kNoN
                           kNoCdDrives = 0x80;
 inline constexpr uint32_t kCentredFileDialog = 0x100;
 
-// The colours that a form may choose; otherwise they are the desktop's.
-enum class ColourRole {
-  kText = 1,
-  kFieldText,
-  kField,
-  kSelectedText,
-  kSelection,
-  kAccent,
-  kBackground
-};
-
 }  // namespace forms

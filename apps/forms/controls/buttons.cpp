@@ -234,10 +234,3 @@ KXStatus FRMAddRadio(FormHandle form, forms::ControlId id, uint32_t style, int r
   Adopt(std::make_unique<forms::RadioButton>(request, caption), caption);
   return 0;
 }
-
-KXStatus FRMSetCheckBoxText(FormHandle form, forms::ControlId id, std::string_view caption) {
-  forms::CheckBox* box = nullptr;
-  RETURN_IF_ERROR(FindControl(form, id, &box));
-  box->SetCaption(caption);
-  return 0;
-}

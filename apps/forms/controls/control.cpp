@@ -214,19 +214,3 @@ void FRMEnableRange(FormHandle form, ControlId first, ControlId last, bool enabl
     if (enabled && control.get() == forms::FocusedControl()) control->widget.setFocus();
   }
 }
-
-KXStatus FRMSetControlScheme(FormHandle form, ControlId id, forms::Scheme scheme) {
-  Control* control = nullptr;
-  RETURN_IF_ERROR(FindControl(form, id, &control));
-
-  QPalette palette;
-  if (scheme >= forms::Scheme::kRed && scheme <= forms::Scheme::kAlarm) {
-    const auto [ink, paper] = ColoursOf(scheme, form->window->palette());
-    for (const QPalette::ColorGroup group : {QPalette::Active, QPalette::Inactive}) {
-      palette.setColor(group, QPalette::Text, ink);
-      palette.setColor(group, QPalette::Base, paper);
-    }
-  }
-  control->widget.setPalette(palette);
-  return 0;
-}

@@ -122,11 +122,6 @@ void CErrorLog::GetErrorHistory(bool all_threads, std::vector<std::string>& list
 
 void CErrorLog::CollectHistory(bool all_threads) { GetErrorHistory(all_threads, history_); }
 
-void CErrorLog::CollectHistoryIfEmpty() {
-  std::lock_guard guard(lock_);
-  if (history_.empty()) CollectHistory(false);
-}
-
 int CErrorLog::ShowErrorDialog(const std::string& text, bool clear, uint32_t style,
                                const std::vector<std::string>* history) {
   gui::ErrorReport report;
@@ -155,12 +150,4 @@ int CErrorLog::ShowErrorDialog(const std::string& text, bool clear, uint32_t sty
 
 int CErrorLog::ShowErrorDialogWithHistory(const std::string& text) {
   return ShowErrorDialog(text, true, 0, &history_);
-}
-
-int CErrorLog::ShowWarningDialog(const std::string& text) {
-  return ShowErrorDialog(text, true, kBoxPlainTitle | kBoxOk);
-}
-
-int CErrorLog::ShowInformationDialog(const std::string& text) {
-  return ShowErrorDialog(text, true, kBoxNoLink | kBoxPlainTitle | kBoxInformation | kBoxOk);
 }

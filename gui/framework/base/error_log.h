@@ -56,14 +56,11 @@ class CErrorLog {
   // of that.
   void GetErrorHistory(bool all_threads, std::vector<std::string>& list);
   void CollectHistory(bool all_threads);
-  void CollectHistoryIfEmpty();
 
   // Shows nothing when there is no error. An empty text stands for that of the last error.
   int ShowErrorDialog(const std::string& text = {}, bool clear = true, uint32_t style = 0,
                       const std::vector<std::string>* history = nullptr);
   int ShowErrorDialogWithHistory(const std::string& text);
-  int ShowWarningDialog(const std::string& text);
-  int ShowInformationDialog(const std::string& text);
 
  private:
   mutable std::recursive_mutex lock_;

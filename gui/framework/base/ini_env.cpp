@@ -23,42 +23,9 @@ constexpr LayerCodeText kLayerCodeTexts[] = {
     {kIniMirrorFailed, text::kMirrorFailed},
 };
 
-constexpr size_t kLongestKeyName = 40, kLongestSectionName = 80;
-
 }  // namespace
 
-// While it lives, a layer and those below it take names as they stand: no prefix, no fall-back.
-class CIniEnv::ExactNames {
- public:
-  explicit ExactNames(CIniEnv& top) {
-    for (CIniEnv* layer = &top; layer != nullptr; layer = layer->lower_) {
-      before_.push_back({layer, layer->section_, layer->SetKeyPrefix(nullptr),
-                         layer->SetIniFlags(kIniNoDefault | kIniExactSections)});
-    }
-  }
-  ~ExactNames() {
-    for (const State& state : before_) {
-      state.layer->section_ = state.section;
-      state.layer->SetKeyPrefix(state.prefix.c_str());
-      state.layer->SetIniFlags(state.flags);
-    }
-  }
-  ExactNames(const ExactNames&) = delete;
-  ExactNames& operator=(const ExactNames&) = delete;
-
- private:
-  struct State {
-    CIniEnv* layer;
-    std::string section, prefix;
-    uint32_t flags;
-  };
-  std::vector<State> before_;
-};
-
-CIniEnv::~CIniEnv() {
-  if (stands_in_for_kernel_) KXKernelIniClose();
-  Unlink();
-}
+CIniEnv::~CIniEnv() { Unlink(); }
 
 std::string CIniEnv::GetErrorText(KXStatus code) {
   for (const LayerCodeText& row : kLayerCodeTexts) {
@@ -102,11 +69,6 @@ void CIniEnv::LinkBelow(CIniEnv& layer) {
   if (lower_ != nullptr) lower_->upper_ = this;
 }
 
-void CIniEnv::SwapLinks(CIniEnv& other) {
-  std::swap(lower_, other.lower_);
-  std::swap(upper_, other.upper_);
-}
-
 void CIniEnv::SetFallThrough(bool fall_through, bool all_lower) {
   fall_through_ = fall_through;
   if (all_lower && lower_ != nullptr) lower_->SetFallThrough(fall_through, true);
@@ -131,50 +93,11 @@ uint32_t CIniEnv::SetIniFlags(uint32_t bits, bool all_lower) {
 
 std::string CIniEnv::GetKeyPrefix() const { return ini_ != nullptr ? ini_->prefix : ""; }
 
-std::string CIniEnv::GetCurrentSectionName() const {
-  return ini_ != nullptr ? ini_->section.substr(0, kLongestSectionName) : "";
-}
-
-bool CIniEnv::NextKey(bool restart, std::string& name) {
-  char found[kLongestKeyName + 1];
-  if (ini_ == nullptr || !KXIniNextKey(*ini_, restart, found, sizeof(found))) return false;
-  name = found;
-  return true;
-}
-
-bool CIniEnv::NextSection(bool restart, std::string& name) {
-  char found[kLongestSectionName + 1];
-  if (ini_ == nullptr || !KXIniNextSection(*ini_, restart, found, sizeof(found))) return false;
-  section_ = name = found;
-  return true;
-}
-
-bool CIniEnv::KeyExists(const char* name) {
-  if (ini_ == nullptr) return false;
-  const uint32_t flags = KXIniSetMode(*ini_, kIniNoDefault);
-  const bool exists = !kernel::IniLines(*ini_, GetSection(), name).empty();
-  KXIniSetMode(*ini_, flags);
-  return exists;
-}
-
-CIniEnv* CIniEnv::FindLayerWithKey(const char* name) {
-  CIniEnv* layer = this;
-  while (layer != nullptr && !layer->KeyExists(name)) layer = layer->Fallback();
-  return layer;
-}
-
 CIniEnv* CIniEnv::FindLayerWithSection(const char* name) {
   for (CIniEnv* layer = this; layer != nullptr; layer = layer->Fallback()) {
     if (layer->ini_ != nullptr && KXIniHasSection(*layer->ini_, name)) return layer;
   }
   return nullptr;
-}
-
-bool CIniEnv::SectionExists(const char* name) { return FindLayerWithSection(name) != nullptr; }
-
-bool CIniEnv::SectionIsEmpty(const char* name) {
-  const CIniEnv* layer = FindLayerWithSection(name);
-  return layer == nullptr || kernel::IniKeys(*layer->ini_, name).empty();
 }
 
 void CIniEnv::DeleteSection(const char* name) {
@@ -212,42 +135,6 @@ KXStatus CIniEnv::CopySection(const char* from, const char* to) {
   return DuplicateSection(from, to, text::kNoSectionToCopy, true);
 }
 
-KXStatus CIniEnv::DeleteKeys(const char* prefix, const char* section, bool drop_empty) {
-  const std::string_view start = kernel::OrEmpty(prefix);
-  if (drop_empty && start.empty()) {
-    DeleteSection(section);
-    return 0;
-  }
-  if (ini_ == nullptr) return 0;
-
-  const ExactNames exact(*this);
-  section_ = section;
-  for (const std::string& key : kernel::IniKeys(*ini_, section)) {
-    if (kernel::StartsWithNoCase(key, start)) RETURN_IF_ERROR(WriteString(key.c_str(), nullptr));
-  }
-  if (drop_empty && kernel::IniKeys(*ini_, section).empty()) DeleteSection(section);
-  return 0;
-}
-
-KXStatus CIniEnv::CopyKeys(const char* prefix, const char* from, const char* to) {
-  const std::string_view start = kernel::OrEmpty(prefix);
-  if (kernel::EqualNoCase(from, to)) return 0;
-  if (start.empty()) return CopySection(from, to);
-
-  const ExactNames exact(*this);
-  const CIniEnv* source = FindLayerWithSection(from);
-  if (source == nullptr) return 0;
-  for (const std::string& key : kernel::IniKeys(*source->ini_, from)) {
-    if (!kernel::StartsWithNoCase(key, start)) continue;
-    Lines lines;
-    SetSection(from, true);
-    RETURN_IF_ERROR(Find(key.c_str(), lines));
-    SetSection(to);
-    RETURN_IF_ERROR(WriteStringList(key.c_str(), lines));
-  }
-  return 0;
-}
-
 KXStatus CIniEnv::WriteString(const char* name, const char* value) {
   RETURN_IF_ERROR(CheckWritable());
   return KXIniSetStr(*ini_, GetSection(), name, value);
@@ -256,13 +143,6 @@ KXStatus CIniEnv::WriteString(const char* name, const char* value) {
 KXStatus CIniEnv::WriteStringList(const char* name, const Lines& lines) {
   RETURN_IF_ERROR(CheckWritable());
   return kernel::IniSetLines(*ini_, GetSection(), name, lines);
-}
-
-KXStatus CIniEnv::AppendLine(const char* name, const std::string& line) {
-  RETURN_IF_ERROR(CheckWritable());
-  Lines lines = KeyExists(name) ? kernel::IniLines(*ini_, GetSection(), name) : Lines();
-  lines.push_back(line);
-  return WriteStringList(name, lines);
 }
 
 KXStatus CIniEnv::WriteInt(const char* name, int32_t value) {
@@ -293,15 +173,6 @@ KXStatus CIniEnv::ReadString(const char* name, std::string fallback, std::string
   return 0;
 }
 
-KXStatus CIniEnv::ReadMultiLine(const char* name, std::string fallback, std::string& value,
-                                const std::string& separator) {
-  Lines lines;
-  RETURN_IF_ERROR(Find(name, lines));
-  value = std::move(lines.empty() ? fallback : lines.front());
-  for (size_t i = 1; i < lines.size(); ++i) value += separator + lines[i];
-  return 0;
-}
-
 KXStatus CIniEnv::ReadStringList(const char* name, Lines fallback, Lines& lines) {
   RETURN_IF_ERROR(Find(name, lines));
   if (lines.empty()) {
@@ -324,16 +195,4 @@ KXStatus CIniEnv::ReadBool(const char* name, bool fallback, bool& value) {
   RETURN_IF_ERROR(ReadString(name, "", written));
   value = written.empty() ? fallback : kernel::IsTrue(written);
   return 0;
-}
-
-bool CIniEnv::SwapGlobalIni() {
-  if (ini_ == nullptr || stands_in_for_kernel_) return false;
-  kernel::KernelIniPush(*ini_, name_);
-  return stands_in_for_kernel_ = true;
-}
-
-void CIniEnv::RestoreGlobalIni() {
-  if (!std::exchange(stands_in_for_kernel_, false)) return;
-  if (ini_ != nullptr) KXIniPushEnv(*ini_);
-  KXKernelIniClose();
 }

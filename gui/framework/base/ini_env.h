@@ -9,7 +9,6 @@
 // Layers belong to one thread. ini_file.h and ini_registry.h give them their texts.
 #pragma once
 
-#include <ctime>
 #include <span>
 #include <string>
 #include <vector>
@@ -70,8 +69,6 @@ class CIniEnv {
 
   void LinkAbove(CIniEnv& layer);
   void LinkBelow(CIniEnv& layer);
-  // The neighbours' links stay as they are.
-  void SwapLinks(CIniEnv& other);
   void SetFallThrough(bool fall_through, bool all_lower = false);
 
   void SetSection(const char* name, bool all_lower = false);
@@ -80,33 +77,18 @@ class CIniEnv {
   std::string SetKeyPrefix(const char* prefix, bool all_lower = false);
   uint32_t SetIniFlags(uint32_t bits, bool all_lower = false);
   std::string GetKeyPrefix() const;
-  std::string GetCurrentSectionName() const;
 
-  bool NextKey(bool restart, std::string& name);
-  // The section found becomes this layer's.
-  bool NextSection(bool restart, std::string& name);
-  // In this layer's section alone.
-  bool KeyExists(const char* name);
-  CIniEnv* FindLayerWithKey(const char* name);
-  bool SectionExists(const char* name);
-  bool SectionIsEmpty(const char* name);
   void DeleteSection(const char* name);
   [[nodiscard]] KXStatus RenameSection(const char* old_name, const char* new_name);
   [[nodiscard]] KXStatus CopySection(const char* from, const char* to);
-  // Of the keys that begin with the prefix.
-  [[nodiscard]] KXStatus DeleteKeys(const char* prefix, const char* section, bool drop_empty);
-  [[nodiscard]] KXStatus CopyKeys(const char* prefix, const char* from, const char* to);
 
   // Writes go to this layer. None as value deletes the key.
   [[nodiscard]] KXStatus WriteString(const char* name, const char* value);
   [[nodiscard]] KXStatus WriteStringList(const char* name, const Lines& lines);
-  [[nodiscard]] KXStatus AppendLine(const char* name, const std::string& line);
   [[nodiscard]] KXStatus WriteInt(const char* name, int32_t value);
   [[nodiscard]] KXStatus WriteBool(const char* name, bool value);
   // A missing key is no failure.
   [[nodiscard]] KXStatus ReadString(const char* name, std::string fallback, std::string& value);
-  [[nodiscard]] KXStatus ReadMultiLine(const char* name, std::string fallback, std::string& value,
-                                       const std::string& separator);
   [[nodiscard]] KXStatus ReadStringList(const char* name, Lines fallback, Lines& lines);
   [[nodiscard]] KXStatus ReadInt(const char* name, int32_t fallback, int32_t& value);
   [[nodiscard]] KXStatus ReadBool(const char* name, bool fallback, bool& value);
@@ -117,25 +99,9 @@ class CIniEnv {
   // Storing a value that no row has deletes the key.
   void ExchangeEnum(const char* name, std::span<const IniEnumRow> table, int& member);
   void ExchangeInt(const char* name, int32_t fallback, int32_t& member);
-  void ExchangeLong(const char* name, int32_t fallback, int32_t& member) {
-    ExchangeInt(name, fallback, member);
-  }
   void ExchangeULong(const char* name, uint32_t fallback, uint32_t& member);
   void ExchangeShort(const char* name, int32_t fallback, int16_t& member);
-  // Two halves of one number.
-  void ExchangeShortPair(const char* name, int32_t fallback, int16_t& low, int16_t& high);
-  void ExchangeIntPair(const char* name, int32_t fallback, int32_t& low, int32_t& high);
-  // "1 2, 3 4" in groups of two.
-  void ExchangeDWordArray(const char* name, const std::vector<uint32_t>& fallback,
-                          std::vector<uint32_t>& member, size_t group_size);
   void ExchangeBool(const char* name, bool fallback, bool& member);
-  void ExchangeBOOL(const char* name, bool fallback, int& member);
-  // Written as the user's locale writes dates and times.
-  void ExchangeDateTime(const char* name, const std::tm& fallback, std::tm& member);
-
-  // Between the two calls the kernel's own configuration is this layer's text.
-  bool SwapGlobalIni();
-  void RestoreGlobalIni();
 
  protected:
   CIniEnv* upper_ = nullptr;
@@ -144,8 +110,6 @@ class CIniEnv {
   bool read_only_ = false;
 
  private:
-  class ExactNames;
-
   CIniEnv* Fallback() const { return fall_through_ ? lower_ : nullptr; }
   CIniEnv* FindLayerWithSection(const char* name);
   void Unlink();
@@ -160,5 +124,4 @@ class CIniEnv {
   std::string section_;  // empty: the text's own current section
   CIniEnv* lower_ = nullptr;
   bool fall_through_ = true;
-  bool stands_in_for_kernel_ = false;
 };

@@ -135,9 +135,6 @@ TEST_F(Layers, EveryKindOfMemberComesBack) {
   struct Members {
     int size = 0, unknown = 0;
     uint32_t big = 0;
-    int16_t low = 0, high = 0;
-    std::vector<uint32_t> numbers;
-    std::tm when = {};
   };
   KXIni text = kernel::IniFromText("[KXDefault]\nUnknown=Small\n");
   CIniEnv layer;
@@ -148,46 +145,26 @@ TEST_F(Layers, EveryKindOfMemberComesBack) {
     layer.ExchangeEnum("Size", kSizes, members.size);
     layer.ExchangeEnum("Unknown", kSizes, members.unknown);
     layer.ExchangeULong("Big", 5, members.big);
-    layer.ExchangeShortPair("Pair", 0x20001, members.low, members.high);
-    layer.ExchangeDWordArray("Numbers", {7}, members.numbers, 2);
-    layer.ExchangeDateTime("When", {}, members.when);
-    return std::tuple(members.size, members.unknown, members.big, members.low, members.high,
-                      members.numbers, members.when.tm_mday);
+    return std::tuple(members.size, members.unknown, members.big);
   };
-  std::tm when = {};
-  when.tm_mday = 26;
-  when.tm_year = 120;
 
-  exchange(IniMode::kStore, {2, 3, 4000000000, -2, -3, {1, 2, 3, 4}, when});
-  EXPECT_EQ(kernel::IniValue(text, nullptr, "Numbers"), "1 2, 3 4");
-  EXPECT_THAT(exchange(IniMode::kLoad, {}),
-              testing::FieldsAre(2, 9, 4000000000, -2, -3, ElementsAre(1, 2, 3, 4), 26));
-  EXPECT_THAT(exchange(IniMode::kDefaults, {}),
-              testing::FieldsAre(9, 9, 5, 1, 2, ElementsAre(7), 0));
+  exchange(IniMode::kStore, {2, 3, 4000000000});
+  EXPECT_THAT(exchange(IniMode::kLoad, {}), testing::FieldsAre(2, 9, 4000000000));
+  EXPECT_THAT(exchange(IniMode::kDefaults, {}), testing::FieldsAre(9, 9, 5));
 }
 
-TEST_F(Layers, SectionsAndPrefixedKeysAreCopiedRenamedAndDeleted) {
-  KXIni text = kernel::IniFromText("[A]\nGBRLine=1\n+2\nDEULine=3\n");
+TEST_F(Layers, SectionsAreCopiedAndRenamed) {
+  KXIni text = kernel::IniFromText("[A]\nLine=1\n+2\n");
   CIniEnv layer;
   layer.Attach(&text);
-  layer.SetKeyPrefix("FRA");
-
-  EXPECT_EQ(layer.CopyKeys("GBR", "A", "B"), 0);
-  EXPECT_EQ(layer.DeleteKeys("GBR", "A", true), 0);
+  EXPECT_EQ(layer.CopySection("A", "B"), 0);
   EXPECT_EQ(layer.RenameSection("B", "b"), 0);
   EXPECT_EQ(layer.RenameSection("A", "C"), 0);
-  EXPECT_EQ(layer.SetKeyPrefix(nullptr), "FRA");
-  EXPECT_THAT(kernel::IniSections(text), ElementsAre("b", "C"));
-  EXPECT_THAT(kernel::IniLines(text, "b", "GBRLine"), ElementsAre("1", "2"));
-  EXPECT_THAT(kernel::IniKeys(text, "C"), ElementsAre("DEULine"));
+  EXPECT_THAT(kernel::IniSections(text), testing::UnorderedElementsAre("b", "C"));
+  EXPECT_THAT(kernel::IniLines(text, "b", "Line"), ElementsAre("1", "2"));
 
   EXPECT_EQ(layer.RenameSection("A", "D"), kIniSectionNotFound);
   EXPECT_EQ(CErrorLog::Instance().GetLastErrorText(), "Unable to find section 'A' for renaming");
-
-  ASSERT_TRUE(layer.SwapGlobalIni());
-  EXPECT_EQ(KXKernelIniGetLong("C", "DEULine", 0), 3);
-  layer.RestoreGlobalIni();
-  EXPECT_EQ(KXKernelIniGetLong("C", "DEULine", 0), 0);
 }
 
 }  // namespace

@@ -79,8 +79,3 @@ void KXMfcEnableDlgItem(QWidget* control, bool enable, QWidget* focus) {
   if (!enable) gui::HandFocusOver(control, focus);
   control->setEnabled(enable);
 }
-
-void KXMfcShowDlgItem(QWidget* control, bool show, QWidget* focus) {
-  if (!show) gui::HandFocusOver(control, focus);
-  control->setVisible(show);
-}

@@ -40,4 +40,3 @@ void Guarded(const std::function<void()>& work);
 
 // A control that has the focus first hands it to `focus`, or to the next control without one.
 void KXMfcEnableDlgItem(QWidget* control, bool enable, QWidget* focus = nullptr);
-void KXMfcShowDlgItem(QWidget* control, bool show, QWidget* focus = nullptr);

@@ -35,11 +35,6 @@ void CHyperlink::SetURL(const std::string& url) {
   if (!has_own_text_) setText(gui::Literal(ShortForm(url)));
 }
 
-void CHyperlink::SetURLFull(const std::string& url) {
-  SetURL(url);
-  setToolTip(gui::PlainTip(gui::ToQt(url)));
-}
-
 void CHyperlink::SetLinkText(const std::string& text) {
   has_own_text_ = !text.empty();
   setText(gui::Literal(has_own_text_ ? gui::ToQt(text) : ShortForm(url_)));

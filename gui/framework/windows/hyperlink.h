@@ -11,10 +11,9 @@ class CHyperlink : public QAbstractButton {
 
   explicit CHyperlink(QWidget* parent = nullptr);
 
-  // The tip shows the address without its query, or whole. Without a text of its own the link shows
-  // a short form of the address.
+  // The tip shows the address without its query. Without a text of its own the link shows a short
+  // form of the address.
   void SetURL(const std::string& url);
-  void SetURLFull(const std::string& url);
   void SetLinkText(const std::string& text);
   bool GetVisited() const { return visited_; }
 

@@ -66,11 +66,4 @@ void AppendLanguageMenu(QMenu* menu, const std::function<void()>& refused) {
   }
 }
 
-void InsertLanguageMenu(QMenuBar* bar, bool before_last, const std::function<void()>& refused) {
-  if (QMenu* languages = CreateLanguageMenu(bar, refused)) {
-    const bool has_last = before_last && !bar->actions().empty();
-    bar->insertMenu(has_last ? bar->actions().constLast() : nullptr, languages);
-  }
-}
-
 }  // namespace gui

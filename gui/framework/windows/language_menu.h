@@ -11,6 +11,5 @@ namespace gui {
 
 // `refused` is called when a choice could not be taken.
 void AppendLanguageMenu(QMenu* menu, const std::function<void()>& refused = {});
-void InsertLanguageMenu(QMenuBar* bar, bool before_last, const std::function<void()>& refused = {});
 
 }  // namespace gui
