@@ -47,9 +47,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* bytes, size_t size) {
   }
   TQESearchRequest search{.instance = kernel::OfProcess<Engines>().of_set[set].get(),
                           .match_limit = 10,
-                          .term_lists = lists,
-                          .flags = bytes[0] & tarquesh::kBoostFirstTerm,
-                          .post_process = bytes[0] >= 0x80};
+                          .term_lists = lists};
   if (TQEDispatch(search) != 0 || search.results.size() > search.match_limit) std::abort();
   return 0;
 }

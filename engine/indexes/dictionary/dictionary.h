@@ -55,8 +55,7 @@ inline constexpr uint32_t kTypeMayLead = 0x200;      // "r. vol*" finds what "vo
 inline constexpr uint32_t kOwnPositions = 0x1000;    // the term brings lists in place of a text
 inline constexpr uint32_t kAlwaysExpected = 0x2000;  // even when it looks like a house number
 inline constexpr uint32_t kRelaxAfterReserve = 0x4000;
-inline constexpr uint32_t kPlacesAlone = 0x8000;    // places may meet although a term is missing
-inline constexpr uint32_t kCompareEarly = 0x10000;  // changes nothing: terms are looked up whole
+inline constexpr uint32_t kPlacesAlone = 0x8000;  // places may meet although a term is missing
 
 // An element to which a term is restricted.
 struct FilterElement {
@@ -167,7 +166,6 @@ struct KXBKSSearch_t {
   std::span<const std::string> postcode_templates = {};
   bool matching_engine_search = false;  // numbers are set aside whatever a term's filter says
   bool exact_engine_intensity = false;
-  uint32_t early_terminate_threshold = 0;  // is only traced
 };
 [[nodiscard]] KXStatus BKSDispatch(KXBKSSearch_t& request);
 

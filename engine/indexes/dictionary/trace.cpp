@@ -64,10 +64,8 @@ std::string Described(const KXBKSSearch_t& request) {
   for (const std::string& shape : request.postcode_templates) {
     text += "Postcode template: " + kernel::Printable(shape) + "\n";
   }
-  return text +
-         Format("Velmora search?: %d\nExact engine intensity?: %d\nEarly terminate threshold: %u",
-                request.matching_engine_search, request.exact_engine_intensity,
-                request.early_terminate_threshold);
+  return text + Format("Velmora search?: %d\nExact engine intensity?: %d",
+                       request.matching_engine_search, request.exact_engine_intensity);
 }
 
 void WriteTrace(std::string text) {

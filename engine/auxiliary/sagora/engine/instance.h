@@ -105,7 +105,6 @@ struct Search {
   PassState pass = {};
   indexes::SearchWork work = {};
   bool has_premise_terms = false;
-  bool is_boosted = false;
   bool has_perfect_result = false;
   uint16_t most_matched_items = 0;
 };
@@ -182,7 +181,6 @@ bool ChooseTypedMembers(const TQETermList& terms, LL2Data& data);
 [[nodiscard]] KXStatus TQECollectResults(Search& search);
 // Of results for one address the best stays, and of equals the last.
 void TQEDropSamePosition(std::vector<TQEMatch>& results);
-void TQEMarkElementHits(Search& search);
 
 // --- Walks over a record.
 

@@ -83,8 +83,6 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
   DictionaryTerms prepared = TQEPrepareDictTerms(block, pass);
   if (prepared.terms.size() < (is_final ? kFewestTermsOfFinalPass : 1)) return 0;
 
-  search.is_boosted = search.profile.boost != 0 && (search.request.flags & kBoostFirstTerm) != 0;
-  if (search.is_boosted) prepared.terms[0].flags |= dictionary::kCompareEarly;
   RETURN_IF_ERROR(CheckLimits(search));
   search.next_progress = dictionary::Clock::now() + kProgressInterval;
   const bool is_exact = search.pass.kind == PassState::Kind::kExact;
@@ -94,8 +92,7 @@ KXStatus SearchReading(Search& search, const TQETermList& terms, const TQEPass& 
       .max_terms_not_found =
           is_exact ? uint16_t{0} : TQEMinimumTerms(prepared.terms.size(), search.pass.mixed_terms),
       .deadline = &search.next_progress,
-      .work = &search.work,
-      .early_terminate_threshold = search.is_boosted ? search.profile.boost : 0U};
+      .work = &search.work};
   const KXStatus status = BKSDispatch(request);
   return status == dictionary::kTooManyMatches ? CheckLimits(search) : status;
 }
@@ -211,8 +208,7 @@ KXStatus TQEProgressCallback(Search& search) {
   RETURN_IF_ERROR(CheckLimits(search));
   const uint32_t limit = std::clamp(search.request.match_limit, kFewestEnough, kMostEnough);
   const size_t count = search.results.size();
-  const bool may_improve =
-      !search.is_boosted && count > 0 && count <= limit && !search.has_perfect_result;
+  const bool may_improve = count > 0 && count <= limit && !search.has_perfect_result;
   if (search.pass.accepted_hits < limit || may_improve) return 0;
   search.pass.enough = true;
   return kEnough;

@@ -83,7 +83,6 @@ constexpr TQESearchProfile kProfiles[] = {
     {.code = "FRX",
      .passes = kPasses,
      .classify = FrenchRole,
-     .boost = 50,
      .unmatched_terms = true,
      .unmatched_info = true,
      .premise_difference = true,
@@ -94,7 +93,6 @@ constexpr TQESearchProfile kProfiles[] = {
      .accepts = AcceptsInUSA,
      .scan_mode = true,
      .single_range = true,
-     .boost = 20,
      .unmatched_terms = true,
      .has_states = true},
 };

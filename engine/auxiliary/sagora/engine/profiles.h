@@ -54,7 +54,6 @@ struct TQESearchProfile {
   bool scan_mode = false;
   bool partial_range = false;  // "214" is also tried as unit 2 of 14
   bool single_range = false;   // and so is "2-14"
-  uint16_t boost = 0;          // 0: the first term is never preferred
   bool unmatched_terms = false;
   bool unmatched_info = false;
   bool premise_difference = false;

@@ -33,7 +33,7 @@ KXStatus TQEScanHits(Search& search) {
   uint16_t best = had_results ? 0 : search.pass.hits.front().term_score;
   for (const TQEMatch& result : search.results) best = std::max(best, result.term_score);
   auto is_worse = [&](const TQEDictHit& hit) {
-    if (search.is_boosted || (had_results && search.profile.unmatched_info)) return false;
+    if (had_results && search.profile.unmatched_info) return false;
     if (hit.term_score != best) return hit.term_score < best;
     return had_results && (hit.variant_count > 0 || search.most_matched_items > 0);
   };
@@ -204,23 +204,6 @@ KXStatus TQECollectResults(Search& search) {
   if (!search.profile.unmatched_terms) return 0;
   for (TQEMatch& result : search.results) TQEAddUnmatchedTerms(search, result);
   return 0;
-}
-
-void TQEMarkElementHits(Search& search) {
-  if (search.results.empty()) return;
-  const TQETermList& terms = search.lists.front();
-  const auto unit =
-      std::ranges::find_if(terms, [](const TQETerm& term) { return Has(term, kSubPremise); });
-  for (TQEMatch& result : search.results) {
-    if (unit != terms.end() && !LL2HasTag(result.data, {kPremise, 1, 0})) {
-      UFAddElement(result.data, {kUnplaced, 0, 0}, unit->text);
-    }
-    for (const TQETerm& term : terms) {
-      if (!Has(term, kScanned) || term.classifications.empty()) continue;
-      if (term.classifications[0].object != kUnplaced) continue;
-      UFAddElement(result.data, {kUnplaced, 1, 0}, term.text);
-    }
-  }
 }
 
 }  // namespace tarquesh

@@ -143,7 +143,6 @@ KXStatus TQESearch(TQESearchRequest& request) {
   instance.search = &search;
   TQEClassifyTerms(search);
   RETURN_IF_ERROR(TQERunPasses(search));
-  if (request.post_process) TQEMarkElementHits(search);
   request.results = instance.results;
   return 0;
 }

@@ -33,7 +33,6 @@ inline constexpr uint16_t kPrefix = 0x2000;    // the name may go on
 inline constexpr uint16_t kComplete = 0x4000;  // never a beginning, even as the last term
 inline constexpr uint16_t kCarried = 0x8000;   // with kScanned: is not looked for at all
 
-inline constexpr uint32_t kBoostFirstTerm = 0x1;          // of TQESearchRequest::flags
 inline constexpr uint32_t kPremiseNotFound = 0x10000000;  // of TQEMatch::extra_flags
 
 struct InstanceCloser {
@@ -91,10 +90,8 @@ struct TQESearchRequest {
   uint32_t match_limit = 0;                      // 0 searches nothing
   uint32_t time_limit = 0;                       // milliseconds; 0: none
   std::span<const TQETermList> term_lists = {};  // the likeliest first
-  uint32_t flags = 0;
   uint32_t mode = 0;  // in 2, 3, 4 and 6 a number may stand in any element of the premise
   std::string_view constraint = {};  // as for LL2TestElementCondition
-  bool post_process = false;         // adds typed units and leading text that the data lack
 
   std::span<const TQEMatch> results = {};  // the instance's, until it searches or frees them
   uint32_t total = 0;                      // before the limit

@@ -70,15 +70,6 @@ TEST_F(Tarquesh, SearchesOnlyDataSetsThatItHasAProfileFor) {
   EXPECT_EQ(Open("AUS"), 0);
 }
 
-TEST_F(Tarquesh, AddsTheTypedUnitAndLeadingTextThatTheDataLackWhenAsked) {
-  ASSERT_EQ(Open("USA"), 0);
-  const TQETermList terms = {Term("Attn Sales", "U21", kScanned | kCarried), Term("200", "P11"),
-                             Term("main st", "S11"), Term("Apt 77", "P21"), Term("anytown", "L31")};
-  EXPECT_THAT(Find({terms}), ElementsAre("P11:200"));
-  EXPECT_THAT(Find({terms}, {.post_process = true}),
-              ElementsAre("U11:Apt 77 U21:Attn Sales P11:200"));
-}
-
 TEST_F(Tarquesh, SaysThatAUnitBehindTheStreetIsNotThereButNothingOfAFirmThatIs) {
   ASSERT_EQ(Open("USA"), 0);
   Find({{Term("200", "P11"), Term("main st", "S11"), Term("Apt 77", "P21"),
