@@ -16,7 +16,7 @@ namespace {
 using testing::HasSubstr;
 
 constexpr char kBakery[] = "Sample Bakery|40 High Street|Anytown|AB1 2CE|0532140";
-constexpr char kHighStreet[] = "12 High Street\nAnytown\nAB1 2CD\n\n\n\n";
+constexpr char kHighStreet[] = "12 High Street\nAnytown\nAB1 2CD\n";
 
 // The program runs inside the test, which can so wait for what its window shows.
 class AtTheDesk : public testing::Test {
@@ -71,7 +71,7 @@ TEST_F(AtTheDesk, AHotKeyAndAFewLettersBringAnAddressWithItsAccents) {
     display_->Press("Return");
 
     const std::string nursery =
-        "Gärtnerei Grün\nBeispielhausen\nDorfstraße 12\n05998 Musterstadt\n\n\n";
+        "Gärtnerei Grün\nBeispielhausen\nDorfstraße 12\n05998 Musterstadt\n";
     Operator::Await([&] { return editor.Text() == nursery && IsPutAway(person); });
     EXPECT_EQ(editor.Text(), nursery);
 

@@ -11,6 +11,15 @@ namespace {
 
 constexpr char kCaption[] = "ZELSHOW";
 constexpr char kNotFound[] = "Application not found!";
+constexpr char kUsage[] =
+    R"(zelshow [-Q] [MODE] [PROGRAM] [LAYOUT[,COUNTRY]] [SEARCH]
+
+Brings up the window of a running program, zelfind for example, and ends with 0 when it was found.
+  MODE     1 brings it up, 0 minimises it, 3 does what its hot key does, 4 closes it
+  LAYOUT   and COUNTRY hold for this visit: "Orders,GBR"
+  SEARCH   the text to search for
+  -Q       says nothing when there is no such program
+)";
 
 void ShowFailure(char* program) {
   // Qt would abort without a display.
@@ -29,6 +38,10 @@ void ShowFailure(char* program) {
 
 int main(int argc, char** argv) {
   if (argc < 1) return 1;
+  if (argc == 2 && std::string_view(argv[1]) == "--help") {
+    std::fputs(kUsage, stdout);
+    return 0;
+  }
   const zelshow::Command command = zelshow::ReadCommand({argv + 1, argv + argc});
   if (KXPopupActivateExt(command.application.c_str(), command.mode, command.layout.c_str(),
                          command.search.c_str()) != 0) {

@@ -96,6 +96,8 @@ class Desktop {
   virtual bool Activate(WindowId, Time = 0) { return false; }
   virtual void MoveToCurrentWorkspace(WindowId) {}
   virtual void SetEnabled(WindowId, bool) {}
+  // Whether a key right behind a Tab would still reach the field before, as in Java's windows.
+  virtual bool IsSlowToMoveFocus(WindowId) { return false; }
 
   virtual bool Post(WindowId, const PopupMessage&) { return false; }
   // For an event of xcb that the program's toolkit received: the message, if it is one.

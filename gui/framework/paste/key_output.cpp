@@ -8,8 +8,15 @@
 #include "kernel/text/text.h"
 
 namespace gui {
+namespace {
 
-TypingSettings TypingSettings::Read(PasteSection& section) {
+// Java's windows need 20 ms on a busy machine.
+constexpr uint16_t kTimeToMoveFocus = 50;
+
+}  // namespace
+
+TypingSettings TypingSettings::Read(PasteSection& section,
+                                    const std::optional<desktop::Window>& target) {
   TypingSettings settings = {.inverts_case = section.IsOn("PasteInvertCase"),
                              .is_ansi = section.IsOn("PasteAnsi", true)};
   const std::string speed = section.Value("PasteSpeed");
@@ -26,6 +33,9 @@ TypingSettings TypingSettings::Read(PasteSection& section) {
   if (kernel::IsDigit(key_delay[0])) {
     settings.special_key = key;
     settings.special_delay = delay_in(key_delay);
+  } else if (target && TheDesktop().IsSlowToMoveFocus(target->id)) {
+    settings.special_key = "Tab";
+    settings.special_delay = std::max(settings.key_delay, kTimeToMoveFocus);
   }
   return settings;
 }

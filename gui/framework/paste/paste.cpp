@@ -17,8 +17,8 @@ class Paste {
  public:
   Paste(PasteSection section, KXWindow target)
       : section_(std::move(section)),
-        typing_(TypingSettings::Read(section_)),
-        target_(target != 0 ? TheDesktop().Describe(target) : std::nullopt) {}
+        target_(target != 0 ? TheDesktop().Describe(target) : std::nullopt),
+        typing_(TypingSettings::Read(section_, target_)) {}
 
   // Whether there was a header.
   bool Begin() {
@@ -88,6 +88,13 @@ class Paste {
 
   std::string KeyOfLine(const char* key) const { return key + std::to_string(line_number_); }
 
+  // Blank lines wait here for a text that follows them, so an address does not end with them.
+  void FlushBlankLines() {
+    for (const char character : std::exchange(blank_lines_, {})) {
+      character == '\n' ? output_->NewLine() : output_->Text({&character, 1});
+    }
+  }
+
   void AddToLine(std::string_view text) {
     const bool starts_line = std::exchange(at_line_start_, false);
     if (starts_line) {
@@ -96,8 +103,19 @@ class Paste {
     }
     if (is_ignored_) return;
 
-    if (starts_line) PasteList(*output_, section_.ListForLine("PasteSelect", line_number_));
+    const std::vector<std::string> selection =
+        starts_line ? section_.ListForLine("PasteSelect", line_number_)
+                    : std::vector<std::string>();
     const std::vector<std::string> conversion = section_.OwnList(KeyOfLine("PasteConvert"));
+    is_blank_ = (starts_line || is_blank_) && selection.empty() && conversion.empty() &&
+                kernel::Trim(text).empty();
+    if (is_blank_) {
+      blank_lines_ += text;
+      column_ += text.size();
+      return;
+    }
+    FlushBlankLines();
+    PasteList(*output_, selection);
     if (starts_line && !conversion.empty() && kernel::IsTrue(conversion.front())) {
       PasteConverted(std::span(conversion).subspan(1), std::string(text));
     } else {
@@ -106,8 +124,16 @@ class Paste {
   }
 
   void EndLine() {
-    if (!is_ignored_ && !PasteList(*output_, section_.ListForLine("PasteLine", line_number_))) {
-      output_->NewLine();
+    if (!is_ignored_) {
+      const std::vector<std::string> keys = section_.ListForLine("PasteLine", line_number_);
+      const bool goes_on_below =
+          keys.empty() || (keys.size() == 1 && kernel::EqualNoCase(keys.front(), "{Enter}"));
+      if (is_blank_ && goes_on_below) {
+        blank_lines_ += '\n';
+      } else {
+        FlushBlankLines();
+        if (!PasteList(*output_, keys)) output_->NewLine();
+      }
     }
     ++line_number_;
     at_line_start_ = true;
@@ -151,8 +177,8 @@ class Paste {
   }
 
   PasteSection section_;
-  const TypingSettings typing_;
   const std::optional<desktop::Window> target_;
+  const TypingSettings typing_;
   std::unique_ptr<PasteOutput> output_ = std::make_unique<PasteOutput>();
   KXStatus first_failure_ = 0;
   bool has_typed_ = false;
@@ -161,6 +187,8 @@ class Paste {
   uint16_t column_ = 0;
   bool at_line_start_ = true;
   bool is_ignored_ = false;
+  bool is_blank_ = false;  // the line so far
+  std::string blank_lines_;
 };
 
 std::unique_ptr<Paste>& RunningPaste() {

@@ -128,7 +128,8 @@ TEST_F(PasteTest, SettingsShapeTheKeys) {
   const struct {
     const char *settings, *text, *typed;
   } cases[] = {
-      {"", "A\n\nb", "A<Enter><Enter>b|"},
+      {"", "A\n\nb\n\n  \n", "A<Enter><Enter>b<Enter>|"},
+      {"PasteLine={Tab}", "a\n\n", "a<Tab><Tab>|"},
       {"PasteLine={Down}\nGBRPasteLine={Tab}", "a\nb\n", "a<Tab>b<Tab>|"},
       {"PasteIgnore2=Y\nPasteSelect=s\nPasteLine={Tab}\nPasteLine3=x\n+y", "A\nB\nC\n",
        "sA<Tab>sCxy|"},
@@ -171,6 +172,9 @@ TEST_F(PasteTest, TheSpecialKeyCountsOnlyWithItsDelay) {
   EXPECT_EQ("50 0 0", speed);
   Paste("PasteMode=K\nPasteSpeed=50 Tab 300", "a");
   EXPECT_EQ("50 9 300", speed);
+  fake->slow_window = kTarget;
+  Paste("PasteMode=K", "a");
+  EXPECT_EQ("0 9 50", speed);
 }
 
 TEST_F(PasteTest, ALongTextArrivesWhole) {
@@ -238,7 +242,7 @@ TEST_F(PasteTest, AFileIsReplacedOrAddedTo) {
     EXPECT_EQ(0, Paste("PasteMode=File +out", text, 0));
     EXPECT_EQ(0, Paste("PasteMode=F", text, 0));
   }
-  EXPECT_EQ("Gr\xFCn\r\nb\r\n", started.folder.Read("out.txt"));
+  EXPECT_EQ("Grün\r\nb\r\n", started.folder.Read("out.txt"));
   EXPECT_EQ("b\r\n", started.folder.Read("kxpaste.txt"));
   EXPECT_LT(Paste("PasteMode=F missing/out", "a"), 0);
   std::filesystem::current_path(folder_before);

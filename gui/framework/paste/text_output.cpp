@@ -4,6 +4,7 @@
 #include "gui/framework/paste/paste.h"
 #include "kernel/error.h"
 #include "kernel/files/file.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -47,7 +48,9 @@ KXStatus FileOutput::Finish() {
   RETURN_IF_ERROR(KXFileOpen(&full_name, nullptr, name_.c_str(), "txt", kFileWrite, &handle));
 
   const kernel::File file(handle);
-  if (KXFileWrite(file.Get(), text_.data(), text_.size()) == 0) return 0;
+  // As the other programs of this desktop read it.
+  const std::string text = kernel::ToUtf8(text_);
+  if (KXFileWrite(file.Get(), text.data(), text.size()) == 0) return 0;
   return KXReportError(kWriteFailed, full_name, kShowToUser);
 }
 

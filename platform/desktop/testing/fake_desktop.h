@@ -48,6 +48,8 @@ class FakeDesktop : public desktop::Desktop {
     return true;
   }
 
+  bool IsSlowToMoveFocus(desktop::WindowId id) override { return id == slow_window; }
+
   desktop::Layout ActiveLayout() override { return layout; }
   bool BeginTyping() override { return is_typing = true; }
   void EndTyping() override { is_typing = false; }
@@ -67,6 +69,7 @@ class FakeDesktop : public desktop::Desktop {
   desktop::WindowId active = 0;
   desktop::Layout layout;
   bool is_wayland = false;
+  desktop::WindowId slow_window = 0;
   bool refuses_activation = false;
   std::function<void()> before_key, after_key;
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <span>
 #include <thread>
 
 namespace desktop::x11 {
@@ -167,6 +168,16 @@ bool Activate(Connection& x, xcb_window_t id, Time time) {
     std::this_thread::sleep_for(kFocusPoll);
   } while (Clock::now() < give_up);
   return ActiveWindow(x) == id;
+}
+
+bool HasFocusProxy(Connection& x, xcb_window_t id) {
+  const auto tree = x.Ask(xcb_query_tree, xcb_query_tree_reply, id);
+  if (!tree) return false;
+  const std::span children(xcb_query_tree_children(tree.get()),
+                           static_cast<size_t>(xcb_query_tree_children_length(tree.get())));
+  return std::ranges::any_of(children, [&](xcb_window_t child) {
+    return x.Text(child, "WM_CLASS").starts_with("Focus-Proxy-Window");
+  });
 }
 
 void MoveToCurrentWorkspace(Connection& x, xcb_window_t id) {

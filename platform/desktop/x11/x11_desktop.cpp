@@ -24,6 +24,8 @@ class X11Desktop : public Desktop {
   void MoveToCurrentWorkspace(WindowId id) override { x11::MoveToCurrentWorkspace(x_, id); }
   void SetEnabled(WindowId id, bool enabled) override { x11::SetEnabled(x_, id, enabled); }
 
+  bool IsSlowToMoveFocus(WindowId id) override { return x11::HasFocusProxy(x_, id); }
+
   bool Post(WindowId id, const PopupMessage& message) override {
     return x11::Post(x_, id, message);
   }
