@@ -399,6 +399,28 @@ TEST_P(Searching, LayoutsAreDescribedAndShownWithExamples) {
   EXPECT_THAT(text, StartsWith("AB"));
 }
 
+TEST_P(Searching, ExtraDataAreGivenWholeWithTheirItemsApart) {
+  const TestCaller caller(Configured());
+  ASSERT_EQ(KX_SetActiveLayout(caller, "Meters"), 0);
+  const auto find = [&](const char* text) {
+    EXPECT_EQ(KX_Search(caller, text), 0);
+    caller.Lines();
+    std::string items;
+    int32_t count = 0, line = 0;
+    EXPECT_EQ(UPIGetAddenzaLineCount(caller, &count), 0);
+    EXPECT_EQ(UPIGetAddenzaLine(caller, count - 1, &items, &line), 0);
+    EXPECT_EQ(UPIGetAddenzaLine(caller, count, nullptr, nullptr), KX_ERR_BAD_INDEX);
+    EXPECT_EQ(KX_EndSearch(caller), 0);
+    return std::to_string(count) + " " + std::to_string(line) + " " + items;
+  };
+  EXPECT_EQ(find("12 station road, anytown"),
+            "1 3 4217700302|4217700312\x12"
+            "1300031560028|1300031560121|1300031560139");
+  EXPECT_EQ(find("hilltop, anytown"),
+            "1 3 \x12"
+            "1300031560148|1300031560157");
+}
+
 TEST_P(Searching, SystemCommandsListTheirLinesUntilTheSearchIsEnded) {
   const TestCaller caller(Configured("SystemPrefix=SYS\n"));
   const Texts information = caller.Type("|sys:Sys|more");

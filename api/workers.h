@@ -136,7 +136,8 @@ std::string UPIErrorMessage(KXStatus code);
                                         int32_t* line_count, int32_t* information);
 [[nodiscard]] KXStatus UPIGetFormattedLine(int32_t handle, int32_t line, std::string* text,
                                            std::string* label, int32_t* contents);
-// Extra data items come among the formatted lines, so these two never find a line of their own.
+// The extra data of the formatted lines again, whole and with the items of a line apart
+// (KXFAddr::AddenzaLine); the number is that of the formatted line.
 [[nodiscard]] KXStatus UPIGetAddenzaLineCount(int32_t handle, int32_t* count);
-[[nodiscard]] KXStatus UPIGetAddenzaLine(int32_t handle, int32_t line, std::string* text,
-                                         int32_t* value);
+[[nodiscard]] KXStatus UPIGetAddenzaLine(int32_t handle, int32_t index, std::string* text,
+                                         int32_t* line);

@@ -217,23 +217,34 @@ KXStatus UPIGetFormattedLine(int32_t handle, int32_t line, std::string* text, st
 }
 
 KXStatus UPIGetAddenzaLineCount(int32_t handle, int32_t* count) {
-  Output none(count);
-  const auto check = [](CApiInstance& instance) {
-    if (!instance.Formatted().lines.empty()) return 0;
-    return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "No formatted address");
+  Output lines(count);
+  const auto read = [&](CApiInstance& instance) {
+    if (instance.Formatted().lines.empty()) {
+      return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "No formatted address");
+    }
+    lines.value = static_cast<int32_t>(instance.Formatted().addenza_lines.size());
+    return 0;
   };
-  return Deliver(WithInstance(handle, "Unable to get addenza line count", check), none);
+  return Deliver(WithInstance(handle, "Unable to get addenza line count", read), lines);
 }
 
-KXStatus UPIGetAddenzaLine(int32_t handle, int32_t, std::string* text, int32_t* value) {
-  Output no_text(text);
-  Output no_value(value);
-  const auto refuse = [](CApiInstance& instance) {
-    return instance.Formatted().lines.empty()
-               ? KXReportError(KX_ERR_OUT_OF_SEQUENCE, "No formatted address to return")
-               : KXReportError(KX_ERR_BAD_INDEX, "Result line offset too large");
+KXStatus UPIGetAddenzaLine(int32_t handle, int32_t index, std::string* text, int32_t* line) {
+  Output line_text(text);
+  Output line_number(line);
+  const auto read = [&](CApiInstance& instance) {
+    const CUfInstance::XAddress& address = instance.Formatted();
+    if (address.lines.empty()) {
+      return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "No formatted address to return");
+    }
+    if (!api::IsWithin(index, address.addenza_lines.size())) {
+      return KXReportError(KX_ERR_BAD_INDEX, "Result line offset too large");
+    }
+    const KXFAddr::AddenzaLine& found = address.addenza_lines[static_cast<size_t>(index)];
+    line_text.value = found.text;
+    line_number.value = found.line;
+    return 0;
   };
-  return Deliver(WithInstance(handle, "Unable to get addenza line", refuse), no_text, no_value);
+  return Deliver(WithInstance(handle, "Unable to get addenza line", read), line_text, line_number);
 }
 
 KXStatus UPIGetRawElementCount(int32_t handle, int32_t entry, int32_t* count) {

@@ -60,7 +60,8 @@ class CUfInstance : public CResource<CUFSignature> {
   };
   struct XAddress {
     std::vector<KXFAddr::Line> lines;  // with KX_LINE_ flags
-    uint32_t flags = 0;                // KX_FORMAT_
+    std::vector<KXFAddr::AddenzaLine> addenza_lines;
+    uint32_t flags = 0;  // KX_FORMAT_
   };
   using XLayout = UFActiveLayout;
   using XLayoutInfo = UFListLayouts::Layout;

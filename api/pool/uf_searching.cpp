@@ -172,7 +172,8 @@ KXStatus CUfInstance::FormatAddress(const UFAddress* address, std::string_view e
   UFFormatAddress format{.instance = Framework(), .address = address, .extra_text = extra_text};
   RETURN_IF_ERROR(Call(format, failure));
   for (KXFAddr::Line& line : format.lines) line.flags = api::LineFlags(line.flags);
-  *formatted = {std::move(format.lines), format.flags & kCallersFlags};
+  *formatted = {std::move(format.lines), std::move(format.addenza_lines),
+                format.flags & kCallersFlags};
   return 0;
 }
 

@@ -54,18 +54,18 @@ class ExtraData : public testing::Test {
 
 TEST_F(ExtraData, StandsOnLinesAndIsListedBesideThem) {
   Answer(Demo(), {"007", "", "20260601", "Y"}).flags = 4;
-  EXPECT_EQ(Show("L11|gbrdem.units,GBRDEM.Built|GBRDEM.Phone|GBRDEM.Gone|GBRGRD.East",
+  EXPECT_EQ(Show("L11|gbrdem.units,GBRDEM.Built|GBRDEM.Phone|GBRDEM.Phone,GBRDEM.Gone|GBRGRD.East",
                  "ElementExtras=GBRDEM.Units{#^.}\n"),
-            "Ayr|#007., 01/06/2026|<no value>|\x13Y\x14|<failed>");
+            "Ayr|#007., 01/06/2026|<no value>|\x13Y\x14<no value>|<failed>");
   const KXFAddr& address = formatter_.address;
   EXPECT_THAT(address.addenza_lines, ElementsAre(FieldsAre("#007.\x12"
                                                            "01/06/2026",
                                                            1),
-                                                 FieldsAre("\x13Y\x14", 3)));
+                                                 FieldsAre("\x12\x13Y\x14", 3)));
   EXPECT_THAT(address.addenza_items,
               ElementsAre(FieldsAre("gbrdem.units", true), FieldsAre("GBRDEM.Built", true),
-                          FieldsAre("GBRDEM.Phone", false), FieldsAre("GBRDEM.Gone", false),
-                          FieldsAre("GBRGRD.East", false)));
+                          FieldsAre("GBRDEM.Phone", false), FieldsAre("GBRDEM.Phone", false),
+                          FieldsAre("GBRDEM.Gone", false), FieldsAre("GBRGRD.East", false)));
   EXPECT_EQ(address.addenza_flags, 4U);
 
   ASSERT_EQ(formatter_.Format(data_), 0);

@@ -38,7 +38,9 @@ struct KXFAddr {
     bool present = false;  // there is a value for it
   };
   struct AddenzaLine {
-    std::string text;  // items are separated by kNextAddenzaItem
+    // Whole, however narrow the line. The layout's items are separated by kNextAddenzaItem, and
+    // those without a value keep their places.
+    std::string text;
     uint16_t line = 0;
   };
   static constexpr char kNextAddenzaItem = 0x12;

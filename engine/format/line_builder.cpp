@@ -208,6 +208,7 @@ bool LineBuilder::PlaceItems() {
     const ItemValue& value = values_.Get(item_, line_);
     if (value.text.empty()) {
       Line().flags |= value.line_flags;
+      if (item.element.object == kAddenzaItem) extra_ += KXFAddr::kNextAddenzaItem;
       ++item_;
       continue;
     }
@@ -340,13 +341,14 @@ void LineBuilder::Record(const FMTLayoutItem& item, const ItemValue& value) {
   entry.text = value.text;
   FinishMarks(entry.text);
   if (item.element.object != kAddenzaItem) return;
-  if (!extra_.empty()) extra_ += KXFAddr::kNextAddenzaItem;
-  extra_.append(item.prefix).append(entry.text).append(item.suffix);
+  extra_.append(item.prefix).append(entry.text).append(item.suffix) += KXFAddr::kNextAddenzaItem;
 }
 
 void LineBuilder::EndLine() {
   KXFAddr::Line& line = Line();
-  if (!extra_.empty()) address_->addenza_lines.push_back({extra_, static_cast<uint16_t>(line_)});
+  if (const size_t last = extra_.find_last_not_of(KXFAddr::kNextAddenzaItem); last != extra_.npos) {
+    address_->addenza_lines.push_back({extra_.substr(0, last + 1), static_cast<uint16_t>(line_)});
+  }
   FinishMarks(line.text);
   if (width_ > layout_->lines[line_].width) {
     width_ = layout_->lines[line_].width;

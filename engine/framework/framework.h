@@ -445,6 +445,7 @@ struct UFFormatAddress {
   bool one_line_only = false;        // of the partial layout
 
   std::vector<KXFAddr::Line> lines = {};
+  std::vector<KXFAddr::AddenzaLine> addenza_lines = {};
   uint32_t flags = 0;
 };
 [[nodiscard]] KXStatus UFDispatch(UFFormatAddress& request);

@@ -124,7 +124,7 @@ TEST(DataSelection, OnlyASelectionThatSucceedsChangesAnything) {
 TEST(Layouts, AreThoseThatFitTheDataMap) {
   TestSearch search;
   EXPECT_THAT(LayoutNames(search), ElementsAre("( Orvo standard layout )", "< Default >", "Letter",
-                                               "One line", "Customer form", "Orders"));
+                                               "One line", "Customer form", "Orders", "Meters"));
   EXPECT_EQ(search.Ask(UFActiveLayout{search.instance}).name, "< Default >");
   search.Select("USA");
   EXPECT_THAT(LayoutNames(search),

@@ -35,19 +35,23 @@ std::string CAddenzaGroup::Caption() const {
   return {};
 }
 
-CAddenzaLine::CAddenzaLine(const std::string& value, const XLineInfo& info,
-                           const XLayoutInfo& layout)
+CAddenzaLine::CAddenzaLine(const std::string& formatted, const std::string& items,
+                           const XLineInfo& info, const XLayoutInfo& layout)
     : caption(info.caption),
+      formatted_(formatted),
       value_separator_(layout.value_separator),
       terminator_(layout.line_terminator),
       longest_(info.width) {
-  if (layout.element_separator != 0) joiner_ += layout.element_separator;
+  if (layout.element_separator != 0 && layout.element_separator != ' ') {
+    joiner_ += layout.element_separator;
+  }
   joiner_ += ' ';
 
   CTokeniser names(ReadOptions(info.options));
-  for (const std::string& part : PartsOf(value, kBetweenItems)) {
-    value_ += (items_.empty() ? "" : joiner_) + part;
-    XAddenzaItemInfo item{names.Field(items_.size()), {part}};
+  size_t place = 0;
+  for (const std::string& part : PartsOf(items, kBetweenItems)) {
+    XAddenzaItemInfo item{names.Field(place++), {part}};
+    if (part.empty()) continue;
     if (!item.name.empty()) {
       item.values = PartsOf(part, value_separator_);
       for (std::string& one : item.values) one.erase(0, kernel::SkipBlanks(one, 0));
@@ -74,8 +78,10 @@ std::string CAddenzaLine::ReadOptions(const std::string& options) {
 
 void CAddenzaLine::AddGroups(std::vector<CAddenzaGroup>& groups) const {
   for (const XAddenzaItemInfo& item : items_) {
-    if (item.name.empty() || std::ranges::count(groups, item.name, &CAddenzaGroup::name)) continue;
-    groups.push_back({item.name, std::vector<bool>(item.values.size(), true)});
+    if (item.name.empty()) continue;
+    auto group = std::ranges::find(groups, item.name, &CAddenzaGroup::name);
+    if (group == groups.end()) group = groups.insert(group, CAddenzaGroup{item.name, {}});
+    group->returned.resize(std::max(group->returned.size(), item.values.size()), true);
   }
 }
 
@@ -90,7 +96,7 @@ std::string CAddenzaLine::Terminated(std::string text, bool is_last) const {
 
 std::string CAddenzaLine::DisplayText(const std::vector<CAddenzaGroup>& groups,
                                       bool is_last) const {
-  if (!IsMultiValued()) return value_.substr(0, longest_);
+  if (!IsMultiValued()) return formatted_.substr(0, longest_);
   std::string shown;
   for (const XAddenzaItemInfo& item : items_) {
     const size_t page = item.name.empty() ? 0 : GroupNamed(groups, item.name).page;
@@ -101,7 +107,7 @@ std::string CAddenzaLine::DisplayText(const std::vector<CAddenzaGroup>& groups,
 }
 
 std::string CAddenzaLine::ReturnText(const std::vector<CAddenzaGroup>& groups, bool is_last) const {
-  if (!IsMultiValued()) return value_.substr(0, longest_);
+  if (!IsMultiValued()) return formatted_.substr(0, longest_);
   std::string returned;
   for (const XAddenzaItemInfo& item : items_) {
     if (!returned.empty()) returned += joiner_;

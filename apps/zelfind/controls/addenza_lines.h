@@ -18,7 +18,9 @@ struct CAddenzaGroup {
 
 class CAddenzaLine {
  public:
-  CAddenzaLine(const std::string& value, const XLineInfo& info, const XLayoutInfo& layout);
+  // The line as it was formatted, and its items apart (KXFAddr::AddenzaLine).
+  CAddenzaLine(const std::string& formatted, const std::string& items, const XLineInfo& info,
+               const XLayoutInfo& layout);
   bool operator==(const CAddenzaLine&) const = default;
 
   // Adds the groups of this line that are not there yet.
@@ -44,7 +46,7 @@ class CAddenzaLine {
   bool IsMultiValued() const;
   std::string Terminated(std::string text, bool is_last) const;
 
-  std::string value_, joiner_;
+  std::string formatted_, joiner_;
   char value_separator_, terminator_;
   size_t longest_;
   std::vector<XAddenzaItemInfo> items_;

@@ -96,17 +96,16 @@ void CResultWnd::Update(const CUnivState& state) {
   SetRowCount(static_cast<size_t>(std::ranges::count(is_addenza_, false)));
 
   std::vector<CAddenzaLine> addenza;
-  size_t row = 0, full_lines_used = 0;
+  size_t row = 0;
   for (size_t i = 0; i < lines.size(); ++i) {
-    std::string value = i < state.final_address.size() ? state.final_address[i].text : "";
+    const std::string value = i < state.final_address.size() ? state.final_address[i].text : "";
     if (!is_addenza_[i]) {
       UpdateRow(row++, state.layout, static_cast<int>(i), value);
       continue;
     }
-    if (!value.empty() && full_lines_used < state.addenza_lines.size()) {
-      value = state.addenza_lines[full_lines_used++].text;
-    }
-    addenza.emplace_back(value, lines[i], state.layout);
+    const auto full = std::ranges::find(state.addenza_lines, i, &XFullAddenzaLine::line);
+    const bool has_items = !value.empty() && full != state.addenza_lines.end();
+    addenza.emplace_back(value, has_items ? full->text : value, lines[i], state.layout);
   }
 
   tabs_->tabBar()->setVisible(!addenza.empty());

@@ -24,12 +24,18 @@ class ResultWindow : public ::testing::Test {
   ResultWindow() {
     state.status_flags = kStatusFinalAddress;
     state.layout.allows_editing = true;
-    state.layout.lines = {
-        {.caption = "", .width = 20},
-        {.caption = "Meter", .options = "g=GBRGAS", .width = 20, .kind = XLineInfo::kAddenza},
-        {.caption = "Town", .width = 20},
-        {.caption = "Code", .width = 8, .read_only = true}};
-    state.final_address = {{"High Street"}, {"111|222| 333"}, {"Anytown"}, {"AB1 2CD"}};
+    state.layout.lines = {{.caption = "", .width = 20},
+                          {.caption = "Meters",
+                           .options = "group=GBRGAS,GBRELC;",
+                           .width = 30,
+                           .kind = XLineInfo::kAddenza},
+                          {.caption = "Town", .width = 20},
+                          {.caption = "Code", .width = 8, .read_only = true}};
+    state.final_address = {{"High Street"}, {"111|222|333, 44|55"}, {"Anytown"}, {"AB1 2CD"}};
+    state.addenza_lines = {
+        {"111|222| 333\x12"
+         "44|55",
+         1}};
     window.on_line_change = [this](int line, const std::string& text) {
       requests.push_back(std::to_string(line) + "=" + text);
     };
@@ -62,7 +68,7 @@ TEST_F(ResultWindow, EditsGoByTheLayoutsNumbersAndANewHouseNumberGetsABlank) {
   QTest::keyClicks(Row(2), "4");
   EXPECT_THAT(requests, ElementsAre("0=1 High Street", "0=12 High Street", "2=3Anytown"));
   EXPECT_THAT(window.GetLineTexts(),
-              ElementsAre("12 High Street", "111|222|333", "3Anytown", "AB1 2CD"));
+              ElementsAre("12 High Street", "111|222|333 44|55", "3Anytown", "AB1 2CD"));
 }
 
 TEST_F(ResultWindow, CaretAndSelectionSurviveAnUpdateAndNoTextIsCut) {
@@ -102,8 +108,8 @@ TEST_F(ResultWindow, AnUntickedMeterIsNotReturned) {
   Click(kNext);
   window.Update(state);
   EXPECT_EQ(gui::FindControl<QLabel>(&window, kCounter)->text(), " 3/3 ");
-  EXPECT_EQ(list->topLevelItem(0)->text(1), "333");
-  EXPECT_EQ(window.GetLineTexts()[1], "111|333");
+  EXPECT_EQ(list->topLevelItem(0)->text(1), "333 44");
+  EXPECT_EQ(window.GetLineTexts()[1], "111|333 44|55");
 }
 
 TEST_F(ResultWindow, ALayoutWithoutExtraDataHasNoTabs) {
@@ -121,22 +127,36 @@ TEST(AddenzaLine, JoinsItsItemsAndEndsLikeALineOfTheLayout) {
   XLayoutInfo layout;
   layout.element_separator = ',';
   layout.line_terminator = ';';
-  const std::string value =
+  const std::string formatted = "Gas, 1|2, x|y";
+  const std::string items =
       "Gas\x12"
       "1|2\x12"
       "x|y";
   std::vector<CAddenzaGroup> groups;
 
-  const CAddenzaLine plain(value, {.caption = "", .width = 10}, layout);
+  const CAddenzaLine plain(formatted, items, {.caption = "", .width = 10}, layout);
   EXPECT_EQ(plain.DisplayText(groups, false), "Gas, 1|2, ");
 
-  const CAddenzaLine grouped(value, {"", "F=One;g=,GBRGAS;f=Two;b;;f=Never", 40}, layout);
+  const CAddenzaLine grouped(formatted, items, {"", "F=One;g=,GBRGAS;f=Two;b;;f=Never", 40},
+                             layout);
   grouped.AddGroups(groups);
   EXPECT_THAT(grouped.faces, ElementsAre("Two", "One"));
   EXPECT_EQ(groups.at(0).Caption(), "Gas Meter Addenza");
   EXPECT_EQ(grouped.DisplayText(groups, false), "Gas, 1, x|y;");
   groups[0].returned = {false, false};
   EXPECT_EQ(grouped.ReturnText(groups, true), "Gas, , x|y");
+
+  // A house without gas: its electricity meters are not taken for gas meters, and each is there.
+  const CAddenzaLine electricity("4|5|6",
+                                 "\x12"
+                                 "4|5|6",
+                                 {"", "g=GBRGAS,GBRELC", 40}, layout);
+  const CAddenzaLine fewer("4|5", "4|5", {"", "g=GBRELC", 40}, layout);
+  groups.clear();
+  fewer.AddGroups(groups);
+  electricity.AddGroups(groups);
+  EXPECT_EQ(groups.size(), 1U);
+  EXPECT_EQ(electricity.ReturnText(groups, true), "4|5|6");
 }
 
 }  // namespace

@@ -87,9 +87,10 @@ struct XFinalAddressLine {
   uint32_t flags = 0;
 };
 
+// A line with extra data, its items apart (KXFAddr::AddenzaLine).
 struct XFullAddenzaLine {
   std::string text;
-  uint16_t value = 0;
+  uint16_t line = 0;  // of the final address
 };
 
 struct XRawElement {

@@ -277,10 +277,10 @@ std::vector<XFullAddenzaLine> CUnivUF::GetFullAddenzaLines() {
   ThrowIfError(UPIGetAddenzaLineCount(handle_, &count), text::kUfAddenzaLines);
   std::vector<XFullAddenzaLine> lines;
   for (int32_t i = 0; i < count; ++i) {
-    XFullAddenzaLine& line = lines.emplace_back();
-    int32_t value = 0;
-    ThrowIfError(UPIGetAddenzaLine(handle_, i, &line.text, &value), text::kUfAddenzaLines);
-    line.value = static_cast<uint16_t>(value);
+    XFullAddenzaLine& full = lines.emplace_back();
+    int32_t line = 0;
+    ThrowIfError(UPIGetAddenzaLine(handle_, i, &full.text, &line), text::kUfAddenzaLines);
+    full.line = static_cast<uint16_t>(line);
   }
   return lines;
 }

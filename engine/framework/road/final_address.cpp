@@ -152,6 +152,7 @@ KXStatus FormatAddress(UFInstance& instance, UFFormatAddress& request) {
   FMTLayoutSpec& layout = is_partial ? *data.partial_layout : *data.ActiveLayout().layout;
   request.flags = 0;
   request.lines.clear();
+  request.addenza_lines.clear();
   if (request.address == nullptr) {
     request.lines.resize(FMTGetLineCount(layout));
     return 0;
@@ -165,6 +166,7 @@ KXStatus FormatAddress(UFInstance& instance, UFFormatAddress& request) {
   if (formatted.warning == format::kOverflowed) request.flags |= UFFormatAddress::kOverflow;
   if (formatted.warning == format::kTruncated) request.flags |= UFFormatAddress::kTruncated;
   request.lines = std::move(formatted.lines);
+  request.addenza_lines = std::move(formatted.addenza_lines);
   if (is_partial && request.one_line_only) {
     request.lines.resize(1);
     request.lines[0].text = request.lines[0].text.substr(0, kLongestPartialLine);

@@ -38,6 +38,8 @@ class Paste {
   }
 
   KXStatus End() {
+    // Who reads a file with several addresses counts their lines.
+    if (Mode() == 'F') FlushBlankLines();
     PasteList(*output_, section_.List("PasteFooter"));
     Finish(*output_);
     TypeList("PasteKeyEnd");
@@ -45,9 +47,11 @@ class Paste {
   }
 
  private:
+  char Mode() { return kernel::ToUpper(section_.Value("PasteMode")[0]); }
+
   std::unique_ptr<PasteOutput> OpenOutput() {
     const std::string mode = section_.Value("PasteMode");
-    switch (kernel::ToUpper(mode[0])) {
+    switch (Mode()) {
       case 'C':
         return std::make_unique<ClipboardOutput>();
       case 'F':

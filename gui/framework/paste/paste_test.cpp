@@ -238,12 +238,12 @@ TEST_F(PasteTest, TheClipboardNeedsNoTarget) {
 TEST_F(PasteTest, AFileIsReplacedOrAddedTo) {
   const auto folder_before = std::filesystem::current_path();
   std::filesystem::current_path(started.folder.Path());
-  for (const char* text : {"Gr\xFCn\n", "b\n"}) {
+  for (const char* text : {"Gr\xFCn\n", "b\n\n"}) {
     EXPECT_EQ(0, Paste("PasteMode=File +out", text, 0));
     EXPECT_EQ(0, Paste("PasteMode=F", text, 0));
   }
-  EXPECT_EQ("Grün\r\nb\r\n", started.folder.Read("out.txt"));
-  EXPECT_EQ("b\r\n", started.folder.Read("kxpaste.txt"));
+  EXPECT_EQ("Grün\r\nb\r\n\r\n", started.folder.Read("out.txt"));
+  EXPECT_EQ("b\r\n\r\n", started.folder.Read("kxpaste.txt"));
   EXPECT_LT(Paste("PasteMode=F missing/out", "a"), 0);
   std::filesystem::current_path(folder_before);
 }
