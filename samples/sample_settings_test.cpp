@@ -107,6 +107,8 @@ TEST_F(SampleInstallation, LayoutsLoadForEachDataMap) {
   auto addenza = std::make_shared<format::TestAddenza>();
   const std::pair<const char*, std::vector<const char*>> sets[] = {
       {"GBRGRD", {"EASTING", "NORTHING"}},
+      {"GBRGMN", {"MNUM"}},
+      {"GBREMN", {"MNUM"}},
       {"GBRNCA", {"ADDRESSSTATUS"}},
       {"GBRMOR", {"DECEASED"}},
       {"GBRGSF", {"GONEAWAY"}},

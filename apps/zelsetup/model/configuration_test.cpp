@@ -51,7 +51,7 @@ TEST(WholeSample, VisitingEveryLayoutAndSavingChangesNoAddressAndLosesNoLine) {
   ASSERT_EQ(editor.model.DataMaps().size(), 24);
   EXPECT_FALSE(editor.model.IsModified()) << "default layouts are no edits";
   const auto addresses = AllAddresses(editor.model, before);
-  ASSERT_EQ(addresses.size(), 2 * 24 + 2 * 3 + 2);
+  ASSERT_EQ(addresses.size(), 2 * 24 + 2 * 3 + 3);
 
   for (const auto& mapping : editor.model.DataMaps()) {
     for (const auto& layout : mapping->Layouts()) {
