@@ -94,15 +94,16 @@ KXStatus CheckMaps(const HKSDataEnvironment& environment) {
 }
 
 KXStatus HKSBuildEnvironment(const KXIni* mappings) {
-  const std::shared_ptr<HKSDataEnvironment> environment(
-      std::make_unique<HKSDataEnvironment>().release(), Drop);
+  auto environment = std::make_unique<HKSDataEnvironment>();
   environment->key = NewKey(&TheState().last_tick);
   RETURN_IF_ERROR(HKSReadServerConfig(environment->configuration));
   RETURN_IF_ERROR(Load(mappings, *environment));
   if (mappings != nullptr) RETURN_IF_ERROR(CheckMaps(*environment));
   // Where nothing has changed, all go on sharing one environment, and clients need not fetch it.
   const Environment current = HKSAcquireDataEnvironment();
-  if (current == nullptr || ContentOf(*current) != ContentOf(*environment)) SetCurrent(environment);
+  if (current == nullptr || ContentOf(*current) != ContentOf(*environment)) {
+    SetCurrent({environment.release(), Drop});
+  }
   return 0;
 }
 
