@@ -75,15 +75,47 @@ TEST(HouseNumbers, LeadBackToTheAddressHoweverTheyAreWritten) {
   }
 }
 
-// The list has a run of houses, 2 to 20.
-TEST(HouseNumbers, DoNotLeadToTheNeighbourInAList) {
+// What is typed into the list of a street, and the first entry that comes; null for none.
+const struct {
+  const char* data;
+  const char* street;
+  std::vector<std::pair<const char*, const char*>> found;
+} kLists[] = {
+    {"GBR",
+     "high street, anytown",
+     {{"12", "12"}, {"12a", nullptr}, {"25 flat 2", "Flat 2, Rose House"}, {"2/25", "Flat 2"}}},
+    {"LPG",
+     "high street, anytown",
+     {{"12a", "12A"},
+      {"12 a", "12A"},
+      {"flat 2a", "2A, Rose House"},
+      {"1, rose house", "1, Rose"}}},
+    {"USA", "main st, anytown ny", {{"200 apt 5", "200 Apt 5"}, {"200 #5", "200 Apt 5"}}},
+    {"CAN", "rue de l'eglise, saint-exemple", {{"3-10", "3-10"}, {"10 apt 3", "3-10"}}},
+    {"CAN", "lakeshore dr, sampleville", {{"b-9", "B-9"}, {"7 a", "7A"}}},
+    {"AUS", "collins parade, sampleton", {{"3/44", "Unit 3, 44"}, {"44 u3", "Unit 3, 44"}}},
+    {"SGP", "contoh avenue 3", {{"#05-12", "35, #05-12"}, {"05-12", "35, #05-12"}}},
+    {"DNK", "havnegade, prøveby", {{"7, 1. th", "7, 1 th"}, {"1.th", "7, 1 th"}, {"17 b", "17B"}}},
+    {"NLD", "hoofdstraat, voorbeeldstad", {{"17a", "17-A"}, {"19 hs", "19-hs"}}},
+    {"ESP", "calle mayor, villaejemplo", {{"2, 2º a", "2, 2º A"}}},
+    {"FRX", "rue de l'eglise, villexemple", {{"12b", "12 BIS"}, {"12 ter", "12 TER"}}},
+};
+
+TEST(HouseNumbers, FindTheirEntryInAList) {
   setenv("KXWSERVE", ZEL_SAMPLE_DATA, 1);
   const TestConfiguration configuration;
-  const TestCaller line(configuration, "GBR");
-  line.Type("high street, anytown");
-  line.StepIn();
-  EXPECT_THAT(line.Type("12"), testing::Contains(testing::StartsWith("12")));
-  EXPECT_THAT(line.Type("12a"), testing::Not(testing::Contains(testing::StartsWith("12"))));
+  for (const auto& list : kLists) {
+    const TestCaller line(configuration, list.data);
+    line.Type(kernel::FromUtf8(list.street));
+    line.StepIn();
+    for (const auto& [typed, found] : list.found) {
+      SCOPED_TRACE(std::string(list.data) + ": " + typed);
+      const Texts entries = line.Type(kernel::FromUtf8(typed));
+      ASSERT_FALSE(entries.empty());
+      const char* const start = found != nullptr ? found : "Address not recognised";
+      EXPECT_THAT(kernel::ToUtf8(entries.front()), testing::StartsWith(start));
+    }
+  }
 }
 
 }  // namespace

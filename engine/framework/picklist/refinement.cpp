@@ -11,7 +11,6 @@
 #include "engine/framework/base/text_filters.h"
 #include "engine/framework/base/texts.h"
 #include "engine/framework/picklist/premise_ranges.h"
-#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
@@ -79,7 +78,8 @@ std::string WithoutBlanks(std::string_view text) {
 
 class Refiner {
  public:
-  Refiner(const ListContext& context, std::string_view text, UFPicklist& refined);
+  Refiner(const ListContext& context, std::string_view text, bool refuses_neighbours,
+          UFPicklist& refined);
   void Refine(const UFMatch& source);
 
  private:
@@ -91,7 +91,6 @@ class Refiner {
   bool MatchSpelling(const SearchText& text, const LL2Data& address);
   bool Match(const LL2Data& address);
   bool IsAnother(const LL2MatchItem& item) const;
-  bool MatchApart(const LL2Data& address);
   bool NamesPoBoxType() const;
 
   bool TakesAnyText(const UFMatch& source) const;
@@ -110,24 +109,25 @@ class Refiner {
   const bool keeps_scores_;
   std::vector<DDFElementCode> scoring_order_;
   std::deque<SearchText> spellings_;  // the text as typed, then its other spellings
-  const house_numbers::Habits& habits_;
   const house_numbers::TypedNumbers numbers_;
-  std::optional<SearchText> apart_;  // "17 a" for "17a", and "3 10" for "3-10"
+  const bool refuses_neighbours_;
+  std::deque<SearchText> writings_;  // "17 a" for "17a", and "3 10" for "3-10"
   std::vector<std::pair<DDFElementCode, bool>> typeable_;  // what MayBeTyped has found out
 
   std::array<LL2MatchItem, kMostItems> room_;
   std::span<LL2MatchItem> items_;  // of the address that matched last
 };
 
-Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& refined)
+Refiner::Refiner(const ListContext& context, std::string_view text, bool refuses_neighbours,
+                 UFPicklist& refined)
     : context_(context),
       typed_(text),
       typed_line_(text),
       refined_(refined),
       keeps_scores_(context.typedown && context.base != nullptr &&
                     IsPartOfBaseSearch(refined, *context.base)),
-      habits_(house_numbers::HabitsOf(context.code)),
-      numbers_(habits_, typed_) {
+      numbers_(house_numbers::HabitsOf(context.code), typed_),
+      refuses_neighbours_(refuses_neighbours) {
   LL2NormaliseText(typed_line_, TextKind::kData);
   std::vector<DDFElementCode> item_order;
   for (const FMTLayoutItem& item : context.partial_layout->items)
@@ -140,8 +140,8 @@ Refiner::Refiner(const ListContext& context, std::string_view text, UFPicklist& 
   spellings_.emplace_back(text, options);
   for (const std::string& other : OtherSpellings(context, text))
     spellings_.emplace_back(other, options);
-  const std::string apart = house_numbers::PartsOf(numbers_);
-  if (numbers_.House() != nullptr && !apart.empty()) apart_.emplace(apart, options);
+  for (const std::string& other : house_numbers::OtherWritings(numbers_))
+    writings_.emplace_back(other, options);
 }
 
 // People type what they see: elements that the list shows and that are not known already. Typedown
@@ -172,13 +172,6 @@ bool Refiner::IsAnother(const LL2MatchItem& item) const {
   const house_numbers::Number* number = numbers_.At(item.start);
   const bool is_more = number != nullptr && number->whole.size() < item.length;
   return is_more && (item.flags & kPartOfMember) == kPartOfMember;
-}
-
-// The parts of a number may stand in one element or in several, but only in the house typed.
-bool Refiner::MatchApart(const LL2Data& address) {
-  if (!apart_) return false;
-  const house_numbers::Fit fit = house_numbers::CompareHouse(habits_, *numbers_.House(), address);
-  return fit == house_numbers::Fit::kWhole && MatchSpelling(*apart_, address);
 }
 
 // A chosen member is a text like any other, so that "1" begins "12".
@@ -221,7 +214,9 @@ bool Refiner::MatchSpelling(const SearchText& text, const LL2Data& address) {
 
 bool Refiner::Match(const LL2Data& address) {
   auto matches = [&](const SearchText& text) { return MatchSpelling(text, address); };
-  return std::ranges::any_of(spellings_, matches) || MatchApart(address);
+  return std::ranges::any_of(spellings_, matches) ||
+         (!writings_.empty() && house_numbers::MayName(numbers_, address) &&
+          std::ranges::any_of(writings_, matches));
 }
 
 bool Refiner::NamesPoBoxType() const {
@@ -370,9 +365,11 @@ void Refiner::Refine(const UFMatch& source) {
     return;
   }
 
-  const bool matched = Match(*source.ptData);
+  const bool is_refused =
+      refuses_neighbours_ && house_numbers::IsNeighbour(numbers_, *source.ptData);
+  const bool matched = !is_refused && Match(*source.ptData);
   if (matched) AddMatched(source);
-  if (!matched && BeginsLineOf(source)) {
+  if (!matched && !is_refused && BeginsLineOf(source)) {
     Add(source);
   } else if (source.Is(entry::kRange) && OpenRun(*source.ptData) != nullptr) {
     RefineBelowRange(source);
@@ -382,13 +379,20 @@ void Refiner::Refine(const UFMatch& source) {
   }
 }
 
+// The a of "12 a" may also begin a name or postcode, but only when there is no 12A.
 void RefineAll(const ListContext& context, const UFPicklist& list, std::string_view text,
                UFPicklist& refined) {
-  Refiner refiner(context, text, refined);
-  for (const auto& held : list.entries) {
-    refiner.Refine(*held);
-    if (held->duplicate != nullptr && !text.empty()) refiner.Refine(*held->duplicate);
-  }
+  auto refine = [&](bool refuses_neighbours) {
+    Refiner refiner(context, text, refuses_neighbours, refined);
+    for (const auto& held : list.entries) {
+      refiner.Refine(*held);
+      if (held->duplicate != nullptr && !text.empty()) refiner.Refine(*held->duplicate);
+    }
+  };
+  refine(context.expand_ranges);
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(context.code), text);
+  const bool has_letter_apart = !house_numbers::WithAdditionJoined(numbers).empty();
+  if (refined.entries.empty() && has_letter_apart) refine(false);
 }
 
 }  // namespace
@@ -407,14 +411,25 @@ std::string_view LeadingPremise(std::string_view data_set, std::string_view text
   return goes_on ? premise : std::string_view();
 }
 
+void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPicklist& list) {
+  // With what follows the number, it is a finished one.
+  const std::string_view number = text.substr(0, LeadingPremise(data_set, text).size() + 1);
+  KeepNamedPremises({house_numbers::HabitsOf(data_set), number}, list);
+}
+
+void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list) {
+  if (list.extent() != Extent::kWhole) return;
+  std::erase_if(list.entries, [&](const auto& held) {
+    return held->ptData != nullptr && !house_numbers::MayName(numbers, *held->ptData);
+  });
+  list.dwMatches = HeldAddresses(list);
+}
+
 KXStatus RefineEntries(const ListContext& context, const UFPicklist& list, std::string_view text,
                        UFPicklist& refined) {
   return kernel::AtDoor([&] {
     KXAllocating what("reallocating refine head");
     RefineAll(context, list, text, refined);
-    // "25 flat 2" fits no entry of a street, but its number leads the way.
-    const std::string_view premise = LeadingPremise(context.code, text);
-    if (refined.entries.empty() && !premise.empty()) RefineAll(context, list, premise, refined);
     return 0;
   });
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/framework/picklist/list_context.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 
 namespace framework {
 
@@ -12,7 +13,14 @@ namespace framework {
 [[nodiscard]] KXStatus RefineEntries(const ListContext& context, const UFPicklist& list,
                                      std::string_view text, UFPicklist& refined);
 
-// "12", "12A" or "5-7" when further words follow it; else empty.
+// "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a
+// street, but its number leads the way.
 std::string_view LeadingPremise(std::string_view data_set, std::string_view text);
+// Leaves only the premise that leads the text in a list of what begins so: the 1 of "1, Rose House"
+// is no 12.
+void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPicklist& list);
+
+// Leaves out of a list that is whole what lacks the house or unit of the text.
+void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
 
 }  // namespace framework

@@ -23,7 +23,7 @@ TEST(Refinement, KeepsWhatFitsAndChoosesMembers) {
       {"12", {"12"}},
       {"rose", {"Rose House, 25 >"}},
       {"HALL 44", {"Town Hall, 44 >"}},
-      {"25 flat 2", {"Rose House, 25 >"}},
+      {"25 flat 2", {}},  // lies below the entries
       {"99", {}},
       {"high", {}},  // known already
       {"kingdom", {}},

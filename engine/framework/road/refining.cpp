@@ -144,10 +144,11 @@ std::string WithPoBoxSpeltOut(std::string_view typed) {
   return is_box ? "PO Box " + text.substr(number) : std::string(kernel::Trim(typed));
 }
 
-KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
+KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view text,
+                        UFPicklist& refined) {
   RETURN_IF_ERROR(FetchBelowRanges(instance, list));
   const ListContext context = ListContextOf(instance);
-  RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(refined.sSearch), refined));
+  RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(text), refined));
   refined.dwMatches = HeldAddresses(refined);
   refined.Filled(Extent::kWhole);
 
@@ -164,11 +165,19 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   UFPicklist& refined = BeginRefinement(instance, list, text);
   if (answerer == Answerer::kPerson) return AddForcedEntry(instance, refined);
   if (answerer == Answerer::kClient) {
-    RETURN_IF_ERROR(RefineAtClient(instance, list, refined));
+    RETURN_IF_ERROR(RefineAtClient(instance, list, refined.sSearch, refined));
     if (!refined.entries.empty()) return 0;
     answerer = WhoMayKnowMore(instance, list);
   }
-  return answerer == Answerer::kServer ? ufin_SendSearchToServer(instance) : 0;
+  if (answerer == Answerer::kServer) {
+    RETURN_IF_ERROR(ufin_SendSearchToServer(instance));
+    if (list.extent() != Extent::kWhole || refined.dwMatches > 0) return 0;
+  }
+  const std::string_view premise = LeadingPremise(instance.data->code, refined.sSearch);
+  if (premise.empty()) return 0;
+  RETURN_IF_ERROR(RefineAtClient(instance, list, premise, refined));
+  KeepLeadingPremise(instance.data->code, refined.sSearch, refined);
+  return 0;
 }
 
 }  // namespace

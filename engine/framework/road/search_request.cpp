@@ -102,29 +102,59 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
   return 0;
 }
 
-// "2 14" for "2/14", which is unit 2 of the house 14. Empty for any other text.
-std::string WithUnitApart(const UFInstance& instance, std::string_view text) {
-  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), text);
+// Sends the text as it was typed and in other spellings, until something is found.
+KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
+  const std::string typed = request.text;
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), typed);
+  bool is_done = false;
+  auto search = [&](std::string text) -> KXStatus {
+    request.text = std::move(text);
+    RETURN_IF_ERROR(SearchAtServer(instance, request));
+    if (request.text != typed) KeepNamedPremises(numbers, *instance.current);
+    is_done = instance.current->dwMatches > 0 || typed.empty();
+    return 0;
+  };
+  auto search_in_other_writings = [&]() -> KXStatus {
+    for (const std::string& text : house_numbers::OtherWritings(numbers)) {
+      if (!is_done) RETURN_IF_ERROR(search(text));
+    }
+    return 0;
+  };
+
+  // The 2 of "2/14" and the 12 of "12 a" would be found as houses.
   const house_numbers::Number* house = numbers.House();
-  const bool has_unit = house != nullptr && house != &numbers.All().front() &&
-                        numbers.All().front().counts == house_numbers::Counts::kUnit;
-  return has_unit ? house_numbers::PartsOf(numbers) : "";
+  const bool may_mislead =
+      house != nullptr && (house != &numbers.All().front() || !house->addition.empty());
+  if (may_mislead) RETURN_IF_ERROR(search_in_other_writings());
+  if (!is_done) RETURN_IF_ERROR(search(typed));
+  const std::string like_data = SpeltLikeData(*instance.data->filters, typed);
+  if (!is_done && !like_data.empty()) RETURN_IF_ERROR(search(like_data));
+  if (!is_done && !may_mislead) RETURN_IF_ERROR(search_in_other_writings());
+  request.text = typed;
+  return 0;
 }
 
-// Sends the text as it was typed, and as it may have been meant, until something is found.
-KXStatus SearchInAnyWords(UFInstance& instance, const LL2Data* above, wire::Search& request) {
-  const std::string typed = request.text;
-  const bool is_in_street = above != nullptr && HasStreet(*above);
-  const std::string others[] = {
-      WithUnitApart(instance, typed), typed, SpeltLikeData(*instance.data->filters, typed),
-      std::string(is_in_street ? LeadingPremise(instance.data->code, typed) : "")};
-  for (const std::string& text : others) {
-    if (text.empty() && !typed.empty()) continue;
-    request.text = text;
-    RETURN_IF_ERROR(SearchAtServer(instance, request));
-    if (instance.current->dwMatches > 0 || typed.empty()) break;
+KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search& request) {
+  auto is_done = [&] { return instance.current->dwMatches > 0 || request.text.empty(); };
+  RETURN_IF_ERROR(SearchInAnySpelling(instance, request));
+  if (is_done() || above == nullptr || !HasStreet(*above)) return 0;
+
+  // Where a street lists its buildings, the flats below them can be typed too.
+  if (instance.data->IsHierarchical()) {
+    wire::Search of_flats = request;
+    of_flats.elements = {{datafiles::kPremise}};
+    RETURN_IF_ERROR(SearchInAnySpelling(instance, of_flats));
+    if (is_done()) return 0;
   }
-  request.text = typed;
+  // The client looks for the house in a list that it holds.
+  const UFPicklist* cruder = instance.current->ptCrude;
+  const bool is_held = cruder != nullptr && cruder->extent() == Extent::kWhole;
+  const std::string_view premise = LeadingPremise(instance.data->code, request.text);
+  if (premise.empty() || is_held) return 0;
+  wire::Search of_house = request;
+  of_house.text = premise;
+  RETURN_IF_ERROR(SearchAtServer(instance, of_house));
+  KeepLeadingPremise(instance.data->code, request.text, *instance.current);
   return 0;
 }
 
@@ -190,7 +220,7 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   }
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
-  RETURN_IF_ERROR(SearchInAnyWords(instance, above, request));
+  RETURN_IF_ERROR(SearchForText(instance, above, request));
   if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
   if (list.extent() == Extent::kCounted) {

@@ -85,11 +85,6 @@ KXStatus TemplateSearch(UFInstance& instance, const UFTemplateSearch& request) {
   return NoteEarlyEnd(instance.search, UFEngineDispatch(instance, search));
 }
 
-// Units are written with a hyphen there, "#05-12", and stored as two elements.
-bool HyphenPartsWords(const Selection& data) {
-  return data.code == "SGP" || data.code == "SGF" || data.code == "NZL";
-}
-
 // Typedown answers a text that nothing in its place's list fits, and that answer replaces the list.
 // The next text is looked for in the list again: what is shown must not depend on the way there.
 KXStatus ReturnToWholeList(UFInstance& instance) {
@@ -137,7 +132,6 @@ KXStatus SearchByEngine(UFInstance& instance, const UFSearch& request) {
 KXStatus Refine(UFInstance& instance, std::string_view text) {
   SearchState& search = instance.search;
   std::string work = kernel::Fold(0, static_cast<uint16_t>(instance.data->Common().language), text);
-  if (HyphenPartsWords(*instance.data)) std::ranges::replace(work, '-', ' ');
   search.last_move = Move::kRefine;
   search.neighbours_unknown = false;
   if (InitialList* list = search.initial.AtLevel(instance.steps.top())) list->Reset();

@@ -145,6 +145,13 @@ class Reader {
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
       return is_number ? ReadUnit(counts, word.start, word.text, next) : word.end;
     }
+    // "B-9"
+    const bool is_unit_and_house = habits_.hyphen == Hyphen::kUnitAndHouse &&
+                                   CharAt(word.text, 1) == '-' && IsDigit(CharAt(word.text, 2));
+    if (is_unit_and_house) {
+      Add(Counts::kUnit, word.start, word.start + 1, {.value = word.text.substr(0, 1)});
+      return ReadHouse(WordFrom(word.start + 2));
+    }
     // "U3" and "Apt5"
     const size_t letters = kernel::SkipWhile(word.text, 0, IsAnyLetter);
     const std::string_view head = word.text.substr(0, letters);
@@ -180,14 +187,16 @@ class Reader {
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
     const Word next = Next(word);
 
-    // "1. th", "1 th" and "1th"
+    // "1. th", "1 th", "1th" and "1.th"
     if (habits_.has_sides && ending.empty() && IsOneOf(next.text, kSides)) {
       Add(Counts::kFloor, word.start, word.end, {.value = value});
       return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
     }
-    if (habits_.has_sides && IsOneOf(ending, kSides)) {
+    const size_t point = ending.starts_with('.') ? 1 : 0;
+    if (habits_.has_sides && IsOneOf(ending.substr(point), kSides)) {
       Add(Counts::kFloor, word.start, word.start + digits, {.value = value});
-      return Add(Counts::kDoor, word.start + digits, word.end, {.value = ending});
+      const size_t side = word.start + digits + point;
+      return Add(Counts::kDoor, side, word.end, {.value = ending.substr(point)});
     }
     // "2º A" and "1º Izda"
     if (IsOneOf(ending, kOrdinalSigns)) {
@@ -261,7 +270,8 @@ class Reader {
   const std::string_view text_;
 };
 
-TypedNumbers::TypedNumbers(const Habits& habits, std::string_view text) : text_(text) {
+TypedNumbers::TypedNumbers(const Habits& habits, std::string_view text)
+    : habits_(&habits), text_(text) {
   Reader(habits, *this).Read();
 }
 
@@ -299,9 +309,23 @@ std::string WithPartsApart(const TypedNumbers& numbers) {
   return parts;
 }
 
-std::string PartsOf(const TypedNumbers& numbers) {
-  const std::string parts = numbers.AreAll() ? WithPartsApart(numbers) : "";
-  return parts != numbers.Text() ? parts : "";
+std::string WithAdditionJoined(const TypedNumbers& numbers) {
+  const Number* house = numbers.House();
+  if (house == nullptr || !IsLetter(house->addition)) return {};
+  const std::string_view text = numbers.Text();
+  const auto value_end =
+      static_cast<size_t>(house->value.data() - text.data()) + house->value.size();
+  const auto addition = static_cast<size_t>(house->addition.data() - text.data());
+  if (kernel::CharAt(text, value_end) != ' ') return {};
+  return std::string(text.substr(0, value_end)).append(text.substr(addition));
+}
+
+std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
+  std::vector<std::string> writings;
+  for (const std::string& text : {WithAdditionJoined(numbers), WithPartsApart(numbers)}) {
+    if (!text.empty() && text != numbers.Text()) writings.push_back(text);
+  }
+  return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
 
 bool TypedNumbers::AreAll() const {
@@ -412,6 +436,71 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
     best = std::max(best, CompareRun(habits, typed, level.range));
   }
   return best;
+}
+
+namespace {
+
+bool BeginsRun(std::string_view typed, Runs data) {
+  for (std::string_view run = data.Next(); !run.empty(); run = data.Next()) {
+    if (kernel::StartsWithNoCase(run, typed)) return true;
+  }
+  return false;
+}
+
+// Whether an element or run other than the house's number has the unit, floor or door.
+bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
+             const LL2Data& premise) {
+  constexpr DDFElementCode kHouse = {datafiles::kPremise, 0, 0};
+  auto has = [&](const DDFElementCode& element, std::string_view text) {
+    if (element.object != datafiles::kPremise || element == kHouse) return false;
+    const std::string_view name = datafiles::FirstName(text);
+    return Compare(habits, typed, name) >= Fit::kMoreInData ||
+           (is_unfinished && BeginsRun(typed.value, Runs{name}));
+  };
+  for (const LL2Object& object : premise.objects) {
+    for (const LL2Level& level : object.levels) {
+      for (const LL2Tag& tag : level.tags) {
+        if (has({object.type, level.number, tag.number}, tag.sTagData)) return true;
+      }
+      for (const LL2RangeItem& run : level.range.items) {
+        const DDFElementCode element = datafiles::ElementOf(run);
+        if (element.object != datafiles::kPremise || element == kHouse) continue;
+        const uint32_t member = datafiles::MemberOfText(level.range, run, typed.value);
+        if (is_unfinished || member != datafiles::kNoMember) return true;
+      }
+    }
+  }
+  return false;
+}
+
+bool HasHouseNumber(const LL2Data& premise) {
+  return !datafiles::ElementName(premise, {datafiles::kPremise, 0, 0}).empty();
+}
+
+}  // namespace
+
+bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
+  const Habits& habits = typed.ReadBy();
+  const Number* house = typed.House();
+  for (const Number& number : typed.All()) {
+    const bool ends_text =
+        number.whole.data() + number.whole.size() == typed.Text().data() + typed.Text().size();
+    const bool is_unfinished = ends_text && IsDigit(number.whole.back());
+    if (&number == house) {
+      const Fit fit = CompareHouse(habits, number, premise);
+      const bool is_open = is_unfinished || number.MayBeRange() || !HasHouseNumber(premise);
+      if (fit == Fit::kOtherAddition || (fit == Fit::kNone && !is_open)) return false;
+    } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
+      if (!HasUnit(habits, number, is_unfinished, premise)) return false;
+    }
+  }
+  return true;
+}
+
+bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
+  const Number* house = typed.House();
+  return house != nullptr && IsAddition(house->addition) &&
+         CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition;
 }
 
 }  // namespace house_numbers

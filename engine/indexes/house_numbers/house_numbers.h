@@ -14,6 +14,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 struct LL2Data;
 
@@ -71,6 +72,7 @@ class TypedNumbers {
 
   std::span<const Number> All() const { return std::span(numbers_).first(count_); }
   std::string_view Text() const { return text_; }
+  const Habits& ReadBy() const { return *habits_; }
   // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a".
   bool AreAll() const;
   // The first of that kind, or null.
@@ -87,6 +89,7 @@ class TypedNumbers {
   friend class Reader;
   static constexpr size_t kMost = 12;
 
+  const Habits* habits_;
   std::string_view text_;
   std::array<Number, kMost> numbers_;
   size_t count_ = 0;
@@ -103,9 +106,11 @@ void ForEachRun(const Number& number, Visit visit) {
 // A text with the parts of its numbers as words, and without those for units: "2 a Rose House" for
 // "Flat 2a, Rose House".
 std::string WithPartsApart(const TypedNumbers& numbers);
-// The same for mere numbers: "3 10" for a Canadian "3-10", "17 a" for "17a". Empty when there is
-// more to the text, or nothing to part.
-std::string PartsOf(const TypedNumbers& numbers);
+// A text with the letter at its house, "17b" for "17 b". Empty when none stands apart.
+std::string WithAdditionJoined(const TypedNumbers& numbers);
+// The text in these ways, where they differ from how it was typed. What they find must be compared
+// by MayName, as "2 a" also fits a house 2 with the postcode AB1.
+std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(std::string_view word);
@@ -129,5 +134,11 @@ enum class Fit : uint8_t {
 Fit Compare(const Habits& habits, const Number& typed, std::string_view data);
 // With the house of a record: its number and what the data keep beside it, or the run that has it.
 Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premise);
+
+// Whether a text that is still being typed may name the premise: its house, units and floors are
+// those of the record, or the last one begins so.
+bool MayName(const TypedNumbers& typed, const LL2Data& premise);
+// Whether the record is the neighbour's: it has the house that was typed, but not its letter.
+bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 
 }  // namespace house_numbers
