@@ -21,12 +21,13 @@ struct MarkBytes {
   short own;     // the lock that sets the mark
   short others;  // the lock that cannot be had while others have it set
 };
-constexpr MarkBytes kMarks[] = {{0, 1, F_RDLCK, F_WRLCK},   // kReads
-                                {8, 64, F_WRLCK, F_RDLCK},  // kWrites
-                                {1, 1, F_WRLCK, F_RDLCK},   // kKeepsReadersOut
-                                {2, 1, F_RDLCK, F_WRLCK}};  // kKeepsWritersOut
+constexpr off_t kWriters = 4096;  // the workers of a service may all write one log
+constexpr MarkBytes kMarks[] = {{0, 1, F_RDLCK, F_WRLCK},         // kReads
+                                {8, kWriters, F_WRLCK, F_RDLCK},  // kWrites
+                                {1, 1, F_WRLCK, F_RDLCK},         // kKeepsReadersOut
+                                {2, 1, F_RDLCK, F_WRLCK}};        // kKeepsWritersOut
 constexpr off_t kFirstByte = off_t{1} << 62;
-constexpr off_t kAllBytes = 72;
+constexpr off_t kAllBytes = 8 + kWriters;
 // An open holds this byte while it sets its marks and looks at those of others. Writers hold it
 // alone, so two opens that stand against each other never both fail.
 constexpr off_t kGate = 3;

@@ -82,12 +82,14 @@ TEST_F(LogTest, ReplacesOrAppends) {
 // Each worker of a service is a program with the same settings.
 TEST_F(LogTest, SharesItsFileWithOtherPrograms) {
   folder_.Write("test.log", "of the last run\n");
-  kernel::File other;
-  ASSERT_EQ(0, kernel::OpenLineLog(folder_.Path("test"), &other));
-  kernel::WriteAll(other.Get(), "first\n");
+  std::vector<kernel::File> others(100);
+  for (kernel::File& other : others) {
+    ASSERT_EQ(0, kernel::OpenLineLog(folder_.Path("test"), &other));
+  }
+  kernel::WriteAll(others.front().Get(), "first\n");
   Open();
   KXLogMessage("second");
-  kernel::WriteAll(other.Get(), "third\n");
+  kernel::WriteAll(others.back().Get(), "third\n");
   EXPECT_EQ(Content(), "first\nsecond\nthird\n");
 }
 
