@@ -44,7 +44,8 @@ void AdditionalAddresses::ListKnown() {
     }
     ForEachElement(elements, [&](const DDFElementCode& code, const std::string&) {
       bool is_member = code.object == member_level_.object && code.level == member_level_.level;
-      if (!is_member) known_.push_back(code);
+      // Each address has defined values of its own.
+      if (!is_member && code.object != kDefinedValues) known_.push_back(code);
     });
   }
 }

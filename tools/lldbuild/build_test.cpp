@@ -310,7 +310,7 @@ L11:Kent; L21:Anytown\Newtown; S11:High Street; C11:AB1 2CD; P11:{2..20/2}; A11:
 ; P11:25; P12:Rose House
 ; P11:25; P12:Rose House; P21:Flat 1
 ; P11:27
-; C11:AB1 2CE; P11:40
+; C11:AB1 2CE; P11:40; D11:3
 @ads TSTNAM key=TSN
 @order
 P1 P2 O1 N1 N2
@@ -320,11 +320,12 @@ L21:Newtown; S11:High Street; P11:12; N11:Sample; N21:Alex
 ; P11:27; P21:Flat 9
 ; P11:27
 ; P11:99; N11:Tester
+; C11:AB1 2CE; P11:40; D11:4; N11:Guest
 L21:Farville\Faraway; S11:Mill Lane; P11:1
 )"));
   ASSERT_EQ("", report.error);
   EXPECT_THAT(report.remarks,
-              testing::ElementsAre(HasSubstr("tst.set:20: warning: not in the base"),
+              testing::ElementsAre(HasSubstr("tst.set:21: warning: not in the base"),
                                    HasSubstr("tst.set: warning: no settings")));
   EXPECT_EQ("\n" + Records(folder_.Path("out/TSTNAM.ads")), R"(
 below 0 of the base data:
@@ -344,6 +345,8 @@ below 9 of the base data:
       21 (the address above) [address, delivery point]
       22 P11:27 [address, delivery point, stands for 9]
       23 P21:Flat 9 [address, delivery point]
+below 11 of the base data:
+      24 N11:Guest; D11:4 [address]
 Faraway at 12 | Mill Lane 13 | |
 Farville at 12 | Mill Lane 13 | |
 )");
