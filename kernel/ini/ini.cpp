@@ -190,7 +190,7 @@ KXStatus KXIniRead(KXIni& ini, KXFileHandle file) {
   return kernel::AtDoor([&] {
     std::string text;
     KXStatus status = kernel::ReadWholeFile(file, &text);
-    if (status == 0) ini = kernel::IniFromText(kernel::WithoutByteOrderMark(text));
+    if (status == 0) ini = kernel::IniFromText(kernel::SettingsText(std::move(text)));
     return status;
   });
 }

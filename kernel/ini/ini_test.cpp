@@ -138,7 +138,7 @@ TEST(Ini, OddFilesLoseNothingWhenAKeyIsAdded) {
       {"No=section\r\n", "No=section\r\n[A]\r\nNew=1\r\n"},
       {"[A]\r\n" + longest + "\r\nKey=" + longest + "\r\n",
        "[A]\r\n" + longest + "\r\nKey=" + longest + "\r\nNew=1\r\n"},
-      {"\xEF\xBB\xBF[A]\nKey=a", "[A]\r\nKey=a\r\nNew=1\r\n"},
+      {"\xEF\xBB\xBF[A]\nKey=Köln\nDir=/Łódź", "[A]\r\nKey=K\xF6ln\r\nDir=/Łódź\r\nNew=1\r\n"},
       {std::string("[A]\nKey=a\0b\nLast=z", 18), "[A]\r\nKey=a b\r\nLast=z\r\nNew=1\r\n"},
   };
   TestFolder folder;

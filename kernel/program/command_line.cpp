@@ -9,6 +9,7 @@
 #include "kernel/files/file.h"
 #include "kernel/files/path.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/plain_text.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -138,7 +139,7 @@ KXStatus ArgumentReader::Insert(const std::string& file) {
   const File opened(handle);
   std::string text(kTextLimit, '\0');
   text.resize(KXFileReadAvail(handle, text.data(), text.size()));
-  const std::vector<std::string> arguments = SplitWithinLimits(text);
+  const std::vector<std::string> arguments = SplitWithinLimits(WithoutByteOrderMark(text));
   arguments_.insert(arguments_.begin(), arguments.begin(), arguments.end());
   from_file_ = arguments.size();
   return 0;

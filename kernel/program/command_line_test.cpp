@@ -65,7 +65,8 @@ TEST(CommandLine, TellsOptionsFromArguments) {
 
 TEST(CommandLine, PutsTheArgumentsOfAFileInItsPlace) {
   TestKernel kernel;
-  const std::string file = "@" + kernel.folder.Write("args", "-Q \"one two\"\r\n@args three");
+  const std::string file =
+      "@" + kernel.folder.Write("args", "\xEF\xBB\xBF-Q \"one two\"\r\n@args three");
   EXPECT_THAT(
       Read({file.c_str(), "last", "@absent"}, "-Q"),
       ElementsAre(Argument{kArgumentOwn, "Q", ""}, Argument{kArgumentPlain, "", "one two"},

@@ -6,11 +6,14 @@
 
 namespace kernel {
 
-// Some editors begin a file in UTF-8 with this mark, which would hide the first section of
-// settings.
+// Some editors begin a file in UTF-8 with this mark, which would hide the first thing in it.
 std::string_view WithoutByteOrderMark(std::string_view content);
 
 // The text of such a file in Windows-1252, without a byte-order mark.
 std::string PlainText(std::string_view content);
+
+// The same for settings, which are UTF-8 only when the mark says so. A line with a character that
+// Windows-1252 lacks keeps its bytes: it may name a folder.
+std::string SettingsText(std::string content);
 
 }  // namespace kernel
