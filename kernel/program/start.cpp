@@ -193,6 +193,16 @@ void OpenLog(KXIni& settings, const Options& options, bool program) {
   (void)KXLogOpen(log);  // a log that cannot be opened has been reported and stops nothing
 }
 
+// Whoever misspells the section would wonder why his settings have no effect.
+void TellMissingSection(const Options& options, uint32_t routes) {
+  const std::string file = KXKernelIniFile();
+  if (options.section.empty() || KXKernelIniHasSection(KXRunTimeSection())) return;
+  if (!KXFileExists(nullptr, file.c_str(), nullptr)) return;
+  kernel::LogLine("! No section [" + kernel::Printable(KXRunTimeSection()) + "] in " +
+                      kernel::Printable(file) + ", so [KXDefault] holds: is its name right?",
+                  routes);
+}
+
 KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   Kernel& state = TheKernel();
   state.flags = flags;
@@ -211,7 +221,9 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   ReadDirectories(settings, options);
   values.build_date.Set(kernel::IniValue(settings, section, "BuildDate", KXBuildDatePicture()));
   OpenLog(settings, options, program);
-  kernel::TellPassedOver(program ? kernel::kToLog | kernel::kToConsole : kernel::kToLog);
+  const uint32_t routes = program ? kernel::kToLog | kernel::kToConsole : kernel::kToLog;
+  kernel::TellPassedOver(routes);
+  TellMissingSection(options, routes);
   uint16_t language = options.language;
   if (language == 0) {
     language =

@@ -195,6 +195,16 @@ TEST(Start, RefusesAnArgumentFileThatNamesItself) {
   KXKernelStop(0);
 }
 
+TEST(Start, NamesASectionThatIsMissing) {
+  TestFolder folder;
+  const std::string file = folder.Write("a.ini", "[One]\n");
+  testing::internal::CaptureStderr();
+  EXPECT_EQ(StartWith({"-INI:" + file, "-SECTION:Oen"}), 0);
+  EXPECT_THAT(testing::internal::GetCapturedStderr(),
+              testing::StartsWith("! No section [Oen] in " + file));
+  KXKernelStop(0);
+}
+
 TEST(Start, GoesOnWithoutALogThatCannotBeMadeAndSaysSo) {
   TestFolder folder;
   testing::internal::CaptureStderr();

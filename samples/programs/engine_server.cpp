@@ -17,6 +17,7 @@
 
 #include "engine/catalogue/everything.h"
 #include "engine/transport/management.h"
+#include "engine/transport/tcp/sockets.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/ini/ini.h"
@@ -58,6 +59,18 @@ KXStatus ReadLogSettings() {
   return KXComponentLogConfig(&settings);
 }
 
+// What to do about an address that cannot be served.
+void Advise(KXStatus status, const std::string& address) {
+  const char* advice = nullptr;
+  if (status == transport::kPortInUse) {
+    advice = "another program listens there. End it, or name another port.";
+  }
+  if (status == transport::kHostNotFound || status == transport::kAddressNotFound) {
+    advice = "not a name of this machine. \"*\" with the port serves all that it has.";
+  }
+  if (advice != nullptr) std::fprintf(stderr, "%s: %s\n", address.c_str(), advice);
+}
+
 KXStatus Serve(const std::string& address, const sigset_t& stop_signals) {
   // Until all modules are there, clients learn that the server is full and try again or elsewhere.
   COMOpenEndPoint open{.address = "KXTCPIP:" + address,
@@ -88,12 +101,12 @@ int main(int argc, char** argv) {
   pthread_sigmask(SIG_BLOCK, &stop_signals, nullptr);
   AllowAllDescriptors();
 
-  KXStatus status =
-      KXKernelStartArgs("engine_server", "1.00", "(1)", kStartIniOptional, argc, argv);
+  KXStatus status = KXKernelStartArgs("engine_server", "1.00", "(1)", 0, argc, argv);
   std::string address = "localhost:1777";
   if (ReadArguments(argc, argv, &address)) {
     if (status == 0) status = ReadLogSettings();
     if (status == 0) status = Serve(address, stop_signals);
+    Advise(status, address);
   } else {
     std::puts("engine_server [host:port]    without an address: localhost:1777");
   }

@@ -81,6 +81,10 @@ static void Check(int32_t result) {
   if (result == 0) return;
   KX_ErrorMessage(result, message, sizeof message);
   Print(stderr, "%s (%d)\n", message, (int)result);
+  /* The details name the host, file or setting that is to blame. */
+  for (int32_t line = 0; KXErrorHistory(0, line, message, sizeof message) == 0; ++line) {
+    Print(stderr, "  %s\n", message);
+  }
   KX_Shutdown();
   exit(EXIT_FAILURE);
 }
