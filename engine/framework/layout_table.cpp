@@ -52,6 +52,14 @@ KXStatus LoadFromDataSet(const Selection& data, const char* prefix, FMTPurpose p
   return status;
 }
 
+// The sections among which the layouts for these data are.
+KXIni LayoutSections(const UFInstance& instance, const Selection& data) {
+  KXIni ini = instance.layout_configuration.value_or(instance.server_configuration);
+  KXIniSetMode(ini, kIniNoDefault | kIniPlainKeysToo);
+  KXIniSetKeyPrefix(ini, data.country.code.c_str());
+  return ini;
+}
+
 // Null for a section that is no layout for these data.
 std::unique_ptr<FMTLayoutSpec> LoadSection(const Selection& data, const KXIni& ini,
                                            const std::string& section, const std::string& prefix,
@@ -145,12 +153,25 @@ std::optional<size_t> FindLayout(const UFInstance& instance, const UFSetLayout& 
   });
 }
 
+// A section that is refused is missing in the list. Loading it again reports what is wrong in it.
+KXStatus ReportNoSuchLayout(const UFInstance& instance, const std::string& name) {
+  const KXIni ini = LayoutSections(instance, *instance.data);
+  FMTLoadLayout load{.instance = instance.data->formatter.get(),
+                     .configuration = &ini,
+                     .name = name,
+                     .prefix = instance.data->country.code,
+                     .purpose = FMTPurpose::kAddress,
+                     .quiet = true};
+  (void)FMTDispatch(load);
+  return KXReportError(kNoSuchLayout, name);
+}
+
 KXStatus SetLayout(UFInstance& instance, const UFSetLayout& request) {
   Selection& data = *instance.data;
   std::optional<size_t> index = request.index;
   if (index && *index >= data.layouts.size()) return KXReportError(kLayoutOutOfRange, "Set layout");
   if (!index) index = FindLayout(instance, request);
-  if (!index) return KXReportError(kNoSuchLayout, std::string(request.name));
+  if (!index) return ReportNoSuchLayout(instance, std::string(request.name));
 
   const bool changed = std::exchange(data.active_layout, *index) != *index;
   if (!changed || !Verifies(instance.dwCurrentEngineID)) return 0;
@@ -198,8 +219,7 @@ KXStatus LoadLayouts(const UFInstance& instance, Selection& data) {
   RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kPartial));
   RETURN_IF_ERROR(LoadOwnLayout(data, FMTPurpose::kPicklist));
 
-  KXIniSetMode(ini, kIniNoDefault | kIniPlainKeysToo);
-  KXIniSetKeyPrefix(ini, data.country.code.c_str());
+  ini = LayoutSections(instance, data);
   for (const std::string& section : kernel::IniSections(ini)) {
     if (data.layouts.size() > kMostLayouts) break;
     if (!kernel::EqualNoCase(section, kPreviewSection)) AddSection(data, ini, section, general);

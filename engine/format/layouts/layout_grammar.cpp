@@ -194,7 +194,11 @@ KXStatus LineParser::AddElement(std::string_view token) {
   DDFParseElement(token, item.element, &item.flags);
   const bool known = item.element.object == datafiles::kUnplaced ||
                      DDFLocateElement(*instance_.elements, item.element);
-  if (item.element.object == kAnyElement || !known) return RefuseLayout(token);
+  if (item.element.object == kAnyElement || !known) {
+    const bool behind_blank = token.starts_with(' ');
+    return RefuseLayout(std::string(token) +
+                        (behind_blank ? ": take out the blank before it" : ""));
+  }
   MarkLine(item.element.object);
   return AddNamedItem(std::move(item));
 }

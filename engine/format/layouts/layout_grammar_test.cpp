@@ -172,6 +172,7 @@ TEST_F(LineGrammar, RefusesWhatTheDataDoesNotHave) {
     EXPECT_EQ(formatter_.layout, nullptr);
   }
   EXPECT_NE(kernel_.Log().find("GBRGRD.West"), std::string::npos);
+  EXPECT_NE(kernel_.Log().find("( L11: take out the blank"), std::string::npos);
 }
 
 TEST_F(LineGrammar, LeavesOutExtraDataThatIsNotInstalled) {
