@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/list_rows.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/text/plain_text.h"
 #include "kernel/text/scanning.h"
@@ -25,15 +26,33 @@ char SeparatorOf(std::string_view text) {
       kSeparators, {}, [&](char separator) { return std::ranges::count(line, separator); });
 }
 
+// Welsh letters whose accents Windows-1252 lacks: "Tŷ Gwyn" is kept as "Ty Gwyn".
+std::string WithPlainWelsh(std::string cell) {
+  constexpr std::pair<std::string_view, char> kLetters[] = {
+      {"ŵ", 'w'}, {"Ŵ", 'W'}, {"ŷ", 'y'}, {"Ŷ", 'Y'}};
+  for (const auto& [accented, plain] : kLetters) {
+    for (size_t at = 0; (at = cell.find(accented, at)) != cell.npos;) {
+      cell.replace(at, accented.size(), 1, plain);
+    }
+  }
+  return cell;
+}
+
 class RowReader {
  public:
   explicit RowReader(std::string_view text) : text_(text), separator_(SeparatorOf(text)) {}
 
   std::vector<ListRow> Read() {
     while (at_ < text_.size()) {
-      ListRow row{.line = line_, .cells = {}};
+      ListRow row{.line = line_, .cells = {}, .simplified = {}};
       do {
-        row.cells.push_back(ReadCell());
+        const std::string cell = ReadCell();
+        std::string text;
+        const bool is_whole = kernel::FromUtf8Exactly(cell, &text) || !kernel::IsUtf8(cell);
+        if (!is_whole) text = kernel::FromUtf8(WithPlainWelsh(cell));
+        TidyBlanks(text);
+        if (!is_whole) row.simplified.push_back(text);
+        row.cells.push_back(std::move(text));
       } while (TakeIf(separator_));
       TakeIf('\r');
       TakeIf('\n');
@@ -66,14 +85,20 @@ class RowReader {
         break;
       }
       if (c == '\n') ++line_;
-      cell += kernel::IsSpace(c) || c == '\xA0' ? ' ' : c;
+      cell += c;
     }
-    kernel::TrimInPlace(cell);
-    kernel::CollapseBlanks(cell);
     return cell;
   }
 
-  const std::string text_;
+  static void TidyBlanks(std::string& text) {
+    for (char& c : text) {
+      if (kernel::IsSpace(c) || c == '\xA0') c = ' ';
+    }
+    kernel::TrimInPlace(text);
+    kernel::CollapseBlanks(text);
+  }
+
+  const std::string_view text_;
   const char separator_;
   size_t at_ = 0;
   uint32_t line_ = 1;
@@ -85,7 +110,7 @@ class RowReader {
 std::vector<ListRow> ReadListRows(std::string_view file) {
   const bool is_utf16 = file.starts_with("\xFF\xFE") || file.starts_with("\xFE\xFF");
   if (is_utf16) throw InputError("save the list as CSV UTF-8, not as Unicode text");
-  return RowReader(kernel::FromUtf8(kernel::WithoutByteOrderMark(file))).Read();
+  return RowReader(kernel::WithoutByteOrderMark(file)).Read();
 }
 
 }  // namespace lldbuild

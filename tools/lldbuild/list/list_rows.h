@@ -12,6 +12,7 @@ namespace lldbuild {
 struct ListRow {
   uint32_t line = 0;  // where it begins in the file
   std::vector<std::string> cells;
+  std::vector<std::string> simplified;  // the cells that had characters no data set can hold
 
   std::string_view Cell(size_t column) const {
     return column < cells.size() ? std::string_view(cells[column]) : std::string_view();

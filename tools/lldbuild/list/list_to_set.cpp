@@ -41,6 +41,10 @@ std::string WithCapitals(std::string_view text) {
   return name;
 }
 
+bool HasHouse(const ListedAddress& address) {
+  return !address.house.empty() || !address.number.empty();
+}
+
 bool HasOwnCapitals(const std::string& name) {
   return kernel::Upper(name) != name && kernel::Lower(name) != name;
 }
@@ -168,8 +172,11 @@ void ListConverter::ReadRows() {
   const ListColumns columns(rows[0]);
   unused_ = columns.Unused();
   for (const ListRow& row : std::span(rows).subspan(columns.HasNames() ? 1 : 0)) {
-    const ListedAddress& address =
-        rows_.emplace_back(Row{row.line, columns.Read(row, types_), {}}).address;
+    Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, types_), {}});
+    for (const std::string& text : row.simplified) {
+      added.changes.push_back("letters that no data set can hold to " + text);
+    }
+    const ListedAddress& address = added.address;
     for (Kind& kind : kinds_) {
       const std::string& name = address.*kind.name;
       if (HasOwnCapitals(name)) kind.spellings.Note(InFull(kind, name));
@@ -188,11 +195,7 @@ void ListConverter::Unify(Row& row) {
     std::string& name = address.*kind.name;
     change(name, kind.spellings.Best(InFull(kind, name)));
   }
-  if (!address.stroke.empty()) {
-    row.changes.push_back(address.stroke + " to " +
-                          (address.unit.empty() ? "houses " : "flat " + address.unit + " of ") +
-                          address.number);
-  }
+  row.changes.insert(row.changes.end(), address.doubts.begin(), address.doubts.end());
   address.number = kernel::Upper(address.number);
   address.unit = kernel::Upper(address.unit);
   if (address.postcode.empty()) return;
@@ -214,12 +217,12 @@ void ListConverter::ShareCodes() {
   };
   for (const Row& row : rows_) {
     const std::string& code = row.address.postcode;
-    if (code.empty()) continue;
+    if (code.empty() || !HasHouse(row.address)) continue;
     const auto [known, is_new] = codes.try_emplace(house_of(row.address), code);
     if (known->second != code) known->second.clear();
   }
   for (Row& row : rows_) {
-    if (!row.address.postcode.empty()) continue;
+    if (!row.address.postcode.empty() || !HasHouse(row.address)) continue;
     const auto known = codes.find(house_of(row.address));
     if (known == codes.end() || known->second.empty()) continue;
     row.address.postcode = known->second;

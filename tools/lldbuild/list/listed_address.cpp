@@ -96,6 +96,31 @@ std::string UnitType(std::string_view word) {
   return type.substr(0, 1) + kernel::Lower(type.substr(1));
 }
 
+// Whether a flat is called so without a number, as in "Basement Flat 14 High Street".
+bool NamesFlat(std::string_view words) {
+  constexpr std::string_view kNames[] = {"BASEMENT", "GARDEN", "GROUND", "FIRST",  "SECOND",
+                                         "THIRD",    "TOP",    "ATTIC",  "UPPER",  "LOWER",
+                                         "FRONT",    "REAR",   "MIDDLE", "STUDIO", "FLOOR"};
+  const std::string last = kernel::Upper(words.substr(kernel::WordStart(words, words.size())));
+  return std::ranges::count(kNames, last) > 0;
+}
+
+// As it is written, but "5 a" and "5/a" are 5a.
+std::string HouseNumber(const Number& number) {
+  std::string text(number.value);
+  if (number.addition.size() <= 1 && number.last.empty()) return text.append(number.addition);
+  const bool has_blank = number.whole.find(' ') != number.whole.npos;
+  return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
+}
+
+// The data are British, so nothing is lost without it.
+bool NamesCountry(std::string_view part) {
+  constexpr std::string_view kNames[] = {
+      "UK",      "GB",       "UNITED KINGDOM", "GREAT BRITAIN",
+      "ENGLAND", "SCOTLAND", "WALES",          "NORTHERN IRELAND"};
+  return std::ranges::count(kNames, kernel::Upper(part)) > 0;
+}
+
 // The 12 of "P.O. Box 12".
 std::string_view BoxOf(std::string_view part) {
   const size_t number = kernel::WordStart(part, part.size());
@@ -137,9 +162,10 @@ class PartReader {
  public:
   PartReader(ListedAddress& address, const StreetTypes& types) : address_(address), types_(types) {}
 
-  void Read(std::string_view written, bool is_road) {
+  // The fields for houses hold no street when there is one for it.
+  void Read(std::string_view written, bool is_road, bool may_be_road) {
     if (const std::string_view box = BoxOf(written); !box.empty()) {
-      address_.box = box;
+      AppendPart(address_.box, box);
       return;
     }
     const std::string part = WithoutNumberSigns(written);
@@ -152,21 +178,37 @@ class PartReader {
       if (number.counts == Counts::kNothing) continue;
       const auto start = static_cast<size_t>(number.whole.data() - text.data());
       const std::string_view between = kernel::Trim(text.substr(end, start - end));
-      const bool goes_on = has_house && (between == "-" || between == "&");
-      if (!goes_on) AddName(between, false);
-      if (number.counts == Counts::kHouse) {
-        AddHouse(number, before, goes_on);
-      } else if (number.counts == Counts::kUnit) {
-        address_.unit_type = UnitType(number.word);
-        address_.unit = number.value;
-      } else {
-        AppendPart(address_.part, number.whole);
-      }
       end = start + number.whole.size();
-      has_house |= number.counts == Counts::kHouse;
+      const bool is_unit = number.counts == Counts::kUnit;
+      const bool is_behind_unit = before != nullptr && before->counts == Counts::kUnit;
+      const bool has_named_flat = number.counts != Counts::kHouse && !number.word.empty() &&
+                                  NamesFlat(between) && address_.number.empty() &&
+                                  end < text.size();
       before = &number;
+      if (has_house && !is_unit && (between == "-" || kernel::EqualNoCase(between, "to"))) {
+        address_.number.append("-").append(HouseNumber(number));
+      } else if (has_house && !is_unit && between == "&") {
+        address_.number.append(" & ").append(HouseNumber(number));
+      } else if (is_behind_unit && between == "/") {
+        AddBehindStroke(number);
+        has_house = true;
+      } else if (has_named_flat) {
+        AppendPart(address_.part, std::string(between).append(" ").append(number.word));
+        AddHouse(std::string(number.value));
+        has_house = true;
+      } else {
+        AddName(between, false);
+        if (number.counts == Counts::kHouse) {
+          AddHouse(HouseNumber(number));
+          has_house = true;
+        } else if (is_unit) {
+          units_.push_back({UnitType(number.word), std::string(number.value), number.word.empty()});
+        } else {
+          AppendPart(address_.part, number.whole);
+        }
+      }
     }
-    AddName(text.substr(end), is_road || has_house);
+    AddName(text.substr(end), is_road || (has_house && may_be_road));
   }
 
   // Which of the names is the street: what stands before it is the house, the rest a village.
@@ -178,27 +220,59 @@ class PartReader {
                                            : address_.locality;
       AppendPart(element, names_[i]);
     }
+    if (!stroke_.empty()) address_.doubts.push_back(stroke_);
+    if (units_.empty()) return;
+    address_.unit_type = units_.back().type;
+    address_.unit = units_.back().value;
+    units_.pop_back();
+    for (const Unit& unit : units_) AppendPart(address_.part, unit.type + " " + unit.value);
+    const bool has_house = !address_.number.empty() || !address_.house.empty();
+    if (!has_house && address_.unit_type == "Flat" && !address_.street.empty()) {
+      address_.doubts.push_back("Flat " + address_.unit + " to a flat without a house");
+    }
   }
 
  private:
-  void AddHouse(const Number& number, const Number* before, bool goes_on) {
+  struct Unit {
+    std::string type, value;  // "Flat" and "2"
+    bool may_be_house;        // a mere number
+  };
+
+  void AddHouse(std::string number) {
     std::string& house = address_.number;
-    const bool has_stroke =
-        before != nullptr && before->counts == Counts::kUnit && before->word.empty();
-    if (has_stroke) address_.stroke.append(before->value).append("/").append(number.value);
-    if (has_stroke && ValueOf(number.value) - ValueOf(before->value) == 2) {
-      // The neighbours "12/14", and not flat 12 of number 14.
-      house = address_.unit + "-";
-      address_.unit.clear();
-    } else if (goes_on) {
-      house += "-";
+    if (is_behind_stroke_) {
+      // "2/1, 14 High Street": the first flat on the second floor
+      units_.back().value.append("/").append(house);
+      stroke_.clear();
     } else if (!house.empty()) {
-      // "7, 14 High Street"
-      address_.unit_type = UnitType("");
-      address_.unit = std::exchange(house, {});
+      address_.doubts.push_back(house + ", " + number + " to flat " + house + " of " + number);
+      units_.push_back({UnitType(""), house, false});
     }
-    house.append(number.value).append(number.addition);
-    if (!number.last.empty()) house.append("-").append(number.last);
+    is_behind_stroke_ = false;
+    house = std::move(number);
+  }
+
+  void AddBehindStroke(const Number& number) {
+    Unit& unit = units_.back();
+    std::string& house = address_.number;
+    if (!house.empty()) {
+      // "14 | Flat 2/1"
+      unit.value.append("/").append(HouseNumber(number));
+      return;
+    }
+    house = HouseNumber(number);
+    is_behind_stroke_ = true;
+    if (!unit.may_be_house) return;
+    stroke_ = unit.value + "/" + house + " to ";
+    if (ValueOf(number.value) - ValueOf(unit.value) != 2) {
+      stroke_ += "flat " + unit.value + " of " + house;
+      return;
+    }
+    // The neighbours "12/14", and not flat 12 of number 14.
+    house.insert(0, unit.value + "-");
+    stroke_ += "houses " + house;
+    units_.pop_back();
+    is_behind_stroke_ = false;
   }
 
   void AddName(std::string_view name, bool is_street) {
@@ -228,6 +302,9 @@ class PartReader {
   const StreetTypes& types_;
   std::vector<std::string> names_;
   size_t street_ = kNone;  // the name that is one by its place
+  std::vector<Unit> units_;
+  std::string stroke_;             // how "2/14" was read, which may be a flat or neighbours
+  bool is_behind_stroke_ = false;  // whether the house may be a part of the last unit
 };
 
 }  // namespace
@@ -259,8 +336,8 @@ std::string StreetTypes::InFull(const std::string& street) const {
 
 ListColumns::ListColumns(const ListRow& first) {
   for (const std::string& name : first.cells) {
-    uses_.push_back(UseOf(name));
-    if (uses_.back() == kUnused && !name.empty()) unused_.push_back(name);
+    uses_.push_back(name.empty() ? kNameless : UseOf(name));
+    if (uses_.back() == kUnused) unused_.push_back(name);
   }
   const auto has = [&](Use use) { return std::ranges::count(uses_, use) > 0; };
   if (has(kLine) || (has(kRoad) && has(kTown))) return;
@@ -282,14 +359,21 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
   ListedAddress address;
   struct Part {
     std::string text;
-    bool is_road;
+    Use use;
   };
   std::vector<Part> parts;
+  bool has_road = false;
+  const auto forget = [&](const std::string& cell) {
+    address.doubts.push_back(cell + " to nothing, as its column has no name");
+  };
   for (size_t column = 0; column < uses_.size(); ++column) {
     std::string cell(row.Cell(column));
     if (cell.empty()) continue;
     switch (uses_[column]) {
       case kUnused:
+        break;
+      case kNameless:
+        forget(cell);
         break;
       case kFirm:
         AppendPart(address.firm, cell);
@@ -301,17 +385,23 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
         AppendPart(address.town, cell);
         break;
       case kCode:
-        address.postcode = cell;
+        AppendPart(address.postcode, cell);
         break;
       case kFlat:
         if (kernel::IsDigit(cell[0]) || cell.size() == 1) cell.insert(0, "Flat ");
         [[fallthrough]];
       default:
         for (std::string_view part : kernel::Split(cell, ',')) {
-          if (!part.empty()) parts.push_back({std::string(part), uses_[column] == kRoad});
+          if (!part.empty()) parts.push_back({std::string(part), uses_[column]});
         }
+        has_road |= uses_[column] == kRoad;
     }
   }
+  for (size_t column = uses_.size(); column < row.cells.size(); ++column) {
+    if (!row.cells[column].empty()) forget(row.cells[column]);
+  }
+  const bool has_town = std::ranges::count(uses_, kTown) > 0;
+  if (!has_town && parts.size() > 1 && NamesCountry(parts.back().text)) parts.pop_back();
   std::string nothing;
   std::string& last = !address.town.empty() ? address.town
                       : !parts.empty()      ? parts.back().text
@@ -319,12 +409,14 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
   if (address.postcode.empty()) address.postcode = TakePostcode(last);
   if (!parts.empty() && parts.back().text.empty()) parts.pop_back();
   // Lists without a column for the town have it on the last line.
-  if (address.town.empty() && parts.size() > 1 && std::ranges::count(uses_, kTown) == 0) {
+  if (!has_town && parts.size() > 1) {
     address.town = std::move(parts.back().text);
     parts.pop_back();
   }
   PartReader reader(address, types);
-  for (const Part& part : parts) reader.Read(part.text, part.is_road);
+  for (const Part& part : parts) {
+    reader.Read(part.text, part.use == kRoad, part.use == kLine || !has_road);
+  }
   reader.Finish();
   return address;
 }

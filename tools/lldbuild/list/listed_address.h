@@ -4,6 +4,8 @@
 //   Flat 2, 14    | High Street     flat 2, house 14         2/14   | High Street      the same
 //   14 Flat 2     | High Street     the same                 12/14  | High Street      houses 12-14
 //   Rose House, 14| High Street     a house with both        Flat 7 | 48 High Street   flat 7, 48
+//   2/1, 14       | High Street     flat 2/1, house 14       Basement Flat 14 High Street   house
+//   14
 #pragma once
 
 #include <string>
@@ -22,7 +24,8 @@ struct ListedAddress {
   std::string part;             // of a house, by name: "Garden Flat"
   std::string house, number;    // "Rose House" and "14"
   std::string box, street, locality, town, postcode;
-  std::string stroke;  // "2/14", which may be a flat or neighbours, when the row has such a number
+  // How a field was read that may mean something else, or is not kept: "12/14 to houses 12-14".
+  std::vector<std::string> doubts;
 };
 
 // The last words of streets, with their short forms.
@@ -47,7 +50,7 @@ class StreetTypes {
 class ListColumns {
  public:
   // What a column holds; a line is any part of an address above the town.
-  enum Use { kUnused, kFirm, kFlat, kPremise, kLine, kRoad, kVillage, kTown, kCode };
+  enum Use { kNameless, kUnused, kFirm, kFlat, kPremise, kLine, kRoad, kVillage, kTown, kCode };
 
   // From the names in the first row. Without names that row must be an address itself, its last
   // fields the town and the postcode. Throws InputError when it is neither.
