@@ -98,6 +98,7 @@ class ListConverter {
   ListReport Convert() {
     ReadRows();
     for (Row& row : rows_) Unify(row);
+    ShareCounties();
     ShareCodes();
     std::string text = Head();
     for (const Row& row : rows_) AddLine(row, text);
@@ -124,6 +125,7 @@ class ListConverter {
 
   void ReadRows();
   void Unify(Row& row);
+  void ShareCounties();
   void ShareCodes();
   void AddLine(const Row& row, std::string& text);
   std::string Head() const;
@@ -142,7 +144,8 @@ class ListConverter {
   StreetTypes types_{""};
   std::vector<Row> rows_;
   std::vector<std::string> unused_;  // columns
-  std::array<Kind, 6> kinds_ = {{{&ListedAddress::town},
+  std::array<Kind, 7> kinds_ = {{{&ListedAddress::town},
+                                 {&ListedAddress::county},
                                  {&ListedAddress::locality},
                                  {&ListedAddress::street},
                                  {&ListedAddress::house},
@@ -208,12 +211,31 @@ void ListConverter::Unify(Row& row) {
   }
 }
 
+// With the county in some rows only, a town would be two, each with a part of its streets.
+void ListConverter::ShareCounties() {
+  std::unordered_map<std::string, std::string> counties;  // by town; empty when there are several
+  for (const Row& row : rows_) {
+    const std::string& county = row.address.county;
+    if (county.empty()) continue;
+    const auto [known, is_new] = counties.try_emplace(row.address.town, county);
+    if (known->second != county) known->second.clear();
+  }
+  for (Row& row : rows_) {
+    const auto known = counties.find(row.address.town);
+    if (!row.address.county.empty() || known == counties.end() || known->second.empty()) continue;
+    row.address.county = known->second;
+    row.changes.push_back(known->first + " to " + known->first + ", " + known->second +
+                          ", as in other rows");
+  }
+}
+
 // The flats of a house that lack the postcode have that of the others.
 void ListConverter::ShareCodes() {
   std::unordered_map<std::string, std::string> codes;  // by house; empty when there are several
   const auto house_of = [](const ListedAddress& address) {
-    return kernel::Join(
-        {address.town, address.locality, address.street, address.house, address.number}, "|");
+    return kernel::Join({address.county, address.town, address.locality, address.street,
+                         address.house, address.number},
+                        "|");
   };
   for (const Row& row : rows_) {
     const std::string& code = row.address.postcode;
@@ -241,8 +263,8 @@ void ListConverter::AddLine(const Row& row, std::string& text) {
   if (house.empty()) return Remark(row.line, "left out, as it has neither a house nor a firm");
 
   const bool has_type = types_.Ends(address.street);
-  const std::string line = "X11:United Kingdom" + AsElement("L21", address.town) +
-                           AsElement("L31", address.locality) +
+  const std::string line = "X11:United Kingdom" + AsElement("L11", address.county) +
+                           AsElement("L21", address.town) + AsElement("L31", address.locality) +
                            (has_type ? AsPartedElement : AsElement)("S11", address.street) +
                            AsElement("C11", address.postcode) + house;
   const auto [known, is_new] = lines_.try_emplace(line, row.line);

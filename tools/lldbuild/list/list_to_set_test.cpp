@@ -94,30 +94,37 @@ TEST_F(List, LosesNothingThatARowHolds) {
                       "\"Room 5, Flat 2\",,14,High Street,Wexcombe,,\n"
                       "Flat 4,,12/14,High Street,Wexcombe,,\n"
                       ",14 Rose Cottage,,High Street,Wexcombe,,\n"
-                      ",,14-12,High Street,Wexcombe,,\n"
+                      ",,8-6,High Street,Wexcombe,,\n"
                       ",,12a-14b,High Street,Wexcombe,,\n"
                       ",Tŷ Gwyn,,High Street,Wexcombe,,key at no. 3\n"
                       ",,PO Box 7,,Wexcombe,AB1 2CD,\n"
                       ",,PO Box 8,,Wexcombe,,\n"
                       ",,,Basement Flat 14 High Street,Wexcombe,,\n"
-                      ",,,Flat 14 High Street,Wexcombe,,\n"),
+                      ",,,Flat 14 High Street,Wexcombe,,\n"
+                      ",,2 & 4,High Street,\"Kirkmor, Fife\",,\n"
+                      ",,6,High Street,KIRKMOR,,\n"),
             "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^2//1\n"
             "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^1//1\n"
             "L21:Wexcombe; S11:High^Street; P11:14; P21:Flat^2; P22:Room 5\n"
             "L21:Wexcombe; S11:High^Street; P11:12-14; P21:Flat^4\n"
             "L21:Wexcombe; S11:High^Street; P11:14; P12:Rose Cottage\n"
-            "L21:Wexcombe; S11:High^Street; P11:14-12\n"
+            "L21:Wexcombe; S11:High^Street; P11:8-6\n"
             "L21:Wexcombe; S11:High^Street; P11:12A-14B\n"
             "L21:Wexcombe; S11:High^Street; P12:Ty Gwyn\n"
             "L21:Wexcombe; C11:AB1 2CD; B11:7\n"
             "L21:Wexcombe; B11:8\n"
             "L21:Wexcombe; S11:High^Street; P11:14; P22:Basement Flat\n"
-            "L21:Wexcombe; S11:High^Street; P21:Flat^14\n");
+            "L21:Wexcombe; S11:High^Street; P21:Flat^14\n"
+            "L21:Kirkmor; S11:High^Street; P11:2-4\n"
+            "L21:Kirkmor; S11:High^Street; P11:6\n");
+  EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:Fife; L21:Kirkmor; S11:High^Street; P11:6"));
   EXPECT_THAT(report_.remarks,
               ElementsAre(HasSubstr("csv:5: changed 12/14 to houses 12-14"),
                           testing::AllOf(HasSubstr("csv:9: changed letters"), HasSubstr("Ty Gwyn"),
                                          HasSubstr("key at no. 3 to nothing")),
-                          HasSubstr("csv:13: changed Flat 14 to a flat without a house")));
+                          HasSubstr("csv:13: changed Flat 14 to a flat without a house"),
+                          HasSubstr("csv:14: changed 2 & 4 to houses 2-4"),
+                          HasSubstr("KIRKMOR to Kirkmor; Kirkmor to Kirkmor, Fife, as in")));
 }
 
 TEST_F(List, LeavesASetThatWasWrittenByHand) {

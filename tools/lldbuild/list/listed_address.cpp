@@ -108,7 +108,10 @@ bool NamesFlat(std::string_view words) {
 // As it is written, but "5 a" and "5/a" are 5a.
 std::string HouseNumber(const Number& number) {
   std::string text(number.value);
-  if (number.addition.size() <= 1 && number.last.empty()) return text.append(number.addition);
+  const bool is_letter = number.addition.size() == 1 && !kernel::IsDigit(number.addition[0]);
+  if (number.last.empty() && (is_letter || number.addition.empty())) {
+    return text.append(number.addition);
+  }
   const bool has_blank = number.whole.find(' ') != number.whole.npos;
   return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
 }
@@ -126,6 +129,7 @@ std::string_view BoxOf(std::string_view part) {
   const size_t number = kernel::WordStart(part, part.size());
   std::string before;
   for (char c : part.substr(0, number)) {
+    if (kernel::IsDigit(c)) return {};
     if (kernel::IsLetter(c)) before += kernel::ToUpper(c);
   }
   return before == "POBOX" ? part.substr(number) : std::string_view();
@@ -188,7 +192,9 @@ class PartReader {
       if (has_house && !is_unit && (between == "-" || kernel::EqualNoCase(between, "to"))) {
         address_.number.append("-").append(HouseNumber(number));
       } else if (has_house && !is_unit && between == "&") {
-        address_.number.append(" & ").append(HouseNumber(number));
+        const std::string first = address_.number, last = HouseNumber(number);
+        address_.number.append("-").append(last);
+        address_.doubts.push_back(first + " & " + last + " to houses " + address_.number);
       } else if (is_behind_unit && between == "/") {
         AddBehindStroke(number);
         has_house = true;
@@ -196,6 +202,7 @@ class PartReader {
         AppendPart(address_.part, std::string(between).append(" ").append(number.word));
         AddHouse(std::string(number.value));
         has_house = true;
+        before = nullptr;  // it was no unit
       } else {
         AddName(between, false);
         if (number.counts == Counts::kHouse) {
@@ -407,6 +414,12 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
                       : !parts.empty()      ? parts.back().text
                                             : nothing;
   if (address.postcode.empty()) address.postcode = TakePostcode(last);
+  // "Kirkmor, Fife": a name with a comma would never be found for sure.
+  if (const size_t comma = address.town.find(','); comma != address.town.npos) {
+    address.county = kernel::Trim(std::string_view(address.town).substr(comma + 1));
+    address.town.resize(comma);
+    if (kernel::EqualNoCase(address.county, address.town)) address.county.clear();
+  }
   if (!parts.empty() && parts.back().text.empty()) parts.pop_back();
   // Lists without a column for the town have it on the last line.
   if (!has_town && parts.size() > 1) {
