@@ -57,6 +57,13 @@ struct CStatusManager::Layers {
   KXIni engine_text;
 };
 
+// Empty when the data are searched here.
+std::string CStatusManager::FirstServer(const Layers& layers) {
+  CIniEnv::Lines servers;
+  layers.top->ExchangeStringList("ServerAddress", {}, servers);
+  return servers.empty() ? "" : servers.front();
+}
+
 CStatusManager::~CStatusManager() {
   bridge_.SetSink(nullptr);
   if (started_) SaveUiSettings();
@@ -70,8 +77,8 @@ std::string CStatusManager::GetErrorText(KXStatus code) {
 KXStatus CStatusManager::Initialise(const Start& start) {
   CErrorLog& log = CErrorLog::Instance();
   user_file_ = start.user_file;
+  Layers layers;
   try {
-    Layers layers;
     std::string database = start.database;
     int engine = 0;
     OpenLayers(layers, database, engine);
@@ -89,6 +96,9 @@ KXStatus CStatusManager::Initialise(const Start& start) {
     bridge_.EndSearch();
   } catch (const COrvoException& error) {
     started_ = false;
+    if (error.Code() == KX_ERR_CONNECTION_LOST) {
+      log.Report(error.Code(), gui::Text(text::kCheckServer, FirstServer(layers)));
+    }
     return error.Code();
   }
   return log.GetLastErrorCode();
@@ -128,10 +138,9 @@ void CStatusManager::OpenLayers(Layers& layers, std::string& database, int& engi
 void CStatusManager::OpenEngine(Layers& layers, const Start& start, const std::string& database,
                                 int engine) {
   if (start.show_wait) {
-    CIniEnv::Lines servers;
-    layers.top->ExchangeStringList("ServerAddress", {}, servers);
-    start.show_wait(servers.empty() ? gui::Text(text::kOpeningData)
-                                    : gui::Text(text::kConnectingTo, servers.front()));
+    const std::string server = FirstServer(layers);
+    start.show_wait(server.empty() ? gui::Text(text::kOpeningData)
+                                   : gui::Text(text::kConnectingTo, server));
   }
   bridge_.Open(KXKernelIniFile(), user_file_, KXKernelSection(), database, false, engine);
   if (!TryLayout(start.layout.empty() ? KXKernelSection() : start.layout) &&

@@ -60,6 +60,7 @@ class CStatusManager : public IUnivEventSink {
   struct Layers;
 
   void OpenLayers(Layers& layers, std::string& database, int& engine);
+  static std::string FirstServer(const Layers& layers);
   void OpenEngine(Layers& layers, const Start& start, const std::string& database, int engine);
   bool TryLayout(const std::string& name);
   bool ReadUiSettings(Layers& layers);
