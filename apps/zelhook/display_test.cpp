@@ -101,8 +101,6 @@ TEST(HotKey, ReleasedAtOnceDoesNotSendTheTargetIntoItsMenuBar) {
 TEST(HotKey, GivesTheKeyboardBackWhenTheWindowDoesNotCome) {
   const TestDisplay display;
   TestForm editor;
-  PopupProgram holder("holder", kAlt | 'Q');
-  ASSERT_EQ("ready 1", holder.Next());
   PopupProgram stopped("stopped", kAlt | 'Q');
   ASSERT_EQ("ready 1", stopped.Next());
 

@@ -1,4 +1,5 @@
 // The exported functions and the state of one process behind them. No exception leaves them.
+#include <atomic>
 #include <cstring>
 #include <mutex>
 
@@ -105,7 +106,7 @@ int KXPopupDefine(const char* name, uint32_t hot_key, const char* layout) {
   return WithPopups([&](Library& library) {
     if (!library.table.Define(name, hot_key, layout)) return false;
     if (hot_key == 0) return true;
-    if (!library.listener) library.listener.emplace(library.table, desktop::Open());
+    if (!library.listener) library.listener.emplace(library.table);
     // The holder of another entry with this key serves ours too.
     return library.listener->Add(hot_key) || library.table.EntriesWithKey(hot_key) > 1;
   });

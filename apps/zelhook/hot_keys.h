@@ -1,9 +1,12 @@
-// The thread that listens for this process's hot keys. Only one process can hold a key. It serves
-// the entries of all, while the others try again every second and so take over when it ends.
+// The process that listens for this one's hot keys. From a press until the window has come, the
+// keyboard of the whole desktop waits for the listener, so that must go on when this process hangs
+// or is stopped.
+//
+// Only one process can hold a key. It serves the entries of all, while the others try again every
+// second and so take over when it ends.
 #pragma once
 
-#include <atomic>
-#include <thread>
+#include <sys/types.h>
 
 #include "apps/zelhook/popup.h"
 
@@ -11,9 +14,10 @@ namespace hook {
 
 class HotKeyListener {
  public:
-  HotKeyListener(PopupTable& table, std::unique_ptr<desktop::Desktop> desktop)
-      : table_(table), desktop_(std::move(desktop)) {}
-  ~HotKeyListener();
+  explicit HotKeyListener(PopupTable& table) : table_(table) {}
+  ~HotKeyListener() { Stop(); }
+  HotKeyListener(const HotKeyListener&) = delete;
+  HotKeyListener& operator=(const HotKeyListener&) = delete;
 
   // Listens for all keys that the process has in the table now, among them this new one. Says
   // whether the new one could be grabbed.
@@ -21,12 +25,10 @@ class HotKeyListener {
 
  private:
   void Stop();
-  void Listen(const std::vector<ReplayKeyCode>& keys);
 
   PopupTable& table_;
-  const std::unique_ptr<desktop::Desktop> desktop_;  // the thread's while that runs
-  std::atomic<bool> is_stopping_ = false;
-  std::thread thread_;
+  pid_t listener_ = -1;
+  int life_line_ = -1;  // to the listener, which ends when we close it or die
 };
 
 }  // namespace hook

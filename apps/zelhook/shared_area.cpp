@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <cstdlib>
 #include <fstream>
+#include <new>
 #include <optional>
 #include <sstream>
 
@@ -78,13 +79,17 @@ std::string SharedAreaName() {
          display;
 }
 
-SharedMemory::SharedMemory(const std::string& name) {
-  if (name.empty()) return;
-  if (Block* shared = Map(name)) {
-    block_ = shared;
-  } else {
+SharedMemory::SharedMemory(const std::string& name) : block_(name.empty() ? nullptr : Map(name)) {
+  if (block_ != nullptr) return;
+  if (!name.empty()) {
     Log(kHookLogError, "Unable to share %s: other programs cannot pop this one up", name.c_str());
   }
+  // The process that listens for hot keys is forked from this one, and shares the area still.
+  void* memory =
+      mmap(nullptr, sizeof(Block), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
+  if (memory == MAP_FAILED) throw std::bad_alloc();
+  block_ = static_cast<Block*>(memory);
+  MakeRobust(block_->lock);
 }
 
 // Everybody holds a shared lock on the file, so whoever gets an exclusive one is alone.
@@ -107,7 +112,7 @@ SharedMemory::Block* SharedMemory::Map(const std::string& name) {
 }
 
 SharedMemory::~SharedMemory() {
-  if (block_ != &private_block_) munmap(block_, sizeof(Block));
+  munmap(block_, sizeof(Block));
   if (file_ >= 0) close(file_);
 }
 

@@ -116,8 +116,7 @@ class SharedMemory {
   Block* Map(const std::string& name);
 
   int file_ = -1;
-  Block private_block_ = {PTHREAD_MUTEX_INITIALIZER, {}};
-  Block* block_ = &private_block_;
+  Block* block_;
 };
 
 }  // namespace hook

@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <fstream>
 #include <utility>
 
 #include "platform/desktop/x11/windows.h"
@@ -17,8 +18,18 @@ constexpr uint16_t kLockStates[] = {0, XCB_MOD_MASK_LOCK, kNumLockMask,
                                     XCB_MOD_MASK_LOCK | kNumLockMask};
 
 constexpr std::chrono::seconds kLongestHold(3);
-constexpr std::chrono::seconds kLongestWaitForWindow(2);
+constexpr std::chrono::seconds kLongestWaitForWindow(3);
+constexpr std::chrono::milliseconds kLongestWaitForLife(900);
 constexpr std::chrono::milliseconds kHoldPoll(10);
+
+// Tells how often the main thread of a process has gone to sleep. While that hangs or is stopped,
+// the answer stays the same.
+std::string SleepsOf(uint32_t process) {
+  std::ifstream status("/proc/" + std::to_string(process) + "/status");
+  std::string line;
+  while (std::getline(status, line) && !line.starts_with("voluntary_ctxt_switches")) continue;
+  return line;
+}
 
 }  // namespace
 
@@ -119,7 +130,13 @@ void HotKeys::GoOnAfterKey() {
   }
 }
 
-void HotKeys::KeepTypingFor(xcb_window_t window) { expected_ = window; }
+void HotKeys::KeepTypingFor(xcb_window_t window) {
+  const std::optional<Window> expected = Describe(x_, window);
+  expected_ = window;
+  expected_process_ = expected ? expected->process : 0;
+  sleeps_before_ = SleepsOf(expected_process_);
+  alive_by_ = std::chrono::steady_clock::now() + kLongestWaitForLife;
+}
 
 void HotKeys::StopKeepingTyping() {
   if (std::exchange(expected_, XCB_NONE) != XCB_NONE) is_frozen_ = true;
@@ -135,7 +152,10 @@ bool HotKeys::HasExpectedProgramCome() {
 
 bool HotKeys::IsHoldOver() {
   if (!holding_until_) return false;
-  if (std::chrono::steady_clock::now() > *holding_until_) return true;
+  const auto now = std::chrono::steady_clock::now();
+  if (now > *holding_until_) return true;
+  const bool is_answer_due = expected_ != XCB_NONE && now > alive_by_;
+  if (is_answer_due && SleepsOf(expected_process_) == sleeps_before_) return true;
   return ReadKeyboardState(x_).held == 0 && (expected_ == XCB_NONE || HasExpectedProgramCome());
 }
 

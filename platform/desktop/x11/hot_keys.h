@@ -50,6 +50,10 @@ class HotKeys {
   std::optional<std::chrono::steady_clock::time_point> holding_until_;
   uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
   xcb_window_t expected_ = XCB_NONE;
+  // A busy machine may take long to bring that window up, but then its process does something.
+  uint32_t expected_process_ = 0;
+  std::string sleeps_before_;
+  std::chrono::steady_clock::time_point alive_by_;
   std::vector<xcb_key_press_event_t> early_keys_;  // struck while the modifiers were still down
 };
 

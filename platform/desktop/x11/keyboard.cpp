@@ -11,10 +11,10 @@
 namespace desktop::x11 {
 namespace {
 
-constexpr std::chrono::seconds kLongestWaitForKeys(1);
+constexpr std::chrono::seconds kLongestWaitForKeys(2);
 constexpr std::chrono::milliseconds kHeldKeysPoll(5);
-// A hot key gives the keyboard back sooner than that once all keys are up.
-constexpr std::chrono::milliseconds kLongestHotKey(300);
+// A hot key gives the keyboard back sooner than that once all keys are up, on a busy machine too.
+constexpr std::chrono::milliseconds kLongestHotKey(1000);
 // Programs get this long to learn of a new binding, and to use one that is about to go.
 constexpr std::chrono::milliseconds kBindingPause(20);
 constexpr std::chrono::milliseconds kRebindingPause(100);
