@@ -10,8 +10,8 @@
 namespace gui {
 namespace {
 
-// Java's windows need 20 ms on a busy machine.
-constexpr uint16_t kTimeToMoveFocus = 50;
+// Java's windows need 20 ms, and more than 50 on a busy machine.
+constexpr uint16_t kTimeToMoveFocus = 100;
 
 }  // namespace
 

@@ -174,7 +174,7 @@ TEST_F(PasteTest, TheSpecialKeyCountsOnlyWithItsDelay) {
   EXPECT_EQ("50 9 300", speed);
   fake->slow_window = kTarget;
   Paste("PasteMode=K", "a");
-  EXPECT_EQ("0 9 50", speed);
+  EXPECT_EQ("0 9 100", speed);
 }
 
 TEST_F(PasteTest, ALongTextArrivesWhole) {
