@@ -17,14 +17,22 @@ std::vector<std::string> SubKeys(const KXIni& store, const std::string& key) {
   return names;
 }
 
-// The source is a view of its own, so the layer's prefix and mode play no part.
-KXStatus CopyValues(KXIni from, const std::string& from_section, KXIni& to,
-                    const std::string& to_section) {
-  KXIniSetKeyPrefix(from, nullptr);
-  KXIniSetMode(from, kIniNoDefault | kIniExactSections);
-  for (const std::string& key : kernel::IniKeys(from, from_section.c_str())) {
-    RETURN_IF_ERROR(kernel::IniSetLines(to, to_section.c_str(), key.c_str(),
-                                        kernel::IniLines(from, from_section.c_str(), key.c_str())));
+// A view of the text without a layer's prefix and mode.
+KXIni PlainView(KXIni text) {
+  KXIniSetKeyPrefix(text, nullptr);
+  KXIniSetMode(text, kIniNoDefault | kIniExactSections);
+  return text;
+}
+
+// Brings the keys of one section that differ between two texts into a third.
+KXStatus CopyChanges(KXIni& from, KXIni& to, const std::string& section, KXIni& target,
+                     const std::string& target_section) {
+  std::vector<std::string> keys = kernel::IniKeys(from, section.c_str());
+  for (std::string& key : kernel::IniKeys(to, section.c_str())) keys.push_back(std::move(key));
+  for (const std::string& key : keys) {
+    const std::vector<std::string> lines = kernel::IniLines(to, section.c_str(), key.c_str());
+    if (lines == kernel::IniLines(from, section.c_str(), key.c_str())) continue;
+    RETURN_IF_ERROR(kernel::IniSetLines(target, target_section.c_str(), key.c_str(), lines));
   }
   return 0;
 }
@@ -34,19 +42,23 @@ KXStatus CopyValues(KXIni from, const std::string& from_section, KXIni& to,
 void CIniRegistry::Open(const std::string& path, uint32_t flags) {
   Close();
   name_ = path.starts_with('\\') ? path.substr(1) : CAppCommon::Instance().ProgramKey(path);
-  const KXIni store = gui::ReadUserStore();
+  KXIni store = gui::ReadUserStore();
   const std::vector<std::string> sections = SubKeys(store, name_);
   if (sections.empty() && (flags & kLayerCreate) == 0) {
     throw COrvoException(kIniRegistryError, false, text::kRegistryKeyError, name_);
   }
 
-  KXIni text = kernel::IniFromText("");
-  KXIniSetMode(text, kIniNoDefault | kIniExactSections);
+  KXIni text = PlainView(kernel::IniFromText(""));
   for (const std::string& section : sections) {
-    // What a damaged store holds that is no setting is left out; the rest still serves.
-    (void)CopyValues(store, name_ + "\\" + section, text, section);
+    const std::string stored = name_ + "\\" + section;
+    for (const std::string& key : kernel::IniKeys(store, stored.c_str())) {
+      // What a damaged store holds that is no setting is left out; the rest still serves.
+      (void)kernel::IniSetLines(text, section.c_str(), key.c_str(),
+                                kernel::IniLines(store, stored.c_str(), key.c_str()));
+    }
   }
-  text_ = kernel::IniFromText(kernel::IniToText(text));
+  saved_text_ = kernel::IniToText(text);
+  text_ = kernel::IniFromText(saved_text_);
   Attach(&text_);
   read_only_ = (flags & kLayerReadOnly) != 0;
 }
@@ -61,12 +73,17 @@ void CIniRegistry::ReleaseFile() { read_only_ = true; }
 
 void CIniRegistry::Save() {
   if (GetIni() == nullptr) throw COrvoException(kIniNotOpen, false, text::kSavingUnopenedFile);
-  const KXStatus status = gui::ChangeUserStore([this](KXIni& store) -> KXStatus {
-    for (const std::string& section : SubKeys(store, name_)) {
-      KXIniDeleteSection(store, (name_ + "\\" + section).c_str());
-    }
-    for (const std::string& section : kernel::IniSections(*GetIni())) {
-      RETURN_IF_ERROR(CopyValues(*GetIni(), section, store, name_ + "\\" + section));
+  KXIni before = PlainView(kernel::IniFromText(saved_text_));
+  KXIni now = PlainView(*GetIni());
+  std::vector<std::string> sections = kernel::IniSections(before);
+  for (std::string& section : kernel::IniSections(now)) sections.push_back(std::move(section));
+
+  const KXStatus status = gui::ChangeUserStore([&](KXIni& store) -> KXStatus {
+    for (const std::string& section : sections) {
+      const std::string stored = name_ + "\\" + section;
+      RETURN_IF_ERROR(CopyChanges(before, now, section, store, stored));
+      const bool is_empty = kernel::IniKeys(store, stored.c_str()).empty();
+      if (is_empty) KXIniDeleteSection(store, stored.c_str());
     }
     return 0;
   });
@@ -74,4 +91,5 @@ void CIniRegistry::Save() {
     ThrowLastError(kIniRegistryError, text::kRegistryWriteFailed);
     throw COrvoException(kIniRegistryError, true, text::kRegistryWriteFailed);
   }
+  saved_text_ = kernel::IniToText(now);
 }

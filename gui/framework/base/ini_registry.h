@@ -11,8 +11,11 @@ class CIniRegistry : public CIniEnv {
   void Open(const std::string& path, uint32_t flags) override;
   void Close() override;
   void ReleaseFile() override;
+  // Writes what was changed since Open or the last Save. Another copy of the program may have saved
+  // the rest meanwhile.
   void Save() override;
 
  private:
   KXIni text_;
+  std::string saved_text_;
 };

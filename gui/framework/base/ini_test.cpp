@@ -51,6 +51,20 @@ class Layers : public testing::Test {
   const TestKernel kernel_;
 };
 
+TEST_F(Layers, CopiesThatEndTogetherKeepEachOthersSettings) {
+  const std::string file = File("");
+  Start first(file), second(file);
+  EXPECT_EQ(first.user.WriteString("UIDatabase", "GBR"), 0);
+  EXPECT_EQ(second.user.WriteString("UIEngine", "2"), 0);
+  first.user.Save();
+  second.user.Save();
+
+  Start next(file);
+  std::string engine;
+  next.user.ExchangeString("UIEngine", "", engine);
+  EXPECT_EQ(next.Database() + engine, "GBR2");
+}
+
 TEST_F(Layers, TheUsersChoiceWinsAtTheNextStartUnlessTheFileOverridesIt) {
   const std::string file = File("[KXDefault]\nUIDatabase=GBR\n");
   Start first(file);
