@@ -149,7 +149,10 @@ KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
   const KXIni& current = remote.PrivateCopy();
   if (IsChanged(file, current)) {
     found = true;
-    RETURN_IF_ERROR(ApplyEdits(*file.seen, current, configuration));
+    // What belongs to its machine is of no use to the others.
+    const KXIni before = CopyOf(*file.seen);
+    RETURN_IF_ERROR(KeepOwnKeys(file, current, before));
+    RETURN_IF_ERROR(ApplyEdits(before, current, configuration));
   }
   file.seen = current;
   return 0;

@@ -87,19 +87,20 @@ void CNotifications::Load() {
 }
 
 void CNotifications::Store() {
-  zelsetup::GeneralOptions& options = Configuration().options;
-  options.mail_server = gui::FromQt(mail_server_->text());
-  options.server_email = gui::FromQt(sender_->text());
-  options.auto_log_discrepancy = auto_log_->isChecked();
-  options.discrepancy_log = gui::FromQt(log_file_->text());
-  options.auto_email_discrepancy = auto_email_->isChecked();
-  options.discrepancy_email = gui::FromQt(recipient_->text());
+  zelsetup::GeneralOptions shown = Configuration().options;
+  shown.mail_server = gui::FromQt(mail_server_->text());
+  shown.server_email = gui::FromQt(sender_->text());
+  shown.auto_log_discrepancy = auto_log_->isChecked();
+  shown.discrepancy_log = gui::FromQt(log_file_->text());
+  shown.auto_email_discrepancy = auto_email_->isChecked();
+  shown.discrepancy_email = gui::FromQt(recipient_->text());
+  if (shown != Configuration().options) Configuration().SetChanged();
+  Configuration().options = shown;
 }
 
 // The tree looks at the options before it lets the page go, so they follow every edit.
 void CNotifications::UpdateTestButton() {
   CNotifications::Store();
-  Configuration().SetChanged();
   const zelsetup::GeneralOptions& options = Configuration().options;
   send_test_->setEnabled(options.auto_email_discrepancy && !options.LacksMailSettings());
 }

@@ -110,6 +110,8 @@ void CSysOpts::CreateBoxes() {
   auto* permissions = new QGroupBox(gui::QtText(text::kUserPermissionsGroup));
   Body().addWidget(initial);
   Body().addWidget(permissions);
+  // In a tall window only one of its columns would be spread out.
+  permissions->setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Maximum);
 
   QVBoxLayout* columns[] = {new QVBoxLayout(initial), new QVBoxLayout, new QVBoxLayout};
   auto* side_by_side = new QHBoxLayout(permissions);
