@@ -48,8 +48,10 @@ void ShowFailedStart(KXStatus status) {
   std::string message = CAppCommon::Instance().Branded(gui::Text(text::kUnableToInitialise)) +
                         "\r\n" + KXErrorText(status);
   // The kernel's text of a code seldom says which file or setting is to blame.
-  if (const std::string detail = log.GetLastErrorText(); !detail.empty())
-    message += "\r\n" + detail;
+  const std::string detail = log.GetLastErrorText();
+  if (!detail.empty()) message += "\r\n" + detail;
+  const std::string first = log.GetFirstError();
+  if (first.find(detail) == first.npos) message += "\r\n" + first;
   log.Report(status);
   log.ShowErrorDialog(message);
 }

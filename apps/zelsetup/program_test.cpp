@@ -85,11 +85,14 @@ TEST_F(SetupProgram, ALayoutIsMadeArrangedRenamedAndSaved) {
     EXPECT_EQ(person.Control<QLabel>(CLytProp::kNameId).text(), "Tom's labels");
     EXPECT_EQ(person.window.Tree().Shown()->Parent()->child(2), person.window.Tree().Shown());
     person.Press("Ctrl+S");
+    for (const char* page : {"User Interface Options", "Dataset Manager", "Notification Options"}) {
+      person.Open(page);
+    }
     person.Command(cmd::kExit);
     EXPECT_FALSE(person.window.isVisible());
   });
 
-  EXPECT_THAT(answers_.asked, IsEmpty());
+  EXPECT_THAT(answers_.asked, IsEmpty()) << "looking at a page is no edit";
   EXPECT_EQ(copy_.Value("Tom's labels", "GBRComment"), "For parcels");
   EXPECT_THAT(copy_.Text(), testing::Not(testing::ContainsRegex("Labels|New layout|Preview")));
   EXPECT_EQ(copy_.Value("Tom's labels", "GBRAddressLine2"), "W60,L21");
@@ -318,7 +321,8 @@ TEST_F(SetupProgram, AFailedStartSaysWhyAndADeclinedLockSaysNoMore) {
 
   std::filesystem::remove(copy_.folder.Path("kxwserve.ini"));
   EXPECT_LT(start(), 0);
-  EXPECT_THAT(answers_.errors, ElementsAre(testing::ContainsRegex("Startup failure.*[Ff]ile")));
+  EXPECT_THAT(answers_.errors,
+              ElementsAre(testing::ContainsRegex("Startup failure.*[Ff]ile.*kxwserve.ini")));
 }
 
 TEST_F(SetupProgram, WithServersEachGetsTheNewLayout) {

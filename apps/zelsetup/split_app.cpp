@@ -91,8 +91,10 @@ KXStatus CSplitApp::Run(int argc, char** argv, const std::function<void(CMainFra
   }
 
   if (status != 0 && status != zelsetup::kGivenUp) {
-    log.ShowErrorDialogWithHistory(gui::Text(text::kEditorStartupFailure) + "\r\n" +
-                                   log.GetLastErrorText() + ": " + KXErrorText(status));
+    const std::string detail = log.GetLastErrorText(), first = log.GetFirstError();
+    log.ShowErrorDialogWithHistory(gui::Text(text::kEditorStartupFailure) + "\r\n" + detail + ": " +
+                                   KXErrorText(status) +
+                                   (first.find(detail) == first.npos ? "\r\n" + first : ""));
   }
   CloseConfiguration();
   return status;

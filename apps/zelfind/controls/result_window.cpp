@@ -1,9 +1,13 @@
 #include "apps/zelfind/controls/result_window.h"
 
+#include <QApplication>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
+#include <QScreen>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTabBar>
 #include <QTabWidget>
 #include <algorithm>
@@ -60,6 +64,35 @@ class KXCAddressEdit : public QLineEdit {
 
 namespace {
 
+// As tall as its lines, while these leave the window half of the screen.
+class LinesArea : public QScrollArea {
+ public:
+  explicit LinesArea(QWidget* lines) {
+    setFrameShape(QFrame::NoFrame);
+    setWidgetResizable(true);
+    setFocusPolicy(Qt::NoFocus);
+    setWidget(lines);
+    lines->setAutoFillBackground(false);
+    viewport()->setAutoFillBackground(false);
+    connect(qApp, &QApplication::focusChanged, this, [this](QWidget*, QWidget* now) {
+      if (now != nullptr && widget()->isAncestorOf(now)) ensureWidgetVisible(now);
+    });
+  }
+
+  QSize minimumSizeHint() const override {
+    const QSize lines = widget()->minimumSizeHint();
+    const int tallest = screen()->availableSize().height() / 2;
+    if (lines.height() <= tallest) return lines;
+    return {lines.width() + verticalScrollBar()->sizeHint().width(), tallest};
+  }
+
+ protected:
+  bool eventFilter(QObject* object, QEvent* event) override {
+    if (event->type() == QEvent::LayoutRequest) updateGeometry();
+    return QScrollArea::eventFilter(object, event);
+  }
+};
+
 constexpr int kAddressView = 0, kAddenzaView = 1;
 constexpr int kFirstRowControl = 20;
 
@@ -80,7 +113,7 @@ CResultWnd::CResultWnd(QWidget* parent)
   address->setLayout(form_);
   form_->setFieldGrowthPolicy(QFormLayout::AllNonFixedFieldsGrow);
   tabs_->setTabPosition(QTabWidget::South);
-  tabs_->addTab(address, gui::QtText(text::kAddressTab));
+  tabs_->addTab(new LinesArea(address), gui::QtText(text::kAddressTab));
   tabs_->addTab(addenza_, gui::QtText(text::kAddenzaTab));
   tabs_->tabBar()->hide();
 

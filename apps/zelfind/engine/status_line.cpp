@@ -34,6 +34,11 @@ bool StoppedAtLimit(const CUnivState& state) {
   return (state.search_flags & KX_STATE_TOO_MANY) != 0 && !only_asks_for_more;
 }
 
+// "No matches", for example.
+bool HasOnlyANote(const CUnivState& state) {
+  return state.pick_list.size() == 1 && (state.pick_list.front().flags & KX_RESULT_WARNING) != 0;
+}
+
 }  // namespace
 
 StatusLine StatusLineOf(const CUnivState& state) {
@@ -46,13 +51,12 @@ StatusLine StatusLineOf(const CUnivState& state) {
   if (state.HasFinalAddress()) return OfDeliveryPoint(result);
   if (StoppedAtLimit(state)) return AsInformation(text::kSayTooManyMatches);
   if (search & KX_STATE_CONTINUE_TYPING) return AsInformation(text::kSayContinueTyping);
-  return {gui::Text(search & KX_STATE_REFINING ? text::kSayTypeToReduce : text::kSayEnterSearch)};
+  const bool has_list = (search & KX_STATE_REFINING) != 0 && !HasOnlyANote(state);
+  return {gui::Text(has_list ? text::kSayTypeToReduce : text::kSayEnterSearch)};
 }
 
 void SayIfTimeWasShort(CUnivState& state) {
-  const bool is_only_a_note =
-      state.pick_list.size() == 1 && (state.pick_list.front().flags & KX_RESULT_WARNING) != 0;
-  if (is_only_a_note && (state.search_flags & KX_STATE_TIMED_OUT) != 0) {
+  if (HasOnlyANote(state) && (state.search_flags & KX_STATE_TIMED_OUT) != 0) {
     state.pick_list.front().text = gui::Text(text::kSayTimedOut);
   }
 }

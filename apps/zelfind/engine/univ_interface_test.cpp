@@ -353,6 +353,9 @@ TEST(StatusLine, CallsNoSearchCancelledThatOnlyWaitsForTheNextLetter) {
   EXPECT_EQ(zelfind::StatusLineOf(state).text, "Search cancelled (too many matches)");
   state.pick_list.push_back({.text = "Continue typing", .flags = KX_RESULT_INFORMATION});
   EXPECT_EQ(zelfind::StatusLineOf(state).text, "Type to reduce picklist or select an item");
+  state.search_flags = KX_STATE_REFINING;
+  state.pick_list = {{.text = "No matches", .flags = KX_RESULT_WARNING}};
+  EXPECT_EQ(zelfind::StatusLineOf(state).text, "Enter search");
 }
 
 TEST_F(BridgeThreads, FailuresReachTheWindowsThread) {

@@ -47,7 +47,10 @@ KXStatus HKSReadServerConfig(KXIni& configuration) {
     kernel::File file;
     KXStatus status = HKSOpenServerConfigFile(KXProgramDir(), &full_name, &file);
     if (status == 0) status = KXIniRead(configuration, file.Get());
-    return status == 0 ? 0 : KXReportError(status, "Error reading server configuration file");
+    if (status == 0) return 0;
+    // It may lie elsewhere too, but there people look for it.
+    if (status == kFileNotFound) full_name = std::string(KXProgramDir()) + "/kxwserve.ini";
+    return KXReportError(status, "Error reading server configuration file: " + full_name);
   });
 }
 

@@ -25,6 +25,21 @@ struct InstalledPresenter {
   ErrorPresenter present;
 };
 
+// The newest comes first.
+std::vector<std::string> KernelHistory(bool all_threads) {
+  KXList* lines = nullptr;
+  if (KXErrorHistoryList(all_threads ? 1 : 0, &lines) != 0) return {};
+  const kernel::List owner(lines);
+  const std::string cancelling = Text(text::kCancellingErrors);
+  std::vector<std::string> history;
+  for (std::string& line : kernel::ListTexts(lines)) {
+    line.erase(0, line.find_first_not_of("> "));
+    if (line.find(cancelling) == line.npos) history.push_back(std::move(line));
+  }
+  std::ranges::reverse(history);
+  return history;
+}
+
 int Present(const ErrorReport& report) {
   if (const ErrorPresenter present = kernel::OfProcess<InstalledPresenter>().present) {
     return present(report);
@@ -110,14 +125,15 @@ void CErrorLog::GetErrorHistory(bool all_threads, std::vector<std::string>& list
     history_.clear();
   }
 
-  KXList* lines = nullptr;
-  if (KXErrorHistoryList(all_threads ? 1 : 0, &lines) != 0) return;
-  const kernel::List owner(lines);
-  const std::string cancelling = gui::Text(text::kCancellingErrors);
-  for (std::string& line : kernel::ListTexts(lines)) {
-    line.erase(0, line.find_first_not_of("> "));
-    if (line.find(cancelling) == line.npos) list.insert(list.begin(), std::move(line));
-  }
+  const std::vector<std::string> reported = gui::KernelHistory(all_threads);
+  list.insert(list.begin(), reported.begin(), reported.end());
+}
+
+std::string CErrorLog::GetFirstError() const {
+  std::lock_guard guard(lock_);
+  if (!history_.empty()) return history_.back();
+  const std::vector<std::string> reported = gui::KernelHistory(false);
+  return reported.empty() ? std::string() : reported.back();
 }
 
 void CErrorLog::CollectHistory(bool all_threads) { GetErrorHistory(all_threads, history_); }

@@ -55,6 +55,8 @@ class CErrorLog {
   // Puts what was collected in front of the list and the kernel's history, newest first, in front
   // of that.
   void GetErrorHistory(bool all_threads, std::vector<std::string>& list);
+  // Where the trouble began, such as a file that is not there. Empty when nothing was reported.
+  std::string GetFirstError() const;
   void CollectHistory(bool all_threads);
 
   // Shows nothing when there is no error. An empty text stands for that of the last error.

@@ -3,11 +3,13 @@
 #include <QApplication>
 #include <QDialogButtonBox>
 #include <QFileDialog>
+#include <QGridLayout>
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStyle>
 
 #include "gui/framework/base/app_common.h"
+#include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/text.h"
 
@@ -79,6 +81,11 @@ Answer Ask(QWidget* parent, const Question& question) {
   }
   box.setDefaultButton(buttons.at(question.preferred));
   box.setEscapeButton(buttons.back());
+
+  if (auto* grid = qobject_cast<QGridLayout*>(box.layout())) {
+    grid->addItem(new QSpacerItem(WidthForTitle(&box), 0), grid->rowCount(), 0, 1,
+                  grid->columnCount());
+  }
 
   RunModal(box);
   for (size_t i = 0; i < buttons.size(); ++i) {

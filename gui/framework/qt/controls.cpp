@@ -41,6 +41,12 @@ int Characters(const QWidget* widget, double count) {
   return static_cast<int>(std::lround(widget->fontMetrics().horizontalAdvance(u'x') * count));
 }
 
+int WidthForTitle(const QWidget* window) {
+  constexpr int kIconAndButtons = 18;
+  const QFontMetrics bold(Scaled(window->font(), 1, true));
+  return bold.horizontalAdvance(window->windowTitle()) + Characters(window, kIconAndButtons);
+}
+
 int Lines(const QWidget* widget, double count) {
   return static_cast<int>(std::lround(widget->fontMetrics().height() * count));
 }

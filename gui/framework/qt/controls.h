@@ -23,6 +23,8 @@ Control* FindControl(const QWidget* window, int id) {
 int Characters(const QWidget* widget, double count);
 int Lines(const QWidget* widget, double count);
 QFont Scaled(QFont font, double factor, bool bold = false);
+// Of a window whose frame has room for the whole title beside its icon and buttons.
+int WidthForTitle(const QWidget* window);
 
 class WaitCursor {
  public:

@@ -77,8 +77,9 @@ QLayout* CMessageBox::CreateMessage() {
   QLabel* sentence = gui::PlainLabel(gui::ToQt(report_.text).remove(u'\r'));
   sentence->setWordWrap(true);
   const int widest_line = sentence->fontMetrics().size(0, sentence->text()).width();
-  sentence->setMinimumWidth(
-      std::clamp(widest_line + 2, gui::Characters(this, 44), gui::Characters(this, 72)));
+  const int widest = gui::Characters(this, 72);
+  const int narrowest = std::clamp(gui::WidthForTitle(this), gui::Characters(this, 44), widest);
+  sentence->setMinimumWidth(std::clamp(widest_line + 2, narrowest, widest));
   gui::SetControlId(sentence, kTextId);
 
   auto* words = new QVBoxLayout;
