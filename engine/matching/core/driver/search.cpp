@@ -252,9 +252,8 @@ KXStatus SLGOpenInstanceData(SLGInstance& instance, std::shared_ptr<const HKData
   RETURN_IF_ERROR(SLGSuppOpenServer(instance));
   RETURN_IF_ERROR(SLGOpenKeyFinder(instance, chosen, sizes));
   const matching::Options& options = instance.options;
-  const bool is_certified_usa = options.Is(DataSetKind::kUsa) && options.Certification;
-  return SLGOpenBrenvik(instance, SLGKindHasBuiltIn(options.kind) && !is_certified_usa, chosen,
-                        sizes);
+  return SLGOpenBrenvik(
+      instance, SLGKindHasBuiltIn(options.kind) && !options.AreCertifiedElsewhere(), chosen, sizes);
 }
 
 KXStatus SLGFindMatches(SLGInstance& instance) {

@@ -67,8 +67,7 @@ void TraceTokenItems(const Trace& trace, const char* origin, const TokenItems& o
 }
 
 void IndexUnits(SLGInstance& instance, SLGToken& token) {
-  // Certified United States addresses are not this engine's to score.
-  if (instance.options.Is(DataSetKind::kUsa) && instance.options.Certification) return;
+  if (instance.options.AreCertifiedElsewhere()) return;
   SLGTokenEquivalences(instance, token);
 }
 

@@ -4,6 +4,7 @@
 
 #include "engine/client/protocol/create_message.h"
 #include "engine/datafiles/records/element_data.h"
+#include "engine/matching/core/types/country_traits.h"
 
 namespace matching {
 
@@ -23,6 +24,8 @@ struct Options : protocol::CreateMessage {
   bool textual_premises = true;  // left-over text without a digit is looked for below a step
   bool organisation_before_street = false, place_before_street = false;
 
+  const CountryTraits& Country() const { return TraitsOf(kind); }
+  bool AreCertifiedElsewhere() const { return Country().certified_elsewhere && Certification; }
   template <typename... Kinds>
   bool Is(Kinds... kinds) const {
     return IsOneOf(kind, kinds...);

@@ -1,0 +1,33 @@
+// What differs between countries: a row for each country that differs, a column for each
+// difference. Code asks for the trait and never for the country. What takes more than a yes or no
+// stands behind `CountryRules`.
+#pragma once
+
+#include <array>
+
+#include "engine/tokeniser/data_set_kind.h"
+
+namespace matching {
+
+struct CountryTraits {
+  DataSetKind kind = DataSetKind::kUnknown;
+
+  // Certified addresses are another engine's.
+  bool certified_elsewhere = false;
+};
+
+inline constexpr auto kCountries = [] {
+  using enum DataSetKind;
+  constexpr CountryTraits kRows[] = {
+      {.kind = kUsa, .certified_elsewhere = true},
+  };
+  std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
+  for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
+  return by_kind;
+}();
+
+constexpr const CountryTraits& TraitsOf(DataSetKind kind) {
+  return kCountries[static_cast<size_t>(kind)];
+}
+
+}  // namespace matching
