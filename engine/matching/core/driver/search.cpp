@@ -42,7 +42,7 @@ namespace {
 KXStatus SearchPlacesForStage(SLGInstance& instance) {
   SearchState& search = instance.search;
   PlaceSearchStages stages = instance.tables.place_searches;
-  if (instance.options.Is(DataSetKind::kFrx) && instance.options.Certification) stages.places = 0;
+  if (instance.options.PlacesDecide()) stages.places = 0;
 
   if (stages.places == search.stage) {
     search.phase = Phase::kPlaces;

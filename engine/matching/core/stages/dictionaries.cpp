@@ -102,7 +102,7 @@ KXStatus OpenPlaceDictionary(SLGInstance& instance, Dictionaries& dictionaries) 
   const BKSIndexDescriptor file{framework::DictionaryFileOf(*instance.data.map->base, ".bkb"),
                                 dictionary::kPlacesSuffice | dictionary::kReadWhole};
   dictionary::NumberTests tests{dictionary::NoNumber, dictionary::NoNumber};
-  if (instance.options.Is(DataSetKind::kFrx) && instance.options.Certification) tests = {};
+  if (instance.options.PlacesDecide()) tests = {};
 
   // A data set need not have this dictionary.
   KXStatus status = 0;

@@ -63,10 +63,6 @@ const PlaceSearchRow* SLGFindBuiltInVariant(DataSetKind kind, PlaceSearch search
   return nullptr;
 }
 
-bool IsCertifiedFrance(const Options& options) {
-  return options.Is(DataSetKind::kFrx) && options.Certification;
-}
-
 // NSW is one letter from many things.
 bool IsStateCode(const SLGToken& token) {
   constexpr size_t kLongestCode = 3;
@@ -82,7 +78,7 @@ void SetPlaceDistance(const Options& options, const PlaceSearchRow& row, const S
                       BKSSearchTerm& term) {
   term.max_differences =
       options.Is(DataSetKind::kAus) && IsStateCode(token) ? 0 : row.place_distance;
-  if (!IsCertifiedFrance(options)) return;
+  if (!options.PlacesDecide()) return;
 
   // French communes differ so little that the longer names get their near neighbours at once.
   const auto letters = std::ranges::count_if(token.filtered_text, kernel::IsAnyLetter);
@@ -156,7 +152,7 @@ KXStatus ChooseAgreeingPlaces(SLGInstance& instance, const PlaceSearchRow& row) 
     RETURN_IF_ERROR(SLGBuiltInPostcodePlace(instance, *row.levels.beside_postcode, distance));
   }
   if (is_bordering) return 0;
-  if (IsCertifiedFrance(instance.options)) return ChooseBestPlaces(instance);
+  if (instance.options.PlacesDecide()) return ChooseBestPlaces(instance);
 
   bool handled = false;
   RETURN_IF_ERROR(SLGBuiltInSinglePlace(instance, row.levels, &handled));

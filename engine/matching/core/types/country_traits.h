@@ -14,11 +14,14 @@ struct CountryTraits {
 
   // Certified addresses are another engine's.
   bool certified_elsewhere = false;
+  // When certified, places decide before the score does, and are looked up in another way.
+  bool places_decide = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
+      {.kind = kFrx, .places_decide = true},
       {.kind = kUsa, .certified_elsewhere = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};

@@ -26,6 +26,7 @@ struct Options : protocol::CreateMessage {
 
   const CountryTraits& Country() const { return TraitsOf(kind); }
   bool AreCertifiedElsewhere() const { return Country().certified_elsewhere && Certification; }
+  bool PlacesDecide() const { return Country().places_decide && Certification; }
   template <typename... Kinds>
   bool Is(Kinds... kinds) const {
     return IsOneOf(kind, kinds...);

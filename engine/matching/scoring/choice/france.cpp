@@ -199,8 +199,7 @@ bool HasBetterStreetOrPostcode(const Contender& winner, const Contender& loser) 
 void SLGCompareFRX(matching::Contest& contest) {
   using namespace matching;
   const Options& options = contest.instance.options;
-  if (options.Is(DataSetKind::kFrx) && options.Certification)
-    return accreditation::CompareByAccreditation(contest);
+  if (options.PlacesDecide()) return accreditation::CompareByAccreditation(contest);
   CompareByStreetAndPostcode(contest, accreditation::HasBetterStreetOrPostcode);
 }
 

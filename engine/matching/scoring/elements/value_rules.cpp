@@ -98,8 +98,7 @@ class ValueJudge {
   }
 
   bool IsFrenchNumberWithoutDigits() const {
-    return options_.Is(DataSetKind::kFrx) && options_.Certification &&
-           SameElement(element_, {datafiles::kPremise, 0, 0}) &&
+    return options_.PlacesDecide() && SameElement(element_, {datafiles::kPremise, 0, 0}) &&
            !index_.units[alignment_.input_span.first].place.numeric;
   }
 
