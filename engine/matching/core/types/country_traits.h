@@ -16,12 +16,15 @@ struct CountryTraits {
   bool certified_elsewhere = false;
   // When certified, places decide before the score does, and are looked up in another way.
   bool places_decide = false;
+  // "17A" and "17-A" are the house 17 with the addition A.
+  bool additions_stand_apart = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
       {.kind = kFrx, .places_decide = true},
+      {.kind = kNld, .additions_stand_apart = true},
       {.kind = kUsa, .certified_elsewhere = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};

@@ -176,7 +176,7 @@ bool KeepNumbers(std::string& text) {
 KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step) {
   instance.search.premise_stack.Clear();
   RETURN_IF_ERROR(matching::StackBuilder(instance, step.map).Build(step));
-  if (instance.options.Is(DataSetKind::kNld)) {
+  if (instance.options.Country().additions_stand_apart) {
     for (SLGPremiseStackEntry& entry : instance.search.premise_stack) {
       matching::SetAdditionsApart(entry);
     }
