@@ -18,11 +18,14 @@ struct CountryTraits {
   bool places_decide = false;
   // "17A" and "17-A" are the house 17 with the addition A.
   bool additions_stand_apart = false;
+  // "3-10 Main St" is apartment 3 of house 10.
+  bool apartment_precedes_house = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
+      {.kind = kCan, .apartment_precedes_house = true},
       {.kind = kFrx, .places_decide = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kUsa, .certified_elsewhere = true},

@@ -182,7 +182,7 @@ KXStatus SLGPremiseStackBuild(SLGInstance& instance, const matching::Step& step)
     }
     SLGPremiseStackPushNumberPair(instance);
   }
-  if (instance.options.Is(DataSetKind::kCan)) {
+  if (instance.options.Country().apartment_precedes_house) {
     std::ranges::for_each(instance.search.premise_stack, matching::SetApartmentsApart);
   }
   if (!instance.request.name_tokens.empty() && matching::StacksNames(instance)) {
