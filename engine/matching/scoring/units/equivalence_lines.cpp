@@ -117,7 +117,7 @@ class EquivalenceBuilder {
   using Node = EquivalenceTable::Node;
   using NodeNumber = EquivalenceTable::NodeNumber;
 
-  bool KnowsHashSign() const { return instance_.options.Is(DataSetKind::kUsa, DataSetKind::kCan); }
+  bool KnowsHashSign() const { return instance_.options.Country().hash_counts_units; }
 
   void MapLetter(uint8_t byte, uint8_t mapped) {
     table_.map_[byte] = mapped;
