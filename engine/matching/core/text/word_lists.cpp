@@ -33,9 +33,7 @@ std::string_view WithoutLeadingBlanks(std::string_view text) {
 
 bool IsFloorWord(const SLGInstance& instance, std::string_view word) {
   constexpr std::string_view kFloorNames[] = {"Floor", "Flr", "Level", "Storey"};
-  // In Britain "Fl" is a flat.
-  const bool is_short = instance.options.Is(DataSetKind::kUsa, DataSetKind::kCan);
-  return (is_short && kernel::EqualNoCase(word, "Fl")) ||
+  return (instance.options.Country().fl_is_floor && kernel::EqualNoCase(word, "Fl")) ||
          std::ranges::any_of(
              kFloorNames, [&](std::string_view floor) { return kernel::EqualNoCase(word, floor); });
 }

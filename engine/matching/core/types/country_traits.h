@@ -22,15 +22,20 @@ struct CountryTraits {
   bool apartment_precedes_house = false;
   // "# 5" is a unit with that number.
   bool hash_counts_units = false;
+  // Elsewhere "Fl" is a flat.
+  bool fl_is_floor = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
-      {.kind = kCan, .apartment_precedes_house = true, .hash_counts_units = true},
+      {.kind = kCan,
+       .apartment_precedes_house = true,
+       .hash_counts_units = true,
+       .fl_is_floor = true},
       {.kind = kFrx, .places_decide = true},
       {.kind = kNld, .additions_stand_apart = true},
-      {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true},
+      {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
