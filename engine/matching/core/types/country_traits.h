@@ -24,11 +24,14 @@ struct CountryTraits {
   bool hash_counts_units = false;
   // Elsewhere "Fl" is a flat.
   bool fl_is_floor = false;
+  // Its own stages note the places, and check the types of streets, as each of them needs.
+  bool ranks_stages_itself = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
+      {.kind = kAus, .ranks_stages_itself = true},
       {.kind = kCan,
        .apartment_precedes_house = true,
        .hash_counts_units = true,

@@ -68,7 +68,9 @@ size_t MarkTwins(SearchState& search, size_t first, std::string_view fields) {
 
 bool ReducesPermutations(const SLGInstance& instance) {
   const uint16_t stage = instance.search.stage;
-  if (instance.options.Is(DataSetKind::kAus) && !AusStage::ChecksStreetTypes(stage)) return false;
+  if (instance.options.Country().ranks_stages_itself && !AusStage::ChecksStreetTypes(stage)) {
+    return false;
+  }
   return instance.options.Certification && !instance.search.street_exact &&
          !instance.Settings().StreetExact.empty() && !instance.Settings().StreetTypeCheck.empty() &&
          instance.search.permutations.size() > 1;

@@ -57,7 +57,7 @@ KXStatus NotePlacesAbove(SLGInstance& instance, uint32_t position, const LL2Data
   const LL2Object* places = record.FindObject(datafiles::kPlace);
   const bool may_be_answer = !instance.Settings().PartStopAtPlace.empty() &&
                              !instance.options.verification &&
-                             !instance.options.Is(DataSetKind::kAus);
+                             !instance.options.Country().ranks_stages_itself;
   return places != nullptr && may_be_answer ? SLGStreetPartialPlace(instance, position, *places)
                                             : 0;
 }
@@ -180,7 +180,7 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
   if (options.marks_place_only || (!step.leaf && !SLGIsPositionFlag4000(record, step.position))) {
     RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
   }
-  if (options.Is(DataSetKind::kAus)) return 0;
+  if (options.Country().ranks_stages_itself) return 0;
   if (options.Is(DataSetKind::kUsa))
     return SLGPartialAddFromRecord(instance, record, step.position);
   return NotePartialsAbove(instance, step.position, record);
@@ -197,7 +197,7 @@ void SLGStreetExactStore(SLGInstance& instance, size_t step_number, LL2Data& rec
   if (best_so_far) search.street_exact = StepRuleHolds(instance, "StreetExact", rule, context);
 
   const bool stage_checks_types =
-      !instance.options.Is(DataSetKind::kAus) || AusStage::ChecksStreetTypes(search.stage);
+      !instance.options.Country().ranks_stages_itself || AusStage::ChecksStreetTypes(search.stage);
   if (instance.options.Certification && stage_checks_types && !search.street_exact) {
     SLGStreetPermutationAdd(instance, step_number, context);
   }
