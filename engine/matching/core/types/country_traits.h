@@ -26,12 +26,14 @@ struct CountryTraits {
   bool fl_is_floor = false;
   // Its own stages note the places, and check the types of streets, as each of them needs.
   bool ranks_stages_itself = false;
+  // A word goes before no other that means the same: "Flat 2" is as good as "Unit 2".
+  bool forms_are_equal = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
-      {.kind = kAus, .ranks_stages_itself = true},
+      {.kind = kAus, .ranks_stages_itself = true, .forms_are_equal = true},
       {.kind = kCan,
        .apartment_precedes_house = true,
        .hash_counts_units = true,

@@ -115,8 +115,8 @@ class Duel {
   }
 
   bool CleanCoverage(const Side& one, const Side& other) const {
-    return !options_.Is(DataSetKind::kAus) && one.cell.score == other.cell.score && one.IsClean() &&
-           other.cell.coverage_class == kCoverageLoose;
+    return !options_.Country().forms_are_equal && one.cell.score == other.cell.score &&
+           one.IsClean() && other.cell.coverage_class == kCoverageLoose;
   }
 
   // The E of "12 E Street" is the street's name, not the letter of a house 12E.
@@ -196,7 +196,7 @@ class Duel {
   }
 
   bool OwnForm(const Side& one, const Side& other) const {
-    return !options_.Is(DataSetKind::kAus) && !one.cell.equivalent_form &&
+    return !options_.Country().forms_are_equal && !one.cell.equivalent_form &&
            other.cell.equivalent_form;
   }
 
