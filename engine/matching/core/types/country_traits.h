@@ -28,6 +28,8 @@ struct CountryTraits {
   bool ranks_stages_itself = false;
   // A word goes before no other that means the same: "Flat 2" is as good as "Unit 2".
   bool forms_are_equal = false;
+  // Of equal matches the later counts: the city stands behind a street of its name.
+  bool last_match_wins = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -37,7 +39,8 @@ inline constexpr auto kCountries = [] {
       {.kind = kCan,
        .apartment_precedes_house = true,
        .hash_counts_units = true,
-       .fl_is_floor = true},
+       .fl_is_floor = true,
+       .last_match_wins = true},
       {.kind = kFrx, .places_decide = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},

@@ -344,9 +344,9 @@ class Aligner {
 
   bool Replaces(const Alignment& later, const Alignment& best) const {
     const Options& options = task_.instance.options;
-    if (options.Is(DataSetKind::kCan) && later.exact == best.exact &&
+    if (options.Country().last_match_wins && later.exact == best.exact &&
         GapPoints(later) == GapPoints(best)) {
-      if (CanadaTakesLastMatch(task_.entry)) return true;
+      if (TakesLastMatch(task_.entry)) return true;
       if (task_.entry.element.object == datafiles::kPlace) {
         return later.characters.Length() > best.characters.Length();
       }
@@ -374,7 +374,7 @@ std::span<const ValueUnit> ValueWordAt(std::span<const ValueUnit> value, size_t 
 
 }  // namespace
 
-bool CanadaTakesLastMatch(const SLGScoreEntry& entry) {
+bool TakesLastMatch(const SLGScoreEntry& entry) {
   constexpr uint16_t kFirstItemBehindName = 3;
   const DDFElementCode& element = entry.element;
   return (SameElement(element, {datafiles::kPostcode, 0, 0}) && entry.item == 1) ||

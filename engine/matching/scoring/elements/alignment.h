@@ -35,7 +35,7 @@ struct AlignmentTask {
 
 // Of two equally good places Canada takes the later for what is written last: the second half of
 // the postal code, the street's type and direction, and the civic number behind a unit's.
-bool CanadaTakesLastMatch(const SLGScoreEntry& entry);
+bool TakesLastMatch(const SLGScoreEntry& entry);
 
 // What the gaps of an alignment earn together.
 int GapPoints(const Alignment& alignment);

@@ -410,7 +410,7 @@ bool IsBetterAtEqualScore(const AlignmentTask& task, const SLGWordMatch& result,
       result.characters == cell.characters && result.input_span == cell.input_span;
   return is_longer || is_typed_in_full || (cell.equivalent_form && !result.equivalent_form) ||
          (cell.coverage_class == kCoverageByLetters && has_same_place) ||
-         (task.instance.options.Is(DataSetKind::kCan) && CanadaTakesLastMatch(task.entry));
+         (task.instance.options.Country().last_match_wins && TakesLastMatch(task.entry));
 }
 
 }  // namespace
