@@ -30,6 +30,8 @@ struct CountryTraits {
   bool forms_are_equal = false;
   // Of equal matches the later counts: the city stands behind a street of its name.
   bool last_match_wins = false;
+  // What ScoreSkipChars names parts words, and is not passed over.
+  bool skip_chars_are_blanks = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -42,6 +44,7 @@ inline constexpr auto kCountries = [] {
        .fl_is_floor = true,
        .last_match_wins = true},
       {.kind = kFrx, .places_decide = true},
+      {.kind = kIrl, .skip_chars_are_blanks = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},
   };

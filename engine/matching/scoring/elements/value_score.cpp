@@ -187,7 +187,7 @@ void ValueScorer::SLGScoreTitleGender(std::string_view title) {
 
 std::string_view ValueScorer::Prepare(std::string_view text) {
   if (traits_.ScoreSkipCareOf && scoring_.input_has_care_of) text = SLGCareOfSkip(instance_, text);
-  const bool blanks_skip_chars = instance_.options.Is(DataSetKind::kIrl);
+  const bool blanks_skip_chars = instance_.options.Country().skip_chars_are_blanks;
   if (!whole_token_ && !blanks_skip_chars) return text;
 
   std::string& changed = work_.value_text;
