@@ -32,6 +32,8 @@ struct CountryTraits {
   bool last_match_wins = false;
   // What ScoreSkipChars names parts words, and is not passed over.
   bool skip_chars_are_blanks = false;
+  // Many firms have a number of their own, which goes before a range that holds it.
+  bool ranges_hold_firms = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -44,6 +46,7 @@ inline constexpr auto kCountries = [] {
        .fl_is_floor = true,
        .last_match_wins = true},
       {.kind = kFrx, .places_decide = true},
+      {.kind = kGbr, .ranges_hold_firms = true},
       {.kind = kIrl, .skip_chars_are_blanks = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},

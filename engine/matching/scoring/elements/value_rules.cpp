@@ -119,7 +119,7 @@ class ValueJudge {
     if (units_ == 1) return IsFirstNumberOf(typed) ? points : LessATenth(points);
     // The data's "12-14" lies within a typed "10-16", but is not it.
     const bool is_within = alignment_.data_span.Length() > 1 && alignment_.end_points < 2;
-    return options_.Is(DataSetKind::kGbr) && is_within ? LessATenth(points) : points;
+    return options_.Country().ranges_hold_firms && is_within ? LessATenth(points) : points;
   }
 
   bool IsFirstNumberOf(const InputUnit& typed) const {
@@ -139,9 +139,8 @@ class ValueJudge {
     };
     const int first = alignment_.data_span.first, last = alignment_.data_span.last;
     if (first > 0 && !task_.value.front().place.numeric) return false;
-    // The British data have many firms at a number of their own, which goes before a range.
     const bool is_behind_base = options_.Is(DataSetKind::kAus) && is_base(first);
-    if (options_.Is(DataSetKind::kGbr) || (is_behind_base && first < units_ - 1)) {
+    if (options_.Country().ranges_hold_firms || (is_behind_base && first < units_ - 1)) {
       alignment_.loose = true;
     }
     return is_base(first - 1) || is_base(first) || is_base(last) || is_base(last + 1);
