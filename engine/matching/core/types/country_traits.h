@@ -34,6 +34,8 @@ struct CountryTraits {
   bool skip_chars_are_blanks = false;
   // Many firms have a number of their own, which goes before a range that holds it.
   bool ranges_hold_firms = false;
+  // A box can be a partial match.
+  bool boxes_can_be_partial = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -46,7 +48,7 @@ inline constexpr auto kCountries = [] {
        .fl_is_floor = true,
        .last_match_wins = true},
       {.kind = kFrx, .places_decide = true},
-      {.kind = kGbr, .ranges_hold_firms = true},
+      {.kind = kGbr, .ranges_hold_firms = true, .boxes_can_be_partial = true},
       {.kind = kIrl, .skip_chars_are_blanks = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},

@@ -292,7 +292,8 @@ KXStatus SLGConsiderPartials(SLGInstance& instance, uint32_t levels) {
   const Options& options = instance.options;
   const auto wants = [&](uint16_t object) { return (levels & ObjectBit(object)) != 0; };
   bool is_final = false;
-  if (wants(datafiles::kPremise) || (wants(datafiles::kPoBox) && options.Is(DataSetKind::kGbr))) {
+  if (wants(datafiles::kPremise) ||
+      (wants(datafiles::kPoBox) && options.Country().boxes_can_be_partial)) {
     RETURN_IF_ERROR(
         SLGConsiderPartialLevel(instance, kPremiseLevel, options.Is(DataSetKind::kIrl), &is_final));
     if (is_final) return 0;
