@@ -22,12 +22,6 @@ bool IsOver(const SLGInstance& instance) {
   return instance.search.stopped || instance.search.aus.no_result;
 }
 
-// Spanish and French streets begin with their type, so their first letters say nothing.
-bool ShortensTexts(const Options& options) {
-  using enum DataSetKind;
-  return !options.Is(kEsp, kFra, kFrp, kFrx);
-}
-
 size_t ShortenedLength(const Options& options) {
   using enum DataSetKind;
   return options.Is(kAus, kAug, kFrx, kGbr, kLpg, kNzl, kUsa) ? 5 : 3;
@@ -111,7 +105,8 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
       step.kind != typedown::kStreets || (entry.flags & typedown::kNoStreetsBelow) == 0;
   if (!text.empty() && has_names) {
     RETURN_IF_ERROR(SLGTypedownStepWithText(instance, step, text));
-    if (!is_box && ShortensTexts(options)) RETURN_IF_ERROR(StepWithEachWord(instance, step, text));
+    if (!is_box && !options.Country().street_type_comes_first)
+      RETURN_IF_ERROR(StepWithEachWord(instance, step, text));
   }
   if (is_box || IsOver(instance)) return 0;
 
@@ -338,7 +333,9 @@ KXStatus SLGTypedownStepWithText(SLGInstance& instance, const matching::IndexSte
     return SLGTypedownStepScore(instance, step, letters, matching::kMostStepResults, &found);
   };
   RETURN_IF_ERROR(step_with(text));
-  if (found || matching::IsOver(instance) || !matching::ShortensTexts(instance.options)) return 0;
+  if (found || matching::IsOver(instance) || instance.options.Country().street_type_comes_first) {
+    return 0;
+  }
 
   const std::string_view shortened =
       SLGTypedownShortenStepText(text, matching::ShortenedLength(instance.options));

@@ -36,6 +36,8 @@ struct CountryTraits {
   bool ranges_hold_firms = false;
   // A box can be a partial match.
   bool boxes_can_be_partial = false;
+  // So the first letters of a street say nothing.
+  bool street_type_comes_first = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -47,7 +49,10 @@ inline constexpr auto kCountries = [] {
        .hash_counts_units = true,
        .fl_is_floor = true,
        .last_match_wins = true},
-      {.kind = kFrx, .places_decide = true},
+      {.kind = kEsp, .street_type_comes_first = true},
+      {.kind = kFra, .street_type_comes_first = true},
+      {.kind = kFrp, .street_type_comes_first = true},
+      {.kind = kFrx, .places_decide = true, .street_type_comes_first = true},
       {.kind = kGbr, .ranges_hold_firms = true, .boxes_can_be_partial = true},
       {.kind = kIrl, .skip_chars_are_blanks = true},
       {.kind = kNld, .additions_stand_apart = true},
