@@ -48,8 +48,8 @@ KXStatus SLGTypedownOpen(SLGInstance& instance) {
 
 KXStatus SLGTypedownIndexSearch(SLGInstance& instance, std::string_view text,
                                 std::span<const TIXStageResult>* entries) {
-  const bool is_singapore = instance.options.Is(DataSetKind::kSgp, DataSetKind::kSgf);
-  return SearchIndex(instance, text, is_singapore ? kMostSingaporeEntries : kMostEntries, entries);
+  const bool has_many = instance.options.Country().lists_floors_and_units;
+  return SearchIndex(instance, text, has_many ? kMostSingaporeEntries : kMostEntries, entries);
 }
 
 KXStatus SLGScoreCollectScanPositions(SLGInstance& instance, std::string_view text, uint32_t start,

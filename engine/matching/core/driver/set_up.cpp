@@ -51,7 +51,7 @@ void TakeFactsOfData(Options& options, const DDFCommonRecord& common) {
   options.premise_words_count = holds(DDFCommonRecord::kPremiseWordsCount);
   options.marks_place_only = holds(DDFCommonRecord::kPlacesOnlyBelowStreets);
   options.retains_floor_and_unit =
-      options.Is(DataSetKind::kSgp, DataSetKind::kSgf) && options.RetainPremises;
+      options.Country().lists_floors_and_units && options.RetainPremises;
 }
 
 void TraceTokenItems(const Trace& trace, const char* origin, const TokenItems& own) {
