@@ -129,9 +129,8 @@ KXStatus SearchInPasses(SLGInstance& instance) {
 }  // namespace
 
 bool HasPlaceToken(const SLGInstance& instance) {
-  using enum DataSetKind;
   const std::span<const SLGToken> tokens = instance.request.tokens;
-  if (instance.options.Is(kFrx, kSgp, kSgf)) return true;
+  if (instance.options.Country().is_one_city || instance.options.Is(DataSetKind::kFrx)) return true;
   if (tokens.empty()) return false;
   // The first token is the street, unless something says otherwise.
   if (tokens.front().user.Has(datafiles::kPlace) || tokens.front().IsPostcode()) return true;

@@ -249,17 +249,17 @@ bool MayBeSingaporePlace(const SLGToken& token) {
 
 KXStatus SearchPlaceTokens(SLGInstance& instance, bool* found) {
   const Tokens& tokens = instance.request.tokens;
-  const bool is_singapore = instance.options.Is(DataSetKind::kSgp, DataSetKind::kSgf);
+  const bool is_one_city = instance.options.Country().is_one_city;
   const bool starts_with_place = (tokens.front().user.mask & ObjectBit(datafiles::kPlace)) != 0;
-  const size_t first = starts_with_place || is_singapore ? 0 : 1;
+  const size_t first = starts_with_place || is_one_city ? 0 : 1;
 
   for (size_t i = 0; first + i < tokens.size() && !*found && !IsOver(instance); ++i) {
     const size_t index = instance.Settings().placeScanLeft ? first + i : tokens.size() - 1 - i;
-    if (is_singapore && !MayBeSingaporePlace(tokens[index])) continue;
+    if (is_one_city && !MayBeSingaporePlace(tokens[index])) continue;
     RETURN_IF_ERROR(SLGTypedownTokenSearch(instance, index, datafiles::kPlace, found));
   }
   // In a state that is one city, the index begins with the streets.
-  if (!is_singapore || *found || starts_with_place) return 0;
+  if (!is_one_city || *found || starts_with_place) return 0;
   return SLGTypedownTokenSearch(instance, 0, datafiles::kStreet, found);
 }
 

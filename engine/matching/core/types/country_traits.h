@@ -40,6 +40,8 @@ struct CountryTraits {
   bool street_type_comes_first = false;
   // Each floor and unit is an address: "#05-12".
   bool lists_floors_and_units = false;
+  // No place need be typed.
+  bool is_one_city = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -58,8 +60,8 @@ inline constexpr auto kCountries = [] {
       {.kind = kGbr, .ranges_hold_firms = true, .boxes_can_be_partial = true},
       {.kind = kIrl, .skip_chars_are_blanks = true},
       {.kind = kNld, .additions_stand_apart = true},
-      {.kind = kSgp, .lists_floors_and_units = true},
-      {.kind = kSgf, .lists_floors_and_units = true},
+      {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
+      {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
