@@ -262,14 +262,13 @@ KXStatus SLGBuiltInPostcodePlace(SLGInstance& instance, uint16_t place_level,
   const matching::PlaceGroup& places = *matching::PlacesOfToken(*place, place_level);
   if (codes == nullptr) return 0;
 
-  // In Australia a postcode may hold several localities, and a locality several postcodes.
-  const bool is_australia = instance.options.Is(DataSetKind::kAus, DataSetKind::kAug);
+  const bool may_overlap = instance.options.Country().postcodes_share_localities;
   std::vector<uint32_t> positions;
-  if (is_australia) SLGIntersectDataGroups(*codes, places, positions);
+  if (may_overlap) SLGIntersectDataGroups(*codes, places, positions);
   if (!SLGIntersectDataGroups(places, *codes, positions)) return 0;
 
   matching::ChooseGroup(*place, places);
-  if (!is_australia) return 0;
+  if (!may_overlap) return 0;
   matching::ChooseGroup(*postcode, *codes);
   RETURN_IF_ERROR(matching::NotePlacePartials(instance, positions));
   if (!bordering_distance) return 0;

@@ -42,12 +42,18 @@ struct CountryTraits {
   bool lists_floors_and_units = false;
   // No place need be typed.
   bool is_one_city = false;
+  // A postcode may hold several localities, and a locality several postcodes.
+  bool postcodes_share_localities = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
-      {.kind = kAus, .ranks_stages_itself = true, .forms_are_equal = true},
+      {.kind = kAus,
+       .ranks_stages_itself = true,
+       .forms_are_equal = true,
+       .postcodes_share_localities = true},
+      {.kind = kAug, .postcodes_share_localities = true},
       {.kind = kCan,
        .apartment_precedes_house = true,
        .hash_counts_units = true,
