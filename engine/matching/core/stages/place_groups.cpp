@@ -115,9 +115,8 @@ KXStatus ChooseWithinLevel(SLGInstance& instance, const NamedPlaces& outer, uint
       SLGStoreDataGroup(*token, *outer.group);
     }
 
-    // American cities reach across the borders of their counties.
     unused.clear();
-    const bool must_nest = previous != nullptr && !instance.options.Is(DataSetKind::kUsa);
+    const bool must_nest = previous != nullptr && !instance.options.Country().cities_cross_counties;
     if (must_nest && !SLGIntersectDataGroups(*previous, *nested.group, unused)) break;
     previous = nested.group;
 

@@ -44,6 +44,8 @@ struct CountryTraits {
   bool is_one_city = false;
   // A postcode may hold several localities, and a locality several postcodes.
   bool postcodes_share_localities = false;
+  // Cities reach across the borders of their counties.
+  bool cities_cross_counties = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -68,7 +70,11 @@ inline constexpr auto kCountries = [] {
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
-      {.kind = kUsa, .certified_elsewhere = true, .hash_counts_units = true, .fl_is_floor = true},
+      {.kind = kUsa,
+       .certified_elsewhere = true,
+       .hash_counts_units = true,
+       .fl_is_floor = true,
+       .cities_cross_counties = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
