@@ -46,6 +46,8 @@ struct CountryTraits {
   bool postcodes_share_localities = false;
   // Cities reach across the borders of their counties.
   bool cities_cross_counties = false;
+  // The type is joined to the name: Hauptstrasse.
+  bool type_ends_street_word = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -61,6 +63,7 @@ inline constexpr auto kCountries = [] {
        .hash_counts_units = true,
        .fl_is_floor = true,
        .last_match_wins = true},
+      {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
       {.kind = kFrp, .street_type_comes_first = true},
