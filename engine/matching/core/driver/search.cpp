@@ -171,11 +171,9 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
   }
 }
 
-// Whoever types only the house may mean another flat than the one that the British data have there.
 bool IsUntypedFlat(const SLGInstance& instance, const SLGMatch& match) {
   constexpr uint16_t kFlatLevel = "P20"_element.level;
-  if (!instance.options.Is(DataSetKind::kGbr, DataSetKind::kLpg) ||
-      !SLGHasElement(match.data, "P20"_element) ||
+  if (!instance.options.Country().flats_need_typing || !SLGHasElement(match.data, "P20"_element) ||
       (match.match_flags & MatchFlags::kNameMatched) != 0) {
     return false;
   }

@@ -48,6 +48,8 @@ struct CountryTraits {
   bool cities_cross_counties = false;
   // The type is joined to the name: Hauptstrasse.
   bool type_ends_street_word = false;
+  // Whoever types only the house may mean another flat than the one that the data have there.
+  bool flats_need_typing = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -68,8 +70,12 @@ inline constexpr auto kCountries = [] {
       {.kind = kFra, .street_type_comes_first = true},
       {.kind = kFrp, .street_type_comes_first = true},
       {.kind = kFrx, .places_decide = true, .street_type_comes_first = true},
-      {.kind = kGbr, .ranges_hold_firms = true, .boxes_can_be_partial = true},
+      {.kind = kGbr,
+       .ranges_hold_firms = true,
+       .boxes_can_be_partial = true,
+       .flats_need_typing = true},
       {.kind = kIrl, .skip_chars_are_blanks = true},
+      {.kind = kLpg, .flats_need_typing = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
