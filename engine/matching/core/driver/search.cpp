@@ -264,8 +264,7 @@ KXStatus SLGFindMatches(SLGInstance& instance) {
   }
   SLGRotateNameTokenRuns(request.name_tokens);
 
-  // In batch mode the addresses of North America are for certified engines only.
-  const bool has_stages = options.verification || !options.Is(DataSetKind::kUsa, DataSetKind::kCan);
+  const bool has_stages = options.verification || !options.Country().batch_needs_certified_engine;
   if (request.search_mode == SearchMode::kFromPostcode) {
     RETURN_IF_ERROR(SLGTypedownListing(instance));
   } else if (has_stages) {

@@ -50,6 +50,8 @@ struct CountryTraits {
   bool type_ends_street_word = false;
   // Whoever types only the house may mean another flat than the one that the data have there.
   bool flats_need_typing = false;
+  // In batch mode only certified engines may answer.
+  bool batch_needs_certified_engine = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -64,7 +66,8 @@ inline constexpr auto kCountries = [] {
        .apartment_precedes_house = true,
        .hash_counts_units = true,
        .fl_is_floor = true,
-       .last_match_wins = true},
+       .last_match_wins = true,
+       .batch_needs_certified_engine = true},
       {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
@@ -83,7 +86,8 @@ inline constexpr auto kCountries = [] {
        .certified_elsewhere = true,
        .hash_counts_units = true,
        .fl_is_floor = true,
-       .cities_cross_counties = true},
+       .cities_cross_counties = true,
+       .batch_needs_certified_engine = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
