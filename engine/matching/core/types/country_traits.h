@@ -52,6 +52,8 @@ struct CountryTraits {
   bool flats_need_typing = false;
   // In batch mode only certified engines may answer.
   bool batch_needs_certified_engine = false;
+  // Also below a street that scores worse than the best address.
+  bool looks_below_each_step = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -67,7 +69,8 @@ inline constexpr auto kCountries = [] {
        .hash_counts_units = true,
        .fl_is_floor = true,
        .last_match_wins = true,
-       .batch_needs_certified_engine = true},
+       .batch_needs_certified_engine = true,
+       .looks_below_each_step = true},
       {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
@@ -76,7 +79,8 @@ inline constexpr auto kCountries = [] {
       {.kind = kGbr,
        .ranges_hold_firms = true,
        .boxes_can_be_partial = true,
-       .flats_need_typing = true},
+       .flats_need_typing = true,
+       .looks_below_each_step = true},
       {.kind = kIrl, .skip_chars_are_blanks = true},
       {.kind = kLpg, .flats_need_typing = true},
       {.kind = kNld, .additions_stand_apart = true},
@@ -87,7 +91,8 @@ inline constexpr auto kCountries = [] {
        .hash_counts_units = true,
        .fl_is_floor = true,
        .cities_cross_counties = true,
-       .batch_needs_certified_engine = true},
+       .batch_needs_certified_engine = true,
+       .looks_below_each_step = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

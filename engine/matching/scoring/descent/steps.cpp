@@ -101,12 +101,11 @@ void ReducePermutations(SearchState& search) {
 }  // namespace matching
 
 bool SLGIsCandidateEligible(const SLGInstance& instance, size_t index) {
-  using enum DataSetKind;
   const matching::Step& step = instance.search.steps[index];
   if (step.street_fail) return false;
 
   const bool has_box = instance.request.box_types != 0;
-  if (!has_box && instance.options.Is(kCan, kGbr, kUsa)) return true;
+  if (!has_box && instance.options.Country().looks_below_each_step) return true;
   const uint32_t window = has_box ? matching::kStepWindowWithBox : matching::kStepWindow;
   return step.score + window >= instance.search.interim.figures.score;
 }
