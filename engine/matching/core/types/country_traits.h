@@ -54,6 +54,8 @@ struct CountryTraits {
   bool batch_needs_certified_engine = false;
   // Also below a street that scores worse than the best address.
   bool looks_below_each_step = false;
+  // An address that takes more of the input is not worse for elements that were not typed.
+  bool coverage_outweighs_mismatches = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -81,7 +83,7 @@ inline constexpr auto kCountries = [] {
        .boxes_can_be_partial = true,
        .flats_need_typing = true,
        .looks_below_each_step = true},
-      {.kind = kIrl, .skip_chars_are_blanks = true},
+      {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
       {.kind = kLpg, .flats_need_typing = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},

@@ -40,8 +40,8 @@ bool IsTied(const Figures& candidate, const Figures& best) {
 
 bool HasFewerMismatches(const SLGInstance& instance, const Figures& candidate,
                         const Figures& best) {
-  const bool loses_coverage =
-      instance.options.Is(DataSetKind::kIrl) && candidate.input_coverage < best.input_coverage;
+  const bool loses_coverage = instance.options.Country().coverage_outweighs_mismatches &&
+                              candidate.input_coverage < best.input_coverage;
   return candidate.mismatches < best.mismatches && !loses_coverage;
 }
 
