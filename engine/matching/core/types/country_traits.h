@@ -56,6 +56,8 @@ struct CountryTraits {
   bool looks_below_each_step = false;
   // An address that takes more of the input is not worse for elements that were not typed.
   bool coverage_outweighs_mismatches = false;
+  // The rules of the country have the last word on a tie.
+  bool own_rules_break_ties = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -65,7 +67,7 @@ inline constexpr auto kCountries = [] {
        .ranks_stages_itself = true,
        .forms_are_equal = true,
        .postcodes_share_localities = true},
-      {.kind = kAug, .postcodes_share_localities = true},
+      {.kind = kAug, .postcodes_share_localities = true, .own_rules_break_ties = true},
       {.kind = kCan,
        .apartment_precedes_house = true,
        .hash_counts_units = true,
@@ -77,15 +79,20 @@ inline constexpr auto kCountries = [] {
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
       {.kind = kFrp, .street_type_comes_first = true},
-      {.kind = kFrx, .places_decide = true, .street_type_comes_first = true},
+      {.kind = kFrx,
+       .places_decide = true,
+       .street_type_comes_first = true,
+       .own_rules_break_ties = true},
       {.kind = kGbr,
        .ranges_hold_firms = true,
        .boxes_can_be_partial = true,
        .flats_need_typing = true,
-       .looks_below_each_step = true},
+       .looks_below_each_step = true,
+       .own_rules_break_ties = true},
       {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
-      {.kind = kLpg, .flats_need_typing = true},
+      {.kind = kLpg, .flats_need_typing = true, .own_rules_break_ties = true},
       {.kind = kNld, .additions_stand_apart = true},
+      {.kind = kNzl, .own_rules_break_ties = true},
       {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kUsa,
@@ -94,7 +101,8 @@ inline constexpr auto kCountries = [] {
        .fl_is_floor = true,
        .cities_cross_counties = true,
        .batch_needs_certified_engine = true,
-       .looks_below_each_step = true},
+       .looks_below_each_step = true,
+       .own_rules_break_ties = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

@@ -86,7 +86,6 @@ bool WinsTie(const SLGInstance& instance, const Figures& candidate, const Figure
 }
 
 bool DecideByScores(const Contest& contest, int direction) {
-  using enum DataSetKind;
   const SLGInstance& instance = contest.instance;
   const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
   if (candidate.score > best.score) {
@@ -98,7 +97,7 @@ bool DecideByScores(const Contest& contest, int direction) {
     return contest.prefer;
   }
   const bool country_breaks_ties = Adjusts(instance, DDFVelmoraSettings::kCountryAdjust) &&
-                                   instance.options.Is(kAug, kFrx, kGbr, kLpg, kNzl, kUsa);
+                                   instance.options.Country().own_rules_break_ties;
   if (country_breaks_ties && !contest.IsOpen()) return contest.prefer;
   return WinsTie(instance, candidate, best, direction) &&
          SLGBestNameScoreWins(instance, best, candidate);
