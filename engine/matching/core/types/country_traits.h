@@ -58,6 +58,8 @@ struct CountryTraits {
   bool coverage_outweighs_mismatches = false;
   // The rules of the country have the last word on a tie.
   bool own_rules_break_ties = false;
+  // Of addresses that fit equally well.
+  bool longer_street_wins = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -74,7 +76,8 @@ inline constexpr auto kCountries = [] {
        .fl_is_floor = true,
        .last_match_wins = true,
        .batch_needs_certified_engine = true,
-       .looks_below_each_step = true},
+       .looks_below_each_step = true,
+       .longer_street_wins = true},
       {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},

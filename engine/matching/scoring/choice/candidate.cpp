@@ -137,7 +137,7 @@ bool CandidateAgainstBest::PassesOnCounts() const {
 bool CandidateAgainstBest::IsBetterInSomeRespect(bool may_be_better) const {
   const Figures &own = candidate_.figures, &best = best_.figures;
   const bool has_longer_street =
-      instance_.options.Is(DataSetKind::kCan) && own.deficit == best.deficit &&
+      instance_.options.Country().longer_street_wins && own.deficit == best.deficit &&
       own.input_coverage == best.input_coverage && own.street_coverage > best.street_coverage;
   return own.score > best.score || own.name_score > best.name_score ||
          own.mismatches < best.mismatches || FitsMoreClosely(instance_, own, best) ||
