@@ -60,6 +60,8 @@ struct CountryTraits {
   bool own_rules_break_ties = false;
   // Of addresses that fit equally well.
   bool longer_street_wins = false;
+  // All but exact, whatever the settings say.
+  bool hamlets_must_be_exact = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -85,7 +87,8 @@ inline constexpr auto kCountries = [] {
       {.kind = kFrx,
        .places_decide = true,
        .street_type_comes_first = true,
-       .own_rules_break_ties = true},
+       .own_rules_break_ties = true,
+       .hamlets_must_be_exact = true},
       {.kind = kGbr,
        .ranges_hold_firms = true,
        .boxes_can_be_partial = true,
