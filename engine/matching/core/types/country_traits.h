@@ -62,6 +62,8 @@ struct CountryTraits {
   bool longer_street_wins = false;
   // All but exact, whatever the settings say.
   bool hamlets_must_be_exact = false;
+  // A letter of a run may stand right behind the digits.
+  bool letters_follow_digits = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -98,7 +100,7 @@ inline constexpr auto kCountries = [] {
       {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
       {.kind = kLpg, .flats_need_typing = true, .own_rules_break_ties = true},
       {.kind = kNld, .additions_stand_apart = true},
-      {.kind = kNzl, .own_rules_break_ties = true},
+      {.kind = kNzl, .own_rules_break_ties = true, .letters_follow_digits = true},
       {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kUsa,

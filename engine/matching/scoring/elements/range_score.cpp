@@ -246,7 +246,7 @@ void ValueScorer::SLGScoreRangeMemberForms(std::string_view pattern, const Numbe
 
 void ValueScorer::SLGScoreLetterRange(std::string_view pattern) {
   const std::string_view text = token_.text;
-  const bool may_follow_digits = instance_.options.Is(DataSetKind::kNzl);
+  const bool may_follow_digits = instance_.options.Country().letters_follow_digits;
   for (size_t at = 0; at < text.size(); ++at) {
     auto is_digit = [&](size_t offset) {
       return offset < text.size() && kernel::IsDigit(text[offset]);
