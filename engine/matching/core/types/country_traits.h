@@ -64,6 +64,8 @@ struct CountryTraits {
   bool hamlets_must_be_exact = false;
   // A letter of a run may stand right behind the digits.
   bool letters_follow_digits = false;
+  // A street's key word is one of its names, which says nothing about what was typed.
+  bool has_names_for_finding = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -90,7 +92,8 @@ inline constexpr auto kCountries = [] {
        .places_decide = true,
        .street_type_comes_first = true,
        .own_rules_break_ties = true,
-       .hamlets_must_be_exact = true},
+       .hamlets_must_be_exact = true,
+       .has_names_for_finding = true},
       {.kind = kGbr,
        .ranges_hold_firms = true,
        .boxes_can_be_partial = true,
@@ -110,7 +113,8 @@ inline constexpr auto kCountries = [] {
        .cities_cross_counties = true,
        .batch_needs_certified_engine = true,
        .looks_below_each_step = true,
-       .own_rules_break_ties = true},
+       .own_rules_break_ties = true,
+       .has_names_for_finding = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

@@ -139,7 +139,7 @@ bool ValueScorer::PassesOver(const ValuePart& name) const {
   if (!name.IsAlias()) {
     return AdmittedNames(instance_, element.object) == StageFilter::Names::kAliases;
   }
-  if (!name.private_alias || !instance_.options.Is(DataSetKind::kFrx, DataSetKind::kUsa)) {
+  if (!name.private_alias || !instance_.options.Country().has_names_for_finding) {
     return false;
   }
   // A street's key word, and a department's number such as 2A, are there only for finding.
