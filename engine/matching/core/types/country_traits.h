@@ -66,6 +66,8 @@ struct CountryTraits {
   bool letters_follow_digits = false;
   // A street's key word is one of its names, which says nothing about what was typed.
   bool has_names_for_finding = false;
+  // Elsewhere a street's type is tried again as long as its name has not found its token.
+  bool street_type_is_tried_once = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -114,7 +116,8 @@ inline constexpr auto kCountries = [] {
        .batch_needs_certified_engine = true,
        .looks_below_each_step = true,
        .own_rules_break_ties = true,
-       .has_names_for_finding = true},
+       .has_names_for_finding = true,
+       .street_type_is_tried_once = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
