@@ -68,6 +68,8 @@ struct CountryTraits {
   bool has_names_for_finding = false;
   // Elsewhere a street's type is tried again as long as its name has not found its token.
   bool street_type_is_tried_once = false;
+  // "# 5" stands for any kind of unit with that number.
+  bool hash_is_any_unit = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -117,7 +119,8 @@ inline constexpr auto kCountries = [] {
        .looks_below_each_step = true,
        .own_rules_break_ties = true,
        .has_names_for_finding = true,
-       .street_type_is_tried_once = true},
+       .street_type_is_tried_once = true,
+       .hash_is_any_unit = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

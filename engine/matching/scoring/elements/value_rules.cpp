@@ -72,9 +72,9 @@ class ValueJudge {
 
   // --- The plain score.
 
-  // In the United States "# 5" stands for any kind of unit with that number.
   bool FindUnitBehindHashSign() {
-    if (!options_.Is(DataSetKind::kUsa) || !SameElement(element_, {datafiles::kPremise, 1, 0})) {
+    if (!options_.Country().hash_is_any_unit ||
+        !SameElement(element_, {datafiles::kPremise, 1, 0})) {
       return false;
     }
     const size_t last_digit = task_.text.find_last_of("0123456789");
