@@ -70,6 +70,8 @@ struct CountryTraits {
   bool street_type_is_tried_once = false;
   // "# 5" stands for any kind of unit with that number.
   bool hash_is_any_unit = false;
+  // A longer name of a street beats a shorter one, though it is weighted as an alias.
+  bool longer_alias_wins = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -120,7 +122,8 @@ inline constexpr auto kCountries = [] {
        .own_rules_break_ties = true,
        .has_names_for_finding = true,
        .street_type_is_tried_once = true,
-       .hash_is_any_unit = true},
+       .hash_is_any_unit = true,
+       .longer_alias_wins = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

@@ -431,11 +431,11 @@ bool IsBetterValueMatch(const AlignmentTask& task, const ValueCircumstances& cir
   if (result.score == 0) return false;
   if (result.score == cell.score) return IsBetterAtEqualScore(task, result, cell);
 
-  // A longer name of an American street beats a shorter one, though it is weighted as an alias.
-  const bool is_longer_alias =
-      task.instance.options.Is(DataSetKind::kUsa) && circumstances.alias_weight != kFullScore &&
-      SameElement(task.entry.element, kMainStreet) && task.entry.item == 1 &&
-      result.score == kAlmostFull && result.characters.Length() > cell.characters.Length();
+  const bool is_longer_alias = task.instance.options.Country().longer_alias_wins &&
+                               circumstances.alias_weight != kFullScore &&
+                               SameElement(task.entry.element, kMainStreet) &&
+                               task.entry.item == 1 && result.score == kAlmostFull &&
+                               result.characters.Length() > cell.characters.Length();
   return result.score > cell.score || is_longer_alias;
 }
 
