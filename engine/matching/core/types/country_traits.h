@@ -72,6 +72,8 @@ struct CountryTraits {
   bool hash_is_any_unit = false;
   // A longer name of a street beats a shorter one, though it is weighted as an alias.
   bool longer_alias_wins = false;
+  // Elsewhere an address that an additional set says more about is searched like a street.
+  bool leaves_are_final = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -89,7 +91,8 @@ inline constexpr auto kCountries = [] {
        .last_match_wins = true,
        .batch_needs_certified_engine = true,
        .looks_below_each_step = true,
-       .longer_street_wins = true},
+       .longer_street_wins = true,
+       .leaves_are_final = true},
       {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
@@ -123,7 +126,8 @@ inline constexpr auto kCountries = [] {
        .has_names_for_finding = true,
        .street_type_is_tried_once = true,
        .hash_is_any_unit = true,
-       .longer_alias_wins = true},
+       .longer_alias_wins = true,
+       .leaves_are_final = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

@@ -81,7 +81,7 @@ KXStatus SLGScoreScannedChildren(SLGInstance& instance, uint32_t position,
 bool IsLeafStep(const SLGInstance& instance, const LL2Data& record, uint32_t position) {
   if (!SLGIsPositionSpecial(record, position)) return false;
   if (instance.data.additional_sets == 0) return true;
-  if (instance.options.Is(DataSetKind::kUsa, DataSetKind::kCan)) return true;
+  if (instance.options.Country().leaves_are_final) return true;
   uint32_t child = 0;
   return instance.data.tree->Tree().FirstChild(position, &child) != 0;
 }
