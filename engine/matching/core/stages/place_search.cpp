@@ -77,7 +77,7 @@ bool IsStateCode(const SLGToken& token) {
 void SetPlaceDistance(const Options& options, const PlaceSearchRow& row, const SLGToken& token,
                       BKSSearchTerm& term) {
   term.max_differences =
-      options.Is(DataSetKind::kAus) && IsStateCode(token) ? 0 : row.place_distance;
+      options.Country().knows_states_by_code && IsStateCode(token) ? 0 : row.place_distance;
   if (!options.PlacesDecide()) return;
 
   // French communes differ so little that the longer names get their near neighbours at once.
@@ -92,7 +92,9 @@ void SLGBuiltInHit(const Options& options, PlaceSearch search, const BKSTermMatc
     token.place_status |= PlaceStatus::kPostcodeHit;
   } else if (hit.object == datafiles::kPlace) {
     token.place_status |= PlaceStatus::kPlaceHit;
-    if (options.Is(DataSetKind::kAus) && hit.level == 0) token.place_status |= PlaceStatus::kState;
+    if (options.Country().knows_states_by_code && hit.level == 0) {
+      token.place_status |= PlaceStatus::kState;
+    }
   }
   if (search == PlaceSearch::kLocalitiesNotNeeded)
     token.place_status |= PlaceStatus::kLocalityNotNeeded;

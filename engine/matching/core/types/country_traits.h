@@ -74,6 +74,8 @@ struct CountryTraits {
   bool longer_alias_wins = false;
   // Elsewhere an address that an additional set says more about is searched like a street.
   bool leaves_are_final = false;
+  // NSW is one letter from many things, so it is looked up as it stands.
+  bool knows_states_by_code = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -82,7 +84,8 @@ inline constexpr auto kCountries = [] {
       {.kind = kAus,
        .ranks_stages_itself = true,
        .forms_are_equal = true,
-       .postcodes_share_localities = true},
+       .postcodes_share_localities = true,
+       .knows_states_by_code = true},
       {.kind = kAug, .postcodes_share_localities = true, .own_rules_break_ties = true},
       {.kind = kCan,
        .apartment_precedes_house = true,
