@@ -23,8 +23,7 @@ bool IsOver(const SLGInstance& instance) {
 }
 
 size_t ShortenedLength(const Options& options) {
-  using enum DataSetKind;
-  return options.Is(kAus, kAug, kFrx, kGbr, kLpg, kNzl, kUsa) ? 5 : 3;
+  return options.Country().has_many_streets ? 5 : 3;
 }
 
 KXStatus PassesWordTest(SLGInstance& instance, uint32_t position, const TypedWords& typed,

@@ -76,6 +76,8 @@ struct CountryTraits {
   bool leaves_are_final = false;
   // NSW is one letter from many things, so it is looked up as it stands.
   bool knows_states_by_code = false;
+  // Five letters of a word are looked up, and not three.
+  bool has_many_streets = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -85,8 +87,12 @@ inline constexpr auto kCountries = [] {
        .ranks_stages_itself = true,
        .forms_are_equal = true,
        .postcodes_share_localities = true,
-       .knows_states_by_code = true},
-      {.kind = kAug, .postcodes_share_localities = true, .own_rules_break_ties = true},
+       .knows_states_by_code = true,
+       .has_many_streets = true},
+      {.kind = kAug,
+       .postcodes_share_localities = true,
+       .own_rules_break_ties = true,
+       .has_many_streets = true},
       {.kind = kCan,
        .apartment_precedes_house = true,
        .hash_counts_units = true,
@@ -105,17 +111,25 @@ inline constexpr auto kCountries = [] {
        .street_type_comes_first = true,
        .own_rules_break_ties = true,
        .hamlets_must_be_exact = true,
-       .has_names_for_finding = true},
+       .has_names_for_finding = true,
+       .has_many_streets = true},
       {.kind = kGbr,
        .ranges_hold_firms = true,
        .boxes_can_be_partial = true,
        .flats_need_typing = true,
        .looks_below_each_step = true,
-       .own_rules_break_ties = true},
+       .own_rules_break_ties = true,
+       .has_many_streets = true},
       {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
-      {.kind = kLpg, .flats_need_typing = true, .own_rules_break_ties = true},
+      {.kind = kLpg,
+       .flats_need_typing = true,
+       .own_rules_break_ties = true,
+       .has_many_streets = true},
       {.kind = kNld, .additions_stand_apart = true},
-      {.kind = kNzl, .own_rules_break_ties = true, .letters_follow_digits = true},
+      {.kind = kNzl,
+       .own_rules_break_ties = true,
+       .letters_follow_digits = true,
+       .has_many_streets = true},
       {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
       {.kind = kUsa,
@@ -130,7 +144,8 @@ inline constexpr auto kCountries = [] {
        .street_type_is_tried_once = true,
        .hash_is_any_unit = true,
        .longer_alias_wins = true,
-       .leaves_are_final = true},
+       .leaves_are_final = true,
+       .has_many_streets = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;
