@@ -147,9 +147,7 @@ KXStatus SLGTypedownStepEntries(SLGInstance& instance, IndexStep step,
 bool IsLookedUpAs(const Options& options, const SLGToken& token, uint16_t object) {
   if (!token.MayBe(object)) return false;
   if (object != datafiles::kPostcode || token.user.mask == ObjectBit(object)) return true;
-  // A whole British postcode is for the stage TDS.
-  const bool is_british = options.Is(DataSetKind::kApr, DataSetKind::kGbr, DataSetKind::kLpg);
-  return (token.postcode == PostcodeMark::kRecognised) != is_british;
+  return (token.postcode == PostcodeMark::kRecognised) != options.Country().postcode_is_a_street;
 }
 
 std::string_view LookupTextOf(const SLGToken& token, std::string_view text) {

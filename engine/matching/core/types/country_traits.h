@@ -78,11 +78,14 @@ struct CountryTraits {
   bool knows_states_by_code = false;
   // Five letters of a word are looked up, and not three.
   bool has_many_streets = false;
+  // A whole postcode is for the stage TDS.
+  bool postcode_is_a_street = false;
 };
 
 inline constexpr auto kCountries = [] {
   using enum DataSetKind;
   constexpr CountryTraits kRows[] = {
+      {.kind = kApr, .postcode_is_a_street = true},
       {.kind = kAus,
        .ranks_stages_itself = true,
        .forms_are_equal = true,
@@ -119,12 +122,14 @@ inline constexpr auto kCountries = [] {
        .flats_need_typing = true,
        .looks_below_each_step = true,
        .own_rules_break_ties = true,
-       .has_many_streets = true},
+       .has_many_streets = true,
+       .postcode_is_a_street = true},
       {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
       {.kind = kLpg,
        .flats_need_typing = true,
        .own_rules_break_ties = true,
-       .has_many_streets = true},
+       .has_many_streets = true,
+       .postcode_is_a_street = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kNzl,
        .own_rules_break_ties = true,
