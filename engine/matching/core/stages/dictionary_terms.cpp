@@ -108,7 +108,7 @@ uint16_t AllowedMissingTerms(const SLGInstance& instance, const TermCounts& coun
   size_t missing = (plain - 1) / 2 + counts.extra;
   if (instance.CurrentStage().engine.one_term) {
     missing = counts.all - 1;
-  } else if (counts.places > 0 && instance.options.Is(DataSetKind::kGbr, DataSetKind::kLpg)) {
+  } else if (counts.places > 0 && instance.options.Country().all_places_must_be_met) {
     // The places must all be met, and one place alone is not enough.
     missing = counts.all - std::min(counts.all, std::max<size_t>(counts.places, 2));
   } else if (!instance.search.agreed_places.empty()) {

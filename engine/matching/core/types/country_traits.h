@@ -80,6 +80,8 @@ struct CountryTraits {
   bool has_many_streets = false;
   // A whole postcode is for the stage TDS.
   bool postcode_is_a_street = false;
+  // By each dictionary search, and one place alone is not enough.
+  bool all_places_must_be_met = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -123,13 +125,15 @@ inline constexpr auto kCountries = [] {
        .looks_below_each_step = true,
        .own_rules_break_ties = true,
        .has_many_streets = true,
-       .postcode_is_a_street = true},
+       .postcode_is_a_street = true,
+       .all_places_must_be_met = true},
       {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
       {.kind = kLpg,
        .flats_need_typing = true,
        .own_rules_break_ties = true,
        .has_many_streets = true,
-       .postcode_is_a_street = true},
+       .postcode_is_a_street = true,
+       .all_places_must_be_met = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kNzl,
        .own_rules_break_ties = true,
