@@ -82,6 +82,8 @@ struct CountryTraits {
   bool postcode_is_a_street = false;
   // By each dictionary search, and one place alone is not enough.
   bool all_places_must_be_met = false;
+  // Or with a French type.
+  bool street_begins_with_direction = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -106,7 +108,8 @@ inline constexpr auto kCountries = [] {
        .batch_needs_certified_engine = true,
        .looks_below_each_step = true,
        .longer_street_wins = true,
-       .leaves_are_final = true},
+       .leaves_are_final = true,
+       .street_begins_with_direction = true},
       {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
@@ -154,7 +157,8 @@ inline constexpr auto kCountries = [] {
        .hash_is_any_unit = true,
        .longer_alias_wins = true,
        .leaves_are_final = true,
-       .has_many_streets = true},
+       .has_many_streets = true,
+       .street_begins_with_direction = true},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

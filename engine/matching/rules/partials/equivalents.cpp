@@ -142,9 +142,8 @@ class CommonPart {
     tag.wMatchNum = datafiles::kUnmatched;
   }
 
-  // North American streets begin with their direction, or with a French type.
   uint16_t NameItemOfStreet() const {
-    return instance_.options.Is(DataSetKind::kUsa, DataSetKind::kCan) ? 1 : 0;
+    return instance_.options.Country().street_begins_with_direction ? 1 : 0;
   }
 
   // What Mill Lane and Hill Lane have in common is no street, and a number without its street is no
