@@ -84,6 +84,8 @@ struct CountryTraits {
   bool all_places_must_be_met = false;
   // Or with a French type.
   bool street_begins_with_direction = false;
+  // As partial matches, on the way.
+  bool boxes_are_noted = false;
 };
 
 inline constexpr auto kCountries = [] {
@@ -109,7 +111,8 @@ inline constexpr auto kCountries = [] {
        .looks_below_each_step = true,
        .longer_street_wins = true,
        .leaves_are_final = true,
-       .street_begins_with_direction = true},
+       .street_begins_with_direction = true,
+       .boxes_are_noted = true},
       {.kind = kDeu, .type_ends_street_word = true},
       {.kind = kEsp, .street_type_comes_first = true},
       {.kind = kFra, .street_type_comes_first = true},
@@ -129,7 +132,8 @@ inline constexpr auto kCountries = [] {
        .own_rules_break_ties = true,
        .has_many_streets = true,
        .postcode_is_a_street = true,
-       .all_places_must_be_met = true},
+       .all_places_must_be_met = true,
+       .boxes_are_noted = true},
       {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
       {.kind = kLpg,
        .flats_need_typing = true,

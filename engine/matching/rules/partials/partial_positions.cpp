@@ -10,7 +10,7 @@ namespace {
 
 std::vector<uint32_t>* PartialListFor(SLGInstance& instance, uint32_t objects) {
   auto holds = [&](uint16_t object) { return (objects & ObjectBit(object)) != 0; };
-  const bool boxes_count = instance.options.Is(DataSetKind::kGbr, DataSetKind::kCan);
+  const bool boxes_count = instance.options.Country().boxes_are_noted;
   if (holds(datafiles::kOrganisation) || (holds(datafiles::kPoBox) && !boxes_count)) return nullptr;
 
   matching::PartialPositions& partials = instance.search.partials;
