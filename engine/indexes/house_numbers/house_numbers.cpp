@@ -25,13 +25,14 @@ constexpr Habits kHabits[] = {
     {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
-    "FLAT",       "FLT",    "UNIT",   "APT",     "APARTMENT", "APPARTEMENT", "APPT",      "APP",
-    "STE",        "SUITE",  "BUREAU", "ROOM",    "RM",        "SHOP",        "OFFICE",    "VILLA",
-    "STUDIO",     "DESK",   "PUERTA", "PTA",     "WHG",       "WOHNUNG",     "LEJLIGHED", "LEJL",
-    "MAISONETTE", "ZIMMER", "KAMER",  "CHAMBRE", "LOT",       "SPACE",       "TRLR"};
-constexpr std::string_view kFloors[] = {"FLOOR",  "FLR",    "FL",        "LEVEL", "LVL",
-                                        "STOREY", "ETAGE",  "SAL",       "STOCK", "OG",
-                                        "PISO",   "PLANTA", "VERDIEPING"};
+    "FLAT",    "FLT",       "UNIT",   "APT",        "APARTMENT", "APPARTEMENT", "APPT",
+    "APP",     "STE",       "SUITE",  "BUREAU",     "ROOM",      "RM",          "SHOP",
+    "OFFICE",  "VILLA",     "STUDIO", "DESK",       "PUERTA",    "PTA",         "WHG",
+    "WOHNUNG", "LEJLIGHED", "LEJL",   "MAISONETTE", "ZIMMER",    "KAMER",       "CHAMBRE",
+    "LOT",     "SPACE",     "TRLR",   "BLDG",       "FFLAT",     "LOGEMENT",    "PORTE"};
+constexpr std::string_view kFloors[] = {
+    "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
+    "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
 constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
@@ -203,6 +204,10 @@ class Reader {
       const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
       const bool has_door = IsLetter(next.text) || IsOneOf(next.text, kSpanishSides);
       return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
+    }
+    // "3-hoog" and "2sal"
+    if (NamesFloor(ending.substr(ending.starts_with('-')))) {
+      return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
     }
     const bool is_ordinal = StartsWithOrdinal(word.text) ||
                             (habits_.has_french_ordinals && IsOneOf(ending, kFrenchOrdinals));

@@ -47,6 +47,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"FRX", "13 bis rue du 8 mai", "house 13 +bis, house 8"},
       {"NLD", "Plein 2-6", "house 2 +6 to 6"},
       {"NLD", "Dijkweg 98, etage 3", "house 98, floor 3"},
+      {"NLD", "Dijkweg 98 3-hoog", "house 98, floor 3"},
       {"DNK", "Havnegade 7, 1. th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7, 1.th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7 st tv", "house 7, floor st, door tv"},
