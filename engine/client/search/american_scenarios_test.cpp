@@ -140,6 +140,8 @@ TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
 }
 
 TEST_F(AmericanScenarios, SomeAddressesAreAcceptedAsTheyWereTyped) {
+  EXPECT_EQ(Answer(Client("USA", "UniqueZipFormatOnly=Yes"), "Physics, Anytown, NY 12399"),
+            "R9 Physics, Anytown NY 12399-0001");
   const TestClient client = Client("USA", "UniqueZipFormatOnly=Yes\nUseExtendedRetention=Yes");
   EXPECT_EQ(Answer(client, "5 Orchard View Lane, Anytown, NY, 12395"),
             "R5 5 Orchard View Ln, Anytown NY 12395");

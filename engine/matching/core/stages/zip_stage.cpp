@@ -108,8 +108,10 @@ SLGMatch& Accept(SLGInstance& instance, uint16_t confidence,
 void SLGCsmAcceptZip(SLGInstance& instance, std::string_view state, std::string_view zip,
                      std::string_view city, std::string_view add_on) {
   const bool lacks_add_on = add_on.empty() || add_on == "0000";
+  // Only layouts with extended retention, which want no unused input, show U31.
+  const DDFElementCode receiver = instance.request.no_unused_input ? "U31"_element : "S11"_element;
   SLGMatch& best = Accept(instance, kHighConfidence,
-                          {{"U31"_element, TypedStreet(instance.request.tokens)},
+                          {{receiver, TypedStreet(instance.request.tokens)},
                            {kCity, city},
                            {kState, state},
                            {kZip, zip},
