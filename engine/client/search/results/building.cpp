@@ -50,35 +50,47 @@ void SLCAdjustMatchCode(SLCMatch& match) {
   }
 }
 
-// The engine knows the input without accents and punctuation; the caller gets the words back as
-// they were typed.
-std::string TextAsTyped(const ClientSettings& settings, std::string_view raw, std::string text) {
-  if (!kernel::HasAccents(raw)) return text;
-  std::string plain;
-  std::vector<size_t> places;  // in `raw`, of each plain character
-  for (size_t at = 0; at < raw.size(); ++at) {
-    plain +=
-        kernel::IsAlnum(raw[at])
-            ? kernel::Fold(0, static_cast<uint16_t>(settings.common->language), raw.substr(at, 1))
-            : " ";
-    places.resize(plain.size(), at);
+std::vector<std::string_view> WordsOf(std::string_view text) {
+  std::vector<std::string_view> words;
+  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
+    end = kernel::SkipWhile(text, at, kernel::IsAlnum);
+    if (end > at) words.push_back(text.substr(at, end - at));
   }
-  const size_t first = kernel::FindNoCase(plain, text);
-  if (text.empty() || first == std::string::npos) return text;
-  const size_t last = places[first + text.size() - 1];
-  return std::string(raw.substr(places[first], last + 1 - places[first]));
+  return words;
+}
+
+// The engine knows the input without accents, and with short forms written out; the caller gets the
+// words back as they were typed.
+std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string text) {
+  const std::string& typed = instance.Tokens()[token].raw;
+  const std::vector<protocol::Token>& tokens = instance.request.tokens;
+  const auto sent = std::ranges::find(tokens, token, &protocol::Token::index);
+  if (sent == tokens.end() || kernel::FindNoCase(typed, text) != std::string::npos) return text;
+
+  const auto language = static_cast<uint16_t>(instance.settings.common->language);
+  const std::string known = kernel::Fold(0, language, sent->text);
+  const std::vector<std::string_view> raw = WordsOf(typed), words = WordsOf(text);
+  const size_t at = kernel::FindNoCase(known, text);
+  const bool can_tell = !words.empty() && at != std::string::npos &&
+                        raw.size() == WordsOf(known).size() &&
+                        (at == 0 || !kernel::IsAlnum(known[at - 1])) &&
+                        !kernel::IsAlnum(kernel::CharAt(known, at + text.size()));
+  if (!can_tell) return text;
+
+  const size_t first = WordsOf(known.substr(0, at)).size();
+  const char* end = raw[first + words.size() - 1].data() + raw[first + words.size() - 1].size();
+  return {raw[first].data(), end};
 }
 
 void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
   std::erase_if(match.unused,
                 [](const auto& item) { return (item.flags & UnusedFlags::kConsumed) != 0; });
   for (protocol::UnusedItem& item : match.unused) {
-    const std::string& raw = instance.Tokens()[item.token].raw;
     if (!item.text.empty()) {
-      item.text = TextAsTyped(instance.settings, raw, item.text);
+      item.text = TextAsTyped(instance, item.token, item.text);
       continue;
     }
-    item.text = raw.substr(0, protocol::kLongestTokenText);
+    item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
     std::erase(item.text, '"');
   }
 

@@ -50,8 +50,20 @@ bool IsMisspelt(std::string_view known, std::string_view word) {
 }
 
 bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
-  return a.equivalence == b.equivalence || std::ranges::count(a.extras, b.equivalence) > 0 ||
+  return a.equivalence == b.equivalence || (a.second != kNoEquivalence && a.second == b.second) ||
+         std::ranges::count(a.extras, b.equivalence) > 0 ||
          std::ranges::count(b.extras, a.equivalence) > 0;
+}
+
+// Whether one word may be meant by the other: misspelt, cut short, or typed without a blank.
+bool MayMean(std::string_view known, std::string_view word) {
+  if (SLHHasDigit(word)) return kernel::EqualFold(known, word);
+  constexpr size_t kShortestPart = 3;
+  const std::string own = kernel::Fold(0, 0, known), typed = kernel::Fold(0, 0, word);
+  const bool is_glued =
+      own.size() >= kShortestPart && (typed.starts_with(own) || typed.ends_with(own));
+  return is_glued || own.starts_with(typed) ||
+         2 * kernel::EditDistance(own, typed) <= std::max(own.size(), typed.size());
 }
 
 // The length of what begins with this word of the text and stands in the other as well: as it is,
@@ -68,18 +80,18 @@ size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::
     if (other.empty()) continue;
     if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
       found = unit.length;
-    } else if (kernel::EqualFold(other, word) || (!SLHHasDigit(word) && IsMisspelt(other, word))) {
+    } else if (MayMean(other, word)) {
       found = word.size();
     }
   }
   return found;
 }
 
-// The texts of the elements that have matched on both sides of a word, or at it.
+// The texts of the elements that have matched around a word, or within it.
 std::string TextsOver(const LL2Data& record, MapView map, size_t token, size_t from, size_t to) {
   std::string texts;
   for (const SLGMapEntry& entry : map) {
-    if (entry.token != token || entry.characters.first > from || entry.characters.last + 1u < to)
+    if (entry.token != token || entry.characters.first >= to || entry.characters.last < from)
       continue;
     const DDFElementCode& code = entry.element;
     texts +=
@@ -89,24 +101,26 @@ std::string TextsOver(const LL2Data& record, MapView map, size_t token, size_t f
   return texts;
 }
 
-// Whether the words are alike in their letters and digits, as the AB1 and SW1A of two postcodes.
-bool IsOfSameForm(std::string_view a, std::string_view b) {
-  const bool has_digit = SLHHasDigit(a), has_letter = std::ranges::any_of(a, kernel::IsAnyLetter);
-  return has_digit == SLHHasDigit(b) && has_letter == std::ranges::any_of(b, kernel::IsAnyLetter) &&
-         (has_digit && has_letter ? kernel::IsDigit(a[0]) == kernel::IsDigit(b[0])
-                                  : a.size() == b.size());
-}
-
 // Of "AB1 Rear 2CD" the words "Rear 2CD" may pass for a postcode, but hold more than a typing
-// error.
+// error. Only the first half of a postcode, as AB1 and SW1A, has different lengths.
 bool IsLikePostcode(std::string_view known, std::string_view typed) {
+  const auto has_letter = [](std::string_view text) {
+    return std::ranges::any_of(text, kernel::IsAnyLetter);
+  };
   // The second half of a ZIP+4 is another element.
   known = known.substr(0, known.find('-'));
   typed = typed.substr(0, typed.find('-'));
-  while (!kernel::Trim(known).empty() && !kernel::Trim(typed).empty()) {
-    if (!IsOfSameForm(TakeWord(known), TakeWord(typed))) return false;
+  for (bool is_first = true; !kernel::Trim(known).empty(); is_first = false) {
+    const std::string_view own = TakeWord(known), word = TakeWord(typed);
+    const bool may_differ = is_first && has_letter(own) && SLHHasDigit(own);
+    if (word.empty() || has_letter(word) != has_letter(own) ||
+        SLHHasDigit(word) != SLHHasDigit(own) ||
+        kernel::IsDigit(word[0]) != kernel::IsDigit(own[0]) ||
+        (!may_differ && word.size() != own.size())) {
+      return false;
+    }
   }
-  return kernel::Trim(known).empty() && kernel::Trim(typed).empty();
+  return kernel::Trim(typed).empty();
 }
 
 // --- The rows.
@@ -195,18 +209,22 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
   for (size_t i = 0; i < map.size(); ++i) {
     const SLGMapEntry& entry = map[i];
     const SLGToken& token = instance.request.tokens[entry.token];
-    const std::string_view text = std::string_view(token.text).substr(0, entry.characters.last + 1);
-    const size_t first_unit = entry.input_span.first;
+    const std::string_view text = token.text;
+    const size_t first_unit = entry.input_span.first, last = entry.characters.last;
     const bool is_range =
         first_unit < token.units.units.size() && token.units.units[first_unit].is_range;
     Gap gap = {.token = entry.token, .right = static_cast<uint16_t>(i + 1), .inside = true};
-    for (size_t from = entry.characters.first, to = 0; from < text.size(); from = to + 1) {
+    const size_t start = kernel::SkipBackWhile(text, entry.characters.first, IsAlnum);
+    for (size_t from = start, to = 0; from <= last; from = to + 1) {
       to = SkipWhile(text, from, IsAlnum);
-      // The first and the last word have matched, but of a range perhaps only one of the two.
-      const bool is_end = from == entry.characters.first || to == text.size();
-      if (from == to || (is_end && !is_range)) continue;
+      // At either end something of the word has matched, but perhaps only the "le" of Zorble, and
+      // of a range only one number.
+      const bool is_end = from == start || to > last;
+      const bool has_matched =
+          entry.score == kFullScore || SLHHasDigit(text.substr(from, to - from));
+      if (from == to || (is_end && has_matched && !is_range)) continue;
       const std::string known = TextsOver(record, map, entry.token, from, to);
-      if (const size_t length = LengthInCommon(instance, known, token.text, from)) {
+      if (const size_t length = LengthInCommon(instance, known, text, from)) {
         to = from + length;
         continue;
       }
