@@ -11,6 +11,7 @@ namespace {
 // Without a country line, so many tokens from the end may hold a country.
 constexpr size_t kTokensTriedForNames = 2;
 constexpr size_t kLongestCode = 3;  // UK, USA
+constexpr size_t kShortestNameBeforePostcode = 3;
 constexpr DDFElementCode kCountryElement[] = {{datafiles::kCountry, 0, 0}};
 
 // A country whose name is also that of its town.
@@ -188,20 +189,32 @@ class CountrySpotter {
            std::ranges::any_of(before, kernel::IsAnyLetter) && length / 2 < before.size();
   }
 
+  // Where the name of the country could end: at the postcode in "England AB1 2CD".
+  size_t EndOfName(std::string_view text) const {
+    const auto postcode = search_.cut ? FindPostcode(text) : std::nullopt;
+    return postcode && postcode->start > 0 && postcode->end == text.size() ? postcode->start
+                                                                           : text.size();
+  }
+
   // Tries the whole token, then without its first word, and so on.
   std::optional<Country> ByName(size_t index, const CountriesByName& names, bool heed_conflicts,
                                 bool first_tried) {
     constexpr std::string_view kNewSouthWales = "NEWSOUTHWALES";
-    const std::string text = WithoutAnd(block_.tokens[index].text);
+    const std::string whole = WithoutAnd(block_.tokens[index].text);
+    const std::string_view text = std::string_view(whole).substr(0, EndOfName(whole));
+    const bool precedes_postcode = text.size() < whole.size();
     for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
-      std::string key = NameKey(std::string_view(text).substr(at));
+      std::string key = NameKey(text.substr(at));
+      // The DE of "DE 19801" is a state.
+      if (precedes_postcode && key.size() < kShortestNameBeforePostcode) break;
       if (key == "WALES" && NameKey(text).ends_with(kNewSouthWales)) key = kNewSouthWales;
       const std::optional<Country> country = LookUp(names, key, heed_conflicts);
       if (!country) continue;
       if (country->kind == DataSetKind::kUnknown) return country;
-      if (IsTooShort(std::string_view(text).substr(0, at), text.size() - at, first_tried)) continue;
+      if (IsTooShort(text.substr(0, at), text.size() - at, first_tried)) continue;
 
+      if (precedes_postcode && !TOKSplitToken(block_, {index, text.size()})) return country;
       if (search_.cut) CutName(index, at, key, country->kind);
       return country;
     }

@@ -42,6 +42,8 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
 
   EXPECT_EQ(TestTokeniser().Cut("High Street,Ely AB1 2CD Great Britain"),
             "High Street|Ely AB1 2CD|(Great Britain)");
+  EXPECT_EQ(TestTokeniser().Cut("High Street,Ely,England AB1 2CD"),
+            "High Street|Ely|(England)|AB1 2CD");
 
   TestTokeniser luxembourg(DataSetKind::kLux, "");
   luxembourg.Cut("Rue,Luxembourg");
