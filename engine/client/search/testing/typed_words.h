@@ -19,12 +19,13 @@ inline std::string WithWordAt(std::string_view text, size_t place, std::string_v
 }
 
 // Whether the answer to the last search is one address that has lost the word: it stands neither in
-// its lines nor in the unused input.
+// its lines nor in the unused input. What was refused is no answer.
 inline bool HasLostWord(const TestClient& client, std::string_view word) {
-  const bool is_answer = client.Ask<UFEngineResultCount>().held == 1 &&
-                         client.Ask(UFEngineFormatEntry{0, false}).address != nullptr;
-  if (!is_answer) return false;
-  const std::string answer = " " + client.Lines() + "|" + client.Unused() + "|";
+  const bool is_one = client.Ask<UFEngineResultCount>().held == 1 &&
+                      client.Ask(UFEngineFormatEntry{0, false}).address != nullptr;
+  const std::string lines = is_one ? client.Lines() : "";
+  if (!kernel::HasAlnum(lines) || client.Number(Information::kConfidence) == 0) return false;
+  const std::string answer = " " + lines + "|" + client.Unused() + "|";
   const auto ends_word = [&](size_t at) { return !kernel::IsAlnum(answer[at]); };
   for (size_t at = 0; (at = kernel::FindNoCase(answer, word, at)) != std::string::npos; ++at) {
     if (ends_word(at - 1) && ends_word(at + word.size())) return false;
