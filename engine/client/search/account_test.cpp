@@ -18,7 +18,9 @@ TEST_P(Account, NothingThatWasTypedIsLost) {
     const TestClient client({.map = known.map, .engine = engine, .scripted = false});
     if (client.status != 0) continue;  // the data are not for this engine
     for (const std::string& typed :
-         {std::string("Zorble"), std::string("77"), known.flat + std::string(" 88")}) {
+         {std::string("Zorble"), std::string("77"), known.flat + std::string(" 88"),
+          // Also a word of New South Wales, and the type of a street.
+          std::string("New"), std::string("Lane")}) {
       for (auto place = 0; place <= std::ranges::count(address, ' ') + 1; ++place) {
         const std::string text = WithWordAt(address, place, typed);
         const std::string codes = client.Search(text);

@@ -284,7 +284,8 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   if (options_.verification) LeaveOutOfWordScore(left_over.gap);
 
   const DDFElementCode element = {entry.element.object, entry.element.level, entry.element.tag};
-  const bool lacks_type = IsStreet(entry) && !TypeWasTyped(left_over, element);
+  const bool lacks_type =
+      IsStreet(entry) && !left_over.gap.inside && !TypeWasTyped(left_over, element);
   std::string words = lacks_type ? WithoutStreetType(left_over, element)
                                  : std::string(kernel::Trim(left_over.text));
   if (IsStreet(entry) && options_.Is(DataSetKind::kSgp) && options_.retains_floor_and_unit)
@@ -365,9 +366,9 @@ void SLGResultSetElementText(LL2Data& record, const DDFElementCode& element, std
                              bool before) {
   KXAllocating what("SLG: Failed to extend tag text");
   const DDFElementCode whole{element.object, element.level, element.tag};
-  const bool is_run =
-      LL2FindTag(record, whole) == nullptr && SLGHasElement(record, whole, {.ranges = true});
-  LL2Tag& tag = SLHAddTag(record, is_run, whole);
+  // A record of two sets may have the house and the run that stands for it; the run is shown.
+  LL2Tag& tag = SLHAddTag(record, /*ranges=*/true, whole);
+  const bool is_run = &tag != LL2FindTag(record, whole);
   std::string name(datafiles::FirstName(tag.sTagData));
   if (is_run && name.find(datafiles::kMemberNumber) == std::string::npos)
     name += datafiles::kMemberNumber;

@@ -59,11 +59,14 @@ bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
 bool MayMean(std::string_view known, std::string_view word) {
   if (SLHHasDigit(word)) return kernel::EqualFold(known, word);
   constexpr size_t kShortestPart = 3;
-  const std::string own = kernel::Fold(0, 0, known), typed = kernel::Fold(0, 0, word);
+  const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
+                    typed = kernel::Upper(kernel::Fold(0, 0, word));
   const bool is_glued =
       own.size() >= kShortestPart && (typed.starts_with(own) || typed.ends_with(own));
-  return is_glued || own.starts_with(typed) ||
-         2 * kernel::EditDistance(own, typed) <= std::max(own.size(), typed.size());
+  const size_t errors = 2 * kernel::EditDistance(own, typed),
+               length = std::max(own.size(), typed.size());
+  return is_glued || own.starts_with(typed) || errors < length ||
+         (errors == length && own.size() >= kShortestPart && own[0] == typed[0]);
 }
 
 // The length of what begins with this word of the text and stands in the other as well: as it is,
@@ -153,9 +156,21 @@ bool NamesOwnPlace(const LeftOver& left_over) {
   const LL2Object* places = left_over.record.FindObject(datafiles::kPlace);
   const bool may_be_place = left_over.gap.right > 0 || Is(left_over.Right(), datafiles::kPlace);
   if (places == nullptr || !may_be_place || SLHHasDigit(left_over.text)) return false;
+  // The New of "New High Street" does not name New South Wales, but that of "New Suoth Wales" does.
+  const auto names_state = [&](const LL2Level& level, const LL2Tag& tag) {
+    const DDFElementCode state = {datafiles::kPlace, level.number, tag.number};
+    const auto is_state = [&](const SLGMapEntry* entry) {
+      return entry != nullptr && SameElement(entry->element, state);
+    };
+    return is_state(left_over.Left()) || is_state(left_over.Right()) ||
+           2 * std::ranges::count_if(left_over.text, IsAlnum) >=
+               std::ranges::count_if(datafiles::FirstName(tag.sTagData), IsAlnum);
+  };
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
-    return std::ranges::any_of(
-        level.tags, [&](const LL2Tag& tag) { return HoldsWords(tag.sTagData, left_over.text); });
+    return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+      return HoldsWords(tag.sTagData, left_over.text) &&
+             (level.number > 0 || names_state(level, tag));
+    });
   });
 }
 
@@ -222,12 +237,13 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       const bool is_end = from == start || to > last;
       const bool has_matched =
           entry.score == kFullScore || SLHHasDigit(text.substr(from, to - from));
-      if (from == to || (is_end && has_matched && !is_range)) continue;
+      if (from == to) continue;
       const std::string known = TextsOver(record, map, entry.token, from, to);
       if (const size_t length = LengthInCommon(instance, known, text, from)) {
         to = from + length;
         continue;
       }
+      if (is_end && has_matched && !is_range) continue;
       if (gap.size() == 0) gap.from = static_cast<uint16_t>(from);
       gap.to = static_cast<uint16_t>(to);
     }
