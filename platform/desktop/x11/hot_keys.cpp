@@ -39,11 +39,13 @@ HotKeys::~HotKeys() { close(wake_); }
 
 bool HotKeys::Grab(ReplayKeyCode code) {
   if (std::ranges::count(grabs_, code, &Grabbed::code) != 0) return true;
-  const std::optional<Stroke> stroke = KeyMap(x_).StrokeForKey(code);
+  if (!map_) {
+    map_.emplace(x_);
+    WatchKeyMap();
+  }
+  const std::optional<Stroke> stroke = map_->StrokeForKey(code);
   if (!stroke || !GrabInAllLockStates({code, stroke->key})) return false;
-
   grabs_.push_back({code, stroke->key});
-  WatchKeyMap();
   return true;
 }
 
@@ -88,10 +90,10 @@ void HotKeys::WatchKeyMap() {
 // All keys that moved are let go before any is grabbed, since two may have changed places. One
 // whose new place is taken is no longer ours.
 void HotKeys::FollowKeyMap() {
-  const KeyMap map(x_);
+  map_.emplace(x_);
   std::vector<Grabbed> moved;
   std::erase_if(grabs_, [&](const Grabbed& grab) {
-    const xcb_keycode_t key = map.StrokeForKey(grab.code)->key;
+    const xcb_keycode_t key = map_->StrokeForKey(grab.code)->key;
     if (key == grab.key) return false;
     Ungrab(grab);
     moved.push_back({grab.code, key});

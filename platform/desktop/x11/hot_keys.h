@@ -41,7 +41,8 @@ class HotKeys {
   std::optional<KeyPress> TakePress();
 
   Connection& x_;
-  const int wake_;  // an eventfd
+  const int wake_;             // an eventfd
+  std::optional<KeyMap> map_;  // from the first grab on; reading it takes longer than a grab
   std::vector<Grabbed> grabs_;
   bool map_changed_ = false;
   bool is_frozen_ = false;  // the server waits for our word on the last key
