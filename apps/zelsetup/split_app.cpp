@@ -90,6 +90,7 @@ KXStatus CSplitApp::Run(int argc, char** argv, const std::function<void(CMainFra
     status = log.Report(kOutOfMemory);
   }
 
+  if (status == zelsetup::kGivenUp) log.Clear();  // the person knows why
   if (status != 0 && status != zelsetup::kGivenUp) {
     const std::string detail = log.GetLastErrorText(), first = log.GetFirstError();
     log.ShowErrorDialogWithHistory(gui::Text(text::kEditorStartupFailure) + "\r\n" + detail + ": " +

@@ -447,6 +447,7 @@ TEST_F(TcpServerThreads, SilentConnectionsMakeRoomWhenDescriptorsRunShort) {
   std::vector<Peer> silent;
   for (int i = 0; i < 45; ++i) silent.emplace_back(port_);
   silent[0].Send(DataFrame(0, kEcho).substr(0, 5));  // which is no message yet
+  EXPECT_EQ(Echo(Connect(), "all"), "all");          // so all of them have been accepted
   std::this_thread::sleep_for(std::chrono::milliseconds(1100));
   EXPECT_EQ(Echo(Connect(), "room"), "room");
   silent[0].ExpectHangUp();

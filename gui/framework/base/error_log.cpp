@@ -25,8 +25,8 @@ struct InstalledPresenter {
   ErrorPresenter present;
 };
 
-// The newest comes first.
-std::vector<std::string> KernelHistory(bool all_threads) {
+// The newest comes first. `since_cleared` leaves out what came before the last Clear.
+std::vector<std::string> KernelHistory(bool all_threads, bool since_cleared = false) {
   KXList* lines = nullptr;
   if (KXErrorHistoryList(all_threads ? 1 : 0, &lines) != 0) return {};
   const kernel::List owner(lines);
@@ -34,7 +34,11 @@ std::vector<std::string> KernelHistory(bool all_threads) {
   std::vector<std::string> history;
   for (std::string& line : kernel::ListTexts(lines)) {
     line.erase(0, line.find_first_not_of("> "));
-    if (line.find(cancelling) == line.npos) history.push_back(std::move(line));
+    if (line.find(cancelling) == line.npos) {
+      history.push_back(std::move(line));
+    } else if (since_cleared) {
+      history.clear();
+    }
   }
   std::ranges::reverse(history);
   return history;
@@ -132,7 +136,7 @@ void CErrorLog::GetErrorHistory(bool all_threads, std::vector<std::string>& list
 std::string CErrorLog::GetFirstError() const {
   std::lock_guard guard(lock_);
   if (!history_.empty()) return history_.back();
-  const std::vector<std::string> reported = gui::KernelHistory(false);
+  const std::vector<std::string> reported = gui::KernelHistory(false, /*since_cleared=*/true);
   return reported.empty() ? std::string() : reported.back();
 }
 
