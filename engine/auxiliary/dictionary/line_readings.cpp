@@ -207,7 +207,7 @@ KXStatus SearchDictionary(const Task& line) {
   RETURN_IF_ERROR(SearchDespitePostcode(line, &has_found_all));
   if (has_found_all) return 0;
   LineReadings readings;
-  RETURN_IF_ERROR(readings.Cut(line));  // reports its progress through the search before it
+  RETURN_IF_ERROR(readings.Cut(line));
   RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, &has_found_all));
   if (has_found_all) return 0;
 

@@ -408,7 +408,6 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   }
   if (instance.is_validation && terms.size() > 1) terms.front().flags = dictionary::kSkipTerm;
 
-  instance.progress = [this] { return task_.watch.BKGProgress(); };
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),
                        .terms = terms,

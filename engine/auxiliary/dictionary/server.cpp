@@ -177,6 +177,7 @@ class BKGHandler final : public transport::Handler {
     const bool has_extra = (request.flags & kLastIsExtra) != 0 && request.items.size() > 1;
     const size_t terms = std::min(request.items.size() - has_extra, dictionary::kMostTerms);
     Watch watch(client, request, message.parameter, second_);
+    instance->progress = [&watch] { return watch.BKGProgress(); };
     Outbox outbox(client, request, message.parameter, watch, instance->is_validation);
     Task task{*instance,
               request,
