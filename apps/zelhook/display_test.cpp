@@ -1,6 +1,8 @@
 // The library and zelshow on a real display, with real keys and other processes.
 #include <gmock/gmock.h>
 #include <signal.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <atomic>
 
@@ -169,7 +171,15 @@ TEST(HotKeyThreads, ListenerStartsAndStopsWhileKeysArePressed) {
     EXPECT_EQ(1, KXPopupDefine("own", kAlt | 'P', "Orders"));
     EXPECT_FALSE(display.Desktop().Grab(kAlt | 'Q'));
     presses.Wait();
+    // A host may fork workers, which get copies of all its files.
+    const pid_t worker = fork();
+    if (worker == 0) {
+      pause();
+      _exit(0);
+    }
     KXPopupRemove();
+    kill(worker, SIGKILL);
+    waitpid(worker, nullptr, 0);
   }
   EXPECT_TRUE(display.Desktop().Grab(kAlt | 'Q'));
 }

@@ -92,7 +92,10 @@ bool HotKeyListener::Add(ReplayKeyCode key) {
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return false;
 
   listener_ = fork();
-  if (listener_ == 0) RunListener(table_, keys, key, ends[1]);
+  if (listener_ == 0) {
+    close(ends[0]);
+    RunListener(table_, keys, key, ends[1]);
+  }
   close(ends[1]);
   life_line_ = ends[0];
   char is_grabbed = 0;
@@ -102,6 +105,7 @@ bool HotKeyListener::Add(ReplayKeyCode key) {
 
 void HotKeyListener::Stop() {
   if (life_line_ < 0) return;
+  shutdown(life_line_, SHUT_RDWR);  // a process that the program has forked may hold it open
   close(life_line_);
   life_line_ = -1;
   while (listener_ > 0 && waitpid(listener_, nullptr, 0) < 0 && errno == EINTR) continue;
