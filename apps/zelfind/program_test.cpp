@@ -93,6 +93,20 @@ TEST_F(Program, EnterBeforeThePauseDoesWhatItDoesAMomentLater) {
       person.Press("Return");
     }
     EXPECT_THAT(person.Address(), HasSubstr("Hauptstraße 1|"));
+
+    // All keys of a search may come at once, when the machine was busy. The last Enter accepts.
+    const auto type_at_once = [&](const char* text) {
+      person.Press("Ctrl+N");
+      QTest::keyClicks(person.window.focusWidget(), text);
+      for (int i = 0; i < 2; ++i) QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+      person.AwaitRest();
+      QCoreApplication::processEvents();
+    };
+    type_at_once("05999");
+    EXPECT_EQ(person.Address(), "") << "chosen from a list that nobody has seen";
+    type_at_once("05997");
+    EXPECT_THAT(person.Address(), HasSubstr("Hauptstraße 1|"));
+    EXPECT_THAT(person.Status(), HasSubstr("no suitable target"));
   });
 }
 

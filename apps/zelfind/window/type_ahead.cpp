@@ -17,13 +17,16 @@ bool IsEnter(const QKeyEvent& key) {
 
 void TypeAhead::Release() {
   is_holding_ = false;
-  if (keys_.empty()) return;
+  if (keys_.empty()) {
+    ends_in_second_enter_ = false;
+    return;
+  }
   QMetaObject::invokeMethod(
       &window_, [this] { Replay(); }, Qt::QueuedConnection);
 }
 
 void TypeAhead::Drop() {
-  is_holding_ = false;
+  is_holding_ = ends_in_second_enter_ = false;
   keys_.clear();
   since_key_.invalidate();
 }
@@ -61,10 +64,15 @@ bool TypeAhead::Take(const QKeyEvent& key) {
   if (IsForUnseenList(key)) return true;
   if (is_replaying_ || (!is_holding_ && keys_.empty())) return false;
 
-  // An Enter counts only behind a text. A second one would choose or accept what nobody has seen.
+  // An Enter chooses only behind a text. A second one would choose what nobody has seen.
   const bool follows_text =
       !keys_.empty() && !keys_.back()->text().isEmpty() && !IsEnter(*keys_.back());
-  if (!IsEnter(key) || follows_text) keys_.emplace_back(key.clone());
+  if (!IsEnter(key) || follows_text) {
+    keys_.emplace_back(key.clone());
+    ends_in_second_enter_ = false;
+  } else if (!key.isAutoRepeat()) {
+    ends_in_second_enter_ = true;
+  }
   return true;
 }
 
@@ -77,6 +85,7 @@ void TypeAhead::Replay() {
     QWidget* focus = window_.focusWidget();
     QCoreApplication::sendEvent(focus != nullptr ? focus : &window_, key.get());
   }
+  if (!is_holding_) ends_in_second_enter_ = false;
 }
 
 }  // namespace zelfind

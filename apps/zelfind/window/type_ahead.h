@@ -34,6 +34,11 @@ class TypeAhead {
   // meant for that list, and must not change a text or an address that nobody has looked at.
   void DropUntilPause();
 
+  // A second Enter, which came before anybody could see what the first would bring. It accepts an
+  // address, as it would a moment later, but chooses from no list.
+  void HoldBehindSecondEnter() { is_holding_ = ends_in_second_enter_ = true; }
+  bool EndsInSecondEnter() const { return keys_.empty() && ends_in_second_enter_; }
+
   // A question comes up by itself, perhaps in the middle of a word.
   void BeginQuestion() { since_question_.start(); }
   // Letters never answer it, and Enter does so only after a pause. True when the key was taken for
@@ -50,6 +55,7 @@ class TypeAhead {
   QWidget& window_;
   std::deque<std::unique_ptr<QKeyEvent>> keys_;
   bool is_holding_ = false, is_replaying_ = false;
+  bool ends_in_second_enter_ = false;  // which is not among the keys
   QElapsedTimer since_key_;  // valid while keys are dropped; runs from the address or the last key
   bool has_dropped_text_ = false;
   QElapsedTimer since_question_;  // or since a key that did not answer it

@@ -73,6 +73,7 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   RememberFirstText(state);
   const bool showed_address = shows_address_;
   UpdatePromptAndPanels(state);
+  const bool is_accepted = shows_address_ && !showed_address && type_ahead_.EndsInSecondEnter();
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
   if (shows_address_) showed_address ? type_ahead_.Drop() : type_ahead_.DropUntilPause();
   if (enter == EarlyEnter::kChoseNothing) type_ahead_.DropUntilPause();
@@ -99,6 +100,12 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   if (!manager_.IsReconnecting()) RunAutomaticSearch(search);
   // There was no list yet, so Enter asks for the whole of it.
   if (enter == EarlyEnter::kChoseNothing && mode_ == Mode::kShowAll) OnEnter();
+  // Not from here: the bridge takes the state only after this call.
+  if (is_accepted) {
+    QTimer::singleShot(0, this, [this] {
+      if (shows_address_) OnEnter();
+    });
+  }
 }
 
 void CZimDlg::RememberFirstText(const CUnivState& state) {

@@ -257,6 +257,8 @@ void CZimDlg::OnModeButton() {
     if (ends_text) {
       visit_.enter_is_pending = true;
       type_ahead_.Hold();
+    } else if (!shows_address_) {
+      type_ahead_.HoldBehindSecondEnter();
     }
     return;
   }
