@@ -19,6 +19,7 @@
 #include "apps/zelfind/window/wording.h"
 #include "apps/zelfind/window/zim_dialog.h"
 #include "engine/transport/testing/test_port.h"
+#include "gui/framework/base/user_store.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/testing/help_links.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
@@ -347,6 +348,16 @@ TEST_F(Program, RemembersTheUsersChoices) {
       dialog.reject();
     });
     person.Command("&Options");
+
+    // Another copy ends meanwhile, and this one has not touched the menu.
+    const auto show_menu = [](KXIni& store) {
+      return KXIniSetStr(store, "zelfind\\UserIni\\KXDefault", "UIShowMenu", "Yes");
+    };
+    EXPECT_EQ(gui::ChangeUserStore(show_menu), 0);
+  });
+  Session(installation, [](Operator& person) {
+    EXPECT_THAT(person.Title(), HasSubstr("France"));
+    EXPECT_TRUE(person.window.menuBar()->isVisible());
   });
 }
 

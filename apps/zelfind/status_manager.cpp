@@ -112,6 +112,7 @@ void CStatusManager::OpenLayers(Layers& layers, std::string& database, int& engi
     layers.program_file.Open(KXKernelIniFile(), kLayerCreate | kLayerReadOnly);
     opening = gui::Text(text::kUserRegistryKey, kUserLayer);
     layers.choices.Open(kUserLayer, kLayerCreate);
+    choices_.Open(kUserLayer, kLayerCreate);
     layers.choices.LinkAbove(layers.program_file);
     PrepareToLoad(layers.choices);
 
@@ -226,28 +227,26 @@ void CStatusManager::SynchroniseServerList(Layers& layers) {
 bool CStatusManager::SaveUiSettings() {
   const CUnivState& state = bridge_.State();
   try {
-    CIniRegistry choices;
-    choices.Open(kUserLayer, kLayerCreate);
-    choices.SetMode(IniMode::kStore);
-    choices.SetSection(KXKernelSection());
-    choices.SetIniFlags(kIniPlainKeysToo);
-    auto store = [&](const char* key, int32_t value) { choices.ExchangeInt(key, 0, value); };
+    choices_.SetMode(IniMode::kStore);
+    choices_.SetSection(KXKernelSection());
+    choices_.SetIniFlags(kIniPlainKeysToo);
+    auto store = [&](const char* key, int32_t value) { choices_.ExchangeInt(key, 0, value); };
 
     // An engine that has lost its server knows none of these; the last choices then stay.
     if (!data_set_.code.empty() && state.engine != 0) {
       store("TDThreshold", state.GetOption(KX_OPTION_THRESHOLD));
       store("TDMode", std::max(state.GetOption(kOptionTypedownMode), 1));
       store("UPISearchIntensity", state.GetOption(KX_OPTION_INTENSITY));
-      choices.ExchangeString("UIDatabase", "", data_set_.code);
+      choices_.ExchangeString("UIDatabase", "", data_set_.code);
       store("UIEngine", state.engine);
     }
     for (const char* key : {"TDPreferredFor", "SLPreferredFor"}) {
-      ThrowIfError(choices.WriteString(key, nullptr), text::kCannotUpdateConfiguration);
+      ThrowIfError(choices_.WriteString(key, nullptr), text::kCannotUpdateConfiguration);
     }
-    choices.ExchangeBool("UIShowToolBar", true, settings_.show_toolbar);
-    choices.ExchangeBool("UIShowPartialAddress", true, settings_.show_partial_address);
-    choices.ExchangeBool("UIShowMenu", true, settings_.show_menu);
-    choices.Save();
+    choices_.ExchangeBool("UIShowToolBar", true, settings_.show_toolbar);
+    choices_.ExchangeBool("UIShowPartialAddress", true, settings_.show_partial_address);
+    choices_.ExchangeBool("UIShowMenu", true, settings_.show_menu);
+    choices_.Save();
     return true;
   } catch (COrvoException& error) {
     error.Reformat(0, text::kCannotUpdateConfiguration);

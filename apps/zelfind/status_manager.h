@@ -9,6 +9,7 @@
 
 #include "apps/zelfind/engine/univ_interface.h"
 #include "apps/zelfind/ui_settings.h"
+#include "gui/framework/base/ini_registry.h"
 
 class CIniFile;
 class COrvoException;
@@ -74,6 +75,7 @@ class CStatusManager : public IUnivEventSink {
   zelfind::UiSettings settings_;
   KXIni engine_configuration_;
   std::string user_file_;
+  CIniRegistry choices_;  // as the program found them: another copy may have saved its own since
   DataSet data_set_;
   bool started_ = false, reconnecting_ = false;
 
