@@ -207,6 +207,7 @@ TEST_F(AmericanScenarios, Canada) {
        {"10 rue de l'Eglise app 3, St-Exemple QC J9Z 2E5",
         "R9 3-10 Rue de l'\xC9glise Saint-Exemple QC J9Z 2E5"},
        {"3 rue Water, Baie-Exemple NB", "R5 3 Water St Sample Bay NB E9Z 1B1"},
+       {"506 5e Avenue, Saint-Exemple QC", "R9 506 5e Avenue Saint-Exemple QC J9Z 2E6"},
        {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"1520 RR 2 Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},

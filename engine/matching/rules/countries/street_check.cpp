@@ -93,14 +93,14 @@ class Check {
     return !typed.empty() && EqualNoCase(typed, known);
   }
 
-  // "Street" or "St." for St.
+  // "Street" or "St." for St, and "Ave" for Avenue.
   bool StandsForType(std::string_view word, const std::string& type) const {
-    for (const AbbreviatedWord& entry : settings_.abbreviations) {
-      if (entry.element.object == datafiles::kStreet && EqualNoCase(entry.second, word)) {
-        return EqualNoCase(entry.first, type);
-      }
-    }
-    return EqualNoCase(word, type + ".");
+    return EqualNoCase(word, type + ".") ||
+           std::ranges::any_of(settings_.abbreviations, [&](const AbbreviatedWord& entry) {
+             return entry.element.object == datafiles::kStreet &&
+                    ((EqualNoCase(entry.second, word) && EqualNoCase(entry.first, type)) ||
+                     (EqualNoCase(entry.first, word) && EqualNoCase(entry.second, type)));
+           });
   }
 
   bool TypeFits() {
@@ -159,7 +159,7 @@ class Check {
     return false;
   }
 
-  // "Water St" is Rue Water, and "Boulevard Laurier" is Boul Laurier.
+  // "Water St" is Rue Water, "Boulevard Laurier" is Boul Laurier, and "5e Ave" is Avenue 5e.
   bool TypeInFrontFits(std::string_view behind_name) const {
     const std::string known = Known(kBefore);
     const std::string_view word = LastWordBefore();
@@ -169,7 +169,9 @@ class Check {
                kernel::EqualFold(entry.second, behind_name)) ||
               (kernel::EqualFold(entry.second, known) && kernel::EqualFold(entry.first, word)));
     };
-    return std::ranges::any_of(settings_.translations, translates) || StandsForType(word, known);
+    std::string_view rest = behind_name;
+    return std::ranges::any_of(settings_.translations, translates) || StandsForType(word, known) ||
+           StandsForType(TakeWord(rest), known);
   }
 
   std::string_view LastWordBefore() const {
