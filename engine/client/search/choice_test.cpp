@@ -117,6 +117,10 @@ TEST_F(Choice, ATownThatWasTypedTwiceIsOnePlace) {
   const TestClient client({.scripted = false});
   client.Search("Samplebury,Samplebury");  // and not its village Sample Green
   EXPECT_EQ(client.Lines(), "Samplebury");
+  EXPECT_EQ(client.Search("12 High Street,Anytown,Anytown"), "R9");
+  EXPECT_EQ(client.Unused(), "");
+  // But a house may be called like its town.
+  EXPECT_EQ(client.Search("Anytown,12 High Street,Anytown"), "R5");
 }
 
 }  // namespace

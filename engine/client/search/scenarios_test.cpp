@@ -124,7 +124,6 @@ TEST_F(Scenarios, WhatIsTypedBelowTheStreetIsNotLost) {
               "Rear of shop"},
              {"GBR", "12 High Street,Rear of shop,Anytown,Kent,AB1 2CD,ring twice",
               "12 High Street|Anytown|AB1 2CD", "Rear of shop|Kent|ring twice"},
-             {"GBR", "12 High Street,Anytown,Anytown", "12 High Street|Anytown|AB1 2CD", ""},
              {"AUS", "12 High Street,Rear of shop,Sampleton NSW 2998",
               "12 High Street|Sampleton NSW 2998", "Rear of shop"},
              {"NZL", "14 Queen Street,Rear of shop,Sampleton 5998",

@@ -209,7 +209,7 @@ bool NamesOwnSuffix(const LeftOver& left_over) {
 }
 
 constexpr Excuse kExcuses[] = {
-    {"the word of a flat that the data know by its number alone", IsWordOfBareFlat, true},
+    {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the address has another postcode", IsOtherPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
     {"the street of the address, typed once more", NamesOwnStreet},
@@ -274,9 +274,15 @@ const Excuse* FindExcuse(const LeftOver& left_over) {
   return row != std::end(kExcuses) ? row : nullptr;
 }
 
-bool IsFreeOfCharge(const LeftOver& left_over) {
-  return std::ranges::any_of(
-      kExcuses, [&](const Excuse& excuse) { return excuse.is_free && excuse.holds(left_over); });
+bool RepeatsPlace(const LL2Data& record, std::string_view text) {
+  const LL2Object* places = record.FindObject(datafiles::kPlace);
+  if (places == nullptr) return false;
+  return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
+    return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+      const std::string_view name = datafiles::FirstName(tag.sTagData);
+      return level.number > 0 && !name.empty() && HoldsWords(name, text) && HoldsWords(text, name);
+    });
+  });
 }
 
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street) {

@@ -33,13 +33,12 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
 struct Excuse {
   const char* reason;
   bool (*holds)(const LeftOver&);
-  bool is_free = false;  // it does not count against a candidate either
 };
 
 // Null when the text is to be listed.
 const Excuse* FindExcuse(const LeftOver& left_over);
-// Of the excuses that cost nothing.
-bool IsFreeOfCharge(const LeftOver& left_over);
+// Whether the text is the whole name of a place of the address, typed once more.
+bool RepeatsPlace(const LL2Data& record, std::string_view text);
 
 // Whether the type of the street, the Road of "Station Road", is among what has matched.
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);

@@ -9,6 +9,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
 
@@ -74,6 +75,13 @@ class LeftoverJudge {
 
   // --- Words.
 
+  // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool" costs nothing.
+  bool IsPlaceTypedAgain(const InputSpan& span) const {
+    std::string& text = instance_.scratch.input_text;
+    SLGCopySpanText(tokens_, span, text);
+    return RepeatsPlace(record_, text);
+  }
+
   void ChargeUnusedText() {
     // These stages match a street or a locality without its premise.
     const uint16_t stage = instance_.search.stage;
@@ -83,7 +91,8 @@ class LeftoverJudge {
       Charge(MatchFlags::kUnusedText, expects_leftovers ? 0 : kUsualDeficit);
     }
     for (size_t entry = 0; entry < map_.size(); ++entry) {
-      if (!Holds(GapBehind(entry), SLGSpanHasEquivalenceWord)) continue;
+      const InputSpan gap = GapBehind(entry);
+      if (!Holds(gap, SLGSpanHasEquivalenceWord) || IsPlaceTypedAgain(gap)) continue;
       Charge(MatchFlags::kUnusedText, entry + 1 < map_.size() ? kGraveDeficit : kUsualDeficit);
     }
   }
