@@ -89,7 +89,7 @@ class PostcodeLocator {
         const PostcodeCandidate match = {*found, &format, token};
         TraceMatch(match, text);
         if (token == 0 && (!match.IsPerfect() || IsAmericanHouseNumber(match))) continue;
-        if (IsPartOfBritishPremise(match)) continue;
+        if (IsPartOfBritishPremise(match) || TakesWordForHalf(match, text)) continue;
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
       }
@@ -132,6 +132,27 @@ class PostcodeLocator {
       end -= std::min(end, text.size() + 1);
     }
     return parts_behind > 1 && (between_words || !match.IsPerfect());
+  }
+
+  // The halves of "AB1 Top 2CD" are AB1 and 2CD, though with a slip T0P 2CD would be a postcode. In
+  // Britain and Canada both halves have a digit.
+  bool TakesWordForHalf(const PostcodeCandidate& match, std::string_view text) const {
+    const bool has_such_halves =
+        IsOneOf(instance_.kind, DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kCan);
+    if (match.mistakes == 0 || !has_such_halves) return false;
+    const auto has_digit = [](std::string_view word) {
+      return std::ranges::any_of(word, kernel::IsDigit);
+    };
+    const std::string_view typed = text.substr(match.start, match.end - match.start);
+    const size_t blank = std::min(typed.find(' '), typed.size());
+    if (has_digit(typed.substr(0, blank)) && has_digit(typed.substr(blank))) return false;
+
+    const std::string_view before = kernel::Trim(text.substr(0, match.start)),
+                           behind = kernel::Trim(text.substr(match.end));
+    const std::string_view first = before.substr(kernel::WordStart(before, before.size())),
+                           second = behind.substr(0, behind.find(' '));
+    return (has_digit(first) && kernel::IsLetter(first[0])) ||
+           (std::ranges::any_of(second, kernel::IsLetter) && kernel::IsDigit(second[0]));
   }
 
   // "Box 12345" holds no ZIP code.

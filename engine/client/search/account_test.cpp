@@ -19,8 +19,8 @@ TEST_P(Account, NothingThatWasTypedIsLost) {
     if (client.status != 0) continue;  // the data are not for this engine
     for (const std::string& typed :
          {std::string("Zorble"), std::string("77"), known.flat + std::string(" 88"),
-          // Also a word of New South Wales, and the type of a street.
-          std::string("New"), std::string("Lane")}) {
+          // Also a word of New South Wales, the type of a street, and almost half a postcode.
+          std::string("New"), std::string("Lane"), std::string("Top")}) {
       for (auto place = 0; place <= std::ranges::count(address, ' ') + 1; ++place) {
         const std::string text = WithWordAt(address, place, typed);
         const std::string codes = client.Search(text);
