@@ -86,6 +86,8 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
           {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 98"},
           {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 83 [B]"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
+  // Number 7 has such a flat.
+  Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 60 [st] [tv]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},

@@ -153,10 +153,10 @@ class ResultMaker {
   // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is a result, but no reason to
   // end the search before it has tried the street without the flat, where number 12 may be.
   bool IsFlatOfAnotherHouse() const {
-    auto is_flat = [](const BKSTermMatch& term) {
-      return term.TookPart() && term.object == kPremise && term.level > 0;
-    };
-    return best_.front().fit.lacks_house && std::ranges::any_of(report_->terms, is_flat);
+    return best_.front().fit.lacks_house && std::ranges::any_of(report_->terms, IsFlat);
+  }
+  static bool IsFlat(const BKSTermMatch& term) {
+    return term.TookPart() && term.object == kPremise && term.level > 0;
   }
 
   // Leaves in best_ the item itself, or those below it that account for more of the line.
@@ -262,8 +262,10 @@ class ResultMaker {
 
   Rank BKGBestScore() const {
     const Fit& fit = best_.front().fit;
-    const auto whole_terms =
-        std::ranges::count(report_->terms, BKSTermMatch::State::kMatched, &BKSTermMatch::state);
+    // The "st. tv" of "Havnegade 9, st. tv" does not make number 7 better, which has such a flat.
+    const auto whole_terms = std::ranges::count_if(report_->terms, [&](const BKSTermMatch& term) {
+      return term.state == BKSTermMatch::State::kMatched && !(fit.lacks_house && IsFlat(term));
+    });
     return {static_cast<uint16_t>(whole_terms + fit.covered),
             fit.covered > 0 ? fit.uncovered : uint16_t{0}};
   }
