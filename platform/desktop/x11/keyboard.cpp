@@ -141,9 +141,12 @@ std::optional<Sent> Keyboard::TryStrike(WindowId window, uint8_t group,
                                         const std::vector<xcb_keycode_t>& keys, bool may_wait) {
   const ServerGrab grab(x_);
   if (window != kAnyWindow && ActiveWindow(x_) != window) return Sent::kElsewhere;
-  const bool is_modified = ReadKeyboardState(x_).held != 0;
-  if (may_wait && (is_modified || IsTakenByHotKey())) return std::nullopt;
-  if (is_modified) ReleaseHeldKeys();
+  // A key that is still down, such as the letter of a hot key, can't be pressed again.
+  const std::vector<xcb_keycode_t> held = HeldKeys();
+  const bool is_in_the_way =
+      ReadKeyboardState(x_).held != 0 || std::ranges::find_first_of(held, keys) != held.end();
+  if (may_wait && (is_in_the_way || IsTakenByHotKey())) return std::nullopt;
+  if (is_in_the_way) ReleaseHeldKeys();
 
   // The layout is set for every key, because Alt with Shift switches it on many desktops.
   Lock(0, group);
