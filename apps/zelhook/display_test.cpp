@@ -285,12 +285,13 @@ TEST(Typing, WaitsWhileAHotKeyIsPressed) {
   static std::optional<TestProcess> release;
   KXConfigureLogging([](const char*, int level) {
     if (level != kHookLogDetail || release) return;
-    RunProgram({"xdotool", "keydown", "alt", "key", "q"});
-    release.emplace(std::vector<std::string>{"xdotool", "sleep", "0.1", "keyup", "alt"});
+    RunProgram({"xdotool", "keydown", "alt", "keydown", "q"});
+    release.emplace(std::vector<std::string>{"xdotool", "sleep", "0.1", "keyup", "alt", "sleep",
+                                             "0.1", "keyup", "q"});
   });
-  const std::string text(100, 'a');
+  const std::string text(100, 'q');  // the letter of the hot key
   KXReplayBegin(0, 0, 0);
-  for (size_t i = 0; i < text.size(); ++i) KXReplayKey('A');
+  for (size_t i = 0; i < text.size(); ++i) KXReplayKey('Q');
   KXReplayEnd();
   release.reset();
 
