@@ -85,7 +85,7 @@ void ReadCountrySettings(const UFInstance& instance, Selection& data) {
   KXIniSetKeyPrefix(ini, data.country.code.c_str());
   KXIniSetMode(ini, ini.mode | kIniPlainKeysToo);
   data.premise_under_unexpandable_range =
-      KXIniGetBool(ini, section, "PremiseUnderUnexpandableRange", false);
+      !data.bExpandRanges && KXIniGetBool(ini, section, "PremiseUnderUnexpandableRange", false);
 }
 
 KXStatus AnnounceToServer(const UFInstance& instance, const Selection& data) {

@@ -206,6 +206,28 @@ TEST_F(SearchServerTest, SendsTheSameBytesOverTcp) {
   EXPECT_STREQ(KXErrorTextLang(kSearchCancelled, 49), "Suche abgebrochen");
 }
 
+// A run that is not expanded has no entry to step into, so the street lists them.
+TEST(SearchServer, ListsThePremisesThatAnAdditionalSetHasInsideARun) {
+  const TestKernel kernel;
+  const std::string folder = kernel.folder.Path();
+  const std::string input =
+      "@set GBR date=15/03/2026 scheme=1\n@order\nX1 L2 S1 C1 P1 P2\n" +
+      samples::SettingsLine("british", "gbr") +
+      "@data\nX11:UK; L21:Town; S11:Way; C11:AB1 1AA; P11:{2..20/2}\n; P11:21\n"
+      "@ads GBRNYB key=NYB\n@order\nP1 P2 N1\nL21:Town; S11:Way; P11:4; P12:Barn\n"
+      "; P11:6; P21:Flat^1\n; P11:8; N11:Sample\n";
+  ASSERT_EQ(lldbuild::BuildDataSet(kernel.folder.Write("new.set", input), folder).error, "");
+  kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=gbr," + folder +
+                                          "\nDataMappings=GBR,New,GBR+GBRNYB\n");
+  TestSearchServer server("KXLOCAL:", folder);
+  auto list = [&](bool with_premises) {
+    EXPECT_EQ(server.Ask(wire::kSelectMapping, wire::SelectMapping{"GBR", 750, with_premises}), 0);
+    return Shown(server.Below(server.Find("way")));
+  };
+  EXPECT_THAT(list(false), testing::UnorderedElementsAre("P11:{2..20/2}", "21."));
+  EXPECT_THAT(list(true), testing::UnorderedElementsAre("P11:{2..20/2}", "21.", "4.", "Flat 1."));
+}
+
 TEST(SearchServerLarge, ScansCanBeCancelledAndRepliesStayBounded) {
   constexpr uint32_t kStreets = 8000;
   const TestKernel kernel;

@@ -104,6 +104,26 @@ KXStatus AddOwnAddress(UFGlueInstance& glue, uint32_t position) {
   return moved == kNoSuchPosition ? 0 : moved;
 }
 
+// The premises that additional sets have at members of the runs that were found: no other entry
+// leads to them while runs are not expanded. Residents stay with the address that is typed.
+KXStatus AddPremisesInRuns(UFGlueInstance& glue, size_t first) {
+  std::vector<UFGlueMatch_t>& matches = glue.found.Matches();
+  const size_t end = matches.size();
+  for (size_t i = first; i < end; ++i) {
+    const UFGlueMatch_t& match = matches[i];
+    const bool has_more = (match.dwFlags & wire::kLeaf) == 0;
+    if (!has_more || glue.Data().Tree().Object(match.dwDataPos) != kRange) continue;
+    RETURN_IF_ERROR(ScanBelow(glue, {.search = nullptr, .start = match.dwDataPos}));
+  }
+  const auto added = matches.begin() + static_cast<ptrdiff_t>(end);
+  matches.erase(std::remove_if(added, matches.end(),
+                               [&](const UFGlueMatch_t& match) {
+                                 return glue.Data().Tree().Object(match.dwDataPos) == kName;
+                               }),
+                matches.end());
+  return 0;
+}
+
 KXStatus USGStepInMatches(UFGlueInstance& glue, const wire::GetData& request, uint32_t position) {
   std::vector<UFGlueMatch_t>& matches = glue.found.Matches();
   const size_t before = matches.size();
@@ -115,6 +135,7 @@ KXStatus USGStepInMatches(UFGlueInstance& glue, const wire::GetData& request, ui
   } else if (!elements.empty()) {
     RETURN_IF_ERROR(AddOwnAddress(glue, position));
   }
+  if (glue.premise_under_unexpandable_range) RETURN_IF_ERROR(AddPremisesInRuns(glue, before));
 
   // Where the data know nothing below but a postcode, the position itself is the entry.
   const bool nothing = matches.size() == before;
