@@ -47,8 +47,9 @@ INSTANTIATE_TEST_SUITE_P(OwnAndDesktop, Boxes, testing::Bool());
 
 TEST(BoxesWithoutADisplay, WriteTheirTextAndSayNo) {
   for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
-  const TestKernel kernel("LogShow=Yes\n");
+  const TestKernel kernel("LogShow=Yes\nLanguage=49\n");
   ASSERT_EQ(0, FRMInitialise());
+  EXPECT_EQ(KXCurrentLanguage(), dialling::kEnglish) << "as the texts of programs are";
   testing::internal::CaptureStderr();
   EXPECT_EQ(kNo, FRMMessageBox("Gr\xFCn?", "", kYesNoCancelBox));
   EXPECT_EQ(kCancel, FRMMessageBox("Again?", "", kRetryCancelBox));

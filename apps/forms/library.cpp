@@ -104,6 +104,10 @@ void BeforeFatalExit() {
 }
 
 KXStatus StartLibrary() {
+  // No window mixes languages: a program with texts in another one sets that afterwards.
+  const bool is_english = KXCurrentLanguage() == dialling::kUsEnglish;
+  if (!is_english) RETURN_IF_ERROR(KXSetLanguage(dialling::kEnglish));
+
   Library& library = TheLibrary();
   library.settings = ReadSettings();
   RETURN_IF_ERROR(gui::StartFormsExtension());

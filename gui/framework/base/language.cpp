@@ -110,15 +110,17 @@ bool CBabelFish::SetLanguageIfDefaulted(uint16_t number) {
 }
 
 bool CBabelFish::SyncLanguage() {
-  if (defaulted_ || current_ == 0) {
-    // The kernel may speak a language for which this program has no texts; English then stays.
-    const uint16_t of_kernel = KXCurrentLanguage();
-    const auto& installed = BuildLanguageList();
-    const bool has_texts =
-        std::ranges::find(installed, of_kernel, &XLanguage::number) != installed.end();
-    return SetLanguage(has_texts ? of_kernel : kBuiltInLanguage);
-  }
-  return KXLanguageKnown(current_) ? KXSetLanguage(current_) == 0 : SetLanguage(kBuiltInLanguage);
+  const uint16_t of_kernel = KXCurrentLanguage();
+  const bool follows_kernel = defaulted_ || current_ == 0;
+  const auto& installed = BuildLanguageList();
+  const uint16_t wanted = follows_kernel ? of_kernel : current_;
+  const bool has_texts =
+      std::ranges::find(installed, wanted, &XLanguage::number) != installed.end();
+  if (!SetLanguage(has_texts ? wanted : kBuiltInLanguage)) return false;
+
+  // Names of data and messages of the engine stand in the same windows as the program's texts.
+  const bool is_american = follows_kernel && !has_texts && of_kernel == dialling::kUsEnglish;
+  return is_american || KXSetLanguage(current_) == 0;
 }
 
 bool CBabelFish::OnLanguageCommand(uint16_t number,

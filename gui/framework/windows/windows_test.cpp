@@ -16,6 +16,7 @@
 #include "gui/framework/windows/hyperlink.h"
 #include "gui/framework/windows/language_menu.h"
 #include "gui/framework/windows/message_box.h"
+#include "kernel/program/language.h"
 #include "kernel/testing/test_kernel.h"
 
 namespace {
@@ -67,6 +68,15 @@ TEST(Hyperlink, OpensNothingButWebPages) {
   link.click();
   EXPECT_THAT(person.asked, ElementsAre(HasSubstr("Unable to open hyperlink:")));
   EXPECT_FALSE(link.GetVisited());
+}
+
+TEST(Language, WithoutTextsIsSpokenInNoPartOfAWindow) {
+  const TestApplication application;
+  const TestKernel kernel("Language=49\n");
+  ASSERT_EQ(KXCurrentLanguage(), dialling::kGerman);
+  CAppCommon::Instance().CreateLanguageManager("KXZIM");
+  EXPECT_TRUE(CAppCommon::Instance().LanguageManager()->SyncLanguage());
+  EXPECT_EQ(KXCurrentLanguage(), dialling::kEnglish);
 }
 
 TEST(LanguageMenu, AppearsWithASecondLanguageAndActsAtTheNextStart) {
