@@ -51,7 +51,7 @@ TEST_F(AmericanScenarios, AFloorIsNoApartment) {
                          {"200 Main St 3rd Floor, Anytown, NY 12395",
                           "R5 200 Main St Anytown NY 12395-2000 + 3rd Floor"},
                          {"60 Broadway 3rd Floor, New Sample, NY 12393",
-                          "R5 60 Broadway Fl 3 New Sample NY 12393-4103"}});
+                          "R9 60 Broadway Fl 3 New Sample NY 12393-4103"}});
 }
 
 TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {

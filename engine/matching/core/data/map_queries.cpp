@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/datafiles/records/range.h"
-#include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/instance.h"
 
@@ -21,6 +20,18 @@ uint32_t PositionOfElement(const LL2Data& data, const DDFElementCode& element) {
     }
   }
   return position;
+}
+
+// The input from one entry to another, with nothing between the texts of two tokens.
+void CopyTextBetween(std::span<const SLGToken> tokens, const SLGMapEntry& left,
+                     const SLGMapEntry& right, std::string& text) {
+  text.clear();
+  for (size_t token = left.token; token <= right.token; ++token) {
+    const std::string_view whole = tokens[token].text;
+    const size_t from = token == left.token ? left.characters.last + size_t{1} : 0;
+    const size_t to = token == right.token ? right.characters.first : whole.size();
+    if (from < to) text += whole.substr(from, to - from);
+  }
 }
 
 }  // namespace
@@ -71,7 +82,7 @@ std::string SLGMapTextBefore(std::span<const SLGToken> tokens, matching::MapView
                              const DDFElementCode& element) {
   std::string before;
   const SLGMapEntry* entry = map.empty() ? nullptr : matching::FindEntry(map.subspan(1), element);
-  if (entry != nullptr) SLGCopySpanText(tokens, matching::SpanBetween(entry[-1], *entry), before);
+  if (entry != nullptr) CopyTextBetween(tokens, entry[-1], *entry, before);
   return before;
 }
 
@@ -102,7 +113,7 @@ uint16_t SLGMeasureSplitElementGaps(const SLGInstance& instance, matching::MapVi
     if (next == map.end()) continue;
 
     std::string& between = instance.scratch.input_text;
-    SLGCopySpanText(instance.request.tokens, matching::SpanBetween(*entry, *next), between);
+    CopyTextBetween(instance.request.tokens, *entry, *next, between);
     const size_t gap = between.size();
     const size_t later = next->characters.Length();
     sum += gap > later ? gap - later : gap;

@@ -8,9 +8,7 @@
 #include "engine/matching/core/types/instance.h"
 #include "kernel/text/characters.h"
 
-using matching::InputSpan;
 using matching::IsAlnum;
-using matching::TokensView;
 
 namespace {
 
@@ -31,12 +29,6 @@ struct Offsets {
   size_t from, to;
 };
 
-Offsets OffsetsIn(TokensView tokens, size_t token, const InputSpan& span) {
-  const size_t size = tokens[token].text.size();
-  return {token == span.first_token ? span.from : 0,
-          token == span.last_token ? std::min(span.to, size) : size};
-}
-
 // The first street descriptor that is a word of the span.
 std::optional<Offsets> FindDescriptorWord(const SLGInstance& instance, const SLGToken& token,
                                           size_t from, size_t to) {
@@ -52,39 +44,6 @@ std::optional<Offsets> FindDescriptorWord(const SLGInstance& instance, const SLG
 }
 
 }  // namespace
-
-std::string_view matching::SpanTextIn(TokensView tokens, size_t token, const InputSpan& span) {
-  const auto [from, to] = OffsetsIn(tokens, token, span);
-  return from < to ? std::string_view(tokens[token].text).substr(from, to - from) : "";
-}
-
-bool matching::IsFloorOrUnitToken(const SLGInstance& instance, const SLGToken& token) {
-  if (!instance.options.Is(DataSetKind::kSgf) || token.determined.items.size() != 1) return false;
-  const DDFElementCode& item = token.determined.items.front();
-  return item.object == datafiles::kPremise && (item.level == 1 || item.level == 2) &&
-         item.tag == 0;
-}
-
-bool SLGForEachTokenSpan(const SLGInstance& instance, TokensView tokens, const InputSpan& span,
-                         matching::SpanTest test, matching::FloorTokens floors) {
-  for (size_t i = span.first_token; i <= span.last_token && i < tokens.size(); ++i) {
-    const auto [from, to] = OffsetsIn(tokens, i, span);
-    if (from >= to || tokens[i].objects == 0) continue;
-    if (floors == matching::FloorTokens::kPassOver &&
-        matching::IsFloorOrUnitToken(instance, tokens[i])) {
-      continue;
-    }
-    if (test(instance, tokens[i], from, to)) return true;
-  }
-  return false;
-}
-
-void SLGCopySpanText(TokensView tokens, const InputSpan& span, std::string& text) {
-  text.clear();
-  for (size_t i = span.first_token; i <= span.last_token && i < tokens.size(); ++i) {
-    text += matching::SpanTextIn(tokens, i, span);
-  }
-}
 
 bool SLGSpanHasEquivalenceWord(const SLGInstance&, const SLGToken& token, size_t from, size_t to) {
   return token.postcode == PostcodeMark::kNone &&

@@ -46,4 +46,14 @@ inline std::span<const Gap> GapsBefore(std::span<const Gap> gaps, size_t entry) 
   return {first, std::ranges::upper_bound(first, gaps.end(), entry, {}, &Gap::right)};
 }
 
+// The one that adjoins an entry in its token, on either side; null without one.
+inline const Gap* GapLeftOf(std::span<const Gap> gaps, MapView map, size_t entry) {
+  const std::span<const Gap> before = GapsBefore(gaps, entry);
+  return !before.empty() && before.back().token == map[entry].token ? &before.back() : nullptr;
+}
+inline const Gap* GapRightOf(std::span<const Gap> gaps, MapView map, size_t entry) {
+  const std::span<const Gap> behind = GapsBefore(gaps, entry + 1);
+  return !behind.empty() && behind.front().token == map[entry].token ? &behind.front() : nullptr;
+}
+
 }  // namespace matching

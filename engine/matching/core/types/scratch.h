@@ -8,6 +8,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/match.h"
 #include "engine/matching/core/types/state_table.h"
 #include "engine/matching/core/types/token_result.h"
@@ -73,6 +74,8 @@ struct Scratch {
 
   // For texts that rules compare; tests of a const instance write them too.
   mutable std::string data_text, input_text;
+  mutable Gaps gaps;  // of the position at hand
+  Map step_map;       // a step's, without the entries that the premise stack passes over
 
   uint64_t tokens_indexed = 0;  // gives UnitIndex::serial
   std::unique_ptr<ElementWork> work;

@@ -7,6 +7,7 @@
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/element_order.h"
 #include "engine/matching/scoring/position/excuses.h"
@@ -25,6 +26,14 @@ bool IsSameLetterItem(const protocol::LetterItem& a, const protocol::LetterItem&
 
 bool HoldsDigit(std::string_view text) { return std::ranges::any_of(text, kernel::IsDigit); }
 
+// Singapore retains a token that is only a floor or a unit, so it need not count as left over.
+bool IsFloorOrUnitToken(const SLGInstance& instance, const SLGToken& token) {
+  if (!instance.options.Is(DataSetKind::kSgf) || token.determined.items.size() != 1) return false;
+  const DDFElementCode& item = token.determined.items.front();
+  return item.object == datafiles::kPremise && (item.level == 1 || item.level == 2) &&
+         item.tag == 0;
+}
+
 class LeftoverJudge {
  public:
   LeftoverJudge(const SLGInstance& instance, const LL2Data& record, SLGMatch& match, MaskKind kind)
@@ -34,6 +43,7 @@ class LeftoverJudge {
         record_(record),
         match_(match),
         map_(match.map),
+        gaps_(instance.scratch.gaps),
         kind_(kind),
         number_first_(Association() == DDFVelmoraSharedSettings::kNumberBeforeStreet),
         street_first_(Association() == DDFVelmoraSharedSettings::kNumberBehindStreet) {}
@@ -43,6 +53,7 @@ class LeftoverJudge {
       Charge(MatchFlags::kPremiseOutOfOrder, kUsualDeficit);
       return deficit_;
     }
+    ListGaps(tokens_, map_, gaps_);
     ChargeUnusedText();
     FindPremisePart();
     if (!options_.Is(DataSetKind::kAus, DataSetKind::kAug)) ChargeUnusedNumbers(every_gap);
@@ -57,14 +68,21 @@ class LeftoverJudge {
   void Charge(uint32_t flag, uint16_t deficit) {
     deficit_ += SLGAddMatchFlag(instance_, match_.match_flags, flag, deficit, kind_);
   }
-  bool Holds(const InputSpan& span, SpanTest test) const {
-    const FloorTokens floors =
-        options_.retains_floor_and_unit ? FloorTokens::kPassOver : FloorTokens::kTest;
-    return SLGForEachTokenSpan(instance_, tokens_, span, test, floors);
+  bool Holds(std::span<const Gap> gaps, SpanTest test) const {
+    return std::ranges::any_of(gaps, [&](const Gap& gap) {
+      const SLGToken& token = tokens_[gap.token];
+      const bool counts = token.objects != 0 && !(options_.retains_floor_and_unit &&
+                                                  IsFloorOrUnitToken(instance_, token));
+      return counts && test(instance_, token, gap.from, gap.to);
+    });
   }
-  InputSpan GapBehind(size_t entry) const {
-    return entry + 1 < map_.size() ? SpanBetween(map_[entry], map_[entry + 1])
-                                   : SpanAfter(map_[entry], tokens_);
+  std::span<const Gap> Before(size_t entry) const { return GapsBefore(gaps_, entry); }
+  std::span<const Gap> Behind(size_t entry) const { return GapsBefore(gaps_, entry + 1); }
+  std::string& TextOfAll(std::span<const Gap> gaps) const {
+    std::string& text = instance_.scratch.input_text;
+    text.clear();
+    for (const Gap& gap : gaps) text.append(TextOf(tokens_, gap)).append(" ");
+    return text;
   }
   bool Is(size_t entry, uint16_t object) const { return map_[entry].element.object == object; }
   std::string_view TypedFor(size_t entry) const {
@@ -76,10 +94,8 @@ class LeftoverJudge {
   // --- Words.
 
   // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool" costs nothing.
-  bool IsPlaceTypedAgain(const InputSpan& span) const {
-    std::string& text = instance_.scratch.input_text;
-    SLGCopySpanText(tokens_, span, text);
-    return RepeatsPlace(record_, text);
+  bool IsPlaceTypedAgain(std::span<const Gap> gaps) const {
+    return RepeatsPlace(record_, TextOfAll(gaps));
   }
 
   void ChargeUnusedText() {
@@ -87,12 +103,12 @@ class LeftoverJudge {
     const uint16_t stage = instance_.search.stage;
     const bool expects_leftovers = options_.Is(DataSetKind::kAus) &&
                                    (stage == AusStage::kGroup || stage == AusStage::kLocality);
-    if (Holds(SpanBefore(map_.front()), SLGSpanHasEquivalenceWord)) {
+    if (Holds(Before(0), SLGSpanHasEquivalenceWord)) {
       Charge(MatchFlags::kUnusedText, expects_leftovers ? 0 : kUsualDeficit);
     }
     for (size_t entry = 0; entry < map_.size(); ++entry) {
-      const InputSpan gap = GapBehind(entry);
-      if (!Holds(gap, SLGSpanHasEquivalenceWord) || IsPlaceTypedAgain(gap)) continue;
+      const std::span<const Gap> gaps = Behind(entry);
+      if (!Holds(gaps, SLGSpanHasEquivalenceWord) || IsPlaceTypedAgain(gaps)) continue;
       Charge(MatchFlags::kUnusedText, entry + 1 < map_.size() ? kGraveDeficit : kUsualDeficit);
     }
   }
@@ -123,23 +139,22 @@ class LeftoverJudge {
                         : street_first_ && entry > 0 && Is(entry - 1, datafiles::kStreet);
       if (is_beside_street && !every_gap) continue;
 
-      if (entry == 0 && Holds(SpanBefore(map_.front()), SLGSpanHasUnknownWord)) {
+      if (entry == 0 && Holds(Before(0), SLGSpanHasUnknownWord)) {
         Charge(MatchFlags::kLeadingNumber, kSlightDeficit);
       }
-      const InputSpan gap = GapBehind(entry);
-      if (!Holds(gap, SLGSpanHasUnknownWord) || SLGIsPremiseLetterSpan(gap)) continue;
+      const std::span<const Gap> gaps = Behind(entry);
+      if (!Holds(gaps, SLGSpanHasUnknownWord) || OnlyLetterOf(gaps)) continue;
 
       const bool may_be_postcode =
           options_.Is(DataSetKind::kGbr, DataSetKind::kLpg) && street_ && entry >= *street_;
-      const bool counts = !may_be_postcode || SLGSpanHasDigitOrPostcode(gap);
+      const bool counts = !may_be_postcode || HasDigitBesidePostcode(gaps);
       return Charge(MatchFlags::kInnerNumber, counts ? kUsualDeficit : 0);
     }
   }
 
-  // Whether the span has a digit that is not part of the record's postcode, typed once more.
-  bool SLGSpanHasDigitOrPostcode(const InputSpan& span) const {
-    std::string& text = instance_.scratch.input_text;
-    SLGCopySpanText(tokens_, span, text);
+  // Whether there is a digit that is not part of the record's postcode, typed once more.
+  bool HasDigitBesidePostcode(std::span<const Gap> gaps) const {
+    std::string& text = TextOfAll(gaps);
     const std::string_view postcode = datafiles::ElementName(record_, {datafiles::kPostcode});
     const size_t at = postcode.empty() ? std::string::npos : SLGFindTextNoCase(text, postcode);
     const bool is_whole_word = at != std::string::npos && (at == 0 || !IsAlnum(text[at - 1])) &&
@@ -161,13 +176,13 @@ class LeftoverJudge {
            !HoldsDigit(SLGFindElement(record_, element, {.ranges = true}).value_or(""));
   }
 
-  // The letter, when the span holds a single one and nothing else, or one that begins a range.
-  std::optional<char> SLGIsPremiseLetterSpan(const InputSpan& span) const {
+  // The letter, when there is a single one and nothing else, or one that begins a range.
+  std::optional<char> OnlyLetterOf(std::span<const Gap> gaps) const {
     std::optional<char> letter;
-    for (size_t number = span.first_token; number <= span.last_token; ++number) {
-      const SLGToken& token = tokens_[number];
+    for (const Gap& gap : gaps) {
+      const SLGToken& token = tokens_[gap.token];
       if (IsFloorOrUnitToken(instance_, token)) continue;
-      std::string_view text = SpanTextIn(tokens_, number, span);
+      std::string_view text = TextOf(tokens_, gap);
       text.remove_prefix(SkipBlanks(text));
       if (text.empty()) continue;
       if (letter || !kernel::IsAnyLetter(text[0]) || token.MayBe(datafiles::kPoBox)) return {};
@@ -181,9 +196,9 @@ class LeftoverJudge {
   }
 
   // Between a house number and its street there should be nothing, or a letter of the number.
-  void ChargeBesideNumber(size_t entry, const InputSpan& gap) {
-    if (!Holds(gap, SLGSpanHasSignificantText)) return;
-    const std::optional<char> letter = SLGIsPremiseLetterSpan(gap);
+  void ChargeBesideNumber(size_t entry, std::span<const Gap> gaps) {
+    if (!Holds(gaps, SLGSpanHasSignificantText)) return;
+    const std::optional<char> letter = OnlyLetterOf(gaps);
     const std::string_view typed = TypedFor(entry);
     if (!letter || !kernel::IsDigit(typed.back())) {
       return Charge(MatchFlags::kPremiseSuffix, kUsualDeficit);
@@ -207,7 +222,7 @@ class LeftoverJudge {
   void ChargeBehindHouseNumbers() {
     for (size_t entry = 0; entry < end_; ++entry) {
       if (!IsHouseNumber(entry) && !IsHouseLetter(entry)) continue;
-      ChargeBesideNumber(entry, GapBehind(entry));
+      ChargeBesideNumber(entry, Behind(entry));
       ChargeOrderOfNumber(entry, 1);
     }
   }
@@ -215,15 +230,15 @@ class LeftoverJudge {
   void ChargeBeforeHouseNumbers() {
     for (size_t entry = end_; entry > 0 && street_first_; --entry) {
       if (!IsHouseNumber(entry)) continue;
-      ChargeBesideNumber(entry, GapBehind(entry - 1));
+      ChargeBesideNumber(entry, Before(entry));
       // A Dutch house number may have an addition, which makes another address.
       if (options_.Is(DataSetKind::kNld) && entry + 1 < map_.size() &&
-          Holds(GapBehind(entry), SLGSpanHasSignificantText)) {
+          Holds(Behind(entry), SLGSpanHasSignificantText)) {
         Charge(MatchFlags::kUnusedText, kSlightDeficit);
       }
       ChargeOrderOfNumber(entry, -1);
     }
-    if (IsHouseNumber(0) && Holds(SpanBefore(map_.front()), SLGSpanHasLetterWord)) {
+    if (IsHouseNumber(0) && Holds(Before(0), SLGSpanHasLetterWord)) {
       Charge(MatchFlags::kTextBeforePremise, kSlightDeficit);
     }
   }
@@ -233,10 +248,10 @@ class LeftoverJudge {
     for (size_t entry = 0; entry < map_.size(); ++entry) {
       const SLGMapEntry& mapped = map_[entry];
       if (!Is(entry, datafiles::kPremise)) continue;
-      const bool follows_entry = entry > 0 && map_[entry - 1].token == mapped.token;
-      const size_t from = follows_entry ? map_[entry - 1].characters.last + size_t{1} : 0;
-      if (mapped.characters.first > 1 &&
-          SLGSpanEndsWithNumber(instance_, tokens_[mapped.token], from, mapped.characters.first)) {
+      const std::span<const Gap> gaps = Before(entry);
+      const bool adjoins = !gaps.empty() && gaps.back().token == mapped.token;
+      if (adjoins && SLGSpanEndsWithNumber(instance_, tokens_[mapped.token], gaps.back().from,
+                                           gaps.back().to)) {
         deficit_ += kUsualDeficit;
       }
     }
@@ -248,6 +263,7 @@ class LeftoverJudge {
   const LL2Data& record_;
   SLGMatch& match_;
   const MapView map_;
+  Gaps& gaps_;
   const MaskKind kind_;
   const bool number_first_, street_first_;  // as the country writes them; perhaps neither
 

@@ -20,8 +20,8 @@ bool IsAllOfItsToken(uint16_t object) {
 
 bool HoldsInToken(const RuleTerm& term, const SLGMapEntry& entry, size_t from, size_t to,
                   SpanTest test) {
-  return SLGForEachTokenSpan(term.instance, term.tokens, {entry.token, from, entry.token, to},
-                             test);
+  const SLGToken& token = term.tokens[entry.token];
+  return from < to && token.objects != 0 && test(term.instance, token, from, to);
 }
 
 bool SLGMapHasWordsBefore(const RuleTerm& term) {
