@@ -1,6 +1,7 @@
 #include "engine/matching/scoring/descent/premise_stack.h"
 
 #include <algorithm>
+#include <iterator>
 #include <span>
 
 #include "engine/client/support/numbers.h"
@@ -25,14 +26,25 @@ class StackBuilder {
  public:
   StackBuilder(SLGInstance& instance, MapView map)
       : instance_(instance),
-        map_(map),
+        tokens_(instance.request.tokens),
+        map_(instance.scratch.step_map),
+        gaps_(instance.scratch.gaps),
         street_(FindEntryOfObject(map, datafiles::kStreet)),
-        place_(FindEntryOfObject(map, datafiles::kPlace)) {}
+        place_(FindEntryOfObject(map, datafiles::kPlace)) {
+    map_.clear();
+    std::ranges::copy_if(map, std::back_inserter(map_),
+                         [&](const SLGMapEntry& entry) { return !MayNameFirm(entry); });
+    ListGaps(tokens_, map_, gaps_);
+  }
 
   KXStatus Build(const Step& step) {
     RETURN_IF_ERROR(FindPlaceTokens(step.position));
-    for (size_t index = 0; index < instance_.request.tokens.size(); ++index) {
-      AddToken(index, step.push_numbers ? SLGPremiseStackPushNumbers : SLGPremiseStackPush);
+    const auto push = step.push_numbers ? SLGPremiseStackPushNumbers : SLGPremiseStackPush;
+    for (const Gap& gap : gaps_) Push(push, gap.token, gap.from, gap.size());
+    // A place beside unmatched text may be part of a name: "Anytown Library".
+    for (const SLGMapEntry& entry : map_) {
+      if (entry.element.object != datafiles::kPlace) continue;
+      Push(push, entry.token, entry.characters.first, entry.characters.Length());
     }
     return 0;
   }
@@ -59,60 +71,42 @@ class StackBuilder {
 
   // Where people write the firm before the street and the town behind it, a town before the street
   // is part of the firm's name: "Anytown Library, High Street".
-  bool CountsAsUnmapped(const SLGMapEntry& entry) const {
+  bool MayNameFirm(const SLGMapEntry& entry) const {
     const Options& options = instance_.options;
     return entry.element.object == datafiles::kPlace && street_ != nullptr && &entry < street_ &&
            options.organisation_before_street && !options.place_before_street;
   }
 
-  // Calls visit(start, text, entry or null) for the mapped and unmapped pieces of a token that hold
-  // a letter or a digit.
-  template <typename Visit>
-  void ForEachPiece(size_t index, Visit visit) const {
-    const std::string_view text = instance_.request.tokens[index].text;
-    size_t cursor = 0;
-    const auto take_until = [&](size_t end, const SLGMapEntry* entry) {
-      const std::string_view piece = text.substr(cursor, end - cursor);
-      if (std::ranges::any_of(piece, IsAlnum)) visit(cursor, piece, entry);
-      cursor += piece.size();
-    };
-
-    for (const SLGMapEntry& entry : map_) {
-      if (entry.token != index || entry.characters.first < cursor || CountsAsUnmapped(entry))
-        continue;
-      take_until(entry.characters.first, nullptr);
-      take_until(entry.characters.last + 1, &entry);
-    }
-    take_until(text.size(), nullptr);
+  // Whether something of the token is left over, and may name what the stack is for.
+  bool IsStacked(size_t index) const {
+    const SLGToken& token = tokens_[index];
+    const auto is_here = [&](const auto& part) { return part.token == index; };
+    const bool is_empty_box = (token.flags & TokenFlags::kBoxWithoutNumber) != 0 &&
+                              std::ranges::none_of(map_, [&](const SLGMapEntry& entry) {
+                                return is_here(entry) && entry.element.object == datafiles::kStreet;
+                              });
+    const bool is_place =
+        index > places_behind_ && !SLHHasDigit(token.text) && std::ranges::none_of(map_, is_here);
+    return (token.objects & kStackedObjects) != 0 && !is_empty_box && !is_place &&
+           std::ranges::any_of(gaps_, [&](const Gap& gap) {
+             return is_here(gap) && kernel::HasAlnum(TextOf(tokens_, gap));
+           });
   }
 
-  void AddToken(size_t index, decltype(SLGPremiseStackPush)* push) const {
-    const SLGToken& token = instance_.request.tokens[index];
-    if ((token.objects & kStackedObjects) == 0) return;
-
-    bool has_gap = false, has_entry = false, has_street = false;
-    ForEachPiece(index, [&](size_t, std::string_view, const SLGMapEntry* entry) {
-      has_gap |= entry == nullptr;
-      has_entry |= entry != nullptr;
-      has_street |= entry != nullptr && entry->element.object == datafiles::kStreet;
-    });
-    const bool is_empty_box = (token.flags & TokenFlags::kBoxWithoutNumber) != 0 && !has_street;
-    const bool is_place = !has_entry && index > places_behind_ && !SLHHasDigit(token.text);
-    if (!has_gap || is_empty_box || is_place) return;
-
-    // A place beside unmatched text may be part of a name: "Anytown Library".
-    ForEachPiece(index, [&](size_t start, std::string_view piece, const SLGMapEntry* entry) {
-      if (entry != nullptr && entry->element.object != datafiles::kPlace) return;
-      const bool after_street =
-          street_ != nullptr && (street_->token < index ||
-                                 (street_->token == index && street_->characters.first < start));
-      push(instance_, piece, token.objects, after_street);
-    });
+  void Push(decltype(SLGPremiseStackPush)* push, size_t token, size_t start, size_t length) const {
+    const std::string_view text = std::string_view(tokens_[token].text).substr(start, length);
+    if (!kernel::HasAlnum(text) || !IsStacked(token)) return;
+    const bool after_street =
+        street_ != nullptr && std::pair<size_t, size_t>(street_->token, street_->characters.first) <
+                                  std::pair(token, start);
+    push(instance_, text, tokens_[token].objects, after_street);
   }
 
   SLGInstance& instance_;
-  MapView map_;
-  const SLGMapEntry* street_;  // the first entries for these objects
+  TokensView tokens_;
+  Map& map_;  // the step's, without towns that may belong to a firm's name
+  Gaps& gaps_;
+  const SLGMapEntry* street_;  // the step's first entries for these objects
   const SLGMapEntry* place_;
   size_t places_behind_ = SIZE_MAX;  // a token
 };

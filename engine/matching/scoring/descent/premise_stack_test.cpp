@@ -40,7 +40,7 @@ TEST(PremiseStack, HoldsWhatAStepLeavesOver) {
       {"Flat 2, 0025 High Street, Anytown, C:AB1 2CD", "Flat 2|25|"},
       {"25, c/o Rose House, High Street 7, Anytown", "Rose House|25|7|"},
       {"Anytown Library, High Street", "Anytown Library|"},
-      {"High Street, Anytown Library", "Anytown|Library|"},
+      {"High Street, Anytown Library", "Library|Anytown|"},
       {"High Street, L:Sample Green, Anytown", ""},
   };
   for (const auto& [input, expected] : cases) {
