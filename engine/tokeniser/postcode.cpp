@@ -145,14 +145,20 @@ class PostcodeLocator {
     };
     const std::string_view typed = text.substr(match.start, match.end - match.start);
     const size_t blank = std::min(typed.find(' '), typed.size());
-    if (has_digit(typed.substr(0, blank)) && has_digit(typed.substr(blank))) return false;
-
     const std::string_view before = kernel::Trim(text.substr(0, match.start)),
                            behind = kernel::Trim(text.substr(match.end));
-    const std::string_view first = before.substr(kernel::WordStart(before, before.size())),
-                           second = behind.substr(0, behind.find(' '));
+    const auto is_second_half = [](std::string_view word) {
+      return std::ranges::any_of(word, kernel::IsLetter) && kernel::IsDigit(word[0]);
+    };
+    // The 3rd of "AB1 3rd Floor 2CD" is no half either.
+    if (has_digit(typed.substr(0, blank)) && has_digit(typed.substr(blank))) {
+      constexpr size_t kLength = 3;
+      const std::string_view last = behind.substr(kernel::WordStart(behind, behind.size()));
+      return last.size() == kLength && is_second_half(last);
+    }
+    const std::string_view first = before.substr(kernel::WordStart(before, before.size()));
     return (has_digit(first) && kernel::IsLetter(first[0])) ||
-           (std::ranges::any_of(second, kernel::IsLetter) && kernel::IsDigit(second[0]));
+           is_second_half(behind.substr(0, behind.find(' ')));
   }
 
   // "Box 12345" holds no ZIP code.
@@ -172,12 +178,16 @@ class PostcodeLocator {
   TOKPostcodeInfo CutOut(const PostcodeCandidate& match) {
     TOKPostcodeInfo info;
     size_t first = match.token, last = first, start = match.start, end = match.end;
+    std::string typed;  // with blanks between the tokens
     for (; end > block_.tokens[last].text.size(); ++last, start = 0) {
-      info.located += block_.tokens[last].text.substr(start);
+      const std::string part = block_.tokens[last].text.substr(start);
+      info.located += part;
+      typed += part + " ";
       end -= block_.tokens[last].text.size() + 1;
     }
     const std::string_view last_text = block_.tokens[last].text;
     info.located += last_text.substr(start, end - start);
+    typed += last_text.substr(start, end - start);
     const size_t splits =
         (kernel::HasAlnum(last_text.substr(end)) ? 1 : 0) + (match.start > 0 ? 1 : 0);
     if (block_.tokens.size() + splits > kMostTokens) return info;
@@ -194,7 +204,10 @@ class PostcodeLocator {
 
     TOKToken& token = block_.tokens[first];
     for (size_t next = first + 1; next <= last; ++next) TakeOver(token, block_.tokens[next]);
-    if (last > first) token.text = token.raw = info.located;
+    if (last > first) {
+      token.text = info.located;
+      token.raw = typed;
+    }
     if (!match.marker) GiveElements(token, match.format->elements);
 
     info.token = first;
