@@ -7,10 +7,16 @@ list(APPEND folder_sources
   australia/terms.cpp
   australia/tiebreak.cpp
   countries/australia.cpp
+  countries/britain.cpp
+  countries/by_postcode.cpp
   countries/canada.cpp
   countries/countries.cpp
   countries/france.cpp
+  countries/france_choice.cpp
+  countries/geocoded_australia.cpp
+  countries/germany.cpp
   countries/ireland.cpp
+  countries/netherlands.cpp
   countries/new_zealand/corrections.cpp
   countries/new_zealand/new_zealand.cpp
   countries/new_zealand/position_checks.cpp
@@ -20,6 +26,7 @@ list(APPEND folder_sources
   countries/street_check.cpp
   countries/usa.cpp
   countries/usa_checks.cpp
+  countries/usa_choice.cpp
   countries/usa_units.cpp
   leftovers/classification.cpp
   leftovers/descriptors.cpp

@@ -2,19 +2,14 @@
 list(APPEND folder_sources
   choice/acceptance.cpp
   choice/as_typed.cpp
-  choice/britain.cpp
   choice/candidate.cpp
   choice/comparison.cpp
-  choice/country_rules.cpp
   choice/decision.cpp
-  choice/france.cpp
-  choice/geocoded_australia.cpp
   choice/keys.cpp
   choice/name_fit.cpp
   choice/names.cpp
   choice/people.cpp
   choice/set_merge.cpp
-  choice/united_states.cpp
   units/equivalence_lines.cpp
   units/equivalence_table.cpp
   units/token_index.cpp

@@ -5,8 +5,9 @@
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/stages/best_places.h"
 #include "engine/matching/core/stages/dictionaries.h"
-#include "engine/matching/core/stages/place_groups.h"
 #include "engine/matching/core/text/term_texts.h"
+#include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/partials/partial_positions.h"
 #include "kernel/text/characters.h"
@@ -14,51 +15,11 @@
 namespace matching {
 namespace {
 
-constexpr DDFElementCode PlaceElement(uint16_t level, uint16_t tag) {
-  return {datafiles::kPlace, level, tag};
-}
-constexpr DDFElementCode kPostcodeElement = {datafiles::kPostcode, 0, 0};
-constexpr DDFElementCode kStateElement = PlaceElement(0, 0), kStateNameElement = PlaceElement(0, 1);
-
-constexpr DDFElementCode kAusPlaces[] = {kStateElement, kStateNameElement, PlaceElement(1, 0),
-                                         PlaceElement(1, 1), kPostcodeElement};
-constexpr DDFElementCode kAusBordering[] = {PlaceElement(1, 2), {datafiles::kPostcode, 0, 1}};
-constexpr DDFElementCode kAugPlaces[] = {kStateElement, kStateNameElement, PlaceElement(1, 0),
-                                         kPostcodeElement};
-constexpr DDFElementCode kAugBordering[] = {PlaceElement(1, 1)};
-constexpr DDFElementCode kFrxPlaces[] = {PlaceElement(0, 0), PlaceElement(1, 0), PlaceElement(2, 0),
-                                         PlaceElement(1, 1), PlaceElement(1, 2), PlaceElement(1, 3),
-                                         kPostcodeElement};
-constexpr DDFElementCode kGbrPlaces[] = {PlaceElement(0, 0), PlaceElement(0, 1), PlaceElement(1, 0),
-                                         PlaceElement(2, 0)};
-constexpr DDFElementCode kGbrNotNeeded[] = {PlaceElement(2, 1)};
-constexpr DDFElementCode kLpgPlaces[] = {PlaceElement(0, 0), PlaceElement(1, 0), PlaceElement(1, 1),
-                                         PlaceElement(2, 0)};
-constexpr DDFElementCode kUsaPlaces[] = {kStateElement,      kStateNameElement,  PlaceElement(1, 0),
-                                         PlaceElement(2, 0), PlaceElement(3, 0), kPostcodeElement};
-
-struct PlaceSearchRow {
-  DataSetKind kind;
-  PlaceSearch search;
-  PlaceLevels levels;
-  uint16_t place_distance;  // a postcode must always be exact
-  std::span<const DDFElementCode> elements;
-};
-constexpr PlaceSearchRow kPlaceSearches[] = {
-    {DataSetKind::kAus, PlaceSearch::kPlaces, {2, 2, 1}, 2, kAusPlaces},
-    {DataSetKind::kAus, PlaceSearch::kBordering, {2, 2, 1}, 2, kAusBordering},
-    {DataSetKind::kAug, PlaceSearch::kPlaces, {2, 2, 1}, 2, kAugPlaces},
-    {DataSetKind::kAug, PlaceSearch::kBordering, {2, 2, 1}, 2, kAugBordering},
-    {DataSetKind::kFrx, PlaceSearch::kPlaces, {4, 4}, 2, kFrxPlaces},
-    {DataSetKind::kGbr, PlaceSearch::kPlaces, {3, 2}, 1, kGbrPlaces},
-    {DataSetKind::kGbr, PlaceSearch::kLocalitiesNotNeeded, {3, 2}, 1, kGbrNotNeeded},
-    {DataSetKind::kLpg, PlaceSearch::kPlaces, {3, 2}, 1, kLpgPlaces},
-    {DataSetKind::kUsa, PlaceSearch::kPlaces, {4, 4, 2}, 1, kUsaPlaces},
-};
+constexpr DDFElementCode kStateElement = "L11"_element, kStateNameElement = "L12"_element;
 
 const PlaceSearchRow* SLGFindBuiltInVariant(DataSetKind kind, PlaceSearch search) {
-  for (const PlaceSearchRow& row : kPlaceSearches) {
-    if (row.kind == kind && row.search == search) return &row;
+  for (const PlaceSearchRow& row : RulesOfCountry(kind).PlaceSearches()) {
+    if (row.search == search) return &row;
   }
   return nullptr;
 }
@@ -184,7 +145,7 @@ KXStatus SLGBuiltInBrenvikSearch(SLGInstance& instance, matching::PlaceSearch se
   const bool first_is_street =
       instance.options.Is(DataSetKind::kUsa) && tokens.size() == 2 && tokens.front().user.mask == 0;
   for (size_t index = tokens.size(); index-- > (first_is_street ? 1 : 0);) {
-    RETURN_IF_ERROR(SearchPlaceToken(instance, *row, parts, tokens[index]));
+    RETURN_IF_ERROR(matching::SearchPlaceToken(instance, *row, parts, tokens[index]));
   }
-  return ChooseAgreeingPlaces(instance, *row);
+  return matching::ChooseAgreeingPlaces(instance, *row);
 }

@@ -6,7 +6,9 @@
 #pragma once
 
 #include <cstdint>
+#include <span>
 
+#include "engine/matching/core/stages/place_groups.h"
 #include "engine/tokeniser/data_set_kind.h"
 #include "kernel/types.h"
 
@@ -18,6 +20,14 @@ enum class PlaceSearch : uint16_t {
   kPlaces = 0,
   kLocalitiesNotNeeded = 1,  // British localities that the post does not want written
   kBordering = 2,            // the Australian localities next to the typed one
+};
+
+// How a country does one of them.
+struct PlaceSearchRow {
+  PlaceSearch search;
+  PlaceLevels levels;
+  uint16_t place_distance;  // a postcode must always be exact
+  std::span<const DDFElementCode> elements;
 };
 
 }  // namespace matching

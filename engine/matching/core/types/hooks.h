@@ -11,6 +11,7 @@
 #include "kernel/types.h"
 
 class SLGElementStateTable;
+struct DDFElementCode;
 struct LL2Data;
 struct LL2MatchItem;
 struct SLGInstance;
@@ -37,6 +38,9 @@ bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptC
 namespace matching {
 
 struct Candidate;
+class Contest;
+struct FlagRule;
+struct PlaceSearchRow;
 struct Figures;
 struct PositionScoring;
 
@@ -44,6 +48,9 @@ struct PositionScoring;
 // nothing. The rules have no state of their own; rules/countries has them.
 class CountryRules {
  public:
+  // How the places of the input are looked up before the stages (core/stages/place_search.h).
+  virtual std::span<const PlaceSearchRow> PlaceSearches() const;
+
   // Runs the country's own sequence of stages; none when those of the settings are to run.
   [[nodiscard]] virtual std::optional<KXStatus> RunOwnStages(SLGInstance&) const {
     return std::nullopt;
@@ -79,14 +86,25 @@ class CountryRules {
   [[nodiscard]] virtual KXStatus ScoreCandidate(SLGInstance& instance, LL2Data& record,
                                                 const Candidate& candidate) const;
 
+  // Which of two addresses is the better one, where their scores alone are not to say.
+  virtual void Choose(Contest&) const {}
+  // Whether Choose might prefer a candidate that its figures alone would not bring so far.
+  virtual bool MayPrefer(Contest&) const { return false; }
+
   // The stage TD has tried all its tokens.
   [[nodiscard]] virtual KXStatus EndStepping(SLGInstance&) const { return 0; }
 
   // A scan has passed over an address that DontScorePoorLeaf names. The path leads up from it.
   virtual void NotePoorLeaf(SLGInstance&, std::span<const LL2MatchItem> /*path*/) const {}
 
+  // What the match's element flags say.
+  virtual std::span<const FlagRule> ElementFlagRules() const;
+
   // The record is about to become that of the match, whose flag words are to say what was typed.
   virtual void CheckMatch(const SLGInstance&, const LL2Data& /*record*/, SLGMatch&) const {}
+
+  // An element has left the match, or one sub-item: takes back what CheckMatch has said of it.
+  virtual void ForgetElement(SLGMatch&, const DDFElementCode&) const {}
 
   // The match has been stored as the best. The states are those of its scoring.
   virtual void NoteStoredMatch(SLGInstance&, SLGMatch&, const SLGElementStateTable&) const {}
@@ -117,6 +135,9 @@ class CountryRules {
 
  protected:
   ~CountryRules() = default;
+
+  // Asks Choose itself, unless the score speaks for the candidate anyhow.
+  bool PrefersUnlessLower(Contest& contest) const;
 };
 
 const CountryRules& RulesOfCountry(DataSetKind kind);

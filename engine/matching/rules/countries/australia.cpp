@@ -1,16 +1,85 @@
 // Where the rules of rules/australia enter a search. They are for the postal data, AUS; the
 // geocoded data are searched like those of any country.
+#include "engine/client/protocol/detail_flags.h"
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/support/element_texts.h"
+#include "engine/matching/core/stages/place_search.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/australia/acceptance.h"
 #include "engine/matching/rules/australia/checks.h"
 #include "engine/matching/rules/australia/delivery_ids.h"
 #include "engine/matching/rules/australia/stages.h"
 #include "engine/matching/rules/australia/tiebreak.h"
 #include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/results/element_flags.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
 
+using enum FlagTest;
+
+using Aus = ElementFlags::Aus;
+const FlagRule kAustralia[] = {
+    {Aus::kNumber, kUnmatched, {"P11"_element}},
+    {Aus::kBuilding, kNoneMatched, {"P12"_element, "P21"_element}},
+    {Aus::kLevel, kUnmatched, {"P31"_element}},
+    {Aus::kUnit, kNoneMatched, {"P41"_element, "P42"_element}},
+    {Aus::kStreetName, kUnmatched, {"S111"_element}},
+    {Aus::kStreetType, kUnmatched, {"S112"_element}},
+    {Aus::kStreetSuffix, kUnmatched, {"S113"_element}},
+    {Aus::kState, kNoneMatched, {"L11"_element, "L12"_element}},
+};
+// The stages from 0, by what each one tries.
+constexpr uint32_t kAustralianStages[] = {
+    0, Aus::kRescored,   Aus::kBordering,    Aus::kRescored | Aus::kBordering,
+    0, Aus::kGroupMatch, Aus::kLocalityMatch};
+constexpr std::pair<std::string_view, uint32_t> kAustralianStates[] = {
+    {"NSW", DetailFlags::Aus::kNsw}, {"VIC", DetailFlags::Aus::kVic},
+    {"QLD", DetailFlags::Aus::kQld}, {"SA", DetailFlags::Aus::kSa},
+    {"WA", DetailFlags::Aus::kWa},   {"ACT", DetailFlags::Aus::kAct},
+    {"TAS", DetailFlags::Aus::kTas}, {"NT", DetailFlags::Aus::kNt}};
+
+void SLGBestSetElementFlags(const SLGInstance& instance, const Inspection& address,
+                            uint32_t& flags) {
+  const uint16_t stage = instance.search.stage;
+  const uint32_t of_stage = stage < std::size(kAustralianStages) ? kAustralianStages[stage] : 0;
+  static const FlagRule kOwn[] = {{Aus::kLocality, kNoneMatched, {"L21"_element, "L22"_element}}};
+  static const FlagRule kNeighbour[] = {{Aus::kLocality, kUnmatched, {"L23"_element}}};
+  flags |= of_stage | address.Flags(SLGCountryAUSIsBorderingStage(stage) ? kNeighbour : kOwn);
+}
+
+void SLGCountryAUSStateBits(const LL2Data& record, uint32_t& flags) {
+  for (const auto& [code, bit] : kAustralianStates) {
+    if (kernel::EqualNoCase(datafiles::ElementName(record, "L11"_element), code)) flags |= bit;
+  }
+}
+
+// --- The places of the input.
+
+constexpr DDFElementCode kAusPlaces[] = {"L11"_element, "L12"_element, "L21"_element, "L22"_element,
+                                         "C11"_element};
+constexpr DDFElementCode kAusBordering[] = {"L23"_element, "C12"_element};
+constexpr PlaceSearchRow kAusSearches[] = {
+    {PlaceSearch::kPlaces, {2, 2, 1}, 2, kAusPlaces},
+    {PlaceSearch::kBordering, {2, 2, 1}, 2, kAusBordering},
+};
+
 class Australia final : public CountryRules {
+  std::span<const PlaceSearchRow> PlaceSearches() const override { return kAusSearches; }
+  std::span<const FlagRule> ElementFlagRules() const override { return kAustralia; }
+
+  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
+                  SLGMatch& match) const override {
+    SLGBestSetElementFlags(instance, {instance, record, match}, match.element_flags);
+    SLGCountryAUSStateBits(record, match.detail_flags);
+  }
+
+  void ForgetElement(SLGMatch& match, const DDFElementCode& element) const override {
+    if (element.object == datafiles::kPlace && element.level <= 1 && element.tag <= 1)
+      match.element_flags &= ~Aus::kLocality;
+  }
+
   std::optional<KXStatus> RunOwnStages(SLGInstance& instance) const override {
     return SLGAusSearchStages(instance);
   }

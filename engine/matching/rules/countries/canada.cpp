@@ -4,6 +4,7 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/countries/north_america.h"
+#include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/position/position_score.h"
 
 namespace matching {
@@ -42,6 +43,38 @@ void SLGTextCANRetainedBits(const LL2Data& record, uint32_t& check_flags) {
   NoteRetainedLevels(record, 5, CheckFlags::kRetained, check_flags);
 }
 
+// --- The choice: a well matched street beats a house number that matches in another street.
+
+bool HasTruerStreet(const Figures& x, const Figures& y) {
+  return x.street.total > y.street.total + 5 && x.street.total > 85 &&
+         y.score - y.premise.total < x.score - x.premise.total + x.premise_deficit;
+}
+
+// The other leads only by places, of which both have matched two.
+bool LostOnlyOnPlaces(const Figures& x, const Figures& y) {
+  const auto rest = [](const Figures& of) { return of.score - of.place.total - of.street.total; };
+  return rest(x) == rest(y) && x.street.total > y.street.total + 60 && x.place.total >= 200 &&
+         y.place.total >= 200;
+}
+
+void SLGCompareCAN(Contest& contest) {
+  const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+  const bool best_street_wins =
+      HasTruerStreet(best, candidate) && NoWorseIn(candidate, best, kPremiseClass);
+  contest.KeepIf(
+      best.score < candidate.score && (best_street_wins || LostOnlyOnPlaces(best, candidate)),
+      "Deeming new match worse due to premise / street conflict");
+
+  const bool street_wins =
+      HasTruerStreet(candidate, best) && BetterIn(best, candidate, kPremiseClass);
+  const bool has_longer_street = candidate.street.total >= 99 &&
+                                 NoWorseIn(candidate, best, kStreetClass, kPlaceClass) &&
+                                 candidate.street_coverage > best.street_coverage;
+  contest.PreferIf(candidate.score < best.score &&
+                       (street_wins || LostOnlyOnPlaces(candidate, best) || has_longer_street),
+                   "Deeming new match better due to premise / street conflict");
+}
+
 class Canada final : public CountryRules {
   // A rural route is an address by itself. It must not win by its town and postal code alone over
   // the street that was typed.
@@ -60,6 +93,13 @@ class Canada final : public CountryRules {
       if (instance.trace.Detail()) instance.trace.Print("Total Score = %u\n\n", figures.score);
     }
     return 0;
+  }
+
+  void Choose(Contest& contest) const override { SLGCompareCAN(contest); }
+
+  bool MayPrefer(Contest& contest) const override {
+    const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+    return candidate.score < best.score && NoWorseIn(candidate, best, kStreetClass);
   }
 
   void CheckMatch(const SLGInstance& instance, const LL2Data& record,

@@ -1,7 +1,10 @@
 #include "engine/matching/rules/countries/countries.h"
 
+#include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/rules/partials/partial_positions.h"
+#include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/candidate.h"
+#include "engine/matching/scoring/choice/contest.h"
 #include "engine/tokeniser/token_flags.h"
 
 KXStatus matching::CountryRules::NotePlace(SLGInstance& instance, uint32_t position) const {
@@ -13,22 +16,48 @@ KXStatus matching::CountryRules::ScoreCandidate(SLGInstance& instance, LL2Data& 
   return GenericScoreResult(instance, record, candidate);
 }
 
+std::span<const matching::PlaceSearchRow> matching::CountryRules::PlaceSearches() const {
+  return {};
+}
+
+std::span<const matching::FlagRule> matching::CountryRules::ElementFlagRules() const { return {}; }
+
+bool matching::CountryRules::PrefersUnlessLower(Contest& contest) const {
+  if (contest.candidate.figures.score <= contest.best.figures.score) Choose(contest);
+  return contest.prefer;
+}
+
 const matching::CountryRules& matching::RulesOfCountry(DataSetKind kind) {
   struct NoRules final : CountryRules {};
   static const NoRules kNoRules;
+  using enum DataSetKind;
 
   switch (kind) {
-    case DataSetKind::kAus:
+    case kAus:
       return RulesOfAustralia();
-    case DataSetKind::kCan:
+    case kAug:
+      return RulesOfGeocodedAustralia();
+    case kCan:
       return RulesOfCanada();
-    case DataSetKind::kFrx:
+    case kDeu:
+      return RulesOfGermany();
+    case kFrp:
+      return RulesOfFrenchPostcodes();
+    case kFrx:
       return RulesOfFrance();
-    case DataSetKind::kIrl:
+    case kGbr:
+      return RulesOfBritain();
+    case kIrl:
       return RulesOfIreland();
-    case DataSetKind::kNzl:
+    case kLpg:
+      return RulesOfBritishGazetteer();
+    case kNld:
+      return RulesOfNetherlands();
+    case kNzl:
       return RulesOfNewZealand();
-    case DataSetKind::kUsa:
+    case kSgf:
+      return RulesOfSingaporeByBuilding();
+    case kUsa:
       return RulesOfUnitedStates();
     default:
       return kNoRules;

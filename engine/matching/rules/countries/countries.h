@@ -6,10 +6,17 @@
 namespace matching {
 
 const CountryRules& RulesOfAustralia();
+const CountryRules& RulesOfBritain();
+const CountryRules& RulesOfBritishGazetteer();
 const CountryRules& RulesOfCanada();
 const CountryRules& RulesOfFrance();
+const CountryRules& RulesOfFrenchPostcodes();
+const CountryRules& RulesOfGeocodedAustralia();
+const CountryRules& RulesOfGermany();
 const CountryRules& RulesOfIreland();
+const CountryRules& RulesOfNetherlands();
 const CountryRules& RulesOfNewZealand();
+const CountryRules& RulesOfSingaporeByBuilding();
 const CountryRules& RulesOfUnitedStates();
 
 }  // namespace matching

@@ -9,12 +9,13 @@
 #include "engine/client/protocol/unused_flags.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/countries/france_choice.h"
 #include "engine/matching/rules/leftovers/retained_items.h"
 #include "engine/matching/rules/leftovers/text_blocks.h"
 #include "engine/matching/rules/partials/partial_level.h"
-#include "engine/matching/scoring/choice/france.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/rule_tests.h"
 #include "kernel/text/text.h"
@@ -220,7 +221,17 @@ void SLGCountryFRXPostProcess(const SLGInstance& instance, SLGMatch& match) {
   }
 }
 
+// --- The places of the input.
+
+constexpr DDFElementCode kPlaces[] = {"L11"_element, "L21"_element, "L31"_element, "L22"_element,
+                                      "L23"_element, "L24"_element, "C11"_element};
+constexpr PlaceSearchRow kSearches[] = {
+    {PlaceSearch::kPlaces, {4, 4}, 2, kPlaces},
+};
+
 class France final : public CountryRules {
+  std::span<const PlaceSearchRow> PlaceSearches() const override { return kSearches; }
+
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
                                SLGElementStateTable& states,
                                const PositionScoring&) const override {
@@ -236,6 +247,13 @@ class France final : public CountryRules {
     if (wins && instance.trace.Detail())
       instance.trace.Write("[Interim score is best so far, according to accreditation rules]\n\n");
     return wins;
+  }
+
+  void Choose(Contest& contest) const override { SLGCompareFRX(contest); }
+
+  // To be no worse is not enough: a twin must come out as the equal of the best.
+  bool MayPrefer(Contest& contest) const override {
+    return contest.instance.options.Certification && PrefersUnlessLower(contest);
   }
 
   void NoteStoredMatch(SLGInstance& instance, SLGMatch& match,
@@ -257,11 +275,21 @@ class France final : public CountryRules {
   }
 };
 
+// The data set FRP knows only postcodes.
+class FrenchPostcodes final : public CountryRules {
+  void Choose(Contest& contest) const override { SLGCompareFRX(contest); }
+};
+
 }  // namespace france
 }  // namespace
 
 const CountryRules& RulesOfFrance() {
   static const france::France kRules;
+  return kRules;
+}
+
+const CountryRules& RulesOfFrenchPostcodes() {
+  static const france::FrenchPostcodes kRules;
   return kRules;
 }
 

@@ -1,6 +1,6 @@
 // What of the French rules the sample's two towns cannot show. Whole searches are tested with the
 // client, in engine/client/search/countries_test.cpp.
-#include "engine/matching/scoring/choice/france.h"
+#include "engine/matching/rules/countries/france_choice.h"
 
 #include <gtest/gtest.h>
 

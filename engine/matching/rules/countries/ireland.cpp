@@ -11,12 +11,37 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/results/element_flags.h"
+#include "engine/matching/scoring/choice/contest.h"
+#include "engine/matching/scoring/elements/thresholds.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
 #include "kernel/text/text.h"
 
 namespace matching {
 namespace {
+
+using enum FlagTest;
+
+using Irl = ElementFlags::Irl;
+const FlagRule kIreland[] = {
+    {Irl::kTownland, kNotTyped, {"L41"_element}, 1},
+    {Irl::kIrishTownland, kNotTyped, {"L42"_element}, 1},
+    {Irl::kLocality, kNotTyped, {"L31"_element}, 1},
+    {Irl::kIrishLocality, kNotTyped, {"L32"_element}, 1},
+    {Irl::kStreet, kUnmatched, {"S10"_element, "S20"_element, "S30"_element}, 1},
+    {Irl::kLocalityMatched, kMatched, {"L40"_element, "L30"_element}, 1},
+    {Irl::kCountyMatched, kMatched, {"L10"_element}, 1},
+    {Irl::kTownMatched, kMatched, {"L21"_element}, 1},
+    {Irl::kIrishTownMatched, kMatched, {"L23"_element}, 1},
+    {Irl::kDistrictFound, kTyped, {"L22"_element}, 1},
+    {Irl::kIrishDistrictFound, kTyped, {"L24"_element}, 1},
+    {Irl::kTown, kUnmatched, {"L20"_element}, 1},
+    {Irl::kHasIrishDependentStreet, kHeld, {"S22"_element}},
+    {Irl::kHasIrishStreet, kHeld, {"S12"_element}},
+    {Irl::kHasIrishTownland, kHeld, {"L42"_element}},
+    {Irl::kHasIrishLocality, kHeld, {"L32"_element}},
+};
 
 // --- The districts of Dublin.
 
@@ -70,7 +95,6 @@ bool IsInDublin(const LL2Data& record) {
 }
 
 uint32_t DistrictFlags(const Tokens& tokens, const LL2Data& record) {
-  using Irl = ElementFlags::Irl;
   if (!IsInDublin(record)) return 0;
   const uint16_t typed = SLGCountryIRLInputDublinDistrict(tokens);
   if (typed == SLGCountryIRLDistrictField0(record)) return 0;
@@ -136,12 +160,68 @@ KXStatus SLGCountryIRLPartialCode(SLGInstance& instance) {
   return 0;
 }
 
+// --- The choice: one street that was typed exactly beats two that both are merely close.
+
+class IrishStreets {
+ public:
+  IrishStreets(const SLGInstance& instance, const Figures& figures)
+      : instance_(instance), street_(figures.street) {}
+
+  // By how much the best of the elements passes its threshold.
+  int AboveClose(std::initializer_list<DDFElementCode> elements) const {
+    return Above(elements, CloseThreshold);
+  }
+  int AboveExact(std::initializer_list<DDFElementCode> elements) const {
+    return Above(elements, ExactThreshold);
+  }
+  bool AreTwoButNoneExact() const {
+    return AboveClose({"S21"_element, "S22"_element}) > 0 &&
+           AboveClose({"S11"_element, "S12"_element, "S31"_element}) > 0 &&
+           AboveExact({"S11"_element, "S12"_element, "S21"_element, "S22"_element, "S31"_element}) <
+               0;
+  }
+
+ private:
+  int Above(std::initializer_list<DDFElementCode> elements,
+            uint16_t (*threshold)(const SLGInstance&, const DDFElementCode&)) const {
+    int most = -UINT16_MAX;
+    for (const DDFElementCode& element : elements) {
+      most =
+          std::max(most, street_.Cell(element.level, element.tag) - threshold(instance_, element));
+    }
+    return most;
+  }
+
+  const SLGInstance& instance_;
+  const ClassScore& street_;
+};
+
+void SLGCompareIRL(Contest& contest) {
+  const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+  const IrishStreets own(contest.instance, candidate), stored(contest.instance, best);
+  contest.KeepIf(NoWorseIn(best, candidate, kPlaceClass) && own.AreTwoButNoneExact() &&
+                 stored.AboveExact({"S21"_element, "S22"_element, "S31"_element}) > 0);
+  contest.PreferIf(!contest.keep && NoWorseIn(candidate, best, kPlaceClass) &&
+                   stored.AreTwoButNoneExact() &&
+                   own.AboveExact({"S21"_element, "S22"_element}) >= 0);
+}
+
 class Ireland final : public CountryRules {
+  std::span<const FlagRule> ElementFlagRules() const override { return kIreland; }
+
+  void Choose(Contest& contest) const override { SLGCompareIRL(contest); }
+
+  bool MayPrefer(Contest& contest) const override {
+    const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
+    return candidate.mismatches > best.mismatches &&
+           candidate.mismatches - best.mismatches == candidate.exact_mappings - best.exact_mappings;
+  }
+
   void CheckMatch(const SLGInstance& instance, const LL2Data& record,
                   SLGMatch& match) const override {
     match.element_flags |= DistrictFlags(instance.request.tokens, record);
     if (SLGCountryIRLStreetInInput(instance, record)) {
-      match.element_flags |= ElementFlags::Irl::kStreetTyped;
+      match.element_flags |= Irl::kStreetTyped;
     }
   }
 

@@ -4,6 +4,8 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/flag_masks.h"
+#include "engine/matching/rules/countries/by_postcode.h"
+#include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/results/unused_input.h"
 #include "kernel/error.h"
 
@@ -24,3 +26,25 @@ void SLGCountrySGPInsertFloorUnit(const SLGInstance& instance, SLGMatch& match, 
   text.erase(0, SkipBlanks(text, unit_end));
   SLGAddMatchFlagExt(instance, match.element_flags, ElementFlags::Sgp::kPremiseRetained, 0);
 }
+
+namespace matching {
+namespace {
+
+class SingaporeByBuilding final : public CountryRules {
+  void Choose(Contest& contest) const override {
+    const Figures& candidate = contest.candidate.figures;
+    const bool names_its_building =
+        (candidate.premise.total > 100 || candidate.postcode.total != 0) &&
+        NoWorseIn(candidate, contest.Interim(), kPostcodeClass);
+    CompareByPostcode(contest, !names_its_building);
+  }
+};
+
+}  // namespace
+
+const CountryRules& RulesOfSingaporeByBuilding() {
+  static const SingaporeByBuilding kRules;
+  return kRules;
+}
+
+}  // namespace matching

@@ -6,6 +6,7 @@
 #include "engine/client/protocol/check_flags.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/matching/core/data/map_queries.h"
+#include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/countries.h"
@@ -142,7 +143,17 @@ bool SLGCheckRetainedPartial(const SLGInstance& instance) {
          (is_bare(search.best) || std::ranges::any_of(search.alternatives, is_bare));
 }
 
+// --- The places of the input.
+
+constexpr DDFElementCode kUsaPlaces[] = {"L11"_element, "L12"_element, "L21"_element,
+                                         "L31"_element, "L41"_element, "C11"_element};
+constexpr PlaceSearchRow kUsaSearches[] = {
+    {PlaceSearch::kPlaces, {4, 4, 2}, 1, kUsaPlaces},
+};
+
 class UnitedStates final : public CountryRules {
+  std::span<const PlaceSearchRow> PlaceSearches() const override { return kUsaSearches; }
+
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
                                SLGElementStateTable& states,
                                const PositionScoring& scoring) const override {
@@ -152,6 +163,9 @@ class UnitedStates final : public CountryRules {
   void NotePoorLeaf(SLGInstance& instance, std::span<const LL2MatchItem> path) const override {
     SLGCountryUSAAddHighriseDefault(instance, path);
   }
+
+  void Choose(Contest& contest) const override { SLGCompareUSA(contest); }
+  bool MayPrefer(Contest& contest) const override { return MaybeBetterInUnitedStates(contest); }
 
   void CheckMatch(const SLGInstance& instance, const LL2Data& record,
                   SLGMatch& match) const override {

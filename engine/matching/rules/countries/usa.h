@@ -29,3 +29,11 @@ bool SLGTextMatchesRetainedPositions(const SLGInstance& instance, const SLGMatch
 [[nodiscard]] KXStatus SLGCountryUSARefineBySubpremise(SLGInstance& instance);
 // A match whose only address is a firm or a box becomes that address.
 [[nodiscard]] KXStatus SLGCountryUSADescendToChild(SLGInstance& instance);
+
+// --- The choice between two addresses (usa_choice.cpp).
+
+void SLGCompareUSA(matching::Contest& contest);
+
+namespace matching {
+bool MaybeBetterInUnitedStates(const Contest& contest);
+}

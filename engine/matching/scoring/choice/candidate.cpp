@@ -10,6 +10,7 @@
 #include "engine/matching/core/data/precedence.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
 #include "engine/matching/rules/suppression/redirection.h"
@@ -84,6 +85,16 @@ class CandidateAgainstBest {
   const Contender candidate_, best_;
   int precedence_ = 0;
 };
+
+// Whether the rules of the country might prefer a candidate that its figures alone would not bring
+// as far as the decision.
+bool SLGCountryMaybeBetter(const SLGInstance& instance, const Contender& candidate,
+                           const Contender& best) {
+  if (!Adjusts(instance, DDFVelmoraSettings::kCountryAdjust)) return false;
+  const Trace::Muted quiet(instance.trace);  // the decision will give the reason
+  Contest contest(instance, candidate, best);
+  return RulesOfCountry(instance.options.kind).MayPrefer(contest);
+}
 
 // Why the candidate may be better whatever its score; null when nothing says so.
 const char* CandidateAgainstBest::ReasonToLookFurther() const {

@@ -1,6 +1,6 @@
-// The rules of a country may overturn the order of the scores: keep the stored best although the
-// candidate scores higher, or prefer the candidate although it scores lower. Most rules hold for
-// both sides alike, and are written once as "does x beat y?".
+// The rules of a country (CountryRules::Choose) may overturn the order of the scores: keep the
+// stored best although the candidate scores higher, or prefer the candidate although it scores
+// lower. Most rules hold for both sides alike, and are written once as "does x beat y?".
 #pragma once
 
 #include "engine/matching/scoring/choice/comparison.h"
@@ -77,28 +77,5 @@ inline bool CountsAlike(const Figures& candidate, const Figures& best) {
          candidate.item_distance == best.item_distance && candidate.end_points >= best.end_points &&
          candidate.order_overrides <= best.order_overrides;
 }
-
-}  // namespace matching
-
-// The rule sets. Those of the smaller countries stand together in country_rules.cpp.
-void SLGCompareWithBest(matching::Contest& contest);  // Britain
-void SLGCompareUSA(matching::Contest& contest);
-void SLGCompareAUG(matching::Contest& contest);
-// Runs the rule set of the instance's country, if it has one.
-void SLGCompareByCountry(matching::Contest& contest);
-
-// Whether the rules of the country might prefer a candidate that its figures alone would not bring
-// as far as the decision.
-bool SLGCountryMaybeBetter(const SLGInstance& instance, const matching::Contender& candidate,
-                           const matching::Contender& best);
-
-namespace matching {
-
-// France and the Netherlands: `wins` says whether a lower score wins by its street and postcode. A
-// step that has led to no address may do so too.
-void CompareByStreetAndPostcode(Contest& contest, bool (*wins)(const Contender&, const Contender&));
-
-bool MaybeBetterInBritain(Contest& contest);
-bool MaybeBetterInUnitedStates(const Contest& contest);
 
 }  // namespace matching

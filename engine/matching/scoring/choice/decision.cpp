@@ -2,6 +2,7 @@
 
 #include <optional>
 
+#include "engine/matching/core/types/hooks.h"
 #include "engine/matching/scoring/choice/as_typed.h"
 #include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/position/position_score.h"
@@ -117,7 +118,7 @@ bool DecideContest(SLGInstance& instance, Contest contest, const DecisionOptions
   const int as_typed =
       contest.IsOpen() ? ChooseAsTyped(instance, contest.candidate, contest.best) : 0;
   if (Adjusts(instance, DDFVelmoraSettings::kCountryAdjust)) {
-    SLGCompareByCountry(contest);
+    RulesOfCountry(instance.options.kind).Choose(contest);
     if (instance.options.Is(DataSetKind::kUsa)) NoteHighriseDefault(instance, contest);
   }
   const std::optional<bool> by_preference = DecideByPreferredAddress(contest);
@@ -158,7 +159,7 @@ int ChooseBetweenEquals(const SLGInstance& instance, const Contender& candidate,
   const int as_typed = ChooseAsTyped(instance, candidate, best);
   if (as_typed != 0 || !Adjusts(instance, DDFVelmoraSettings::kCountryAdjust)) return as_typed;
   Contest contest(instance, candidate, best);
-  SLGCompareByCountry(contest);
+  RulesOfCountry(instance.options.kind).Choose(contest);
   return contest.prefer ? 1 : -int{contest.keep};
 }
 

@@ -12,12 +12,28 @@
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/countries/new_zealand/corrections.h"
 #include "engine/matching/rules/countries/new_zealand/grading.h"
+#include "engine/matching/rules/results/element_flags.h"
+#include "engine/matching/scoring/choice/contest.h"
 #include "kernel/text/text.h"
 
 namespace matching::new_zealand {
 namespace {
 
 using Flags = ElementFlags::Nzl;
+using enum FlagTest;
+
+const FlagRule kNewZealand[] = {
+    {Flags::kUnit, kUnmatched, {"P30"_element, "P21"_element}},
+    {Flags::kStreetName, kOtherLetters, {"S211"_element}},
+    {Flags::kStreetType, kOtherLetters, {"S212"_element}},
+    {Flags::kStreetSuffix, kOtherLetters, {"S213"_element}},
+    {Flags::kRuralDelivery, kOtherLetters, {"S11"_element}},
+    {Flags::kLobby, kUnmatchedAlone, {"L41"_element}},
+    {Flags::kSuburb, kUnmatchedAlone, {"L31"_element}},
+    {Flags::kTown, kUnmatchedAlone, {"L21"_element}},
+    {Flags::kHasSuburb, kHeld, {"L31"_element}},
+    {Flags::kHasTown, kHeld, {"L21"_element}},
+};
 
 bool IsPartialAt(const SLGMatch& match, uint32_t level) {
   return (match.result_flags & ResultFlags::kPartial) != 0 && (match.match_flags & level) != 0;
@@ -188,7 +204,23 @@ KXStatus SLGNzPostProcess(SLGInstance& instance) {
   return 0;
 }
 
+// Of equals, the one that was typed by its official names.
+bool UsesFewerAliases(const Contender& winner, const Contender& loser) {
+  const Figures &x = winner.figures, &y = loser.figures;
+  return EqualButForOrganisation(x, y) && x.aliases < y.aliases && x.deficit <= y.deficit &&
+         x.exact_mappings >= y.exact_mappings && x.end_points >= y.end_points &&
+         x.item_distance == y.item_distance && x.order_overrides <= y.order_overrides;
+}
+
 class NewZealand final : public CountryRules {
+  std::span<const FlagRule> ElementFlagRules() const override { return kNewZealand; }
+
+  void Choose(Contest& contest) const override {
+    contest.BothWays(UsesFewerAliases, nullptr, nullptr);
+  }
+
+  bool MayPrefer(Contest& contest) const override { return PrefersUnlessLower(contest); }
+
   KXStatus PostProcess(SLGInstance& instance) const override { return SLGNzPostProcess(instance); }
 };
 

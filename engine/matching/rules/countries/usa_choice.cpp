@@ -6,6 +6,7 @@
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/rules/countries/usa.h"
 #include "engine/matching/scoring/choice/contest.h"
 #include "engine/matching/scoring/elements/thresholds.h"
 

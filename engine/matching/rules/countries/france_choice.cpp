@@ -1,6 +1,8 @@
-#include "engine/matching/scoring/choice/france.h"
+#include "engine/matching/rules/countries/france_choice.h"
 
 #include <algorithm>
+
+#include "engine/matching/rules/countries/by_postcode.h"
 
 namespace matching {
 namespace {

@@ -1,15 +1,27 @@
-// The choice between two British addresses. Many of them have no street, or a name in place of a
-// number, so the higher score often belongs to the address with more parts, not to the right one:
-// "Mill Farm, Sample Green" must not lose to a house in Mill Lane. Each rule says when x beats y.
+// The rules of Britain, for the postal data and for the gazetteer of its local authorities.
 #include <algorithm>
 
+#include "engine/client/protocol/detail_flags.h"
+#include "engine/client/protocol/element_flags.h"
+#include "engine/client/protocol/match_flags.h"
+#include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/partials/postcode_completion.h"
+#include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/contest.h"
 
 namespace matching {
 namespace {
 
 namespace british {
+
+// --- The choice between two addresses. Many of them have no street, or a name in place of a
+// number, so the higher score often belongs to the address with more parts, not to the right one:
+// "Mill Farm, Sample Green" must not lose to a house in Mill Lane. Each rule says when x beats y.
+
+using enum FlagTest;
 
 constexpr DDFElementCode kNumber = "P11"_element, kBuilding = "P12"_element;
 constexpr DDFElementCode kFlatNumber = "P21"_element, kFlatName = "P22"_element;
@@ -287,14 +299,11 @@ void BreakTies(Contest& contest) {
   }
 }
 
-}  // namespace british
-}  // namespace
-
 bool MaybeBetterInBritain(Contest& contest) {
   const Figures &candidate = contest.candidate.figures, &best = contest.best.figures;
   const bool street_is_outweighed =
       candidate.street.total == 0 &&
-      best.street.total < british::StreetWeight(contest.instance) * candidate.premise.total;
+      best.street.total < StreetWeight(contest.instance) * candidate.premise.total;
   const bool has_better_premise =
       candidate.score <= best.score && BetterIn(candidate, best, kPremiseClass) &&
       EqualIn(candidate, best, kPostcodeClass, kBoxClass, kOrganisationClass) &&
@@ -302,13 +311,142 @@ bool MaybeBetterInBritain(Contest& contest) {
       candidate.exact_mappings >= best.exact_mappings &&
       candidate.input_coverage >= best.input_coverage && candidate.mismatches <= best.mismatches;
   if (has_better_premise) return true;
-  british::BreakTies(contest);
+  BreakTies(contest);
   return contest.prefer;
 }
 
-}  // namespace matching
-
-void SLGCompareWithBest(matching::Contest& contest) {
-  matching::british::CompareScores(contest);
-  matching::british::BreakTies(contest);
+void SLGCompareWithBest(Contest& contest) {
+  CompareScores(contest);
+  BreakTies(contest);
 }
+
+// --- What was typed.
+
+using Gbr = ElementFlags::Gbr;
+const FlagRule kBritain[] = {
+    {Gbr::kTown, kUnmatched, {"L21"_element}},
+    {Gbr::kCounty, kNoneMatched, {"L11"_element, "L12"_element}},
+    {Gbr::kHasPostalCounty, kHeld, {"L12"_element}},
+    {Gbr::kLocality, kUnmatched, {"L31"_element}},
+    {Gbr::kHasOtherLocality, kHeld, {"L32"_element}},
+    {Gbr::kDependentLocality, kUnmatched, {"L41"_element}},
+    {Gbr::kStreetName, kUnmatched, {"S111"_element}},
+    {Gbr::kStreetType, kUnmatched, {"S112"_element}},
+    {Gbr::kDependentName, kUnmatched, {"S211"_element}},
+    {Gbr::kDependentType, kUnmatched, {"S212"_element}},
+    {Gbr::kNumber, kUnmatched, {"P11"_element}},
+    {Gbr::kBuilding, kUnmatched, {"P12"_element}},
+    {Gbr::kFlat, kUnmatched, {"P21"_element}},
+    {Gbr::kSubBuilding, kUnmatched, {"P22"_element}},
+    {Gbr::kOrganisation, kNoneMatched, {"O11"_element, "O12"_element, "O13"_element}},
+    {Gbr::kOrganisationAbbreviated, kAbbreviated, {"O11"_element, "O12"_element, "O13"_element}},
+    {Gbr::kDepartment, kUnmatched, {"O21"_element}},
+};
+
+using Name = DetailFlags::Gbr;
+constexpr DDFElementCode kForename = "N21"_element;
+const FlagRule kBritishFirms[] = {
+    {Name::kHasOrganisation2, kHeld, {"O12"_element}},
+    {Name::kHasOrganisation3, kHeld, {"O13"_element}},
+};
+const FlagRule kBritishNames[] = {
+    {Name::kSurnameSupplied, kSupplied, {"N11"_element}},
+    {Name::kNameUnmatched, kUnmatched, {"N11"_element}},
+    {Name::kMiddleNameSupplied, kSupplied, {"N22"_element}},
+    {Name::kTitleMatched, kMatched, {"N23"_element}},
+};
+// Unless only its initial was typed.
+const FlagRule kBritishForename[] = {
+    {Name::kForenameSupplied, kSupplied, {kForename}},
+    {Name::kNameUnmatched, kUnmatched, {kForename}},
+    {Name::kHasForename, kHeld, {kForename}},
+};
+
+using Lpg = ElementFlags::Lpg;
+const FlagRule kGazetteer[] = {
+    {Lpg::kCounty, kUnmatched, {"L11"_element}},      {Lpg::kTown, kUnmatched, {"L21"_element}},
+    {Lpg::kOtherTown, kUnmatched, {"L22"_element}},   {Lpg::kLocality, kUnmatched, {"L31"_element}},
+    {Lpg::kStreet, kUnmatched, {"S11"_element}},      {Lpg::kNumber, kUnmatched, {"P11"_element}},
+    {Lpg::kBuilding, kUnmatched, {"P12"_element}},    {Lpg::kFlat, kUnmatched, {"P21"_element}},
+    {Lpg::kSubBuilding, kUnmatched, {"P22"_element}},
+};
+
+void SLGCountryGBRNameFlags(const SLGInstance& instance, const LL2Data& record, SLGMatch& match) {
+  const Inspection names(instance, record, match.name_map, instance.request.name_tokens);
+  constexpr uint16_t kInitialPass = 2;
+  const bool is_initial = SLGMapFindSecondWord(match.name_map, kForename) == kInitialPass;
+  match.detail_flags |= names.Flags(kBritishFirms) | names.Flags(kBritishNames) |
+                        (is_initial ? Name::kInitialSupplied : names.Flags(kBritishForename));
+}
+
+void ClearBritishDetails(SLGMatch& match, const DDFElementCode& element) {
+  uint32_t bits = BitsAbout(kBritishFirms, element) | BitsAbout(kBritishNames, element);
+  if (SameElement(element, kForename))
+    bits |= Name::kInitialSupplied | Name::kForenameSupplied | Name::kHasForename;
+  if (SameElement(element, "N23"_element)) bits |= Name::kGenderAgrees;
+  if (SameElement(element, "N11"_element)) match.match_flags &= ~MatchFlags::kNameMatched;
+  match.detail_flags &= ~bits;
+}
+
+// --- The places of the input.
+
+constexpr DDFElementCode kPostalPlaces[] = {"L11"_element, "L12"_element, "L21"_element,
+                                            "L31"_element};
+constexpr DDFElementCode kNotNeeded[] = {"L32"_element};
+constexpr PlaceSearchRow kPostalSearches[] = {
+    {PlaceSearch::kPlaces, {3, 2}, 1, kPostalPlaces},
+    {PlaceSearch::kLocalitiesNotNeeded, {3, 2}, 1, kNotNeeded},
+};
+
+constexpr DDFElementCode kGazetteerPlaces[] = {"L11"_element, "L21"_element, "L22"_element,
+                                               "L31"_element};
+constexpr PlaceSearchRow kGazetteerSearches[] = {
+    {PlaceSearch::kPlaces, {3, 2}, 1, kGazetteerPlaces},
+};
+
+class Britain final : public CountryRules {
+ public:
+  explicit Britain(bool is_gazetteer) : is_gazetteer_(is_gazetteer) {}
+
+ private:
+  std::span<const PlaceSearchRow> PlaceSearches() const override {
+    return is_gazetteer_ ? std::span<const PlaceSearchRow>(kGazetteerSearches) : kPostalSearches;
+  }
+
+  std::span<const FlagRule> ElementFlagRules() const override {
+    return is_gazetteer_ ? std::span<const FlagRule>(kGazetteer) : kBritain;
+  }
+
+  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
+                  SLGMatch& match) const override {
+    static_assert(Gbr::kPostcodeRecoded == Lpg::kPostcodeRecoded);
+    if (SLGTextPostcodeValueFlag(record, std::nullopt))
+      match.element_flags |= Gbr::kPostcodeRecoded;
+    if (!is_gazetteer_) SLGCountryGBRNameFlags(instance, record, match);
+  }
+
+  void ForgetElement(SLGMatch& match, const DDFElementCode& element) const override {
+    if (SameElement(element, "C11"_element)) match.element_flags &= ~Gbr::kPostcodeRecoded;
+    if (!is_gazetteer_) ClearBritishDetails(match, element);
+  }
+
+  void Choose(Contest& contest) const override { SLGCompareWithBest(contest); }
+  bool MayPrefer(Contest& contest) const override { return MaybeBetterInBritain(contest); }
+
+  const bool is_gazetteer_;
+};
+
+}  // namespace british
+}  // namespace
+
+const CountryRules& RulesOfBritain() {
+  static const british::Britain kRules(/*is_gazetteer=*/false);
+  return kRules;
+}
+
+const CountryRules& RulesOfBritishGazetteer() {
+  static const british::Britain kRules(/*is_gazetteer=*/true);
+  return kRules;
+}
+
+}  // namespace matching

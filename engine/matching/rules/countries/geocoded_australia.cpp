@@ -2,11 +2,15 @@
 // "Glen View" and "Glenview", house 12A and house 12 with a suffix. Each rule says when x beats y.
 #include <algorithm>
 
+#include "engine/client/protocol/element_flags.h"
 #include "engine/client/protocol/match_flags.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/data/map_queries.h"
+#include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/rules/countries/countries.h"
+#include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/contest.h"
 #include "kernel/text/text.h"
 
@@ -14,6 +18,8 @@ namespace matching {
 namespace {
 
 namespace geocoded {
+
+using enum FlagTest;
 
 constexpr DDFElementCode kStreetName = "S111"_element, kNumber = "P11"_element,
                          kSuffix = "P32"_element;
@@ -158,12 +164,60 @@ void CompareSubPremises(Contest& contest) {
   TryRule(contest, SLGTieValidSubPremise, "valid sub-premise match but no postcode match");
 }
 
+// --- What was typed.
+
+using Aug = ElementFlags::Aug;
+const FlagRule kGeocodedAustralia[] = {
+    {Aug::kHasStreet, kHeld, {"S11"_element}},
+    {Aug::kHasLocality, kHeld, {"L21"_element}},
+    {Aug::kBorderingSupplied, kSupplied, {"L22"_element}},
+};
+
+void SLGCountryAUGElementFlags(const Inspection& address, uint32_t& flags) {
+  const bool has_secondary = address.Holds(kMatched, "P21"_element) ||
+                             address.Holds(kMatched, "P31"_element) ||
+                             address.Holds(kMatched, "P32"_element);
+  if (address.Holds(kSupplied, "P11"_element) && !has_secondary)
+    flags |= Aug::kNumberAlone | Aug::kSecondaryWanted;
+}
+
+// --- The places of the input.
+
+constexpr DDFElementCode kPlaces[] = {"L11"_element, "L12"_element, "L21"_element, "C11"_element};
+constexpr DDFElementCode kBordering[] = {"L22"_element};
+constexpr PlaceSearchRow kSearches[] = {
+    {PlaceSearch::kPlaces, {2, 2, 1}, 2, kPlaces},
+    {PlaceSearch::kBordering, {2, 2, 1}, 2, kBordering},
+};
+
+class GeocodedAustralia final : public CountryRules {
+  std::span<const PlaceSearchRow> PlaceSearches() const override { return kSearches; }
+  std::span<const FlagRule> ElementFlagRules() const override { return kGeocodedAustralia; }
+
+  void CheckMatch(const SLGInstance& instance, const LL2Data& record,
+                  SLGMatch& match) const override {
+    SLGCountryAUGElementFlags({instance, record, match}, match.element_flags);
+  }
+
+  void ForgetElement(SLGMatch& match, const DDFElementCode& element) const override {
+    if (SameElement(element, kNumber))
+      match.element_flags &= ~(Aug::kNumberAlone | Aug::kSecondaryWanted);
+  }
+
+  void Choose(Contest& contest) const override {
+    CompareTwins(contest);
+    if (contest.instance.request.search_mode == SearchMode::kDataOnly) CompareSubPremises(contest);
+  }
+
+  bool MayPrefer(Contest& contest) const override { return PrefersUnlessLower(contest); }
+};
+
 }  // namespace geocoded
 }  // namespace
-}  // namespace matching
 
-void SLGCompareAUG(matching::Contest& contest) {
-  matching::geocoded::CompareTwins(contest);
-  if (contest.instance.request.search_mode == matching::SearchMode::kDataOnly)
-    matching::geocoded::CompareSubPremises(contest);
+const CountryRules& RulesOfGeocodedAustralia() {
+  static const geocoded::GeocodedAustralia kRules;
+  return kRules;
 }
+
+}  // namespace matching
