@@ -177,11 +177,15 @@ LL2Level& UFAppendLevelCopy(LL2Data& data, const LL2Level& source, uint16_t obje
 }
 
 const LL2Tag* LL2FindTag(const LL2Data& data, const DDFElementCode& code) {
+  const auto is_meant = [](uint16_t wanted, uint16_t own) {
+    return wanted == own || wanted == kAnyElement;
+  };
   for (const LL2Object& object : data.objects) {
-    if (!ElementsAgree(code, {object.type})) continue;
+    if (!is_meant(code.object, object.type)) continue;
     for (const LL2Level& level : object.levels) {
+      if (!is_meant(code.level, level.number)) continue;
       for (const LL2Tag& tag : level.tags) {
-        if (ElementsAgree(code, {object.type, level.number, tag.number})) return &tag;
+        if (is_meant(code.tag, tag.number)) return &tag;
       }
     }
   }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/client/support/numbers.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
@@ -258,14 +259,18 @@ class ValueJudge {
 
   // More than a slip parts Vorderhaus from Hinterhaus.
   bool IsOtherwiseCalled() const {
-    const auto fold = [](std::string_view text) {
-      std::string folded = SLGKeepAlnum(text);
+    const std::string_view words = TypedWords();
+    if (SLHHasDigit(task_.text) || SLHHasDigit(words)) return false;
+    const auto fold = [](std::string_view text, std::string& folded) {
+      folded = text;
+      std::erase_if(folded, [](char c) { return !IsAlnum(c); });
       std::ranges::transform(folded, folded.begin(), kernel::FoldUpper);
-      return folded;
     };
-    const std::string known = fold(task_.text), typed = fold(TypedWords());
-    const bool has_digits = std::ranges::any_of(known + typed, kernel::IsDigit);
-    if (has_digits || typed.empty() || known.starts_with(typed)) return false;
+    std::string &known = task_.instance.scratch.data_text,
+                &typed = task_.instance.scratch.input_text;
+    fold(task_.text, known);
+    fold(words, typed);
+    if (typed.empty() || known.starts_with(typed)) return false;
     const size_t distance = kernel::EditDistance(known, typed);
     return distance > 2 || (distance == 2 && !std::ranges::is_permutation(known, typed));
   }

@@ -325,7 +325,7 @@ bool HoldsWords(std::string_view known, std::string_view text) {
     for (std::string_view rest = SLGSkipToAlnum(known); !rest.empty() && !is_known;
          rest = SLGSkipToAlnum(rest)) {
       const size_t length = SkipWhile(rest, 0, IsAlnum);
-      is_known = kernel::EqualFold(rest.substr(0, length), word);
+      is_known = length == word.size() && kernel::EqualFold(rest.substr(0, length), word);
       rest.remove_prefix(length);
     }
     if (!is_known) return false;

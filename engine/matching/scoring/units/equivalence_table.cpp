@@ -245,9 +245,10 @@ bool EquivalenceTable::ReadInnerLetter(std::string_view text, size_t offset,
 
 void EquivalenceTable::ReadAt(std::string_view text, size_t offset,
                               SLGEquivLookupResult& result) const {
+  const bool follows_digit = offset > 0 && kernel::IsDigit(text[offset - 1]);
   const bool within_word =
-      offset > 0 && (IsLetter(text[offset - 1]) || IsPossessive(text, offset - 1) ||
-                     IsOrdinalEnding(text, offset));
+      follows_digit ? IsOrdinalEnding(text, offset)
+                    : offset > 0 && (IsLetter(text[offset - 1]) || IsPossessive(text, offset - 1));
   if (within_word && ReadInnerLetter(text, offset, result)) return;
   Read(text.substr(offset), within_word ? Reading::kWithinWord : Reading::kWordStart, result);
 }
