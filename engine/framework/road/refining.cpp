@@ -160,12 +160,26 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
   return FormatTexts(context, refined);
 }
 
+// "200 Main St Apt 5" in the list of Main St.
+KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
+  const auto held = std::ranges::find_if(
+      list.entries, [](const auto& match) { return match->ptData != nullptr; });
+  if (held == list.entries.end()) return 0;
+  const std::string text =
+      WithoutKnownNames(ListContextOf(instance), list, *(*held)->ptData, refined.sSearch);
+  if (text.empty()) return 0;
+  RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
+  KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
+  return 0;
+}
+
 KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text,
                     Answerer answerer) {
   UFPicklist& refined = BeginRefinement(instance, list, text);
   if (answerer == Answerer::kPerson) return AddForcedEntry(instance, refined);
   if (answerer == Answerer::kClient) {
     RETURN_IF_ERROR(RefineAtClient(instance, list, refined.sSearch, refined));
+    if (refined.entries.empty()) RETURN_IF_ERROR(RefineByOwnNames(instance, list, refined));
     if (!refined.entries.empty()) return 0;
     answerer = WhoMayKnowMore(instance, list);
   }

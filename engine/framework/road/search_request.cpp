@@ -146,6 +146,13 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
     RETURN_IF_ERROR(SearchInAnySpelling(instance, of_flats));
     if (is_done()) return 0;
   }
+  std::string own =
+      WithoutKnownNames(ListContextOf(instance), *instance.current, *above, request.text);
+  if (!own.empty()) {
+    wire::Search of_own = request;
+    of_own.text = std::move(own);
+    return SearchForText(instance, above, of_own);
+  }
   // The client looks for the house in a list that it holds.
   const UFPicklist* cruder = instance.current->ptCrude;
   const bool is_held = cruder != nullptr && cruder->extent() == Extent::kWhole;
