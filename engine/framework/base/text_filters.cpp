@@ -117,7 +117,8 @@ std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed
   for (const auto* rules : {&record.filters, &record.nonCertFilters}) {
     for (TextFilter rule : *rules) {
       const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
-      if (!is_name) continue;
+      const bool is_box = rule.object == datafiles::kPoBox && rule.flags == TextFilter::kS;
+      if (!is_name && !is_box) continue;
       std::erase(rule.pattern, '.');
       rule.flags &= ~left_out;
       ApplyTextFilter(record, rule, text);
