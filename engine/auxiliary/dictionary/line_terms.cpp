@@ -78,28 +78,30 @@ std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& r
   return filter;
 }
 
-// "16 A Queen Street" is number 16A: the dictionary would take the letter for a part of the
-// street's name. Later letters begin names, as in "12 O Connell Street".
-void JoinAddition(const house_numbers::Habits& habits, std::string& term) {
-  constexpr char kLastAddition = 'M';
-  if (habits.has_directions) return;
+// "16 A Queen Street" and "16-A" are number 16A: the dictionary would take the letter for a part of
+// the street's name. At the end of a line it may still begin one: "40 h".
+void JoinAddition(const house_numbers::Habits& habits, bool ends_line, std::string& term) {
   const house_numbers::TypedNumbers numbers(habits, term);
   const house_numbers::Number* house = numbers.House();
-  if (house == nullptr || house->addition.size() != 1) return;
-  const auto addition = static_cast<size_t>(house->addition.data() - term.data());
-  const bool is_apart = kernel::CharAt(term, addition - 1) == ' ';
-  // "94 E K Avenue" and "5 C Street" have their letters in the street.
-  std::string_view street = std::string_view(term).substr(addition + 1);
-  const std::string_view next = kernel::TakeWord(street);
-  const bool has_name = next.size() > 1 && kernel::IsAnyLetter(next.front()) && !street.empty();
-  if (is_apart && has_name && kernel::ToUpper(term[addition]) <= kLastAddition) {
-    term.erase(addition - 1, 1);
-  }
+  const bool may_go_on = ends_line && house != nullptr && term.ends_with(house->whole);
+  const std::string joined = house_numbers::WithAdditionJoined(numbers);
+  if (!may_go_on && !joined.empty()) term = joined;
 }
 
-void AddTerm(const LineRules& rules, std::string_view typed, Line& line) {
-  std::string term = BKCApplyTermRules(rules, typed.substr(0, dictionary::kLongestTerm));
-  JoinAddition(*rules.habits, term);
+// "30 Elm St #B": a term keeps no sign, and the B would be lost in the street's name.
+std::string WithUnitSpeltOut(const house_numbers::Habits& habits, std::string_view typed) {
+  const house_numbers::TypedNumbers numbers(habits, typed);
+  const house_numbers::Number* unit = numbers.Find(house_numbers::Counts::kUnit);
+  std::string text(typed);
+  if (unit == nullptr || unit->word != "#" || kernel::IsDigit(unit->value.front())) return text;
+  return text.replace(static_cast<size_t>(unit->whole.data() - typed.data()), unit->whole.size(),
+                      "Apt " + std::string(unit->value));
+}
+
+void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
+  typed = typed.substr(0, dictionary::kLongestTerm);
+  std::string term = BKCApplyTermRules(rules, WithUnitSpeltOut(*rules.habits, typed));
+  JoinAddition(*rules.habits, ends_line, term);
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
   if (rules.kind == DataSetKind::kUsa) {
@@ -140,7 +142,9 @@ KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool fil
     const size_t at = std::min(stretch.find('@'), stretch.size());
     const size_t known = line->items.size();
     start = end + 1;
-    if (kernel::HasAlnum(stretch.substr(0, at))) AddTerm(rules, stretch.substr(0, at), *line);
+    if (kernel::HasAlnum(stretch.substr(0, at))) {
+      AddTerm(rules, stretch.substr(0, at), end == text.size(), *line);
+    }
     if (line->items.size() == known) continue;
 
     line->ends_with_separator = end < text.size();

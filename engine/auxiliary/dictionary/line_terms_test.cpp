@@ -47,16 +47,16 @@ TEST(LineTerms, AreCutAtSeparatorsAndCleaned) {
 TEST(LineTerms, AreRewrittenWhereARuleMayStand) {
   const char* kLine = "ab x,1 ab,abc,x ab,xy ab z,x ab north,xab,x ab 1";
   const std::pair<uint32_t, const char*> kCases[] = {
-      {TextFilter::kS, "Z x|1 Z|abc|x ab|xy ab z|x ab north|xab|x ab 1|"},
-      {TextFilter::kT, "Z x|1 Z|Zc|x Z|xy Z z|x Z north|xab|x Z 1|"},
-      {TextFilter::kE, "ab x|1 Z|abc|x Z|xy ab z|x Z north|xab|x Z 1|"},
-      {TextFilter::kP, "ab x|1 ab|abc|x ab|xy Z z|x ab north|xab|x ab 1|"},
-      {TextFilter::kD, "ab x|1 ab|abc|x ab|xy ab z|x ab north|xZ|x ab 1|"},
-      {TextFilter::kM, "ab x|1 ab|abc|x ab|xy Z z|x Z north|xab|x Z 1|"}};
+      {TextFilter::kS, "ZZ x|1 ZZ|abc|x ab|xy ab z|x ab north|xab|x ab 1|"},
+      {TextFilter::kT, "ZZ x|1 ZZ|ZZc|x ZZ|xy ZZ z|x ZZ north|xab|x ZZ 1|"},
+      {TextFilter::kE, "ab x|1 ZZ|abc|x ZZ|xy ab z|x ZZ north|xab|x ZZ 1|"},
+      {TextFilter::kP, "ab x|1 ab|abc|x ab|xy ZZ z|x ab north|xab|x ab 1|"},
+      {TextFilter::kD, "ab x|1 ab|abc|x ab|xy ab z|x ab north|xZZ|x ab 1|"},
+      {TextFilter::kM, "ab x|1 ab|abc|x ab|xy ZZ z|x ZZ north|xab|x ZZ 1|"}};
   DDFBrenvikRecord record;
   record.locators = {{"North", ""}};
   for (const auto& [flags, terms] : kCases) {
-    record.filters = {{.replacement = "Z", .pattern = "AB", .flags = flags}};
+    record.filters = {{.replacement = "ZZ", .pattern = "AB", .flags = flags}};
     EXPECT_EQ(TermsOf(RulesWith(record), kLine), terms);
   }
   record.filters = {{"PO Box #", "P.O. Box #", datafiles::kPoBox, 0xFF, 0xFF, TextFilter::kS},

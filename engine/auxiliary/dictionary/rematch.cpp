@@ -131,6 +131,9 @@ void Leftovers::ReadNumbers(Piece& piece) const {
 
 bool Leftovers::PartNumbers() {
   for (Piece& piece : pieces_) {
+    const bool is_postcode = piece.match->TookPart() &&
+                             (piece.match->object == kPlace || piece.match->object == kPostcode);
+    if (is_postcode) continue;
     std::string& text = parted_.emplace_back();
     std::vector<size_t> ends;
     NumberOfWord numbers;
@@ -242,9 +245,11 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   }
   const DDFElementCode own = {kPremise, 0, 0};
   if (!is_house) {
-    // The lone 2 of "2, 14 High Street" is a unit's once the 14 is the house.
+    // The lone 2 of "2, 14 High Street" is a unit's once the 14 is the house, and that of "2 Rose
+    // House" if the building has one.
     const bool is_alone = !piece.match->TookPart() && HasFoundHouse();
-    return is_alone || !LL2HasTag(data, own);
+    const bool is_in_building = piece.match->TookPart() && piece.match->object == kPremise;
+    return is_alone || is_in_building || !LL2HasTag(data, own);
   }
   const Fit fit = house_numbers::CompareHouse(*task_.instance.habits, *number, data);
   const bool is_addition_typed = !kernel::IsDigit(piece.words[word].front()) ||

@@ -170,6 +170,9 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"USA", "12395", "po", "", kTypeTooMany},
       {"LPG", "anytown", "12 a, high", "12 A High Street;"},
       {"DNK", "1099", "havnegade 17 b", "17B Havnegade;"},
+      {"DNK", "1099", "havnegade 7, 1. sal th", "7 1 th Havnegade;"},
+      {"GBR", "anytown", "2 rose house, high street", "25 Flat 2 High Street;"},
+      {"CAN", "saint-exemple", "case postale 7", "7;"},
       // Units, which people write before the house or behind the street.
       {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},
       {"NZL", "sampleton", "unit 3, 14 queen", "14 Unit 3 Queen Street;"},

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -23,6 +24,8 @@ constexpr size_t kMostStreets = 750;
 constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin with a house number
 constexpr size_t kLongestAddition = 6;  // "quater"
 constexpr size_t kMostUnitWords = 3;
+constexpr size_t kMostWordsInAnyOrder = 12, kFewStreets = 20;
+constexpr ptrdiff_t kFewestLetters = 3;  // of a street's name
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr DDFElementCode kUnit = {datafiles::kPremise, 1};
 constexpr DDFElementCode kAnyPremise = {datafiles::kPremise};
@@ -33,6 +36,12 @@ bool IsFraction(std::string_view word) {
   const size_t stroke = word.find('/');
   return stroke < word.size() - 1 && !word.empty() && kernel::IsDigit(word.front()) &&
          kernel::IsDigit(word[stroke + 1]);
+}
+
+// "Apt" fits all of "Apt 1 ... 9", and names none of them.
+bool IsOpenRun(const LL2ScanHit& hit) {
+  return hit.items.front().member == datafiles::kNoMember &&
+         hit.data->objects.front().type == datafiles::kRange;
 }
 
 // "Apt 2" of a single flat, "Apt" and more of a run of them.
@@ -70,10 +79,9 @@ class NumberRetry {
     std::string_view rest = typed_;
     const std::string_view first = TakeWord(rest);
     const bool may_name_unit = !knows_street_ || first.find_first_of("/-") != first.npos;
+    if (is_missing()) RETURN_IF_ERROR(TryAnyOrder());
     if (is_missing()) RETURN_IF_ERROR(TryUnitBehindStreet());
     if (may_name_unit && is_missing()) RETURN_IF_ERROR(TryUnit());
-    if (is_missing()) RETURN_IF_ERROR(TryAsPrinted());
-    if (is_missing()) RETURN_IF_ERROR(TryPremiseBeforeStreet());
     if (rest.empty() && step_.matches.size() != 1) AskForMore();
     return 0;
   }
@@ -171,84 +179,75 @@ class NumberRetry {
     return ReplaceHousesByUnits(typed_.substr(end), true);
   }
 
-  // "Flat 2, Rose House, 25 High Street", "Havnegade 7, 1. th" and "35 Contoh Avenue 3, #05-12".
-  KXStatus TryAsPrinted() {
-    using house_numbers::Counts;
-    const house_numbers::Habits& habits = Habits();
-    const house_numbers::TypedNumbers numbers(habits, typed_);
-    const house_numbers::Number* house = numbers.House();
-    std::string unit;
-    auto place_of = [&](std::string_view part) {
-      return static_cast<size_t>(part.data() - typed_.data());
+  // "Flat 2, Rose House, 25 High Street", "Havnegade 7, 1. th" and "35 Contoh Avenue 3, #05-12":
+  // the longest stretch with which the name of a street begins, and below that street all the rest.
+  KXStatus TryAnyOrder() {
+    struct Word {
+      size_t start, end;
     };
-    size_t street_end = typed_.size(), first_number = typed_.size();
-    for (const house_numbers::Number& number : numbers.All()) {
-      first_number = std::min(first_number, place_of(number.whole));
-      if (number.counts == Counts::kHouse || number.counts == Counts::kNothing) continue;
-      if (house != nullptr && number.whole.data() > house->whole.data()) {
-        street_end = std::min(street_end, place_of(number.whole));
+    std::vector<Word> words;
+    auto is_gap = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",;"); };
+    for (size_t at = 0; at < typed_.size() && words.size() < kMostWordsInAnyOrder;) {
+      const size_t start = kernel::SkipWhile(typed_, at, is_gap);
+      at = kernel::SkipWhile(typed_, start, std::not_fn(is_gap));
+      if (start < at) words.push_back({start, at});
+    }
+    const house_numbers::TypedNumbers numbers(Habits(), typed_);
+    auto begins_street = [&](size_t word) {
+      const house_numbers::Number* number = numbers.At(words[word].start);
+      return number == nullptr || number->counts == house_numbers::Counts::kNothing;
+    };
+    if (task_.looks_within_names || numbers.AreAll()) return 0;
+    for (size_t length = words.size(); length-- > 1;) {
+      for (size_t first = 0; first + length <= words.size(); ++first) {
+        if (!begins_street(first)) continue;
+        const size_t start = words[first].start, end = words[first + length - 1].end;
+        const std::string_view street = typed_.substr(start, end - start);
+        if (std::ranges::count_if(street, kernel::IsAnyLetter) < kFewestLetters) continue;
+        std::string premise(typed_.substr(0, start));
+        // The number in front of a street is finished, and another one may follow.
+        premise.append(end < typed_.size() ? typed_.substr(end) : " ");
+        RETURN_IF_ERROR(FindPremise(street, premise));
+        if (!step_.matches.empty()) return 0;
       }
-      (unit += unit.empty() ? "" : " ") += number.value;
     }
-    if (house == nullptr || unit.empty()) return 0;
-
-    const size_t behind_house = place_of(house->whole) + house->whole.size();
-    std::string_view street = typed_.substr(behind_house, street_end - behind_house);
-    if (!kernel::HasAlnum(street)) street = typed_.substr(0, first_number);
-    street.remove_prefix(kernel::SkipWhile(street, 0, std::not_fn(kernel::IsAlnum)));
-    street = street.substr(
-        0, kernel::SkipBackWhile(street, street.size(), std::not_fn(kernel::IsAlnum)));
-    if (street.empty()) return 0;
-    RETURN_IF_ERROR(FindNumber(std::string(house->whole), street));
-    const std::vector<StepMatch> houses = step_.matches;
-    if (!houses.empty()) RETURN_IF_ERROR(ReplaceHousesByUnits(unit, false));
-    return step_.matches.empty() ? KeepHousesWith(unit, houses) : 0;
-  }
-
-  // "Flat 2a, Rose House, High Street": a street whose houses have names. The 5 of "5, High Street"
-  // would be taken for a flat.
-  KXStatus TryPremiseBeforeStreet() {
-    const size_t comma = typed_.rfind(',');
-    if (comma == typed_.npos) return 0;
-    const std::string_view street = kernel::Trim(typed_.substr(comma + 1));
-    const house_numbers::TypedNumbers numbers(Habits(), typed_.substr(0, comma));
-    const bool is_mere_house = numbers.House() != nullptr && numbers.AreAll();
-    const std::string premise = house_numbers::WithPartsApart(numbers);
-    if (street.empty() || premise.empty() || is_mere_house) return 0;
-    std::span<const TIXReturnMatch> streets;
-    RETURN_IF_ERROR(FindStreets(street, &streets));
-    std::set<uint32_t> scanned;
-    for (const TIXReturnMatch& found : streets) {
-      if (!scanned.insert(found.position).second) continue;
-      LL2ScanRequest scan{.search = task_.instance.data,
-                          .start = found.position,
-                          .text = premise,
-                          .elements = {&kAnyPremise, 1},
-                          .progress = task_.progress.ForScans()};
-      scan.callback = [&](const LL2ScanHit& hit) {
-        const LL2MatchItem& item = hit.items.front();
-        step_.matches.push_back({{"", item.position, found.flags | kFoundByScan}, item.member});
-        return 0;
-      };
-      RETURN_IF_ERROR(LL2Dispatch(scan));
-    }
-    step_.request.total = static_cast<uint32_t>(step_.matches.size());
     return 0;
   }
 
-  // Some data have the unit beside the house's number.
-  KXStatus KeepHousesWith(std::string_view unit, std::span<const StepMatch> houses) {
-    const house_numbers::Habits& habits = Habits();
-    const house_numbers::Number typed{.counts = house_numbers::Counts::kUnit, .value = unit};
-    LL2Data data;
-    for (const StepMatch& house : houses) {
-      RETURN_IF_ERROR(task_.instance.data->GetDataAt(house.found.position, &data));
-      const std::string_view beside = datafiles::ElementName(data, {datafiles::kPremise, 0, 1});
-      if (house_numbers::Compare(habits, typed, beside) == Fit::kWhole) {
-        step_.matches.push_back(house);
+  // In any of the streets, but not in more than anyone would look through.
+  KXStatus FindPremise(std::string_view street, std::string_view premise) {
+    const uint32_t total = step_.request.total;
+    std::span<const TIXReturnMatch> streets;
+    RETURN_IF_ERROR(FindStreets(street, &streets));
+    const std::string like_data = framework::SpeltLikeData(*task_.instance.filters, street);
+    if (streets.empty() && !like_data.empty()) RETURN_IF_ERROR(FindStreets(like_data, &streets));
+    step_.request.total = total;
+    if (streets.empty() || streets.size() > kFewStreets) return 0;
+    const house_numbers::TypedNumbers numbers(Habits(), premise);
+    std::vector<std::string> writings = house_numbers::OtherWritings(numbers);
+    writings.insert(writings.begin(), std::string(premise));
+    std::set<std::pair<uint32_t, uint32_t>> found;
+    for (const std::string& text : writings) {
+      for (const TIXReturnMatch& match : streets) {
+        LL2ScanRequest scan{.search = task_.instance.data,
+                            .start = match.position,
+                            .text = text,
+                            .elements = {&kAnyPremise, 1},
+                            .progress = task_.progress.ForScans()};
+        scan.callback = [&](const LL2ScanHit& hit) {
+          const LL2MatchItem& item = hit.items.front();
+          const bool is_new = !IsOpenRun(hit) && house_numbers::MayName(numbers, *hit.data) &&
+                              found.emplace(item.position, item.member).second;
+          if (is_new) {
+            step_.matches.push_back({{"", item.position, match.flags | kFoundByScan}, item.member});
+          }
+          return 0;
+        };
+        RETURN_IF_ERROR(LL2Dispatch(scan));
       }
+      if (!found.empty()) break;
     }
-    step_.request.total = static_cast<uint32_t>(step_.matches.size());
+    step_.request.total += static_cast<uint32_t>(step_.matches.size());
     return 0;
   }
 
@@ -269,10 +268,7 @@ class NumberRetry {
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
         const LL2MatchItem& found = hit.items.front();
-        // "Apt" fits all of "Apt 1 ... 9", and names none of them.
-        const bool is_open_run = found.member == datafiles::kNoMember &&
-                                 hit.data->objects.front().type == datafiles::kRange;
-        if (is_open_run) return 0;
+        if (IsOpenRun(hit)) return 0;
         // The 2 of "2/14" is the whole second word of "Unit 2".
         if (may_be_unfinished || IsWholeNumber(hit) ||
             (found.flags & datafiles::kMatchWords) != 0) {
@@ -297,7 +293,7 @@ class NumberRetry {
 
   KXStatus TryBox() {
     std::string squeezed = kernel::Upper(typed_);
-    std::erase(squeezed, ' ');
+    std::erase_if(squeezed, [](char c) { return kernel::IsAmong(c, " ."); });
     auto fits = [&](std::string_view form) {
       return form.starts_with(squeezed) || squeezed.starts_with(form);
     };

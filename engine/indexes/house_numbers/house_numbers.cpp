@@ -33,12 +33,17 @@ constexpr std::string_view kUnits[] = {
 constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
+constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapore
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
+// Of streets that have a letter for a name: "5 C Street".
+constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
+                                                "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
 constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
 constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "DCHA", "DCH", "DER", "CENTRO"};
 constexpr std::string_view kOrdinalSigns[] = {"\xBA", "\xAA"};
 constexpr std::string_view kLowFloors[] = {"ST", "KL"};  // in Denmark: ground floor and cellar
+constexpr std::string_view kCellar = "KL", kGroundFloor = "STUEN";
 constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
 
 bool IsSame(std::string_view word, std::string_view upper) {
@@ -136,22 +141,33 @@ class Reader {
     if (word.text.front() == '#') return ReadSign(word);
     if (IsDigit(word.text.front())) return ReadDigits(word);
     const Word next = Next(word);
-    if (habits_.has_sides && IsOneOf(word.text, kLowFloors) && IsOneOf(next.text, kSides)) {
-      Add(Counts::kFloor, word.start, word.end, {.value = word.text});
-      return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
+    if (habits_.has_sides) {
+      if (const size_t end = ReadLowFloor(word, next); end > 0) return end;
     }
     const bool is_floor = NamesFloor(word.text);
-    if (is_floor || NamesUnit(word.text)) {
-      const bool is_number = IsDigit(CharAt(next.text, 0)) || IsLetter(next.text);
+    const bool is_unit =
+        NamesUnit(word.text) || (IsSame(word.text, "U") && IsDigit(CharAt(next.text, 0)));
+    if (is_floor || is_unit) {
+      Word number = next;
+      if (number.text.starts_with('#')) number.text.remove_prefix(1);
+      const bool is_number = IsDigit(CharAt(number.text, 0)) || IsLetter(number.text);
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
-      return is_number ? ReadUnit(counts, word.start, word.text, next) : word.end;
+      return is_number ? ReadUnit(counts, word.start, word.text, number) : word.end;
     }
-    // "B-9"
-    const bool is_unit_and_house = habits_.hyphen == Hyphen::kUnitAndHouse &&
-                                   CharAt(word.text, 1) == '-' && IsDigit(CharAt(word.text, 2));
+    // "B/9" and, in Canada, "B-9"
+    const char mark = CharAt(word.text, 1);
+    const bool is_unit_and_house =
+        (mark == '/' || (mark == '-' && habits_.hyphen == Hyphen::kUnitAndHouse)) &&
+        IsDigit(CharAt(word.text, 2));
     if (is_unit_and_house) {
       Add(Counts::kUnit, word.start, word.start + 1, {.value = word.text.substr(0, 1)});
       return ReadHouse(WordFrom(word.start + 2));
+    }
+    // "Blk 35"
+    if (habits_.hyphen == Hyphen::kUnit && IsOneOf(word.text, kBlocks)) {
+      const Word next_number = Next(word);
+      const bool is_house = IsDigit(CharAt(next_number.text, 0));
+      return is_house ? ReadHouse(next_number, word.start) : word.end;
     }
     // "U3" and "Apt5"
     const size_t letters = kernel::SkipWhile(word.text, 0, IsAnyLetter);
@@ -162,6 +178,31 @@ class Reader {
     Word number = word;
     number.text.remove_prefix(letters);
     return ReadUnit(Counts::kUnit, word.start, head, number);
+  }
+
+  // "st. tv", "stuen tv", "st.tv" and, behind a house, "kl". Returns 0 for anything else.
+  size_t ReadLowFloor(const Word& word, const Word& next) {
+    const size_t point = std::min(word.text.find('.'), word.text.size());
+    std::string_view floor = word.text.substr(0, point);
+    if (IsSame(floor, kGroundFloor)) floor = floor.substr(0, kLowFloors[0].size());
+    if (!IsOneOf(floor, kLowFloors)) return 0;
+    const std::string_view side = word.text.substr(std::min(point + 1, word.text.size()));
+    const bool follows_house =
+        IsSame(floor, kCellar) && numbers_.House() != nullptr && next.text.empty();
+    if (!IsOneOf(side, kSides) && !IsOneOf(next.text, kSides) && !follows_house) return 0;
+    const size_t floor_end = side.empty() ? word.end : word.start + point;
+    Add(Counts::kFloor, word.start, floor_end, {.value = floor});
+    if (!side.empty()) {
+      return Add(Counts::kDoor, word.start + point + 1, word.end, {.value = side});
+    }
+    return ReadSide(word);
+  }
+
+  // The "th" behind a floor.
+  size_t ReadSide(const Word& floor) {
+    const Word side = WordFrom(floor.end);
+    const bool has_side = habits_.has_sides && IsOneOf(side.text, kSides);
+    return has_side ? Add(Counts::kDoor, side.start, side.end, {.value = side.text}) : floor.end;
   }
 
   size_t ReadSign(const Word& word) {
@@ -199,10 +240,12 @@ class Reader {
       const size_t side = word.start + digits + point;
       return Add(Counts::kDoor, side, word.end, {.value = ending.substr(point)});
     }
-    // "2º A" and "1º Izda"
-    if (IsOneOf(ending, kOrdinalSigns)) {
+    // "2º A", "1º Izda" and "1 izda"
+    const bool has_side = IsOneOf(next.text, kSpanishSides);
+    const bool is_spelt_out = has_side && (IsSame(ending, "O") || numbers_.House() != nullptr);
+    if (IsOneOf(ending, kOrdinalSigns) || (is_spelt_out && ending.size() <= 1)) {
       const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
-      const bool has_door = IsLetter(next.text) || IsOneOf(next.text, kSpanishSides);
+      const bool has_door = IsLetter(next.text) || has_side;
       return has_door ? Add(Counts::kDoor, next.start, next.end, {.value = next.text}) : end;
     }
     // "3-hoog" and "2sal"
@@ -215,7 +258,8 @@ class Reader {
       const Word behind = Next(next);
       const bool has_own_number = IsDigit(CharAt(behind.text, 0)) && !is_ordinal;
       if (!has_own_number) {
-        return Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
+        Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
+        return ReadSide(next);
       }
     }
     if (is_ordinal) return Add(Counts::kNothing, word.start, word.end, {.value = value});
@@ -239,7 +283,22 @@ class Reader {
     return ReadHouse(word);
   }
 
-  size_t ReadHouse(const Word& word) {
+  // "16 A High Street", but neither "5 C Street" nor "12 O Connell Street".
+  bool IsLetterOfHouse(const Word& word) const {
+    constexpr char kLast = 'M', kTer = 'T';
+    const Word behind = Next(word);
+    if (!IsLetter(word.text) || behind.text.empty()) return IsLetter(word.text);
+    // French streets begin with their types. Americans have so many letters for names that one word
+    // is rather a misspelt type.
+    const bool names_street =
+        (!habits_.has_french_ordinals && IsOneOf(behind.text, kTypesOfLetters)) ||
+        (habits_.has_directions && Next(behind).text.empty());
+    const char letter = kernel::FoldUpper(word.text.front());
+    return !names_street && (letter <= kLast || (habits_.has_bis && letter == kTer));
+  }
+
+  size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
+  size_t ReadHouse(const Word& word, size_t start) {
     const size_t digits = DigitsAt(word.text);
     Number house{.value = word.text.substr(0, digits)};
     std::string_view ending = word.text.substr(digits);
@@ -252,22 +311,22 @@ class Reader {
       if (has_letter || habits_.hyphen == Hyphen::kAddition || house.last.empty()) {
         house.addition = has_letter ? ending : behind_hyphen;
       }
-      return Add(Counts::kHouse, word.start, word.end, house);
+      return Add(Counts::kHouse, start, word.end, house);
     }
     if (ending.starts_with('-') || ending.starts_with('/')) ending.remove_prefix(1);
     house.addition = ending;
     const bool may_be_house =
         ending.size() <= 1 || IsOneOf(ending, kAdditions) || habits_.hyphen == Hyphen::kAddition;
-    if (!may_be_house) return Add(Counts::kNothing, word.start, word.end, house);
+    if (!may_be_house) return Add(Counts::kNothing, start, word.end, house);
 
     const Word next = Next(word);
     const bool is_direction = habits_.has_directions && IsOneOf(next.text, kDirections);
     const bool is_addition =
         ending.empty() && !is_direction &&
-        (IsLetter(next.text) || IsOneOf(next.text, kAdditions) || IsFraction(next.text));
-    if (!is_addition) return Add(Counts::kHouse, word.start, word.end, house);
+        (IsLetterOfHouse(next) || IsOneOf(next.text, kAdditions) || IsFraction(next.text));
+    if (!is_addition) return Add(Counts::kHouse, start, word.end, house);
     house.addition = next.text;
-    return Add(Counts::kHouse, word.start, next.end, house);
+    return Add(Counts::kHouse, start, next.end, house);
   }
 
   const Habits& habits_;
@@ -294,7 +353,11 @@ std::string_view Runs::Next() {
   return {};
 }
 
-std::string WithPartsApart(const TypedNumbers& numbers) {
+namespace {
+
+// The text without the words for units, and its numbers as `add_number` writes them.
+template <typename AddNumber>
+std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
   std::string parts;
   auto add = [&](std::string_view part) { (parts += parts.empty() ? "" : " ") += part; };
   auto add_words = [&](std::string_view words) {
@@ -307,11 +370,25 @@ std::string WithPartsApart(const TypedNumbers& numbers) {
   for (const Number& number : numbers.All()) {
     const auto start = static_cast<size_t>(number.whole.data() - rest.data());
     add_words(rest.substr(0, start));
-    ForEachRun(number, add);
+    add_number(number, add);
     rest.remove_prefix(start + number.whole.size());
   }
   add_words(rest);
   return parts;
+}
+
+// "1b 14" for "Unit 1b/14", and "35 05-12" for "Blk 35, Unit 05-12".
+std::string WithoutUnitWords(const TypedNumbers& numbers) {
+  return Rewritten(numbers, [](const Number& number, auto add) {
+    std::string value(number.value);
+    add(value.append(number.addition));
+  });
+}
+
+}  // namespace
+
+std::string WithPartsApart(const TypedNumbers& numbers) {
+  return Rewritten(numbers, [](const Number& number, auto add) { ForEachRun(number, add); });
 }
 
 std::string WithAdditionJoined(const TypedNumbers& numbers) {
@@ -321,14 +398,18 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
   const auto value_end =
       static_cast<size_t>(house->value.data() - text.data()) + house->value.size();
   const auto addition = static_cast<size_t>(house->addition.data() - text.data());
-  if (kernel::CharAt(text, value_end) != ' ') return {};
+  const bool is_hyphen = numbers.ReadBy().hyphen != Hyphen::kAddition && text[value_end] == '-';
+  if (text[value_end] != ' ' && !is_hyphen) return {};
   return std::string(text.substr(0, value_end)).append(text.substr(addition));
 }
 
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   std::vector<std::string> writings;
-  for (const std::string& text : {WithAdditionJoined(numbers), WithPartsApart(numbers)}) {
-    if (!text.empty() && text != numbers.Text()) writings.push_back(text);
+  for (const std::string& text :
+       {WithAdditionJoined(numbers), WithoutUnitWords(numbers), WithPartsApart(numbers)}) {
+    const bool is_new =
+        !text.empty() && text != numbers.Text() && std::ranges::count(writings, text) == 0;
+    if (is_new) writings.push_back(text);
   }
   return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
@@ -397,7 +478,9 @@ Fit CompareFrom(const Habits& habits, const Number& typed, Runs data) {
 
 Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
   const Fit fit = CompareFrom(habits, typed, data);
-  const bool may_be_last = typed.counts == Counts::kHouse && habits.hyphen != Hyphen::kAddition;
+  // "1º Dcha" is a floor with its door.
+  const bool may_be_last = typed.counts == Counts::kDoor ||
+                           (typed.counts == Counts::kHouse && habits.hyphen != Hyphen::kAddition);
   if (fit != Fit::kNone || !may_be_last) return fit;
   // The 7 of "5-7" in the data is that house's number too, but not the 6 of a Dutch 2-6.
   while (!data.Next().empty()) {
@@ -478,6 +561,14 @@ bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
   return false;
 }
 
+// "2 Rose House": the flat of a building that is known by its name.
+bool IsFlatOfNamed(const TypedNumbers& typed, Number number, const LL2Data& premise) {
+  const std::string_view name = datafiles::ElementName(premise, {datafiles::kPremise, 0, 1});
+  number.counts = Counts::kUnit;
+  return name.size() > 1 && !IsAddition(name) && !typed.AreAll() &&
+         HasUnit(typed.ReadBy(), number, false, premise);
+}
+
 bool HasHouseNumber(const LL2Data& premise) {
   return !datafiles::ElementName(premise, {datafiles::kPremise, 0, 0}).empty();
 }
@@ -494,7 +585,8 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
     if (&number == house) {
       const Fit fit = CompareHouse(habits, number, premise);
       const bool is_open = is_unfinished || number.MayBeRange() || !HasHouseNumber(premise);
-      if (fit == Fit::kOtherAddition || (fit == Fit::kNone && !is_open)) return false;
+      const bool is_another = fit == Fit::kOtherAddition || (fit == Fit::kNone && !is_open);
+      if (is_another && !IsFlatOfNamed(typed, number, premise)) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
       if (!HasUnit(habits, number, is_unfinished, premise)) return false;
     }
@@ -503,9 +595,16 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
 }
 
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
+  const Habits& habits = typed.ReadBy();
   const Number* house = typed.House();
+  if (house == nullptr && !typed.All().empty()) {
+    Number number = typed.All().front();
+    const bool is_sign = number.word == "#" && !HasUnit(habits, number, false, premise);
+    number.counts = Counts::kHouse;
+    return is_sign && CompareHouse(habits, number, premise) != Fit::kNone;
+  }
   return house != nullptr && IsAddition(house->addition) &&
-         CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition;
+         CompareHouse(habits, *house, premise) == Fit::kOtherAddition;
 }
 
 }  // namespace house_numbers

@@ -138,7 +138,8 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
 // Whether a text that is still being typed may name the premise: its house, units and floors are
 // those of the record, or the last one begins so.
 bool MayName(const TypedNumbers& typed, const LL2Data& premise);
-// Whether the record is the neighbour's: it has the house that was typed, but not its letter.
+// Whether the record is the neighbour's: it has the house that was typed, but not its letter, or is
+// house 3 where "#3" was typed.
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 
 }  // namespace house_numbers
