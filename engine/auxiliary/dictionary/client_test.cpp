@@ -84,7 +84,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
          {{"14 rue de l'eglise, villexemple", "14 Rue de l'Église Villexemple 100"},
           {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},
           {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 98"},
-          {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 83 [B]"},
+          {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [96B]"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   // Number 7 has such a flat.
   Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 60 [st] [tv]"}});
@@ -125,7 +125,8 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
 
 // A name that begins so comes before one that is almost what was typed.
 TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
-  Expect("GBR", {{"hil", "Hill Lane Anytown 100|Hilltop Hill Lane Anytown 100"}});
+  Expect("GBR", {{"hil", "Hill Lane Anytown 100|Hilltop Hill Lane Anytown 100"},
+                 {"7 s*, anytown", "7 Station Road Anytown 100"}});
   Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple 100"},
                  {"r. ate", "Rue des Ateliers Villexemple 100"}});
 }

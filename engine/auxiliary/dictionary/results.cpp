@@ -383,6 +383,18 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
   return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
 }
 
+// Boxes stand here for the number, which is set aside only where it can be a premise's or a box's.
+constexpr dictionary::FilterElement kStreets[] = {{kStreet}, {kPoBox}};
+
+// The s of "7 s*" begins a street: there are houses 7 all over Sampleshire.
+bool BeginsStreet(std::string_view term) {
+  constexpr size_t kLetterAndStar = 2;
+  if (term.size() <= kLetterAndStar || !term.ends_with('*')) return false;
+  const std::string_view number = term.substr(0, term.size() - kLetterAndStar);
+  return kernel::IsDigit(number.front()) && number.ends_with(' ') &&
+         number.find(' ') == number.size() - 1;
+}
+
 }  // namespace
 
 bool Task::MayBeginWithWholeName() const {
@@ -405,6 +417,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     BKSSearchTerm& term = terms.emplace_back(
         BKSSearchTerm{.text = item.text, .filter = item.filter, .flags = dictionary::kTypeMayLead});
     if (instance.is_validation) continue;
+    if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
   }

@@ -72,6 +72,9 @@ class TermReader {
   // Follows the readings in which the word is a qualifier. Returns whether it may also be none.
   bool TryQualifiers(size_t at, const Reading& reading) {
     bool may_be_none = true;
+    // The S of "7 s*" begins a name and is no South.
+    const bool is_begun = is_open_ && at + 1 == words_.size() && words_[at].text.size() == 1;
+    if (is_begun) return true;
     for (const BKSQualifierMatch& match : words_[at].qualifiers) {
       if (!BKSApplyQualifier(match, at, reading)) continue;
       const uint8_t flags = match.qualifier->flags;
