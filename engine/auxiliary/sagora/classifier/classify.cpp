@@ -6,9 +6,13 @@
 #include <utility>
 
 #include "engine/auxiliary/sagora/classifier/word_tables.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 
 namespace classifier {
 namespace {
+
+using house_numbers::Counts;
+using house_numbers::Number;
 
 constexpr size_t kMostReadings = 8, kMostWords = 40, kLongestTown = 3, kShortestLoneWord = 3;
 constexpr size_t kLengthOfAddOn = 4;
@@ -20,21 +24,10 @@ bool IsDigits(std::string_view key) {
 
 bool IsOneLetter(std::string_view key) { return key.size() == 1 && key[0] >= 'A' && key[0] <= 'Z'; }
 
-// 12, 12A or 5-7, but not 5th or 1er.
-bool IsHouseNumber(std::string_view key) {
-  if (const size_t dash = key.find('-'); dash != key.npos) {
-    return IsHouseNumber(key.substr(0, dash)) && IsHouseNumber(key.substr(dash + 1));
-  }
-  const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
-  return digits > 0 && (digits == key.size() || IsOneLetter(key.substr(digits)));
-}
-
 // Also B and G04.
 bool IsUnitNumber(std::string_view key) {
   return IsOneLetter(key) || (key.find_first_of(kDigits) != key.npos && key.size() <= 7);
 }
-
-bool IsFraction(std::string_view key) { return key == "1/2" || key == "1/4" || key == "3/4"; }
 
 struct Word {
   std::string_view text;
@@ -107,8 +100,8 @@ struct Run {
 // The input, and the pieces that are taken out of it so far. It is copied where readings part.
 class Line {
  public:
-  Line(std::string_view input, const Tables& tables)
-      : tables_(&tables), words_(WordsOf(input, tables)) {}
+  Line(const house_numbers::TypedNumbers& numbers, const Tables& tables)
+      : tables_(&tables), numbers_(&numbers), words_(WordsOf(numbers.Text(), tables)) {}
 
   void Read(std::vector<Reading>& readings) {
     if (const auto name = PhraseAtEnd(tables_->names); name && name->first > 0) {
@@ -156,6 +149,21 @@ class Line {
   bool GoesOn(size_t at) const { return IsFree(at) && !words_[at].follows_comma; }
   bool IsIn(const Table& table, size_t at) const { return table.Has(words_[at].key); }
   bool HasTaken(Type type) const { return std::ranges::count(pieces_, type, &Piece::type) > 0; }
+
+  // The number that the word is of; null for other words.
+  const Number* NumberAt(size_t at) const {
+    return numbers_->At(static_cast<size_t>(words_[at].text.data() - numbers_->Text().data()));
+  }
+  const Number* NumberFrom(size_t at) const {
+    const Number* number = NumberAt(at);
+    return number != nullptr && number->value.data() == words_[at].text.data() ? number : nullptr;
+  }
+  // Also the 12 of "Flat 12 High Street", where there is no other.
+  bool IsHouse(size_t at) const {
+    const Number* number = NumberFrom(at);
+    return number != nullptr && number->counts != Counts::kNothing &&
+           numbers_->MayBeHouse(*number, /*has_house_elsewhere=*/false);
+  }
 
   std::string Joined(Run run, bool as_key = false) const {
     std::string text;
@@ -212,7 +220,7 @@ class Line {
 
   // "12395 104 Main St", though houses have such numbers too.
   bool MayBeginWithPostcode() const {
-    return !postcode_ && words_.size() > 2 && HasPostcodeShape(0) && IsHouseNumber(words_[1].key);
+    return !postcode_ && words_.size() > 2 && HasPostcodeShape(0) && IsHouse(1);
   }
 
   // The addresses must stay in the list while the postcode behind them is being typed.
@@ -355,7 +363,7 @@ class Line {
         return false;
       const bool may_end_name = at > 1 && IsFree(at - 2) && !words_[at - 1].follows_comma;
       for (size_t other = 0; other < words_.size(); ++other) {
-        if (other != at && IsFree(other) && IsHouseNumber(words_[other].key)) return true;
+        if (other != at && IsFree(other) && IsHouse(other)) return true;
       }
       return !may_end_name;
     };
@@ -369,7 +377,7 @@ class Line {
         Take({at, at + 2}, kSubPremise, std::string(words_[at + 1].text));
       } else if (text.size() > 1 && text[0] == '#') {
         Take({at, at + 1}, kSubPremise, std::string(text.substr(1)));
-      } else if (slash != text.npos && !(Is(Country::kUsa) && IsFraction(text))) {
+      } else if (slash != text.npos && NumberFrom(at) != nullptr) {
         SplitAtSlash(at, slash);
       }
     }
@@ -377,15 +385,15 @@ class Line {
 
   // "3rd Floor" is floor 3.
   void TakeOrdinalFloor() {
-    constexpr std::string_view kEndings[] = {"ST", "ND", "RD", "TH"};
     for (size_t at = 0; at < words_.size(); ++at) {
-      if (!IsFree(at) || !GoesOn(at + 1)) continue;
-      const std::string& key = words_[at].key;
-      const std::string& next = words_[at + 1].key;
-      const size_t digits = std::min(key.find_first_not_of(kDigits), key.size());
-      if (digits == 0 || std::ranges::count(kEndings, key.substr(digits)) == 0) continue;
-      if (next != "FLOOR" && next != "FL") continue;
-      Take({at, at + 2}, kSubPremise, *tables_->units.Find(next) + ' ' + key.substr(0, digits));
+      if (!IsFree(at) || IsDigits(words_[at].key) || !GoesOn(at + 1)) continue;
+      const Number* number = NumberFrom(at);
+      const std::string* floor = tables_->units.Find(words_[at + 1].key);
+      const bool is_floor = number != nullptr && number->counts == Counts::kFloor &&
+                            NumberAt(at + 1) == number && floor != nullptr;
+      if (is_floor) {
+        Take({at, at + 2}, kSubPremise, *floor + ' ' + std::string(number->value));
+      }
     }
   }
 
@@ -393,7 +401,9 @@ class Line {
   void SplitAtSlash(size_t at, size_t slash) {
     const std::string_view unit = words_[at].text.substr(0, slash);
     const std::string_view house = words_[at].text.substr(slash + 1);
-    if (!IsUnitNumber(KeyOf(unit)) || !IsHouseNumber(KeyOf(house))) return;
+    const Number* number =
+        numbers_->At(static_cast<size_t>(house.data() - numbers_->Text().data()));
+    if (number == nullptr || number->counts != Counts::kHouse) return;
     const bool has_word = at > 0 && IsFree(at - 1) && IsIn(tables_->units, at - 1);
     const std::string word = has_word ? *tables_->units.Find(words_[at - 1].key) + ' ' : "";
     Take({at - has_word, at + 1}, kSubPremise, word + std::string(unit));
@@ -408,8 +418,7 @@ class Line {
       std::optional<size_t> street;
       for (size_t at = run.first; at < run.end; ++at) {
         const bool names_route = at > run.first && IsIn(tables_->route_types, at - 1);
-        if (IsHouseNumber(words_[at].key) && !names_route &&
-            (!street || IsNumberBehindFrenchStreet(*street, at))) {
+        if (IsHouse(at) && !names_route && (!street || IsNumberBehindFrenchStreet(*street, at))) {
           return at;
         }
         if (Is(Country::kFrance) && !street && IsIn(tables_->street_types, at)) street = at;
@@ -434,7 +443,14 @@ class Line {
       return Take({at - 1, at + 1}, kPremise);
     }
     if (!Is(Country::kFrance)) {
-      return Take({at, at + 1 + (GoesOn(at + 1) && IsFraction(words_[at + 1].key))}, kPremise);
+      const Number& number = *NumberAt(at);
+      size_t end = at + 1;
+      while (GoesOn(end) && NumberAt(end) == &number) ++end;
+      std::string text;
+      if (house_numbers::IsAddition(number.addition)) {
+        text.append(number.value).append(number.addition);
+      }
+      return Take({at, end}, kPremise, std::move(text));
     }
     // The French data keep the "B" of 12B apart, like the "bis" of 12 bis.
     const size_t digits = IsOneLetter(key.substr(key.size() - 1)) ? key.size() - 1 : key.size();
@@ -455,7 +471,7 @@ class Line {
     const std::optional<size_t> street = FindStreet(runs);
     if (!street) return {};
     for (const size_t end : EndsByType(runs[*street])) {
-      const bool is_number = IsFree(end) && IsHouseNumber(words_[end].key);
+      const bool is_number = IsFree(end) && IsHouse(end);
       if (is_number && !IsIn(tables_->route_types, end - 1)) return end;
     }
     return {};
@@ -654,6 +670,7 @@ class Line {
     if (may_follow_town) before.OfferWithTownBefore(runs, readings);
     const size_t longest_town = ends_here ? 0 : kLongestTown;
     if (LooksLikeStreet(run)) return OfferWithNameBeside(run, longest_town, readings);
+    OfferWithFrenchStreetBehind(run, longest_town, readings);
     // "Sample Savings Bank Anytown" names no street at all, and a French hamlet has none.
     if (premise_ && !Is(Country::kFrance)) return;
     for (size_t town = 0; town <= longest_town && town < run.size(); ++town) {
@@ -676,7 +693,7 @@ class Line {
   // No comma parts the street from the building before it, as in "Sample House High Street", or in
   // France from the quarter behind it.
   void OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading>& readings) const {
-    constexpr size_t kShortestName = 2, kShortestStreet = 2, kLongestStreet = 4;  // words
+    constexpr size_t kShortestName = 1, kShortestStreet = 2, kLongestStreet = 4;  // words
     if (Is(Country::kFrance)) {
       const size_t quarter = FindQuarter(run);
       for (size_t town = 0; town <= longest_town && quarter + town < run.end; ++town) {
@@ -691,6 +708,20 @@ class Line {
     }
   }
 
+  // "Boulangerie Dupont Rue Haute"
+  void OfferWithFrenchStreetBehind(Run run, size_t longest_town,
+                                   std::vector<Reading>& readings) const {
+    size_t start = run.first + 1;
+    auto begins_street = [&] {
+      return IsIn(tables_->street_types, start) && !IsIn(tables_->links, start - 1);
+    };
+    if (!Is(Country::kFrance)) return;
+    while (start < run.end && !begins_street()) ++start;
+    for (size_t town = 0; town <= longest_town && start + 1 + town < run.end; ++town) {
+      OfferNamed({start, run.end - town}, {run.first, start}, readings);
+    }
+  }
+
   // Where a word such as "Quartier" stands behind the name of a street; else the end.
   size_t FindQuarter(Run run) const {
     for (size_t at = run.first + 2; at < run.end; ++at) {
@@ -700,6 +731,7 @@ class Line {
   }
 
   const Tables* tables_;
+  const house_numbers::TypedNumbers* numbers_;
   std::vector<Word> words_;
   Reading pieces_;
   std::optional<size_t> postcode_, premise_;  // their words
@@ -710,7 +742,8 @@ class Line {
 std::vector<Reading> Classify(std::string_view input, std::string_view data_set) {
   std::vector<Reading> readings;
   const std::string line = CloseUpSlashes(input);
-  if (const auto tables = TablesOf(data_set)) Line(line, *tables).Read(readings);
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(data_set), line);
+  if (const auto tables = TablesOf(data_set)) Line(numbers, *tables).Read(readings);
   return readings;
 }
 

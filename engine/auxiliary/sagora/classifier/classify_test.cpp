@@ -30,6 +30,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
       {"AUS", "Sample House 16 High St, Sampleton, Australia",
        "3:Sample House|2:16|4:High St|5:Sampleton"},
       {"AUS", "lot 7 wattle ct sampleton", "2:lot 7|4:wattle ct|5:sampleton"},
+      {"AUS", "12 a station road north sampleton", "2:12a|4:station road north|5:sampleton"},
       {"AUS", "shop 2, 1200, high st", "1:Shop 2|2:1200|4:high st"},
       {"AUS", "\"14 high st (north)\"; \"port\"\r\n2998", "2:14|4:high st north|5:port|6:2998"},
       {"AUS", "1200 high st sampleton", "2:1200|4:high st|5:sampleton"},
@@ -89,6 +90,8 @@ TEST(Classifier, OffersEachLikelyCutAndBothMeaningsOfAWord) {
               Contains("3:sample house|4:high street|5:sampleton"));
   EXPECT_THAT(Readings("FRX", "2 rue des ateliers quartier de la gare 96100 villexemple"),
               Contains("2:2|4:rue des ateliers|22:quartier de la gare|6:96100|24:villexemple"));
+  EXPECT_THAT(Readings("FRX", "boulangerie modele rue haute 96100 villexemple"),
+              Contains("22:boulangerie modele|4:rue haute|6:96100|24:villexemple"));
   // Washington, or the beginning of a town.
   EXPECT_THAT(Readings("USA", "7 main st wa"),
               ElementsAre("2:7|4:main st|8:wa", "2:7|4:main st|5:wa"));

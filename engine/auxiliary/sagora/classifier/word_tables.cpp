@@ -53,8 +53,8 @@ Tables French() {
           "Rue,Ruelle,Sente,Sentier,Sq,Square,Traverse,Villa,Voie",
       .route_types = "D,Departementale,N,Nationale,RD,RN,Route,Rte",
       .quarters =
-          "Cite,Domaine,Hameau,Lieudit,Lieu-dit,Lotissement,Parc,Quartier,Residence,Village,ZA,ZAC,"
-          "ZI,Zone",
+          "Centre,Cite,Domaine,Hameau,Lieudit,Lieu-dit,Lotissement,Parc,Quartier,Residence,Village,"
+          "ZA,ZAC,ZI,Zone",
       .links = "A,Au,Aux,D,De,Des,Du,En,Et,L,La,Le,Les,Sous,Sur",
       .boxes = "BP,B P=BP,Boite Postale=BP,CS,TSA",
       .suffixes = "Bis,Ter,Quater,Quinquies",

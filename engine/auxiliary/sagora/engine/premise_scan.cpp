@@ -9,6 +9,7 @@
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/base/address_questions.h"
 #include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -41,11 +42,17 @@ void JoinTerm(Scan& scan, uint16_t index) {
   LL2NormaliseText(text, DropsLeadingZeros(scan.search) ? TextKind::kTerms : TextKind::kDictionary);
   kernel::TrimInPlace(text);
   if (text.empty()) return;
-  if (scan.letter_apart && Has(term, kHouseNumber) && kernel::IsLetter(text.back())) {
-    text.insert(text.size() - 1, " ");
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(scan.search.profile.code),
+                                            text);
+  const house_numbers::Number* house = numbers.House();
+  const bool has_letter = house != nullptr && house_numbers::IsAddition(house->addition);
+  if (scan.letter_apart && Has(term, kHouseNumber) && has_letter) {
+    text = house_numbers::WithPartsApart(numbers);
     scan.elements.push_back({kPremise, 0});
   }
-  if (scan.bare_unit && Has(term, kSubPremise)) text.erase(0, text.rfind(' ') + 1);
+  if (scan.bare_unit && Has(term, kSubPremise) && !numbers.All().empty()) {
+    text = std::string(numbers.All().front().value);
+  }
   if (!scan.text.empty()) scan.text += ' ';
   const bool digits_only =
       Has(term, kHasDigit) && text.find_first_not_of("0123456789 /-") == text.npos;
