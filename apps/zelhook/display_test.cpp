@@ -5,6 +5,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <fstream>
 
 #include "kernel/text/characters.h"
 #include "platform/desktop/hook_exports.h"
@@ -128,6 +129,22 @@ TEST(HotKey, GoesToTheNewestEntryAndOutlivesItsHolder) {
     return second.HasNext();
   }));
   EXPECT_EQ(1, RunProgram({ZEL_SHOW, "-Q", "first"}));
+}
+
+TEST(HotKey, OutlivesItsListener) {
+  const TestDisplay display;
+  PopupProgram program("finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+
+  const std::string id = std::to_string(program.process.Id());
+  pid_t listener = 0;
+  std::ifstream("/proc/" + id + "/task/" + id + "/children") >> listener;
+  ASSERT_GT(listener, 0);
+  kill(listener, SIGKILL);
+  EXPECT_TRUE(Eventually([&] {
+    display.Press("alt+q");
+    return program.HasNext();
+  }));
 }
 
 TEST(HotKey, HeldByAStrangerIsReportedAndWorksOnceFree) {

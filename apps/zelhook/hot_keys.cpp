@@ -9,6 +9,7 @@
 
 #include <cerrno>
 #include <csignal>
+#include <optional>
 
 #include "apps/zelhook/log.h"
 
@@ -16,6 +17,24 @@ namespace hook {
 namespace {
 
 constexpr std::chrono::milliseconds kGrabRetry(1000);
+constexpr std::chrono::milliseconds kLongestStart(5000), kLongestEnd(1000);
+constexpr std::chrono::milliseconds kPauseBeforeSuccessor(100);
+
+// What the listener tells through its life line: first whether the new key is its own, and at last
+// that it ends of its own accord. One that is killed says nothing.
+enum class Word : char { kNotGrabbed, kGrabbed, kLeaves };
+
+bool Say(int life_line, Word word) {
+  return send(life_line, &word, sizeof word, MSG_NOSIGNAL) == sizeof word;
+}
+
+// None when the line has ended.
+std::optional<Word> Hear(int life_line) {
+  Word word = {};
+  ssize_t size = 0;
+  while ((size = read(life_line, &word, sizeof word)) < 0 && errno == EINTR) continue;
+  return size == sizeof word ? std::optional(word) : std::nullopt;
+}
 
 // Of the listening process, for its signal handler.
 desktop::Desktop* listening_desktop = nullptr;
@@ -76,10 +95,10 @@ void Listen(PopupTable& table, desktop::Desktop& desktop, const std::vector<Repl
   listening_desktop = desktop.get();
   EndWith(life_line);
   for (ReplayKeyCode key : keys) desktop->Grab(key);
-  const char is_grabbed = desktop->Grab(new_key) ? 1 : 0;
-  const bool is_told = write(life_line, &is_grabbed, 1) == 1;
+  const bool is_told = Say(life_line, desktop->Grab(new_key) ? Word::kGrabbed : Word::kNotGrabbed);
   if (is_told && desktop->HasDisplay()) Listen(table, *desktop, keys);
   desktop->ReleaseGrabs();
+  Say(life_line, Word::kLeaves);
   _exit(0);
 }
 
@@ -87,6 +106,17 @@ void Listen(PopupTable& table, desktop::Desktop& desktop, const std::vector<Repl
 
 bool HotKeyListener::Add(ReplayKeyCode key) {
   Stop();
+  if (!Start(key)) return false;
+  pollfd answer = {life_line_, POLLIN, 0};
+  const bool has_answer = poll(&answer, 1, static_cast<int>(kLongestStart.count())) > 0;
+  const bool is_grabbed = has_answer && Hear(life_line_) == Word::kGrabbed;
+
+  owner_ = getpid();
+  watcher_ = std::thread([this] { ReplaceWhenKilled(); });
+  return is_grabbed;
+}
+
+bool HotKeyListener::Start(ReplayKeyCode new_key) {
   const std::vector<ReplayKeyCode> keys = table_.OwnHotKeys();
   int ends[2];
   if (socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0) return false;
@@ -94,21 +124,61 @@ bool HotKeyListener::Add(ReplayKeyCode key) {
   listener_ = fork();
   if (listener_ == 0) {
     close(ends[0]);
-    RunListener(table_, keys, key, ends[1]);
+    RunListener(table_, keys, new_key, ends[1]);
   }
   close(ends[1]);
   life_line_ = ends[0];
-  char is_grabbed = 0;
-  while (read(life_line_, &is_grabbed, 1) < 0 && errno == EINTR) continue;
-  return is_grabbed != 0;
+  return true;
+}
+
+// The whole life of the thread.
+void HotKeyListener::ReplaceWhenKilled() {
+  sigset_t signals;
+  sigfillset(&signals);  // they are for the program's own threads
+  pthread_sigmask(SIG_SETMASK, &signals, nullptr);
+
+  std::unique_lock lock(lock_);
+  while (!is_stopping_) {
+    const int life_line = life_line_;
+    lock.unlock();
+    std::optional<Word> word;
+    while ((word = Hear(life_line)) && word != Word::kLeaves) continue;
+    lock.lock();
+    if (word || stops_.wait_for(lock, kPauseBeforeSuccessor, [this] { return is_stopping_; }))
+      break;
+    Collect();
+    if (!Start(0)) break;
+  }
 }
 
 void HotKeyListener::Stop() {
-  if (life_line_ < 0) return;
-  shutdown(life_line_, SHUT_RDWR);  // a process that the program has forked may hold it open
+  if (!watcher_.joinable()) return;
+  if (getpid() != owner_) {
+    // A copy that the program has forked has no such thread, and leaves the listener alone.
+    watcher_.detach();
+    return;
+  }
+  {
+    const std::lock_guard lock(lock_);
+    is_stopping_ = true;
+    shutdown(life_line_, SHUT_RDWR);  // a process that the program has forked may hold it open
+  }
+  stops_.notify_all();
+  watcher_.join();
+  Collect();
+  is_stopping_ = false;
+}
+
+// Waits for the end of a listener whose life line is cut.
+void HotKeyListener::Collect() {
+  constexpr std::chrono::milliseconds kPoll(1);
   close(life_line_);
   life_line_ = -1;
-  while (listener_ > 0 && waitpid(listener_, nullptr, 0) < 0 && errno == EINTR) continue;
+  for (auto waited = kPoll; listener_ > 0 && waitpid(listener_, nullptr, WNOHANG) == 0;
+       waited += kPoll) {
+    if (waited == kLongestEnd) kill(listener_, SIGKILL);
+    std::this_thread::sleep_for(kPoll);
+  }
 }
 
 }  // namespace hook
