@@ -3,6 +3,7 @@
 #include <signal.h>
 
 #include <QApplication>
+#include <QMessageBox>
 
 #include "apps/zelfind/testing/operator.h"
 #include "apps/zelfind/window/zim_dialog.h"
@@ -120,6 +121,17 @@ TEST_F(AtTheDesk, TheHotKeyBringsAWindowForwardThatIsOpenBehindAnother) {
     Find(person, "12 high street, anytown");
     display_->Press("Return");
     EXPECT_TRUE(Operator::Await([&] { return editor.Text() == kHighStreet; })) << editor.Text();
+  });
+}
+
+TEST_F(AtTheDesk, TheHotKeyBringsAQuestionForwardThatIsOpenBehindAnother) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    PopUp(person);
+    QMessageBox question(&person.window);
+    question.open();
+    const TestForm editor;
+    display_->Press("alt+q");
+    EXPECT_TRUE(Operator::Await([&] { return question.isActiveWindow(); }));
   });
 }
 

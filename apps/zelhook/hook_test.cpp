@@ -73,7 +73,10 @@ TEST_F(PopupTest, RefusesUnknownNamesAndBlockedWindows) {
   EXPECT_EQ(99u, table.RequestedSearch().size());
 
   fake.windows[0].enabled = false;
+  fake.posted.clear();
   EXPECT_EQ(0u, table.Activate(fake, "", kPopupShow, nullptr, nullptr));
+  const PopupMessage forward = {PopupCommand::kRestore, PopupReason::kActivateOnly};
+  EXPECT_TRUE(fake.posted.size() == 1 && fake.posted.back().second == forward);
 }
 
 TEST_F(PopupTest, KeysMatchExactlyAndPunctuationByPlace) {

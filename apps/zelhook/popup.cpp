@@ -90,13 +90,19 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
   using desktop::PopupCommand;
   using desktop::PopupReason;
   const std::optional<desktop::Window> window = id != 0 ? desktop.Describe(id) : std::nullopt;
-  if (!window || !window->enabled) return false;
+  if (!window) return false;
 
   const auto post = [&](PopupCommand command, PopupReason reason = PopupReason::kNone) {
     return desktop.Post(id, {command, reason, request.time});
   };
   const bool is_up = window->visible && !window->minimised;
   const bool is_toggle = mode == kPopupToggle;
+  if (!window->enabled) {
+    // The program has a question, perhaps behind other windows. It comes forward to be answered.
+    if (is_toggle) desktop.KeepTypingFor(id);
+    if (is_toggle || mode == kPopupShow) post(PopupCommand::kRestore, PopupReason::kActivateOnly);
+    return false;
+  }
   // A window behind another program is wanted, not in the way.
   const bool has_keyboard = is_up && desktop.ActiveWindow() == id;
   if (is_toggle) mode = has_keyboard ? kPopupMinimise : kPopupShow;

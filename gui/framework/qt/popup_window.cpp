@@ -90,8 +90,13 @@ void PopupWindow::BringUp() {
   window_.raise();
   if (desktop_ == nullptr) return window_.activateWindow();
 
-  // A window manager gives the focus away only for something that the user has just done.
-  if (desktop_->Activate(Id(), std::exchange(key_time_, 0))) RemindQtOfFocus(window_);
+  BringForward(window_);
+}
+
+// A window manager gives the focus away only for something that the user has just done.
+void PopupWindow::BringForward(QWidget& window) {
+  const auto id = static_cast<KXWindow>(window.winId());
+  if (desktop_->Activate(id, std::exchange(key_time_, 0))) RemindQtOfFocus(window);
 }
 
 void PopupWindow::Minimise() {
@@ -176,6 +181,7 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
 
   if (message.command == desktop::PopupCommand::kMinimise) return on_minimise();
   if (message.command != desktop::PopupCommand::kRestore) return;
+  if (QWidget* question = QApplication::activeModalWidget()) return BringForward(*question);
   switch (message.reason) {
     case desktop::PopupReason::kHotKey:
       return on_restore(PopupReason::kHotKey);

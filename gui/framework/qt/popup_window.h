@@ -55,6 +55,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
  private:
   bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
   void Receive(const desktop::PopupMessage& message);
+  void BringForward(QWidget& window);
   void FollowWindowManager();
   void FollowUser(Qt::ApplicationState state);
   void HideUnlessMinimised();
