@@ -39,8 +39,9 @@ class Paste {
 
   KXStatus End() {
     // Who reads a file with several addresses counts their lines.
-    if (Mode() == 'F') FlushBlankLines();
-    PasteList(*output_, section_.List("PasteFooter"));
+    const std::vector<std::string> footer = section_.List("PasteFooter");
+    if (Mode() == 'F' || !footer.empty()) FlushBlankLines();
+    PasteList(*output_, footer);
     Finish(*output_);
     TypeList("PasteKeyEnd");
     return first_failure_;
@@ -92,7 +93,7 @@ class Paste {
 
   std::string KeyOfLine(const char* key) const { return key + std::to_string(line_number_); }
 
-  // Blank lines wait here for a text that follows them, so an address does not end with them.
+  // Blank lines wait here for something that follows them, so an address does not end with them.
   void FlushBlankLines() {
     for (const char character : std::exchange(blank_lines_, {})) {
       character == '\n' ? output_->NewLine() : output_->Text({&character, 1});

@@ -129,6 +129,7 @@ TEST_F(PasteTest, SettingsShapeTheKeys) {
     const char *settings, *text, *typed;
   } cases[] = {
       {"", "A\n\nb\n\n  \n", "A<Enter><Enter>b<Enter>|"},
+      {"PasteFooter=f", "a\n\n", "a<Enter><Enter>f|"},
       {"PasteLine={Tab}", "a\n\n", "a<Tab><Tab>|"},
       {"PasteLine={Down}\nGBRPasteLine={Tab}", "a\nb\n", "a<Tab>b<Tab>|"},
       {"PasteIgnore2=Y\nPasteSelect=s\nPasteLine={Tab}\nPasteLine3=x\n+y", "A\nB\nC\n",
