@@ -228,6 +228,7 @@ TEST_F(Program, EnterBeforeThePauseChoosesNoneOfTwoEntriesWithOneName) {
       state.search_text = "12 high street";
       state.pick_list = {{"12 High Street\tAB1 2CD", 0, 0, KX_RESULT_FULL_ADDRESS},
                          {second, 1, 0, KX_RESULT_FULL_ADDRESS}};
+      state.selected_index = 0;
       person.Type("12 high street");
       QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
       person.window.OnStateChanged(state);

@@ -256,9 +256,10 @@ void CUnivCore::ReadSearch() {
   state_.potential_count = status.potential;
   state_.search_flags = status.flags;
   state_.verification_level = uf_.GetVerificationLevel();
-  if (state_.selected_index >= status.count) state_.selected_index = -1;
   state_.pick_list.clear();
   for (int i = 0; i < status.count; ++i) state_.pick_list.push_back(uf_.GetResult(i));
+  const bool is_chosen = state_.selected_index >= 0 && state_.selected_index < status.count;
+  if (!is_chosen) state_.selected_index = state_.MeantEntry(refine_text_);
   zelfind::SayIfTimeWasShort(state_);
 }
 

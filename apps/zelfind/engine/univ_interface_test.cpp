@@ -133,6 +133,20 @@ TEST_F(BridgeThreads, SteppingOutBringsBackEachLevelWithItsText) {
   EXPECT_EQ(Now().search_text, "");
 }
 
+TEST_F(BridgeThreads, TheEntryThatIsNamedLikeTheTextIsChosenFirst) {
+  Open();
+  bridge.NewSearchText("anyt");
+  Pick("Anytown");
+  const std::pair<const char*, const char*> cases[] = {
+      {"station road", "Station Road"}, {"stat", "Station Road"}, {"goods", "Goods Yard"}};
+  for (const auto& [typed, meant] : cases) {
+    bridge.NewSearchText(typed);
+    const CUnivState& state = Now();
+    EXPECT_EQ(state.pick_list.at(static_cast<size_t>(state.selected_index)).MainText(), meant)
+        << List();
+  }
+}
+
 TEST_F(BridgeThreads, ASingleLineIsALevelAndComesBackToBeCorrected) {
   Open(KX_ENGINE_SINGLE_LINE);
   EXPECT_TRUE(Now().search_flags & KX_STATE_NO_SEARCH);

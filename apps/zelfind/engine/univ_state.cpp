@@ -2,6 +2,37 @@
 
 #include <algorithm>
 
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace {
+
+std::string_view NextWord(std::string_view& text) {
+  text.remove_prefix(kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsAlnum(c); }));
+  const std::string_view word = text.substr(0, kernel::SkipWhile(text, 0, kernel::IsAlnum));
+  text.remove_prefix(word.size());
+  return word;
+}
+
+bool HasWordLike(std::string_view name, std::string_view start) {
+  for (std::string_view word; !(word = NextWord(name)).empty();) {
+    if (kernel::EqualFold(word.substr(0, start.size()), start)) return true;
+  }
+  return false;
+}
+
+// How many of the typed words are in the name, and whether it begins with the first of them.
+std::pair<int, bool> Likeness(std::string_view name, std::string_view typed) {
+  std::string_view name_rest = name, typed_rest = typed;
+  const std::string_view first = NextWord(typed_rest);
+  const bool begins_alike = kernel::EqualFold(NextWord(name_rest).substr(0, first.size()), first);
+  int found = 0;
+  for (std::string_view word; !(word = NextWord(typed)).empty();) found += HasWordLike(name, word);
+  return {found, begins_alike};
+}
+
+}  // namespace
+
 bool CTokeniser::GetField(size_t index, std::string& field, char separator) {
   if (separator != 0) separator_ = separator;
   field.clear();
@@ -40,4 +71,10 @@ void CUnivState::RemoveEngine(int number) {
   const auto last =
       std::ranges::find(engines.rbegin(), engines.rend(), number, &XEngineInfo::number);
   if (last != engines.rend()) engines.erase(std::prev(last.base()));
+}
+
+int CUnivState::MeantEntry(std::string_view typed) const {
+  const auto meant = std::ranges::max_element(
+      pick_list, {}, [&](const CSearchResult& entry) { return Likeness(entry.MainText(), typed); });
+  return meant == pick_list.end() ? 0 : static_cast<int>(meant - pick_list.begin());
 }

@@ -142,14 +142,14 @@ CZimDlg::EarlyEnter CZimDlg::SelectAfterEarlyEnter(const CUnivState& state) {
     return EarlyEnter::kNone;
   if (state.pick_list.empty()) return EarlyEnter::kChoseNothing;
 
-  const CSearchResult& first = state.pick_list.front();
+  const CSearchResult& meant = state.pick_list.at(static_cast<size_t>(state.selected_index));
   const auto has_its_name = [&](const CSearchResult& entry) {
-    return kernel::EqualNoCase(entry.MainText(), first.MainText());
+    return kernel::EqualNoCase(entry.MainText(), meant.MainText());
   };
   if (std::ranges::count_if(state.pick_list, has_its_name) > 1) return EarlyEnter::kChoseNothing;
 
   busy_ = false;
-  SelectPicklistItem(first);
+  SelectPicklistItem(meant);
   return busy_ ? EarlyEnter::kAtWork : EarlyEnter::kChoseNothing;
 }
 
