@@ -23,6 +23,7 @@
 #include "kernel/program/chains.h"
 #include "kernel/program/language.h"
 #include "kernel/program/start.h"
+#include "kernel/program/start_notes.h"
 #include "kernel/program/system_info.h"
 #include "kernel/text/text.h"
 
@@ -191,6 +192,9 @@ KXStatus FRMStartApp(const char* name, const char* version, const char* revision
       KXKernelStartArgs(name, version, revision, flags | kStartKeepIni, argc, argv, own_options);
   const KXStatus forms_status = KXKernelMemoryReady() ? FRMInitialise() : 0;
   if ((flags & kStartKeepIni) == 0) KXKernelIniClose();
+  for (const std::string& note : kernel::TakeStartNotes()) {
+    if (forms::HasDisplay()) forms::ShowKernelMessage(note.c_str());
+  }
   return kernel_status != 0 ? kernel_status : forms_status;
 }
 

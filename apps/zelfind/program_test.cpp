@@ -385,6 +385,11 @@ TEST_F(Program, SaysWhyItCannotStart) {
   EXPECT_LT(Operator::Session(installation, [](Operator&) { ADD_FAILURE(); }), 0);
 }
 
+TEST_F(Program, TellsInAWindowThatItsSectionIsMissing) {
+  Session(TestInstallation(), [](Operator&) {}, {"-SECTION:Oen"});
+  EXPECT_THAT(answers_.asked, ElementsAre(HasSubstr("No section [Oen]")));
+}
+
 TEST_F(Program, TakesItsListOfServersAndItsBrandFromTheSettings) {
   const TestInstallation installation(
       "Sync_ServerList=KXLOCAL:\n+KXTCPIP:far:1777\nBrandName=Acme\n");

@@ -27,8 +27,8 @@ struct PassedOver {
   std::set<std::string> files;
 };
 
-void Tell(const std::string& file, uint32_t routes) {
-  LogLine("! Settings passed over, since others can write them: " + Printable(file), routes);
+std::string NoteOn(const std::string& file) {
+  return "Settings passed over, since others can write them: " + Printable(file);
 }
 
 bool IsSameFolder(const std::string& a, const std::string& b) {
@@ -81,16 +81,20 @@ bool FindSettings(std::span<const std::string> folders, const char* name, std::s
 
     PassedOver& passed_over = OfProcess<PassedOver>();
     std::lock_guard guard(passed_over.lock);
-    if (passed_over.files.insert(*full_name).second) Tell(*full_name, kToLog);
+    if (passed_over.files.insert(*full_name).second) LogLine("! " + NoteOn(*full_name), kToLog);
   }
   full_name->clear();
   return false;
 }
 
-void TellPassedOver(uint32_t routes) {
+std::vector<std::string> TakePassedOver() {
   PassedOver& passed_over = OfProcess<PassedOver>();
   std::lock_guard guard(passed_over.lock);
-  for (const std::string& file : std::exchange(passed_over.files, {})) Tell(file, routes);
+  std::vector<std::string> notes;
+  for (const std::string& file : std::exchange(passed_over.files, {})) {
+    notes.push_back(NoteOn(file));
+  }
+  return notes;
 }
 
 bool IsPlantedLink(const std::string& host_path) {

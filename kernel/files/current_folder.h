@@ -5,6 +5,7 @@
 
 #include <span>
 #include <string>
+#include <vector>
 
 namespace kernel {
 
@@ -12,9 +13,9 @@ namespace kernel {
 // empty folder is the current one, from which a file that anybody else can write is passed over.
 bool FindSettings(std::span<const std::string> folders, const char* name, std::string* full_name);
 
-// Says in the log which files have been passed over so far. FindSettings says it too, but the
-// kernel's own settings are looked for before there is a log.
-void TellPassedOver(uint32_t routes);
+// A line on each file that has been passed over so far. FindSettings writes it to the log, but the
+// kernel's own settings are looked for before there is one.
+std::vector<std::string> TakePassedOver();
 
 // Whether this is a link that somebody else has put into the current folder. Whoever writes to its
 // name changes the file that the other one chose.

@@ -19,7 +19,7 @@ class CurrentFolder : public testing::Test {
   CurrentFolder() { std::filesystem::current_path(folder_.Path()); }
   ~CurrentFolder() override {
     std::filesystem::current_path(before_);
-    kernel::TellPassedOver(0);
+    kernel::TakePassedOver();
   }
 
   const std::filesystem::path before_ = std::filesystem::current_path();

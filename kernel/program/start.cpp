@@ -13,6 +13,7 @@
 #include <optional>
 #include <set>
 #include <thread>
+#include <utility>
 
 #include "kernel/error.h"
 #include "kernel/files/current_folder.h"
@@ -26,6 +27,7 @@
 #include "kernel/program/chains.h"
 #include "kernel/program/command_line.h"
 #include "kernel/program/language.h"
+#include "kernel/program/start_notes.h"
 #include "kernel/program/system_info.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -102,6 +104,7 @@ struct Kernel {
   std::atomic<bool> ever_started = false;
   std::atomic<bool> windowed = false;
   std::optional<std::string> base_name;
+  std::vector<std::string> notes;  // see kernel::TakeStartNotes
   Values values;
 
   std::mutex program_lock;  // taken last of all: logs ask for the program's name
@@ -194,13 +197,21 @@ void OpenLog(KXIni& settings, const Options& options, bool program) {
 }
 
 // Whoever misspells the section would wonder why his settings have no effect.
-void TellMissingSection(const Options& options, uint32_t routes) {
-  const std::string file = KXKernelIniFile();
-  if (options.section.empty() || KXKernelIniHasSection(KXRunTimeSection())) return;
-  if (!KXFileExists(nullptr, file.c_str(), nullptr)) return;
-  kernel::LogLine("! No section [" + kernel::Printable(KXRunTimeSection()) + "] in " +
-                      kernel::Printable(file) + ", so [KXDefault] holds: is its name right?",
-                  routes);
+bool IsSectionMissing(const Options& options) {
+  return !options.section.empty() && !KXKernelIniHasSection(KXRunTimeSection()) &&
+         KXFileExists(nullptr, KXKernelIniFile(), nullptr);
+}
+
+// What the user has to know of the settings that were found.
+void WriteNotes(const Options& options, uint32_t routes) {
+  std::vector<std::string>& notes = TheKernel().notes;
+  notes = kernel::TakePassedOver();
+  if (IsSectionMissing(options)) {
+    notes.push_back("No section [" + kernel::Printable(KXRunTimeSection()) + "] in " +
+                    kernel::Printable(KXKernelIniFile()) +
+                    ", so [KXDefault] holds: is its name right?");
+  }
+  for (const std::string& note : notes) kernel::LogLine("! " + note, routes);
 }
 
 KXStatus FirstStart(uint32_t flags, Options options, bool program) {
@@ -222,8 +233,7 @@ KXStatus FirstStart(uint32_t flags, Options options, bool program) {
   values.build_date.Set(kernel::IniValue(settings, section, "BuildDate", KXBuildDatePicture()));
   OpenLog(settings, options, program);
   const uint32_t routes = program ? kernel::kToLog | kernel::kToConsole : kernel::kToLog;
-  kernel::TellPassedOver(routes);
-  TellMissingSection(options, routes);
+  WriteNotes(options, routes);
   uint16_t language = options.language;
   if (language == 0) {
     language =
@@ -468,6 +478,12 @@ void KXGenReadTraceLevel(KXIni& ini) {
 }
 
 namespace kernel {
+
+std::vector<std::string> TakeStartNotes() {
+  Kernel& state = TheKernel();
+  const std::lock_guard guard(state.lock);
+  return std::exchange(state.notes, {});
+}
 
 void HoldStarted() {
   Kernel& state = TheKernel();

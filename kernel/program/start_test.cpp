@@ -1,4 +1,5 @@
 #include "kernel/program/start.h"
+#include "kernel/program/start_notes.h"
 
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
@@ -202,6 +203,7 @@ TEST(Start, NamesASectionThatIsMissing) {
   EXPECT_EQ(StartWith({"-INI:" + file, "-SECTION:Oen"}), 0);
   EXPECT_THAT(testing::internal::GetCapturedStderr(),
               testing::StartsWith("! No section [Oen] in " + file));
+  EXPECT_EQ(kernel::TakeStartNotes().size(), 1u);
   KXKernelStop(0);
 }
 

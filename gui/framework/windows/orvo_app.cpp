@@ -24,6 +24,7 @@
 #include "kernel/program/chains.h"
 #include "kernel/program/command_line.h"
 #include "kernel/program/start.h"
+#include "kernel/program/start_notes.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -143,6 +144,7 @@ KXStatus COrvoApp::StartAsApp(const gui::Product& product, int argc, char** argv
                                         start_flags_, argc, argv, section);
   CAppCommon::Instance().SetKernelStarted(true);
   if (status != 0) return CErrorLog::Instance().Report(status, gui::Text(text::kCannotStartApp));
+  for (const std::string& note : kernel::TakeStartNotes()) gui::Tell(nullptr, gui::ToQt(note));
   return StartLibraries();
 }
 
