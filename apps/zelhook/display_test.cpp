@@ -299,20 +299,27 @@ TEST(Typing, WaitsWhileAHotKeyIsPressed) {
   stopped.process.Signal(SIGSTOP);
   TestForm form(1);
 
-  static std::optional<TestProcess> release;
-  KXConfigureLogging([](const char*, int level) {
-    if (level != kHookLogDetail || release) return;
-    RunProgram({"xdotool", "keydown", "alt", "keydown", "q"});
-    release.emplace(std::vector<std::string>{"xdotool", "sleep", "0.1", "keyup", "alt", "sleep",
-                                             "0.1", "keyup", "q"});
+  // Once in the middle of the text, and once just before it, when the window is in front already.
+  static std::string_view moment = "Keypress";
+  static const char* delay = "0";
+  static std::optional<TestProcess> hot_key;
+  KXConfigureLogging([](const char* text, int) {
+    if (!std::string_view(text).starts_with(moment) || hot_key) return;
+    hot_key.emplace(std::vector<std::string>{"xdotool", "sleep", delay, "keydown", "alt", "keydown",
+                                             "q", "sleep", "0.1", "keyup", "alt", "sleep", "0.1",
+                                             "keyup", "q"});
   });
-  const std::string text(100, 'q');  // the letter of the hot key
-  KXReplayBegin(0, 0, 0);
-  for (size_t i = 0; i < text.size(); ++i) KXReplayKey('Q');
-  KXReplayEnd();
-  release.reset();
-
-  EXPECT_EQ(text, form.TextOnceItIs(text));
+  std::string text;
+  for (const auto& [line, wait] : {std::pair("Keypress", "0"), std::pair("Pasting into", "0.02")}) {
+    moment = line;
+    delay = wait;
+    text += std::string(100, 'q');  // the letter of the hot key
+    KXReplayBegin(1, 0, 0);
+    for (int i = 0; i < 100; ++i) KXReplayKey('Q');
+    KXReplayEnd();
+    hot_key.reset();
+    EXPECT_EQ(text, form.TextOnceItIs(text)) << moment;
+  }
 }
 
 TEST(Typing, StopsWhenTheTargetClosesAndSparesTheWindowBehind) {

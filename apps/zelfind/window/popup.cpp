@@ -228,13 +228,14 @@ void CZimDlg::AcceptFinalAddress() {
   // A second Enter or click waits out the paste, and arrives while the address is still on show.
   if (in_other_program_ || is_delivered_) return;
   visit_.reason = PopupReason::kOrdinary;
-  if (!PasteToApplication()) return;
-
-  is_delivered_ = !popup_.IsUp();
-  AfterMinimising();
-  if (!manager_.HasUserFile()) RequestQuietly([this] { bridge_.EndSearch(); });
-  // The next pop-up must not begin with a glimpse of this address.
-  RequestQuietly([this] { bridge_.Refresh(); });
+  if (PasteToApplication()) {
+    is_delivered_ = !popup_.IsUp();
+    AfterMinimising();
+    if (!manager_.HasUserFile()) RequestQuietly([this] { bridge_.EndSearch(); });
+    // The next pop-up must not begin with a glimpse of this address.
+    RequestQuietly([this] { bridge_.Refresh(); });
+  }
+  // What is typed after that hot key is not for an address that could not be delivered.
   if (next_visit_) Restore(*next_visit_);
 }
 

@@ -98,8 +98,12 @@ bool Keyboard::BeginTyping() {
   // The keyboard of XTest may have a map of its own, which counts from its first event on. The
   // release of a key that does not exist is such an event, and reaches no window.
   Fake(XCB_KEY_RELEASE, kFirstKeycode);
-  ReleaseHeldKeys();
-  if (ReadKeyboardState(x_).held != 0) return false;
+  // While a hot key is pressed, the server keeps even our releases waiting.
+  const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
+  for (ReleaseHeldKeys(); ReadKeyboardState(x_).held != 0; ReleaseHeldKeys()) {
+    if (std::chrono::steady_clock::now() > give_up) return false;
+    std::this_thread::sleep_for(kHeldKeysPoll);
+  }
 
   Lock(0, before_.group);
   ReadMap();
