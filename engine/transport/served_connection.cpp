@@ -1,5 +1,6 @@
 #include "engine/transport/served_connection.h"
 
+#include <ctime>
 #include <utility>
 
 #include "engine/transport/end_point.h"
@@ -17,6 +18,14 @@ constexpr size_t kWaitingLimit = 0x200000;
 // much. In milliseconds.
 constexpr int64_t kDearWork = 20;
 constexpr int64_t kRemembered = 1000;
+
+// How long the thread has worked, in milliseconds. On a busy machine a clock would count how long
+// it was kept from that.
+int64_t ProcessorTime() {
+  timespec time;
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return time.tv_sec * 1000 + time.tv_nsec / 1000000;
+}
 
 }  // namespace
 
@@ -91,10 +100,11 @@ void ServedConnection::ServeNext(KXStatus refusal) {
     }
   }
   if (!found) return EndWork();
-  const int64_t begun = kernel::SteadyMilliseconds();
+  const int64_t begun = ProcessorTime();
+  turn_ends_ = begun + kDearWork;
   const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
-  const int64_t ended = kernel::SteadyMilliseconds();
-  if (ended - begun > kDearWork) was_dear_until_ = ended + kRemembered;
+  const bool was_dear = ProcessorTime() - begun > kDearWork;
+  if (was_dear) was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
   Answer(status);
 }
 
@@ -158,7 +168,11 @@ KXStatus ServedConnection::Reply(const COMMessage& reply) {
   return link_->Send(reply);
 }
 
-KXStatus ServedConnection::Poll() const {
+KXStatus ServedConnection::Poll() {
+  if (ProcessorTime() > turn_ends_) {
+    ServerThreads::TakeTurns();
+    turn_ends_ = ProcessorTime() + kDearWork;
+  }
   std::lock_guard guard(lock_);
   if (closed_) return last_error_;
   return store_.Next() != nullptr ? 0 : kNoMessage;

@@ -25,10 +25,13 @@ constexpr int kLookForLong = kLongWork / 2;
 // Each costs its stack and what its handler holds. Once there are as many, the next ones count as
 // workers to their end.
 constexpr size_t kMostAtLongWork = 250;
-
-thread_local const ServerThreads* this_thread_serves = nullptr;
+// Likewise. Searches hold less than other handlers may.
+constexpr size_t kMostAside = 750;
 
 }  // namespace
+
+thread_local ServerThreads* ServerThreads::this_thread_serves_ = nullptr;
+thread_local ServerThreads::Self ServerThreads::this_thread_;
 
 size_t TurnsForMuch() {
   static const size_t turns = std::max(std::thread::hardware_concurrency() / 2, 1U);
@@ -74,7 +77,7 @@ void ServerThreads::Add(std::shared_ptr<ServedConnection> connection) {
     StartThread();
   } else if (listener_ == nullptr) {
     work_.notify_one();
-  } else if (this_thread_serves != this) {
+  } else if (this_thread_serves_ != this) {
     listener_->Wake(1);  // a thread of its own comes to it without a call
   }
 }
@@ -113,9 +116,10 @@ void ServerThreads::Become(Self self, Role& role) {
 }
 
 void ServerThreads::Serve() {
-  this_thread_serves = this;
   Role outside;
-  const Self self = outside.insert(outside.end(), Thread{&outside});
+  const Self self = outside.emplace(outside.end(), outside);
+  this_thread_serves_ = this;
+  this_thread_ = self;
   std::unique_lock guard(lock_);
   --starting_;
   Become(self, resting_);
@@ -138,24 +142,36 @@ void ServerThreads::Serve() {
   // What it was woken for, or has itself received, is still to do. The only free thread may be the
   // watcher, which waits for the network alone.
   work_.notify_one();
-  if (listener_ != nullptr && waiting_ > 0) listener_->Wake(1);
+  if (listener_ != nullptr && SomebodyWaits()) listener_->Wake(1);
   ended_.notify_all();
 }
 
 ServerThreads::Lane* ServerThreads::NextLane() {
   // Who sends many requests at once may only have been found out since he came.
   while (little_.first != nullptr && little_.first->AsksForMuch()) much_.Add(little_.Take());
-  if (waiting_ == 0) return nullptr;
+  if (!SomebodyWaits()) return nullptr;
 
-  const auto has_much_a_turn = [&] {
-    return much_.first != nullptr && much_.workers.size() < TurnsForMuch();
-  };
-  const bool is_stuck = Workers() >= limit_ || (little_.first == nullptr && !has_much_a_turn());
-  if (is_stuck) LetLongWorkGo();
-  if (Workers() >= limit_) return nullptr;
-  const bool may_be_much = little_.first == nullptr || !much_was_last_;
-  if (may_be_much && has_much_a_turn()) return &much_;
-  return little_.first != nullptr ? &little_ : nullptr;
+  const auto has_much_a_turn = [&] { return much_.workers.size() < TurnsForMuch(); };
+  if (Workers() >= limit_ || !has_much_a_turn()) LetLongWorkGo();
+  while (Workers() < limit_) {
+    const bool may_be_much = has_much_a_turn() && (little_.first == nullptr || !much_was_last_);
+    if (!may_be_much || (much_.first == nullptr && aside_.empty())) {
+      return little_.first != nullptr ? &little_ : nullptr;
+    }
+    const bool is_lane_first =
+        aside_.empty() || (much_.first != nullptr && much_.first->AskedAt() < aside_.front().since);
+    if (is_lane_first) return &much_;
+    CallBack();
+  }
+  return nullptr;
+}
+
+void ServerThreads::CallBack() {
+  Thread& next = aside_.front();
+  next.since = kernel::SteadyMilliseconds();
+  next.called_back.notify_one();
+  Become(aside_.begin(), much_.workers);
+  much_was_last_ = true;
 }
 
 // Only when all turns are taken does it matter who has been at work for long.
@@ -194,8 +210,24 @@ void ServerThreads::Work(Self self, Lane& lane, Guard& guard) {
   Become(self, resting_);
 }
 
+void ServerThreads::TakeTurns() {
+  ServerThreads* const threads = this_thread_serves_;
+  if (threads != nullptr && threads->listener_ != nullptr) threads->StandAside(this_thread_);
+}
+
+void ServerThreads::StandAside(Self self) {
+  Guard guard(lock_);
+  if (aside_.size() >= kMostAside) return;
+  self->since = kernel::SteadyMilliseconds();
+  much_was_last_ = true;  // whichever lane it came from
+  Become(self, aside_);
+  (void)NextLane();  // which may call it back at once
+  if (self->role == &aside_) listener_->Wake(1);
+  while (self->role == &aside_) self->called_back.wait(guard);
+}
+
 void ServerThreads::KeepWatch(Self self, Guard& guard) {
-  const int longest = waiting_ > 0 ? kLookForLong : -1;
+  const int longest = SomebodyWaits() ? kLookForLong : -1;
   Become(self, watcher_);
   guard.unlock();
   (void)kernel::AtDoor([&] {
@@ -215,7 +247,7 @@ void ServerThreads::StandBy(Self self, Guard& guard) {
 
 // Somebody who waits now has no turn yet, and nobody tells when long work gives one back.
 void ServerThreads::Rest(Guard& guard) {
-  if (waiting_ > 0) {
+  if (SomebodyWaits()) {
     work_.wait_for(guard, std::chrono::milliseconds(kLookForLong));
   } else {
     work_.wait(guard);
@@ -230,7 +262,7 @@ uint16_t ServerThreads::Limit() const {
 void ServerThreads::SetLimit(uint16_t limit) {
   std::lock_guard guard(lock_);
   limit_ = std::max<uint16_t>(limit, 1);
-  if (listener_ != nullptr && waiting_ > 0) listener_->Wake(1);
+  if (listener_ != nullptr && SomebodyWaits()) listener_->Wake(1);
 }
 
 void ServerThreads::Stop(bool wait) {

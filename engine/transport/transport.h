@@ -239,7 +239,9 @@ struct COMReply {
 [[nodiscard]] KXStatus COMDispatch(const COMReply& request);
 
 // Whether the client has sent something since the handler was called: 0 when it has, -2466 when
-// not, another error when it has gone. Never waits.
+// not, another error when it has gone. Never waits for the client, but others get their turn here
+// when the handler has worked for a while. So long work calls it some hundred times a second, and
+// never with a lock held.
 struct COMPoll {
   COMConnection* connection = nullptr;
 };

@@ -7,7 +7,7 @@
 namespace single_line {
 namespace {
 
-constexpr int kLooksPerSecond = 20;
+constexpr int kLooksPerSecond = 100;
 
 // Times count in whole seconds, and any time is at least one.
 uint32_t WholeSeconds(uint32_t milliseconds) { return std::max(milliseconds / 1000, 1u); }

@@ -45,6 +45,16 @@ void LimitDescriptors(rlim_t count) {
   ASSERT_EQ(setrlimit(RLIMIT_NOFILE, &limit), 0);
 }
 
+void WorkFor(int milliseconds) {
+  const auto worked = [] {
+    timespec time;
+    clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+    return time.tv_sec * 1000 + time.tv_nsec / 1000000;
+  };
+  for (const auto end = worked() + milliseconds; worked() < end;) {
+  }
+}
+
 class TcpServerThreads : public TcpServerTest {
  protected:
   static constexpr uint32_t kLarge = 200;  // is answered with 10 MB
@@ -183,6 +193,29 @@ TEST_F(TcpServerThreads, WhoAsksForMuchLeavesTurnsToOthers) {
     end_point_.reset();
   }
   EXPECT_TRUE(is_proved);
+}
+
+TEST_F(TcpServerThreads, ANewClientWithDearWorkLetsOthersGoFirst) {
+  Open({.worker_threads = 1});
+  std::atomic<bool> has_begun = false, was_served = false, was_first = false;
+  Register(300, 301, [&](COMConnection& client, const COMMessage& request) {
+    if (request.code == 300) {
+      has_begun = true;
+      EXPECT_TRUE(Eventually([&] { return end_point_->Connections().size() == 2; }));
+      WorkFor(50);
+      EXPECT_EQ(COMDispatch(COMPoll{&client}), kNoMessage);
+      was_first = was_served.load();
+    } else {
+      was_served = true;
+    }
+    return 0;
+  });
+  const Peer dear(port_), little(port_);
+  dear.Send(DataFrame(0, 300));
+  EXPECT_TRUE(Eventually([&] { return has_begun.load(); }));
+  little.Send(DataFrame(0, 301));
+  dear.Expect(ReceivedFrame(0) + ResultFrame(0, 0));
+  EXPECT_TRUE(was_first);
 }
 
 // The thread that has done the first request is then one too many, and the other one watches.
