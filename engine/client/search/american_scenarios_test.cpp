@@ -46,12 +46,14 @@ class AmericanScenarios : public testing::Test {
 };
 
 TEST_F(AmericanScenarios, AFloorIsNoApartment) {
-  Expect(Client("USA"), {{"200 Main St Floor 3, Anytown, NY 12395",
-                          "R5 200 Main St Anytown NY 12395-2000 + Floor 3"},
-                         {"200 Main St 3rd Floor, Anytown, NY 12395",
-                          "R5 200 Main St Anytown NY 12395-2000 + 3rd Floor"},
-                         {"60 Broadway 3rd Floor, New Sample, NY 12393",
-                          "R9 60 Broadway Fl 3 New Sample NY 12393-4103"}});
+  Expect(
+      Client("USA"),
+      {{"200 Main St Floor 3, Anytown, NY 12395", "R5 200 Main St Anytown NY 12395-2000 + Floor 3"},
+       {"200 Main St 3rd Floor, Anytown, NY 12395",
+        "R5 200 Main St Anytown NY 12395-2000 + 3rd Floor"},
+       {"20 Elm St 2nd Floor, Anytown NY", "R5 20 Elm St Anytown NY 12395-1501 + 2nd Floor"},
+       {"60 Broadway 3rd Floor, New Sample, NY 12393",
+        "R9 60 Broadway Fl 3 New Sample NY 12393-4103"}});
 }
 
 TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {

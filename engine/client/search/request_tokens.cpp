@@ -73,7 +73,12 @@ void SplitStreetFromTown(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
   if (block.postcode.token) return;
   const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
-  const auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
+  auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
+  // A state or county may have been split off its end already.
+  while (last != block.tokens.rend() && last->determined.IsOnly(datafiles::kPlace) &&
+         last + 1 != block.tokens.rend() && (last + 1)->continued) {
+    ++last;
+  }
   if (last == block.tokens.rend() || !last->determined.IsUnrestricted() || last->user.mask != 0)
     return;
   // French data are found by the words of a street and its town together.

@@ -3,6 +3,7 @@
 // tokens of their own. Where the block has no room for a split, the whole token gets the items.
 #include "engine/client/search/premises/countries.h"
 #include "engine/client/search/premises/premise_patterns.h"
+#include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/premises/unused_premise.h"
 #include "engine/client/search/token_filters.h"
 #include "engine/client/support/numbers.h"
@@ -183,6 +184,11 @@ class NewZealandTokens {
     for (size_t at = 0; at < text.size() && forms < kMostFloorWords; ++at) {
       const auto form_end = kernel::StartsWord(text, at) ? FloorFormEnd(text, at) : std::nullopt;
       if (!form_end) continue;
+      // "5 Queen Street Level 9": what is split off is looked at next.
+      if (forms == 0 && SLCNamesHouse(settings_, text.substr(0, at))) {
+        TOKSplitToken(block_, {index, at});
+        return;
+      }
       end = *form_end;
       ++forms;
     }

@@ -50,11 +50,14 @@ void SLCAdjustMatchCode(SLCMatch& match) {
   }
 }
 
+// The "3e" of "3e étage" is two words, as the filters may have parted it.
 std::vector<std::string_view> WordsOf(std::string_view text) {
   std::vector<std::string_view> words;
-  for (size_t at = 0, end = 0; at < text.size(); at = end + 1) {
-    end = kernel::SkipWhile(text, at, kernel::IsAlnum);
+  for (size_t at = 0; at < text.size();) {
+    size_t end = kernel::SkipWhile(text, at, kernel::IsDigit);
+    if (end == at) end = kernel::SkipWhile(text, at, kernel::IsAnyLetter);
     if (end > at) words.push_back(text.substr(at, end - at));
+    at = std::max(end, at + 1);
   }
   return words;
 }
@@ -68,21 +71,43 @@ std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string
   if (sent == tokens.end() || kernel::FindNoCase(typed, text) != std::string::npos) return text;
 
   const auto language = static_cast<uint16_t>(instance.settings.common->language);
-  const std::string known = kernel::Fold(0, language, sent->text);
-  const std::vector<std::string_view> raw = WordsOf(typed), words = WordsOf(text);
-  const size_t at = kernel::FindNoCase(known, text);
-  const bool can_tell = !words.empty() && at != std::string::npos &&
-                        raw.size() == WordsOf(known).size() &&
-                        (at == 0 || !kernel::IsAlnum(known[at - 1])) &&
-                        !kernel::IsAlnum(kernel::CharAt(known, at + text.size()));
-  if (!can_tell) return text;
+  const std::string folded = kernel::Fold(0, language, sent->text);
+  const std::vector<std::string_view> raw = WordsOf(typed), known = WordsOf(folded),
+                                      words = WordsOf(text);
+  const auto at =
+      std::search(known.begin(), known.end(), words.begin(), words.end(), kernel::EqualNoCase);
+  if (words.empty() || at == known.end() || raw.size() != known.size()) return text;
 
-  const size_t first = WordsOf(known.substr(0, at)).size();
-  const char* end = raw[first + words.size() - 1].data() + raw[first + words.size() - 1].size();
-  return {raw[first].data(), end};
+  const auto first = raw.begin() + (at - known.begin());
+  const std::string_view last = first[static_cast<ptrdiff_t>(words.size()) - 1];
+  return {first->data(), last.data() + last.size()};
+}
+
+// Input that the engine has put into an element of the address stands there as it was typed, too.
+void RestoreTypedText(const SLCInstance& instance, const protocol::UnusedItem& item,
+                      LL2Data& data) {
+  const std::string typed = TextAsTyped(instance, item.token, item.text);
+  if (typed == item.text) return;
+  auto restore = [&](LL2Tag& tag) {
+    const size_t at = tag.sTagData.find(item.text);
+    if (at != std::string::npos) tag.sTagData.replace(at, item.text.size(), typed);
+    return at != std::string::npos;
+  };
+  for (LL2Object& object : data.objects) {
+    for (LL2Level& level : object.levels) {
+      if (std::ranges::any_of(level.tags, restore)) return;
+      for (LL2RangeItem& item_of_range : level.range.items) {
+        if (std::ranges::any_of(item_of_range.ptTag, restore)) return;
+      }
+    }
+  }
 }
 
 void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
+  for (const protocol::UnusedItem& item : match.unused) {
+    const bool is_in_address = (item.flags & UnusedFlags::kConsumed) != 0 && !item.text.empty();
+    if (is_in_address) RestoreTypedText(instance, item, match.data);
+  }
   std::erase_if(match.unused,
                 [](const auto& item) { return (item.flags & UnusedFlags::kConsumed) != 0; });
   for (protocol::UnusedItem& item : match.unused) {

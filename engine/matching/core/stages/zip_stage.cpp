@@ -385,8 +385,11 @@ std::optional<std::string_view> SLGCsmNextWord(std::string_view& text) {
   text.remove_prefix(SkipBlanks(text));
   if (text.empty()) return std::nullopt;
 
-  const size_t end =
-      SkipWhile(text, kernel::IsDigit(text.front()) ? 0 : SkipToBlank(text), is_of_number);
+  const size_t letters = kernel::IsDigit(text.front()) ? 0 : SkipToBlank(text);
+  size_t end = SkipWhile(text, letters, is_of_number);
+  // "Calle 2" is one word, but the 2 of "High 2nd Floor" belongs to the next.
+  const bool is_cut_off = letters > 0 && end < text.size() && kernel::IsDigit(text[end - 1]);
+  if (is_cut_off) end = letters;
   std::string_view word = kernel::Trim(text.substr(0, end));
   text.remove_prefix(end);
   if (kernel::ToUpper(word.back()) == 'S') word.remove_suffix(1);

@@ -25,7 +25,7 @@ TEST(UnitedStates, WordsTakeTheirNumbersAndLoseTheirPlural) {
   std::string words;
   std::string_view text = " 12 34 Mills Route 66 Streets 5th ";
   while (const auto word = SLGCsmNextWord(text)) (words += *word) += '|';
-  EXPECT_EQ(words, "12 34|Mill|Route 66|Streets 5|th|");
+  EXPECT_EQ(words, "12 34|Mill|Route 66|Street|5|th|");
 }
 
 TEST(UnitedStates, AStreetMayBeWrittenOutButNotChanged) {
