@@ -269,6 +269,24 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 
+TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
+  Expect(
+      "DEU", "CleaningAction=E", {},
+      {{"Haus 5, Hauptstraße 99, 05999 Musterstadt", "P5 Haus 5|Hauptstraße 99|05999 Musterstadt"},
+       {"Hauptstraße 99 Aufgang 5, Musterstadt", "P5 Hauptstraße 99 Aufgang 5|05999 Musterstadt"},
+       {"Wohnung 88 Hauptstraße 5, Musterstadt", "R5 Wohnung 88 Hauptstraße 5|05999 Musterstadt"},
+       {"Hauptstraße 5 Gebäude Süd, 05999 Musterstadt",
+        "R5 Hauptstraße 5 Gebäude Süd|05999 Musterstadt"}});
+  Expect("DNK", "CleaningAction=E", {},
+         {{"Havnegade 9 Bagbygning, 1099 Prøveby", "R5 Havnegade 9 Bagbygning|1099 Prøveby"}});
+  Expect("GBR", "", {},
+         {{"Workshop 4, 99 Harbour Road, Newport Sample",
+           "P5 Harbour Road|Newport Sample|EH97 1SB [Workshop 4|99]"}});
+  Expect(
+      "NZL", "", {},
+      {{"3 Queen Street Level 9, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 [Level 9]"}});
+}
+
 // The name of a street is mostly its type: Strandgade has six of the nine letters of Havnegade.
 TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
   Expect("DEU", "", {},
@@ -287,6 +305,7 @@ TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
 TEST_F(Countries, ADutchPostcodeStandsInForTheTown) {
   Expect("NLD", "", {},
          {{"Hoofdstraat 1, 9999XA", "R9 Hoofdstraat 1|9999 XA Voorbeeldstad"},
+          {"Hoofdstraatje 1, 9999XA", "R5 Hoofdstraat 1|9999 XA Voorbeeldstad"},
           {"Hoofdstraat 12, 9999 XA", "R5 Hoofdstraat 12|9999 XB Voorbeeldstad"}});
 }
 
@@ -294,7 +313,7 @@ TEST_F(Countries, AGazetteerKeepsTheLetterOfANumberApart) {
   Expect("LPG", "", {},
          {{"12A High Street, Anytown, AB1 2CD", "R9 12A High Street|Anytown|AB1 2CD"},
           {"14A-16B High Street, Anytown", "R9 14A-16B High Street|Anytown|AB1 2CD"},
-          {"14A High Street, Anytown", "P5 High Street|Anytown|AB1 2CD [14 A]"}});
+          {"14A High Street, Anytown", "P5 High Street|Anytown|AB1 2CD [14A]"}});
 }
 
 }  // namespace

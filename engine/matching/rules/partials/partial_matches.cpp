@@ -15,6 +15,7 @@
 #include "engine/matching/scoring/choice/decision.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
+#include "engine/matching/scoring/position/floors.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/scoring/position/position_score.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
@@ -172,7 +173,8 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
       Refuse(kernel::Format(" %s level item not matched", level_.name).c_str());
   } else {
     SLGSortMap(match_.map);
-    *passes = Holds("PartStopAt", "", instance_.Settings().*level_.stop_at);
+    *passes = !TakesOtherNumberForHouse(instance_, match_.map) &&
+              Holds("PartStopAt", "", instance_.Settings().*level_.stop_at);
   }
   return 0;
 }

@@ -310,8 +310,9 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
   scored.essential =
-      rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
-                                                  ScoredCandidate::Confidence::kMayFall);
+      !TakesOtherNumberForHouse(instance, match.map) &&
+      (rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
+                                                   ScoredCandidate::Confidence::kMayFall));
   const KXStatus status = CandidateAgainstBest(instance, scored, *best).Compare();
   if (instance.trace.Detail()) instance.trace.Write("\n\n");
   return status;

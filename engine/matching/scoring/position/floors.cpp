@@ -1,10 +1,15 @@
 #include "engine/matching/scoring/position/floors.h"
 
 #include <algorithm>
+#include <functional>
+#include <optional>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/text/word_lists.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/elements/element_work.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 
@@ -45,6 +50,28 @@ bool MoveWithin(const SLGInstance& instance, MapView map, size_t token, SLGMapEn
   return false;
 }
 
+// The offset of a character beside the street, where its country writes the house's number.
+std::optional<size_t> PlaceBesideStreet(const SLGInstance& instance, std::string_view text,
+                                        Span street) {
+  using Settings = DDFVelmoraSharedSettings;
+  if (instance.tables.shared->numberAssociation == Settings::kNumberBehindStreet) {
+    const size_t end = kernel::WordEnd(text, street.last);
+    const size_t place = kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum));
+    return place < text.size() ? std::optional(place) : std::nullopt;
+  }
+  const size_t end = kernel::SkipBackWhile(text, street.first, std::not_fn(kernel::IsAlnum));
+  return end > 0 ? std::optional(end - 1) : std::nullopt;
+}
+
+// In "14/3 High Street" the greater number is the house's, though the flat's stands beside the
+// street.
+bool IsHouseOfPair(std::string_view text, Span house, std::string_view number) {
+  const size_t stroke = house.last + size_t{1};
+  return kernel::CharAt(text, stroke) == '/' && text.data() + stroke + 1 == number.data() &&
+         ValueOfDigits(LeadingDigits(text.substr(house.first))) >=
+             ValueOfDigits(LeadingDigits(number));
+}
+
 }  // namespace
 
 void MoveOffFloors(const SLGInstance& instance, Map& map) {
@@ -64,6 +91,30 @@ void MoveOffFloors(const SLGInstance& instance, Map& map) {
 bool TakesFloorForPremise(const SLGInstance& instance, MapView map) {
   return std::ranges::any_of(
       map, [&](const SLGMapEntry& entry) { return IsFloorNumber(instance, map, entry); });
+}
+
+bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
+  const SLGMapEntry* house = FindEntry(map, kHouseNumber);
+  if (house == nullptr) return false;
+  return std::ranges::any_of(map, [&](const SLGMapEntry& street) {
+    if (street.element.object != datafiles::kStreet) return false;
+    const std::string_view text = instance.request.tokens[street.token].text;
+    const auto place = PlaceBesideStreet(instance, text, street.characters);
+    if (!place) return false;
+    const auto character = static_cast<uint8_t>(*place);
+    if (IsMapped(map, street.token, {character, character})) return false;
+
+    const house_numbers::TypedNumbers numbers(
+        house_numbers::HabitsOf(instance.options.data_set_code), text);
+    const house_numbers::Number* beside = numbers.At(*place);
+    if (beside == nullptr || beside->counts != house_numbers::Counts::kHouse) return false;
+    // 12 1/2 is not the 12, though its letter may be missing in the data.
+    const bool is_fraction = kernel::IsDigit(kernel::CharAt(beside->addition, 0));
+    const bool is_own = house->token == street.token &&
+                        ((numbers.At(house->characters.first) == beside && !is_fraction) ||
+                         IsHouseOfPair(text, house->characters, beside->value));
+    return !is_own;
+  });
 }
 
 }  // namespace matching

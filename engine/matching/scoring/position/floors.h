@@ -15,4 +15,8 @@ void MoveOffFloors(const SLGInstance& instance, Map& map);
 // the word belongs to one of them as the number does.
 bool TakesFloorForPremise(const SLGInstance& instance, MapView map);
 
+// Of several numbers the house's is the one beside its street, whatever words the others have:
+// "Block 12, 99 High Street" is not number 12 there, nor is "Hauptstraße 99, Haus 12".
+bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map);
+
 }  // namespace matching
