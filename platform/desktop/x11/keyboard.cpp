@@ -65,7 +65,7 @@ std::vector<xcb_keycode_t> Keyboard::HeldKeys() {
 
 void Keyboard::WaitForKeysUp() {
   const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
-  while (!HeldKeys().empty() && std::chrono::steady_clock::now() < give_up) {
+  while ((are_keys_stuck_ = !HeldKeys().empty()) && std::chrono::steady_clock::now() < give_up) {
     std::this_thread::sleep_for(kHeldKeysPoll);
   }
 }
@@ -98,12 +98,11 @@ bool Keyboard::BeginTyping() {
   // The keyboard of XTest may have a map of its own, which counts from its first event on. The
   // release of a key that does not exist is such an event, and reaches no window.
   Fake(XCB_KEY_RELEASE, kFirstKeycode);
-  // While a hot key is pressed, the server keeps even our releases waiting.
-  const auto give_up = std::chrono::steady_clock::now() + kLongestWaitForKeys;
-  for (ReleaseHeldKeys(); ReadKeyboardState(x_).held != 0; ReleaseHeldKeys()) {
-    if (std::chrono::steady_clock::now() > give_up) return false;
-    std::this_thread::sleep_for(kHeldKeysPoll);
-  }
+  // Only a key that stays down is let go. A hot key that is just being pressed would lose its Alt,
+  // and its letter be typed.
+  if (!are_keys_stuck_) WaitForKeysUp();
+  if (are_keys_stuck_) ReleaseHeldKeys();
+  if (are_keys_stuck_ && ReadKeyboardState(x_).held != 0) return false;
 
   Lock(0, before_.group);
   ReadMap();

@@ -46,6 +46,7 @@ class Keyboard {
   Connection& x_;
   std::optional<KeyMap> map_;  // only while typing
   KeyboardState before_;
+  bool are_keys_stuck_ = false;  // after the last wait for them
   std::optional<std::chrono::steady_clock::time_point> taken_since_;  // see IsTakenByHotKey
   // The least recently used comes first. Bindings outlast the typing: a busy program looks a key up
   // long after it was sent, and would find nothing.
