@@ -148,6 +148,12 @@ TEST_F(SetupProgram, AfterASaveThePageShowsWhatOthersHaveWritten) {
     EXPECT_EQ(person.Selected(), "United Kingdom/Orders/Address Format");
     EXPECT_EQ(person.Configuration().CurrentLayout()->address_lines[0].Value(), "W44,O11");
 
+    person.Open("United Kingdom/Orders");
+    person.Control(CLytProp::kCommentId).setFocus();
+    copy_.Set("Orders", "GBRAddressLine1", "W45,O11");
+    person.Press("Ctrl+S");
+    EXPECT_TRUE(person.Control(CLytProp::kCommentId).hasFocus()) << "for what is typed on";
+
     person.Open("Layout Manager");
     copy_.Set("Bills", "GBRConfigured", "200");
     copy_.Set("Bills", "GBRAddressLineCount", "1");

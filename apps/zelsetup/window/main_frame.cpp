@@ -272,10 +272,22 @@ bool CMainFrame::Save() {
   const gui::WaitCursor wait;
   statusBar()->clearMessage();
   const QStringList path = tree_->PathOfShown();
+  const bool is_on_page = page_ != nullptr && page_->isAncestorOf(focusWidget());
+  const int control = is_on_page ? gui::ControlId(focusWidget()) : 0;
   if (model_.Save() != 0) return false;
-  if (model_.OthersHaveWritten()) tree_->ShowPath(path);
+  if (model_.OthersHaveWritten()) {
+    tree_->ShowPath(path);
+    if (is_on_page) TakeFocusBack(control);
+  }
   statusBar()->showMessage(gui::QtText(text::kConfigurationSaved), kSavedMessageTime);
   return true;
+}
+
+// What is typed on after a save must not reach the tree because the page was made anew.
+void CMainFrame::TakeFocusBack(int control) {
+  QWidget* same = gui::FindControl(page_, control);
+  const bool takes_keys = same != nullptr && same->focusPolicy() != Qt::NoFocus;
+  takes_keys ? same->setFocus() : page_->TakeFocus();
 }
 
 void CMainFrame::EditKeywords() {
