@@ -3,11 +3,14 @@
 #include <signal.h>
 
 #include <QApplication>
+#include <QComboBox>
 #include <QMessageBox>
 
+#include "apps/zelfind/commands.h"
 #include "apps/zelfind/testing/operator.h"
 #include "apps/zelfind/window/zim_dialog.h"
 #include "gui/framework/base/testing/test_user.h"
+#include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "platform/desktop/testing/test_display.h"
@@ -121,6 +124,19 @@ TEST_F(AtTheDesk, TheHotKeyBringsAWindowForwardThatIsOpenBehindAnother) {
     Find(person, "12 high street, anytown");
     display_->Press("Return");
     EXPECT_TRUE(Operator::Await([&] { return editor.Text() == kHighStreet; })) << editor.Text();
+  });
+}
+
+TEST_F(AtTheDesk, TheHotKeyPutsTheWindowAwayWithItsDropDownOpen) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    PopUp(person);
+    const auto* tool_bar = gui::FindControl(&person.window, control::kToolBar);
+    tool_bar->findChild<QComboBox*>()->showPopup();
+    ASSERT_TRUE(Operator::Await([] { return QApplication::activePopupWidget() != nullptr; }));
+    const TestProcess alt({"xdotool", "keydown", "alt"});
+    EXPECT_TRUE(Operator::Await([] { return QApplication::activePopupWidget() == nullptr; }));
+    const TestProcess letter({"xdotool", "key", "q", "keyup", "alt"});
+    EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
   });
 }
 

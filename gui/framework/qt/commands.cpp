@@ -1,6 +1,7 @@
 #include "gui/framework/qt/commands.h"
 
 #include <QAction>
+#include <QComboBox>
 #include <QCoreApplication>
 #include <QKeyEvent>
 #include <QMenu>
@@ -55,6 +56,10 @@ bool Commands::eventFilter(QObject* receiver, QEvent* event) {
   const bool is_open_list =
       control->window()->windowType() == Qt::Popup && !control->window()->inherits("QMenu");
   if (is_open_list) {
+    // Alt closes it as it closes a menu. A hot key would not get past the open list, which has
+    // taken the whole keyboard.
+    auto* box = qobject_cast<QComboBox*>(control->window()->parentWidget());
+    if (box != nullptr && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt) box->hidePopup();
     event->accept();
     return false;
   }
