@@ -45,6 +45,7 @@ struct SLCMatch : protocol::Match {
   search_client::AddressAction address_action = search_client::AddressAction::kNone;
   search_client::PostcodeAction postcode_action = search_client::PostcodeAction::kNone;
   std::string postcode;
+  std::vector<protocol::UnusedItem> joined;  // input that the engine has put into the record
   std::string retained_premise;     // an unused number, for an address whose premises are unknown
   std::vector<uint32_t> positions;  // of its levels, ascending
 

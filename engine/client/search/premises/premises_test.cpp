@@ -55,7 +55,7 @@ TEST_F(Premises, SplitByAPatternComeBackUnlessMatched) {
   EXPECT_EQ(
       TextOf(client, {datafiles::kPremise, 1, 0}) + TextOf(client, {datafiles::kPremise, 1, 1}),
       "512");
-  EXPECT_EQ(client.Unused(), "");
+  EXPECT_EQ(client.Unused(), "12");  // the layout has no line for it
   EXPECT_EQ(client.Number(Information::kElementFlags), ElementFlags::Sgp::kPremiseRetained);
 }
 

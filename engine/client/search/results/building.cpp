@@ -6,6 +6,7 @@
 #include "engine/client/search/results/extra_data.h"
 #include "engine/client/search/results/final_address.h"
 #include "engine/client/search/results/match_information.h"
+#include "engine/client/search/results/unused_input.h"
 #include "engine/client/search/results/us_names.h"
 #include "engine/client/search/search_road.h"
 #include "engine/client/support/messages.h"
@@ -104,20 +105,17 @@ void RestoreTypedText(const SLCInstance& instance, const protocol::UnusedItem& i
 }
 
 void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
-  for (const protocol::UnusedItem& item : match.unused) {
-    const bool is_in_address = (item.flags & UnusedFlags::kConsumed) != 0 && !item.text.empty();
-    if (is_in_address) RestoreTypedText(instance, item, match.data);
-  }
-  std::erase_if(match.unused,
-                [](const auto& item) { return (item.flags & UnusedFlags::kConsumed) != 0; });
   for (protocol::UnusedItem& item : match.unused) {
     if (!item.text.empty()) {
+      if (IsConsumed(item)) RestoreTypedText(instance, item, match.data);
       item.text = TextAsTyped(instance, item.token, item.text);
       continue;
     }
     item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
     std::erase(item.text, '"');
   }
+  std::ranges::copy_if(match.unused, std::back_inserter(match.joined), IsConsumed);
+  std::erase_if(match.unused, IsConsumed);
 
   if (instance.settings.IsCertifiedUsa()) {
     SLCTranslateUSNames(instance.settings, match.data);

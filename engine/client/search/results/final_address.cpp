@@ -101,6 +101,8 @@ void EditRecord(const SLCInstance& instance, SLCMatch& match) {
 
 KXStatus MakeAddressOfData(const SLCInstance& instance, SLCMatch& match) {
   const ClientSettings& settings = instance.settings;
+  std::vector<protocol::UnusedItem> typed = match.joined;
+  typed.insert(typed.end(), match.unused.begin(), match.unused.end());
   EditRecord(instance, match);
   if (!instance.search.list_mode) {
     RETURN_IF_ERROR(FormatMatch(instance, match));
@@ -110,6 +112,7 @@ KXStatus MakeAddressOfData(const SLCInstance& instance, SLCMatch& match) {
   }
   SLCAddUnusedPremiseSuffixes(instance.request.masks, match);
   AddSetAsideTokens(instance.Block(), match);
+  ListWhatIsNotShown(typed, match);
 
   if (settings.Is(DataSetKind::kFrx) && settings.Certification) CheckFrenchCertification(match);
   if (settings.Is(DataSetKind::kFrc)) DowngradeWhatDidNotFit(match);

@@ -106,13 +106,28 @@ TEST_F(Results, ListTheUnusedInput) {
   match.unused = {{0, kWholeUnused, 0, ""},
                   {1, kWholeUnused, 0, ""},
                   {2, UnusedFlags::kPartOfToken | UnusedFlags::kBeforeMatch, 0, "rear"},
-                  {2, UnusedFlags::kConsumed, 0, "gone"},
+                  {2, UnusedFlags::kConsumed, 0, "high"},
                   {3, UnusedFlags::kPartlySpent, 0, "spent"}};
   match.letters = {{12, 'B', 0, 0, 2}};
   EXPECT_EQ(client.Search("Sales P.O. Box 7,rear 12B High Street,Anytown"), "R5");
   EXPECT_EQ(client.Unused(), "SALES P.O. BOX 7|B|REAR|SPENT");
   EXPECT_THAT(client.Ask<UFEngineResult>().unused_input[1].numbers, ElementsAre(2, 1, 0, 0, 1));
   EXPECT_THAT(client.Ask<UFEngineResult>().unused_input[2].numbers, ElementsAre(2, 1, 1, 0, 0));
+}
+
+TEST_F(Results, ListWhatHasJoinedTheAddressButHasNoLine) {
+  const TestClient client;
+  protocol::Match& match =
+      client.Answer("P11:12; P21:Flat 3; S11:High^Street Rear Gate; C11:AB1 2CD");
+  match.unused = {{0, UnusedFlags::kConsumed, 0, "Flat 3"},
+                  {1, UnusedFlags::kConsumed, 0, "Rear Gate"}};
+  EXPECT_EQ(client.Search("Flat 3,12 High Street Rear Gate"), "R9");
+  EXPECT_EQ(client.Unused(), "");
+  const auto narrow = client.LoadLayout(LayoutOf({"W19,P11,S11", "W10,C11"}));
+  client.Ask(UFEngineSetLayout{narrow.get()});
+  EXPECT_EQ(client.Lines() + " + " + client.Unused(),
+            "12 High Street Rear|AB1 2CD + Flat 3|Rear Gate");
+  EXPECT_EQ(client.Number(Information::kConfidence), kDoubtfulConfidence);
 }
 
 TEST_F(Results, PlaceUnusedInputWhollyOrNotAtAll) {

@@ -186,6 +186,39 @@ bool HoldsText(const LL2Data& data, std::string_view text) {
   });
 }
 
+// The words of a text, and 88 and A for "88A".
+std::vector<std::string_view> PartsOf(std::string_view text) {
+  std::vector<std::string_view> parts;
+  for (size_t at = 0, end = 0; at < text.size(); at = std::max(end, at + 1)) {
+    const auto is_alike = kernel::IsDigit(text[at]) ? kernel::IsDigit : kernel::IsAnyLetter;
+    end = kernel::SkipWhile(text, at, is_alike);
+    if (end > at) parts.push_back(text.substr(at, end - at));
+  }
+  return parts;
+}
+
+// Whether the text stands in the lines or the unused input. Unless a line is cut it does so whole
+// or not at all, though perhaps in other words: "Unit 88" as 88/230, and Street as St.
+bool IsShown(const SLCMatch& match, std::string_view text) {
+  std::vector<std::string_view> words = PartsOf(text);
+  if ((match.match_flags & MatchFlags::kTruncated) == 0 && !words.empty()) {
+    const auto number =
+        std::ranges::find_if(words, [](std::string_view word) { return kernel::IsDigit(word[0]); });
+    words = {number != words.end() ? *number : words.front()};
+  }
+  return std::ranges::all_of(words, [&](std::string_view word) {
+    const auto holds = [&](const auto& shown) {
+      return std::ranges::any_of(PartsOf(shown.text), [&](std::string_view part) {
+        return kernel::EqualFold(part, word);
+      });
+    };
+    return std::ranges::any_of(match.address.lines->lines, holds) ||
+           std::ranges::any_of(match.unused, [&](const UnusedItem& item) {
+             return !IsConsumed(item) && holds(item);
+           });
+  });
+}
+
 }  // namespace
 
 void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match) {
@@ -224,6 +257,18 @@ void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match) {
     InsertUnused(match, {.token = index,
                          .flags = UnusedFlags::kOpen | UnusedFlags::kWholeToken,
                          .text = token.text.substr(0, protocol::kLongestTokenText)});
+  }
+}
+
+void ListWhatIsNotShown(std::span<const UnusedItem> typed, SLCMatch& match) {
+  if (!match.address.lines) return;
+  for (UnusedItem item : typed) {
+    if (IsShown(match, item.text)) continue;
+    std::erase_if(match.unused, [&](const UnusedItem& rest) {
+      return rest.token == item.token && kernel::FindNoCase(item.text, rest.text) != item.text.npos;
+    });
+    item.flags = static_cast<uint16_t>((item.flags & ~UnusedFlags::kConsumed) | UnusedFlags::kOpen);
+    InsertUnused(match, std::move(item));
   }
 }
 

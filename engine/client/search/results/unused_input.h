@@ -1,6 +1,8 @@
 // The input that a match did not take: its list, and how it gets into the lines of the address.
 #pragma once
 
+#include <span>
+
 #include "engine/client/protocol/unused_flags.h"
 #include "engine/client/search/client_settings.h"
 #include "engine/client/search/match.h"
@@ -24,6 +26,10 @@ void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& mat
 // Lists the tokens that the client has kept out of the search, such as an Australian lot number,
 // unless the address has them.
 void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match);
+
+// Of the texts that the match did not take, lists those again that have joined the address since,
+// when the layout has no line or no room for them.
+void ListWhatIsNotShown(std::span<const protocol::UnusedItem> typed, SLCMatch& match);
 
 // Leaves the input that stands nowhere in the address. A match with such input is not sure; only
 // names that the data do not know cost nothing.
