@@ -81,6 +81,43 @@ TEST(MapQueries, GiveTheInputOfAnElement) {
   EXPECT_EQ(map.size(), 1u);
 }
 
+TEST(Gaps, AreWhatAMapLeavesOver) {
+  TestEngine engine;
+  struct Case {
+    const char* input;
+    std::vector<std::string_view> mapped;
+    const char *gaps, *words;  // the words are without suffixes
+  };
+  const Case cases[] = {
+      {"Flat 2, 12B Hihg Old Street", {"12", "Hi", "Street"}, "Flat 2|B | Old |", "Flat 2|Old|"},
+      {"3rd Floor, 7/12 High Street", {"3", "12", "High Street"}, " Floor|7/| |", "Floor|"},
+      {"Rear-12, xHigh", {"12", "High"}, "Rear-|", ""},
+  };
+  for (const Case& row : cases) {
+    engine.Type(row.input);
+    const Tokens& tokens = engine.instance.request.tokens;
+    Map map;
+    for (const std::string_view text : row.mapped) {
+      for (const SLGToken& token : tokens) {
+        const size_t at = token.text.find(text);
+        if (at == std::string::npos) continue;
+        map.push_back({.token = uint8_t(token.index),
+                       .characters = {uint8_t(at), uint8_t(at + text.size() - 1)}});
+        break;
+      }
+    }
+    Gaps gaps;
+    ListGaps(tokens, map, gaps);
+    std::string all, words;
+    for (const Gap& gap : gaps) {
+      all.append(TextOf(tokens, gap)).append("|");
+      const Gap own = WordsOf(tokens, gap, /*with_suffix=*/false);
+      if (own.size() > 0) words.append(TextOf(tokens, own)).append("|");
+    }
+    EXPECT_EQ(all + " # " + words, std::string(row.gaps) + " # " + row.words);
+  }
+}
+
 TEST(FlagMasks, ExcuseTheDeficitButNotTheFlag) {
   SLGInstance instance;
   instance.request.masks = {.whole_address = 1, .element = 2, .detail = ~0u, .street_partial = 4};

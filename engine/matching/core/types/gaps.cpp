@@ -53,3 +53,15 @@ void matching::ListGaps(TokensView tokens, MapView map, Gaps& gaps) {
     add(mapped, text.size());
   }
 }
+
+matching::Gap matching::WordsOf(TokensView tokens, Gap gap, bool with_suffix) {
+  const std::string_view text = tokens[gap.token].text;
+  size_t from = gap.from, to = gap.to;
+  const bool is_suffix = with_suffix && kernel::IsAlnum(kernel::CharAt(text, from));
+  if (from > 0 && !is_suffix) from = kernel::WordEnd(text, from);
+  if (to < text.size()) to = kernel::WordStart(text, to);
+  gap.from = static_cast<uint16_t>(kernel::SkipBlanks(text, from));
+  gap.to = static_cast<uint16_t>(
+      std::max<size_t>(gap.from, kernel::SkipBackWhile(text, to, kernel::IsSpace)));
+  return gap;
+}

@@ -40,6 +40,10 @@ inline std::string_view TextOf(TokensView tokens, const Gap& gap) {
   return std::string_view(tokens[gap.token].text).substr(gap.from, gap.size());
 }
 
+// The words of a gap, without the blanks around them. What a sign joins to the text beside the gap,
+// as the 7 of "7/12", is none; nor, unless `with_suffix`, is the B of 12B.
+Gap WordsOf(TokensView tokens, Gap gap, bool with_suffix);
+
 // Those between an entry and the one before it; for the size of the map, those behind the last.
 inline std::span<const Gap> GapsBefore(std::span<const Gap> gaps, size_t entry) {
   const auto first = std::ranges::lower_bound(gaps, entry, {}, &Gap::right);

@@ -1,5 +1,5 @@
-// Walks over the stretches of the input that a match's map leaves out. In "123 Main St Rear Apt 9"
-// at 123 Main St these are two blanks and "Rear Apt 9". The map may grow on the way.
+// Walks over the gaps that a match's map leaves in the input, one after the other. At 123 Main St,
+// "123 Main St Rear Apt 9" has one with a text: "Rear Apt 9". The map may grow on the way.
 #pragma once
 
 #include <optional>
@@ -8,16 +8,16 @@
 #include "engine/matching/rules/leftovers/templates.h"
 
 struct SLGRetentionCursor : matching::LeftoverText {
-  size_t token = 0;
-  bool started = false;
+  matching::Gap gap;
+  size_t token = 0, next = 0;  // where in the input the search for the next gap begins
 
   // The entries of the map on either side, as it was when the text was found.
   std::optional<size_t> left, right;
-  bool left_adjacent = false, right_adjacent = false;  // no other stretch lies between
+  bool left_adjacent = false, right_adjacent = false;  // no other gap lies between
   bool glued = false;                                  // no blank parts it from its neighbour
 };
 
-// Moves to the next stretch; false at the end. The text is without the punctuation at its ends. The
-// map must be sorted.
+// Moves to the next gap that holds a letter or a digit; false at the end. The text is without the
+// punctuation at its ends. The map must be sorted.
 bool SLGTextNextUnmappedText(const SLGInstance& instance, const SLGMatch& match,
                              SLGRetentionCursor& cursor);

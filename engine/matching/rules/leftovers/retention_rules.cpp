@@ -11,6 +11,7 @@
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/leftovers/retained_tags.h"
 #include "engine/matching/rules/leftovers/retention_cursor.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
 
@@ -99,7 +100,9 @@ class Application {
     const bool rejects_words = is_canada_ && SLGHasElement(match_.data, "S12"_element);
     while (SLGTextNextUnmappedText(instance_, match_, cursor_)) {
       if (rejects_words) RemoveRejectedWords(settings_.rejectWords, cursor_.text);
-      if (MayBeRetained() && SidesFit() && SLGRetentionTextTest(settings_, rule_, cursor_)) {
+      const LeftOver left_over{instance_, match_.data, match_.map, cursor_.gap, cursor_.text};
+      if (MayBeRetained() && SidesFit() && FindExcuse(left_over) == nullptr &&
+          SLGRetentionTextTest(settings_, rule_, cursor_)) {
         RETURN_IF_ERROR(SLGTextRetainIntoElement());
       }
     }
@@ -246,6 +249,7 @@ class Application {
     cursor_.start = std::min(cursor_.start, length - 1);
     const size_t end = std::min(cursor_.start + cursor_.text.size(), length);
     match_.map.push_back(RetainedEntry(cursor_.token, cursor_.start, end, element));
+    cursor_.next = end;
     SLGSortMap(match_.map);
     return 0;
   }

@@ -7,6 +7,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/flag_masks.h"
+#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/rules/leftovers/retained_tags.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "kernel/error.h"
@@ -17,30 +18,22 @@ namespace {
 
 namespace unused_text {
 
-// Characters of a token from `start` up to, but without, `end`.
-struct Piece {
-  size_t token = 0, start = 0, end = 0;
-
-  bool empty() const { return start >= end; }
-};
-
-bool SLGTextLastNumber(std::string_view text, Piece& piece) {
-  for (size_t at = piece.end; at-- > piece.start;) {
-    if (!kernel::IsDigit(text[at]) || (at > piece.start && !kernel::IsSpace(text[at - 1])))
-      continue;
-    piece = {piece.token, at, SkipWhile(text.substr(0, piece.end), at, kernel::IsDigit)};
+bool SLGTextLastNumber(std::string_view text, Gap& piece) {
+  for (uint16_t at = piece.to; at-- > piece.from;) {
+    if (!kernel::IsDigit(text[at]) || (at > piece.from && !kernel::IsSpace(text[at - 1]))) continue;
+    piece.from = at;
+    piece.to = static_cast<uint16_t>(SkipWhile(text.substr(0, piece.to), at, kernel::IsDigit));
     return true;
   }
   return false;
 }
 
-// The first entry for the one element that is followed by one for the other.
-const SLGMapEntry* FindPair(MapView map, const DDFElementCode& first,
-                            const DDFElementCode& second) {
+// The number of the first entry for the second element that follows one for the first; else 0.
+size_t EndOfPair(MapView map, const DDFElementCode& first, const DDFElementCode& second) {
   const auto found = std::ranges::adjacent_find(map, [&](const auto& a, const auto& b) {
     return kernel::ElementsAgree(a.element, first) && kernel::ElementsAgree(b.element, second);
   });
-  return found != map.end() ? &*found : nullptr;
+  return found != map.end() ? static_cast<size_t>(found - map.begin()) + 1 : 0;
 }
 
 // The pieces that are to go into one element of a match.
@@ -50,36 +43,28 @@ class Collection {
       : instance_(instance), match_(match), target_{target.object, target.level, target.tag} {}
 
   std::string_view TextOf(size_t token) const { return instance_.request.tokens[token].text; }
-  std::string_view TextOf(const Piece& piece) const {
-    return TextOf(piece.token).substr(piece.start, piece.end - piece.start);
+  std::string_view TextOf(const Gap& piece) const {
+    return matching::TextOf(instance_.request.tokens, piece);
   }
 
-  Piece Whole(size_t token) const { return {token, 0, TextOf(token).size()}; }
-
-  // What stands before the word in which the entry begins.
-  Piece Head(const SLGMapEntry& entry) const {
-    const std::string_view text = TextOf(entry.token);
-    const size_t word =
-        kernel::WordStart(text, std::min<size_t>(entry.characters.first, text.size()));
-    return {entry.token, 0, kernel::SkipBackWhile(text, word, kernel::IsSpace)};
-  }
-
-  // What stands behind the first entry in its token, up to the second.
-  Piece Tail(const SLGMapEntry& first, const SLGMapEntry& second, bool within_word = false) const {
-    const std::string_view text = TextOf(first.token);
-    size_t start = first.characters.last + size_t{1};
-    if (!within_word || kernel::IsAnyLetter(CharAt(text, first.characters.last))) {
-      start = SkipToBlank(text, start);
+  // What is left over between an entry and the one before it.
+  Gaps Before(size_t entry, bool with_suffix = false) const {
+    const Tokens& tokens = instance_.request.tokens;
+    Gaps gaps, pieces;
+    ListGaps(tokens, match_.map, gaps);
+    for (const Gap& gap : GapsBefore(gaps, entry)) {
+      const Gap piece = WordsOf(tokens, gap, with_suffix);
+      if (piece.size() > 0) pieces.push_back(piece);
     }
-    return {first.token, SkipBlanks(text, start),
-            first.token == second.token ? Head(second).end : text.size()};
+    return pieces;
   }
+  bool IsWholeToken(const Gap& piece) const { return piece.size() == TextOf(piece.token).size(); }
 
   bool HasRoom() const { return match_.map.size() + pieces_.size() + 1 < MapLimit(instance_); }
   size_t size() const { return pieces_.size(); }
 
-  void Add(const Piece& piece) {
-    if (!piece.empty() && HasRoom()) pieces_.push_back(piece);
+  void Add(const Gap& piece) {
+    if (piece.size() > 0 && HasRoom()) pieces_.push_back(piece);
   }
 
   // Whether the record has the target, and with which text.
@@ -89,11 +74,11 @@ class Collection {
 
   // The pieces in the order of the input, between the two texts.
   void Store(std::string_view before = {}, std::string_view behind = {}) {
-    std::ranges::sort(pieces_, {}, &Piece::token);
+    std::ranges::sort(pieces_, {}, &Gap::token);
     std::string text;
-    for (const Piece& piece : pieces_) {
+    for (const Gap& piece : pieces_) {
       text.append(text.empty() ? "" : " ").append(kernel::Trim(TextOf(piece)));
-      match_.map.push_back(RetainedEntry(piece.token, piece.start, piece.end, target_));
+      match_.map.push_back(RetainedEntry(piece.token, piece.from, piece.to, target_));
     }
     SLGSortMap(match_.map);
     LL2Tag& tag = OwnTagOf(match_.data, target_);
@@ -105,7 +90,7 @@ class Collection {
   const SLGInstance& instance_;
   SLGMatch& match_;
   const DDFElementCode target_;
-  std::vector<Piece> pieces_;
+  Gaps pieces_;
 };
 
 // Chooses the pieces for one entry of RetainUnused.
@@ -115,32 +100,31 @@ class Retention {
             Collection& pieces)
       : entry_(entry), instance_(instance), match_(match), pieces_(pieces) {}
 
-  void TakeBefore(const SLGMapEntry& first) {
-    const Piece head = pieces_.Head(first);
-    if (!Has(UnusedTextFlags::kWholeTokens) && !head.empty()) TakeBackwards(head);
-    for (size_t token = first.token; token-- > 0 && WantsMore();)
-      TakeBackwards(pieces_.Whole(token));
+  void TakeBefore(size_t entry) {
+    Gaps pieces = pieces_.Before(entry);
+    std::ranges::reverse(pieces);
+    for (const Gap& piece : pieces) {
+      if (MayTake(piece)) TakeBackwards(piece);
+    }
   }
 
-  void TakeBetween(const SLGMapEntry& first, const SLGMapEntry& second) {
-    const bool takes_parts = !Has(UnusedTextFlags::kWholeTokens);
-    const Piece tail = pieces_.Tail(first, second, Has(UnusedTextFlags::kWithinWord));
-    if (takes_parts && !tail.empty() && pieces_.HasRoom()) {
-      if (IsSingleLetter(tail)) ForgetLetterItem(first, tail);
-      TakeForwards(tail);
+  void TakeBetween(size_t entry) {
+    const SLGMapEntry first = match_.map[entry - 1];
+    for (const Gap& piece : pieces_.Before(entry, Has(UnusedTextFlags::kWithinWord))) {
+      if (!MayTake(piece)) continue;
+      if (piece.token == first.token && IsSingleLetter(piece)) ForgetLetterItem(first, piece);
+      TakeForwards(piece);
     }
-    for (size_t token = first.token + size_t{1}; token < second.token && WantsMore(); ++token) {
-      TakeForwards(pieces_.Whole(token));
-    }
-    if (takes_parts && second.token > first.token && WantsMore())
-      TakeForwards(pieces_.Head(second));
   }
 
  private:
   bool Has(uint16_t flag) const { return (entry_.flags & flag) != 0; }
-  bool WantsMore() const { return !is_over_ && counted_ < entry_.pieces && pieces_.HasRoom(); }
+  bool MayTake(const Gap& piece) const {
+    return !is_over_ && counted_ < entry_.pieces && pieces_.HasRoom() &&
+           (!Has(UnusedTextFlags::kWholeTokens) || pieces_.IsWholeToken(piece));
+  }
 
-  void TakeBackwards(Piece piece) {
+  void TakeBackwards(Gap piece) {
     ++counted_;
     if (Has(UnusedTextFlags::kLastNumber)) {
       is_over_ = SLGTextLastNumber(pieces_.TextOf(piece.token), piece);
@@ -149,35 +133,35 @@ class Retention {
     pieces_.Add(piece);
   }
 
-  bool IsSingleLetter(const Piece& piece) const {
+  bool IsSingleLetter(const Gap& piece) const {
     const std::string_view text = pieces_.TextOf(piece);
     return Has(UnusedTextFlags::kSingleLetter) && pieces_.size() == 0 &&
            kernel::IsAnyLetter(CharAt(text, 0)) && kernel::IsBlankOrEnd(text, 1);
   }
 
-  void TakeForwards(Piece piece) {
+  void TakeForwards(Gap piece) {
     ++counted_;
     const bool ends_at_street = Has(UnusedTextFlags::kUpToStreetType) &&
                                 instance_.options.Is(DataSetKind::kFrp, DataSetKind::kFrx);
     if (IsSingleLetter(piece)) {
-      piece.end = piece.start + 1;
+      piece.to = piece.from + 1;
       is_over_ = true;
     } else if (ends_at_street) {
       const std::optional<size_t> type = SLGTextFindRuleWord(instance_, pieces_.TextOf(piece));
-      if (type) piece.end = piece.start + *type;
+      if (type) piece.to = piece.from + *type;
       is_over_ = type.has_value();
     }
     pieces_.Add(piece);
   }
 
   // The letter of 12B is no longer one that the match lacks.
-  void ForgetLetterItem(const SLGMapEntry& number, const Piece& letter) {
+  void ForgetLetterItem(const SLGMapEntry& number, const Gap& letter) {
     const std::string_view text = pieces_.TextOf(letter.token);
-    const size_t digits = kernel::SkipBackWhile(text, letter.start, kernel::IsDigit);
-    if (digits == letter.start || number.element.object != datafiles::kPremise) return;
-    const int32_t value = kernel::ToLong(text.substr(digits, letter.start - digits));
+    const size_t digits = kernel::SkipBackWhile(text, letter.from, kernel::IsDigit);
+    if (digits == letter.from || number.element.object != datafiles::kPremise) return;
+    const int32_t value = kernel::ToLong(text.substr(digits, letter.from - digits));
     SLGRemoveLetterItem(match_.letters, {.number = static_cast<uint16_t>(value),
-                                         .letter = text[letter.start],
+                                         .letter = text[letter.from],
                                          .level = number.element.level,
                                          .tag = number.element.tag,
                                          .token = instance_.request.tokens[letter.token].index});
@@ -214,18 +198,14 @@ void SLGTextInsertUnmatched(SLGMatch& match, const SLGInstance& instance,
   using namespace matching::unused_text;
   constexpr uint16_t kOnlyNew = 0, kInFront = 1;
   KXAllocating what("SLG: Unable to extend tag for unmatched text insertion");
-  const SLGMapEntry* pair = FindPair(match.map, entry.first, entry.second);
+  const size_t second = EndOfPair(match.map, entry.first, entry.second);
   Collection pieces(instance, match, entry.target);
   std::string current;
-  if (pair == nullptr || (pieces.ReadTarget(current) && entry.mode == kOnlyNew)) return;
+  if (second == 0 || (pieces.ReadTarget(current) && entry.mode == kOnlyNew)) return;
 
-  const SLGMapEntry &first = pair[0], &second = pair[1];
-  const bool takes_parts = instance.options.EnhancePartSpent;
-  if (takes_parts) pieces.Add(pieces.Tail(first, second));
-  for (size_t token = first.token + size_t{1}; token < second.token; ++token) {
-    pieces.Add(pieces.Whole(token));
+  for (const matching::Gap& piece : pieces.Before(second)) {
+    if (instance.options.EnhancePartSpent || pieces.IsWholeToken(piece)) pieces.Add(piece);
   }
-  if (takes_parts && second.token > first.token) pieces.Add(pieces.Head(second));
   if (pieces.size() > entry.pieces || match.map.size() >= matching::MapLimit(instance)) return;
   entry.mode == kInFront ? pieces.Store({}, current) : pieces.Store(current);
 }
@@ -239,11 +219,11 @@ void SLGTextRetainUnused(const settings::UnusedText& entry, const SLGInstance& i
   if (match.map.empty() || pieces.ReadTarget(current)) return;
 
   Retention retention(entry, instance, match, pieces);
-  const SLGMapEntry* pair = FindPair(match.map, entry.first, entry.second);
+  const size_t second = EndOfPair(match.map, entry.first, entry.second);
   if (entry.side < 0 && kernel::ElementsAgree(match.map.front().element, entry.second)) {
-    retention.TakeBefore(match.map.front());
-  } else if (entry.side == 0 && pair != nullptr) {
-    retention.TakeBetween(pair[0], pair[1]);
+    retention.TakeBefore(0);
+  } else if (entry.side == 0 && second > 0) {
+    retention.TakeBetween(second);
   }
   if (pieces.size() == 0) return;
   pieces.Store();
