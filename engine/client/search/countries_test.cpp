@@ -95,6 +95,8 @@ TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
            "R5 3 ter Avenue de la Gare|96100 Villexemple unreliable suffix"},
           {"99 bis avenue de la Gare, 96100 Villexemple",
            "P5 99 bis Avenue de la Gare|96100 Villexemple reliable number suffix"},
+          {"99bis avenue de la Gare, 96100 Villexemple",
+           "P5 99 bis Avenue de la Gare|96100 Villexemple reliable number suffix"},
           {"7 chemin des Vignes, 96210 Saint-Modèle",
            "P5 7 Chemin des Vignes|96210 Saint-Modèle reliable number street"},
           {"7 chemin des Vignes, 96100 Villexemple",

@@ -158,7 +158,11 @@ void ListRest(const SLGInstance& instance, const SLGMatch& match,
     for (const SLGRetainedItem& item : match.retained) {
       if (item.token == gap.token) retained.append(item.text).append(" ");
     }
-    if (HoldsWords(retained, left_over.text) || FindExcuse(left_over) != nullptr) continue;
+    // Of 99bis the number and its suffix are two items.
+    const bool is_retained =
+        HoldsWords(retained, left_over.text) ||
+        kernel::FindNoCase(SLGKeepAlnum(retained), SLGKeepAlnum(left_over.text)) != retained.npos;
+    if (is_retained || FindExcuse(left_over) != nullptr) continue;
     const bool is_whole = left_over.IsWholeToken();
     sent.push_back({.token = tokens[gap.token].index,
                     .flags = static_cast<uint16_t>(

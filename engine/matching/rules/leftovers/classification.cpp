@@ -1,6 +1,7 @@
 #include "engine/matching/rules/leftovers/classification.h"
 
 #include <algorithm>
+#include <optional>
 #include <utility>
 
 #include "engine/matching/core/data/record_queries.h"
@@ -33,22 +34,6 @@ void WarnOfTooManyClasses(const Trace& trace) {
 }
 
 // --- Cutting the input.
-
-TextBlocks BlocksOfTokens(const Tokens& tokens) {
-  KXAllocating what("SLG: allocating space for classified text blocks");
-  TextBlocks blocks;
-  for (uint16_t i = 0; i < tokens.size(); ++i) {
-    if (tokens[i].text.empty()) continue;
-    const auto shares_line = [&](size_t other) {
-      return other < tokens.size() && tokens[other].line == tokens[i].line;
-    };
-    SLGTextBlock& block = blocks.emplace_back();
-    block.text = tokens[i].text;
-    block.token = i;
-    block.alone_on_line = !shares_line(size_t{i} - 1) && !shares_line(i + 1u);
-  }
-  return blocks;
-}
 
 bool IsTown(const DDFElementCode& element) {
   return element.object == datafiles::kPlace && element.level == kTownLevel;
@@ -85,19 +70,55 @@ const SLGMapEntry* CredibleTown(const SLGInstance& instance, MapView map) {
   return is_credible ? town : nullptr;
 }
 
-void MarkMappedSpans(const SLGInstance& instance, MapView map, TextBlocks& blocks) {
+// What has matched and what is left over, in the order of the input.
+TextBlocks BlocksOfInput(const SLGInstance& instance, MapView map) {
+  KXAllocating what("SLG: allocating space for classified text blocks");
+  const Tokens& tokens = instance.request.tokens;
   const SLGMapEntry* town = CredibleTown(instance, map);
+  Map taken;
   for (const SLGMapEntry& entry : map) {
     // The number of the department may as well be that of a house.
-    const bool is_doubtful_department =
-        SLGTextElementIndex(entry.element) == kDepartment && entry.name_number == 0 &&
-        (entry.token == 0 || !CoversToken(instance.request.tokens, entry));
-    if ((IsTown(entry.element) && &entry != town) || is_doubtful_department) continue;
-    if (const auto index = SLGTextIsolateSpan(blocks, entry.token, entry.characters)) {
-      SLGTextBlockAssignElement(blocks[*index], entry.element);
-      blocks[*index].mapped = true;
-    }
+    const bool is_doubtful_department = SLGTextElementIndex(entry.element) == kDepartment &&
+                                        entry.name_number == 0 &&
+                                        (entry.token == 0 || !CoversToken(tokens, entry));
+    const bool is_covered = !taken.empty() && taken.back().token == entry.token &&
+                            taken.back().characters.last >= entry.characters.first;
+    if ((IsTown(entry.element) && &entry != town) || is_doubtful_department || is_covered) continue;
+    taken.push_back(entry);
   }
+  Gaps gaps;
+  ListGaps(tokens, taken, gaps);
+
+  TextBlocks blocks;
+  const auto add = [&](const Gap& piece) -> SLGTextBlock& {
+    const auto shares_line = [&](size_t other) {
+      return other < tokens.size() && tokens[other].line == tokens[piece.token].line;
+    };
+    SLGTextBlock& block = blocks.emplace_back();
+    block.text = TextOf(tokens, piece);
+    block.token = piece.token;
+    block.start = piece.from;
+    block.alone_on_line = !shares_line(size_t{piece.token} - 1) && !shares_line(piece.token + 1u);
+    return block;
+  };
+  size_t next = 0;  // the first entry that has no block yet
+  const auto add_entries = [&](size_t end) {
+    for (; next < end; ++next) {
+      const SLGMapEntry& entry = taken[next];
+      SLGTextBlock& block = add({.token = entry.token,
+                                 .from = entry.characters.first,
+                                 .to = static_cast<uint16_t>(entry.characters.last + 1)});
+      SLGTextBlockAssignElement(block, entry.element);
+      block.mapped = true;
+    }
+  };
+  for (const Gap& gap : gaps) {
+    add_entries(gap.right);
+    const Gap words = WordsOf(tokens, gap, /*with_suffix=*/true);
+    if (words.size() > 0) add(words);
+  }
+  add_entries(taken.size());
+  return blocks;
 }
 
 void NoteTokensOfWays(SLGMatch& match) {
@@ -121,31 +142,6 @@ void SettleVillageCentre(const Tokens& tokens, bool has_hamlet, TextBlocks& bloc
     block.text = token.text;
     block.mapped = false;
     SLGTextBlockAssignElement(block, kLieuDit);
-  }
-}
-
-// What clings to a mapped text is a typing error in it.
-void DropPartsOfMappedWords(TextBlocks& blocks) {
-  for (size_t i = 0; i < blocks.size(); ++i) {
-    SLGTextBlock& block = blocks[i];
-    const auto is_mapped_neighbour = [&](size_t other) {
-      return other < blocks.size() && blocks[other].mapped && blocks[other].token == block.token;
-    };
-    if (block.mapped) continue;
-
-    if (is_mapped_neighbour(i - 1)) {
-      const bool clings = !kernel::IsSpace(blocks[i - 1].text.back());
-      const size_t start = SkipBlanks(block.text, clings ? SkipToBlank(block.text) : 0);
-      block.text.erase(0, start);
-      block.start += start;
-    }
-    if (is_mapped_neighbour(i + 1)) {
-      const bool clings = !kernel::IsSpace(blocks[i + 1].text.front());
-      const size_t size = block.text.size();
-      const size_t end = clings ? kernel::WordStart(block.text, size) : size;
-      block.text.resize(kernel::SkipBackWhile(block.text, end, kernel::IsSpace));
-    }
-    if (block.text.empty()) EraseBlock(blocks, i--);
   }
 }
 
@@ -443,11 +439,9 @@ matching::TextBlocks SLGTextClassifyUnmapped(const SLGInstance& instance, SLGMat
   using namespace matching;
   using namespace matching::classification;
   const Tokens& tokens = instance.request.tokens;
-  TextBlocks blocks = BlocksOfTokens(tokens);
+  TextBlocks blocks = BlocksOfInput(instance, match.map);
   NoteTokensOfWays(match);
-  MarkMappedSpans(instance, match.map, blocks);
   SettleVillageCentre(tokens, match.frx.hamlet_token.has_value(), blocks);
-  DropPartsOfMappedWords(blocks);
   DropConnectors(blocks);
   GiveClassesOfTokens(instance, blocks);
 

@@ -74,20 +74,6 @@ bool SLGTextSplitBlock(matching::TextBlocks& blocks, size_t block, size_t offset
   return true;
 }
 
-std::optional<size_t> SLGTextIsolateSpan(matching::TextBlocks& blocks, uint16_t token,
-                                         matching::Span characters) {
-  const auto holder = std::ranges::find_if(blocks, [&](const SLGTextBlock& block) {
-    return block.token == token && block.start <= characters.first &&
-           characters.last < block.start + block.text.size();
-  });
-  if (holder == blocks.end()) return std::nullopt;
-
-  size_t index = static_cast<size_t>(holder - blocks.begin());
-  if (SLGTextSplitBlock(blocks, index, characters.first - holder->start)) ++index;
-  SLGTextSplitBlock(blocks, index, static_cast<size_t>(characters.Length()));
-  return index;
-}
-
 bool SLGTextBlockAccepts(const matching::TextBlocks& blocks, size_t block,
                          const DDFElementCode& element) {
   if (!blocks[block].MayBe(element)) return false;

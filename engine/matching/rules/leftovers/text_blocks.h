@@ -2,7 +2,6 @@
 // classes, the elements that it may still be; classification.h whittles them down.
 #pragma once
 
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -111,10 +110,6 @@ void SLGTextBlockTrim(SLGTextBlock& block);
 // Makes two blocks of one, alike but for their texts. Nothing happens at either end of the text,
 // and the result is false then.
 bool SLGTextSplitBlock(matching::TextBlocks& blocks, size_t block, size_t offset);
-// Makes the characters a block of their own and gives its index; none when no block holds them all.
-std::optional<size_t> SLGTextIsolateSpan(matching::TextBlocks& blocks, uint16_t token,
-                                         matching::Span characters);
-
 // Removes the classes for which the test holds. A block that loses all of them can only be text.
 template <typename Test>
 void SLGTextRemoveClass(SLGTextBlock& block, Test is_ruled_out) {
