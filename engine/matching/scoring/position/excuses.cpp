@@ -239,7 +239,11 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
           entry.score == kFullScore || SLHHasDigit(text.substr(from, to - from));
       if (from == to) continue;
       const std::string known = TextsOver(record, map, entry.token, from, to);
-      if (const size_t length = LengthInCommon(instance, known, text, from)) {
+      // The A of "Avenue 88 A" is not short for Avenue.
+      const bool ends_number =
+          gap.size() > 0 && to == from + 1 && kernel::IsDigit(text[gap.to - 1]);
+      const size_t length = ends_number ? 0 : LengthInCommon(instance, known, text, from);
+      if (length > 0) {
         to = from + length;
         continue;
       }
