@@ -145,19 +145,18 @@ bool SLGCountryAUSPerfectSecondary(const SLGInstance& instance, const SLGScriptC
 }
 
 bool SLGCountryAUSInputHasSecondary(const SLGInstance& instance, matching::MapView map) {
-  using matching::australia::NamesSecondary;
+  using namespace matching;
   constexpr size_t kShortestText = 2;
   if (map.empty()) return false;
   const SLGMapEntry& first = map.front();
-  const matching::Tokens& tokens = instance.request.tokens;
-  for (size_t index = 0; index < first.token; ++index) {
-    if (NamesSecondary(instance, tokens[index], tokens[index].text)) return true;
-  }
-  if (first.element.object == datafiles::kStreet) return false;
-
-  const std::string_view text = tokens[first.token].text;
-  const size_t end = kernel::SkipBackWhile(text, first.characters.first, matching::IsAlnum);
-  return end >= kShortestText && NamesSecondary(instance, tokens[first.token], text.substr(0, end));
+  const Tokens& tokens = instance.request.tokens;
+  Gaps& gaps = instance.scratch.gaps;
+  ListGaps(tokens, map, gaps);
+  return std::ranges::any_of(GapsBefore(gaps, 0), [&](const Gap& gap) {
+    const bool is_apart = gap.token < first.token || (first.element.object != datafiles::kStreet &&
+                                                      gap.size() >= kShortestText);
+    return is_apart && australia::NamesSecondary(instance, tokens[gap.token], TextOf(tokens, gap));
+  });
 }
 
 void SLGCountryAUSSecondarySwap(SLGInstance& instance) {

@@ -117,8 +117,10 @@ bool SLGCountryIRLStreetInInput(const SLGInstance& instance, const LL2Data& reco
 }
 
 bool SLGMapHasLeadingUnmappedInput(const Tokens& tokens, MapView map) {
-  if (map.empty() || map.front().token != 0) return true;
-  return SkipToBlank(tokens.front().text) < map.front().characters.first;
+  Gaps gaps;
+  ListGaps(tokens, map, gaps);
+  return std::ranges::any_of(GapsBefore(gaps, 0),
+                             [&](const Gap& gap) { return kernel::HasAlnum(TextOf(tokens, gap)); });
 }
 
 // Scores the match again unless the settings have kept what the rule is to be asked about.

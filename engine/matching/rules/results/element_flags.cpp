@@ -47,13 +47,14 @@ bool Inspection::Holds(FlagTest test, const DDFElementCode& element, uint16_t to
 bool Inspection::HasWordsBeside(const DDFElementCode& element) const {
   const SLGMapEntry* entry = FindEntry(map_, element);
   if (entry == nullptr) return false;
-  const SLGToken& token = tokens_[entry->token];
-  const bool has_left = entry != map_.data() && entry[-1].token == entry->token;
-  const bool has_right = entry != &map_.back() && entry[1].token == entry->token;
-  return SLGSpanHasSignificantText(instance_, token, has_left ? entry[-1].characters.last + 1 : 0,
-                                   entry->characters.first) ||
-         SLGSpanHasSignificantText(instance_, token, entry->characters.last + 1,
-                                   has_right ? entry[1].characters.first : token.text.size());
+  const auto number = static_cast<size_t>(entry - map_.data());
+  Gaps& gaps = instance_.scratch.gaps;
+  ListGaps(tokens_, map_, gaps);
+  return std::ranges::any_of(gaps, [&](const Gap& gap) {
+    const bool adjoins =
+        gap.token == entry->token && (gap.right == number || gap.right == number + 1);
+    return adjoins && SLGSpanHasSignificantText(instance_, tokens_[gap.token], gap.from, gap.to);
+  });
 }
 
 uint32_t BitsAbout(std::span<const FlagRule> rules, const DDFElementCode& element) {

@@ -18,10 +18,16 @@ bool IsAllOfItsToken(uint16_t object) {
   return object == datafiles::kPostcode || object == datafiles::kPoBox;
 }
 
-bool HoldsInToken(const RuleTerm& term, const SLGMapEntry& entry, size_t from, size_t to,
-                  SpanTest test) {
-  const SLGToken& token = term.tokens[entry.token];
-  return from < to && token.objects != 0 && test(term.instance, token, from, to);
+const Gaps& GapsOf(const RuleTerm& term) {
+  Gaps& gaps = term.instance.scratch.gaps;
+  ListGaps(term.tokens, term.map, gaps);
+  return gaps;
+}
+
+bool Holds(const RuleTerm& term, SpanTest test, const Gap* gap, size_t from) {
+  if (gap == nullptr || from >= gap->to) return false;
+  const SLGToken& token = term.tokens[gap->token];
+  return token.objects != 0 && test(term.instance, token, from, gap->to);
 }
 
 bool SLGMapHasWordsBefore(const RuleTerm& term) {
@@ -33,16 +39,15 @@ bool SLGMapHasWordsBefore(const RuleTerm& term) {
   for (size_t i = 0; i < term.map.size(); ++i) {
     const SLGMapEntry& entry = term.map[i];
     if (!EntryIs(entry, term.element)) continue;
-    const size_t to = entry.characters.first;
-    if (i > 0 && term.map[i - 1].token == entry.token) {
-      return HoldsInToken(term, entry, term.map[i - 1].characters.last + size_t{1}, to,
-                          SLGSpanHasSignificantText);
-    }
+    const bool begins_token = i == 0 || term.map[i - 1].token != entry.token;
     std::string& known = term.instance.scratch.data_text;
     SLHGetElementText(term.record, term.element, known);
-    if (!SLGCareOfElementTest(term.instance, term.tokens[entry.token], to, term.element, known)) {
-      return HoldsInToken(term, entry, 0, to, SLGSpanHasSignificantText);
+    if (begins_token && SLGCareOfElementTest(term.instance, term.tokens[entry.token],
+                                             entry.characters.first, term.element, known)) {
+      continue;
     }
+    const Gap* gap = GapLeftOf(GapsOf(term), term.map, i);
+    return gap != nullptr && Holds(term, SLGSpanHasSignificantText, gap, gap->from);
   }
   return false;
 }
@@ -52,12 +57,11 @@ bool SLGMapHasWordsAfter(const RuleTerm& term, SpanTest test) {
   const SLGMapEntry* entry = FindEntry(term.map, term.element);
   if (entry == nullptr || object == datafiles::kPremise || IsAllOfItsToken(object)) return false;
 
-  const std::string_view text = term.tokens[entry->token].text;
   size_t from = entry->characters.last + size_t{1};
-  if (object != datafiles::kName) from = SkipWhile(text, from, IsAlnum);
-  const bool is_followed = entry != &term.map.back() && entry[1].token == entry->token;
-  return HoldsInToken(term, *entry, from, is_followed ? entry[1].characters.first : text.size(),
-                      test);
+  if (object != datafiles::kName) from = SkipWhile(term.tokens[entry->token].text, from, IsAlnum);
+  return Holds(term, test,
+               GapRightOf(GapsOf(term), term.map, static_cast<size_t>(entry - term.map.data())),
+               from);
 }
 
 // Whether the word at that offset is "14/3" for the house 14. In "3/14" the flat stands first, and
