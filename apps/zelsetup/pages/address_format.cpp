@@ -62,13 +62,6 @@ QLayout* CFormat::CreateCommands() {
 
 void CFormat::Store() { layout_.address_lines = lines_->Lines(); }
 
-void CFormat::Reload() {
-  lines_->FillLines(layout_.address_lines);
-  preview_->Reformat();
-  Update();
-  UpdateButtons();
-}
-
 void CFormat::Update() {
   zelsetup::BuildFixMenu(*fix_menu_, layout_.elements, Host().AdvancedMode(),
                          [this](const KXAddrElem& element) { FixElement(element); });

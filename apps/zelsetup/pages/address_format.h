@@ -22,7 +22,6 @@ class CFormat : public CCfgView {
   explicit CFormat(zelsetup::EditorHost& host);
 
   void Store() override;
-  void Reload() override;
   void Update() override;
 
  private:

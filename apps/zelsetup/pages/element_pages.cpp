@@ -45,11 +45,6 @@ void ElementPage::AddButton(int id, gui::TextId caption, gui::TextId explanation
 
 void ElementPage::Changed() { preview_->Reformat(); }
 
-void ElementPage::Reload() {
-  Update();
-  preview_->Reformat();
-}
-
 void ElementPage::Update() {
   filter_.advanced = Host().AdvancedMode();
   list_->Fill(filter_);

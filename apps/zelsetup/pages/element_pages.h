@@ -13,7 +13,6 @@ namespace zelsetup {
 // A list with buttons beside it, above the preview.
 class ElementPage : public CCfgView {
  public:
-  void Reload() override;
   void Update() override;
 
  protected:

@@ -17,7 +17,6 @@ class CNotifications : public CCfgView {
   explicit CNotifications(zelsetup::EditorHost& host);
 
   void Store() override;
-  void Reload() override { Load(); }
 
  private:
   QFormLayout& AddGroup(gui::TextId title);
