@@ -196,6 +196,27 @@ TEST_F(Program, ALineThatIsBegunBeforeItsEngineIsThereWaitsForEnter) {
   });
 }
 
+TEST_F(Program, WhatIsTypedBehindALineIsForItsList) {
+  Session(TestInstallation(), [](Operator& person) {
+    auto type_ahead = [&](const char* line) {
+      person.Type(line);
+      QTest::keyClick(person.window.focusWidget(), Qt::Key_Return);
+      QTest::keyClicks(person.window.focusWidget(), "12");
+    };
+    person.Press("Ctrl+S");
+    type_ahead("high street, anytown");
+    EXPECT_TRUE(Operator::Await([&] { return person.SearchText() == "12"; }));
+    person.AwaitRest();
+    person.Press("Ctrl+N");
+
+    // Where there is no list it is for nothing.
+    type_ahead("zzzz");
+    person.AwaitRest();
+    person.AwaitRest();
+    EXPECT_EQ(person.SearchText(), "");
+  });
+}
+
 // An engine that answers between two keys shows the address when its operator still types for a
 // list.
 TEST_F(Program, KeysForAListThatNeverCameDoNotChangeTheAddress) {

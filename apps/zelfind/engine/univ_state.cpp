@@ -67,12 +67,6 @@ std::string CSearchResult::WholeText() const {
   return whole;
 }
 
-void CUnivState::RemoveEngine(int number) {
-  const auto last =
-      std::ranges::find(engines.rbegin(), engines.rend(), number, &XEngineInfo::number);
-  if (last != engines.rend()) engines.erase(std::prev(last.base()));
-}
-
 int CUnivState::MeantEntry(std::string_view typed) const {
   const auto meant = std::ranges::max_element(
       pick_list, {}, [&](const CSearchResult& entry) { return Likeness(entry.MainText(), typed); });

@@ -112,7 +112,6 @@ struct XLayoutInfo {
 
 struct CUnivState {
   int GetOption(int index) const { return options.at(static_cast<size_t>(index)); }
-  void RemoveEngine(int number);
   // The row of the pick list that Enter takes unless the operator moves on; 0 without a list. A
   // street can be listed because it lies off the one that was typed, and may come before that.
   int MeantEntry(std::string_view typed) const;

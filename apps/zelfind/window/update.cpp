@@ -76,7 +76,8 @@ void CZimDlg::UpdateFromState(const CUnivState& state) {
   const bool is_accepted = shows_address_ && !showed_address && type_ahead_.EndsInSecondEnter();
   // Keys that were typed for a list must not change an address, which may be pasted unseen.
   if (shows_address_) showed_address ? type_ahead_.Drop() : type_ahead_.DropUntilPause();
-  if (enter == EarlyEnter::kChoseNothing) type_ahead_.DropUntilPause();
+  const bool has_no_list = NothingMatches(state) && type_ahead_.IsHolding();
+  if (enter == EarlyEnter::kChoseNothing || has_no_list) type_ahead_.DropUntilPause();
   search_->SetMarked(NothingMatches(state));
   UpdateStatusBar(state);
 

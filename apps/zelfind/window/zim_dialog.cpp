@@ -276,6 +276,7 @@ void CZimDlg::OnModeButton() {
   } else if (search_->HistoryShown()) {
     search_->RememberText();
     BeginBusy(Indicator::kSoon);
+    type_ahead_.Hold();
     visit_.typed = false;
     Request({}, [this] { bridge_.NewSearchText(search_->GetSearchText()); });
   } else if (const CSearchResult* entry = pick_list_->GetSelectedResult()) {

@@ -19,8 +19,8 @@ class CCfgView : public QWidget {
 
   // Puts what the controls show into the configuration. It may be called any number of times.
   virtual void Store() {}
-  // The configuration has changed under the page, which shows it anew without storing. Only the pages
-  // on which a command of the Layout menu works need it.
+  // The configuration has changed under the page, which shows it anew without storing. Only the
+  // pages on which a command of the Layout menu works need it.
   virtual void Reload() {}
   // Advanced Mode was switched, or the installed data have changed. Edits on the page stay.
   virtual void Update() {}
