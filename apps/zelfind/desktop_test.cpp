@@ -143,11 +143,13 @@ TEST_F(AtTheDesk, TheHotKeyPutsTheWindowAwayWithItsDropDownOpen) {
 TEST_F(AtTheDesk, TheHotKeyBringsAQuestionForwardThatIsOpenBehindAnother) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     PopUp(person);
-    QMessageBox question(&person.window);
-    question.open();
+    QMessageBox message(&person.window);
+    message.open();
     const TestForm editor;
     display_->Press("alt+q");
-    EXPECT_TRUE(Operator::Await([&] { return question.isActiveWindow(); }));
+    EXPECT_TRUE(Operator::Await([&] { return message.isActiveWindow(); }));
+    display_->Press("alt+q");
+    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); })) << "it has been read";
   });
 }
 

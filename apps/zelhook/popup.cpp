@@ -97,10 +97,9 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
   };
   const bool is_up = window->visible && !window->minimised;
   const bool is_toggle = mode == kPopupToggle;
-  if (!window->enabled) {
+  if (!window->enabled && !is_toggle) {
     // The program has a question, perhaps behind other windows. It comes forward to be answered.
-    if (is_toggle) desktop.KeepTypingFor(id);
-    if (is_toggle || mode == kPopupShow) post(PopupCommand::kRestore, PopupReason::kActivateOnly);
+    if (mode == kPopupShow) post(PopupCommand::kRestore, PopupReason::kActivateOnly);
     return false;
   }
   // A window behind another program is wanted, not in the way.
@@ -116,7 +115,9 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
       Log(kHookLogDetail, "Initial layout: %s Initial Search: %s", Shown(request.layout),
           Shown(request.search));
       if (is_toggle) desktop.KeepTypingFor(id);
-      return post(PopupCommand::kRestore, is_toggle ? PopupReason::kHotKey : PopupReason::kRequest);
+      return post(PopupCommand::kRestore,
+                  is_toggle ? PopupReason::kHotKey : PopupReason::kRequest) &&
+             window->enabled;
     case kPopupClose:
       return post(PopupCommand::kClose);
     default:

@@ -1,6 +1,8 @@
 #include "gui/framework/qt/popup_window.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QMessageBox>
 #include <QSystemTrayIcon>
 #include <QTimer>
 #include <QWidget>
@@ -181,7 +183,16 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
 
   if (message.command == desktop::PopupCommand::kMinimise) return on_minimise();
   if (message.command != desktop::PopupCommand::kRestore) return;
-  if (QWidget* question = QApplication::activeModalWidget()) return BringForward(*question);
+  // The hot key closes a message that is in front: it has been read, and asks nothing.
+  const auto* text = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
+  if (message.reason == desktop::PopupReason::kHotKey && text != nullptr &&
+      text->isActiveWindow() && text->buttons().size() == 1) {
+    text->buttons().front()->click();
+  }
+  if (QWidget* question = QApplication::activeModalWidget()) {
+    KXFmxResetPopupRequest();
+    return BringForward(*question);
+  }
   switch (message.reason) {
     case desktop::PopupReason::kHotKey:
       return on_restore(PopupReason::kHotKey);
