@@ -63,8 +63,8 @@ void ListId(AustralianLists& lists, const IdLevel& level, uint32_t position) {
 
 // --- What was typed in the place of an address.
 
-// Takes the box, or else the street, from a piece of the input that has matched nothing. When whole
-// addresses are being cleaned the record gets its text, as the identifier is good for any such.
+// Takes the box, or else the street, from a stretch of the input. When whole addresses are being
+// cleaned the record gets its text, as the identifier is good for any such.
 bool TakeDeliveryType(const SLGInstance& instance, LL2Data& record, Map& map,
                       const TokenStretch& piece) {
   KXAllocating what("SLG: Unable to store postal delivery/street type for AUS Locality DID");
@@ -87,29 +87,13 @@ bool TakeDeliveryType(const SLGInstance& instance, LL2Data& record, Map& map,
   return street.has_value();
 }
 
-// Tries what is left over before the locality, from there backwards.
+// Tries what was typed before the locality.
 bool SLGCountryAUSDeliveryTypeCheck(const SLGInstance& instance, LL2Data& record, Map& map) {
   if (map.empty()) return false;
   const SLGMapEntry* place = FindEntryOfObject(map, datafiles::kPlace);
-  size_t entries = place != nullptr ? place - map.data() : map.size() - 1;
-  size_t token = map[entries].token, end = map[entries].characters.first;
-  for (;;) {
-    const bool follows_entry = entries > 0 && map[entries - 1].token == token;
-    const size_t start = follows_entry ? map[entries - 1].characters.last + size_t{1} : 0;
-    const bool is_empty_token = instance.request.tokens[token].text.empty();
-    if ((start < end || is_empty_token) &&
-        TakeDeliveryType(instance, record, map, {token, token, start, end - !is_empty_token})) {
-      return true;
-    }
-
-    if (follows_entry) {
-      end = map[--entries].characters.first;
-    } else if (token > 0) {
-      end = instance.request.tokens[--token].text.size();
-    } else {
-      return false;
-    }
-  }
+  const SLGMapEntry& end = place != nullptr ? *place : map.back();
+  return TakeDeliveryType(instance, record, map,
+                          {.last_token = end.token, .end = end.characters.first - size_t{1}});
 }
 
 // --- The choice.

@@ -90,17 +90,12 @@ bool LeavesPremiseOver(const SLGInstance& instance, MapView map) {
       last = std::max<size_t>(last, entry.token);
   }
   const Tokens& tokens = instance.request.tokens;
-  for (size_t number = 0; number <= last && number < tokens.size(); ++number) {
-    const std::string_view text = tokens[number].text;
-    if (!tokens[number].MayBe(datafiles::kPremise)) continue;
-    for (size_t at = 0; at < text.size(); ++at) {
-      const bool is_taken = std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
-        return entry.token == number && entry.characters.first <= at && at <= entry.characters.last;
-      });
-      if (!is_taken && IsAlnum(text[at])) return true;
-    }
-  }
-  return false;
+  Gaps& gaps = instance.scratch.gaps;
+  ListGaps(tokens, map, gaps);
+  return std::ranges::any_of(gaps, [&](const Gap& gap) {
+    return gap.token <= last && tokens[gap.token].MayBe(datafiles::kPremise) &&
+           kernel::HasAlnum(TextOf(tokens, gap));
+  });
 }
 
 TypedHome HomeOfCandidate(const SLGInstance& instance, const LL2Data& record, MapView map) {
