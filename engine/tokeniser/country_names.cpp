@@ -192,8 +192,16 @@ class CountrySpotter {
   // Where the name of the country could end: at the postcode in "England AB1 2CD".
   size_t EndOfName(std::string_view text) const {
     const auto postcode = search_.cut ? FindPostcode(text) : std::nullopt;
-    return postcode && postcode->start > 0 && postcode->end == text.size() ? postcode->start
-                                                                           : text.size();
+    return postcode && postcode->start > 0 && postcode->end == text.size()
+               ? kernel::SkipBackWhile(text, postcode->start, kernel::IsSpace)
+               : text.size();
+  }
+
+  // Whether the data are known to be that country's.
+  bool IsOwnName(const CountriesByName& names, std::string_view key) const {
+    const auto found = names.find(key);
+    return !IsOneOf(search_.data_set, DataSetKind::kUnknown, DataSetKind::kOther) &&
+           found != names.end() && IfAccepted(found->second);
   }
 
   // Tries the whole token, then without its first word, and so on.
@@ -206,13 +214,17 @@ class CountrySpotter {
     for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
       std::string key = NameKey(text.substr(at));
-      // The DE of "DE 19801" is a state.
-      if (precedes_postcode && key.size() < kShortestNameBeforePostcode) break;
+      const std::string_view before = kernel::Trim(text.substr(0, at));
+      const std::string_view link = before.substr(kernel::WordStart(before, before.size()));
+      const bool is_bound = kernel::EqualNoCase(link, "of") || kernel::EqualNoCase(link, "de");
+      const bool is_own = precedes_postcode && !is_bound && IsOwnName(names, key);
+      // The DE of "DE 19801" is a state, but "NY USA 12395" names its country.
+      if (precedes_postcode && !is_own && key.size() < kShortestNameBeforePostcode) break;
       if (key == "WALES" && NameKey(text).ends_with(kNewSouthWales)) key = kNewSouthWales;
       const std::optional<Country> country = LookUp(names, key, heed_conflicts);
       if (!country) continue;
       if (country->kind == DataSetKind::kUnknown) return country;
-      if (IsTooShort(text.substr(0, at), text.size() - at, first_tried)) continue;
+      if (!is_own && IsTooShort(text.substr(0, at), text.size() - at, first_tried)) continue;
 
       if (precedes_postcode && !TOKSplitToken(block_, {index, text.size()})) return country;
       if (search_.cut) CutName(index, at, key, country->kind);

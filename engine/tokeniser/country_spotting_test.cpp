@@ -44,6 +44,9 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
             "High Street|Ely AB1 2CD|(Great Britain)");
   EXPECT_EQ(TestTokeniser().Cut("High Street,Ely,England AB1 2CD"),
             "High Street|Ely|(England)|AB1 2CD");
+  EXPECT_EQ(TestTokeniser().Cut("High Street,Ely UK AB1 2CD"), "High Street|Ely|(UK)|AB1 2CD");
+  EXPECT_EQ(TestTokeniser().Cut("High Street,Bank of England AB1 2CD"),
+            "High Street|Bank of England AB1 2CD");
 
   TestTokeniser luxembourg(DataSetKind::kLux, "");
   luxembourg.Cut("Rue,Luxembourg");
