@@ -9,6 +9,7 @@
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/stages/dictionaries.h"
@@ -152,6 +153,32 @@ void DropUntypedFlats(SLGMatch& match) {
   match.data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
 }
 
+// Whether the record has a flat or floor of the house, and none was typed.
+bool HasUntypedFlat(const SLGMatch& match) {
+  const LL2Object* premises = match.data.FindObject(datafiles::kPremise);
+  const auto is_flat = [](const LL2Level& level) { return level.number > 0; };
+  if (premises == nullptr || std::ranges::none_of(premises->levels, is_flat) ||
+      (match.match_flags & MatchFlags::kNameMatched) != 0) {
+    return false;
+  }
+  return std::ranges::none_of(match.map, [](const SLGMapEntry& entry) {
+    const DDFElementCode& typed = entry.element;
+    return typed.object == datafiles::kOrganisation ||
+           (typed.object == datafiles::kPremise && typed.level > 0);
+  });
+}
+
+// Who types another flat than the only one that the data have gets the building.
+void LeaveOutOtherFlat(SLGMatch& match) {
+  const uint32_t building = SLGGetLevelPosition(match.data, datafiles::kPremise, 0);
+  const bool is_other = building != 0 && match.figures.deficit > 0 && HasUntypedFlat(match);
+  if (!is_other) return;
+  SLGScorePruneItemsAfter(match.data, building);
+  match.position = building;
+  match.result_flags |= ResultFlags::kPartial;
+  match.match_flags |= MatchFlags::kPremisePartial;
+}
+
 void DiscardMatches(SearchState& search) {
   SLGMatchClear(search.best);
   search.alternatives.clear();
@@ -172,16 +199,7 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 }
 
 bool IsUntypedFlat(const SLGInstance& instance, const SLGMatch& match) {
-  constexpr uint16_t kFlatLevel = "P20"_element.level;
-  if (!instance.options.Country().flats_need_typing || !SLGHasElement(match.data, "P20"_element) ||
-      (match.match_flags & MatchFlags::kNameMatched) != 0) {
-    return false;
-  }
-  return std::ranges::none_of(match.map, [](const SLGMapEntry& entry) {
-    const DDFElementCode& typed = entry.element;
-    return typed.object == datafiles::kOrganisation ||
-           (typed.object == datafiles::kPremise && typed.level == kFlatLevel);
-  });
+  return instance.options.Country().flats_need_typing && HasUntypedFlat(match);
 }
 
 void AdjustOutcome(SLGInstance& instance) {
@@ -205,6 +223,7 @@ void AdjustOutcome(SLGInstance& instance) {
     best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
   }
   LowerConfidenceByCountry(instance, best);
+  if (!IsPartialOrAmbiguous(best) && best.HasRecord()) LeaveOutOtherFlat(best);
   if (best.figures.confidence == kHighConfidence && !IsPartialOrAmbiguous(best) &&
       (IsUntypedFlat(instance, best) || SLGBestHasOtherName(instance))) {
     best.match_flags |= MatchFlags::kFlaggedClose;

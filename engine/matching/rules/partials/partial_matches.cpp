@@ -7,6 +7,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/equivalents.h"
 #include "engine/matching/rules/partials/partial_level.h"
@@ -20,6 +21,8 @@
 #include "engine/matching/scoring/position/position_score.h"
 #include "engine/matching/scoring/position/rule_evaluation.h"
 #include "kernel/error.h"
+#include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -83,6 +86,7 @@ class PartialTrial {
   void NoteEquivalent();
   bool EndsLowerLevels(bool is_last);
   bool NamesItsLevel() const;
+  bool IsStartOfVillage() const;
   bool IsDoubtful();
   bool Holds(const char* start, const char* end, const SLGRuleScript& rule);
   bool Refuse(const char* reason) const;
@@ -141,6 +145,22 @@ bool PartialTrial::NamesItsLevel() const {
   });
 }
 
+// "Churchfield" is no Church Street: of the typed word, the street has only the beginning.
+bool PartialTrial::IsStartOfVillage() const {
+  constexpr size_t kLeastRest = 2;  // one letter may be a slip
+  const auto starts_longer_word = [&](const SLGMapEntry& street) {
+    const std::string_view text = instance_.request.tokens[street.token].text;
+    const size_t end = street.characters.last + size_t{1};
+    return street.element.object == datafiles::kStreet &&
+           kernel::SkipWhile(text, end, kernel::IsAnyLetter) >= end + kLeastRest &&
+           std::ranges::none_of(match_.map, [&](const SLGMapEntry& next) {
+             return next.token == street.token && next.characters.first == end;
+           });
+  };
+  return level_.object == datafiles::kStreet && !SLGMapHasElement(match_.map, "C11"_element) &&
+         std::ranges::any_of(match_.map, starts_longer_word);
+}
+
 // What makes an address doubtful does the same to a part of one: Elm Street is not Elmhurst Street.
 bool PartialTrial::IsDoubtful() {
   const DDFVelmoraSettings& rules = instance_.Settings();
@@ -173,7 +193,7 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
       Refuse(kernel::Format(" %s level item not matched", level_.name).c_str());
   } else {
     SLGSortMap(match_.map);
-    *passes = !TakesOtherNumberForHouse(instance_, match_.map) &&
+    *passes = !TakesOtherNumberForHouse(instance_, match_.map) && !IsStartOfVillage() &&
               Holds("PartStopAt", "", instance_.Settings().*level_.stop_at);
   }
   return 0;

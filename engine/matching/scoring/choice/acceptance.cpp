@@ -54,7 +54,7 @@ bool IsBoxTypeDoubtful(const SLGInstance& instance, ScoredCandidate& candidate) 
 }
 
 // A slip in a place's name is forgiven, but Harlow is not misspelt when the data has a Harlow: it
-// is not Harrow then, unless the typed postcode is that of the address.
+// is not Harrow then. Beside Harrow's postcode, nobody can tell which of the two is meant.
 bool IsAnotherPlaceTyped(const SLGInstance& instance, ScoredCandidate& candidate) {
   const SLGScriptContext context = {
       .states = candidate.states, .record = candidate.record, .map = candidate.match.map};
@@ -76,7 +76,7 @@ bool IsAnotherPlaceTyped(const SLGInstance& instance, ScoredCandidate& candidate
                named, [&](const PlaceGroup& group) { return lies_at(group, place->dwPos); }) &&
            !is_exact(entry.element);
   };
-  return std::ranges::any_of(candidate.match.map, names_another) && !is_exact("C11"_element);
+  return std::ranges::any_of(candidate.match.map, names_another);
 }
 
 // The result says whether the search may stop at this candidate.

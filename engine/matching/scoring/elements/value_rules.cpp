@@ -299,7 +299,17 @@ class ValueJudge {
                std::ranges::count_if(units, is_same) > std::ranges::count_if(others, is_same);
       });
     };
-    return lacks(task_.value, is_known_number, typed) && lacks(typed, is_typed_number, task_.value);
+    // 3F1 has all of GF1 but its floor.
+    const std::string_view text = task_.token.text;
+    const size_t word = kernel::SkipBackWhile(text, alignment_.characters.first, kernel::IsAlnum);
+    const auto of_word = [&](const InputUnit& unit) { return unit.characters.first >= word; };
+    const auto start = std::ranges::find_if(typed, of_word);
+    const bool is_longer = word < alignment_.characters.first && kernel::IsDigit(text[word]) &&
+                           start != typed.end() &&
+                           std::ranges::any_of(task_.value, is_known_number) &&
+                           lacks(std::span(start, 1), is_typed_number, task_.value);
+    return is_longer || (lacks(task_.value, is_known_number, typed) &&
+                         lacks(typed, is_typed_number, task_.value));
   }
 
   // --- Names of people.
