@@ -159,14 +159,22 @@ class FilterPass {
         CharAt(text_, kernel::SkipBackWhile(text_, end, kernel::IsAnyLetter) - 1));
   }
 
-  // "12 Main Stret": the last word, one letter off.
+  bool IsStreetType(std::string_view word) const {
+    return settings::HasWord(settings_.shared->streetDesc.plain, word) ||
+           std::ranges::any_of(settings_.filters->filters, [&](const TextFilter& filter) {
+             return filter.object == datafiles::kStreet &&
+                    kernel::EqualNoCase(filter.pattern, word);
+           });
+  }
+
+  // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
     const size_t start = kernel::WordStart(text_, text_.size());
     const bool is_tried =
         (filter.flags & TextFilter::kE) != 0 && filter.object == datafiles::kStreet &&
         kernel::IsDigit(CharAt(text_, 0)) &&
         std::min(filter.pattern.size(), text_.size() - start) >= kShortestFuzzyStreetType;
-    if (!is_tried) return std::nullopt;
+    if (!is_tried || IsStreetType(std::string_view(text_).substr(start))) return std::nullopt;
     const size_t distance =
         kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
     return distance <= 1 ? std::optional(VariantPlace{start, text_.size()}) : std::nullopt;
@@ -178,9 +186,22 @@ class FilterPass {
     });
   }
 
+  // A town may be called Sample Falls: without a house number, only the usual types make a street.
+  bool MayBeTown(const TextFilter& filter, const VariantPlace& place) const {
+    if (!in_north_america_ || filter.object != datafiles::kStreet ||
+        (filter.flags & TextFilter::kE) == 0 || std::ranges::any_of(text_, kernel::IsDigit)) {
+      return false;
+    }
+    const settings::Words& types = settings_.shared->streetDesc.plain;
+    const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
+    return !settings::HasWord(types, filter.pattern) &&
+           !settings::HasWord(types, before.substr(kernel::WordStart(before, before.size())));
+  }
+
   // What one filter has written, no other takes up: the St of Street.
   bool Fits(const TextFilter& filter, const VariantPlace& place) const {
     return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
+           !MayBeTown(filter, place) &&
            SLCFilterContextOk(filter, *settings_.filters, text_, place);
   }
 

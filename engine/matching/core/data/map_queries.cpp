@@ -37,7 +37,8 @@ void CopyTextBetween(std::span<const SLGToken> tokens, const SLGMapEntry& left,
 }  // namespace
 
 const SLGMapEntry* matching::CopyMappedText(std::span<const SLGToken> tokens, MapView map,
-                                            const DDFElementCode& element, std::string& typed) {
+                                            const DDFElementCode& element, std::string& typed,
+                                            std::string_view between) {
   typed.clear();
   for (size_t i = 0; i < map.size(); ++i) {
     const SLGMapEntry& entry = map[i];
@@ -60,6 +61,7 @@ const SLGMapEntry* matching::CopyMappedText(std::span<const SLGToken> tokens, Ma
            kernel::IsAnyLetter(text[start - 1])) {
       --start;
     }
+    if (!typed.empty()) typed.append(between);
     typed.append(text, start, end - start);
   }
   return FindEntry(map, element);

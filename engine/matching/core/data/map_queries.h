@@ -33,9 +33,11 @@ std::optional<matching::MappedText> SLGMapGetInputText(std::span<const SLGToken>
 
 namespace matching {
 
-// The same into a text that keeps its memory. The result is the element's first entry, or null.
+// The same into a text that keeps its memory, with something between what several entries have
+// matched. The result is the element's first entry, or null.
 const SLGMapEntry* CopyMappedText(std::span<const SLGToken> tokens, MapView map,
-                                  const DDFElementCode& element, std::string& typed);
+                                  const DDFElementCode& element, std::string& typed,
+                                  std::string_view between = "");
 
 }  // namespace matching
 

@@ -52,7 +52,7 @@ TEST(UnitedStates, AStreetMayBeWrittenOutButNotChanged) {
   for (const auto& row : kRows) {
     ScoringRig rig(
         "Abbreviations=S11,T,AVE,AVENUE\n+S11,T,RD,ROAD\n+S11,D,N,NORTH\n"
-        "Translations=S11,T,RUE,ST\nEquivalences=ROUTE,RTE,RR\n"
+        "Translations=S11,T,RUE,ST\nEquivalences=ROUTE,RTE,RR\n+AVE,AVENUE\n+RD,ROAD\n"
         "ScoreWeighting=S11:100(10,60,20,10)\nScoreThreshold1=S11:40;95\n"
         "ExtendedRetentionResourceCount=1\nExtendedRetentionResource1=N,,0",
         row.kind);

@@ -8,6 +8,7 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/element_match.h"
+#include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -94,13 +95,9 @@ class Check {
   }
 
   // "Street" or "St." for St, and "Ave" for Avenue.
-  bool StandsForType(std::string_view word, const std::string& type) const {
-    return EqualNoCase(word, type + ".") ||
-           std::ranges::any_of(settings_.abbreviations, [&](const AbbreviatedWord& entry) {
-             return entry.element.object == datafiles::kStreet &&
-                    ((EqualNoCase(entry.second, word) && EqualNoCase(entry.first, type)) ||
-                     (EqualNoCase(entry.first, word) && EqualNoCase(entry.second, type)));
-           });
+  bool StandsForType(std::string_view word, std::string_view type) const {
+    if (word.ends_with('.')) word.remove_suffix(1);
+    return EqualNoCase(word, type) || instance_.tables.equivalences->AreFormsOfOne(word, type);
   }
 
   bool TypeFits() {

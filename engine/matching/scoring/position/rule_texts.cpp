@@ -20,10 +20,10 @@ namespace {
 
 // The element's text and the input mapped to it, in upper case. They last until the next are made.
 struct TermTexts {
-  TermTexts(const RuleTerm& term, const DDFElementCode& element)
+  TermTexts(const RuleTerm& term, const DDFElementCode& element, std::string_view between = "")
       : known(term.instance.scratch.data_text), typed(term.instance.scratch.input_text) {
     SLHGetElementText(term.record, element, known);
-    entry = CopyMappedText(term.tokens, term.map, element, typed);
+    entry = CopyMappedText(term.tokens, term.map, element, typed, between);
     Change([](std::string& text) { std::ranges::transform(text, text.begin(), kernel::ToUpper); });
   }
 
@@ -120,15 +120,11 @@ bool SLGTextWithinDistance(const TermTexts& texts, TextDistance distance,
          ((rule.flags & Rule::kSwap) != 0 && CountSlips(texts.known, texts.typed) <= rule.distance);
 }
 
-bool MeanTheSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
-  if (a.equivalence == kNoEquivalence || b.equivalence == kNoEquivalence) return false;
-  return a.equivalence == b.equivalence || std::ranges::count(a.extras, b.equivalence) != 0 ||
-         std::ranges::count(b.extras, a.equivalence) != 0;
-}
+enum class Forms { kAll, kSingleWords };
 
 // Another form of a word is no slip: "West Hill" is written "W Hill" where the data has it so, and
 // "US Route 7" "US Highway 7". Says whether there was one.
-bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts) {
+bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms forms) {
   // The form at a word's start, which may be several words. 0 when the word is in no form.
   const auto read_form = [&](const std::string& text, size_t at, SLGEquivLookupResult& form) {
     form = table.Lookup(std::string_view(text).substr(at), Reading::kWordStart);
@@ -143,7 +139,10 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts) {
     SLGEquivLookupResult known, typed;
     const size_t length = read_form(texts.known, k, known);
     const size_t typed_length = read_form(texts.typed, t, typed);
-    if (length > 0 && typed_length > 0 && MeanTheSame(known, typed)) {
+    // Route 7 may be the US Route 7, or another.
+    const bool is_allowed = forms == Forms::kAll || (texts.known.find(' ', k) >= k + length &&
+                                                     texts.typed.find(' ', t) >= t + typed_length);
+    if (length > 0 && typed_length > 0 && is_allowed && MeanTheSame(known, typed)) {
       is_changed |= texts.known.compare(k, length, texts.typed, t, typed_length) != 0;
       texts.typed.replace(t, typed_length, texts.known, k, length);
       k += length + 1;
@@ -159,7 +158,7 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts) {
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
   TermTexts texts(term, term.element);
   if (expanded && !SLGScoreExpandAbbreviation(texts.known) &&
-      !TakeFormsOfData(*term.instance.tables.equivalences, texts)) {
+      !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
     return false;
   }
   const Options& options = term.instance.options;
@@ -172,6 +171,26 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
   texts.Change(
       [](std::string& text) { std::ranges::transform(text, text.begin(), kernel::FoldUpper); });
   return SLGTextWithinDistance(texts, SLHEditDistance, rule);
+}
+
+// --- Exact texts.
+
+enum class Writing { kAsTyped, kInFormsOfData };
+
+bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writing) {
+  const bool in_forms = writing == Writing::kInFormsOfData;
+  TermTexts texts(term, element, in_forms ? " " : "");
+  if (texts.known.empty()) return true;
+  if (texts.typed.empty()) return false;
+  const EquivalenceTable& table = *term.instance.tables.equivalences;
+  if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
+  if (term.instance.options.Is(DataSetKind::kAus)) return IsExactInAustralia(term, element, texts);
+  texts.KeepAlphanumerics();
+  // "No. 12" is number 12 where the settings say that the word adds nothing.
+  if (texts.entry->equivalent_form && element.object == datafiles::kPremise) {
+    texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
+  }
+  return kernel::EqualFold(texts.known, texts.typed);
 }
 
 // --- Ranges of house numbers.
@@ -226,17 +245,10 @@ void NoteTypedLetter(const RuleTerm& term, const SLGMapEntry& entry, const Premi
 
 bool SLGScriptTermExactText(const RuleTerm& term) {
   return !ForEachOpenElement(term.element, [&](const DDFElementCode& element) {
-    TermTexts texts(term, element);
-    if (texts.known.empty()) return false;
-    if (texts.typed.empty()) return true;
-    if (term.instance.options.Is(DataSetKind::kAus))
-      return !IsExactInAustralia(term, element, texts);
-    texts.KeepAlphanumerics();
-    // "No. 12" is number 12 where the settings say that the word adds nothing.
-    if (texts.entry->equivalent_form && element.object == datafiles::kPremise) {
-      texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
-    }
-    return !kernel::EqualFold(texts.known, texts.typed);
+    // "Park Wlk" is how Park Walk is written, whatever the type's short form.
+    const bool may_be_short = element.object == datafiles::kStreet;
+    return !IsExact(term, element, Writing::kAsTyped) &&
+           !(may_be_short && IsExact(term, element, Writing::kInFormsOfData));
   });
 }
 

@@ -265,4 +265,17 @@ SLGEquivLookupResult EquivalenceTable::LookupAt(std::string_view text, size_t of
   return result;
 }
 
+bool EquivalenceTable::AreFormsOfOne(std::string_view a, std::string_view b) const {
+  const SLGEquivLookupResult first = Lookup(a, Reading::kWordStart),
+                             second = Lookup(b, Reading::kWordStart);
+  return !a.empty() && !b.empty() && first.length == a.size() && second.length == b.size() &&
+         MeanTheSame(first, second);
+}
+
+bool MeanTheSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
+  if (a.equivalence == kNoEquivalence || b.equivalence == kNoEquivalence) return false;
+  return a.equivalence == b.equivalence || std::ranges::count(a.extras, b.equivalence) != 0 ||
+         std::ranges::count(b.extras, a.equivalence) != 0;
+}
+
 }  // namespace matching

@@ -76,6 +76,8 @@ class EquivalenceTable {
   SLGEquivLookupResult LookupAt(std::string_view text, size_t offset) const;
   // The same into a result that is as new.
   void ReadAt(std::string_view text, size_t offset, SLGEquivLookupResult& result) const;
+  // Whether two words are forms of one: "Pk" and "Park".
+  bool AreFormsOfOne(std::string_view a, std::string_view b) const;
   // The equivalence that a look-up gives for the digits of the number.
   Equivalence OfNumber(uint32_t number) const;
 
@@ -129,6 +131,9 @@ class EquivalenceTable {
   std::string extra_characters_;
   std::vector<Equivalence> skipped_;
 };
+
+// Whether two forms share a meaning, as St does with Street and with Saint.
+bool MeanTheSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b);
 
 // The digits at the start of the text.
 std::string_view LeadingDigits(std::string_view text);
