@@ -223,7 +223,8 @@ void AcceptedSocket::End(KXStatus reason) {
 // sends a byte now and then.
 int64_t AcceptedSocket::RankOfSilence(int64_t now) const {
   constexpr int64_t kFirstMessageTime = 1000, kPause = 10000, kNothingSaid = int64_t{1} << 40;
-  const bool is_at_work = unanswered_ > 0 || paused_ || socket_.Blocked();
+  // An answer that nobody reads keeps no place either.
+  const bool is_at_work = (unanswered_ > 0 || paused_) && !socket_.Blocked();
   if (is_at_work) return 0;
   const bool has_spoken = framed_ || text_ != nullptr;
   const int64_t silent = now - (has_spoken ? last_traffic_.load() : accepted_at_);
