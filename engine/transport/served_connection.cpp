@@ -169,7 +169,7 @@ KXStatus ServedConnection::Reply(const COMMessage& reply) {
 }
 
 KXStatus ServedConnection::Poll() {
-  if (ProcessorTime() > turn_ends_) {
+  if (Connected() && ProcessorTime() > turn_ends_) {
     ServerThreads::TakeTurns();
     turn_ends_ = ProcessorTime() + kDearWork;
   }
