@@ -90,8 +90,7 @@ std::string SLGMapTextBefore(std::span<const SLGToken> tokens, matching::MapView
 
 matching::DeepestItem SLGMapDeepestItem(const SLGInstance& instance, const LL2Data& data,
                                         matching::MapView map) {
-  const bool notes_premises =
-      instance.options.Is(DataSetKind::kUsa) && !instance.options.Certification;
+  const bool notes_premises = instance.options.Country().units_are_named;
   matching::DeepestItem deepest;
   for (const SLGMapEntry& entry : map) {
     deepest.position = std::max(deepest.position, PositionOfElement(data, entry.element));

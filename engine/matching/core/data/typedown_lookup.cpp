@@ -48,7 +48,7 @@ KXStatus SLGTypedownOpen(SLGInstance& instance) {
 
 KXStatus SLGTypedownIndexSearch(SLGInstance& instance, std::string_view text,
                                 std::span<const TIXStageResult>* entries) {
-  const bool has_many = instance.options.Country().lists_floors_and_units;
+  const bool has_many = instance.options.Country().has_floors_and_units;
   return SearchIndex(instance, text, has_many ? kMostSingaporeEntries : kMostEntries, entries);
 }
 

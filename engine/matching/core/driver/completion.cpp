@@ -6,43 +6,6 @@
 #include "engine/matching/core/types/instance.h"
 #include "kernel/date.h"
 
-namespace matching {
-namespace {
-
-constexpr uint16_t kFullPoints = 100;
-constexpr uint16_t kNearlyFullPoints = 90;
-
-// Nothing but a street, and nothing to look for below it: further ZIP codes will not do better.
-bool IsStreetAloneSettled(const SearchState& search) {
-  const Figures& step = search.interim.figures;
-  return search.best.figures.confidence == kLowConfidence && search.results_scored < 2 &&
-         search.premise_stack.empty() && step.score > 3 * kFullPoints &&
-         step.premise.total >= kNearlyFullPoints && step.postcode.total == 0 &&
-         step.place.total >= kNearlyFullPoints;
-}
-
-bool SLGIsCsmSearchComplete(SearchState& search) {
-  constexpr uint16_t kCloseStreet = 75;
-  const Figures& best = search.best.figures;
-  if (best.confidence < kAverageConfidence) {
-    if (!IsStreetAloneSettled(search)) return false;
-    search.results_scored = 1;
-    return true;
-  }
-
-  const bool makes_up_for_zip = best.premise.total >= kFullPoints &&
-                                best.place.total >= 2 * kFullPoints &&
-                                best.street.total >= kFullPoints;
-  if (best.postcode.total < kNearlyFullPoints && !makes_up_for_zip) return false;
-  if (best.is_box || best.box.total == kFullPoints) return true;
-  return best.street.total >= kNearlyFullPoints ||
-         (search.may_stop && best.premise.total == kFullPoints &&
-          best.street.total >= kCloseStreet && search.best.usa.premise_matched);
-}
-
-}  // namespace
-}  // namespace matching
-
 void SLGCheckTermination(SLGInstance& instance, std::string_view progress) {
   matching::SendStatus(instance, protocol::kProgress, progress);
 }
@@ -64,14 +27,6 @@ bool SLGIsSearchComplete(SLGInstance& instance) {
     return *own;
   matching::SearchState& search = instance.search;
   const matching::Figures& best = search.best.figures;
-  if (instance.options.Is(DataSetKind::kUsa)) {
-    if (search.phase == matching::Phase::kZip) return matching::SLGIsCsmSearchComplete(search);
-    if (best.confidence == matching::kAverageConfidence && best.mismatches == 0 &&
-        search.may_stop) {
-      return true;
-    }
-  }
-
   if (best.confidence != matching::kHighConfidence) return false;
   if (search.phase == matching::Phase::kDictionary) {
     const SLGStageEngine& engine = instance.CurrentStage().engine;

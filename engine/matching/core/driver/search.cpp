@@ -133,7 +133,7 @@ void DropCodesOfPartial(SLGInstance& instance) {
   constexpr uint32_t kOwnCodes = ElementFlags::Aus::kGroupMatch | ElementFlags::Aus::kLocalityMatch;
   SLGMatch& best = instance.search.best;
   const bool has_own_codes =
-      instance.options.Is(DataSetKind::kAus) && (best.element_flags & kOwnCodes) != 0;
+      instance.options.Country().delivers_to_streets && (best.element_flags & kOwnCodes) != 0;
   if (IsPartialOrAmbiguous(best) && !has_own_codes) SLHClearAllLevelExtras(best.data);
 }
 
@@ -233,7 +233,7 @@ void AdjustOutcome(SLGInstance& instance) {
 
 KXStatus SearchByStages(SLGInstance& instance) {
   SLGTextPrepareTokens(instance);
-  if (instance.options.Is(DataSetKind::kFrx)) SLGCheckFrenchInput(instance);
+  RulesOfCountry(instance.options.kind).CheckInput(instance);
   RETURN_IF_ERROR(SearchByKeys(instance));
   const auto own_stages = RulesOfCountry(instance.options.kind).RunOwnStages(instance);
   RETURN_IF_ERROR(own_stages ? *own_stages : RunStages(instance));

@@ -47,7 +47,7 @@ class SLGKindCache {
     RETURN_IF_ERROR(SLGOpenInstanceData(instance, map, nullptr, &description));
 
     const bool with_dictionaries =
-        !instance.options.verification && !instance.options.Is(DataSetKind::kUsa);
+        !instance.options.verification && !instance.options.Country().has_zip_codes;
     for (int32_t budget = instance.options.CacheMemory; budget > 0; budget -= kBudgetStep) {
       const KXStatus status = kernel::AtDoor([&] {
         RETURN_IF_ERROR(USGSelectCachedFiles(description, instance.Settings().cacheWeights, budget,
@@ -176,8 +176,7 @@ class MatchingServer final : public transport::Handler {
     SLGTakeInstanceConfig(instance, std::move(config), kind);
     // This engine scores no address that is to be certified for the United States. It says so now,
     // or every search would find nothing.
-    if (kind == DataSetKind::kUsa && instance.options.verification &&
-        instance.options.Certification) {
+    if (instance.options.verification && instance.options.AreCertifiedElsewhere()) {
       return KXReportError(support::kSupplementNotLoaded,
                            "SLG: Required supplementary API not loaded");
     }
@@ -187,7 +186,7 @@ class MatchingServer final : public transport::Handler {
     return caches_[static_cast<size_t>(kind)].OpenData(instance, mapping);
   }
 
-  std::array<SLGKindCache, static_cast<size_t>(DataSetKind::kUsa) + 1> caches_;
+  std::array<SLGKindCache, kCountries.size()> caches_;
 };
 
 }  // namespace

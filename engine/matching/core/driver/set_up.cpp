@@ -47,11 +47,10 @@ void TakeFactsOfData(Options& options, const DDFCommonRecord& common) {
   const auto holds = [&](uint32_t fact) { return (common.facts & fact) != 0; };
   options.ranges_expanded = holds(DDFCommonRecord::kRangesExpanded);
   options.premise_can_be_unknown =
-      holds(DDFCommonRecord::kPremiseCanBeUnknown) && !options.Is(DataSetKind::kFrp);
+      holds(DDFCommonRecord::kPremiseCanBeUnknown) && !options.Country().knows_only_postcodes;
   options.premise_words_count = holds(DDFCommonRecord::kPremiseWordsCount);
   options.marks_place_only = holds(DDFCommonRecord::kPlacesOnlyBelowStreets);
-  options.retains_floor_and_unit =
-      options.Country().lists_floors_and_units && options.RetainPremises;
+  options.retains_floor_and_unit = options.Country().has_floors_and_units && options.RetainPremises;
 }
 
 void TraceTokenItems(const Trace& trace, const char* origin, const TokenItems& own) {
@@ -104,7 +103,8 @@ void SLGTakeInstanceConfig(SLGInstance& instance, protocol::CreateMessage config
   matching::Options& options = instance.options;
   static_cast<protocol::CreateMessage&>(options) = std::move(config);
   options.kind = kind;
-  options.textual_premises = !(kind == DataSetKind::kAus && options.Certification);
+  options.textual_premises =
+      !(options.Country().certified_premises_are_numbered && options.Certification);
   options.organisation_before_street =
       SLGObjectComesBefore(options.batch_order, datafiles::kOrganisation, datafiles::kStreet);
   options.place_before_street =
@@ -147,7 +147,7 @@ void SLGTakeSearchRequest(SLGInstance& instance, const protocol::SearchMessage& 
   for (const protocol::Token& sent : message.tokens) {
     SLGInitToken(instance, matching::ListOfClass(request, sent.Class()).Add(), sent);
   }
-  if (instance.options.Is(kFra, kFrp, kFrx)) matching::JoinCedexTokens(instance);
+  if (instance.options.Country().towns_have_cedex) matching::JoinCedexTokens(instance);
   SLGListDuplicateInputWords(instance);
 }
 

@@ -7,6 +7,7 @@
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/core/types/instance.h"
+#include "engine/tokeniser/country_table.h"
 #include "engine/transport/housekeeping/data_sets.h"
 #include "kernel/date.h"
 #include "kernel/error.h"
@@ -16,22 +17,6 @@ namespace {
 
 Dictionaries& DictionariesOf(const SLGInstance& instance) {
   return *instance.data.finders->dictionaries;
-}
-
-dictionary::NumberTests NumberTestsOfKind(DataSetKind kind) {
-  switch (kind) {
-    case DataSetKind::kDeu:
-      return dictionary::NumberTestsOf("DEU");
-    case DataSetKind::kNld:
-      return dictionary::NumberTestsOf("NLD");
-    case DataSetKind::kSgp:
-    case DataSetKind::kSgf:
-      return dictionary::NumberTestsOf("SGP");
-    case DataSetKind::kUsa:
-      return dictionary::NumberTestsOf("USA");
-    default:
-      return {};
-  }
 }
 
 KXStatus TraceDictionaryTimeout(const SLGInstance& instance) {
@@ -72,8 +57,10 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
   framework::MapDictionaries main =
       framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags);
   dictionaries.shifts = std::move(main.shifts);
-  return SLGOpenBrenvikIndex(instance, main.files, NumberTestsOfKind(instance.options.kind),
-                             dictionaries.main);
+  return SLGOpenBrenvikIndex(
+      instance, main.files,
+      dictionary::NumberTestsOf(TOKCountryRowOfGroup(instance.options.kind, 0).code),
+      dictionaries.main);
 }
 
 void ListParts(const BKInstance_t& instance, framework::CacheDescription& sizes) {
@@ -158,7 +145,7 @@ KXStatus SLGOpenBrenvik(SLGInstance& instance, bool with_places,
   instance.data.finders->dictionaries = std::make_shared<matching::Dictionaries>();
   matching::Dictionaries& dictionaries = matching::DictionariesOf(instance);
   const bool needs_main = instance.tables.HasStage(SLGStageEngine::Kind::kDictionary) ||
-                          instance.options.Is(DataSetKind::kAus);
+                          instance.options.Country().ranks_stages_itself;
   if (needs_main) {
     RETURN_IF_ERROR(matching::OpenMainDictionary(instance, dictionaries));
     if (chosen != nullptr) matching::ReadDictionaryAhead(*dictionaries.main, *chosen);

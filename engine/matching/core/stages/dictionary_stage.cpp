@@ -56,7 +56,9 @@ KXStatus CheckHit(SLGInstance& instance, const BKSMatchReport& hit, uint16_t mis
   if (hit.terms.size() - found > missing_terms) return 0;
 
   *counts = true;
-  return instance.options.Is(DataSetKind::kUsa) ? SLGUsaPoBoxRecheck(instance, hit, counts) : 0;
+  return instance.options.Country().box_numbers_are_looked_up
+             ? SLGUsaPoBoxRecheck(instance, hit, counts)
+             : 0;
 }
 
 KXStatus SLGBrenvikStageHit(SLGInstance& instance, BKSMatchReport& hit, uint16_t missing_terms) {
@@ -100,8 +102,7 @@ KXStatus SearchWithTerms(SLGInstance& instance, std::optional<uint32_t> agreed_t
   *enough_terms = counts.all > 0 && counts.all >= instance.CurrentStage().MinTerms;
   if (counts.all == 0) return 0;
 
-  // An Irish address may well consist of places alone.
-  if (instance.options.Is(DataSetKind::kIrl)) {
+  if (instance.options.Country().villages_are_addresses) {
     dictionaries.term_parts.front().flags |= dictionary::kPlacesAlone;
   }
   SLGSetBrenvikDeadline(instance);
@@ -130,7 +131,8 @@ KXStatus SearchInPasses(SLGInstance& instance) {
 
 bool HasPlaceToken(const SLGInstance& instance) {
   const std::span<const SLGToken> tokens = instance.request.tokens;
-  if (instance.options.Country().is_one_city || instance.options.Is(DataSetKind::kFrx)) return true;
+  if (instance.options.Country().is_one_city || instance.options.Country().places_decide)
+    return true;
   if (tokens.empty()) return false;
   // The first token is the street, unless something says otherwise.
   if (tokens.front().user.Has(datafiles::kPlace) || tokens.front().IsPostcode()) return true;

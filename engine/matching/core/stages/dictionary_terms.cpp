@@ -35,8 +35,8 @@ std::optional<std::string_view> WithWordsChanged(const SLGInstance& instance,
 TermParts& AddTermOf(SLGInstance& instance, size_t token, std::string_view text) {
   TermParts& term = instance.data.finders->dictionaries->term_parts.Add();
   term.text = text;
-  if (instance.options.Is(DataSetKind::kUsa)) SLGUsaAbbreviateDirection(term.text);
-  if (instance.options.Is(DataSetKind::kUsa, DataSetKind::kFrx)) {
+  if (instance.options.Country().short_words_are_codes) SLGUsaAbbreviateDirection(term.text);
+  if (instance.options.Country().terms_keep_numbers) {
     term.flags = dictionary::kAlwaysExpected;
   }
   SLGBrenvikTermFilter(instance, token, term);
@@ -150,10 +150,9 @@ bool SLGBrenvikTermText(SLGInstance& instance, size_t index) {
   const size_t cut_off = instance.Settings().postcodeCutoff;
   if (const auto changed = matching::WithWordsChanged(instance, token)) {
     token.term_text = *changed;
-  } else if (instance.options.Is(DataSetKind::kFrx)) {
+  } else if (instance.options.Country().terms_keep_numbers) {
     token.term_text = token.filtered_text;
-  } else if (instance.options.Is(DataSetKind::kUsa) && token.term_text.size() > cut_off &&
-             token.ChangesIn(stage, TermChange::kCutPostcode)) {
+  } else if (token.term_text.size() > cut_off && token.ChangesIn(stage, TermChange::kCutPostcode)) {
     token.term_text.replace(cut_off, std::string::npos, "*");
   }
   return false;

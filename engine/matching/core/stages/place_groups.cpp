@@ -86,8 +86,7 @@ NamedPlaces CollectOuterTokens(Tokens& tokens, uint16_t level) {
 NamedPlaces SLGCollectNestedPlaceTokens(SLGInstance& instance, const NamedPlaces& outer,
                                         uint16_t level, std::vector<uint32_t>& positions) {
   Tokens& tokens = instance.request.tokens;
-  // Houses of the gazetteer are often called after villages.
-  if (instance.options.Is(DataSetKind::kLpg) && tokens.size() >= 4) {
+  if (instance.options.Country().houses_are_called_like_villages && tokens.size() >= 4) {
     tokens.front().place_status &= ~kPlaceFound;
   }
 
@@ -213,7 +212,7 @@ KXStatus SLGBuiltInSinglePlace(SLGInstance& instance, const matching::PlaceLevel
                              matching::NamesSamePlace(*places.token, *places.group, token, group);
         if (is_same && group.level <= places.group->level) continue;
         places = {places.count + (is_same ? 0 : 1), &token, &group};
-      } else if (group.object == datafiles::kPostcode && instance.options.Is(DataSetKind::kUsa)) {
+      } else if (group.object == datafiles::kPostcode && instance.options.Country().has_zip_codes) {
         zips = {zips.count + 1, &token, &group};
       }
     }

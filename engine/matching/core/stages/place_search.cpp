@@ -82,7 +82,7 @@ KXStatus SearchPlaceToken(SLGInstance& instance, const PlaceSearchRow& row, cons
   if (!TakesPartIn(row, token)) return 0;
 
   BKSSearchTerm term = parts.View();
-  term.text = SLGTextStripLeadingNear(instance.options.kind, token.term_text);
+  term.text = SLGTextStripLeadingNear(token.term_text);
   if (token.MayBe(datafiles::kPlace)) SetPlaceDistance(instance.options, row, token, term);
   const auto on_hit = [&](BKSMatchReport& hit) {
     hit.accepted = 1;
@@ -141,9 +141,8 @@ KXStatus SLGBuiltInBrenvikSearch(SLGInstance& instance, matching::PlaceSearch se
   SLGSetBrenvikDeadline(instance);
 
   matching::Tokens& tokens = instance.request.tokens;
-  // Of two American tokens the first is the street, though streets are often named like towns.
-  const bool first_is_street =
-      instance.options.Is(DataSetKind::kUsa) && tokens.size() == 2 && tokens.front().user.mask == 0;
+  const bool first_is_street = instance.options.Country().first_of_two_is_street &&
+                               tokens.size() == 2 && tokens.front().user.mask == 0;
   for (size_t index = tokens.size(); index-- > (first_is_street ? 1 : 0);) {
     RETURN_IF_ERROR(matching::SearchPlaceToken(instance, *row, parts, tokens[index]));
   }

@@ -29,7 +29,7 @@ size_t ShortenedLength(const Options& options) {
 KXStatus PassesWordTest(SLGInstance& instance, uint32_t position, const TypedWords& typed,
                         bool* passes) {
   *passes = true;
-  if (!instance.options.Is(DataSetKind::kAus)) return 0;
+  if (!instance.options.Country().ranks_stages_itself) return 0;
   return SLGScoreRecordHasWord(instance, position & ~datafiles::kPositionMark, typed, passes);
 }
 
@@ -82,8 +82,7 @@ KXStatus StepWithEachWord(SLGInstance& instance, const IndexStep& step, std::str
 }
 
 // The typed street type may be the wrong one.
-KXStatus StepWithoutSpanishType(SLGInstance& instance, const IndexStep& step,
-                                std::string_view text) {
+KXStatus StepWithoutType(SLGInstance& instance, const IndexStep& step, std::string_view text) {
   SearchWords words(instance, text, true);
   if (!words.SLGTypedownNextWord() || words.Rest().empty()) return 0;
   Announce(instance, {"Stepping with ", words.Rest(), " (", step.entry_text, ")"});
@@ -96,7 +95,7 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
   const Options& options = instance.options;
   if (!token.MayBe(datafiles::kPoBox)) {
     if (text.empty()) return 0;
-    if (!options.Is(DataSetKind::kUsa)) text = SLGTypedownTrimStepText(options.kind, text);
+    if (!options.Country().terms_keep_numbers) text = SLGTypedownTrimStepText(options.kind, text);
   }
 
   const bool is_box = token.IsOnly(datafiles::kPoBox);
@@ -109,7 +108,8 @@ KXStatus StepWithToken(SLGInstance& instance, const IndexStep& step, const TIXSt
   }
   if (is_box || IsOver(instance)) return 0;
 
-  if (options.Is(DataSetKind::kEsp)) RETURN_IF_ERROR(StepWithoutSpanishType(instance, step, text));
+  if (options.Country().street_type_is_unsure)
+    RETURN_IF_ERROR(StepWithoutType(instance, step, text));
   Announce(instance, {"Stepping with nothing (", step.entry_text, ")"});
   bool found = false;
   return SLGTypedownStepScore(instance, step, "", kMostResultsWithoutText, &found);
@@ -127,7 +127,8 @@ KXStatus SLGTypedownStepEntries(SLGInstance& instance, IndexStep step,
     const bool has_streets = (entry.flags & typedown::kNoStreetsBelow) == 0;
     const bool is_step_itself = scans_for_box || (!has_box && !has_streets);
     if (is_step_itself) RETURN_IF_ERROR(ScoreEntryItself(instance, step, entry, scans_for_box));
-    if (!has_streets && (is_step_itself || instance.options.Is(DataSetKind::kAus))) continue;
+    if (!has_streets && (is_step_itself || instance.options.Country().ranks_stages_itself))
+      continue;
 
     for (size_t index = tokens.last + 1; index-- > 0 && !IsOver(instance);) {
       const SLGToken& token = instance.request.tokens[index];

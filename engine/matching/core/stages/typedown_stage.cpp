@@ -183,7 +183,7 @@ KXStatus ConsiderParentsOfFinds(SLGInstance& instance) {
   const auto is_over = [&] { return instance.search.stopped || SLGIsSearchComplete(instance); };
   if (found.empty() || is_over()) return 0;
 
-  const bool is_usa = instance.options.Is(DataSetKind::kUsa);
+  const bool is_usa = instance.options.Country().has_zip_codes;
   if (instance.trace.Detail()) {
     instance.trace.Write(
         is_usa ? "\n[Considering Typedown match parents for USA]\n"
@@ -235,7 +235,7 @@ KXStatus ListEntry(SLGInstance& instance, const TIXStageResult& entry) {
 
 KXStatus SLGTypedownSearch(SLGInstance& instance, const SLGToken& token) {
   using matching::ZipSearch;
-  const bool is_zip = instance.options.Is(DataSetKind::kUsa) && token.MayBe(datafiles::kPostcode);
+  const bool is_zip = instance.options.Country().has_zip_codes && token.MayBe(datafiles::kPostcode);
   if (is_zip && token.bare_text.size() != ZipSearch::kLength) return 0;
 
   const size_t first_step = instance.search.steps.size();

@@ -373,7 +373,7 @@ class Search {
 }  // namespace matching
 
 KXStatus SLGCsmSearch(SLGInstance& instance) {
-  if (!instance.options.Is(DataSetKind::kUsa)) return 0;
+  if (!instance.options.Country().has_zip_codes) return 0;
   SLGClearRetainedScores(instance);
   const KXStatus status = matching::zip_stage::Search(instance).Run();
   return status == matching::kStopSearch ? 0 : status;

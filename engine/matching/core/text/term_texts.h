@@ -5,8 +5,6 @@
 
 #include <string_view>
 
-#include "engine/tokeniser/data_set_kind.h"
-
 struct SLGInstance;
 
 // Before the first stage: builds the terms of the address tokens and notes whether one is a
@@ -19,5 +17,12 @@ void SLGTextRefreshTokens(SLGInstance& instance);
 // an extra term: "High Street" for "Rose House 25 High Street". The result is whether it has one.
 bool SLGCountryReformatToken(SLGInstance& instance, size_t token);
 
-// Without the "Nr" of a British "Nr Leeds".
-std::string_view SLGTextStripLeadingNear(DataSetKind kind, std::string_view text);
+// Without the "Nr" of "Nr Leeds".
+std::string_view SLGTextStripLeadingNear(std::string_view text);
+
+namespace matching {
+
+// Without the word, when the text begins with it and goes on.
+std::string_view SLGTextStripLeadingWord(std::string_view text, std::string_view word);
+
+}  // namespace matching

@@ -187,7 +187,8 @@ bool SLGTextIsPremiseOnly(const SLGInstance& instance, std::string_view text) {
     }
     return false;
   });
-  return !has_other_word && !(instance.options.Is(DataSetKind::kUsa) && parts_with_letter > 1);
+  return !has_other_word &&
+         !(instance.options.Country().short_words_are_codes && parts_with_letter > 1);
 }
 
 std::optional<matching::FoundStreet> SLGFindStreetDescriptor(const SLGInstance& instance,

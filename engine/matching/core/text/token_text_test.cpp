@@ -85,8 +85,8 @@ TEST(TermTexts, FollowTheRulesOfTheirCountry) {
     EXPECT_EQ(engine.Token(last).term_text, term) << input;
     EXPECT_EQ(has_extra ? engine.Token(last).extra_term_text : "", extra) << input;
   }
-  EXPECT_EQ(SLGTextStripLeadingNear(DataSetKind::kGbr, "Nr  Leeds"), "Leeds");
-  EXPECT_EQ(SLGTextStripLeadingNear(DataSetKind::kGbr, "Nr"), "Nr");
+  EXPECT_EQ(SLGTextStripLeadingNear("Nr  Leeds"), "Leeds");
+  EXPECT_EQ(SLGTextStripLeadingNear("Nr"), "Nr");
 }
 
 TEST(TermTexts, LoseBothEndsOfAnAmericanRange) {

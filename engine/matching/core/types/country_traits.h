@@ -12,80 +12,199 @@ namespace matching {
 struct CountryTraits {
   DataSetKind kind = DataSetKind::kUnknown;
 
+  // --- What the data know.
+
   // Certified addresses are another engine's.
   bool certified_elsewhere = false;
-  // When certified, places decide before the score does, and are looked up in another way.
-  bool places_decide = false;
-  // "17A" and "17-A" are the house 17 with the addition A.
-  bool additions_stand_apart = false;
-  // "3-10 Main St" is apartment 3 of house 10.
-  bool apartment_precedes_house = false;
-  // "# 5" is a unit with that number.
-  bool hash_counts_units = false;
-  // Elsewhere "Fl" is a flat.
-  bool fl_is_floor = false;
-  // Its own stages note the places, and check the types of streets, as each of them needs.
-  bool ranks_stages_itself = false;
-  // A word goes before no other that means the same: "Flat 2" is as good as "Unit 2".
-  bool forms_are_equal = false;
-  // Of equal matches the later counts: the city stands behind a street of its name.
-  bool last_match_wins = false;
-  // What ScoreSkipChars names parts words, and is not passed over.
-  bool skip_chars_are_blanks = false;
+  // In batch mode only certified engines may answer.
+  bool batch_needs_certified_engine = false;
+  // A postcode takes the place of the town.
+  bool knows_only_postcodes = false;
+  // An address has a floor and a unit: "#05-12".
+  bool has_floors_and_units = false;
+  // And the data know only its building.
+  bool knows_only_buildings = false;
+  // Additional sets say who lives at an address.
+  bool has_sets_of_people = false;
+  // An address may end at a town, a hamlet or a street, and is compared as far as both go.
+  bool data_end_anywhere = false;
+  // Houses have names, and many villages no streets.
+  bool villages_are_addresses = false;
+  // The post delivers to a street or a locality as such.
+  bool delivers_to_streets = false;
+  // A building is an address beside its flats, and may be the answer when none of them is.
+  bool buildings_are_addresses = false;
+  // A house is listed by itself, and once more for its only firm.
+  bool firms_repeat_houses = false;
   // Many firms have a number of their own, which goes before a range that holds it.
   bool ranges_hold_firms = false;
-  // A box can be a partial match.
-  bool boxes_can_be_partial = false;
-  // So the first letters of a street say nothing.
-  bool street_type_comes_first = false;
-  // Each floor and unit is an address: "#05-12".
-  bool lists_floors_and_units = false;
+  // An additional set has a node for a house that the base data have in a range.
+  bool sets_repeat_members = false;
+  // Between equal houses no additional set decides.
+  bool sets_decide_on_boxes_alone = false;
+  // Elsewhere an address that an additional set says more about is searched like a street.
+  bool leaves_are_final = false;
+  // A search looks up five letters of a word, and not three.
+  bool has_many_streets = false;
+
+  // --- Places and postcodes.
+
+  // When certified, places decide before the score does. They are looked up in another way.
+  bool places_decide = false;
   // No place need be typed.
   bool is_one_city = false;
   // A postcode may hold several localities, and a locality several postcodes.
   bool postcodes_share_localities = false;
   // Cities reach across the borders of their counties.
   bool cities_cross_counties = false;
-  // The type is joined to the name: Hauptstrasse.
-  bool type_ends_street_word = false;
-  // Whoever types only the house may mean another flat than the one that the data have there.
-  bool flats_need_typing = false;
-  // In batch mode only certified engines may answer.
-  bool batch_needs_certified_engine = false;
-  // Also below a street that scores worse than the best address.
-  bool looks_below_each_step = false;
-  // An address that takes more of the input is not worse for elements that were not typed.
-  bool coverage_outweighs_mismatches = false;
-  // The rules of the country have the last word on a tie.
-  bool own_rules_break_ties = false;
-  // Of addresses that fit equally well.
-  bool longer_street_wins = false;
-  // All but exact, whatever the settings say.
-  bool hamlets_must_be_exact = false;
-  // A letter of a run may stand right behind the digits.
-  bool letters_follow_digits = false;
-  // A street's key word is one of its names, which says nothing about what was typed.
-  bool has_names_for_finding = false;
-  // Elsewhere a street's type is tried again as long as its name has not found its token.
-  bool street_type_is_tried_once = false;
-  // "# 5" stands for any kind of unit with that number.
-  bool hash_is_any_unit = false;
-  // A longer name of a street beats a shorter one, though it is weighted as an alias.
-  bool longer_alias_wins = false;
-  // Elsewhere an address that an additional set says more about is searched like a street.
-  bool leaves_are_final = false;
-  // NSW is one letter from many things, so it is looked up as it stands.
-  bool knows_states_by_code = false;
-  // Five letters of a word are looked up, and not three.
-  bool has_many_streets = false;
-  // A whole postcode is for the stage TDS.
-  bool postcode_is_a_street = false;
+  // Such a name loses to no longer match for its length.
+  bool cities_have_other_names = false;
   // By each dictionary search, and one place alone is not enough.
   bool all_places_must_be_met = false;
+  // NSW is one letter from many things, so it is looked up as it stands.
+  bool knows_states_by_code = false;
+  // All but exact, whatever the settings say.
+  bool hamlets_must_be_exact = false;
+  // "Paris, Cedex 08" is one place.
+  bool towns_have_cedex = false;
+  // Postcode 75001 lies in the department 75.
+  bool department_starts_postcode = false;
+  // A whole postcode is for the stage TDS.
+  bool postcode_is_a_street = false;
+  // A ZIP code leads to the streets in it, and may have a +4 code behind it.
+  bool has_zip_codes = false;
+  // A street or town has the postcode of all that lies below it.
+  bool gathers_postcodes = false;
+
+  // --- Streets.
+
+  // So the first letters of a street say nothing.
+  bool street_type_comes_first = false;
+  // It may be typed wrongly, or left out.
+  bool street_type_is_unsure = false;
+  // The type is joined to the name: Hauptstrasse.
+  bool type_ends_street_word = false;
+  // Elsewhere a street's type is tried again as long as its name has not found its token.
+  bool street_type_is_tried_once = false;
   // Or with a French type.
   bool street_begins_with_direction = false;
+  // N, SW and NY are directions and states, whole words on either side of a name.
+  bool short_words_are_codes = false;
+  // A name of up to three letters is not found within a longer word.
+  bool short_values_are_words = false;
+  // Nor is a street of one letter.
+  bool letters_are_words = false;
+  // "123 Street".
+  bool numbers_name_streets = false;
+  // "Highway 12": the number of a term may be the street's.
+  bool terms_keep_numbers = false;
+  // In the place of the street stands a rural route: "RR 2".
+  bool routes_are_streets = false;
+  // "Main Road" is looked up for "Rose Cottage 5 Main Road".
+  bool streets_follow_names = false;
+  // The first of two tokens is a street, though it may be named like a town.
+  bool first_of_two_is_street = false;
+  // The house number may stand before either of the two streets of an address.
+  bool either_street_has_numbers = false;
+  // Of equal matches the later counts: the city stands behind a street of its name.
+  bool last_match_wins = false;
+  // Of addresses that fit equally well.
+  bool longer_street_wins = false;
+  // A longer name of a street beats a shorter one, though it is weighted as an alias.
+  bool longer_alias_wins = false;
+  // A street's key word is one of its names, which says nothing about what was typed.
+  bool has_names_for_finding = false;
+  // Names with fewer parts than type, link word and name are such key words.
+  bool street_names_have_three_parts = false;
+  // The type and the name that were typed belong to the same name of the street.
+  bool parts_share_a_name = false;
+  // What ScoreSkipChars names parts words, and is not passed over.
+  bool skip_chars_are_blanks = false;
+  // With their blanks and punctuation.
+  bool names_are_compared_as_written = false;
+  // "RD 1" and "RD1" differ.
+  bool blanks_part_streets = false;
+
+  // --- Houses and flats.
+
+  // The usual order is that of Flat 3, 12 High Street: nothing behind the street is a unit.
+  bool units_precede_house = false;
+  // "3-10 Main St" is apartment 3 of house 10.
+  bool apartment_precedes_house = false;
+  // "Calle Mayor 5 3A" is door 3A of house 5.
+  bool door_ends_address = false;
+  // "17A" and "17-A" are the house 17 with the addition A.
+  bool additions_stand_apart = false;
+  // A letter of a run may stand right behind the digits.
+  bool letters_follow_digits = false;
+  // "# 5" is a unit with that number.
+  bool hash_counts_units = false;
+  // And stands for any kind of unit.
+  bool hash_is_any_unit = false;
+  // Elsewhere "Fl" is a flat.
+  bool fl_is_floor = false;
+  // A number is no unit's without a word such as Apt.
+  bool units_are_named = false;
+  // "U 3" is compared as "Unit 3".
+  bool units_have_standard_words = false;
+  // A word goes before no other that means the same: "Flat 2" is as good as "Unit 2".
+  bool forms_are_equal = false;
+  // The only number of the input stays with the unit that it has matched first.
+  bool units_keep_numbers = false;
+  // Whoever types only the house may mean another flat than the one that the data have there.
+  bool flats_need_typing = false;
+  // Without its number a house may be any of several.
+  bool houses_need_numbers = false;
+  // Left-over words without a digit are not looked for below a street when certified.
+  bool certified_premises_are_numbered = false;
+  bool houses_are_called_like_villages = false;
+
+  // --- Boxes.
+
+  // A box can be a partial match.
+  bool boxes_can_be_partial = false;
   // As partial matches, on the way.
   bool boxes_are_noted = false;
+  // A locked bag is no PO box.
+  bool boxes_have_kinds = false;
+  // The dictionary has none, so the data are asked whether the box has the one that was typed.
+  bool box_numbers_are_looked_up = false;
+
+  // --- How a search runs.
+
+  // Its own stages note the places, and check the types of streets, as each of them needs.
+  bool ranks_stages_itself = false;
+  // What the dictionary finds below a street leads to the street first.
+  bool streets_are_scored_first = false;
+  // Also below a street that scores worse than the best address.
+  bool looks_below_each_step = false;
+  // Also a street that StreetFail ends may be the answer.
+  bool failed_streets_are_noted = false;
+
+  // --- What a match earns, and which wins.
+
+  // The rules of the country have the last word on a tie.
+  bool own_rules_break_ties = false;
+  // An address that takes more of the input is not worse for elements that were not typed.
+  bool coverage_outweighs_mismatches = false;
+  // Words of the data that were not typed cost no further points.
+  bool untyped_words_are_free = false;
+  // A street that has matched too little keeps no points for its parts.
+  bool weak_streets_earn_nothing = false;
+  // And a house in a street that was not typed is no match.
+  bool wrong_streets_are_withdrawn = false;
+  // An address earns the bonus for premises that the data lack only when something is exact.
+  bool bonus_needs_exact_match = false;
+  // All elements of a premise level have the thresholds of the first.
+  bool premises_share_thresholds = false;
+  // The first of equal matches stays the answer, and is marked as ambiguous.
+  bool keeps_first_of_equals = false;
+  // Equal matches in several streets have no level in common.
+  bool equals_share_a_street = false;
+  // The flags of a match say what had to be corrected, also for the only house of a street.
+  bool notes_corrections = false;
+  // Left-over input is kept in levels of its own up to this one; 0: it is not.
+  uint16_t last_retained_level = 0;
 };
 
 inline constexpr auto kCountries = [] {
@@ -93,76 +212,153 @@ inline constexpr auto kCountries = [] {
   constexpr CountryTraits kRows[] = {
       {.kind = kApr, .postcode_is_a_street = true},
       {.kind = kAus,
-       .ranks_stages_itself = true,
-       .forms_are_equal = true,
+       .delivers_to_streets = true,
+       .has_many_streets = true,
        .postcodes_share_localities = true,
        .knows_states_by_code = true,
-       .has_many_streets = true},
+       .names_are_compared_as_written = true,
+       .units_precede_house = true,
+       .forms_are_equal = true,
+       .units_keep_numbers = true,
+       .certified_premises_are_numbered = true,
+       .boxes_have_kinds = true,
+       .ranks_stages_itself = true,
+       .untyped_words_are_free = true,
+       .premises_share_thresholds = true},
       {.kind = kAug,
+       .has_many_streets = true,
        .postcodes_share_localities = true,
-       .own_rules_break_ties = true,
-       .has_many_streets = true},
+       .units_precede_house = true,
+       .units_have_standard_words = true,
+       .own_rules_break_ties = true},
       {.kind = kCan,
+       .batch_needs_certified_engine = true,
+       .leaves_are_final = true,
+       .street_begins_with_direction = true,
+       .short_values_are_words = true,
+       .letters_are_words = true,
+       .numbers_name_streets = true,
+       .routes_are_streets = true,
+       .last_match_wins = true,
+       .longer_street_wins = true,
+       .parts_share_a_name = true,
        .apartment_precedes_house = true,
        .hash_counts_units = true,
        .fl_is_floor = true,
-       .last_match_wins = true,
-       .batch_needs_certified_engine = true,
+       .boxes_are_noted = true,
        .looks_below_each_step = true,
-       .longer_street_wins = true,
-       .leaves_are_final = true,
-       .street_begins_with_direction = true,
-       .boxes_are_noted = true},
+       .notes_corrections = true,
+       .last_retained_level = 4},
       {.kind = kDeu, .type_ends_street_word = true},
-      {.kind = kEsp, .street_type_comes_first = true},
-      {.kind = kFra, .street_type_comes_first = true},
-      {.kind = kFrp, .street_type_comes_first = true},
-      {.kind = kFrx,
-       .places_decide = true,
+      {.kind = kEsp,
        .street_type_comes_first = true,
-       .own_rules_break_ties = true,
+       .street_type_is_unsure = true,
+       .door_ends_address = true},
+      {.kind = kFra,
+       .towns_have_cedex = true,
+       .street_type_comes_first = true,
+       .bonus_needs_exact_match = true},
+      {.kind = kFrp,
+       .knows_only_postcodes = true,
+       .towns_have_cedex = true,
+       .street_type_comes_first = true},
+      {.kind = kFrx,
+       .data_end_anywhere = true,
+       .has_many_streets = true,
+       .places_decide = true,
        .hamlets_must_be_exact = true,
+       .towns_have_cedex = true,
+       .department_starts_postcode = true,
+       .gathers_postcodes = true,
+       .street_type_comes_first = true,
+       .short_values_are_words = true,
+       .letters_are_words = true,
+       .terms_keep_numbers = true,
        .has_names_for_finding = true,
-       .has_many_streets = true},
+       .street_names_have_three_parts = true,
+       .parts_share_a_name = true,
+       .failed_streets_are_noted = true,
+       .own_rules_break_ties = true,
+       .wrong_streets_are_withdrawn = true,
+       .keeps_first_of_equals = true},
       {.kind = kGbr,
+       .has_sets_of_people = true,
        .ranges_hold_firms = true,
-       .boxes_can_be_partial = true,
-       .flats_need_typing = true,
-       .looks_below_each_step = true,
-       .own_rules_break_ties = true,
        .has_many_streets = true,
-       .postcode_is_a_street = true,
        .all_places_must_be_met = true,
-       .boxes_are_noted = true},
-      {.kind = kIrl, .skip_chars_are_blanks = true, .coverage_outweighs_mismatches = true},
-      {.kind = kLpg,
-       .flats_need_typing = true,
-       .own_rules_break_ties = true,
-       .has_many_streets = true,
        .postcode_is_a_street = true,
-       .all_places_must_be_met = true},
+       .streets_follow_names = true,
+       .either_street_has_numbers = true,
+       .flats_need_typing = true,
+       .boxes_can_be_partial = true,
+       .boxes_are_noted = true,
+       .looks_below_each_step = true,
+       .own_rules_break_ties = true},
+      {.kind = kIrl,
+       .villages_are_addresses = true,
+       .letters_are_words = true,
+       .skip_chars_are_blanks = true,
+       .houses_need_numbers = true,
+       .coverage_outweighs_mismatches = true,
+       .weak_streets_earn_nothing = true,
+       .wrong_streets_are_withdrawn = true},
+      {.kind = kLpg,
+       .has_many_streets = true,
+       .all_places_must_be_met = true,
+       .postcode_is_a_street = true,
+       .streets_follow_names = true,
+       .either_street_has_numbers = true,
+       .flats_need_typing = true,
+       .houses_are_called_like_villages = true,
+       .own_rules_break_ties = true},
       {.kind = kNld, .additions_stand_apart = true},
       {.kind = kNzl,
-       .own_rules_break_ties = true,
+       .has_many_streets = true,
+       .streets_follow_names = true,
+       .blanks_part_streets = true,
+       .units_precede_house = true,
        .letters_follow_digits = true,
-       .has_many_streets = true},
-      {.kind = kSgp, .lists_floors_and_units = true, .is_one_city = true},
-      {.kind = kSgf, .lists_floors_and_units = true, .is_one_city = true},
+       .own_rules_break_ties = true},
+      {.kind = kSgp,
+       .has_floors_and_units = true,
+       .is_one_city = true,
+       .streets_follow_names = true},
+      {.kind = kSgf,
+       .has_floors_and_units = true,
+       .knows_only_buildings = true,
+       .is_one_city = true,
+       .streets_follow_names = true},
       {.kind = kUsa,
        .certified_elsewhere = true,
-       .hash_counts_units = true,
-       .fl_is_floor = true,
-       .cities_cross_counties = true,
        .batch_needs_certified_engine = true,
-       .looks_below_each_step = true,
-       .own_rules_break_ties = true,
-       .has_names_for_finding = true,
-       .street_type_is_tried_once = true,
-       .hash_is_any_unit = true,
-       .longer_alias_wins = true,
+       .buildings_are_addresses = true,
+       .firms_repeat_houses = true,
+       .sets_repeat_members = true,
+       .sets_decide_on_boxes_alone = true,
        .leaves_are_final = true,
        .has_many_streets = true,
-       .street_begins_with_direction = true},
+       .cities_cross_counties = true,
+       .cities_have_other_names = true,
+       .has_zip_codes = true,
+       .street_type_is_tried_once = true,
+       .street_begins_with_direction = true,
+       .short_words_are_codes = true,
+       .terms_keep_numbers = true,
+       .first_of_two_is_street = true,
+       .longer_alias_wins = true,
+       .has_names_for_finding = true,
+       .parts_share_a_name = true,
+       .hash_counts_units = true,
+       .hash_is_any_unit = true,
+       .fl_is_floor = true,
+       .units_are_named = true,
+       .box_numbers_are_looked_up = true,
+       .streets_are_scored_first = true,
+       .looks_below_each_step = true,
+       .own_rules_break_ties = true,
+       .equals_share_a_street = true,
+       .notes_corrections = true,
+       .last_retained_level = 3},
   };
   std::array<CountryTraits, static_cast<size_t>(kUsa) + 1> by_kind = {};
   for (const CountryTraits& row : kRows) by_kind[static_cast<size_t>(row.kind)] = row;

@@ -4,6 +4,7 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -48,6 +49,12 @@ struct PositionScoring;
 // nothing. The rules have no state of their own; rules/countries has them.
 class CountryRules {
  public:
+  // The tokens are ready, and nothing has been looked for yet.
+  virtual void CheckInput(SLGInstance&) const {}
+
+  // Leaves of a token's term what the dictionary may know: "High St" of "No 5 A High St".
+  virtual void CleanTerm(const SLGInstance&, std::string& /*term*/) const {}
+
   // How the places of the input are looked up before the stages (core/stages/place_search.h).
   virtual std::span<const PlaceSearchRow> PlaceSearches() const;
 

@@ -124,7 +124,7 @@ struct SearchState : SearchValues {
   // France: streets among these that matched nothing, and that PartStopAtStreet refuses therefore.
   PositionSet refused_streets;
   AustralianLists aus_lists;
-  std::vector<uint32_t> equivalent_streets;  // New Zealand: street partials as good as the best
+  std::vector<uint32_t> equivalent_streets;  // partial matches as good as the best
   std::vector<AgreedPlace> agreed_places;
   // United States: flats that were not typed in a building that was; descending, each once.
   std::vector<uint32_t> highrise_positions;

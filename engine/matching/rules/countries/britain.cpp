@@ -6,6 +6,9 @@
 #include "engine/client/protocol/match_flags.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/stages/place_search.h"
+#include "engine/matching/core/text/term_texts.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/partials/postcode_completion.h"
@@ -404,11 +407,28 @@ constexpr PlaceSearchRow kGazetteerSearches[] = {
     {PlaceSearch::kPlaces, {3, 2}, 1, kGazetteerPlaces},
 };
 
+// --- The terms of a stage.
+
+// "High St" of "No 5 A High St".
+std::string_view SLGCountryGBRCleanTerm(bool is_gazetteer, std::string_view text) {
+  text = SLGTextStripLeadingWord(text, "NO");
+  for (std::string_view rest = text;; text = rest) {
+    const std::string_view word = TakeWord(rest);
+    const bool starts_name =
+        SLGTextHasTwoLetters(word) || (is_gazetteer && kernel::IsAnyLetter(CharAt(word, 0)));
+    if (starts_name || rest.empty()) return text;
+  }
+}
+
 class Britain final : public CountryRules {
  public:
   explicit Britain(bool is_gazetteer) : is_gazetteer_(is_gazetteer) {}
 
  private:
+  void CleanTerm(const SLGInstance&, std::string& term) const override {
+    term = SLGCountryGBRCleanTerm(is_gazetteer_, term);
+  }
+
   std::span<const PlaceSearchRow> PlaceSearches() const override {
     return is_gazetteer_ ? std::span<const PlaceSearchRow>(kGazetteerSearches) : kPostalSearches;
   }

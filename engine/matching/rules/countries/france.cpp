@@ -9,8 +9,10 @@
 #include "engine/client/protocol/unused_flags.h"
 #include "engine/client/support/element_texts.h"
 #include "engine/matching/core/data/element_search.h"
+#include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/countries/france_choice.h"
 #include "engine/matching/rules/leftovers/retained_items.h"
@@ -234,6 +236,13 @@ constexpr PlaceSearchRow kSearches[] = {
 };
 
 class France final : public CountryRules {
+  void CheckInput(SLGInstance& instance) const override { SLGCheckFrenchInput(instance); }
+
+  // "rue Haute" of "Palais Rose 3 rue Haute".
+  void CleanTerm(const SLGInstance&, std::string& term) const override {
+    term = kernel::Trim(SLGTextRemoveNumberWord(term));
+  }
+
   std::span<const PlaceSearchRow> PlaceSearches() const override { return kSearches; }
 
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,

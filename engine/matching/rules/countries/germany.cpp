@@ -1,5 +1,8 @@
 // The rules of Germany.
 #include "engine/client/protocol/element_flags.h"
+#include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/by_postcode.h"
 #include "engine/matching/rules/countries/countries.h"
@@ -8,10 +11,47 @@
 namespace matching {
 namespace {
 
+std::string_view SLGTextDropTrailingShortWords(std::string_view text) {
+  for (size_t blank; (blank = text.rfind(' ')) != std::string_view::npos;) {
+    if (SLGTextHasTwoLetters(text.substr(blank))) break;
+    text = text.substr(0, blank);
+  }
+  return text;
+}
+
+std::string SLGTextRemoveListedWords(std::string_view text, const settings::Words& words) {
+  std::string kept;
+  while (!text.empty()) {
+    const std::string_view before = text;
+    if (!settings::HasWord(words, TakeWord(text))) {
+      kept += before.substr(0, before.size() - text.size());
+    }
+  }
+  kept.resize(kept.find_last_not_of(' ') + 1);
+  return kept;
+}
+
+// "Haupt" of "An der Hauptstrasse 5".
+std::string SLGCountryDEUCleanTerm(const SLGInstance& instance, std::string_view text) {
+  std::string name =
+      SLGTextRemoveListedWords(SLGTextDropTrailingShortWords(text), instance.Settings().StreetPrep);
+  const size_t descriptor =
+      SLGWordListMatchSuffix(instance.tables.shared->streetDesc.plain, name).value_or(0);
+  if (descriptor == 0) return name;
+
+  name.resize(descriptor);
+  name.resize(name.back() == '-' ? descriptor - 1 : name.find_last_not_of(' ') + 1);
+  return name;
+}
+
 const FlagRule kGermany[] = {{ElementFlags::Deu::kHasOtherTown, FlagTest::kHeld, {"L22"_element}}};
 
 class Germany final : public CountryRules {
   std::span<const FlagRule> ElementFlagRules() const override { return kGermany; }
+  void CleanTerm(const SLGInstance& instance, std::string& term) const override {
+    term = SLGCountryDEUCleanTerm(instance, term);
+  }
+
   void Choose(Contest& contest) const override { CompareByPostcode(contest, true); }
 };
 

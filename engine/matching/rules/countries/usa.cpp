@@ -8,6 +8,8 @@
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/stages/place_search.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/text/token_text.h"
+#include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/countries/north_america.h"
@@ -143,6 +145,64 @@ bool SLGCheckRetainedPartial(const SLGInstance& instance) {
          (is_bare(search.best) || std::ranges::any_of(search.alternatives, is_bare));
 }
 
+// --- The terms of a stage.
+
+bool SLGTextStartsWithUnitNumber(std::string_view text) {
+  return (text.size() == 1 && kernel::IsAnyLetter(text[0])) ||
+         std::ranges::any_of(text.substr(0, SkipToBlank(text)), kernel::IsDigit);
+}
+
+// "Main St " of "Main St Apt 5".
+std::string_view SLGCountryUSACutAtSecondary(std::string_view text,
+                                             const settings::Words& designators) {
+  constexpr size_t kWordsOfStreet = 2;
+  std::string_view rest = text;
+  for (size_t words_before = 0; !rest.empty(); ++words_before) {
+    const std::string_view word = TakeWord(rest);
+    const size_t number = word.starts_with('#') ? 1 : SLGFindDigits(word, Digits::kFirst);
+    if (!settings::HasWord(designators, word.substr(0, number))) continue;
+
+    const bool is_secondary = number != std::string_view::npos ||
+                              SLGTextStartsWithUnitNumber(rest) ||
+                              (rest.empty() && words_before >= kWordsOfStreet);
+    if (is_secondary) return words_before == 0 ? text : text.substr(0, word.data() - text.data());
+  }
+  return text;
+}
+
+// --- The end of a search.
+
+constexpr uint16_t kFullPoints = 100;
+constexpr uint16_t kNearlyFullPoints = 90;
+
+// Nothing but a street, and nothing to look for below it: further ZIP codes will not do better.
+bool IsStreetAloneSettled(const SearchState& search) {
+  const Figures& step = search.interim.figures;
+  return search.best.figures.confidence == kLowConfidence && search.results_scored < 2 &&
+         search.premise_stack.empty() && step.score > 3 * kFullPoints &&
+         step.premise.total >= kNearlyFullPoints && step.postcode.total == 0 &&
+         step.place.total >= kNearlyFullPoints;
+}
+
+bool SLGIsCsmSearchComplete(SearchState& search) {
+  constexpr uint16_t kCloseStreet = 75;
+  const Figures& best = search.best.figures;
+  if (best.confidence < kAverageConfidence) {
+    if (!IsStreetAloneSettled(search)) return false;
+    search.results_scored = 1;
+    return true;
+  }
+
+  const bool makes_up_for_zip = best.premise.total >= kFullPoints &&
+                                best.place.total >= 2 * kFullPoints &&
+                                best.street.total >= kFullPoints;
+  if (best.postcode.total < kNearlyFullPoints && !makes_up_for_zip) return false;
+  if (best.is_box || best.box.total == kFullPoints) return true;
+  return best.street.total >= kNearlyFullPoints ||
+         (search.may_stop && best.premise.total == kFullPoints &&
+          best.street.total >= kCloseStreet && search.best.usa.premise_matched);
+}
+
 // --- The places of the input.
 
 constexpr DDFElementCode kUsaPlaces[] = {"L11"_element, "L12"_element, "L21"_element,
@@ -153,6 +213,19 @@ constexpr PlaceSearchRow kUsaSearches[] = {
 
 class UnitedStates final : public CountryRules {
   std::span<const PlaceSearchRow> PlaceSearches() const override { return kUsaSearches; }
+
+  void CleanTerm(const SLGInstance& instance, std::string& term) const override {
+    term = SLGCountryUSACutAtSecondary(term, instance.Settings().CleanStreetResource);
+  }
+
+  std::optional<bool> IsSearchComplete(SLGInstance& instance) const override {
+    SearchState& search = instance.search;
+    if (search.phase == Phase::kZip) return SLGIsCsmSearchComplete(search);
+    const Figures& best = search.best.figures;
+    const bool will_not_improve =
+        best.confidence == kAverageConfidence && best.mismatches == 0 && search.may_stop;
+    return will_not_improve ? std::optional(true) : std::nullopt;
+  }
 
   KXStatus CheckScoredPosition(SLGInstance& instance, LL2Data& record, SLGMatch& match,
                                SLGElementStateTable& states,

@@ -12,15 +12,15 @@ namespace {
 // False when the gap has no text.
 bool SLGRetentionBuildText(const SLGInstance& instance, SLGRetentionCursor& cursor) {
   const SLGToken& token = instance.request.tokens[cursor.token];
-  const bool is_american = instance.options.Is(DataSetKind::kUsa, DataSetKind::kCan);
+  const bool has_own_levels = instance.options.Country().last_retained_level != 0;
   // The text of a box is only its number.
   const bool is_box =
-      is_american && token.IsOnly(datafiles::kPoBox) && cursor.gap.size() == token.text.size();
+      has_own_levels && token.IsOnly(datafiles::kPoBox) && cursor.gap.size() == token.text.size();
   const std::string_view text =
       is_box ? token.filtered_text : std::string_view(token.text).substr(0, cursor.gap.to);
   const size_t end = kernel::SkipBackWhile(text, text.size(), [](char c) { return !IsAlnum(c); });
   const size_t start = SkipWhile(text, cursor.gap.from, [&](char c) {
-    return !IsAlnum(c) && c != '#' && !(is_american && c == '@');
+    return !IsAlnum(c) && c != '#' && !(has_own_levels && c == '@');
   });
   if (start >= end) return false;
 

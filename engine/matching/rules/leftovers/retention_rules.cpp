@@ -92,12 +92,11 @@ class Application {
         settings_(instance.Settings().retention),
         rule_(rule),
         match_(match),
-        is_canada_(instance.options.Is(DataSetKind::kCan)),
-        is_american_(is_canada_ || instance.options.Is(DataSetKind::kUsa)),
+        last_level_(instance.options.Country().last_retained_level),
         has_premise_(!SLGMatchHasNoPremise(match.data)) {}
 
   KXStatus Run() {
-    const bool rejects_words = is_canada_ && SLGHasElement(match_.data, "S12"_element);
+    const bool rejects_words = SLGHasElement(match_.data, "S12"_element);
     while (SLGTextNextUnmappedText(instance_, match_, cursor_)) {
       if (rejects_words) RemoveRejectedWords(settings_.rejectWords, cursor_.text);
       const LeftOver left_over{instance_, match_.data, match_.map, cursor_.gap, cursor_.text};
@@ -112,19 +111,17 @@ class Application {
  private:
   bool Has(uint32_t flag) const { return (rule_.flags & flag) != 0; }
 
-  // In America the last level of retained text takes no mail addresses, and the one before it no
-  // second house number. Canada has one level more than the United States.
-  bool IsAmericanLevel(const DDFElementCode& element, uint16_t level) const {
-    return is_american_ && element.level == level + (is_canada_ ? 1 : 0) && element.tag == 0;
+  // The last level takes no mail addresses, and the one before it no second house number.
+  bool IsLevelBeforeLast(const DDFElementCode& element, int levels) const {
+    return last_level_ != 0 && element.level + levels == last_level_ && element.tag == 0;
   }
 
   bool MayBeRetained() const {
-    constexpr uint16_t kLastLevel = 3;
     constexpr uint32_t kNeverRetained =
         ObjectBits(datafiles::kPostcode, datafiles::kPlace, datafiles::kCountry);
     const TokenItems& declared = instance_.request.tokens[cursor_.token].user;
     return kernel::HasAlnum(cursor_.text) &&
-           !(cursor_.text.starts_with('@') && IsAmericanLevel(rule_.into, kLastLevel)) &&
+           !(cursor_.text.starts_with('@') && IsLevelBeforeLast(rule_.into, 0)) &&
            (declared.IsUnrestricted() || (declared.mask & kNeverRetained) == 0);
   }
 
@@ -206,7 +203,7 @@ class Application {
     const std::string blank = Has(RetentionFlags::kNoBlank) ? "" : " ";
     std::string joined = Has(RetentionFlags::kReplace) ? text : current;
     if (Has(RetentionFlags::kAppend)) {
-      joined = current + (is_american_ ? std::string(1, kNextPiece) : blank) + text;
+      joined = current + (last_level_ != 0 ? std::string(1, kNextPiece) : blank) + text;
     } else if (Has(RetentionFlags::kPrepend)) {
       joined = text + blank + current;
     }
@@ -214,7 +211,6 @@ class Application {
   }
 
   KXStatus SLGTextRetainIntoElement() {
-    constexpr uint16_t kLevelWithoutNumbers = 2;
     if (rule_.mode > SLGRetentionRule::kIntoLeft) {
       return KXReportError(kNotPossible, "SLG: Invalid flag for element retention scanning.");
     }
@@ -223,8 +219,7 @@ class Application {
     std::string text(kernel::Trim(cursor_.text));
     if (target.object == kAnyElement || text.empty()) return 0;
     const std::string_view without_sign = std::string_view(text).substr(text.starts_with('#'));
-    if (has_premise_ && IsAmericanLevel(target, kLevelWithoutNumbers) && SLHAllDigits(without_sign))
-      return 0;
+    if (has_premise_ && IsLevelBeforeLast(target, 1) && SLHAllDigits(without_sign)) return 0;
 
     std::string official, matched;
     SLHGetElementText(match_.data, target, official,
@@ -258,7 +253,8 @@ class Application {
   const settings::RetentionSettings& settings_;
   const SLGRetentionRule& rule_;
   SLGMatch& match_;
-  const bool is_canada_, is_american_, has_premise_;
+  const uint16_t last_level_;  // of retained text
+  const bool has_premise_;
   SLGRetentionCursor cursor_;
 };
 

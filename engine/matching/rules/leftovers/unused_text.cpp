@@ -141,12 +141,10 @@ class Retention {
 
   void TakeForwards(Gap piece) {
     ++counted_;
-    const bool ends_at_street = Has(UnusedTextFlags::kUpToStreetType) &&
-                                instance_.options.Is(DataSetKind::kFrp, DataSetKind::kFrx);
     if (IsSingleLetter(piece)) {
       piece.to = piece.from + 1;
       is_over_ = true;
-    } else if (ends_at_street) {
+    } else if (Has(UnusedTextFlags::kUpToStreetType)) {
       const std::optional<size_t> type = SLGTextFindRuleWord(instance_, pieces_.TextOf(piece));
       if (type) piece.to = piece.from + *type;
       is_over_ = type.has_value();

@@ -17,8 +17,8 @@ struct UnusedTextFlags {
   static constexpr uint16_t kWithinWord = 0x2;  // the text may begin right behind a number
   static constexpr uint16_t kWholeTokens = 0x4;
   static constexpr uint16_t kSingleLetter = 0x8;  // a letter that stands alone is all that is kept
-  static constexpr uint16_t kUpToStreetType = 0x10;  // in France
-  static constexpr uint16_t kOnlyWhenSure = 0x20;    // in matches of the highest confidence
+  static constexpr uint16_t kUpToStreetType = 0x10;
+  static constexpr uint16_t kOnlyWhenSure = 0x20;  // in matches of the highest confidence
 };
 
 }  // namespace matching

@@ -81,14 +81,14 @@ class CommonPart {
   }
 
  private:
-  // British data name the county by either of two elements.
+  // The data name a county or state by either of two elements.
   bool IsCountyOfBoth(const DDFElementCode& element, const std::vector<HeldElement>& others) const {
     const auto is_county = [](const DDFElementCode& code) {
       return SameElement(code, "L11"_element) || SameElement(code, "L12"_element);
     };
-    return instance_.options.Is(DataSetKind::kGbr) && is_county(element) &&
-           std::ranges::any_of(others,
-                               [&](const HeldElement& held) { return is_county(held.element); });
+    return is_county(element) && std::ranges::any_of(others, [&](const HeldElement& held) {
+             return is_county(held.element);
+           });
   }
 
   // Half a house number or half a firm's name would be another address.
@@ -192,18 +192,17 @@ class CommonPart {
     }
 
     // A floor or a unit of Singapore means nothing without what stands above it.
-    if (options.Is(DataSetKind::kSgf) && element.object == datafiles::kPremise) {
+    if (options.Country().has_floors_and_units && element.object == datafiles::kPremise) {
       if (element.level == 0) Remove("P21"_element);
       if (element.level <= 1) Remove("P31"_element);
     }
     uint32_t& flags = best_.result_flags;
     flags |= element.object == datafiles::kOrganisation ? ResultFlags::kAmbiguous
                                                         : ResultFlags::kPartial;
-    const bool is_plus_four = options.Is(DataSetKind::kUsa) && !options.Certification &&
-                              SameElement(element, "C21"_element);
+    const bool is_plus_four = SameElement(element, "C21"_element);
     if (element.object == datafiles::kPostcode && !is_plus_four)
       flags |= ResultFlags::kPostcodeRemoved;
-    if (options.Is(DataSetKind::kIrl) && SameElement(element, "P11"_element))
+    if (options.Country().houses_need_numbers && SameElement(element, "P11"_element))
       flags |= ResultFlags::kAmbiguous;
   }
 
@@ -287,7 +286,7 @@ void AddEquivalent(SLGInstance& instance, SLGMatch& candidate, const LL2Data& re
 
 void SLGResultHandleEquivalentBest(SLGInstance& instance, SLGMatch& candidate,
                                    const LL2Data& record, SLGMatch& best) {
-  if (instance.options.Is(DataSetKind::kFrx)) {
+  if (instance.options.Country().keeps_first_of_equals) {
     if (instance.trace.Detail())
       instance.trace.Write("\n[Equivalent best match found; marking as ambiguous]\n\n");
     best.frx.ambiguous = true;

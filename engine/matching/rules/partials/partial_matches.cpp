@@ -91,7 +91,7 @@ class PartialTrial {
   bool Holds(const char* start, const char* end, const SLGRuleScript& rule);
   bool Refuse(const char* reason) const;
   bool IsDataOnly() const { return instance_.request.search_mode == SearchMode::kDataOnly; }
-  bool Is(auto... kinds) const { return instance_.options.Is(kinds...); }
+  const CountryTraits& Country() const { return instance_.options.Country(); }
 
   SLGInstance& instance_;
   SearchState& search_;
@@ -117,8 +117,8 @@ KXStatus PartialTrial::Run() {
     RETURN_IF_ERROR(Score(positions[i], &passes));
     if (passes) RETURN_IF_ERROR(Compare(i + 1 == positions.size()));
   }
-  // A French postcode is taken from all that lies below, which is too dear to do for each position.
-  if (!Is(DataSetKind::kFrx) || instance_.options.verification || !best_is_alone_) return 0;
+  // It is taken from all that lies below, which is too dear to do for each position.
+  if (!Country().gathers_postcodes || instance_.options.verification || !best_is_alone_) return 0;
   return SLGTextFillPartial(instance_, search_.best.data, search_.best.position, level_.object);
 }
 
@@ -173,7 +173,7 @@ bool PartialTrial::IsDoubtful() {
 KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
   if (instance_.trace.Detail()) instance_.trace.Print("%s partial: %u\n", level_.name, position);
   RETURN_IF_ERROR(instance_.data.tree->GetDataAt(position, &record_));
-  if (Is(DataSetKind::kAug) && level_.object == datafiles::kPlace) {
+  if (level_.object == datafiles::kPlace) {
     SLGRecordRemoveObjects(record_,
                            ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPoBox));
   }
@@ -212,20 +212,15 @@ KXStatus PartialTrial::Compare(bool is_last) {
   own.mismatches += order.charged;
   own.order_overrides = order.overrides;
   const bool is_tied = own.score == best.score;
-  const bool competes = own.score > best.score || (is_tied && Is(DataSetKind::kIrl)) ||
+  const bool competes = own.score > best.score || (is_tied && Country().villages_are_addresses) ||
                         (!keep_earlier_ && own.mismatches <= best.mismatches);
   if (!competes) return 0;
 
   own.deficit = SLGScoreUnmatchedInput(instance_, record_, match_, level_.mask);
   if (scoring_.unmatched_number) ChargeUnmatchedNumber(instance_, match_, level_.mask);
   const Contender candidate(match_, record_), stored(search_.best);
-  const bool is_above_best = IsDataOnly() && Is(DataSetKind::kUsa) && is_tied &&
-                             SLGHasPosition(search_.best.data, match_.position);
-  const int direction = Is(DataSetKind::kAug, DataSetKind::kLpg, DataSetKind::kUsa)
-                            ? SLGBestTieBreak(candidate, stored, 0)
-                            : 0;
-  const bool is_better = is_above_best || own.score > best.score ||
-                         HasFewerMismatches(instance_, own, best) ||
+  const int direction = SLGBestTieBreak(candidate, stored, 0);
+  const bool is_better = own.score > best.score || HasFewerMismatches(instance_, own, best) ||
                          FitsMoreClosely(instance_, own, best) || direction > 0;
   if (!is_better) {
     const int by_country =
@@ -236,7 +231,7 @@ KXStatus PartialTrial::Compare(bool is_last) {
 
   const bool is_sure = own.deficit == 0 && order.charged == 0 && !IsDoubtful();
   own.confidence = is_sure ? kHighConfidence : kAverageConfidence;
-  const bool wins = is_above_best || !search_.best.HasRecord() ||
+  const bool wins = !search_.best.HasRecord() ||
                     SLGBestDecideBetter(instance_, candidate, stored,
                                         {.exact_secondary = false, .tie_direction = direction});
   return wins ? Store(is_last) : 0;
@@ -245,7 +240,7 @@ KXStatus PartialTrial::Compare(bool is_last) {
 void PartialTrial::NoteEquivalent() {
   AddEquivalent(instance_, match_, record_, search_.best);
   best_is_alone_ = false;
-  if (Is(DataSetKind::kNzl) && level_.object == datafiles::kStreet) {
+  if (level_.object == datafiles::kStreet) {
     KXAllocating what("SLG: Failed to resize partial match array");
     search_.equivalent_streets.push_back(match_.position);
   }
@@ -278,7 +273,7 @@ KXStatus PartialTrial::Store(bool is_last) {
   if (rules.StoreBestPartialMatchBlock) instance_.scratch.best_states = states_;
 
   match_.match_flags |= SLGCheckElementRules(instance_, record_, match_.map);
-  if (!instance_.options.verification && !Is(DataSetKind::kFrx)) {
+  if (!instance_.options.verification && !Country().gathers_postcodes) {
     RETURN_IF_ERROR(SLGTextFillPartial(instance_, record_, match_.position, level_.object));
   }
   SetCountryFlags(instance_, record_, match_);
@@ -316,8 +311,8 @@ KXStatus SLGConsiderPartials(SLGInstance& instance, uint32_t levels) {
   bool is_final = false;
   if (wants(datafiles::kPremise) ||
       (wants(datafiles::kPoBox) && options.Country().boxes_can_be_partial)) {
-    RETURN_IF_ERROR(
-        SLGConsiderPartialLevel(instance, kPremiseLevel, options.Is(DataSetKind::kIrl), &is_final));
+    RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kPremiseLevel,
+                                            options.Country().villages_are_addresses, &is_final));
     if (is_final) return 0;
   }
   if (wants(datafiles::kStreet))

@@ -88,7 +88,7 @@ KXStatus SLGSubtreeHasPostcode(SLGInstance& instance, std::string_view text, uin
 }
 
 bool ScansPostcodeAreas(const Options& options) {
-  return options.Is(DataSetKind::kGbr) && options.PartPostcodeScan;
+  return options.Country().postcode_is_a_street && options.PartPostcodeScan;
 }
 
 KXStatus TypedPostcodeLiesBelow(SLGInstance& instance, const LL2Data& record, uint32_t position,
@@ -154,7 +154,7 @@ KXStatus CompletePostcode(SLGInstance& instance, LL2Data& record, uint32_t posit
     return 0;
   }
   const bool is_place = level == datafiles::kPlace;
-  if ((is_place && !options.Is(DataSetKind::kFrx)) || ScansPostcodeAreas(options)) return 0;
+  if ((is_place && !options.Country().gathers_postcodes) || ScansPostcodeAreas(options)) return 0;
   return SLGCopyElementFromChild(*instance.data.tree, position, record, kOwnPostcode,
                                  {.descend = is_place, .only_child = !is_place});
 }

@@ -61,10 +61,10 @@ class Flattening {
       address_.data_set = child.data_set;
       LL2MergeRangeLevels(address_);  // the house that the set names within a run of the base data
     }
-    // Only Australia delivers to a street or a locality as such.
     const uint32_t objects =
         SLGElementObjectBits(address_) & ObjectBits(datafiles::kPlaceholder, datafiles::kPremise);
-    if (objects == ObjectBit(datafiles::kPlaceholder) && !instance_.options.Is(DataSetKind::kAus))
+    if (objects == ObjectBit(datafiles::kPlaceholder) &&
+        !instance_.options.Country().delivers_to_streets)
       return;
 
     const bool expands = instance_.options.ranges_expanded && SLGFlattenRangeHasNoText(address_);
@@ -102,7 +102,7 @@ class Flattening {
   LL2Data address_;
 };
 
-// An American house that is listed once by itself and once for its only firm is one address.
+// A house that is listed once by itself and once for its only firm is one address.
 void MergeHouseAndItsFirm(std::vector<SLGMatch>& flat, uint32_t& match_flags) {
   static constexpr DDFElementCode kHouse[] = {"S11"_element, "L11"_element, "C11"_element,
                                               "L31"_element, "P11"_element};
@@ -158,9 +158,10 @@ KXStatus SLGFlattenMatches(SLGInstance& instance) {
   std::vector<SLGMatch>& flat = flattening.flat;
   const bool is_only_house = search.alternatives.empty() &&
                              (match_flags & MatchFlags::kStreetPartial) != 0 && flat.size() == 1;
-  if (is_only_house && instance.options.Is(DataSetKind::kUsa, DataSetKind::kCan))
+  if (is_only_house && instance.options.Country().notes_corrections)
     matching::SetCountryFlags(instance, flat[0].data, flat[0]);
-  if (instance.options.Is(DataSetKind::kUsa)) matching::MergeHouseAndItsFirm(flat, match_flags);
+  if (instance.options.Country().firms_repeat_houses)
+    matching::MergeHouseAndItsFirm(flat, match_flags);
   if (instance.data.additional_sets > 0) matching::SLGFlattenDropCoveredMatches(flat);
 
   search.alternatives.clear();

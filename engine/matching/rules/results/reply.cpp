@@ -18,9 +18,7 @@ namespace matching {
 namespace {
 
 bool ListsUnusedInput(const SLGInstance& instance) {
-  const bool is_certified_usa =
-      instance.options.Is(DataSetKind::kUsa) && instance.options.Certification;
-  return instance.search.alternatives.empty() && !is_certified_usa &&
+  return instance.search.alternatives.empty() && !instance.options.AreCertifiedElsewhere() &&
          instance.request.search_mode != SearchMode::kFromPostcode;
 }
 

@@ -19,7 +19,8 @@ bool HoldsOnlyPlaces(const SLGInstance& instance, const SLGMatch& match) {
   constexpr uint32_t kBelowPlaces = ObjectBits(datafiles::kPremise, datafiles::kOrganisation,
                                                datafiles::kStreet, datafiles::kPoBox);
   return match.HasRecord() && (SLGElementObjectBits(match.data) & kBelowPlaces) == 0 &&
-         (!instance.options.Is(DataSetKind::kFrx) || SLGHasElement(match.data, "L31"_element));
+         (!instance.options.Country().data_end_anywhere ||
+          SLGHasElement(match.data, "L31"_element));
 }
 
 ResultStatus StatusOfLevel(uint32_t match_flags) {
@@ -33,14 +34,15 @@ ResultStatus StatusOfMatches(const SLGInstance& instance) {
   static constexpr DDFElementCode kStreetAndTown[] = {"S11"_element, "L11"_element, "C11"_element};
   const SearchState& search = instance.search;
   const SLGMatch& best = search.best;
-  const bool is_usa = instance.options.Is(DataSetKind::kUsa);
+  const CountryTraits& country = instance.options.Country();
   if (!best.HasRecord()) return ResultStatus::kNone;
 
   if (!search.alternatives.empty()) {
     const auto agrees = [&](const SLGMatch& other) {
       return SLGCompareLevelsFor(best.data, other.data, kStreetAndTown);
     };
-    if (is_usa && !std::ranges::all_of(search.alternatives, agrees)) return ResultStatus::kNone;
+    if (country.equals_share_a_street && !std::ranges::all_of(search.alternatives, agrees))
+      return ResultStatus::kNone;
     return StatusOfLevel(best.match_flags & ~MatchFlags::kPlacePartial);
   }
   bool is_range = false, has_member = false;
@@ -48,8 +50,9 @@ ResultStatus StatusOfMatches(const SLGInstance& instance) {
       SLGIsPositionRangeMember(best.data, search.best_position, &is_range, &has_member) &&
       (!is_range || has_member);
   if (is_address)
-    return is_usa ? StatusOfLevel(best.match_flags & MatchFlags::kPremisePartial)
-                  : ResultStatus::kNone;
+    return country.buildings_are_addresses
+               ? StatusOfLevel(best.match_flags & MatchFlags::kPremisePartial)
+               : ResultStatus::kNone;
   return StatusOfLevel(best.match_flags &
                        ~(instance.request.flatten ? MatchFlags::kPlacePartial : 0));
 }
@@ -100,7 +103,7 @@ void SLGResultMarkPlaceOnly(SLGInstance& instance) {
 void SLGResultSetMatchStatus(SLGInstance& instance) {
   matching::SearchState& search = instance.search;
   search.result_status = static_cast<uint16_t>(matching::StatusOfMatches(instance));
-  if (instance.options.Is(DataSetKind::kUsa) && instance.options.Certification) return;
+  if (instance.options.AreCertifiedElsewhere()) return;
   SLGResultWordScore(instance, search.best);
   for (SLGMatch& match : search.alternatives) SLGResultWordScore(instance, match);
 }

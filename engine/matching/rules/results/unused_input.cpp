@@ -96,10 +96,7 @@ class UnusedAddressInput {
     return instance_.tables.shared->numberAssociation ==
            DDFVelmoraSharedSettings::kNumberBehindStreet;
   }
-  bool IsNewZealandAddress() const {
-    return options_.Is(DataSetKind::kNzl) && InMode(SearchMode::kAddress);
-  }
-  bool SplitsCareOf() const { return IsNewZealandAddress() && options_.SplitCareOf; }
+  bool SplitsCareOf() const { return options_.SplitCareOf && InMode(SearchMode::kAddress); }
   bool MayJoinElements() const {
     return !options_.premise_can_be_unknown && !(options_.verification && IsPartial());
   }
@@ -151,11 +148,9 @@ void UnusedAddressInput::Account(const Gap& gap) {
   }
   const bool leads_street = IsStreet(map_.front()) && !InMode(SearchMode::kDataOnly);
   if (gap.right == 0 && !leads_street) return ListStartOfToken(left_over);
-  // In France such words are the type and the little words of the street.
-  const bool is_french_link = options_.Is(DataSetKind::kFrp, DataSetKind::kFrx) &&
-                              left != nullptr && right != nullptr && IsPremise(*left) &&
-                              IsStreet(*right);
-  const bool before = left == nullptr || is_french_link;
+  const bool is_street_type = options_.Country().street_type_comes_first && left != nullptr &&
+                              right != nullptr && IsPremise(*left) && IsStreet(*right);
+  const bool before = left == nullptr || is_street_type;
   SLGResultEncodeTokenText(left_over, before ? *right : *left, before);
 }
 
@@ -243,16 +238,14 @@ size_t UnusedAddressInput::EndOfPremisePart() const {
 // A flat may be typed between street and town: "12 High Street, Flat 2, Anytown". Nothing joins the
 // street that could be a locality.
 bool UnusedAddressInput::MayBelongToStreet(const Gap& gap) {
-  const bool may_join = InMode(SearchMode::kDataOnly)
-                            ? options_.Is(DataSetKind::kUsa)
-                            : !options_.Is(DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kNzl);
+  const bool may_join = !InMode(SearchMode::kDataOnly) && !options_.Country().units_precede_house;
   if (!may_join || !last_street_ || gap.right <= *last_street_) return false;
   const auto behind_street = map_.begin() + static_cast<ptrdiff_t>(*last_street_);
   const auto place = std::find_if(behind_street, map_.end(), IsOfPlace);
   if (place == map_.end() || place->token <= gap.token) return false;
 
   const std::string& text = tokens_[gap.token].text;
-  if (!options_.Is(DataSetKind::kUsa)) {
+  if (!options_.Country().units_are_named) {
     return SLHHasDigit(text) || (kernel::IsAnyLetter(text[0]) && CharAt(text, 1) == ' ');
   }
   if (!SLGTextHasPremiseToken(instance_, text)) return false;
@@ -288,13 +281,13 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
       IsStreet(entry) && !left_over.gap.inside && !TypeWasTyped(left_over, element);
   std::string words = lacks_type ? WithoutStreetType(left_over, element)
                                  : std::string(kernel::Trim(left_over.text));
-  if (IsStreet(entry) && options_.Is(DataSetKind::kSgp) && options_.retains_floor_and_unit)
+  if (IsStreet(entry) && options_.retains_floor_and_unit)
     SLGCountrySGPInsertFloorUnit(instance_, match_, words);
   Settle(left_over.text);
 
   std::string_view text = kernel::Trim(words);
   const bool continues_number = IsPremise(entry) && !before && SLGStartsWithDashDigit(text);
-  if (!continues_number && !(options_.Is(DataSetKind::kUsa) && text.starts_with('#')))
+  if (!continues_number && !(options_.Country().hash_is_any_unit && text.starts_with('#')))
     text = SLGSkipToAlnum(text);
   const bool is_letter_of_number =
       text.size() == 1 && std::ranges::any_of(match_.letters, [&](const auto& item) {
@@ -344,7 +337,7 @@ bool UnusedAddressInput::JoinElement(const LeftOver& left_over, const SLGMapEntr
     return true;
   }
   const bool at_edge = before ? left_over.Left() == nullptr : next == nullptr;
-  if (options_.Is(DataSetKind::kUsa) && NumberLeadsStreet() && at_edge &&
+  if (options_.Country().units_are_named && NumberLeadsStreet() && at_edge &&
       !LacksPremiseBeforeStreet())
     return false;
   SLGResultSetElementText(match_.data, entry.element, text, before);

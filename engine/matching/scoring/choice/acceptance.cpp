@@ -95,7 +95,7 @@ bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
       instance.search.stage < instance.tables.stages.size() && candidate.Set() == nullptr;
   const bool may_stop = !in_stage || candidate.RuleHolds(instance, "MayStopAt",
                                                          instance.CurrentStage().StopAt, kMayFall);
-  const bool box_is_doubtful = instance.options.Is(DataSetKind::kAus) && figures.is_box &&
+  const bool box_is_doubtful = instance.options.Country().boxes_have_kinds && figures.is_box &&
                                IsBoxTypeDoubtful(instance, candidate) &&
                                SLGAddMatchFlagExt(instance, match.element_flags,
                                                   ElementFlags::Aus::kBoxTypeDoubtful, 1) != 0;
@@ -159,8 +159,8 @@ bool EndsAbovePremises(const SLGInstance& instance, const LL2Data& record) {
   if ((SLGElementObjectBits(record) &
        ObjectBits(datafiles::kPremise, datafiles::kOrganisation, datafiles::kPoBox)) != 0)
     return false;
-  if (instance.options.Is(DataSetKind::kFrx)) return SLGHasElement(record, "L30"_element);
-  if (!instance.options.Is(DataSetKind::kIrl)) return true;
+  if (instance.options.Country().data_end_anywhere) return SLGHasElement(record, "L30"_element);
+  if (!instance.options.Country().villages_are_addresses) return true;
   const auto street = SLGFindElement(record, "S30"_element);
   return !street || !SLGTextHasPremiseToken(instance, *street);
 }

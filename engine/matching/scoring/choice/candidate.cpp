@@ -77,7 +77,7 @@ class CandidateAgainstBest {
   bool PassesOnCounts() const;
   bool IsWhatWasTyped() const { return ChooseAsTyped(instance_, candidate_, best_) > 0; }
   bool IsBetterInSomeRespect(bool may_be_better) const;
-  bool IsUnitedStates() const { return instance_.options.Is(DataSetKind::kUsa); }
+  bool SetsDecide() const { return !instance_.options.Country().sets_decide_on_boxes_alone; }
 
   SLGInstance& instance_;
   ScoredCandidate& scored_;
@@ -123,7 +123,7 @@ const char* CandidateAgainstBest::ReasonToLookFurther() const {
       best_match_.aus.perfect_secondary) {
     return "Perfect secondary AUS match";
   }
-  return !IsUnitedStates() && TieDirection() != 0 ? "" : nullptr;
+  return SetsDecide() && TieDirection() != 0 ? "" : nullptr;
 }
 
 // That an additional set repeats one of two addresses of the base data does not decide between
@@ -196,7 +196,7 @@ KXStatus CandidateAgainstBest::Compare() {
   // The best match has paid for this already, so a twin that had not would never be its equal.
   if (scored_.essential && scored_.scoring.unmatched_number)
     ChargeUnmatchedNumber(instance_, match, MaskKind::kAddress);
-  if (!IsUnitedStates() || figures.box.total == kExactBox) scored_.tie_direction = TieDirection();
+  if (SetsDecide() || figures.box.total == kExactBox) scored_.tie_direction = TieDirection();
   const bool is_equivalent = IsEquivalent(figures, best_.figures) &&
                              !(scored_.origin.compare_records &&
                                SLGRecordsShareFlaggedElement(scored_.record, best_.record));

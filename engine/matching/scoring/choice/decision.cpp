@@ -79,8 +79,7 @@ bool WinsTie(const SLGInstance& instance, const Figures& candidate, const Figure
   if (candidate.deficit == best.deficit && WinsOnCoverage(instance, candidate, best)) return true;
   if (candidate.input_coverage == best.input_coverage) {
     if (candidate.name_score > best.name_score) return true;
-    if (instance.options.Is(DataSetKind::kFrx) && best.commune_alias && !candidate.commune_alias)
-      return true;
+    if (best.commune_alias && !candidate.commune_alias) return true;
   }
   // A direction is only given to addresses whose other counters agree.
   return direction > 0 && candidate.data_coverage >= best.data_coverage;
@@ -119,7 +118,7 @@ bool DecideContest(SLGInstance& instance, Contest contest, const DecisionOptions
       contest.IsOpen() ? ChooseAsTyped(instance, contest.candidate, contest.best) : 0;
   if (Adjusts(instance, DDFVelmoraSettings::kCountryAdjust)) {
     RulesOfCountry(instance.options.kind).Choose(contest);
-    if (instance.options.Is(DataSetKind::kUsa)) NoteHighriseDefault(instance, contest);
+    NoteHighriseDefault(instance, contest);
   }
   const std::optional<bool> by_preference = DecideByPreferredAddress(contest);
   const bool replaces = by_preference   ? *by_preference
@@ -138,8 +137,7 @@ bool DecideContest(SLGInstance& instance, Contest contest, const DecisionOptions
   return replaces;
 }
 
-// French data end at the street or the commune in many places. An address that has more than its
-// rival is compared without that.
+// An address that has more than its rival is compared without that.
 void WithdrawWhatOnlyOneHas(SLGInstance& instance, SLGMatch& a, SLGMatch& b) {
   const uint32_t of_a = a.figures.objects, of_b = b.figures.objects;
   if (((of_a | of_b) & ObjectBits(datafiles::kOrganisation, datafiles::kPoBox)) != 0 || of_a == 0 ||
@@ -168,7 +166,7 @@ int ChooseBetweenEquals(const SLGInstance& instance, const Contender& candidate,
 bool SLGBestDecideBetter(SLGInstance& instance, const matching::Contender& candidate,
                          const matching::Contender& best,
                          const matching::DecisionOptions& options) {
-  if (!instance.options.Is(DataSetKind::kFrx))
+  if (!instance.options.Country().data_end_anywhere)
     return matching::DecideContest(instance, {instance, candidate, best}, options);
 
   SLGMatch& lesser_candidate = instance.scratch.compared[0] = candidate.match;

@@ -270,7 +270,7 @@ KXStatus AddBestName(SLGInstance& instance, const SLGSuppressionSet* set, uint32
   datafiles::MergeData(record, name.record);
   match.name_map = name.map;
   match.figures.name_score = name.score;
-  if (instance.options.Is(DataSetKind::kGbr) && name.gender != GenderCheck::kUnknown) {
+  if (instance.options.Country().has_sets_of_people && name.gender != GenderCheck::kUnknown) {
     match.detail_flags |= name.gender == GenderCheck::kAgrees ? DetailFlags::Gbr::kGenderAgrees
                                                               : DetailFlags::Gbr::kGenderConflict;
   }

@@ -57,10 +57,10 @@ class ScanMatch {
   }
 
  private:
-  // United States: where an additional set has a node of its own for the member of a range that was
-  // found, that node is the hit.
+  // Where an additional set has a node of its own for the member of a range that was found, that
+  // node is the hit.
   KXStatus GoToMemberOfAdditionalSet(const LL2ScanHit& hit) const {
-    const bool applies = instance_.options.Is(DataSetKind::kUsa) &&
+    const bool applies = instance_.options.Country().sets_repeat_members &&
                          instance_.data.additional_sets == 1 && !hit.text.empty();
     const LL2Level* found = applies ? SLGFindLastLevel(*hit.data) : nullptr;
     if (found == nullptr || found->range.empty()) return 0;
@@ -174,19 +174,19 @@ class ScanMatch {
 
   // The +4 code of the United States, and the lowest of the Irish places.
   bool RefinesWhatIsAbove(const LL2MatchItem& item) const {
-    if (instance_.options.Is(DataSetKind::kUsa)) {
-      return item.object == datafiles::kPostcode && item.level == 1 && item.tag == 0;
-    }
-    return instance_.options.Is(DataSetKind::kIrl) && item.object == datafiles::kPlace &&
-           item.level == 3;
+    const bool is_plus_four =
+        item.object == datafiles::kPostcode && item.level == 1 && item.tag == 0;
+    return is_plus_four || (instance_.options.Country().villages_are_addresses &&
+                            item.object == datafiles::kPlace && item.level == 3);
   }
 
-  // In the United States every house that is found may also be the answer as a partial match.
-  KXStatus NoteAmericanPremise(ScanPath path) const {
+  // The house that was found may also be the answer as a partial match.
+  KXStatus NotePremise(ScanPath path) const {
     const bool is_building =
         path.front().object == datafiles::kPlaceholder && path.size() > 1 && FitsWhole(path[1]);
     const LL2MatchItem& item = path[is_building ? 1 : 0];
-    if (!instance_.options.Is(DataSetKind::kUsa) || item.object != datafiles::kPremise) return 0;
+    if (!instance_.options.Country().buildings_are_addresses || item.object != datafiles::kPremise)
+      return 0;
     return SLGPartialAddPosition(instance_, ObjectBit(datafiles::kPremise), item.position, true);
   }
 
@@ -214,7 +214,7 @@ class ScanMatch {
       RulesOfCountry(instance_.options.kind).NotePoorLeaf(instance_, path);
       return 0;
     }
-    RETURN_IF_ERROR(NoteAmericanPremise(path));
+    RETURN_IF_ERROR(NotePremise(path));
 
     candidate.name_matched = FoundByName(path);
     RETURN_IF_ERROR(SLGScoreCandidate(instance_, RecordOf(hit, position), candidate));
@@ -333,7 +333,7 @@ KXStatus SLGScanBelowForPremises(SLGInstance& instance, const matching::Descent&
   };
   if (instance.search.suppression.redirecting) scan.progress = {};
   // Within a building of Singapore, part of a name is enough.
-  if (instance.options.Is(DataSetKind::kSgf) &&
+  if (instance.options.Country().has_floors_and_units &&
       (SLGElementObjectBits(step) & ObjectBit(datafiles::kPremise)) != 0) {
     scan.no_partial_elements = {};
   }

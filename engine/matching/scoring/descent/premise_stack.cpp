@@ -113,9 +113,9 @@ class StackBuilder {
 
 // British suppression data alone have names too, but there a name must not find a wrong house.
 bool StacksNames(const SLGInstance& instance) {
-  return !instance.options.Is(DataSetKind::kGbr) || SLGIsDataSetAvailable(instance, "GBRNAM") ||
-         SLGIsDataSetAvailable(instance, "GBRFER") || instance.options.suppression_sets.empty() ||
-         instance.search.premise_stack.empty();
+  return !instance.options.Country().has_sets_of_people ||
+         SLGIsDataSetAvailable(instance, "GBRNAM") || SLGIsDataSetAvailable(instance, "GBRFER") ||
+         instance.options.suppression_sets.empty() || instance.search.premise_stack.empty();
 }
 
 // The addition to a Dutch house number is an item of its own: "17A" and "17-A" are "17 A".

@@ -35,7 +35,7 @@ KXStatus NotePartialLevel(SLGInstance& instance, uint16_t object, const LL2Level
 
 KXStatus SLGStreetPartialPlace(SLGInstance& instance, uint32_t position, const LL2Object& places) {
   if (places.levels.empty()) return 0;
-  if (!instance.options.Is(DataSetKind::kFrx)) {
+  if (!instance.options.Country().data_end_anywhere) {
     const LL2Level& deepest = *std::ranges::max_element(places.levels, {}, &LL2Level::dwPos);
     return LevelHasText(deepest) ? NotePartialLevel(instance, datafiles::kPlace, deepest) : 0;
   }
@@ -76,7 +76,7 @@ KXStatus NotePartialsAbove(SLGInstance& instance, uint32_t position, const LL2Da
   return 0;
 }
 
-// In the United States every street and house above the step may serve, and the +4 code below them.
+// Every street and house above the step may serve, and the +4 code below them.
 KXStatus SLGPartialAddFromRecord(SLGInstance& instance, const LL2Data& record, uint32_t limit) {
   constexpr uint16_t kPlusFourLevel = 1;
   uint32_t premise = 0, street = 0, plus_four = 0;
@@ -99,7 +99,7 @@ KXStatus SLGPartialAddFromRecord(SLGInstance& instance, const LL2Data& record, u
       instance, ObjectBit(refines_premise ? datafiles::kPremise : datafiles::kStreet), plus_four);
 }
 
-// All streets of a French postcode may be noted, though few of them have anything to do with the
+// All streets of a postcode may be noted, though few of them have anything to do with the
 // input. The rule for partial matches asks for no more than is known of them now, so that these
 // need not be scored once more.
 bool IsRefused(const SLGInstance& instance, SLGScriptContext context) {
@@ -119,7 +119,8 @@ StreetVerdict Judge(const SLGInstance& instance, const SLGScriptContext& context
       ElementState::Matched(context.states.State({datafiles::kStreet, kAnyElement, kAnyElement}));
   if (is_matched) return verdict;
 
-  verdict.is_refused = instance.options.Is(DataSetKind::kFrx) && IsRefused(instance, context);
+  verdict.is_refused =
+      instance.options.Country().failed_streets_are_noted && IsRefused(instance, context);
   if (siblings != nullptr) siblings->KeepVerdict(verdict);
   return verdict;
 }
@@ -167,10 +168,10 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
   const Options& options = instance.options;
   const StreetVerdict verdict = Judge(instance, {states, record, step.map}, siblings);
   step.street_fail = verdict.fails;
-  if (step.street_fail && !options.Is(DataSetKind::kFrx)) {
-    // Another street of a town that was typed leaves the town. The data of FRP know only postcodes,
-    // which then stand for their places.
-    if (!options.Is(DataSetKind::kFrp)) return NotePlacesAbove(instance, step.position, record);
+  if (step.street_fail && !options.Country().failed_streets_are_noted) {
+    // Another street of a town that was typed leaves the town, or its postcode in the town's place.
+    if (!options.Country().knows_only_postcodes)
+      return NotePlacesAbove(instance, step.position, record);
     const LL2Object* postcode = record.FindObject(datafiles::kPostcode);
     const bool serves = postcode != nullptr && !postcode->levels.empty();
     return serves ? NotePartialLevel(instance, datafiles::kPlace, postcode->levels.front()) : 0;
@@ -181,7 +182,7 @@ KXStatus SLGStreetFailTest(SLGInstance& instance, matching::Step& step, LL2Data&
     RETURN_IF_ERROR(SLGPartialAddPosition(instance, SLGElementObjectBits(record), step.position));
   }
   if (options.Country().ranks_stages_itself) return 0;
-  if (options.Is(DataSetKind::kUsa))
+  if (options.Country().buildings_are_addresses)
     return SLGPartialAddFromRecord(instance, record, step.position);
   return NotePartialsAbove(instance, step.position, record);
 }

@@ -87,7 +87,7 @@ bool IsLeafStep(const SLGInstance& instance, const LL2Data& record, uint32_t pos
 }
 
 KXStatus ScorePoints(SLGInstance& instance, uint32_t position, const PointScoring& scoring) {
-  if (scoring.walk_up && instance.options.Is(DataSetKind::kUsa)) {
+  if (scoring.walk_up && instance.options.Country().streets_are_scored_first) {
     RETURN_IF_ERROR(WalkUpToStreet(instance, &position));
   }
   if (SLGDuplicateStep(instance, position, scoring.repeat_step)) {

@@ -47,8 +47,8 @@ class Duel {
   // Whether the first claim wins.
   bool SLGCompareConflicts() const {
     for (Rule rule :
-         {&Duel::WordsInOrder, &Duel::CleanCoverage, &Duel::NoMadeUpSuffix, &Duel::BritishNumber,
-          &Duel::BritishSurname, &Duel::WeightedScore, &Duel::HigherScore}) {
+         {&Duel::WordsInOrder, &Duel::CleanCoverage, &Duel::NoMadeUpSuffix, &Duel::HouseNumber,
+          &Duel::Surname, &Duel::WeightedScore, &Duel::HigherScore}) {
       if (const Side* winner = WinnerBy(rule)) return winner == &a_;
     }
     if (const Side* winner = WinnerBy(&Duel::WonBefore)) {
@@ -125,26 +125,25 @@ class Duel {
            other.cell.range_form && other.cell.coverage_class == kCoverageLoose;
   }
 
-  bool BritishNumber(const Side& one, const Side& other) const {
-    return options_.Is(DataSetKind::kGbr) && one.Is(datafiles::kPremise) && one.IsClean() &&
+  bool HouseNumber(const Side& one, const Side& other) const {
+    return options_.Country().ranges_hold_firms && one.Is(datafiles::kPremise) && one.IsClean() &&
            one.cell.range_form && other.IsClean() && !other.cell.range_form &&
            !other.Is(datafiles::kPremise) && !other.Is(datafiles::kStreet);
   }
 
-  bool BritishSurname(const Side& one, const Side& other) const {
+  bool Surname(const Side& one, const Side& other) const {
     constexpr DDFElementCode kSurname = {datafiles::kName, 0, 0};
     constexpr DDFElementCode kForename = {datafiles::kName, 1, 0};
-    return options_.Is(DataSetKind::kGbr) && SameElement(one.cell.element, kSurname) &&
-           one.cell.score == kFullScore && SameElement(other.cell.element, kForename) &&
-           other.cell.name_score < kNearPerfect;
+    return SameElement(one.cell.element, kSurname) && one.cell.score == kFullScore &&
+           SameElement(other.cell.element, kForename) && other.cell.name_score < kNearPerfect;
   }
 
   // Of two long matches the longer may win though it has a typing error.
   bool WeightedScore(const Side& one, const Side& other) const {
     constexpr DDFElementCode kOtherCityName = {datafiles::kPlace, 2, 1};
-    const bool is_exempt =
-        options_.Is(DataSetKind::kUsa) && (SameElement(one.cell.element, kOtherCityName) ||
-                                           SameElement(other.cell.element, kOtherCityName));
+    const bool is_exempt = options_.Country().cities_have_other_names &&
+                           (SameElement(one.cell.element, kOtherCityName) ||
+                            SameElement(other.cell.element, kOtherCityName));
     if (is_exempt || settings_.WeightConflictsMinLen >= std::min(one.length, other.length)) {
       return false;
     }
@@ -297,13 +296,14 @@ class Duel {
             return group.object == datafiles::kPlace && group.level == side.cell.element.level;
           });
     };
-    return options_.Is(DataSetKind::kFrx) && IsKnownPlace(one) && IsKnownPlace(other) &&
+    return options_.Country().places_decide && IsKnownPlace(one) && IsKnownPlace(other) &&
            is_named(one) && !is_named(other);
   }
 
   // The only 2 of "2 High Street" goes to the flat first, and to the house in the end.
   bool MayTakeNumberBack(const Side& loser, const Side& winner) const {
-    if (options_.Is(DataSetKind::kAus) || !loser.cell.range_form || !winner.cell.range_form) {
+    if (options_.Country().units_keep_numbers || !loser.cell.range_form ||
+        !winner.cell.range_form) {
       return false;
     }
     return !settings_.tokenLeft || winner.cell.end_points < loser.cell.end_points ||

@@ -76,7 +76,7 @@ uint16_t LeastUsefulScore(const SLGInstance& instance, const DDFElementCode& ele
       traits.ScoreInputAbbreviations || element.object == datafiles::kName ||
       std::max(traits.public_alias_weight, traits.private_alias_weight) > kFullScore ||
       SettingsRowFor(instance.Settings().cumulate, element) != nullptr ||
-      (instance.options.Is(DataSetKind::kUsa) && element.object == datafiles::kPremise);
+      (instance.options.Country().hash_is_any_unit && element.object == datafiles::kPremise);
   if (low_scores_count) return 0;
 
   uint16_t least = std::min(traits.close, traits.exact);

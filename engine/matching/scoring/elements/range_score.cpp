@@ -86,7 +86,7 @@ AdmittedForms FormsOfLetterRun(const LL2RangeItem& run, const NumberForm& typed,
 AdmittedForms FormsOfPlainRun(const Options& options, std::string_view pattern,
                               const NumberForm& typed) {
   if (pattern.find(datafiles::kMemberNumber) != std::string_view::npos) return {};
-  const bool is_direction = options.Is(DataSetKind::kUsa) && options.matchingValue != 0 &&
+  const bool is_direction = options.Country().short_words_are_codes && options.matchingValue != 0 &&
                             std::string_view("ENSW").find(typed.letter) != std::string_view::npos;
   return {.letter = typed.letter != 0 && !is_direction, .fraction = typed.denominator != 0};
 }

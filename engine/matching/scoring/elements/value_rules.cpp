@@ -47,8 +47,8 @@ class ValueJudge {
     score_ = std::min(score_, kFullScore);
     if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName() || IsAnotherFlat())
       score_ = 0;
-    if (score_ > 0 && IsName() && options_.Is(DataSetKind::kGbr)) ApplyBritishNameRules();
-    if (!options_.Is(DataSetKind::kAus)) SLGScoreUnmatchedWordsDowngrade();
+    if (score_ > 0 && IsName()) ApplyNameRules();
+    if (!options_.Country().untyped_words_are_free) SLGScoreUnmatchedWordsDowngrade();
     return score_ > 0 ? Cell() : SLGWordMatch();
   }
 
@@ -130,8 +130,7 @@ class ValueJudge {
   // Whether what matched is one end of a range in the data: the 12 of "12-14".
   bool SLGRangeBaseCharCheck() {
     const bool pass_allows =
-        task_.pass == kDataAbbreviationPass ||
-        (task_.pass == kInputAbbreviationPass && options_.Is(DataSetKind::kIrl));
+        task_.pass == kDataAbbreviationPass || task_.pass == kInputAbbreviationPass;
     if (!pass_allows || !alignment_.range_form || alignment_.input_span.Length() >= units_) {
       return false;
     }
@@ -140,8 +139,7 @@ class ValueJudge {
     };
     const int first = alignment_.data_span.first, last = alignment_.data_span.last;
     if (first > 0 && !task_.value.front().place.numeric) return false;
-    const bool is_behind_base = options_.Is(DataSetKind::kAus) && is_base(first);
-    if (options_.Country().ranges_hold_firms || (is_behind_base && first < units_ - 1)) {
+    if (options_.Country().ranges_hold_firms || (is_base(first) && first < units_ - 1)) {
       alignment_.loose = true;
     }
     return is_base(first - 1) || is_base(first) || is_base(last) || is_base(last + 1);
@@ -168,10 +166,10 @@ class ValueJudge {
   // --- Short values are found in almost any text, so several rules distrust them.
 
   void ApplyCoverageRules() {
-    if (options_.Is(DataSetKind::kUsa) && options_.matchingValue != 0 &&
+    if (options_.Country().short_words_are_codes && options_.matchingValue != 0 &&
         SameElement(element_, kTopPlace)) {
       if (grade_ != MatchGrade::kWholeToken) score_ = 0;
-    } else if (options_.Is(DataSetKind::kIrl) && IsStreet() && task_.text.size() == 1) {
+    } else if (options_.Country().letters_are_words && IsStreet() && task_.text.size() == 1) {
       if (TypedWord().size() > 1) score_ = 0;
     } else if (traits_.coverage != nullptr) {
       SLGScoreCoverageDowngrade(*traits_.coverage);
@@ -203,18 +201,18 @@ class ValueJudge {
   }
 
   bool IsRefusedShortValue() const {
-    if (options_.Is(DataSetKind::kUsa)) return IsRefusedInUnitedStates();
-    const bool is_canada = options_.Is(DataSetKind::kCan);
-    if (!is_canada && !options_.Is(DataSetKind::kFrx)) return false;
+    const CountryTraits& country = options_.Country();
+    if (country.short_words_are_codes) return IsRefusedAsCode();
+    if (!country.short_values_are_words) return false;
 
     constexpr size_t kLongestShortValue = 3;
     const size_t length = task_.text.size();
     if (length > kLongestShortValue || TypedWord().size() <= length) return false;
     // A letter that was typed alone anywhere in the token has been preferred by the alignment.
     if (length == 1) {
-      return IsStreet() || (!is_canada && SameElement(element_, {datafiles::kPremise, 0, 1}));
+      return IsStreet() || SameElement(element_, {datafiles::kPremise, 0, 1});
     }
-    if (is_canada) {
+    if (country.routes_are_streets) {
       return SameElement(element_, {datafiles::kStreet, 0, 1}) || SameElement(element_, kTopPlace);
     }
     const size_t first = alignment_.characters.first;
@@ -225,7 +223,7 @@ class ValueJudge {
 
   // A direction or a single letter must be a word of its own: the N of "N Main St" is not found in
   // "Nain St", nor in "12N".
-  bool IsRefusedInUnitedStates() const {
+  bool IsRefusedAsCode() const {
     constexpr uint16_t kNameItem = 1, kTypeItem = 2;
     const bool is_direction = SameElement(element_, kMainStreet) && task_.entry.IsMultiWord() &&
                               task_.entry.item != kNameItem && task_.entry.item != kTypeItem;
@@ -319,7 +317,7 @@ class ValueJudge {
            (options_.NamesTolerance & NameOptions::kInexact) == 0;
   }
 
-  void ApplyBritishNameRules() {
+  void ApplyNameRules() {
     constexpr uint16_t kForenameLevel = 1;
     constexpr int kInitialCosts = 2;
     const std::string_view word = TypedWord();

@@ -146,8 +146,7 @@ bool ValueScorer::PassesOver(const ValuePart& name) const {
   if (element.object == datafiles::kStreet) {
     return SLGCountTextWords(NameOfText(entry_.text, name.number).text) == 1;
   }
-  return instance_.options.Is(DataSetKind::kFrx) &&
-         SameElement(element, {datafiles::kPlace, 0, 0}) && name.text.size() > 1 &&
+  return SameElement(element, {datafiles::kPlace, 0, 0}) && name.text.size() > 1 &&
          kernel::IsDigit(name.text[0]) && kernel::IsLetter(name.text[1]);
 }
 

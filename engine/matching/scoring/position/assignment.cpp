@@ -66,8 +66,8 @@ class CellAssigner {
     }
     if (!IsWanted(cell) || !AreCharactersFree(cell)) return Note("0        No         No     No\n");
 
-    const Verdict verdict = NamesAgree(cell) && ItemsAreInOrder(cell) &&
-                                    !IsCanadianNamesake(cell) && !IsPlaceTypedAgain(cell)
+    const Verdict verdict = NamesAgree(cell) && ItemsAreInOrder(cell) && !IsNamesakeOfCity(cell) &&
+                                    !IsPlaceTypedAgain(cell)
                                 ? ByRestrictions(cell)
                                 : Verdict::kRejected;
     if (verdict == Verdict::kRejected) return Note("0        No         No     Yes\n");
@@ -88,8 +88,8 @@ class CellAssigner {
   bool IsWanted(const SLGWordMatch& cell) const {
     const uint8_t state = states_.Item(cell.element);
     const bool is_open =
-        state == ElementState::kNoMatch ||
-        (state == ElementState::kNotInRecord && !instance_.options.Is(DataSetKind::kIrl));
+        state == ElementState::kNoMatch || (state == ElementState::kNotInRecord &&
+                                            !instance_.options.Country().villages_are_addresses);
     return is_open && (cell.always_counts || cell.score >= CloseThreshold(instance_, cell.element));
   }
 
@@ -133,8 +133,8 @@ class CellAssigner {
     return entries_can_move || cell_can_move;
   }
 
-  // CheckSubItemOrder: "Street High" is not High Street. In the United States, where a direction
-  // may stand on either side of the name, it only costs a fifth.
+  // CheckSubItemOrder: "Street High" is not High Street. Where a direction may stand on either side
+  // of the name, it only costs a fifth.
   bool ItemsAreInOrder(SLGWordMatch& cell) const {
     constexpr int kOutOfOrderShare = 80;
     if (!DDFElementInList(settings_.CheckSubItemOrder, cell.element)) return true;
@@ -144,7 +144,7 @@ class CellAssigner {
       const bool is_higher = entry.element.item > cell.element.item;
       if (is_higher ? !StandsBeforeCell(entry, cell) : !StandsBehindCell(entry, cell)) continue;
 
-      if (!instance_.options.Is(DataSetKind::kUsa)) return false;
+      if (!instance_.options.Country().short_words_are_codes) return false;
       if (!is_higher && IsNumberTypedAgain(cell)) continue;
       cell.score = static_cast<int16_t>(cell.score * kOutOfOrderShare / kFullScore);
       break;
@@ -162,8 +162,8 @@ class CellAssigner {
 
   // The Ottawa of "Ottawa Street" and "Rue Ottawa" is not the city. That stands behind the street,
   // of which more than the type must have matched.
-  bool IsCanadianNamesake(const SLGWordMatch& cell) const {
-    if (!instance_.options.Is(DataSetKind::kCan) || cell.element.object != datafiles::kPlace)
+  bool IsNamesakeOfCity(const SLGWordMatch& cell) const {
+    if (!instance_.options.Country().last_match_wins || cell.element.object != datafiles::kPlace)
       return false;
     bool has_street = false, has_name = false;
     for (const SLGMapEntry& entry : map_) {
@@ -238,7 +238,7 @@ class CellAssigner {
     }
 
     constexpr DDFElementCode kCommune = {datafiles::kPlace, 1, 0};
-    if (instance_.options.Is(DataSetKind::kFrx) && SameElement(cell.element, kCommune)) {
+    if (instance_.options.Country().places_decide && SameElement(cell.element, kCommune)) {
       figures_.commune_alias |= cell.name_number != 0;
       figures_.bourg |= tokens_[cell.token].bourg;
     }
@@ -290,15 +290,12 @@ class CellAssigner {
     const auto typed_units = static_cast<uint16_t>(cell.input_span.Length());
     figures_.data_coverage += static_cast<uint16_t>(cell.data_span.Length());
     figures_.input_coverage += typed_units;
-    if (options.Is(DataSetKind::kCan, DataSetKind::kUsa) &&
-        cell.element.object == datafiles::kStreet) {
-      figures_.street_coverage += typed_units;
-    }
+    if (cell.element.object == datafiles::kStreet) figures_.street_coverage += typed_units;
 
     if (!IsExactMapping(instance_, entry)) return;
     if (!cell.equivalent_form) {
       ++figures_.exact_mappings;
-    } else if (options.Is(DataSetKind::kGbr)) {
+    } else if (options.Country().flats_need_typing) {
       NotePremiseText(cell);
     }
   }
@@ -342,7 +339,8 @@ SLGMapEntry EntryOfCell(const SLGWordMatch& cell) {
 
 bool IsExactMapping(const SLGInstance& instance, const SLGMapEntry& entry) {
   DDFElementCode element = entry.element;
-  if (instance.options.Is(DataSetKind::kAus) && element.object == datafiles::kPremise) {
+  if (instance.options.Country().premises_share_thresholds &&
+      element.object == datafiles::kPremise) {
     element.tag = 0;
   }
   return entry.coverage_class == kCoverageClean &&

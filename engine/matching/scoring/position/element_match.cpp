@@ -20,7 +20,6 @@ constexpr size_t kZipLength = 5;
 void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& element,
                          std::string& text) {
   constexpr uint32_t kUpperCase = 2;
-  const Options& options = instance.options;
   const auto language = static_cast<uint16_t>(instance.tables.common->language);
   if (kernel::HasAccents(text)) text = kernel::Fold(kUpperCase, language, text);
   std::ranges::transform(text, text.begin(), kernel::ToUpper);
@@ -28,8 +27,8 @@ void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& elem
     std::erase_if(text, [](char c) { return !IsAlnum(c); });
     return;
   }
-  const bool blanks_count =
-      options.Is(DataSetKind::kNzl) && SameElement(element, {datafiles::kStreet, 0, 0});
+  const bool blanks_count = instance.options.Country().blanks_part_streets &&
+                            SameElement(element, {datafiles::kStreet, 0, 0});
   if (!blanks_count) SLGStripSpaces(text);
   if (element.object == datafiles::kOrganisation) std::erase(text, '.');
 }
@@ -37,7 +36,9 @@ void ReduceForComparison(const SLGInstance& instance, const DDFElementCode& elem
 // The typed kind of an Australian unit, as the data writes it: "Unit" for "U".
 void UseStandardUnitWord(const Options& options, const DDFElementCode& element,
                          std::string& typed) {
-  if (!options.Is(DataSetKind::kAug) || !SameElement(element, {datafiles::kPremise, 2, 1})) return;
+  if (!options.Country().units_have_standard_words ||
+      !SameElement(element, {datafiles::kPremise, 2, 1}))
+    return;
   if (const auto word = SLHLookupSecondaryInfo(options.secondary_info, typed)) {
     typed.replace(0, word->end, options.secondary_info.Name(word->entry));
   }
@@ -75,7 +76,7 @@ bool MatchesMappedInput(const SLGInstance& instance, MapView map, std::span<cons
   ReduceForComparison(instance, element, known);
   ReduceForComparison(instance, element, typed);
   const bool is_zip =
-      options.Is(DataSetKind::kUsa) && SameElement(element, {datafiles::kPostcode, 0, 0});
+      options.Country().has_zip_codes && SameElement(element, {datafiles::kPostcode, 0, 0});
   if (is_zip &&
       SLHEditDistance(known, std::string_view(typed).substr(0, kZipLength)) <= tolerance) {
     return true;

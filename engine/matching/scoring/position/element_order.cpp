@@ -47,11 +47,11 @@ const DDFElementCode* NeighbouringElement(MapView map, size_t index, int directi
   return nullptr;
 }
 
-// In Britain either of the two streets may follow the number.
+// Either of the two streets may follow the number.
 bool StandsInFor(const SLGInstance& instance, const DDFElementCode* typed,
                  const DDFElementCode& expected) {
-  const bool any_level = expected.object == datafiles::kStreet &&
-                         instance.options.Is(DataSetKind::kGbr, DataSetKind::kLpg);
+  const bool any_level =
+      expected.object == datafiles::kStreet && instance.options.Country().either_street_has_numbers;
   return typed != nullptr && typed->object == expected.object &&
          (any_level || typed->level == expected.level);
 }

@@ -195,11 +195,11 @@ bool IsLinkWithinStreet(const LeftOver& left_over) {
   return true;
 }
 
-// "Unit B" for a house of the geocoded Australian data that has the suffix B.
+// "Unit B" for a house that has the suffix B.
 bool NamesOwnSuffix(const LeftOver& left_over) {
   constexpr DDFElementCode kSuffix = "P12"_element;
-  if (!left_over.instance.options.Is(DataSetKind::kAug) || !left_over.IsWholeToken() ||
-      SLGMapHasElement(left_over.map, kSuffix)) {
+  if (!left_over.instance.options.Country().units_have_standard_words ||
+      !left_over.IsWholeToken() || SLGMapHasElement(left_over.map, kSuffix)) {
     return false;
   }
   std::string_view rest = left_over.text;

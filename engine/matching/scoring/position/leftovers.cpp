@@ -28,7 +28,8 @@ bool HoldsDigit(std::string_view text) { return std::ranges::any_of(text, kernel
 
 // Singapore retains a token that is only a floor or a unit, so it need not count as left over.
 bool IsFloorOrUnitToken(const SLGInstance& instance, const SLGToken& token) {
-  if (!instance.options.Is(DataSetKind::kSgf) || token.determined.items.size() != 1) return false;
+  if (!instance.options.Country().knows_only_buildings || token.determined.items.size() != 1)
+    return false;
   const DDFElementCode& item = token.determined.items.front();
   return item.object == datafiles::kPremise && (item.level == 1 || item.level == 2) &&
          item.tag == 0;
@@ -56,7 +57,7 @@ class LeftoverJudge {
     ListGaps(tokens_, map_, gaps_);
     ChargeUnusedText();
     FindPremisePart();
-    if (!options_.Is(DataSetKind::kAus, DataSetKind::kAug)) ChargeUnusedNumbers(every_gap);
+    if (!options_.Country().postcodes_share_localities) ChargeUnusedNumbers(every_gap);
     if (number_first_) ChargeBehindHouseNumbers();
     ChargeBeforeHouseNumbers();
     ChargeAdjoiningNumbers();
@@ -101,7 +102,7 @@ class LeftoverJudge {
   void ChargeUnusedText() {
     // These stages match a street or a locality without its premise.
     const uint16_t stage = instance_.search.stage;
-    const bool expects_leftovers = options_.Is(DataSetKind::kAus) &&
+    const bool expects_leftovers = options_.Country().ranks_stages_itself &&
                                    (stage == AusStage::kGroup || stage == AusStage::kLocality);
     if (Holds(Before(0), SLGSpanHasEquivalenceWord)) {
       Charge(MatchFlags::kUnusedText, expects_leftovers ? 0 : kUsualDeficit);
@@ -146,7 +147,7 @@ class LeftoverJudge {
       if (!Holds(gaps, SLGSpanHasUnknownWord) || OnlyLetterOf(gaps)) continue;
 
       const bool may_be_postcode =
-          options_.Is(DataSetKind::kGbr, DataSetKind::kLpg) && street_ && entry >= *street_;
+          options_.Country().postcode_is_a_street && street_ && entry >= *street_;
       const bool counts = !may_be_postcode || HasDigitBesidePostcode(gaps);
       return Charge(MatchFlags::kInnerNumber, counts ? kUsualDeficit : 0);
     }
@@ -232,7 +233,7 @@ class LeftoverJudge {
       if (!IsHouseNumber(entry)) continue;
       ChargeBesideNumber(entry, Before(entry));
       // A Dutch house number may have an addition, which makes another address.
-      if (options_.Is(DataSetKind::kNld) && entry + 1 < map_.size() &&
+      if (options_.Country().additions_stand_apart && entry + 1 < map_.size() &&
           Holds(Behind(entry), SLGSpanHasSignificantText)) {
         Charge(MatchFlags::kUnusedText, kSlightDeficit);
       }

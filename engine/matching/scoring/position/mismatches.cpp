@@ -33,24 +33,26 @@ std::optional<size_t> UntypedCharacters(std::string_view name, const StreetItems
   return untyped;
 }
 
-// The name with the least left out. The United States prefer the official name, or else the
-// fullest.
+// The name with the least left out. Where longer names win, the official one is preferred, or else
+// the fullest.
 std::optional<ValuePart> ChooseStreetName(const Options& options, std::string_view text,
                                           const StreetItems& typed) {
-  constexpr uint16_t kFrenchItems = 3;
-  const bool is_usa = options.Is(DataSetKind::kUsa);
+  constexpr uint16_t kParts = 3;
+  const bool prefers_longer = options.Country().longer_alias_wins;
   std::optional<ValuePart> chosen;
   size_t chosen_untyped = 0;
   for (ValuePart name; !text.empty();) {
     SLGTextNextValuePart(text, name);
-    if (options.Is(DataSetKind::kFrx) && SLGCountTextWords(name.text) < kFrenchItems) continue;
+    if (options.Country().street_names_have_three_parts && SLGCountTextWords(name.text) < kParts)
+      continue;
     const std::optional<size_t> untyped = UntypedCharacters(name.text, typed);
     if (!untyped) continue;
-    if (chosen && (is_usa ? *untyped <= chosen_untyped : *untyped >= chosen_untyped)) continue;
+    if (chosen && (prefers_longer ? *untyped <= chosen_untyped : *untyped >= chosen_untyped))
+      continue;
 
     chosen = name;
     chosen_untyped = *untyped;
-    if (chosen_untyped == 0 || (is_usa && !name.private_alias)) break;
+    if (chosen_untyped == 0 || (prefers_longer && !name.private_alias)) break;
   }
   return chosen;
 }
@@ -91,7 +93,7 @@ class MismatchCounter {
     ForEachAddressTag(record_, [&](const DDFElementCode& element, const LL2Tag& tag) {
       if (IsScoredElement(element)) CountTag(element, tag);
     });
-    if (instance_.options.Is(DataSetKind::kIrl)) ExcuseIrishStreet();
+    if (instance_.options.Country().villages_are_addresses) ExcuseStreetOfVillage();
 
     if (trace_.Detail()) trace_.Print("\nPAF mismatches: %d\n", result_.count);
     return result_;
@@ -180,7 +182,7 @@ class MismatchCounter {
     }
   }
 
-  void ExcuseIrishStreet() {
+  void ExcuseStreetOfVillage() {
     constexpr DDFElementCode kHouseName = {datafiles::kPremise, 0, 1};
     constexpr DDFElementCode kTownland = {datafiles::kPlace, 3, 0};
     result_.irish_premise = states_.State(kNamedStreet) == ElementState::kNoMatch &&
@@ -224,7 +226,7 @@ bool LacksBonusElement(const SLGInstance& instance, const LL2Data& record) {
 
 void SLGSplitStreetParts(SLGInstance& instance, const LL2Data& record) {
   using namespace matching;
-  if (!instance.options.Is(DataSetKind::kCan, DataSetKind::kFrx, DataSetKind::kUsa)) return;
+  if (!instance.options.Country().parts_share_a_name) return;
   const std::string_view text = SLGFindElement(record, kNamedStreet).value_or("");
   const std::vector<SLGWordMatch*>& order = instance.scratch.matrix.order;
 

@@ -84,7 +84,7 @@ void ApplyPreferredOrder(SLGInstance& instance, const settings::PreferredOrder& 
 }
 
 // The department is the beginning of the postcode, and counts only in its place.
-void AdjustFrenchTotals(Figures& figures, int& general) {
+void AdjustDepartment(Figures& figures, int& general) {
   const uint16_t department = figures.place.Cell(0, 0);
   TakePoints(figures.place.total, department);
   if (figures.postcode.total == 0) figures.postcode.total = department / 2;
@@ -116,8 +116,8 @@ bool EarnsMissingDataBonus(const SLGInstance& instance, const LL2Data& record,
                            const Figures& figures) {
   const Options& options = instance.options;
   if (!options.premise_can_be_unknown || !instance.search.premise_stack_has_digit ||
-      options.Is(DataSetKind::kFrx) ||
-      (options.Is(DataSetKind::kFra) && figures.exact_mappings == 0)) {
+      options.Country().data_end_anywhere ||
+      (options.Country().bonus_needs_exact_match && figures.exact_mappings == 0)) {
     return false;
   }
   const uint32_t premises = ObjectBit(datafiles::kPremise) | ObjectBit(datafiles::kOrganisation) |
@@ -133,7 +133,7 @@ int AddUpScore(SLGInstance& instance, const LL2Data& record, SLGMatch& match,
                const Mismatches& mismatches, int total) {
   const Trace& trace = instance.trace;
   Figures& figures = match.figures;
-  if (instance.options.Is(DataSetKind::kFrx)) AdjustFrenchTotals(figures, total);
+  if (instance.options.Country().department_starts_postcode) AdjustDepartment(figures, total);
   if (trace.Detail()) TraceClassTable(trace, figures, total);
   total +=
       figures.organisation.total + figures.box.total + figures.place.total + figures.postcode.total;
@@ -142,7 +142,7 @@ int AddUpScore(SLGInstance& instance, const LL2Data& record, SLGMatch& match,
     if (trace.Detail()) {
       trace.Write("\nStreet score below threshold (premise score will not be added)\n");
     }
-    if (instance.options.Is(DataSetKind::kFrx, DataSetKind::kIrl)) {
+    if (instance.options.Country().wrong_streets_are_withdrawn) {
       SLGMatchWithdrawClass(instance, match, datafiles::kStreet);
       SLGMatchWithdrawClass(instance, match, datafiles::kPremise);
     }

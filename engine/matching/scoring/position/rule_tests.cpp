@@ -33,7 +33,7 @@ bool Holds(const RuleTerm& term, SpanTest test, const Gap* gap, size_t from) {
 bool SLGMapHasWordsBefore(const RuleTerm& term) {
   const uint16_t object = term.element.object;
   if (IsAllOfItsToken(object) ||
-      (object == datafiles::kPremise && !term.instance.options.Is(DataSetKind::kSgf))) {
+      (object == datafiles::kPremise && !term.instance.options.Country().knows_only_buildings)) {
     return false;
   }
   for (size_t i = 0; i < term.map.size(); ++i) {

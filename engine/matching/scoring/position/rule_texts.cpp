@@ -162,7 +162,7 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
     return false;
   }
   const Options& options = term.instance.options;
-  if (options.Is(DataSetKind::kAus)) {
+  if (options.Country().names_are_compared_as_written) {
     return SLGTextWithinDistance(texts, NormaliseAustralianTexts(options, term.element, texts),
                                  rule);
   }
@@ -184,7 +184,8 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (texts.typed.empty()) return false;
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
-  if (term.instance.options.Is(DataSetKind::kAus)) return IsExactInAustralia(term, element, texts);
+  if (term.instance.options.Country().names_are_compared_as_written)
+    return IsExactInAustralia(term, element, texts);
   texts.KeepAlphanumerics();
   // "No. 12" is number 12 where the settings say that the word adds nothing.
   if (texts.entry->equivalent_form && element.object == datafiles::kPremise) {

@@ -117,7 +117,8 @@ void SLGPafTotalClassScores(const SLGInstance& instance, LL2Data& record, SLGMat
       continue;
     }
     states.SetSummary(element, ElementState::kNoMatch);
-    if (instance.options.Is(DataSetKind::kIrl) && element.object == datafiles::kStreet) {
+    if (instance.options.Country().weak_streets_earn_nothing &&
+        element.object == datafiles::kStreet) {
       TakePoints(match.figures.street.total, total);
     }
     UnmapWeightedElement(element, record, match.map, states);

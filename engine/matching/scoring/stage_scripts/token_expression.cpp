@@ -328,7 +328,7 @@ class Evaluation {
         return token.objects != 0 && SLGTextHasPremiseDescriptor(instance_, text);
       case TokenOperator::kStreetWord:
         if (token.objects == 0 || !SLGTextHasStreetDescriptor(instance_, text)) return false;
-        token.has_street_descriptor |= instance_.options.Is(DataSetKind::kIrl);
+        token.has_street_descriptor |= instance_.options.Country().villages_are_addresses;
         return true;
       case TokenOperator::kMayBeItem:
         return HasItem(token, node.element, false);
