@@ -172,6 +172,8 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"DNK", "1099", "havnegade 17 b", "17B Havnegade;"},
       {"DNK", "1099", "havnegade 7, 1. sal th", "7 1 th Havnegade;"},
       {"GBR", "anytown", "2 rose house, high street", "25 Flat 2 High Street;"},
+      {"GBR", "anytown", "sample bakery, 40 high street", "40 High Street Sample Bakery;"},
+      {"NZL", "sampleton", "1 beach road, example bay", "1 Beach Road;"},
       {"CAN", "saint-exemple", "case postale 7", "7;"},
       // Units, which people write before the house or behind the street.
       {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},

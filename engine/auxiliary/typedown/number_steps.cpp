@@ -29,7 +29,7 @@ constexpr ptrdiff_t kFewestLetters = 3;  // of a street's name
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr DDFElementCode kUnit = {datafiles::kPremise, 1};
 constexpr DDFElementCode kAnyPremise = {datafiles::kPremise};
-constexpr std::string_view kBoxForms[] = {"P.O.BOX", "POBOX", "POB"};
+constexpr std::string_view kBoxForms[] = {"PO BOX", "POB"};
 constexpr std::string_view kRuralRoutes[] = {"HC", "PSC", "RR"};
 
 bool IsFraction(std::string_view word) {
@@ -216,38 +216,53 @@ class NumberRetry {
 
   // In any of the streets, but not in more than anyone would look through.
   KXStatus FindPremise(std::string_view street, std::string_view premise) {
+    constexpr DDFElementCode kAround[] = {
+        {datafiles::kPlace}, {datafiles::kPostcode}, {datafiles::kStreet}};
     const uint32_t total = step_.request.total;
     std::span<const TIXReturnMatch> streets;
     RETURN_IF_ERROR(FindStreets(street, &streets));
     const std::string like_data = framework::SpeltLikeData(*task_.instance.filters, street);
     if (streets.empty() && !like_data.empty()) RETURN_IF_ERROR(FindStreets(like_data, &streets));
-    step_.request.total = total;
-    if (streets.empty() || streets.size() > kFewStreets) return 0;
+    if (streets.size() > kFewStreets) streets = {};
+    for (const TIXReturnMatch& match : streets) RETURN_IF_ERROR(FindBelow(match, premise));
+
+    // "1 Beach Road, Example Bay"
+    LL2Data data;
+    const bool names_place =
+        step_.matches.empty() && std::ranges::any_of(premise, kernel::IsAnyLetter);
+    if (!names_place) streets = {};
+    for (const TIXReturnMatch& match : streets) {
+      RETURN_IF_ERROR(task_.instance.data->GetDataAt(match.position, &data));
+      const std::string rest = framework::WithoutNamesOf(data, kAround, premise);
+      if (kernel::HasAlnum(rest)) RETURN_IF_ERROR(FindBelow(match, rest));
+    }
+    step_.request.total = total + static_cast<uint32_t>(step_.matches.size());
+    return 0;
+  }
+
+  // Adds the premises below a street that the text names, however it writes their numbers.
+  KXStatus FindBelow(const TIXReturnMatch& street, std::string_view premise) {
+    constexpr DDFElementCode kNamed[] = {{datafiles::kPremise}, {datafiles::kOrganisation}};
     const house_numbers::TypedNumbers numbers(Habits(), premise);
     std::vector<std::string> writings = house_numbers::OtherWritings(numbers);
     writings.insert(writings.begin(), std::string(premise));
-    std::set<std::pair<uint32_t, uint32_t>> found;
+    const size_t before = step_.matches.size();
     for (const std::string& text : writings) {
-      for (const TIXReturnMatch& match : streets) {
-        LL2ScanRequest scan{.search = task_.instance.data,
-                            .start = match.position,
-                            .text = text,
-                            .elements = {&kAnyPremise, 1},
-                            .progress = task_.progress.ForScans()};
-        scan.callback = [&](const LL2ScanHit& hit) {
-          const LL2MatchItem& item = hit.items.front();
-          const bool is_new = !IsOpenRun(hit) && house_numbers::MayName(numbers, *hit.data) &&
-                              found.emplace(item.position, item.member).second;
-          if (is_new) {
-            step_.matches.push_back({{"", item.position, match.flags | kFoundByScan}, item.member});
-          }
-          return 0;
-        };
-        RETURN_IF_ERROR(LL2Dispatch(scan));
-      }
-      if (!found.empty()) break;
+      LL2ScanRequest scan{.search = task_.instance.data,
+                          .start = street.position,
+                          .text = text,
+                          .elements = kNamed,
+                          .progress = task_.progress.ForScans()};
+      scan.callback = [&](const LL2ScanHit& hit) {
+        const LL2MatchItem& item = hit.items.front();
+        if (!IsOpenRun(hit) && house_numbers::MayName(numbers, *hit.data)) {
+          step_.matches.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
+        }
+        return 0;
+      };
+      RETURN_IF_ERROR(LL2Dispatch(scan));
+      if (step_.matches.size() > before) return 0;
     }
-    step_.request.total += static_cast<uint32_t>(step_.matches.size());
     return 0;
   }
 
@@ -291,30 +306,44 @@ class NumberRetry {
     return 0;
   }
 
+  // "PO Box 77", "BP 77" and "Locked Bag 4001".
+  bool IsBox(std::string_view text) const {
+    const std::string key = KeyOfBox(text);
+    auto has_number = [&](std::string_view type) {
+      const std::string name = KeyOfBox(type);
+      return !name.empty() && key.starts_with(name) &&
+             kernel::IsDigit(kernel::CharAt(key, name.size()));
+    };
+    return std::ranges::any_of(kBoxForms, has_number) ||
+           std::ranges::any_of(task_.instance.settings.po_box_types, has_number);
+  }
+  // "Lo" lists streets as long as there are any.
+  bool MayBecomeBox() const {
+    const std::string key = KeyOfBox(typed_);
+    auto is_begun = [&](std::string_view type) { return KeyOfBox(type).starts_with(key); };
+    return std::ranges::any_of(kBoxForms, is_begun) ||
+           (step_.request.total == 0 &&
+            std::ranges::any_of(task_.instance.settings.po_box_types, is_begun));
+  }
+  static std::string KeyOfBox(std::string_view text) {
+    std::string key = kernel::Upper(text);
+    std::erase_if(key, [](char c) { return kernel::IsAmong(c, " ."); });
+    return key;
+  }
+
+  // Also "Sample Post Shop, PO Box 77".
   KXStatus TryBox() {
-    std::string squeezed = kernel::Upper(typed_);
-    std::erase_if(squeezed, [](char c) { return kernel::IsAmong(c, " ."); });
-    auto fits = [&](std::string_view form) {
-      return form.starts_with(squeezed) || squeezed.starts_with(form);
-    };
-    // "BP 77" and "Locked Bag 4001"; "Lo" lists streets as long as there are any.
-    auto names_type = [&](std::string type) {
-      type = kernel::Upper(type);
-      std::erase(type, ' ');
-      const bool is_whole = squeezed.starts_with(type) && squeezed.size() > type.size() &&
-                            kernel::IsDigit(squeezed[type.size()]);
-      return !type.empty() &&
-             (is_whole || (step_.request.total == 0 && type.starts_with(squeezed)));
-    };
-    if (std::ranges::none_of(kBoxForms, fits) &&
-        std::ranges::none_of(task_.instance.settings.po_box_types, names_type)) {
+    size_t start = 0;
+    while (start < typed_.size() &&
+           !(kernel::StartsWord(typed_, start) && IsBox(typed_.substr(start)))) {
+      ++start;
+    }
+    if (start == typed_.size()) {
+      if (MayBecomeBox()) AskForMore();
       return 0;
     }
-    const auto digit = std::ranges::find_if(typed_, kernel::IsDigit);
-    if (digit == typed_.end()) {
-      AskForMore();
-      return 0;
-    }
+    const auto digit =
+        std::find_if(typed_.begin() + static_cast<ptrdiff_t>(start), typed_.end(), kernel::IsDigit);
     const std::string_view number(digit, typed_.end());
     step_.text = "PO Box " + std::string(kernel::Trim(number.substr(0, kLongestNumberWord + 1)));
     step_.request.step_flags = kBoxes;
@@ -380,7 +409,9 @@ class NumberRetry {
     auto is_meant = [&](const LL2ScanHit& hit) {
       if (house == nullptr) return IsWholeNumber(hit);
       const Fit fit = house_numbers::CompareHouse(habits, *house, *hit.data);
-      return fit >= Fit::kMoreInData || (fit != Fit::kNone && house->MayBeRange());
+      // The 6 of a Dutch 2-6 is an addition.
+      const bool may_be_range = house->MayBeRange() && house->addition.empty();
+      return fit >= Fit::kMoreInData || (fit != Fit::kNone && may_be_range);
     };
     std::set<uint32_t> scanned;
     for (const TIXReturnMatch& street : streets) {

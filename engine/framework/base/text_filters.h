@@ -3,9 +3,11 @@
 // The letters in front say where in a text the pattern may stand.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 
+#include "engine/datafiles/records/element_data.h"
 #include "engine/settings/records/brenvik_record.h"
 
 namespace framework {
@@ -23,5 +25,10 @@ bool ShortensEndOfStreet(const settings::TextFilter& rule);
 // there: West Hill is "W Hl" in American data, but may also be "W Hill" or "West Hl".
 std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
                           uint32_t left_out = 0);
+
+// The text with blanks for what fits these elements of the address, so that only what else was
+// typed is left. Empty where nothing fits.
+std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCode> elements,
+                           std::string_view text);
 
 }  // namespace framework

@@ -395,23 +395,6 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
   if (refined.entries.empty() && has_letter_apart) refine(false);
 }
 
-// Cuts out what fits the elements. The 3 of "3, 12 High Street" is not the one of Avenue 3.
-std::string CutNames(const LL2Data& address, std::span<const DDFElementCode> elements,
-                     std::string_view text) {
-  std::array<LL2MatchItem, kMostItems> room;
-  size_t count = 0;
-  LL2MatchDataWithOptions(address, text, room, &count, {.elements = elements, .whole_words = true});
-  std::string rest(text);
-  for (const LL2MatchItem& item : std::span(room).first(count)) {
-    const std::string_view name =
-        text.substr(std::min<size_t>(item.start, text.size()), item.length);
-    const bool is_house = item.object == kPremise && (item.flags & kMatchWhole) != 0;
-    const bool is_name = is_house || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
-    if (Counts(item) && is_name) std::fill_n(rest.begin() + item.start, name.size(), ' ');
-  }
-  return rest != text ? rest : "";
-}
-
 }  // namespace
 
 std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list,
@@ -421,10 +404,10 @@ std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list
     if (element.object != kCountry) known.push_back(element);
   }
   if (known.empty()) return {};
-  std::string rest = CutNames(address, known, text);
+  std::string rest = WithoutNamesOf(address, known, text);
   if (rest.empty() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
-    if (!like_data.empty()) rest = CutNames(address, known, like_data);
+    if (!like_data.empty()) rest = WithoutNamesOf(address, known, like_data);
   }
   kernel::CollapseBlanks(rest);
   const size_t start = kernel::SkipWhile(rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });
