@@ -31,6 +31,7 @@ const std::vector<Case> kBritishCases = {
     {"flat 2, 25 high street, anytown", "Flat 2 25 Rose House High Street Anytown 100"},
     {"flat b, carlton court", "Flat B 14 Carlton Court Station Road Samplebury 100"},
     {"b, chapel row, anytown", "B Chapel Row Anytown 100"},
+    {"2a meadow way, anytown", "2A Meadow Way Anytown 100"},
     {"P.O. Box 77, anytown", "77 Anytown 100"},
     {"red lion, samplebury", "The Red Lion 21 High Street Samplebury 100"},
     {"*bakery, anytown", "Sample Bakery 40 High Street Anytown 100"},
@@ -86,6 +87,8 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
           {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 98"},
           {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [96B]"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
+  // House 7 has no flats.
+  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]"}});
   // Number 7 has such a flat.
   Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 60 [st] [tv]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";

@@ -232,6 +232,12 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   const Number* number = piece.NumberOf(word);
   const bool says_nothing = number == nullptr || number->counts == Counts::kNothing;
   if (says_nothing || item.object != kPremise) return true;
+  // "3/15" is no unit 3 of another house, and the right door of floor 3 none of floor 1.
+  const char* word_end = piece.words[word].data() + piece.words[word].size();
+  const bool are_two =
+      !piece.is_parted && number != &piece.numbers.back() && number[1].whole.data() < word_end;
+  if (are_two) return false;
+  if (number->counts == Counts::kDoor) return house_numbers::MayName(NumbersOf(piece.term), data);
   const std::string_view text = TextOf(data, item);
   const bool is_addition =
       item.level == 0 && item.tag > 0 && house_numbers::IsAddition(FirstName(text));
@@ -257,7 +263,28 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   if (piece.is_parted) return fit == Fit::kWhole;
   if (is_addition || is_addition_typed) return fit >= Fit::kMoreInData;
   const bool is_joined = piece.words[word].size() > number->value.size();
-  return is_joined && !number->MayBeRange() ? fit >= Fit::kMoreInData : fit != Fit::kNone;
+  // The 6 of a Dutch 2-6 is an addition.
+  const bool may_be_range = number->MayBeRange() && number->addition.empty();
+  return is_joined && !may_be_range ? fit >= Fit::kMoreInData : fit != Fit::kNone;
+}
+
+// Whether all words of a parted number are covered. Of "9/14" the house is enough, as it may lack
+// the unit; of "#20-03" the 20 is not.
+bool Leftovers::HasEnoughOf(const Piece& piece, uint32_t covered) {
+  using house_numbers::Counts;
+  auto is_covered = [&](size_t word) { return (covered >> word & 1) != 0; };
+  bool has_house = false, lacks_word = false;
+  for (size_t i = 0; i < piece.words.size(); ++i) {
+    const Number* number = piece.NumberOf(i);
+    has_house |= is_covered(i) && number != nullptr && number->counts == Counts::kHouse;
+    if (is_covered(i)) continue;
+    lacks_word = true;
+    if (number == nullptr || number->counts != Counts::kUnit) return false;
+    for (size_t other = 0; other < piece.words.size(); ++other) {
+      if (piece.NumberOf(other) == number && is_covered(other)) return false;
+    }
+  }
+  return has_house || !lacks_word;
 }
 
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
@@ -271,6 +298,15 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
     covered |= words;
+    const Number* number = piece.NumberOf(first);
+    const bool is_member = (item.flags & kMatchMember) != 0 && item.level == 0 && item.tag == 0;
+    if (is_member && number != nullptr && number->counts == house_numbers::Counts::kHouse) {
+      // The members of 2A ... 8A are all of "2A", and more than "2".
+      const house_numbers::Fit own =
+          house_numbers::CompareHouse(*task_.instance.habits, *number, data);
+      if (own == house_numbers::Fit::kWhole) item.flags &= ~kMatchSuffix;
+      if (own == house_numbers::Fit::kMoreInData) item.flags |= kMatchNumber;
+    }
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
     for (size_t i = 0; i < piece.words.size(); ++i) {
@@ -306,8 +342,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
       if (is_house || has_no_number) fit.of_another_premise = piece.term;
     }
   }
-  if (piece.is_parted && std::popcount(covered) < std::ssize(piece.words))
-    fit.is_parted_in_vain = true;
+  if (piece.is_parted && !HasEnoughOf(piece, covered)) fit.is_parted_in_vain = true;
   const bool is_whole_term = covered == 0 && !piece.match->TookPart();
   if (!rest.empty()) fit.unmatched.push_back({piece.term, is_whole_term ? "" : std::move(rest)});
 }

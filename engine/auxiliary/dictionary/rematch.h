@@ -76,6 +76,7 @@ class Leftovers {
                   const LL2Data& data) const;
   bool HasFoundHouse() const;
   bool IsTaken(const LL2MatchItem& item) const;
+  static bool HasEnoughOf(const Piece& piece, uint32_t covered);
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;

@@ -124,7 +124,7 @@ class ResultMaker {
     RETURN_IF_ERROR(Rematch(item));
     RETURN_IF_ERROR(TryPartedNumbers(item));
     if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
-    if (best_.front().fit.of_another_premise) {
+    if (best_.front().fit.of_another_premise || IsUnitOfAnotherLetter()) {
       others_.try_emplace(item, terms_);
       return 0;
     }
@@ -157,6 +157,19 @@ class ResultMaker {
   }
   static bool IsFlat(const BKSTermMatch& term) {
     return term.TookPart() && term.object == kPremise && term.level > 0;
+  }
+
+  // Unit G is no misspelt Unit A.
+  bool IsUnitOfAnotherLetter() const {
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      const BKSTermMatch& term = terms_[i];
+      const bool differs = term.TookPart() && term.object == kPremise && term.differences > 0;
+      const house_numbers::TypedNumbers& typed = leftovers_.NumbersOf(i);
+      if (differs && typed.AreAll() && kernel::IsAnyLetter(typed.All().front().value.front())) {
+        return true;
+      }
+    }
+    return false;
   }
 
   // Leaves in best_ the item itself, or those below it that account for more of the line.

@@ -106,11 +106,15 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
 KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   const std::string typed = request.text;
   const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), typed);
+  // The 2 of "2/14" and the 12 of "12 a" would be found as houses.
+  const house_numbers::Number* house = numbers.House();
+  const bool begins_with_unit = house != nullptr && house != &numbers.All().front();
+  const bool may_mislead = begins_with_unit || (house != nullptr && !house->addition.empty());
   bool is_done = false;
   auto search = [&](std::string text) -> KXStatus {
     request.text = std::move(text);
     RETURN_IF_ERROR(SearchAtServer(instance, request));
-    if (request.text != typed) KeepNamedPremises(numbers, *instance.current);
+    if (request.text != typed || begins_with_unit) KeepNamedPremises(numbers, *instance.current);
     is_done = instance.current->dwMatches > 0 || typed.empty();
     return 0;
   };
@@ -121,10 +125,6 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
     return 0;
   };
 
-  // The 2 of "2/14" and the 12 of "12 a" would be found as houses.
-  const house_numbers::Number* house = numbers.House();
-  const bool may_mislead =
-      house != nullptr && (house != &numbers.All().front() || !house->addition.empty());
   if (may_mislead) RETURN_IF_ERROR(search_in_other_writings());
   if (!is_done) RETURN_IF_ERROR(search(typed));
   const std::string like_data = SpeltLikeData(*instance.data->filters, typed);

@@ -52,6 +52,30 @@ bool IsSame(std::string_view word, std::string_view upper) {
 bool IsOneOf(std::string_view word, std::span<const std::string_view> list) {
   return std::ranges::any_of(list, [&](std::string_view each) { return IsSame(word, each); });
 }
+
+// A list of which every typed word is asked, though few are in it: mostly the first letter and the
+// length tell already.
+class LongList {
+ public:
+  constexpr explicit LongList(std::span<const std::string_view> words) : words_(words) {
+    for (const std::string_view word : words) lengths_[Place(word.front())] |= 1u << word.size();
+  }
+  bool Has(std::string_view word) const {
+    const bool may_be_in =
+        !word.empty() && word.size() < kMostLetters &&
+        (lengths_[Place(kernel::FoldUpper(word.front()))] >> word.size() & 1) != 0;
+    return may_be_in && IsOneOf(word, words_);
+  }
+
+ private:
+  static constexpr size_t kMostLetters = 32;
+  static constexpr size_t Place(char letter) { return static_cast<uint8_t>(letter) % kMostLetters; }
+
+  std::span<const std::string_view> words_;
+  std::array<uint32_t, kMostLetters> lengths_ = {};  // for each first letter a bit for each length
+};
+constexpr LongList kUnitWords(kUnits), kFloorWords(kFloors);
+
 bool IsLetter(std::string_view word) { return word.size() == 1 && IsAnyLetter(word[0]); }
 size_t DigitsAt(std::string_view text) { return kernel::SkipWhile(text, 0, IsDigit); }
 bool IsFraction(std::string_view word) {
@@ -79,8 +103,8 @@ const Habits& HabitsOf(std::string_view data_set) {
   return found != std::end(kHabits) ? *found : kUsual;
 }
 
-bool NamesUnit(std::string_view word) { return IsOneOf(word, kUnits); }
-bool NamesFloor(std::string_view word) { return IsOneOf(word, kFloors); }
+bool NamesUnit(std::string_view word) { return kUnitWords.Has(word); }
+bool NamesFloor(std::string_view word) { return kFloorWords.Has(word); }
 bool StartsWithOrdinal(std::string_view text) {
   constexpr size_t kLength = 2;
   const size_t digits = DigitsAt(text), end = digits + kLength;
@@ -283,7 +307,7 @@ class Reader {
     return ReadHouse(word);
   }
 
-  // "16 A High Street", but neither "5 C Street" nor "12 O Connell Street".
+  // "16 A High Street", but not "5 C Street", "31 E K Avenue" or "12 O Connell Street".
   bool IsLetterOfHouse(const Word& word) const {
     constexpr char kLast = 'M', kTer = 'T';
     const Word behind = Next(word);
@@ -291,6 +315,7 @@ class Reader {
     // French streets begin with their types. Americans have so many letters for names that one word
     // is rather a misspelt type.
     const bool names_street =
+        IsLetter(behind.text) ||
         (!habits_.has_french_ordinals && IsOneOf(behind.text, kTypesOfLetters)) ||
         (habits_.has_directions && Next(behind).text.empty());
     const char letter = kernel::FoldUpper(word.text.front());
@@ -569,10 +594,6 @@ bool IsFlatOfNamed(const TypedNumbers& typed, Number number, const LL2Data& prem
          HasUnit(typed.ReadBy(), number, false, premise);
 }
 
-bool HasHouseNumber(const LL2Data& premise) {
-  return !datafiles::ElementName(premise, {datafiles::kPremise, 0, 0}).empty();
-}
-
 }  // namespace
 
 bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
@@ -584,7 +605,9 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
     const bool is_unfinished = ends_text && IsDigit(number.whole.back());
     if (&number == house) {
       const Fit fit = CompareHouse(habits, number, premise);
-      const bool is_open = is_unfinished || number.MayBeRange() || !HasHouseNumber(premise);
+      const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
+      const bool is_begun = is_unfinished && BeginsRun(number.value, Runs{own});
+      const bool is_open = is_begun || number.MayBeRange() || own.empty();
       const bool is_another = fit == Fit::kOtherAddition || (fit == Fit::kNone && !is_open);
       if (is_another && !IsFlatOfNamed(typed, number, premise)) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {

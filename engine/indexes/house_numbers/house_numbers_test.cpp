@@ -37,6 +37,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "12 High Street 1st Floor", "house 12, floor 1"},
       {"GBR", "12 High Street, AB1 2CD", "house 12, nothing 2 +CD"},
       {"GBR", "Flat B 14 Station Rd", "unit B, house 14"},
+      {"AUS", "31 E K Avenue", "house 31"},
       {"AUS", "U3, 12 High St", "unit 3, house 12"},
       {"AUS", "#3 12 High St", "unit 3, house 12"},
       {"AUS", "Unit 2-4/16 High St", "unit 2-4, house 16"},
