@@ -158,11 +158,17 @@ class Line {
     const Number* number = NumberAt(at);
     return number != nullptr && number->value.data() == words_[at].text.data() ? number : nullptr;
   }
-  // Also the 12 of "Flat 12 High Street", where there is no other.
+  // Also the 12 of "Flat 12 High Street", where there is no other. A postcode is taken by then.
   bool IsHouse(size_t at) const {
     const Number* number = NumberFrom(at);
-    return number != nullptr && number->counts != Counts::kNothing &&
-           numbers_->MayBeHouse(*number, /*has_house_elsewhere=*/false);
+    if (number == nullptr || number->counts != Counts::kUnit) {
+      return number != nullptr && number->counts == Counts::kHouse;
+    }
+    for (size_t other = 0; other < words_.size(); ++other) {
+      const Number* rival = IsFree(other) ? NumberFrom(other) : nullptr;
+      if (rival != nullptr && rival->counts == Counts::kHouse) return false;
+    }
+    return IsDigits(number->value);
   }
 
   std::string Joined(Run run, bool as_key = false) const {

@@ -29,7 +29,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
        "1:Unit 2|2:5-7|4:Station Road North|5:Port Example"},
       {"AUS", "Sample House 16 High St, Sampleton, Australia",
        "3:Sample House|2:16|4:High St|5:Sampleton"},
-      {"AUS", "lot 7 wattle ct sampleton", "2:lot 7|4:wattle ct|5:sampleton"},
+      {"AUS", "lot 7 wattle ct sampleton 2998", "2:lot 7|4:wattle ct|5:sampleton|6:2998"},
       {"AUS", "12 a station road north sampleton", "2:12a|4:station road north|5:sampleton"},
       {"AUS", "shop 2, 1200, high st", "1:Shop 2|2:1200|4:high st"},
       {"AUS", "\"14 high st (north)\"; \"port\"\r\n2998", "2:14|4:high st north|5:port|6:2998"},
