@@ -3,6 +3,7 @@
 // Tokens are tried from the last one, each against all formats at each of its words. With
 // PostcodeScanning a match may run on into the tokens behind, so "AB1, 2CD" is found too. The first
 // token with a full postcode ends the walk; a partial one is kept in case none follows.
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/tokeniser/postcode_pattern.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
@@ -134,24 +135,28 @@ class PostcodeLocator {
     return parts_behind > 1 && (between_words || !match.IsPerfect());
   }
 
-  // The halves of "AB1 Top 2CD" are AB1 and 2CD, though with a slip T0P 2CD would be a postcode. In
-  // Britain and Canada both halves have a digit.
+  // The halves of "AB1 Top 2CD" are AB1 and 2CD, though with a slip T0P 2CD would be a postcode; so
+  // are those of "AB1 3rd Floor 2CD". In Britain and Canada both halves have a digit.
   bool TakesWordForHalf(const PostcodeCandidate& match, std::string_view text) const {
     const bool has_such_halves =
         IsOneOf(instance_.kind, DataSetKind::kGbr, DataSetKind::kLpg, DataSetKind::kCan);
-    if (match.mistakes == 0 || !has_such_halves) return false;
+    if (!has_such_halves) return false;
     const auto has_digit = [](std::string_view word) {
       return std::ranges::any_of(word, kernel::IsDigit);
     };
+    const auto is_second_half = [](std::string_view word) {
+      return std::ranges::any_of(word, kernel::IsLetter) && kernel::IsDigit(word[0]) &&
+             !house_numbers::StartsWithOrdinal(word);
+    };
     const std::string_view typed = text.substr(match.start, match.end - match.start);
     const size_t blank = std::min(typed.find(' '), typed.size());
-    const std::string_view before = kernel::Trim(text.substr(0, match.start)),
+    const std::string_view second = kernel::Trim(typed.substr(blank)),
+                           before = kernel::Trim(text.substr(0, match.start)),
                            behind = kernel::Trim(text.substr(match.end));
-    const auto is_second_half = [](std::string_view word) {
-      return std::ranges::any_of(word, kernel::IsLetter) && kernel::IsDigit(word[0]);
-    };
-    // The 3rd of "AB1 3rd Floor 2CD" is no half either.
-    if (has_digit(typed.substr(0, blank)) && has_digit(typed.substr(blank))) {
+    const bool may_be_word = match.mistakes > 0 || house_numbers::StartsWithOrdinal(second);
+    if (!may_be_word) return false;
+
+    if (has_digit(typed.substr(0, blank)) && has_digit(second)) {
       constexpr size_t kLength = 3;
       const std::string_view last = behind.substr(kernel::WordStart(behind, behind.size()));
       return last.size() == kLength && is_second_half(last);

@@ -32,6 +32,9 @@ TEST(Postcode, IsCutOutAndRewritten) {
        {"Firm,Unit AB3,Long Drive,Anytown", "Firm|Unit AB3|Long Drive|Anytown"},
        {"Firm,No 2,1st Floor,Anytown,AB1", "Firm|No 2|1st Floor|Anytown|C11=AB1"},
        {"High Street,ABI,2CD,Anytown,UK", "High Street|C11=AB1 2CD|()|Anytown|(UK)"},
+       // A floor's number is no half of one.
+       {"High Street,Anytown,AB1 3rd Floor 2CD", "High Street|Anytown|C11=AB1|3rd Floor 2CD"},
+       {"High Street,Anytown,AB1 ZCD 2nd Floor", "High Street|Anytown|C11=AB1 ZCD|2nd Floor"},
        // A near miss does not hide the postcode behind it.
        {"Flat B2 1st Floor Anytown AB1 2CD", "Flat B2 1st Floor Anytown|C11=AB1 2CD"}});
 }

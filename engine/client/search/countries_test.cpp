@@ -283,7 +283,8 @@ TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
          {{"Havnegade 9 Bagbygning, 1099 Prøveby", "R5 Havnegade 9 Bagbygning|1099 Prøveby"}});
   Expect("GBR", "", {},
          {{"Workshop 4, 99 Harbour Road, Newport Sample",
-           "P5 Harbour Road|Newport Sample|EH97 1SB [Workshop 4|99]"}});
+           "P5 Harbour Road|Newport Sample|EH97 1SB [Workshop 4|99]"},
+          {"4 4 Harbour Road, Newport Sample", "R5 4 Harbour Road|Newport Sample|EH97 1SB [4]"}});
   Expect(
       "NZL", "", {},
       {{"3 Queen Street Level 9, Sampleton 5998", "R5 3 Queen Street|Sampleton 5998 [Level 9]"}});

@@ -74,10 +74,12 @@ bool IsHouseOfPair(std::string_view text, Span house, std::string_view number) {
 
 }  // namespace
 
-void MoveOffFloors(const SLGInstance& instance, Map& map) {
+void MoveOffOtherNumbers(const SLGInstance& instance, Map& map) {
   bool has_moved = false;
   for (SLGMapEntry& entry : map) {
-    if (!IsFloorNumber(instance, map, entry) || entry.input_span.Length() != 1) continue;
+    const bool is_other = IsFloorNumber(instance, map, entry) ||
+                          (EntryIs(entry, kHouseNumber) && TakesOtherNumberForHouse(instance, map));
+    if (!is_other || entry.input_span.Length() != 1) continue;
     for (size_t token = 0; token < instance.request.tokens.size(); ++token) {
       const bool may_be_it = TokenMayBe(instance.request.tokens[token], entry.element);
       if (!may_be_it || !MoveWithin(instance, map, token, entry)) continue;

@@ -7,9 +7,10 @@ struct SLGInstance;
 
 namespace matching {
 
-// In "Flat 2, 2nd Floor" the flat may have been found in the floor's number. Its entry is moved to
-// the equal number that nothing has matched.
-void MoveOffFloors(const SLGInstance& instance, Map& map);
+// In "Flat 2, 2nd Floor" the flat may have been found in the floor's number, and in "12 12 High
+// Street" the house in the first one. Its entry is moved to the equal number that nothing has
+// matched.
+void MoveOffOtherNumbers(const SLGInstance& instance, Map& map);
 
 // "2nd Floor, 25 High Street" is not Flat 2 there, nor is it number 2. Where the data have floors,
 // the word belongs to one of them as the number does.

@@ -218,7 +218,7 @@ KXStatus ScoreByElements(SLGInstance& instance, LL2Data& record, SLGMatch& match
   const int general = SLGScoreAssignWordMatches(instance, record, match, states, scoring);
   SLGPafTotalClassScores(instance, record, match, states);
   SLGSortMap(match.map);
-  MoveOffFloors(instance, match.map);
+  MoveOffOtherNumbers(instance, match.map);
   if (trace.Detail()) trace.Write("\n");
 
   SLGClearMissingWordSlots(record, states);
