@@ -100,11 +100,12 @@ void ServedConnection::ServeNext(KXStatus refusal) {
     }
   }
   if (!found) return EndWork();
-  const int64_t begun = ProcessorTime();
-  turn_ends_ = begun + kDearWork;
+  const int64_t begun = kernel::SteadyMilliseconds();
+  turn_ends_ = 0;
   const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
-  const bool was_dear = ProcessorTime() - begun > kDearWork;
-  if (was_dear) was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
+  const int64_t ended = kernel::SteadyMilliseconds();
+  const bool has_looked_for_client = turn_ends_ != 0;
+  if (!has_looked_for_client && ended - begun > kDearWork) was_dear_until_ = ended + kRemembered;
   Answer(status);
 }
 
@@ -169,9 +170,13 @@ KXStatus ServedConnection::Reply(const COMMessage& reply) {
 }
 
 KXStatus ServedConnection::Poll() {
+  // The first turn begins here: most requests are done before, and spared the question for the
+  // time.
+  if (turn_ends_ == 0) turn_ends_ = ProcessorTime() + kDearWork;
   if (Connected() && ProcessorTime() > turn_ends_) {
     ServerThreads::TakeTurns();
     turn_ends_ = ProcessorTime() + kDearWork;
+    was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
   }
   std::lock_guard guard(lock_);
   if (closed_) return last_error_;

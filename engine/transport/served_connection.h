@@ -64,8 +64,9 @@ class ServedConnection final : public COMConnection,
   State state_ = State::kIdle;
   std::atomic<bool> sends_ahead_ = false;
   std::atomic<int64_t> was_dear_until_ = 0;
-  std::atomic<int64_t> turn_ends_ = 0;  // by the processor time of the handler's thread
-  std::atomic<int64_t> asked_at_ = 0;   // stays 0 where nothing waits, in the caller's thread
+  // By the processor time of the handler's thread; 0 before it first looks for its client.
+  std::atomic<int64_t> turn_ends_ = 0;
+  std::atomic<int64_t> asked_at_ = 0;  // stays 0 where nothing waits, in the caller's thread
   MessageStore store_;
   StoredMessage request_;       // read by the handler
   StoredMessage continuation_;  // likewise

@@ -202,6 +202,7 @@ TEST_F(TcpServerThreads, ANewClientWithDearWorkLetsOthersGoFirst) {
     if (request.code == 300) {
       has_begun = true;
       EXPECT_TRUE(Eventually([&] { return end_point_->Connections().size() == 2; }));
+      EXPECT_EQ(COMDispatch(COMPoll{&client}), kNoMessage);
       WorkFor(50);
       EXPECT_EQ(COMDispatch(COMPoll{&client}), kNoMessage);
       was_first = was_served.load();
