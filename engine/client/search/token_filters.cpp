@@ -169,15 +169,18 @@ class FilterPass {
 
   // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
-    const size_t start = kernel::WordStart(text_, text_.size());
+    const size_t start = kernel::WordStart(text_, text_.size()), length = text_.size() - start;
     const bool is_tried =
         (filter.flags & TextFilter::kE) != 0 && filter.object == datafiles::kStreet &&
         kernel::IsDigit(CharAt(text_, 0)) &&
-        std::min(filter.pattern.size(), text_.size() - start) >= kShortestFuzzyStreetType;
-    if (!is_tried || IsStreetType(std::string_view(text_).substr(start))) return std::nullopt;
+        std::min(filter.pattern.size(), length) >= kShortestFuzzyStreetType &&
+        std::max(filter.pattern.size(), length) - std::min(filter.pattern.size(), length) <= 1;
+    if (!is_tried) return std::nullopt;
     const size_t distance =
         kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
-    return distance <= 1 ? std::optional(VariantPlace{start, text_.size()}) : std::nullopt;
+    return distance <= 1 && !IsStreetType(std::string_view(text_).substr(start))
+               ? std::optional(VariantPlace{start, text_.size()})
+               : std::nullopt;
   }
 
   bool IsWritten(size_t start, size_t end) const {
