@@ -165,6 +165,7 @@ class CountrySpotter {
 
   // A whole postcode of the data set, without mistakes.
   std::optional<PostcodeMatch> FindPostcode(std::string_view text) const {
+    if (std::ranges::none_of(text, kernel::IsDigit)) return std::nullopt;
     const PostcodePatterns patterns(search_.postcodes, search_.data_set);
     for (const settings::PostcodeFormat& format : search_.postcodes.postcodeFormats) {
       for (size_t at = 0; format.full && at < text.size();

@@ -238,6 +238,8 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       const bool has_matched =
           entry.score == kFullScore || SLHHasDigit(text.substr(from, to - from));
       if (from == to) continue;
+      // Most often the last word, or the only one, has matched whole: there is nothing to look up.
+      if (to > last && entry.score == kFullScore && !is_range) break;
       const std::string known = TextsOver(record, map, entry.token, from, to);
       // The A of "Avenue 88 A" is not short for Avenue.
       const bool ends_number =
