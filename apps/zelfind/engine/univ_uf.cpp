@@ -23,7 +23,6 @@ void CUnivUF::Open(uint32_t flags, const std::string& file, const std::string& s
   ThrowIfError(UPIOpen(flags, path, section.empty() ? KXKernelSection() : section, &handle),
                text::kUfOpen, path);
   handle_ = handle;
-  owned_ = true;
   // This thread is there to wait, whatever the settings say.
   for (const int option :
        {KX_OPTION_ASYNC_SEARCH, KX_OPTION_ASYNC_STEP_IN, KX_OPTION_ASYNC_REFINE}) {
@@ -31,14 +30,8 @@ void CUnivUF::Open(uint32_t flags, const std::string& file, const std::string& s
   }
 }
 
-void CUnivUF::Attach(int32_t handle) {
-  Close();
-  handle_ = handle;
-}
-
 void CUnivUF::Close() {
-  const int32_t handle = handle_.exchange(0);
-  if (std::exchange(owned_, false)) (void)UPIClose(handle);
+  if (const int32_t handle = handle_.exchange(0)) (void)UPIClose(handle);
 }
 
 KXIni CUnivUF::GetLegacyHandles() {

@@ -23,8 +23,6 @@ class CUnivUF {
 
   // An empty file or section stands for the kernel's. When open already, only ends the search.
   void Open(uint32_t flags, const std::string& file, const std::string& section);
-  // Works on somebody else's instance, which is never closed from here.
-  void Attach(int32_t handle);
   void Close();
   bool IsOpen() const { return handle_ != 0; }
   // A private copy of the engine's configuration, or an empty one.
@@ -71,5 +69,4 @@ class CUnivUF {
   XLineInfo GetLineInfo(int line);
 
   std::atomic<int32_t> handle_ = 0;
-  bool owned_ = false;
 };

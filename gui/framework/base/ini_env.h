@@ -58,8 +58,6 @@ class CIniEnv {
   virtual void Open(const std::string& /*name*/, uint32_t /*flags*/) {}
   virtual void Save() {}
   virtual void Close() { Detach(); }
-  // Lets go of the source and keeps the text, read only.
-  virtual void ReleaseFile() {}
   // Reads pass over a layer that says so.
   virtual bool IsSkipped() const { return false; }
 

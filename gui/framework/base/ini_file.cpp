@@ -59,11 +59,6 @@ void CIniFile::Close() {
   read_only_ = false;
 }
 
-void CIniFile::ReleaseFile() {
-  file_ = kernel::File();
-  read_only_ = true;
-}
-
 void CIniFile::Reopen(bool read_only) {
   const KXStatus status = OpenHandle(name_, read_only);
   if (status == kFileInUse) throw COrvoException(kIniLocked, false, text::kConfigurationInUse);

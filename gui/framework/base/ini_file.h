@@ -10,7 +10,6 @@ class CIniFile : public CIniEnv {
   // A file that is only to be read, is missing and cannot be created gives an empty layer.
   void Open(const std::string& name, uint32_t flags) override;
   void Close() override;
-  void ReleaseFile() override;
   // Replaces the file as a whole, or leaves it as it was.
   void Save() override;
   // The same for a layer that was opened read-only.

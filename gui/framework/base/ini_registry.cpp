@@ -69,8 +69,6 @@ void CIniRegistry::Close() {
   read_only_ = false;
 }
 
-void CIniRegistry::ReleaseFile() { read_only_ = true; }
-
 void CIniRegistry::Save() {
   if (GetIni() == nullptr) throw COrvoException(kIniNotOpen, false, text::kSavingUnopenedFile);
   KXIni before = PlainView(kernel::IniFromText(saved_text_));

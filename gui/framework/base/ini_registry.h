@@ -10,7 +10,6 @@ class CIniRegistry : public CIniEnv {
   // Save, so a store that cannot be written still serves.
   void Open(const std::string& path, uint32_t flags) override;
   void Close() override;
-  void ReleaseFile() override;
   // Writes what was changed since Open or the last Save. Another copy of the program may have saved
   // the rest meanwhile.
   void Save() override;

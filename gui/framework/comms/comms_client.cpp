@@ -25,12 +25,6 @@ void CCommsClient::Disconnect() {
   CommsClose(owned_);
 }
 
-void CCommsClient::Attach(COMConnection* connection) {
-  if (connection == connection_) return;
-  Disconnect();
-  connection_ = connection;
-}
-
 transport::OwnedConnection CommsConnect(const char* address) {
   COMConnect request{.address = OrLocal(address),
                      .transaction_timeout = transaction_timeout,

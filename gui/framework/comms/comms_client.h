@@ -17,7 +17,6 @@ class CCommsClient {
   // Does nothing while a connection is held.
   virtual void Connect(const char* address = nullptr);
   virtual void Disconnect();
-  void Attach(COMConnection* connection);
   COMConnection* Handle() const { return connection_; }
 
  private:

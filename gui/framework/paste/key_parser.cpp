@@ -9,10 +9,6 @@ ReplayKeyCode KXFmxParseKey(const char* text) {
   return gui::KeyParser{gui::TheDesktop().ActiveLayout()}.Parse(kernel::OrEmpty(text));
 }
 
-ReplayKeyCode KXFmxCharToKey(char character) {
-  return gui::KeyParser{gui::TheDesktop().ActiveLayout()}.KeyFor(character);
-}
-
 namespace gui {
 namespace {
 

@@ -5,9 +5,8 @@
 
 #include "platform/desktop/desktop.h"
 
-// Both use the layout that is active now, and give 0 for what has no key.
+// Uses the layout that is active now, and gives 0 for what has no key.
 ReplayKeyCode KXFmxParseKey(const char* text);
-ReplayKeyCode KXFmxCharToKey(char character);
 
 namespace gui {
 

@@ -22,9 +22,6 @@ void KXFmxPasteText(const char* text);
 // The first failure of the whole paste.
 [[nodiscard]] KXStatus KXFmxPasteEnd();
 
-// Makes the window's program copy the text to search for, if the section has a PasteQuery.
-void KXFmxQueryFromApplication(KXWindow window, const char* section);
-
 namespace gui {
 
 // What pasting needs of the program's toolkit. Texts are Windows-1252 with line feeds.
@@ -43,7 +40,7 @@ std::optional<std::string> ReadClipboard();
 bool WriteClipboard(const std::string& text);
 void RunWithServices(const std::function<void()>& work);
 
-// KXFmxQueryFromApplication with other settings than the kernel's.
+// Makes the window's program copy the text to search for, if the section has a PasteQuery.
 void QueryFromApplication(KXWindow window, const KXIni& settings, const char* section);
 
 }  // namespace gui

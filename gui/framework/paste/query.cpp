@@ -91,7 +91,3 @@ void QueryFromApplication(KXWindow window, const KXIni& settings, const char* se
 }
 
 }  // namespace gui
-
-void KXFmxQueryFromApplication(KXWindow window, const char* section) {
-  gui::QueryFromApplication(window, gui::KernelSettings(), section);
-}
