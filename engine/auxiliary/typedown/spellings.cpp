@@ -46,6 +46,7 @@ class SpellingList {
       : filters_(filters), typed_(typed) {}
 
   void AddAllOf(const std::string& text) {
+    if (spellings_.size() == kMostSpellings) return;
     AddFiltered(text);
     Add(text);
     for (const auto& [brief, full] : kShortForms) {

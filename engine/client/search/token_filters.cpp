@@ -101,7 +101,8 @@ class FilterPass {
   FilterPass(const ClientSettings& settings, std::string_view text)
       : settings_(settings),
         in_north_america_(settings.Is(DataSetKind::kUsa, DataSetKind::kCan)),
-        text_(text) {}
+        text_(text),
+        characters_(text) {}
 
   void Apply(const TextFilter& filter, FilteredToken& result) {
     // "!# Box" is "Box" where no number stands before it.
@@ -140,6 +141,7 @@ class FilterPass {
  private:
   std::optional<VariantPlace> SLCFindFilterVariant(const TextFilter& filter,
                                                    std::string_view variant, size_t from) const {
+    if (!characters_.Suffice(filter)) return std::nullopt;
     // Most filters fail at their first letter, everywhere.
     const char first = kernel::ToUpper(CharAt(variant, 0));
     const bool begins_with_letter = kernel::IsLetter(first);
@@ -169,13 +171,12 @@ class FilterPass {
 
   // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
-    const size_t start = kernel::WordStart(text_, text_.size()), length = text_.size() - start;
-    const bool is_tried =
-        (filter.flags & TextFilter::kE) != 0 && filter.object == datafiles::kStreet &&
-        kernel::IsDigit(CharAt(text_, 0)) &&
-        std::min(filter.pattern.size(), length) >= kShortestFuzzyStreetType &&
-        std::max(filter.pattern.size(), length) - std::min(filter.pattern.size(), length) <= 1;
+    const bool is_tried = (filter.flags & TextFilter::kE) != 0 &&
+                          filter.object == datafiles::kStreet && kernel::IsDigit(CharAt(text_, 0));
     if (!is_tried) return std::nullopt;
+    const size_t start = kernel::WordStart(text_, text_.size());
+    const auto [shorter, longer] = std::minmax({filter.pattern.size(), text_.size() - start});
+    if (shorter < kShortestFuzzyStreetType || longer > shorter + 1) return std::nullopt;
     const size_t distance =
         kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
     return distance <= 1 && !IsStreetType(std::string_view(text_).substr(start))
@@ -216,6 +217,7 @@ class FilterPass {
     }
     const size_t old_length = place.end - place.start, end = place.start + form.size();
     text_.replace(place.start, old_length, form);
+    characters_ = settings::TextCharacters(text_);
     for (protocol::ReplacedWord& word : words_) {
       if (word.position < place.end) continue;
       word.position = static_cast<uint16_t>(word.position - old_length + form.size());
@@ -231,6 +233,7 @@ class FilterPass {
   const ClientSettings& settings_;
   const bool in_north_america_;
   std::string text_;
+  settings::TextCharacters characters_;
   std::vector<protocol::ReplacedWord> words_;
   bool has_full_form_ = false;
 };

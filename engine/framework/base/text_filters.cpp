@@ -116,14 +116,17 @@ std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed
   std::erase(text, '.');
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
   const std::string as_typed = text;
+  settings::TextCharacters characters(text);
   for (const auto* rules : {&record.filters, &record.nonCertFilters}) {
-    for (TextFilter rule : *rules) {
+    for (const TextFilter& rule : *rules) {
       const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
       const bool is_box = rule.object == datafiles::kPoBox && rule.flags == TextFilter::kS;
-      if (!is_name && !is_box) continue;
-      std::erase(rule.pattern, '.');
-      rule.flags &= ~left_out;
-      ApplyTextFilter(record, rule, text);
+      if (!(is_name || is_box) || !characters.Suffice(rule)) continue;
+      TextFilter applied = rule;
+      std::erase(applied.pattern, '.');
+      applied.flags &= ~left_out;
+      ApplyTextFilter(record, applied, text);
+      characters = settings::TextCharacters(text);
     }
   }
   return text != as_typed ? text : "";

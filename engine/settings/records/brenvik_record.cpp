@@ -108,6 +108,13 @@ constexpr Key<DDFBrenvikRecord> kFilterKeys[] = {
 
 }  // namespace
 
+TextCharacters::TextCharacters(std::string_view text) {
+  constexpr std::string_view kStandForOthers = "#$!", kMayBeMissing = ". ";
+  for (const std::string_view characters : {text, kStandForOthers, kMayBeMissing}) {
+    for (const char c : characters) characters_.set(static_cast<uint8_t>(kernel::ToUpper(c)));
+  }
+}
+
 void ReadRecord(const Request& request, DDFBrenvikRecord& record) {
   SectionReader section(request, "Brenvik");
   if (!section.Exists()) return;

@@ -1,13 +1,17 @@
 // How search terms are prepared for the dictionary search: the section Brenvik.
 #pragma once
 
+#include <algorithm>
 #include <array>
+#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/settings/lists.h"
+#include "kernel/text/characters.h"
 
 namespace settings {
 
@@ -30,6 +34,21 @@ struct TextFilter {
   uint8_t levelMask = 0xFF;  // a bit for each level
   uint8_t tagMask = 0xFF;
   uint32_t flags = 0;
+};
+
+// The characters that a text has, in capitals. Most filters need one that it lacks, and there are
+// hundreds: whoever applies them passes these over.
+class TextCharacters {
+ public:
+  explicit TextCharacters(std::string_view text);
+  bool Suffice(const TextFilter& filter) const {
+    return std::ranges::all_of(filter.pattern, [&](char c) {
+      return characters_[static_cast<uint8_t>(kernel::ToUpper(c))];
+    });
+  }
+
+ private:
+  std::bitset<256> characters_;
 };
 
 }  // namespace settings
