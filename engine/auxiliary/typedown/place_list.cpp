@@ -15,12 +15,6 @@ namespace {
 
 constexpr uint32_t kFlagsOfPickLists = ~uint32_t{0xFFF};
 
-// Reads the record of a node that is no root.
-KXStatus ReadNode(TIGInstance& instance, uint32_t position, LL2Data& data) {
-  RETURN_IF_ERROR(instance.data->GetDataAt(position, &data));
-  return data.objects.empty() ? KXReportError(kReadFailed, "TIG : place without data") : 0;
-}
-
 // Gives a result the text, the flags and the item words that follow from the name that was typed.
 KXStatus NameResult(TIGInstance& instance, TIXStageResult& result, LL2Data& data) {
   ParentTable parents(instance.settings);
@@ -254,6 +248,11 @@ KXStatus AddPlaceEntry(Task& task, const TIXStageResult& result) {
 }
 
 }  // namespace
+
+KXStatus ReadNode(TIGInstance& instance, uint32_t position, LL2Data& data) {
+  RETURN_IF_ERROR(instance.data->GetDataAt(position, &data));
+  return data.objects.empty() ? KXReportError(kReadFailed, "TIG : place without data") : 0;
+}
 
 KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
                 std::span<const std::string_view> places, bool* lies_there) {

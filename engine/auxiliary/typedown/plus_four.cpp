@@ -49,7 +49,7 @@ KXStatus ScanForPlusFours(Task& task, uint32_t zip, std::string_view text,
 KXStatus MakePlusFourResult(TIGInstance& instance, uint32_t position, const std::string& member,
                             TIXStageResult& result) {
   LL2Data data;
-  RETURN_IF_ERROR(instance.data->GetDataAt(position, &data));
+  RETURN_IF_ERROR(ReadNode(instance, position, data));
   LL2MergeRangeLevels(data);
   result.objects.push_back({.position = position, .text = member});
   result.flags = kIsPlusFour;

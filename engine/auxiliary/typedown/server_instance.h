@@ -72,6 +72,9 @@ struct Task {
 [[nodiscard]] KXStatus TIGSearch(Task& task);
 [[nodiscard]] KXStatus TIGMonikerItems(TIGInstance& instance, PlaceState& state, TIGReply& reply);
 
+// Reads the record of a node. A client may name the root, which has none: that is an error.
+[[nodiscard]] KXStatus ReadNode(TIGInstance& instance, uint32_t position, LL2Data& data);
+
 // Whether one of the places or postcodes that a result stands for lies in all of these.
 [[nodiscard]] KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
                               std::span<const std::string_view> places, bool* lies_there);
