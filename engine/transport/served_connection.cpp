@@ -104,8 +104,10 @@ void ServedConnection::ServeNext(KXStatus refusal) {
   turn_ends_ = 0;
   const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
   const int64_t ended = kernel::SteadyMilliseconds();
-  const bool has_looked_for_client = turn_ends_ != 0;
-  if (!has_looked_for_client && ended - begun > kDearWork) was_dear_until_ = ended + kRemembered;
+  // The thread's own time is known from where the handler first looked for its client.
+  const bool was_dear =
+      ended - begun > kDearWork && (turn_ends_ == 0 || ProcessorTime() > turn_ends_);
+  if (was_dear) was_dear_until_ = ended + kRemembered;
   Answer(status);
 }
 

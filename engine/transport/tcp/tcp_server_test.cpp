@@ -219,6 +219,24 @@ TEST_F(TcpServerThreads, ANewClientWithDearWorkLetsOthersGoFirst) {
   EXPECT_TRUE(was_first);
 }
 
+TEST_F(TcpServerThreads, LongWorkIsRememberedHoweverSeldomItLooksForItsClient) {
+  for (const int looks : {0, 1}) {
+    Open({.worker_threads = 1});
+    Register(300, 300, [&](COMConnection& client, const COMMessage&) {
+      for (int i = 0; i < looks; ++i) EXPECT_EQ(COMDispatch(COMPoll{&client}), kNoMessage);
+      WorkFor(50);
+      return 0;
+    });
+    const OwnedConnection client = Connect();
+    EXPECT_TRUE(Eventually([&] {
+      EXPECT_EQ(COMDispatch(COMTransact{client.get(), 300}), 0);
+      const std::shared_ptr<COMConnection> served = end_point_->Connections().at(0);
+      return static_cast<const ServedConnection&>(*served).AsksForMuch();
+    })) << looks;
+    end_point_.reset();
+  }
+}
+
 // The thread that has done the first request is then one too many, and the other one watches.
 TEST_F(TcpServerThreads, WhatIsSentAheadOfLongWorkIsServedWhileOthersWorkLong) {
   Open({.worker_threads = 1});
