@@ -93,9 +93,12 @@ L11:Kent; S11:Elan Road; P11:12//14
 L11:Kent, S11:Mill^Lane; P11:7
 @settings
 [KXDefault]
-Section=TST
-[TST]
+Section=MINE
+[MINE]
+Identifier=TST
 Contents=Address
+[TSTNAM]
+Contents=Names
 [Common]
 DataLanguage=44
 [Velmroa]
@@ -109,8 +112,8 @@ AddressLine5=L11
   EXPECT_THAT(
       report.remarks,
       testing::ElementsAre(
-          HasSubstr(":17: [Velmroa]: warning: no program reads this section"),
-          HasSubstr(":20: [Variation1] DefaultItmOrder: warning: no program reads this key"),
+          HasSubstr(":20: [Velmroa]: warning: no program reads this section"),
+          HasSubstr(":23: [Variation1] DefaultItmOrder: warning: no program reads this key"),
           HasSubstr(":6: warning: L11 KENT is another one than Kent of line 5"),
           HasSubstr(":7: warning: 12/14 is one P11 with two names"),
           HasSubstr(":8: warning: S11 Elan Road is another one than Élan^Road of line 7"),

@@ -43,7 +43,7 @@ constexpr std::string_view kOtherKeys[] = {
     "Comment"};
 constexpr std::string_view kKeysOfPrograms = "UI";
 
-// Besides those that describe a data set, whose names begin with that of the base set.
+// Besides those that describe a data set, whose names begin with the base set's or its section's.
 constexpr std::string_view kSections[] = {"KXDefault", "Base",          "Common",
                                           "Variation", "PickList",      "Tokeniser",
                                           "Brenvik",   "VelmoraClient", "VelmoraShared",
@@ -102,7 +102,9 @@ class SettingsCheck {
 
   bool IsKnownSection(std::string_view section) const {
     const std::string own = settings_.Value(KXDefaultSection(), "Section");
+    const std::string id = settings_.Value(own, "Identifier");
     return kernel::StartsWithNoCase(section, own) ||
+           (!id.empty() && kernel::StartsWithNoCase(section, id)) ||
            std::ranges::any_of(kSections, [&](std::string_view known) {
              return kernel::EqualNoCase(PlainName(section), known);
            });
