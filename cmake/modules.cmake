@@ -26,6 +26,15 @@ target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 add_library(zel_test_options INTERFACE)
 target_compile_options(zel_test_options INTERFACE -Wno-unused-result)
 
+# Lists the files of folders by their extension: zel_files_of(pages md help). The build looks at a folder
+# again when that has changed, and not each time.
+function(zel_files_of variable extension)
+  list(TRANSFORM ARGN APPEND /*.${extension} OUTPUT_VARIABLE patterns)
+  file(GLOB found RELATIVE ${CMAKE_CURRENT_SOURCE_DIR} ${patterns})
+  set(${variable} ${found} PARENT_SCOPE)
+  set_property(DIRECTORY APPEND PROPERTY CMAKE_CONFIGURE_DEPENDS ${ARGN})
+endfunction()
+
 # Programs and the libraries that they load find each other by their common folder.
 set(ZEL_BIN ${CMAKE_BINARY_DIR}/bin)
 

@@ -43,5 +43,7 @@ build() {
     return 1
   }
   rm -f "build-$preset.log"
-  cmake --build --preset "$preset" ${1:+--target "$@"}
+  local build=(cmake --build --preset "$preset" ${1:+--target "$@"})
+  # Where nothing is to be done, nothing is said.
+  [[ $("${build[@]}" -- -n 2>&1) == *"no work to do"* ]] || "${build[@]}"
 }
