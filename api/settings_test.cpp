@@ -159,6 +159,25 @@ TEST(Settings, ADataSetSaysWhichEnginesItHasWhicheverIsChosen) {
   }
 }
 
+TEST(Settings, AnEngineWhoseFileIsMissingIsSaidToBeMissingAndTheOthersGoOn) {
+  const TestFolder incomplete;
+  for (const char* file : {"LUX.dts", "LUX.tpx"}) {
+    std::filesystem::copy(std::filesystem::path(ZEL_SAMPLE_DATA) / file, incomplete.Path());
+  }
+  const OwnInstallation installation("+lux," + incomplete.Path() +
+                                     "\nDataMappings=LUX,Luxembourg,LUX\n");
+  const TestConfiguration configuration({}, "");
+  const TestCaller caller(configuration, "LUX", KX_ENGINE_SINGLE_LINE);
+  for (const auto& [engine, expected] :
+       {std::pair(KX_ENGINE_SINGLE_LINE, 0), {KX_ENGINE_TYPEDOWN, 1}}) {
+    int32_t available = -1;
+    EXPECT_EQ(KX_GetEngineStatus(caller, engine, &available), 0);
+    EXPECT_EQ(available, expected) << engine;
+  }
+  EXPECT_EQ(KX_Search(caller, "grand rue"), KX_ERR_DATA_UNAVAILABLE);
+  EXPECT_THAT(Errors(), HasSubstr("LUX.bkx"));
+}
+
 TEST(Settings, AFlatListOfVerificationCanBeCutToTheMostMatches) {
   const TestConfiguration configuration("SLMaxMatches=3\nVerOverrideMaxMatches=Yes\n");
   const TestCaller caller(configuration, "GBR", KX_ENGINE_VERIFICATION);

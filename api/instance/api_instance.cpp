@@ -166,7 +166,10 @@ KXStatus CApiInstance::GetEngineStatus(uint32_t engine, bool* available) {
   // The caller can mend these two by another choice, so it has to know which it is.
   if (status == KX_ERR_ENGINE_UNAVAILABLE || status == KX_ERR_BAD_LAYOUT) return status;
   if (status != 0) return KXReportError(KX_ERR_OUT_OF_SEQUENCE, "No UF instance");
+  // The data may list an engine that cannot start, because its file is missing.
+  const bool has_not_started = engine == engine_ && connection_->Engine() != engine_;
   *available =
+      !has_not_started &&
       connection_->HasEngine(engine == KX_ENGINE_CLASSIFIER ? uint32_t{KX_ENGINE_SAGORA} : engine);
   return 0;
 }

@@ -125,6 +125,7 @@ class CApiInstance {
   uint32_t DefaultEngine() const;
 
   [[nodiscard]] KXStatus EnsureConnection(Need need);
+  [[nodiscard]] KXStatus ConnectAnother(KXStatus status);
   [[nodiscard]] KXStatus Connect(uint32_t engine, std::optional<KXDate> release = {});
   [[nodiscard]] KXStatus SetUpConnection();
   [[nodiscard]] KXStatus ReadLayouts();

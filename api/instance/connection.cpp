@@ -13,7 +13,7 @@ KXStatus CApiInstance::EnsureConnection(Need need) {
     RETURN_IF_ERROR(ReleaseConnection());
   }
   const KXStatus status = Connect(engine_);
-  if (api::LacksEngine(status) && need == Need::kAnyEngine) return Connect(DefaultEngine());
+  if (need == Need::kAnyEngine && status != 0) return ConnectAnother(status);
   RETURN_IF_ERROR(status);
   if (list_source_ != ListSource::kNone) return 0;
 
@@ -21,6 +21,13 @@ KXStatus CApiInstance::EnsureConnection(Need need) {
   const KXStatus listed = kernel::AtDoor([&] { return MakeInitialList(); });
   if (listed != 0) ReleaseConnection();
   return listed;
+}
+
+// When the instance's engine fails with the status.
+KXStatus CApiInstance::ConnectAnother(KXStatus status) {
+  if (api::LacksEngine(status)) status = Connect(DefaultEngine());
+  // Typedown needs nothing but the addresses: it starts also where a file of the others is missing.
+  return status == KX_ERR_DATA_UNAVAILABLE ? Connect(KX_ENGINE_TYPEDOWN) : status;
 }
 
 KXStatus CApiInstance::Connect(uint32_t engine, std::optional<KXDate> release) {

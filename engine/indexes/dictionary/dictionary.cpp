@@ -16,7 +16,10 @@ namespace {
 KXStatus OpenIndex(const char* directory, const BKSIndexDescriptor& descriptor, BKSIndex& index) {
   const KXStatus status = indexes::OpenSharedFile(
       kSlotDictionary, directory, descriptor.file_name.c_str(), nullptr, &index.mapping);
-  if (status != 0) return KXReportError(status, "BKS: unable to open index");
+  if (status != 0) {
+    KXReportError(status, descriptor.file_name);
+    return KXReportError(status, "BKS: unable to open index");
+  }
   if (!index.file.Open(index.mapping->Bytes())) {
     return KXReportError(kReadFailed, "BKS: unable to open index");
   }
