@@ -129,6 +129,12 @@ TEST_F(TypedownClient, FindsStreetsAsPeopleWriteThem) {
       {"GBR", "anytown", "station rd", "Station Road"},
       {"GBR", "anytown", "chapel row, anytown", "Chapel Row"},
       {"GBR", "anytown", "chapel row, samplebury", "No matches"},
+      // As addresses are printed, with all that says where the place lies.
+      {"GBR", "anytown", "High Street, Anytown, AB1 2CD", "High Street"},
+      {"GBR", "anytown", "high street anytown ab1 2cd", "High Street"},
+      {"AUS", "sampleton", "Collins Parade, Sampleton VIC 3998", "Collins Parade"},
+      {"USA", "anytown", "Elm St, Anytown NY 12395-1501", "Elm St"},
+      {"DEU", "musterstadt", "bahnhofstr, 05999 Musterstadt", "Bahnhofstraße"},
       {"USA", "anytown", "main stre", "Main St|N Main St|S Main St"},
       {"USA", "anytown", "north main street", "N Main St"},
       {"CAN", "saint-exemple", "5e avenue", "Avenue 5e"},
@@ -174,6 +180,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"GBR", "anytown", "2 rose house, high street", "25 Flat 2 High Street;"},
       {"GBR", "anytown", "sample bakery, 40 high street", "40 High Street Sample Bakery;"},
       {"NZL", "sampleton", "1 beach road, example bay", "1 Beach Road;"},
+      {"AUS", "sampleton", "1 High Street, Sampleton VIC 3998", "1 High Street;"},
       {"CAN", "saint-exemple", "case postale 7", "7;"},
       // Units, which people write before the house or behind the street.
       {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},

@@ -1,7 +1,9 @@
 // The first list of a typedown search: the places and postcodes that the index has found, under the
 // names that people know them by, in order, and each only once.
 #include <algorithm>
+#include <functional>
 #include <tuple>
+#include <utility>
 
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
@@ -115,12 +117,12 @@ void OrderAndMerge(std::vector<TIXStageResult>& results, std::string_view typed)
 }
 
 // Whether the text is made of names of the places and postcodes that the record has: "Anytown NY".
-// The last one may still be being typed.
-bool NamesPlacesOf(LL2Data& data, std::string_view text, uint16_t language) {
+// The last one may still be being typed, unless it is `finished`.
+bool NamesPlacesOf(LL2Data& data, std::string_view text, uint16_t language, bool finished = false) {
   text.remove_prefix(kernel::SkipWhile(text, 0, [](char c) { return !kernel::IsAlnum(c); }));
   if (text.empty()) return true;
   for (size_t end = text.size(); end > 0;) {
-    const bool may_be_begun = end == text.size();
+    const bool may_be_begun = !finished && end == text.size();
     const std::string_view name = text.substr(0, end);
     const bool is_named = std::ranges::any_of(data.objects, [&](LL2Object& object) {
       const bool is_place = object.type == datafiles::kPlace || object.type == datafiles::kPostcode;
@@ -128,7 +130,7 @@ bool NamesPlacesOf(LL2Data& data, std::string_view text, uint16_t language) {
                return TIGMatchAlias(level, name, !may_be_begun, language).has_value();
              });
     });
-    if (is_named && NamesPlacesOf(data, text.substr(end), language)) return true;
+    if (is_named && NamesPlacesOf(data, text.substr(end), language, finished)) return true;
     end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
   }
   return false;
@@ -265,6 +267,92 @@ KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
     if (*lies_there) return 0;
   }
   return 0;
+}
+
+namespace {
+
+// Whether the text is a postcode within the place. Many countries have it below the streets, so
+// that the record of the place lacks it.
+KXStatus IsPostcodeIn(Task& task, const TIXStageResult& place, std::string_view text,
+                      bool is_finished, bool* lies_there) {
+  if (task.instance.IsUsa()) (void)SplitPlusFour(text);
+  std::vector<TIXStageResult>& results = *task.instance.places;
+  std::vector<TIXStageResult> listed = std::exchange(results, {});  // the steps count in them
+  TIXSearchRequest search{task.instance.index.get(), text, 0};
+  if (!is_finished) search.limit = task.request.limit;
+  auto is_above = [&](const LL2Level& level) {
+    return std::ranges::count(place.objects, level.dwPos, &TIXDataObject::position) > 0;
+  };
+  auto find = [&]() -> KXStatus {
+    RETURN_IF_ERROR(TIXDispatch(search));
+    LL2Data data;
+    for (const TIXStageResult& found : *search.results) {
+      for (const TIXDataObject& object : found.objects) {
+        RETURN_IF_ERROR(ReadNode(task.instance, object.position, data));
+        const LL2Object* above = data.FindObject(datafiles::kPlace);
+        *lies_there |= data.objects.front().type == datafiles::kPostcode && above != nullptr &&
+                       std::ranges::any_of(above->levels, is_above);
+      }
+    }
+    return 0;
+  };
+  const KXStatus status = find();
+  results = std::move(listed);
+  return status;
+}
+
+KXStatus SaysWhere(Task& task, const TIXStageResult& place, std::string_view text, bool is_finished,
+                   bool* says_where) {
+  LL2Data data;
+  for (const TIXDataObject& object : place.objects) {
+    RETURN_IF_ERROR(ReadNode(task.instance, object.position, data));
+    *says_where |= NamesPlacesOf(data, text, task.instance.settings.language, is_finished);
+  }
+  const bool may_be_postcode =
+      !*says_where && std::ranges::any_of(text, kernel::IsDigit) && text.find(',') == text.npos;
+  return may_be_postcode ? IsPostcodeIn(task, place, text, is_finished, says_where) : 0;
+}
+
+// Where the last few words of a text begin, but for its first one.
+size_t StartOfLastWords(std::string_view text) {
+  constexpr size_t kMostWords = 4;  // of a place's name
+  size_t start = text.size();
+  for (size_t words = 0; words < kMostWords; ++words) {
+    const size_t before =
+        kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    if (before == 0) break;
+    start = before;
+  }
+  return start;
+}
+
+}  // namespace
+
+KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text) {
+  const char* typed_end = text.data() + text.size();
+  // The longest name goes first: "Sample" alone also begins the county of "Newport Sample".
+  for (size_t start = StartOfLastWords(text); start < text.size();) {
+    const std::string_view before = kernel::Trim(text.substr(0, start));
+    const std::string_view last = text.substr(start);
+    const bool is_finished = last.data() + last.size() != typed_end || !before.ends_with(',');
+    bool says_where = false;
+    RETURN_IF_ERROR(SaysWhere(task, place, last, is_finished, &says_where));
+    if (says_where) {
+      text = text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)));
+      start = StartOfLastWords(text);
+    } else {
+      start = kernel::SkipBlanks(text, kernel::WordEnd(text, start));
+    }
+  }
+  return 0;
+}
+
+void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply) {
+  auto lies_elsewhere = [&](PickEntry& entry) {
+    return !entry.data || !NamesPlacesOf(*entry.data, places, instance.settings.language);
+  };
+  if (std::ranges::all_of(reply.entries, lies_elsewhere)) return;
+  reply.total -= static_cast<uint32_t>(std::erase_if(reply.entries, lies_elsewhere));
 }
 
 KXStatus TIGSearch(Task& task) {

@@ -79,6 +79,12 @@ struct Task {
 [[nodiscard]] KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
                               std::span<const std::string_view> places, bool* lies_there);
 
+// Takes off the end of a text what says where the place lies that was stepped into: in Anytown,
+// "12 High Street, Anytown, AB1 2CD" is 12 High Street.
+[[nodiscard]] KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text);
+// Leaves out the entries that lie elsewhere, unless all do.
+void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply);
+
 // Cuts "12395-1003" to its ZIP Code and returns the rest; none for any other text.
 std::optional<std::string_view> SplitPlusFour(std::string_view& text);
 // A +4 code or run of them as an entry, with the member that was typed.

@@ -234,21 +234,14 @@ bool HasFound(const TIGReply& reply) {
   return reply.total != 0 && reply.total != kTotalOfUnfinishedText;
 }
 
-// "High Street, Anytown" within Anytown is High Street.
+// Takes off the end of the text what says where the place lies.
 KXStatus CutPlace(Task& task, std::string_view& text) {
   int32_t index = 0;
   RETURN_IF_ERROR(FindPlace(task, &index));
   const std::vector<TIXStageResult>* places = task.instance.places;
   if (places == nullptr || index < 0 || index >= std::ssize(*places)) return 0;
-  for (size_t comma = text.find(','); comma != text.npos; comma = text.find(',', comma + 1)) {
-    const std::string_view behind = text.substr(comma + 1);
-    bool lies_there = false;
-    if (!kernel::HasAlnum(behind)) continue;
-    RETURN_IF_ERROR(
-        LiesIn(task.instance, (*places)[static_cast<size_t>(index)], {&behind, 1}, &lies_there));
-    if (lies_there) text = text.substr(0, comma);
-  }
-  return 0;
+  const TIXStageResult place = (*places)[static_cast<size_t>(index)];
+  return CutPlaces(task, place, text);
 }
 
 // "Nicholas Street" is in St Nicholas Street, "plaza esp" in Plaza de España and "5e avenue" in
@@ -319,6 +312,8 @@ KXStatus TIGConstrainedSearch(Task& task) {
   if (!found && !spellings.empty()) {
     RETURN_IF_ERROR(SearchInstead(task, spellings.front(), true, &found));
   }
+  const std::string_view around = std::string_view(task.request.text).substr(name.size());
+  if (found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
   return 0;
 }
 
