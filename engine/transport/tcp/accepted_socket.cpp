@@ -219,17 +219,19 @@ void AcceptedSocket::End(KXStatus reason) {
   if (connection != nullptr) connection->Close(reason);
 }
 
-// Whoever has not sent a whole message since the beginning comes before all who have, even if he
-// sends a byte now and then.
-int64_t AcceptedSocket::RankOfSilence(int64_t now) const {
-  constexpr int64_t kFirstMessageTime = 1000, kPause = 10000, kNothingSaid = int64_t{1} << 40;
-  // An answer that nobody reads keeps no place either.
+// Whoever has not sent a whole message since the beginning counts as silent for ten times as long,
+// even if he sends a byte now and then. So many who only connect soon take the places of each
+// other, and not those of people who read their lists.
+int64_t AcceptedSocket::RankOfSilence(int64_t now) {
+  constexpr int64_t kNothingSaid = 10;
+  // An answer that nobody reads keeps no place.
   const bool is_at_work = (unanswered_ > 0 || paused_) && !socket_.Blocked();
-  if (is_at_work) return 0;
+  if (is_at_work) {
+    std::lock_guard guard(lock_);
+    return connection_ != nullptr && connection_->AsksForMuch() ? 1 : 0;
+  }
   const bool has_spoken = framed_ || text_ != nullptr;
-  const int64_t silent = now - (has_spoken ? last_traffic_.load() : accepted_at_);
-  if (has_spoken) return silent > kPause ? silent : 0;
-  return silent > kFirstMessageTime ? kNothingSaid + silent : 0;
+  return has_spoken ? now - last_traffic_ : (now - accepted_at_) * kNothingSaid;
 }
 
 void AcceptedSocket::CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit) {

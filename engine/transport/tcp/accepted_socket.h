@@ -32,7 +32,8 @@ class AcceptedSocket final : public std::enable_shared_from_this<AcceptedSocket>
   // milliseconds of silence.
   void CheckSilence(int64_t now, int64_t keep_alive, int64_t idle_limit);
   // Whose descriptor others may have first, when there are few left: the highest number above 0.
-  int64_t RankOfSilence(int64_t now) const;
+  // Of those who wait for an answer, only whoever asks for much may lose his.
+  int64_t RankOfSilence(int64_t now);
   void SendHeldBack() { Checked(socket_.Continue()); }
   // At once, whatever waits to be sent.
   void End(KXStatus reason);

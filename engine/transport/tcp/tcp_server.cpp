@@ -20,7 +20,7 @@ namespace {
 
 constexpr int64_t kLeastKeepAlive = 30000;  // milliseconds
 constexpr int64_t kLongestInterval = 5000;  // milliseconds between looks for silent sockets
-constexpr size_t kDescriptorReserve = 64;
+constexpr rlim_t kDescriptorReserve = 64;
 constexpr uint64_t kListeningSocket = 1;  // number of the listening socket
 
 int OpenSpare() { return open("/dev/null", O_RDONLY | O_CLOEXEC); }
@@ -30,7 +30,7 @@ int FirstOfReserve() {
   rlimit open_files;
   if (getrlimit(RLIMIT_NOFILE, &open_files) != 0 || open_files.rlim_cur > INT_MAX) return INT_MAX;
   return static_cast<int>(open_files.rlim_cur -
-                          std::min<rlim_t>(kDescriptorReserve, open_files.rlim_cur / 4));
+                          std::min(kDescriptorReserve, open_files.rlim_cur / 4));
 }
 
 int64_t CheckInterval(const EndPoint& end_point) {
@@ -69,18 +69,29 @@ KXStatus TcpServer::Open(const std::string& address) {
 
 void TcpServer::Watch(int longest) {
   int64_t wait = longest;
-  if (check_interval_ >= 0) {
+  const auto wait_until = [&](int64_t time, int64_t now) {
+    wait = wait < 0 ? time - now : std::min(wait, time - now);
+  };
+  if (check_interval_ >= 0 || accept_again_ != 0) {
     const int64_t now = kernel::SteadyMilliseconds();
-    if (now >= next_check_) {
-      next_check_ = now + check_interval_;
-      CheckSilence(now);
+    if (accept_again_ != 0) {
+      if (now >= accept_again_) return Accept();
+      wait_until(accept_again_, now);
     }
-    const int64_t until_check = next_check_ - now;
-    wait = longest < 0 ? until_check : std::min<int64_t>(longest, until_check);
+    if (check_interval_ >= 0) {
+      if (now >= next_check_) {
+        next_check_ = now + check_interval_;
+        CheckSilence(now);
+      }
+      wait_until(next_check_, now);
+    }
   }
   const SocketWatch::Change change = Wait(static_cast<int>(wait));
-  if (change.number == kListeningSocket) return Accept();
-  if (const auto socket = Find(change.number)) socket->Changed(change.ended);
+  if (change.number != kListeningSocket) {
+    if (const auto socket = Find(change.number)) socket->Changed(change.ended);
+  } else if (accept_again_ == 0) {
+    Accept();
+  }
 }
 
 SocketWatch::Change TcpServer::Wait(int milliseconds) {
@@ -115,15 +126,24 @@ std::shared_ptr<AcceptedSocket> TcpServer::Find(uint64_t number) {
   return place == sockets_.end() ? nullptr : place->second;
 }
 
+// Whoever has to make room may come back at once. So when descriptors are short, hardly more than a
+// hundredth of them is given to others in a hundredth of a second, while clients wait in the order
+// in which they came: everybody keeps his for a second or so.
 void TcpServer::Accept() {
+  constexpr int kHundredth = 10;  // milliseconds
+  accept_again_ = 0;
   KXStatus status = 0;
-  while (status == 0 || status == kSocketClosed) {
+  while (accept_again_ == 0 && (status == 0 || status == kSocketClosed)) {
+    const int64_t now = kernel::SteadyMilliseconds();
     KXTCPHandle socket = -1;
     status = AcceptOne(&socket);
     // The system gives out the lowest number that is free.
-    const bool is_short = status == kAcceptFailed || socket >= FirstOfReserve();
-    const bool has_made_room = is_short && CloseSilent();
-    if (status == kAcceptFailed && (has_made_room || TurnAway())) status = 0;
+    const int first_of_reserve = FirstOfReserve();
+    if (status != kAcceptFailed && socket < first_of_reserve) continue;
+    const int missing = std::max(socket - first_of_reserve, 0) + 1;
+    const bool has_made_room = CloseSilent(now, missing + first_of_reserve / 100);
+    if (status == kAcceptFailed && !has_made_room) TurnAway();
+    accept_again_ = kernel::SteadyMilliseconds() + kHundredth;
   }
 }
 
@@ -138,17 +158,16 @@ KXStatus TcpServer::AcceptOne(KXTCPHandle* socket) {
 }
 
 // Those who only hold a connection make room for clients that use theirs, and need descriptors for
-// their data too. False when there are none.
-bool TcpServer::CloseSilent() {
+// their data too. Nobody does who has come since `now`. False when there are none.
+bool TcpServer::CloseSilent(int64_t now, int most) {
   using Silent = std::pair<int64_t, std::shared_ptr<AcceptedSocket>>;
   std::vector<Silent> silent;
-  const int64_t now = kernel::SteadyMilliseconds();
   for (auto& socket : Sockets()) {
     const int64_t rank = socket->RankOfSilence(now);
     if (rank > 0) silent.emplace_back(rank, std::move(socket));
   }
   std::ranges::sort(silent, std::greater(), &Silent::first);
-  silent.resize(std::min(silent.size(), kDescriptorReserve));
+  silent.resize(std::min(silent.size(), static_cast<size_t>(most)));
   for (const auto& [rank, socket] : silent) socket->End(kConnectionLost);
   return !silent.empty();
 }
@@ -166,14 +185,13 @@ void TcpServer::Add(KXTCPHandle socket, const KXTCPAddress& address) {
 }
 
 // No descriptor is left for a client that waits. It learns so at once and can go elsewhere.
-bool TcpServer::TurnAway() {
+void TcpServer::TurnAway() {
   std::lock_guard guard(lock_);
   if (spare_ >= 0) close(spare_);
   KXTCPHandle socket = -1;
-  const KXStatus status = KXTCPAccept(listening_, 0, &socket);
+  (void)KXTCPAccept(listening_, 0, &socket);
   KXTCPCloseSocket(&socket);
   spare_ = OpenSpare();
-  return status == 0;
 }
 
 KXStatus TcpServer::WatchAgain(const AcceptedSocket& socket) {

@@ -486,24 +486,40 @@ TEST_F(TcpServerThreads, WithoutDescriptorsClientsAreTurnedAwayUntilThereAreSome
   LimitDescriptors(100);
   std::vector<Peer> others;
   while ((socket = dup(one_too_many.Handle())) >= 0) others.emplace_back(socket);
-  ASSERT_EQ(KXTCPConnect(one_too_many.Handle(), Loopback(port_)), 0);
-  one_too_many.ExpectHangUp();
+  // Nobody makes room while the only other client waits for its answer.
+  Register(300, 300, [&](COMConnection&, const COMMessage&) {
+    EXPECT_EQ(KXTCPConnect(one_too_many.Handle(), Loopback(port_)), 0);
+    one_too_many.ExpectHangUp();
+    return 0;
+  });
+  EXPECT_EQ(COMDispatch(COMTransact{witness_.get(), 300}), 0);
   ExpectAnswers();
   others.clear();
   EXPECT_EQ(Echo(Connect(), "room"), "room");
 }
 
-TEST_F(TcpServerThreads, SilentConnectionsMakeRoomWhenDescriptorsRunShort) {
-  Start({.worker_threads = 2});
-  LimitDescriptors(120);
-  std::vector<Peer> silent;
-  for (int i = 0; i < 45; ++i) silent.emplace_back(port_);
-  silent[0].Send(DataFrame(0, kEcho).substr(0, 5));  // which is no message yet
-  EXPECT_EQ(Echo(Connect(), "all"), "all");          // so all of them have been accepted
-  std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-  EXPECT_EQ(Echo(Connect(), "room"), "room");
-  silent[0].ExpectHangUp();
-  ExpectAnswers();
+// Whoever says nothing goes first, then who is silent for longest, however much all of them talk.
+TEST_F(TcpServerThreads, OthersMakeRoomForNewClientsWhenDescriptorsRunShort) {
+  for (const bool all_talk : {false, true}) {
+    LimitDescriptors(2000);
+    Start({.worker_threads = 2});
+    std::vector<Peer> others;
+    for (int i = 0; i < 45; ++i) others.emplace_back(port_);
+    // Which is no message yet.
+    if (!all_talk) others[0].Send(DataFrame(0, kEcho).substr(0, 5));
+    EXPECT_EQ(Echo(Connect(), "all"), "all");  // so all of them have been accepted
+    for (const Peer& peer : others) {
+      if (all_talk) peer.Send(DataFrame(0, kEcho));
+      if (all_talk) peer.Expect(FirstEcho(0, ""));
+    }
+    ExpectAnswers();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    LimitDescriptors(120);
+    EXPECT_EQ(Echo(Connect(), "room"), "room");
+    others[0].ExpectHangUp();
+    ExpectAnswers();
+    end_point_.reset();
+  }
 }
 
 TEST_F(TcpServerThreads, IdleConnectionsEndButNotThoseThatWaitForTheirHandler) {
