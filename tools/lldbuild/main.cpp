@@ -20,10 +20,10 @@ namespace {
 
 constexpr std::string_view kUsage =
     "Usage: lldbuild INPUT.set DIRECTORY       builds a data set\n"
-    "       lldbuild --list LIST.csv INPUT.set makes its input of a list of British addresses, "
-    "and\n"
-    "                                          prints what it did with rows that it changed or "
-    "left out\n"
+    "       lldbuild --list LIST.csv INPUT.set [LPG|CAN|DEU|NLD]\n"
+    "                                          makes its input of a list of addresses, and prints "
+    "what it\n"
+    "                                          did with rows that it changed or left out\n"
     "       lldbuild --check FILE              verifies a data file\n"
     "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n"
     "       lldbuild --log FILE KEYFILE        prints an enciphered log of the engine\n"
@@ -41,8 +41,12 @@ int Build(const char* input, const char* directory) {
   return report.error.empty() ? 0 : Fail(report.error);
 }
 
-int ReadList(const char* list, const char* input) {
-  const lldbuild::ListReport report = lldbuild::WriteSetOfList(list, input);
+int ReadList(const char* list, const char* input, const char* data_set) {
+  const lldbuild::ListCountry* country = lldbuild::ListCountryOf(data_set);
+  if (country == nullptr) {
+    return Fail(std::string(data_set) + ": expected one of " + lldbuild::ListCountries());
+  }
+  const lldbuild::ListReport report = lldbuild::WriteSetOfList(list, input, *country);
   for (const std::string& remark : report.remarks) std::cout << remark << '\n';
   if (!report.error.empty()) return Fail(report.error);
   std::cerr << report.summary << '\n';
@@ -89,7 +93,9 @@ int main(int argc, char** argv) {
     return 0;
   }
   if (argc == 3 && !option.starts_with("-")) return Build(argv[1], argv[2]);
-  if (argc == 4 && option == "--list") return ReadList(argv[2], argv[3]);
+  if (option == "--list" && (argc == 4 || argc == 5)) {
+    return ReadList(argv[2], argv[3], argc == 5 ? argv[4] : "LPG");
+  }
   if (argc == 4 && option == "--log") return PrintLog(argv[2], argv[3]);
 
   const std::optional<uint32_t> position = argc == 4 ? ReadPosition(argv[3]) : std::nullopt;

@@ -4,6 +4,7 @@
 #include <array>
 #include <fstream>
 #include <map>
+#include <optional>
 #include <span>
 #include <sstream>
 #include <unordered_map>
@@ -20,19 +21,16 @@ namespace lldbuild {
 namespace {
 
 constexpr std::string_view kMark = "# Made of a list by lldbuild --list, which replaces this file.";
-constexpr std::string_view kOrder = "X1 L1 L2 L3 S1 B1 C1 P1 P2 O1";
-constexpr std::string_view kSettings[] = {"settings/common.ini", "settings/british.ini",
-                                          "settings/own.ini"};
 
 // "High Street" for "HIGH STREET". Small words within a name stay small: "Ashby-on-Wold".
-std::string WithCapitals(std::string_view text) {
-  constexpr std::string_view kSmall[] = {"and", "by",  "in",    "le",  "of",
-                                         "on",  "the", "under", "upon"};
+std::string WithCapitals(std::string_view text, std::string_view small_words) {
   std::string name = kernel::Lower(text);
   for (size_t start = 0, end; start < name.size(); start = end + 1) {
     end = kernel::SkipWhile(name, start, [](char c) { return !kernel::IsSpace(c) && c != '-'; });
-    const std::string_view word(name.data() + start, end - start);
-    if (word.empty() || (start > 0 && std::ranges::count(kSmall, word) > 0)) continue;
+    const std::string word = name.substr(start, end - start);
+    if (word.empty() || (start > 0 && small_words.find(" " + word + " ") != small_words.npos)) {
+      continue;
+    }
     name[start] = kernel::ToUpper(name[start]);
     // O'Connell, but St John's
     if (end - start > 3 && name[start + 1] == '\'')
@@ -52,6 +50,8 @@ bool HasOwnCapitals(const std::string& name) {
 // How the rows write the names of one kind.
 class Spellings {
  public:
+  Spellings(uint16_t language = 0) : language_(language) {}
+
   void Note(const std::string& name) { ++counts_[LettersIn(name)][name]; }
   // As most rows have it.
   const std::string& Best(const std::string& name) const {
@@ -62,46 +62,44 @@ class Spellings {
   }
 
  private:
-  // Capitals, accents and signs do not count.
-  static std::string LettersIn(std::string_view name) {
-    std::string letters;
-    for (char c : name) {
-      if (kernel::IsAlnum(c)) letters += kernel::FoldUpper(c);
-    }
+  // Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH".
+  std::string LettersIn(std::string_view name) const {
+    constexpr uint32_t kUpperCase = 2;
+    std::string letters = kernel::Fold(kUpperCase, language_, name);
+    std::erase_if(letters, [](char c) { return !kernel::IsAlnum(c); });
     return letters;
   }
 
+  uint16_t language_;
   std::unordered_map<std::string, std::map<std::string, int>> counts_;
 };
 
-// An element of a line. Signs that mean something there are doubled.
-std::string AsElement(std::string_view code, std::string_view text) {
-  if (text.empty()) return {};
-  std::string element("; ");
-  element.append(code).append(":");
-  for (char c : text) element.append(kernel::IsAmong(c, "\\/^;{}") ? 2 : 1, c);
-  return element;
-}
-
-// The same with its last word apart, as that of "High Street" and "Flat 2" is.
-std::string AsPartedElement(std::string_view code, std::string_view text) {
-  std::string element = AsElement(code, text);
-  if (!element.empty()) element[kernel::WordStart(element, element.size()) - 1] = '^';
-  return element;
+// An element of a line, of one or more parts. Signs that mean something there are doubled.
+std::string AsElement(std::string_view code, const std::vector<std::string>& parts) {
+  std::string text;
+  for (const std::string& part : parts) {
+    if (&part != parts.data()) text += '^';
+    for (char c : part) text.append(kernel::IsAmong(c, "\\/^;{}") ? 2 : 1, c);
+  }
+  return text.empty() ? text : "; " + std::string(code) + ":" + text;
 }
 
 class ListConverter {
  public:
-  ListConverter(const std::filesystem::path& list, const std::filesystem::path& set)
-      : list_(list), set_(set) {}
+  ListConverter(const std::filesystem::path& list, const std::filesystem::path& set,
+                const ListCountry& country)
+      : list_(list), set_(set), country_(country) {
+    for (Kind& kind : kinds_) kind.spellings = Spellings(country.language);
+  }
 
   ListReport Convert() {
     ReadRows();
     for (Row& row : rows_) Unify(row);
     ShareCounties();
     ShareCodes();
+    TakeNeighboursCodes();
     std::string text = Head();
-    for (const Row& row : rows_) AddLine(row, text);
+    for (Row& row : rows_) AddLine(row, text);
     Write(text);
     report_.summary = kernel::Format(
         "%s: %zu rows, %zu addresses; %zu rows were changed, %zu left out", list_.c_str(),
@@ -127,7 +125,10 @@ class ListConverter {
   void Unify(Row& row);
   void ShareCounties();
   void ShareCodes();
-  void AddLine(const Row& row, std::string& text);
+  void TakeNeighboursCodes();
+  std::string NumberElement(const std::string& number) const;
+  std::string LineOf(Row& row) const;
+  void AddLine(Row& row, std::string& text);
   std::string Head() const;
   void Write(const std::string& text) const;
 
@@ -136,12 +137,16 @@ class ListConverter {
   }
   // The name with capitals, and a street's type, as lists should have them.
   std::string InFull(const Kind& kind, const std::string& name) const {
-    const std::string full = HasOwnCapitals(name) ? name : WithCapitals(name);
-    return kind.name == &ListedAddress::street ? types_.InFull(full) : full;
+    // Provinces go by their codes.
+    if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
+    const std::string full = HasOwnCapitals(name) ? name : WithCapitals(name, country_.small_words);
+    return kind.name == &ListedAddress::street ? streets_->InFull(full) : full;
   }
 
   const std::filesystem::path &list_, &set_;
-  StreetTypes types_{""};
+  const ListCountry& country_;
+  std::optional<StreetNames> streets_;
+  Provinces provinces_{{}};
   std::vector<Row> rows_;
   std::vector<std::string> unused_;  // columns
   std::array<Kind, 7> kinds_ = {{{&ListedAddress::town},
@@ -157,14 +162,17 @@ class ListConverter {
 };
 
 void ListConverter::ReadRows() {
-  if (!std::filesystem::exists(set_.parent_path() / kSettings[0])) {
+  if (!std::filesystem::exists(set_.parent_path() / "settings")) {
     throw InputError(set_.string(), "expected beside it the folder share/zel/examples/settings");
   }
   std::istringstream nothing;
   InputFile input(nothing, set_.string());
   SettingsText settings;
-  for (std::string_view file : kSettings) settings.ReadFile(input, set_.parent_path(), file);
-  types_ = StreetTypes(settings.Value("Dictionary", "Qualifier"));
+  for (std::string_view file : kernel::Split(country_.settings, ' ')) {
+    settings.ReadFile(input, set_.parent_path(), std::string("settings/").append(file));
+  }
+  streets_.emplace(country_, settings);
+  provinces_ = Provinces(settings.Value("Common", country_.provinces));
 
   std::ifstream stream(list_, std::ios::binary);
   std::ostringstream content;
@@ -172,10 +180,10 @@ void ListConverter::ReadRows() {
     throw InputError(list_.string(), KXErrorText(kReadFailed));
   const std::vector<ListRow> rows = ReadListRows(content.str());
   if (rows.empty()) throw InputError(list_.string(), "the list is empty");
-  const ListColumns columns(rows[0]);
+  const ListColumns columns(rows[0], country_);
   unused_ = columns.Unused();
   for (const ListRow& row : std::span(rows).subspan(columns.HasNames() ? 1 : 0)) {
-    Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, types_), {}});
+    Row& added = rows_.emplace_back(Row{row.line, columns.Read(row, *streets_, provinces_), {}});
     for (const std::string& text : row.simplified) {
       added.changes.push_back("letters that no data set can hold to " + text);
     }
@@ -199,10 +207,11 @@ void ListConverter::Unify(Row& row) {
     change(name, kind.spellings.Best(InFull(kind, name)));
   }
   row.changes.insert(row.changes.end(), address.doubts.begin(), address.doubts.end());
-  address.number = kernel::Upper(address.number);
+  address.number = country_.number_follows_street ? kernel::Lower(address.number)
+                                                  : kernel::Upper(address.number);
   address.unit = kernel::Upper(address.unit);
   if (address.postcode.empty()) return;
-  const std::string code = PostcodeOf(address.postcode);
+  const std::string code = country_.PostcodeOf(address.postcode);
   if (code.empty()) {
     row.changes.push_back(address.postcode + " to nothing, as it is no postcode");
     address.postcode.clear();
@@ -253,20 +262,98 @@ void ListConverter::ShareCodes() {
   }
 }
 
-void ListConverter::AddLine(const Row& row, std::string& text) {
-  const ListedAddress& address = row.address;
-  const std::string unit = address.unit.empty() ? "" : address.unit_type + " " + address.unit;
-  const std::string house = AsElement("B11", address.box) + AsElement("P11", address.number) +
-                            AsElement("P12", address.house) + AsPartedElement("P21", unit) +
-                            AsElement("P22", address.part) + AsElement("O11", address.firm);
-  if (address.town.empty()) return Remark(row.line, "left out, as it has no town");
-  if (house.empty()) return Remark(row.line, "left out, as it has neither a house nor a firm");
+// A house without a postcode has that of both its neighbours on its side of the street. Where towns
+// have few postcodes, all that lies in a street has the same.
+void ListConverter::TakeNeighboursCodes() {
+  struct House {
+    int number;
+    const std::string* code;
+  };
+  std::unordered_map<std::string, std::vector<House>> sides;
+  const auto side_of = [&](const ListedAddress& address, int number) {
+    const bool is_odd = !country_.has_postcodes_of_towns && number % 2 != 0;
+    return kernel::Join({address.county, address.town, address.locality, address.street}, "|") +
+           (is_odd ? "|odd" : "");
+  };
+  for (const Row& row : rows_) {
+    const ListedAddress& address = row.address;
+    const int number = kernel::ToLong(address.number);
+    if (number <= 0 || address.street.empty() || address.postcode.empty()) continue;
+    sides[side_of(address, number)].push_back({number, &address.postcode});
+  }
+  for (auto& [side, houses] : sides) std::ranges::sort(houses, {}, &House::number);
 
-  const bool has_type = types_.Ends(address.street);
-  const std::string line = "X11:United Kingdom" + AsElement("L11", address.county) +
-                           AsElement("L21", address.town) + AsElement("L31", address.locality) +
-                           (has_type ? AsPartedElement : AsElement)("S11", address.street) +
-                           AsElement("C11", address.postcode) + house;
+  std::vector<std::pair<Row*, std::string>> found;
+  for (Row& row : rows_) {
+    const int number = kernel::ToLong(row.address.number);
+    const auto side = sides.find(side_of(row.address, number));
+    if (number <= 0 || !row.address.postcode.empty() || side == sides.end()) continue;
+    std::span<const House> neighbours = side->second;
+    if (!country_.has_postcodes_of_towns) {
+      const auto next = std::ranges::lower_bound(neighbours, number, {}, &House::number);
+      if (next == neighbours.begin() || next == neighbours.end()) continue;
+      neighbours = std::span(next - 1, 2);
+    }
+    const std::string& code = *neighbours.front().code;
+    const bool is_same = std::ranges::all_of(
+        neighbours, [&](const House& neighbour) { return *neighbour.code == code; });
+    if (is_same) found.emplace_back(&row, code);
+  }
+  for (auto& [row, code] : found) {
+    row->changes.push_back("no postcode to " + code + ", which the neighbours have");
+    row->address.postcode = std::move(code);
+  }
+}
+
+// Dutch numbers have their additions apart: "12 hs", "12a" and "12-3" are 12 with hs, A and 3.
+std::string ListConverter::NumberElement(const std::string& number) const {
+  if (!country_.unit.empty()) return AsElement("P11", {number});
+  const size_t end = kernel::SkipWhile(number, 0, kernel::IsDigit);
+  std::string addition = number.substr(
+      kernel::SkipWhile(number, end, [](char c) { return kernel::IsAmong(c, " -/,"); }));
+  if (addition.empty()) return AsElement("P11", {number});
+  const bool is_roman = addition.find_first_not_of('i') == addition.npos;
+  if (is_roman || addition.size() == 1) addition = kernel::Upper(addition);
+  return AsElement("P11", {number.substr(0, end), addition});
+}
+
+// Empty without a house or firm.
+std::string ListConverter::LineOf(Row& row) const {
+  const ListedAddress& address = row.address;
+  const auto element = [&](std::string_view code, const std::string& text) {
+    if (!code.empty()) return AsElement(code, {text});
+    if (!text.empty())
+      row.changes.push_back(text + " to nothing, as the data have no place for it");
+    return std::string();
+  };
+  const std::string unit =
+      address.unit.empty() ? "" : AsElement(country_.unit, {address.unit_type, address.unit});
+  const std::string house = AsElement("B11", {address.box}) + NumberElement(address.number) +
+                            element(country_.house, address.house) + unit +
+                            element(country_.part, address.part) + AsElement("O11", {address.firm});
+  if (house.empty()) return {};
+
+  std::string line("X11:");
+  line.append(country_.names.substr(0, country_.names.find(',')));
+  line += AsElement("X12", {std::string(country_.letters)});
+  if (const auto* names = provinces_.Find(address.county)) {
+    for (size_t i = 0; i < names->size(); ++i) {
+      line += AsElement("L1" + std::to_string(i + 1), {(*names)[i]});
+    }
+  } else {
+    line += element(country_.county, address.county);
+  }
+  return line + AsElement(country_.town, {address.town}) +
+         element(country_.village, address.locality) +
+         AsElement("S11", streets_->Parts(address.street)) + AsElement("C11", {address.postcode}) +
+         house;
+}
+
+void ListConverter::AddLine(Row& row, std::string& text) {
+  if (row.address.town.empty()) return Remark(row.line, "left out, as it has no town");
+  const std::string line = LineOf(row);
+  if (line.empty()) return Remark(row.line, "left out, as it has neither a house nor a firm");
+
   const auto [known, is_new] = lines_.try_emplace(line, row.line);
   if (!is_new) {
     return Remark(row.line,
@@ -282,9 +369,12 @@ std::string ListConverter::Head() const {
   KXDate today;
   KXDateToday(&today);
   std::string head(kMark);
-  head += "\n@set LPG date=" + kernel::DateText("dd/mm/yyyy", today) + "\n@order\n";
-  head.append(kOrder).append("\n@settings file=");
-  for (std::string_view file : kSettings) head.append(file).append(" ");
+  head.append("\n@set ").append(country_.data_set).append(" date=");
+  head += kernel::DateText("dd/mm/yyyy", today) + "\n@order\n";
+  head.append(country_.order).append("\n@settings file=");
+  for (std::string_view file : kernel::Split(country_.settings, ' ')) {
+    head.append("settings/").append(file).append(" ");
+  }
   head.back() = '\n';
   return head + "@data\n";
 }
@@ -301,9 +391,10 @@ void ListConverter::Write(const std::string& text) const {
 
 }  // namespace
 
-ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set) {
+ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
+                          const ListCountry& country) {
   try {
-    return ListConverter(list, set).Convert();
+    return ListConverter(list, set, country).Convert();
   } catch (const InputError& error) {
     const std::string place = error.has_place ? "" : list.string() + ": ";
     return {.error = place + error.what(), .remarks = {}, .summary = {}};

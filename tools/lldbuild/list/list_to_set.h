@@ -1,11 +1,13 @@
-// Makes the input of a data set out of a list of British addresses, as lists are: rows written in
-// capitals, with short forms, twice, or without a postcode. Texts that mean the same are written
-// the same way, as most rows have them.
+// Makes the input of a data set out of a list of addresses, as lists are: rows written in capitals,
+// with short forms, twice, or without a postcode. Texts that mean the same are written the same
+// way, as most rows have them.
 #pragma once
 
 #include <filesystem>
 #include <string>
 #include <vector>
+
+#include "tools/lldbuild/list/list_country.h"
 
 namespace lldbuild {
 
@@ -17,6 +19,8 @@ struct ListReport {
 
 // The settings must lie in the folder "settings" beside the set. A file that is there already is
 // replaced only when it was made of a list too.
-ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set);
+// list_country.h has the countries.
+ListReport WriteSetOfList(const std::filesystem::path& list, const std::filesystem::path& set,
+                          const ListCountry& country);
 
 }  // namespace lldbuild

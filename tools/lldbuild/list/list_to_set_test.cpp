@@ -17,13 +17,20 @@ class List : public testing::Test {
     folder_.Write("settings/common.ini", "[Dictionary]\nQualifier=street,st\n+road,rd\n");
     folder_.Write("settings/british.ini", "");
     folder_.Write("settings/own.ini", "");
+    folder_.Write("settings/can.ini",
+                  "[Common]\nCANProvinceList=ON,Ontario,Ontario\n+QC,Quebec,Québec\n"
+                  "[Dictionary]\nQualifier=street,st\n+boulevard,blvd\n");
+    folder_.Write("settings/deu.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straße,Str.\n");
+    folder_.Write("settings/nld.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straat,Str\n");
   }
-  // The lines below @data, without the country.
-  std::string Addresses(std::string_view list) {
-    report_ = WriteSetOfList(folder_.Write("list.csv", list), folder_.Path("own.set"));
+  // The lines below @data, without what stands in front of the town.
+  std::string Addresses(std::string_view list, std::string_view data_set = "LPG") {
+    report_ = WriteSetOfList(folder_.Write("list.csv", list), folder_.Path("own.set"),
+                             *ListCountryOf(data_set));
     std::string text = folder_.Read("own.set"), lines;
     text.erase(0, text.find("@data\n") + 6);
-    for (size_t at = 0; (at = text.find("L21:", at)) != text.npos;) {
+    const std::string town = data_set == "CAN" ? "L31:" : "L21:";
+    for (size_t at = 0; (at = text.find(town, at)) != text.npos;) {
       const size_t end = text.find('\n', at) + 1;
       lines += text.substr(at, end - at);
       at = end;
@@ -125,6 +132,37 @@ TEST_F(List, LosesNothingThatARowHolds) {
                           HasSubstr("csv:13: changed Flat 14 to a flat without a house"),
                           HasSubstr("csv:14: changed 2 & 4 to houses 2-4"),
                           HasSubstr("KIRKMOR to Kirkmor; Kirkmor to Kirkmor, Fife, as in")));
+}
+
+TEST_F(List, IsReadAsItsCountryWritesAddresses) {
+  EXPECT_EQ(Addresses("Address,City,Province,Postal code\n"
+                      "3-12 MAIN STREET N,SAMPLEVILLE,Ontario,k9z4a1\n"
+                      "14 Main St North Apt 2,Sampleville,,K9Z 4A1\n"
+                      "\"#4, 7 rue de l'Église\",Saint-Exemple,QC,\n"
+                      "9 boul. Nord,Saint-Exemple,QC,\n",
+                      "CAN"),
+            "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:12; P21:Unit^3\n"
+            "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:14; P21:Unit^2\n"
+            "L31:Saint-Exemple; S11:Rue^de l'Église; P11:7; P21:Unit^4\n"
+            "L31:Saint-Exemple; S11:^boul. Nord; P11:9\n");
+  EXPECT_THAT(folder_.Read("own.set"),
+              HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
+  EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"
+                      "Straße des 17. Juni 5 A;Hinterhaus;1067;Weißbach\n"
+                      "HAUPTSTR. 7, Whg 3;;D-01067;WEISSBACH\n"
+                      "Hauptstraße 9;;;Weißbach\n",
+                      "DEU"),
+            "L21:Weißbach; S11:Straße des 17. Juni; C11:01067; P11:5a; P21:Hinterhaus\n"
+            "L21:Weißbach; S11:Hauptstraße; C11:01067; P11:7; P21:Whg 3\n"
+            "L21:Weißbach; S11:Hauptstraße; C11:01067; P11:9\n");
+  EXPECT_EQ(Addresses("Straat;Huisnummer;Toevoeging;Postcode;Plaats\n"
+                      "Plein 1940;12;3;9999xa;Proefdam\n"
+                      "Plein 1940;14 HS;;;Proefdam\n"
+                      "Plein 1940;16a;;9999 XA;Proefdam\n",
+                      "NLD"),
+            "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:12^3\n"
+            "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:14^hs\n"
+            "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:16^A\n");
 }
 
 TEST_F(List, LeavesASetThatWasWrittenByHand) {

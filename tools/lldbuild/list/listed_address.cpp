@@ -17,7 +17,8 @@ using house_numbers::Number;
 
 using enum ListColumns::Use;
 
-// By their letters: "Post code" and "Address line 2" are here too.
+// By their base letters: "Post code" and "Address line 2" are here too, and the ß of "Straße" is
+// one.
 constexpr struct {
   std::string_view name;
   ListColumns::Use use;
@@ -66,12 +67,61 @@ constexpr struct {
                     {"postcode", kCode},
                     {"postalcode", kCode},
                     {"zip", kCode},
-                    {"zipcode", kCode}};
+                    {"zipcode", kCode},
+                    {"province", kCounty},
+                    {"prov", kCounty},
+                    {"state", kCounty},
+                    // German
+                    {"firma", kFirm},
+                    {"wohnung", kFlat},
+                    {"adresszusatz", kFlat},
+                    {"zusatz", kFlat},
+                    {"hausnummer", kPremise},
+                    {"hausnr", kPremise},
+                    {"nr", kPremise},
+                    {"adresse", kLine},
+                    {"anschrift", kLine},
+                    {"strasenr", kLine},
+                    {"strassenr", kLine},
+                    {"strasehausnummer", kLine},
+                    {"strasehausnr", kLine},
+                    {"straseundhausnummer", kLine},
+                    {"strase", kRoad},
+                    {"strasse", kRoad},
+                    {"ortsteil", kVillage},
+                    {"ort", kTown},
+                    {"stadt", kTown},
+                    {"wohnort", kTown},
+                    {"plzort", kTown},
+                    {"plz", kCode},
+                    {"postleitzahl", kCode},
+                    // Dutch
+                    {"bedrijf", kFirm},
+                    {"bedrijfsnaam", kFirm},
+                    {"toevoeging", kFlat},
+                    {"huisnummertoevoeging", kFlat},
+                    {"huisnummer", kPremise},
+                    {"huisnr", kPremise},
+                    {"adres", kLine},
+                    {"straat", kRoad},
+                    {"straatnaam", kRoad},
+                    {"plaats", kTown},
+                    {"woonplaats", kTown},
+                    {"stad", kTown},
+                    // French
+                    {"entreprise", kFirm},
+                    {"societe", kFirm},
+                    {"appartement", kFlat},
+                    {"numero", kPremise},
+                    {"rue", kRoad},
+                    {"ville", kTown},
+                    {"municipalite", kTown},
+                    {"codepostal", kCode}};
 
 ListColumns::Use UseOf(std::string_view name) {
   std::string letters;
   for (char c : name) {
-    if (kernel::IsLetter(c)) letters += kernel::ToLower(c);
+    if (kernel::IsAnyLetter(c)) letters += kernel::ToLower(kernel::FoldUpper(c));
   }
   const auto* found =
       std::ranges::find(kColumnNames, letters, [](const auto& row) { return row.name; });
@@ -89,10 +139,10 @@ int ValueOf(std::string_view digits) {
   return value;
 }
 
-std::string UnitType(std::string_view word) {
+std::string UnitType(std::string_view word, const ListCountry& country) {
   constexpr std::string_view kFlats[] = {"", "#", "U", "FLAT", "FLT", "APT", "APARTMENT"};
   std::string type = kernel::Upper(word);
-  if (std::ranges::count(kFlats, type) > 0) return "Flat";
+  if (std::ranges::count(kFlats, type) > 0) return std::string(country.flat);
   return type.substr(0, 1) + kernel::Lower(type.substr(1));
 }
 
@@ -114,14 +164,6 @@ std::string HouseNumber(const Number& number) {
   }
   const bool has_blank = number.whole.find(' ') != number.whole.npos;
   return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
-}
-
-// The data are British, so nothing is lost without it.
-bool NamesCountry(std::string_view part) {
-  constexpr std::string_view kNames[] = {
-      "UK",      "GB",       "UNITED KINGDOM", "GREAT BRITAIN",
-      "ENGLAND", "SCOTLAND", "WALES",          "NORTHERN IRELAND"};
-  return std::ranges::count(kNames, kernel::Upper(part)) > 0;
 }
 
 // The 12 of "P.O. Box 12".
@@ -147,14 +189,23 @@ std::string WithoutNumberSigns(std::string_view part) {
   return text;
 }
 
-// The postcode that ends the text is taken off it.
-std::string TakePostcode(std::string& text) {
+// The postcode that begins or ends the text is taken off it.
+std::string TakePostcode(std::string& text, const ListCountry& country) {
   size_t start = text.size();
   for (int words = 0; words < 2; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    const std::string code = PostcodeOf(std::string_view(text).substr(start));
+    const std::string code = country.PostcodeOf(std::string_view(text).substr(start));
     if (code.empty()) continue;
     text.resize(start);
+    kernel::TrimInPlace(text);
+    return code;
+  }
+  size_t end = 0;
+  for (int words = 0; words < 2; ++words) {
+    end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+    const std::string code = country.PostcodeOf(std::string_view(text).substr(0, end));
+    if (code.empty()) continue;
+    text.erase(0, end);
     kernel::TrimInPlace(text);
     return code;
   }
@@ -164,7 +215,10 @@ std::string TakePostcode(std::string& text) {
 // Takes the parts of an address between commas, from the flat to the place below the town.
 class PartReader {
  public:
-  PartReader(ListedAddress& address, const StreetTypes& types) : address_(address), types_(types) {}
+  // The house may have a column of its own.
+  PartReader(ListedAddress& address, const ListCountry& country, const StreetNames& streets,
+             bool has_own_house)
+      : address_(address), country_(country), streets_(streets), has_own_house_(has_own_house) {}
 
   // The fields for houses hold no street when there is one for it.
   void Read(std::string_view written, bool is_road, bool may_be_road) {
@@ -173,7 +227,8 @@ class PartReader {
       return;
     }
     const std::string part = WithoutNumberSigns(written);
-    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("GBR"), part);
+    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country_.data_set), part);
+    if (country_.number_follows_street) return ReadBehindStreet(numbers, is_road);
     const std::string_view text = part;
     size_t end = 0;  // of what has been taken
     bool has_house = false;
@@ -209,7 +264,8 @@ class PartReader {
           AddHouse(HouseNumber(number));
           has_house = true;
         } else if (is_unit) {
-          units_.push_back({UnitType(number.word), std::string(number.value), number.word.empty()});
+          units_.push_back(
+              {UnitType(number.word, country_), std::string(number.value), number.word.empty()});
         } else {
           AppendPart(address_.part, number.whole);
         }
@@ -245,6 +301,32 @@ class PartReader {
     bool may_be_house;        // a mere number
   };
 
+  // "Hauptstr. 5 Hinterhaus". The house is the first of the last numbers: that of "Straße des 17.
+  // Juni 135" is 135. With the house in a column of its own, "Plein 1940" has none.
+  void ReadBehindStreet(const house_numbers::TypedNumbers& numbers, bool is_road) {
+    const std::string_view text = numbers.Text();
+    if (is_road && has_own_house_) return AddName(text, true);
+    const auto start_of = [&](const Number& number) {
+      return static_cast<size_t>(number.whole.data() - text.data());
+    };
+    const Number* house = nullptr;
+    size_t end = 0;
+    for (const Number& number : numbers.All()) {
+      if (number.counts != Counts::kHouse) continue;
+      const std::string_view between = text.substr(end, start_of(number) - end);
+      if (house == nullptr || std::ranges::any_of(between, kernel::IsAnyLetter)) house = &number;
+      end = start_of(number) + number.whole.size();
+    }
+    const bool has_unit = numbers.Find(Counts::kUnit) || numbers.Find(Counts::kFloor);
+    if (house == nullptr && (has_unit || !address_.number.empty())) {
+      return AppendPart(address_.part, text);
+    }
+    if (house == nullptr) return AddName(text, is_road);
+    AddName(text.substr(0, start_of(*house)), true);
+    address_.number = HouseNumber(*house);
+    AppendPart(address_.part, kernel::Trim(text.substr(start_of(*house) + house->whole.size())));
+  }
+
   void AddHouse(std::string number) {
     std::string& house = address_.number;
     if (is_behind_stroke_) {
@@ -253,7 +335,7 @@ class PartReader {
       stroke_.clear();
     } else if (!house.empty()) {
       address_.doubts.push_back(house + ", " + number + " to flat " + house + " of " + number);
-      units_.push_back({UnitType(""), house, false});
+      units_.push_back({std::string(country_.flat), house, false});
     }
     is_behind_stroke_ = false;
     house = std::move(number);
@@ -298,7 +380,7 @@ class PartReader {
   size_t FindStreet() const {
     if (street_ != kNone) return street_;
     for (size_t i = names_.size(); i-- > 0;) {
-      if (types_.Ends(names_[i])) return i;
+      if (streets_.HasType(names_[i])) return i;
     }
     return address_.number.empty() ? 1 : 0;
   }
@@ -306,7 +388,9 @@ class PartReader {
   static constexpr size_t kNone = SIZE_MAX;
 
   ListedAddress& address_;
-  const StreetTypes& types_;
+  const ListCountry& country_;
+  const StreetNames& streets_;
+  const bool has_own_house_;
   std::vector<std::string> names_;
   size_t street_ = kNone;  // the name that is one by its place
   std::vector<Unit> units_;
@@ -316,34 +400,11 @@ class PartReader {
 
 }  // namespace
 
-StreetTypes::StreetTypes(std::string_view rows) {
-  for (std::string_view row : kernel::Split(rows, '\n')) {
-    if (row.starts_with('+')) row.remove_prefix(1);
-    const std::vector<std::string_view> words = kernel::Split(row, ',');
-    for (std::string_view word : words) full_.try_emplace(std::string(word), words[0]);
-  }
-}
-
-std::string_view StreetTypes::TypeOf(std::string_view street) const {
-  std::string_view last = street.substr(kernel::WordStart(street, street.size()));
-  if (last.size() == street.size()) return {};
-  if (last.ends_with('.')) last.remove_suffix(1);
-  const auto found = full_.find(last);
-  return found != full_.end() ? std::string_view(found->second) : std::string_view();
-}
-
-std::string StreetTypes::InFull(const std::string& street) const {
-  const std::string_view type = TypeOf(street);
-  const size_t start = kernel::WordStart(street, street.size());
-  if (type.empty() || kernel::EqualNoCase(street.substr(start), type)) return street;
-  std::string full = street.substr(0, start).append(type);
-  full[start] = kernel::ToUpper(full[start]);
-  return full;
-}
-
-ListColumns::ListColumns(const ListRow& first) {
+ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
   for (const std::string& name : first.cells) {
     uses_.push_back(name.empty() ? kNameless : UseOf(name));
+    // British addresses do without their county.
+    if (uses_.back() == kCounty && country.provinces.empty()) uses_.back() = kUnused;
     if (uses_.back() == kUnused) unused_.push_back(name);
   }
   const auto has = [&](Use use) { return std::ranges::count(uses_, use) > 0; };
@@ -352,7 +413,7 @@ ListColumns::ListColumns(const ListRow& first) {
   has_names_ = false;
   unused_.clear();
   const auto code = std::ranges::find_if(
-      first.cells, [](const std::string& cell) { return !PostcodeOf(cell).empty(); });
+      first.cells, [&](const std::string& cell) { return !country.PostcodeOf(cell).empty(); });
   const auto place = static_cast<size_t>(code - first.cells.begin());
   if (code == first.cells.end() || place < 2) {
     throw InputError("expected the names of the columns, such as Number,Street,Town,Postcode");
@@ -362,7 +423,8 @@ ListColumns::ListColumns(const ListRow& first) {
   uses_[place] = kCode;
 }
 
-ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) const {
+ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
+                                const Provinces& provinces) const {
   ListedAddress address;
   struct Part {
     std::string text;
@@ -391,10 +453,18 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
       case kTown:
         AppendPart(address.town, cell);
         break;
+      case kCounty:
+        AppendPart(address.county, cell);
+        break;
       case kCode:
         AppendPart(address.postcode, cell);
         break;
       case kFlat:
+        if (country_.number_follows_street) {
+          if (kernel::IsDigit(cell[0])) cell.insert(0, std::string(country_.flat) + " ");
+          AppendPart(address.part, std::string(kernel::Trim(cell)));
+          break;
+        }
         if (kernel::IsDigit(cell[0]) || cell.size() == 1) cell.insert(0, "Flat ");
         [[fallthrough]];
       default:
@@ -408,17 +478,22 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
     if (!row.cells[column].empty()) forget(row.cells[column]);
   }
   const bool has_town = std::ranges::count(uses_, kTown) > 0;
-  if (!has_town && parts.size() > 1 && NamesCountry(parts.back().text)) parts.pop_back();
+  if (!has_town && parts.size() > 1 && country_.IsNamed(parts.back().text)) parts.pop_back();
   std::string nothing;
   std::string& last = !address.town.empty() ? address.town
                       : !parts.empty()      ? parts.back().text
                                             : nothing;
-  if (address.postcode.empty()) address.postcode = TakePostcode(last);
+  if (address.postcode.empty()) address.postcode = TakePostcode(last, country_);
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
   if (const size_t comma = address.town.find(','); comma != address.town.npos) {
     address.county = kernel::Trim(std::string_view(address.town).substr(comma + 1));
     address.town.resize(comma);
     if (kernel::EqualNoCase(address.county, address.town)) address.county.clear();
+  }
+  if (address.county.empty()) {
+    address.county = provinces.TakeFrom(last, !has_town);
+  } else if (const auto* names = provinces.Find(address.county)) {
+    address.county = names->front();
   }
   if (!parts.empty() && parts.back().text.empty()) parts.pop_back();
   // Lists without a column for the town have it on the last line.
@@ -426,25 +501,17 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetTypes& types) co
     address.town = std::move(parts.back().text);
     parts.pop_back();
   }
-  PartReader reader(address, types);
+  PartReader reader(address, country_, streets,
+                    std::ranges::count(parts, kPremise, &Part::use) > 0);
   for (const Part& part : parts) {
     reader.Read(part.text, part.use == kRoad, part.use == kLine || !has_road);
   }
   reader.Finish();
-  return address;
-}
-
-std::string PostcodeOf(std::string_view text) {
-  std::string code, form;
-  for (char c : text) {
-    if (kernel::IsSpace(c)) continue;
-    code += kernel::ToUpper(c);
-    form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : '?';
+  // Where houses have no units, their numbers have additions.
+  if (country_.unit.empty() && !address.part.empty()) {
+    address.number.append(" ").append(std::exchange(address.part, {}));
   }
-  constexpr std::string_view kForms[] = {"ANNAA",  "ANNNAA",  "ANANAA",
-                                         "AANNAA", "AANNNAA", "AANANAA"};
-  if (std::ranges::count(kForms, form) == 0) return {};
-  return code.insert(code.size() - 3, " ");
+  return address;
 }
 
 }  // namespace lldbuild

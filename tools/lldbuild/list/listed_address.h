@@ -10,11 +10,11 @@
 
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
-#include "kernel/text/text.h"
+#include "tools/lldbuild/list/list_country.h"
 #include "tools/lldbuild/list/list_rows.h"
+#include "tools/lldbuild/list/street_names.h"
 
 namespace lldbuild {
 
@@ -28,45 +28,37 @@ struct ListedAddress {
   std::vector<std::string> doubts;
 };
 
-// The last words of streets, with their short forms.
-class StreetTypes {
- public:
-  // Rows "street,st,str", as the settings have them.
-  explicit StreetTypes(std::string_view rows);
-
-  bool Ends(std::string_view street) const { return !TypeOf(street).empty(); }
-  // "High Street" for "High St."
-  std::string InFull(const std::string& street) const;
-
- private:
-  // In small letters; empty when there is none.
-  std::string_view TypeOf(std::string_view street) const;
-
-  using Words =
-      std::unordered_map<std::string, std::string, kernel::HashNoCase, kernel::SameNoCase>;
-  Words full_;
-};
-
 class ListColumns {
  public:
   // What a column holds; a line is any part of an address above the town.
-  enum Use { kNameless, kUnused, kFirm, kFlat, kPremise, kLine, kRoad, kVillage, kTown, kCode };
+  enum Use {
+    kNameless,
+    kUnused,
+    kFirm,
+    kFlat,
+    kPremise,
+    kLine,
+    kRoad,
+    kVillage,
+    kTown,
+    kCounty,
+    kCode
+  };
 
   // From the names in the first row. Without names that row must be an address itself, its last
   // fields the town and the postcode. Throws InputError when it is neither.
-  explicit ListColumns(const ListRow& first);
+  ListColumns(const ListRow& first, const ListCountry& country);
 
   bool HasNames() const { return has_names_; }
   const std::vector<std::string>& Unused() const { return unused_; }
-  ListedAddress Read(const ListRow& row, const StreetTypes& types) const;
+  ListedAddress Read(const ListRow& row, const StreetNames& streets,
+                     const Provinces& provinces) const;
 
  private:
+  const ListCountry& country_;
   std::vector<Use> uses_;            // by column
   std::vector<std::string> unused_;  // names of the others
   bool has_names_ = true;
 };
-
-// "AB1 2CD" for "ab12cd"; empty for what is no British postcode.
-std::string PostcodeOf(std::string_view text);
 
 }  // namespace lldbuild

@@ -1,0 +1,156 @@
+#include "tools/lldbuild/list/list_country.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
+
+namespace lldbuild {
+
+namespace {
+
+constexpr ListCountry kCountries[] = {
+    {.data_set = "LPG",
+     .names = "United Kingdom,UK,GB,Great Britain,England,Scotland,Wales,Northern Ireland",
+     .letters = "",
+     .order = "X1 L1 L2 L3 S1 B1 C1 P1 P2 O1",
+     .settings = "common.ini british.ini own.ini",
+     .postcodes = "AN NAA,ANN NAA,ANA NAA,AAN NAA,AANN NAA,AANA NAA",
+     .county = "L11",
+     .town = "L21",
+     .village = "L31",
+     .house = "P12",
+     .unit = "P21",
+     .part = "P22",
+     .flat = "Flat",
+     .small_words = " and by in le of on the under upon ",
+     .streets = ListCountry::Streets::kTypeLast},
+    {.data_set = "CAN",
+     .names = "Canada,CA",
+     .letters = "CAN",
+     .order = "X1 L1 L2 L3 S1 C1 B1 P1 P2 O1",
+     .settings = "common.ini can.ini",
+     .postcodes = "ANA NAN",
+     .county = "L11",
+     .town = "L31",
+     .village = "",
+     .house = "P12",
+     .unit = "P21",
+     .part = "P22",
+     .provinces = "CANProvinceList",
+     .flat = "Unit",
+     .small_words = " and of on the de du des la le les aux sur ",
+     .streets = ListCountry::Streets::kCanadian},
+    {.data_set = "DEU",
+     .names = "Deutschland,Germany,DE,D",
+     .letters = "DEU",
+     .order = "X1 L2 C1 S1 B1 P1 P2 O1",
+     .settings = "common.ini deu.ini",
+     .postcodes = "NNNNN",
+     .county = "",
+     .town = "L21",
+     .village = "L22",
+     .house = "",
+     .unit = "P21",
+     .part = "P21",
+     .flat = "Whg",
+     .small_words = " am an auf bei dem den der des die im in ob und vor von zu zum zur ",
+     .number_follows_street = true,
+     .has_postcodes_of_towns = true,
+     .language = 49},
+    {.data_set = "NLD",
+     .names = "Nederland,Netherlands,The Netherlands,NL",
+     .letters = "NLD",
+     .order = "X1 L2 S1 C1 B1 P1 O1",
+     .settings = "common.ini nld.ini",
+     .postcodes = "NNNN AA",
+     .county = "",
+     .town = "L21",
+     .village = "L22",
+     .house = "",
+     .unit = "",
+     .part = "",
+     .flat = "",
+     .small_words = " aan bij de den der en het in op te ten ter van voor ",
+     .number_follows_street = true}};
+
+}  // namespace
+
+std::string ListCountry::PostcodeOf(std::string_view text) const {
+  std::string code, form;
+  for (char c : text) {
+    if (kernel::IsSpace(c)) continue;
+    code += kernel::ToUpper(c);
+    form += kernel::IsDigit(c) ? 'N' : kernel::IsLetter(c) ? 'A' : c;
+    // "D-10115"
+    if (c == '-' && IsNamed(std::string_view(code).substr(0, code.size() - 1))) {
+      code.clear();
+      form.clear();
+    }
+  }
+  for (std::string_view whole : kernel::Split(postcodes, ',')) {
+    const size_t blank = whole.find(' ');
+    std::string plain(whole);
+    std::erase(plain, ' ');
+    // Spreadsheets take 01067 for a number.
+    if (plain == "NNNNN" && form == "NNNN") {
+      code.insert(0, 1, '0');
+      form = plain;
+    }
+    if (form == plain) return blank == whole.npos ? code : code.insert(blank, " ");
+  }
+  return {};
+}
+
+bool ListCountry::IsNamed(std::string_view text) const {
+  return std::ranges::any_of(kernel::Split(names, ','), [&](std::string_view name) {
+    return kernel::EqualNoCase(name, text);
+  });
+}
+
+Provinces::Provinces(std::string_view rows) {
+  for (std::string_view row : kernel::Split(rows, '\n')) {
+    if (row.starts_with('+')) row.remove_prefix(1);
+    const std::vector<std::string_view> names = kernel::Split(row, ',');
+    if (!row.empty()) provinces_.emplace_back(names.begin(), names.end());
+  }
+}
+
+const std::vector<std::string>* Provinces::Find(std::string_view text) const {
+  for (const std::vector<std::string>& names : provinces_) {
+    if (std::ranges::any_of(names, [&](const auto& name) { return kernel::EqualFold(name, text); }))
+      return &names;
+  }
+  return nullptr;
+}
+
+std::string Provinces::TakeFrom(std::string& text, bool may_be_all) const {
+  for (size_t start = text.size(); start > 0;) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    const std::vector<std::string>* found = Find(std::string_view(text).substr(start));
+    if (found == nullptr || (start == 0 && !may_be_all)) continue;
+    text.resize(start);
+    kernel::TrimInPlace(text);
+    return found->front();
+  }
+  return {};
+}
+
+const ListCountry* ListCountryOf(std::string_view data_set) {
+  const auto* found = std::ranges::find_if(kCountries, [&](const ListCountry& country) {
+    return kernel::EqualNoCase(country.data_set, data_set);
+  });
+  return found != std::end(kCountries) ? found : nullptr;
+}
+
+std::string ListCountries() {
+  std::string text;
+  for (const ListCountry& country : kCountries) {
+    if (!text.empty()) text += ", ";
+    text.append(country.data_set).append(" (");
+    text.append(country.names.substr(0, country.names.find(','))).append(")");
+  }
+  return text;
+}
+
+}  // namespace lldbuild

@@ -1,0 +1,63 @@
+// What differs between countries in lists of addresses, and which elements of their data sets hold
+// the parts. A country that is missing here needs a row, and its settings in samples/settings.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace lldbuild {
+
+struct ListCountry {
+  enum class Streets {
+    kWhole,     // Hauptstraße
+    kTypeLast,  // High^Street
+    kCanadian   // ^Main^St^N and Rue^Principale, with the short forms of English types
+  };
+
+  std::string_view data_set;  // "LPG"
+  std::string_view names;     // of the country, parted by commas; the first is its element X11
+  std::string_view letters;   // its element X12, if it has one
+  std::string_view order, settings;
+  std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
+
+  // Elements; empty for what the data have no place for. Street, postcode, number and firm are S11,
+  // C11, P11 and O11 everywhere.
+  std::string_view county, town, village, house, unit, part;
+
+  std::string_view provinces = {};  // the setting that lists them, where addresses need theirs
+  std::string_view flat;            // what a unit is called that has only a number
+  std::string_view small_words;     // of names in capitals: " of the "
+  Streets streets = Streets::kWhole;
+  bool number_follows_street = false;   // Hauptstraße 5
+  bool has_postcodes_of_towns = false;  // and not of streets
+  uint16_t language = 44;               // a dialling code: in 49 "ö" may be written "oe"
+
+  // "AB1 2CD" for "ab12cd"; empty for what is none of its postcodes.
+  std::string PostcodeOf(std::string_view text) const;
+  // Whether the text is one of its names, so that an address loses nothing without it.
+  bool IsNamed(std::string_view text) const;
+};
+
+// The provinces of a country with all their names: "ON", "Ontario".
+class Provinces {
+ public:
+  explicit Provinces(std::string_view rows);  // as the settings have them
+
+  // Null for a text that names none.
+  const std::vector<std::string>* Find(std::string_view text) const;
+  // Takes the province that ends the text off it, and returns its code: "ON" of "Sampleville ON".
+  // The text may be a town with the name of its province.
+  std::string TakeFrom(std::string& text, bool may_be_all) const;
+
+ private:
+  std::vector<std::vector<std::string>> provinces_;
+};
+
+// Null for a data set that no list can be made into.
+const ListCountry* ListCountryOf(std::string_view data_set);
+// "LPG (United Kingdom), ..."
+std::string ListCountries();
+
+}  // namespace lldbuild

@@ -1,0 +1,172 @@
+#include "tools/lldbuild/list/street_names.h"
+
+#include <algorithm>
+
+#include "kernel/text/scanning.h"
+
+namespace lldbuild {
+
+namespace {
+
+using Streets = ListCountry::Streets;
+
+// The rows of a setting, without the signs that begin all but the first.
+std::vector<std::vector<std::string_view>> RowsOf(std::string_view value) {
+  std::vector<std::vector<std::string_view>> rows;
+  for (std::string_view row : kernel::Split(value, '\n')) {
+    if (row.starts_with('+')) row.remove_prefix(1);
+    rows.push_back(kernel::Split(row, ','));
+  }
+  return rows;
+}
+
+std::string_view LastWord(std::string_view text) {
+  return text.substr(kernel::WordStart(text, text.size()));
+}
+std::string_view WithoutPoint(std::string_view word) {
+  return word.substr(0, word.size() - word.ends_with('.'));
+}
+
+std::string Capital(std::string word) {
+  if (!word.empty()) word[0] = kernel::ToUpper(word[0]);
+  return word;
+}
+
+// "N" for "North"; empty for what is none.
+std::string_view DirectionOf(std::string_view word) {
+  constexpr struct {
+    std::string_view name, letters;
+  } kDirections[] = {{"north", "N"},      {"south", "S"},      {"east", "E"},
+                     {"west", "W"},       {"northeast", "NE"}, {"northwest", "NW"},
+                     {"southeast", "SE"}, {"southwest", "SW"}, {"nord", "N"},
+                     {"sud", "S"},        {"est", "E"},        {"ouest", "O"}};
+  for (const auto& [name, letters] : kDirections) {
+    if (kernel::EqualNoCase(word, name) || kernel::EqualNoCase(word, letters)) return letters;
+  }
+  return {};
+}
+
+// Whether a Canadian name that begins so is French, and has its type there.
+bool IsFrenchType(std::string_view word) {
+  constexpr std::string_view kTypes[] = {"rue",   "chemin", "montée", "rang",   "côte",
+                                         "allée", "ruelle", "quai",   "impasse"};
+  const std::string small = kernel::ToUtf8(kernel::Lower(word));
+  return std::ranges::count(kTypes, small) > 0;
+}
+
+}  // namespace
+
+StreetNames::StreetNames(const ListCountry& country, const SettingsText& settings)
+    : country_(country) {
+  if (country.streets == Streets::kWhole) {
+    const std::string abbreviations = settings.Value("Common", "SpecialAbbrevs");
+    bool is_of_streets = false;
+    for (const auto& row : RowsOf(abbreviations)) {
+      if (row[0].starts_with('[')) is_of_streets = row[0] == "[STREETS]";
+      // "E,Straße,Str."
+      const bool is_ending = is_of_streets && row.size() == 3 && row[0] == "E";
+      if (is_ending)
+        endings_.push_back({kernel::Lower(row[1]), kernel::Lower(WithoutPoint(row[2]))});
+    }
+    return;
+  }
+  const std::string words = settings.Value("Dictionary", "Qualifier");
+  for (const auto& row : RowsOf(words)) {
+    const Type type{std::string(row[0]), std::string(row[row.size() > 1 ? 1 : 0])};
+    for (std::string_view word : row) types_.try_emplace(std::string(word), type);
+  }
+}
+
+const StreetNames::Type* StreetNames::TypeOf(std::string_view word) const {
+  const auto found = types_.find(std::string(WithoutPoint(word)));
+  return found != types_.end() ? &found->second : nullptr;
+}
+
+const StreetNames::Type* StreetNames::TypeBehind(std::string_view street) const {
+  const std::string_view last = LastWord(street);
+  return last.size() < street.size() ? TypeOf(last) : nullptr;
+}
+
+bool StreetNames::HasType(std::string_view street) const {
+  switch (country_.streets) {
+    case Streets::kWhole:
+      return std::ranges::any_of(endings_, [&](const Ending& ending) {
+        const std::string small = kernel::Lower(WithoutPoint(street));
+        return small.ends_with(ending.full) || small.ends_with(ending.abbreviated);
+      });
+    case Streets::kTypeLast:
+      return TypeBehind(street) != nullptr;
+    case Streets::kCanadian: {
+      const std::vector<std::string> parts = CanadianParts(street);
+      return parts.size() > 2 || !parts[0].empty();
+    }
+  }
+  return false;
+}
+
+std::string StreetNames::InFull(const std::string& street) const {
+  if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
+  if (country_.streets == Streets::kCanadian) {
+    std::string full;
+    for (const std::string& part : CanadianParts(street)) {
+      if (!part.empty()) full.append(full.empty() ? "" : " ").append(part);
+    }
+    return full;
+  }
+  const Type* type = TypeBehind(street);
+  const std::string_view last = LastWord(street);
+  if (type == nullptr || kernel::EqualNoCase(last, type->full)) return street;
+  return street.substr(0, street.size() - last.size()) + Capital(type->full);
+}
+
+std::string StreetNames::WithWholeEnding(const std::string& street) const {
+  const std::string_view text = WithoutPoint(street);
+  const std::string small = kernel::Lower(text);
+  for (const auto& [full, abbreviated] : endings_) {
+    if (small.ends_with(full) || !small.ends_with(abbreviated)) continue;
+    const size_t start = text.size() - abbreviated.size();
+    const bool is_word = start == 0 || text[start - 1] == ' ';
+    return std::string(text.substr(0, start)) + (is_word ? Capital(full) : full);
+  }
+  return street;
+}
+
+std::vector<std::string> StreetNames::Parts(const std::string& street) const {
+  if (street.empty()) return {};
+  if (country_.streets == Streets::kCanadian) return CanadianParts(street);
+  if (country_.streets == Streets::kWhole || TypeBehind(street) == nullptr) return {street};
+  const std::string_view last = LastWord(street);
+  return {street.substr(0, street.size() - last.size() - 1), std::string(last)};
+}
+
+// A French type in front, the name, an English type and a direction: the last ones only where there
+// are any.
+std::vector<std::string> StreetNames::CanadianParts(std::string_view street) const {
+  std::string_view name = street, first_words = street;
+  const std::string_view first = kernel::TakeWord(first_words);
+  const Type* front = first_words.empty() ? nullptr : TypeOf(first);
+
+  const std::string_view direction = DirectionOf(LastWord(name));
+  const std::string_view before = kernel::Trim(name.substr(0, name.size() - LastWord(name).size()));
+  const bool has_direction = !direction.empty() && before.find(' ') != before.npos;
+  if (has_direction) name = before;
+
+  std::vector<std::string> parts(4);
+  const Type* behind = IsFrenchType(first) ? nullptr : TypeBehind(name);
+  if (behind != nullptr) {
+    parts[1] = kernel::Trim(name.substr(0, name.size() - LastWord(name).size()));
+    parts[2] = Capital(behind->abbreviated);
+  } else if (front != nullptr || IsFrenchType(first)) {
+    parts[0] = Capital(front != nullptr ? front->full : std::string(first));
+    parts[1] = kernel::Trim(name.substr(first.size()));
+  } else {
+    parts[1] = name = street;
+    parts.resize(2);
+    return parts;
+  }
+  if (has_direction) parts[3] = direction;
+  while (parts.back().empty()) parts.pop_back();
+  return parts;
+}
+
+}  // namespace lldbuild
