@@ -37,6 +37,17 @@ bool HasTown(std::string_view line, std::string_view city) {
   return NameKey(line).find(city) != std::string::npos;
 }
 
+// In "Roissy en France", "South Australia" and "Bank of England" the name of the country belongs to
+// that of a place or a firm.
+bool IsBound(std::string_view before) {
+  constexpr std::string_view kLinks[] = {"DE",  "DU",    "EAST", "EN",  "LITTLE", "MID",
+                                         "NEW", "NORTH", "OF",   "OLD", "SOUTH",  "WESTERN"};
+  before = kernel::Trim(before);
+  const std::string_view link = before.substr(kernel::WordStart(before, before.size()));
+  return std::ranges::any_of(kLinks,
+                             [&](std::string_view one) { return kernel::EqualNoCase(link, one); });
+}
+
 // "Trinidad and Tobago" is "Trinidad & Tobago". The other characters keep their places.
 std::string WithoutAnd(std::string text) {
   constexpr std::string_view kAnd = " AND ";
@@ -178,12 +189,13 @@ class CountrySpotter {
     return std::nullopt;
   }
 
-  // "Little France" names no country: the name must be long against the words before it. Behind a
-  // postcode there is nothing else that it could be, nor is "UK" at the end of the address.
+  // A country may be named among other words, so the name must be long against those before it. At
+  // the end of an address and behind a postcode the data's own country can be nothing else.
   bool IsTooShort(std::string_view before, size_t length, bool first_tried) const {
     if (before.empty()) return IsOnlyToken();
-    const bool is_code = first_tried && length <= kLongestCode;
-    if (search_.cut && (is_code || FindPostcode(before))) return false;
+    const bool is_own = !IsOneOf(search_.data_set, DataSetKind::kUnknown, DataSetKind::kOther);
+    const bool ends_address = first_tried && (is_own || length <= kLongestCode);
+    if (search_.cut && (ends_address || FindPostcode(before))) return false;
     if (length <= kLongestCode || IsOnlyToken()) return true;
     if (!first_tried) return length / 3 < before.size();
     return search_.data_set != DataSetKind::kOther &&
@@ -215,10 +227,8 @@ class CountrySpotter {
     for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
       std::string key = NameKey(text.substr(at));
-      const std::string_view before = kernel::Trim(text.substr(0, at));
-      const std::string_view link = before.substr(kernel::WordStart(before, before.size()));
-      const bool is_bound = kernel::EqualNoCase(link, "of") || kernel::EqualNoCase(link, "de");
-      const bool is_own = precedes_postcode && !is_bound && IsOwnName(names, key);
+      if (search_.cut && IsBound(text.substr(0, at))) continue;
+      const bool is_own = precedes_postcode && IsOwnName(names, key);
       // The DE of "DE 19801" is a state, but "NY USA 12395" names its country.
       if (precedes_postcode && !is_own && key.size() < kShortestNameBeforePostcode) break;
       if (key == "WALES" && NameKey(text).ends_with(kNewSouthWales)) key = kNewSouthWales;
