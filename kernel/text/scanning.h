@@ -52,7 +52,13 @@ inline std::string_view TakeWord(std::string_view& text) {
   return word;
 }
 
-inline bool IsAmong(char c, std::string_view set) { return set.find(c) != std::string_view::npos; }
+// For sets of a few characters, which a loop has searched before a library function is called.
+constexpr bool IsAmong(char c, std::string_view set) {
+  for (const char each : set) {
+    if (each == c) return true;
+  }
+  return false;
+}
 
 // The first place of a part from `at` on, without regard to case; npos when there is none.
 inline size_t FindNoCase(std::string_view text, std::string_view part, size_t at = 0) {

@@ -81,6 +81,7 @@ std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& r
 // "16 A Queen Street" and "16-A" are number 16A: the dictionary would take the letter for a part of
 // the street's name. At the end of a line it may still begin one: "40 h".
 void JoinAddition(const house_numbers::Habits& habits, bool ends_line, std::string& term) {
+  if (std::ranges::none_of(term, kernel::IsDigit)) return;
   const house_numbers::TypedNumbers numbers(habits, term);
   const house_numbers::Number* house = numbers.House();
   const bool may_go_on = ends_line && house != nullptr && term.ends_with(house->whole);
@@ -90,9 +91,10 @@ void JoinAddition(const house_numbers::Habits& habits, bool ends_line, std::stri
 
 // "30 Elm St #B": a term keeps no sign, and the B would be lost in the street's name.
 std::string WithUnitSpeltOut(const house_numbers::Habits& habits, std::string_view typed) {
+  std::string text(typed);
+  if (typed.find('#') == typed.npos) return text;
   const house_numbers::TypedNumbers numbers(habits, typed);
   const house_numbers::Number* unit = numbers.Find(house_numbers::Counts::kUnit);
-  std::string text(typed);
   if (unit == nullptr || unit->word != "#" || kernel::IsDigit(unit->value.front())) return text;
   return text.replace(static_cast<size_t>(unit->whole.data() - typed.data()), unit->whole.size(),
                       "Apt " + std::string(unit->value));

@@ -42,9 +42,12 @@ std::string BKCCleanPunctuation(const DDFBrenvikRecord& record, std::string_view
 std::string BKCApplyTermRules(const LineRules& rules, std::string_view term) {
   const DDFBrenvikRecord& record = *rules.brenvik;
   std::string text(kernel::Trim(term));
+  settings::CharacterSet characters(text);
   for (const TextFilter& rule : record.filters) {
+    if (!characters.MayHaveAll(rule.needs)) continue;
     if (BKCHasElement(rules, rule) || framework::ShortensEndOfStreet(rule)) {
       framework::ApplyTextFilter(record, rule, text);
+      characters = settings::CharacterSet(text);
     }
   }
   if (!record.removePunctuation) return std::string(kernel::Trim(text));

@@ -62,7 +62,7 @@ class SpellingList {
     const size_t start = kernel::SkipBackWhile(text, text.size(), kernel::IsAlnum);
     const std::string_view begun = std::string_view(text).substr(start);
     auto complete = [&](std::string_view word) {
-      const bool fits = word.size() > begun.size() && kernel::FindNoCase(word, begun) == 0;
+      const bool fits = word.size() > begun.size() && kernel::StartsWithNoCase(word, begun);
       if (fits) AddAllOf(text.substr(0, start).append(word));
     };
     if (begun.empty()) return;

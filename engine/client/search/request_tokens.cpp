@@ -57,8 +57,9 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   const size_t end = kernel::SkipWhile(road, digits_end, kernel::IsAnyLetter);
   const bool has_number = digits_end > kNumber && digits_end <= kNumber + kMostDigits &&
                           end <= digits_end + 1 && kernel::IsAmong(road[kNumber - 1], " -");
+  if (!has_number) return;
   const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("USA"), house);
-  if (!has_number || numbers.House() == nullptr) return;
+  if (numbers.House() == nullptr) return;
 
   const std::string_view code = road.substr(0, kNumber - 1);
   if (kernel::EqualNoCase(code, "FL")) return;

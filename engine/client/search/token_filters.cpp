@@ -141,7 +141,7 @@ class FilterPass {
  private:
   std::optional<VariantPlace> SLCFindFilterVariant(const TextFilter& filter,
                                                    std::string_view variant, size_t from) const {
-    if (!characters_.Suffice(filter)) return std::nullopt;
+    if (!characters_.MayHaveAll(filter.needs)) return std::nullopt;
     // Most filters fail at their first letter, everywhere.
     const char first = kernel::ToUpper(CharAt(variant, 0));
     const bool begins_with_letter = kernel::IsLetter(first);
@@ -217,7 +217,7 @@ class FilterPass {
     }
     const size_t old_length = place.end - place.start, end = place.start + form.size();
     text_.replace(place.start, old_length, form);
-    characters_ = settings::TextCharacters(text_);
+    characters_ = settings::CharacterSet(text_);
     for (protocol::ReplacedWord& word : words_) {
       if (word.position < place.end) continue;
       word.position = static_cast<uint16_t>(word.position - old_length + form.size());
@@ -233,7 +233,7 @@ class FilterPass {
   const ClientSettings& settings_;
   const bool in_north_america_;
   std::string text_;
-  settings::TextCharacters characters_;
+  settings::CharacterSet characters_;
   std::vector<protocol::ReplacedWord> words_;
   bool has_full_form_ = false;
 };

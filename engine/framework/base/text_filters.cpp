@@ -116,17 +116,18 @@ std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed
   std::erase(text, '.');
   text.resize(kernel::SkipBackWhile(text, text.size(), std::not_fn(kernel::IsAlnum)));
   const std::string as_typed = text;
-  settings::TextCharacters characters(text);
+  settings::CharacterSet characters(text);
   for (const auto* rules : {&record.filters, &record.nonCertFilters}) {
     for (const TextFilter& rule : *rules) {
+      if (!characters.MayHaveAll(rule.needs)) continue;
       const bool is_name = rule.object == datafiles::kStreet || rule.object == datafiles::kPlace;
       const bool is_box = rule.object == datafiles::kPoBox && rule.flags == TextFilter::kS;
-      if (!(is_name || is_box) || !characters.Suffice(rule)) continue;
+      if (!is_name && !is_box) continue;
       TextFilter applied = rule;
       std::erase(applied.pattern, '.');
       applied.flags &= ~left_out;
       ApplyTextFilter(record, applied, text);
-      characters = settings::TextCharacters(text);
+      characters = settings::CharacterSet(text);
     }
   }
   return text != as_typed ? text : "";

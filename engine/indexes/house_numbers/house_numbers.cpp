@@ -139,8 +139,10 @@ class Reader {
 
   Word WordFrom(size_t at) const {
     auto ends_word = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",;()\""); };
-    Word word{.start = kernel::SkipWhile(text_, at, ends_word)};
-    word.follows_comma = text_.substr(at, word.start - at).find_first_of(",;") != text_.npos;
+    Word word{.start = at};
+    for (; word.start < text_.size() && ends_word(text_[word.start]); ++word.start) {
+      word.follows_comma = word.follows_comma || kernel::IsAmong(text_[word.start], ",;");
+    }
     word.end = kernel::SkipWhile(text_, word.start, std::not_fn(ends_word));
     word.text = text_.substr(word.start, word.end - word.start);
     while (word.text.ends_with('.')) word.text.remove_suffix(1);
@@ -164,15 +166,14 @@ class Reader {
   size_t ReadFrom(const Word& word) {
     if (word.text.front() == '#') return ReadSign(word);
     if (IsDigit(word.text.front())) return ReadDigits(word);
-    const Word next = Next(word);
     if (habits_.has_sides) {
-      if (const size_t end = ReadLowFloor(word, next); end > 0) return end;
+      if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
     }
     const bool is_floor = NamesFloor(word.text);
     const bool is_unit =
-        NamesUnit(word.text) || (IsSame(word.text, "U") && IsDigit(CharAt(next.text, 0)));
+        NamesUnit(word.text) || (IsSame(word.text, "U") && IsDigit(CharAt(Next(word).text, 0)));
     if (is_floor || is_unit) {
-      Word number = next;
+      Word number = Next(word);
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
       const bool is_number = IsDigit(CharAt(number.text, 0)) || IsLetter(number.text);
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;

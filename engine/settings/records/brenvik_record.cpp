@@ -4,6 +4,7 @@
 
 #include "engine/settings/records/record_readers.h"
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 
 namespace settings {
 namespace {
@@ -69,6 +70,17 @@ bool ReadMasks(std::string_view text, TextFilter& filter) {
   return true;
 }
 
+CharacterSet NeedsOf(std::string_view pattern) {
+  constexpr std::string_view kStandForOthers = "#$!", kMayBeMissing = ". ";
+  CharacterSet needs;
+  for (const char c : pattern) {
+    const bool is_needed =
+        !kernel::IsAmong(c, kStandForOthers) && !kernel::IsAmong(c, kMayBeMissing);
+    if (is_needed) needs.Add(c);
+  }
+  return needs;
+}
+
 // "S0,E,Street,St,Str": the text to write, then the variants it stands for, itself among them.
 template <std::vector<TextFilter> DDFBrenvikRecord::*member>
 void ReadFilters(const Value& value, DDFBrenvikRecord& record) {
@@ -80,6 +92,7 @@ void ReadFilters(const Value& value, DDFBrenvikRecord& record) {
     if (filter.flags == 0 || !fields.More()) continue;
     filter.replacement = filter.pattern = fields.Text(kLongestFilterText);
     while (true) {
+      filter.needs = NeedsOf(filter.pattern);
       if (!filter.pattern.empty()) (record.*member).push_back(filter);
       if (!fields.More()) break;
       filter.pattern = fields.Text(kLongestFilterText);
@@ -107,13 +120,6 @@ constexpr Key<DDFBrenvikRecord> kFilterKeys[] = {
 };
 
 }  // namespace
-
-TextCharacters::TextCharacters(std::string_view text) {
-  constexpr std::string_view kStandForOthers = "#$!", kMayBeMissing = ". ";
-  for (const std::string_view characters : {text, kStandForOthers, kMayBeMissing}) {
-    for (const char c : characters) characters_.set(static_cast<uint8_t>(kernel::ToUpper(c)));
-  }
-}
 
 void ReadRecord(const Request& request, DDFBrenvikRecord& record) {
   SectionReader section(request, "Brenvik");

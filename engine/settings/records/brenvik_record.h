@@ -1,9 +1,7 @@
 // How search terms are prepared for the dictionary search: the section Brenvik.
 #pragma once
 
-#include <algorithm>
 #include <array>
-#include <bitset>
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -25,6 +23,21 @@ struct Locator {
   std::string word, second;
 };
 
+// The characters that a text has, small and capital letters as one. There is a bit for each letter
+// and digit, which some signs and accented letters share.
+class CharacterSet {
+ public:
+  CharacterSet() = default;
+  explicit CharacterSet(std::string_view text) {
+    for (const char c : text) Add(c);
+  }
+  void Add(char c) { bits_ |= uint64_t{1} << (static_cast<uint8_t>(kernel::ToUpper(c)) & 63); }
+  bool MayHaveAll(CharacterSet others) const { return (others.bits_ & ~bits_) == 0; }
+
+ private:
+  uint64_t bits_ = 0;
+};
+
 // Writes one text for another in tokens of certain elements.
 struct TextFilter {
   static constexpr uint32_t kS = 0x01, kP = 0x02, kE = 0x04, kT = 0x08, kD = 0x10, kM = 0x20;
@@ -34,21 +47,9 @@ struct TextFilter {
   uint8_t levelMask = 0xFF;  // a bit for each level
   uint8_t tagMask = 0xFF;
   uint32_t flags = 0;
-};
-
-// The characters that a text has, in capitals. Most filters need one that it lacks, and there are
-// hundreds: whoever applies them passes these over.
-class TextCharacters {
- public:
-  explicit TextCharacters(std::string_view text);
-  bool Suffice(const TextFilter& filter) const {
-    return std::ranges::all_of(filter.pattern, [&](char c) {
-      return characters_[static_cast<uint8_t>(kernel::ToUpper(c))];
-    });
-  }
-
- private:
-  std::bitset<256> characters_;
+  // What a text must have to hold the pattern. Most filters need something that a text lacks, and
+  // there are hundreds: whoever applies them passes these over.
+  CharacterSet needs = {};
 };
 
 }  // namespace settings

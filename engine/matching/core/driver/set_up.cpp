@@ -139,9 +139,10 @@ void SLGTakeSearchRequest(SLGInstance& instance, const protocol::SearchMessage& 
   request.name_tokens.Clear();
   request.key_tokens.Clear();
 
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.options.data_set_code);
   request.has_house_number = std::ranges::any_of(message.tokens, [&](const protocol::Token& sent) {
-    const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.options.data_set_code);
     return sent.MayHold(matching::kHouseNumber) &&
+           std::ranges::any_of(sent.text, kernel::IsDigit) &&
            house_numbers::TypedNumbers(habits, sent.text).House() != nullptr;
   });
   for (const protocol::Token& sent : message.tokens) {
