@@ -153,6 +153,10 @@ KXStatus TcpServer::AcceptOne(KXTCPHandle* socket) {
   KXTCPAddress address;
   const KXStatus status =
       KXTCPAccept(listening_, kSocketNonBlocking | kSocketNoDelay, socket, &address);
+  // Without descriptors it fails also when nobody waits.
+  if (status == kAcceptFailed && KXTCPWait(listening_, POLLIN, 0, StopWaiting) != 0) {
+    return kWouldBlock;
+  }
   if (status == 0) Add(*socket, address);
   return status;
 }
