@@ -92,7 +92,12 @@ void SplitStreetFromTown(SLCInstance& instance) {
 
   const size_t end = SLCStreetEnd(instance.settings, last->text);
   const auto index = static_cast<size_t>(block.tokens.rend() - last) - 1;
-  if (end > 0) TOKSplitToken(block, {index, end});
+  // "Mill Farm, Bury St Edmunds" names a saint. If it does not, the search is made again.
+  const std::string_view street = kernel::Trim(std::string_view(last->text).substr(0, end));
+  const bool may_be_saint =
+      !is_first && !SLCNamesHouse(instance.settings, street) &&
+      kernel::EqualNoCase(street.substr(kernel::WordStart(street, street.size())), "St");
+  if (end > 0 && !may_be_saint) TOKSplitToken(block, {index, end});
 }
 
 // The filters would take the signs of fractions for punctuation, and 12½ for the house 12.

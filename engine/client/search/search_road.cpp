@@ -164,24 +164,47 @@ KXStatus SearchText(SLCInstance& instance, std::string_view text) {
 }
 
 // Whether nothing parts the town of "12 The Green Anytown" from the street: no comma, no type of
-// street and no postcode.
+// street and no postcode. A house or a flat may stand before it.
 bool MayHideTown(const SLCInstance& instance) {
   const TOKTokenBlock& block = instance.Block();
-  return !block.postcode.token && !block.all_lines_in_layout &&
-         std::ranges::count(block.tokens, false, &TOKToken::consumed) == 1;
+  if (block.postcode.token || block.all_lines_in_layout) return false;
+  bool has_street = false, is_after_street = false;
+  for (const TOKToken& token : block.tokens) {
+    if (token.consumed) continue;
+    is_after_street = has_street;
+    has_street |= SLCNamesHouse(instance.settings, token.text);
+  }
+  return !is_after_street;
 }
 
 bool HasFound(const SLCInstance& instance) {
   return std::ranges::any_of(instance.search.matches, &SLCMatch::WasFound);
 }
 
+// Whether nothing was found but, at most, a place that has not taken all of the last text: it may
+// have a street before the town.
+bool LeavesTextBeforeTown(const SLCInstance& instance) {
+  const std::vector<TOKToken>& tokens = instance.Tokens();
+  const auto last = std::ranges::find(tokens.rbegin(), tokens.rend(), false, &TOKToken::consumed);
+  return std::ranges::all_of(instance.search.matches, [&](const SLCMatch& match) {
+    const bool is_partial =
+        match.code == MatchCode::kPartial || match.code == MatchCode::kPartialWithPostcode;
+    return !match.WasFound() ||
+           (is_partial && std::ranges::any_of(match.unused, [&](const protocol::UnusedItem& item) {
+              return item.token + 1 == tokens.rend() - last;
+            }));
+  });
+}
+
 // Tries the towns that may be meant. A whole address is better than a place.
 KXStatus SearchBeforeTown(SLCInstance& instance, std::string_view text) {
   const uint32_t limit = instance.request.time_limit, started = KXTickCount();
-  std::string with_place, parted;
-  for (const size_t town : SLCPossibleTowns(instance.settings, text)) {
+  const std::string_view last_part = text.substr(text.rfind(',') + 1);  // none: all
+  const size_t before = text.size() - last_part.size();
+  std::string with_place = HasFound(instance) ? std::string(text) : "", parted;
+  for (const size_t town : SLCPossibleTowns(instance.settings, last_part)) {
     if (limit != 0 && KXTickCount() - started > limit) break;
-    parted = std::string(text.substr(0, town)).append(", ").append(text.substr(town));
+    parted = std::string(text.substr(0, before + town)).append(", ").append(last_part.substr(town));
     RETURN_IF_ERROR(SearchText(instance, parted));
     if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
     if (with_place.empty() && HasFound(instance)) with_place = parted;
@@ -203,7 +226,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   RETURN_IF_ERROR(SearchText(instance, search.text));
-  if (!HasFound(instance) && MayHideTown(instance))
+  if (LeavesTextBeforeTown(instance) && MayHideTown(instance))
     RETURN_IF_ERROR(SearchBeforeTown(instance, search.text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
