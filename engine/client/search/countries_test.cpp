@@ -134,7 +134,11 @@ TEST_F(Countries, AFrenchStreetIsFoundBetweenANameAndItsTown) {
          {{"Palais Rose 3 avenue de la Gare Villexemple",
            "R5 3 Avenue de la Gare|96100 Villexemple [Palais Rose]"},
           {"Palais Rose 2 chemin du Moulin Saint-Modèle",
-           "R5 2 Chemin du Moulin|96210 Saint-Modèle [Palais Rose]"}});
+           "R5 2 Chemin du Moulin|96210 Saint-Modèle [Palais Rose]"},
+          {"3 avenue de la Gare 2e étage, Villexemple",
+           "R5 3 Avenue de la Gare|96100 Villexemple [2e étage]"},
+          {"Escalier 3 999 avenue de la Gare, Villexemple",
+           "P5 999 Avenue de la Gare|96100 Villexemple [Escalier 3]"}});
 }
 
 TEST_F(Countries, UncertifiedFrenchAddressesHaveNoReliability) {

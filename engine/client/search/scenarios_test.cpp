@@ -191,13 +191,15 @@ TEST_F(Scenarios, ANumberMayBeginAStreetAndSaintANameWithoutANumber) {
                      "L21:Sampleford; S11:2nd^Avenue; C11:AB1 1AA; P11:{1..9}\n"
                      "L21:Sampleford; S11:3 Mile^Road; C11:AB1 1AB; P11:{1..9}\n"
                      "L21:Sampleford; S11:St Example's^Road; C11:AB1 1AC; O11:Mill School\n"
+                     "L21:Ford St Sample; S11:Mill^Road; C11:AB2 1AA; P12:Mill House\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row :
        std::initializer_list<Row>{{"6 2nd Avenue,Sampleford", "R9"},
                                   {"6 3 Mile Road,Sampleford,AB1 1AB", "R9"},
                                   {"5 -2147483648 3 Mile Road,Sampleford", "R5"},
-                                  {"Mill School St Examples Road Sampleford", "R9"}}) {
+                                  {"Mill School St Examples Road Sampleford", "R9"},
+                                  {"Mill House,Mill Road,Ford St Sample", "R9"}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
   }
 }

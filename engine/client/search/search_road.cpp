@@ -7,11 +7,13 @@
 #include "engine/format/layouts/layout.h"
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/mapping_data.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
 #include "kernel/logs/log.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace search_client {
 namespace {
@@ -163,53 +165,80 @@ KXStatus SearchText(SLCInstance& instance, std::string_view text) {
   return MakeMatches(instance);
 }
 
-// Whether nothing parts the town of "12 The Green Anytown" from the street: no comma, no type of
-// street and no postcode. A house or a flat may stand before it.
-bool MayHideTown(const SLCInstance& instance) {
+// The text in which a comma may be missing, when there is no postcode to go by: the one with the
+// house or, without any, the last. None when its street has been parted from what follows already.
+const TOKToken* TextToPart(const SLCInstance& instance) {
   const TOKTokenBlock& block = instance.Block();
-  if (block.postcode.token || block.all_lines_in_layout) return false;
-  bool has_street = false, is_after_street = false;
+  if (block.postcode.token || block.all_lines_in_layout) return nullptr;
+  const TOKToken* found = nullptr;
+  bool follows_split = false;
   for (const TOKToken& token : block.tokens) {
+    const bool is_part = follows_split || token.continued;
+    follows_split = token.continued;
     if (token.consumed) continue;
-    is_after_street = has_street;
-    has_street |= SLCNamesHouse(instance.settings, token.text);
+    found = is_part ? nullptr : &token;
+    if (SLCNamesHouse(instance.settings, token.text)) break;
   }
-  return !is_after_street;
+  return found;
+}
+
+// Whether nothing was found but, at most, a place that has not taken all of the text.
+bool IsLeftOver(const SLCInstance& instance, const TOKToken& text) {
+  const auto index = &text - instance.Tokens().data();
+  return std::ranges::all_of(instance.search.matches, [&](const SLCMatch& match) {
+    const bool is_partial =
+        match.code == MatchCode::kPartial || match.code == MatchCode::kPartialWithPostcode;
+    return !match.WasFound() ||
+           (is_partial && std::ranges::any_of(match.unused, [&](const protocol::UnusedItem& item) {
+              return item.token == index;
+            }));
+  });
 }
 
 bool HasFound(const SLCInstance& instance) {
   return std::ranges::any_of(instance.search.matches, &SLCMatch::WasFound);
 }
 
-// Whether nothing was found but, at most, a place that has not taken all of the last text: it may
-// have a street before the town.
-bool LeavesTextBeforeTown(const SLCInstance& instance) {
-  const std::vector<TOKToken>& tokens = instance.Tokens();
-  const auto last = std::ranges::find(tokens.rbegin(), tokens.rend(), false, &TOKToken::consumed);
-  return std::ranges::all_of(instance.search.matches, [&](const SLCMatch& match) {
-    const bool is_partial =
-        match.code == MatchCode::kPartial || match.code == MatchCode::kPartialWithPostcode;
-    return !match.WasFound() ||
-           (is_partial && std::ranges::any_of(match.unused, [&](const protocol::UnusedItem& item) {
-              return item.token + 1 == tokens.rend() - last;
-            }));
+// Whether what may be the number of the house is left over: "997 Rue Haute Escalier 5" is not
+// number 5.
+bool LeavesHouse(const SLCInstance& instance, const house_numbers::TypedNumbers& numbers) {
+  const auto has_house = [&](const protocol::UnusedItem& item) {
+    std::string_view rest = item.text.empty() ? instance.Tokens()[item.token].text : item.text;
+    while (!rest.empty()) {
+      const std::string_view word = kernel::TakeWord(rest);
+      for (const house_numbers::Number& number : numbers.All()) {
+        const bool is_house = number.counts == house_numbers::Counts::kHouse;
+        if (is_house && kernel::EqualNoCase(word, number.value)) return true;
+      }
+    }
+    return false;
+  };
+  return std::ranges::any_of(instance.search.matches, [&](const SLCMatch& match) {
+    return std::ranges::any_of(match.unused, has_house);
   });
 }
 
-// Tries the towns that may be meant. A whole address is better than a place.
-KXStatus SearchBeforeTown(SLCInstance& instance, std::string_view text) {
+// Tries the commas that may be missing in that part of the text. A whole address is better than a
+// place.
+KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, size_t part) {
+  size_t start = 0;
+  for (size_t commas = 0; commas < part; ++commas) start = text.find(',', start) + 1;
+  const std::string_view joined = text.substr(start, text.find(',', start) - start);
+  const house_numbers::TypedNumbers numbers(
+      house_numbers::HabitsOf(instance.settings.data_set_code), joined);
+
   const uint32_t limit = instance.request.time_limit, started = KXTickCount();
-  const std::string_view last_part = text.substr(text.rfind(',') + 1);  // none: all
-  const size_t before = text.size() - last_part.size();
-  std::string with_place = HasFound(instance) ? std::string(text) : "", parted;
-  for (const size_t town : SLCPossibleTowns(instance.settings, last_part)) {
+  std::string best = std::string(HasFound(instance) ? text : ""), parted;
+  for (const size_t comma : SLCMissingCommas(instance.settings, joined)) {
     if (limit != 0 && KXTickCount() - started > limit) break;
-    parted = std::string(text.substr(0, before + town)).append(", ").append(last_part.substr(town));
+    parted = std::string(text).insert(start + comma, ", ");
     RETURN_IF_ERROR(SearchText(instance, parted));
-    if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
-    if (with_place.empty() && HasFound(instance)) with_place = parted;
+    const bool is_other = LeavesHouse(instance, numbers);
+    if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull) && !is_other) return 0;
+    if (best.empty() && HasFound(instance) && !is_other) best = parted;
   }
-  return with_place.empty() || with_place == parted ? 0 : SearchText(instance, with_place);
+  if (parted.empty() || best == parted) return 0;
+  return SearchText(instance, best.empty() ? text : best);
 }
 
 }  // namespace
@@ -226,8 +255,9 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   RETURN_IF_ERROR(SearchText(instance, search.text));
-  if (LeavesTextBeforeTown(instance) && MayHideTown(instance))
-    RETURN_IF_ERROR(SearchBeforeTown(instance, search.text));
+  const TOKToken* joined = TextToPart(instance);
+  if (joined != nullptr && IsLeftOver(instance, *joined))
+    RETURN_IF_ERROR(SearchWithComma(instance, search.text, joined->piece));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;

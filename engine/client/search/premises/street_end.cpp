@@ -33,24 +33,35 @@ class StreetReader {
     return BehindSingleWord();
   }
 
-  // "The Green" and "rue de la Gare" hold no town.
-  std::vector<size_t> PossibleTowns() const {
-    constexpr size_t kLongestTown = 3;  // words
+  // "The Green" and "rue de la Gare" are names as a whole.
+  std::vector<size_t> MissingCommas() const {
+    constexpr size_t kMostWords = 3;  // of a town
     const auto is_link = [](std::string_view word) {
       return IsOneOf(word, {"of", "de", "du", "des"});
     };
-    std::vector<size_t> towns;
-    size_t town = WordBefore(text_.size());
-    if (!MayBeTown(text_.substr(town))) return towns;
-    for (size_t words = 1; words <= kLongestTown && town > 0; ++words) {
-      std::string_view rest = text_.substr(town);
-      const size_t before = WordBefore(town);
-      const std::string_view word = kernel::Trim(text_.substr(before, town - before));
-      const bool is_bound = is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
-      if (!is_bound && !is_link(TakeWord(rest))) towns.push_back(town);
-      town = before;
+    std::vector<size_t> commas;
+    const Number* house = NumberFollows() ? nullptr : numbers_.House();
+    for (const Number& number : numbers_.All()) {
+      const bool is_behind = house != nullptr && PlaceOf(number.whole) > PlaceOf(house->whole);
+      if (is_behind && number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
+        commas.push_back(PlaceOf(number.whole));
+        break;
+      }
     }
-    return towns;
+
+    size_t cut = WordBefore(text_.size());
+    const bool may_be_town = MayBeTown(text_.substr(cut));
+    for (size_t words = 1; may_be_town && words <= kMostWords; ++words) {
+      if (!HasLetter(text_.substr(0, cut))) break;
+      std::string_view rest = text_.substr(cut);
+      const size_t before = WordBefore(cut);
+      const std::string_view word = kernel::Trim(text_.substr(before, cut - before));
+      const bool is_bound = is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
+      if (!is_bound && !is_link(TakeWord(rest))) commas.push_back(cut);
+      cut = before;
+    }
+    if (house != nullptr && PlaceOf(house->whole) > 0) commas.push_back(PlaceOf(house->whole));
+    return commas;
   }
 
   bool HasHouse() const {
@@ -193,8 +204,8 @@ bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
   return StreetReader(settings, text).HasHouse();
 }
 
-std::vector<size_t> SLCPossibleTowns(const ClientSettings& settings, std::string_view text) {
-  return StreetReader(settings, text).PossibleTowns();
+std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text) {
+  return StreetReader(settings, text).MissingCommas();
 }
 
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text) {

@@ -16,9 +16,10 @@ namespace search_client {
 // 0 when the text names no street, or no town behind it.
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text);
 
-// Where the town may begin when none of that tells, the last place first: "4 The Strand Newport
-// Sample" has Sample, then Newport Sample.
-std::vector<size_t> SLCPossibleTowns(const ClientSettings& settings, std::string_view text);
+// Where a comma may be missing when none of that tells. "4 The Strand Newport Sample" may end in
+// Sample or Newport Sample, "5 Rue Haute Atelier" in a workshop, and "Annexe 5 Rue Haute" begin with
+// one.
+std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text);
 
 // Whether a house number and the name of its street stand in the text: "12 High Street", but not
 // "Flat 12".
