@@ -55,6 +55,25 @@ TEST_F(Names, AStreetIsFoundByTheFormsOfItsType) {
   }
 }
 
+TEST_F(Names, AMisspeltTypeIsNoTextOfItsOwn) {
+  struct Street {
+    const char* map;
+    uint32_t engine;
+    const char *typed, *line;
+  };
+  for (const Street& row : std::initializer_list<Street>{
+           {"GBR", kBatch, "7 Station Rllad,Anytown", "7 Station Road"},
+           {"LUX", kVerification, "7 Ruue Principale,Exemplerange", "7, Rue Principale"},
+           {"FRX", kBatch, "4 Ruue des Ateliers,96100 Villexemple", "4 Rue des Ateliers"},
+           {"USA", kVerification, "123 Main Sretet,Anytown,NY", "123 Main St"},
+           {"CAN", kVerification, "7 Lakeshore Dirve,Sampleville ON", "7 Lakeshore Dr"}}) {
+    const TestClient client({.map = row.map, .engine = row.engine, .scripted = false});
+    client.Search(row.typed);
+    EXPECT_THAT("|" + client.Lines(), testing::HasSubstr("|" + std::string(row.line) + "|"));
+    EXPECT_EQ(client.Unused(), "") << row.typed;
+  }
+}
+
 // "Rear" has two of the letters of Rue, the French type of Water Street.
 TEST_F(Names, AWordOfThreeLettersMustBeExact) {
   const TestClient client({.map = "CAN", .engine = kVerification, .scripted = false});

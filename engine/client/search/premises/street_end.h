@@ -17,8 +17,8 @@ namespace search_client {
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text);
 
 // Where a comma may be missing when none of that tells. "4 The Strand Newport Sample" may end in
-// Sample or Newport Sample, "5 Rue Haute Atelier" in a workshop, and "Annexe 5 Rue Haute" begin with
-// one.
+// Sample or Newport Sample, "5 Rue Haute Atelier" in a workshop, and "Annexe 5 Rue Haute" begin
+// with one.
 std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text);
 
 // Whether a house number and the name of its street stand in the text: "12 High Street", but not

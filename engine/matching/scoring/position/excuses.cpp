@@ -35,8 +35,15 @@ bool IsStreetType(const SLGInstance& instance, std::string_view word) {
           SLGWordListFuzzyContains(types.tolerant, plain));
 }
 
-// The word begins like the other, and more than half of that one's letters follow in order.
+// The word begins like the other, and more than half of that one's letters follow in order. Three
+// letters allow one error: "Rear" is no Rue.
 bool IsMisspelt(std::string_view known, std::string_view word) {
+  constexpr size_t kShort = 3;
+  if (known.size() <= kShort) {
+    const std::string own = kernel::Upper(known), typed = kernel::Upper(word);
+    return !own.empty() && typed.starts_with(own[0]) &&
+           (kernel::EditDistance(own, typed) <= 1 || std::ranges::is_permutation(own, typed));
+  }
   size_t found = 0, at = 0;
   for (const char letter : known) {
     size_t next = at;
@@ -49,10 +56,34 @@ bool IsMisspelt(std::string_view known, std::string_view word) {
   return 2 * found > known.size();
 }
 
+// The word of a street's name that is its type; without one, the last.
+std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
+  const auto ends_word = [](char c) { return c == ' ' || c == datafiles::kNextItem; };
+  std::string_view type;
+  while (!name.empty() && !IsStreetType(instance, type)) {
+    const size_t end = static_cast<size_t>(std::ranges::find_if(name, ends_word) - name.begin());
+    type = name.substr(0, end);
+    name.remove_prefix(std::min(end + 1, name.size()));
+  }
+  return type;
+}
+
 bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
   return a.equivalence == b.equivalence || (a.second != kNoEquivalence && a.second == b.second) ||
          std::ranges::count(a.extras, b.equivalence) > 0 ||
          std::ranges::count(b.extras, a.equivalence) > 0;
+}
+
+// The "Rllad" of "Station Rllad", and the "Sretet" for data that have "Main St".
+bool StandsForType(const SLGInstance& instance, std::string_view type, std::string_view word) {
+  if (type.empty() || word.empty()) return false;
+  const EquivalenceTable& forms = *instance.tables.equivalences;
+  const auto is_form = [&](std::string_view other) {
+    return IsMisspelt(other, word) && MeansSame(forms.LookupAt(type, 0), forms.LookupAt(other, 0));
+  };
+  const settings::DescriptorList& types = instance.tables.shared->streetDesc;
+  return IsMisspelt(type, word) || std::ranges::any_of(types.plain, is_form) ||
+         std::ranges::any_of(types.tolerant, is_form, &settings::TolerantWord::word);
 }
 
 // Whether one word may be meant by the other: misspelt, cut short, or typed without a blank.
@@ -83,7 +114,8 @@ size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::
     if (other.empty()) continue;
     if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
       found = unit.length;
-    } else if (MayMean(other, word)) {
+    } else if (MayMean(other, word) ||
+               (IsStreetType(instance, other) && StandsForType(instance, other, word))) {
       found = word.size();
     }
   }
@@ -209,6 +241,7 @@ bool NamesOwnSuffix(const LeftOver& left_over) {
 }
 
 constexpr Excuse kExcuses[] = {
+    {"the misspelt type of the street whose name follows", IsTypeBeforeName},
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the address has another postcode", IsOtherPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
@@ -291,6 +324,18 @@ bool RepeatsPlace(const LL2Data& record, std::string_view text) {
   });
 }
 
+bool IsTypeBeforeName(const LeftOver& left_over) {
+  const SLGMapEntry* entry = left_over.Right();
+  if (!Is(entry, datafiles::kStreet) || left_over.gap.inside) return false;
+  const DDFElementCode street = {entry->element.object, entry->element.level, entry->element.tag};
+  const std::string_view name = datafiles::ElementName(left_over.record, street);
+  const std::string_view type = TypeOf(left_over.instance, name);
+  std::string_view rest = left_over.text;
+  const std::string_view word = TakeWord(rest);
+  return type.data() == name.data() && kernel::Trim(rest).empty() &&
+         StandsForType(left_over.instance, type, word) && !TypeWasTyped(left_over, street);
+}
+
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street) {
   const std::string_view name = datafiles::ElementName(left_over.record, street);
   return std::ranges::any_of(left_over.map, [&](const SLGMapEntry& entry) {
@@ -303,20 +348,15 @@ bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street) {
 
 std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street) {
   const SLGInstance& instance = left_over.instance;
-  const std::string_view name = datafiles::ElementName(left_over.record, street);
-  const auto ends_word = [](char c) { return c == ' ' || c == datafiles::kNextItem; };
-  std::string_view own_type;
-  for (std::string_view rest = name; !rest.empty() && !IsStreetType(instance, own_type);) {
-    const size_t end = static_cast<size_t>(std::ranges::find_if(rest, ends_word) - rest.begin());
-    own_type = rest.substr(0, end);
-    rest.remove_prefix(std::min(end + 1, rest.size()));
-  }
+  const std::string_view own_type =
+      TypeOf(instance, datafiles::ElementName(left_over.record, street));
   const SLGMapEntry* left = left_over.Left();
   bool follows_name = left != nullptr && SameElement(left->element, street);
   std::string kept;
   for (std::string_view rest = left_over.text; !kernel::Trim(rest).empty();) {
     const std::string_view word = TakeWord(rest);
-    const bool is_misspelt = std::exchange(follows_name, false) && IsMisspelt(own_type, word);
+    const bool is_misspelt =
+        std::exchange(follows_name, false) && StandsForType(instance, own_type, word);
     if (!is_misspelt && !IsStreetType(instance, word))
       kept.append(kept.empty() ? "" : " ").append(word);
   }

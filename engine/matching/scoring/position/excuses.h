@@ -42,6 +42,8 @@ bool RepeatsPlace(const LL2Data& record, std::string_view text);
 
 // Whether the type of the street, the Road of "Station Road", is among what has matched.
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);
+// Whether the text is the "Ruue" of "5 Ruue Haute", for Rue Haute.
+bool IsTypeBeforeName(const LeftOver& left_over);
 // For a street whose type was not: the text without the words that stand for it, such as the "Lane"
 // of "Station Lane" and the "Rllad" of "Station Rllad".
 std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street);

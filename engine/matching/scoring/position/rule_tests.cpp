@@ -6,6 +6,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/hooks.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/rule_texts.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 
@@ -47,7 +48,9 @@ bool SLGMapHasWordsBefore(const RuleTerm& term) {
       continue;
     }
     const Gap* gap = GapLeftOf(GapsOf(term), term.map, i);
-    return gap != nullptr && Holds(term, SLGSpanHasSignificantText, gap, gap->from);
+    return gap != nullptr && Holds(term, SLGSpanHasSignificantText, gap, gap->from) &&
+           !IsTypeBeforeName(
+               {term.instance, term.record, term.map, *gap, TextOf(term.tokens, *gap)});
   }
   return false;
 }
