@@ -143,11 +143,13 @@ class CountrySpotter {
     const std::string_view text = token.text;
     for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
+      const size_t separator = kernel::SkipWhile(text, at, [&](char c) {
+        return !kernel::IsAmong(c, search_.euro.EuroPostcodeSeperators);
+      });
+      if (separator == text.size()) break;
+      const std::string_view prefix = text.substr(at, separator - at);
       for (const EuroPostcode& euro : search_.countries.euro_postcodes) {
-        const size_t separator = at + euro.prefix.size();
-        if (!kernel::IsAmong(kernel::CharAt(text, separator),
-                             search_.euro.EuroPostcodeSeperators) ||
-            !kernel::StartsWithNoCase(text.substr(at), euro.prefix)) {
+        if (prefix.size() != euro.prefix.size() || !kernel::EqualNoCase(prefix, euro.prefix)) {
           continue;
         }
         std::optional<PostcodeMatch> match;
@@ -182,8 +184,8 @@ class CountrySpotter {
       for (size_t at = 0; format.full && at < text.size();
            at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
         std::optional<PostcodeMatch> match;
-        const bool is_read = patterns.Match(format, text, at, match) == 0;
-        if (is_read && match && match->mistakes == 0 && !match->marker) return match;
+        const bool is_read = patterns.Match(format, text, at, match, TypingMistakes::kNone) == 0;
+        if (is_read && match && !match->marker) return match;
       }
     }
     return std::nullopt;
@@ -224,14 +226,17 @@ class CountrySpotter {
     const std::string whole = WithoutAnd(block_.tokens[index].text);
     const std::string_view text = std::string_view(whole).substr(0, EndOfName(whole));
     const bool precedes_postcode = text.size() < whole.size();
+    const std::string key_of_all = NameKey(text);
     for (size_t at = 0; at < text.size();
          at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
-      std::string key = NameKey(text.substr(at));
+      const auto length = std::ranges::count_if(text.substr(at), kernel::IsAlnum);
+      std::string_view key =
+          std::string_view(key_of_all).substr(key_of_all.size() - static_cast<size_t>(length));
       if (search_.cut && IsBound(text.substr(0, at))) continue;
       const bool is_own = precedes_postcode && IsOwnName(names, key);
       // The DE of "DE 19801" is a state, but "NY USA 12395" names its country.
       if (precedes_postcode && !is_own && key.size() < kShortestNameBeforePostcode) break;
-      if (key == "WALES" && NameKey(text).ends_with(kNewSouthWales)) key = kNewSouthWales;
+      if (key == "WALES" && key_of_all.ends_with(kNewSouthWales)) key = kNewSouthWales;
       const std::optional<Country> country = LookUp(names, key, heed_conflicts);
       if (!country) continue;
       if (country->kind == DataSetKind::kUnknown) return country;

@@ -43,8 +43,14 @@ class PostcodeAttempt {
   };
 
   PostcodeAttempt(const settings::TokeniserRecord& record, DataSetKind kind,
-                  const settings::PostcodeFormat& format, std::string_view text)
-      : record_(record), kind_(kind), format_(format), text_(text) {}
+                  const settings::PostcodeFormat& format, std::string_view text,
+                  TypingMistakes mistakes)
+      : record_(record),
+        kind_(kind),
+        format_(format),
+        most_mistakes_(mistakes == TypingMistakes::kNone ? 0 : format.maxMistakes),
+        most_substitutions_(mistakes == TypingMistakes::kNone ? 0 : format.maxSubs),
+        text_(text) {}
 
   // After a failure the state is that at the first mismatch.
   bool Complete(State& state) {
@@ -101,9 +107,10 @@ class PostcodeAttempt {
 
   bool Substitute(State& state) const {
     const char element = format_.pattern[state.element];
-    if ((element != 'A' && element != 'N') || state.substitutions >= format_.maxSubs) return false;
+    if ((element != 'A' && element != 'N') || state.substitutions >= most_substitutions_)
+      return false;
     const bool has_repairs = state.mistakes > state.substitutions;
-    if (has_repairs && state.mistakes >= format_.maxMistakes) return false;
+    if (has_repairs && state.mistakes >= most_mistakes_) return false;
     if (Meant(element == 'A' ? record_.alphaSubs : record_.numericSubs, text_[state.at]) == '\0') {
       return false;
     }
@@ -113,7 +120,7 @@ class PostcodeAttempt {
   }
 
   bool Repair(State& state) {
-    if (state.mistakes >= format_.maxMistakes) return false;
+    if (state.mistakes >= most_mistakes_) return false;
     // Three repairs for each mistake would take exponential time, but most lead to the same states.
     if (state.mistakes >= kMistakesWorthRemembering &&
         !tried_.insert({state.element, state.at, state.mistakes, state.substitutions}).second) {
@@ -155,7 +162,7 @@ class PostcodeAttempt {
   }
 
   bool Finish(State& state) const {
-    while (state.mistakes < format_.maxMistakes && RunsOn(state.at)) {
+    while (state.mistakes < most_mistakes_ && RunsOn(state.at)) {
       ++state.at;
       ++state.mistakes;
       state.clean = false;
@@ -166,6 +173,7 @@ class PostcodeAttempt {
   const settings::TokeniserRecord& record_;
   DataSetKind kind_;
   const settings::PostcodeFormat& format_;
+  const uint16_t most_mistakes_, most_substitutions_;
   std::string_view text_;
   std::set<std::array<size_t, 4>> tried_;
 };
@@ -173,7 +181,8 @@ class PostcodeAttempt {
 }  // namespace
 
 KXStatus PostcodePatterns::Match(const settings::PostcodeFormat& format, std::string_view text,
-                                 size_t start, std::optional<PostcodeMatch>& match) const {
+                                 size_t start, std::optional<PostcodeMatch>& match,
+                                 TypingMistakes mistakes) const {
   match.reset();
   if (!IsPostcodePattern(format.pattern)) {
     return KXReportError(kInvalidPostcodeFormat, "TOK: Unable to match postcode");
@@ -181,7 +190,7 @@ KXStatus PostcodePatterns::Match(const settings::PostcodeFormat& format, std::st
 
   start = kernel::SkipBlanks(text, start);
   PostcodeAttempt::State state = {.at = start};
-  if (PostcodeAttempt(record_, kind_, format, text).Complete(state)) {
+  if (PostcodeAttempt(record_, kind_, format, text, mistakes).Complete(state)) {
     const size_t end = kernel::SkipBackWhile(text, state.at, kernel::IsSpace);
     if (end > start) match = {start, end, state.consumed, state.mistakes, state.clean};
   } else if (format.minLength > 0 && state.matched == format.minLength) {

@@ -28,6 +28,8 @@ struct PostcodeMatch {
   bool marker = false;  // only the format's first minLength characters fit
 };
 
+enum class TypingMistakes { kAllowed, kNone };
+
 class PostcodePatterns {
  public:
   PostcodePatterns(const settings::TokeniserRecord& record, DataSetKind kind)
@@ -35,7 +37,8 @@ class PostcodePatterns {
 
   // Tries the format at one place of the text.
   [[nodiscard]] KXStatus Match(const settings::PostcodeFormat& format, std::string_view text,
-                               size_t start, std::optional<PostcodeMatch>& match) const;
+                               size_t start, std::optional<PostcodeMatch>& match,
+                               TypingMistakes mistakes = TypingMistakes::kAllowed) const;
 
   // Rewrites a clean match by an output pattern: A and N take the next letter or digit, \x writes
   // x, and ~x passes over an x of the text.

@@ -23,7 +23,7 @@ using protocol::SearchMode;
 void TraceSearch(const SLCInstance& instance, std::string_view text, std::string_view more = {},
                  std::string_view end = {}) {
   if ((KXTraceFlags & kTraceSearches) == 0) return;
-  KXELG_Log(instance.log, std::string(text).append(more).append(end).c_str());
+  KXELG_Log(instance.log, std::string(text).append(kernel::Printable(more)).append(end).c_str());
 }
 
 void StandIn(SearchState& search, MatchCode code) {
@@ -150,7 +150,7 @@ KXStatus SearchTokens(SLCInstance& instance, bool has_content) {
 KXStatus SearchText(SLCInstance& instance, std::string_view text) {
   const ClientSettings& settings = instance.settings;
   instance.search = {};
-  TraceSearch(instance, "\n\nSearching on: ", kernel::Printable(text), "\n\n");
+  TraceSearch(instance, "\n\nSearching on: ", text, "\n\n");
   TOKTokenise tokenise{instance.tokeniser.get(), text, KeepsInputLines(settings),
                        (KXTraceFlags & kTraceTokens) != 0};
   RETURN_IF_ERROR(TOKDispatch(tokenise));

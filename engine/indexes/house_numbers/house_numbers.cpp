@@ -97,9 +97,8 @@ bool IsGreater(std::string_view digits, std::string_view than) {
 
 const Habits& HabitsOf(std::string_view data_set) {
   static constexpr Habits kUsual;
-  const auto found = std::ranges::find_if(kHabits, [&](const Habits& habits) {
-    return kernel::EqualNoCase(habits.data_set, data_set);
-  });
+  const auto found = std::ranges::find_if(
+      kHabits, [&](const Habits& habits) { return IsSame(data_set, habits.data_set); });
   return found != std::end(kHabits) ? *found : kUsual;
 }
 
