@@ -187,7 +187,10 @@ int main(int argc, char** argv) {
   const uint64_t addresses = argc >= 2 ? std::strtoull(argv[1], nullptr, 10) : 0;
   const bool is_australian = argc == 4 && std::string_view(argv[3]) == "AUS";
   if (addresses == 0 || argc > 4 || (argc == 4 && !is_australian)) {
-    std::fputs("Usage: generate_addresses NUMBER [SETTINGS [AUS]] > FILE.set\n", stderr);
+    std::fputs(
+        "Usage: generate_addresses NUMBER [SETTINGS [AUS]] > FILE.set\n"
+        "SETTINGS is the folder samples/settings. No engine can search a set without it.\n",
+        stderr);
     return 2;
   }
   Generator(addresses, is_australian).Write(argv[2]);
