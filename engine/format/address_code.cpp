@@ -9,8 +9,6 @@ namespace {
 
 using datafiles::CodeScheme;
 
-constexpr HKHSetKind kWithoutCodes = 0x100;
-
 struct DataSetScheme {
   std::string_view data_set;
   CodeScheme scheme;
@@ -34,7 +32,6 @@ AddressCodeRules FindAddressCodeRules(const FMTInstance& instance) {
 
 std::string AddressCode(const FMTInstance& instance, const UFElementData& data, uint16_t variant) {
   std::string text;
-  if ((instance.data_map->base->kind & kWithoutCodes) != 0) return text;
   const AddressCodeRules rules = FindAddressCodeRules(instance);
   (void)datafiles::CodeText(data, rules.scheme, variant, rules.parameter, &text);  // may have none
   return text;

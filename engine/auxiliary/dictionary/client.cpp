@@ -50,8 +50,7 @@ constexpr std::pair<uint16_t, uint32_t> kEntryFlags[] = {
     {kNamesBelow, framework::entry::kAddressLeaf},
     {kBaseAddress, framework::entry::kBaseAddress},
     {kMuchBelow, 0x1},
-    {kFromBook, 0x2},
-    {kKnownArea, 0x4}};
+    {kFromBook, 0x2}};
 
 KXStatus ReportCreationFailure(KXStatus status) {
   const std::string start = "BKC: unable to create instance. Address Book ";
@@ -191,11 +190,6 @@ class BKCInstance final : public UFEngineClient {
         }
       }
     }
-    if ((create.data_map->base->kind & kValidationData) == 0) return 0;
-    TOKCreateInstance tokeniser{data_set};
-    RETURN_IF_ERROR(TOKDispatch(tokeniser));
-    tokeniser_ = std::move(tokeniser.instance);
-    rules_.postcode_checker = tokeniser_.get();
     return 0;
   }
 
@@ -241,7 +235,7 @@ class BKCInstance final : public UFEngineClient {
     ByteWriter out;
     Write(search, out);
 
-    matches_ = {line_, is_limited ? request.most_matches : SIZE_MAX, tokeniser_ != nullptr};
+    matches_ = {line_, is_limited ? request.most_matches : SIZE_MAX};
     stop_reason_ = 0;
     auto receive = [this](COMConnection&, const COMMessage& reply) {
       return BKCReplyHandler(reply);
@@ -291,7 +285,6 @@ class BKCInstance final : public UFEngineClient {
   uint16_t language_ = 0;
   uint32_t most_below_ = 0;
   LineRules rules_;
-  std::unique_ptr<TOKInstance> tokeniser_;
   GradeRange grades_ = kByFuzziness[1];
 
   Line line_;

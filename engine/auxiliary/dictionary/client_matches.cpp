@@ -22,7 +22,7 @@ KXStatus Matches::BKCReceiveMatches(const COMMessage& reply) {
   uint32_t count = 0;
   Rank rank;
   RETURN_IF_ERROR(ReadRank(reply, &count, &rank));
-  if (!keeps_all_ranks_ && (rank < rank_ || (rank == rank_ && has_overflowed_))) {
+  if (rank < rank_ || (rank == rank_ && has_overflowed_)) {
     return ++dropped_batches_ > kMostPointlessResults ? kMatchLimit : 0;
   }
   if (rank > rank_) {
@@ -51,7 +51,7 @@ void Matches::Add(Result& result) {
   BKCMatch& match = matches_.emplace_back();
   match.data = std::move(result.data);
   match.score = result.score;
-  match.flags = result.flags | (line_->is_of_known_area ? kKnownArea : 0);
+  match.flags = result.flags;
   ForEachLevel(match.data, [&](const LL2Level& level) {
     match.position = std::max(match.position, level.dwPos);
   });

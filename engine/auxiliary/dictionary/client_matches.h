@@ -20,8 +20,7 @@ class Matches {
  public:
   Matches() = default;
   // The line must outlive this. Validation data lose nothing for its rank.
-  Matches(const Line& line, size_t most, bool keeps_all_ranks)
-      : line_(&line), most_(most), keeps_all_ranks_(keeps_all_ranks) {}
+  Matches(const Line& line, size_t most) : line_(&line), most_(most) {}
 
   // A failure is a reason to stop the search.
   [[nodiscard]] KXStatus BKCReceiveMatches(const COMMessage& reply);
@@ -43,7 +42,6 @@ class Matches {
 
   const Line* line_ = nullptr;
   size_t most_ = 0;
-  bool keeps_all_ranks_ = false;
   std::vector<BKCMatch> matches_;
   std::vector<Result> received_;
   Rank rank_;

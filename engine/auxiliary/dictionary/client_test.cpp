@@ -251,7 +251,7 @@ TEST(SingleLineThreads, StopsAtAProgressMessageOrItsTimeLimit) {
 
 TEST(SingleLineMatches, KeepTheBestOfTheHighestRank) {
   const Line line{{{"a"}, {"b"}}, {{"a"}, {"b"}}};
-  Matches matches(line, 10, false);
+  Matches matches(line, 10);
   auto send = [&](Rank rank, uint32_t position, uint16_t score, uint32_t version) {
     Result result{score};
     UFAddElement(result.data, {datafiles::kStreet, 0, 0}, "x", 0, {.dwPos = position});

@@ -37,10 +37,6 @@ inline constexpr uint32_t kInitialise = 2200, kSearch = 2201, kStop = 2202;
 inline constexpr uint32_t kResults = 2251, kProgress = 2252;
 inline constexpr uint32_t kLastCode = 2300;
 
-// The kind bit of data that only confirm postcodes: they know no premises, so the first term is
-// taken as one unseen.
-inline constexpr uint16_t kValidationData = 0x100;
-
 // Flags of a search.
 inline constexpr uint8_t kExactIntensity = 0x08;
 inline constexpr uint8_t kLastIsExtra = 0x10;  // the last item is looked for below the results
@@ -54,7 +50,6 @@ inline constexpr uint16_t kOtherName = 0x02;
 inline constexpr uint16_t kNamesBelow = 0x04;
 inline constexpr uint16_t kMuchBelow = 0x08;
 inline constexpr uint16_t kFromBook = 0x10;
-inline constexpr uint16_t kKnownArea = 0x20;  // added by the client
 inline constexpr uint16_t kBaseAddress = 0x40;
 
 inline constexpr uint16_t kFullScore = 100;

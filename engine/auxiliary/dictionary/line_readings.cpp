@@ -70,8 +70,7 @@ class LineReadings {
     for (uint16_t number = 0; number < line.terms.size(); ++number) {
       const Item& item = line.terms[number];
       CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline(), &line.watch.Work()};
-      const bool may_be_cut =
-          item.filter.empty() && !line.instance.is_validation && by_name.Size() < kMostTerms;
+      const bool may_be_cut = item.filter.empty() && by_name.Size() < kMostTerms;
       if (may_be_cut) RETURN_IF_ERROR(BKSDispatch(cut));
       if (cut.parts.size() > 1) {
         by_name.AddEach(cut.parts, number);
@@ -136,8 +135,8 @@ const Item* FindPostcode(const Task& task) {
 KXStatus SearchDespitePostcode(const Task& line, bool* has_found_all) {
   constexpr size_t kFewestTerms = 3;  // a street and its town say enough
   const Item* postcode = FindPostcode(line);
-  const bool is_exact = (line.request.flags & kExactIntensity) != 0 ||
-                        line.request.max_differences == 0 || line.instance.is_validation;
+  const bool is_exact =
+      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
   if (is_exact || postcode == nullptr || line.terms.size() < kFewestTerms) return 0;
   Reading rest;
   uint16_t item_of_postcode = 0;
@@ -172,8 +171,8 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
 KXStatus SearchWithUnfinishedTerm(const Task& line, bool* has_found_all) {
   const Item& last = line.terms.back();
   const size_t last_word = last.text.size() - kernel::WordStart(last.text, last.text.size());
-  const bool is_exact = (line.request.flags & kExactIntensity) != 0 ||
-                        line.request.max_differences == 0 || line.instance.is_validation;
+  const bool is_exact =
+      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
   const bool may_be_unfinished = (line.terms.size() > 1 || last_word >= kShortestLoneStart) &&
                                  !line.request.ends_with_comma && line.extra == nullptr &&
                                  last.filter.empty() &&

@@ -3,59 +3,12 @@
 #include <algorithm>
 
 #include "engine/auxiliary/dictionary/texts.h"
-#include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace single_line {
 namespace {
-
-// The length of "PO Box", "P.O. Box" or the like at the start of the text, or 0.
-size_t BoxPrefixLength(std::string_view text) {
-  auto is_gap = [](char c) { return c == '.' || kernel::IsSpace(c); };
-  size_t at = 0;
-  for (const std::string_view part : {"P", "O", "BOX"}) {
-    at = kernel::SkipWhile(text, at, is_gap);
-    if (!kernel::StartsWithNoCase(text.substr(at), part)) return 0;
-    at += part.size();
-  }
-  return at;
-}
-
-std::string BKCPrepareValidationText(std::string_view typed) {
-  KXAllocating what("BKC: Unable to allocate for SLV search string");
-  std::string text(typed.substr(BoxPrefixLength(typed)));
-  bool is_in_filter = false, is_in_postcode = false;
-  for (char& c : text) {
-    is_in_filter = c == '@' || (is_in_filter && c != ',');
-    is_in_postcode = is_in_postcode || c == ',';
-    if (is_in_filter) c = ' ';
-    if (is_in_postcode && c == '*') c = '?';
-  }
-  kernel::CollapseBlanks(text);
-  return text;
-}
-
-KXStatus BKCCheckPostcode(TOKInstance* checker, std::string_view text, Line& line) {
-  if (std::ranges::count(text, ',') > 1) {
-    return KXReportError(kInvalidSearch, "Too many search terms supplied.");
-  }
-  const std::string_view postcode = kernel::Trim(text.substr(text.find(',') + 1));
-  auto is_allowed = [](char c) { return kernel::IsAlnum(c) || c == ' ' || c == '?'; };
-  auto refuse = [] { return KXReportError(kInvalidPostcode, "Invalid postcode supplied"); };
-  if (std::ranges::none_of(postcode, kernel::IsDigit) ||
-      std::ranges::none_of(postcode, kernel::IsAnyLetter) ||
-      !std::ranges::all_of(postcode, is_allowed)) {
-    return refuse();
-  }
-  TOKCheckPostcode check{checker, std::string(postcode), static_cast<uint16_t>(postcode.size()),
-                         static_cast<uint16_t>(std::ranges::count(postcode, '?') + 1)};
-  RETURN_IF_ERROR(TOKDispatch(check));
-  line.is_of_known_area = check.known_area;
-  if (!check.known_area) return KXReportError(kInvalidArea, "Invalid Area Code");
-  return check.found ? 0 : refuse();
-}
 
 std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& record,
                                                        std::string_view text, bool is_codes) {
@@ -130,13 +83,6 @@ KXStatus BKCPrepareTerms(const LineRules& rules, std::string_view text, bool fil
                          Line* line) {
   *line = {};
   if (text.empty()) return 0;
-  std::string checked;
-  if (rules.postcode_checker != nullptr) {
-    checked = BKCPrepareValidationText(text);
-    RETURN_IF_ERROR(BKCCheckPostcode(rules.postcode_checker, checked, *line));
-    text = checked += "@X";
-  }
-
   const std::string& separators = rules.brenvik->termSeparators;
   for (size_t start = 0; start < text.size();) {
     const size_t end = std::min(text.find_first_of(separators, start), text.size());

@@ -15,8 +15,6 @@
 #include "engine/settings/records/common_record.h"
 #include "engine/tokeniser/data_set_kind.h"
 
-struct TOKInstance;
-
 namespace single_line {
 
 struct LineRules {
@@ -24,7 +22,6 @@ struct LineRules {
   std::shared_ptr<const DDFCommonRecord> common;
   DataSetKind kind = DataSetKind::kUnknown;
   std::vector<DDFElementCode> filter_elements = {};  // only rules for one of these rewrite terms
-  TOKInstance* postcode_checker = nullptr;           // for validation data, and no others
   const house_numbers::Habits* habits = &house_numbers::HabitsOf({});  // of the country
 };
 
@@ -37,7 +34,6 @@ struct Line {
   std::vector<Item> items;
   std::vector<TypedTerm> typed;  // one for each item
   bool ends_with_separator = false;
-  bool is_of_known_area = false;  // its postcode, with validation data
 };
 
 // An empty text has no terms; -8653 for another one without a letter or digit. Filters are letters

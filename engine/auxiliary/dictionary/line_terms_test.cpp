@@ -86,22 +86,5 @@ TEST(LineTerms, AreSplitByNationalHabits) {
             "200 N Main st|apt5|1 Elm Apt 5|1 Old Mill|apt road|");
 }
 
-TEST(LineTerms, OfValidationDataEndWithAPostcode) {
-  const TestKernel kernel;
-  TestSingleLine engine;
-  engine.Open("GBR");
-  TOKCreateInstance tokeniser{engine.mapping->view.settings.get()};
-  ASSERT_EQ(TOKDispatch(tokeniser), 0);
-  LineRules rules = RulesWith({});
-  rules.postcode_checker = tokeniser.instance.get();
-
-  const std::pair<const char*, const char*> kCases[] = {
-      {"P.O. Box 12@S,  AB1  2CD", "12|AB1 2CD@4|"},
-      {"1, 2, AB1 2CD", "-8670"},
-      {"12, Anytown", "-8671"},
-      {"12, ZZ1 2CD", "-8672"}};
-  for (const auto& [text, terms] : kCases) EXPECT_EQ(TermsOf(rules, text), terms);
-}
-
 }  // namespace
 }  // namespace single_line

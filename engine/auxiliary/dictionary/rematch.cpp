@@ -76,8 +76,7 @@ std::string_view Leftovers::SetAside(size_t term, const BKSTermMatch& match) con
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   pieces_.clear();
   parted_.clear();
-  const bool skips_first = task_.instance.is_validation && matches.size() > 1;
-  for (uint16_t term = skips_first; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
+  for (uint16_t term = 0; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
     if (match.state == BKSTermMatch::State::kMatched) continue;
     Piece piece{term, match.TookPart() ? SetAside(term, match) : task_.terms[term].text, &match};

@@ -76,7 +76,6 @@ KXStatus Outbox::LeaveOut() {
 
 // The client has only results of the highest rank, and none when there are more than it asked for.
 void Outbox::NoteSent(Rank rank) {
-  if (keeps_all_ranks_) return;
   if (rank > best_) sent_ = 0;
   best_ = rank;
   if (request_.most_results < 0 || ++sent_ <= static_cast<size_t>(request_.most_results)) return;

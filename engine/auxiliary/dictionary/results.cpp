@@ -284,7 +284,6 @@ class ResultMaker {
   }
 
   uint16_t ScoreOf(const Candidate& candidate) const {
-    if (task_.instance.is_validation) return kFullScore;
     size_t parts = report_->terms.size() + (task_.extra != nullptr);
     for (const BKSTermMatch& term : report_->terms) parts += !term.non_indexed_word.empty();
     unsigned sum = scores_.sum + candidate.fit.score;
@@ -308,29 +307,11 @@ class ResultMaker {
     while (tree.Object(below) != kName && tree.FirstChild(below, &below) == 0) {
       if (tree.Object(below) == kName) flags |= kNamesBelow;
     }
-    bool is_final = tree.FirstChild(position, &below) != 0;
-    if (!is_final && task_.instance.is_validation) {
-      RETURN_IF_ERROR(data_.IsComplete(position, &is_final));
-    }
+    const bool is_final = tree.FirstChild(position, &below) != 0;
     RETURN_IF_ERROR(data_.SubtreeEnd(position, &end));
     if (is_final) flags |= kFinal;
     if (end - position > task_.request.most_below) flags |= kMuchBelow;
     return 0;
-  }
-
-  // Validation data show only some of their elements, and take the first term on trust.
-  void CompleteForValidation(Result& result) const {
-    const std::vector<DDFElementCode>& shown = task_.instance.settings.part_paf;
-    for (uint16_t object = 0; object < kObjectTypes; ++object) {
-      if (std::ranges::count(shown, object, &DDFElementCode::object) > 0) continue;
-      while (LL2FindTag(result.data, {object}) != nullptr) LL2RemoveElement(result.data, {object});
-    }
-    if (task_.terms.size() < 2) return;
-    const std::string& first = task_.terms.front().text;
-    const uint16_t object = kernel::IsDigit(kernel::CharAt(first, 0)) ? kPremise : kOrganisation;
-    UFAddElement(result.data, {object, 0, 0}, first, kUnmatched,
-                 {.wAdsFlags = kLevelDeliveryPoint});
-    result.flags |= kNamesBelow;
   }
 
   // The client knows the items of its request, but not the terms into which they were cut.
@@ -354,7 +335,6 @@ class ResultMaker {
     LL2MergeRangeLevels(result.data);
     RETURN_IF_ERROR(BKGGetPositionInfo(candidate.position, result.flags));
     if (scores_.by_other_name || candidate.fit.by_other_name) result.flags |= kOtherName;
-    if (task_.instance.is_validation) CompleteForValidation(result);
 
     const bool is_vague = result.score < kFullScore && !result.unmatched.empty() &&
                           (result.flags & kFinal) == 0 && candidate.fit.score == 0;
@@ -429,12 +409,10 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   for (const Item& item : task_.terms) {
     BKSSearchTerm& term = terms.emplace_back(
         BKSSearchTerm{.text = item.text, .filter = item.filter, .flags = dictionary::kTypeMayLead});
-    if (instance.is_validation) continue;
     if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
   }
-  if (instance.is_validation && terms.size() > 1) terms.front().flags = dictionary::kSkipTerm;
 
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),

@@ -81,7 +81,6 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   RETURN_IF_ERROR(USGAcquireMappingData(client, &instance.mapping));
   RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
   const framework::MappingView& about = USGGetMappingData(*instance.mapping);
-  instance.is_validation = (about.base->kind & kValidationData) != 0;
   instance.is_australian = kernel::EqualNoCase(about.base->name, "AUS");
   instance.habits = &house_numbers::HabitsOf(about.base->name);
   instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
@@ -178,7 +177,7 @@ class BKGHandler final : public transport::Handler {
     const size_t terms = std::min(request.items.size() - has_extra, dictionary::kMostTerms);
     Watch watch(client, request, message.parameter, second_);
     instance->progress = [&watch] { return watch.BKGProgress(); };
-    Outbox outbox(client, request, message.parameter, watch, instance->is_validation);
+    Outbox outbox(client, request, message.parameter, watch);
     Task task{*instance,
               request,
               std::span(request.items).first(terms),

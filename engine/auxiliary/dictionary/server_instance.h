@@ -15,7 +15,7 @@ struct BKGInstance {
   BKGInitRequest settings;
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;
-  bool is_validation = false, is_australian = false, has_names = false;
+  bool is_australian = false, has_names = false;
   const house_numbers::Habits* habits = nullptr;  // of the base set's country
 
   dictionary::OwnedInstance index;
@@ -65,14 +65,8 @@ class Watch {
 // Takes the results of a search and sends them, at once or at its end.
 class Outbox {
  public:
-  // Validation data lose nothing for its rank, unless the results are collected.
-  Outbox(COMConnection& client, const BKGSearchRequest& request, uint32_t version, Watch& watch,
-         bool is_validation)
-      : client_(client),
-        request_(request),
-        version_(version),
-        watch_(watch),
-        keeps_all_ranks_(is_validation && !Collects()) {}
+  Outbox(COMConnection& client, const BKGSearchRequest& request, uint32_t version, Watch& watch)
+      : client_(client), request_(request), version_(version), watch_(watch) {}
 
   // False when earlier results of a higher rank make this one pointless: the client would drop it.
   bool Wants(Rank rank) const { return rank >= best_; }
@@ -94,7 +88,6 @@ class Outbox {
   const BKGSearchRequest& request_;
   const uint32_t version_;
   Watch& watch_;
-  const bool keeps_all_ranks_;
   ByteWriter reply_;
   std::deque<Result> cache_;
   size_t sent_ = 0;  // of the highest rank

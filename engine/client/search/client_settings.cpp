@@ -114,8 +114,6 @@ class SettingsReader {
     if (settings_.IsAustralian()) ReadAustralianKeys();
     if (settings_.Is(DataSetKind::kNzl)) ReadNewZealandKeys();
     if (settings_.Is(DataSetKind::kUsa)) ReadUnitedStatesKeys();
-    if (settings_.Is(DataSetKind::kUsa, DataSetKind::kCan) && !settings_.verification)
-      WarnOfOldCacheKey();
     DescribeDataSet();
     return 0;
   }
@@ -304,15 +302,6 @@ class SettingsReader {
     settings_.RetainRuralPremise = general.Flag("RetainRuralPremise", true);
     settings_.SplitCareOf = general.Flag("SplitCareOf", true);
     settings_.ConvertUnitFormat = general.Flag("ConvertUnitFormat", false);
-  }
-
-  // The level of a cache that only a supplementary engine would have.
-  void WarnOfOldCacheKey() {
-    SettingsSource& layout = layout_for_map_;
-    if (layout.Has("CorrectACacheLevel") || !layout.Has("AMECacheLevel")) return;
-    WarnOfSettings(
-        "SLC: Using deprecated ini setting 'AMECacheLevel', see Batch Upgrade Guide for details.");
-    WarnOfSettings("SLC: 'AMECacheLevel' may not be supported in future versions of Batch.");
   }
 
   void ReadUnitedStatesKeys() {
