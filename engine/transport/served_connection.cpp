@@ -19,6 +19,9 @@ constexpr size_t kWaitingLimit = 0x200000;
 constexpr int64_t kDearWork = 20;
 constexpr int64_t kRemembered = 1000;
 
+// Whoever sends more may work for long without looking for its client otherwise.
+constexpr uint32_t kFewReplies = 16;
+
 // How long the thread has worked, in milliseconds. On a busy machine a clock would count how long
 // it was kept from that.
 int64_t ProcessorTime() {
@@ -102,6 +105,7 @@ void ServedConnection::ServeNext(KXStatus refusal) {
   if (!found) return EndWork();
   const int64_t begun = kernel::SteadyMilliseconds();
   turn_ends_ = 0;
+  replies_ = 0;
   const KXStatus status = refusal != 0 ? refusal : end_point_->Handle(*this, request_.View());
   const int64_t ended = kernel::SteadyMilliseconds();
   // The thread's own time is known from where the handler first looked for its client.
@@ -168,18 +172,22 @@ KXStatus ServedConnection::Reply(const COMMessage& reply) {
     if (state_ != State::kBusy) return KXReportError(kNoTransaction);
   }
   sent_ += reply.bytes.size();
+  if (++replies_ % kFewReplies == 0) LetOthersGoFirst();
   return link_->Send(reply);
 }
 
-KXStatus ServedConnection::Poll() {
-  // The first turn begins here: most requests are done before, and spared the question for the
-  // time.
+// The first turn begins with the first call: most requests are done before, and spared the question
+// for the time.
+void ServedConnection::LetOthersGoFirst() {
   if (turn_ends_ == 0) turn_ends_ = ProcessorTime() + kDearWork;
-  if (Connected() && ProcessorTime() > turn_ends_) {
-    ServerThreads::TakeTurns();
-    turn_ends_ = ProcessorTime() + kDearWork;
-    was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
-  }
+  if (!Connected() || ProcessorTime() <= turn_ends_) return;
+  ServerThreads::TakeTurns();
+  turn_ends_ = ProcessorTime() + kDearWork;
+  was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
+}
+
+KXStatus ServedConnection::Poll() {
+  LetOthersGoFirst();
   std::lock_guard guard(lock_);
   if (closed_) return last_error_;
   return store_.Next() != nullptr ? 0 : kNoMessage;

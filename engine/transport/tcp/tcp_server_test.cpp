@@ -196,27 +196,38 @@ TEST_F(TcpServerThreads, WhoAsksForMuchLeavesTurnsToOthers) {
 }
 
 TEST_F(TcpServerThreads, ANewClientWithDearWorkLetsOthersGoFirst) {
-  Open({.worker_threads = 1});
-  std::atomic<bool> has_begun = false, was_served = false, was_first = false;
-  Register(300, 301, [&](COMConnection& client, const COMMessage& request) {
-    if (request.code == 300) {
-      has_begun = true;
-      EXPECT_TRUE(Eventually([&] { return end_point_->Connections().size() == 2; }));
-      EXPECT_EQ(COMDispatch(COMPoll{&client}), kNoMessage);
-      WorkFor(50);
-      EXPECT_EQ(COMDispatch(COMPoll{&client}), kNoMessage);
-      was_first = was_served.load();
-    } else {
-      was_served = true;
-    }
-    return 0;
-  });
-  const Peer dear(port_), little(port_);
-  dear.Send(DataFrame(0, 300));
-  EXPECT_TRUE(Eventually([&] { return has_begun.load(); }));
-  little.Send(DataFrame(0, 301));
-  dear.Expect(ReceivedFrame(0) + ResultFrame(0, 0));
-  EXPECT_TRUE(was_first);
+  constexpr uint16_t kManyReplies = 50;
+  for (const uint16_t replies : {uint16_t{0}, kManyReplies}) {
+    Open({.worker_threads = 1});
+    std::atomic<bool> has_begun = false, was_served = false, was_first = false;
+    Register(300, 301, [&](COMConnection& client, const COMMessage& request) {
+      const auto look_for_client = [&] {
+        for (uint16_t i = 0; i < replies; ++i) EXPECT_EQ(COMDispatch(COMReply{&client, 1}), 0);
+        const KXStatus polled = replies == 0 ? COMDispatch(COMPoll{&client}) : kNoMessage;
+        EXPECT_EQ(polled, kNoMessage);
+      };
+      if (request.code == 300) {
+        has_begun = true;
+        EXPECT_TRUE(Eventually([&] { return end_point_->Connections().size() == 2; }));
+        look_for_client();
+        WorkFor(50);
+        look_for_client();
+        was_first = was_served.load();
+      } else {
+        was_served = true;
+      }
+      return 0;
+    });
+    const Peer dear(port_), little(port_);
+    dear.Send(DataFrame(0, 300));
+    EXPECT_TRUE(Eventually([&] { return has_begun.load(); }));
+    little.Send(DataFrame(0, 301));
+    std::string answer = ReceivedFrame(0);
+    for (uint16_t i = 0; i < 2 * replies; ++i) answer += DataFrame(i, 1);
+    dear.Expect(answer + ResultFrame(2 * replies, 0));
+    EXPECT_TRUE(was_first) << replies;
+    end_point_.reset();
+  }
 }
 
 TEST_F(TcpServerThreads, LongWorkIsRememberedHoweverSeldomItLooksForItsClient) {
