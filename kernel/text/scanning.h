@@ -11,6 +11,8 @@ namespace kernel {
 
 // A digit or a letter, accented ones included.
 inline bool IsAlnum(char c) { return IsDigit(c) || IsAnyLetter(c); }
+// Also the Ž, which has no base letter to be found by but must not be cut off a word.
+inline bool IsPartOfWord(char c) { return IsAlnum(c) || c == '\x8E' || c == '\x9E'; }
 inline bool HasAlnum(std::string_view text) { return std::ranges::any_of(text, IsAlnum); }
 
 // NUL outside the text, so that a look at a neighbour needs no test of its own. That holds for

@@ -34,6 +34,39 @@ TEST_P(Account, NothingThatWasTypedIsLost) {
   }
 }
 
+// The 12 of a flat is not the one of its house, nor is that of "AB1 12 2CD". What the engine is
+// sent without a word, as a box that has no number, is accounted for too.
+TEST_F(ClientTest, EachTypedOccurrenceIsAccountedFor) {
+  const std::string all = ClientSetup().layout;
+  const std::string no_unit =
+      "AddressLineCount=2\nAddressLine1=W60,P11,S11\nAddressLine2=W60,L21,C11\n";
+  const struct {
+    const char* map;
+    const std::string& layout;
+    const char *typed, *expected;
+  } rows[] = {
+      {"GBR", all, "12 High Street, Anytown, AB1 12 2CD", "12 High Street|Anytown|AB1 2CD + 12"},
+      {"GBR", all, "12 High Street, Anytown, AB1, Q, 2CD", "12 High Street|Anytown|AB1 2CD + Q"},
+      {"DNK", all, "Havnegade 9, 1632 960012 1099 Proeveby",
+       "Havnegade 9|1099 Prøveby + 1632|960012 1099"},
+      {"AUS", no_unit, "Unit 12, 12 High Street, Sampleton NSW 2998",
+       "12 High Street|Sampleton 2998 + Unit 12"},
+      {"AUS", all, "Care PO, 12 High Street, Sampleton NSW 2998",
+       "12 High Street|Sampleton NSW 2998 + Care PO"},
+      {"AUS", all, "RMB 12 High Street, Sampleton NSW 2998",
+       "RMB 12|Sampleton NSW 2998 + High Street"},
+      {"FRX", no_unit, "5 Q Rue de l'Eglise, 96210 Saint-Modele",
+       "5 Rue de l'Église|Saint-Modèle, 96210 + Q"},
+      {"FRX", all, "5 Rue 5 de l'Eglise, 96210 Saint-Modele",
+       "5 Rue de l'Église|96210 Saint-Modèle + 5"},
+  };
+  for (const auto& row : rows) {
+    const TestClient client({.map = row.map, .layout = row.layout, .scripted = false});
+    client.Search(row.typed);
+    EXPECT_EQ(kernel::ToUtf8(client.Lines() + " + " + client.Unused()), row.expected) << row.typed;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Countries, Account,
     testing::Values(Known{"GBR", "12 High Street, Anytown, AB1 2CD", "Flat"},

@@ -68,6 +68,17 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   text.replace(text.size() - road.size() + code.size(), 1, " Route ");
 }
 
+// The street of "RMB 12 High Street" is no part of the box, whose kind the tokeniser may not know.
+void SplitStreetFromBox(SLCInstance& instance) {
+  TOKTokenBlock& block = instance.Block();
+  for (size_t index = 0; index < block.tokens.size(); ++index) {
+    const TOKToken& token = block.tokens[index];
+    if (token.consumed || token.po_box || !token.MayBe(datafiles::kPoBox)) continue;
+    const size_t end = NamedBoxEnd(instance.settings, token.text);
+    if (end > 0) TOKSplitToken(block, {index, end});
+  }
+}
+
 // Where commas part the address, its last part is taken for the town alone. So a part that holds
 // the street too is split. Beside a postcode the engine can tell the two apart by itself.
 void SplitStreetFromTown(SLCInstance& instance) {
@@ -278,6 +289,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   RETURN_IF_ERROR(RulesBeforeBoxes(instance));
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));
   instance.request.box_types = instance.Block().box_types;
+  SplitStreetFromBox(instance);
   if (instance.settings.Is(DataSetKind::kNzl)) SLCPrepareNzTokens(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
   if (instance.settings.Is(DataSetKind::kUsa)) {

@@ -305,6 +305,16 @@ void SLCMatchPOBoxName(const ClientSettings& settings, TOKToken& token, protocol
 
 }  // namespace
 
+size_t NamedBoxEnd(const ClientSettings& settings, std::string_view text) {
+  const std::string_view words = LeadingWords(text);
+  const size_t start = kernel::SkipBlanks(text, words.size()), end = kernel::WordEnd(text, start);
+  const bool is_box =
+      std::ranges::any_of(settings.record->poBoxNames, [&](const settings::POBoxName& box) {
+        return !words.empty() && kernel::EqualNoCase(LeadingWords(box.name), words);
+      });
+  return is_box && kernel::IsDigit(kernel::CharAt(text, start)) ? end : 0;
+}
+
 bool IsLocator(const DDFBrenvikRecord& record, std::string_view text) {
   const std::string key = tokeniser::NameKey(text);
   return !key.empty() &&

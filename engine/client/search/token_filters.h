@@ -21,6 +21,10 @@ namespace search_client {
 // The bare text of a PO box that has no number.
 inline constexpr std::string_view kBoxWithoutNumberText = "-#";
 
+// The end of a box of any kind that the text begins with, "RMB 12" or "Locked Bag 7"; 0 without
+// one.
+size_t NamedBoxEnd(const ClientSettings& settings, std::string_view text);
+
 // Some elements of one object, with a bit for each level and tag.
 struct ElementMasks {
   uint16_t object = 0;

@@ -10,6 +10,7 @@
 #include "engine/client/search/results/us_names.h"
 #include "engine/client/search/search_road.h"
 #include "engine/client/support/messages.h"
+#include "engine/client/support/word_pool.h"
 #include "engine/format/layouts/layout.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
@@ -51,30 +52,22 @@ void SLCAdjustMatchCode(SLCMatch& match) {
   }
 }
 
-// The "3e" of "3e étage" is two words, as the filters may have parted it.
-std::vector<std::string_view> WordsOf(std::string_view text) {
-  std::vector<std::string_view> words;
-  for (size_t at = 0; at < text.size();) {
-    size_t end = kernel::SkipWhile(text, at, kernel::IsDigit);
-    if (end == at) end = kernel::SkipWhile(text, at, kernel::IsAnyLetter);
-    if (end > at) words.push_back(text.substr(at, end - at));
-    at = std::max(end, at + 1);
-  }
-  return words;
-}
-
 // The engine knows the input without accents, and with short forms written out; the caller gets the
 // words back as they were typed.
 std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string text) {
   const std::string& typed = instance.Tokens()[token].raw;
+  // It knows a box by its number alone.
+  if (instance.Tokens()[token].po_box && text == instance.Tokens()[token].text) return typed;
   const std::vector<protocol::Token>& tokens = instance.request.tokens;
   const auto sent = std::ranges::find(tokens, token, &protocol::Token::index);
   if (sent == tokens.end() || kernel::FindNoCase(typed, text) != std::string::npos) return text;
 
   const auto language = static_cast<uint16_t>(instance.settings.common->language);
   const std::string folded = kernel::Fold(0, language, sent->text);
-  const std::vector<std::string_view> raw = WordsOf(typed), known = WordsOf(folded),
-                                      words = WordsOf(text);
+  // The "3e" of "3e étage" is two words, as the filters may have parted it.
+  const std::vector<std::string_view> raw = support::PartsOf(typed),
+                                      known = support::PartsOf(folded),
+                                      words = support::PartsOf(text);
   const auto at =
       std::search(known.begin(), known.end(), words.begin(), words.end(), kernel::EqualNoCase);
   if (words.empty() || at == known.end() || raw.size() != known.size()) return text;
@@ -106,12 +99,15 @@ void RestoreTypedText(const SLCInstance& instance, const protocol::UnusedItem& i
 
 void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
   for (protocol::UnusedItem& item : match.unused) {
+    const TOKToken& token = instance.Tokens()[item.token];
     if (!item.text.empty()) {
-      if (IsConsumed(item)) RestoreTypedText(instance, item, match.data);
+      // The French engine has done so itself.
+      if (IsConsumed(item) && !instance.settings.IsFrench())
+        RestoreTypedText(instance, item, match.data);
       item.text = TextAsTyped(instance, item.token, item.text);
       continue;
     }
-    item.text = instance.Tokens()[item.token].raw.substr(0, protocol::kLongestTokenText);
+    item.text = token.raw.substr(0, protocol::kLongestTokenText);
     std::erase(item.text, '"');
   }
   std::ranges::copy_if(match.unused, std::back_inserter(match.joined), IsConsumed);

@@ -101,6 +101,7 @@ void EditRecord(const SLCInstance& instance, SLCMatch& match) {
 
 KXStatus MakeAddressOfData(const SLCInstance& instance, SLCMatch& match) {
   const ClientSettings& settings = instance.settings;
+  ListWordsAmidPostcode(instance.Block(), match);
   std::vector<protocol::UnusedItem> typed = match.joined;
   typed.insert(typed.end(), match.unused.begin(), match.unused.end());
   EditRecord(instance, match);
@@ -111,8 +112,8 @@ KXStatus MakeAddressOfData(const SLCInstance& instance, SLCMatch& match) {
     }
   }
   SLCAddUnusedPremiseSuffixes(instance.request.masks, match);
-  AddSetAsideTokens(instance.Block(), match);
-  ListWhatIsNotShown(typed, match);
+  AddSetAsideTokens(instance.Block(), instance.request.tokens, match);
+  ListWhatIsNotShown(instance.Block(), typed, match);
 
   if (settings.Is(DataSetKind::kFrx) && settings.Certification) CheckFrenchCertification(match);
   if (settings.Is(DataSetKind::kFrc)) DowngradeWhatDidNotFit(match);

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/client/protocol/match_flags.h"
+#include "engine/client/support/word_pool.h"
 #include "engine/format/layouts/layout.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -186,38 +187,41 @@ bool HoldsText(const LL2Data& data, std::string_view text) {
   });
 }
 
-// The words of a text, and 88 and A for "88A".
-std::vector<std::string_view> PartsOf(std::string_view text) {
-  std::vector<std::string_view> parts;
-  for (size_t at = 0, end = 0; at < text.size(); at = std::max(end, at + 1)) {
-    const auto is_alike = kernel::IsDigit(text[at]) ? kernel::IsDigit : kernel::IsAnyLetter;
-    end = kernel::SkipWhile(text, at, is_alike);
-    if (end > at) parts.push_back(text.substr(at, end - at));
-  }
-  return parts;
-}
+// Tells whether what has joined the address stands in its lines. It may do so in other words, "Unit
+// 12" as 12/230, but the 12 of "12 High Street" is the house's. The digits of a postcode count
+// nothing.
+class ShownInput {
+ public:
+  ShownInput(const TOKTokenBlock& block, const SLCMatch& match, std::span<const UnusedItem> joined)
+      : is_cut_((match.match_flags & MatchFlags::kTruncated) != 0) {
+    for (const KXFAddr::Line& line : match.address.lines->lines) shown_.Add(line.text);
+    for (std::string_view part : support::PartsOf(match.postcode)) shown_.Take(part);
 
-// Whether the text stands in the lines or the unused input. Unless a line is cut it does so whole
-// or not at all, though perhaps in other words: "Unit 88" as 88/230, and Street as St.
-bool IsShown(const SLCMatch& match, std::string_view text) {
-  std::vector<std::string_view> words = PartsOf(text);
-  if ((match.match_flags & MatchFlags::kTruncated) == 0 && !words.empty()) {
-    const auto number =
-        std::ranges::find_if(words, [](std::string_view word) { return kernel::IsDigit(word[0]); });
-    words = {number != words.end() ? *number : words.front()};
+    // What else was typed has its own words there.
+    support::WordPool rest;
+    for (const UnusedItem& item : joined) rest.Add(item.text);
+    for (const TOKToken& token : block.tokens) {
+      if (token.determined.IsOnly(datafiles::kPostcode)) continue;
+      for (std::string_view part : support::PartsOf(token.raw)) {
+        if (!rest.Take(part)) shown_.Take(part);
+      }
+    }
   }
-  return std::ranges::all_of(words, [&](std::string_view word) {
-    const auto holds = [&](const auto& shown) {
-      return std::ranges::any_of(PartsOf(shown.text), [&](std::string_view part) {
-        return kernel::EqualFold(part, word);
-      });
-    };
-    return std::ranges::any_of(match.address.lines->lines, holds) ||
-           std::ranges::any_of(match.unused, [&](const UnusedItem& item) {
-             return !IsConsumed(item) && holds(item);
-           });
-  });
-}
+
+  // Unless a line is cut, a text is shown whole or not at all.
+  bool Take(std::string_view text) {
+    const std::vector<std::string_view> parts = support::PartsOf(text);
+    const auto take = [&](std::string_view part) { return shown_.Take(part); };
+    if (is_cut_) return std::ranges::all_of(parts, take);
+    const auto number =
+        std::ranges::find_if(parts, [](std::string_view part) { return kernel::IsDigit(part[0]); });
+    return number != parts.end() ? take(*number) : std::ranges::any_of(parts, take);
+  }
+
+ private:
+  support::WordPool shown_;
+  bool is_cut_;
+};
 
 }  // namespace
 
@@ -249,21 +253,87 @@ void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& mat
   }
 }
 
-void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match) {
+void AddSetAsideTokens(const TOKTokenBlock& block, std::span<const protocol::Token> sent,
+                       SLCMatch& match) {
+  const LL2Object* box = match.data.FindObject(datafiles::kPoBox);
+  // The engine got nothing of a "Care PO" that has no number.
+  const auto was_sent_empty = [&](uint16_t index) {
+    const auto token = std::ranges::find(sent, index, &protocol::Token::index);
+    return token != sent.end() && token->text.empty();
+  };
   KXAllocating what("SLC: Adding unused component");
   for (uint16_t index = 0; index < block.tokens.size(); ++index) {
     const TOKToken& token = block.tokens[index];
-    if (!token.consumed || !token.po_box || HoldsText(match.data, token.text)) continue;
+    const bool is_lost = token.consumed ? token.po_box && !HoldsText(match.data, token.text)
+                                        : box == nullptr && was_sent_empty(index);
+    const std::string& text = token.consumed ? token.text : token.raw;
+    if (!is_lost || !kernel::HasAlnum(text)) continue;
     InsertUnused(match, {.token = index,
                          .flags = UnusedFlags::kOpen | UnusedFlags::kWholeToken,
-                         .text = token.text.substr(0, protocol::kLongestTokenText)});
+                         .text = text.substr(0, protocol::kLongestTokenText)});
   }
 }
 
-void ListWhatIsNotShown(std::span<const UnusedItem> typed, SLCMatch& match) {
+void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
+  const auto holds = [](std::string_view text, std::string_view word) {
+    while (!text.empty()) {
+      if (kernel::EqualFold(kernel::TakeWord(text), word)) return true;
+    }
+    return false;
+  };
+  const auto without = [&](std::string_view text, std::string_view words) {
+    std::string rest;
+    while (!text.empty()) {
+      const std::string_view word = kernel::TakeWord(text);
+      if (!holds(words, word)) rest.append(rest.empty() ? "" : " ").append(word);
+    }
+    return rest;
+  };
+  std::string typed, taken;  // by all tokens; by those that were searched for as a postcode
+  for (const TOKToken& token : block.tokens) {
+    typed.append(token.raw).append(" ");
+    if (token.determined.IsOnly(datafiles::kPostcode)) taken.append(token.raw).append(" ");
+  }
+  // The second half of a ZIP+4 is seldom typed.
+  const std::string_view own = std::string_view(match.postcode).substr(0, match.postcode.find('-'));
+  if (own.empty() || !without(own, typed).empty()) return;
+
+  // The engine knows the others as they were joined to a postcode, "AB112 2CD".
+  const std::string apart = without(own, taken);
+  std::erase_if(match.unused, [&](const UnusedItem& item) {
+    return block.tokens[item.token].determined.IsOnly(datafiles::kPostcode) ||
+           without(item.text, apart).empty();
+  });
+  KXAllocating what("SLC: Adding unused component");
+  for (uint16_t index = 0; index < block.tokens.size(); ++index) {
+    const TOKToken& token = block.tokens[index];
+    if (!token.determined.IsOnly(datafiles::kPostcode)) continue;
+    std::string_view text = token.raw;
+    // The D of "D 10115" is the country's.
+    const size_t prefix = kernel::SkipWhile(text, 0, kernel::IsLetter);
+    if (kernel::IsDigit(own[0]) && kernel::IsBlankOrEnd(text, prefix)) text.remove_prefix(prefix);
+    const std::string others = without(text, own);
+    if (!kernel::HasAlnum(others)) continue;
+    InsertUnused(match, {.token = index,
+                         .flags = UnusedFlags::kOpen | UnusedFlags::kPartOfToken,
+                         .text = others.substr(0, protocol::kLongestTokenText)});
+  }
+}
+
+void ListWhatIsNotShown(const TOKTokenBlock& block, std::span<const UnusedItem> typed,
+                        SLCMatch& match) {
   if (!match.address.lines) return;
-  for (UnusedItem item : typed) {
-    if (IsShown(match, item.text)) continue;
+  std::vector<UnusedItem> joined(typed.begin(), typed.end());
+  std::erase_if(joined, [&](const UnusedItem& item) {
+    return std::ranges::any_of(match.unused, [&](const UnusedItem& rest) {
+      return !IsConsumed(rest) && kernel::FindNoCase(rest.text, item.text) != rest.text.npos;
+    });
+  });
+  if (joined.empty()) return;
+
+  ShownInput shown(block, match, joined);
+  for (UnusedItem& item : joined) {
+    if (shown.Take(item.text)) continue;
     std::erase_if(match.unused, [&](const UnusedItem& rest) {
       return rest.token == item.token && kernel::FindNoCase(item.text, rest.text) != item.text.npos;
     });

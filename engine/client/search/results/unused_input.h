@@ -23,13 +23,19 @@ void SLCJoinUnusedComponents(const TOKTokenBlock& block, SLCMatch& match);
 // Lists the B of a 12B whose 12 was found, and doubts the match for it.
 void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& match);
 
-// Lists the tokens that the client has kept out of the search, such as an Australian lot number,
-// unless the address has them.
-void AddSetAsideTokens(const TOKTokenBlock& block, SLCMatch& match);
+// Lists the tokens that the client has kept out of the search, such as an Australian lot number or
+// a box that has none, unless the address has them.
+void AddSetAsideTokens(const TOKTokenBlock& block, std::span<const protocol::Token> sent,
+                       SLCMatch& match);
+
+// "AB1 12 2CD" may have been searched for as the postcode "12 2CD". When all words of the address's
+// own postcode stand in the input, lists what else was taken for one.
+void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match);
 
 // Of the texts that the match did not take, lists those again that have joined the address since,
 // when the layout has no line or no room for them.
-void ListWhatIsNotShown(std::span<const protocol::UnusedItem> typed, SLCMatch& match);
+void ListWhatIsNotShown(const TOKTokenBlock& block, std::span<const protocol::UnusedItem> typed,
+                        SLCMatch& match);
 
 // Leaves the input that stands nowhere in the address. A match with such input is not sure; only
 // names that the data do not know cost nothing.

@@ -8,6 +8,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/client/protocol/unused_flags.h"
 #include "engine/client/support/element_texts.h"
+#include "engine/client/support/word_pool.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/driver/input_rules.h"
 #include "engine/matching/core/stages/place_search.h"
@@ -135,10 +136,16 @@ void SLGResultEncodeRetainedInfo(const SLGInstance& instance, const SLGMatch& ma
   if (trace.Detail()) trace.Write("\nRetained information:\n");
   for (size_t i = 0; i < match.retained.size(); ++i) {
     const SLGRetainedItem& item = match.retained[i];
-    if (!item.as_text) continue;
+    const uint16_t token = instance.request.tokens[item.token].index;
+    if (!item.as_text) {
+      sent.push_back({.token = token,
+                      .flags = static_cast<uint16_t>(item.flags | UnusedFlags::kConsumed),
+                      .text = SLGTextCompressSeparators(item.text)});
+      continue;
+    }
     if (trace.Detail())
       trace.Print("    [Element %zu] %s (Line=%x)\n", i, item.text.c_str(), item.line);
-    sent.push_back({.token = instance.request.tokens[item.token].index,
+    sent.push_back({.token = token,
                     .flags = static_cast<uint16_t>(item.flags | UnusedFlags::kOpen),
                     .line = kLineValues[item.line],
                     .text = item.line >= kFirstLineWithoutPunctuation
@@ -154,17 +161,11 @@ void ListRest(const SLGInstance& instance, const SLGMatch& match,
   Gaps gaps;
   ListGaps(tokens, match.map, gaps);
   AddSkippedWords(instance, match.data, match.map, gaps);
+  std::vector<support::WordPool> retained(tokens.size());
+  for (const SLGRetainedItem& item : match.retained) retained[item.token].Add(item.text);
   for (const Gap& gap : gaps) {
     const LeftOver left_over{instance, match.data, match.map, gap, TextOf(tokens, gap)};
-    std::string retained;
-    for (const SLGRetainedItem& item : match.retained) {
-      if (item.token == gap.token) retained.append(item.text).append(" ");
-    }
-    // Of 99bis the number and its suffix are two items.
-    const bool is_retained =
-        HoldsWords(retained, left_over.text) ||
-        kernel::FindNoCase(SLGKeepAlnum(retained), SLGKeepAlnum(left_over.text)) != retained.npos;
-    if (is_retained || FindExcuse(left_over) != nullptr) continue;
+    if (retained[gap.token].TakeAll(left_over.text) || FindExcuse(left_over) != nullptr) continue;
     const bool is_whole = left_over.IsWholeToken();
     sent.push_back({.token = tokens[gap.token].index,
                     .flags = static_cast<uint16_t>(

@@ -288,7 +288,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   std::string_view text = kernel::Trim(words);
   const bool continues_number = IsPremise(entry) && !before && SLGStartsWithDashDigit(text);
   if (!continues_number && !(options_.Country().hash_is_any_unit && text.starts_with('#')))
-    text = SLGSkipToAlnum(text);
+    text.remove_prefix(kernel::SkipWhile(text, 0, std::not_fn(kernel::IsPartOfWord)));
   const bool is_letter_of_number =
       text.size() == 1 && std::ranges::any_of(match_.letters, [&](const auto& item) {
         return item.token == token.index && item.letter == text[0];

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <functional>
 #include <optional>
 #include <span>
 #include <utility>
@@ -158,6 +159,19 @@ bool IsLikePostcode(std::string_view known, std::string_view typed) {
   return kernel::Trim(typed).empty();
 }
 
+// Whether the word's number is one of the text's: the 12 of "12B", but not the 3 of "3rd".
+bool HasNumberOf(std::string_view text, std::string_view word) {
+  const size_t start = SkipWhile(word, 0, std::not_fn(kernel::IsDigit));
+  const std::string_view number =
+      word.substr(start, SkipWhile(word, start, kernel::IsDigit) - start);
+  for (size_t at = 0; !number.empty() && (at = text.find(number, at)) != text.npos; ++at) {
+    if (!kernel::IsDigit(CharAt(text, at - 1)) &&
+        !kernel::IsDigit(CharAt(text, at + number.size())))
+      return true;
+  }
+  return false;
+}
+
 // --- The rows.
 
 // A gazetteer may know "Flat 2" as 2.
@@ -268,8 +282,6 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       // At either end something of the word has matched, but perhaps only the "le" of Zorble, and
       // of a range only one number.
       const bool is_end = from == start || to > last;
-      const bool has_matched =
-          entry.score == kFullScore || SLHHasDigit(text.substr(from, to - from));
       if (from == to) continue;
       // Most often the last word, or the only one, has matched whole: there is nothing to look up.
       if (to > last && entry.score == kFullScore && !is_range) break;
@@ -282,6 +294,8 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
         to = from + length;
         continue;
       }
+      const bool has_matched =
+          entry.score == kFullScore || HasNumberOf(known, text.substr(from, to - from));
       if (is_end && has_matched && !is_range) continue;
       if (gap.size() == 0) gap.from = static_cast<uint16_t>(from);
       gap.to = static_cast<uint16_t>(to);
