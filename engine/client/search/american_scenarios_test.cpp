@@ -142,6 +142,7 @@ TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
        {"200 Main St # 5, Anytown, NY 12395", kFlat},
        {"200 Main St 5, Anytown, NY 12395", kFlat},
        {"200 Main St #104, Anytown, NY 12395", "R9 200 Main St Apt 104 Anytown NY 12395-2012"},
+       {"200 Main St Apt 104, Anytown", "R9 200 Main St Apt 104 Anytown NY 12395-2012"},
        {"200 Main St, Anytown, NY 12395", "R9 200 Main St Anytown NY 12395-2000"},
        {"200 Main St, Anytown, NY", "P9"},
        {"200 Main St Apt 55, Anytown, NY 12395", "R5 200 Main St Anytown NY 12395-2000 + Apt 55"},

@@ -86,8 +86,10 @@ void SplitStreetFromTown(SLCInstance& instance) {
   if (block.postcode.token) return;
   const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
   auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
-  // A state or county may have been split off its end already.
-  while (last != block.tokens.rend() && last->determined.IsOnly(datafiles::kPlace) &&
+  // A state or county may have been split off its end already. In a city-state that is the town.
+  const bool is_city =
+      instance.settings.Is(DataSetKind::kSgp, DataSetKind::kSgf, DataSetKind::kLux);
+  while (!is_city && last != block.tokens.rend() && last->determined.IsOnly(datafiles::kPlace) &&
          last + 1 != block.tokens.rend() && (last + 1)->continued) {
     ++last;
   }

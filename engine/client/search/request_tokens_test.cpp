@@ -48,6 +48,8 @@ TEST_F(RequestTokens, PartTheStreetFromItsTownWithoutAComma) {
       {"GBR", "12 High Street Anytown", "12 High Street|Anytown"},
       {"GBR", "Flat 2, 12 High Street Anytown", "Flat 2|12 High Street|Anytown"},
       {"GBR", "Rear, 12 High Street Anytown AB1 2CD", "Rear|12 High Street Anytown|C11=AB1 2CD"},
+      {"GBR", "25 High Street Flat 2 Anytown", "25 High Street Flat 2|Anytown"},
+      {"GBR", "12 High Street 2nd Floor Anytown", "12 High Street 2nd Floor|Anytown"},
       {"GBR", "12 High Street, Mill Road Village", "12 High Street|Mill Road Village"},
       {"IRL", "The Annexe, 5 Station Road Examplestown", "The Annexe|5 Station Road|Examplestown"},
       {"NZL", "5 Beach Road Example Bay", "5 Beach Road|Example Bay"},
@@ -56,6 +58,7 @@ TEST_F(RequestTokens, PartTheStreetFromItsTownWithoutAComma) {
       {"DEU", "Platz des 17 Juni 5 Musterstadt", "Platz des 17 Juni 5|L11,L21,L22=Musterstadt"},
       {"LUX", "3 Rue de la Gare Modelange", "3 Rue de la Gare|L11,L21,L22=Modelange"},
       {"LUX", "3 Rue Principale Saint Lieu", "3 Rue Principale|L11,L21,L22=Saint Lieu"},
+      {"LUX", "3 Rue Grande Duchesse Luxembourg", "3 Rue Grande Duchesse|L11,L21,L22=Luxembourg"},
       {"LUX", "3 Rue de la Gare", "3 Rue de la Gare"}};
   for (const auto& row : rows) {
     const TestClient client(

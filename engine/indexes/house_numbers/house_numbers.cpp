@@ -412,6 +412,17 @@ std::string WithoutUnitWords(const TypedNumbers& numbers) {
 
 }  // namespace
 
+std::string WithoutUnits(const TypedNumbers& numbers) {
+  const auto is_unit = [](const Number& number) {
+    return number.counts != Counts::kHouse && number.counts != Counts::kNothing;
+  };
+  if (std::ranges::none_of(numbers.All(), is_unit)) return std::string(numbers.Text());
+  const std::string rest = Rewritten(numbers, [&](const Number& number, auto add) {
+    if (!is_unit(number)) add(number.whole);
+  });
+  return rest.empty() ? std::string(numbers.Text()) : rest;
+}
+
 std::string WithPartsApart(const TypedNumbers& numbers) {
   return Rewritten(numbers, [](const Number& number, auto add) { ForEachRun(number, add); });
 }

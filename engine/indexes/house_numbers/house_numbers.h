@@ -103,6 +103,8 @@ void ForEachRun(const Number& number, Visit visit) {
   for (std::string_view run = runs.Next(); !run.empty(); run = runs.Next()) visit(run);
 }
 
+// "200 Main St" for "200 Main St Apt 12". A text that has only units stays whole.
+std::string WithoutUnits(const TypedNumbers& numbers);
 // A text with the parts of its numbers as words, and without those for units: "2 a Rose House" for
 // "Flat 2a, Rose House".
 std::string WithPartsApart(const TypedNumbers& numbers);

@@ -323,12 +323,12 @@ class PremiseSplitter {
       const auto number = tokeniser::NumberBeforeNumber(text, at);
       if (!number) continue;
       if (const auto offset = tokeniser::SplitBetweenNumbers(text, at))
-        return SplitAtBlank(index, *offset);
+        return SplitOffSecondary(index, *offset);
 
       const bool is_level = kernel::ToUpper(CharAt(text, *number - 1)) == 'L' &&
                             kernel::StartsWord(text, *number - 1);
       if (is_level || SLCParsePremiseRange(settings_.extra_separators, text.substr(at + 1))) {
-        const bool split = SplitAtBlank(index, at);
+        const bool split = SplitOffSecondary(index, at);
         if (split && is_level) block_.tokens[index].text.insert(*number, " ");
         return split;
       }
@@ -357,6 +357,9 @@ class PremiseSplitter {
     TOKToken& first = block_.tokens[index];
     first.determined.Remove(kHouseNumber);
     if (first.user.items.size() > 1) first.user.Remove(kHouseNumber);
+    // The last token must hold the places too.
+    tokeniser::TokenItems& rest = block_.tokens[index + 1].determined;
+    if (index + 2 == block_.tokens.size() && rest.mask != 0) rest = {kUnrestricted, {}};
     return true;
   }
 
@@ -371,16 +374,9 @@ class PremiseSplitter {
     }
 
     TOKToken& house = block_.tokens[index + 1];
+    if (house.determined.IsUnrestricted()) return true;
     const DDFElementCode flats[] = {elements_.flat, elements_.unit_number};
     ChangeItems(house.Items(house.Kind()), Without(flats));
-    return true;
-  }
-
-  bool SplitAtBlank(size_t index, size_t at) {
-    if (!SplitOffSecondary(index, at)) return false;
-    // The last token must hold the places too.
-    tokeniser::TokenItems& rest = block_.tokens[index + 1].determined;
-    if (index + 2 == block_.tokens.size() && rest.mask != 0) rest = {kUnrestricted, {}};
     return true;
   }
 

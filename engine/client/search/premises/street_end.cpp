@@ -138,8 +138,19 @@ class StreetReader {
       has_type = (has_type || (follows_type && !may_be_saint)) && (!is_number || goes_on);
       has_name = !is_number;
     }
+    if (end > 0) end = BehindUnits(end);
     const std::string_view town = text_.substr(end);
     return town.empty() || IsDirection(town) ? 0 : end;
+  }
+
+  // "25 High Street Flat 2 | Anytown"
+  size_t BehindUnits(size_t end) const {
+    for (const Number& number : numbers_.All()) {
+      const bool is_unit = number.counts != Counts::kHouse && number.counts != Counts::kNothing;
+      const size_t start = PlaceOf(number.whole), next = EndBefore(kernel::Trim(Behind(number)));
+      if (is_unit && start <= end && end < next) end = next;
+    }
+    return end;
   }
 
   // "55 Broadway Liverpool" and "55 Broadway Albany NY": one word for the street, which has no

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/text/term_texts.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -151,7 +152,9 @@ bool SLGBrenvikTermText(SLGInstance& instance, size_t index) {
   if (const auto changed = matching::WithWordsChanged(instance, token)) {
     token.term_text = *changed;
   } else if (instance.options.Country().terms_keep_numbers) {
-    token.term_text = token.filtered_text;
+    // The number may be the street's, as in "Highway 12"; the 12 of "200 Main St Apt 12" is not.
+    const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.options.data_set_code);
+    token.term_text = WithoutUnits(house_numbers::TypedNumbers(habits, token.filtered_text));
   } else if (token.term_text.size() > cut_off && token.ChangesIn(stage, TermChange::kCutPostcode)) {
     token.term_text.replace(cut_off, std::string::npos, "*");
   }
