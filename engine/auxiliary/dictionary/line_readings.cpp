@@ -191,6 +191,25 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, bool* has_found_all) {
   return 0;
 }
 
+// "25/2 High Street" may be flat 2 of number 25.
+KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
+  std::vector<Item> terms(line.terms.begin(), line.terms.end());
+  bool is_other = false;
+  for (Item& term : terms) {
+    const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, term.text});
+    if (text.empty()) continue;
+    term.text = text;
+    is_other = true;
+  }
+  if (!is_other) return 0;
+  Task task = line;
+  task.terms = terms;
+  TermSearch search(task);
+  RETURN_IF_ERROR(search.Run(line.request.differences));
+  *has_found_all = search.HasFoundAll();
+  return 0;
+}
+
 }  // namespace
 
 KXStatus SearchDictionary(const Task& line) {
@@ -203,6 +222,8 @@ KXStatus SearchDictionary(const Task& line) {
 
   KXAllocating what("BKG: unable to allocate search terms");
   bool has_found_all = false;
+  RETURN_IF_ERROR(SearchWithUnitFirst(line, &has_found_all));
+  if (has_found_all) return 0;
   RETURN_IF_ERROR(SearchDespitePostcode(line, &has_found_all));
   if (has_found_all) return 0;
   LineReadings readings;

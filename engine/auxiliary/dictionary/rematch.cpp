@@ -187,7 +187,7 @@ std::string Leftovers::Text() const {
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
   const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
-                       .abbreviations = task_.instance.abbreviations,
+                       .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
   if (piece.IsOfOwnElement()) {
     options.elements = own;

@@ -4,7 +4,6 @@
 #include <mutex>
 
 #include "engine/auxiliary/dictionary/server_instance.h"
-#include "engine/datafiles/scans/charmap.h"
 #include "engine/framework/server/map_dictionaries.h"
 #include "engine/settings/records/common_record.h"
 #include "engine/transport/management.h"
@@ -56,27 +55,6 @@ KXStatus OpenBooks(BKGInstance& instance, const framework::MappingView& about) {
   return ABKCreateBooks(shelves, std::span(lines).subspan(1), &instance.books);
 }
 
-// What words are compared by in the data: the types of boxes, and lines such as "S,E,Street,St".
-KXStatus ReadWordSettings(BKGInstance& instance, const DDFInstance* settings) {
-  DDFGetRecord<DDFCommonRecord> common{settings};
-  RETURN_IF_ERROR(DDFDispatch(common));
-  for (const auto& type : common.record->poBoxTypes) instance.box_types.push_back(type.name);
-
-  DDFRawValues lines{settings, "Common", "Abbreviations"};
-  RETURN_IF_ERROR(DDFDispatch(lines));
-  auto normalised = [&](std::string_view word) -> std::string_view {
-    LL2NormaliseText(instance.abbreviated_words.emplace_back(word), datafiles::TextKind::kData);
-    return instance.abbreviated_words.back();
-  };
-  for (const std::string& line : lines.values) {
-    const auto fields = kernel::Split(line, ',');
-    const bool cuts_at_length = fields.size() > 1 && fields[1].find('X') != std::string_view::npos;
-    if (fields.size() < 4 || cuts_at_length) continue;
-    instance.abbreviations.push_back({normalised(fields[3]), normalised(fields[2])});
-  }
-  return 0;
-}
-
 KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   RETURN_IF_ERROR(USGAcquireMappingData(client, &instance.mapping));
   RETURN_IF_ERROR(USGOpenMappingData(*instance.mapping, &instance.data));
@@ -86,7 +64,10 @@ KXStatus BKGOpenData(COMConnection& client, BKGInstance& instance) {
   instance.has_names = std::ranges::any_of(about.data_map->additional, [](const HKHDataSet* set) {
     return (set->contents & HKHDataSet::kNames) != 0;
   });
-  RETURN_IF_ERROR(ReadWordSettings(instance, about.settings.get()));
+  DDFGetRecord<DDFCommonRecord> common{about.settings.get()};
+  RETURN_IF_ERROR(DDFDispatch(common));
+  for (const auto& type : common.record->poBoxTypes) instance.box_types.push_back(type.name);
+  RETURN_IF_ERROR(instance.abbreviations.Read(about.settings.get()));
   RETURN_IF_ERROR(BKGOpenIndex(instance, *about.data_map));
   return OpenBooks(instance, about);
 }
@@ -204,7 +185,7 @@ KXStatus Task::Scan(datafiles::ScanKind kind, uint32_t start, std::string_view t
                       .text = text,
                       .elements = elements,
                       .po_box_types = instance.box_types,
-                      .abbreviations = instance.abbreviations,
+                      .abbreviations = instance.abbreviations.All(),
                       .whole_words = true,
                       .progress = [this](uint32_t, uint32_t) {
                         return watch.Look(indexes::SearchWork::kStepsOfScan);

@@ -6,6 +6,7 @@
 
 #include "engine/auxiliary/dictionary/dictionary_wire.h"
 #include "engine/datafiles/scans/scan.h"
+#include "engine/framework/server/abbreviated_words.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/indexes/book/address_book.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
@@ -24,8 +25,7 @@ struct BKGInstance {
   std::shared_ptr<const DDFLayoutRules> layout_rules;
 
   std::vector<std::string> box_types;
-  std::deque<std::string> abbreviated_words;
-  std::vector<datafiles::Abbreviation> abbreviations;
+  framework::AbbreviatedWords abbreviations;
 
   // Of the search that is running.
   std::function<KXStatus()> progress;

@@ -182,10 +182,15 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"NZL", "sampleton", "1 beach road, example bay", "1 Beach Road;"},
       {"AUS", "sampleton", "1 High Street, Sampleton VIC 3998", "1 High Street;"},
       {"CAN", "saint-exemple", "case postale 7", "7;"},
+      // Without a street.
+      {"GBR", "anytown", "flat 2, rose house", "25 Flat 2 High Street;"},
+      {"GBR", "anytown", "rose house", "25 High Street;"},
+      {"FRX", "villexemple", "1 le petit modele", "1;"},
       // Units, which people write before the house or behind the street.
       {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},
       {"NZL", "sampleton", "unit 3, 14 queen", "14 Unit 3 Queen Street;"},
       {"CAN", "sampleville", "3-400 king", "400 Unit 3 King St W;"},
+      {"GBR", "anytown", "25/2 high street", "25 Flat 2 High Street;"},
       {"USA", "anytown", "200 main st apt 2", "200 Apt 2 Main St;"},
       {"USA", "anytown", "200 main street #2", "200 Apt 2 Main St;"},
       {"USA", "anytown", "200 main st apt", "", kTypeTooMany},

@@ -23,12 +23,7 @@ constexpr size_t kLongestStreetText = 63;
 constexpr size_t kMostStreets = 750;
 constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin with a house number
 constexpr size_t kLongestAddition = 6;  // "quater"
-constexpr size_t kMostUnitWords = 3;
-constexpr size_t kMostWordsInAnyOrder = 12, kFewStreets = 20;
-constexpr ptrdiff_t kFewestLetters = 3;  // of a street's name
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
-constexpr DDFElementCode kUnit = {datafiles::kPremise, 1};
-constexpr DDFElementCode kAnyPremise = {datafiles::kPremise};
 constexpr std::string_view kBoxForms[] = {"PO BOX", "POB"};
 constexpr std::string_view kRuralRoutes[] = {"HC", "PSC", "RR"};
 
@@ -36,19 +31,6 @@ bool IsFraction(std::string_view word) {
   const size_t stroke = word.find('/');
   return stroke < word.size() - 1 && !word.empty() && kernel::IsDigit(word.front()) &&
          kernel::IsDigit(word[stroke + 1]);
-}
-
-// "Apt" fits all of "Apt 1 ... 9", and names none of them.
-bool IsOpenRun(const LL2ScanHit& hit) {
-  return hit.items.front().member == datafiles::kNoMember &&
-         hit.data->objects.front().type == datafiles::kRange;
-}
-
-// "Apt 2" of a single flat, "Apt" and more of a run of them.
-std::string_view UnitOf(const LL2Data& data) {
-  const LL2Range* run = LL2GetRangeOfData(data);
-  const bool is_run = run != nullptr && !run->empty() && !run->items.front().ptTag.empty();
-  return is_run ? run->items.front().ptTag.front().sTagData : datafiles::ElementName(data, kUnit);
 }
 
 bool MayBeginRuralRoute(std::string_view word) {
@@ -77,11 +59,7 @@ class NumberRetry {
     if (may_be_box) RETURN_IF_ERROR(TryBox());
 
     std::string_view rest = typed_;
-    const std::string_view first = TakeWord(rest);
-    const bool may_name_unit = !knows_street_ || first.find_first_of("/-") != first.npos;
-    if (is_missing()) RETURN_IF_ERROR(TryAnyOrder());
-    if (is_missing()) RETURN_IF_ERROR(TryUnitBehindStreet());
-    if (may_name_unit && is_missing()) RETURN_IF_ERROR(TryUnit());
+    TakeWord(rest);
     if (rest.empty() && step_.matches.size() != 1) AskForMore();
     return 0;
   }
@@ -144,166 +122,8 @@ class NumberRetry {
     return 0;
   }
 
-  // "Unit 2, 14 High Street" and "2/14 High Street": first what is within the house.
-  KXStatus TryUnit() {
-    knows_street_ = false;
-    for (size_t at = 1; at < typed_.size() && !knows_street_; ++at) {
-      if (!kernel::IsDigit(typed_[at]) || kernel::IsAlnum(typed_[at - 1])) continue;
-      std::string_view street = typed_.substr(at);
-      const std::string house(TakeWord(street));
-      const std::string_view unit = typed_.substr(0, at);
-      if (!street.empty()) {
-        RETURN_IF_ERROR(FindNumber(house, street));
-      } else if (!kernel::IsDigit(unit.front()) ||
-                 std::ranges::none_of(unit, kernel::IsAnyLetter)) {
-        AskForMore();
-      }
-      if (!step_.matches.empty()) return ReplaceHousesByUnits(unit, false);
-    }
-    return 0;
-  }
-
-  // "14 High Street Unit 2" and "14 High Street #2".
-  KXStatus TryUnitBehindStreet() {
-    std::string_view street = typed_;
-    const std::string house(TakeWord(street));
-    if (house.empty() || !kernel::IsDigit(house.front())) return 0;
-    for (size_t words = 0; words < kMostUnitWords && step_.matches.empty(); ++words) {
-      street = kernel::Trim(street.substr(0, kernel::WordStart(street, street.size())));
-      if (street.empty()) break;
-      RETURN_IF_ERROR(FindNumber(house, street));
-    }
-    step_.request.total = 0;
-    if (step_.matches.empty()) return 0;
-    const size_t end = static_cast<size_t>(street.data() - typed_.data()) + street.size();
-    return ReplaceHousesByUnits(typed_.substr(end), true);
-  }
-
-  // "Flat 2, Rose House, 25 High Street", "Havnegade 7, 1. th" and "35 Contoh Avenue 3, #05-12":
-  // the longest stretch with which the name of a street begins, and below that street all the rest.
-  KXStatus TryAnyOrder() {
-    struct Word {
-      size_t start, end;
-    };
-    std::vector<Word> words;
-    auto is_gap = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",;"); };
-    for (size_t at = 0; at < typed_.size() && words.size() < kMostWordsInAnyOrder;) {
-      const size_t start = kernel::SkipWhile(typed_, at, is_gap);
-      at = kernel::SkipWhile(typed_, start, std::not_fn(is_gap));
-      if (start < at) words.push_back({start, at});
-    }
-    const house_numbers::TypedNumbers numbers(Habits(), typed_);
-    auto begins_street = [&](size_t word) {
-      const house_numbers::Number* number = numbers.At(words[word].start);
-      return number == nullptr || number->counts == house_numbers::Counts::kNothing;
-    };
-    if (task_.looks_within_names || numbers.AreAll()) return 0;
-    for (size_t length = words.size(); length-- > 1;) {
-      for (size_t first = 0; first + length <= words.size(); ++first) {
-        if (!begins_street(first)) continue;
-        const size_t start = words[first].start, end = words[first + length - 1].end;
-        const std::string_view street = typed_.substr(start, end - start);
-        if (std::ranges::count_if(street, kernel::IsAnyLetter) < kFewestLetters) continue;
-        std::string premise(typed_.substr(0, start));
-        // The number in front of a street is finished, and another one may follow.
-        premise.append(end < typed_.size() ? typed_.substr(end) : " ");
-        RETURN_IF_ERROR(FindPremise(street, premise));
-        if (!step_.matches.empty()) return 0;
-      }
-    }
-    return 0;
-  }
-
-  // In any of the streets, but not in more than anyone would look through.
-  KXStatus FindPremise(std::string_view street, std::string_view premise) {
-    constexpr DDFElementCode kAround[] = {
-        {datafiles::kPlace}, {datafiles::kPostcode}, {datafiles::kStreet}};
-    const uint32_t total = step_.request.total;
-    std::span<const TIXReturnMatch> streets;
-    RETURN_IF_ERROR(FindStreets(street, &streets));
-    const std::string like_data = framework::SpeltLikeData(*task_.instance.filters, street);
-    if (streets.empty() && !like_data.empty()) RETURN_IF_ERROR(FindStreets(like_data, &streets));
-    if (streets.size() > kFewStreets) streets = {};
-    for (const TIXReturnMatch& match : streets) RETURN_IF_ERROR(FindBelow(match, premise));
-
-    // "1 Beach Road, Example Bay"
-    LL2Data data;
-    const bool names_place =
-        step_.matches.empty() && std::ranges::any_of(premise, kernel::IsAnyLetter);
-    if (!names_place) streets = {};
-    for (const TIXReturnMatch& match : streets) {
-      RETURN_IF_ERROR(task_.instance.data->GetDataAt(match.position, &data));
-      const std::string rest = framework::WithoutNamesOf(data, kAround, premise);
-      if (kernel::HasAlnum(rest)) RETURN_IF_ERROR(FindBelow(match, rest));
-    }
-    step_.request.total = total + static_cast<uint32_t>(step_.matches.size());
-    return 0;
-  }
-
-  // Adds the premises below a street that the text names, however it writes their numbers.
-  KXStatus FindBelow(const TIXReturnMatch& street, std::string_view premise) {
-    constexpr DDFElementCode kNamed[] = {{datafiles::kPremise}, {datafiles::kOrganisation}};
-    const house_numbers::TypedNumbers numbers(Habits(), premise);
-    std::vector<std::string> writings = house_numbers::OtherWritings(numbers);
-    writings.insert(writings.begin(), std::string(premise));
-    const size_t before = step_.matches.size();
-    for (const std::string& text : writings) {
-      LL2ScanRequest scan{.search = task_.instance.data,
-                          .start = street.position,
-                          .text = text,
-                          .elements = kNamed,
-                          .progress = task_.progress.ForScans()};
-      scan.callback = [&](const LL2ScanHit& hit) {
-        const LL2MatchItem& item = hit.items.front();
-        if (!IsOpenRun(hit) && house_numbers::MayName(numbers, *hit.data)) {
-          step_.matches.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
-        }
-        return 0;
-      };
-      RETURN_IF_ERROR(LL2Dispatch(scan));
-      if (step_.matches.size() > before) return 0;
-    }
-    return 0;
-  }
-
   const house_numbers::Habits& Habits() const {
     return house_numbers::HabitsOf(task_.instance.settings.data_set);
-  }
-
-  KXStatus ReplaceHousesByUnits(std::string_view unit, bool may_be_unfinished) {
-    unit.remove_prefix(kernel::SkipWhile(unit, 0, std::not_fn(kernel::IsAlnum)));
-    unit = unit.substr(0, kernel::SkipBackWhile(unit, unit.size(), std::not_fn(kernel::IsAlnum)));
-    const std::vector<StepMatch> houses = std::exchange(step_.matches, {});
-    bool is_begun = false;
-    for (const StepMatch& house : houses) {
-      LL2ScanRequest scan{.search = task_.instance.data,
-                          .start = house.found.position,
-                          .text = unit,
-                          .elements = {&kAnyPremise, 1},
-                          .progress = task_.progress.ForScans()};
-      scan.callback = [&](const LL2ScanHit& hit) {
-        const LL2MatchItem& found = hit.items.front();
-        if (IsOpenRun(hit)) return 0;
-        // The 2 of "2/14" is the whole second word of "Unit 2".
-        if (may_be_unfinished || IsWholeNumber(hit) ||
-            (found.flags & datafiles::kMatchWords) != 0) {
-          step_.matches.push_back({{"", found.position, house.found.flags}, found.member});
-        }
-        return 0;
-      };
-      RETURN_IF_ERROR(LL2Dispatch(scan));
-      // "Ap" may still become "Apt 2".
-      if (!may_be_unfinished || is_begun || !step_.matches.empty()) continue;
-      scan.text = {};
-      scan.callback = [&](const LL2ScanHit& hit) {
-        is_begun = is_begun || kernel::StartsWithNoCase(UnitOf(*hit.data), unit);
-        return 0;
-      };
-      RETURN_IF_ERROR(LL2Dispatch(scan));
-    }
-    step_.request.total = static_cast<uint32_t>(step_.matches.size());
-    if (is_begun && step_.matches.empty()) AskForMore();
-    return 0;
   }
 
   // "PO Box 77", "BP 77" and "Locked Bag 4001".

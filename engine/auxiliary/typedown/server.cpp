@@ -29,9 +29,12 @@ KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
 
   DDFGetRecord<DDFBrenvikRecord> filters{USGGetMappingData(*mapping).settings.get()};
   RETURN_IF_ERROR(DDFDispatch(filters));
+  framework::AbbreviatedWords abbreviations;
+  RETURN_IF_ERROR(abbreviations.Read(USGGetMappingData(*mapping).settings.get()));
 
   instance.places = nullptr;
   instance.filters = std::move(filters.record);
+  instance.abbreviations = std::move(abbreviations);
   instance.index = std::move(open.instance);
   instance.features = open.features;
   instance.data = data;

@@ -10,6 +10,7 @@
 #include "engine/auxiliary/typedown/typedown_wire.h"
 #include "engine/datafiles/scans/scan.h"
 #include "engine/framework/base/flags.h"
+#include "engine/framework/server/abbreviated_words.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/settings/records/brenvik_record.h"
 
@@ -18,6 +19,7 @@ struct TIGInstance {
   std::shared_ptr<UFMappingData> mapping;
   LL2Search* data = nullptr;                        // the mapping's
   std::shared_ptr<const DDFBrenvikRecord> filters;  // rewrite what people shorten
+  framework::AbbreviatedWords abbreviations;
   typedown::OwnedIndex index;
   TIXFeatureBits features = 0;
   // The index's own list of the last places found, in the order in which they were sent.
@@ -60,7 +62,9 @@ struct Task {
   const TIGSearchRequest& request;
   Progress& progress;
   TIGReply& reply;
-  bool looks_within_names = false;  // the text of a step may begin at a later word of a name
+  // Where a step looks for its text.
+  enum class Scope : uint8_t { kBeginningsOfNames, kWithinNames, kWholePlace } scope = {};
+  std::span<const std::string> spellings = {};  // other ones of the text, for the whole place
 
   TIXConstraint Constraint() const {
     return {request.constraint, instance.mapping->view.base->name};
@@ -129,6 +133,9 @@ struct Step {
 [[nodiscard]] KXStatus AddNumberedBoxes(Task& task, Step& step);
 // Makes the matches and the total of a step into boxes that the index only counts.
 [[nodiscard]] KXStatus ScanForBoxes(Task& task, Step& step);
+
+// Adds whatever in the place has all of the text.
+[[nodiscard]] KXStatus FindInWholePlace(Task& task, Step& step);
 
 // Whether a scan has found the very number that was typed, or that number with a letter behind it.
 bool IsWholeNumber(const LL2ScanHit& hit);

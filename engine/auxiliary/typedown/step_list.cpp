@@ -10,6 +10,7 @@
 #include "engine/auxiliary/typedown/spellings.h"
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 
@@ -212,7 +213,9 @@ KXStatus SearchWithin(Task& task) {
 
   TIGReply& reply = task.reply;
   const bool has_place = step.request.result != nullptr;
-  if (has_place && request.box_retry && !request.text.empty()) {
+  if (has_place && task.scope == Task::Scope::kWholePlace) {
+    RETURN_IF_ERROR(FindInWholePlace(task, step));
+  } else if (has_place && request.box_retry && !request.text.empty()) {
     RETURN_IF_ERROR(RetryWithNumbers(task, step));
   } else if (request.box_retry) {
     reply.needs_more_text = std::max<size_t>(step.request.total, step.matches.size()) > 1;
@@ -267,14 +270,16 @@ bool HasWords(std::string_view name, std::string_view typed) {
 }
 
 // Replaces the reply, if the other text finds something.
-KXStatus SearchInstead(Task& task, std::string_view text, bool looks_within_names, bool* found) {
+KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, bool* found,
+                       std::span<const std::string> spellings = {}) {
   TIGSearchRequest request = task.request;
   request.text = text;
   TIGReply reply;
-  Task other{task.instance, request, task.progress, reply, looks_within_names};
+  Task other{task.instance, request, task.progress, reply, scope, spellings};
   RETURN_IF_ERROR(SearchWithin(other));
   *found = HasFound(reply);
-  if (*found) task.reply = std::move(reply);
+  const bool may_go_on = scope == Task::Scope::kWholePlace && reply.total != 0;
+  if (*found || may_go_on) task.reply = std::move(reply);
   return 0;
 }
 
@@ -283,7 +288,7 @@ KXStatus SearchInstead(Task& task, std::string_view text, bool looks_within_name
 // Only where names are so few that each can be looked at.
 KXStatus FindNames(const Task& task, TIXStepRequest& step) {
   RETURN_IF_ERROR(TIXDispatch(step));
-  if (!task.looks_within_names || step.total > 0 || step.text.empty()) return 0;
+  if (task.scope != Task::Scope::kWithinNames || step.total > 0 || step.text.empty()) return 0;
 
   TIXStepRequest all = step;
   all.text = {};
@@ -297,20 +302,27 @@ KXStatus FindNames(const Task& task, TIXStepRequest& step) {
 }
 
 KXStatus TIGConstrainedSearch(Task& task) {
+  using Scope = Task::Scope;
   RETURN_IF_ERROR(SearchWithin(task));
   if (HasFound(task.reply)) return 0;
   std::string_view name = task.request.text;
   RETURN_IF_ERROR(CutPlace(task, name));
-  const std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
+  std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
 
   bool found = false;
-  if (name != task.request.text) RETURN_IF_ERROR(SearchInstead(task, name, false, &found));
+  if (name != task.request.text)
+    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, &found));
   for (size_t i = 0; i < spellings.size() && !found; ++i) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings[i], false, &found));
+    RETURN_IF_ERROR(SearchInstead(task, spellings[i], Scope::kBeginningsOfNames, &found));
   }
-  if (!found) RETURN_IF_ERROR(SearchInstead(task, name, true, &found));
+  if (!found) RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWithinNames, &found));
   if (!found && !spellings.empty()) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings.front(), true, &found));
+    RETURN_IF_ERROR(SearchInstead(task, spellings.front(), Scope::kWithinNames, &found));
+  }
+  if (!found && task.request.box_retry) {
+    const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
+    spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
+    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWholePlace, &found, spellings));
   }
   const std::string_view around = std::string_view(task.request.text).substr(name.size());
   if (found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);

@@ -33,6 +33,7 @@ KXStatus WordHits::AddLists(const WordIndex& index, const SearchText& text, std:
                             bool beginnings) {
   std::span<const WordEntry> words;
   KXStatus status = index.Find(form, beginnings, &words);
+  lists_.reserve(lists_.size() + words.size());
   for (size_t i = 0; i < words.size() && status == 0; ++i) {
     std::span<const ListEntry> lists;
     status = index.Lists(words[i], &lists);

@@ -194,6 +194,23 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   return 0;
 }
 
+KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_nothing) {
+  UFPicklist& list = ListToRefineFrom(*instance.current, text);
+  instance.current = &list;
+  const Answerer answerer = WhoAnswers(instance, list, text);
+  if (answerer == Answerer::kTypedown) {
+    ReturnToEngine(instance);
+    *found_nothing = false;
+    return kEngineHandles;
+  }
+
+  list.ptRefine.reset();
+  const bool refines = answerer != Answerer::kNobody;
+  const KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
+  *found_nothing = refines && status == 0 && instance.current->entries.empty();
+  return status;
+}
+
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
@@ -235,18 +252,13 @@ UFPicklist& BeginRefinement(UFInstance& instance, UFPicklist& list, std::string_
 }
 
 KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
-  UFPicklist& list = ListToRefineFrom(*instance.current, text);
-  instance.current = &list;
-  const Answerer answerer = WhoAnswers(instance, list, text);
-  if (answerer == Answerer::kTypedown) {
-    ReturnToEngine(instance);
-    return kEngineHandles;
+  bool found_nothing = false;
+  KXStatus status = RefineByText(instance, text, &found_nothing);
+  if (found_nothing) {
+    const auto& habits = house_numbers::HabitsOf(instance.data->code);
+    const std::string other = house_numbers::WithUnitFirst({habits, text});
+    if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
-
-  list.ptRefine.reset();
-  const bool refines = answerer != Answerer::kNobody;
-  KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
-  const bool found_nothing = refines && status == 0 && instance.current->entries.empty();
   if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);
   TraceDump(instance, "ufout_UFRefine");
   return status;

@@ -14,15 +14,22 @@ using kernel::IsAnyLetter;
 using kernel::IsDigit;
 using Hyphen = Habits::Hyphen;
 
-constexpr Habits kHabits[] = {
-    {.data_set = "CAN", .hyphen = Hyphen::kUnitAndHouse, .has_directions = true},
-    {.data_set = "USA", .has_directions = true},
-    {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true},
-    {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true},
-    {.data_set = "NLD", .hyphen = Hyphen::kAddition},
-    {.data_set = "SGP", .hyphen = Hyphen::kUnit},
-    {.data_set = "SGF", .hyphen = Hyphen::kUnit},
-    {.data_set = "DNK", .has_sides = true}};
+constexpr Habits kHabits[] = {{.data_set = "AUS", .unit_goes_first = true},
+                              {.data_set = "AUG", .unit_goes_first = true},
+                              {.data_set = "AUE", .unit_goes_first = true},
+                              {.data_set = "NZL", .unit_goes_first = true},
+                              {.data_set = "NZG", .unit_goes_first = true},
+                              {.data_set = "CAN",
+                               .hyphen = Hyphen::kUnitAndHouse,
+                               .has_directions = true,
+                               .unit_goes_first = true},
+                              {.data_set = "USA", .has_directions = true},
+                              {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true},
+                              {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true},
+                              {.data_set = "NLD", .hyphen = Hyphen::kAddition},
+                              {.data_set = "SGP", .hyphen = Hyphen::kUnit},
+                              {.data_set = "SGF", .hyphen = Hyphen::kUnit},
+                              {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
     "FLAT",    "FLT",       "UNIT",   "APT",        "APARTMENT", "APPARTEMENT", "APPT",
@@ -34,16 +41,24 @@ constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
 constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapore
+// "No 12" is 12.
+constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",    "NUM",
+                                         "NUMBER", "NUMERO", "N\xDAMERO", "NUM\xC9RO"};
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 // Of streets that have a letter for a name: "5 C Street".
 constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
                                                 "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
 constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
-constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "DCHA", "DCH", "DER", "CENTRO"};
+constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "IZQUIERDA", "DCHA",
+                                              "DCH",  "DER", "DERECHA",   "CENTRO"};
 constexpr std::string_view kOrdinalSigns[] = {"\xBA", "\xAA"};
 constexpr std::string_view kLowFloors[] = {"ST", "KL"};  // in Denmark: ground floor and cellar
-constexpr std::string_view kCellar = "KL", kGroundFloor = "STUEN";
+constexpr std::string_view kCellar = "KL";
+// What the data call a floor or door, and how else people write it.
+constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
+    {"ST", "STUEN"}, {"KL", "K\xC6LDER"},   {"DCHA", "DERECHA"}, {"DCHA", "DCH"},
+    {"DCHA", "DER"}, {"IZDA", "IZQUIERDA"}, {"IZDA", "IZQ"}};
 constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
 
 bool IsSame(std::string_view word, std::string_view upper) {
@@ -74,7 +89,14 @@ class LongList {
   std::span<const std::string_view> words_;
   std::array<uint32_t, kMostLetters> lengths_ = {};  // for each first letter a bit for each length
 };
-constexpr LongList kUnitWords(kUnits), kFloorWords(kFloors);
+constexpr LongList kUnitWords(kUnits), kFloorWords(kFloors), kNumberWords(kNumbers);
+
+std::string_view UsualName(std::string_view floor_or_door) {
+  for (const auto& [usual, other] : kOtherNames) {
+    if (IsSame(floor_or_door, other)) return usual;
+  }
+  return floor_or_door;
+}
 
 bool IsLetter(std::string_view word) { return word.size() == 1 && IsAnyLetter(word[0]); }
 size_t DigitsAt(std::string_view text) { return kernel::SkipWhile(text, 0, IsDigit); }
@@ -187,32 +209,32 @@ class Reader {
       Add(Counts::kUnit, word.start, word.start + 1, {.value = word.text.substr(0, 1)});
       return ReadHouse(WordFrom(word.start + 2));
     }
-    // "Blk 35"
-    if (habits_.hyphen == Hyphen::kUnit && IsOneOf(word.text, kBlocks)) {
-      const Word next_number = Next(word);
-      const bool is_house = IsDigit(CharAt(next_number.text, 0));
-      return is_house ? ReadHouse(next_number, word.start) : word.end;
+    // "No. 12", "No.12" and, in Singapore, "Blk 35"
+    const size_t name_end = kernel::SkipWhile(word.text, 0, std::not_fn(IsDigit));
+    std::string_view name = word.text.substr(0, name_end);
+    while (name.ends_with('.')) name.remove_suffix(1);
+    const bool is_glued = name_end < word.text.size();
+    const bool names_house =
+        kNumberWords.Has(name) || (habits_.hyphen == Hyphen::kUnit && IsOneOf(name, kBlocks));
+    if (names_house) {
+      const Word house = is_glued ? WordFrom(word.start + name_end) : Next(word);
+      return IsDigit(CharAt(house.text, 0)) ? ReadHouse(house, word.start) : word.end;
     }
-    // "U3" and "Apt5"
-    const size_t letters = kernel::SkipWhile(word.text, 0, IsAnyLetter);
-    const std::string_view head = word.text.substr(0, letters);
-    const bool has_unit =
-        IsDigit(CharAt(word.text, letters)) && (IsSame(head, "U") || NamesUnit(head));
-    if (!has_unit) return word.end;
+    // "U3" and "Apt.5"
+    if (!is_glued || !(IsSame(name, "U") || NamesUnit(name))) return word.end;
     Word number = word;
-    number.text.remove_prefix(letters);
-    return ReadUnit(Counts::kUnit, word.start, head, number);
+    number.text.remove_prefix(name_end);
+    return ReadUnit(Counts::kUnit, word.start, name, number);
   }
 
   // "st. tv", "stuen tv", "st.tv" and, behind a house, "kl". Returns 0 for anything else.
   size_t ReadLowFloor(const Word& word, const Word& next) {
     const size_t point = std::min(word.text.find('.'), word.text.size());
-    std::string_view floor = word.text.substr(0, point);
-    if (IsSame(floor, kGroundFloor)) floor = floor.substr(0, kLowFloors[0].size());
-    if (!IsOneOf(floor, kLowFloors)) return 0;
+    const std::string_view floor = word.text.substr(0, point);
+    if (!IsOneOf(UsualName(floor), kLowFloors)) return 0;
     const std::string_view side = word.text.substr(std::min(point + 1, word.text.size()));
     const bool follows_house =
-        IsSame(floor, kCellar) && numbers_.House() != nullptr && next.text.empty();
+        IsSame(UsualName(floor), kCellar) && numbers_.House() != nullptr && next.text.empty();
     if (!IsOneOf(side, kSides) && !IsOneOf(next.text, kSides) && !follows_house) return 0;
     const size_t floor_end = side.empty() ? word.end : word.start + point;
     Add(Counts::kFloor, word.start, floor_end, {.value = floor});
@@ -240,12 +262,29 @@ class Reader {
   // "Unit 2/14" goes on with the house.
   size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
     const size_t stroke = number.text.find('/');
-    if (stroke == number.text.npos || !IsDigit(CharAt(number.text, stroke + 1))) {
+    const std::string_view behind =
+        stroke != number.text.npos ? number.text.substr(stroke + 1) : std::string_view();
+    const bool has_house = IsDigit(CharAt(behind, 0));
+    if (!has_house && !NamesUnit(behind) && !NamesFloor(behind)) {
       return Add(counts, start, number.end, {.word = word, .value = number.text});
     }
     const size_t at = static_cast<size_t>(number.text.data() - text_.data()) + stroke;
     Add(counts, start, at, {.word = word, .value = number.text.substr(0, stroke)});
-    return ReadHouse(WordFrom(at + 1));
+    return has_house ? ReadHouse(WordFrom(at + 1)) : at + 1;
+  }
+
+  // "2 / 14" and "5 - 7", with blanks around the mark. Returns 0 for anything else.
+  size_t ReadApart(const Word& word, const Word& mark) {
+    const size_t digits = DigitsAt(word.text);
+    const Word last = Next(mark);
+    if (digits + 1 < word.text.size() || !IsDigit(CharAt(last.text, 0))) return 0;
+    if (mark.text == "/" || habits_.hyphen == Hyphen::kUnitAndHouse) {
+      Add(Counts::kUnit, word.start, word.end, {.value = word.text});
+      return ReadHouse(last);
+    }
+    const std::string_view value = word.text.substr(0, digits);
+    if (habits_.hyphen != Hyphen::kRange || !IsGreater(last.text, value)) return 0;
+    return Add(Counts::kHouse, word.start, last.end, {.value = value, .last = last.text});
   }
 
   size_t ReadDigits(const Word& word) {
@@ -253,6 +292,9 @@ class Reader {
     const std::string_view value = word.text.substr(0, digits), ending = word.text.substr(digits);
     const Word next = Next(word);
 
+    if (next.text == "/" || next.text == "-") {
+      if (const size_t end = ReadApart(word, next); end > 0) return end;
+    }
     // "1. th", "1 th", "1th" and "1.th"
     if (habits_.has_sides && ending.empty() && IsOneOf(next.text, kSides)) {
       Add(Counts::kFloor, word.start, word.end, {.value = value});
@@ -405,7 +447,7 @@ std::string Rewritten(const TypedNumbers& numbers, AddNumber add_number) {
 // "1b 14" for "Unit 1b/14", and "35 05-12" for "Blk 35, Unit 05-12".
 std::string WithoutUnitWords(const TypedNumbers& numbers) {
   return Rewritten(numbers, [](const Number& number, auto add) {
-    std::string value(number.value);
+    std::string value(UsualName(number.value));
     add(value.append(number.addition));
   });
 }
@@ -437,6 +479,25 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
   const bool is_hyphen = numbers.ReadBy().hyphen != Hyphen::kAddition && text[value_end] == '-';
   if (text[value_end] != ' ' && !is_hyphen) return {};
   return std::string(text.substr(0, value_end)).append(text.substr(addition));
+}
+
+std::string WithUnitFirst(const TypedNumbers& numbers) {
+  const std::span<const Number> all = numbers.All();
+  const std::string_view text = numbers.Text();
+  if (numbers.ReadBy().unit_goes_first || all.size() < 2) return {};
+  const Number &first = all[0], &second = all[1];
+  const char* stroke = first.whole.data() + first.whole.size();
+  const bool are_two = first.word.empty() && first.counts == Counts::kUnit &&
+                       second.counts == Counts::kHouse && second.whole.data() == stroke + 1 &&
+                       *stroke == '/';
+  if (!are_two) return {};
+  const auto start = static_cast<size_t>(first.whole.data() - text.data());
+  const size_t end = start + first.whole.size() + 1 + second.whole.size();
+  return std::string(text.substr(0, start))
+      .append(second.whole)
+      .append("/")
+      .append(first.whole)
+      .append(text.substr(end));
 }
 
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
@@ -491,7 +552,9 @@ const Number* TypedNumbers::At(size_t place) const {
 namespace {
 
 bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view data) {
-  if (std::ranges::equal(typed, data, {}, kernel::FoldUpper, kernel::FoldUpper)) return true;
+  if (std::ranges::equal(UsualName(typed), data, {}, kernel::FoldUpper, kernel::FoldUpper)) {
+    return true;
+  }
   return habits.has_bis && IsLetter(typed) && IsOneOf(data, kAdditions) &&
          kernel::FoldUpper(typed[0]) == kernel::FoldUpper(data[0]);
 }

@@ -30,6 +30,7 @@ struct Habits {
   bool has_directions = false;       // the N of "12 N Main St" belongs to the street
   bool has_french_ordinals = false;  // "5e" is a word, and no house 5E
   bool has_sides = false;            // "1. th": the door to the right on the first floor
+  bool unit_goes_first = false;      // "2/25" is unit 2 of 25, and never house 2
 };
 const Habits& HabitsOf(std::string_view data_set);
 
@@ -110,6 +111,9 @@ std::string WithoutUnits(const TypedNumbers& numbers);
 std::string WithPartsApart(const TypedNumbers& numbers);
 // A text with the letter at its house, "17b" for "17 b". Empty when none stands apart.
 std::string WithAdditionJoined(const TypedNumbers& numbers);
+// "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
+// other text, and where nobody does.
+std::string WithUnitFirst(const TypedNumbers& numbers);
 // The text in these ways, where they differ from how it was typed. What they find must be compared
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);

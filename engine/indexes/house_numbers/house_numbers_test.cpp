@@ -54,11 +54,19 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DNK", "Havnegade 7, 1. th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7, 1.th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7 st tv", "house 7, floor st, door tv"},
-      {"DNK", "Havnegade 7, stuen.tv", "house 7, floor st, door tv"},
+      {"DNK", "Havnegade 7, stuen.tv", "house 7, floor stuen, door tv"},
       {"DNK", "Havnegade 7, 1. sal th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7, kl.", "house 7, floor kl"},
       {"ESP", "Calle Mayor 2, 2\xBA A", "house 2, floor 2, door A"},
       {"ESP", "Calle Mayor 2, 1 dcha", "house 2, floor 1, door dcha"},
+      {"ESP", "Calle Mayor n\xBA 2, 1\xBA derecha", "house 2, floor 1, door derecha"},
+      {"GBR", "No. 12 High Street", "house 12"},
+      {"DEU", "Hauptstr. Nr.7", "house 7"},
+      {"GBR", "12 No Man's Land", "house 12"},
+      {"AUS", "2 / 14 High Street", "unit 2, house 14"},
+      {"AUS", "Desk 2/Office 7, 20 Market Sq", "unit 2, unit 7, house 20"},
+      {"CAN", "3 - 10 rue de l'eglise", "unit 3, house 10"},
+      {"GBR", "5 - 7 High Street", "house 5 to 7"},
       {"NZL", "B/10 Beach Road", "unit B, house 10"},
       {"SGP", "Blk 10 Sample Road Unit #08-12", "house 10, unit 08-12"},
       {"SGP", "05-12, 35 Contoh Ave", "unit 05-12, house 35"},
@@ -80,6 +88,17 @@ TEST(HouseNumbers, MayBeTheHousesWhereNoOtherNumberIs) {
     const TypedNumbers numbers(HabitsOf("GBR"), test.typed);
     EXPECT_EQ(numbers.MayBeHouse(numbers.All().front(), false), test.may_be_house) << test.typed;
   }
+}
+
+TEST(HouseNumbers, MayStandBeforeOrBehindTheUnit) {
+  auto with_unit_first = [](const char* data_set, const char* typed) {
+    return WithUnitFirst({HabitsOf(data_set), typed});
+  };
+  EXPECT_EQ(with_unit_first("GBR", "25/2 High St"), "2/25 High St");
+  EXPECT_EQ(with_unit_first("DEU", "Hauptstr. 7/3a"), "Hauptstr. 3a/7");
+  EXPECT_EQ(with_unit_first("AUS", "25/2 High St"), "");
+  EXPECT_EQ(with_unit_first("GBR", "Flat 25/2 High St"), "");
+  EXPECT_EQ(with_unit_first("GBR", "25, 2 High St"), "");
 }
 
 TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {

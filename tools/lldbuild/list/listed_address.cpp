@@ -155,13 +155,14 @@ bool NamesFlat(std::string_view words) {
   return std::ranges::count(kNames, last) > 0;
 }
 
-// As it is written, but "5 a" and "5/a" are 5a.
+// As it is written, but "5 a" and "5/a" are 5a, and "5 - 7" is 5-7.
 std::string HouseNumber(const Number& number) {
   std::string text(number.value);
   const bool is_letter = number.addition.size() == 1 && !kernel::IsDigit(number.addition[0]);
   if (number.last.empty() && (is_letter || number.addition.empty())) {
     return text.append(number.addition);
   }
+  if (number.addition.empty()) return text.append("-").append(number.last);
   const bool has_blank = number.whole.find(' ') != number.whole.npos;
   return has_blank ? text.append(" ").append(number.addition) : std::string(number.whole);
 }

@@ -1,0 +1,122 @@
+// A text of the second stage that the index does not know, looked for in all of the place: houses
+// without a street, a building without its street, and the parts of an address in any order. The
+// data's index of words leads the scan, so that it reads little even in a city.
+#include <algorithm>
+
+#include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/search_work.h"
+#include "kernel/text/scanning.h"
+
+namespace typedown {
+namespace {
+
+// One to three milliseconds: there is a key pressed for each of these searches.
+constexpr uint64_t kMostSteps = 150'000;
+constexpr uint32_t kLargePlace = 4096;  // nodes, above which a scan looks its words up
+constexpr uint64_t kStepsOfLookUp = 40'000;
+constexpr KXStatus kEnoughFound = 1;
+
+class PlaceScan {
+ public:
+  PlaceScan(Task& task, const TIXStageResult& place)
+      : task_(task),
+        place_(place),
+        habits_(house_numbers::HabitsOf(task.instance.settings.data_set)) {}
+
+  KXStatus Find(const std::string& text) {
+    constexpr ptrdiff_t kFewestLetters = 3;  // of a name, without which too much would fit
+    const std::string finished = text + ' ';
+    const house_numbers::TypedNumbers numbers(habits_, text), finished_numbers(habits_, finished);
+    const bool has_name =
+        !numbers.AreAll() && std::ranges::count_if(text, kernel::IsAnyLetter) >= kFewestLetters;
+    if (!has_name) return 0;
+    numbers_ = &numbers;
+    finished_numbers_ = &finished_numbers;
+
+    std::vector<std::string> writings = house_numbers::OtherWritings(numbers);
+    writings.insert(writings.begin(), text);
+    for (size_t i = 0; i < writings.size() && !IsDone(); ++i) {
+      for (const TIXDataObject& object : place_.objects) {
+        RETURN_IF_ERROR(Scan(object.position, writings[i]));
+      }
+    }
+    return 0;
+  }
+  bool IsDone() const { return !whole_.empty() || !begun_.empty() || has_more_; }
+
+  // Flat 1 goes before the flats 10 to 19.
+  void ListIn(Step& step) {
+    task_.reply.needs_more_text = has_more_ || (!whole_.empty() && !begun_.empty());
+    step.matches = std::move(whole_.empty() ? begun_ : whole_);
+    if (step.matches.size() > task_.request.limit) step.matches.clear();
+    step.request.total = step.matches.empty() && task_.reply.needs_more_text
+                             ? kTotalOfUnfinishedText
+                             : static_cast<uint32_t>(step.matches.size());
+  }
+
+ private:
+  KXStatus Scan(uint32_t place, std::string_view text) {
+    uint32_t place_end = 0;
+    RETURN_IF_ERROR(task_.instance.data->SubtreeEnd(place, &place_end));
+    const bool is_large = place_end - place > kLargePlace;
+    if (is_large && !work_.Do(kStepsOfLookUp)) return 0;
+    constexpr DDFElementCode kNamed[] = {{datafiles::kPremise},
+                                         {datafiles::kOrganisation},
+                                         {datafiles::kStreet},
+                                         {datafiles::kPlace}};
+    LL2ScanRequest scan{.search = task_.instance.data,
+                        .start = place,
+                        .text = text,
+                        .elements = kNamed,
+                        .abbreviations = task_.instance.abbreviations.All()};
+    scan.callback = [this](const LL2ScanHit& hit) {
+      Take(hit);
+      const bool may_go_on =
+          work_.Do(indexes::SearchWork::kStepsOfAddress) && whole_.size() <= task_.request.limit;
+      return may_go_on ? 0 : kEnoughFound;
+    };
+    scan.progress = [this, progress = task_.progress.ForScans()](uint32_t at, uint32_t end) {
+      return work_.Do(indexes::SearchWork::kStepsOfScan) ? progress(at, end) : kEnoughFound;
+    };
+    const KXStatus status = LL2Dispatch(scan);
+    has_more_ |= status == kEnoughFound;
+    return status == kEnoughFound ? 0 : status;
+  }
+
+  void Take(const LL2ScanHit& hit) {
+    const bool is_whole = house_numbers::MayName(*finished_numbers_, *hit.data);
+    if (!is_whole && !house_numbers::MayName(*numbers_, *hit.data)) return;
+    const LL2MatchItem& item = hit.items.front();
+    // "Apt" fits all of "Apt 1 ... 9", and names none of them.
+    const bool is_open_run =
+        item.member == datafiles::kNoMember && hit.data->objects.front().type == datafiles::kRange;
+    std::vector<StepMatch>& found = is_whole ? whole_ : begun_;
+    has_more_ |= is_open_run;
+    if (is_open_run || found.size() > task_.request.limit) return;
+    found.push_back({{"", item.position, kIsStreet | kFoundByScan}, item.member});
+  }
+
+  Task& task_;
+  const TIXStageResult& place_;
+  const house_numbers::Habits& habits_;
+  const house_numbers::TypedNumbers* numbers_ = nullptr;           // of the text
+  const house_numbers::TypedNumbers* finished_numbers_ = nullptr;  // if no digit follows
+  indexes::SearchWork work_{kMostSteps};
+  std::vector<StepMatch> whole_, begun_;
+  bool has_more_ = false;  // than can be listed, or once the text goes on
+};
+
+}  // namespace
+
+KXStatus FindInWholePlace(Task& task, Step& step) {
+  PlaceScan scan(task, *step.request.result);
+  RETURN_IF_ERROR(scan.Find(task.request.text));
+  for (size_t i = 0; i < task.spellings.size() && !scan.IsDone(); ++i) {
+    RETURN_IF_ERROR(scan.Find(task.spellings[i]));
+  }
+  scan.ListIn(step);
+  return 0;
+}
+
+}  // namespace typedown

@@ -1,0 +1,26 @@
+// The words of a data set that may stand for each other, such as "St" and "Street", for engines
+// that compare a typed text with the data.
+#pragma once
+
+#include <deque>
+#include <span>
+#include <string>
+#include <vector>
+
+#include "engine/datafiles/scans/match.h"
+#include "engine/settings/settings.h"
+
+namespace framework {
+
+class AbbreviatedWords {
+ public:
+  // Of the lines "S,E,Street,St" of the settings.
+  [[nodiscard]] KXStatus Read(const DDFInstance* settings);
+  std::span<const datafiles::Abbreviation> All() const { return pairs_; }
+
+ private:
+  std::deque<std::string> words_;  // normalised
+  std::vector<datafiles::Abbreviation> pairs_;
+};
+
+}  // namespace framework
