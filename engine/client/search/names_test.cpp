@@ -55,6 +55,21 @@ TEST_F(Names, AStreetIsFoundByTheFormsOfItsType) {
   }
 }
 
+// "Village" and "Fort" are types too, where the type stands behind the name.
+TEST_F(Names, AStreetOfQuebecEndsInItsName) {
+  Install("CAN",
+          "@set CAN date=15/03/2026\n@order\nX1 L1 L3 S1 C1 P1\n"
+          "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+          "/can.ini\"\n@data\n"
+          "X11:Canada; L11:QC; L12:Quebec; L31:Exemple; S11:Rue^du Village; C11:J9Z 2E4; P11:5\n"
+          "; S11:Chemin^du Fort; C11:J9Z 2E5; P11:5\n; S11:Rue^Saint-Jean; C11:J9Z 2E6; P11:5\n"
+          "@dictionary\n");
+  const TestClient client({.map = "CAN", .engine = kVerification, .scripted = false});
+  for (const char* street : {"rue du Village", "chemin du Fort", "rue St-Jean", "rue St Jean"}) {
+    EXPECT_EQ(client.Search(std::string("5 ") + street + ",Exemple QC"), "R9") << street;
+  }
+}
+
 TEST_F(Names, AMisspeltTypeIsNoTextOfItsOwn) {
   struct Street {
     const char* map;

@@ -1,5 +1,7 @@
 #include "engine/client/search/token_filters.h"
 
+#include <array>
+
 #include "engine/tokeniser/country_file.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -202,10 +204,26 @@ class FilterPass {
            !settings::HasWord(types, before.substr(kernel::WordStart(before, before.size())));
   }
 
+  // "5 Rue du Village" ends in a name, not in the type that an English street may have there.
+  bool EndsInName(const TextFilter& filter) const {
+    const bool is_end = filter.object == datafiles::kStreet &&
+                        (filter.flags & (TextFilter::kE | TextFilter::kS)) == TextFilter::kE;
+    if (!in_north_america_ || !is_end) return false;
+    std::string_view rest = text_;
+    std::string_view type = kernel::TakeWord(rest);
+    if (kernel::IsDigit(CharAt(type, 0))) type = kernel::TakeWord(rest);
+    const std::string_view next = kernel::TakeWord(rest);
+    const auto is = [](std::string_view word) {
+      return [=](std::string_view other) { return kernel::EqualNoCase(word, other); };
+    };
+    return std::ranges::any_of(std::array{"Rue", "Chemin"}, is(type)) ||
+           (IsStreetType(type) && std::ranges::any_of(std::array{"de", "du", "des"}, is(next)));
+  }
+
   // What one filter has written, no other takes up: the St of Street.
   bool Fits(const TextFilter& filter, const VariantPlace& place) const {
     return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
-           !MayBeTown(filter, place) &&
+           !MayBeTown(filter, place) && !EndsInName(filter) &&
            SLCFilterContextOk(filter, *settings_.filters, text_, place);
   }
 

@@ -160,7 +160,7 @@ class StreetReader {
     for (const Number& number : numbers_.All()) {
       if (number.counts == Counts::kHouse) rest = Behind(number);
     }
-    TakeWord(rest);
+    if (IsType(TakeWord(rest))) return 0;  // "3 Jalan Besar"
     const size_t end = EndBefore(rest);
     const std::string_view town = TakeWord(rest), state = TakeWord(rest);
     const bool has_town = !town.empty() && MayBeTown(town);

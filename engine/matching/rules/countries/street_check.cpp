@@ -8,6 +8,7 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/element_match.h"
+#include "engine/matching/scoring/position/rule_texts.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
 
@@ -91,7 +92,10 @@ class Check {
     if (StartsWithNoCase(known, kRoute) && StartsWithNoCase(typed, kShortRoute)) {
       return EqualNoCase(known.substr(kRoute.size()), typed.substr(kShortRoute.size()));
     }
-    return !typed.empty() && EqualNoCase(typed, known);
+    // "St Jean" is how Saint-Jean is written.
+    return !typed.empty() && (EqualNoCase(typed, known) ||
+                              SLGScriptTermExactText({instance_, kName, record_, map_,
+                                                      instance_.request.tokens, nullptr, nullptr}));
   }
 
   // "Street" or "St." for St, and "Ave" for Avenue.

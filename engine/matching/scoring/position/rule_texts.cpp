@@ -125,14 +125,16 @@ enum class Forms { kAll, kSingleWords };
 // Another form of a word is no slip: "West Hill" is written "W Hill" where the data has it so, and
 // "US Route 7" "US Highway 7". Says whether there was one.
 bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms forms) {
+  static constexpr std::string_view kBetweenWords = " -";  // "Saint-Jean"
   // The form at a word's start, which may be several words. 0 when the word is in no form.
   const auto read_form = [&](const std::string& text, size_t at, SLGEquivLookupResult& form) {
     form = table.Lookup(std::string_view(text).substr(at), Reading::kWordStart);
     const size_t end = at + form.length;
-    return end >= text.size() || text[end] == ' ' ? std::min(end, text.size()) - at : 0;
+    const bool ends_word = end >= text.size() || kernel::IsAmong(text[end], kBetweenWords);
+    return ends_word ? std::min(end, text.size()) - at : 0;
   };
   const auto skip_word = [](const std::string& text, size_t& at) {
-    at = std::min(text.find(' ', at), text.size() - 1) + 1;
+    at = std::min(text.find_first_of(kBetweenWords, at), text.size() - 1) + 1;
   };
   bool is_changed = false;
   for (size_t k = 0, t = 0; k < texts.known.size() && t < texts.typed.size();) {
