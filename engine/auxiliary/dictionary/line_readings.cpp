@@ -132,12 +132,13 @@ const Item* FindPostcode(const Task& task) {
 
 // People know their street better than its postcode. An address that has all the rest as it was
 // typed comes before the misspelt names that could be meant at the postcode.
-KXStatus SearchDespitePostcode(const Task& line, bool* has_found_all) {
+KXStatus SearchDespitePostcode(const Task& line, const TermSearch& as_typed, bool* has_found_all) {
   constexpr size_t kFewestTerms = 3;  // a street and its town say enough
   const Item* postcode = FindPostcode(line);
   const bool is_exact =
       (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
   if (is_exact || postcode == nullptr || line.terms.size() < kFewestTerms) return 0;
+  if (!as_typed.MayFailByOnly(static_cast<size_t>(postcode - line.terms.data()))) return 0;
   Reading rest;
   uint16_t item_of_postcode = 0;
   for (uint16_t term = 0; term < line.terms.size(); ++term) {
@@ -168,7 +169,8 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
 // Of "6 Gemini Close, Charl" the town is still being typed, and of "32 rue vol" the street. That
 // comes before typing errors, which would make "40 High Street, Ross" a pub called The Rose rather
 // than number 40 in Ross On Wye, and lead to Rue du Val rather than Rue Volta.
-KXStatus SearchWithUnfinishedTerm(const Task& line, bool* has_found_all) {
+KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
+                                  bool* has_found_all) {
   const Item& last = line.terms.back();
   const size_t last_word = last.text.size() - kernel::WordStart(last.text, last.text.size());
   const bool is_exact =
@@ -178,6 +180,7 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, bool* has_found_all) {
                                  last.filter.empty() &&
                                  kernel::IsAlnum(kernel::CharAt(last.text, last.text.size() - 1));
   if (is_exact || !may_be_unfinished || !line.outbox.IsEmpty()) return 0;
+  if (!as_typed.MayFailByOnly(line.terms.size() - 1)) return 0;
   std::vector<Item> terms(line.terms.begin(), line.terms.end());
   terms.back().text += '*';
   // By itself "5 cal" is no house 5 anywhere in Caledonia.
@@ -224,11 +227,11 @@ KXStatus SearchDictionary(const Task& line) {
   bool has_found_all = false;
   RETURN_IF_ERROR(SearchWithUnitFirst(line, &has_found_all));
   if (has_found_all) return 0;
-  RETURN_IF_ERROR(SearchDespitePostcode(line, &has_found_all));
+  RETURN_IF_ERROR(SearchDespitePostcode(line, as_typed, &has_found_all));
   if (has_found_all) return 0;
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(line));
-  RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, &has_found_all));
+  RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, as_typed, &has_found_all));
   if (has_found_all) return 0;
 
   if (readings.by_name.Size() > line.terms.size()) {
@@ -244,7 +247,7 @@ KXStatus SearchDictionary(const Task& line) {
         if (way->IsConvinced()) return 0;
       }
       if (differences > least) continue;
-      RETURN_IF_ERROR(SearchDespitePostcode(task, &has_found_all));
+      RETURN_IF_ERROR(SearchDespitePostcode(task, by_name, &has_found_all));
       if (has_found_all) return 0;
     }
     RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));

@@ -59,11 +59,6 @@ uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
   return bits;
 }
 
-Leftovers::Leftovers(const Task& task) : task_(task) {
-  typed_.reserve(task.terms.size());
-  for (const Item& term : task.terms) typed_.emplace_back(*task.instance.habits, term.text);
-}
-
 // The dictionary knows no "bis", so that it sets but the 13 of "13 bis rue Haute" aside.
 std::string_view Leftovers::SetAside(size_t term, const BKSTermMatch& match) const {
   const std::span<const Number> numbers = NumbersOf(term).All();
@@ -76,6 +71,11 @@ std::string_view Leftovers::SetAside(size_t term, const BKSTermMatch& match) con
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   pieces_.clear();
   parted_.clear();
+  // Most searches find nothing, and never get here.
+  typed_.reserve(task_.terms.size());
+  for (size_t term = typed_.size(); term < task_.terms.size(); ++term) {
+    typed_.emplace_back(*task_.instance.habits, task_.terms[term].text);
+  }
   for (uint16_t term = 0; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
     if (match.state == BKSTermMatch::State::kMatched) continue;

@@ -28,9 +28,9 @@ struct Fit {
 
 class Leftovers {
  public:
-  explicit Leftovers(const Task& task);
+  explicit Leftovers(const Task& task) : task_(task) {}
 
-  // What the numbers of a whole term count.
+  // What the numbers of a whole term count, once something was taken.
   const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return typed_[term]; }
 
   void Take(std::span<const BKSTermMatch> matches);

@@ -401,6 +401,10 @@ TermSearch::TermSearch(const Task& task)
 TermSearch::~TermSearch() = default;
 bool TermSearch::HasFoundAll() const { return results_->HasFoundAll(); }
 bool TermSearch::IsConvinced() const { return results_->IsConvinced(); }
+bool TermSearch::MayFailByOnly(size_t term) const {
+  return task_.request.differences > 0 ||
+         std::ranges::all_of(unknown_terms_, [&](uint16_t unknown) { return unknown == term; });
+}
 
 KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   KXAllocating what("BKG: unable to allocate search terms");
@@ -423,6 +427,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
                        .postcode_templates = instance.settings.postcode_templates,
                        .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
   RETURN_IF_ERROR(BKSDispatch(search));
+  unknown_terms_ = std::move(search.unknown_terms);
   return results_->LeaveOtherPremises();
 }
 

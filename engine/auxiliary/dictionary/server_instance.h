@@ -130,9 +130,13 @@ class TermSearch {
   bool HasFoundAll() const;
   // The same, or at least all its names are as they were typed.
   bool IsConvinced() const;
+  // Whether the last run can have failed only by this term: the dictionary has a word for every
+  // other one that needs it. Where none may differ, changing this term is no use otherwise.
+  bool MayFailByOnly(size_t term) const;
 
  private:
   Task task_;
+  std::vector<uint16_t> unknown_terms_;
   std::unique_ptr<class ResultMaker> results_;
 };
 

@@ -166,6 +166,9 @@ struct KXBKSSearch_t {
   std::span<const std::string> postcode_templates = {};
   bool matching_engine_search = false;  // numbers are set aside whatever a term's filter says
   bool exact_engine_intensity = false;
+
+  // The terms of which no index has a word, though they are expected there.
+  std::vector<uint16_t> unknown_terms = {};
 };
 [[nodiscard]] KXStatus BKSDispatch(KXBKSSearch_t& request);
 

@@ -83,7 +83,7 @@ struct Search {
 };
 
 // Runs the whole search.
-[[nodiscard]] KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request);
+[[nodiscard]] KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request);
 
 // Reports the positions where the words found so far meet. *relaxed tells that there were none, and
 // that terms are due again.

@@ -178,7 +178,7 @@ KXStatus BKSDictSearch(Search& search) {
 
 }  // namespace
 
-KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request) {
+KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request) {
   Search search{instance, request, Pace(request.deadline, instance.progress, request.work)};
   TraceSearch(search, "Starting BKSSearch()");
   instance.non_indexed_words.clear();
@@ -186,6 +186,10 @@ KXStatus BKSSearch(BKInstance_t& instance, const KXBKSSearch_t& request) {
   MarkTerms(search);
   const KXStatus status = BKSDictSearch(search);
   instance.recent_words.LetGo();
+  for (uint16_t term = 0; term < search.terms.size(); ++term) {
+    const bool is_unknown = search.terms[term].is_expected && !search.terms[term].IsFound();
+    if (is_unknown) request.unknown_terms.push_back(term);
+  }
   return status;
 }
 
