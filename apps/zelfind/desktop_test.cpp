@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+#include <QtCore/qtestsupport_core.h>
 #include <QApplication>
 #include <QComboBox>
 #include <QMessageBox>
@@ -150,6 +151,23 @@ TEST_F(AtTheDesk, TheHotKeyBringsAQuestionForwardThatIsOpenBehindAnother) {
     EXPECT_TRUE(Operator::Await([&] { return message.isActiveWindow(); }));
     display_->Press("alt+q");
     EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); })) << "it has been read";
+  });
+}
+
+TEST_F(AtTheDesk, AClickBehindAQuestionLeavesItTheKeyboard) {
+  // Openbox loses its way when a click comes right after a new window.
+  constexpr int kPauseOfAPerson = 300;
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    PopUp(person);
+    QMessageBox message(&person.window);
+    message.open();
+    ASSERT_TRUE(Operator::Await([&] { return message.isActiveWindow(); }));
+    QTest::qWait(kPauseOfAPerson);
+    const std::string window = std::to_string(person.window.winId());
+    TestProcess({"xdotool", "mousemove", "--window", window, "9", "9", "click", "1"}).Wait();
+    QTest::qWait(kPauseOfAPerson);
+    display_->Press("Return");
+    EXPECT_TRUE(Operator::Await([&] { return !message.isVisible() && person.IsReadyForTyping(); }));
   });
 }
 

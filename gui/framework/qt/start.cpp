@@ -6,6 +6,7 @@
 #include <QApplication>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QWindow>
 #include <cerrno>
 #include <clocale>
 #include <csignal>
@@ -83,6 +84,22 @@ class SessionEnd : public QObject {
   }
 };
 
+// On X, Qt gives the focus to any window that is clicked. When a dialog blocks that, all keys would
+// be lost.
+class BlockedWindows : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    const bool is_blocked = event->type() == QEvent::WindowBlocked;
+    if (!is_blocked && event->type() != QEvent::WindowUnblocked) return false;
+    if (auto* window = qobject_cast<QWindow*>(receiver)) {
+      window->setFlag(Qt::WindowDoesNotAcceptFocus, is_blocked);
+    }
+    return false;
+  }
+};
+
 // A second signal ends even a program that hangs.
 void CatchNextSignal() {
   struct sigaction action = {};
@@ -139,6 +156,7 @@ std::shared_ptr<void> StartQt(const char* name) {
   // Qt has taken the user's locale, but files and messages write numbers in one way only.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setWindowIcon(ProgramIcon());
+  qApp->installEventFilter(new BlockedWindows(qApp));
   return qt;
 }
 
