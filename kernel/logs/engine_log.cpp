@@ -74,7 +74,11 @@ KXStatus EngineLog::Open(KXIni& settings, std::string* detail) {
 
   *detail = kernel::IniValue(settings, KXRunTimeSection(), "EngineLogKey");
   std::unique_ptr<kernel::Cipher> key = ReadKey(*detail);
-  if (!key) return kNoKey;
+  if (!key) {
+    if (detail->empty()) *detail = "EngineLogKey";
+    *detail += ": expected 64 hexadecimal digits, in a file that only you may read (chmod 600)";
+    return kNoKey;
+  }
   if (KXFileMakeName(detail, "!", name.c_str(), nullptr) < 0 ||
       file.Open(detail->c_str(), kHead) < 0) {
     return kLogNotOpened;

@@ -72,7 +72,8 @@ struct CThreadMessageSwitch::XTMReceiver {
   ITMReceiver& receiver;
   std::deque<std::unique_ptr<CThreadMessage>> queue;
   std::optional<int> running;  // the type of the message that is being dispatched
-  int references = 1, holds = 0;
+  int holds = 0;
+  bool released = false;
   int calls = 0;  // of CallUnlocked that have not returned
   bool removed = false;
 };
@@ -138,19 +139,12 @@ void CThreadMessageSwitch::SetErrorReceiver(XTMHandle handle) {
   error_receiver_ = handle;
 }
 
-bool CThreadMessageSwitch::AddRefReceiver(XTMHandle handle) {
-  const Lock lock(lock_);
-  const Entry entry = Find(handle);
-  if (entry == nullptr) return handle == 0;
-  ++entry->references;
-  return true;
-}
-
 bool CThreadMessageSwitch::ReleaseReceiver(XTMHandle handle) {
   Lock lock(lock_);
   const Entry entry = Find(handle);
   if (entry == nullptr) return handle == 0;
-  if (--entry->references <= 0) CallUnlocked(lock, *entry, &ITMReceiver::OnReleased);
+  entry->released = true;
+  CallUnlocked(lock, *entry, &ITMReceiver::OnReleased);
   return true;
 }
 
@@ -228,7 +222,7 @@ bool CThreadMessageSwitch::DispatchNext(XTMHandle handle, uint32_t timeout, uint
       return entry->holds <= 0 && (serial == 0 || message->serial_ == serial);
     });
   };
-  const auto is_wanted = [&] { return entry->references > 0 && !entry->removed; };
+  const auto is_wanted = [&] { return !entry->released && !entry->removed; };
   WaitUntil(changed_, lock, timeout, [&] { return next() != entry->queue.end() || !is_wanted(); });
 
   const bool keep_serving = is_wanted();

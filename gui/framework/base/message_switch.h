@@ -100,7 +100,7 @@ class CThreadMessageSwitch {
 
   static CThreadMessageSwitch& Instance();
 
-  // The receiver starts with one reference, the caller's.
+  // The receiver is the caller's until ReleaseReceiver.
   XTMHandle AddReceiver(ITMReceiver& receiver);
   // Sets the handle before the thread runs. The receiver is removed when ThreadMain returns.
   // Throws COrvoException.
@@ -110,7 +110,6 @@ class CThreadMessageSwitch {
   // Until the receiver's thread has ended, so that the receiver may be destroyed.
   void WaitForRemoval(XTMHandle handle);
   void SetErrorReceiver(XTMHandle handle);
-  bool AddRefReceiver(XTMHandle handle);
   bool ReleaseReceiver(XTMHandle handle);
 
   // The message's serial number, or 0 when it was dropped.
@@ -124,8 +123,8 @@ class CThreadMessageSwitch {
   bool IsBusy(XTMHandle handle);
 
   // These three belong to the receiver's own thread, and throw the error reports that it is sent.
-  // Serves at most one message, the first or that of a serial number. False once nobody references
-  // the receiver; it then waits no more.
+  // Serves at most one message, the first or that of a serial number. False once the receiver
+  // has been released; it then waits no more.
   bool DispatchNext(XTMHandle handle, uint32_t timeout, uint32_t serial = 0);
   void DispatchPending(XTMHandle handle);
   // Serves `own` until neither has anything left to do. False when nothing happened for the time.
