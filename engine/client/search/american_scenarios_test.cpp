@@ -117,6 +117,7 @@ TEST_F(AmericanScenarios, ATypeInFullIsItsShortFormAndNoOther) {
          {{"7 Vineyard Road, Exampleville, CA",
            "R9 Example Cellars 7 Vineyard Rd Exampleville CA 93999-5301"},
           {"5 Oak Court, Anytown, NY", "R9 5 Oak Ct Anytown NY 12395-1325"},
+          {"20 Elm Road, Anytown, NY", "R5 20 Elm St Anytown NY 12395-1501 + Road"},
           {"20 Elm St 2nd Floor, Anytown NY", "R5 20 Elm St Anytown NY 12395-1501 + 2nd Floor"}});
   Expect(Client("CAN"),
          {{"4 R Principale, Saint-Exemple QC", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"}});

@@ -371,8 +371,10 @@ std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& s
     const std::string_view word = TakeWord(rest);
     const bool is_misspelt =
         std::exchange(follows_name, false) && StandsForType(instance, own_type, word);
-    if (!is_misspelt && !IsStreetType(instance, word))
-      kept.append(kept.empty() ? "" : " ").append(word);
+    // A Road is no Street, so the word is told of.
+    const bool is_type =
+        IsStreetType(instance, word) && instance.tables.equivalences->AreFormsOfOne(word, own_type);
+    if (!is_misspelt && !is_type) kept.append(kept.empty() ? "" : " ").append(word);
   }
   return kept;
 }

@@ -44,8 +44,8 @@ bool RepeatsPlace(const LL2Data& record, std::string_view text);
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);
 // Whether the text is the "Ruue" of "5 Ruue Haute", for Rue Haute.
 bool IsTypeBeforeName(const LeftOver& left_over);
-// For a street whose type was not: the text without the words that stand for it, such as the "Lane"
-// of "Station Lane" and the "Rllad" of "Station Rllad".
+// For a street whose type was not: the text without the words that stand for it, such as the
+// "Rllad" of "Station Rllad".
 std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street);
 
 // Whether each word of the text is also one of the other's.
