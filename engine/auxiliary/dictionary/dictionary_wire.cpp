@@ -70,6 +70,8 @@ void Write(const BKGInitRequest& request, ByteWriter& out) {
 }
 
 KXStatus Read(const COMMessage& message, BKGInitRequest* request) {
+  constexpr size_t kLongest = 4096;  // the connection keeps it
+  if (message.bytes.size() > kLongest) return KXReportError(transport::kMalformedMessage);
   KXAllocating what("BKG: unable to receive init data");
   ByteReader in(message.bytes);
   *request = {in.U32(), in.U8() != 0};

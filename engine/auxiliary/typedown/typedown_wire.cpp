@@ -110,6 +110,8 @@ void WriteInitRequest(const TIGInitRequest& request, ByteWriter& out) {
 }
 
 KXStatus ReadInitRequest(const COMMessage& message, TIGInitRequest* request) {
+  constexpr size_t kLongest = 4096;  // the connection keeps it
+  if (message.bytes.size() > kLongest) return KXReportError(transport::kMalformedMessage);
   ByteReader in(message.bytes);
   request->data_set = in.Text().substr(0, kLongestDataSet);
   request->language = in.U16();

@@ -12,6 +12,7 @@ namespace {
 constexpr size_t kLongestMappingName = 255;
 constexpr size_t kLongestPoBoxType = 31;
 constexpr size_t kMostLevelPositions = 16;
+constexpr size_t kMostPositions = 10'000;  // of a request: more than any list has entries
 constexpr size_t kMostSkippedPositions = 21;
 constexpr size_t kElementSize = 6;
 constexpr size_t kSmallestEntry = 17;  // flags, score and an absent record
@@ -39,6 +40,7 @@ void WritePositions(std::span<const uint32_t> positions, ByteWriter& out) {
 
 std::vector<uint32_t> ReadPositions(ByteReader& in) {
   const uint32_t count = in.U32();
+  if (count > kMostPositions) in.Fail();
   std::vector<uint32_t> positions(in.Fits(count, sizeof(uint32_t)) ? count : 0);
   for (uint32_t& position : positions) position = in.U32();
   return positions;

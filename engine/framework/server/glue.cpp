@@ -95,14 +95,19 @@ KXStatus SearchServer::USGHandleTransaction(COMConnection& client,
   const auto glue = client.UserData<UFGlueInstance>();
   if (glue == nullptr || glue->mapping == nullptr) return KXReportError(kNoServerGlue);
   KXAllocating what("Couldn't allocate data buffers");
-  if (asks_for_data) {
-    wire::GetData get;
-    RETURN_IF_ERROR(wire::Read(request.bytes, request.code, &get));
-    return USGGetData(*glue, get);
-  }
-  wire::Search search;
-  RETURN_IF_ERROR(wire::Read(request.bytes, &search));
-  return USGSearch(*glue, search, request.parameter);
+  const auto serve = [&] {
+    if (asks_for_data) {
+      wire::GetData get;
+      RETURN_IF_ERROR(wire::Read(request.bytes, request.code, &get));
+      return USGGetData(*glue, get);
+    }
+    wire::Search search;
+    RETURN_IF_ERROR(wire::Read(request.bytes, &search));
+    return USGSearch(*glue, search, request.parameter);
+  };
+  const KXStatus status = serve();
+  EndRequest(*glue);
+  return status;
 }
 
 // A selection that fails leaves the connection with the mapping that it had.

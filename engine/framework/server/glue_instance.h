@@ -11,6 +11,7 @@
 #include "engine/framework/base/search_wire.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/framework/server/match_list.h"
+#include "engine/indexes/search_work.h"
 
 struct UFGlueInstance {
   LL2Search& Data() const { return *mapping->opened; }
@@ -35,6 +36,8 @@ struct UFGlueInstance {
   uint32_t dwStartPos = 0;                               // where progress was last looked at
   uint16_t wSearchUnder = 0;                             // the object stepped into
   uint32_t hits = 0;
+  uint32_t scans = 0;
+  indexes::SearchWork work;  // what is left
 
   // They keep their memory from entry to entry.
   LL2Data record;
@@ -47,12 +50,19 @@ namespace framework {
 inline constexpr KXStatus kScanCancelled = 1;
 inline constexpr KXStatus kScanFoundTooMany = -4365;
 
+// What a match counts for, so that a request holds no more than 50,000: long before, its list is
+// too long to be sent.
+inline constexpr uint64_t kStepsOfMatch = 1000;
+
 // --- judging.cpp
 
 // Forgets what the last request found.
 void BeginRequest(UFGlueInstance& glue, uint32_t threshold, bool step_in);
+// Lets go of memory that few requests need.
+void EndRequest(UFGlueInstance& glue);
 // Runs the scan on the connection's data, keeping the client informed. Unless the request has a
-// callback of its own its hits are judged and added to the matches.
+// callback of its own its hits are judged and added to the matches. kScanFoundTooMany also when the
+// request has had its share of work.
 [[nodiscard]] KXStatus ScanBelow(UFGlueInstance& glue, LL2ScanRequest scan);
 // Now and then tells the client that work goes on; kScanCancelled once the client has answered.
 [[nodiscard]] KXStatus USGSearchProgress(UFGlueInstance& glue, uint32_t position, uint32_t end);

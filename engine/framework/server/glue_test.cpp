@@ -253,6 +253,10 @@ TEST(SearchServerLarge, ScansCanBeCancelledAndRepliesStayBounded) {
   const wire::Reply overflowed = server.Get(search);
   EXPECT_EQ(overflowed.head.total, wire::kTooMany);
   EXPECT_THAT(overflowed.entries, IsEmpty());
+
+  // However many positions it names, a search has its share of work.
+  search = {.text = "1", .positions = std::vector<uint32_t>(9999), .elements = {{kPremise}}};
+  EXPECT_EQ(server.Get(search).head.total, wire::kTooMany);
 }
 
 }  // namespace

@@ -10,6 +10,9 @@ namespace {
 using namespace datafiles;
 
 constexpr uint32_t kProgressStride = 1024;  // positions
+constexpr uint32_t kShortScans = 256;       // in a row, without a look for the client
+// Half a second: more than a scan of thirty million addresses takes.
+constexpr uint64_t kMostSteps = 20 * indexes::SearchWork::kMostSteps;
 constexpr uint16_t kHitDumpLevel = 4;
 constexpr uint16_t kDataMarks = 0x3;  // the two free bits of a level's flags
 
@@ -167,6 +170,7 @@ void USGEvaluateCandidate(UFGlueInstance& glue, const Candidate& candidate) {
 }
 
 KXStatus USGMatchCallback(UFGlueInstance& glue, const LL2ScanHit& hit) {
+  if (!glue.work.Do(kStepsOfMatch)) return kScanFoundTooMany;
   if (glue.hits == 0) USGDumpSearch(kHitDumpLevel, glue, "USGMatchCallback");
   DumpHit(kHitDumpLevel, hit, glue.hits++, "USGMatchCallback");
   if (hit.items.empty()) return 0;
@@ -188,24 +192,50 @@ KXStatus USGMatchCallback(UFGlueInstance& glue, const LL2ScanHit& hit) {
   return too_many ? kScanFoundTooMany : 0;
 }
 
+// Now and then tells the client that work goes on; kScanCancelled once the client has answered.
+KXStatus LookForClient(UFGlueInstance& glue) {
+  if (const auto now = std::chrono::steady_clock::now(); now >= glue.dwCallbackTime) {
+    static constexpr uint8_t kEmptyText[] = {0};
+    glue.dwCallbackTime = now + glue.progress_interval;
+    const KXStatus sent = COMDispatch(COMReply{.connection = glue.connection,
+                                               .code = wire::kProgress,
+                                               .parameter = wire::kVersion,
+                                               .bytes = kEmptyText});
+    if (sent != 0) return sent == transport::kNoMessage ? 0 : sent;
+  }
+  const KXStatus polled = COMDispatch(COMPoll{.connection = glue.connection});
+  if (polled == 0) return kScanCancelled;
+  return polled == transport::kNoMessage ? 0 : polled;
+}
+
 }  // namespace
+
+void EndRequest(UFGlueInstance& glue) {
+  constexpr size_t kMostMatches = 1000, kLongReply = 16 * 1024;
+  if (glue.found.Matches().capacity() > kMostMatches) glue.found = MatchList();
+  if (glue.reply.Size() > kLongReply) glue.reply = ByteWriter();
+}
 
 void BeginRequest(UFGlueInstance& glue, uint32_t threshold, bool step_in) {
   glue.found.Clear();
   glue.dwThreshold = threshold;
   glue.bStepIn = step_in;
-  glue.hits = 0;
+  glue.hits = glue.scans = 0;
+  glue.work = indexes::SearchWork(kMostSteps);
   // Once for the request: one of many short scans would never be long enough to be reported.
   glue.dwCallbackTime = std::chrono::steady_clock::now() + glue.progress_interval;
 }
 
 KXStatus ScanBelow(UFGlueInstance& glue, LL2ScanRequest scan) {
+  if (!glue.work.Do(indexes::SearchWork::kStepsOfAddress)) return kScanFoundTooMany;
+  if (++glue.scans % kShortScans == 0) RETURN_IF_ERROR(LookForClient(glue));
   scan.search = &glue.Data();
   glue.dwStartPos = scan.start;
   // A scan tells the end of each stretch that it reads; only its own end is of interest.
   uint32_t end = 0;
   if (glue.Data().SubtreeEnd(scan.start, &end) != 0) end = 0;
   scan.progress = [&glue, end](uint32_t position, uint32_t) {
+    if (!glue.work.Do(indexes::SearchWork::kStepsOfScan)) return kScanFoundTooMany;
     return USGSearchProgress(glue, position, end);
   };
   if (!scan.callback) {
@@ -220,19 +250,7 @@ KXStatus USGSearchProgress(UFGlueInstance& glue, uint32_t position, uint32_t end
   const bool nearly_done = end - position <= kProgressStride;
   if (!has_advanced || nearly_done) return 0;
   glue.dwStartPos = position;
-
-  if (const auto now = std::chrono::steady_clock::now(); now >= glue.dwCallbackTime) {
-    static constexpr uint8_t kEmptyText[] = {0};
-    glue.dwCallbackTime = now + glue.progress_interval;
-    const KXStatus sent = COMDispatch(COMReply{.connection = glue.connection,
-                                               .code = wire::kProgress,
-                                               .parameter = wire::kVersion,
-                                               .bytes = kEmptyText});
-    if (sent != 0) return sent == transport::kNoMessage ? 0 : sent;
-  }
-  const KXStatus polled = COMDispatch(COMPoll{.connection = glue.connection});
-  if (polled == 0) return kScanCancelled;
-  return polled == transport::kNoMessage ? 0 : polled;
+  return LookForClient(glue);
 }
 
 }  // namespace framework

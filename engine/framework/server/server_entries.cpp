@@ -165,6 +165,7 @@ KXStatus AddEntriesBelow(UFGlueInstance& glue, uint32_t position, const LL2Range
     elements.push_back({range->items.front().wObjType, range->items.front().wLevelNum});
   }
   auto add = [&](const LL2ScanHit& hit) {
+    if (!glue.work.Do(kStepsOfMatch)) return kScanFoundTooMany;
     if (range == nullptr || InRange(*range, *hit.data, elements.front())) {
       glue.found.Add(
           {.dwDataPos = GreatestPosition(*hit.data), .dwFlags = hit.leaf ? wire::kLeaf : 0});

@@ -89,6 +89,7 @@ KXStatus USGConfirmMatch(UFGlueInstance& glue, const UFGlueMatch_t& match, uint3
   LL2Search& data = glue.Data();
   uint16_t own_object = 0, object = 0;
   uint32_t child = 0;
+  if (!glue.work.Do(kStepsOfMatch)) return kScanFoundTooMany;
   RETURN_IF_ERROR(USGSearchProgress(glue, position, 0));
   RETURN_IF_ERROR(data.SetPosition(position, &own_object));
   KXStatus moved = data.FirstChild(&child, &object);

@@ -1,5 +1,6 @@
 #include "engine/transport/housekeeping/housekeeping_server.h"
 
+#include <atomic>
 #include <string>
 #include <string_view>
 
@@ -8,6 +9,7 @@
 #include "engine/transport/housekeeping/edited_config.h"
 #include "engine/transport/housekeeping/messages.h"
 #include "engine/transport/housekeeping/transfer_form.h"
+#include "kernel/date.h"
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/system_info.h"
@@ -111,11 +113,17 @@ KXStatus HKGReplaceEnvironment(COMConnection& client, const COMMessage& request)
   return status == 0 ? MoveToCurrent(client, HKSReplaceDataEnvironment(mappings)) : status;
 }
 
+// A save gives up after some seconds when somebody keeps the file locked. Those that have waited
+// for their turn meanwhile would find the same, one after the other, and keep refreshes waiting.
 KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) {
+  static std::atomic<int64_t> found_locked = 0;
   ByteReader in(request.bytes);
   KXIni edited;
   RETURN_IF_ERROR(HKSReadSettings(in, edited));
-  return SaveEditedConfig(std::move(edited), client.InProcess());
+  if (client.AskedAt() < found_locked) return KXReportError(kFileInUse, "kxwserve.ini");
+  const KXStatus status = SaveEditedConfig(std::move(edited), client.InProcess());
+  if (status == kFileInUse) found_locked = kernel::SteadyMilliseconds();
+  return status;
 }
 
 KXStatus HKGServeSetsFromPath(COMConnection& client, const COMMessage& request) {
