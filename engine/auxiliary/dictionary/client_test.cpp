@@ -89,6 +89,9 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   // House 7 has no flats.
   Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]"}});
+  // The postcode is that of the other side of the street.
+  Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
+                  "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 95 [9999 XA]"}});
   // Number 7 has such a flat.
   Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 60 [st] [tv]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";

@@ -103,12 +103,18 @@ class LineReadings {
   }
 };
 
+bool HasFormOfPostcode(const Task& task, const Item& term) {
+  return BKSMatchPostcodeTemplate(term.text, task.instance.settings.postcode_templates);
+}
+// With letters it is no house number: "AB1 2CD", "9999 XA".
+bool IsClearPostcode(const Task& task, const Item& term) {
+  return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(task, term);
+}
+
 // The postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
 bool HasClearPostcode(const Task& task) {
-  return std::ranges::any_of(task.terms, [&](const Item& term) {
-    return std::ranges::any_of(term.text, kernel::IsAnyLetter) &&
-           BKSMatchPostcodeTemplate(term.text, task.instance.settings.postcode_templates);
-  });
+  return std::ranges::any_of(task.terms,
+                             [&](const Item& term) { return IsClearPostcode(task, term); });
 }
 
 // Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
@@ -120,12 +126,9 @@ uint16_t MostTermsMissing(const Task& task) {
 // The last term that can only be a postcode: house numbers come first.
 const Item* FindPostcode(const Task& task) {
   for (size_t term = task.terms.size(); term-- > 1;) {
-    const std::string& text = task.terms[term].text;
-    const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(text.front());
-    if (!may_be_number &&
-        BKSMatchPostcodeTemplate(text, task.instance.settings.postcode_templates)) {
-      return &task.terms[term];
-    }
+    const Item& item = task.terms[term];
+    const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(item.text.front());
+    if (may_be_number ? IsClearPostcode(task, item) : HasFormOfPostcode(task, item)) return &item;
   }
   return nullptr;
 }
