@@ -201,6 +201,12 @@ class Aligner {
             taken[first.unit]) {
           continue;
         }
+        // Where the form's own first letter is missing, the second e of "Molleej" begins its Vej.
+        const size_t next = first.unit + size_t{1};
+        if (start > 0 && next < task_.window.end && !index_.units[first.unit].place.ends_word &&
+            index_.units[next].equivalence == index_.units[first.unit].equivalence) {
+          continue;
+        }
         Placement placement = {.units = {first.unit, first.unit}, .by_letters = true};
         const int found = 1 + FollowLetters(form.substr(start + 1), placement);
         if (found < LettersNeeded(letters)) continue;
