@@ -83,7 +83,8 @@ void SplitStreetFromBox(SLCInstance& instance) {
 // the street too is split. Beside a postcode the engine can tell the two apart by itself.
 void SplitStreetFromTown(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
-  if (block.postcode.token) return;
+  // Singapore is one city, and "3 Jalan Besar" all street.
+  if (block.postcode.token || instance.settings.Is(DataSetKind::kSgp, DataSetKind::kSgf)) return;
   const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
   auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
   // A state or county may have been split off its end already. In a city-state that is the town.
