@@ -55,6 +55,8 @@ TEST_F(ClientTest, EachTypedOccurrenceIsAccountedFor) {
        "12 High Street|Sampleton NSW 2998 + Care PO"},
       {"AUS", all, "RMB 12 High Street, Sampleton NSW 2998",
        "RMB 12|Sampleton NSW 2998 + High Street"},
+      {"AUS", all, "210 Creek Road, Anytown NSW 2997",
+       "Creekside|210 Creek Road|Exampleton NSW 2997 + Anytown"},
       {"FRX", no_unit, "5 Q Rue de l'Eglise, 96210 Saint-Modele",
        "5 Rue de l'Église|Saint-Modèle, 96210 + Q"},
       {"FRX", all, "5 Rue 5 de l'Eglise, 96210 Saint-Modele",
@@ -65,6 +67,14 @@ TEST_F(ClientTest, EachTypedOccurrenceIsAccountedFor) {
     client.Search(row.typed);
     EXPECT_EQ(kernel::ToUtf8(client.Lines() + " + " + client.Unused()), row.expected) << row.typed;
   }
+}
+
+TEST_F(ClientTest, ANeighbouringLocalityIsKeptOrListed) {
+  const TestClient client(
+      {.map = "AUS", .settings = "RetainBorderingLocality=Yes", .scripted = false});
+  client.Search("12 High Street, Exampleton NSW 2998");
+  EXPECT_EQ(client.Lines() + " + " + client.Unused(),
+            "12 High Street|Sampleton NSW 2998 + Exampleton");
 }
 
 INSTANTIATE_TEST_SUITE_P(

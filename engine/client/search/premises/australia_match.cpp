@@ -7,6 +7,7 @@
 #include "engine/client/support/element_texts.h"
 #include "engine/client/support/numbers.h"
 #include "engine/datafiles/records/code_text.h"
+#include "kernel/text/text.h"
 
 namespace search_client {
 namespace australia {
@@ -48,12 +49,32 @@ std::string MatchedName(const LL2Data& data, const DDFElementCode& element) {
   return name;
 }
 
-void RetainPostalBordering(LL2Data& data) {
-  const std::string locality = MatchedName(data, kBorderingLocality);
-  const std::string postcode = MatchedName(data, kBorderingPostcode);
-  if (locality.empty() || postcode.empty()) return;
-  SLHAddElementText(data, false, kLocality, locality);
-  SLHAddElementText(data, false, kPostcode, postcode);
+// The neighbour that is typed as it is written, where the engine may have taken it for a misspelt
+// name of the address's own locality: Exampleton for Sampleton.
+std::string_view TypedNeighbour(const TOKTokenBlock& block, const LL2Data& data) {
+  const auto is_typed = [&](std::string_view name) {
+    return !name.empty() && std::ranges::any_of(block.tokens, [&](const TOKToken& token) {
+      return kernel::EqualFold(token.text, name);
+    });
+  };
+  const LL2Tag* neighbours = LL2FindTag(data, kBorderingLocality);
+  if (neighbours == nullptr || is_typed(datafiles::ElementName(data, kLocality))) return {};
+  for (std::string_view rest = neighbours->sTagData; !rest.empty();) {
+    const std::string_view name = datafiles::FirstName(rest);
+    if (is_typed(name)) return name;
+    rest.remove_prefix(std::min(name.size() + 1, rest.size()));
+  }
+  return {};
+}
+
+// A neighbour is no locality of this postcode, so it is kept only with its own.
+void RetainPostalBordering(const TOKTokenBlock& block, SLCMatch& match) {
+  const std::string locality = MatchedName(match.data, kBorderingLocality);
+  const std::string postcode = MatchedName(match.data, kBorderingPostcode);
+  if (locality.empty() || postcode.empty())
+    return ListTypedName(block, TypedNeighbour(block, match.data), match);
+  SLHAddElementText(match.data, false, kLocality, locality);
+  SLHAddElementText(match.data, false, kPostcode, postcode);
 }
 
 // Geocoded data do not know the postcode of a bordering locality.
@@ -94,7 +115,7 @@ void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match) {
   if (match.code == MatchCode::kFullWithPostcode) {
     if (is_postal) australia::FinishPostalMatch(instance, match);
     if (settings.RetainBorderingLocality) {
-      is_postal ? australia::RetainPostalBordering(match.data)
+      is_postal ? australia::RetainPostalBordering(instance.Block(), match)
                 : australia::RetainGeocodedBordering(match);
     }
   }

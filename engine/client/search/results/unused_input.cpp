@@ -187,6 +187,11 @@ bool HoldsText(const LL2Data& data, std::string_view text) {
   });
 }
 
+// Whether the token was searched for as a postcode, be it one or not.
+bool IsPostcode(const TOKToken& token) {
+  return token.determined.IsOnly(datafiles::kPostcode) || token.user.IsOnly(datafiles::kPostcode);
+}
+
 // Tells whether what has joined the address stands in its lines. It may do so in other words, "Unit
 // 12" as 12/230, but the 12 of "12 High Street" is the house's. The digits of a postcode count
 // nothing.
@@ -201,7 +206,7 @@ class ShownInput {
     support::WordPool rest;
     for (const UnusedItem& item : joined) rest.Add(item.text);
     for (const TOKToken& token : block.tokens) {
-      if (token.determined.IsOnly(datafiles::kPostcode)) continue;
+      if (IsPostcode(token)) continue;
       for (std::string_view part : support::PartsOf(token.raw)) {
         if (!rest.Take(part)) shown_.Take(part);
       }
@@ -274,6 +279,19 @@ void AddSetAsideTokens(const TOKTokenBlock& block, std::span<const protocol::Tok
   }
 }
 
+void ListTypedName(const TOKTokenBlock& block, std::string_view name, SLCMatch& match) {
+  const auto holds = [&](std::string_view text) {
+    return kernel::FindNoCase(text, name) != text.npos;
+  };
+  const auto token = std::ranges::find_if(block.tokens, holds, &TOKToken::raw);
+  const bool is_listed = std::ranges::any_of(match.unused, holds, &UnusedItem::text);
+  if (name.empty() || token == block.tokens.end() || is_listed) return;
+  KXAllocating what("SLC: Adding unused component");
+  InsertUnused(match, {.token = static_cast<uint16_t>(token - block.tokens.begin()),
+                       .flags = UnusedFlags::kOpen | UnusedFlags::kPartOfToken,
+                       .text = std::string(name.substr(0, protocol::kLongestTokenText))});
+}
+
 void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   const auto holds = [](std::string_view text, std::string_view word) {
     while (!text.empty()) {
@@ -292,7 +310,7 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   std::string typed, taken;  // by all tokens; by those that were searched for as a postcode
   for (const TOKToken& token : block.tokens) {
     typed.append(token.raw).append(" ");
-    if (token.determined.IsOnly(datafiles::kPostcode)) taken.append(token.raw).append(" ");
+    if (IsPostcode(token)) taken.append(token.raw).append(" ");
   }
   // The second half of a ZIP+4 is seldom typed.
   const std::string_view own = std::string_view(match.postcode).substr(0, match.postcode.find('-'));
@@ -301,13 +319,12 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   // The engine knows the others as they were joined to a postcode, "AB112 2CD".
   const std::string apart = without(own, taken);
   std::erase_if(match.unused, [&](const UnusedItem& item) {
-    return block.tokens[item.token].determined.IsOnly(datafiles::kPostcode) ||
-           without(item.text, apart).empty();
+    return IsPostcode(block.tokens[item.token]) || without(item.text, apart).empty();
   });
   KXAllocating what("SLC: Adding unused component");
   for (uint16_t index = 0; index < block.tokens.size(); ++index) {
     const TOKToken& token = block.tokens[index];
-    if (!token.determined.IsOnly(datafiles::kPostcode)) continue;
+    if (!IsPostcode(token)) continue;
     std::string_view text = token.raw;
     // The D of "D 10115" is the country's.
     const size_t prefix = kernel::SkipWhile(text, 0, kernel::IsLetter);

@@ -28,6 +28,9 @@ void SLCAddUnusedPremiseSuffixes(const protocol::FlagMasks& masks, SLCMatch& mat
 void AddSetAsideTokens(const TOKTokenBlock& block, std::span<const protocol::Token> sent,
                        SLCMatch& match);
 
+// Lists a name that was typed though the address is to have another, wherever it stood.
+void ListTypedName(const TOKTokenBlock& block, std::string_view name, SLCMatch& match);
+
 // "AB1 12 2CD" may have been searched for as the postcode "12 2CD". When all words of the address's
 // own postcode stand in the input, lists what else was taken for one.
 void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match);

@@ -26,6 +26,8 @@ struct CountryTraits {
   bool knows_only_buildings = false;
   // Additional sets say who lives at an address.
   bool has_sets_of_people = false;
+  // Which text of a locality names those next to it, as people often type; 0 for none.
+  uint16_t neighbours_tag = 0;
   // An address may end at a town, a hamlet or a street, and is compared as far as both go.
   bool data_end_anywhere = false;
   // Houses have names, and many villages no streets.
@@ -212,6 +214,7 @@ inline constexpr auto kCountries = [] {
   constexpr CountryTraits kRows[] = {
       {.kind = kApr, .postcode_is_a_street = true},
       {.kind = kAus,
+       .neighbours_tag = 2,
        .delivers_to_streets = true,
        .has_many_streets = true,
        .postcodes_share_localities = true,
@@ -225,7 +228,9 @@ inline constexpr auto kCountries = [] {
        .ranks_stages_itself = true,
        .untyped_words_are_free = true,
        .premises_share_thresholds = true},
+      {.kind = kAue, .neighbours_tag = 1},
       {.kind = kAug,
+       .neighbours_tag = 1,
        .has_many_streets = true,
        .postcodes_share_localities = true,
        .units_precede_house = true,

@@ -66,7 +66,7 @@ std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
     type = name.substr(0, end);
     name.remove_prefix(std::min(end + 1, name.size()));
   }
-  return type;
+  return IsStreetType(instance, type) ? type : std::string_view();
 }
 
 bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
@@ -202,6 +202,7 @@ bool NamesOwnPlace(const LeftOver& left_over) {
   const LL2Object* places = left_over.record.FindObject(datafiles::kPlace);
   const bool may_be_place = left_over.gap.right > 0 || Is(left_over.Right(), datafiles::kPlace);
   if (places == nullptr || !may_be_place || SLHHasDigit(left_over.text)) return false;
+  const uint16_t neighbours = left_over.instance.options.Country().neighbours_tag;
   // The New of "New High Street" does not name New South Wales, but that of "New Suoth Wales" does.
   const auto names_state = [&](const LL2Level& level, const LL2Tag& tag) {
     const DDFElementCode state = {datafiles::kPlace, level.number, tag.number};
@@ -214,7 +215,8 @@ bool NamesOwnPlace(const LeftOver& left_over) {
   };
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
-      return HoldsWords(tag.sTagData, left_over.text) &&
+      const bool is_neighbour = neighbours != 0 && level.number == 1 && tag.number == neighbours;
+      return !is_neighbour && HoldsWords(tag.sTagData, left_over.text) &&
              (level.number > 0 || names_state(level, tag));
     });
   });
