@@ -86,13 +86,22 @@ KXStatus CHkcRemote::ReadServerKey(const char* section, const char* prefix, cons
 KXStatus CHkcRemote::SaveToServer(const KXIni& configuration) {
   KXIni before;
   const bool was_usable = FetchCurrentText(before) == 0;
+  return Replace(was_usable ? &before : nullptr, configuration);
+}
+
+KXStatus CHkcRemote::ReplaceServedText(const KXIni& configuration) {
+  const KXIni before = served_;
+  return Replace(&before, configuration);
+}
+
+KXStatus CHkcRemote::Replace(const KXIni* before, const KXIni& configuration) {
   RETURN_IF_ERROR(HKCDispatch(
       HKCWriteServerConfig{.client = Client(), .configuration = configuration, .refresh = false}));
   const KXStatus status = FetchCurrentText(served_);
   // No program starts on a file that the server refuses, not even the editor that could mend it.
-  if (status != 0 && was_usable) {
+  if (status != 0 && before != nullptr) {
     (void)HKCDispatch(
-        HKCWriteServerConfig{.client = Client(), .configuration = before, .refresh = true});
+        HKCWriteServerConfig{.client = Client(), .configuration = *before, .refresh = true});
   }
   return status;
 }

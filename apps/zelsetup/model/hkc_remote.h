@@ -52,6 +52,8 @@ class CHkcRemote : public CIniEnv {
   // Replaces the server's file, and has the server read it. Should it refuse what it reads, it
   // gets its old file back.
   [[nodiscard]] KXStatus SaveToServer(const KXIni& configuration);
+  // The same for a remote that has just been opened, and so knows what the file holds.
+  [[nodiscard]] KXStatus ReplaceServedText(const KXIni& configuration);
 
   // The records stay valid as long as the details, which GetDataDetails then gives.
   [[nodiscard]] KXStatus GetDataMaps(const HKHDataMaps** maps);
@@ -75,6 +77,8 @@ class CHkcRemote : public CIniEnv {
   using CIniEnv::Open;
 
   void SelectNothing();
+  // Should the server refuse the new text, it gets back what was there before.
+  [[nodiscard]] KXStatus Replace(const KXIni* before, const KXIni& configuration);
 
   zelsetup::SharedConnection connection_;
   std::shared_ptr<HKCClient> client_;

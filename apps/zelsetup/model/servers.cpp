@@ -38,9 +38,10 @@ KXStatus KeepOwnKeys(const SharedFile& file, const KXIni& current, const KXIni& 
 bool IsChanged(const SharedFile& file, const KXIni& current) {
   // A file that somebody has emptied gets everything back.
   if (!file.seen || kernel::IniSections(current).empty()) return false;
+  const std::string now = kernel::IniToText(current);
+  if (kernel::IniToText(*file.seen) == now) return false;
   const KXIni before = CopyOf(*file.seen);
-  return KeepOwnKeys(file, current, before) == 0 &&
-         kernel::IniToText(before) != kernel::IniToText(current);
+  return KeepOwnKeys(file, current, before) == 0 && kernel::IniToText(before) != now;
 }
 
 KXStatus TakeOutRefused(const KXIni& current, const KXIni& text, Lines& refused) {
@@ -66,11 +67,12 @@ transport::Watch WatchServer() {
   });
 }
 
-KXStatus OpenRemoteAt(const std::string& address, CHkcRemote& remote) {
+// Without a private copy: what the file says now is the text that the remote has been served.
+KXStatus ReadFileAt(const std::string& address, CHkcRemote& remote) {
   const transport::Watch watch = WatchServer();
   SharedConnection connection;
   RETURN_IF_ERROR(ConnectTo(address, connection));
-  return remote.Open(std::move(connection));
+  return remote.Reconnect(std::move(connection));
 }
 
 struct ServerAnswer {
@@ -145,8 +147,8 @@ KXStatus StampMirrorTime(const KXIni& configuration) {
 
 KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
   CHkcRemote remote;
-  RETURN_IF_ERROR(OpenRemoteAt(file.address, remote));
-  const KXIni& current = remote.PrivateCopy();
+  RETURN_IF_ERROR(ReadFileAt(file.address, remote));
+  const KXIni& current = remote.ServedText();
   if (IsChanged(file, current)) {
     found = true;
     // What belongs to its machine is of no use to the others.
@@ -160,8 +162,8 @@ KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
 
 KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration, Lines& refused) {
   CHkcRemote remote;
-  RETURN_IF_ERROR(OpenRemoteAt(file.address, remote));
-  const KXIni& current = remote.PrivateCopy();
+  RETURN_IF_ERROR(ReadFileAt(file.address, remote));
+  const KXIni current = remote.ServedText();
   KXIni text = CopyOf(configuration);
   // Another server may have kept the save waiting since this file was seen.
   const bool is_changed = IsChanged(file, current);
@@ -171,7 +173,7 @@ KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration, Lines& re
   }
   if (!kernel::IniSections(current).empty()) RETURN_IF_ERROR(KeepOwnKeys(file, current, text));
   if (!remote.Connection()->InProcess()) RETURN_IF_ERROR(TakeOutRefused(current, text, refused));
-  RETURN_IF_ERROR(remote.SaveToServer(text));
+  RETURN_IF_ERROR(remote.ReplaceServedText(text));
   // The next save then finds what the others have written, and takes it to all servers.
   file.seen = is_changed ? CopyOf(configuration) : remote.ServedText();
   return 0;
@@ -187,9 +189,10 @@ bool IsLocked(const KXIni& configuration) {
 
 KXStatus WriteLockOn(const std::string& address, bool locked) {
   CHkcRemote remote;
-  RETURN_IF_ERROR(OpenRemoteAt(address, remote));
-  RETURN_IF_ERROR(SetLockIn(remote.PrivateCopy(), locked));
-  return remote.SaveToServer(remote.PrivateCopy());
+  RETURN_IF_ERROR(ReadFileAt(address, remote));
+  const KXIni text = CopyOf(remote.ServedText());
+  RETURN_IF_ERROR(SetLockIn(text, locked));
+  return remote.ReplaceServedText(text);
 }
 
 }  // namespace zelsetup
