@@ -86,6 +86,8 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
           {"12 bis r. de l'Église, 96100 Villexemple", "12 BIS Rue de l'Église Villexemple 100"},
           {"12B rue de l'eglise, villexemple", "12 BIS Rue de l'Église Villexemple 98"},
           {"96B rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [96B]"},
+          {"13bis rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [13bis]"},
+          {"rue de l'eglise 96100", "Rue de l'Église Villexemple 100"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   // House 7 has no flats.
   Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]"}});
@@ -109,6 +111,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
           {"12 hihg st anytown", "12 High Street Anytown 86"},
           {"12 high street anytwn", "12 High Street Anytown 93"},
           {"12 hihg street anytwn", "12 High Street Anytown 80"},
+          {"flat 2 high street anytown", "Flat 2 25 Rose House High Street Anytown 95"},
           {"flat 2 25 high st anytown", "Flat 2 25 Rose House High Street Anytown 100"},
           {"the red lion 21 high street samplebury", "The Red Lion 21 High Street Samplebury 100"},
           {"99 high street anytown", "High Street Anytown 66 [99]"},

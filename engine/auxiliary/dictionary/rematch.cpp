@@ -16,7 +16,8 @@ using house_numbers::Number;
 
 constexpr size_t kMostPieces = 16;
 constexpr unsigned kForPartOfName = 20, kForOtherSpelling = 10, kForWrongOrder = 40;
-constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}};
+// A number beside a street may also be a whole postcode: "Main St 12395".
+constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}, {kPostcode}};
 
 // The type in front of a number may have been matched by the dictionary already.
 unsigned BKGWordScore(const LL2MatchItem& item, std::string_view word, bool type_is_known) {
@@ -45,9 +46,12 @@ bool Leftovers::Piece::IsOfOwnElement() const {
          (match->object == kPoBox || (match->object == kPremise && match->level > 0));
 }
 
+bool Leftovers::Piece::IsOfPlace() const {
+  return match->TookPart() && (match->object == kPlace || match->object == kPostcode);
+}
+
 bool Leftovers::Piece::IsHouseNumber() const {
-  return match->TookPart() && match->object != kPlace && match->object != kPostcode &&
-         std::ranges::any_of(text, kernel::IsDigit);
+  return match->TookPart() && !IsOfPlace() && std::ranges::any_of(text, kernel::IsDigit);
 }
 
 uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
@@ -130,9 +134,7 @@ void Leftovers::ReadNumbers(Piece& piece) const {
 
 bool Leftovers::PartNumbers() {
   for (Piece& piece : pieces_) {
-    const bool is_postcode = piece.match->TookPart() &&
-                             (piece.match->object == kPlace || piece.match->object == kPostcode);
-    if (is_postcode) continue;
+    if (piece.IsOfPlace()) continue;
     std::string& text = parted_.emplace_back();
     std::vector<size_t> ends;
     NumberOfWord numbers;
@@ -221,6 +223,15 @@ bool Leftovers::HasFoundHouse() const {
   });
 }
 
+// "flat 2 high street" may have been cut into "flat" and "2 high street".
+bool Leftovers::FollowsUnitWord(size_t term, const Number& number) const {
+  const std::span<const uint16_t> items = task_.items_of_terms;
+  if (term == 0 || items.empty() || items[term] != items[term - 1]) return false;
+  const std::string_view before = task_.terms[term - 1].text;
+  return task_.terms[term].text.starts_with(number.value) &&
+         house_numbers::NamesUnit(before.substr(kernel::WordStart(before, before.size())));
+}
+
 // Whether the element may be what a word of a number names. Where a house has a number of its own,
 // the number before the street is no flat's; nor is the 12 of "12 bis" another house's, or "Level
 // 5" the Unit 5.
@@ -254,7 +265,8 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
     // House" if the building has one.
     const bool is_alone = !piece.match->TookPart() && HasFoundHouse();
     const bool is_in_building = piece.match->TookPart() && piece.match->object == kPremise;
-    return is_alone || is_in_building || !LL2HasTag(data, own);
+    return is_alone || is_in_building || FollowsUnitWord(piece.term, *number) ||
+           !LL2HasTag(data, own);
   }
   const Fit fit = house_numbers::CompareHouse(*task_.instance.habits, *number, data);
   const bool is_addition_typed = !kernel::IsDigit(piece.words[word].front()) ||
@@ -309,7 +321,10 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
     for (size_t i = 0; i < piece.words.size(); ++i) {
-      if ((words >> i & 1) != 0) score += BKGWordScore(item, piece.words[i], type_is_known);
+      if ((words >> i & 1) == 0) continue;
+      score += BKGWordScore(item, piece.words[i], type_is_known);
+      // Of "Dublin 4" the 4 is sooner the district than a house.
+      if (piece.IsOfPlace() && item.object == kPremise) score -= kForOtherSpelling;
     }
     if (LL2Tag* tag = LL2FindTag(data, {item.object, item.level, item.tag})) {
       tag->wMatchNum = item.match_number;

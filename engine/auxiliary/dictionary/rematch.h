@@ -64,6 +64,7 @@ class Leftovers {
     }
     // The 2 of "Flat 2" can only be that flat's.
     bool IsOfOwnElement() const;
+    bool IsOfPlace() const;
     // The 12 of "12 High Street" is no part of a postcode or of Route 12.
     bool IsHouseNumber() const;
     uint32_t WordsOf(const LL2MatchItem& item) const;
@@ -75,6 +76,7 @@ class Leftovers {
   bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
                   const LL2Data& data) const;
   bool HasFoundHouse() const;
+  bool FollowsUnitWord(size_t term, const house_numbers::Number& number) const;
   bool IsTaken(const LL2MatchItem& item) const;
   static bool HasEnoughOf(const Piece& piece, uint32_t covered);
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);

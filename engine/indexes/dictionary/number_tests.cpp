@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -82,7 +83,7 @@ NumberTests NumberTestsOf(std::string_view data_set) {
   for (const Row& row : kRows) {
     if (kernel::EqualNoCase(row.data_set, data_set)) return row.tests;
   }
-  return {};
+  return house_numbers::HabitsOf(data_set).has_bis ? NumberTests{BKSNumberFRX} : NumberTests();
 }
 
 }  // namespace dictionary
@@ -95,6 +96,12 @@ using dictionary::TakeWhile;
 bool BKSNumberGeneric(std::string_view text) { return HasDigitsAtBothEnds(NumberWord(text), 1); }
 
 bool BKSNumberDEU(std::string_view text) { return HasDigitsAtBothEnds(NumberWord(text), 2); }
+
+bool BKSNumberFRX(std::string_view text) {
+  std::string_view word = NumberWord(text);
+  return BKSNumberGeneric(text) ||
+         (TakeWhile(word, kernel::IsDigit) > 0 && house_numbers::IsAddition(word));
+}
 
 bool BKSNumberNLD(std::string_view text) {
   constexpr size_t kLongestAddition = 6;

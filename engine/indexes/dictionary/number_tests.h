@@ -8,6 +8,7 @@
 
 bool BKSNumberGeneric(std::string_view text);  // 12, 12A, 5-7, "12 1/2"
 bool BKSNumberDEU(std::string_view text);      // also 12AB
+bool BKSNumberFRX(std::string_view text);      // also 12bis
 bool BKSNumberNLD(std::string_view text);      // 12, 12-III, "12 bis"
 bool BKSNumberNOR(std::string_view text);      // also 12-A
 bool BKSNumberSGP(std::string_view text);      // also Blk12, A, A12, A-12

@@ -18,6 +18,7 @@ TEST(NumberTests, KnowTheHouseNumbersOfEachCountry) {
        {"12", "#12", "12a", "5-7", "2/14", "12 1/2", "12\xE9"},
        {"", "a", "12ab", "5th", "12 x", "12-a", "a12", "*12", "12 high street"}},
       {BKSNumberDEU, {"12", "12ab"}, {"12abc", "ab"}},
+      {BKSNumberFRX, {"12", "12a", "12bis", "12Quater"}, {"1er", "8mai", "12bis rue"}},
       {BKSNumberNLD, {"12", "12-III", "12 bis", "1234 AB"}, {"a12", "12--3", "12 hoogstraat"}},
       {BKSNumberNOR, {"12", "12a", "12-a"}, {"12-ab", "a-a"}},
       {BKSNumberSGP, {"12", "BLK12a", "a", "a12", "a-12"}, {"blk", "blk 12", "ab", "a12b"}},
