@@ -314,7 +314,8 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   }
   // The second half of a ZIP+4 is seldom typed.
   const std::string_view own = std::string_view(match.postcode).substr(0, match.postcode.find('-'));
-  if (own.empty() || !without(own, typed).empty()) return;
+  const bool is_as_typed = match.unused.empty() && kernel::EqualNoCase(kernel::Trim(taken), own);
+  if (own.empty() || is_as_typed || !without(own, typed).empty()) return;
 
   // The engine knows the others as they were joined to a postcode, "AB112 2CD".
   const std::string apart = without(own, taken);

@@ -108,19 +108,24 @@ size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::
   const std::string_view word = text.substr(at, SkipWhile(text, at, IsAlnum) - at);
   const SLGEquivLookupResult unit = instance.tables.equivalences->LookupAt(text, at);
   const bool is_form = unit.equivalence != kNoEquivalence && unit.length >= word.size();
-  size_t found = 0;
-  for (size_t start = 0, end = 0; start < known.size() && found == 0; start = end + 1) {
-    end = SkipWhile(known, start, IsAlnum);
-    const std::string_view other = known.substr(start, end - start);
-    if (other.empty()) continue;
-    if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
-      found = unit.length;
-    } else if (MayMean(other, word) ||
-               (IsStreetType(instance, other) && StandsForType(instance, other, word))) {
-      found = word.size();
+  // Whether a word is a type of street takes longest to say, and is asked only when nothing else
+  // fits.
+  for (const bool by_type : {false, true}) {
+    for (size_t start = 0, end = 0; start < known.size(); start = end + 1) {
+      end = SkipWhile(known, start, IsAlnum);
+      const std::string_view other = known.substr(start, end - start);
+      if (other.empty()) continue;
+      if (by_type) {
+        if (IsStreetType(instance, other) && StandsForType(instance, other, word))
+          return word.size();
+      } else if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
+        return unit.length;
+      } else if (MayMean(other, word)) {
+        return word.size();
+      }
     }
   }
-  return found;
+  return 0;
 }
 
 // The texts of the elements that have matched around a word, or within it.
