@@ -50,9 +50,9 @@ namespace framework {
 inline constexpr KXStatus kScanCancelled = 1;
 inline constexpr KXStatus kScanFoundTooMany = -4365;
 
-// What a match counts for, so that a request holds no more than 50,000: long before, its list is
+// What a match counts for, so that a request holds no more than 20,000: long before, its list is
 // too long to be sent.
-inline constexpr uint64_t kStepsOfMatch = 1000;
+inline constexpr uint64_t kStepsOfMatch = 2500;
 
 // --- judging.cpp
 
