@@ -345,7 +345,7 @@ TEST(SingleLine, AFlatOfAnotherHouseDoesNotHideTheHouseThatWasTyped) {
   EXPECT_THAT(search.Search("flat 2, 12 high street, anytown"),
               ElementsAre(StartsWith("12 High Street")));
   EXPECT_THAT(search.Search("flat 2, 99 high street, anytown"),
-              ElementsAre(StartsWith("Flat 2, Rose House, 25 High Street")));
+              ElementsAre(StartsWith("High Street, Anytown")));
 }
 
 TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {

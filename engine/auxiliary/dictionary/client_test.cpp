@@ -94,13 +94,17 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
                   "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 95 [9999 XA]"}});
-  // Number 7 has such a flat.
-  Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 60 [st] [tv]"}});
+  // Another house, or another street, has such a flat.
+  Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"}});
+  Expect("NZL", {{"b/5 queen street, exampleville", "5 Exampleville 75 [b]"}});
+  Expect("AUS", {{"3 high street unit 2, sampleton vic", "3 High Street Sampleton 80 [unit 2]"}});
+  Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 75 [st tv]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
                  {"12395-1003", "104 Main St Anytown 1003 100"},
                  {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005 100"},
+                 {"3 elm st apt 5, 12395", "Elm St Anytown 50 [3] [apt 5]"},
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
 

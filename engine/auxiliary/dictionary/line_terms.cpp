@@ -42,20 +42,36 @@ void JoinAddition(const house_numbers::Habits& habits, bool ends_line, std::stri
   if (!may_go_on && !joined.empty()) term = joined;
 }
 
-// "30 Elm St #B": a term keeps no sign, and the B would be lost in the street's name.
-std::string WithUnitSpeltOut(const house_numbers::Habits& habits, std::string_view typed) {
-  std::string text(typed);
-  if (typed.find('#') == typed.npos) return text;
+// "30 Elm St #B", "B/30 Elm St" and "Havnegade 9 st tv": the B would be lost in the street's name,
+// as a term keeps no sign, and "st tv" lead to a house that has it. So the unit gets a term of its
+// own.
+std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view typed) {
+  using house_numbers::Counts;
+  using house_numbers::Number;
   const house_numbers::TypedNumbers numbers(habits, typed);
-  const house_numbers::Number* unit = numbers.Find(house_numbers::Counts::kUnit);
-  if (unit == nullptr || unit->word != "#" || kernel::IsDigit(unit->value.front())) return text;
-  return text.replace(static_cast<size_t>(unit->whole.data() - typed.data()), unit->whole.size(),
-                      "Apt " + std::string(unit->value));
+  auto stands_apart = [&](const Number& number) {
+    const bool has_letter = number.counts == Counts::kUnit && !kernel::IsDigit(number.value[0]);
+    return has_letter || (habits.has_sides && number.counts == Counts::kFloor);
+  };
+  const std::span<const Number> all = numbers.All();
+  const auto unit = std::ranges::find_if(all, stands_apart);
+  if (unit == all.end() || numbers.AreAll()) return std::string(typed);
+  const bool has_door = unit + 1 != all.end() && unit[1].counts == Counts::kDoor;
+  const Number& last = has_door ? unit[1] : *unit;
+  const auto start = static_cast<size_t>(unit->whole.data() - typed.data());
+  const auto end = static_cast<size_t>(last.whole.data() - typed.data()) + last.whole.size();
+
+  std::string text(typed.substr(0, start));
+  text += unit->word == "#" ? ",Apt " : ",";
+  text += unit->word == "#" ? unit->value : typed.substr(start, end - start);
+  std::string_view rest = typed.substr(end);
+  if (rest.starts_with('/')) rest.remove_prefix(1);
+  return text.append(",").append(rest);
 }
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   typed = typed.substr(0, dictionary::kLongestTerm);
-  std::string term = BKCApplyTermRules(rules, WithUnitSpeltOut(*rules.habits, typed));
+  std::string term = BKCApplyTermRules(rules, WithUnitApart(*rules.habits, typed));
   JoinAddition(*rules.habits, ends_line, term);
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');

@@ -4,6 +4,7 @@
 #include <bit>
 #include <tuple>
 
+#include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/scan_hit.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -40,6 +41,15 @@ std::string_view TextOf(const LL2Data& data, const LL2MatchItem& item) {
 }
 
 }  // namespace
+
+bool HasHouseNumber(const LL2Data& data) {
+  constexpr DDFElementCode kHouse = {kPremise, 0, 0};
+  const LL2Range* run = LL2GetRangeOfData(data);
+  return LL2HasTag(data, kHouse) ||
+         (run != nullptr && std::ranges::any_of(run->items, [&](const LL2RangeItem& item) {
+            return ElementOf(item) == kHouse;
+          }));
+}
 
 bool Leftovers::Piece::IsOfOwnElement() const {
   return match->TookPart() &&
@@ -241,7 +251,15 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   using house_numbers::Fit;
   const Number* number = piece.NumberOf(word);
   const bool says_nothing = number == nullptr || number->counts == Counts::kNothing;
-  if (says_nothing || item.object != kPremise) return true;
+  if (says_nothing) return true;
+  // The 3 of "Flat 3" is neither in the postcode AB1 3EF nor a number that the data only note.
+  const bool is_noted = item.object != kOrganisation && item.object != kStreet &&
+                        item.object != kPoBox && item.object != kPremise;
+  if (number->counts == Counts::kUnit && is_noted) return false;
+  if (item.object != kPremise) return true;
+  // The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets.
+  const bool is_of_place = piece.match->TookPart() && piece.match->object == kPlace;
+  if (is_of_place && data.FindObject(kStreet) != nullptr) return false;
   // "3/15" is no unit 3 of another house, and the right door of floor 3 none of floor 1.
   const char* word_end = piece.words[word].data() + piece.words[word].size();
   const bool are_two =
@@ -254,10 +272,21 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   const bool is_house = item.level == 0 && (item.tag == 0 || is_addition);
 
   if (number->counts != Counts::kHouse) {
+    const Number* house = NumbersOf(piece.term).House();
+    const bool is_elsewhere =
+        house != nullptr && HasHouseNumber(data) &&
+        house_numbers::CompareHouse(*task_.instance.habits, *house, data) == Fit::kNone;
+    if (is_elsewhere) return false;
     const std::string_view first = text.substr(0, text.find_first_of(" \x11\x07"));
     const bool is_other_kind = number->counts == Counts::kFloor && !number->word.empty() &&
                                house_numbers::NamesUnit(first);
-    return !is_house && !is_other_kind;
+    // "Apartment 5" is no Apartment 1, wherever its number stands in the text.
+    Number anywhere = *number;
+    anywhere.counts = Counts::kDoor;
+    const bool is_one = !ElementName(data, {item.object, item.level, item.tag}).empty();
+    const bool is_other_number =
+        is_one && house_numbers::Compare(*task_.instance.habits, anywhere, text) == Fit::kNone;
+    return !is_house && !is_other_kind && !is_other_number;
   }
   const DDFElementCode own = {kPremise, 0, 0};
   if (!is_house) {
@@ -344,17 +373,16 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     ++(is_covered ? fit.covered : fit.uncovered);
     if (!is_covered) (rest += rest.empty() ? "" : " ") += piece.words[i];
   }
-  if (covered == 0 && piece.IsHouseNumber()) {
-    if (piece.match->object == kStreet) fit.lacks_house = true;
-    const house_numbers::TypedNumbers& whole = NumbersOf(piece.term);
-    if (piece.match->object == kPremise && whole.AreAll()) {
-      // The units 1 and 3 are listed beside "Unit 2", which may come yet; a Garden Flat has no
-      // number.
-      const std::string_view name = ElementName(data, {kPremise, piece.match->level});
-      const bool has_no_number = !name.empty() && std::ranges::none_of(name, kernel::IsDigit);
-      const bool is_house = whole.All().front().counts == house_numbers::Counts::kHouse;
-      if (is_house || has_no_number) fit.of_another_premise = piece.term;
-    }
+  const bool is_of_premise = piece.match->TookPart() && piece.match->object == kPremise;
+  if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet) {
+    fit.lacks_house = true;
+  }
+  if (covered == 0 && is_of_premise && NumbersOf(piece.term).AreAll()) {
+    // A run that lacks "Unit 9" is listed all the same.
+    const std::string_view name = ElementName(data, {kPremise, piece.match->level});
+    const house_numbers::Number& number = NumbersOf(piece.term).All().front();
+    const bool is_house = number.counts == house_numbers::Counts::kHouse;
+    if (is_house || !name.empty()) fit.of_another_premise = piece.term;
   }
   if (piece.is_parted && !HasEnoughOf(piece, covered)) fit.is_parted_in_vain = true;
   const bool is_whole_term = covered == 0 && !piece.match->TookPart();

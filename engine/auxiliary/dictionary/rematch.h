@@ -26,6 +26,9 @@ struct Fit {
   std::vector<UnmatchedText> unmatched = {};
 };
 
+// Whether the record says in which house it lies.
+bool HasHouseNumber(const LL2Data& data);
+
 class Leftovers {
  public:
   explicit Leftovers(const Task& task) : task_(task) {}

@@ -70,28 +70,30 @@ class ResultMaker {
     return 0;
   }
 
-  // Of "13 bis" the dictionary finds 12 BIS, and of "Flat 2a" the Garden Flat. Where nothing better
-  // was found, what is around such a premise is the answer.
+  // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Flat 2, 12 High
+  // Street" the Flat 2 of number 25. Where nothing better was found, what is around such a premise
+  // is the answer.
   KXStatus LeaveOtherPremises() {
-    std::set<uint32_t> left;
-    for (const auto& [item, terms] : std::exchange(others_, {})) {
-      uint32_t above = 0;
-      if (has_found_all_ || data_.Tree().Parent(item, &above) != 0 || above == 0) continue;
-      if (!left.insert(above).second) continue;
-      RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
-      terms_ = terms;
+    for (const auto& [item, other] : std::exchange(others_, {})) {
+      if (has_found_all_) return 0;
+      terms_ = other.terms;
+      uint32_t around = 0;  // the deepest node that something else names
       for (BKSTermMatch& term : terms_) {
         const auto index = static_cast<size_t>(&term - terms_.data());
-        const bool is_premise = term.TookPart() && term.object == kPremise;
-        if (is_premise && leftovers_.NumbersOf(index).AreAll()) term = {};
+        const bool is_left =
+            term.object == kPremise && (term.level > 0 || leftovers_.NumbersOf(index).AreAll());
+        if (is_left) term = {};
+        if (term.TookPart()) around = std::max(around, term.range_start + other.shift);
       }
-      BKSMatchReport report{.position = above, .terms = terms_};
+      if (around == 0 || !answered_.insert(around).second) continue;
+      RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
+      BKSMatchReport report{.position = around, .terms = terms_};
       report_ = &report;
       leftovers_.Take(terms_);
-      RETURN_IF_ERROR(data_.GetDataAt(above, &record_));
+      RETURN_IF_ERROR(data_.GetDataAt(around, &record_));
       scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
-      RETURN_IF_ERROR(Rematch(above));
-      RETURN_IF_ERROR(TryPartedNumbers(above));
+      RETURN_IF_ERROR(Rematch(around));
+      RETURN_IF_ERROR(TryPartedNumbers(around));
       RETURN_IF_ERROR(Finish());
     }
     return 0;
@@ -123,11 +125,15 @@ class ResultMaker {
     scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
     RETURN_IF_ERROR(Rematch(item));
     RETURN_IF_ERROR(TryPartedNumbers(item));
-    if (IsFlatOfAnotherHouse()) flats_elsewhere_.insert(item);
-    if (best_.front().fit.of_another_premise || IsUnitOfAnotherLetter()) {
-      others_.try_emplace(item, terms_);
+    const bool is_elsewhere = IsFlatOfAnotherHouse();
+    if (is_elsewhere) flats_elsewhere_.insert(item);
+    const bool is_other = best_.front().fit.of_another_premise || IsUnitOfAnotherLetter() ||
+                          (is_elsewhere && HasHouseNumber(best_.front().data));
+    if (is_other) {
+      others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index]});
       return 0;
     }
+    answered_.insert(item);
     return Finish();
   }
 
@@ -150,8 +156,8 @@ class ResultMaker {
     return 0;
   }
 
-  // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is a result, but no reason to
-  // end the search before it has tried the street without the flat, where number 12 may be.
+  // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is no reason to end the search
+  // before it has tried the street without the flat, where number 12 may be.
   bool IsFlatOfAnotherHouse() const {
     return best_.front().fit.lacks_house && std::ranges::any_of(report_->terms, IsFlat);
   }
@@ -353,7 +359,12 @@ class ResultMaker {
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
   // Premises that have but the words of a term, with what was found there.
-  std::map<uint32_t, std::vector<BKSTermMatch>> others_;
+  struct Other {
+    std::vector<BKSTermMatch> terms;
+    uint32_t shift;  // from the positions in the terms to those of the data
+  };
+  std::map<uint32_t, Other> others_;
+  std::set<uint32_t> answered_;  // items, or what is around them
   bool has_found_all_ = false, is_convinced_ = false;
 
   // Of the report, and of the item, that is being worked on.
