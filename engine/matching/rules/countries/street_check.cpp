@@ -127,11 +127,12 @@ class Check {
   }
 
   bool IsLeftOver(std::string_view word) const {
-    const auto token = FindEntry(map_, kName)->token;
+    const uint16_t token = FindEntry(map_, kName)->token;
     const auto start = static_cast<size_t>(word.data() - token_.data());
-    return std::ranges::none_of(map_, [&](const SLGMapEntry& entry) {
-      return entry.token == token && entry.characters.first <= start &&
-             start <= entry.characters.last;
+    Gaps& gaps = instance_.scratch.gaps;
+    ListGaps(instance_.request.tokens, map_, gaps);
+    return std::ranges::any_of(gaps, [&](const Gap& gap) {
+      return gap.token == token && gap.from <= start && start < gap.to;
     });
   }
 

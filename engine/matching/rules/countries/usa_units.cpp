@@ -7,6 +7,7 @@
 #include "engine/client/support/element_texts.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/scan.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/data/record_queries.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -91,12 +92,15 @@ std::optional<SLGMapEntry> SLGCountryUSAUnmappedSubpremise(const SLGInstance& in
   const std::string_view text = instance.request.tokens[number->token].text;
   const size_t digits = kernel::SkipBackWhile(text, text.size(), kernel::IsDigit);
   if (digits == text.size() || !kernel::IsSpace(CharAt(text, digits - 1))) return std::nullopt;
-  const size_t word = kernel::WordStart(text, kernel::SkipBackWhile(text, digits, kernel::IsSpace));
-  const bool is_floor = kernel::StartsWithNoCase(text.substr(word), "FL");
-  const bool is_mapped = std::ranges::any_of(match.map, [&](const SLGMapEntry& entry) {
-    return entry.token == number->token && entry.characters.last >= digits;
+  Gaps& gaps = instance.scratch.gaps;
+  ListGaps(instance.request.tokens, match.map, gaps);
+  const bool is_left_over = std::ranges::any_of(gaps, [&](const Gap& gap) {
+    return gap.token == number->token && gap.from <= digits && gap.to == text.size();
   });
-  if (is_floor || is_mapped) return std::nullopt;
+  const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf("USA"), text);
+  const house_numbers::Number* last = numbers.At(digits);
+  const bool is_floor = last != nullptr && last->counts == house_numbers::Counts::kFloor;
+  if (is_floor || !is_left_over) return std::nullopt;
 
   return SLGMapEntry{
       .token = number->token,

@@ -284,9 +284,15 @@ bool SLGNzCheckTownAndPostcode(const Grading& grading) {
   const SLGMapEntry *town = grading.Entry(kTown), *postcode = grading.Entry(kPostcode);
   if (town == nullptr || postcode == nullptr) return false;
 
-  const std::string between = SLGMapTextBefore(grading.Input(), map, kPostcode);
-  if (grading.Text(kRegion).empty() && !kernel::Trim(between).empty() && !SLHHasDigit(between))
-    return true;
+  Gaps& gaps = grading.instance.scratch.gaps;
+  ListGaps(grading.Input(), map, gaps);
+  const auto between = GapsBefore(gaps, static_cast<size_t>(postcode - map.data()));
+  const auto any = [&](auto test) {
+    return std::ranges::any_of(between,
+                               [&](const Gap& gap) { return test(TextOf(grading.Input(), gap)); });
+  };
+  const bool holds_words = any(kernel::HasAlnum) && !any(SLHHasDigit);
+  if (grading.Text(kRegion).empty() && holds_words) return true;
   return (postcode - town > 1 && town[1].score < kFullScore) ||
          map.back().token + size_t{1} != grading.Input().size();
 }
