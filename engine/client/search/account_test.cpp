@@ -46,6 +46,8 @@ TEST_F(ClientTest, EachTypedOccurrenceIsAccountedFor) {
     const char *typed, *expected;
   } rows[] = {
       {"GBR", all, "12 High Street, Anytown, AB1 12 2CD", "12 High Street|Anytown|AB1 2CD + 12"},
+      {"GBR", all, "\"12 High Street\",\"Anytown\",\"AB1\",12,2CD",
+       "12 High Street|Anytown|AB1 2CD + 12"},
       {"GBR", all, "12 High Street, Anytown, AB1, Q, 2CD", "12 High Street|Anytown|AB1 2CD + Q"},
       {"DNK", all, "Havnegade 9, 1632 960012 1099 Proeveby",
        "Havnegade 9|1099 Prøveby + 1632|960012 1099"},

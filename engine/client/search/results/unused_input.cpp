@@ -312,6 +312,9 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
     typed.append(token.raw).append(" ");
     if (IsPostcode(token)) taken.append(token.raw).append(" ");
   }
+  // The fields of a form come in quotes.
+  std::erase(typed, '"');
+  std::erase(taken, '"');
   // The second half of a ZIP+4 is seldom typed.
   const std::string_view own = std::string_view(match.postcode).substr(0, match.postcode.find('-'));
   const bool is_as_typed = match.unused.empty() && kernel::EqualNoCase(kernel::Trim(taken), own);
@@ -326,7 +329,9 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   for (uint16_t index = 0; index < block.tokens.size(); ++index) {
     const TOKToken& token = block.tokens[index];
     if (!IsPostcode(token)) continue;
-    std::string_view text = token.raw;
+    std::string raw = token.raw;
+    std::erase(raw, '"');
+    std::string_view text = raw;
     // The D of "D 10115" is the country's.
     const size_t prefix = kernel::SkipWhile(text, 0, kernel::IsLetter);
     if (kernel::IsDigit(own[0]) && kernel::IsBlankOrEnd(text, prefix)) text.remove_prefix(prefix);
