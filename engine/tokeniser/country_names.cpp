@@ -37,11 +37,12 @@ bool HasTown(std::string_view line, std::string_view city) {
   return NameKey(line).find(city) != std::string::npos;
 }
 
-// In "Roissy en France", "South Australia" and "Bank of England" the name of the country belongs to
-// that of a place or a firm.
+// In "Roissy en France", "Hoek van Holland", "South Australia" and "Bank of England" the name of
+// the country belongs to that of a place or a firm.
 bool IsBound(std::string_view before) {
-  constexpr std::string_view kLinks[] = {"DE",  "DU",    "EAST", "EN",  "LITTLE", "MID",
-                                         "NEW", "NORTH", "OF",   "OLD", "SOUTH",  "WESTERN"};
+  constexpr std::string_view kLinks[] = {"DE",    "DU",      "EAST",  "EN",  "LITTLE", "MID",
+                                         "NEW",   "NOORD",   "NORTH", "OF",  "OLD",    "PETITE",
+                                         "SOUTH", "WESTERN", "VAN",   "ZUID"};
   before = kernel::Trim(before);
   const std::string_view link = before.substr(kernel::WordStart(before, before.size()));
   return std::ranges::any_of(kLinks,

@@ -33,6 +33,7 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kGbr, {"High Street Ely UK", "High Street Ely|(UK)"}},
       {DataSetKind::kGbr, {"12 High Street Ely England", "12 High Street Ely|(England)"}},
       {DataSetKind::kFrx, {"Rue,96100 Ville en France", "Rue|96100 Ville en France"}},
+      {DataSetKind::kNld, {"Straat 1,Hoek van Holland", "Straat 1|Hoek van Holland"}},
       {DataSetKind::kAus, {"Road,Town 2999 South Australia", "Road|Town 2999 South Australia"}},
       {DataSetKind::kGbr, {"Research UK,High Street,Ely", "Research UK|High Street|Ely"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},

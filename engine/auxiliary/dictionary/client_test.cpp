@@ -122,7 +122,12 @@ TEST_F(SingleLine, NeedsNoCommas) {
           {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});
   Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple 100"}});
   Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"}});
-  Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Sample 100"}});
+  engine_.shown = "P21 P11 S11 L31";
+  Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown 100"},
+                 {"104 main st, anytown ny 12395 usa", "104 Main St Anytown 100"},
+                 {"main st 12395", "Main St Anytown 100"},
+                 // The house has the number of the postcode.
+                 {"12395 main st 12395", "Main St Anytown 66 [12395]"}});
 }
 
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {

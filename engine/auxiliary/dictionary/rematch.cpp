@@ -17,7 +17,8 @@ using house_numbers::Number;
 
 constexpr size_t kMostPieces = 16;
 constexpr unsigned kForPartOfName = 20, kForOtherSpelling = 10, kForWrongOrder = 40;
-// A number beside a street may also be a whole postcode: "Main St 12395".
+// A number behind a street may also be a whole postcode: "Main St 12395". That of "12395 Main St"
+// is the house's.
 constexpr DDFElementCode kHouses[] = {{kPremise}, {kPoBox}, {kPostcode}};
 
 // The type in front of a number may have been matched by the dictionary already.
@@ -57,7 +58,8 @@ bool Leftovers::Piece::IsOfOwnElement() const {
 }
 
 bool Leftovers::Piece::IsOfPlace() const {
-  return match->TookPart() && (match->object == kPlace || match->object == kPostcode);
+  return match->TookPart() &&
+         (match->object == kPlace || match->object == kPostcode || match->object == kCountry);
 }
 
 bool Leftovers::Piece::IsHouseNumber() const {
@@ -204,7 +206,8 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
   if (piece.IsOfOwnElement()) {
     options.elements = own;
   } else if (piece.IsHouseNumber()) {
-    options.elements = kHouses;
+    const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
+    options.elements = std::span(kHouses).first(ends_term ? 3 : 2);
   }
   size_t count = 0;
   LL2MatchDataWithOptions(data, piece.text, found_, &count, options);
