@@ -176,13 +176,21 @@ KXStatus ServedConnection::Reply(const COMMessage& reply) {
   return link_->Send(reply);
 }
 
-// The first turn begins with the first call: most requests are done before, and spared the question
-// for the time.
+// The first turn begins with the first call: most requests are done before. Only the system knows
+// the processor's time, and takes a tenth of a small search to tell it. So it is asked only when
+// the clock, which needs no system, says that the turn may be over.
 void ServedConnection::LetOthersGoFirst() {
-  if (turn_ends_ == 0) turn_ends_ = ProcessorTime() + kDearWork;
-  if (!Connected() || ProcessorTime() <= turn_ends_) return;
+  const bool is_in_callers_thread = asked_at_ == 0;
+  if (is_in_callers_thread) return;  // which serves nobody else
+  const auto begin_turn = [this] {
+    turn_ends_ = ProcessorTime() + kDearWork;
+    turn_may_end_ = kernel::SteadyMilliseconds() + kDearWork;
+  };
+  if (turn_ends_ == 0) return begin_turn();
+  if (!Connected() || kernel::SteadyMilliseconds() < turn_may_end_) return;
+  if (ProcessorTime() <= turn_ends_) return;
   ServerThreads::TakeTurns();
-  turn_ends_ = ProcessorTime() + kDearWork;
+  begin_turn();
   was_dear_until_ = kernel::SteadyMilliseconds() + kRemembered;
 }
 

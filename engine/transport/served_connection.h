@@ -67,8 +67,9 @@ class ServedConnection final : public COMConnection,
   std::atomic<int64_t> was_dear_until_ = 0;
   // By the processor time of the handler's thread; 0 before it first looks for its client.
   std::atomic<int64_t> turn_ends_ = 0;
-  std::atomic<uint32_t> replies_ = 0;  // to the request that is being handled
-  std::atomic<int64_t> asked_at_ = 0;  // stays 0 where nothing waits, in the caller's thread
+  std::atomic<int64_t> turn_may_end_ = 0;  // by the clock: not sooner
+  std::atomic<uint32_t> replies_ = 0;      // to the request that is being handled
+  std::atomic<int64_t> asked_at_ = 0;      // stays 0 where nothing waits, in the caller's thread
   MessageStore store_;
   StoredMessage request_;       // read by the handler
   StoredMessage continuation_;  // likewise
