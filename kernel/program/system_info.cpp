@@ -112,10 +112,13 @@ void AddAll(KXList* lines) {
   if (!program.hot_key.empty()) Add(lines, "Hot key", program.hot_key);
   for (KXSystemInfoHandler handler : KXChainSystemInfo().Handlers()) handler(lines);
   for (const KXCounterNode* counter : counters.Handlers()) {
-    if (counter->callback != nullptr) {
-      counter->callback(lines);
-    } else {
-      Add(lines, counter->name, std::to_string(counter->value));
+    // Another thread may register it anew or unlink it meanwhile.
+    const char* const own_name = counter->name;
+    const auto callback = counter->callback.load();
+    if (callback != nullptr) {
+      callback(lines);
+    } else if (own_name != nullptr) {
+      Add(lines, own_name, std::to_string(counter->value));
     }
   }
 }

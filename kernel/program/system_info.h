@@ -20,8 +20,8 @@ void KXSetBuildMarkFiller(KXBuildMarkFiller filler);
 
 // A counter shown among the system information, with its own lines or with its value.
 struct KXCounterNode {
-  const char* name = nullptr;
-  void (*callback)(KXList* lines) = nullptr;
+  std::atomic<const char*> name = nullptr;
+  std::atomic<void (*)(KXList* lines)> callback = nullptr;
   std::atomic<int64_t> value = 0;
   KXHookNode<KXCounterNode*> link;
 };
