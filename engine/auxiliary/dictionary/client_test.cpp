@@ -126,6 +126,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
   Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown 100"},
                  {"104 main st, anytown ny 12395 usa", "104 Main St Anytown 100"},
                  {"main st 12395", "Main St Anytown 100"},
+                 {"200 main st apt 5 12395", "Apt 5 200 Main St Anytown 100"},
                  // The house has the number of the postcode.
                  {"12395 main st 12395", "Main St Anytown 66 [12395]"}});
 }

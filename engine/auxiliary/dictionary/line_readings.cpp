@@ -70,9 +70,10 @@ class LineReadings {
     for (uint16_t number = 0; number < line.terms.size(); ++number) {
       const Item& item = line.terms[number];
       CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline(), &line.watch.Work()};
-      const bool may_be_cut =
-          item.filter.empty() && by_name.Size() < kMostTerms &&
-          !house_numbers::TypedNumbers(*line.instance.habits, item.text).AreAll();
+      // "Apt 5 12395" is a unit and a postcode.
+      const house_numbers::TypedNumbers numbers(*line.instance.habits, item.text);
+      const bool is_unit = numbers.AreAll() && numbers.House() == nullptr;
+      const bool may_be_cut = item.filter.empty() && by_name.Size() < kMostTerms && !is_unit;
       if (may_be_cut) RETURN_IF_ERROR(BKSDispatch(cut));
       if (cut.parts.size() > 1) {
         by_name.AddEach(cut.parts, number);
