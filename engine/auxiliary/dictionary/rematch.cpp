@@ -260,8 +260,10 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
                         item.object != kPoBox && item.object != kPremise;
   if (number->counts == Counts::kUnit && is_noted) return false;
   if (item.object != kPremise) return true;
-  // The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets.
-  const bool is_of_place = piece.match->TookPart() && piece.match->object == kPlace;
+  // The 4 of "Dublin 4" is no house, but that of "4 Knocksample" is, where there are no streets. In
+  // Florida "Fl 3" is a floor.
+  const bool is_of_place =
+      piece.match->TookPart() && piece.match->object == kPlace && number->counts == Counts::kHouse;
   if (is_of_place && data.FindObject(kStreet) != nullptr) return false;
   // "3/15" is no unit 3 of another house, and the right door of floor 3 none of floor 1.
   const char* word_end = piece.words[word].data() + piece.words[word].size();
@@ -353,10 +355,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     const bool type_is_known =
         item.object == piece.match->object && item.level == piece.match->level;
     for (size_t i = 0; i < piece.words.size(); ++i) {
-      if ((words >> i & 1) == 0) continue;
-      score += BKGWordScore(item, piece.words[i], type_is_known);
-      // Of "Dublin 4" the 4 is sooner the district than a house.
-      if (piece.IsOfPlace() && item.object == kPremise) score -= kForOtherSpelling;
+      if ((words >> i & 1) != 0) score += BKGWordScore(item, piece.words[i], type_is_known);
     }
     if (LL2Tag* tag = LL2FindTag(data, {item.object, item.level, item.tag})) {
       tag->wMatchNum = item.match_number;
