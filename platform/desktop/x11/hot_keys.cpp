@@ -31,6 +31,14 @@ std::string SleepsOf(uint32_t process) {
   return line;
 }
 
+// A grab of the keyboard sends such events too, also to the window under the pointer.
+bool GivesFocus(const xcb_generic_event_t& event) {
+  const auto& focus = reinterpret_cast<const xcb_focus_in_event_t&>(event);
+  const bool is_real =
+      focus.mode == XCB_NOTIFY_MODE_NORMAL || focus.mode == XCB_NOTIFY_MODE_WHILE_GRABBED;
+  return TypeOf(event) == XCB_FOCUS_IN && is_real && focus.detail != XCB_NOTIFY_DETAIL_POINTER;
+}
+
 }  // namespace
 
 HotKeys::HotKeys(Connection& x) : x_(x), wake_(eventfd(0, EFD_CLOEXEC | EFD_NONBLOCK)) {}
@@ -132,21 +140,33 @@ void HotKeys::GoOnAfterKey() {
   }
 }
 
+void HotKeys::WatchFocusOf(xcb_window_t window, bool is_wanted) {
+  const uint32_t events = is_wanted ? XCB_EVENT_MASK_FOCUS_CHANGE : XCB_EVENT_MASK_NO_EVENT;
+  x_.Succeeded(xcb_change_window_attributes_checked(x_.Get(), window, XCB_CW_EVENT_MASK, &events));
+}
+
 void HotKeys::KeepTypingFor(xcb_window_t window) {
   const std::optional<Window> expected = Describe(x_, window);
   expected_ = window;
+  has_come_ = false;
+  WatchFocusOf(window, true);
   expected_process_ = expected ? expected->process : 0;
   sleeps_before_ = SleepsOf(expected_process_);
   alive_by_ = std::chrono::steady_clock::now() + kLongestWaitForLife;
 }
 
 void HotKeys::StopKeepingTyping() {
-  if (std::exchange(expected_, XCB_NONE) != XCB_NONE) is_frozen_ = true;
+  if (const xcb_window_t expected = std::exchange(expected_, XCB_NONE)) {
+    WatchFocusOf(expected, false);
+    is_frozen_ = true;
+  }
   early_keys_.clear();
 }
 
-// The program may have a question to ask first.
+// The program may have a question to ask first. One that pastes its address unseen has gone again
+// before we look.
 bool HotKeys::HasExpectedProgramCome() {
+  if (has_come_) return true;
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
   const std::optional<Window> expected = Describe(x_, expected_);
   return !expected || (active && IsSameProgram(*active, *expected));
@@ -164,6 +184,7 @@ bool HotKeys::IsHoldOver() {
 void HotKeys::LetKeyboardGo() {
   const std::vector<xcb_key_press_event_t> early_keys = std::exchange(early_keys_, {});
   const xcb_window_t expected = std::exchange(expected_, XCB_NONE);
+  if (expected != XCB_NONE) WatchFocusOf(expected, false);
   if (!early_keys.empty() && ActiveWindow(x_) == expected) PassOn(early_keys);
   holding_until_.reset();
   is_frozen_ = false;
@@ -216,6 +237,8 @@ std::optional<KeyPress> HotKeys::TakePress() {
       if (expected_ != XCB_NONE) early_keys_.push_back(key);
     } else if (event && event->response_type == XCB_KEY_RELEASE) {
       is_frozen_ |= holding_until_.has_value();
+    } else if (event && (TypeOf(*event) == XCB_FOCUS_IN || TypeOf(*event) == XCB_FOCUS_OUT)) {
+      has_come_ |= GivesFocus(*event);
     } else if (event) {
       map_changed_ = true;  // we asked for no other events
     } else if (std::exchange(is_frozen_, false)) {

@@ -31,6 +31,7 @@ class HotKeys {
   void Ungrab(const Grabbed& grab);
   void WatchKeyMap();
   void FollowKeyMap();
+  void WatchFocusOf(xcb_window_t window, bool is_wanted);
   void HoldKeyboard(const xcb_key_press_event_t& press);
   void GoOnAfterKey();
   bool HasExpectedProgramCome();
@@ -51,6 +52,7 @@ class HotKeys {
   std::optional<std::chrono::steady_clock::time_point> holding_until_;
   uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
   xcb_window_t expected_ = XCB_NONE;
+  bool has_come_ = false;  // that window has had the focus, perhaps only for a moment
   // A busy machine may take long to bring that window up, but then its process does something.
   uint32_t expected_process_ = 0;
   std::string sleeps_before_;
