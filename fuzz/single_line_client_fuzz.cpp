@@ -13,7 +13,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   if (size == 0 || size > 300) return 0;
 
   const Line line{{{"a"}}, {{"a"}}};
-  Matches matches(line, 10, false);
+  Matches matches(line, 10);
   for (int i = 0; i < 2; ++i)
     matches.BKCReceiveMatches({kResults, data[0] % 3u, {data + 1, size - 1}});
   matches.Tidy();

@@ -19,7 +19,7 @@ namespace single_line {
 class Matches {
  public:
   Matches() = default;
-  // The line must outlive this. Validation data lose nothing for its rank.
+  // The line must outlive this.
   Matches(const Line& line, size_t most) : line_(&line), most_(most) {}
 
   // A failure is a reason to stop the search.
