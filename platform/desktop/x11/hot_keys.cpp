@@ -32,11 +32,11 @@ std::string SleepsOf(uint32_t process) {
 }
 
 // A grab of the keyboard sends such events too, also to the window under the pointer.
-bool GivesFocus(const xcb_generic_event_t& event) {
-  const auto& focus = reinterpret_cast<const xcb_focus_in_event_t&>(event);
+bool TakesFocus(const xcb_generic_event_t& event) {
+  const auto& focus = reinterpret_cast<const xcb_focus_out_event_t&>(event);
   const bool is_real =
       focus.mode == XCB_NOTIFY_MODE_NORMAL || focus.mode == XCB_NOTIFY_MODE_WHILE_GRABBED;
-  return TypeOf(event) == XCB_FOCUS_IN && is_real && focus.detail != XCB_NOTIFY_DETAIL_POINTER;
+  return TypeOf(event) == XCB_FOCUS_OUT && is_real && focus.detail != XCB_NOTIFY_DETAIL_POINTER;
 }
 
 }  // namespace
@@ -148,7 +148,7 @@ void HotKeys::WatchFocusOf(xcb_window_t window, bool is_wanted) {
 void HotKeys::KeepTypingFor(xcb_window_t window) {
   const std::optional<Window> expected = Describe(x_, window);
   expected_ = window;
-  has_come_ = false;
+  has_gone_ = false;
   WatchFocusOf(window, true);
   expected_process_ = expected ? expected->process : 0;
   sleeps_before_ = SleepsOf(expected_process_);
@@ -166,7 +166,7 @@ void HotKeys::StopKeepingTyping() {
 // The program may have a question to ask first. One that pastes its address unseen has gone again
 // before we look.
 bool HotKeys::HasExpectedProgramCome() {
-  if (has_come_) return true;
+  if (has_gone_) return true;
   const std::optional<Window> active = Describe(x_, ActiveWindow(x_));
   const std::optional<Window> expected = Describe(x_, expected_);
   return !expected || (active && IsSameProgram(*active, *expected));
@@ -238,7 +238,7 @@ std::optional<KeyPress> HotKeys::TakePress() {
     } else if (event && event->response_type == XCB_KEY_RELEASE) {
       is_frozen_ |= holding_until_.has_value();
     } else if (event && (TypeOf(*event) == XCB_FOCUS_IN || TypeOf(*event) == XCB_FOCUS_OUT)) {
-      has_come_ |= GivesFocus(*event);
+      has_gone_ |= TakesFocus(*event);
     } else if (event) {
       map_changed_ = true;  // we asked for no other events
     } else if (std::exchange(is_frozen_, false)) {

@@ -52,7 +52,7 @@ class HotKeys {
   std::optional<std::chrono::steady_clock::time_point> holding_until_;
   uint16_t held_with_hot_key_ = 0;  // the mask of its modifiers
   xcb_window_t expected_ = XCB_NONE;
-  bool has_come_ = false;  // that window has had the focus, perhaps only for a moment
+  bool has_gone_ = false;  // that window has had the focus already
   // A busy machine may take long to bring that window up, but then its process does something.
   uint32_t expected_process_ = 0;
   std::string sleeps_before_;
