@@ -90,6 +90,24 @@ TEST_F(Choice, TwinsAreToldApartByTheRulesOfTheirCountry) {
   }
 }
 
+TEST_F(Choice, ATownIsNoSlipForAnotherButMayStandForItsCounty) {
+  Install("IRL", "@set IRL date=15/03/2026\n@order\nL1 L2 S1 P1 C1\n" +
+                     samples::SettingsLine("irl", "irl") +
+                     "@data\n"
+                     "L11:Co. Kildare; L21:Ballymore; S11:Main Street; P11:5; C11:W91 B1D1\n"
+                     "L11:Co. Kildare; L21:Kildare; S11:Mill Road; P11:5; C11:W91 B1D2\n"
+                     "L11:Co. Sligo; L21:Ballymote; S11:Church Road; P11:5; C11:F56 A1D1\n"
+                     "@dictionary\n");
+  const TestClient client({.map = "IRL", .scripted = false});
+  for (const auto& [typed, code] :
+       std::initializer_list<Row>{{"5 Church Road,Ballymoe", "R9"},
+                                  {"5 Church Road,Ballymore", "R5"},
+                                  {"5 Main Street,Ballymote,W91 B1D1", "R5"},
+                                  {"5 Main Street,Ballymore,Kildare", "R9"}}) {
+    EXPECT_EQ(client.Search(typed), code) << typed;
+  }
+}
+
 TEST_F(Choice, WithoutTheStreetTheAnswerIsItsTown) {
   struct Case {
     const char *map, *typed, *answer;

@@ -32,12 +32,15 @@ TEST_F(Scenarios, ATownIsNotTakenForAnotherWithAlmostItsName) {
                      "@data\n"
                      "L21:Sampleford; S11:Station^Road; C11:AB1 1AA; P11:{1..9}\n"
                      "L21:Samplefold; S11:Hill^Road; C11:AB2 2AA; P11:{1..9}\n"
+                     "L21:Great Harlow; S11:Park^Road; C11:AB3 3AA; P11:5\n"
+                     "L21:Great Harrow; S11:Park^Road; C11:AB4 4AA; P11:5\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{{"5 Station Road,Sampleford", "R9"},
                                                    {"5 Station Road,Smpleford", "R9"},
                                                    {"5 Station Road,Samplefold", "R5"},
-                                                   {"5 Station Road,Samplefold,AB1 1AA", "R9"}}) {
+                                                   {"5 Station Road,Samplefold,AB1 1AA", "R5"},
+                                                   {"5 Park Road,Gt Harrow,AB3 3AA", "R5"}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
   }
 }

@@ -4,6 +4,7 @@
 
 #include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/data/finders.h"
+#include "engine/matching/core/data/typedown_lookup.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/rule_texts.h"
 #include "kernel/text/scanning.h"
@@ -19,8 +20,10 @@ class OtherNames {
   bool Exist() {
     return std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
       const uint16_t object = entry.element.object;
-      if (object != datafiles::kStreet && object != datafiles::kPostcode) return false;
-      return !IsExact(best_.data, best_.map, entry) && IsNameElsewhere(entry);
+      const bool is_place = object == datafiles::kPlace;
+      if (!is_place && object != datafiles::kStreet && object != datafiles::kPostcode) return false;
+      return !IsExact(best_.data, best_.map, entry) &&
+             (is_place ? IsNameOfOtherPlace(entry) : IsNameElsewhere(entry));
     });
   }
 
@@ -41,11 +44,14 @@ class OtherNames {
   }
 
  private:
-  bool IsExact(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
+  // For the element as a whole.
+  RuleTerm TermOf(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
     DDFElementCode element = entry.element;
     element.item = kAnyElement;
-    return SLGScriptTermExactText(
-        {instance_, element, record, map, instance_.request.tokens, nullptr, nullptr});
+    return {instance_, element, record, map, instance_.request.tokens, nullptr, nullptr};
+  }
+  bool IsExact(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
+    return SLGScriptTermExactText(TermOf(record, map, entry));
   }
 
   // What went to the entry's element in its token.
@@ -109,6 +115,36 @@ class OtherNames {
       is_elsewhere = true;
     }
     return is_elsewhere;
+  }
+
+  bool IsNameOfOtherPlace(const SLGMapEntry& slip) {
+    const std::string_view typed = TypedInFormsOfData(TermOf(best_.data, best_.map, slip));
+    std::span<const TIXStageResult> places;
+    // What can't be looked up may be another place.
+    if (SLGTypedownIndexSearch(instance_, typed, &places) != 0) return true;
+
+    bool is_elsewhere = false;
+    for (const TIXStageResult& place : places) {
+      if (!place.exact) continue;
+      const auto is_own = [&](const TIXDataObject& object) { return IsOwnPlace(slip, object); };
+      if (std::ranges::any_of(place.objects, is_own)) return false;
+      is_elsewhere = true;
+    }
+    return is_elsewhere;
+  }
+
+  // The town Sligo lies in Co. Sligo, so who types it for the county means no other place.
+  bool IsOwnPlace(const SLGMapEntry& slip, const TIXDataObject& place) const {
+    const LL2Object* own = best_.data.FindObject(datafiles::kPlace);
+    std::span<const uint32_t> chain;
+    if (own == nullptr || instance_.data.tree->SetPosition(place.position) != 0 ||
+        instance_.data.tree->Chain(&chain) != 0) {
+      return false;
+    }
+    return std::ranges::any_of(own->levels, [&](const LL2Level& level) {
+      return level.dwPos == place.position ||
+             (level.number == slip.element.level && std::ranges::count(chain, level.dwPos) > 0);
+    });
   }
 
   SLGInstance& instance_;

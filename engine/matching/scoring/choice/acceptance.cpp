@@ -53,32 +53,6 @@ bool IsBoxTypeDoubtful(const SLGInstance& instance, ScoredCandidate& candidate) 
          (typed == kPlainBoxOnly && !matched("C11"_element) && matched("B12"_element));
 }
 
-// A slip in a place's name is forgiven, but Harlow is not misspelt when the data has a Harlow: it
-// is not Harrow then. Beside Harrow's postcode, nobody can tell which of the two is meant.
-bool IsAnotherPlaceTyped(const SLGInstance& instance, ScoredCandidate& candidate) {
-  const SLGScriptContext context = {
-      .states = candidate.states, .record = candidate.record, .map = candidate.match.map};
-  const auto is_exact = [&](const DDFElementCode& element) {
-    return TermHolds(instance, context, element, RuleTest::kExact, RuleEffects::kNone);
-  };
-  const auto lies_at = [](const PlaceGroup& group, uint32_t position) {
-    return std::ranges::any_of(group.ranges, [&](const PositionRange& range) {
-      return range.start <= position && position <= range.end;
-    });
-  };
-  const auto names_another = [&](const SLGMapEntry& entry) {
-    if (entry.element.object != datafiles::kPlace) return false;
-    const std::vector<PlaceGroup>& named = instance.request.tokens[entry.token].place_groups;
-    const LL2Level* place =
-        candidate.record.FindObject(datafiles::kPlace)->FindLevel(entry.element.level);
-    return !named.empty() && place != nullptr &&
-           std::ranges::none_of(
-               named, [&](const PlaceGroup& group) { return lies_at(group, place->dwPos); }) &&
-           !is_exact(entry.element);
-  };
-  return std::ranges::any_of(candidate.match.map, names_another);
-}
-
 // The result says whether the search may stop at this candidate.
 bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
   using enum ScoredCandidate::Confidence;
@@ -90,7 +64,6 @@ bool GiveConfidence(const SLGInstance& instance, ScoredCandidate& candidate) {
     match.match_flags |= MatchFlags::kPreferredFailed;
   if (!rules.FlagClose.empty() && candidate.RuleHolds(instance, "Close", rules.FlagClose, kMayFall))
     match.match_flags |= MatchFlags::kFlaggedClose;
-  if (IsAnotherPlaceTyped(instance, candidate)) match.match_flags |= MatchFlags::kFlaggedClose;
   const bool in_stage =
       instance.search.stage < instance.tables.stages.size() && candidate.Set() == nullptr;
   const bool may_stop = !in_stage || candidate.RuleHolds(instance, "MayStopAt",

@@ -255,6 +255,12 @@ bool SLGScriptTermExactText(const RuleTerm& term) {
   });
 }
 
+std::string_view TypedInFormsOfData(const RuleTerm& term) {
+  TermTexts texts(term, term.element, " ");
+  TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll);
+  return texts.typed;
+}
+
 bool SLGScriptTermItemConstraints(const RuleTerm& term, bool expand_abbreviations) {
   const uint16_t object = term.element.object;
   if (object == datafiles::kPostcode || object == datafiles::kPoBox) return true;

@@ -20,6 +20,9 @@ struct RuleTerm {
 
 // Whether every element that the term names was typed with the very letters and digits that it has.
 bool SLGScriptTermExactText(const RuleTerm& term);
+// What was typed for the element, in upper case and with the short forms of the record: "GREAT
+// HARTON" for Gt Harton, where that has gone to Great Horton. It lasts until the next test.
+std::string_view TypedInFormsOfData(const RuleTerm& term);
 
 // Whether the element is within the edit distance of each of its ItemConstraints. One that it is
 // not within caps the confidence.
