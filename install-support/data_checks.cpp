@@ -201,6 +201,7 @@ void KXIsi_FormatDateShortToLong(char* long_date, const char* short_date, const 
       if (rest == start || number < 0 || number > kLastYear) return 0;
     }
     const auto [day, month, year] = numbers;
+    if (year < 100) return 0;  // "15/3/26" does not say of which century
     const std::chrono::year_month_day date{std::chrono::year(year),
                                            std::chrono::month(static_cast<unsigned>(month)),
                                            std::chrono::day(static_cast<unsigned>(day))};

@@ -94,6 +94,30 @@ KXStatus FindSets(const std::string& code, const std::string& folder, Lines* set
   return 0;
 }
 
+// The folder that the key records for a base set, or nothing.
+std::string RecordedFolder(KXIni& configuration, const char* key, const std::string& code) {
+  for (const tagDATASPEC_t& entry : _ReadDataKeys(configuration, key, LineForm::kData)) {
+    if (kernel::EqualNoCase(entry.sTrueISO, code)) return entry.sDataDir;
+  }
+  return {};
+}
+
+// While data wait, an older release is in use. A mapping cannot be searched with a set that this
+// release lacks, so such sets are left out.
+void LeaveOutSetsThatWait(KXIni& configuration, const std::string& folder, Lines* sets) {
+  const std::string& code = sets->front();
+  const std::string in_use = RecordedFolder(configuration, kernel::kInstalledDataKey, code);
+  const bool waits =
+      !in_use.empty() &&
+      kernel::EqualNoCase(WithoutClosingSeparators(folder),
+                          RecordedFolder(configuration, kernel::kNewInstalledDataKey, code));
+  if (!waits) return;
+  const auto left_out = std::remove_if(sets->begin() + 1, sets->end(), [&](const auto& set) {
+    return !KXFileExists(in_use.c_str(), set.c_str(), "!.ads");
+  });
+  sets->erase(left_out, sets->end());
+}
+
 kernel::DataMappingLine _InstCountryToStruct(const std::string& country_line) {
   const std::string_view code = kernel::FirstField(country_line);
   const std::string name = _ParseDataInfo(country_line, LineForm::kCountry).sDesc;
@@ -120,6 +144,7 @@ int32_t KXIsi_UpdateDataMappings(const char* path, const char* code, const char*
         GivenOrDefault(given_name, kDefaultNameText, base_set, kLongestMappingName, &added.name));
     return ChangeFile(file, OpenSettings, [&](KXIni& configuration) {
       RETURN_IF_ERROR(FindSets(base_set, folder, &added.sets));
+      LeaveOutSetsThatWait(configuration, folder, &added.sets);
       Lines mappings = _ReadMappings(configuration);
       // An installation that was broken off and is run again has left its mapping here.
       std::erase(mappings, added.Text());

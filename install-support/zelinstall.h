@@ -9,7 +9,8 @@
  *   KXIsi_Shutdown();
  *
  * Add the mapping first, and stop when that fails: it looks at all the files, and the data in use
- * stay in use until the data line is there.
+ * stay in use until the data line is there. Only data that are to wait are recorded first, so that
+ * their mapping can be searched meanwhile.
  *
  * Results. Functions return 0 or a negative code; KXErrorMessage has its text and KXErrorHistory
  * the details. A null or empty argument that is needed gives KXISI_ERR_NOT_POSSIBLE. A function
@@ -149,9 +150,9 @@ int32_t KXIsi_IsISOPresent(const char* code, const char* folder);
 /* Adds a data line for every country line. */
 int32_t KXIsi_InstalledCountriesToData(const char* path);
 /* Makes the base set `code` in `data_folder` the first data mapping, with those of its additional
- * sets of the same release there that leave every engine that people type into. An older mapping
- * with that id stays as GBR_0001 and so on. An empty id or name is made from the code; neither may
- * hold a comma. */
+ * sets of the same release there that leave every engine that people type into. Of data that wait
+ * it takes only the sets that the release in use has too. An older mapping with that id stays as
+ * GBR_0001 and so on. An empty id or name is made from the code; neither may hold a comma. */
 int32_t KXIsi_UpdateDataMappings(const char* path, const char* code, const char* data_folder,
                                  const char* id, const char* name);
 /* Replaces the data mappings by one for each country line, if there is any. */

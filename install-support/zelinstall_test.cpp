@@ -240,6 +240,19 @@ TEST_F(Zelinstall, AddsAMappingAndKeepsTheOthersToTheLetter) {
   }
 }
 
+TEST_F(Zelinstall, TheReleaseInUseStaysSearchableWhileANewOneWithMoreSetsWaits) {
+  const std::string in_use = CopyData("GBR.200", {"GBR.dts", "GBRNAM.ads"});
+  const std::string next = CopyData("GBR.201", {"GBR.dts", "GBRNAM.ads", "GBRNYB.ads"});
+  for (const bool waits : {true, false}) {
+    Configure("InstalledData=GBR," + in_use + "\n");
+    EXPECT_EQ(
+        KXIsi_UpdateKxwserveV5(configuration.c_str(), ("GBR," + next).c_str(), !waits, 1, waits),
+        0);
+    EXPECT_EQ(KXIsi_UpdateDataMappings(configuration.c_str(), "GBR", next.c_str(), "", ""), 0);
+    EXPECT_THAT(Configured(), HasSubstr(waits ? "GBR+GBRNAM\n" : "GBR+GBRNAM+GBRNYB\n"));
+  }
+}
+
 TEST_F(Zelinstall, TellsWhatADataFileHolds) {
   const std::string file = CopyData("data", {"GBR.dts"}) + "/GBR.dts";
   char code[KXISI_CODE_SIZE], name[KXISI_NAME_SIZE], date[KXISI_DATE_SIZE], value[KXISI_VALUE_SIZE];
@@ -261,7 +274,7 @@ TEST_F(Zelinstall, TellsWhatADataFileHolds) {
   EXPECT_EQ(std::string(code) + "|" + name + "|" + date, "GBX||15 March 2006 (Release 2)");
 
   KXIsi_FormatDateShortToLong(date, "1/2/2006", "44");
-  for (const char* wrong : {"15/3", "31/2/2026", "1/13/2026", "1/2/67562"}) {
+  for (const char* wrong : {"15/3", "15/3/26", "31/2/2026", "1/13/2026", "1/2/67562"}) {
     KXIsi_FormatDateShortToLong(date, wrong, "44");
   }
   EXPECT_STREQ(date, "01 February 2006");
