@@ -23,11 +23,9 @@ bool UserGoesOn(const std::string& question) {
 KXStatus Abort(Run& run, const char* headline, const std::string& file, KXStatus status,
                uint32_t icon) {
   const std::string message = Problem(headline, file, status) + "\nAborting import.";
-  if (run.is_quiet) {
-    run.log.Error(message);
-  } else {
-    FRMMessageBox(message, "", forms::kOkBox | icon);
-  }
+  // A command ends with a look at the log; on the pages the name can still be mended.
+  if (!run.is_interactive) run.log.Error(message);
+  if (!run.is_quiet) FRMMessageBox(message, "", forms::kOkBox | icon);
   return status;
 }
 
