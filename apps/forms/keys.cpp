@@ -117,7 +117,8 @@ KXStatus FRMDispatchKey(ReplayKeyCode key, bool post) {
   Control* control = form->Find(target);
   if (control != nullptr) {
     if (control->Has(kDisabled) || !CanTakeFocus(*form)) return 0;
-    RETURN_IF_ERROR(FRMSetFocus(form, target));
+    // Whoever is asked after Esc, and stays, goes on typing where he was.
+    if (key != key::kEscape) RETURN_IF_ERROR(FRMSetFocus(form, target));
   }
   if (control == nullptr || post) {
     Post(*form, target, kPressed);

@@ -127,6 +127,7 @@ class Page {
     if (answer != kOk) return;
     FRMSetValue(form_, field, name);
     OnChanged(field);
+    FRMSetFocus(form_, field);  // where Enter goes on; on the button it would browse again
   }
 
   Run& run_;

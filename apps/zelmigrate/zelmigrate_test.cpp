@@ -142,6 +142,11 @@ TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
     EXPECT_EQ(folder.Read("kxwserve.ini"), before) << arguments;
   }
 
+  ASSERT_EQ(Shell("rmdir kwimport.log"), 0);
+  Migrate("gone");
+  EXPECT_THAT(folder.Read("kwimport.log"), HasSubstr("gone.ini")) << "where one is told to look";
+
+  ASSERT_EQ(Shell("rm kwimport.log; mkdir kwimport.log"), 0);
   EXPECT_EQ(Migrate("-Q -F old_layouts"), 0) << "without log and backup";
   EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-Main]"));
 }
@@ -210,11 +215,13 @@ TEST_F(Zelmigrate, ThePagesAskForAnOutputFileAndCanBeLeft) {
     user.Screenshot("migrate-no-output");
     user.Click("Browse");
     user.ChooseFile(folder.Path("other.ini"));
+    EXPECT_TRUE(user.HasFocus("Target File:"));
     EXPECT_THAT(user.Text("Backup:"), EndsWith("other.bak"));
     user.Press("Alt+B");
     EXPECT_THAT(user.Text("Input File:"), EndsWith("old_layouts.ini"));
     user.Press("Esc");
     user.Answer(forms::kNo);
+    EXPECT_TRUE(user.HasFocus("Input File:"));
     user.Click("Cancel");
     EXPECT_EQ(user.Answer(forms::kYes).title, "Quit import utility");
   });

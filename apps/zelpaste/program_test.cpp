@@ -217,6 +217,7 @@ TEST_F(Wizard, AnEditOfTheContentsMovesTheMappingsAlongUnlessItIsCancelled) {
     Click("Edit selected listbox contents");
     Next();
     AddEntry(entry);
+    Click("Shift up");
     Next();
   };
   Work([&] {
@@ -305,7 +306,6 @@ TEST_F(Wizard, IdenticalMapsEveryEntryButAsksBeforeMappingsAreLost) {
     Next();
     Choose(kEntries, "Samplebury");
     AddEntry("Upton");
-    Click("Shift down");
     Next(2);
     Click("Finish");
     SaveAndExit();
@@ -337,7 +337,11 @@ TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
 
     Next();
     Click("Add...");
-    DoubleClick(kGeneratedOutputs, 1);
+    DoubleClick(kGeneratedOutputs, 0);
+    EXPECT_EQ(Text("Orvo output:"), "Anytown");
+    Generate("Generate");
+    Press("Down");
+    Press("Return");
     EXPECT_EQ(Text("Orvo output:"), "Glen Example");
     Click("Cancel");
     CancelWizard();

@@ -208,10 +208,13 @@ class WizardForm7 : public Page {
 
   static int32_t LSTEditLine(std::string& entry) { return LayoutLineForm(entry).Run(); }
 
-  int32_t AddLine(size_t place) {
+  // Below the selected one: entries that are typed one after another keep their order.
+  int32_t AddLine(size_t& selected) {
     std::string entry;
     const int32_t result = LSTEditLine(entry);
-    if (result == kAccepted) ghWizard7Layout.insert(ghWizard7Layout.begin() + place, entry);
+    if (result != kAccepted) return result;
+    if (!ghWizard7Layout.empty()) ++selected;
+    ghWizard7Layout.insert(ghWizard7Layout.begin() + selected, entry);
     return result;
   }
 

@@ -128,7 +128,10 @@ class EditMapForm : public Window {
 
   int32_t OnPressed(ControlId control) override {
     if (control == kSelect) SetText(kOutput, state_.ghOutputText[Selected(kOutputs)]);
-    if (control == kGenerate && GenerateOrExplain(state_)) ShowOutputs();
+    if (control == kGenerate && GenerateOrExplain(state_)) {
+      ShowOutputs();
+      FRMSetFocus(form_, kOutputs);
+    }
     if (control == kHelp) OnHelp();
     if (control == forms::kOk && Store()) return kAccepted;
     return control == forms::kCancel ? kCancelled : 0;

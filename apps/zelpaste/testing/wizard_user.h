@@ -85,8 +85,7 @@ class WizardUser : public FormUser {
   void SetUpTowns() {
     BeginNewLine("Line 3: Town");
     Next(2);
-    // Each goes in front of the one before.
-    for (const char* town : {"Samplebury", "Newport Sample", "Glen Example", "Anytown"})
+    for (const char* town : {"Anytown", "Glen Example", "Newport Sample", "Samplebury"})
       AddEntry(town);
     Next(2);
     Click("Finish");
