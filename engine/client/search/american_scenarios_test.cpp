@@ -222,6 +222,8 @@ TEST_F(AmericanScenarios, Canada) {
         "R9 3-10 Rue de l'\xC9glise Saint-Exemple QC J9Z 2E5"},
        {"3 rue Water, Baie-Exemple NB", "R5 3 Water St Sample Bay NB E9Z 1B1"},
        {"506 5e Avenue, Saint-Exemple QC", "R9 506 5e Avenue Saint-Exemple QC J9Z 2E6"},
+       {"7 rue des Pins Ouest, Saint-Exemple QC", "R9 7 Rue des Pins O Saint-Exemple QC J9Z 2E9"},
+       {"9 rue des Pins Est, Saint-Exemple QC", "O5"},
        {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"1520 RR 2 Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},

@@ -97,6 +97,14 @@ bool SLCFilterContextOk(const TextFilter& filter, const DDFBrenvikRecord& record
   return has(TextFilter::kM) && blank_before && blank_after;
 }
 
+constexpr std::string_view kFrenchTypes[] = {"Rue", "Chemin"};
+constexpr std::string_view kFrenchLinks[] = {"de", "du", "des", "la"};
+
+bool IsOneOf(std::span<const std::string_view> words, std::string_view word) {
+  return std::ranges::any_of(
+      words, [=](std::string_view each) { return kernel::EqualNoCase(each, word); });
+}
+
 // A token's text while the filters work on it.
 class FilterPass {
  public:
@@ -192,38 +200,46 @@ class FilterPass {
     });
   }
 
+  // "12 Rue Haute" and "Avenue du Parc": the type is that in front.
+  bool IsFrenchStreet() const {
+    std::string_view rest = text_;
+    std::string_view type = kernel::TakeWord(rest);
+    if (std::ranges::any_of(type, kernel::IsDigit)) type = kernel::TakeWord(rest);
+    return IsOneOf(kFrenchTypes, type) ||
+           (IsStreetType(type) && IsOneOf(kFrenchLinks, kernel::TakeWord(rest)));
+  }
+
   // A town may be called Sample Falls: without a house number, only the usual types make a street.
-  bool MayBeTown(const TextFilter& filter, const VariantPlace& place) const {
+  bool MayBeTown(const TextFilter& filter, std::string_view word_before) const {
     if (!in_north_america_ || filter.object != datafiles::kStreet ||
         (filter.flags & TextFilter::kE) == 0 || std::ranges::any_of(text_, kernel::IsDigit)) {
       return false;
     }
     const settings::Words& types = settings_.shared->streetDesc.plain;
-    const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
-    return !settings::HasWord(types, filter.pattern) &&
-           !settings::HasWord(types, before.substr(kernel::WordStart(before, before.size())));
+    return !settings::HasWord(types, filter.pattern) && !settings::HasWord(types, word_before) &&
+           !IsFrenchStreet();
   }
 
-  // "5 Rue du Village" ends in a name, not in the type that an English street may have there.
-  bool EndsInName(const TextFilter& filter) const {
+  // "5 Rue du Village" ends in a name, not in the type that an English street may have there. But
+  // "Rue des Pins Ouest" ends in a direction, as "Rue du Nord" does not.
+  bool EndsInName(const TextFilter& filter, std::string_view word_before) const {
     const bool is_end = filter.object == datafiles::kStreet &&
                         (filter.flags & (TextFilter::kE | TextFilter::kS)) == TextFilter::kE;
-    if (!in_north_america_ || !is_end) return false;
-    std::string_view rest = text_;
-    std::string_view type = kernel::TakeWord(rest);
-    if (kernel::IsDigit(CharAt(type, 0))) type = kernel::TakeWord(rest);
-    const std::string_view next = kernel::TakeWord(rest);
-    const auto is = [](std::string_view word) {
-      return [=](std::string_view other) { return kernel::EqualNoCase(word, other); };
-    };
-    return std::ranges::any_of(std::array{"Rue", "Chemin"}, is(type)) ||
-           (IsStreetType(type) && std::ranges::any_of(std::array{"de", "du", "des"}, is(next)));
+    if (!in_north_america_ || !is_end || !IsFrenchStreet()) return false;
+    const bool is_direction =
+        std::ranges::any_of(settings_.filters->locators, [&](const settings::Locator& locator) {
+          return kernel::EqualNoCase(locator.second, filter.replacement);
+        });
+    return !is_direction || IsOneOf(kFrenchTypes, word_before) ||
+           IsOneOf(kFrenchLinks, word_before);
   }
 
   // What one filter has written, no other takes up: the St of Street.
   bool Fits(const TextFilter& filter, const VariantPlace& place) const {
+    const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
+    const std::string_view word_before = before.substr(kernel::WordStart(before, before.size()));
     return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
-           !MayBeTown(filter, place) && !EndsInName(filter) &&
+           !MayBeTown(filter, word_before) && !EndsInName(filter, word_before) &&
            SLCFilterContextOk(filter, *settings_.filters, text_, place);
   }
 

@@ -22,6 +22,7 @@ constexpr Habits kHabits[] = {{.data_set = "AUS", .unit_goes_first = true},
                               {.data_set = "CAN",
                                .hyphen = Hyphen::kUnitAndHouse,
                                .has_directions = true,
+                               .has_french_streets = true,
                                .unit_goes_first = true},
                               {.data_set = "USA", .has_directions = true},
                               {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true},
@@ -32,11 +33,11 @@ constexpr Habits kHabits[] = {{.data_set = "AUS", .unit_goes_first = true},
                               {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
-    "FLAT",    "FLT",       "UNIT",   "APT",        "APARTMENT", "APPARTEMENT", "APPT",
-    "APP",     "STE",       "SUITE",  "BUREAU",     "ROOM",      "RM",          "SHOP",
-    "OFFICE",  "VILLA",     "STUDIO", "DESK",       "PUERTA",    "PTA",         "WHG",
-    "WOHNUNG", "LEJLIGHED", "LEJL",   "MAISONETTE", "ZIMMER",    "KAMER",       "CHAMBRE",
-    "LOT",     "SPACE",     "TRLR",   "BLDG",       "FFLAT",     "LOGEMENT",    "PORTE"};
+    "FLAT",       "FLT",      "UNIT",   "APT",     "APARTMENT", "APPARTEMENT", "APPT",      "APP",
+    "STE",        "SUITE",    "BUREAU", "ROOM",    "RM",        "SHOP",        "OFFICE",    "VILLA",
+    "STUDIO",     "DESK",     "PUERTA", "PTA",     "WHG",       "WOHNUNG",     "LEJLIGHED", "LEJL",
+    "MAISONETTE", "ZIMMER",   "KAMER",  "CHAMBRE", "LOT",       "SPACE",       "TRLR",      "BLDG",
+    "FFLAT",      "LOGEMENT", "PORTE",  "UNITE",   "UNIT\xC9"};
 constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
@@ -49,6 +50,8 @@ constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
                                                 "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
+constexpr std::string_view kFrenchNumberedStreets[] = {"AVENUE", "AVE",       "AV",   "RUE",
+                                                       "RANG",   "BOULEVARD", "BOUL", "LIGNE"};
 constexpr std::string_view kSides[] = {"TH", "TV", "MF"};
 constexpr std::string_view kSpanishSides[] = {"IZDA", "IZQ", "IZQUIERDA", "DCHA",
                                               "DCH",  "DER", "DERECHA",   "CENTRO"};
@@ -318,8 +321,11 @@ class Reader {
     if (NamesFloor(ending.substr(ending.starts_with('-')))) {
       return Add(Counts::kFloor, word.start, word.end, {.word = ending, .value = value});
     }
-    const bool is_ordinal = StartsWithOrdinal(word.text) ||
-                            (habits_.has_french_ordinals && IsOneOf(ending, kFrenchOrdinals));
+    const bool may_be_french =
+        habits_.has_french_ordinals ||
+        (habits_.has_french_streets && IsOneOf(next.text, kFrenchNumberedStreets));
+    const bool is_ordinal =
+        StartsWithOrdinal(word.text) || (may_be_french && IsOneOf(ending, kFrenchOrdinals));
     if (NamesFloor(next.text)) {
       const Word behind = Next(next);
       const bool has_own_number = IsDigit(CharAt(behind.text, 0)) && !is_ordinal;

@@ -29,6 +29,7 @@ struct Habits {
   bool has_bis = false;              // "12B" is short for 12 bis, "12T" for 12 ter
   bool has_directions = false;       // the N of "12 N Main St" belongs to the street
   bool has_french_ordinals = false;  // "5e" is a word, and no house 5E
+  bool has_french_streets = false;   // it is a word in "5e Avenue", otherwise the house
   bool has_sides = false;            // "1. th": the door to the right on the first floor
   bool unit_goes_first = false;      // "2/25" is unit 2 of 25, and never house 2
 };

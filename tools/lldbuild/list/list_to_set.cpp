@@ -62,11 +62,20 @@ class Spellings {
   }
 
  private:
-  // Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH".
+  // Capitals, accents and signs do not count: "Weißbach" is "WEISSBACH". A saint may be short.
   std::string LettersIn(std::string_view name) const {
     constexpr uint32_t kUpperCase = 2;
-    std::string letters = kernel::Fold(kUpperCase, language_, name);
-    std::erase_if(letters, [](char c) { return !kernel::IsAlnum(c); });
+    constexpr std::pair<std::string_view, std::string_view> kSaints[] = {
+        {"SAINT", "ST"}, {"SAINTE", "STE"}, {"SANKT", "ST"}, {"SINT", "ST"}};
+    const std::string folded = kernel::Fold(kUpperCase, language_, name);
+    std::string letters;
+    for (size_t start = 0, end; start < folded.size(); start = end + 1) {
+      end = kernel::SkipWhile(folded, start, kernel::IsAlnum);
+      const std::string_view word = std::string_view(folded).substr(start, end - start);
+      const auto* saint =
+          std::ranges::find(kSaints, word, [](const auto& row) { return row.first; });
+      letters.append(saint != std::end(kSaints) ? saint->second : word);
+    }
     return letters;
   }
 
@@ -74,11 +83,12 @@ class Spellings {
   std::unordered_map<std::string, std::map<std::string, int>> counts_;
 };
 
-// An element of a line, of one or more parts. Signs that mean something there are doubled.
+// An element of a line, of one or more parts. Signs that mean something there are doubled, and a
+// part within the name is a blank when it is empty.
 std::string AsElement(std::string_view code, const std::vector<std::string>& parts) {
   std::string text;
   for (const std::string& part : parts) {
-    if (&part != parts.data()) text += '^';
+    if (&part != parts.data()) text += part.empty() ? "^ " : "^";
     for (char c : part) text.append(kernel::IsAmong(c, "\\/^;{}") ? 2 : 1, c);
   }
   return text.empty() ? text : "; " + std::string(code) + ":" + text;
@@ -105,7 +115,7 @@ class ListConverter {
         "%s: %zu rows, %zu addresses; %zu rows were changed, %zu left out", list_.c_str(),
         rows_.size(), lines_.size(), changed_, rows_.size() - lines_.size());
     if (!unused_.empty())
-      report_.summary += "\nColumns without use: " + kernel::Join(unused_, ", ");
+      report_.summary += "\nColumns without use: " + kernel::ToUtf8(kernel::Join(unused_, ", "));
     return std::move(report_);
   }
 

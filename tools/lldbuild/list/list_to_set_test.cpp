@@ -19,7 +19,8 @@ class List : public testing::Test {
     folder_.Write("settings/own.ini", "");
     folder_.Write("settings/can.ini",
                   "[Common]\nCANProvinceList=ON,Ontario,Ontario\n+QC,Quebec,Québec\n"
-                  "[Dictionary]\nQualifier=street,st\n+boulevard,blvd\n");
+                  "[Dictionary]\nQualifier=street,st\n+boulevard,blvd\n+avenue,ave\n+route,rte\n"
+                  "+esplanade,esp\n");
     folder_.Write("settings/deu.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straße,Str.\n");
     folder_.Write("settings/nld.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straat,Str\n");
   }
@@ -139,12 +140,20 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
                       "3-12 MAIN STREET N,SAMPLEVILLE,Ontario,k9z4a1\n"
                       "14 Main St North Apt 2,Sampleville,,K9Z 4A1\n"
                       "\"#4, 7 rue de l'Église\",Saint-Exemple,QC,\n"
-                      "9 boul. Nord,Saint-Exemple,QC,\n",
+                      "9 boul. Nord,Saint-Exemple,QC,\n"
+                      "\"11, rue des Pins Ouest, unit\u00E9 2\",Saint-Exemple,QC,\n"
+                      "13 5e Avenue,St-Exemple,QC,\n"
+                      "15 Route 132 app. B,Saint-Exemple,QC,\n"
+                      "17 The Esplanade,Sampleville,ON,\n",
                       "CAN"),
             "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:12; P21:Unit^3\n"
             "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:14; P21:Unit^2\n"
             "L31:Saint-Exemple; S11:Rue^de l'Église; P11:7; P21:Unit^4\n"
-            "L31:Saint-Exemple; S11:^boul. Nord; P11:9\n");
+            "L31:Saint-Exemple; S11:^boul. Nord; P11:9\n"
+            "L31:Saint-Exemple; S11:Rue^des Pins^ ^O; P11:11; P21:Unit^2\n"
+            "L31:Saint-Exemple; S11:Avenue^5e; P11:13\n"
+            "L31:Saint-Exemple; S11:^Route 132; P11:15; P21:Unit^B\n"
+            "L31:Sampleville; S11:^The Esplanade; P11:17\n");
   EXPECT_THAT(folder_.Read("own.set"),
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
   EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"

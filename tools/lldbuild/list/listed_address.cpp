@@ -140,7 +140,9 @@ int ValueOf(std::string_view digits) {
 }
 
 std::string UnitType(std::string_view word, const ListCountry& country) {
-  constexpr std::string_view kFlats[] = {"", "#", "U", "FLAT", "FLT", "APT", "APARTMENT"};
+  constexpr std::string_view kFlats[] = {"",     "#",           "U",         "FLAT",
+                                         "FLT",  "APT",         "APARTMENT", "APP",
+                                         "APPT", "APPARTEMENT", "UNITE",     "UNIT\xC9"};
   std::string type = kernel::Upper(word);
   if (std::ranges::count(kFlats, type) > 0) return std::string(country.flat);
   return type.substr(0, 1) + kernel::Lower(type.substr(1));
@@ -178,13 +180,14 @@ std::string_view BoxOf(std::string_view part) {
   return before == "POBOX" ? part.substr(number) : std::string_view();
 }
 
-// "Flat 2" for "Flat No. 2".
+// "Flat 2" for "Flat No. 2", and "Unit B" for "Unit No. B".
 std::string WithoutNumberSigns(std::string_view part) {
   std::string text;
   while (!part.empty()) {
     const std::string_view word = kernel::TakeWord(part);
-    const bool is_sign = (kernel::EqualNoCase(word, "No") || kernel::EqualNoCase(word, "No.")) &&
-                         kernel::IsDigit(kernel::CharAt(part, 0));
+    const bool is_sign =
+        (kernel::EqualNoCase(word, "No") || kernel::EqualNoCase(word, "No.")) &&
+        (kernel::IsDigit(kernel::CharAt(part, 0)) || kernel::WordEnd(part, 0) == 1);
     if (!is_sign) text.append(text.empty() ? "" : " ").append(word);
   }
   return text;
@@ -231,13 +234,19 @@ class PartReader {
     const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country_.data_set), part);
     if (country_.number_follows_street) return ReadBehindStreet(numbers, is_road);
     const std::string_view text = part;
+    const auto start_of = [&](const Number& number) {
+      return static_cast<size_t>(number.whole.data() - text.data());
+    };
     size_t end = 0;  // of what has been taken
     bool has_house = false;
     const Number* before = nullptr;
     for (const Number& number : numbers.All()) {
       if (number.counts == Counts::kNothing) continue;
-      const auto start = static_cast<size_t>(number.whole.data() - text.data());
+      const size_t start = start_of(number);
       const std::string_view between = kernel::Trim(text.substr(end, start - end));
+      const bool is_last = &number == &numbers.All().back();
+      const size_t next = is_last ? text.size() : start_of(*(&number + 1));
+      if (IsOfStreet(number, between, text.substr(start, next - start), is_road)) continue;
       end = start + number.whole.size();
       const bool is_unit = number.counts == Counts::kUnit;
       const bool is_behind_unit = before != nullptr && before->counts == Counts::kUnit;
@@ -326,6 +335,17 @@ class PartReader {
     AddName(text.substr(0, start_of(*house)), true);
     address_.number = HouseNumber(*house);
     AppendPart(address_.part, kernel::Trim(text.substr(start_of(*house) + house->whole.size())));
+  }
+
+  // The 7 of "99 Highway 7, Unit 2" and "Concession Rd 7 E": a number at the end of a name, whose
+  // house has another one.
+  bool IsOfStreet(const Number& number, std::string_view name, std::string_view from_number,
+                  bool is_road) const {
+    constexpr size_t kLongestDirection = 2;
+    const std::string_view behind = kernel::Trim(from_number.substr(number.whole.size()));
+    const bool has_house = (is_road && has_own_house_) || !address_.number.empty();
+    return number.counts == Counts::kHouse && has_house && behind.size() <= kLongestDirection &&
+           std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
   }
 
   void AddHouse(std::string number) {

@@ -54,6 +54,13 @@ bool IsFrenchType(std::string_view word) {
   return std::ranges::count(kTypes, small) > 0;
 }
 
+// "5e" and "1re".
+bool IsFrenchOrdinal(std::string_view word) {
+  const std::string ending(word.substr(kernel::SkipWhile(word, 0, kernel::IsDigit)));
+  constexpr std::string_view kEndings[] = {"e", "er", "re"};
+  return ending.size() < word.size() && std::ranges::count(kEndings, kernel::Lower(ending)) > 0;
+}
+
 }  // namespace
 
 StreetNames::StreetNames(const ListCountry& country, const SettingsText& settings)
@@ -107,8 +114,10 @@ bool StreetNames::HasType(std::string_view street) const {
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
   if (country_.streets == Streets::kCanadian) {
+    std::vector<std::string> parts = CanadianParts(street);
+    if (IsFrenchOrdinal(parts[1])) std::swap(parts[0], parts[1]);
     std::string full;
-    for (const std::string& part : CanadianParts(street)) {
+    for (const std::string& part : parts) {
       if (!part.empty()) full.append(full.empty() ? "" : " ").append(part);
     }
     return full;
@@ -140,29 +149,42 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
 }
 
 // A French type in front, the name, an English type and a direction: the last ones only where there
-// are any.
+// are any. "5e Avenue" has its type in front too, as layouts put it behind a number. So that of
+// "Route 132" is a part of the name.
 std::vector<std::string> StreetNames::CanadianParts(std::string_view street) const {
-  std::string_view name = street, first_words = street;
-  const std::string_view first = kernel::TakeWord(first_words);
-  const Type* front = first_words.empty() ? nullptr : TypeOf(first);
+  std::string_view name = street, behind_first = street;
+  const std::string_view first = kernel::TakeWord(behind_first);
+  const Type* front = behind_first.empty() ? nullptr : TypeOf(first);
+  const std::string front_in_full = Capital(front != nullptr ? front->full : std::string(first));
 
   const std::string_view direction = DirectionOf(LastWord(name));
   const std::string_view before = kernel::Trim(name.substr(0, name.size() - LastWord(name).size()));
-  const bool has_direction = !direction.empty() && before.find(' ') != before.npos;
+  // But "Rue du Nord" is called so.
+  const std::string link = " " + kernel::Lower(LastWord(before)) + " ";
+  const bool has_direction = !direction.empty() && before.find(' ') != before.npos &&
+                             country_.small_words.find(link) == country_.small_words.npos;
   if (has_direction) name = before;
 
+  const std::string_view last = LastWord(name);
+  const Type* behind =
+      IsFrenchType(front_in_full) || kernel::EqualNoCase(first, "The") ? nullptr : TypeBehind(name);
+  const std::string_view number = kernel::Trim(name.substr(first.size()));
+  const bool is_numbered =
+      front != nullptr && kernel::IsDigit(kernel::CharAt(number, 0)) && !IsFrenchOrdinal(number);
   std::vector<std::string> parts(4);
-  const Type* behind = IsFrenchType(first) ? nullptr : TypeBehind(name);
-  if (behind != nullptr) {
-    parts[1] = kernel::Trim(name.substr(0, name.size() - LastWord(name).size()));
+  if (behind != nullptr && IsFrenchOrdinal(first)) {
+    parts[0] = Capital(behind->full);
+    parts[1] = kernel::Trim(name.substr(0, name.size() - last.size()));
+  } else if (behind != nullptr) {
+    parts[1] = kernel::Trim(name.substr(0, name.size() - last.size()));
     parts[2] = Capital(behind->abbreviated);
+  } else if (is_numbered) {
+    parts[1] = front_in_full + " " + std::string(number);
   } else if (front != nullptr || IsFrenchType(first)) {
-    parts[0] = Capital(front != nullptr ? front->full : std::string(first));
+    parts[0] = front_in_full;
     parts[1] = kernel::Trim(name.substr(first.size()));
   } else {
-    parts[1] = name = street;
-    parts.resize(2);
-    return parts;
+    return {"", std::string(street)};
   }
   if (has_direction) parts[3] = direction;
   while (parts.back().empty()) parts.pop_back();
