@@ -20,7 +20,7 @@ namespace {
 
 constexpr std::string_view kUsage =
     "Usage: lldbuild INPUT.set DIRECTORY       builds a data set\n"
-    "       lldbuild --list LIST.csv INPUT.set [LPG|CAN|DEU|NLD]\n"
+    "       lldbuild --list LIST.csv INPUT.set [LPG|AUS|CAN|DEU|NLD]\n"
     "                                          makes its input of a list of addresses, and prints "
     "what it\n"
     "                                          did with rows that it changed or left out\n"

@@ -98,7 +98,7 @@ bool SLCFilterContextOk(const TextFilter& filter, const DDFBrenvikRecord& record
 }
 
 constexpr std::string_view kFrenchTypes[] = {"Rue", "Chemin"};
-constexpr std::string_view kFrenchLinks[] = {"de", "du", "des", "la"};
+constexpr std::string_view kFrenchLinks[] = {"de", "du", "des"};
 
 bool IsOneOf(std::span<const std::string_view> words, std::string_view word) {
   return std::ranges::any_of(

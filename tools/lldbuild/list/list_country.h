@@ -12,7 +12,7 @@ namespace lldbuild {
 struct ListCountry {
   enum class Streets {
     kWhole,     // Hauptstraße
-    kTypeLast,  // High^Street
+    kTypeLast,  // High^Street and High^Street^North
     kCanadian   // ^Main^St^N and Rue^Principale, with the short forms of English types
   };
 
@@ -26,9 +26,10 @@ struct ListCountry {
   // C11, P11 and O11 everywhere.
   std::string_view county, town, village, house, unit, part;
 
-  std::string_view provinces = {};  // the setting that lists them, where addresses need theirs
-  std::string_view flat;            // what a unit is called that has only a number
-  std::string_view small_words;     // of names in capitals: " of the "
+  // Where addresses need theirs: the setting that lists them, or the list.
+  std::string_view provinces = {};
+  std::string_view flat;         // what a unit is called that has only a number
+  std::string_view small_words;  // of names in capitals: " of the "
   Streets streets = Streets::kWhole;
   bool number_follows_street = false;   // Hauptstraße 5
   bool has_postcodes_of_towns = false;  // and not of streets

@@ -182,7 +182,8 @@ void ListConverter::ReadRows() {
     settings.ReadFile(input, set_.parent_path(), std::string("settings/").append(file));
   }
   streets_.emplace(country_, settings);
-  provinces_ = Provinces(settings.Value("Common", country_.provinces));
+  const std::string listed = settings.Value("Common", country_.provinces);
+  provinces_ = Provinces(listed.empty() ? country_.provinces : listed);
 
   std::ifstream stream(list_, std::ios::binary);
   std::ostringstream content;

@@ -21,6 +21,8 @@ class List : public testing::Test {
                   "[Common]\nCANProvinceList=ON,Ontario,Ontario\n+QC,Quebec,Québec\n"
                   "[Dictionary]\nQualifier=street,st\n+boulevard,blvd\n+avenue,ave\n+route,rte\n"
                   "+esplanade,esp\n");
+    folder_.Write("settings/australian.ini", "[Dictionary]\nQualifier+=east,e\n");
+    folder_.Write("settings/aus.ini", "");
     folder_.Write("settings/deu.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straße,Str.\n");
     folder_.Write("settings/nld.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straat,Str\n");
   }
@@ -156,6 +158,12 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L31:Sampleville; S11:^The Esplanade; P11:17\n");
   EXPECT_THAT(folder_.Read("own.set"),
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
+  EXPECT_EQ(Addresses("Address,Suburb,State,Postcode\n"
+                      "6/8 High St E,Wattle Flat,Victoria,3999\n"
+                      "10 High Street East,WATTLE FLAT,VIC,\n",
+                      "AUS"),
+            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:8; P41:Unit^6\n"
+            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:10\n");
   EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"
                       "Straße des 17. Juni 5 A;Hinterhaus;1067;Weißbach\n"
                       "HAUPTSTR. 7, Whg 3;;D-01067;WEISSBACH\n"

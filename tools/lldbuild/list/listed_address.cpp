@@ -59,6 +59,7 @@ constexpr struct {
                     {"thoroughfare", kRoad},
                     {"locality", kVillage},
                     {"village", kVillage},
+                    {"suburb", kVillage},
                     {"district", kVillage},
                     {"town", kTown},
                     {"towncity", kTown},
@@ -231,7 +232,7 @@ class PartReader {
       return;
     }
     const std::string part = WithoutNumberSigns(written);
-    const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country_.data_set), part);
+    const house_numbers::TypedNumbers numbers(habits_, part);
     if (country_.number_follows_street) return ReadBehindStreet(numbers, is_road);
     const std::string_view text = part;
     const auto start_of = [&](const Number& number) {
@@ -372,7 +373,7 @@ class PartReader {
     }
     house = HouseNumber(number);
     is_behind_stroke_ = true;
-    if (!unit.may_be_house) return;
+    if (!unit.may_be_house || habits_.unit_goes_first) return;
     stroke_ = unit.value + "/" + house + " to ";
     if (ValueOf(number.value) - ValueOf(unit.value) != 2) {
       stroke_ += "flat " + unit.value + " of " + house;
@@ -410,6 +411,7 @@ class PartReader {
 
   ListedAddress& address_;
   const ListCountry& country_;
+  const house_numbers::Habits& habits_ = house_numbers::HabitsOf(country_.data_set);
   const StreetNames& streets_;
   const bool has_own_house_;
   std::vector<std::string> names_;
@@ -429,6 +431,8 @@ ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : cou
     if (uses_.back() == kUnused) unused_.push_back(name);
   }
   const auto has = [&](Use use) { return std::ranges::count(uses_, use) > 0; };
+  // An Australian suburb is what others call a town.
+  if (country.village.empty() && !has(kTown)) std::ranges::replace(uses_, kVillage, kTown);
   if (has(kLine) || (has(kRoad) && has(kTown))) return;
 
   has_names_ = false;

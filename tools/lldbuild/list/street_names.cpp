@@ -23,6 +23,9 @@ std::vector<std::vector<std::string_view>> RowsOf(std::string_view value) {
 std::string_view LastWord(std::string_view text) {
   return text.substr(kernel::WordStart(text, text.size()));
 }
+std::string_view WithoutLastWord(std::string_view text) {
+  return kernel::Trim(text.substr(0, text.size() - LastWord(text).size()));
+}
 std::string_view WithoutPoint(std::string_view word) {
   return word.substr(0, word.size() - word.ends_with('.'));
 }
@@ -113,19 +116,14 @@ bool StreetNames::HasType(std::string_view street) const {
 
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
-  if (country_.streets == Streets::kCanadian) {
-    std::vector<std::string> parts = CanadianParts(street);
-    if (IsFrenchOrdinal(parts[1])) std::swap(parts[0], parts[1]);
-    std::string full;
-    for (const std::string& part : parts) {
-      if (!part.empty()) full.append(full.empty() ? "" : " ").append(part);
-    }
-    return full;
+  std::vector<std::string> parts = Parts(street);
+  const bool is_ordinal = parts.size() > 1 && IsFrenchOrdinal(parts[1]);
+  if (is_ordinal) std::swap(parts[0], parts[1]);
+  std::string full;
+  for (const std::string& part : parts) {
+    if (!part.empty()) full.append(full.empty() ? "" : " ").append(part);
   }
-  const Type* type = TypeBehind(street);
-  const std::string_view last = LastWord(street);
-  if (type == nullptr || kernel::EqualNoCase(last, type->full)) return street;
-  return street.substr(0, street.size() - last.size()) + Capital(type->full);
+  return full;
 }
 
 std::string StreetNames::WithWholeEnding(const std::string& street) const {
@@ -144,8 +142,18 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (street.empty()) return {};
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);
   if (country_.streets == Streets::kWhole || TypeBehind(street) == nullptr) return {street};
-  const std::string_view last = LastWord(street);
-  return {street.substr(0, street.size() - last.size() - 1), std::string(last)};
+
+  // "High", "Street" and "North" for "High St N"
+  std::vector<std::string> parts;
+  std::string_view name = street;
+  const std::string_view before = WithoutLastWord(name);
+  if (!DirectionOf(LastWord(name)).empty() && TypeBehind(before) != nullptr) {
+    parts.push_back(Capital(TypeBehind(name)->full));
+    name = before;
+  }
+  parts.insert(parts.begin(), Capital(TypeBehind(name)->full));
+  parts.insert(parts.begin(), std::string(WithoutLastWord(name)));
+  return parts;
 }
 
 // A French type in front, the name, an English type and a direction: the last ones only where there
@@ -158,14 +166,13 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
   const std::string front_in_full = Capital(front != nullptr ? front->full : std::string(first));
 
   const std::string_view direction = DirectionOf(LastWord(name));
-  const std::string_view before = kernel::Trim(name.substr(0, name.size() - LastWord(name).size()));
+  const std::string_view before = WithoutLastWord(name);
   // But "Rue du Nord" is called so.
   const std::string link = " " + kernel::Lower(LastWord(before)) + " ";
   const bool has_direction = !direction.empty() && before.find(' ') != before.npos &&
                              country_.small_words.find(link) == country_.small_words.npos;
   if (has_direction) name = before;
 
-  const std::string_view last = LastWord(name);
   const Type* behind =
       IsFrenchType(front_in_full) || kernel::EqualNoCase(first, "The") ? nullptr : TypeBehind(name);
   const std::string_view number = kernel::Trim(name.substr(first.size()));
@@ -174,9 +181,9 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
   std::vector<std::string> parts(4);
   if (behind != nullptr && IsFrenchOrdinal(first)) {
     parts[0] = Capital(behind->full);
-    parts[1] = kernel::Trim(name.substr(0, name.size() - last.size()));
+    parts[1] = WithoutLastWord(name);
   } else if (behind != nullptr) {
-    parts[1] = kernel::Trim(name.substr(0, name.size() - last.size()));
+    parts[1] = WithoutLastWord(name);
     parts[2] = Capital(behind->abbreviated);
   } else if (is_numbered) {
     parts[1] = front_in_full + " " + std::string(number);
