@@ -273,6 +273,8 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        {"Murphy's Bakery, Main St, Ballysample",
         "R9 Murphy's Bakery|Main Street|Ballysample|Co. Sample|Z45 A1D1"},
        {"Apt 3, 99 Sample Road, Dublin 4", "O5 Sample Road|Samplesbridge|Dublin 4 [Apt 3|99]"},
+       // There is a house 18 in Dublin 6W too, which has no flats.
+       {"Apt 12, 18 Sample Road, Dublin 4", "O5 18 Sample Road|Samplesbridge|Dublin 4 [Apt 12]"},
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 

@@ -44,6 +44,23 @@ bool HasOneNameForSeveral(const Contender& winner, const Contender& loser) {
   });
 }
 
+// --- All of the town.
+
+// The winner has all that the loser has taken and, by its exact name, more of the place.
+bool HasMoreOfPlace(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
+  bool has_more = false;
+  const bool has_all = std::ranges::all_of(loser.match.map, [&](const SLGMapEntry& taken) {
+    return std::ranges::any_of(winner.match.map, [&](const SLGMapEntry& own) {
+      if (own.element.object != taken.element.object || !Encloses(own, taken)) return false;
+      has_more |= own.element.object == datafiles::kPlace &&
+                  own.characters.Length() > taken.characters.Length() &&
+                  IsExactMapping(instance, own);
+      return true;
+    });
+  });
+  return has_all && has_more;
+}
+
 // --- Blanks.
 
 size_t CountWords(std::string_view text) {
@@ -83,6 +100,8 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 
   if (HasOneNameForSeveral(candidate, best)) return 1;
   if (HasOneNameForSeveral(best, candidate)) return -1;
+  if (HasMoreOfPlace(instance, candidate, best)) return 1;
+  if (HasMoreOfPlace(instance, best, candidate)) return -1;
 
   const bool are_alike = own.score == stored.score && own.deficit == stored.deficit;
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
