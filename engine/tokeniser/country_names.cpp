@@ -73,13 +73,13 @@ class CountrySpotter {
           token.user.mask == 0 && tried < kTokensTriedForNames && (index > 0 || IsOnlyToken());
       const bool on_country_line = token.user.Has(datafiles::kCountry);
       if (on_country_line) country = ByCode(token);
-      if (!country && MayHold(datafiles::kPostcode, token, is_late)) {
-        RETURN_IF_ERROR(ByEuroPostcode(token, country));
-      }
       const bool is_addressee =
           token.user.Has(datafiles::kName) || token.user.Has(datafiles::kOrganisation);
       if (!country && !is_addressee && MayHold(datafiles::kCountry, token, is_late)) {
         country = ByName(index, search_.countries.names, !on_country_line, tried++ == 0);
+      }
+      if (!country && MayHold(datafiles::kPostcode, token, is_late)) {
+        RETURN_IF_ERROR(ByEuroPostcode(token, country));
       }
     }
     if (!country) country = ByFirstWords();

@@ -38,6 +38,7 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kGbr, {"Research UK,High Street,Ely", "Research UK|High Street|Ely"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100,France", "Rue|Ville 96100|(France)"}},
+      {DataSetKind::kLux, {"Rue,L-9991 Ville Luxembourg", "Rue|L-9991 Ville|(Luxembourg)"}},
       {DataSetKind::kFrx, {"Rue,F-96100 Ville", "Rue|F-96100 Ville"}},
       {DataSetKind::kFrx, {"Rue,D-96100", "Rue|D-96100"}},
   };
