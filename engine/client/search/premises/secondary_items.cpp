@@ -84,8 +84,11 @@ class SecondaryStore {
     bool stored = false, goes_on = true;
     for (auto item = items.rbegin(); item != items.rend() && goes_on; ++item) {
       if (item->kind == SecondaryKind::kOther) continue;
-      const bool is_wanted =
-          item->kind == SecondaryKind::kNumber ? takes_number : settings_.FormatSecondaryInfo;
+      // The 4 of "Shed 4" stays with its word.
+      const auto before = std::next(item);
+      const bool stands_alone = before == items.rend() || before->kind != SecondaryKind::kOther;
+      const bool is_wanted = item->kind == SecondaryKind::kNumber ? takes_number && stands_alone
+                                                                  : settings_.FormatSecondaryInfo;
       goes_on = is_wanted && Store(*item);
       if (goes_on) unused.text.erase(item->start, item->end - item->start);
       stored = stored || goes_on;
