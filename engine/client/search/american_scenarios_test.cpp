@@ -243,7 +243,7 @@ TEST_F(AmericanScenarios, SingaporeKeepsFloorAndUnit) {
          {{"35 Contoh Avenue 3 #05-12, Singapore 990035",
            "R9 35 Contoh Avenue 3 #05-12 Singapore 990035"},
           {"35 Contoh Avenue 3 #07-12, Singapore 990035",
-           "P5 Contoh Avenue 3 #07-12 Singapore 990035 + 35"},
+           "P5 35 Contoh Avenue 3 #07-12 Singapore 990035"},
           {"3 Jalan Contoh 02/01, Singapore 990103", "R5 3 Jalan Contoh #02-01 Singapore 990103"},
           {"3 Jalan Contoh, Singapore 990103", "R9 3 Jalan Contoh Singapore 990103"}});
 }

@@ -278,6 +278,15 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 
+TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {
+  Expect("SGP", "", {},
+         {{"Blk 35 Contoh Avenue 3 #02-01", "R9 35 Contoh Avenue 3|#02-01|Singapore 990035"},
+          {"35 Contoh Avenue 3 #02-02", "P5 35 Contoh Avenue 3|#02-02|Singapore 990035"},
+          {"10 Sample Quay", "P9 10 Sample Quay|Singapore 991010"},
+          {"Unit #20-02, 10 Sample Quay",
+           "R5 Example Shipping|10 Sample Quay|#20-02|Singapore 991010"}});
+}
+
 TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
   Expect(
       "DEU", "CleaningAction=E", {},

@@ -380,7 +380,7 @@ TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
            {"SGP",
             {{"Blk 35 Contoh Avenue 3 #02-01,Singapore 990035", "R9"},
              {"3 Jalan Contoh,Singapore", "R9"},
-             {"36 Contoh Avenue 3,Singapore 990036", "P5"}}}}) {
+             {"36 Contoh Avenue 3,Singapore 990036", "P9"}}}}) {
     const TestClient client({.map = country.map, .scripted = false});
     for (const Row& row : country.rows)
       EXPECT_EQ(client.Search(row.input), row.expected) << row.input;

@@ -91,8 +91,11 @@ void FindExtraTerm(SLGInstance& instance, size_t index) {
   SLGToken& token = instance.request.tokens[index];
   std::string& extra = token.extra_term_text;
   extra = JoinedWithTokenBefore(instance, index);
-  if (extra.empty()) extra = SLGTextStreetPrefix(instance, token.term_text);
-  if (extra.empty()) extra = SLGTextAfterInnerPremise(instance, token.term_text);
+  if (extra.empty()) {
+    const std::string_view street = SLGTextStreetPrefix(instance, token.term_text);
+    extra = SLGTextAfterInnerPremise(instance, street.empty() ? token.term_text : street);
+    if (extra.empty()) extra = street;
+  }
 
   token.has_extra_term = !extra.empty();
 }

@@ -22,6 +22,8 @@ struct CountryTraits {
   bool knows_only_postcodes = false;
   // An address has a floor and a unit: "#05-12".
   bool has_floors_and_units = false;
+  // And that is a text of the house: the building has no node of its own.
+  bool units_are_houses = false;
   // And the data know only its building.
   bool knows_only_buildings = false;
   // Additional sets say who lives at an address.
@@ -326,6 +328,7 @@ inline constexpr auto kCountries = [] {
        .own_rules_break_ties = true},
       {.kind = kSgp,
        .has_floors_and_units = true,
+       .units_are_houses = true,
        .is_one_city = true,
        .streets_follow_names = true},
       {.kind = kSgf,

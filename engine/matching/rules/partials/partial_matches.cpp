@@ -177,6 +177,9 @@ KXStatus PartialTrial::Score(uint32_t position, bool* passes) {
     SLGRecordRemoveObjects(record_,
                            ObjectBits(datafiles::kPremise, datafiles::kStreet, datafiles::kPoBox));
   }
+  // Any of its units stands for the building.
+  if (level_.object == datafiles::kPremise && Country().units_are_houses)
+    LL2RemoveElement(record_, "P12"_element);
   SLGMatchClear(match_);
   scoring_ = {.position = position, .type = level_.type};
   RETURN_IF_ERROR(SLGScorePosition(instance_, record_, match_, states_, scoring_));

@@ -182,10 +182,14 @@ class ScanMatch {
 
   // The house that was found may also be the answer as a partial match.
   KXStatus NotePremise(ScanPath path) const {
+    const CountryTraits& country = instance_.options.Country();
     const bool is_building =
         path.front().object == datafiles::kPlaceholder && path.size() > 1 && FitsWhole(path[1]);
-    const LL2MatchItem& item = path[is_building ? 1 : 0];
-    if (!instance_.options.Country().buildings_are_addresses || item.object != datafiles::kPremise)
+    const bool is_firm_in_unit = country.units_are_houses && path.size() > 1 &&
+                                 path.front().object == datafiles::kOrganisation;
+    const LL2MatchItem& item = path[is_building || is_firm_in_unit ? 1 : 0];
+    if (!(country.buildings_are_addresses || country.units_are_houses) ||
+        item.object != datafiles::kPremise)
       return 0;
     return SLGPartialAddPosition(instance_, ObjectBit(datafiles::kPremise), item.position, true);
   }

@@ -179,15 +179,16 @@ bool HasNumberOf(std::string_view text, std::string_view word) {
 
 // --- The rows.
 
-// A gazetteer may know "Flat 2" as 2.
+// A gazetteer may know "Flat 2" as 2, and Singapore "Unit #05-12" as #05-12.
 bool IsWordOfBareFlat(const LeftOver& left_over) {
   const SLGMapEntry* flat = left_over.Right();
-  if (!Is(flat, datafiles::kPremise) || flat->element.level == 0) return false;
+  if (!Is(flat, datafiles::kPremise)) return false;
   const std::string_view word = kernel::Trim(left_over.text);
   const std::string_view known =
       SLGFindElement(left_over.record, flat->element, {.ranges = true}).value_or("");
-  return !known.empty() && kernel::IsDigit(known[0]) && !SLHHasDigit(word) &&
-         word.find(' ') == std::string_view::npos &&
+  const bool is_bare =
+      known.starts_with('#') || (flat->element.level > 0 && kernel::IsDigit(CharAt(known, 0)));
+  return is_bare && !SLHHasDigit(word) && word.find(' ') == std::string_view::npos &&
          SLGTextIsPremiseItem(left_over.instance, word) && !HasFloorWord(left_over.instance, word);
 }
 
