@@ -19,6 +19,10 @@ if(ZEL_UNITY)
   # ones that several files could see.
   target_compile_options(zel_options INTERFACE
     $<$<COMPILE_LANG_AND_ID:CXX,GNU>:-Wno-subobject-linkage>)
+  # Gcc inlines less the larger a source is. That would make a search some
+  # hundredths slower.
+  target_compile_options(zel_options INTERFACE
+    $<$<COMPILE_LANG_AND_ID:CXX,GNU>:--param=inline-unit-growth=100>)
 endif()
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 

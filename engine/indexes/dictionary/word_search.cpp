@@ -237,7 +237,7 @@ KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& p
 
 void RecentWords::LetGo() {
   if (start_.nodes.size() > kMostWords) start_ = {};
-  if (found_.capacity() > kMostWords) found_ = std::vector<FoundWord>();  // {} would keep its room
+  if (found_.capacity() > kMostKept) found_ = std::vector<FoundWord>();  // {} would keep its room
 }
 
 }  // namespace dictionary

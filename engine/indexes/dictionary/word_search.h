@@ -62,6 +62,7 @@ class RecentWords {
 
  private:
   static constexpr size_t kSlots = 256, kMostWords = 500;
+  static constexpr size_t kMostKept = 16'384;  // words, in 128 KB; "s*" finds some thousands
   static constexpr size_t kQuicklyFound = 50;  // steps; to look these up again is as quick
 
   struct Slot {

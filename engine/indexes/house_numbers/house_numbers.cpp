@@ -182,7 +182,8 @@ class Reader {
     number.counts = counts;
     number.whole = text_.substr(start, end - start);
     while (number.whole.ends_with('.')) number.whole.remove_suffix(1);
-    if (numbers_.count_ < numbers_.numbers_.size()) numbers_.numbers_[numbers_.count_++] = number;
+    std::array<Number, TypedNumbers::kMost>& slots = numbers_.slots_.numbers;
+    if (numbers_.count_ < slots.size()) slots[numbers_.count_++] = number;
     return end;
   }
 

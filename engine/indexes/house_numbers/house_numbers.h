@@ -72,7 +72,7 @@ class TypedNumbers {
  public:
   TypedNumbers(const Habits& habits, std::string_view text);
 
-  std::span<const Number> All() const { return std::span(numbers_).first(count_); }
+  std::span<const Number> All() const { return std::span(slots_.numbers).first(count_); }
   std::string_view Text() const { return text_; }
   const Habits& ReadBy() const { return *habits_; }
   // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a".
@@ -90,10 +90,15 @@ class TypedNumbers {
  private:
   friend class Reader;
   static constexpr size_t kMost = 12;
+  // Leaves the numbers as the memory was: a search reads many texts, and most have one or none.
+  union Slots {
+    Slots() {}  // NOLINT
+    std::array<Number, kMost> numbers;
+  };
 
   const Habits* habits_;
   std::string_view text_;
-  std::array<Number, kMost> numbers_;
+  Slots slots_;
   size_t count_ = 0;
 };
 
