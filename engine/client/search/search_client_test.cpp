@@ -174,6 +174,21 @@ TEST_F(SearchRoad, AbortsASearchThatIsLate) {
   EXPECT_EQ(interactive.Ask<UFEngineResultCount>().held, 0u);
 }
 
+TEST_F(SearchRoad, TriesFurtherCommasOnlyWhileTheEngineHasLittleToDo) {
+  const auto count_searches = [](int reports) {
+    const TestClient client;
+    client.engine->instead = [reports](COMConnection& peer) {
+      for (int i = 0; i < reports; ++i)
+        RETURN_IF_ERROR(ScriptedEngine::Reply(peer, protocol::kProgress, {}));
+      return 0;
+    };
+    client.Search("5 Alder Bram Dun Elder");
+    return client.engine->searches;
+  };
+  EXPECT_GT(count_searches(10), 3);
+  EXPECT_EQ(count_searches(600), 2);
+}
+
 TEST_F(SearchRoad, JoinsAReplyOfManyParts) {
   const TestClient client({.engine = kVerificationEngine});
   const protocol::Match match =

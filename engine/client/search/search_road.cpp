@@ -1,5 +1,7 @@
 #include "engine/client/search/search_road.h"
 
+#include <utility>
+
 #include "engine/client/protocol/lookup_message.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/request_tokens.h"
@@ -59,6 +61,7 @@ KXStatus SLCReturnBufferCallback(SLCInstance& instance, COMConnection& engine,
       return 0;
     }
     case protocol::kProgress:
+      ++instance.reports;
       return AbortWhenLate(instance, engine);
     case protocol::kStart:
       search.started = KXTickCount();
@@ -218,9 +221,27 @@ bool LeavesHouse(const SLCInstance& instance, const house_numbers::TypedNumbers&
   });
 }
 
+// What a search leaves behind. It can be put back after another search.
+struct Answer {
+  explicit Answer(SLCInstance& instance)
+      : block(instance.Block()), request(instance.request), search(std::move(instance.search)) {}
+  void PutBack(SLCInstance& instance) {
+    instance.Block() = std::move(block);
+    instance.request = std::move(request);
+    instance.search = std::move(search);
+  }
+
+  TOKTokenBlock block;
+  protocol::SearchMessage request;
+  SearchState search;
+};
+
 // Tries the commas that may be missing in that part of the text. A whole address is better than a
 // place.
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, size_t part) {
+  // The engine reports after each piece of work. Of a million addresses, one that can be found is
+  // found within 700 reports, and a line of any other words would go on for thousands.
+  constexpr uint32_t kMostReports = 1000;
   size_t start = 0;
   for (size_t commas = 0; commas < part; ++commas) start = text.find(',', start) + 1;
   const std::string_view joined = text.substr(start, text.find(',', start) - start);
@@ -228,17 +249,18 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, size_t pa
       house_numbers::HabitsOf(instance.settings.data_set_code), joined);
 
   const uint32_t limit = instance.request.time_limit, started = KXTickCount();
-  std::string best = std::string(HasFound(instance) ? text : ""), parted;
+  bool has_found = HasFound(instance);
+  Answer best(instance);
   for (const size_t comma : SLCMissingCommas(instance.settings, joined)) {
-    if (limit != 0 && KXTickCount() - started > limit) break;
-    parted = std::string(text).insert(start + comma, ", ");
-    RETURN_IF_ERROR(SearchText(instance, parted));
-    const bool is_other = LeavesHouse(instance, numbers);
-    if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull) && !is_other) return 0;
-    if (best.empty() && HasFound(instance) && !is_other) best = parted;
+    const bool is_late = limit != 0 && KXTickCount() - started > limit;
+    if (is_late || instance.reports > kMostReports) break;
+    RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(start + comma, ", ")));
+    if (!HasFound(instance) || LeavesHouse(instance, numbers)) continue;
+    if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
+    if (!std::exchange(has_found, true)) best = Answer(instance);
   }
-  if (parted.empty() || best == parted) return 0;
-  return SearchText(instance, best.empty() ? text : best);
+  best.PutBack(instance);
+  return 0;
 }
 
 }  // namespace
@@ -254,6 +276,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (search.layout != nullptr) instance.layout = search.layout;
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
+  instance.reports = 0;
   RETURN_IF_ERROR(SearchText(instance, search.text));
   const TOKToken* joined = TextToPart(instance);
   if (joined != nullptr && IsLeftOver(instance, *joined))
