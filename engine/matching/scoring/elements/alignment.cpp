@@ -16,6 +16,7 @@ constexpr int kMostPlacements = 64;  // of one unit of the value
 // A unit that is further from its predecessor belongs to another part of the input.
 constexpr int kMostUnitsBetween = 2;
 constexpr int kWorstPenalty = 10;  // from here on gaps earn nothing
+constexpr int kCutShort = 5;       // the penalty of a word that was not typed to its end
 
 // Bits of the value that an EquivalenceRule has for an element.
 struct RuleBits {
@@ -62,6 +63,14 @@ constexpr int LettersNeeded(int letters) {
   return letters <= 4 ? letters - 1 : SLGIntSqrt(4 * letters);
 }
 
+// A short word that is near to many others, as Rue is to Rear, has all its letters even so: "Ruue".
+bool NeedsAllLetters(const ValueUnit& unit) { return (unit.flags & FormFlags::kByLetters) == 0; }
+bool MayBeMisspelt(const ValueUnit& unit) {
+  constexpr size_t kShortWord = 3;
+  return unit.length > 1 && !unit.place.numeric &&
+         (!NeedsAllLetters(unit) || unit.length == kShortWord);
+}
+
 class Aligner {
  public:
   Aligner(const AlignmentTask& task, std::vector<AlignmentNode>& nodes)
@@ -93,9 +102,7 @@ class Aligner {
   void SLGCollectWordOccurrences(const ValueUnit& unit) {
     bool was_typed = PlaceOnOccurrences(unit, unit.equivalence);
     for (Equivalence extra : unit.extras) was_typed |= PlaceOnOccurrences(unit, extra);
-    if (!was_typed && unit.length > 1 && (unit.flags & FormFlags::kByLetters) != 0) {
-      PlaceByLetters(unit);
-    }
+    if (!was_typed && MayBeMisspelt(unit)) PlaceByLetters(unit);
   }
 
   bool PlaceOnOccurrences(const ValueUnit& unit, Equivalence equivalence) {
@@ -191,7 +198,8 @@ class Aligner {
     const std::string_view form = task_.text.substr(unit.offset, unit.length);
     const auto letters = static_cast<int>(std::ranges::count_if(
         form, [&](char c) { return table_.OfCharacter(c) != kNoEquivalence; }));
-    const size_t may_miss = letters - LettersNeeded(letters);
+    const int needed = NeedsAllLetters(unit) ? letters : LettersNeeded(letters);
+    const size_t may_miss = letters - needed;
 
     // The "levaard" of "Boulevaard" would do too, and would leave the rest of the word over.
     std::bitset<kLongestTokenText + 1> taken;
@@ -209,17 +217,29 @@ class Aligner {
         }
         Placement placement = {.units = {first.unit, first.unit}, .by_letters = true};
         const int found = 1 + FollowLetters(form.substr(start + 1), placement);
-        if (found < LettersNeeded(letters)) continue;
+        if (found < needed && !IsCutShort(unit, first, placement, start)) continue;
+        if (found < needed) placement.penalty = kCutShort;
         TakeWrongLastLetter(placement, found < letters);
         for (size_t own = first.unit; own <= placement.units.last; ++own) taken[own] = true;
 
         const InputUnit& last = index_.units[placement.units.last];
         placement.characters = {first.characters.first, last.characters.last};
-        placement.agrees = first.place.starts_word && last.place.ends_word;
+        UnitClass typed = first.place;
+        typed.ends_word = last.place.ends_word;
+        placement.agrees = ClassesAgree(unit.place, typed);
+        if (NeedsAllLetters(unit) && !(typed.starts_word && typed.ends_word)) continue;
         if (found < letters) placement.penalty = std::max<uint8_t>(placement.penalty, 1);
         Place(placement);
       }
     }
+  }
+
+  // The g of "Norreg" begins the Gade that ends Norregade.
+  bool IsCutShort(const ValueUnit& unit, const Occurrence& first, const Placement& placement,
+                  size_t start) const {
+    return start == 0 && placement.penalty == 0 && !NeedsAllLetters(unit) &&
+           !unit.place.starts_word && unit.place.ends_word && !first.place.starts_word &&
+           index_.units[placement.units.last].place.ends_word;
   }
 
   // Neither the second e of "Avenuee" nor the last r of "Routr" stands between the form and the
@@ -343,8 +363,12 @@ class Aligner {
   }
 
   // Higher is better.
-  static std::tuple<int, int, bool, bool, int> Rank(const Alignment& alignment) {
-    return {alignment.exact, GapPoints(alignment), alignment.range_form, !alignment.equivalent_form,
+  static std::tuple<int, int, bool, bool, bool, int> Rank(const Alignment& alignment) {
+    return {alignment.exact,
+            GapPoints(alignment),
+            alignment.range_form,
+            !alignment.equivalent_form,
+            alignment.by_letters,  // the "geade" of "Norrgeade" rather than its first e alone
             -alignment.characters.Length()};
   }
 
@@ -401,8 +425,7 @@ int PlaceableUnits(const EquivalenceTable& table, std::span<const ValueUnit> val
   int anywhere = 0, free = 0;
   for (const ValueUnit& unit : value) {
     // These may be placed though they were not typed as they stand.
-    if (!unit.extras.empty() || (unit.flags & FormFlags::kByLetters) != 0 ||
-        table.IsSkipped(unit.equivalence)) {
+    if (!unit.extras.empty() || MayBeMisspelt(unit) || table.IsSkipped(unit.equivalence)) {
       ++free;
       continue;
     }
