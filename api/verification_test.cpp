@@ -148,6 +148,15 @@ TEST(Batch, ReadsTheInputAsTheLayoutOfItsCallerSays) {
   }
 }
 
+// Only the library verifies French addresses for an operator.
+TEST(Verification, OffersAFrenchStreetOfAnotherType) {
+  const TestConfiguration configuration;
+  const TestCaller caller(configuration, "FRX", KX_ENGINE_VERIFICATION);
+  EXPECT_THAT(
+      AnswerTo(caller, "9 rue de la Gare, Villexemple"),
+      testing::AllOf(testing::StartsWith("0 R5"), testing::HasSubstr("|9 Avenue de la Gare|")));
+}
+
 TEST(PickLists, OfferNobodyWhoIsOnlyInASuppressionSet) {
   const TestConfiguration configuration;
   const auto list_below = [&](const char* map, const char* postcode) {

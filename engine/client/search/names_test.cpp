@@ -80,6 +80,12 @@ TEST_F(Names, AMisspeltTypeIsNoTextOfItsOwn) {
            {"GBR", kBatch, "7 Station Rllad,Anytown", "7 Station Road"},
            {"LUX", kVerification, "7 Ruue Principale,Exemplerange", "7, Rue Principale"},
            {"FRX", kBatch, "4 Ruue des Ateliers,96100 Villexemple", "4 Rue des Ateliers"},
+           {"FRX", kBatch, "3 Grande Ruue,96210 Saint-Modele", "3 Grande Rue"},
+           {"DNK", kBatch, "Havngeade 9,1099 Proveby", "Havnegade 9"},
+           {"DNK", kBatch, "Havneg 9,1099 Proveby", "Havnegade 9"},
+           {"DEU", kBatch, "Hauptstrae 5,05999 Musterstadt",
+            "Hauptstra\xDF"
+            "e 5"},
            {"USA", kVerification, "123 Main Sretet,Anytown,NY", "123 Main St"},
            {"CAN", kVerification, "7 Lakeshore Dirve,Sampleville ON", "7 Lakeshore Dr"}}) {
     const TestClient client({.map = row.map, .engine = row.engine, .scripted = false});
@@ -87,6 +93,27 @@ TEST_F(Names, AMisspeltTypeIsNoTextOfItsOwn) {
     EXPECT_THAT("|" + client.Lines(), testing::HasSubstr("|" + std::string(row.line) + "|"));
     EXPECT_EQ(client.Unused(), "") << row.typed;
   }
+}
+
+// An operator is offered the street of that name, and told of the other type.
+TEST_F(Names, AStreetOfAnotherTypeIsOffered) {
+  for (const auto& [map, typed, unused] : std::initializer_list<std::array<const char*, 3>>{
+           {"CAN", "8 avenue Principale,Saint-Exemple QC", "avenue"},
+           {"LUX", "3 avenue de l'Eglise,Modelange", "avenue"},
+           {"GBR", "7 Station Lane,Anytown", "Lane"}}) {
+    const TestClient client({.map = map, .engine = kVerification, .scripted = false});
+    EXPECT_EQ(client.Search(typed), "R5") << typed;
+    EXPECT_TRUE(kernel::EqualNoCase(client.Unused(), unused)) << typed << ": " << client.Unused();
+  }
+}
+
+// A saint may be taken for a woman, and whatever else stands before the hyphen is told of once.
+TEST_F(Names, ATownIsFoundByWhatStandsBehindItsSaint) {
+  const TestClient client({.map = "CAN", .engine = kVerification, .scripted = false});
+  for (const char* town : {"Sainte-Exemple", "St-Exemple", "Saint Exemple"})
+    EXPECT_EQ(client.Search(std::string("8 rue Principale,") + town + " QC"), "R9") << town;
+  EXPECT_EQ(client.Search("8 rue Principale,Mont-Exemple QC"), "R5");
+  EXPECT_EQ(client.Unused(), "Mont");
 }
 
 // "Rear" has two of the letters of Rue, the French type of Water Street.

@@ -9,6 +9,7 @@
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/street_check.h"
+#include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "kernel/text/text.h"
 
@@ -53,7 +54,10 @@ void CheckStreetAndCity(const SLGInstance& instance, const LL2Data& record, SLGM
   if (SLGCountryStreetNumberEqual(instance, record, match.map)) {
     flags |= CheckFlags::kRouteNumberEqual;
   }
-  FlagIfUnmatched(instance, record, match, "L31"_element, CheckFlags::kCity);
+  // "St Exemple" is no other city than Saint-Exemple.
+  const SLGMapEntry* city = FindEntry(match.map, "L31"_element);
+  if (city == nullptr || !IsExactMapping(instance, *city))
+    FlagIfUnmatched(instance, record, match, "L31"_element, CheckFlags::kCity);
   if (SLGHasElement(record, "L31"_element, {.non_empty = true})) flags |= CheckFlags::kHasCity;
 }
 

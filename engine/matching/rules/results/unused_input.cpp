@@ -47,6 +47,10 @@ void SLGResultEncodeNameTokenText(const SLGInstance& instance, Map& name_map,
   }
 }
 
+DDFElementCode WholeElement(const SLGMapEntry& entry) {
+  return {entry.element.object, entry.element.level, entry.element.tag};
+}
+
 // The account of one match's address tokens. Each gap of its map ends in one of four ways: it is
 // excused, its text joins an element of the address, it is the letter of a house number, which the
 // client gets in a list of its own, or it is listed.
@@ -148,8 +152,10 @@ void UnusedAddressInput::Account(const Gap& gap) {
   }
   const bool leads_street = IsStreet(map_.front()) && !InMode(SearchMode::kDataOnly);
   if (gap.right == 0 && !leads_street) return ListStartOfToken(left_over);
-  const bool is_street_type = options_.Country().street_type_comes_first && left != nullptr &&
-                              right != nullptr && IsPremise(*left) && IsStreet(*right);
+  const bool is_street_type = left != nullptr && right != nullptr && IsPremise(*left) &&
+                              IsStreet(*right) &&
+                              (options_.Country().street_type_comes_first ||
+                               TypeLeadsName(left_over, WholeElement(*right)));
   const bool before = left == nullptr || is_street_type;
   SLGResultEncodeTokenText(left_over, before ? *right : *left, before);
 }
@@ -276,7 +282,7 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   const SLGToken& token = left_over.Token();
   if (options_.verification) LeaveOutOfWordScore(left_over.gap);
 
-  const DDFElementCode element = {entry.element.object, entry.element.level, entry.element.tag};
+  const DDFElementCode element = WholeElement(entry);
   const bool lacks_type =
       IsStreet(entry) && !left_over.gap.inside && !TypeWasTyped(left_over, element);
   std::string words = lacks_type ? WithoutStreetType(left_over, element)
@@ -297,9 +303,10 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
 
   const bool ends_with_rural_premise = token.rural_premise && before;
   if (ends_with_rural_premise) ListBeforeRuralPremise(token, text);
-  // Where the type of the street is missing, a word behind the name stands for it, and is no text
-  // of its own.
-  const bool replaces_type = lacks_type && !before && !SLHHasDigit(text);
+  // Where the type of the street is missing, a word in its place stands for it, and is no text of
+  // its own.
+  const bool replaces_type =
+      lacks_type && !SLHHasDigit(text) && (!before || TypeLeadsName(left_over, element));
   const bool is_no_line = IsOfPlace(entry) || replaces_type || left_over.gap.inside;
   const bool is_kept =
       ends_with_rural_premise || (!is_no_line && JoinElement(left_over, entry, text, before));

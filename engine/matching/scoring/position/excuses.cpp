@@ -275,7 +275,6 @@ constexpr Excuse kExcuses[] = {
 }  // namespace
 
 void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView map, Gaps& gaps) {
-  const size_t other_gaps = gaps.size();
   for (size_t i = 0; i < map.size(); ++i) {
     const SLGMapEntry& entry = map[i];
     const SLGToken& token = instance.request.tokens[entry.token];
@@ -308,9 +307,9 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       if (gap.size() == 0) gap.from = static_cast<uint16_t>(from);
       gap.to = static_cast<uint16_t>(to);
     }
-    const bool is_known = std::any_of(
-        gaps.begin() + static_cast<ptrdiff_t>(other_gaps), gaps.end(),
-        [&](const Gap& other) { return other.token == gap.token && other.from == gap.from; });
+    const bool is_known = std::ranges::any_of(gaps, [&](const Gap& other) {
+      return other.token == gap.token && other.from <= gap.from && gap.from < other.to;
+    });
     if (gap.size() > 0 && !is_known) gaps.push_back(gap);
   }
   std::ranges::sort(gaps, {}, [](const Gap& gap) { return std::pair(gap.token, gap.from); });
@@ -354,8 +353,14 @@ bool IsTypeBeforeName(const LeftOver& left_over) {
   const std::string_view type = TypeOf(left_over.instance, name);
   std::string_view rest = left_over.text;
   const std::string_view word = TakeWord(rest);
-  return type.data() == name.data() && kernel::Trim(rest).empty() &&
+  return TypeLeadsName(left_over, street) && kernel::Trim(rest).empty() &&
          StandsForType(left_over.instance, type, word) && !TypeWasTyped(left_over, street);
+}
+
+bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street) {
+  const std::string_view name = datafiles::ElementName(left_over.record, street);
+  const std::string_view type = TypeOf(left_over.instance, name);
+  return !type.empty() && type.data() == name.data();
 }
 
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street) {

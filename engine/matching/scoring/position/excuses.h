@@ -40,6 +40,8 @@ const Excuse* FindExcuse(const LeftOver& left_over);
 // Whether the text is the whole name of a place of the address, typed once more.
 bool RepeatsPlace(const LL2Data& record, std::string_view text);
 
+// Whether the type of the street comes first, as in Rue Haute.
+bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street);
 // Whether the type of the street, the Road of "Station Road", is among what has matched.
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);
 // Whether the text is the "Ruue" of "5 Ruue Haute", for Rue Haute.

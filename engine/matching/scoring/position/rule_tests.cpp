@@ -31,7 +31,7 @@ bool Holds(const RuleTerm& term, SpanTest test, const Gap* gap, size_t from) {
   return token.objects != 0 && test(term.instance, token, from, gap->to);
 }
 
-bool SLGMapHasWordsBefore(const RuleTerm& term) {
+bool SLGMapHasWordsBefore(const RuleTerm& term, SpanTest test) {
   const uint16_t object = term.element.object;
   if (IsAllOfItsToken(object) ||
       (object == datafiles::kPremise && !term.instance.options.Country().knows_only_buildings)) {
@@ -48,7 +48,7 @@ bool SLGMapHasWordsBefore(const RuleTerm& term) {
       continue;
     }
     const Gap* gap = GapLeftOf(GapsOf(term), term.map, i);
-    return gap != nullptr && Holds(term, SLGSpanHasSignificantText, gap, gap->from) &&
+    return gap != nullptr && Holds(term, test, gap, gap->from) &&
            !IsTypeBeforeName(
                {term.instance, term.record, term.map, *gap, TextOf(term.tokens, *gap)});
   }
@@ -207,11 +207,13 @@ bool HoldsForMatchedElement(const RuleTerm& term, RuleTest test, bool is_exact) 
     case RuleTest::kRangeFits:
       return SLGScriptTermPremiseRange(term);
     case RuleTest::kTextBefore:
-      return SLGMapHasWordsBefore(term);
+      return SLGMapHasWordsBefore(term, SLGSpanHasSignificantText);
     case RuleTest::kTextAfter:
       return SLGMapHasWordsAfter(term, SLGSpanHasSignificantText);
     case RuleTest::kTextBesideType:
-      return SLGMapHasWordsAfter(term, SLGSpanHasTextAroundDescriptor);
+      return term.instance.options.Country().street_type_comes_first
+                 ? SLGMapHasWordsBefore(term, SLGSpanHasTextAroundDescriptor)
+                 : SLGMapHasWordsAfter(term, SLGSpanHasTextAroundDescriptor);
     case RuleTest::kTextBeforeType:
       return SLGMapHasWordsAfter(term, SLGSpanHasTextAfterDescriptors);
     case RuleTest::kInAdditionalData:

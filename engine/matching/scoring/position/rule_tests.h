@@ -22,10 +22,10 @@ enum class RuleTest : uint8_t {
   kRangeFits,         // R: a typed range of numbers fits the premise's, by RangeMatching
   kTextBefore,        // I: something is left over before it in its token
   kTextAfter,         // U: or behind it
-  kTextBesideType,    // D: behind it, besides one street type
-  kTextBeforeType,    // L: behind it and before a street type
-  kTypedownStage,     // T: the stage is TD or TDS
-  kNotSetAside,       // V: no token is known to be this element
+  kTextBesideType,  // D: besides one street type, behind it or where the type comes first before it
+  kTextBeforeType,  // L: behind it and before a street type
+  kTypedownStage,   // T: the stage is TD or TDS
+  kNotSetAside,     // V: no token is known to be this element
   kUnmatchedNumber,   // Q: it has a number that was not typed
   kInAdditionalData,  // S: matched, and suppressed or with additional data below it
   kDeepest,           // B: the address ends with it
