@@ -78,6 +78,22 @@ uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_
   return range.dwCount == 0 || member < range.dwCount ? member : kNoMember;
 }
 
+bool OthersBeginWith(const LL2Range& range, const LL2RangeItem& item, std::string_view digits,
+                     uint64_t number) {
+  uint64_t step = item.dwStep > 0 ? static_cast<uint64_t>(item.dwStep) : 1;
+  uint64_t last = range.dwCount == 0 ? UINT32_MAX : item.dwNum + step * (range.dwCount - 1);
+  uint64_t power = 10;
+  for (size_t width = digits.size() + 1; width <= 10; ++width, power *= 10) {
+    // Leading zeros fill members up to one width, and only there.
+    if (width < item.bySize || (digits[0] == '0' && width != item.bySize)) continue;
+    uint64_t low = number * power, high = low + power - 1;
+    uint64_t from = std::max<uint64_t>(low, item.dwNum);
+    uint64_t next = item.dwNum + (from - item.dwNum + step - 1) / step * step;
+    if (next <= std::min(high, last)) return true;
+  }
+  return false;
+}
+
 uint32_t MemberOfText(const LL2Range& range, const LL2RangeItem& item, std::string_view text) {
   if (item.bIsNumeric) {
     uint32_t number = 0;

@@ -31,6 +31,9 @@ DDFElementCode ElementOf(const LL2RangeItem& item);
 
 // The member that a number means; kNoMember when the run leaves it out.
 uint32_t MemberOfNumber(const LL2Range& range, const LL2RangeItem& item, uint32_t number);
+// Whether members other than that number begin with its digits, as 20 and 200 do with "2".
+bool OthersBeginWith(const LL2Range& range, const LL2RangeItem& item, std::string_view digits,
+                     uint64_t number);
 // The member that a text means by its first number, or in a run of letters by its first letter that
 // stands alone.
 uint32_t MemberOfText(const LL2Range& range, const LL2RangeItem& item, std::string_view text);

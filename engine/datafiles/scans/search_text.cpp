@@ -78,23 +78,6 @@ uint32_t FitWildcards(std::string_view typed, std::string_view data, bool unfini
   return any_rest || unfinished ? kMatchBeginning | kMatchPart | kMatchInexact : 0;
 }
 
-// Whether other members of the run begin with the digits, as 20 and 200 do with "2".
-bool OthersBeginWith(const LL2Range& range, const LL2RangeItem& item, std::string_view digits,
-                     uint64_t number) {
-  uint64_t step = item.dwStep > 0 ? static_cast<uint64_t>(item.dwStep) : 1;
-  uint64_t last = range.dwCount == 0 ? UINT32_MAX : item.dwNum + step * (range.dwCount - 1);
-  uint64_t power = 10;
-  for (size_t width = digits.size() + 1; width <= 10; ++width, power *= 10) {
-    // Leading zeros fill members up to one width, and only there.
-    if (width < item.bySize || (digits[0] == '0' && width != item.bySize)) continue;
-    uint64_t low = number * power, high = low + power - 1;
-    uint64_t from = std::max<uint64_t>(low, item.dwNum);
-    uint64_t next = item.dwNum + (from - item.dwNum + step - 1) / step * step;
-    if (next <= std::min(high, last)) return true;
-  }
-  return false;
-}
-
 // How a typed word fits the members of a run: by the bits of an item, 0 for not.
 uint32_t FitMember(std::string_view word, bool unfinished, const MatchOptions& options,
                    const LL2Range& range, const LL2RangeItem& item, uint32_t* member) {
@@ -431,6 +414,14 @@ bool SearchText::AddTemplateWords(const LL2RangeItem& item, std::string_view glu
   return true;
 }
 
+// Whether the member is "9 1/2", and that was typed.
+bool SearchText::HasFractionBehind(const LL2Range& range, const LL2RangeItem& item, uint32_t member,
+                                   size_t word) const {
+  const bool may_have = (range.dwType & LL2Range::kHasFractions) != 0 && member != kNoMember;
+  return may_have && word + 1 < word_count_ &&
+         kernel::Trim(MemberEnding(range, item, member)) == words_[word + 1].text;
+}
+
 void SearchText::MatchRange(const LL2Range& range, uint32_t only_member, MatchItems& items) const {
   if (only_member == kNoMember) only_member = ChosenMember(range);
   for (const LL2RangeItem& item : range.items) {
@@ -446,6 +437,7 @@ void SearchText::MatchRange(const LL2Range& range, uint32_t only_member, MatchIt
       run.flags = FitMember(text.substr(head.size()), words_[word].unfinished, options_, range,
                             item, &member);
       if (run.flags == 0 || (only_member != kNoMember && member != only_member)) continue;
+      if (HasFractionBehind(range, item, member, word)) ++run.count;
       if (!AddTemplateWords(item, head, run)) continue;
       LL2MatchItem match = MakeItem(code, run);
       match.member = member;

@@ -97,6 +97,8 @@ class SearchText {
   void FindRuns(uint16_t object, std::string_view text, std::span<Run> best) const;
   size_t BoxTypeBefore(size_t word, uint16_t tag) const;
   bool AddTemplateWords(const LL2RangeItem& item, std::string_view glued, Run& run) const;
+  bool HasFractionBehind(const LL2Range& range, const LL2RangeItem& item, uint32_t member,
+                         size_t word) const;
   void MatchRange(const LL2Range& range, uint32_t only_member, MatchItems& items) const;
   LL2MatchItem MakeItem(const DDFElementCode& code, Run run) const;
 

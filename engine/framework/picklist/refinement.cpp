@@ -91,6 +91,7 @@ class Refiner {
   bool MatchSpelling(const SearchText& text, const LL2Data& address);
   bool Match(const LL2Data& address);
   bool IsAnother(const LL2MatchItem& item) const;
+  bool IsRefused(const LL2Data& address) const;
   bool NamesPoBoxType() const;
 
   bool TakesAnyText(const UFMatch& source) const;
@@ -166,12 +167,20 @@ void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
   for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;
 }
 
-// "3/14" is no house 3 of a run, but unit 3 of the house 14.
+// "3/14" is no house 3 of a run, but unit 3 of the house 14; nor has "200 1/2" a unit 1.
 bool Refiner::IsAnother(const LL2MatchItem& item) const {
   constexpr uint32_t kPartOfMember = kMatchMember | kMatchPart;
   const house_numbers::Number* number = numbers_.At(item.start);
-  const bool is_more = number != nullptr && number->whole.size() < item.length;
+  const bool is_more =
+      number != nullptr && (number->whole.size() < item.length || number->HasFraction());
   return is_more && (item.flags & kPartOfMember) == kPartOfMember;
+}
+
+// The 3 of "#3" is no house.
+bool Refiner::IsRefused(const LL2Data& address) const {
+  const bool is_unit = !numbers_.All().empty() && numbers_.All().front().word == "#";
+  return (is_unit && !house_numbers::MayName(numbers_, address)) ||
+         (refuses_neighbours_ && house_numbers::IsNeighbour(numbers_, address));
 }
 
 // A chosen member is a text like any other, so that "1" begins "12".
@@ -365,8 +374,7 @@ void Refiner::Refine(const UFMatch& source) {
     return;
   }
 
-  const bool is_refused =
-      refuses_neighbours_ && house_numbers::IsNeighbour(numbers_, *source.ptData);
+  const bool is_refused = IsRefused(*source.ptData);
   const bool matched = !is_refused && Match(*source.ptData);
   if (matched) AddMatched(source);
   if (!matched && !is_refused && BeginsLineOf(source)) {
@@ -439,6 +447,19 @@ void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& l
   std::erase_if(list.entries, [&](const auto& held) {
     return held->ptData != nullptr && !house_numbers::MayName(numbers, *held->ptData);
   });
+  list.dwMatches = HeldAddresses(list);
+}
+
+void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list) {
+  if (list.extent() != Extent::kWhole) return;
+  const Entries found = std::exchange(list.entries, {});
+  Refiner refiner(context, text, false, list);
+  for (const auto& held : found) {
+    const size_t before = list.entries.size();
+    const bool is_open = held->ptData != nullptr && OpenRun(*held->ptData) != nullptr;
+    if (is_open) refiner.Refine(*held);
+    if (list.entries.size() == before) list.Add(CopyEntry(*held, Children::kCopy));
+  }
   list.dwMatches = HeldAddresses(list);
 }
 

@@ -27,5 +27,8 @@ void KeepLeadingPremise(std::string_view data_set, std::string_view text, UFPick
 
 // Leaves out of a list that is whole what lacks the house or unit of the text.
 void KeepNamedPremises(const house_numbers::TypedNumbers& numbers, UFPicklist& list);
+// Chooses in the runs of such a list the members that the text names: the 2 of "Apt 2" has found
+// house 25 with its Flats 1 to 4.
+void ChooseNamedMembers(const ListContext& context, std::string_view text, UFPicklist& list);
 
 }  // namespace framework

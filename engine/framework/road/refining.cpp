@@ -256,7 +256,9 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
   KXStatus status = RefineByText(instance, text, &found_nothing);
   if (found_nothing) {
     const auto& habits = house_numbers::HabitsOf(instance.data->code);
-    const std::string other = house_numbers::WithUnitFirst({habits, text});
+    std::string other = house_numbers::WithUnitFirst({habits, text});
+    // Where there is no unit 3, "#3" is the house.
+    if (text.starts_with('#')) other = text.substr(1);
     if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
   if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);

@@ -227,6 +227,23 @@ TEST(Road, AUnitsNumberMayHoldTheMarkOfAcceptedTexts) {
   EXPECT_THAT(search.Address(), StartsWith("35 #02-99"));
 }
 
+TEST(Road, AFlatOrHalfNumberIsFoundHoweverItIsTyped) {
+  const struct {
+    const char *map, *street, *entry, *text, *found;
+  } cases[] = {{"GBR", "high street", "Anytown", "apt 2", "Flat 2, Rose House, 25"},
+               {"GBR", "high street", "Anytown", "#2", "Flat 2, Rose House, 25"},
+               {"GBR", "mill lane", "Mill Lane", "#3", "3"},
+               {"GBR", "chapel row", "Chapel Row", "9 1/2", "9 1/2"},
+               {"CAN", "rue de l", "Saint-Exemple", "#3", "3-10"},
+               {"USA", "main st", "Anytown", "200 1/2", "Address not"}};
+  for (const auto& [map, street, entry, text, found] : cases) {
+    TestSearch search({.map = map});
+    search.Search(street);
+    search.StepIn(entry);
+    EXPECT_THAT(search.Refine(text), ElementsAre(StartsWith(found))) << text;
+  }
+}
+
 TEST(Road, ATypedTextReplacesAnOpenRangeButKeepsAChosenHouse) {
   TestSearch search({.map = "GBN"});
   search.Search("high street", search_flag::kInformationEntries | search_flag::kAcceptAsTyped);

@@ -106,15 +106,21 @@ KXStatus SearchInstead(UFInstance& instance, std::initializer_list<uint16_t> obj
 KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   const std::string typed = request.text;
   const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(instance.data->code), typed);
-  // The 2 of "2/14" and the 12 of "12 a" would be found as houses.
+  // The 2 of "2/14" and "#2" and the 12 of "12 a" would be found as houses, the 1 of "12 1/2" as a
+  // unit.
   const house_numbers::Number* house = numbers.House();
   const bool begins_with_unit = house != nullptr && house != &numbers.All().front();
-  const bool may_mislead = begins_with_unit || (house != nullptr && !house->addition.empty());
+  const bool has_sign = !numbers.All().empty() && numbers.All().front().word == "#";
+  const bool may_mislead =
+      begins_with_unit || has_sign || (house != nullptr && !house->addition.empty());
+  const bool is_strict = begins_with_unit || has_sign || (house != nullptr && house->HasFraction());
   bool is_done = false;
   auto search = [&](std::string text) -> KXStatus {
     request.text = std::move(text);
     RETURN_IF_ERROR(SearchAtServer(instance, request));
-    if (request.text != typed || begins_with_unit) KeepNamedPremises(numbers, *instance.current);
+    const bool is_other_text = request.text != typed;
+    if (is_other_text || is_strict) KeepNamedPremises(numbers, *instance.current);
+    if (is_other_text) ChooseNamedMembers(ListContextOf(instance), typed, *instance.current);
     is_done = instance.current->dwMatches > 0 || typed.empty();
     return 0;
   };

@@ -60,8 +60,8 @@ constexpr std::string_view kLowFloors[] = {"ST", "KL"};  // in Denmark: ground f
 constexpr std::string_view kCellar = "KL";
 // What the data call a floor or door, and how else people write it.
 constexpr std::pair<std::string_view, std::string_view> kOtherNames[] = {
-    {"ST", "STUEN"}, {"KL", "K\xC6LDER"},   {"DCHA", "DERECHA"}, {"DCHA", "DCH"},
-    {"DCHA", "DER"}, {"IZDA", "IZQUIERDA"}, {"IZDA", "IZQ"}};
+    {"ST", "STUEN"}, {"KL", "K\xC6LDER"}, {"KL", "KAELDER"},     {"DCHA", "DERECHA"},
+    {"DCHA", "DCH"}, {"DCHA", "DER"},     {"IZDA", "IZQUIERDA"}, {"IZDA", "IZQ"}};
 constexpr std::string_view kDirections[] = {"N", "S", "E", "W", "O"};
 
 bool IsSame(std::string_view word, std::string_view upper) {
@@ -231,15 +231,16 @@ class Reader {
     return ReadUnit(Counts::kUnit, word.start, name, number);
   }
 
-  // "st. tv", "stuen tv", "st.tv" and, behind a house, "kl". Returns 0 for anything else.
+  // "st. tv", "stuen tv", "st.tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
   size_t ReadLowFloor(const Word& word, const Word& next) {
     const size_t point = std::min(word.text.find('.'), word.text.size());
     const std::string_view floor = word.text.substr(0, point);
     if (!IsOneOf(UsualName(floor), kLowFloors)) return 0;
     const std::string_view side = word.text.substr(std::min(point + 1, word.text.size()));
-    const bool follows_house =
-        IsSame(UsualName(floor), kCellar) && numbers_.House() != nullptr && next.text.empty();
-    if (!IsOneOf(side, kSides) && !IsOneOf(next.text, kSides) && !follows_house) return 0;
+    const bool is_clear =
+        UsualName(floor) != floor || (IsSame(floor, kCellar) && numbers_.House() != nullptr);
+    const bool has_side = IsOneOf(side, kSides) || IsOneOf(next.text, kSides);
+    if (!has_side && !(is_clear && next.text.empty())) return 0;
     const size_t floor_end = side.empty() ? word.end : word.start + point;
     Add(Counts::kFloor, word.start, floor_end, {.value = floor});
     if (!side.empty()) {
@@ -635,10 +636,23 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
 namespace {
 
 bool BeginsRun(std::string_view typed, Runs data) {
+  if (typed == "0") return true;  // of "05", which has lost it here
   for (std::string_view run = data.Next(); !run.empty(); run = data.Next()) {
     if (kernel::StartsWithNoCase(run, typed)) return true;
   }
   return false;
+}
+
+// "1" begins the 10 of a run from 9 to 12.
+bool BeginsMember(const LL2Range& range, const LL2RangeItem& run, std::string_view typed) {
+  constexpr size_t kMostDigits = 9;
+  const size_t digits = std::min(DigitsAt(typed), kMostDigits);
+  uint64_t number = 0;
+  for (const char digit : typed.substr(0, digits)) {
+    number = number * 10 + static_cast<uint64_t>(digit - '0');
+  }
+  return digits == 0 || !run.bIsNumeric ||
+         datafiles::OthersBeginWith(range, run, typed.substr(0, digits), number);
 }
 
 // Whether an element or run other than the house's number has the unit, floor or door.
@@ -660,7 +674,8 @@ bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
         const DDFElementCode element = datafiles::ElementOf(run);
         if (element.object != datafiles::kPremise || element == kHouse) continue;
         const uint32_t member = datafiles::MemberOfText(level.range, run, typed.value);
-        if (is_unfinished || member != datafiles::kNoMember) return true;
+        if (member != datafiles::kNoMember) return true;
+        if (is_unfinished && BeginsMember(level.range, run, typed.value)) return true;
       }
     }
   }
@@ -699,16 +714,9 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
 }
 
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
-  const Habits& habits = typed.ReadBy();
   const Number* house = typed.House();
-  if (house == nullptr && !typed.All().empty()) {
-    Number number = typed.All().front();
-    const bool is_sign = number.word == "#" && !HasUnit(habits, number, false, premise);
-    number.counts = Counts::kHouse;
-    return is_sign && CompareHouse(habits, number, premise) != Fit::kNone;
-  }
   return house != nullptr && IsAddition(house->addition) &&
-         CompareHouse(habits, *house, premise) == Fit::kOtherAddition;
+         CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition;
 }
 
 }  // namespace house_numbers

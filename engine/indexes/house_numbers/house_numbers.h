@@ -49,6 +49,8 @@ struct Number {
   // "5-7" may be one value of the data as well: try that first, and a range only for an element in
   // which the data keep the numbers of houses.
   bool MayBeRange() const { return counts == Counts::kHouse && !last.empty(); }
+  // "200 1/2"
+  bool HasFraction() const { return addition.find('/') != addition.npos; }
 };
 
 // The digits and the letters of a few texts, one run of either at a time, without leading zeros.
@@ -150,8 +152,7 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
 // Whether a text that is still being typed may name the premise: its house, units and floors are
 // those of the record, or the last one begins so.
 bool MayName(const TypedNumbers& typed, const LL2Data& premise);
-// Whether the record is the neighbour's: it has the house that was typed, but not its letter, or is
-// house 3 where "#3" was typed.
+// Whether the record is the neighbour's: it has the house that was typed, but not its letter.
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 
 }  // namespace house_numbers

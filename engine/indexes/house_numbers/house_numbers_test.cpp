@@ -60,6 +60,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DNK", "Havnegade 7, stuen.tv", "house 7, floor stuen, door tv"},
       {"DNK", "Havnegade 7, 1. sal th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7, kl.", "house 7, floor kl"},
+      {"DNK", "Kaelder", "floor Kaelder"},
       {"ESP", "Calle Mayor 2, 2\xBA A", "house 2, floor 2, door A"},
       {"ESP", "Calle Mayor 2, 1 dcha", "house 2, floor 1, door dcha"},
       {"ESP", "Calle Mayor n\xBA 2, 1\xBA derecha", "house 2, floor 1, door derecha"},
