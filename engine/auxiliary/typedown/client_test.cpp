@@ -182,6 +182,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"NZL", "sampleton", "1 beach road, example bay", "1 Beach Road;"},
       {"AUS", "sampleton", "1 High Street, Sampleton VIC 3998", "1 High Street;"},
       {"CAN", "saint-exemple", "case postale 7", "7;"},
+      {"DEU", "musterstadt", "beispielhausen, dorfstr 1", "1 Dorfstraße;"},
       // Without a street.
       {"GBR", "anytown", "flat 2, rose house", "25 Flat 2 High Street;"},
       {"GBR", "anytown", "rose house", "25 High Street;"},

@@ -313,9 +313,10 @@ KXStatus SaysWhere(Task& task, const TIXStageResult& place, std::string_view tex
   return may_be_postcode ? IsPostcodeIn(task, place, text, is_finished, says_where) : 0;
 }
 
+constexpr size_t kMostWords = 4;  // of a place's name
+
 // Where the last few words of a text begin, but for its first one.
 size_t StartOfLastWords(std::string_view text) {
-  constexpr size_t kMostWords = 4;  // of a place's name
   size_t start = text.size();
   for (size_t words = 0; words < kMostWords; ++words) {
     const size_t before =
@@ -326,9 +327,18 @@ size_t StartOfLastWords(std::string_view text) {
   return start;
 }
 
-}  // namespace
+// Where the first few words end, but for the last one.
+size_t EndOfFirstWords(std::string_view text) {
+  size_t end = 0;
+  for (size_t words = 0; words < kMostWords; ++words) {
+    const size_t behind = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
+    if (kernel::SkipBlanks(text, behind) == text.size()) break;
+    end = behind;
+  }
+  return end;
+}
 
-KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text) {
+KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, std::string_view& text) {
   const char* typed_end = text.data() + text.size();
   // The longest name goes first: "Sample" alone also begins the county of "Newport Sample".
   for (size_t start = StartOfLastWords(text); start < text.size();) {
@@ -345,6 +355,31 @@ KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& te
     }
   }
   return 0;
+}
+
+// "Beispielhausen, Dorfstraße 1". A number in front is rather the house's.
+KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_view& text) {
+  for (size_t end = EndOfFirstWords(text); end > 0;) {
+    const std::string_view first =
+        text.substr(0, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)));
+    bool says_where = false;
+    if (std::ranges::none_of(first, kernel::IsDigit)) {
+      RETURN_IF_ERROR(SaysWhere(task, place, first, true, &says_where));
+    }
+    if (says_where) {
+      text.remove_prefix(kernel::SkipWhile(text, end, std::not_fn(kernel::IsAlnum)));
+      return 0;
+    }
+    end = kernel::SkipBackWhile(text, kernel::WordStart(text, end), kernel::IsSpace);
+  }
+  return 0;
+}
+
+}  // namespace
+
+KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text) {
+  RETURN_IF_ERROR(CutPlacesBehind(task, place, text));
+  return CutPlaceInFront(task, place, text);
 }
 
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply) {

@@ -83,7 +83,7 @@ struct Task {
 [[nodiscard]] KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
                               std::span<const std::string_view> places, bool* lies_there);
 
-// Takes off the end of a text what says where the place lies that was stepped into: in Anytown,
+// Takes off the ends of a text what says where the place lies that was stepped into: in Anytown,
 // "12 High Street, Anytown, AB1 2CD" is 12 High Street.
 [[nodiscard]] KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text);
 // Leaves out the entries that lie elsewhere, unless all do.

@@ -324,7 +324,8 @@ KXStatus TIGConstrainedSearch(Task& task) {
     spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
     RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWholePlace, &found, spellings));
   }
-  const std::string_view around = std::string_view(task.request.text).substr(name.size());
+  std::string around = task.request.text;
+  around.replace(static_cast<size_t>(name.data() - task.request.text.data()), name.size(), " ");
   if (found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
   return 0;
 }
