@@ -94,8 +94,15 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
                   "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 95 [9999 XA]"}});
+  // The numbers in a postcode are no houses.
+  Expect("CAN", {{"j9z 2e5", "Rue de l'Église 100"},
+                 {"rue principale j9z 2e5", "Rue Principale 66 [2e5]"}});
+  // The data have other words for a flat, or none.
+  Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 100"},
+                 {"flat 7, rose house, high st", "Rose House High Street Anytown 66 [flat 7]"}});
   // Another house, or another street, has such a flat.
-  Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"}});
+  Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"},
+                 {"flat 2 18 sample road", "Apartment 2 18 Sample Road Dublin 93"}});
   Expect("NZL", {{"b/5 queen street, exampleville", "5 Exampleville 75 [b]"}});
   Expect("AUS", {{"3 high street unit 2, sampleton vic", "3 High Street Sampleton 80 [unit 2]"}});
   Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 75 [st tv]"}});
@@ -131,9 +138,16 @@ TEST_F(SingleLine, NeedsNoCommas) {
                  {"12395 main st 12395", "Main St Anytown 66 [12395]"}});
 }
 
+// What the dictionary does not know is looked for below the street or town.
+TEST_F(SingleLine, NeedsOneNameThatItKnows) {
+  Expect("GBR", {{"bakery high street", "Sample Bakery 40 High Street Anytown 90"},
+                 {"xyz, 40 high street", "40 High Street Anytown 66 [xyz]"},
+                 {"12 xyz street, anytown", "Anytown 50 [12 xyz street]"}});
+}
+
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
   Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
-                 {"25 high street, a,", ""},
+                 {"25 high street, a,", "25 Rose House High Street Anytown 66 [a]"},
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});

@@ -70,10 +70,9 @@ class LineReadings {
     for (uint16_t number = 0; number < line.terms.size(); ++number) {
       const Item& item = line.terms[number];
       CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline(), &line.watch.Work()};
-      // "Apt 5 12395" is a unit and a postcode.
-      const house_numbers::TypedNumbers numbers(*line.instance.habits, item.text);
-      const bool is_unit = numbers.AreAll() && numbers.House() == nullptr;
-      const bool may_be_cut = item.filter.empty() && by_name.Size() < kMostTerms && !is_unit;
+      // "Apt 5 12395" is a unit and a postcode, and "AB1 2CZ" no house 2 in AB1.
+      const bool may_be_cut = item.filter.empty() && by_name.Size() < kMostTerms &&
+                              !line.IsUnit(item) && !line.IsClearPostcode(item);
       if (may_be_cut) RETURN_IF_ERROR(BKSDispatch(cut));
       if (cut.parts.size() > 1) {
         by_name.AddEach(cut.parts, number);
@@ -106,18 +105,10 @@ class LineReadings {
   }
 };
 
-bool HasFormOfPostcode(const Task& task, const Item& term) {
-  return BKSMatchPostcodeTemplate(term.text, task.instance.settings.postcode_templates);
-}
-// With letters it is no house number: "AB1 2CD", "9999 XA".
-bool IsClearPostcode(const Task& task, const Item& term) {
-  return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(task, term);
-}
-
 // The postcode of "12 High Street Anytown, AB1 2CD" says enough for the rest to be found below it.
 bool HasClearPostcode(const Task& task) {
   return std::ranges::any_of(task.terms,
-                             [&](const Item& term) { return IsClearPostcode(task, term); });
+                             [&](const Item& term) { return task.IsClearPostcode(term); });
 }
 
 // Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
@@ -131,7 +122,7 @@ const Item* FindPostcode(const Task& task) {
   for (size_t term = task.terms.size(); term-- > 1;) {
     const Item& item = task.terms[term];
     const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(item.text.front());
-    if (may_be_number ? IsClearPostcode(task, item) : HasFormOfPostcode(task, item)) return &item;
+    if (may_be_number ? task.IsClearPostcode(item) : task.HasFormOfPostcode(item)) return &item;
   }
   return nullptr;
 }
@@ -219,6 +210,34 @@ KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
   return 0;
 }
 
+// Looks for some terms only below what the others name.
+KXStatus SearchBelow(const Task& line, std::vector<uint16_t> terms, bool* has_found_all) {
+  if (terms.empty() || terms.size() == line.terms.size()) return 0;
+  Task task = line;
+  task.below = std::move(terms);
+  TermSearch search(task);
+  RETURN_IF_ERROR(search.Run(line.request.differences));
+  *has_found_all = search.HasFoundAll();
+  return 0;
+}
+
+// The data may have another word for the unit of "apt 2, sample road", or none.
+KXStatus SearchForUnitsBelow(const Task& line, bool* has_found_all) {
+  std::vector<uint16_t> units;
+  for (uint16_t term = 0; term < line.terms.size(); ++term) {
+    if (line.IsUnit(line.terms[term])) units.push_back(term);
+  }
+  return SearchBelow(line, std::move(units), has_found_all);
+}
+
+// "bakery, high street": the dictionary knows the Sample Bakery only by its first word.
+KXStatus SearchForUnknownBelow(const Task& line) {
+  TermSearch as_typed(line);
+  RETURN_IF_ERROR(as_typed.Run(line.request.differences));
+  bool has_found_all = false;
+  return SearchBelow(line, as_typed.UnknownTerms(), &has_found_all);
+}
+
 }  // namespace
 
 KXStatus SearchDictionary(const Task& line) {
@@ -233,6 +252,8 @@ KXStatus SearchDictionary(const Task& line) {
   bool has_found_all = false;
   RETURN_IF_ERROR(SearchWithUnitFirst(line, &has_found_all));
   if (has_found_all) return 0;
+  RETURN_IF_ERROR(SearchForUnitsBelow(line, &has_found_all));
+  if (has_found_all) return 0;
   RETURN_IF_ERROR(SearchDespitePostcode(line, as_typed, &has_found_all));
   if (has_found_all) return 0;
   LineReadings readings;
@@ -242,6 +263,8 @@ KXStatus SearchDictionary(const Task& line) {
 
   if (readings.by_name.Size() > line.terms.size()) {
     const Task task = readings.by_name.TaskFor(line);
+    RETURN_IF_ERROR(SearchForUnitsBelow(task, &has_found_all));
+    if (has_found_all) return 0;
     TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
     std::vector<TermSearch*> ways;
     if (readings.may_be_as_typed) ways.push_back(&as_typed);
@@ -260,7 +283,9 @@ KXStatus SearchDictionary(const Task& line) {
     if (by_name.IsConvinced()) return 0;
   }
   if (!as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
-  return SearchWithMissingTerms(line, as_typed);
+  RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
+  const bool may_lack_term = line.outbox.IsEmpty() && most > 0;
+  return may_lack_term ? SearchForUnknownBelow(readings.by_name.TaskFor(line)) : 0;
 }
 
 }  // namespace single_line

@@ -71,7 +71,11 @@ std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view 
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   typed = typed.substr(0, dictionary::kLongestTerm);
-  std::string term = BKCApplyTermRules(rules, WithUnitApart(*rules.habits, typed));
+  const std::string apart = WithUnitApart(*rules.habits, typed);
+  std::string term;
+  for (const std::string_view part : kernel::Split(apart, ',')) {
+    term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));
+  }
   JoinAddition(*rules.habits, ends_line, term);
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');

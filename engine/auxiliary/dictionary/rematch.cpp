@@ -199,11 +199,14 @@ std::string Leftovers::Text() const {
 // The items of a piece, the best first: the longest, the most exact, and for a street's number the
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
+  constexpr DDFElementCode kPostcodes[] = {{kPostcode}};
   const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
-  if (piece.IsOfOwnElement()) {
+  if (task_.IsClearPostcode(task_.terms[piece.term])) {
+    options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
+  } else if (piece.IsOfOwnElement()) {
     options.elements = own;
   } else if (piece.IsHouseNumber()) {
     const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
@@ -335,6 +338,7 @@ bool Leftovers::HasEnoughOf(const Piece& piece, uint32_t covered) {
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   uint32_t covered = 0;
   unsigned score = 0;
+  const size_t taken_before = taken_.size();
   for (LL2MatchItem& item : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered;
     if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
@@ -366,6 +370,13 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     taken_.push_back(item);
   }
 
+  // "12 Xyz Street" is not 12 High Street for its other words.
+  const bool is_name =
+      std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(task_.terms[piece.term]);
+  if (is_name && std::popcount(covered) < std::ssize(piece.words)) {
+    taken_.resize(taken_before);
+    covered = score = 0;
+  }
   score /= static_cast<unsigned>(piece.words.size());
   fit.score += score;
   fit.is_perfect = fit.is_perfect && score == kFullScore;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "engine/auxiliary/dictionary/server_instance.h"
+#include "engine/datafiles/records/range.h"
 #include "kernel/error.h"
 
 namespace single_line {
@@ -83,8 +84,35 @@ void Outbox::NoteSent(Rank rank) {
   ++best_.second;
 }
 
+// The line is read in several ways, which find the same address. Sent twice, it would count twice
+// and stand for a group of two, which has no unused input.
+bool Outbox::IsKnown(const Result& result, Rank rank) {
+  size_t key = 0;
+  uint32_t position = 0;
+  auto add = [&](auto value) { key = key * 1'000'003 + std::hash<decltype(value)>()(value); };
+  for (const LL2Object& object : result.data.objects) {
+    for (const LL2Level& level : object.levels) {
+      position = std::max(position, level.dwPos);
+      if (!level.range.empty()) add(datafiles::ChosenMember(level.range));
+    }
+  }
+  for (const uint32_t value : {position, uint32_t{rank.matched}, uint32_t{rank.second}}) add(value);
+  for (const UnmatchedText& unmatched : result.unmatched) {
+    add(unmatched.term);
+    add(std::string_view(unmatched.text));
+  }
+  // What comes from an address book has no position.
+  const auto [known, is_new] = known_.try_emplace(key, result.score);
+  if (is_new || position == 0 || known->second < result.score) {
+    known->second = result.score;
+    return false;
+  }
+  return true;
+}
+
 KXStatus Outbox::Add(const Result& result, Rank rank) {
   has_results_ = true;
+  if (IsKnown(result, rank)) return 0;
   if (!Collects()) {
     if (!Wants(rank)) return LeaveOut();
     const Result* const one[] = {&result};

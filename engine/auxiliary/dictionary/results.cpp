@@ -407,6 +407,17 @@ bool Task::MayBeginWithWholeName() const {
          std::ranges::none_of(first, kernel::IsDigit);
 }
 
+bool Task::HasFormOfPostcode(const Item& term) const {
+  return BKSMatchPostcodeTemplate(term.text, instance.settings.postcode_templates);
+}
+bool Task::IsClearPostcode(const Item& term) const {
+  return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(term);
+}
+bool Task::IsUnit(const Item& term) const {
+  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
+  return numbers.AreAll() && numbers.House() == nullptr;
+}
+
 TermSearch::TermSearch(const Task& task)
     : task_(task), results_(std::make_unique<ResultMaker>(task_)) {}
 TermSearch::~TermSearch() = default;
@@ -428,6 +439,8 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
   }
+
+  for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
 
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),

@@ -3,6 +3,7 @@
 
 #include <deque>
 #include <memory>
+#include <unordered_map>
 
 #include "engine/auxiliary/dictionary/dictionary_wire.h"
 #include "engine/datafiles/scans/scan.h"
@@ -83,6 +84,7 @@ class Outbox {
   bool Collects() const { return (request_.flags & kCollect) != 0; }
   [[nodiscard]] KXStatus BKGSendResults(std::span<const Result* const> results, Rank rank);
   void NoteSent(Rank rank);
+  bool IsKnown(const Result& result, Rank rank);
 
   COMConnection& client_;
   const BKGSearchRequest& request_;
@@ -90,7 +92,8 @@ class Outbox {
   Watch& watch_;
   ByteWriter reply_;
   std::deque<Result> cache_;
-  size_t sent_ = 0;  // of the highest rank
+  std::unordered_map<size_t, uint16_t> known_;  // what was added, with its score
+  size_t sent_ = 0;                             // of the highest rank
   uint32_t left_out_ = 0;
   Rank best_;
   bool has_results_ = false, has_overflowed_ = false;
@@ -103,6 +106,11 @@ struct Task {
                               std::span<const DDFElementCode> elements = {}) const;
   // The dictionary has forenames and surnames each by itself, so it never finds both in one term.
   bool MayBeginWithWholeName() const;
+  bool HasFormOfPostcode(const Item& term) const;
+  // With letters it is no house number: "AB1 2CD", "9999 XA".
+  bool IsClearPostcode(const Item& term) const;
+  // "Flat 2", "3rd Floor"
+  bool IsUnit(const Item& term) const;
 
   BKGInstance& instance;
   const BKGSearchRequest& request;
@@ -115,6 +123,8 @@ struct Task {
   // A term that is searched for the address despite it, because it may be wrong; and its item.
   const Item* doubted_postcode = nullptr;
   uint16_t item_of_doubted = 0;
+  // Terms that are only looked for below what the others name, and not in the dictionary.
+  std::vector<uint16_t> below = {};
 };
 
 // Searches the dictionary for the terms of a task as they stand, and hands all results to the
@@ -133,6 +143,7 @@ class TermSearch {
   // Whether the last run can have failed only by this term: the dictionary has a word for every
   // other one that needs it. Where none may differ, changing this term is no use otherwise.
   bool MayFailByOnly(size_t term) const;
+  const std::vector<uint16_t>& UnknownTerms() const { return unknown_terms_; }
 
  private:
   Task task_;
