@@ -2,7 +2,6 @@
 // keys of the pick list are taken from it on their way there.
 #include <QApplication>
 #include <QKeyEvent>
-#include <QMenuBar>
 #include <QPushButton>
 
 #include "apps/zelfind/controls/pick_list.h"
@@ -50,7 +49,7 @@ bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
   }
   if (!is_key && type != QEvent::Wheel && type != QEvent::ContextMenu) return false;
   auto* control = qobject_cast<QWidget*>(receiver);
-  if (control == nullptr || control->window() != this || control == menuBar()) return false;
+  if (control == nullptr || control->window() != this) return false;
 
   if (is_key) {
     // A key that nobody takes comes by again for each parent.

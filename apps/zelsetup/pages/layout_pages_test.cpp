@@ -6,6 +6,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QMenuBar>
+#include <QTimer>
 
 #include "apps/zelsetup/commands.h"
 #include "apps/zelsetup/controls/hot_key.h"
@@ -279,6 +280,29 @@ TEST_F(LayoutPages, TheInformationAreaFollowsTheMouseAndElseTheFocus) {
         [&] { return person.Control<QCheckBox>(CFormatOptions::kFlattenId).isChecked(); }));
     person.Press("F6 Alt+F");
     EXPECT_NE(QApplication::activePopupWidget(), nullptr);
+  });
+}
+
+TEST_F(LayoutPages, LinesKeepTheKeyboardWhileAMenuIsOpenAndEnterPressesTheButtonWithTheFocus) {
+  OnOrders("/Address Format", [](Administrator& person) {
+    auto& lines = person.Control<KXCAddrLineBox>(CFormat::kLinesId);
+    lines.setFocus();
+    // The menu turns the events itself until it is closed.
+    bool was_open = false;
+    QTimer closer;
+    closer.callOnTimeout([&was_open] {
+      QWidget* menu = QApplication::activePopupWidget();
+      was_open |= menu != nullptr && menu->close();
+    });
+    closer.start(10);
+    person.Press("Alt+F");
+    ASSERT_TRUE(Administrator::Await([&was_open] { return was_open; }));
+    EXPECT_TRUE(lines.hasFocus());
+
+    const int before = lines.LineCount();
+    person.Control(CFormat::kInsertId).setFocus();
+    person.Press("Return");
+    EXPECT_EQ(lines.LineCount(), before + 1);
   });
 }
 

@@ -3,6 +3,8 @@
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QEvent>
+#include <QPushButton>
+#include <QRadioButton>
 #include <QScrollArea>
 #include <QScrollBar>
 #include <QSlider>
@@ -62,6 +64,13 @@ bool CCfgView::eventFilter(QObject* receiver, QEvent* event) {
   return true;
 }
 
+void CCfgView::PrepareForKeys() {
+  for (auto* button : findChildren<QPushButton*>()) button->setAutoDefault(true);
+  for (auto* choice : findChildren<QRadioButton*>()) {
+    if (!choice->isChecked()) choice->setFocusPolicy(Qt::ClickFocus);
+  }
+}
+
 void CCfgView::TakeFocus() {
   for (QWidget* control = nextInFocusChain(); control != this;
        control = control->nextInFocusChain()) {
@@ -78,7 +87,6 @@ bool CCfgView::TakeMnemonic(const QKeySequence& key) {
   };
   for (QAbstractButton* button : findChildren<QAbstractButton*>()) {
     if (button->shortcut() != key || !is_usable(button)) continue;
-    button->setFocus(Qt::ShortcutFocusReason);
     button->animateClick();
     return true;
   }

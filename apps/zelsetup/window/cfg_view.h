@@ -25,6 +25,9 @@ class CCfgView : public QWidget {
   // Advanced Mode was switched, or the installed data have changed. Edits on the page stay.
   virtual void Update() {}
 
+  // Once all controls are there: Enter presses the button that has the focus, which Qt leaves to
+  // dialogs, and Tab leads to the chosen one of several choices.
+  void PrepareForKeys();
   // Gives the focus to the first control that takes it.
   void TakeFocus();
   // Works the control with this underlined letter. False when there is none.

@@ -360,6 +360,7 @@ void CMainFrame::ShowPage(PageKind kind, KXDataMap* mapping, KXLayout* layout) {
   model_.SetCurrentLayout(layout);
   page_ = zelsetup::CreatePage(kind, *this);
   page_holder_->layout()->addWidget(page_);
+  page_->PrepareForKeys();
   page_->show();
 }
 

@@ -4,7 +4,10 @@
 #include <QComboBox>
 #include <QCoreApplication>
 #include <QKeyEvent>
+#include <QMainWindow>
 #include <QMenu>
+#include <QMenuBar>
+#include <QProxyStyle>
 
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/controls.h"
@@ -12,9 +15,29 @@
 #include "gui/framework/qt/text.h"
 
 namespace gui {
+namespace {
+
+// A tap on Alt, and Esc in a menu, would give the keyboard to the menu bar, which does not show it:
+// what is typed next would be lost. Menus open by their underlined letters.
+class NeverHasKeyboard : public QProxyStyle {
+ public:
+  explicit NeverHasKeyboard(QMenuBar* bar) : QProxyStyle(bar->style()->name()) { setParent(bar); }
+
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* details) const override {
+    return hint == SH_MenuBar_AltKeyNavigation
+               ? 0
+               : QProxyStyle::styleHint(hint, option, widget, details);
+  }
+};
+
+}  // namespace
 
 Commands::Commands(QWidget* window, std::span<const Command> table, std::function<void(int)> run)
     : window_(window) {
+  if (auto* main_window = qobject_cast<QMainWindow*>(window)) {
+    main_window->menuBar()->setStyle(new NeverHasKeyboard(main_window->menuBar()));
+  }
   for (const Command& command : table) {
     auto* action = new QAction(ToQt(CAppCommon::Instance().Branded(Pattern(command.text))), window);
     action->setIconText(WithoutMnemonic(action->text().section(u'\t', 0, 0)));
@@ -63,9 +86,7 @@ bool Commands::eventFilter(QObject* receiver, QEvent* event) {
     event->accept();
     return false;
   }
-  // The menu bar needs Esc to give the keyboard back.
-  if (keys_suspended_ || control->window() != window_ || control->inherits("QMenuBar"))
-    return false;
+  if (keys_suspended_ || control->window() != window_) return false;
 
   const auto* key = static_cast<QKeyEvent*>(event);
   const QKeySequence pressed(

@@ -6,6 +6,8 @@
 #include <QComboBox>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMainWindow>
+#include <QMenuBar>
 #include <QScreen>
 
 #include "gui/framework/base/app_common.h"
@@ -134,6 +136,27 @@ TEST(Commands, LeaveTheKeysOfAnOpenListToIt) {
   EXPECT_EQ(box.currentText(), "two");
   EXPECT_FALSE(box.view()->isVisible());
   EXPECT_TRUE(run.empty());
+}
+
+TEST(Commands, WhatIsTypedAfterATapOnAltOrAMenuArrives) {
+  const TestApplication application;
+  QMainWindow window;
+  auto* edit = new QLineEdit;
+  window.setCentralWidget(edit);
+  const Commands commands(&window, {}, [](int) {});
+  QMenu* menu = window.menuBar()->addMenu("&View");
+  menu->addAction("&Other");
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  edit->setFocus();
+
+  QTest::keyClick(edit, Qt::Key_Alt);
+  QTest::keyClicks(QApplication::focusWidget(), "12 ");
+  window.menuBar()->setActiveAction(menu->menuAction());
+  ASSERT_EQ(QApplication::activePopupWidget(), menu);
+  QTest::keyClick(menu, Qt::Key_Escape);
+  QTest::keyClicks(QApplication::focusWidget(), "view");
+  EXPECT_EQ(edit->text(), "12 view");
 }
 
 TEST(Placement, ComesBackUnlessItIsOffTheScreen) {
