@@ -238,9 +238,8 @@ KXStatus BaseSetLoader::HKSLoadAddressBooks(const std::vector<std::string>& dire
 // What is wrong with a set itself is no reason to take the others from anybody. But data that
 // people work with never go in silence: then the whole refresh fails, and they keep what they have.
 bool MayBePassedOver(KXStatus status, const InstalledFile& installed) {
-  if (status != kInvalidSetting && status != kOtherRelease && status != kDataFileDamaged) {
-    return false;
-  }
+  constexpr KXStatus kFaults[] = {kInvalidSetting, kOtherRelease, kDataFileDamaged, kFileInUse};
+  if (std::ranges::count(kFaults, status) == 0) return false;
   const auto current = HKSAcquireDataEnvironment();
   return current == nullptr || std::ranges::none_of(current->sets, [&](const HKHDataSet& set) {
            return set.kind == HKHDataSet::kBase && kernel::EqualNoCase(set.file, installed.file);
