@@ -3,6 +3,7 @@
 #include <QApplication>
 #include <QMessageBox>
 #include <cstdio>
+#include <cstring>
 
 #include "apps/zelshow/command.h"
 #include "platform/desktop/desktop.h"
@@ -38,7 +39,8 @@ void ShowFailure(char* program) {
 
 int main(int argc, char** argv) {
   if (argc < 1) return 1;
-  if (argc == 2 && std::string_view(argv[1]) == "--help") {
+  const auto is_option = [&](const char* option) { return strcasecmp(argv[1], option) == 0; };
+  if (argc == 2 && (is_option("--help") || is_option("-help"))) {
     std::fputs(kUsage, stdout);
     return 0;
   }

@@ -108,7 +108,10 @@ int main(int argc, char** argv) {
     if (status == 0) status = Serve(address, stop_signals);
     Advise(status, address);
   } else {
-    std::puts("engine_server [host:port]    without an address: localhost:1777");
+    std::puts(
+        "engine_server [-INI:FILE] [host:port]\n"
+        "  Without an address: localhost:1777. \"*:1777\" lets other machines in.\n"
+        "  -INI:FILE    what it writes to a log: LogFile, LogTime, ComponentLog");
   }
   KXKernelStop(status);
   return status == 0 ? 0 : 1;
