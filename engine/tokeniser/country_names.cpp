@@ -19,12 +19,21 @@ struct CityState {
   std::string_view name;
   DataSetKind first_kind, last_kind;
   DDFElementCode element;
+  bool is_only_town = false;
 };
 constexpr CityState kCityStates[] = {
     {"LUXEMBOURG", DataSetKind::kLux, DataSetKind::kLux, {datafiles::kPlace}},
     {"MONACO", DataSetKind::kFra, DataSetKind::kFrc, {datafiles::kPlace}},
-    {"SINGAPORE", DataSetKind::kSgp, DataSetKind::kSgf, {datafiles::kPlace, 0, 0}},
+    {"SINGAPORE", DataSetKind::kSgp, DataSetKind::kSgf, {datafiles::kPlace, 0, 0}, true},
 };
+
+// Null for any other country.
+const CityState* FindCityState(std::string_view name, DataSetKind kind) {
+  for (const CityState& city : kCityStates) {
+    if (name == city.name && kind >= city.first_kind && kind <= city.last_kind) return &city;
+  }
+  return nullptr;
+}
 
 // Behind "L-9991 Modelange" or "Singapore 990035" a city-state's name is the country.
 bool HasTown(std::string_view line, std::string_view city) {
@@ -35,18 +44,6 @@ bool HasTown(std::string_view line, std::string_view city) {
     if (!kernel::IsSpace(c)) digits = kernel::IsDigit(c) ? digits + 1 : 0;
   }
   return NameKey(line).find(city) != std::string::npos;
-}
-
-// In "Roissy en France", "Hoek van Holland", "South Australia" and "Bank of England" the name of
-// the country belongs to that of a place or a firm.
-bool IsBound(std::string_view before) {
-  constexpr std::string_view kLinks[] = {"DE",    "DU",      "EAST",  "EN",  "LITTLE", "MID",
-                                         "NEW",   "NOORD",   "NORTH", "OF",  "OLD",    "PETITE",
-                                         "SOUTH", "WESTERN", "VAN",   "ZUID"};
-  before = kernel::Trim(before);
-  const std::string_view link = before.substr(kernel::WordStart(before, before.size()));
-  return std::ranges::any_of(kLinks,
-                             [&](std::string_view one) { return kernel::EqualNoCase(link, one); });
 }
 
 // "Trinidad and Tobago" is "Trinidad & Tobago". The other characters keep their places.
@@ -205,6 +202,15 @@ class CountrySpotter {
            std::ranges::any_of(before, kernel::IsAnyLetter) && length / 2 < before.size();
   }
 
+  // As in "Roissy en France", "South Australia" and "Bank of England". Nothing is called like the
+  // country's code, nor does a name go on behind a postcode.
+  bool MayBelongTo(std::string_view before, std::string_view key) const {
+    before = kernel::Trim(before);
+    const auto postcode = FindPostcode(before);
+    return !before.empty() && key.size() > kLongestCode &&
+           !(postcode && postcode->end == before.size());
+  }
+
   // Where the name of the country could end: at the postcode in "England AB1 2CD".
   size_t EndOfName(std::string_view text) const {
     const auto postcode = search_.cut ? FindPostcode(text) : std::nullopt;
@@ -233,7 +239,6 @@ class CountrySpotter {
       const auto length = std::ranges::count_if(text.substr(at), kernel::IsAlnum);
       std::string_view key =
           std::string_view(key_of_all).substr(key_of_all.size() - static_cast<size_t>(length));
-      if (search_.cut && IsBound(text.substr(0, at))) continue;
       const bool is_own = precedes_postcode && IsOwnName(names, key);
       // The DE of "DE 19801" is a state, but "NY USA 12395" names its country.
       if (precedes_postcode && !is_own && key.size() < kShortestNameBeforePostcode) break;
@@ -243,14 +248,20 @@ class CountrySpotter {
       if (country->kind == DataSetKind::kUnknown) return country;
       if (!is_own && IsTooShort(text.substr(0, at), text.size() - at, first_tried)) continue;
 
+      const CityState* city = FindCityState(key, country->kind);
+      const bool is_only_town = city != nullptr && city->is_only_town;
+      if (search_.keep_within && !is_only_town && MayBelongTo(text.substr(0, at), key)) {
+        block_.country_within = text.substr(at);
+        return country;
+      }
       if (precedes_postcode && !TOKSplitToken(block_, {index, text.size()})) return country;
-      if (search_.cut) CutName(index, at, key, country->kind);
+      if (search_.cut) CutName(index, at, city);
       return country;
     }
     return std::nullopt;
   }
 
-  void CutName(size_t index, size_t at, std::string_view key, DataSetKind kind) {
+  void CutName(size_t index, size_t at, const CityState* city) {
     const ItemKind items = block_.tokens[index].Kind();
     if (at > 0) {
       if (!TOKSplitToken(block_, {index, at, items, Without(kCountryElement)})) return;
@@ -258,12 +269,13 @@ class CountrySpotter {
     }
 
     TOKToken& token = block_.tokens[index];
-    for (const CityState& city : kCityStates) {
-      if (key != city.name || kind < city.first_kind || kind > city.last_kind) continue;
-      if (index > 0 && HasTown(block_.tokens[index - 1].text, city.name)) break;
+    const bool may_be_town = city != nullptr && (city->is_only_town || search_.keep_within) &&
+                             !(index > 0 && HasTown(block_.tokens[index - 1].text, city->name));
+    if (may_be_town) {
+      if (!city->is_only_town) block_.country_within = token.text;
       if (items == ItemKind::kDetermined)
-        ChangeItems(token.determined, ReplaceBy({&city.element, 1}));
-      if (items == ItemKind::kDetermined || token.user.Holds(city.element)) return;
+        ChangeItems(token.determined, ReplaceBy({&city->element, 1}));
+      if (items == ItemKind::kDetermined || token.user.Holds(city->element)) return;
     }
     if (at > 0 || items == ItemKind::kDetermined) {
       ChangeItems(token.Items(items), ReplaceBy(kCountryElement));

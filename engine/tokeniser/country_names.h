@@ -19,7 +19,8 @@ struct CountrySearch {
   DataSetKind data_set = DataSetKind::kUnknown;   // if known, only its own country counts
   const HomeCountry* home = nullptr;              // whose conflicts are heeded,
   std::span<const TOKCountryRow> installed = {};  // but not against these countries
-  bool cut = false;                               // the words found leave the search
+  bool cut = false;                               // the words found leave the search,
+  bool keep_within = false;                       // but not where they may belong to a longer name
   bool cities = false;                            // a foreign city of the home country is enough
 };
 

@@ -22,7 +22,6 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
   } rows[] = {
       {DataSetKind::kGbr, {"High Street,Anytown,U.K.", "High Street|Anytown|(U.K.)"}},
       {DataSetKind::kGbr, {"High Street,Ely United Kingdom", "High Street|Ely|(United Kingdom)"}},
-      {DataSetKind::kGbr, {"High Street,Bank of England", "High Street|Bank of England"}},
       {DataSetKind::kGbr, {"High Street,France", "High Street|France"}},
       {DataSetKind::kGbr, {"England,High Street", "England|High Street"}},
       {DataSetKind::kLpg, {"High Street,Wales,AB1", "High Street|(Wales)|AB1"}},
@@ -32,9 +31,6 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
       {DataSetKind::kSgp, {"High Street,Singapore", "High Street|L11=Singapore"}},
       {DataSetKind::kGbr, {"High Street Ely UK", "High Street Ely|(UK)"}},
       {DataSetKind::kGbr, {"12 High Street Ely England", "12 High Street Ely|(England)"}},
-      {DataSetKind::kFrx, {"Rue,96100 Ville en France", "Rue|96100 Ville en France"}},
-      {DataSetKind::kNld, {"Straat 1,Hoek van Holland", "Straat 1|Hoek van Holland"}},
-      {DataSetKind::kAus, {"Road,Town 2999 South Australia", "Road|Town 2999 South Australia"}},
       {DataSetKind::kGbr, {"Research UK,High Street,Ely", "Research UK|High Street|Ely"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100", "Rue|Ville 96100"}},
       {DataSetKind::kFrx, {"Rue,Ville F-96100,France", "Rue|Ville 96100|(France)"}},
@@ -50,12 +46,32 @@ TEST(CountryNames, OnlyTheOwnCountryLeavesTheSearch) {
   EXPECT_EQ(TestTokeniser().Cut("High Street,Ely,England AB1 2CD"),
             "High Street|Ely|(England)|AB1 2CD");
   EXPECT_EQ(TestTokeniser().Cut("High Street,Ely UK AB1 2CD"), "High Street|Ely|(UK)|AB1 2CD");
-  EXPECT_EQ(TestTokeniser().Cut("High Street,Bank of England AB1 2CD"),
-            "High Street|Bank of England AB1 2CD");
+}
 
-  TestTokeniser luxembourg(DataSetKind::kLux, "");
-  luxembourg.Cut("Rue,Luxembourg");
-  EXPECT_EQ(ItemsText(luxembourg.instance->block.tokens[1].determined), "L11,L12,L13,L21,L31,L32");
+TEST(CountryNames, AreKeptForTheDataWhereTheyMayBelongToALongerName) {
+  TestKernel kernel;
+  const struct {
+    DataSetKind kind;
+    TokenCase row;
+    std::string_view kept;
+  } rows[] = {
+      {DataSetKind::kFrx, {"Rue,Ville en France", "Rue|Ville en France"}, "France"},
+      {DataSetKind::kGbr, {"Road,Great Ely AB1 2CD", "Road|Great Ely AB1 2CD"}, ""},
+      {DataSetKind::kGbr, {"Road,Merry England AB1 2CD", "Road|Merry England AB1 2CD"}, "England"},
+      {DataSetKind::kGbr, {"Road,Ely AB1 2CD England", "Road|Ely AB1 2CD|(England)"}, ""},
+      {DataSetKind::kGbr, {"Road,Ely,England", "Road|Ely|(England)"}, ""},
+      {DataSetKind::kGbr, {"Road,Ely UK", "Road|Ely|(UK)"}, ""},
+      {DataSetKind::kLux, {"Rue,Luxembourg", "Rue|Luxembourg"}, "Luxembourg"},
+      {DataSetKind::kSgp, {"Road,Little Singapore", "Road|Little|L11=Singapore"}, ""},
+  };
+  for (const auto& [kind, row, kept] : rows) {
+    TestTokeniser tokeniser(kind);
+    TOKTokenise request{
+        .instance = tokeniser.instance.get(), .text = row.input, .keep_country_within = true};
+    EXPECT_EQ(TOKDispatch(request), 0);
+    EXPECT_EQ(tokeniser.Tokens(), row.tokens);
+    EXPECT_EQ(tokeniser.instance->block.country_within, kept) << row.input;
+  }
 }
 
 TEST(CountrySpotting, NamesTheInstalledVariant) {

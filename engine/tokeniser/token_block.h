@@ -81,7 +81,8 @@ struct TOKTokenBlock {
 
   DataSetKind country = DataSetKind::kUnknown;  // that the input names
   std::string country_code;
-  std::string euro_prefix;  // taken off the postcode: the D of D-10115
+  std::string country_within;  // its name, where that has stayed as the end of a longer text
+  std::string euro_prefix;     // taken off the postcode: the D of D-10115
   TOKPostcodeInfo postcode;
   uint16_t box_types = 0;  // a bit for the tag of each kind of PO box that was found
 

@@ -147,7 +147,8 @@ KXStatus TOKDispatch(TOKTokenise& request) {
                                 .trace = instance.trace,
                                 .data_set = instance.kind,
                                 .home = tokeniser::HomeOf(*instance.countries, instance.kind),
-                                .cut = true},
+                                .cut = true,
+                                .keep_within = request.keep_country_within},
                                instance.block));
     for (TOKToken& token : instance.block.tokens) {
       tokeniser::ExpandWildcards(token.determined, *instance.elements);

@@ -92,6 +92,9 @@ struct TOKTokenise {
   std::string_view text;    // lines with commas between them
   bool keep_lines = false;  // they will be rebuilt, so a lone letter does not join the line before
   bool trace = false;
+  // The name stays where it may belong to the words before it, as in "Roissy en France". Only the
+  // data can tell: the block's `country_within` says that there is something to ask them.
+  bool keep_country_within = false;
 };
 [[nodiscard]] KXStatus TOKDispatch(TOKTokenise& request);
 

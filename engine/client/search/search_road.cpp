@@ -1,5 +1,6 @@
 #include "engine/client/search/search_road.h"
 
+#include <tuple>
 #include <utility>
 
 #include "engine/client/protocol/lookup_message.h"
@@ -150,12 +151,14 @@ KXStatus SearchTokens(SLCInstance& instance, bool has_content) {
   return 0;
 }
 
-KXStatus SearchText(SLCInstance& instance, std::string_view text) {
+enum class CountryWithin { kStays, kLeaves };
+
+KXStatus SearchText(SLCInstance& instance, std::string_view text, CountryWithin country) {
   const ClientSettings& settings = instance.settings;
   instance.search = {};
   TraceSearch(instance, "\n\nSearching on: ", text, "\n\n");
   TOKTokenise tokenise{instance.tokeniser.get(), text, KeepsInputLines(settings),
-                       (KXTraceFlags & kTraceTokens) != 0};
+                       (KXTraceFlags & kTraceTokens) != 0, country == CountryWithin::kStays};
   RETURN_IF_ERROR(TOKDispatch(tokenise));
   instance.search.has_tokens = !instance.Tokens().empty();
   // Where the layout says what each line is, their order means nothing.
@@ -236,6 +239,47 @@ struct Answer {
   SearchState search;
 };
 
+// How good an answer is, and whether it leaves over what may be the country's name.
+struct Quality {
+  Quality(const SLCInstance& instance, std::string_view country) {
+    const auto letters = [](std::string_view text) {
+      return std::ranges::count_if(text, kernel::IsAlnum);
+    };
+    std::ptrdiff_t left_over = 0;
+    for (const SLCMatch& match : instance.search.matches) {
+      for (const protocol::UnusedItem& item : match.unused) {
+        const std::string_view text =
+            item.text.empty() ? instance.Tokens()[item.token].text : item.text;
+        const bool has_country = kernel::FindNoCase(text, country) != std::string_view::npos;
+        leaves_country |= has_country;
+        country_stands_alone |= kernel::EqualNoCase(text, country);
+        left_over += letters(text) - (has_country ? letters(country) : 0);
+      }
+    }
+    if (!HasFound(instance)) return;
+    const SLCMatch& best = instance.search.matches.front();
+    rank = {best.IsFull(), best.confidence, -left_over};
+    is_sure = best.IsFull() && best.confidence == kFullConfidence && !leaves_country;
+  }
+
+  std::tuple<bool, uint16_t, std::ptrdiff_t> rank = {false, 0, PTRDIFF_MIN};
+  bool is_sure = false, leaves_country = false, country_stands_alone = false;
+};
+
+// "Merry England" may be a place, or Merry in England. The data tell which.
+KXStatus SearchWithoutCountry(SLCInstance& instance, std::string_view text) {
+  const std::string country = instance.Block().country_within;
+  const Quality within(instance, country);
+  if (within.is_sure) return 0;
+  Answer answer(instance);
+  RETURN_IF_ERROR(SearchText(instance, text, CountryWithin::kLeaves));
+  const bool is_country = within.country_stands_alone
+                              ? HasFound(instance)
+                              : Quality(instance, country).rank > within.rank;
+  if (!is_country) answer.PutBack(instance);
+  return 0;
+}
+
 // Tries the commas that may be missing in that part of the text. A whole address is better than a
 // place.
 KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, size_t part) {
@@ -249,12 +293,14 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, size_t pa
       house_numbers::HabitsOf(instance.settings.data_set_code), joined);
 
   const uint32_t limit = instance.request.time_limit, started = KXTickCount();
+  const CountryWithin country =
+      instance.Block().country_within.empty() ? CountryWithin::kLeaves : CountryWithin::kStays;
   bool has_found = HasFound(instance);
   Answer best(instance);
   for (const size_t comma : SLCMissingCommas(instance.settings, joined)) {
     const bool is_late = limit != 0 && KXTickCount() - started > limit;
     if (is_late || instance.reports > kMostReports) break;
-    RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(start + comma, ", ")));
+    RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(start + comma, ", "), country));
     if (!HasFound(instance) || LeavesHouse(instance, numbers)) continue;
     if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
     if (!std::exchange(has_found, true)) best = Answer(instance);
@@ -277,7 +323,9 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   instance.reports = 0;
-  RETURN_IF_ERROR(SearchText(instance, search.text));
+  RETURN_IF_ERROR(SearchText(instance, search.text, CountryWithin::kStays));
+  if (!instance.Block().country_within.empty())
+    RETURN_IF_ERROR(SearchWithoutCountry(instance, search.text));
   const TOKToken* joined = TextToPart(instance);
   if (joined != nullptr && IsLeftOver(instance, *joined))
     RETURN_IF_ERROR(SearchWithComma(instance, search.text, joined->piece));

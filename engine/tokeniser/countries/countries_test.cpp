@@ -40,7 +40,9 @@ TEST(CountryRules, BritishTelephoneNumbers) {
 TEST(CountryRules, Denmark) {
   TestKernel kernel;
   ExpectRules<TOKRulesDNK>(TestTokeniser(DataSetKind::kDnk, ""),
-                           {{"12 3 Vej,By", "12 3 Vej|By"}, {"By,Vej 12 3", "By|Vej 12 3"}});
+                           {{"12 3 Vej,By", "12 3 Vej|By"},
+                            {"By,Vej 12 3", "By|Vej 12 3"},
+                            {"Vej 12 1099 By,Danmark", "Vej 12 1099 By|(Danmark)"}});
 
   TestTokeniser tokeniser(DataSetKind::kDnk, "");
   tokeniser.Cut("Strandvej 12A  3 tv,By");

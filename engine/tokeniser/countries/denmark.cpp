@@ -43,7 +43,12 @@ void ApplyDanishRules(TOKInstance& instance) {
   std::vector<TOKToken>& tokens = instance.block.tokens;
   std::optional<size_t> first_split;
   bool met_number = false;
-  for (size_t index = 0; index + 1 < tokens.size(); ++index) {
+  // The last part is the town, and a country may stand behind it.
+  const auto follows_part = [&](size_t index) {
+    return std::any_of(tokens.begin() + static_cast<ptrdiff_t>(index) + 1, tokens.end(),
+                       [](const TOKToken& token) { return !token.consumed; });
+  };
+  for (size_t index = 0; follows_part(index); ++index) {
     if (tokens[index].consumed) continue;
     TidyBlanks(tokens[index]);
     if (!tokens[index].MayBe(datafiles::kPremise)) continue;
