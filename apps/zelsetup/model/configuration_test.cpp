@@ -387,7 +387,7 @@ TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {
   EXPECT_THAT(keys("Orders"),
               ElementsAre("CountryBase", "GBR_0001AddressLineCount", "GBRAAddressLineCount"));
   EXPECT_EQ(keys("Twin"), keys("Bills"));
-  EXPECT_EQ(keys("Twin").size(), 16);
+  EXPECT_EQ(keys("Twin").size(), 17);
   EXPECT_EQ(copy_.Value("Bills", "GBRPasteConvert3"), "Yes\nAnytown = A");
   EXPECT_EQ(copy_.Value("KXDefault", "HotKey"), "ALT+Q\nALT+P [Bills,GBR]");
 
