@@ -333,7 +333,7 @@ TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
     EXPECT_EQ(Answer().title, "Different list elements");
     EXPECT_EQ(Text("Sorted listbox entries"), "Newport Sample");
     EXPECT_EQ(Text("Sorted Orvo output"), "Glen Example");
-    Click("Ok");
+    Press("Return");
 
     Next();
     Click("Add...");

@@ -142,6 +142,7 @@ class CompareForm : public Window {
       return;
     }
     OnShown();
+    FRMSetFocus(form_, forms::kOk);
     if (!outputs_.empty()) Compare();
   }
 
