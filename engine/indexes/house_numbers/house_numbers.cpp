@@ -200,7 +200,8 @@ class Reader {
     if (is_floor || is_unit) {
       Word number = Next(word);
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
-      const bool is_number = IsDigit(CharAt(number.text, 0)) || IsLetter(number.text);
+      const bool is_number =
+          IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, number.text.find('/')));
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
       return is_number ? ReadUnit(counts, word.start, word.text, number) : word.end;
     }

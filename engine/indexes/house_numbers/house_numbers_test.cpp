@@ -40,6 +40,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"AUS", "31 E K Avenue", "house 31"},
       {"AUS", "U3, 12 High St", "unit 3, house 12"},
       {"AUS", "#3 12 High St", "unit 3, house 12"},
+      {"AUS", "Unit C/15 High St", "unit C, house 15"},
       {"AUS", "Unit 2-4/16 High St", "unit 2-4, house 16"},
       {"USA", "Apt 104, 98 Main St", "unit 104, house 98"},
       {"USA", "200 1/2 main st", "house 200 +1/2"},

@@ -52,7 +52,7 @@ constexpr ListCountry kCountries[] = {
      .village = "",
      .house = "P12",
      .unit = "P41",
-     .part = "P42",
+     .part = "P31",
      .provinces = "ACT,Australian Capital Territory\nNSW,New South Wales\nNT,Northern Territory\n"
                   "QLD,Queensland\nSA,South Australia\nTAS,Tasmania\nVIC,Victoria\n"
                   "WA,Western Australia",
@@ -141,6 +141,18 @@ const std::vector<std::string>* Provinces::Find(std::string_view text) const {
       return &names;
   }
   return nullptr;
+}
+
+const std::vector<std::string>* Provinces::FindAlsoShort(std::string_view text) const {
+  constexpr size_t kShortest = 3;
+  if (text.ends_with('.')) text.remove_suffix(1);
+  if (const auto* found = Find(text); found != nullptr || text.size() < kShortest) return found;
+  const auto begins_so = [&](const std::vector<std::string>& names) {
+    return std::ranges::any_of(
+        names, [&](const auto& name) { return kernel::StartsWithNoCase(name, text); });
+  };
+  const auto found = std::ranges::find_if(provinces_, begins_so);
+  return found != provinces_.end() ? &*found : nullptr;
 }
 
 std::string Provinces::TakeFrom(std::string& text, bool may_be_all) const {

@@ -48,6 +48,8 @@ class Provinces {
 
   // Null for a text that names none.
   const std::vector<std::string>* Find(std::string_view text) const;
+  // The same for a text that can only be a province: "Ont." too.
+  const std::vector<std::string>* FindAlsoShort(std::string_view text) const;
   // Takes the province that ends the text off it, and returns its code: "ON" of "Sampleville ON".
   // The text may be a town with the name of its province.
   std::string TakeFrom(std::string& text, bool may_be_all) const;

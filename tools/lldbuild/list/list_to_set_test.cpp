@@ -160,10 +160,14 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
   EXPECT_EQ(Addresses("Address,Suburb,State,Postcode\n"
                       "6/8 High St E,Wattle Flat,Victoria,3999\n"
-                      "10 High Street East,WATTLE FLAT,VIC,\n",
+                      "10 High Street East,WATTLE FLAT,VIC,\n"
+                      "\"Unit C/12 High St E\",Wattle Flat,Vic.,\n",
                       "AUS"),
             "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:8; P41:Unit^6\n"
-            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:10\n");
+            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:10\n"
+            "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:12; P41:Unit^C\n");
+  EXPECT_EQ(Addresses("Address\n\"5 High St, Wattle Flat, NSW, 2999\"\n", "AUS"),
+            "L21:Wattle Flat; S11:High^Street; C11:2999; P11:5\n");
   EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"
                       "Straße des 17. Juni 5 A;Hinterhaus;1067;Weißbach\n"
                       "HAUPTSTR. 7, Whg 3;;D-01067;WEISSBACH\n"

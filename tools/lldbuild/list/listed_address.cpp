@@ -178,7 +178,8 @@ std::string_view BoxOf(std::string_view part) {
     if (kernel::IsDigit(c)) return {};
     if (kernel::IsLetter(c)) before += kernel::ToUpper(c);
   }
-  return before == "POBOX" ? part.substr(number) : std::string_view();
+  constexpr std::string_view kBoxes[] = {"POBOX", "CP", "CASEPOSTALE", "POSTFACH", "POSTBUS"};
+  return std::ranges::count(kBoxes, before) > 0 ? part.substr(number) : std::string_view();
 }
 
 // "Flat 2" for "Flat No. 2", and "Unit B" for "Unit No. B".
@@ -342,10 +343,10 @@ class PartReader {
   // house has another one.
   bool IsOfStreet(const Number& number, std::string_view name, std::string_view from_number,
                   bool is_road) const {
-    constexpr size_t kLongestDirection = 2;
     const std::string_view behind = kernel::Trim(from_number.substr(number.whole.size()));
     const bool has_house = (is_road && has_own_house_) || !address_.number.empty();
-    return number.counts == Counts::kHouse && has_house && behind.size() <= kLongestDirection &&
+    return number.counts == Counts::kHouse && has_house &&
+           (behind.empty() || !DirectionOf(behind).empty()) &&
            std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
   }
 
@@ -504,11 +505,15 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
   }
   const bool has_town = std::ranges::count(uses_, kTown) > 0;
   if (!has_town && parts.size() > 1 && country_.IsNamed(parts.back().text)) parts.pop_back();
+  // The text that ends the address: its town, unless the postcode or province has a line of its
+  // own.
   std::string nothing;
-  std::string& last = !address.town.empty() ? address.town
-                      : !parts.empty()      ? parts.back().text
-                                            : nothing;
-  if (address.postcode.empty()) address.postcode = TakePostcode(last, country_);
+  const auto last = [&]() -> std::string& {
+    if (!address.town.empty()) return address.town;
+    while (!parts.empty() && parts.back().text.empty()) parts.pop_back();
+    return !parts.empty() ? parts.back().text : nothing;
+  };
+  if (address.postcode.empty()) address.postcode = TakePostcode(last(), country_);
   // "Kirkmor, Fife": a name with a comma would never be found for sure.
   if (const size_t comma = address.town.find(','); comma != address.town.npos) {
     address.county = kernel::Trim(std::string_view(address.town).substr(comma + 1));
@@ -516,11 +521,14 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
     if (kernel::EqualNoCase(address.county, address.town)) address.county.clear();
   }
   if (address.county.empty()) {
-    address.county = provinces.TakeFrom(last, !has_town);
-  } else if (const auto* names = provinces.Find(address.county)) {
+    address.county = provinces.TakeFrom(last(), !has_town);
+  } else if (const auto* names = provinces.FindAlsoShort(address.county)) {
     address.county = names->front();
+  } else if (!country_.provinces.empty()) {
+    address.doubts.push_back(address.county + " to nothing, as it is no province");
+    address.county.clear();
   }
-  if (!parts.empty() && parts.back().text.empty()) parts.pop_back();
+  last();
   // Lists without a column for the town have it on the last line.
   if (!has_town && parts.size() > 1) {
     address.town = std::move(parts.back().text);

@@ -35,20 +35,6 @@ std::string Capital(std::string word) {
   return word;
 }
 
-// "N" for "North"; empty for what is none.
-std::string_view DirectionOf(std::string_view word) {
-  constexpr struct {
-    std::string_view name, letters;
-  } kDirections[] = {{"north", "N"},      {"south", "S"},      {"east", "E"},
-                     {"west", "W"},       {"northeast", "NE"}, {"northwest", "NW"},
-                     {"southeast", "SE"}, {"southwest", "SW"}, {"nord", "N"},
-                     {"sud", "S"},        {"est", "E"},        {"ouest", "O"}};
-  for (const auto& [name, letters] : kDirections) {
-    if (kernel::EqualNoCase(word, name) || kernel::EqualNoCase(word, letters)) return letters;
-  }
-  return {};
-}
-
 // Whether a Canadian name that begins so is French, and has its type there.
 bool IsFrenchType(std::string_view word) {
   constexpr std::string_view kTypes[] = {"rue",   "chemin", "montée", "rang",   "côte",
@@ -65,6 +51,20 @@ bool IsFrenchOrdinal(std::string_view word) {
 }
 
 }  // namespace
+
+std::string_view DirectionOf(std::string_view word) {
+  word = WithoutPoint(word);
+  constexpr struct {
+    std::string_view name, letters;
+  } kDirections[] = {{"north", "N"},      {"south", "S"},      {"east", "E"},
+                     {"west", "W"},       {"northeast", "NE"}, {"northwest", "NW"},
+                     {"southeast", "SE"}, {"southwest", "SW"}, {"nord", "N"},
+                     {"sud", "S"},        {"est", "E"},        {"ouest", "O"}};
+  for (const auto& [name, letters] : kDirections) {
+    if (kernel::EqualNoCase(word, name) || kernel::EqualNoCase(word, letters)) return letters;
+  }
+  return {};
+}
 
 StreetNames::StreetNames(const ListCountry& country, const SettingsText& settings)
     : country_(country) {

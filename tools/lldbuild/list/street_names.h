@@ -13,6 +13,9 @@
 
 namespace lldbuild {
 
+// "N" for "North" and "N."; empty for what is no direction.
+std::string_view DirectionOf(std::string_view word);
+
 class StreetNames {
  public:
   StreetNames(const ListCountry& country, const SettingsText& settings);
