@@ -100,7 +100,11 @@ TEST_F(Names, AStreetOfAnotherTypeIsOffered) {
   for (const auto& [map, typed, unused] : std::initializer_list<std::array<const char*, 3>>{
            {"CAN", "8 avenue Principale,Saint-Exemple QC", "avenue"},
            {"LUX", "3 avenue de l'Eglise,Modelange", "avenue"},
-           {"GBR", "7 Station Lane,Anytown", "Lane"}}) {
+           {"GBR", "7 Station Lane,Anytown", "Lane"},
+           {"DEU", "Hauptweg 5,Musterstadt", "Hauptweg"},
+           {"DEU", "Bahnhofsallee 4,Musterstadt", "Bahnhofsallee"},
+           {"DNK", "Havnevej 9,1099 Proveby", "Havnevej"},
+           {"NLD", "Dijkstraat 3,Proefdam", "Dijkstraat"}}) {
     const TestClient client({.map = map, .engine = kVerification, .scripted = false});
     EXPECT_EQ(client.Search(typed), "R5") << typed;
     EXPECT_TRUE(kernel::EqualNoCase(client.Unused(), unused)) << typed << ": " << client.Unused();

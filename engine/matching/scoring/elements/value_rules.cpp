@@ -339,11 +339,21 @@ class ValueJudge {
     if (known < typed && !is_two_initials) score_ = score_ * (typed + 2 * known) / (3 * typed);
   }
 
+  // "Hauptweg" for Hauptstrasse: all of the name was found, and another type behind it.
+  bool HasOtherEnding() const {
+    const auto behind = Behind();
+    const size_t next = alignment_.input_span.last + size_t{1};
+    const auto is_ending = [](UnitClass place) { return !place.starts_word && place.ends_word; };
+    return IsStreet() && behind.size() == 1 && behind[0].length > 1 && is_ending(behind[0].place) &&
+           alignment_.gaps == 0 && next < index_.units.size() &&
+           is_ending(index_.units[next].place) && index_.units[next].characters.Length() > 1;
+  }
+
   // One unit can be a long word. When those at the ends of the value that were not found are a much
   // larger share of its characters than of its units, the score flatters the match.
   void SLGScoreUnmatchedWordsDowngrade() {
     constexpr int kLowestDowngraded = 61, kLeastShare = 20, kDowngrade = 10;
-    if (score_ < kLowestDowngraded || alignment_.range_form) return;
+    if (score_ < kLowestDowngraded || alignment_.range_form || HasOtherEnding()) return;
     const int outside = CharactersOfUnits(Before()) + CharactersOfUnits(Behind());
     if (outside == 0) return;
     const int share = kFullScore * outside / CharactersOfUnits(task_.value);

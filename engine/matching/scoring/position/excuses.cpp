@@ -101,6 +101,25 @@ bool MayMean(std::string_view known, std::string_view word) {
          (errors == length && own.size() >= kShortestPart && own[0] == typed[0]);
 }
 
+// The type at the end of Hauptstrasse.
+std::string_view JoinedType(const SLGInstance& instance, std::string_view word) {
+  const std::string plain = kernel::Upper(kernel::Fold(0, 0, word));
+  const auto ends_word = [&](std::string_view type) {
+    return plain.size() > type.size() && plain.ends_with(kernel::Upper(kernel::Fold(0, 0, type)));
+  };
+  std::string_view longest;
+  for (const std::string& type : instance.tables.shared->streetDesc.plain) {
+    if (type.size() > longest.size() && ends_word(type)) longest = type;
+  }
+  return longest;
+}
+
+bool HasOtherJoinedType(const SLGInstance& instance, std::string_view known,
+                        std::string_view word) {
+  const std::string_view own = JoinedType(instance, known), typed = JoinedType(instance, word);
+  return !own.empty() && !typed.empty() && !instance.tables.equivalences->AreFormsOfOne(own, typed);
+}
+
 // The length of what begins with this word of the text and stands in the other as well: as it is,
 // in another form ("US Route" for US Highway), or perhaps misspelt. 0 when nothing does.
 size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::string_view text,
@@ -120,7 +139,7 @@ size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::
           return word.size();
       } else if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
         return unit.length;
-      } else if (MayMean(other, word)) {
+      } else if (MayMean(other, word) && !HasOtherJoinedType(instance, other, word)) {
         return word.size();
       }
     }
