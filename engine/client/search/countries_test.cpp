@@ -223,6 +223,8 @@ TEST_F(Countries, NewZealandMatchesTakeOverInputByTheOptions) {
   Expect("NZG", "", {},
          {{"Unit 2, 14 Queen St, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton 5998"},
           {"130 Mill Rd, RD 1, Sampleton", "R9 130 Mill Road|RD 1|Sampleton 5971"},
+          {"112 Mill Rd, Rural Delivery 1, Sampleton", "R9 112 Mill Road|RD 1|Sampleton 5971"},
+          {"2/14 Queen Street, Sampleton", "R9 Unit 2|14 Queen Street|Sampleton 5998"},
           {"Unit 3, 99 Queen Street, Sampleton", "P5 Queen Street|Sampleton 5998 [Unit 3|99]"},
           {"Harbour House, Queen St, Sampleton", "R9 Harbour House|20 Queen Street|Sampleton 5998"},
           {"PO Box 77, Sampleton", "R9 PO Box 77|Sampleton 5940"}});

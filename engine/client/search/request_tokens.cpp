@@ -293,7 +293,7 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));
   instance.request.box_types = instance.Block().box_types;
   SplitStreetFromBox(instance);
-  if (instance.settings.Is(DataSetKind::kNzl)) SLCPrepareNzTokens(instance);
+  if (instance.settings.Is(DataSetKind::kNzl, DataSetKind::kNzg)) SLCPrepareNzTokens(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
   if (instance.settings.Is(DataSetKind::kUsa)) {
     for (TOKToken& token : instance.Tokens()) WriteOutRoute(token.text, *instance.settings.common);

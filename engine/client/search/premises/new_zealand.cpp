@@ -18,7 +18,7 @@ using kernel::CharAt;
 constexpr size_t kNzPostcodeDigits = 4;
 constexpr size_t kShortestTextWithTown = 11, kShortestTextWithTwoWordTown = 14;
 constexpr size_t kMostFloorWords = 2;
-constexpr std::string_view kRuralWords[] = {"R.D.", "R D", "RD.", "RD"};
+constexpr std::string_view kRuralWords[] = {"RURAL DELIVERY", "R.D.", "R D", "RD.", "RD"};
 constexpr std::string_view kRuralNumber = "D*A";
 
 constexpr ElementMasks kNzHouseNumber = {datafiles::kPremise, 1, 1};
@@ -116,7 +116,9 @@ class NewZealandTokens {
 
   bool SplitFlat(size_t index) {
     std::string& text = Text(index);
-    const size_t at = text.find_first_of("/-");
+    // "2-4/14" is the units 2 to 4 of house 14.
+    const size_t stroke = text.find('/');
+    const size_t at = stroke != std::string::npos ? stroke : text.find('-');
     if (has_flat_ || at == std::string::npos) return false;
     if (block_.tokens[index].po_box) {
       if (std::erase(text, '-') > 0) request_.hyphen_removed = true;
@@ -159,7 +161,10 @@ class NewZealandTokens {
       if (!number || !kernel::IsAlnum(text[0])) return false;
       // What is split off at the words is looked at next, as a token that begins with them.
       if (start > 0 && TOKSplitToken(block_, {index, start})) return true;
-      if (start == 0) TOKSplitToken(block_, {index, behind + number->end});
+      if (start == 0) {
+        TOKSplitToken(block_, {index, behind + number->end});
+        Text(index) = "RD " + text.substr(behind, number->end);  // as the data have it
+      }
     }
     Give(index, kNzRuralDelivery);
     return true;
