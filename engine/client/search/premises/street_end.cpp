@@ -132,10 +132,12 @@ class StreetReader {
       follows_type = goes_on ? is_type : is_type && may_be_type && !has_type;
       if (follows_type || goes_on) end = EndBefore(rest);
       is_numbered |= is_number;
-      // The true street may still follow: "Mill School St Johns Road", and behind a further number
-      // "Mill Lane Garage 12 High Street".
-      const bool may_be_saint = !is_numbered && kernel::EqualNoCase(word, "St");
-      has_type = (has_type || (follows_type && !may_be_saint)) && (!is_number || goes_on);
+      // The true street may still follow: "Mill School St Johns Road", "Mill Court High Street", and
+      // behind a further number "Mill Lane Garage 12 High Street".
+      const bool may_be_building =
+          !is_numbered && IsOneOf(word, {"St", "Court", "Ct", "Buildings", "Cottages", "Gardens",
+                                         "Mews", "Place", "Terrace", "Villas", "Wharf"});
+      has_type = (has_type || (follows_type && !may_be_building)) && (!is_number || goes_on);
       has_name = !is_number;
     }
     if (end > 0) end = BehindUnits(end);
