@@ -48,6 +48,7 @@ TEST_F(Names, AStreetIsFoundByTheFormsOfItsType) {
            {"IRL", kBatch, "8 Harbour Tce,Dublin 4", "8 Harbour Terrace"},
            {"NZL", kBatch, "20 Pohutukawa Dr,Sampleton", "20 Pohutukawa Drive"},
            {"SGF", kBatch, "35 Contoh Ave 3", "35 Contoh Avenue 3"},
+           {"USA", kVerification, "Rural Route 1 Box 7,Anytown,NY", "RR 1 Box 7"},
            {"CAN", kVerification, "7 Lakeshore Drive,Sampleville ON", "7 Lakeshore Dr"}}) {
     const TestClient client({.map = row.map, .engine = row.engine, .scripted = false});
     EXPECT_THAT(client.Search(row.typed), testing::EndsWith("9")) << row.typed;

@@ -215,6 +215,7 @@ TEST_F(Scenarios, TheTypeOfAStreetPartsItFromItsTown) {
            {"GBR", "12 high st anytown", "R9"},
            {"GBR", "Flat 2 25 High Street Anytown", "R9"},
            {"GBR", "3 Green Lane Sample Green Samplebury", "R9"},
+           {"GBR", "Flat B Carlton Court Station Road Samplebury", "R9"},
            {"GBR", "4 St Example's Close Newport Sample", "R5"},  // which has an Old Town
            {"GBR", "12 High Street", "K0"},
            {"LUX", "3 Um Bierg Exemplerange", "R9"},
