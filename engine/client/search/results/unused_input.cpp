@@ -320,10 +320,12 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
   const bool is_as_typed = match.unused.empty() && kernel::EqualNoCase(kernel::Trim(taken), own);
   if (own.empty() || is_as_typed || !without(own, typed).empty()) return;
 
-  // The engine knows the others as they were joined to a postcode, "AB112 2CD".
-  const std::string apart = without(own, taken);
-  std::erase_if(match.unused, [&](const UnusedItem& item) {
-    return IsPostcode(block.tokens[item.token]) || without(item.text, apart).empty();
+  // The engine knows the others as they were joined to a postcode, "AB112 2CD", or a half of the
+  // postcode as theirs, "AB1 Flat 3". A postcode without halves may be the number of a house too.
+  const std::string apart = own.find(' ') != own.npos ? without(own, taken) : std::string();
+  std::erase_if(match.unused, [&](UnusedItem& item) {
+    if (!apart.empty()) item.text = without(item.text, apart);
+    return IsPostcode(block.tokens[item.token]) || item.text.empty();
   });
   KXAllocating what("SLC: Adding unused component");
   for (uint16_t index = 0; index < block.tokens.size(); ++index) {
