@@ -280,6 +280,14 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
 }
 
+// A house has several doors to the left.
+TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
+  Expect("DNK", "", {},
+         {{"Havnegade 7, stuen tv, Prøveby", "R9 Havnegade 7, st tv|1099 Prøveby"},
+          {"Havnegade 7, 2. tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [2. tv]"},
+          {"Havnegade 7 tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [tv]"}});
+}
+
 TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {
   Expect("SGP", "", {},
          {{"Blk 35 Contoh Avenue 3 #02-01", "R9 35 Contoh Avenue 3|#02-01|Singapore 990035"},

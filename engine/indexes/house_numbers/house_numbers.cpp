@@ -301,9 +301,10 @@ class Reader {
     if (next.text == "/" || next.text == "-") {
       if (const size_t end = ReadApart(word, next); end > 0) return end;
     }
-    // "1. th", "1 th", "1th" and "1.th"
+    // "1. th", "1 th", "1th" and "1.th"; but the 7 of "Havnegade 7 th" is the house.
     if (habits_.has_sides && ending.empty() && IsOneOf(next.text, kSides)) {
-      Add(Counts::kFloor, word.start, word.end, {.value = value});
+      const bool is_house = word.start > 0 && numbers_.House() == nullptr;
+      Add(is_house ? Counts::kHouse : Counts::kFloor, word.start, word.end, {.value = value});
       return Add(Counts::kDoor, next.start, next.end, {.value = next.text});
     }
     const size_t point = ending.starts_with('.') ? 1 : 0;

@@ -56,6 +56,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"NLD", "Dijkweg 98, etage 3", "house 98, floor 3"},
       {"NLD", "Dijkweg 98 3-hoog", "house 98, floor 3"},
       {"DNK", "Havnegade 7, 1. th", "house 7, floor 1, door th"},
+      {"DNK", "Havnegade 7 th", "house 7, door th"},
       {"DNK", "Havnegade 7, 1.th", "house 7, floor 1, door th"},
       {"DNK", "Havnegade 7 st tv", "house 7, floor st, door tv"},
       {"DNK", "Havnegade 7, stuen.tv", "house 7, floor stuen, door tv"},

@@ -132,8 +132,8 @@ class StreetReader {
       follows_type = goes_on ? is_type : is_type && may_be_type && !has_type;
       if (follows_type || goes_on) end = EndBefore(rest);
       is_numbered |= is_number;
-      // The true street may still follow: "Mill School St Johns Road", "Mill Court High Street", and
-      // behind a further number "Mill Lane Garage 12 High Street".
+      // The true street may still follow: "Mill School St Johns Road", "Mill Court High Street",
+      // and behind a further number "Mill Lane Garage 12 High Street".
       const bool may_be_building =
           !is_numbered && IsOneOf(word, {"St", "Court", "Ct", "Buildings", "Cottages", "Gardens",
                                          "Mews", "Place", "Terrace", "Villas", "Wharf"});

@@ -191,10 +191,12 @@ class CommonPart {
       }
     }
 
-    // A floor or a unit of Singapore means nothing without what stands above it.
-    if (options.Country().has_floors_and_units && element.object == datafiles::kPremise) {
-      if (element.level == 0) Remove("P21"_element);
-      if (element.level <= 1) Remove("P31"_element);
+    // The door to the left means nothing without its floor, nor a flat without its house.
+    if (element.object == datafiles::kPremise && element.tag == 0) {
+      for (const HeldElement& held : HeldElements(best_.data)) {
+        if (held.element.object == element.object && held.element.level > element.level)
+          Remove(held.element);
+      }
     }
     uint32_t& flags = best_.result_flags;
     flags |= element.object == datafiles::kOrganisation ? ResultFlags::kAmbiguous
