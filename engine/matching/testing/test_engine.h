@@ -64,8 +64,9 @@ class TestEngine {
   protocol::SearchOptions search_options;
 
  private:
-  static protocol::CreateMessage UsualConfig(const DDFInstance& settings) {
+  protocol::CreateMessage UsualConfig(const DDFInstance& settings) const {
     protocol::CreateMessage config;
+    config.data_set_code = map->base->name;
     DDFGetRecord<DDFLayoutRules> layouts{.instance = &settings};
     EXPECT_EQ(DDFDispatch(layouts), 0);
     config.default_order = layouts.record->variations.front().orders.normal;

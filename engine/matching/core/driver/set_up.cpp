@@ -103,6 +103,7 @@ void SLGTakeInstanceConfig(SLGInstance& instance, protocol::CreateMessage config
   matching::Options& options = instance.options;
   static_cast<protocol::CreateMessage&>(options) = std::move(config);
   options.kind = kind;
+  options.numbers = &house_numbers::HabitsOf(options.data_set_code);
   options.textual_premises =
       !(options.Country().certified_premises_are_numbered && options.Certification);
   options.organisation_before_street =
@@ -139,11 +140,10 @@ void SLGTakeSearchRequest(SLGInstance& instance, const protocol::SearchMessage& 
   request.name_tokens.Clear();
   request.key_tokens.Clear();
 
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.options.data_set_code);
   request.has_house_number = std::ranges::any_of(message.tokens, [&](const protocol::Token& sent) {
     return sent.MayHold(matching::kHouseNumber) &&
            std::ranges::any_of(sent.text, kernel::IsDigit) &&
-           house_numbers::TypedNumbers(habits, sent.text).House() != nullptr;
+           house_numbers::TypedNumbers(*instance.options.numbers, sent.text).House() != nullptr;
   });
   for (const protocol::Token& sent : message.tokens) {
     SLGInitToken(instance, matching::ListOfClass(request, sent.Class()).Add(), sent);

@@ -133,12 +133,8 @@ struct CountryTraits {
 
   // The usual order is that of Flat 3, 12 High Street: nothing behind the street is a unit.
   bool units_precede_house = false;
-  // "3-10 Main St" is apartment 3 of house 10.
-  bool apartment_precedes_house = false;
   // "Calle Mayor 5 3A" is door 3A of house 5.
   bool door_ends_address = false;
-  // "17A" and "17-A" are the house 17 with the addition A.
-  bool additions_stand_apart = false;
   // A letter of a run may stand right behind the digits.
   bool letters_follow_digits = false;
   // "# 5" is a unit with that number.
@@ -249,7 +245,6 @@ inline constexpr auto kCountries = [] {
        .last_match_wins = true,
        .longer_street_wins = true,
        .parts_share_a_name = true,
-       .apartment_precedes_house = true,
        .hash_counts_units = true,
        .fl_is_floor = true,
        .boxes_are_noted = true,
@@ -318,7 +313,6 @@ inline constexpr auto kCountries = [] {
        .flats_need_typing = true,
        .houses_are_called_like_villages = true,
        .own_rules_break_ties = true},
-      {.kind = kNld, .additions_stand_apart = true},
       {.kind = kNzl,
        .has_many_streets = true,
        .streets_follow_names = true,

@@ -4,6 +4,7 @@
 
 #include "engine/client/protocol/create_message.h"
 #include "engine/datafiles/records/element_data.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/types/country_traits.h"
 
 namespace matching {
@@ -12,6 +13,7 @@ using protocol::SearchMode;
 
 struct Options : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
+  const house_numbers::Habits* numbers = &house_numbers::HabitsOf({});
 
   // From the facts of the data set.
   bool ranges_expanded = false;         // ranges are stored as their members

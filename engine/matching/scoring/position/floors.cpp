@@ -106,8 +106,7 @@ bool TakesOtherNumberForHouse(const SLGInstance& instance, MapView map) {
     const auto character = static_cast<uint8_t>(*place);
     if (IsMapped(map, street.token, {character, character})) return false;
 
-    const house_numbers::TypedNumbers numbers(
-        house_numbers::HabitsOf(instance.options.data_set_code), text);
+    const house_numbers::TypedNumbers numbers(*instance.options.numbers, text);
     const house_numbers::Number* beside = numbers.At(*place);
     if (beside == nullptr || beside->counts != house_numbers::Counts::kHouse) return false;
     // 12 1/2 is not the 12, though its letter may be missing in the data.

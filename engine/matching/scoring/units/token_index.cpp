@@ -31,7 +31,7 @@ class TokenIndexer {
       : instance_(instance),
         table_(*instance.tables.equivalences),
         text_(token.text),
-        numbers_(house_numbers::HabitsOf(instance.options.data_set_code), token.text),
+        numbers_(*instance.options.numbers, token.text),
         may_have_house_(token.MayHold(kHouseNumber)),
         index_(token.units) {}
 
