@@ -39,7 +39,8 @@ bool HasSuburbBetweenStreetAndTown(const SLGMatch& match) {
 }
 
 // Empty when the suburb of the data is to stay.
-std::string SuburbToShow(const Tokens& tokens, SLGMatch& match) {
+std::string SuburbToShow(const SLGInstance& instance, SLGMatch& match) {
+  const Tokens& tokens = instance.request.tokens;
   const std::string before = SLGMapTextBefore(tokens, match.map, kTown);
   const std::string typed(SLHHasDigit(before) ? "" : kernel::Trim(before));
   const auto suburb = std::ranges::find_if(
@@ -55,11 +56,15 @@ std::string SuburbToShow(const Tokens& tokens, SLGMatch& match) {
     tag.wMatchNum = suburb->name_number = 0;
     return differs ? std::string(official) : typed;
   }
-  const std::string_view mapped = MappedSpan(tokens, match.map, *suburb);
-  const bool has_more_words =
-      !typed.empty() && suburb->token + 1 == FindEntry(match.map, kTown)->token &&
-      !kernel::EqualNoCase(SLGKeepAlnum(mapped), SLGKeepAlnum(tokens[suburb->token].text));
-  return has_more_words ? std::string(kernel::Trim(std::string(mapped) + before)) : std::string();
+  Gaps& gaps = instance.scratch.gaps;
+  ListGaps(tokens, match.map, gaps);
+  const bool has_more_words = std::ranges::any_of(gaps, [&](const Gap& gap) {
+    return gap.token == suburb->token && kernel::HasAlnum(TextOf(tokens, gap));
+  });
+  if (typed.empty() || !has_more_words || suburb->token + 1 != FindEntry(match.map, kTown)->token)
+    return {};
+  return std::string(
+      kernel::Trim(std::string(MappedSpan(tokens, match.map, *suburb)).append(before)));
 }
 
 // Texts stop growing at kLongestTokenText, and so do offsets.
@@ -82,7 +87,7 @@ void MoveEntries(Map& map, size_t token, size_t start, int difference, size_t le
 bool SLGNzCorrectTown(const SLGInstance& instance, SLGMatch& match) {
   using namespace matching::new_zealand;
   if (!HasSuburbBetweenStreetAndTown(match)) return false;
-  const std::string suburb = SuburbToShow(instance.request.tokens, match);
+  const std::string suburb = SuburbToShow(instance, match);
   if (!suburb.empty()) SLHAddElementText(match.data, false, kSuburb, suburb);
   return !suburb.empty();
 }

@@ -115,7 +115,9 @@ bool NamesOtherBox(const Grading& grading, const SLGToken& token) {
   return token.determined.IsOnly(datafiles::kPoBox) && !kernel::StartsWithNoCase(token.text, box);
 }
 
-// Behind the house number and whatever else has matched there, the token must be the street.
+// Behind the house number and whatever else has matched there, the token must be the street. That
+// is no question of what is left over: "Quen Street" leaves nothing, and is not how the post has
+// it.
 bool SLGNzCompareStreetToken(const Grading& grading, const SLGMapEntry& street) {
   const std::string_view whole = grading.Input()[street.token].text;
   std::string_view text = SLGCareOfSkip(grading.instance, whole);
