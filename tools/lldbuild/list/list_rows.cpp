@@ -38,6 +38,9 @@ std::string WithPlainWelsh(std::string cell) {
   return cell;
 }
 
+// Data sets hold no longer texts.
+constexpr size_t kLongestCell = 1023;
+
 class RowReader {
  public:
   explicit RowReader(std::string_view text) : text_(text), separator_(SeparatorOf(text)) {}
@@ -70,24 +73,39 @@ class RowReader {
     return true;
   }
 
-  // A quoted field may hold separators and line ends, and "" for a quote.
   std::string ReadCell() {
+    const size_t start = at_;
+    const uint32_t line = line_;
     std::string cell;
-    bool is_quoted = TakeIf('"');
-    for (; at_ < text_.size(); ++at_) {
+    if (TakeIf('"')) {
+      if (ReadQuoted(cell)) return cell;
+      // A stray sign, as of "The Mill, hides no rows.
+      at_ = start + 1;
+      line_ = line;
+      cell.clear();
+    }
+    for (; at_ < text_.size() && !EndsCell(at_); ++at_) cell += text_[at_];
+    return cell;
+  }
+
+  bool EndsCell(size_t at) const {
+    const std::string_view rest = text_.substr(at);
+    return rest.empty() || rest[0] == separator_ || rest[0] == '\n' || rest.starts_with("\r\n");
+  }
+
+  // A quoted field may hold separators and line ends, and "" for a quote. False when it has no end.
+  bool ReadQuoted(std::string& cell) {
+    for (; at_ < text_.size() && cell.size() < kLongestCell; ++at_) {
       const char c = text_[at_];
-      if (is_quoted && c == '"') {
-        is_quoted = text_.substr(at_ + 1).starts_with('"');
-        if (!is_quoted) continue;
-        ++at_;
+      if (c == '"' && !text_.substr(at_ + 1).starts_with('"')) {
+        at_ = kernel::SkipWhile(text_, at_ + 1, [](char blank) { return blank == ' '; });
+        return EndsCell(at_);
       }
-      if (!is_quoted && (c == separator_ || c == '\n' || text_.substr(at_).starts_with("\r\n"))) {
-        break;
-      }
+      if (c == '"') ++at_;
       if (c == '\n') ++line_;
       cell += c;
     }
-    return cell;
+    return false;
   }
 
   static void TidyBlanks(std::string& text) {

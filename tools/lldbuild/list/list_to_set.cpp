@@ -22,6 +22,8 @@ namespace {
 
 constexpr std::string_view kMark = "# Made of a list by lldbuild --list, which replaces this file.";
 
+constexpr size_t kLongestLine = 1023;  // as a data set's texts
+
 // "High Street" for "HIGH STREET". Small words within a name stay small: "Ashby-on-Wold".
 std::string WithCapitals(std::string_view text, std::string_view small_words) {
   std::string name = kernel::Lower(text);
@@ -364,6 +366,7 @@ void ListConverter::AddLine(Row& row, std::string& text) {
   if (row.address.town.empty()) return Remark(row.line, "left out, as it has no town");
   const std::string line = LineOf(row);
   if (line.empty()) return Remark(row.line, "left out, as it has neither a house nor a firm");
+  if (line.size() > kLongestLine) return Remark(row.line, "left out, as it is too long");
 
   const auto [known, is_new] = lines_.try_emplace(line, row.line);
   if (!is_new) {

@@ -92,6 +92,12 @@ TEST_F(List, FindsHouseAndStreetOnTheLinesOfAnAddress) {
                       "Ann,\"7, 14 High St, Wexcombe AB1 2CD\"\n"),
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14-16; P21:Flat^3\n"
             "L21:Wexcombe; S11:High^Street; C11:AB1 2CD; P11:14; P21:Flat^7\n");
+  // A quote that nobody closes takes no further rows along.
+  EXPECT_EQ(Addresses("House name,Street,Town\n"
+                      "\"The Mill,High St,Wexcombe\n"
+                      "\"Rose House, 14\" ,High St,Wexcombe\n"),
+            "L21:Wexcombe; S11:High^Street; P12:The Mill\n"
+            "L21:Wexcombe; S11:High^Street; P11:14; P12:Rose House\n");
   // Without names of columns, and in the characters of an older spreadsheet.
   EXPECT_EQ(Addresses("1,Caf\xE9 Road,Wexcombe,AB1 2CD\n"),
             "L21:Wexcombe; S11:Café^Road; C11:AB1 2CD; P11:1\n");
