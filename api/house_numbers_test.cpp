@@ -24,6 +24,7 @@ const Printed kAddresses[] = {
      "Anytown",
      "Flat 2, Rose House, 25 High Street",
      {"2/25 high street", "flat 2, 25 high st", "unit 2, 25 high street"}},
+    {"GBR", "Newport Sample", "1F2, 9 Castle Terrace", {"9/1f2 castle terrace"}},
     {"USA", "Anytown", "200 Main St Apt 5", {"apt 5, 200 main st", "200 main st #5"}, " NY"},
     {"AUS", "Sampleton", "Unit 2, 14 High Street", {"2/14 high street", "u2, 14 high st"}, " NSW"},
     {"AUS", "Sampleton", "Unit 3, 44 Collins Parade", {"3/44 collins parade"}, " VIC"},

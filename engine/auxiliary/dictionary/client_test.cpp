@@ -106,6 +106,13 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("NZL", {{"b/5 queen street, exampleville", "5 Exampleville 75 [b]"}});
   Expect("AUS", {{"3 high street unit 2, sampleton vic", "3 High Street Sampleton 80 [unit 2]"}});
   Expect("DNK", {{"havnegade 9, st. tv, 1099", "9 Havnegade Prøveby 75 [st tv]"}});
+  Expect("ESP", {{"calle mayor 2 piso 1 izquierda, villaejemplo",
+                  "1º Izda 2 Calle Mayor Villaejemplo 100"},
+                 {"calle mayor 2 2º dcha, villaejemplo", "2 Calle Mayor Villaejemplo 75 [2 Dcha]"},
+                 {"av estacion 4 villaejemplo", "4 Avenida de la Estación Villaejemplo 100"}});
+  Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3 100"},
+                 {"990036 #03-05", "36 #03-05 Contoh Avenue 3 100"}});
+  Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
@@ -135,7 +142,20 @@ TEST_F(SingleLine, NeedsNoCommas) {
                  {"main st 12395", "Main St Anytown 100"},
                  {"200 main st apt 5 12395", "Apt 5 200 Main St Anytown 100"},
                  // The house has the number of the postcode.
-                 {"12395 main st 12395", "Main St Anytown 66 [12395]"}});
+                 {"12395 main st 12395", "Main St Anytown 66 [12395]"},
+                 // "Mill Ln" is neither a remark beside Anytown nor beside Anytown Station.
+                 {"4 mill ln anytown", "4 Mill Ln Anytown 100"}});
+  engine_.shown = "P21 P11 S11 L21";
+  // The street is not in front of the Gare de Villexemple, nor a postcode the house's number.
+  Expect("FRX", {{"3 avenue de la gare villexemple", "3 Avenue de la Gare Villexemple 100"},
+                 {"96100 rue de l'eglise 3", "3 Rue de l'Église Villexemple 100"}});
+  Expect("DEU", {{"05999 hauptstr. 3", "3 Hauptstraße Musterstadt 100"}});
+  Expect("GBR", {{"25/2 high st anytown", "Flat 2 25 High Street Anytown 96"}});
+}
+
+TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
+  Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown 80 [new]"}});
+  Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt 95 [fo]"}});
 }
 
 // What the dictionary does not know is looked for below the street or town.
@@ -153,7 +173,8 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
   // The letter begins a town, and is not the B of 2 bis.
   Expect("FRX", {{"2 chemin du moulin, 96210 b",
-                  "2 Chemin du Moulin Saint-Modèle 93|2 BIS Chemin du Moulin Saint-Modèle 93"}});
+                  "2 Chemin du Moulin Saint-Modèle 93 [b]|"
+                  "2 BIS Chemin du Moulin Saint-Modèle 93 [b]"}});
 }
 
 // A name that begins so comes before one that is almost what was typed.

@@ -69,7 +69,8 @@ class LineReadings {
   KXStatus Cut(const Task& line) {
     for (uint16_t number = 0; number < line.terms.size(); ++number) {
       const Item& item = line.terms[number];
-      CutText cut{line.instance.index.get(), item.text, &line.watch.Deadline(), &line.watch.Work()};
+      CutText cut{line.instance.index.get(), item.text, line.instance.habits,
+                  &line.watch.Deadline(), &line.watch.Work()};
       // "Apt 5 12395" is a unit and a postcode, and "AB1 2CZ" no house 2 in AB1.
       const bool may_be_cut = item.filter.empty() && by_name.Size() < kMostTerms &&
                               !line.IsUnit(item) && !line.IsClearPostcode(item);
@@ -111,9 +112,20 @@ bool HasClearPostcode(const Task& task) {
                              [&](const Item& term) { return task.IsClearPostcode(term); });
 }
 
-// Fewer than half; but a whole name may be missing even as one of two: "Alex Sample, AB1 2CD".
+bool HasUnit(const Task& task) {
+  return std::ranges::any_of(task.terms, [&](const Item& term) {
+    const std::string_view text = term.text;
+    const std::string_view last = text.substr(kernel::WordStart(text, text.size()));
+    return task.IsUnit(term) || house_numbers::NamesUnit(last) || house_numbers::NamesFloor(last);
+  });
+}
+
+// Fewer than half; but a whole name may be missing even as one of two, "Alex Sample, AB1 2CD", and
+// a unit that the data do not know: "12 High Street, 3rd Floor".
 uint16_t MostTermsMissing(const Task& task) {
-  if (task.terms.size() == 2 && (task.MayBeginWithWholeName() || HasClearPostcode(task))) return 1;
+  const bool are_two = task.terms.size() == 2;
+  if (are_two && (task.MayBeginWithWholeName() || HasClearPostcode(task) || HasUnit(task)))
+    return 1;
   return static_cast<uint16_t>((task.terms.size() - 1) / 2);
 }
 
@@ -192,6 +204,11 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
 }
 
 // "25/2 High Street" may be flat 2 of number 25.
+bool HasUnitBehindHouse(const Task& line) {
+  return std::ranges::any_of(line.terms, [&](const Item& term) {
+    return !house_numbers::WithUnitFirst({*line.instance.habits, term.text}).empty();
+  });
+}
 KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
   std::vector<Item> terms(line.terms.begin(), line.terms.end());
   bool is_other = false;
@@ -266,6 +283,12 @@ KXStatus SearchDictionary(const Task& line) {
     RETURN_IF_ERROR(SearchForUnitsBelow(task, &has_found_all));
     if (has_found_all) return 0;
     TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
+    if (HasUnitBehindHouse(task)) {
+      RETURN_IF_ERROR(by_name.Run(least));
+      if (by_name.HasFoundAll()) return 0;
+      RETURN_IF_ERROR(SearchWithUnitFirst(task, &has_found_all));
+      if (has_found_all) return 0;
+    }
     std::vector<TermSearch*> ways;
     if (readings.may_be_as_typed) ways.push_back(&as_typed);
     if (readings.before_places.Size() < readings.by_name.Size()) ways.push_back(&before_places);

@@ -42,41 +42,86 @@ void JoinAddition(const house_numbers::Habits& habits, bool ends_line, std::stri
   if (!may_go_on && !joined.empty()) term = joined;
 }
 
+// "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave".
+std::string WithoutHouseWords(const house_numbers::Habits& habits, std::string_view typed) {
+  std::string text;
+  const char* end = typed.data();
+  const house_numbers::TypedNumbers numbers(habits, typed);
+  for (const house_numbers::Number& number : numbers.All()) {
+    const bool has_word =
+        number.counts == house_numbers::Counts::kHouse && number.value.data() > number.whole.data();
+    if (!has_word) continue;
+    text.append(end, number.whole.data());
+    end = number.value.data();
+  }
+  return text.append(end, typed.data() + typed.size());
+}
+
 // "30 Elm St #B", "B/30 Elm St" and "Havnegade 9 st tv": the B would be lost in the street's name,
 // as a term keeps no sign, and "st tv" lead to a house that has it. So the unit gets a term of its
 // own.
 std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view typed) {
   using house_numbers::Counts;
   using house_numbers::Number;
+  const bool has_plain_units = habits.hyphen == house_numbers::Habits::Hyphen::kUnit;
   const house_numbers::TypedNumbers numbers(habits, typed);
-  auto stands_apart = [&](const Number& number) {
-    const bool has_letter = number.counts == Counts::kUnit && !kernel::IsDigit(number.value[0]);
-    return has_letter || (habits.has_sides && number.counts == Counts::kFloor);
-  };
   const std::span<const Number> all = numbers.All();
+  auto has_door = [&](const Number& number) {
+    return &number != &all.back() && (&number)[1].counts == Counts::kDoor;
+  };
+  auto stands_apart = [&](const Number& number) {
+    if (number.counts == Counts::kFloor) return habits.has_sides || has_door(number);
+    // "B" and "1F2", but neither "2" nor "2B".
+    const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
+    const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
+                                            kernel::IsAnyLetter(number.value[letter]));
+    return number.counts == Counts::kUnit && (has_plain_units || has_letter);
+  };
   const auto unit = std::ranges::find_if(all, stands_apart);
-  if (unit == all.end() || numbers.AreAll()) return std::string(typed);
-  const bool has_door = unit + 1 != all.end() && unit[1].counts == Counts::kDoor;
-  const Number& last = has_door ? unit[1] : *unit;
+  const bool has_postcode = has_plain_units && all.size() > 1;
+  if (unit == all.end() || (numbers.AreAll() && !has_postcode)) return std::string(typed);
+  const Number& last = has_door(*unit) ? unit[1] : *unit;
   const auto start = static_cast<size_t>(unit->whole.data() - typed.data());
   const auto end = static_cast<size_t>(last.whole.data() - typed.data()) + last.whole.size();
 
-  std::string text(typed.substr(0, start));
-  text += unit->word == "#" ? ",Apt " : ",";
-  text += unit->word == "#" ? unit->value : typed.substr(start, end - start);
-  std::string_view rest = typed.substr(end);
+  std::string own = unit->word == "#" && !has_plain_units ? "Apt " : "";
+  if (has_door(*unit)) {
+    own.append(unit->value).append(" ").append(last.value);
+  } else {
+    const bool is_value = unit->word == "#" || has_plain_units;
+    own += is_value ? unit->value : typed.substr(start, end - start);
+  }
+  std::string_view before = typed.substr(0, start), rest = typed.substr(end);
+  if (before.ends_with('/')) before.remove_suffix(1);
   if (rest.starts_with('/')) rest.remove_prefix(1);
-  return text.append(",").append(rest);
+  // "9/1F2 Castle Terrace" has its unit between the house and the street.
+  const bool is_between = !before.empty() && std::ranges::none_of(before, kernel::IsAnyLetter) &&
+                          kernel::HasAlnum(rest);
+  return is_between ? own.append(",").append(before).append(rest)
+                    : std::string(before).append(",").append(own).append(",").append(rest);
+}
+
+// "3 haupt*" for "haupt* 3": only the last word of a term may still be typed.
+void PutNumberInFront(const house_numbers::Habits& habits, std::string& term) {
+  const size_t star = term.rfind("* ");
+  if (star == term.npos) return;
+  const house_numbers::TypedNumbers numbers(habits, term);
+  const house_numbers::Number* house = numbers.House();
+  if (house == nullptr || house->whole != kernel::Trim(std::string_view(term).substr(star + 1)))
+    return;
+  term = std::string(house->whole).append(" ").append(term, 0, star + 1);
 }
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   typed = typed.substr(0, dictionary::kLongestTerm);
-  const std::string apart = WithUnitApart(*rules.habits, typed);
+  const std::string plain = WithoutHouseWords(*rules.habits, typed);
+  const std::string apart = WithUnitApart(*rules.habits, plain);
   std::string term;
   for (const std::string_view part : kernel::Split(apart, ',')) {
     term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));
   }
   JoinAddition(*rules.habits, ends_line, term);
+  PutNumberInFront(*rules.habits, term);
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
   if (rules.kind == DataSetKind::kUsa) {

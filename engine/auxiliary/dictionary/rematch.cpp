@@ -95,17 +95,33 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   for (uint16_t term = 0; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
     if (match.state == BKSTermMatch::State::kMatched) continue;
-    Piece piece{term, match.TookPart() ? SetAside(term, match) : task_.terms[term].text, &match};
-    for (size_t start = 0; start < piece.text.size() && piece.words.size() < kMostWords;) {
-      const std::string_view word =
-          piece.text.substr(start, kernel::WordEnd(piece.text, start) - start);
-      if (kernel::HasAlnum(word)) piece.words.push_back(word);
-      start += word.size() + 1;
-    }
-    if (piece.words.empty()) continue;
-    ReadNumbers(piece);
-    pieces_.push_back(std::move(piece));
+    AddPiece(term, match.TookPart() ? SetAside(term, match) : task_.terms[term].text, match);
   }
+  SortPieces();
+}
+
+void Leftovers::TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match) {
+  auto is_known = [&](const Piece& piece) { return piece.text.data() == words.data(); };
+  if (pieces_.size() == kMostPieces || std::ranges::any_of(pieces_, is_known)) return;
+  AddPiece(term, words, match);
+  pieces_.back().is_passed_over = true;
+  SortPieces();
+}
+
+void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match) {
+  Piece piece{term, text, &match};
+  for (size_t start = 0; start < piece.text.size() && piece.words.size() < kMostWords;) {
+    const std::string_view word =
+        piece.text.substr(start, kernel::WordEnd(piece.text, start) - start);
+    if (kernel::HasAlnum(word)) piece.words.push_back(word);
+    start += word.size() + 1;
+  }
+  if (piece.words.empty()) return;
+  ReadNumbers(piece);
+  pieces_.push_back(std::move(piece));
+}
+
+void Leftovers::SortPieces() {
   std::ranges::sort(pieces_, {}, [](const Piece& piece) {
     return std::tuple(!piece.IsOfOwnElement(), !piece.IsHouseNumber(), !piece.match->TookPart(),
                       piece.term);
@@ -294,7 +310,13 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
     const bool is_one = !ElementName(data, {item.object, item.level, item.tag}).empty();
     const bool is_other_number =
         is_one && house_numbers::Compare(*task_.instance.habits, anywhere, text) == Fit::kNone;
-    return !is_house && !is_other_kind && !is_other_number;
+    // The 2 of "2º dcha" is not that of 2º A.
+    const bool has_door =
+        number != &piece.numbers.back() && number[1].counts == Counts::kDoor &&
+        house_numbers::Compare(*task_.instance.habits, *number, text) == Fit::kMoreInData;
+    const bool is_other_door =
+        has_door && house_numbers::Compare(*task_.instance.habits, number[1], text) == Fit::kNone;
+    return !is_house && !is_other_kind && !is_other_number && !is_other_door;
   }
   const DDFElementCode own = {kPremise, 0, 0};
   if (!is_house) {
@@ -339,7 +361,9 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   uint32_t covered = 0;
   unsigned score = 0;
   const size_t taken_before = taken_.size();
-  for (LL2MatchItem& item : FindItems(piece, data)) {
+  // Of what the dictionary has passed over only a house's number can still be found.
+  const bool is_lost = piece.is_passed_over && !piece.IsHouseNumber();
+  for (LL2MatchItem& item : is_lost ? std::span<LL2MatchItem>() : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered;
     if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
     const auto first = static_cast<size_t>(std::countr_zero(words));
@@ -384,6 +408,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   for (size_t i = 0; i < piece.words.size(); ++i) {
     const bool is_covered = (covered >> i & 1) != 0;
     ++(is_covered ? fit.covered : fit.uncovered);
+    fit.passed_over += !is_covered && piece.is_passed_over;
     if (!is_covered) (rest += rest.empty() ? "" : " ") += piece.words[i];
   }
   const bool is_of_premise = piece.match->TookPart() && piece.match->object == kPremise;

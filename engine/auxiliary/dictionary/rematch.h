@@ -15,6 +15,7 @@ namespace single_line {
 // How much of what was left one record accounts for.
 struct Fit {
   uint16_t covered = 0, uncovered = 0;  // words
+  uint16_t passed_over = 0;             // of the uncovered ones, by the dictionary
   unsigned score = 0;                   // up to 100 for each term of which something was left
   bool is_perfect = true;               // nothing below could fit better
   bool by_other_name = false;
@@ -37,6 +38,8 @@ class Leftovers {
   const house_numbers::TypedNumbers& NumbersOf(size_t term) const { return typed_[term]; }
 
   void Take(std::span<const BKSTermMatch> matches);
+  // Words that the dictionary has passed over in a term that it found.
+  void TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match);
   // Reads "17-a" as "17 a", "2/20" as "2 20" and "Flat 2a" as "2 a" until the next Take, for data
   // that keep these apart or have no word for flats. False when there is no such number.
   bool PartNumbers();
@@ -60,7 +63,7 @@ class Leftovers {
     std::vector<std::string_view> words = {};
     std::vector<house_numbers::Number> numbers = {};
     NumberOfWord number_of_word = {};
-    bool is_parted = false;
+    bool is_parted = false, is_passed_over = false;
 
     const house_numbers::Number* NumberOf(size_t word) const {
       return number_of_word[word] != kNoNumber ? &numbers[number_of_word[word]] : nullptr;
@@ -73,6 +76,8 @@ class Leftovers {
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };
 
+  void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match);
+  void SortPieces();
   std::string_view SetAside(size_t term, const BKSTermMatch& match) const;
   void ReadNumbers(Piece& piece) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);

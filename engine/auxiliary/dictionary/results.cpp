@@ -92,6 +92,7 @@ class ResultMaker {
       leftovers_.Take(terms_);
       RETURN_IF_ERROR(data_.GetDataAt(around, &record_));
       scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
+      TakePassedOver();
       RETURN_IF_ERROR(Rematch(around));
       RETURN_IF_ERROR(TryPartedNumbers(around));
       RETURN_IF_ERROR(Finish());
@@ -123,6 +124,7 @@ class ResultMaker {
       if (run != nullptr && member < run->dwCount) ChooseMember(*run, member);
     }
     scores_ = BKGMatchTermToElements(task_.terms, terms_, task_.instance.settings, record_);
+    TakePassedOver();
     RETURN_IF_ERROR(Rematch(item));
     RETURN_IF_ERROR(TryPartedNumbers(item));
     const bool is_elsewhere = IsFlatOfAnotherHouse();
@@ -137,6 +139,16 @@ class ResultMaker {
     return Finish();
   }
 
+  void TakePassedOver() {
+    for (uint16_t i = 0; i < terms_.size(); ++i) {
+      BKSTermMatch& term = terms_[i];
+      const std::string_view words = BKGPassedOver(task_.terms[i].text, term, record_);
+      if (words.empty()) continue;
+      term.state = BKSTermMatch::State::kTextLeft;
+      leftovers_.TakePassedOver(i, words, term);
+    }
+  }
+
   KXStatus Finish() {
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
 
@@ -145,7 +157,8 @@ class ResultMaker {
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
     if (!may_mistake_name) {
-      const bool accounts_for_all = best_.front().fit.uncovered == 0;
+      const Fit& fit = best_.front().fit;
+      const bool accounts_for_all = fit.uncovered == fit.passed_over;
       has_found_all_ |= accounts_for_all;
       is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, differs);
     }
@@ -282,7 +295,7 @@ class ResultMaker {
   Rank BKGBestScore() const {
     const Fit& fit = best_.front().fit;
     // The "st. tv" of "Havnegade 9, st. tv" does not make number 7 better, which has such a flat.
-    const auto whole_terms = std::ranges::count_if(report_->terms, [&](const BKSTermMatch& term) {
+    const auto whole_terms = std::ranges::count_if(terms_, [&](const BKSTermMatch& term) {
       return term.state == BKSTermMatch::State::kMatched && !(fit.lacks_house && IsFlat(term));
     });
     return {static_cast<uint16_t>(whole_terms + fit.covered),
@@ -297,7 +310,7 @@ class ResultMaker {
       ++parts;
       sum += ScoreOfDoubtedPostcode(candidate.data);
     }
-    return static_cast<uint16_t>(sum / parts);
+    return static_cast<uint16_t>(std::min<size_t>(sum / parts, kFullScore));
   }
 
   // Of several streets of that name the one with the most similar postcode comes first.

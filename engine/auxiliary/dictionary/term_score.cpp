@@ -5,6 +5,7 @@
 
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace single_line {
 namespace {
@@ -88,6 +89,37 @@ bool BKGLowConfidenceCheck(const BKGInitRequest& settings, uint16_t object, cons
 }
 
 }  // namespace
+
+std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
+  if (!match.TookPart() || match.differences == 0) return {};
+  LL2Object* object = data.FindObject(match.object);
+  LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+  if (level == nullptr) return {};
+  const std::string_view searched = SearchedText(term, match.non_indexed_word);
+  const std::string name = ForComparing(FindClosestName(*level, searched).text);
+  const unsigned distance = BKSEditDistance(ForComparing(searched), name);
+
+  std::string_view longest;
+  size_t most_letters = 0;
+  for (size_t start = 0; start < searched.size();) {
+    size_t end = start;
+    do {
+      end = kernel::WordEnd(searched, kernel::SkipBlanks(searched, end));
+      const std::string_view words = searched.substr(start, end - start);
+      const size_t letters = LettersAndDigits(words).size();
+      if (letters > match.differences) break;
+      const std::string rest =
+          ForComparing(searched.substr(0, start)) + ForComparing(searched.substr(end));
+      const bool is_left_out = letters > most_letters && !rest.empty() &&
+                               BKSEditDistance(rest, name) + letters == distance;
+      if (!is_left_out) continue;
+      longest = words;
+      most_letters = letters;
+    } while (end < searched.size());
+    start = kernel::SkipBlanks(searched, kernel::WordEnd(searched, start));
+  }
+  return kernel::Trim(longest);
+}
 
 unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences) {
   unsigned score = kFullScore - kPerDifference * std::min(differences, kMostScoredDifferences);

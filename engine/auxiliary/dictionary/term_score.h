@@ -12,6 +12,10 @@ namespace single_line {
 // other, as O and 0, give half of it back.
 unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences);
 
+// Words of the term that the name lacks, and which the dictionary has taken for typing mistakes:
+// the "3 xy" of "Hauptstr. 3 xy". Empty for most terms.
+std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data);
+
 struct TermScores {
   unsigned sum = 0;
   bool by_other_name = false;

@@ -74,7 +74,7 @@ class Comparison {
       const BKSDataRecord record(search_.instance.indexes[match.index].file, match.record);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
-        if (!group.IsWanted(term.input->filter)) continue;
+        if (!group.IsWanted(term.input->filter) || !match.MayBe(group.Object())) continue;
         size.entries += group.count;
         if (group.Object() != datafiles::kPremise || group.Level() == 0)
           size.is_sub_premise = false;

@@ -25,7 +25,7 @@ constexpr int kName = 10;
 constexpr int kNumberOfBuilding = 6;
 // "High Street 12" is possible, but "High Street 2998" ends with a postcode.
 constexpr int kNumberBehind = 1, kPostcodeBehind = 10;
-constexpr int kTypeInFront = 12;
+constexpr int kTypeInFront = 12, kPostcodeInFront = 12;
 constexpr int kUnknownWord = 25, kUnknownType = 11, kUnknownNumber = 5;
 
 class TextCutter {
@@ -33,6 +33,7 @@ class TextCutter {
   TextCutter(const CutText& request)
       : instance_(*request.instance),
         text_(request.text),
+        habits_(*request.habits),
         pace_(request.deadline, instance_.progress, request.work) {
     for (size_t start = kernel::SkipBlanks(text_, 0); start < text_.size();) {
       const size_t end = kernel::WordEnd(text_, start);
@@ -101,7 +102,15 @@ class TextCutter {
     const Word& last = words_[end - 1];
     const size_t name = start + words_[start].is_number;
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
-    if (begins_with_type && way->kind != Kind::kPlace) way->cost += kTypeInFront;
+    const bool is_unusual = begins_with_type && !habits_.type_leads;
+    if (is_unusual && way->kind != Kind::kPlace) way->cost += kTypeInFront;
+    // "05999 Hauptstr. 3" begins with a postcode, as the house's number stands behind.
+    const bool has_other_number =
+        end < words_.size() && words_[end].is_number && !words_[end].is_place;
+    const bool is_postcode = words_[start].is_number && words_[start].is_place;
+    if (is_postcode && end > start + 1 && has_other_number) {
+      way->cost += kPostcodeInFront;
+    }
     if (last.is_number && !words_[start].is_number) {
       way->cost += last.is_place ? kPostcodeBehind : kNumberBehind;
     }
@@ -131,16 +140,24 @@ class TextCutter {
   KXStatus LookUpReading(const BKSIndex& index, const Dictionary& dictionary,
                          const BKSDictTerm& reading, size_t words, Way* way) {
     found_.clear();
-    RETURN_IF_ERROR(FindWords(dictionary.words, {reading.text}, pace_, &found_));
+    // "Rue de la Gare Villexemple" is no Gare de Villexemple, though the street be an avenue.
+    const WordPattern pattern{.text = reading.text,
+                              .with_reserve = habits_.type_leads && reading.type_leads};
+    RETURN_IF_ERROR(FindWords(dictionary.words, pattern, pace_, &found_));
     const size_t length = reading.text.size() - reading.text.ends_with('*');
     for (const FoundWord& word : found_) {
+      const bool has_other_type = word.differences == BKSTermMatch::kReserve;
       const bool has_further_qualifiers = word.length != length;
-      if (has_further_qualifiers) continue;
-      if (words == words_.size()) is_one_name_ = true;
+      if (has_further_qualifiers && !has_other_type) continue;
+      if (words == words_.size() && !has_other_type) is_one_name_ = true;
       const BKSDataRecord record(index.file, word.data);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
-        way->cost = std::min(way->cost, PriceOf(group, words > 1 ? reading.non_indexed_word : ""));
+        if (has_other_type && group.Object() != datafiles::kStreet) continue;
+        const int price = PriceOf(group, words > 1 ? reading.non_indexed_word : "");
+        const bool is_known = !has_other_type && price < kNoName;
+        if (is_known || way->cost == kNoName) way->kind = is_known ? Kind::kName : Kind::kUnknown;
+        way->cost = std::min(way->cost, price);
         if (IsPlace(group)) way->kind = Kind::kPlace;
       }
     }
@@ -187,6 +204,7 @@ class TextCutter {
 
   BKInstance_t& instance_;
   const std::string_view text_;
+  const house_numbers::Habits& habits_;
   Pace pace_;
   std::vector<Word> words_;
   std::vector<Way> ways_;  // from each word on

@@ -22,6 +22,7 @@
 #include <vector>
 
 #include "engine/indexes/dictionary/number_tests.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/search_work.h"
 #include "kernel/types.h"
 
@@ -185,6 +186,7 @@ struct CutText {
 
   BKInstance_t* instance;
   std::string_view text;
+  const house_numbers::Habits* habits;          // of the country
   const Clock::time_point* deadline = nullptr;  // as in a search
   indexes::SearchWork* work = nullptr;
 

@@ -120,7 +120,7 @@ TEST_F(DictionarySearch, CutsATextBetweenItsNames) {
       {"", ""},
   };
   for (const auto& [text, expected] : kCases) {
-    CutText cut{britain_.instance.get(), text};
+    CutText cut{britain_.instance.get(), text, &house_numbers::HabitsOf("GBR")};
     ASSERT_EQ(BKSDispatch(cut), 0);
     std::string parts;
     for (const CutText::Part& part : cut.parts) {

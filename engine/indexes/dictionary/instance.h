@@ -6,6 +6,7 @@
 #include <string>
 #include <vector>
 
+#include "engine/datafiles/records/element_data.h"
 #include "engine/indexes/dictionary/data_record.h"
 #include "engine/indexes/dictionary/pace.h"
 #include "engine/indexes/dictionary/terms.h"
@@ -40,8 +41,14 @@ struct BKSDictMatch {
   uint16_t differences;
   const std::string* non_indexed_word;  // or none
   bool has_further_qualifiers = false;
+  bool type_leads = false;  // the term has types of streets in front of the name
 
   bool IsReserve() const { return differences == BKSTermMatch::kReserve; }
+  // "Mill Lane Anytown" is neither Anytown nor Anytown Station, as another street's type is left
+  // out only for a street.
+  bool MayBe(uint8_t object) const {
+    return !IsReserve() || !type_leads || object == datafiles::kStreet;
+  }
 };
 
 namespace dictionary {

@@ -65,6 +65,7 @@ KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretche
   const BKSDictMatch* match = nullptr;
   const RecordReader::Visit visit = [&](const Group& group, const Occurrence& at) {
     RETURN_IF_ERROR(search.pace.Step());
+    if (!match->MayBe(group.Object())) return 0;
     const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
     return take({match->non_indexed_word, at, number, match->index, match->differences,
                  group.Object(), group.Level(), is_additional, match->has_further_qualifiers});

@@ -112,6 +112,7 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
   const bool is_prefix = term.input->text.find('*', 1) != std::string_view::npos;
   for (const FoundWord& word : found) {
     BKSDictMatch match{word.data, index, word.differences, aside};
+    match.type_leads = reading.type_leads && !search.request.matching_engine_search;
     if (!match.IsReserve()) {
       match.differences += reading.qualifier_errors;
       // The reading's text counts its "*" too.

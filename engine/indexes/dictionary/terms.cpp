@@ -175,6 +175,7 @@ class TermReader {
     if (term.text.empty()) return;
     term.text.resize(std::min(term.text.size(), kLongestTerm - 1));
     term.qualifier_errors = static_cast<uint8_t>(reading.errors);
+    term.type_leads = reading.ends_with_name && !reading.qualifiers.empty();
     size_t differences = rules_.differences - reading.errors;
     // What was allowed for "VT 05478" would make of "vt" every short word there is.
     if (!reading.aside.empty()) differences = std::min(differences, term.text.size() / 2);

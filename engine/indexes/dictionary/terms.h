@@ -22,6 +22,7 @@ struct BKSDictTerm {
   uint8_t differences = 0;       // that are left for the text
   uint8_t qualifier_errors = 0;
   bool with_reserve = false;
+  bool type_leads = false;
 
   friend bool operator==(const BKSDictTerm&, const BKSDictTerm&) = default;
 };

@@ -14,23 +14,25 @@ using kernel::IsAnyLetter;
 using kernel::IsDigit;
 using Hyphen = Habits::Hyphen;
 
-constexpr Habits kHabits[] = {{.data_set = "AUS", .unit_goes_first = true},
-                              {.data_set = "AUG", .unit_goes_first = true},
-                              {.data_set = "AUE", .unit_goes_first = true},
-                              {.data_set = "NZL", .unit_goes_first = true},
-                              {.data_set = "NZG", .unit_goes_first = true},
-                              {.data_set = "CAN",
-                               .hyphen = Hyphen::kUnitAndHouse,
-                               .has_directions = true,
-                               .has_french_streets = true,
-                               .unit_goes_first = true},
-                              {.data_set = "USA", .has_directions = true},
-                              {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true},
-                              {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true},
-                              {.data_set = "NLD", .hyphen = Hyphen::kAddition},
-                              {.data_set = "SGP", .hyphen = Hyphen::kUnit},
-                              {.data_set = "SGF", .hyphen = Hyphen::kUnit},
-                              {.data_set = "DNK", .has_sides = true}};
+constexpr Habits kHabits[] = {
+    {.data_set = "AUS", .unit_goes_first = true},
+    {.data_set = "AUG", .unit_goes_first = true},
+    {.data_set = "AUE", .unit_goes_first = true},
+    {.data_set = "NZL", .unit_goes_first = true},
+    {.data_set = "NZG", .unit_goes_first = true},
+    {.data_set = "CAN",
+     .hyphen = Hyphen::kUnitAndHouse,
+     .has_directions = true,
+     .has_french_streets = true,
+     .unit_goes_first = true},
+    {.data_set = "USA", .has_directions = true},
+    {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true, .type_leads = true},
+    {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true, .type_leads = true},
+    {.data_set = "ESP", .type_leads = true},
+    {.data_set = "NLD", .hyphen = Hyphen::kAddition},
+    {.data_set = "SGP", .hyphen = Hyphen::kUnit},
+    {.data_set = "SGF", .hyphen = Hyphen::kUnit},
+    {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
     "FLAT",       "FLT",      "UNIT",   "APT",     "APARTMENT", "APPARTEMENT", "APPT",      "APP",
@@ -106,6 +108,12 @@ size_t DigitsAt(std::string_view text) { return kernel::SkipWhile(text, 0, IsDig
 bool IsFraction(std::string_view word) {
   return word.size() == 3 && word[1] == '/' && IsDigit(word[0]) && word[0] < word[2] &&
          IsDigit(word[2]);
+}
+
+// No house is called "1F2", the second flat on a first floor in Scotland.
+bool HasLetterInside(std::string_view number) {
+  const size_t letter = DigitsAt(number);
+  return IsAnyLetter(CharAt(number, letter)) && IsDigit(CharAt(number, letter + 1));
 }
 
 std::string_view WithoutZeros(std::string_view digits) {
@@ -202,8 +210,10 @@ class Reader {
       if (number.text.starts_with('#')) number.text.remove_prefix(1);
       const bool is_number =
           IsDigit(CharAt(number.text, 0)) || IsLetter(number.text.substr(0, number.text.find('/')));
+      if (!is_number) return word.end;
       const Counts counts = is_floor ? Counts::kFloor : Counts::kUnit;
-      return is_number ? ReadUnit(counts, word.start, word.text, number) : word.end;
+      const size_t end = ReadUnit(counts, word.start, word.text, number);
+      return is_floor && end == number.end ? ReadSide(number) : end;
     }
     // "B/9" and, in Canada, "B-9"
     const char mark = CharAt(word.text, 1);
@@ -250,10 +260,11 @@ class Reader {
     return ReadSide(word);
   }
 
-  // The "th" behind a floor.
+  // The "th" or "dcha" behind a floor.
   size_t ReadSide(const Word& floor) {
     const Word side = WordFrom(floor.end);
-    const bool has_side = habits_.has_sides && IsOneOf(side.text, kSides);
+    const bool has_side =
+        (habits_.has_sides && IsOneOf(side.text, kSides)) || IsOneOf(side.text, kSpanishSides);
     return has_side ? Add(Counts::kDoor, side.start, side.end, {.value = side.text}) : floor.end;
   }
 
@@ -315,7 +326,9 @@ class Reader {
     }
     // "2º A", "1º Izda" and "1 izda"
     const bool has_side = IsOneOf(next.text, kSpanishSides);
-    const bool is_spelt_out = has_side && (IsSame(ending, "O") || numbers_.House() != nullptr);
+    const bool are_all = word.start == 0 && WordFrom(next.end).text.empty();
+    const bool is_spelt_out =
+        has_side && (IsSame(ending, "O") || are_all || numbers_.House() != nullptr);
     if (IsOneOf(ending, kOrdinalSigns) || (is_spelt_out && ending.size() <= 1)) {
       const size_t end = Add(Counts::kFloor, word.start, word.end, {.value = value});
       const bool has_door = IsLetter(next.text) || has_side;
@@ -343,7 +356,13 @@ class Reader {
     const size_t stroke = word.text.find('/');
     if (stroke != word.text.npos && IsDigit(CharAt(word.text, stroke + 1))) {
       const size_t at = word.start + stroke;
-      Add(Counts::kUnit, word.start, at, {.value = word.text.substr(0, stroke)});
+      const std::string_view first = word.text.substr(0, stroke);
+      const std::string_view second = word.text.substr(stroke + 1);
+      if (HasLetterInside(second)) {
+        Add(Counts::kHouse, word.start, at, {.value = first});
+        return Add(Counts::kUnit, at + 1, word.end, {.value = second});
+      }
+      Add(Counts::kUnit, word.start, at, {.value = first});
       return ReadHouse(WordFrom(at + 1));
     }
     const size_t hyphen = word.text.find('-');

@@ -32,6 +32,7 @@ struct Habits {
   bool has_french_streets = false;   // it is a word in "5e Avenue", otherwise the house
   bool has_sides = false;            // "1. th": the door to the right on the first floor
   bool unit_goes_first = false;      // "2/25" is unit 2 of 25, and never house 2
+  bool type_leads = false;           // a street begins with its type: "Rue Haute"
 };
 const Habits& HabitsOf(std::string_view data_set);
 
