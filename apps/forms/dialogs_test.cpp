@@ -208,7 +208,7 @@ TEST(LogWindow, KeepsTheLastLines) {
   FormUser& user = test.user;
   test.Run(test.NewForm(), [&] {
     EXPECT_THAT(user.Windows(), ElementsAre("Page"));
-    user.Press("Alt+.");
+    user.Press("Alt+Shift+.");
     EXPECT_EQ("Page", user.Title());
     for (const char* piece : {"one ", "line\r\n", "open"}) KXLogWrite(piece);
     user.Press("Ctrl+Tab");

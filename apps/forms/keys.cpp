@@ -38,10 +38,13 @@ KXStatus PressLibraryKey(Form& form, ReplayKeyCode code) {
     case key::kF1:
       Post(form, TheFocus().control, kHelpKey);
       return 0;
+    // The menu names these by their upper characters: "Alt+>" may be pressed with Shift.
     case kShowLogKey:
+    case kShift | kShowLogKey:
       ShowLog();
       return 0;
     case kHideLogKey:
+    case kShift | kHideLogKey:
       if (!IsLogForm(form)) HideLog();
       return 0;
     case kSystemInfoKey:

@@ -17,7 +17,8 @@ constexpr char kConfigurationHelp[] =
     "2. all its entries, exactly and in their order,\n"
     "3. any entries that differ from the Orvo output.\n\n"
     "Configure changes a line that has been set up, and Delete makes it paste plain text "
-    "again. Nothing takes effect until you press Save.";
+    "again. Press Save at the end, and start the capture program anew: it reads its layouts only "
+    "then.";
 
 constexpr char kChoosingBehaviourHelp[] =
     "---- Choosing list box behaviour -\n\n"
