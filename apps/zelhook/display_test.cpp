@@ -5,7 +5,9 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <chrono>
 #include <fstream>
+#include <thread>
 
 #include "kernel/text/characters.h"
 #include "platform/desktop/hook_exports.h"
@@ -99,6 +101,26 @@ TEST(HotKey, ReleasedAtOnceDoesNotSendTheTargetIntoItsMenuBar) {
   ASSERT_TRUE(Eventually([&] { return display.Desktop().ActiveWindow() == editor.Window(); }));
   EXPECT_TRUE(Replay(display, "12 High Street"));
   EXPECT_EQ("12 High Street", editor.TextOnceItIs("12 High Street"));
+}
+
+TEST(HotKey, WhatIsTypedWaitsForTheWindowAlsoWhileTheWindowManagerIsSlow) {
+  TestDisplay display;
+  TestForm editor;
+  PopupProgram program("Finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+
+  display.WindowManager().Signal(SIGSTOP);
+  display.Press("alt+q");
+  display.Type("12 high");
+  std::this_thread::sleep_for(std::chrono::milliseconds(300));
+  display.WindowManager().Signal(SIGCONT);
+  EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
+  EXPECT_EQ(0, RunProgram({ZEL_SHOW, "-Q", "3", "finder"}));
+  EXPECT_EQ("minimise", program.Next());
+
+  ASSERT_TRUE(Eventually([&] { return display.Desktop().ActiveWindow() == editor.Window(); }));
+  display.Type("a");
+  EXPECT_EQ("a", editor.TextOnceItIs("a"));
 }
 
 TEST(HotKey, GivesTheKeyboardBackWhenTheWindowDoesNotCome) {

@@ -218,7 +218,10 @@ KXStatus KXIniSave(KXIni& ini, const char* name) {
 KXStatus KXIniCopyText(KXIni& ini) {
   if (!ini.text) return kFileNotFound;
   return kernel::AtDoor([&] {
-    ini.text = kernel::IniFromText(kernel::IniToText(ini)).text;
+    std::unique_lock guard(ini.text->lock);
+    auto copy = std::make_shared<IniText>(*ini.text);
+    guard.unlock();
+    ini.text = std::move(copy);
     return 0;
   });
 }

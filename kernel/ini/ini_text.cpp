@@ -72,6 +72,14 @@ bool IniLineEndsValue(std::string_view line) {
          std::ranges::all_of(key, [](char c) { return IsAlnum(c) || c == '_'; });
 }
 
+IniText::IniText(IniText& original)
+    : fingerprint(original.fingerprint.load()),
+      names_(original.names_),
+      open_end_(original.open_end_) {
+  sections_.reserve(original.sections_.size());
+  for (SharedSection& section : original.sections_) sections_.push_back(section.Share());
+}
+
 void IniText::Append(std::string_view text) {
   while (!text.empty()) {
     auto end =
@@ -88,12 +96,12 @@ void IniText::Append(std::string_view text) {
 
 void IniText::AppendLine(std::string line) {
   if (IsHeader(line)) {
-    sections_.push_back({std::move(line), {}, {}});
+    sections_.emplace_back().Own().header = std::move(line);
     const uint32_t section = SectionCount() - 1;
     names_.try_emplace(std::string(Trim(SectionName(section))), section);
     return;
   }
-  Section& section = sections_.back();
+  Section& section = sections_.back().Own();
   section.lines.push_back(std::move(line));
   IndexLine(section, static_cast<uint32_t>(section.lines.size() - 1));
 }
@@ -106,7 +114,7 @@ void IniText::IndexLine(Section& section, uint32_t line) {
 std::string IniText::Text() const {
   std::string text;
   for (uint32_t i = 0; i < SectionCount(); ++i) {
-    if (i > 0) text.append(sections_[i].header).append("\n");
+    if (i > 0) text.append(sections_[i]->header).append("\n");
     text += SectionText(i);
   }
   if (open_end_ && !text.empty()) text.pop_back();
@@ -114,7 +122,7 @@ std::string IniText::Text() const {
 }
 
 std::string_view IniText::SectionName(uint32_t section) const {
-  return section == 0 ? std::string_view() : NameInHeader(sections_[section].header);
+  return section == 0 ? std::string_view() : NameInHeader(sections_[section]->header);
 }
 
 uint32_t IniText::FindSection(std::string_view name, bool exact) const {
@@ -143,28 +151,28 @@ void IniText::DeleteSection(uint32_t section) {
 
 std::string IniText::SectionText(uint32_t section) const {
   std::string text;
-  for (const std::string& line : sections_[section].lines) text.append(line).append("\n");
+  for (const std::string& line : sections_[section]->lines) text.append(line).append("\n");
   return text;
 }
 
 uint32_t IniText::FindKey(uint32_t section, std::string_view key) const {
-  const NameIndex& keys = sections_[section].keys;
+  const NameIndex& keys = sections_[section]->keys;
   auto found = keys.find(key);
   return found != keys.end() ? found->second : kNone;
 }
 
 std::string_view IniText::Key(uint32_t section, uint32_t line) const {
-  return KeyInLine(sections_[section].lines[line]);
+  return KeyInLine(sections_[section]->lines[line]);
 }
 
 std::string_view IniText::Value(uint32_t section, uint32_t line) const {
-  std::string_view text = sections_[section].lines[line];
+  std::string_view text = sections_[section]->lines[line];
   return Trim(text.substr(text.find('=') + 1));
 }
 
 const std::string* IniText::NextContinuation(uint32_t section, uint32_t line,
                                              uint32_t& passed) const {
-  const std::vector<std::string>& lines = sections_[section].lines;
+  const std::vector<std::string>& lines = sections_[section]->lines;
   for (size_t i = size_t{line} + 1 + passed; i < lines.size(); ++i) {
     if (IsContinuation(lines[i])) {
       passed = static_cast<uint32_t>(i - line);
@@ -176,14 +184,15 @@ const std::string* IniText::NextContinuation(uint32_t section, uint32_t line,
 }
 
 void IniText::SetValue(uint32_t section, std::string_view key, std::string_view value) {
-  std::vector<std::string>& lines = sections_[section].lines;
+  Section& changed = sections_[section].Own();
+  std::vector<std::string>& lines = changed.lines;
   uint32_t line = FindKey(section, key);
   open_end_ = false;
   if (line == kNone) {
     line = static_cast<uint32_t>(EndOfKeys(lines));
     lines.insert(lines.begin() + line, std::string(key).append("=").append(value));
-    if (line > 0) MoveKeys(sections_[section], line - 1, 1);
-    IndexLine(sections_[section], line);
+    if (line > 0) MoveKeys(changed, line - 1, 1);
+    IndexLine(changed, line);
     return;
   }
   lines[line].replace(lines[line].find('=') + 1, std::string::npos, value);
@@ -191,7 +200,7 @@ void IniText::SetValue(uint32_t section, std::string_view key, std::string_view 
   const auto end = lines.begin() + static_cast<ptrdiff_t>(EndOfValue(lines, line));
   const auto kept_end = std::remove_if(first, end, IsContinuation);
   if (kept_end == end) return;
-  MoveKeys(sections_[section], line, -static_cast<int32_t>(end - kept_end));
+  MoveKeys(changed, line, -static_cast<int32_t>(end - kept_end));
   lines.erase(kept_end, end);
 }
 
@@ -203,17 +212,18 @@ void IniText::DeleteKey(uint32_t section, std::string_view key) {
     if (is_new_value) deleting = EqualNoCase(KeyInLine(line), key);
     return deleting && (is_new_value || IsContinuation(line));
   };
-  Section& changed = sections_[section];
+  Section& changed = sections_[section].Own();
   std::erase_if(changed.lines, is_deleted);
   changed.keys.clear();
   for (uint32_t i = 0; i < changed.lines.size(); ++i) IndexLine(changed, i);
 }
 
 void IniText::AddContinuation(uint32_t section, uint32_t line, std::string_view text) {
-  std::vector<std::string>& lines = sections_[section].lines;
+  Section& changed = sections_[section].Own();
+  std::vector<std::string>& lines = changed.lines;
   lines.insert(lines.begin() + static_cast<ptrdiff_t>(EndOfValue(lines, line)),
                "+" + std::string(text));
-  MoveKeys(sections_[section], line, 1);
+  MoveKeys(changed, line, 1);
   open_end_ = false;
 }
 

@@ -4,10 +4,12 @@
 #pragma once
 
 #include <atomic>
+#include <memory>
 #include <shared_mutex>
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "kernel/text/text.h"
@@ -19,6 +21,8 @@ class IniText {
   static constexpr uint32_t kNone = UINT32_MAX;
 
   explicit IniText(std::string_view text) : sections_(1) { Append(text); }
+  // Takes no time to speak of, however long the text is.
+  explicit IniText(IniText& original);
 
   // Held by the callers of everything below, alone by those who change something.
   std::shared_mutex lock;
@@ -40,7 +44,7 @@ class IniText {
   std::string SectionText(uint32_t section) const;
 
   uint32_t LineCount(uint32_t section) const {
-    return static_cast<uint32_t>(sections_[section].lines.size());
+    return static_cast<uint32_t>(sections_[section]->lines.size());
   }
   // The line that holds a key.
   uint32_t FindKey(uint32_t section, std::string_view key) const;
@@ -62,13 +66,32 @@ class IniText {
     std::vector<std::string> lines;
     NameIndex keys;
   };
+  // Copies of a text hold the same sections until one of them changes its own.
+  class SharedSection {
+   public:
+    SharedSection() : section_(std::make_shared<Section>()) {}
+    const Section& operator*() const { return *section_; }
+    const Section* operator->() const { return section_.get(); }
+    SharedSection Share() {
+      is_shared_ = true;
+      return *this;
+    }
+    Section& Own() {
+      if (std::exchange(is_shared_, false)) section_ = std::make_shared<Section>(*section_);
+      return *section_;
+    }
+
+   private:
+    std::shared_ptr<Section> section_;
+    bool is_shared_ = false;
+  };
 
   void AppendLine(std::string line);
   static void IndexLine(Section& section, uint32_t line);
   // After lines were put in or taken out behind a line.
   static void MoveKeys(Section& section, uint32_t behind, int32_t by);
 
-  std::vector<Section> sections_;
+  std::vector<SharedSection> sections_;
   NameIndex names_;
   bool open_end_ = false;  // the last line has no line end
 };

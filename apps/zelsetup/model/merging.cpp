@@ -1,6 +1,7 @@
 #include "apps/zelsetup/model/merging.h"
 
 #include <algorithm>
+#include <new>
 #include <unordered_set>
 
 #include "apps/zelsetup/model/section_keys.h"
@@ -85,7 +86,14 @@ KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current
 
 }  // namespace
 
-KXIni CopyOf(const KXIni& text) { return kernel::IniFromText(kernel::IniToText(text)); }
+KXIni CopyOf(const KXIni& text) {
+  if (!text.text) return kernel::IniFromText("");
+  KXIni copy;
+  copy.text = text.text;
+  // An empty copy would be saved as one.
+  if (KXIniCopyText(copy) != 0) throw std::bad_alloc();
+  return copy;
+}
 
 KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current) {
   // Where only one side has changed anything, its comments and its order stay too.

@@ -40,6 +40,7 @@ class TestDisplay {
   explicit TestDisplay(Kind kind = kWithWindowManager);
 
   void StartWindowManager();
+  TestProcess& WindowManager() { return *window_manager_; }
   // Real key presses, named as xdotool does: "alt+q", "Return".
   void Press(const std::string& keys) const;
   void Type(const std::string& text) const;

@@ -120,7 +120,7 @@ void HotKeys::HoldKeyboard(const xcb_key_press_event_t& press) {
          XCB_GRAB_MODE_ASYNC, XCB_GRAB_MODE_SYNC);
   holding_until_ = std::chrono::steady_clock::now() + kLongestHold;
   held_with_hot_key_ = MaskOf(ModifiersOf(press.state));
-  expected_ = XCB_NONE;
+  StopExpecting();
   early_keys_.clear();
 }
 
@@ -145,6 +145,13 @@ void HotKeys::WatchFocusOf(xcb_window_t window, bool is_wanted) {
   x_.Succeeded(xcb_change_window_attributes_checked(x_.Get(), window, XCB_CW_EVENT_MASK, &events));
 }
 
+// Says which window was expected, if any.
+xcb_window_t HotKeys::StopExpecting() {
+  const xcb_window_t window = std::exchange(expected_, XCB_NONE);
+  if (window != XCB_NONE) WatchFocusOf(window, false);
+  return window;
+}
+
 void HotKeys::KeepTypingFor(xcb_window_t window) {
   const std::optional<Window> expected = Describe(x_, window);
   expected_ = window;
@@ -156,10 +163,7 @@ void HotKeys::KeepTypingFor(xcb_window_t window) {
 }
 
 void HotKeys::StopKeepingTyping() {
-  if (const xcb_window_t expected = std::exchange(expected_, XCB_NONE)) {
-    WatchFocusOf(expected, false);
-    is_frozen_ = true;
-  }
+  is_frozen_ |= StopExpecting() != XCB_NONE;
   early_keys_.clear();
 }
 
@@ -183,8 +187,7 @@ bool HotKeys::IsHoldOver() {
 
 void HotKeys::LetKeyboardGo() {
   const std::vector<xcb_key_press_event_t> early_keys = std::exchange(early_keys_, {});
-  const xcb_window_t expected = std::exchange(expected_, XCB_NONE);
-  if (expected != XCB_NONE) WatchFocusOf(expected, false);
+  const xcb_window_t expected = StopExpecting();
   if (!early_keys.empty() && ActiveWindow(x_) == expected) PassOn(early_keys);
   holding_until_.reset();
   is_frozen_ = false;

@@ -32,6 +32,7 @@ class HotKeys {
   void WatchKeyMap();
   void FollowKeyMap();
   void WatchFocusOf(xcb_window_t window, bool is_wanted);
+  xcb_window_t StopExpecting();
   void HoldKeyboard(const xcb_key_press_event_t& press);
   void GoOnAfterKey();
   bool HasExpectedProgramCome();
