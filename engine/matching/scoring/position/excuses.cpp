@@ -127,6 +127,11 @@ size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::
   const std::string_view word = text.substr(at, SkipWhile(text, at, IsAlnum) - at);
   const SLGEquivLookupResult unit = instance.tables.equivalences->LookupAt(text, at);
   const bool is_form = unit.equivalence != kNoEquivalence && unit.length >= word.size();
+  // The data may write "and" as a sign.
+  const size_t sign = known.find('&');
+  if (is_form && sign != known.npos &&
+      MeansSame(unit, instance.tables.equivalences->LookupAt(known, sign)))
+    return unit.length;
   // Whether a word is a type of street takes longest to say, and is asked only when nothing else
   // fits.
   for (const bool by_type : {false, true}) {
@@ -257,6 +262,12 @@ bool NamesOwnStreet(const LeftOver& left_over) {
   });
 }
 
+// "Smith & Sons" for the firm of Smith & Sons Builders.
+bool NamesOwnFirm(const LeftOver& left_over) {
+  return left_over.IsWholeToken() && !SLHHasDigit(left_over.text) &&
+         HoldsWords(datafiles::ElementName(left_over.record, "O11"_element), left_over.text);
+}
+
 // The "de la" of "Rue de la Gare" at Rue Gare.
 bool IsLinkWithinStreet(const LeftOver& left_over) {
   const SLGMapEntry *left = left_over.Left(), *right = left_over.Right();
@@ -287,6 +298,7 @@ constexpr Excuse kExcuses[] = {
     {"the address has another postcode", IsOtherPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
     {"the street of the address, typed once more", NamesOwnStreet},
+    {"a part of the firm's name", NamesOwnFirm},
     {"a little word between two parts of a street", IsLinkWithinStreet},
     {"the suffix of the house, typed as a unit", NamesOwnSuffix},
 };
