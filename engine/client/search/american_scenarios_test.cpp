@@ -227,6 +227,7 @@ TEST_F(AmericanScenarios, Canada) {
        {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"1520 RR 2 Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},
+       {"104 Main Street North Sampleville ON K9Z 4A1", "R5 104 Main St N Sampleville ON K9Z 4A1"},
        {"104 Main St N, Suite 77, Sampleville ON",
         "R5 104 Main St N Sampleville ON K9Z 4A1 + Suite 77"},
        {"999 Main St N, Sampleville ON K9Z 4A1", "P5"}});

@@ -367,7 +367,9 @@ TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
   };
   for (const Country& country : std::initializer_list<Country>{
            {"GBR", {{"No. 12 High Street,Anytown", "R9"}, {"AB1 2CD,12", "R5"}}},
-           {"AUS", {{"U2/14 High St,Sampleton NSW 2998", "R9"}}},
+           {"AUS",
+            {{"U2/14 High St,Sampleton NSW 2998", "R9"},
+             {"Unit No 3,14 High St,Sampleton NSW 2998", "R9"}}},
            {"NLD",
             {{"Hoofdstraat 17A,NL-9999XA Voorbeeldstad,Pa\xEDses Bajos", "R9"},
              {"Hoofdstr. 19-hs,9999 XA Voorbeeldstad", "R9"},
@@ -375,6 +377,7 @@ TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
              {"9999XA 17A", "R5"}}},
            {"DEU",
             {{"Hauptstr. 3,D 05999 Musterstadt,Deutschland", "R9"},
+             {"Hauptstr. Nr. 3,05999 Musterstadt", "R9"},
              {"Hauptstr. 1,05998 Musterstadt", "R5"}}},
            {"DNK", {{"Havnegade 7,1. sal th.,DK-1099 Pr\xF8veby", "R9"}}},
            {"LUX", {{"3,rue de l'\xC9glise,L-9991 Modelange,Luxembourg", "R9"}}},

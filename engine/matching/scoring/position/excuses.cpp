@@ -262,6 +262,18 @@ bool NamesOwnStreet(const LeftOver& left_over) {
   });
 }
 
+// The "North" behind "Main Street" at Main St N.
+bool IsPartOfStreetInFull(const LeftOver& left_over) {
+  const SLGMapEntry* street = left_over.Left();
+  if (!Is(street, datafiles::kStreet) || left_over.gap.inside) return false;
+  const DDFElementCode code = {street->element.object, street->element.level, street->element.tag};
+  std::string_view name = datafiles::ElementName(left_over.record, code);
+  const std::string_view word = kernel::Trim(left_over.text);
+  const std::string_view last = name.substr(name.rfind(datafiles::kNextItem) + 1);
+  return last.size() < name.size() &&
+         left_over.instance.tables.equivalences->AreFormsOfOne(word, last);
+}
+
 // "Smith & Sons" for the firm of Smith & Sons Builders.
 bool NamesOwnFirm(const LeftOver& left_over) {
   return left_over.IsWholeToken() && !SLHHasDigit(left_over.text) &&
@@ -298,6 +310,7 @@ constexpr Excuse kExcuses[] = {
     {"the address has another postcode", IsOtherPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
     {"the street of the address, typed once more", NamesOwnStreet},
+    {"the end of the street's name, which the data have short", IsPartOfStreetInFull},
     {"a part of the firm's name", NamesOwnFirm},
     {"a little word between two parts of a street", IsLinkWithinStreet},
     {"the suffix of the house, typed as a unit", NamesOwnSuffix},
