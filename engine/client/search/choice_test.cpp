@@ -108,6 +108,19 @@ TEST_F(Choice, ATownIsNoSlipForAnotherButMayStandForItsCounty) {
   }
 }
 
+TEST_F(Choice, AStreetIsNoSlipForAnotherOfItsTown) {
+  Install("NLD", "@set NLD date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
+                     samples::SettingsLine("nld", "nld") +
+                     "@data\n"
+                     "L21:Proefdam; S11:Molenweg; C11:9998 ZA; P11:5\n"
+                     "L21:Proefdam; S11:Monenweg; C11:9998 ZB; P11:5\n"
+                     "@dictionary\n");
+  const TestClient client({.map = "NLD", .scripted = false});
+  EXPECT_EQ(client.Search("Molenweg 5,9998 ZA Proefdam"), "R9");
+  EXPECT_EQ(client.Search("Molnweg 5,9998 ZA Proefdam"), "R9");
+  EXPECT_EQ(client.Search("Molenweg 5,9998 ZB Proefdam"), "R5");
+}
+
 TEST_F(Choice, TheDataTellWhetherANameEndsWithTheCountrys) {
   Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
                      samples::SettingsLine("british", "gbr") +

@@ -22,8 +22,9 @@ class OtherNames {
       const uint16_t object = entry.element.object;
       const bool is_place = object == datafiles::kPlace;
       if (!is_place && object != datafiles::kStreet && object != datafiles::kPostcode) return false;
-      return !IsExact(best_.data, best_.map, entry) &&
-             (is_place ? IsNameOfOtherPlace(entry) : IsNameElsewhere(entry));
+      if (IsExact(best_.data, best_.map, entry)) return false;
+      if (is_place) return IsNameOfOtherPlace(entry);
+      return IsNameElsewhere(entry) || (object == datafiles::kStreet && IsNameInTown(entry));
     });
   }
 
@@ -115,6 +116,40 @@ class OtherNames {
       is_elsewhere = true;
     }
     return is_elsewhere;
+  }
+
+  // The stages end at a sure address, and need not have met all streets of its town.
+  bool IsNameInTown(const SLGMapEntry& slip) {
+    const LL2Object* places = best_.data.FindObject(datafiles::kPlace);
+    const std::string typed(TypedInFormsOfData(TermOf(best_.data, best_.map, slip)));
+    for (size_t level = places != nullptr ? places->levels.size() : 0; level-- > 0;) {
+      const LL2Level& town = places->levels[level];
+      std::span<const TIXStageResult> entries;
+      if (town.tags.empty()) continue;
+      const std::string_view name = datafiles::FirstName(town.tags.front().sTagData);
+      if (SLGTypedownIndexSearch(instance_, name, &entries) != 0) return true;
+      const auto entry = std::ranges::find_if(entries, [&](const TIXStageResult& place) {
+        return std::ranges::count(place.objects, town.dwPos, &TIXDataObject::position) > 0;
+      });
+      if (entry != entries.end()) return HasStreet(entry - entries.begin(), typed, slip);
+    }
+    return false;
+  }
+
+  bool HasStreet(std::ptrdiff_t place, std::string_view typed, const SLGMapEntry& slip) {
+    constexpr uint32_t kMostStreets = 50;
+    TIXStepRequest streets{.instance = instance_.data.finders->typedown.get(),
+                           .index = static_cast<int32_t>(place),
+                           .text = typed,
+                           .limit = kMostStreets};
+    if (TIXDispatch(streets) != 0) return true;
+    if (streets.matches == nullptr) return false;
+    LL2Data& record = instance_.data.finders->step_record;
+    return std::ranges::any_of(*streets.matches, [&](const TIXReturnMatch& street) {
+      const uint32_t position = street.position & ~datafiles::kPositionMark;
+      return instance_.data.tree->GetDataAt(position, &record) == 0 &&
+             IsExact(record, best_.map, slip);
+    });
   }
 
   bool IsNameOfOtherPlace(const SLGMapEntry& slip) {

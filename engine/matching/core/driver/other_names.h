@@ -5,11 +5,11 @@ struct SLGInstance;
 
 namespace matching {
 
-// Whether what was typed, and is not quite the best match's, is the name of another place, or of a
-// street or a postcode that the stages have met elsewhere. "3 Hill Street, Anytown" with the
-// postcode of Mill Street is such an input, and so is Harrow with a postcode of Harlow: either may
-// be meant. A further postcode of the best match's own street leads to the same door, and does not
-// count.
+// Whether what was typed, and is not quite the best match's, is the name of another place, of
+// another street in its town, or of a street or a postcode that the stages have met elsewhere. "3
+// Hill Street, Anytown" with the postcode of Mill Street is such an input, and so is Harrow with a
+// postcode of Harlow: either may be meant. A further postcode of the best match's own street leads
+// to the same door, and does not count.
 bool SLGBestHasOtherName(SLGInstance& instance);
 
 // Whether only a house number speaks for the best match, in a street that is not the typed one,

@@ -23,6 +23,8 @@ struct TermTexts {
   TermTexts(const RuleTerm& term, const DDFElementCode& element, std::string_view between = "")
       : known(term.instance.scratch.data_text), typed(term.instance.scratch.input_text) {
     SLHGetElementText(term.record, element, known);
+    // An American street has its direction first, most often an empty one.
+    known.erase(0, kernel::SkipBlanks(known, 0));
     entry = CopyMappedText(term.tokens, term.map, element, typed, between);
     Change([](std::string& text) { std::ranges::transform(text, text.begin(), kernel::ToUpper); });
   }
