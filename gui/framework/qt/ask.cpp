@@ -66,7 +66,9 @@ Answer Ask(QWidget* parent, const Question& question) {
                                               : question.title);
   box.setWindowFlag(Qt::WindowStaysOnTopHint, question.on_top);
   box.setTextFormat(Qt::PlainText);
-  box.setTextInteractionFlags(Qt::TextSelectableByMouse);
+  // Tabs line up only in text that cannot be selected, whose stops go by the font.
+  const bool has_columns = question.text.contains(u'\t');
+  box.setTextInteractionFlags(has_columns ? Qt::NoTextInteraction : Qt::TextSelectableByMouse);
   box.setText(QString(question.text).remove(u'\r'));
   const int side = box.style()->pixelMetric(QStyle::PM_LargeIconSize);
   if (question.icon == nullptr || *question.icon != 0) {
