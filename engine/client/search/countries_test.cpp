@@ -302,6 +302,8 @@ TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
       "DEU", "CleaningAction=E", {},
       {{"Haus 5, Hauptstraße 99, 05999 Musterstadt", "P5 Haus 5|Hauptstraße 99|05999 Musterstadt"},
        {"Hauptstraße 99 Aufgang 5, Musterstadt", "P5 Hauptstraße 99 Aufgang 5|05999 Musterstadt"},
+       {"Hauptstraße 5 / 3, Musterstadt", "R5 Hauptstraße 5 3|05999 Musterstadt"},
+       {"Hauptstraße 5 / 2. Stock, Musterstadt", "R5 Hauptstraße 5 2. Stock|05999 Musterstadt"},
        {"Wohnung 88 Hauptstraße 5, Musterstadt", "R5 Wohnung 88 Hauptstraße 5|05999 Musterstadt"},
        {"Hauptstraße 5 Gebäude Süd, 05999 Musterstadt",
         "R5 Hauptstraße 5 Gebäude Süd|05999 Musterstadt"}});

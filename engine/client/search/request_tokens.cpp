@@ -5,6 +5,7 @@
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/token_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/tokeniser/house_numbers.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -288,6 +289,8 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
 }
 
 KXStatus SLCPrepareTokens(SLCInstance& instance) {
+  // "Hauptstr. 5 / 3" is "Hauptstr. 5/3".
+  for (TOKToken& token : instance.Tokens()) tokeniser::CloseUpSeparators(token.text, "/");
   if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
   RETURN_IF_ERROR(RulesBeforeBoxes(instance));
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));

@@ -295,6 +295,7 @@ class Reader {
     const size_t digits = DigitsAt(word.text);
     const Word last = Next(mark);
     if (digits + 1 < word.text.size() || !IsDigit(CharAt(last.text, 0))) return 0;
+    if (NamesFloor(Next(last).text)) return 0;  // "Hauptstr. 5 / 2. Stock"
     if (mark.text == "/" || habits_.hyphen == Hyphen::kUnitAndHouse) {
       Add(Counts::kUnit, word.start, word.end, {.value = word.text});
       return ReadHouse(last);
@@ -347,6 +348,11 @@ class Reader {
       const Word behind = Next(next);
       const bool has_own_number = IsDigit(CharAt(behind.text, 0)) && !is_ordinal;
       if (!has_own_number) {
+        // "Hauptstr. 5/2. Stock"
+        if (const size_t stroke = word.text.find('/'); stroke != word.text.npos) {
+          Add(Counts::kHouse, word.start, word.start + stroke, {.value = value});
+          return ReadDigits(WordFrom(word.start + stroke + 1));
+        }
         Add(Counts::kFloor, word.start, next.end, {.word = next.text, .value = value});
         return ReadSide(next);
       }

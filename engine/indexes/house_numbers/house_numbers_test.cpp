@@ -70,6 +70,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DEU", "Hauptstr. Nr.7", "house 7"},
       {"GBR", "12 No Man's Land", "house 12"},
       {"AUS", "2 / 14 High Street", "unit 2, house 14"},
+      {"DEU", "Hauptstr. 5 / 2. Stock", "house 5, floor 2"},
+      {"DEU", "Hauptstr. 5/2. Stock", "house 5, floor 2"},
       {"GBR", "9/1f2 Castle Terrace", "house 9, unit 1f2"},
       {"ESP", "3\xBA dcha", "floor 3, door dcha"},
       {"ESP", "3 dcha", "floor 3, door dcha"},
