@@ -230,6 +230,9 @@ TEST_F(AmericanScenarios, Canada) {
        {"104 Main Street North Sampleville ON K9Z 4A1", "R5 104 Main St N Sampleville ON K9Z 4A1"},
        {"104 Main St N, Suite 77, Sampleville ON",
         "R5 104 Main St N Sampleville ON K9Z 4A1 + Suite 77"},
+       {"1000 boulevard Echantillon, Saint-Exemple QC J9Z 2E7",
+        "R5 Assurances Exemple Centre Mod\xE8le 300-1000 Boulevard \xC9"
+        "chantillon Saint-Exemple QC J9Z 2E7"},
        {"999 Main St N, Sampleville ON K9Z 4A1", "P5"}});
 }
 
