@@ -98,6 +98,19 @@ TEST_F(Sagora, FindsTheOneAddressThatALineMeans) {
       {"FRX", "2 rue des ateliers quartier de la gare 96100 villexemple",
        "2 Rue des Ateliers Quartier de la Gare 96100 Villexemple"},
       {"FRX", "4 le petit modele 96100 villexemple", "4 Le Petit Modèle 96100 Villexemple"},
+      // Firms and buildings behind their street, or beside one that is called by its type.
+      {"NZL", "20 queen street harbour house sampleton",
+       "Example Lawyers Harbour House Level 2 20 Queen Street Sampleton 5998"},
+      {"FRX", "14 rue de l'eglise boulangerie modele 96100 villexemple",
+       "Boulangerie Modèle 14 Rue de l'Église 96100 Villexemple"},
+      {"FRX", "25 rue du general exemple entree b 96100 villexemple",
+       "Entrée B Résidence Les Tilleuls 25 Rue du Général Exemple 96100 Villexemple"},
+      {"AUS", "port example surf club esplanade port example",
+       "Port Example Surf Club 10 Esplanade Port Example VIC 3997"},
+      {"AUS", "sampleton bakery high street sampleton",
+       "Sampleton Bakery 5-7 High Street Sampleton NSW 2998"},
+      // The third floor is no Apt 3.
+      {"USA", "200 main st 3rd floor anytown ny", "200 Main St Anytown NY 12395"},
       // Parts in another order, and streets without their type.
       {"USA", "anytown, 104 main st", "104 Main St Anytown NY 12395-1003"},
       {"USA", "12395 104 main st", "104 Main St Anytown NY 12395-1003"},
@@ -208,6 +221,25 @@ TEST_F(Sagora, GivesNoNeighbourForANumberThatIsNotThere) {
             "3 High Street Sampleton NSW 2998");
   for (const char* text : {"", " \t", "12", "12395", "main st", "12 ma"}) {
     EXPECT_THAT(Find("USA", text), testing::IsEmpty()) << text;
+  }
+}
+
+TEST_F(Sagora, TellsOfAUnitThatTheDataLack) {
+  const auto environment = HKSAcquireDataEnvironment();
+  const struct {
+    const char *map, *text, *unit;
+  } cases[] = {{"FRX", "4 rue des ateliers appartement 7 96100 villexemple", "appartement 7"},
+               {"FRX", "2e etage 27 rue du general exemple 96100 villexemple", "2e etage"},
+               {"AUS", "14 high street level 2 sampleton nsw", "Level 2"}};
+  for (const auto& c : cases) {
+    UFEngineCreate create{.data_map = {environment, HKHFindDataMap(c.map, environment->maps)}};
+    ASSERT_EQ(ITMDispatch(create), 0);
+    UFEngineSearch search{.text = c.text};
+    EXPECT_EQ(create.client->Dispatch(search), 0);
+    UFEngineResult first;
+    EXPECT_EQ(create.client->Dispatch(first), 0);
+    ASSERT_EQ(first.unused_input.size(), 1U) << c.text;
+    EXPECT_EQ(first.unused_input[0].text, c.unit);
   }
 }
 

@@ -36,15 +36,11 @@ constexpr TypeRow kUSA[] = {
 };
 
 constexpr TypeRow kFRX[] = {
-    {kPremise, "P11", "P11"},
-    {kStreet, "S11", "S11", kPrefix},
-    {kTown, "L21", "L21"},
-    {kPostcode, "C11", "C11", kComplete},
-    {kPoBox, "B11", "B11"},
-    {kPremiseSuffix, "P12", "P12"},
-    {kAdditionalGeographicData, "O11 L41", "L41"},
-    {kPostalLocality, "L42", "L42"},
-    {kPostalLocalityOrTown, "L42 L21", "L21"},
+    {kSubPremise, "P2", "P21"},           {kPremise, "P11", "P11"},
+    {kStreet, "S11", "S11", kPrefix},     {kTown, "L21", "L21"},
+    {kPostcode, "C11", "C11", kComplete}, {kPoBox, "B11", "B11"},
+    {kPremiseSuffix, "P12", "P12"},       {kAdditionalGeographicData, "O11 L41", "L41"},
+    {kPostalLocality, "L42", "L42"},      {kPostalLocalityOrTown, "L42 L21", "L21"},
 };
 
 constexpr TypeRow kNZL[] = {

@@ -35,11 +35,13 @@ constexpr Habits kHabits[] = {
     {.data_set = "DNK", .has_sides = true}};
 
 constexpr std::string_view kUnits[] = {
-    "FLAT",       "FLT",      "UNIT",   "APT",     "APARTMENT", "APPARTEMENT", "APPT",      "APP",
-    "STE",        "SUITE",    "BUREAU", "ROOM",    "RM",        "SHOP",        "OFFICE",    "VILLA",
-    "STUDIO",     "DESK",     "PUERTA", "PTA",     "WHG",       "WOHNUNG",     "LEJLIGHED", "LEJL",
-    "MAISONETTE", "ZIMMER",   "KAMER",  "CHAMBRE", "LOT",       "SPACE",       "TRLR",      "BLDG",
-    "FFLAT",      "LOGEMENT", "PORTE",  "UNITE",   "UNIT\xC9"};
+    "FLAT",    "FLT",       "UNIT",     "APT",         "APARTMENT", "APPARTEMENT", "APPT",
+    "APP",     "STE",       "SUITE",    "BUREAU",      "ROOM",      "RM",          "SHOP",
+    "OFFICE",  "VILLA",     "STUDIO",   "DESK",        "PUERTA",    "PTA",         "WHG",
+    "WOHNUNG", "LEJLIGHED", "LEJL",     "MAISONETTE",  "ZIMMER",    "KAMER",       "CHAMBRE",
+    "LOT",     "SPACE",     "TRLR",     "BLDG",        "FFLAT",     "LOGEMENT",    "PORTE",
+    "UNITE",   "UNIT\xC9",  "BATIMENT", "B\xC2TIMENT", "BAT",       "B\xC2T",      "ESCALIER",
+    "ENTREE",  "ENTR\311E"};
 constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
@@ -594,9 +596,17 @@ bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view da
          kernel::FoldUpper(typed[0]) == kernel::FoldUpper(data[0]);
 }
 
+// "3rd floor" is no Apt 3, nor "Suite 2" on Level 2; but "fl" may begin "Flat".
+bool IsOtherKind(const Number& typed, std::string_view word) {
+  if (kernel::StartsWithNoCase(word, typed.word)) return false;
+  return typed.counts == Counts::kFloor ? !typed.word.empty() && NamesUnit(word)
+                                        : NamesUnit(typed.word) && NamesFloor(word);
+}
+
 Fit CompareFrom(const Habits& habits, const Number& typed, Runs data) {
   Runs own = Runs::Of(typed);
   std::string_view theirs = data.Next();
+  if (IsOtherKind(typed, theirs)) return Fit::kNone;
   if (typed.counts != Counts::kHouse && (NamesUnit(theirs) || NamesFloor(theirs))) {
     theirs = data.Next();
   }
@@ -700,6 +710,9 @@ bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
       for (const LL2RangeItem& run : level.range.items) {
         const DDFElementCode element = datafiles::ElementOf(run);
         if (element.object != datafiles::kPremise || element == kHouse) continue;
+        const std::string_view words =
+            run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
+        if (IsOtherKind(typed, Runs{words}.Next())) continue;
         const uint32_t member = datafiles::MemberOfText(level.range, run, typed.value);
         if (member != datafiles::kNoMember) return true;
         if (is_unfinished && BeginsMember(level.range, run, typed.value)) return true;

@@ -361,8 +361,31 @@ class Line {
     TakeNumbered(tables_->boxes, kPoBox, has_digits);
   }
 
+  // Of the units and floors that the one reading of numbers knows, those without a usual spelling:
+  // "appartement 7", "2e étage".
+  void TakeOtherUnits() {
+    for (const Number& number : numbers_->All()) {
+      const bool is_unit = number.counts == Counts::kUnit || number.counts == Counts::kFloor;
+      if (!is_unit || number.word.empty()) continue;
+      const char* const end = number.whole.data() + number.whole.size();
+      Run run;
+      while (run.first < words_.size() && words_[run.first].text.data() < number.whole.data()) {
+        ++run.first;
+      }
+      run.end = run.first;
+      while (run.end < words_.size() && IsFree(run.end) && words_[run.end].text.data() < end) {
+        ++run.end;
+      }
+      // "Rue de la Porte 3" has a house 3.
+      const bool is_name = run.first > 0 && IsIn(tables_->links, run.first - 1);
+      const bool is_whole =
+          run.size() > 0 && (run.end == words_.size() || words_[run.end].text.data() >= end);
+      if (is_whole && !is_name) Take(run, kSubPremise);
+    }
+  }
+
   void TakeUnits() {
-    if (Is(Country::kFrance)) return;
+    if (Is(Country::kFrance)) return TakeOtherUnits();
     // "Sample House 12 High Street" names no house 12: a unit has a house number besides.
     auto is_unit = [this](size_t at) {
       if (!IsUnitNumber(words_[at].key) || words_[at].key.find('/') != std::string::npos)
@@ -699,15 +722,34 @@ class Line {
   // No comma parts the street from the building before it, as in "Sample House High Street", or in
   // France from the quarter behind it.
   void OfferWithNameBeside(Run run, size_t longest_town, std::vector<Reading>& readings) const {
-    constexpr size_t kShortestName = 1, kShortestStreet = 2, kLongestStreet = 4;  // words
+    constexpr size_t kShortestName = 1;  // words
+    constexpr size_t kShortestStreet = 2, kLongestStreet = 4;
     if (Is(Country::kFrance)) {
       const size_t quarter = FindQuarter(run);
       for (size_t town = 0; town <= longest_town && quarter + town < run.end; ++town) {
         OfferNamed({run.first, quarter}, {quarter, run.end - town}, readings);
       }
+      // "14 rue de la Gare Boulangerie Dupont 96100 ...", but a short street is most likely whole.
+      constexpr size_t kLeastOfFirm = 2, kLeastOfStreet = 3;
+      const bool may_have_firm =
+          quarter == run.end && longest_town == 0 && run.size() >= kLeastOfStreet + kLeastOfFirm;
+      for (size_t size = kLeastOfFirm; may_have_firm && size + kLeastOfStreet <= run.size();
+           ++size) {
+        if (IsIn(tables_->links, run.end - size - 1)) continue;
+        OfferNamed({run.first, run.end - size}, {run.end - size, run.end}, readings);
+        break;
+      }
       return;
     }
+    // "16 High St Sample House Sampleton"
+    const size_t street_end = EndsByType(run).back();
+    for (size_t town = 1; town <= longest_town && street_end + town < run.end; ++town) {
+      OfferNamed({run.first, street_end}, {street_end, run.end - town}, readings);
+    }
     const size_t end = EndsByType(run).front();
+    if (!premise_ && IsIn(tables_->lone_streets, end - 1) && end > run.first + kShortestName) {
+      OfferNamed({end - 1, end}, {run.first, end - 1}, readings);
+    }
     for (size_t size = kShortestStreet; !premise_ && size <= kLongestStreet; ++size) {
       if (run.first + kShortestName + size > end) return;
       OfferNamed({end - size, end}, {run.first, end - size}, readings);

@@ -18,6 +18,7 @@ Tables Australian() {
           "Cl,Close,Corso,Court,Cr,Cres,Crescent,Crt,Ct,Dr,Drive,Esp,Esplanade,Freeway,Gardens,"
           "Gdns,Glade,Gr,Grove,Highway,Hwy,Lane,Ln,Loop,Mall,Mews,Parade,Parkway,Pde,Pl,Place,"
           "Promenade,Quay,Rd,Rise,Road,Row,Sq,Square,St,Street,Tce,Terrace,Track,Trail,Walk,Way",
+      .lone_streets = "Esplanade,Esp,Promenade,Strand,Corso,Mall,Parade",
       .directions = "N,S,E,W,North,South,East,West,Nth,Sth,Central,Extension,Upper,Lower",
       .units =
           "Apartment,Apt,Desk,Factory,Fl,Flat,Floor,House,Kiosk,L=Level,Level,Lvl=Level,Office,"

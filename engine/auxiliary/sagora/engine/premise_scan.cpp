@@ -207,8 +207,9 @@ KXStatus TQEScanOrScore(Scan& scan, bool stands_at_scan, bool is_dash_mode) {
     }));
     made->accepted = scan.accepted;
     std::vector<TQEMatch> buildings;
+    const bool lacks_flat = scan.search.profile.has_flats && (scan.left_out & kSubPremise) != 0;
     for (const TQEMatch& match : std::span(scan.search.results).subspan(listed)) {
-      if (match.partial && (scan.left_out & kSubPremise) == 0) buildings.push_back(match);
+      if (match.partial && !lacks_flat) buildings.push_back(match);
     }
     for (const TQEMatch& building : buildings) RETURN_IF_ERROR(ListAddressesBelow(scan, building));
     if (scan.accepted) return 0;

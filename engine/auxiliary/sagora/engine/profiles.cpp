@@ -19,6 +19,7 @@ Role PlainRole(uint16_t level, uint16_t tag, uint16_t flags) {
 }
 
 Role FrenchRole(uint16_t level, uint16_t tag, uint16_t) {
+  if (level == 1) return {kSubPremise};
   if (level != 0 || tag > 1) return {};
   return {tag == 0 ? kHouseNumber : kSubPremise};
 }
@@ -86,6 +87,7 @@ constexpr TQESearchProfile kProfiles[] = {
      .unmatched_terms = true,
      .unmatched_info = true,
      .premise_difference = true,
+     .has_flats = false,
      .hamlet = {{datafiles::kPlace, 3, 1}}},
     {.code = "USA",
      .passes = std::span(kPasses, 1),

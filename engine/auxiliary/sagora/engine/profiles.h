@@ -58,6 +58,7 @@ struct TQESearchProfile {
   bool unmatched_info = false;
   bool premise_difference = false;
   bool has_states = false;                    // above the towns
+  bool has_flats = true;                      // else an unknown flat may be in any part of a house
   std::optional<DDFElementCode> hamlet = {};  // a place whose houses have no street
 
   tarquesh::Role RoleOf(const DDFElementCode& element, uint16_t term_flags = 0) const {

@@ -7,6 +7,7 @@
 #include "engine/datafiles/records/merge.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/framework/base/address_questions.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -65,8 +66,16 @@ KXStatus ScanRemainingHits(Search& search) {
 
 // --- Order and limit.
 
+auto NamesLeftOver(const TQEMatch& match) {
+  return std::ranges::count_if(match.unmatched, [](std::string_view text) {
+    return std::ranges::none_of(text, kernel::IsDigit);
+  });
+}
+
+// Of the houses of a street the firm or building that was typed comes first.
 bool RanksBefore(const TQEMatch& a, const TQEMatch& b) {
-  return std::tie(b.total_score, a.variant_matches) < std::tie(a.total_score, b.variant_matches);
+  return std::tuple(b.total_score, a.variant_matches, NamesLeftOver(a)) <
+         std::tuple(a.total_score, b.variant_matches, NamesLeftOver(b));
 }
 
 // The members of a run share its position but are different addresses.
@@ -110,23 +119,6 @@ void LowerOtherStreets(std::span<TQEMatch> results) {
   }
 }
 
-// Results that tie are cut off together, since nothing says which of them to show; only those that
-// tie with the best are cut in the order of the data.
-void TQEFinishResults(Search& search) {
-  std::vector<TQEMatch>& results = search.results;
-  TQEResolveRanges(search);
-  TQEDropSamePosition(results);
-  LowerOtherStreets(results);
-  std::ranges::stable_sort(results, RanksBefore);
-  const uint32_t limit = search.request.match_limit;
-  while (!search.pass.enough && results.size() > limit &&
-         RanksBefore(results.front(), results.back())) {
-    results.erase(std::ranges::lower_bound(results, results.back(), RanksBefore), results.end());
-  }
-  search.request.total = static_cast<uint32_t>(results.size());
-  if (results.size() > limit) results.resize(limit);
-}
-
 // --- Words that a result leaves over.
 
 // The kinds of term for which the address has no room any more.
@@ -154,6 +146,15 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   const uint16_t taken = TakenRoles(search, result.data);
   size_t words = 0;
   uint16_t group = 0;
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(search.profile.code);
+  // "Flat 3" may be Unit 3 of the data, but not the third floor.
+  auto is_left = [&](const TQETerm& term) {
+    const bool is_number = term.text.find_first_not_of("0123456789") == term.text.npos;
+    const std::string text = (is_number ? "#" : "") + term.text + ' ';
+    const house_numbers::TypedNumbers unit(habits, text);
+    if (!Has(term, kSubPremise) || unit.All().empty()) return !Has(term, taken);
+    return !house_numbers::MayName(unit, result.data);
+  };
   auto collect = [&](const TQETerm& term, std::string_view text) {
     if (text.ends_with('*')) text.remove_suffix(1);
     if (text.empty() || ++words > kMostUnmatchedWords) return;
@@ -166,7 +167,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   };
   for (const TQETerm& term : std::span(terms).first(result.first_matched_term)) {
     const bool is_name = result.premise_text_present && Has(term, kBuildingName);
-    if (is_name ? !BeginsName(term, result.data) : !Has(term, taken)) collect(term, term.text);
+    if (is_name ? !BeginsName(term, result.data) : is_left(term)) collect(term, term.text);
   }
   const TQETerm& first = terms[result.first_matched_term];
   if (result.offset != 0 && result.offset != TQEMatch::kNone && !Has(first, taken)) {
@@ -175,8 +176,35 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   }
   // "200 Main St Apt 99" has its unit behind the street.
   for (const TQETerm& term : std::span(terms).subspan(result.first_matched_term + 1U)) {
-    if (Has(term, kSubPremise) && (taken & kSubPremise) == 0) collect(term, term.text);
+    if (Has(term, kSubPremise) && is_left(term)) collect(term, term.text);
   }
+}
+
+// --- The end.
+
+// Results that tie are cut off together, since nothing says which of them to show; only those that
+// tie with the best are cut in the order of the data.
+void TQEFinishResults(Search& search) {
+  std::vector<TQEMatch>& results = search.results;
+  TQEResolveRanges(search);
+  TQEDropSamePosition(results);
+  LowerOtherStreets(results);
+  if (search.profile.unmatched_terms) {
+    for (TQEMatch& result : results) TQEAddUnmatchedTerms(search, result);
+  }
+  std::ranges::stable_sort(results, RanksBefore);
+  auto leaves_name = [&](const TQEMatch& result) {
+    return NamesLeftOver(results.front()) == 0 && NamesLeftOver(result) > 0 &&
+           result.total_score == results.front().total_score;
+  };
+  std::erase_if(results, leaves_name);
+  const uint32_t limit = search.request.match_limit;
+  while (!search.pass.enough && results.size() > limit &&
+         RanksBefore(results.front(), results.back())) {
+    results.erase(std::ranges::lower_bound(results, results.back(), RanksBefore), results.end());
+  }
+  search.request.total = static_cast<uint32_t>(results.size());
+  if (results.size() > limit) results.resize(limit);
 }
 
 }  // namespace
@@ -201,8 +229,6 @@ KXStatus TQECollectResults(Search& search) {
     return status;
   }
   TQEFinishResults(search);
-  if (!search.profile.unmatched_terms) return 0;
-  for (TQEMatch& result : search.results) TQEAddUnmatchedTerms(search, result);
   return 0;
 }
 

@@ -338,6 +338,15 @@ bool IsNeighbour(const Scan& scan, const LL2Data& data) {
          house_numbers::CompareHouse(habits, house, data) == house_numbers::Fit::kOtherAddition;
 }
 
+// "Flat 3" may be Unit 3 of the data, but not the third floor.
+bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(scan.search.profile.code);
+  return std::ranges::all_of(scan.Terms(), [&](const TQETerm& term) {
+    const std::string unit = term.text + ' ';  // which is not still being typed
+    return !Has(term, kSubPremise) || house_numbers::MayName({habits, unit}, data);
+  });
+}
+
 }  // namespace
 
 bool ChooseTypedMembers(const TQETermList& terms, LL2Data& data) {
@@ -380,7 +389,7 @@ void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
   const auto accepts = search.profile.accepts;
   if (accepts != nullptr && !accepts(data, scan.Terms(), scan.hit.matches)) return;
   if (DeepestWithFlag(data, kLevelSuppressed) != 0) return;
-  if (found && IsNeighbour(scan, data)) return;
+  if (found && (IsNeighbour(scan, data) || (scan.bare_unit && !HasTypedUnits(scan, data)))) return;
 
   const std::span<LL2MatchItem> items = found.value_or(std::span<LL2MatchItem>());
   PositionsCheck check;
