@@ -171,6 +171,8 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
+  // The town, and not the Sampleton District Council.
+  Expect("NZL", {{"14 queen street samp", "14 Sampleton 100"}});
   // The letter begins a town, and is not the B of 2 bis.
   Expect("FRX", {{"2 chemin du moulin, 96210 b",
                   "2 Chemin du Moulin Saint-Modèle 93 [b]|"

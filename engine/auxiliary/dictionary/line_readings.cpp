@@ -24,6 +24,7 @@ constexpr size_t kMostWordsOfName = 7;  // its house number among them
 
 // Of an unfinished word that is all there is; fewer letters begin too many names.
 constexpr size_t kShortestLoneStart = 3;
+constexpr dictionary::FilterElement kTowns[] = {{datafiles::kPlace}, {datafiles::kPostcode}};
 // What a house number can belong to.
 constexpr dictionary::FilterElement kNamedHouses[] = {
     {datafiles::kStreet}, {datafiles::kPremise}, {datafiles::kOrganisation}, {datafiles::kPoBox}};
@@ -197,6 +198,16 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
   if (has_house) terms.back().filter.assign(std::begin(kNamedHouses), std::end(kNamedHouses));
   Task task = line;
   task.terms = terms;
+  // Behind a street comes its town, rather than one of its firms that is called like the town.
+  if (terms.size() > 1 && last.filter.empty()) {
+    terms.back().filter.assign(std::begin(kTowns), std::end(kTowns));
+    TermSearch search(task);
+    RETURN_IF_ERROR(search.Run(line.request.differences));
+    *has_found_all = search.HasFoundAll();
+    // The B of "2 chemin du Moulin 96210 b" is no 2 bis.
+    if (*has_found_all || last_word < 2) return 0;
+    terms.back().filter.clear();
+  }
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));
   *has_found_all = search.HasFoundAll();
@@ -299,6 +310,8 @@ KXStatus SearchDictionary(const Task& line) {
         if (way->IsConvinced()) return 0;
       }
       if (differences > least) continue;
+      RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, &has_found_all));
+      if (has_found_all) return 0;
       RETURN_IF_ERROR(SearchDespitePostcode(task, by_name, &has_found_all));
       if (has_found_all) return 0;
     }

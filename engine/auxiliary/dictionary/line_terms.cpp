@@ -104,7 +104,7 @@ std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view 
 // "3 haupt*" for "haupt* 3": only the last word of a term may still be typed.
 void PutNumberInFront(const house_numbers::Habits& habits, std::string& term) {
   const size_t star = term.rfind("* ");
-  if (star == term.npos) return;
+  if (star == term.npos || star == 0) return;
   const house_numbers::TypedNumbers numbers(habits, term);
   const house_numbers::Number* house = numbers.House();
   if (house == nullptr || house->whole != kernel::Trim(std::string_view(term).substr(star + 1)))
