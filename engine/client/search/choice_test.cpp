@@ -121,6 +121,19 @@ TEST_F(Choice, AStreetIsNoSlipForAnotherOfItsTown) {
   EXPECT_EQ(client.Search("Molenweg 5,9998 ZB Proefdam"), "R5");
 }
 
+TEST_F(Choice, AnAmericanHouseIsNotLookedForInAnotherStreetThanTheTypedOne) {
+  Install("USA", "@set USA date=15/03/2026\n@order\nL1 L3 C1 S1 P1\n" +
+                     samples::SettingsLine("usa", "usa") +
+                     "@data\n"
+                     "L11:NY; L31:Anytown; C11:12395; S11:^Bay^St; P11:{2..8/2}\n"
+                     "L11:NY; L31:Anytown; C11:12395; S11:^May^St; P11:{42..48/2}\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client(
+      {.map = "USA", .engine = framework::kVerificationEngine, .scripted = false});
+  EXPECT_EQ(client.Search("42 Bay St,Anytown NY"), "P5");
+  EXPECT_EQ(client.Unused(), "42");
+}
+
 TEST_F(Choice, ANameMayEndWithTheCountrysAndACountyMayBeShort) {
   Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1\n" +
                      samples::SettingsLine("british", "gbr") +

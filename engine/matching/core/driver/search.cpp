@@ -199,7 +199,8 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 }
 
 bool IsUntypedFlat(const SLGInstance& instance, const SLGMatch& match) {
-  return instance.options.Country().flats_need_typing && HasUntypedFlat(match);
+  return instance.options.Country().flats_need_typing && !IsPartialOrAmbiguous(match) &&
+         HasUntypedFlat(match);
 }
 
 void AdjustOutcome(SLGInstance& instance) {
@@ -224,7 +225,8 @@ void AdjustOutcome(SLGInstance& instance) {
   }
   LowerConfidenceByCountry(instance, best);
   if (!IsPartialOrAmbiguous(best) && best.HasRecord()) LeaveOutOtherFlat(best);
-  if (best.figures.confidence == kHighConfidence && !IsPartialOrAmbiguous(best) &&
+  if (best.figures.confidence == kHighConfidence &&
+      (best.result_flags & ResultFlags::kAmbiguous) == 0 &&
       (IsUntypedFlat(instance, best) || SLGBestHasOtherName(instance))) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;

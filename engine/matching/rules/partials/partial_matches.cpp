@@ -7,6 +7,7 @@
 #include "engine/client/protocol/result_flags.h"
 #include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/data/record_queries.h"
+#include "engine/matching/core/driver/other_names.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/hooks.h"
 #include "engine/matching/rules/partials/equivalents.h"
@@ -316,7 +317,7 @@ KXStatus SLGConsiderPartials(SLGInstance& instance, uint32_t levels) {
       (wants(datafiles::kPoBox) && options.Country().boxes_can_be_partial)) {
     RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kPremiseLevel,
                                             options.Country().villages_are_addresses, &is_final));
-    if (is_final) return 0;
+    if (is_final && !SLGBestIsInOtherStreet(instance)) return 0;
   }
   if (wants(datafiles::kStreet))
     RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kStreetLevel, false, &is_final));
