@@ -241,6 +241,26 @@ TEST_P(Typing, TheListDependsOnThePlaceAndNotOnTheWayThere) {
   }
 }
 
+// After all places were shown, the next text shows all of its own.
+TEST(TypedownList, GoesOnShowingAllAfterALookIntoAPlace) {
+  const TestKernel kernel;
+  TestSearch search(
+      {.map = "GBR", .engine = kTypedownEngine, .catalogue = &catalogue::Everything()});
+  search.SetThreshold(3);
+  auto show_all = [&] {
+    search.Search("");
+    search.Refine("s");
+    search.StepIn("show all");
+  };
+  show_all();
+  const Lines all = search.Refine("e");
+  show_all();
+  search.StepIn("Samplebury");
+  search.StepOut();
+  EXPECT_EQ(search.Refine("e"), all);
+  EXPECT_GT(all.size(), 3u);
+}
+
 INSTANTIATE_TEST_SUITE_P(Samples, Typing,
                          testing::Values("AUS", "CAN", "DEU", "FRX", "GBN", "IRL", "LPG", "SGP",
                                          "USN"),

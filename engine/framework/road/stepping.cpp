@@ -207,7 +207,8 @@ KXStatus StepOut(UFInstance& instance) {
   const bool had_own_lists = search.bHandling || instance.crude != &instance.tBase;
   LeaveCrudeList(instance);
   const KXStatus status = UFEngineDispatch(instance, UFEngineStepOut{});
-  search.bShowAll = false;
+  const UFStepLevel* level = UFStepLevelCurrent(instance.steps);
+  search.bShowAll = level != nullptr && level->position == Position::kContinuation;
   RecallSearchText(instance);
   return status == kCannotStepOut && had_own_lists ? 0 : status;
 }
