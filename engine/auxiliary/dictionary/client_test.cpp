@@ -94,11 +94,17 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
                   "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 95 [9999 XA]"}});
+  // Whoever mistakes the state is sure of the street.
+  Expect("AUS", {{"unit 1, 44 collins parade, sampleton nsw",
+                  "Unit 1 44 Collins Parade Sampleton 86 [nsw]"}});
+  Expect("DEU", {{"05998 dorfstr 1", "1 Dorfstraße Musterstadt 100"},
+                 {"am muehlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt 100"}});
   // The numbers in a postcode are no houses.
   Expect("CAN", {{"j9z 2e5", "Rue de l'Église 100"},
                  {"rue principale j9z 2e5", "Rue Principale 66 [2e5]"}});
   // The data have other words for a flat, or none.
   Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 100"},
+                 {"16b high street", "14 A 16 B High Street Anytown 90"},
                  {"flat 7, rose house, high st", "Rose House High Street Anytown 66 [flat 7]"}});
   // Another house, or another street, has such a flat.
   Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"},
@@ -131,6 +137,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
           {"12 hihg street anytwn", "12 High Street Anytown 80"},
           {"flat 2 high street anytown", "Flat 2 25 Rose House High Street Anytown 95"},
           {"flat 2 25 high st anytown", "Flat 2 25 Rose House High Street Anytown 100"},
+          {"2 rose house high street", "Flat 2 25 Rose House High Street Anytown 93"},
           {"the red lion 21 high street samplebury", "The Red Lion 21 High Street Samplebury 100"},
           {"99 high street anytown", "High Street Anytown 66 [99]"},
           {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});

@@ -140,32 +140,50 @@ const Item* FindPostcode(const Task& task) {
   return nullptr;
 }
 
-// People know their street better than its postcode. An address that has all the rest as it was
-// typed comes before the misspelt names that could be meant at the postcode.
-KXStatus SearchDespitePostcode(const Task& line, const TermSearch& as_typed, bool* has_found_all) {
+// Looks for the rest of a line as it was typed, without a term that may be wrong.
+KXStatus SearchDespite(const Task& line, const Item* doubted, bool* has_found_all) {
   constexpr size_t kFewestTerms = 3;  // a street and its town say enough
-  const Item* postcode = FindPostcode(line);
   const bool is_exact =
       (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
-  if (is_exact || postcode == nullptr || line.terms.size() < kFewestTerms) return 0;
-  if (!as_typed.MayFailByOnly(static_cast<size_t>(postcode - line.terms.data()))) return 0;
+  if (is_exact || doubted == nullptr || line.terms.size() < kFewestTerms) return 0;
+  constexpr dictionary::FilterElement kPlaces[] = {{datafiles::kPlace}};
   Reading rest;
-  uint16_t item_of_postcode = 0;
+  uint16_t item_of_doubted = 0;
   for (uint16_t term = 0; term < line.terms.size(); ++term) {
     const uint16_t item = line.items_of_terms.empty() ? term : line.items_of_terms[term];
-    if (&line.terms[term] == postcode) {
-      item_of_postcode = item;
-    } else {
-      rest.Add(line.terms[term], item);
+    if (&line.terms[term] == doubted) {
+      item_of_doubted = item;
+      continue;
     }
+    // In the place of the wrong town there has to be another one.
+    const bool is_place = &line.terms[term] + 1 == doubted && !line.HasFormOfPostcode(*doubted);
+    Item kept = line.terms[term];
+    if (is_place && kept.filter.empty()) kept.filter.assign(std::begin(kPlaces), std::end(kPlaces));
+    rest.Add(kept, item);
   }
   Task task = rest.TaskFor(line);
-  task.doubted_postcode = postcode;
-  task.item_of_doubted = item_of_postcode;
+  task.doubted = doubted;
+  task.item_of_doubted = item_of_doubted;
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));
   *has_found_all = search.HasFoundAll();
   return 0;
+}
+
+// People know their street better than its postcode, and their town better than its state. An
+// address that has all the rest as it was typed comes before the misspelt names that could be meant
+// there.
+KXStatus SearchDespitePostcodeOrState(const Task& line, const TermSearch& as_typed,
+                                      bool* has_found_all) {
+  const Item* postcode = FindPostcode(line);
+  if (postcode != nullptr) {
+    const auto term = static_cast<size_t>(postcode - line.terms.data());
+    return as_typed.MayFailByOnly(term) ? SearchDespite(line, postcode, has_found_all) : 0;
+  }
+  const Item& last = line.terms.back();
+  const bool may_be_state = as_typed.UnknownTerms().empty() && last.filter.empty() &&
+                            std::ranges::none_of(last.text, kernel::IsDigit);
+  return may_be_state ? SearchDespite(line, &last, has_found_all) : 0;
 }
 
 // A term may only be missing when no typing error explains it. Otherwise the swapped letters of
@@ -282,7 +300,7 @@ KXStatus SearchDictionary(const Task& line) {
   if (has_found_all) return 0;
   RETURN_IF_ERROR(SearchForUnitsBelow(line, &has_found_all));
   if (has_found_all) return 0;
-  RETURN_IF_ERROR(SearchDespitePostcode(line, as_typed, &has_found_all));
+  RETURN_IF_ERROR(SearchDespitePostcodeOrState(line, as_typed, &has_found_all));
   if (has_found_all) return 0;
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(line));
@@ -312,7 +330,7 @@ KXStatus SearchDictionary(const Task& line) {
       if (differences > least) continue;
       RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, &has_found_all));
       if (has_found_all) return 0;
-      RETURN_IF_ERROR(SearchDespitePostcode(task, by_name, &has_found_all));
+      RETURN_IF_ERROR(SearchDespitePostcodeOrState(task, by_name, &has_found_all));
       if (has_found_all) return 0;
     }
     RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));

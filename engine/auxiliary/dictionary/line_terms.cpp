@@ -131,7 +131,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   if (IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue)) {
     BKCSplitAustralianTerm(term);
   }
-  SplitAtPostcode(rules.brenvik->spotPostcode, term);
+  SplitAtPostcode(rules, term);
   // These would end the term on its way to the server.
   std::ranges::replace_if(
       term, [](char c) { return c == '@' || c == '\0'; }, ' ');

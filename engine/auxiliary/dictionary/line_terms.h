@@ -50,7 +50,8 @@ void BKCSplitAustralianTerm(std::string& term);
 void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
 // Likewise "RR 1,Box 7": the route is a street, and the box a house along it.
 void SplitAtRuralBox(std::string& term);
-// And "Anytown,AB1 2CD" or "AB1 2CD,12 High St", where a postcode has both letters and digits.
-void SplitAtPostcode(std::span<const std::string> templates, std::string& term);
+// And "Anytown,AB1 2CD" or "AB1 2CD,12 High St", where a postcode has both letters and digits;
+// where no house number can lead, also "05999,Hauptstr 4".
+void SplitAtPostcode(const LineRules& rules, std::string& term);
 
 }  // namespace single_line

@@ -150,14 +150,15 @@ void SplitAtRuralBox(std::string& term) {
   if (is_route && kernel::StartsWithNoCase(text.substr(end), " box ")) term[end] = ',';
 }
 
-void SplitAtPostcode(std::span<const std::string> templates, std::string& term) {
+void SplitAtPostcode(const LineRules& rules, std::string& term) {
   constexpr size_t kMostWords = 2;
-  auto is_postcode = [&](std::string_view text) {
-    return std::ranges::any_of(text, kernel::IsDigit) &&
-           std::ranges::any_of(text, kernel::IsAnyLetter) &&
-           BKSMatchPostcodeTemplate(text, templates);
-  };
   const std::string_view text = term;
+  auto is_postcode = [&](std::string_view part) {
+    const bool may_be_house = !rules.habits->number_follows_street || !text.starts_with(part);
+    return std::ranges::any_of(part, kernel::IsDigit) &&
+           (!may_be_house || std::ranges::any_of(part, kernel::IsAnyLetter)) &&
+           BKSMatchPostcodeTemplate(part, rules.brenvik->spotPostcode);
+  };
   size_t start = text.size(), end = 0;
   for (size_t words = 0; words < kMostWords; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));

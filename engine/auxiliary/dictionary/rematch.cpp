@@ -53,7 +53,7 @@ bool HasHouseNumber(const LL2Data& data) {
 }
 
 bool Leftovers::Piece::IsOfOwnElement() const {
-  return match->TookPart() &&
+  return match->TookPart() && !leads_name &&
          (match->object == kPoBox || (match->object == kPremise && match->level > 0));
 }
 
@@ -85,6 +85,7 @@ std::string_view Leftovers::SetAside(size_t term, const BKSTermMatch& match) con
 }
 
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
+  matches_ = matches;
   pieces_.clear();
   parted_.clear();
   // Most searches find nothing, and never get here.
@@ -117,6 +118,8 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
     start += word.size() + 1;
   }
   if (piece.words.empty()) return;
+  piece.leads_name = match.TookPart() && NumbersOf(term).House() != nullptr &&
+                     task_.terms[term].text.starts_with(piece.text);
   ReadNumbers(piece);
   pieces_.push_back(std::move(piece));
 }
@@ -264,6 +267,12 @@ bool Leftovers::FollowsUnitWord(size_t term, const Number& number) const {
          house_numbers::NamesUnit(before.substr(kernel::WordStart(before, before.size())));
 }
 
+// "2 rose house high street" may have been cut into "2", "rose house" and "high street".
+bool Leftovers::PrecedesBuilding(size_t term) const {
+  return term + 1 < matches_.size() && matches_[term + 1].TookPart() &&
+         matches_[term + 1].object == kPremise;
+}
+
 // Whether the element may be what a word of a number names. Where a house has a number of its own,
 // the number before the street is no flat's; nor is the 12 of "12 bis" another house's, or "Level
 // 5" the Unit 5.
@@ -322,7 +331,8 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   if (!is_house) {
     // The lone 2 of "2, 14 High Street" is a unit's once the 14 is the house, and that of "2 Rose
     // House" if the building has one.
-    const bool is_alone = !piece.match->TookPart() && HasFoundHouse();
+    const bool is_alone =
+        !piece.match->TookPart() && (HasFoundHouse() || PrecedesBuilding(piece.term));
     const bool is_in_building = piece.match->TookPart() && piece.match->object == kPremise;
     return is_alone || is_in_building || FollowsUnitWord(piece.term, *number) ||
            !LL2HasTag(data, own);
@@ -330,7 +340,7 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   const Fit fit = house_numbers::CompareHouse(*task_.instance.habits, *number, data);
   const bool is_addition_typed = !kernel::IsDigit(piece.words[word].front()) ||
                                  piece.words[word].data() != number->value.data();
-  if (piece.is_parted) return fit == Fit::kWhole;
+  if (piece.is_parted) return fit >= (number->addition.empty() ? Fit::kWhole : Fit::kMoreInData);
   if (is_addition || is_addition_typed) return fit >= Fit::kMoreInData;
   const bool is_joined = piece.words[word].size() > number->value.size();
   // The 6 of a Dutch 2-6 is an addition.

@@ -64,6 +64,7 @@ class Leftovers {
     std::vector<house_numbers::Number> numbers = {};
     NumberOfWord number_of_word = {};
     bool is_parted = false, is_passed_over = false;
+    bool leads_name = false;  // the 7 of "7 Hinterhaus"
 
     const house_numbers::Number* NumberOf(size_t word) const {
       return number_of_word[word] != kNoNumber ? &numbers[number_of_word[word]] : nullptr;
@@ -85,12 +86,14 @@ class Leftovers {
                   const LL2Data& data) const;
   bool HasFoundHouse() const;
   bool FollowsUnitWord(size_t term, const house_numbers::Number& number) const;
+  bool PrecedesBuilding(size_t term) const;
   bool IsTaken(const LL2MatchItem& item) const;
   static bool HasEnoughOf(const Piece& piece, uint32_t covered);
   void ComparePiece(const Piece& piece, LL2Data& data, Fit& fit);
 
   const Task& task_;
   std::vector<house_numbers::TypedNumbers> typed_;
+  std::span<const BKSTermMatch> matches_;
   std::vector<Piece> pieces_;       // those that can fit the fewest elements first
   std::deque<std::string> parted_;  // the texts of pieces that are not as they were typed
   std::array<LL2MatchItem, 64> found_;

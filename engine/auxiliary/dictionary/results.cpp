@@ -306,7 +306,7 @@ class ResultMaker {
     size_t parts = report_->terms.size() + (task_.extra != nullptr);
     for (const BKSTermMatch& term : report_->terms) parts += !term.non_indexed_word.empty();
     unsigned sum = scores_.sum + candidate.fit.score;
-    if (task_.doubted_postcode != nullptr) {
+    if (task_.doubted != nullptr) {
       ++parts;
       sum += ScoreOfDoubtedPostcode(candidate.data);
     }
@@ -315,8 +315,7 @@ class ResultMaker {
 
   // Of several streets of that name the one with the most similar postcode comes first.
   unsigned ScoreOfDoubtedPostcode(const LL2Data& data) const {
-    const std::string_view typed = task_.doubted_postcode->text,
-                           own = ElementName(data, {kPostcode});
+    const std::string_view typed = task_.doubted->text, own = ElementName(data, {kPostcode});
     return BKGTermScore(typed, own, std::max<unsigned>(BKSEditDistance(typed, own), 1));
   }
 
@@ -343,8 +342,8 @@ class ResultMaker {
     for (UnmatchedText& each : unmatched) {
       name(each, task_.terms[each.term].text, task_.items_of_terms[each.term]);
     }
-    if (task_.doubted_postcode == nullptr) return;
-    name(unmatched.emplace_back(), task_.doubted_postcode->text, task_.item_of_doubted);
+    if (task_.doubted == nullptr) return;
+    name(unmatched.emplace_back(), task_.doubted->text, task_.item_of_doubted);
   }
 
   KXStatus Deliver(Candidate& candidate, Rank rank) {

@@ -120,8 +120,8 @@ struct Task {
   Outbox& outbox;
   // When items were cut into several terms: the item of each term.
   std::span<const uint16_t> items_of_terms = {};
-  // A term that is searched for the address despite it, because it may be wrong; and its item.
-  const Item* doubted_postcode = nullptr;
+  // A term that is left out because it may be wrong, and its item.
+  const Item* doubted = nullptr;
   uint16_t item_of_doubted = 0;
   // Terms that are only looked for below what the others name, and not in the dictionary.
   std::vector<uint16_t> below = {};

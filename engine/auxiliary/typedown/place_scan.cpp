@@ -60,7 +60,10 @@ class PlaceScan {
     uint32_t place_end = 0;
     RETURN_IF_ERROR(task_.instance.data->SubtreeEnd(place, &place_end));
     const bool is_large = place_end - place > kLargePlace;
-    if (is_large && !work_.Do(kStepsOfLookUp)) return 0;
+    if (is_large && !work_.Do(kStepsOfLookUp)) {
+      has_more_ = true;  // nobody knows
+      return 0;
+    }
     constexpr DDFElementCode kNamed[] = {{datafiles::kPremise},
                                          {datafiles::kOrganisation},
                                          {datafiles::kStreet},

@@ -28,11 +28,12 @@ constexpr Habits kHabits[] = {
     {.data_set = "USA", .has_directions = true},
     {.data_set = "FRX", .has_bis = true, .has_french_ordinals = true, .type_leads = true},
     {.data_set = "LUX", .has_bis = true, .has_french_ordinals = true, .type_leads = true},
-    {.data_set = "ESP", .type_leads = true},
-    {.data_set = "NLD", .hyphen = Hyphen::kAddition},
+    {.data_set = "ESP", .type_leads = true, .number_follows_street = true},
+    {.data_set = "NLD", .hyphen = Hyphen::kAddition, .number_follows_street = true},
+    {.data_set = "DEU", .number_follows_street = true},
     {.data_set = "SGP", .hyphen = Hyphen::kUnit},
     {.data_set = "SGF", .hyphen = Hyphen::kUnit},
-    {.data_set = "DNK", .has_sides = true}};
+    {.data_set = "DNK", .has_sides = true, .number_follows_street = true}};
 
 constexpr std::string_view kUnits[] = {
     "FLAT",    "FLT",       "UNIT",     "APT",         "APARTMENT", "APPARTEMENT", "APPT",

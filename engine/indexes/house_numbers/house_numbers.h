@@ -25,14 +25,15 @@ struct Habits {
   enum class Hyphen : uint8_t { kRange, kUnitAndHouse, kAddition, kUnit };
 
   std::string_view data_set;
-  Hyphen hyphen = Hyphen::kRange;    // what "3-10" is most likely
-  bool has_bis = false;              // "12B" is short for 12 bis, "12T" for 12 ter
-  bool has_directions = false;       // the N of "12 N Main St" belongs to the street
-  bool has_french_ordinals = false;  // "5e" is a word, and no house 5E
-  bool has_french_streets = false;   // it is a word in "5e Avenue", otherwise the house
-  bool has_sides = false;            // "1. th": the door to the right on the first floor
-  bool unit_goes_first = false;      // "2/25" is unit 2 of 25, and never house 2
-  bool type_leads = false;           // a street begins with its type: "Rue Haute"
+  Hyphen hyphen = Hyphen::kRange;      // what "3-10" is most likely
+  bool has_bis = false;                // "12B" is short for 12 bis, "12T" for 12 ter
+  bool has_directions = false;         // the N of "12 N Main St" belongs to the street
+  bool has_french_ordinals = false;    // "5e" is a word, and no house 5E
+  bool has_french_streets = false;     // it is a word in "5e Avenue", otherwise the house
+  bool has_sides = false;              // "1. th": the door to the right on the first floor
+  bool unit_goes_first = false;        // "2/25" is unit 2 of 25, and never house 2
+  bool type_leads = false;             // a street begins with its type: "Rue Haute"
+  bool number_follows_street = false;  // the 05999 of "05999 Hauptstr 4" is no house
 };
 const Habits& HabitsOf(std::string_view data_set);
 
