@@ -106,6 +106,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
   Expect("LPG", {{"apt 1, rose house", "1 Rose House High Street Anytown 100"},
                  {"16b high street", "14 A 16 B High Street Anytown 90"},
                  {"flat 7, rose house, high st", "Rose House High Street Anytown 66 [flat 7]"}});
+  Expect("AUG", {{"14 high street unit 1b, sampleton", "14 High Street Sampleton 77"}});
   // Another house, or another street, has such a flat.
   Expect("IRL", {{"11A sample road, dublin 4", "Sample Road Dublin 66 [11A]"},
                  {"flat 2 18 sample road", "Apartment 2 18 Sample Road Dublin 93"}});

@@ -66,6 +66,16 @@ bool Leftovers::Piece::IsHouseNumber() const {
   return match->TookPart() && !IsOfPlace() && std::ranges::any_of(text, kernel::IsDigit);
 }
 
+// The "unit" of "unit 1b" where the data have but 1B.
+bool Leftovers::Piece::IsWordOfFoundUnit(size_t word, uint32_t covered) const {
+  const Number* number = NumberOf(word);
+  if (number == nullptr || number->word.data() != words[word].data()) return false;
+  for (size_t other = 0; other < words.size(); ++other) {
+    if (NumberOf(other) == number && (covered >> other & 1) != 0) return true;
+  }
+  return false;
+}
+
 uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
   uint32_t bits = 0;
   for (size_t i = 0; i < words.size(); ++i) {
@@ -419,7 +429,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     const bool is_covered = (covered >> i & 1) != 0;
     ++(is_covered ? fit.covered : fit.uncovered);
     fit.passed_over += !is_covered && piece.is_passed_over;
-    if (!is_covered) (rest += rest.empty() ? "" : " ") += piece.words[i];
+    const bool is_left = !is_covered && !piece.IsWordOfFoundUnit(i, covered);
+    if (is_left) (rest += rest.empty() ? "" : " ") += piece.words[i];
   }
   const bool is_of_premise = piece.match->TookPart() && piece.match->object == kPremise;
   if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet) {

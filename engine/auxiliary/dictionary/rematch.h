@@ -74,6 +74,7 @@ class Leftovers {
     bool IsOfPlace() const;
     // The 12 of "12 High Street" is no part of a postcode or of Route 12.
     bool IsHouseNumber() const;
+    bool IsWordOfFoundUnit(size_t word, uint32_t covered) const;
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };
 
