@@ -261,6 +261,18 @@ TEST(TypedownList, GoesOnShowingAllAfterALookIntoAPlace) {
   EXPECT_GT(all.size(), 3u);
 }
 
+// Whoever types a building's name does not mean one of the firms in it.
+TEST(TypedownList, FindsABuildingAndNotTheFirmInIt) {
+  const TestKernel kernel;
+  TestSearch search(
+      {.map = "GBR", .engine = kTypedownEngine, .catalogue = &catalogue::Everything()});
+  search.Search("");
+  search.Refine("anytown");
+  search.StepIn("Anytown");
+  EXPECT_THAT(search.Refine("market house"),
+              testing::ElementsAre(testing::StartsWith("Market House, 42 High Street")));
+}
+
 INSTANTIATE_TEST_SUITE_P(Samples, Typing,
                          testing::Values("AUS", "CAN", "DEU", "FRX", "GBN", "IRL", "LPG", "SGP",
                                          "USN"),

@@ -168,6 +168,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"GBN", "anytown", "12 high", "12 High Street;"},
       {"USA", "12396", "RR 1 Box 7", "Box 7 RR 1;"},
       {"USA", "12396", "rr 2 box 16", "Box 16 RR 2;"},
+      {"USA", "12396", "RR1 Box7", "Box 7 RR 1;"},
       {"USA", "12396", "RR 1 B", "", kTypeTooMany},
       {"USA", "12395", "530 5th", "530 5th Ave E;"},
       {"USA", "12395", "104 main", "104 Main St;104 N Main St;104 S Main St;"},
@@ -183,6 +184,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"AUS", "sampleton", "1 High Street, Sampleton VIC 3998", "1 High Street;"},
       {"CAN", "saint-exemple", "case postale 7", "7;"},
       {"DEU", "musterstadt", "beispielhausen, dorfstr 1", "1 Dorfstraße;"},
+      {"DEU", "musterstadt", "05998 dorfstr 3", "3 Dorfstraße;"},
       // Without a street.
       {"GBR", "anytown", "flat 2, rose house", "25 Flat 2 High Street;"},
       {"GBR", "anytown", "rose house", "25 High Street;"},
@@ -190,6 +192,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       // Units, which people write before the house or behind the street.
       {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},
       {"NZL", "sampleton", "unit 3, 14 queen", "14 Unit 3 Queen Street;"},
+      {"GBR", "anytown", "flat 3", "", kTypeTooMany},
       {"CAN", "sampleville", "3-400 king", "400 Unit 3 King St W;"},
       {"GBR", "anytown", "25/2 high street", "25 Flat 2 High Street;"},
       {"USA", "anytown", "200 main st apt 2", "200 Apt 2 Main St;"},

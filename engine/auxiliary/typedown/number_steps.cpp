@@ -170,8 +170,20 @@ class NumberRetry {
     return task_.instance.ScansForBoxes() ? 0 : AddNumberedBoxes(task_, step_);
   }
 
+  // "RR 1 Box 7" for "RR1 Box7"
+  static std::string WithNumbersApart(std::string_view text) {
+    std::string spaced;
+    for (const char c : text) {
+      const bool begins_number =
+          kernel::IsDigit(c) && !spaced.empty() && kernel::IsAnyLetter(spaced.back());
+      (spaced += begins_number ? " " : "") += c;
+    }
+    return spaced;
+  }
+
   KXStatus TryRuralRoute() {
-    std::string_view rest = typed_;
+    const std::string spaced = WithNumbersApart(typed_);
+    std::string_view rest = spaced;
     const std::string_view first = TakeWord(rest);
     if (rest.empty()) {
       if (first.empty() || MayBeginRuralRoute(first)) AskForMore();

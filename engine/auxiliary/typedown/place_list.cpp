@@ -8,6 +8,7 @@
 #include "engine/auxiliary/typedown/names.h"
 #include "engine/auxiliary/typedown/server_instance.h"
 #include "engine/auxiliary/typedown/spellings.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -357,13 +358,15 @@ KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, std::string_vi
   return 0;
 }
 
-// "Beispielhausen, Dorfstraße 1". A number in front is rather the house's.
+// "Beispielhausen, Dorfstraße 1". A number in front may be the house's.
 KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_view& text) {
+  const bool may_be_house =
+      !house_numbers::HabitsOf(task.instance.settings.data_set).number_follows_street;
   for (size_t end = EndOfFirstWords(text); end > 0;) {
     const std::string_view first =
         text.substr(0, kernel::SkipBackWhile(text, end, std::not_fn(kernel::IsAlnum)));
     bool says_where = false;
-    if (std::ranges::none_of(first, kernel::IsDigit)) {
+    if (!may_be_house || std::ranges::none_of(first, kernel::IsDigit)) {
       RETURN_IF_ERROR(SaysWhere(task, place, first, true, &says_where));
     }
     if (says_where) {

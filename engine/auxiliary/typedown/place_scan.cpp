@@ -30,6 +30,7 @@ class PlaceScan {
     const house_numbers::TypedNumbers numbers(habits_, text), finished_numbers(habits_, finished);
     const bool has_name =
         !numbers.AreAll() && std::ranges::count_if(text, kernel::IsAnyLetter) >= kFewestLetters;
+    has_more_ |= numbers.AreAll();  // "apt 5" waits for its street
     if (!has_name) return 0;
     numbers_ = &numbers;
     finished_numbers_ = &finished_numbers;

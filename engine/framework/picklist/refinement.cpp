@@ -84,6 +84,7 @@ class Refiner {
 
  private:
   bool MayBeTyped(const DDFElementCode& element);
+  bool IsHidden(const DDFElementCode& element, std::string_view name) const;
   void MatchText(const SearchText& text, const DDFElementCode& element, std::string_view name,
                  uint32_t position, MatchItems& items);
   void MatchRange(const SearchText& text, const LL2Data& address, const LL2Level& level,
@@ -115,6 +116,7 @@ class Refiner {
   std::deque<SearchText> writings_;  // "17 a" for "17a", and "3 10" for "3-10"
   std::vector<std::pair<DDFElementCode, bool>> typeable_;  // what MayBeTyped has found out
 
+  std::string_view shown_ = {};  // the text of the entry being looked at
   std::array<LL2MatchItem, kMostItems> room_;
   std::span<LL2MatchItem> items_;  // of the address that matched last
 };
@@ -159,9 +161,18 @@ bool Refiner::MayBeTyped(const DDFElementCode& element) {
   return typeable;
 }
 
+// Typedown lists firms by their names alone: whoever types "sample house" there means the building,
+// and not the firm in it.
+bool Refiner::IsHidden(const DDFElementCode& element, std::string_view name) const {
+  const bool is_name_alone = keeps_scores_ && element.object == kPremise && !shown_.empty();
+  if (!is_name_alone) return false;
+  const size_t end = kernel::SkipWhile(name, 0, kernel::IsAlnum);
+  return kernel::FindNoCase(shown_, name.substr(0, end)) == std::string_view::npos;
+}
+
 void Refiner::MatchText(const SearchText& text, const DDFElementCode& element,
                         std::string_view name, uint32_t position, MatchItems& items) {
-  if (!MayBeTyped(element)) return;
+  if (!MayBeTyped(element) || IsHidden(element, name)) return;
   const size_t first = items.count;
   text.MatchElement(element, name, items);
   for (LL2MatchItem& item : items.All().subspan(first)) item.position = position;
@@ -374,6 +385,7 @@ void Refiner::Refine(const UFMatch& source) {
     return;
   }
 
+  shown_ = source.sPicklist;
   const bool is_refused = IsRefused(*source.ptData);
   const bool matched = !is_refused && Match(*source.ptData);
   if (matched) AddMatched(source);

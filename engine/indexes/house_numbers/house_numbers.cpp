@@ -699,7 +699,11 @@ bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
   constexpr DDFElementCode kHouse = {datafiles::kPremise, 0, 0};
   auto has = [&](const DDFElementCode& element, std::string_view text) {
     if (element.object != datafiles::kPremise || element == kHouse) return false;
-    const std::string_view name = datafiles::FirstName(text);
+    const std::string_view name = datafiles::FirstName(text), first = Runs{name}.Next();
+    const bool is_other_kind =
+        !typed.word.empty() && typed.word != "#" &&
+        (typed.counts == Counts::kFloor ? NamesUnit(first) : NamesFloor(first));
+    if (is_other_kind) return false;  // "Suite 2" is not on Level 2
     return Compare(habits, typed, name) >= Fit::kMoreInData ||
            (is_unfinished && BeginsRun(typed.value, Runs{name}));
   };
