@@ -256,9 +256,15 @@ KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
   return 0;
 }
 
-// Looks for some terms only below what the others name.
+// Looks for some terms only below what the others name. "12" and "Flat 2" name nothing by
+// themselves.
 KXStatus SearchBelow(const Task& line, std::vector<uint16_t> terms, bool* has_found_all) {
-  if (terms.empty() || terms.size() == line.terms.size()) return 0;
+  bool has_name = false;
+  for (uint16_t term = 0; term < line.terms.size(); ++term) {
+    const house_numbers::TypedNumbers numbers(*line.instance.habits, line.terms[term].text);
+    has_name |= std::ranges::count(terms, term) == 0 && !numbers.AreAll();
+  }
+  if (terms.empty() || !has_name) return 0;
   Task task = line;
   task.below = std::move(terms);
   TermSearch search(task);
