@@ -121,6 +121,26 @@ TEST_F(Choice, AStreetIsNoSlipForAnotherOfItsTown) {
   EXPECT_EQ(client.Search("Molenweg 5,9998 ZB Proefdam"), "R5");
 }
 
+TEST_F(Choice, AnUmlautTellsStreetsApart) {
+  Install("DNK", "@set DNK date=15/03/2026\n@order\nL2 C1 S1 P1\n" +
+                     samples::SettingsLine("dnk", "dnk") +
+                     "@data\n"
+                     "L21:Eksempelsted; C11:1098; S11:Bakkevej; P11:{1..5}\n"
+                     "L21:Eksempelsted; C11:1098; S11:Bækkevej; P11:{4..9}\n"
+                     "@dictionary\n");
+  const TestClient client({.map = "DNK", .scripted = false});
+  for (const auto& [typed, answer] :
+       std::initializer_list<Row>{{"Bakkevej 4,1098 Eksempelsted", "R9 Bakkevej 4"},
+                                  {"Bækkevej 4,1098 Eksempelsted", "R9 Bækkevej 4"},
+                                  {"Bækkevej 1,1098 Eksempelsted", "R5 "},
+                                  {"Bakkevej 9,1098 Eksempelsted", "R5 "}}) {
+    const std::string code = client.Search(kernel::FromUtf8(typed));
+    EXPECT_THAT(kernel::ToUtf8(code + " " + client.Lines()),
+                testing::StartsWith(std::string(answer)))
+        << typed;
+  }
+}
+
 TEST_F(Choice, AnAmericanHouseIsNotLookedForInAnotherStreetThanTheTypedOne) {
   Install("USA", "@set USA date=15/03/2026\n@order\nL1 L3 C1 S1 P1\n" +
                      samples::SettingsLine("usa", "usa") +

@@ -181,6 +181,17 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
 
 enum class Writing { kAsTyped, kInFormsOfData };
 
+// The client sends accented letters as plain ones, and some as two: Bækkevej as BAEKKEVEJ, which is
+// not Bakkevej. Who has no umlauts may type Muhlweg for Mühlweg.
+bool IsSameText(const RuleTerm& term, std::string_view known, std::string_view typed) {
+  constexpr uint32_t kUpperCase = 2;
+  if (!kernel::HasAccents(known) || kernel::HasAccents(typed))
+    return kernel::EqualFold(known, typed);
+  const auto language = static_cast<uint16_t>(term.instance.tables.common->language);
+  return kernel::Fold(kUpperCase, language, known) == typed ||
+         kernel::Fold(kUpperCase, 0, known) == typed;
+}
+
 bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writing) {
   const bool in_forms = writing == Writing::kInFormsOfData;
   TermTexts texts(term, element, in_forms ? " " : "");
@@ -195,7 +206,7 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (texts.entry->equivalent_form && element.object == datafiles::kPremise) {
     texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
   }
-  return kernel::EqualFold(texts.known, texts.typed);
+  return IsSameText(term, texts.known, texts.typed);
 }
 
 // --- Ranges of house numbers.
