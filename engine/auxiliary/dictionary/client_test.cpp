@@ -119,13 +119,19 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"av estacion 4 villaejemplo", "4 Avenida de la Estación Villaejemplo 100"}});
   Expect("SGP", {{"blk 36 contoh ave 3 unit 03-05", "36 #03-05 Contoh Avenue 3 100"},
                  {"990036 #03-05", "36 #03-05 Contoh Avenue 3 100"}});
-  Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"}});
+  Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"},
+                 {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt 83 [3]"},
+                 {"hauptstr. 2/2a, musterstadt", "2 Hauptstraße Musterstadt 77 [2 a]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},
                  {"12395-1003", "104 Main St Anytown 1003 100"},
                  {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005 100"},
                  {"3 elm st apt 5, 12395", "Elm St Anytown 50 [3] [apt 5]"},
+                 {"104 n main st apt 2, anytown",
+                  "104 Main St Anytown 1003 55 [n] [apt 2]|"
+                  "104 N Main St Anytown 1103 75 [apt 2]|"
+                  "104 S Main St Anytown 1203 55 [apt 2]"},
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
 

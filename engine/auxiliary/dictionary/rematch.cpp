@@ -147,13 +147,19 @@ void Leftovers::ReadNumbers(Piece& piece) const {
   if (piece.match->TookPart()) {
     const house_numbers::TypedNumbers own(*task_.instance.habits, piece.text);
     piece.numbers.assign(own.All().begin(), own.All().end());
+    auto next = whole.begin();  // "Hauptstr. 2/2a" has two that begin alike
     for (Number& number : piece.numbers) {
-      auto same = std::ranges::find(whole, number.value, &Number::value);
+      auto same = std::find_if(next, whole.end(),
+                               [&](const Number& other) { return other.value == number.value; });
       if (same == whole.end()) {
-        same = std::ranges::find_if(
-            whole, [&](const Number& other) { return other.value.starts_with(number.value); });
+        same = std::find_if(next, whole.end(), [&](const Number& other) {
+          return other.value.starts_with(number.value);
+        });
       }
-      if (same != whole.end()) number.counts = same->counts;
+      if (same != whole.end()) {
+        number.counts = same->counts;
+        next = same + 1;
+      }
       // The data may have words for units that nobody else knows: "Shed 10".
       const bool is_unit = piece.IsOfOwnElement() && number.counts == house_numbers::Counts::kHouse;
       if (is_unit) number.counts = house_numbers::Counts::kUnit;

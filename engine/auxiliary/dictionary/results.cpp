@@ -298,8 +298,9 @@ class ResultMaker {
     const auto whole_terms = std::ranges::count_if(terms_, [&](const BKSTermMatch& term) {
       return term.state == BKSTermMatch::State::kMatched && !(fit.lacks_house && IsFlat(term));
     });
-    return {static_cast<uint16_t>(whole_terms + fit.covered),
-            fit.covered > 0 ? fit.uncovered : uint16_t{0}};
+    // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
+    const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
+    return {static_cast<uint16_t>(whole_terms + fit.covered), static_cast<uint16_t>(left)};
   }
 
   uint16_t ScoreOf(const Candidate& candidate) const {

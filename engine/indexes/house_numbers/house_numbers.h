@@ -33,7 +33,7 @@ struct Habits {
   bool has_sides = false;              // "1. th": the door to the right on the first floor
   bool unit_goes_first = false;        // "2/25" is unit 2 of 25, and never house 2
   bool type_leads = false;             // a street begins with its type: "Rue Haute"
-  bool number_follows_street = false;  // the 05999 of "05999 Hauptstr 4" is no house
+  bool number_follows_street = false;  // "Hauptstr. 5/3": house 5, and no 05999 in front
 };
 const Habits& HabitsOf(std::string_view data_set);
 

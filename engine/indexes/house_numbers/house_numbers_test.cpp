@@ -70,6 +70,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"DEU", "Hauptstr. Nr.7", "house 7"},
       {"GBR", "12 No Man's Land", "house 12"},
       {"AUS", "2 / 14 High Street", "unit 2, house 14"},
+      {"DEU", "Hauptstr. 5/3", "house 5, unit 3"},
+      {"ESP", "Calle Mayor 5 / 3", "house 5, unit 3"},
       {"DEU", "Hauptstr. 5 / 2. Stock", "house 5, floor 2"},
       {"DEU", "Hauptstr. 5/2. Stock", "house 5, floor 2"},
       {"GBR", "9/1f2 Castle Terrace", "house 9, unit 1f2"},
@@ -107,7 +109,7 @@ TEST(HouseNumbers, MayStandBeforeOrBehindTheUnit) {
     return WithUnitFirst({HabitsOf(data_set), typed});
   };
   EXPECT_EQ(with_unit_first("GBR", "25/2 High St"), "2/25 High St");
-  EXPECT_EQ(with_unit_first("DEU", "Hauptstr. 7/3a"), "Hauptstr. 3a/7");
+  EXPECT_EQ(with_unit_first("GBR", "High St 7/3a"), "High St 3a/7");
   EXPECT_EQ(with_unit_first("AUS", "25/2 High St"), "");
   EXPECT_EQ(with_unit_first("GBR", "Flat 25/2 High St"), "");
   EXPECT_EQ(with_unit_first("GBR", "25, 2 High St"), "");
