@@ -54,6 +54,8 @@ std::string Lower(std::string_view text);
 bool EqualNoCase(std::string_view a, std::string_view b);
 // By base letter without case.
 bool EqualFold(std::string_view a, std::string_view b);
+// Whether each word of the text is also one of the other's, as by EqualFold.
+bool HoldsWords(std::string_view known, std::string_view text);
 int CompareNoCase(std::string_view a, std::string_view b);
 bool StartsWithNoCase(std::string_view text, std::string_view start);
 bool IsTrue(std::string_view text);

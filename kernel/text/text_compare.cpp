@@ -8,8 +8,10 @@
 #include <algorithm>
 #include <bit>
 #include <cstring>
+#include <functional>
 
 #include "kernel/text/characters.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace {
@@ -96,6 +98,21 @@ bool EqualNoCase(std::string_view a, std::string_view b) {
 bool EqualFold(std::string_view a, std::string_view b) {
   return std::equal(a.begin(), a.end(), b.begin(), b.end(),
                     [](char x, char y) { return FoldUpper(x) == FoldUpper(y); });
+}
+
+bool HoldsWords(std::string_view known, std::string_view text) {
+  auto take_word = [](std::string_view& rest) {
+    rest.remove_prefix(SkipWhile(rest, 0, std::not_fn(IsAlnum)));
+    const std::string_view word = rest.substr(0, SkipWhile(rest, 0, IsAlnum));
+    rest.remove_prefix(word.size());
+    return word;
+  };
+  for (std::string_view word = take_word(text); !word.empty(); word = take_word(text)) {
+    std::string_view rest = known, own = take_word(rest);
+    while (!own.empty() && !EqualFold(own, word)) own = take_word(rest);
+    if (own.empty()) return false;
+  }
+  return true;
 }
 
 namespace {

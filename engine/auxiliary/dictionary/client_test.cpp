@@ -170,6 +170,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
 TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
   Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown 80 [new]"}});
   Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt 95 [fo]"}});
+  Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample 73"}});
 }
 
 // What the dictionary does not know is looked for below the street or town.

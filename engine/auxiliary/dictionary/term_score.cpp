@@ -88,6 +88,17 @@ bool BKGLowConfidenceCheck(const BKGInitRequest& settings, uint16_t object, cons
          std::ranges::none_of(level.tags, holds_term);
 }
 
+// The E of "530 e 5th ave" is that of 5th Ave E, and "rd 1 mill road" is an address in RD 1.
+bool StandsInAddress(const LL2Data& data, std::string_view words) {
+  for (const LL2Object& object : data.objects) {
+    for (const LL2Level& level : object.levels) {
+      auto has_words = [&](const LL2Tag& tag) { return kernel::HoldsWords(tag.sTagData, words); };
+      if (std::ranges::any_of(level.tags, has_words)) return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
@@ -111,7 +122,8 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
       const std::string rest =
           ForComparing(searched.substr(0, start)) + ForComparing(searched.substr(end));
       const bool is_left_out = letters > most_letters && !rest.empty() &&
-                               BKSEditDistance(rest, name) + letters == distance;
+                               BKSEditDistance(rest, name) + letters == distance &&
+                               !StandsInAddress(data, words);
       if (!is_left_out) continue;
       longest = words;
       most_letters = letters;

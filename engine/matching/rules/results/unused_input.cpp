@@ -106,7 +106,9 @@ class UnusedAddressInput {
   }
   uint32_t BeforeStreet() const { return first_street_ ? UnusedFlags::kBeforeMatch : 0; }
 
-  bool IsAccountedFor(const Gap& gap) const { return HoldsWords(account_, TextOf(tokens_, gap)); }
+  bool IsAccountedFor(const Gap& gap) const {
+    return kernel::HoldsWords(account_, TextOf(tokens_, gap));
+  }
 
   size_t EndOfPremisePart() const;
   void Account(const Gap& gap);

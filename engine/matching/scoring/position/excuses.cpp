@@ -246,7 +246,7 @@ bool NamesOwnPlace(const LeftOver& left_over) {
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
       const bool is_neighbour = neighbours != 0 && level.number == 1 && tag.number == neighbours;
-      return !is_neighbour && HoldsWords(tag.sTagData, left_over.text) &&
+      return !is_neighbour && kernel::HoldsWords(tag.sTagData, left_over.text) &&
              (level.number > 0 || names_state(level, tag));
     });
   });
@@ -258,7 +258,7 @@ bool NamesOwnStreet(const LeftOver& left_over) {
   return std::ranges::any_of(std::array{"S11"_element, "S21"_element}, [&](const auto& element) {
     std::string name(datafiles::ElementName(left_over.record, element));
     std::ranges::replace(name, datafiles::kNextItem, ' ');
-    return HoldsWords(name, left_over.text);
+    return kernel::HoldsWords(name, left_over.text);
   });
 }
 
@@ -277,7 +277,8 @@ bool IsPartOfStreetInFull(const LeftOver& left_over) {
 // "Smith & Sons" for the firm of Smith & Sons Builders.
 bool NamesOwnFirm(const LeftOver& left_over) {
   return left_over.IsWholeToken() && !SLHHasDigit(left_over.text) &&
-         HoldsWords(datafiles::ElementName(left_over.record, "O11"_element), left_over.text);
+         kernel::HoldsWords(datafiles::ElementName(left_over.record, "O11"_element),
+                            left_over.text);
 }
 
 // The "de la" of "Rue de la Gare" at Rue Gare.
@@ -384,7 +385,8 @@ bool RepeatsPlace(const LL2Data& record, std::string_view text) {
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
       const std::string_view name = datafiles::FirstName(tag.sTagData);
-      return level.number > 0 && !name.empty() && HoldsWords(name, text) && HoldsWords(text, name);
+      return level.number > 0 && !name.empty() && kernel::HoldsWords(name, text) &&
+             kernel::HoldsWords(text, name);
     });
   });
 }
@@ -434,22 +436,6 @@ std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& s
     if (!is_misspelt && !is_type) kept.append(kept.empty() ? "" : " ").append(word);
   }
   return kept;
-}
-
-bool HoldsWords(std::string_view known, std::string_view text) {
-  while (!(text = SLGSkipToAlnum(text)).empty()) {
-    const std::string_view word = text.substr(0, SkipWhile(text, 0, IsAlnum));
-    text.remove_prefix(word.size());
-    bool is_known = false;
-    for (std::string_view rest = SLGSkipToAlnum(known); !rest.empty() && !is_known;
-         rest = SLGSkipToAlnum(rest)) {
-      const size_t length = SkipWhile(rest, 0, IsAlnum);
-      is_known = length == word.size() && kernel::EqualFold(rest.substr(0, length), word);
-      rest.remove_prefix(length);
-    }
-    if (!is_known) return false;
-  }
-  return true;
 }
 
 }  // namespace matching

@@ -51,7 +51,4 @@ bool IsTypeBeforeName(const LeftOver& left_over);
 // "Rllad" of "Station Rllad".
 std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street);
 
-// Whether each word of the text is also one of the other's.
-bool HoldsWords(std::string_view known, std::string_view text);
-
 }  // namespace matching
