@@ -297,6 +297,7 @@ TEST_F(LayoutPages, LinesKeepTheKeyboardWhileAMenuIsOpenAndEnterPressesTheButton
     closer.start(10);
     person.Press("Alt+F");
     ASSERT_TRUE(Administrator::Await([&was_open] { return was_open; }));
+    person.Settle();
     EXPECT_TRUE(lines.hasFocus());
 
     const int before = lines.LineCount();
