@@ -89,7 +89,8 @@ bool StandsForType(const SLGInstance& instance, std::string_view type, std::stri
 
 // Whether one word may be meant by the other: misspelt, cut short, or typed without a blank.
 bool MayMean(std::string_view known, std::string_view word) {
-  if (SLHHasDigit(word)) return kernel::EqualFold(known, word);
+  if (kernel::EqualFold(known, word)) return true;
+  if (SLHHasDigit(word)) return false;
   constexpr size_t kShortestPart = 3;
   const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
                     typed = kernel::Upper(kernel::Fold(0, 0, word));
@@ -105,7 +106,12 @@ bool MayMean(std::string_view known, std::string_view word) {
 std::string_view JoinedType(const SLGInstance& instance, std::string_view word) {
   const std::string plain = kernel::Upper(kernel::Fold(0, 0, word));
   const auto ends_word = [&](std::string_view type) {
-    return plain.size() > type.size() && plain.ends_with(kernel::Upper(kernel::Fold(0, 0, type)));
+    if (plain.size() <= type.size() || type.empty()) return false;
+    // Most types end with another letter; to fold them all would take longer than the search.
+    const char last = type.back();
+    const bool is_plain = static_cast<uint8_t>(last) < 0x80;
+    if (is_plain && kernel::ToUpper(last) != plain.back()) return false;
+    return plain.ends_with(kernel::Upper(kernel::Fold(0, 0, type)));
   };
   std::string_view longest;
   for (const std::string& type : instance.tables.shared->streetDesc.plain) {
@@ -116,6 +122,7 @@ std::string_view JoinedType(const SLGInstance& instance, std::string_view word) 
 
 bool HasOtherJoinedType(const SLGInstance& instance, std::string_view known,
                         std::string_view word) {
+  if (kernel::EqualFold(known, word)) return false;
   const std::string_view own = JoinedType(instance, known), typed = JoinedType(instance, word);
   return !own.empty() && !typed.empty() && !instance.tables.equivalences->AreFormsOfOne(own, typed);
 }
