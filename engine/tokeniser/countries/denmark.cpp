@@ -48,7 +48,7 @@ void ApplyDanishRules(TOKInstance& instance) {
     return std::any_of(tokens.begin() + static_cast<ptrdiff_t>(index) + 1, tokens.end(),
                        [](const TOKToken& token) { return !token.consumed; });
   };
-  for (size_t index = 0; follows_part(index); ++index) {
+  for (size_t index = 0; index < tokens.size() && follows_part(index); ++index) {
     if (tokens[index].consumed) continue;
     TidyBlanks(tokens[index]);
     if (!tokens[index].MayBe(datafiles::kPremise)) continue;
