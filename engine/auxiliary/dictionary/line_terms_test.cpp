@@ -67,6 +67,14 @@ TEST(LineTerms, AreRewrittenWhereARuleMayStand) {
   EXPECT_EQ(TermsOf(rules, "pobox7,p. o box 8,3a flat"), "PO Box 7|PO Box 8|flat 3a|");
 }
 
+TEST(LineTerms, LeaveOutWhatSaysThatANumberFollowsButKeepPostcodes) {
+  LineRules rules = RulesWith({});
+  EXPECT_EQ(TermsOf(rules, "No. 5 High St,NR2 0AB,Nr 7,NR2,D04 NR12"),
+            "5 High St|NR2 0AB|7|NR2|D04 NR12|");
+  rules.habits = &house_numbers::HabitsOf("NLD");
+  EXPECT_EQ(TermsOf(rules, "9999 NR 17,Dijkweg nr. 17"), "9999 NR 17|Dijkweg 17|");
+}
+
 TEST(LineTerms, AreSplitByNationalHabits) {
   const LineRules australia = RulesWith({}, DataSetKind::kAug);
   const std::pair<const char*, const char*> kCases[] = {

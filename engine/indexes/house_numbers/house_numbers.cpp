@@ -232,8 +232,8 @@ class Reader {
     std::string_view name = word.text.substr(0, name_end);
     while (name.ends_with('.')) name.remove_suffix(1);
     const bool is_glued = name_end < word.text.size();
-    const bool names_house =
-        kNumberWords.Has(name) || (habits_.hyphen == Hyphen::kUnit && IsOneOf(name, kBlocks));
+    const bool names_house = (kNumberWords.Has(name) && !IsOfPostcode(word, name_end)) ||
+                             (habits_.hyphen == Hyphen::kUnit && IsOneOf(name, kBlocks));
     if (names_house) {
       const Word house = is_glued ? WordFrom(word.start + name_end) : Next(word);
       return IsDigit(CharAt(house.text, 0)) ? ReadHouse(house, word.start) : word.end;
@@ -243,6 +243,19 @@ class Reader {
     Word number = word;
     number.text.remove_prefix(name_end);
     return ReadUnit(Counts::kUnit, word.start, name, number);
+  }
+
+  // The NR of "NR2 0AB", "D04 NR12" and "9999 NR 17" says nothing of the digits behind it.
+  bool IsOfPostcode(const Word& word, size_t name_end) const {
+    constexpr size_t kDutchDigits = 4;
+    const bool is_glued = name_end < word.text.size();
+    if (is_glued) {
+      const bool is_area =
+          !habits_.number_follows_street && IsSame(word.text.substr(0, name_end), "NR");
+      return is_area || IsDigit(CharAt(Next(word).text, 0));
+    }
+    const size_t before = kernel::SkipBackWhile(text_, word.start, kernel::IsSpace);
+    return before - kernel::SkipBackWhile(text_, before, IsDigit) == kDutchDigits;
   }
 
   // "st. tv", "stuen tv", "st.tv", "stuen" and, behind a house, "kl". Returns 0 for anything else.
