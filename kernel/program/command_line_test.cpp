@@ -54,7 +54,7 @@ TEST(CommandLine, TellsOptionsFromArguments) {
       {"-X", "-Q", {kUnknownOption, "", "-X"}},
       {"-QUIET", "-Q", {kUnknownOption, "", "-QUIET"}},
       {"-RUN:Z\xC3\xBCrich", "", {kArgumentKernel, "RUN", "Z\xFCrich"}},
-      {"-RUN:Łódź", "", {kArgumentKernel, "RUN", "?\363d?"}},
+      {"-RUN:Łódź", "", {kArgumentKernel, "RUN", "L\363dz"}},
       {"-INI:Łódź", "", {kArgumentKernel, "INI", "Łódź"}},
       {"-:x", "-Q", {kUnknownOption, "", "-:x"}},
   };

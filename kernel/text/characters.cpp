@@ -292,6 +292,18 @@ char32_t TakeUtf8(std::string_view& text) {
   return character;
 }
 
+// What stands for a character that Windows-1252 lacks: "Whangarei" for "Whangārei", and the plain
+// signs for the hyphens and blanks of word processors.
+char LookAlike(char32_t character) {
+  constexpr std::string_view kPlainLetters =  // of U+0100 to U+017F
+      "AaAaAaCcCcCcCcDdDdEeEeEeEeEeGgGgGgGgHhHhIiIiIiIiIi??JjKkkLlLlLlL"
+      "lLlNnNnNnnNnOoOoOo??RrRrRrSsSsSsSsTtTtTtUuUuUuUuUuUuWwYyYZzZzZzs";
+  if (character >= 0x100 && character < 0x180) return kPlainLetters[character - 0x100];
+  const bool is_hyphen = (character >= 0x2010 && character <= 0x2012) || character == 0x2212;
+  const bool is_blank = (character >= 0x2000 && character <= 0x200A) || character == 0x202F;
+  return is_hyphen ? '-' : is_blank ? ' ' : '?';
+}
+
 }  // namespace
 
 bool FromUtf8Exactly(std::string_view utf8, std::string* text) {
@@ -311,7 +323,7 @@ bool FromUtf8Exactly(std::string_view utf8, std::string* text) {
       out += static_cast<char>(0x80 + (place - kUnicode.begin()));
     } else {
       exact = false;
-      out += '?';
+      out += LookAlike(character);
     }
   }
   *text = std::move(out);

@@ -63,7 +63,8 @@ inline char FoldUpper(char c) { return static_cast<char>(kFoldUpper[static_cast<
 
 std::string Fold(uint32_t options, uint16_t language, std::string_view text);
 
-// Characters that Windows-1252 lacks become "?"; bytes that are no UTF-8 are taken as Windows-1252.
+// Letters that Windows-1252 lacks lose their accent, and other characters become "?". Bytes that
+// are no UTF-8 are taken as Windows-1252.
 std::string FromUtf8(std::string_view utf8);
 // As FromUtf8, but false when a character has no equivalent or the text is no UTF-8.
 bool FromUtf8Exactly(std::string_view utf8, std::string* text);

@@ -85,11 +85,11 @@ TEST(Characters, Utf8IsConvertedBothWaysAndDamageIsNoticed) {
   };
   const Case cases[] = {
       {"\xE2\x82\xAC 5", "\x80 5", true},
-      {"\xC5\x81\xC3\xB3"
-       "d\xC5\xBA",
-       "?\xF3"
-       "d?",
-       true},  // no such letters in Windows-1252
+      {"Łódź",
+       "L\xF3"
+       "dz",
+       true},                    // no such letters in Windows-1252
+      {"12‑14", "12-14", true},  // with the hyphen that does not break
       {"caf\xE9", "caf\xE9", false},
       {"\xC3", "\xC3", false},
       {"\xC0\xAF", "\xC0\xAF", false},          // overlong "/"

@@ -20,7 +20,7 @@ namespace {
 
 constexpr std::string_view kUsage =
     "Usage: lldbuild INPUT.set DIRECTORY       builds a data set\n"
-    "       lldbuild --list LIST.csv INPUT.set [LPG|AUS|CAN|DEU|NLD]\n"
+    "       lldbuild --list LIST.csv INPUT.set [SET]\n"
     "                                          makes its input of a list of addresses, and prints "
     "what it\n"
     "                                          did with rows that it changed or left out\n"
@@ -28,7 +28,10 @@ constexpr std::string_view kUsage =
     "       lldbuild --dump FILE [POSITION]    prints its records, or one of them\n"
     "       lldbuild --log FILE KEYFILE        prints an enciphered log of the engine\n"
     "How an input is written: share/zel/examples/gbr.set of the installation shows it, and\n"
-    "share/doc/zel/tools/lldbuild/input/data_set.h says it.\n";
+    "share/doc/zel/tools/lldbuild/input/data_set.h says it.\n"
+    "SET, whose place the list takes, is LPG unless it is named: ";
+
+std::string Usage() { return std::string(kUsage) + lldbuild::ListCountries() + "\n"; }
 
 int Fail(std::string_view what) {
   std::cerr << what << '\n';
@@ -89,7 +92,7 @@ int main(int argc, char** argv) {
   datafiles::RegisterModule();
   const std::string_view option = argc > 1 ? argv[1] : "";
   if (option == "--help" || option == "-h") {
-    std::cout << kUsage;
+    std::cout << Usage();
     return 0;
   }
   if (argc == 3 && !option.starts_with("-")) return Build(argv[1], argv[2]);
@@ -102,7 +105,7 @@ int main(int argc, char** argv) {
   const bool checks = option == "--check" && argc == 3;
   const bool dumps = option == "--dump" && (argc == 3 || position);
   if (!checks && !dumps) {
-    std::cerr << kUsage;
+    std::cerr << Usage();
     return 2;
   }
   const std::string file = argv[2];

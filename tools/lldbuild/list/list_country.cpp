@@ -60,6 +60,25 @@ constexpr ListCountry kCountries[] = {
      .small_words = " and of on the ",
      .streets = ListCountry::Streets::kTypeLast,
      .has_postcodes_of_towns = true},
+    {.data_set = "NZL",
+     .names = "New Zealand,NZ,Aotearoa",
+     .letters = "NZL",
+     .order = "X1 L1 L2 L3 L4 S1 S2 C1 B1 P1 P2 P3 O1",
+     .settings = "common.ini newzealand.ini nzl.ini",
+     .postcodes = "NNNN",
+     .county = "L11",
+     .town = "L21",
+     .village = "L31",
+     .house = "P21",
+     .unit = "P32",
+     .part = "P31",
+     .street = "S21",
+     .addition = "P12",
+     .round = "S11",
+     .flat = "Flat",
+     .small_words = " and of on the ",
+     .streets = ListCountry::Streets::kTypeLast,
+     .has_postcodes_of_towns = true},
     {.data_set = "DEU",
      .names = "Deutschland,Germany,DE,D",
      .letters = "DEU",
@@ -111,14 +130,14 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
     const size_t blank = whole.find(' ');
     std::string plain(whole);
     std::erase(plain, ' ');
-    // Spreadsheets take 01067 for a number.
-    if (plain == "NNNNN" && form == "NNNN") {
-      code.insert(0, 1, '0');
-      form = plain;
-    }
     if (form == plain) return blank == whole.npos ? code : code.insert(blank, " ");
   }
   return {};
+}
+
+std::string ListCountry::PostcodeInColumn(std::string_view text) const {
+  const std::string code = PostcodeOf(text);
+  return code.empty() ? PostcodeOf(std::string("0").append(text)) : code;
 }
 
 bool ListCountry::IsNamed(std::string_view text) const {

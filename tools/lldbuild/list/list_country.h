@@ -22,9 +22,12 @@ struct ListCountry {
   std::string_view order, settings;
   std::string_view postcodes;  // their forms, parted by commas: N is a digit, A a letter
 
-  // Elements; empty for what the data have no place for. Street, postcode, number and firm are S11,
-  // C11, P11 and O11 everywhere.
+  // Elements; empty for what the data have no place for. Postcode, number and firm are C11, P11 and
+  // O11 everywhere.
   std::string_view county, town, village, house, unit, part;
+  std::string_view street = "S11";
+  std::string_view addition = {};  // the A of number 14A, where it stands apart
+  std::string_view round = {};     // of rural deliveries: "RD 2"
 
   // Where addresses need theirs: the setting that lists them, or the list.
   std::string_view provinces = {};
@@ -37,6 +40,8 @@ struct ListCountry {
 
   // "AB1 2CD" for "ab12cd"; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;
+  // Also for what a spreadsheet took for a number: "01067" for "1067".
+  std::string PostcodeInColumn(std::string_view text) const;
   // Whether the text is one of its names, so that an address loses nothing without it.
   bool IsNamed(std::string_view text) const;
 };

@@ -26,18 +26,6 @@ char SeparatorOf(std::string_view text) {
       kSeparators, {}, [&](char separator) { return std::ranges::count(line, separator); });
 }
 
-// Welsh letters whose accents Windows-1252 lacks: "Tŷ Gwyn" is kept as "Ty Gwyn".
-std::string WithPlainWelsh(std::string cell) {
-  constexpr std::pair<std::string_view, char> kLetters[] = {
-      {"ŵ", 'w'}, {"Ŵ", 'W'}, {"ŷ", 'y'}, {"Ŷ", 'Y'}};
-  for (const auto& [accented, plain] : kLetters) {
-    for (size_t at = 0; (at = cell.find(accented, at)) != cell.npos;) {
-      cell.replace(at, accented.size(), 1, plain);
-    }
-  }
-  return cell;
-}
-
 // Data sets hold no longer texts.
 constexpr size_t kLongestCell = 1023;
 
@@ -52,7 +40,6 @@ class RowReader {
         const std::string cell = ReadCell();
         std::string text;
         const bool is_whole = kernel::FromUtf8Exactly(cell, &text) || !kernel::IsUtf8(cell);
-        if (!is_whole) text = kernel::FromUtf8(WithPlainWelsh(cell));
         TidyBlanks(text);
         if (!is_whole) row.simplified.push_back(text);
         row.cells.push_back(std::move(text));

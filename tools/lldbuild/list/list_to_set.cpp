@@ -224,7 +224,7 @@ void ListConverter::Unify(Row& row) {
                                                   : kernel::Upper(address.number);
   address.unit = kernel::Upper(address.unit);
   if (address.postcode.empty()) return;
-  const std::string code = country_.PostcodeOf(address.postcode);
+  const std::string code = country_.PostcodeInColumn(address.postcode);
   if (code.empty()) {
     row.changes.push_back(address.postcode + " to nothing, as it is no postcode");
     address.postcode.clear();
@@ -320,8 +320,13 @@ void ListConverter::TakeNeighboursCodes() {
 
 // Dutch numbers have their additions apart: "12 hs", "12a" and "12-3" are 12 with hs, A and 3.
 std::string ListConverter::NumberElement(const std::string& number) const {
-  if (!country_.unit.empty()) return AsElement("P11", {number});
   const size_t end = kernel::SkipWhile(number, 0, kernel::IsDigit);
+  const bool has_letter_apart = !country_.addition.empty() && end > 0 && end + 1 == number.size();
+  if (has_letter_apart) {
+    return AsElement("P11", {number.substr(0, end)}) +
+           AsElement(country_.addition, {number.substr(end)});
+  }
+  if (!country_.unit.empty()) return AsElement("P11", {number});
   std::string addition = number.substr(
       kernel::SkipWhile(number, end, [](char c) { return kernel::IsAmong(c, " -/,"); }));
   if (addition.empty()) return AsElement("P11", {number});
@@ -357,9 +362,9 @@ std::string ListConverter::LineOf(Row& row) const {
     line += element(country_.county, address.county);
   }
   return line + AsElement(country_.town, {address.town}) +
-         element(country_.village, address.locality) +
-         AsElement("S11", streets_->Parts(address.street)) + AsElement("C11", {address.postcode}) +
-         house;
+         element(country_.village, address.locality) + AsElement(country_.round, {address.round}) +
+         AsElement(country_.street, streets_->Parts(address.street)) +
+         AsElement("C11", {address.postcode}) + house;
 }
 
 void ListConverter::AddLine(Row& row, std::string& text) {

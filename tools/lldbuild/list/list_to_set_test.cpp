@@ -23,6 +23,8 @@ class List : public testing::Test {
                   "+esplanade,esp\n");
     folder_.Write("settings/australian.ini", "[Dictionary]\nQualifier+=east,e\n");
     folder_.Write("settings/aus.ini", "");
+    folder_.Write("settings/newzealand.ini", "");
+    folder_.Write("settings/nzl.ini", "");
     folder_.Write("settings/deu.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straße,Str.\n");
     folder_.Write("settings/nld.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straat,Str\n");
   }
@@ -174,6 +176,14 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Wattle Flat; S11:High^Street^East; C11:3999; P11:12; P41:Unit^C\n");
   EXPECT_EQ(Addresses("Address\n\"5 High St, Wattle Flat, NSW, 2999\"\n", "AUS"),
             "L21:Wattle Flat; S11:High^Street; C11:2999; P11:5\n");
+  EXPECT_EQ(Addresses("Address,Suburb,Town/City,Postcode\n"
+                      "3/14 Rātā St,,Whangārei,112\n"
+                      "14b RATA ST,R.D. 2,WHANGAREI,\n"
+                      "\"16 Rata Street, Unit 5\",Tikipunga,Whangārei,0112\n",
+                      "NZL"),
+            "L21:Whangarei; S21:Rata^Street; C11:0112; P11:14; P32:Flat^3\n"
+            "L21:Whangarei; S11:RD 2; S21:Rata^Street; C11:0112; P11:14; P12:B\n"
+            "L21:Whangarei; L31:Tikipunga; S21:Rata^Street; C11:0112; P11:16; P32:Unit^5\n");
   EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"
                       "Straße des 17. Juni 5 A;Hinterhaus;1067;Weißbach\n"
                       "HAUPTSTR. 7, Whg 3;;D-01067;WEISSBACH\n"

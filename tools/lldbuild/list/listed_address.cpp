@@ -182,6 +182,17 @@ std::string_view BoxOf(std::string_view part) {
   return std::ranges::count(kBoxes, before) > 0 ? part.substr(number) : std::string_view();
 }
 
+// "RD 2" for "R.D. 2" and "Rural Delivery 2", a round of the post; empty for what is none.
+std::string RoundOf(std::string_view place) {
+  const size_t number = kernel::SkipBackWhile(place, place.size(), kernel::IsDigit);
+  std::string before;
+  for (char c : place.substr(0, number)) {
+    if (kernel::IsAnyLetter(c)) before += kernel::ToUpper(c);
+  }
+  const bool is_round = number < place.size() && (before == "RD" || before == "RURALDELIVERY");
+  return is_round ? std::string("RD ").append(place.substr(number)) : std::string();
+}
+
 // "Flat 2" for "Flat No. 2", and "Unit B" for "Unit No. B".
 std::string WithoutNumberSigns(std::string_view part) {
   std::string text;
@@ -540,6 +551,14 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
     reader.Read(part.text, part.use == kRoad, part.use == kLine || !has_road);
   }
   reader.Finish();
+  if (!country_.round.empty()) {
+    const std::string places = std::exchange(address.locality, {});
+    for (std::string_view place : kernel::Split(places, ',')) {
+      const std::string round = RoundOf(kernel::Trim(place));
+      AppendPart(round.empty() ? address.locality : address.round,
+                 round.empty() ? kernel::Trim(place) : round);
+    }
+  }
   // Where houses have no units, their numbers have additions.
   if (country_.unit.empty() && !address.part.empty()) {
     address.number.append(" ").append(std::exchange(address.part, {}));

@@ -23,7 +23,7 @@ struct ListedAddress {
   std::string unit_type, unit;  // "Flat" and "2"
   std::string part;             // of a house, by name: "Garden Flat"
   std::string house, number;    // "Rose House" and "14"
-  std::string box, street, locality, town, county, postcode;
+  std::string box, round, street, locality, town, county, postcode;
   // How a field was read that may mean something else, or is not kept: "12/14 to houses 12-14".
   std::vector<std::string> doubts;
 };
