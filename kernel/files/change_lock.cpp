@@ -2,16 +2,31 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <vector>
 
 #include "kernel/error.h"
 #include "kernel/files/path.h"
 #include "kernel/files/patience.h"
 
 namespace kernel {
+namespace {
+
+// The folders that this thread has locked, as descriptors.
+thread_local std::vector<int> locked_folders;
+
+bool IsSameFolder(int a, int b) {
+  struct stat first, second;
+  return fstat(a, &first) == 0 && fstat(b, &second) == 0 && first.st_dev == second.st_dev &&
+         first.st_ino == second.st_ino;
+}
+
+}  // namespace
 
 ChangeLock::ChangeLock(const std::string& full_name) {
   std::string host_path;
@@ -21,14 +36,22 @@ ChangeLock::ChangeLock(const std::string& full_name) {
   const std::filesystem::path file = std::filesystem::weakly_canonical(host_path, missing);
   folder_ = open(file.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder_ == -1) return;
+  const auto is_locked = [this](int locked) { return IsSameFolder(locked, folder_); };
+  if (std::ranges::any_of(locked_folders, is_locked)) return;
   // A file system without such locks lets everybody go on.
   const bool is_free = TryForSomeSeconds([&] {
     return flock(folder_, LOCK_EX | LOCK_NB) == 0 || (errno != EWOULDBLOCK && errno != EINTR);
   });
-  if (!is_free) status_ = KXReportError(kFileInUse, full_name.c_str());
+  if (!is_free) {
+    status_ = KXReportError(kFileInUse, full_name.c_str());
+    return;
+  }
+  locked_folders.push_back(folder_);
+  is_outermost_ = true;
 }
 
 ChangeLock::~ChangeLock() {
+  if (is_outermost_) std::erase(locked_folders, folder_);
   if (folder_ != -1) close(folder_);
 }
 

@@ -9,8 +9,8 @@
 namespace kernel {
 
 // Waits some seconds for whoever has it. The lock is on the file's folder, since ReplaceFile puts a
-// new file in the place of the old one: a thread that has the lock must not ask for another in that
-// folder.
+// new file in the place of the old one. A thread that has the lock may ask for it again, as the
+// servers of a process do when their caller has it.
 class ChangeLock {
  public:
   explicit ChangeLock(const std::string& full_name);
@@ -26,6 +26,7 @@ class ChangeLock {
 
  private:
   int folder_ = -1;
+  bool is_outermost_ = false;
   KXStatus status_ = 0;
 };
 

@@ -2,10 +2,15 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
+#include <atomic>
+#include <thread>
+
 #include "apps/zelsetup/model/testing/test_editor.h"
 #include "engine/transport/housekeeping/server_config.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/list.h"
 #include "kernel/text/text.h"
+#include "kernel/thread.h"
 
 namespace zelsetup {
 namespace {
@@ -368,6 +373,48 @@ TEST_F(Editing, ASaveKeepsWhatOthersHaveWrittenMeanwhile) {
                           "-[Orders]GBRCapitaliseItem=C11"));
   EXPECT_EQ(editor_.Layout("GBR", "Imported").address_lines.size(), 1);
   EXPECT_FALSE(model_.IsModified());
+}
+
+TEST_F(Editing, WhatOthersHaveWrittenForALineFollowsItToItsNewNumber) {
+  OpenAndSettle();
+  copy_.Set("Orders", "GBRPasteConvert3", "Yes\nAnytown = A");
+  editor_.Layout("GBR", "Orders").InsertAddressLine({}, 0);
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("Orders", "GBRPasteConvert3"), "");
+  EXPECT_EQ(copy_.Value("Orders", "GBRPasteConvert4"), "Yes\nAnytown = A");
+
+  copy_.Set("Orders", "GBRPasteConvert4", "Yes\nAnytown = B");
+  KXLayout& orders = editor_.Layout("GBR", "Orders");
+  std::swap(orders.address_lines[2], orders.address_lines[3]);
+  orders.InsertAddressLine({}, static_cast<int>(orders.address_lines.size()));
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("Orders", "GBRPasteConvert3"), "Yes\nAnytown = B");
+  EXPECT_EQ(copy_.Value("Orders", "GBRPasteConvert4"), "");
+}
+
+TEST_F(Editing, NothingIsLostThatIsWrittenInTheMiddleOfASave) {
+  OpenAndSettle();
+  const std::string name = copy_.folder.Path("kxwserve.ini");
+  std::atomic<bool> is_over = false;
+  Lines written;
+  std::thread installer([&] {
+    const KXThreadAttachment attached;
+    while (!is_over) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      const kernel::ChangeLock lock(name);
+      KXIni file = kernel::IniFromText(copy_.Text());
+      written.push_back("Key" + std::to_string(written.size()));
+      EXPECT_EQ(kernel::IniSetLines(file, "Installer", written.back().c_str(), {"1"}), 0);
+      EXPECT_EQ(KXIniSave(file, name.c_str()), 0);
+    }
+  });
+  for (int i = 0; i < 8; ++i) {
+    editor_.Layout("GBR", "Orders").comment = std::to_string(i);
+    EXPECT_EQ(model_.Save(), 0);
+  }
+  is_over = true;
+  installer.join();
+  EXPECT_EQ(kernel::IniKeys(kernel::IniFromText(copy_.Text()), "Installer"), written);
 }
 
 TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {

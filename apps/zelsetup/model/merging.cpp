@@ -2,10 +2,12 @@
 
 #include <algorithm>
 #include <new>
+#include <optional>
 #include <unordered_set>
 
 #include "apps/zelsetup/model/section_keys.h"
 #include "kernel/error.h"
+#include "kernel/ini/server_keys.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -14,7 +16,19 @@ namespace {
 
 constexpr char kLineCount[] = "AddressLineCount";
 constexpr std::string_view kLines = "AddressLine", kExtraLines = "AddenzaLines";
-constexpr std::string_view kPasteKeys = "Paste";
+// What is said of one address line has the line's number behind it.
+constexpr const char* kKeysOfLine[] = {"PasteLine", "PasteSelect", "PasteConvert", "PasteIgnore"};
+
+// Each line of these is an entry of its own, and several programs add to them.
+constexpr struct {
+  const char* key;
+  bool has_ids;  // no two entries begin with the same field
+} kSharedLists[] = {{kHotKeyList, false},
+                    {kernel::kDataMappingsKey, true},
+                    {kernel::kInstalledDataKey, true},
+                    {kernel::kNewInstalledDataKey, false},
+                    {kernel::kPreviousInstalledDataKey, false},
+                    {kernel::kAllInstalledDataKey, false}};
 
 using Keys = std::unordered_set<std::string, kernel::HashNoCase, kernel::SameNoCase>;
 
@@ -40,24 +54,92 @@ std::string GroupOf(const std::string& key) {
   return lines == key.npos ? key : key.substr(0, lines) + std::string(kLines);
 }
 
-// "GBRPasteConvert3" belongs to the third line, which may be the fourth by now.
-bool HasMovedWithItsLine(const std::string& key, const Keys& changed) {
-  const size_t paste = kernel::FindNoCase(key, kPasteKeys);
-  return paste != key.npos && kernel::IsDigit(key.back()) &&
-         changed.contains(key.substr(0, paste) + kLineCount);
+std::vector<Lines> AddressLines(SectionKeys keys) {
+  constexpr int kMostLines = 1000;
+  std::vector<Lines> lines(std::clamp(keys.Number(kLineCount, 0), 0, kMostLines));
+  for (size_t i = 0; i < lines.size(); ++i) {
+    lines[i] = keys.All(std::string(kLines) + std::to_string(i + 1));
+  }
+  return lines;
 }
 
-// Each layout has an entry of its own in the list of hot keys.
-Lines MergeLists(const Lines& origin, const Lines& edited, Lines current) {
+// Where each line of `before` stands afterwards; none for one that has gone. Of the town's line in
+// {street, town, postcode} an edit to {name, street, town, postcode} makes the third.
+std::vector<std::optional<size_t>> PlacesAfter(const std::vector<Lines>& before,
+                                               const std::vector<Lines>& after) {
+  std::vector<std::optional<size_t>> places(before.size());
+  std::vector<bool> is_taken(after.size());
+  const auto take = [&](size_t from, size_t to) {
+    places[from] = to;
+    is_taken[to] = true;
+  };
+  const size_t shorter = std::min(before.size(), after.size());
+  size_t same = 0;
+  for (; same < shorter && before[same] == after[same]; ++same) take(same, same);
+  for (size_t from = before.size(), to = after.size(); from > same && to > same; take(from, to)) {
+    if (before[--from] != after[--to]) break;
+  }
+
+  const auto take_free = [&](auto fits) {
+    for (size_t from = same; from < before.size(); ++from) {
+      for (size_t to = same; to < after.size() && !places[from]; ++to) {
+        if (!is_taken[to] && fits(from, to)) take(from, to);
+      }
+    }
+  };
+  take_free([&](size_t from, size_t to) { return before[from] == after[to]; });
+  // As many lines as before: these were edited where they stand.
+  if (before.size() == after.size()) take_free([](size_t, size_t) { return true; });
+  return places;
+}
+
+KXStatus MoveKeysOfLines(SectionKeys keys, const std::vector<Lines>& lines_after) {
+  const auto places = PlacesAfter(AddressLines(keys), lines_after);
+  for (const std::string key : kKeysOfLine) {
+    std::vector<Lines> moved(std::max(places.size(), lines_after.size()));
+    for (size_t line = 0; line < places.size(); ++line) {
+      if (places[line]) moved[*places[line]] = keys.All(key + std::to_string(line + 1));
+    }
+    for (size_t line = 0; line < moved.size(); ++line) {
+      RETURN_IF_ERROR(keys.Set(key + std::to_string(line + 1), moved[line]));
+    }
+  }
+  return 0;
+}
+
+// Where an edit has moved lines, what was said of them under their old numbers moves along.
+KXStatus FollowLines(const KXIni& edited, const std::string& section, const KXIni& origin,
+                     const KXIni& current) {
+  for (const std::string& key : kernel::IniKeys(edited, section.c_str())) {
+    const size_t count = kernel::FindNoCase(key, kLineCount);
+    if (count == key.npos) continue;
+    const auto keys_in = [&](const KXIni& text) {
+      return SectionKeys(text, section, key.substr(0, count));
+    };
+    const std::vector<Lines> lines = AddressLines(keys_in(edited));
+    if (AddressLines(keys_in(origin)) == lines) continue;
+    RETURN_IF_ERROR(MoveKeysOfLines(keys_in(current), lines));
+    RETURN_IF_ERROR(MoveKeysOfLines(keys_in(origin), lines));
+  }
+  return 0;
+}
+
+Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool has_ids) {
   const auto lacks = [](const Lines& lines, const std::string& line) {
     return std::ranges::count(lines, line) == 0;
   };
   std::erase_if(current, [&](const std::string& line) {
-    return lacks(edited, line) && !lacks(origin, line);
+    return line.empty() || (lacks(edited, line) && !lacks(origin, line));
   });
   for (size_t place = 0; place < edited.size(); ++place) {
-    if (!lacks(origin, edited[place]) || !lacks(current, edited[place])) continue;
-    current.insert(current.begin() + std::min(place, current.size()), edited[place]);
+    const std::string& line = edited[place];
+    if (!lacks(origin, line) || !lacks(current, line) || (line.empty() && !current.empty()))
+      continue;
+    std::erase_if(current, [&](const std::string& other) {
+      return has_ids && lacks(edited, other) &&
+             kernel::EqualNoCase(kernel::FirstField(other), kernel::FirstField(line));
+    });
+    current.insert(current.begin() + std::min(place, current.size()), line);
   }
   return current;
 }
@@ -76,10 +158,13 @@ KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current
   // Of a layout that somebody else has removed, its editor keeps all.
   const bool is_whole = !HasSection(current, section);
   for (const std::string& key : KeysOf(edited, current, section)) {
-    if (!is_whole && !groups.contains(GroupOf(key)) && !HasMovedWithItsLine(key, changed)) continue;
-    const bool is_list = kernel::EqualNoCase(key, kHotKeyList) && !is_whole;
+    if (!is_whole && !groups.contains(GroupOf(key))) continue;
+    const auto list = std::ranges::find_if(
+        kSharedLists, [&](const auto& known) { return kernel::EqualNoCase(known.key, key); });
+    const bool is_merged = !is_whole && list != std::end(kSharedLists);
     RETURN_IF_ERROR(target.Set(
-        key, is_list ? MergeLists(before.All(key), now.All(key), target.All(key)) : now.All(key)));
+        key, is_merged ? MergeLists(before.All(key), now.All(key), target.All(key), list->has_ids)
+                       : now.All(key)));
   }
   return 0;
 }
@@ -107,8 +192,10 @@ KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current) {
   for (const std::string& section : kernel::IniSections(origin)) {
     if (!HasSection(edited, section)) KXIniDeleteSection(current, section.c_str());
   }
+  const KXIni moved_origin = CopyOf(origin);
   for (const std::string& section : kernel::IniSections(edited)) {
-    RETURN_IF_ERROR(ApplyToSection(origin, edited, current, section));
+    RETURN_IF_ERROR(FollowLines(edited, section, moved_origin, current));
+    RETURN_IF_ERROR(ApplyToSection(moved_origin, edited, current, section));
   }
   return 0;
 }

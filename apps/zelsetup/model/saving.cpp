@@ -97,10 +97,11 @@ KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&
   // What some servers have taken must not be undone by the next save.
   if (status != 0 && status != kNotMirrored) return status;
 
-  SectionKeys sent(current, kDefaultSection);
-  for (const KXIni& text : {remote_.PrivateCopy(), common_, others_}) {
+  RETURN_IF_ERROR(ApplyEdits(before, current, others_));
+  SectionKeys now(others_, kDefaultSection);
+  for (const KXIni& text : {remote_.PrivateCopy(), common_}) {
     SectionKeys keys(text, kDefaultSection);
-    for (const char* key : kKeysOfInstalledData) RETURN_IF_ERROR(keys.Set(key, sent.All(key)));
+    for (const char* key : kKeysOfInstalledData) RETURN_IF_ERROR(keys.Set(key, now.All(key)));
   }
   return status;
 }

@@ -10,10 +10,13 @@
 #include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/texts.h"
 #include "engine/transport/housekeeping/edited_config.h"
+#include "engine/transport/housekeeping/server_config.h"
 #include "gui/framework/base/error_log.h"
 #include "gui/framework/base/exception.h"
 #include "gui/framework/comms/comms_client.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/ini/server_keys.h"
+#include "kernel/text/text.h"
 #include "kernel/thread.h"
 
 namespace zelsetup {
@@ -73,6 +76,16 @@ KXStatus ReadFileAt(const std::string& address, CHkcRemote& remote) {
   SharedConnection connection;
   RETURN_IF_ERROR(ConnectTo(address, connection));
   return remote.Reconnect(std::move(connection));
+}
+
+// Reads a file that is about to be changed. While `lock` lives, no other program of this computer
+// writes it; a server's file can only be read and written soon after one another.
+KXStatus ReadToChange(const std::string& address, CHkcRemote& remote,
+                      std::optional<kernel::ChangeLock>& lock) {
+  if (kernel::EqualNoCase(address, kLocalAddress)) {
+    RETURN_IF_ERROR(lock.emplace(HKSServerConfigName()).Status());
+  }
+  return ReadFileAt(address, remote);
 }
 
 struct ServerAnswer {
@@ -161,8 +174,9 @@ KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
 }
 
 KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration, Lines& refused) {
+  std::optional<kernel::ChangeLock> lock;
   CHkcRemote remote;
-  RETURN_IF_ERROR(ReadFileAt(file.address, remote));
+  RETURN_IF_ERROR(ReadToChange(file.address, remote, lock));
   const KXIni current = remote.ServedText();
   KXIni text = CopyOf(configuration);
   // Another server may have kept the save waiting since this file was seen.
@@ -188,8 +202,9 @@ bool IsLocked(const KXIni& configuration) {
 }
 
 KXStatus WriteLockOn(const std::string& address, bool locked) {
+  std::optional<kernel::ChangeLock> lock;
   CHkcRemote remote;
-  RETURN_IF_ERROR(ReadFileAt(address, remote));
+  RETURN_IF_ERROR(ReadToChange(address, remote, lock));
   const KXIni text = CopyOf(remote.ServedText());
   RETURN_IF_ERROR(SetLockIn(text, locked));
   return remote.ReplaceServedText(text);

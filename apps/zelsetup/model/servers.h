@@ -11,6 +11,9 @@
 
 namespace zelsetup {
 
+// The servers of this process.
+inline constexpr char kLocalAddress[] = "KXLOCAL:";
+
 // Seconds since 1970 at the last save to all servers.
 inline constexpr char kMirrorTimeKey[] = "MirrorTime";
 // "TRUE" while an editor is at work.

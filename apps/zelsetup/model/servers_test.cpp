@@ -106,6 +106,7 @@ TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll)
   ASSERT_EQ(editor.Open(), 0);
   for (const char* key : keys_of_data) servers_[2].copy.Set("KXDefault", key, "gbr,/of/the/third");
   servers_[0].copy.Set("KXDefault", "DataMappings", "GBR,UK,GBR\nGBN,Names,GBR+GBRNAM");
+  servers_[2].copy.Set("KXDefault", "DataMappings", "GBR,UK,GBR\nGBT,Twin,GBR");
   servers_[1].copy.Set("Bills", "GBRConfigured", "200");
   servers_[2].copy.Set("Imported", "GBRConfigured", "200");
   servers_[2].copy.Set("Orders", "GBRPasteLine2", "{Tab}");
@@ -119,7 +120,8 @@ TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll)
     EXPECT_THAT(OnEach("Orders", "GBRComment"), Each(edit));
     EXPECT_THAT(OnEach("Orders", "GBRCapitaliseItem"), Each(HasSubstr("L21")));
     EXPECT_THAT(OnEach("Orders", "GBRPasteLine2"), Each("{Tab}"));
-    EXPECT_THAT(OnEach("KXDefault", "DataMappings"), Each(HasSubstr("GBN,Names")));
+    EXPECT_THAT(OnEach("KXDefault", "DataMappings"),
+                Each("GBR,UK,GBR\nGBT,Twin,GBR\nGBN,Names,GBR+GBRNAM"));
     EXPECT_THAT(OnEach("Bills", "GBRConfigured"), Each("200"));
     EXPECT_THAT(OnEach("Imported", "GBRConfigured"), Each("200"));
     for (const char* key : keys_of_data) {
@@ -174,6 +176,7 @@ TEST_F(ServerThreads, AChangeOfTheMappingsReachesAllWithoutUnsavedEdits) {
   ASSERT_EQ(editor.Open(), 0);
   editor.Layout("GBR", "Orders").comment = "Unsaved";
   editor.Preview();
+  servers_[2].copy.Set("KXDefault", "DataMappings", "GBR,United Kingdom,GBR\nGBT,Twin,GBR");
   const Lines mappings = {"GBR,UK,GBR", "GBN,Names,GBR+GBRNAM"};
   auto change = [&](KXIni& current) {
     return SectionKeys(current, kDefaultSection).Set("DataMappings", mappings);
@@ -181,10 +184,14 @@ TEST_F(ServerThreads, AChangeOfTheMappingsReachesAllWithoutUnsavedEdits) {
   ASSERT_EQ(editor.model.ChangeServerKeys(change), 0);
   ASSERT_EQ(editor.model.Reload(), 0);
 
-  EXPECT_THAT(OnEach("KXDefault", "DataMappings"), Each(kernel::Join(mappings, "\n")));
   EXPECT_THAT(OnEach("Orders", "GBRComment"), Each("Of server 1"));
   EXPECT_EQ(editor.Layout("GBR", "Orders").comment, "Unsaved");
   EXPECT_NE(editor.model.FindDataMap("GBN"), nullptr);
+  for (int saves = 0; saves < 2; ++saves) {
+    EXPECT_THAT(OnEach("KXDefault", "DataMappings"),
+                Each("GBR,UK,GBR\nGBN,Names,GBR+GBRNAM\nGBT,Twin,GBR"));
+    ASSERT_EQ(editor.model.Save(), 0);
+  }
 }
 
 TEST_F(ServerThreads, TheEditorStartsWhileAnyServerAnswers) {

@@ -19,7 +19,6 @@ using namespace zelsetup;
 
 namespace {
 
-constexpr char kLocalAddress[] = "KXLOCAL:";
 constexpr uint16_t kLocalConnections = 10;
 
 KXStatus Restate(KXStatus status, gui::TextId context) {
