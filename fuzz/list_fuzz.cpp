@@ -24,7 +24,7 @@ void ReadAddresses(std::span<const lldbuild::ListRow> rows, const lldbuild::List
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   // Types stand behind a street's name, at either end, or within its word.
-  for (const char* data_set : {"LPG", "CAN", "DEU"}) {
+  for (const char* data_set : {"LPG", "CAN", "DEU", "IRL", "NZL"}) {
     try {
       const auto rows = lldbuild::ReadListRows({reinterpret_cast<const char*>(data), size});
       if (!rows.empty()) ReadAddresses(rows, *lldbuild::ListCountryOf(data_set));

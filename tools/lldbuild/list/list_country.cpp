@@ -59,7 +59,7 @@ constexpr ListCountry kCountries[] = {
      .flat = "Unit",
      .small_words = " and of on the ",
      .streets = ListCountry::Streets::kTypeLast,
-     .has_postcodes_of_towns = true},
+     .postcodes_of = ListCountry::Postcodes::kStreets},
     {.data_set = "NZL",
      .names = "New Zealand,NZ,Aotearoa",
      .letters = "NZL",
@@ -78,7 +78,29 @@ constexpr ListCountry kCountries[] = {
      .flat = "Flat",
      .small_words = " and of on the ",
      .streets = ListCountry::Streets::kTypeLast,
-     .has_postcodes_of_towns = true},
+     .postcodes_of = ListCountry::Postcodes::kStreets},
+    {.data_set = "IRL",
+     .names = "Ireland,IE,Republic of Ireland,Eire,Éire",
+     .letters = "IRL",
+     .order = "X1 L1 L2 L3 L4 S1 S2 S3 B1 P1 P2 O1 C1",
+     .settings = "common.ini irl.ini",
+     .postcodes = "ANN A***,ANA A***",
+     .county = "L11",
+     .town = "L21",
+     .village = "L31",
+     .house = "P12",
+     .unit = "P21",
+     .part = "P21",
+     .provinces =
+         "Co. Carlow\nCo. Cavan\nCo. Clare\nCo. Cork\nCo. Donegal\nCo. Dublin\nCo. Galway\nCo. "
+         "Kerry\nCo. Kildare\nCo. Kilkenny\nCo. Laois\nCo. Leitrim\nCo. Limerick\nCo. "
+         "Longford\nCo. Louth\nCo. Mayo\nCo. Meath\nCo. Monaghan\nCo. Offaly\nCo. Roscommon\nCo. "
+         "Sligo\nCo. Tipperary\nCo. Waterford\nCo. Westmeath\nCo. Wexford\nCo. Wicklow",
+     .flat = "Apartment",
+     .small_words = " an and na of on the ",
+     .streets = ListCountry::Streets::kTypeLast,
+     .postcodes_of = ListCountry::Postcodes::kAddresses,
+     .has_plain_streets = true},
     {.data_set = "DEU",
      .names = "Deutschland,Germany,DE,D",
      .letters = "DEU",
@@ -94,7 +116,7 @@ constexpr ListCountry kCountries[] = {
      .flat = "Whg",
      .small_words = " am an auf bei dem den der des die im in ob und vor von zu zum zur ",
      .number_follows_street = true,
-     .has_postcodes_of_towns = true,
+     .postcodes_of = ListCountry::Postcodes::kStreets,
      .language = 49},
     {.data_set = "NLD",
      .names = "Nederland,Netherlands,The Netherlands,NL",
@@ -111,6 +133,14 @@ constexpr ListCountry kCountries[] = {
      .flat = "",
      .small_words = " aan bij de den der en het in op te ten ter van voor ",
      .number_follows_street = true}};
+
+// "Cork" for "Co. Cork", "Co.Cork" and "County Cork".
+std::string_view WithoutCounty(std::string_view name) {
+  for (std::string_view word : {"County ", "Co.", "Co "}) {
+    if (kernel::StartsWithNoCase(name, word)) return kernel::Trim(name.substr(word.size()));
+  }
+  return name;
+}
 
 }  // namespace
 
@@ -130,7 +160,11 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
     const size_t blank = whole.find(' ');
     std::string plain(whole);
     std::erase(plain, ' ');
-    if (form == plain) return blank == whole.npos ? code : code.insert(blank, " ");
+    const auto fits = [](char c, char wanted) {
+      return c == wanted || (wanted == '*' && c != ' ');
+    };
+    if (std::ranges::equal(form, plain, fits))
+      return blank == whole.npos ? code : code.insert(blank, " ");
   }
   return {};
 }
@@ -155,8 +189,11 @@ Provinces::Provinces(std::string_view rows) {
 }
 
 const std::vector<std::string>* Provinces::Find(std::string_view text) const {
+  const std::string_view wanted = WithoutCounty(text);
   for (const std::vector<std::string>& names : provinces_) {
-    if (std::ranges::any_of(names, [&](const auto& name) { return kernel::EqualFold(name, text); }))
+    if (std::ranges::any_of(names, [&](const auto& name) {
+          return kernel::EqualFold(WithoutCounty(name), wanted);
+        }))
       return &names;
   }
   return nullptr;
@@ -175,15 +212,18 @@ const std::vector<std::string>* Provinces::FindAlsoShort(std::string_view text) 
 }
 
 std::string Provinces::TakeFrom(std::string& text, bool may_be_all) const {
+  std::string code;
+  size_t end = text.size();  // of what stands before it: of "Kinsale Co. Cork" not "Kinsale Co."
   for (size_t start = text.size(); start > 0;) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
     const std::vector<std::string>* found = Find(std::string_view(text).substr(start));
     if (found == nullptr || (start == 0 && !may_be_all)) continue;
-    text.resize(start);
-    kernel::TrimInPlace(text);
-    return found->front();
+    code = found->front();
+    end = start;
   }
-  return {};
+  text.resize(end);
+  kernel::TrimInPlace(text);
+  return code;
 }
 
 const ListCountry* ListCountryOf(std::string_view data_set) {

@@ -15,6 +15,12 @@ struct ListCountry {
     kTypeLast,  // High^Street and High^Street^North
     kCanadian   // ^Main^St^N and Rue^Principale, with the short forms of English types
   };
+  // What has one and the same postcode.
+  enum class Postcodes {
+    kSides,  // a part of a side of a street
+    kStreets,
+    kAddresses  // each has its own
+  };
 
   std::string_view data_set;  // "LPG"
   std::string_view names;     // of the country, parted by commas; the first is its element X11
@@ -34,9 +40,10 @@ struct ListCountry {
   std::string_view flat;         // what a unit is called that has only a number
   std::string_view small_words;  // of names in capitals: " of the "
   Streets streets = Streets::kWhole;
-  bool number_follows_street = false;   // Hauptstraße 5
-  bool has_postcodes_of_towns = false;  // and not of streets
-  uint16_t language = 44;               // a dialling code: in 49 "ö" may be written "oe"
+  bool number_follows_street = false;  // Hauptstraße 5
+  Postcodes postcodes_of = Postcodes::kSides;
+  bool has_plain_streets = false;  // Main Street is one part
+  uint16_t language = 44;          // a dialling code: in 49 "ö" may be written "oe"
 
   // "AB1 2CD" for "ab12cd"; empty for what is none of its postcodes.
   std::string PostcodeOf(std::string_view text) const;

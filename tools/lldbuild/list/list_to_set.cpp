@@ -22,6 +22,8 @@ namespace {
 
 constexpr std::string_view kMark = "# Made of a list by lldbuild --list, which replaces this file.";
 
+using Postcodes = ListCountry::Postcodes;
+
 constexpr size_t kLongestLine = 1023;  // as a data set's texts
 
 // "High Street" for "HIGH STREET". Small words within a name stay small: "Ashby-on-Wold".
@@ -108,8 +110,10 @@ class ListConverter {
     ReadRows();
     for (Row& row : rows_) Unify(row);
     ShareCounties();
-    ShareCodes();
-    TakeNeighboursCodes();
+    if (country_.postcodes_of != Postcodes::kAddresses) {
+      ShareCodes();
+      TakeNeighboursCodes();
+    }
     std::string text = Head();
     for (Row& row : rows_) AddLine(row, text);
     Write(text);
@@ -284,7 +288,7 @@ void ListConverter::TakeNeighboursCodes() {
   };
   std::unordered_map<std::string, std::vector<House>> sides;
   const auto side_of = [&](const ListedAddress& address, int number) {
-    const bool is_odd = !country_.has_postcodes_of_towns && number % 2 != 0;
+    const bool is_odd = country_.postcodes_of == Postcodes::kSides && number % 2 != 0;
     return kernel::Join({address.county, address.town, address.locality, address.street}, "|") +
            (is_odd ? "|odd" : "");
   };
@@ -302,7 +306,7 @@ void ListConverter::TakeNeighboursCodes() {
     const auto side = sides.find(side_of(row.address, number));
     if (number <= 0 || !row.address.postcode.empty() || side == sides.end()) continue;
     std::span<const House> neighbours = side->second;
-    if (!country_.has_postcodes_of_towns) {
+    if (country_.postcodes_of == Postcodes::kSides) {
       const auto next = std::ranges::lower_bound(neighbours, number, {}, &House::number);
       if (next == neighbours.begin() || next == neighbours.end()) continue;
       neighbours = std::span(next - 1, 2);
@@ -361,10 +365,11 @@ std::string ListConverter::LineOf(Row& row) const {
   } else {
     line += element(country_.county, address.county);
   }
+  const std::vector<std::string> street =
+      country_.has_plain_streets ? std::vector{address.street} : streets_->Parts(address.street);
   return line + AsElement(country_.town, {address.town}) +
          element(country_.village, address.locality) + AsElement(country_.round, {address.round}) +
-         AsElement(country_.street, streets_->Parts(address.street)) +
-         AsElement("C11", {address.postcode}) + house;
+         AsElement(country_.street, street) + AsElement("C11", {address.postcode}) + house;
 }
 
 void ListConverter::AddLine(Row& row, std::string& text) {

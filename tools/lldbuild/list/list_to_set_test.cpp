@@ -25,6 +25,7 @@ class List : public testing::Test {
     folder_.Write("settings/aus.ini", "");
     folder_.Write("settings/newzealand.ini", "");
     folder_.Write("settings/nzl.ini", "");
+    folder_.Write("settings/irl.ini", "");
     folder_.Write("settings/deu.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straße,Str.\n");
     folder_.Write("settings/nld.ini", "[Common]\nSpecialAbbrevs=[STREETS]\n+E,Straat,Str\n");
   }
@@ -184,6 +185,18 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Whangarei; S21:Rata^Street; C11:0112; P11:14; P32:Flat^3\n"
             "L21:Whangarei; S11:RD 2; S21:Rata^Street; C11:0112; P11:14; P12:B\n"
             "L21:Whangarei; L31:Tikipunga; S21:Rata^Street; C11:0112; P11:16; P32:Unit^5\n");
+  EXPECT_EQ(Addresses("Address 1,Address 2,Town,County,Eircode\n"
+                      "Apt. 7,\"Mill House, 12 Main St\",Kinsale,Co.Cork,p17wfc5\n"
+                      "Apt. 8,\"Mill House, 12 Main St\",KINSALE,COUNTY CORK,\n"
+                      "\"Hillview, Knockbrack\",,Kinsale Co. Cork,,\n",
+                      "IRL"),
+            "L21:Kinsale; S11:Main Street; C11:P17 WFC5; P11:12; P12:Mill House; P21:Apartment 7\n"
+            "L21:Kinsale; S11:Main Street; P11:12; P12:Mill House; P21:Apartment 8\n"
+            "L21:Kinsale; S11:Knockbrack; P12:Hillview\n");
+  EXPECT_EQ(Addresses("Address\n\"5 Main Street, Swords, Dublin\"\n", "IRL"),
+            "L21:Swords; S11:Main Street; P11:5\n");
+  EXPECT_EQ(Addresses("Address\n\"5 Main Street, Dublin, K67 V0FA\"\n", "IRL"),
+            "L21:Dublin; S11:Main Street; C11:K67 V0FA; P11:5\n");
   EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"
                       "Straße des 17. Juni 5 A;Hinterhaus;1067;Weißbach\n"
                       "HAUPTSTR. 7, Whg 3;;D-01067;WEISSBACH\n"

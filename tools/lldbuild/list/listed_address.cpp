@@ -69,9 +69,11 @@ constexpr struct {
                     {"postalcode", kCode},
                     {"zip", kCode},
                     {"zipcode", kCode},
+                    {"eircode", kCode},
                     {"province", kCounty},
                     {"prov", kCounty},
                     {"state", kCounty},
+                    {"county", kCounty},
                     // German
                     {"firma", kFirm},
                     {"wohnung", kFlat},
@@ -532,7 +534,12 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
     if (kernel::EqualNoCase(address.county, address.town)) address.county.clear();
   }
   if (address.county.empty()) {
-    address.county = provinces.TakeFrom(last(), !has_town);
+    // "5 Main Street, Dublin" has the town that is called like its county.
+    last();
+    const std::string_view above = parts.size() > 1 ? parts[parts.size() - 2].text : nothing;
+    const bool follows_street =
+        streets.HasType(kernel::Trim(above.substr(kernel::SkipWhile(above, 0, kernel::IsDigit))));
+    address.county = provinces.TakeFrom(last(), !has_town && !follows_street);
   } else if (const auto* names = provinces.FindAlsoShort(address.county)) {
     address.county = names->front();
   } else if (!country_.provinces.empty()) {
@@ -558,6 +565,9 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
       AppendPart(round.empty() ? address.locality : address.round,
                  round.empty() ? kernel::Trim(place) : round);
     }
+  }
+  if (!address.unit.empty() && country_.unit == country_.part) {
+    AppendPart(address.part, address.unit_type + " " + std::exchange(address.unit, {}));
   }
   // Where houses have no units, their numbers have additions.
   if (country_.unit.empty() && !address.part.empty()) {
