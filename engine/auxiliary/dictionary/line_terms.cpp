@@ -1,6 +1,7 @@
 #include "engine/auxiliary/dictionary/line_terms.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/auxiliary/dictionary/texts.h"
 #include "kernel/error.h"
@@ -31,22 +32,38 @@ std::vector<dictionary::FilterElement> BKCEncodeFilter(const DDFBrenvikRecord& r
   return filter;
 }
 
-// "16 A Queen Street" and "16-A" are number 16A: the dictionary would take the letter for a part of
-// the street's name. At the end of a line it may still begin one: "40 h".
-void JoinAddition(const house_numbers::Habits& habits, bool ends_line, std::string& term) {
-  if (std::ranges::none_of(term, kernel::IsDigit)) return;
-  const house_numbers::TypedNumbers numbers(habits, term);
-  const house_numbers::Number* house = numbers.House();
-  const bool may_go_on = ends_line && house != nullptr && term.ends_with(house->whole);
-  const std::string joined = house_numbers::WithAdditionJoined(numbers);
-  if (!may_go_on && !joined.empty()) term = joined;
-}
+// A term while it is rewritten. Most terms stay as they were typed, so its numbers are read once,
+// and anew only when the text has changed.
+class TermText {
+ public:
+  TermText(const house_numbers::Habits& habits, std::string_view text) : text_(text) {
+    numbers_.emplace(habits, text_);
+  }
+  TermText(const TermText&) = delete;
+  TermText& operator=(const TermText&) = delete;
+
+  const house_numbers::TypedNumbers& Numbers() const { return *numbers_; }
+  // An empty text stands for no change.
+  void Change(std::string text) {
+    if (text.empty() || text == text_) return;
+    const house_numbers::Habits& habits = numbers_->ReadBy();
+    text_ = std::move(text);
+    numbers_.emplace(habits, text_);
+  }
+  std::string Take() { return std::move(text_); }
+
+ private:
+  std::string text_;
+  std::optional<house_numbers::TypedNumbers> numbers_;
+};
+
+// These rewrite a term, and return an empty text where there is nothing to change.
 
 // "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave".
-std::string WithoutHouseWords(const house_numbers::Habits& habits, std::string_view typed) {
+std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
   std::string text;
+  const std::string_view typed = numbers.Text();
   const char* end = typed.data();
-  const house_numbers::TypedNumbers numbers(habits, typed);
   for (const house_numbers::Number& number : numbers.All()) {
     const bool has_word =
         number.counts == house_numbers::Counts::kHouse && number.value.data() > number.whole.data();
@@ -54,17 +71,17 @@ std::string WithoutHouseWords(const house_numbers::Habits& habits, std::string_v
     text.append(end, number.whole.data());
     end = number.value.data();
   }
-  return text.append(end, typed.data() + typed.size());
+  return end == typed.data() ? text : text.append(end, typed.data() + typed.size());
 }
 
 // "30 Elm St #B", "B/30 Elm St" and "Havnegade 9 st tv": the B would be lost in the street's name,
 // as a term keeps no sign, and "st tv" lead to a house that has it. So the unit gets a term of its
 // own.
-std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view typed) {
+std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
   using house_numbers::Counts;
   using house_numbers::Number;
+  const house_numbers::Habits& habits = numbers.ReadBy();
   const bool has_plain_units = habits.hyphen == house_numbers::Habits::Hyphen::kUnit;
-  const house_numbers::TypedNumbers numbers(habits, typed);
   const std::span<const Number> all = numbers.All();
   auto has_door = [&](const Number& number) {
     return &number != &all.back() && (&number)[1].counts == Counts::kDoor;
@@ -79,7 +96,8 @@ std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view 
   };
   const auto unit = std::ranges::find_if(all, stands_apart);
   const bool has_postcode = has_plain_units && all.size() > 1;
-  if (unit == all.end() || (numbers.AreAll() && !has_postcode)) return std::string(typed);
+  if (unit == all.end() || (numbers.AreAll() && !has_postcode)) return {};
+  const std::string_view typed = numbers.Text();
   const Number& last = has_door(*unit) ? unit[1] : *unit;
   const auto start = static_cast<size_t>(unit->whole.data() - typed.data());
   const auto end = static_cast<size_t>(last.whole.data() - typed.data()) + last.whole.size();
@@ -101,27 +119,48 @@ std::string WithUnitApart(const house_numbers::Habits& habits, std::string_view 
                     : std::string(before).append(",").append(own).append(",").append(rest);
 }
 
-// "3 haupt*" for "haupt* 3": only the last word of a term may still be typed.
-void PutNumberInFront(const house_numbers::Habits& habits, std::string& term) {
-  const size_t star = term.rfind("* ");
-  if (star == term.npos || star == 0) return;
-  const house_numbers::TypedNumbers numbers(habits, term);
+// The parts between commas, trimmed.
+template <typename Visit>
+void ForEachPart(std::string_view text, Visit visit) {
+  while (true) {
+    const size_t comma = std::min(text.find(','), text.size());
+    visit(kernel::Trim(text.substr(0, comma)));
+    if (comma == text.size()) return;
+    text.remove_prefix(comma + 1);
+  }
+}
+
+// "16 A Queen Street" and "16-A" are number 16A: the dictionary would take the letter for a part of
+// the street's name. At the end of a line it may still begin one: "40 h".
+std::string WithAdditionJoined(const house_numbers::TypedNumbers& numbers, bool ends_line) {
   const house_numbers::Number* house = numbers.House();
-  if (house == nullptr || house->whole != kernel::Trim(std::string_view(term).substr(star + 1)))
-    return;
-  term = std::string(house->whole).append(" ").append(term, 0, star + 1);
+  const bool may_go_on = ends_line && house != nullptr && numbers.Text().ends_with(house->whole);
+  return may_go_on ? std::string() : house_numbers::WithAdditionJoined(numbers);
+}
+
+// "3 haupt*" for "haupt* 3": only the last word of a term may still be typed.
+std::string WithNumberInFront(const house_numbers::TypedNumbers& numbers) {
+  const std::string_view term = numbers.Text();
+  const size_t star = term.rfind("* ");
+  if (star == term.npos || star == 0) return {};
+  const house_numbers::Number* house = numbers.House();
+  if (house == nullptr || house->whole != kernel::Trim(term.substr(star + 1))) return {};
+  return std::string(house->whole).append(" ").append(term, 0, star + 1);
 }
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
-  typed = typed.substr(0, dictionary::kLongestTerm);
-  const std::string plain = WithoutHouseWords(*rules.habits, typed);
-  const std::string apart = WithUnitApart(*rules.habits, plain);
+  TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
+  text.Change(WithoutHouseWords(text.Numbers()));
+  text.Change(WithUnitApart(text.Numbers()));
   std::string term;
-  for (const std::string_view part : kernel::Split(apart, ',')) {
+  ForEachPart(text.Numbers().Text(), [&](std::string_view part) {
     term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));
-  }
-  JoinAddition(*rules.habits, ends_line, term);
-  PutNumberInFront(*rules.habits, term);
+  });
+  if (term.empty()) return;
+  text.Change(std::move(term));
+  text.Change(WithAdditionJoined(text.Numbers(), ends_line));
+  text.Change(WithNumberInFront(text.Numbers()));
+  term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
   if (rules.kind == DataSetKind::kUsa) {
@@ -135,11 +174,11 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   // These would end the term on its way to the server.
   std::ranges::replace_if(
       term, [](char c) { return c == '@' || c == '\0'; }, ' ');
-  for (const std::string_view part : kernel::Split(term, ',')) {
-    if (!kernel::HasAlnum(part)) continue;
+  ForEachPart(term, [&](std::string_view part) {
+    if (!kernel::HasAlnum(part)) return;
     line.typed.push_back({std::string(part)});
     line.items.push_back({kernel::Fold(0, static_cast<uint16_t>(rules.common->language), part)});
-  }
+  });
 }
 
 }  // namespace

@@ -107,25 +107,30 @@ class BKSTrieNode {
 
   // All of them at once, which is quicker than one by one.
   void ReadCharacters(std::span<uint8_t> characters) const {
-    const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
-    const uint8_t* next = codes_.data();
-    unsigned window = 0, unread = 0;  // the lowest bits of the window are still to be read
-    for (unsigned i = 0; i < size_; ++i) {
-      if (unread < bits) {
-        window = window << 8 | *next++;
-        unread += 8;
-      }
-      unread -= bits;
-      characters[i] = trie_.alphabet.characters[window >> unread & mask];
-    }
+    ForEachCharacter([&](unsigned number, uint8_t character) {
+      characters[number] = character;
+      return true;
+    });
+  }
+  // The number of one of them, or Size() when it is not there.
+  unsigned Find(uint8_t wanted) const {
+    return ForEachCharacter([&](unsigned, uint8_t character) { return character != wanted; });
   }
 
-  // One of the following two, once: the offset of each child, or the data at the end of a chain
-  // without one.
+  // One of the following three, once: the offset of each child, or of one, or the data at the end
+  // of a chain without a child.
   void ReadChildren(std::span<size_t> offsets) {
     size_t distance = 0;
     for (unsigned i = 0; i < children_; ++i) offsets[i] = distance += DecompressNumber(bytes_);
     for (unsigned i = 0; i < children_; ++i) offsets[i] += bytes_.Position();
+  }
+  size_t ReadChild(unsigned number) {
+    size_t distance = 0;
+    for (unsigned i = 0; i < children_; ++i) {
+      const uint32_t from_last = DecompressNumber(bytes_);
+      if (i <= number) distance += from_last;
+    }
+    return distance + bytes_.Position();
   }
   uint32_t NextData() {
     const uint32_t data = bytes_.U32();
@@ -134,6 +139,24 @@ class BKSTrieNode {
   }
 
  private:
+  // Until `visit` returns false; returns how many it has seen before.
+  template <typename Visit>
+  unsigned ForEachCharacter(Visit visit) const {
+    const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
+    const uint8_t* next = codes_.data();
+    unsigned window = 0, unread = 0;  // the lowest bits of the window are still to be read
+    unsigned number = 0;
+    for (; number < size_; ++number) {
+      if (unread < bits) {
+        window = window << 8 | *next++;
+        unread += 8;
+      }
+      unread -= bits;
+      if (!visit(number, trie_.alphabet.characters[window >> unread & mask])) break;
+    }
+    return number;
+  }
+
   const dictionary::Trie& trie_;
   ByteReader bytes_;
   std::span<const uint8_t> codes_;

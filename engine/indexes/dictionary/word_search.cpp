@@ -22,6 +22,7 @@ class TrieWalk {
  public:
   TrieWalk(const Trie& trie, const WordPattern& pattern, Pace& pace, std::vector<FoundWord>& found)
       : trie_(trie),
+        text_(pattern.text),
         pace_(pace),
         found_(found),
         differences_(std::min(pattern.differences, kMostDifferences)),
@@ -36,13 +37,17 @@ class TrieWalk {
       }
     }
     length_ = text.size();
-    for (size_t i = 0; i <= length_; ++i) whole_.set(i);
+    whole_ = ~(~Bits() << (length_ + 1));
     for (size_t i = 0; i < length_; ++i) {
       (text[i] == '?' ? wildcards_ : places_[static_cast<uint8_t>(text[i])]).set(i + 1);
     }
     const size_t name_length = std::min(text.find(kSeparator), length_);
     if (pattern.with_reserve && name_length > 0) name_end_.set(name_length);
     start_length_ = std::min(name_length, kLongestStart);
+    if (differences_ == 0 && wildcards_.none()) {
+      plain_length_ =
+          std::min({pattern.text.find('*'), length_, pattern.with_reserve ? name_length : length_});
+    }
   }
 
   using State = WalkState<kBits>;
@@ -139,7 +144,18 @@ class TrieWalk {
     return node.Ok() ? Visit(child, state) : Damaged();
   }
 
+  // The branch of the only letter that can follow.
+  KXStatus VisitOnly(BKSTrieNode& node, const State& before) {
+    const auto letter = static_cast<uint8_t>(text_[before.letters]);
+    const unsigned number = node.Find(letter);
+    State state;
+    if (number == node.Size() || !Advance(before, letter, state)) return 0;
+    const size_t child = node.ReadChild(number);
+    return node.Ok() ? Visit(child, state) : Damaged();
+  }
+
   KXStatus VisitBranch(BKSTrieNode& node, const State& before) {
+    if (before.letters < plain_length_) return VisitOnly(node, before);
     std::array<size_t, kMostChildren> children;
     bool knows_children = false;
     // Most letters fit nowhere in the pattern, and these all lead to one state.
@@ -162,11 +178,13 @@ class TrieWalk {
   static KXStatus Damaged() { return KXReportError(kDamaged, "BKS: In DecompressNumber"); }
 
   const Trie& trie_;
+  const std::string_view text_;
   Pace& pace_;
   std::vector<FoundWord>& found_;
   const unsigned differences_, name_differences_;
   size_t nodes_left_;
   size_t length_ = 0, start_length_ = 0;
+  size_t plain_length_ = 0;       // of the first letters, where nothing else fits
   Nodes* start_nodes_ = nullptr;  // keeps the nodes at which the walk is to end
   std::array<Bits, 256> places_;  // where the pattern has each character
   Bits wildcards_, whole_, open_, name_end_;

@@ -61,8 +61,9 @@ class RecentWords {
   void LetGo();
 
  private:
-  static constexpr size_t kSlots = 256, kMostWords = 500;
-  static constexpr size_t kMostKept = 16'384;  // words, in 128 KB; "s*" finds some thousands
+  static constexpr size_t kSlots = 256, kMostWords = 512;
+  // In a megabyte, as much as the slots may hold: less would be asked of the system for each "s*".
+  static constexpr size_t kMostKept = kSlots * kMostWords;
   static constexpr size_t kQuicklyFound = 50;  // steps; to look these up again is as quick
 
   struct Slot {
