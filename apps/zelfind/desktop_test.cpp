@@ -10,11 +10,13 @@
 #include "apps/zelfind/commands.h"
 #include "apps/zelfind/testing/operator.h"
 #include "apps/zelfind/window/zim_dialog.h"
+#include "engine/transport/testing/test_port.h"
 #include "gui/framework/base/testing/test_user.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/scripted_answers.h"
 #include "platform/desktop/testing/test_display.h"
+#include "samples/testing/running_server.h"
 
 namespace {
 
@@ -304,6 +306,45 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
     ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     display_->Press("alt+q");
     EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("< Default >"); }));
+
+    // Nor is one that is found by a text that was left.
+    display_->Press("ctrl+n");
+    display_->Type("sample bakery, anytown");
+    ASSERT_TRUE(Operator::Await([&] { return person.SearchText() == "sample bakery, anytown"; }));
+    display_->Press("Escape");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    display_->Press("alt+p");
+    EXPECT_TRUE(Operator::Await([&] { return person.Address() == kBakery; }));
+    person.AwaitRest();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(form.Text(), "||||");
+  });
+}
+
+TEST_F(AtTheDesk, WhatAHotKeyBringsEndsWithItsVisitAlsoWhereTheServerIsSlow) {
+  const TestPort port;
+  const RunningServer server(port.Place());
+  std::string settings = installation_.folder.Read("vurived.ini");
+  settings.insert(settings.find('\n') + 1, "ServerAddress=" + port.Address() + "\n");
+  installation_.folder.Write("vurived.ini", settings);
+
+  Session(TestDisplay::kWithWindowManager, [&](Operator& person) {
+    const TestForm form(5, "sample bakery, anytown");
+    const auto is_up = [&] { return person.window.IsUp() && person.window.isActiveWindow(); };
+    server.Freeze();
+    display_->Press("alt+p");
+    ASSERT_TRUE(Operator::Await(is_up));
+    display_->Press("alt+p");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    display_->Press("alt+q");
+    ASSERT_TRUE(Operator::Await(is_up));
+    display_->Type("anyt");
+    server.Thaw();
+
+    EXPECT_TRUE(Operator::Await([&] { return person.Selected() == "Anytown"; }));
+    EXPECT_EQ(person.SearchText(), "anyt");
+    EXPECT_THAT(person.Title(), testing::EndsWith("< Default >"));
+    EXPECT_EQ(form.Text(), "sample bakery, anytown||||");
   });
 }
 

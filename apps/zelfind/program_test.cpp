@@ -3,6 +3,7 @@
 
 #include <QtTest/qtestkeyboard.h>
 #include <QClipboard>
+#include <QInputMethodEvent>
 #include <QLabel>
 #include <QListWidget>
 #include <QMenuBar>
@@ -133,6 +134,29 @@ TEST_F(Program, TheFirstLetterOfAVisitBeginsANewSearch) {
       EXPECT_TRUE(Operator::Await([&] { return person.SearchText() == "AB2"; })) << left;
       person.AwaitRest();
       EXPECT_EQ(person.SearchText() + person.Address(), "AB2");
+    }
+
+    // Letters may also be pasted, or composed of several keys.
+    const std::function<void(QWidget&)> other_ways[] = {
+        [](QWidget& focus) {
+          QGuiApplication::clipboard()->setText("AB2");
+          QTest::keyClick(&focus, Qt::Key_V, Qt::ControlModifier);
+        },
+        [](QWidget& focus) {
+          QInputMethodEvent composed;
+          composed.setCommitString("A");
+          QCoreApplication::sendEvent(&focus, &composed);
+          QTest::keyClicks(&focus, "B2");
+        },
+    };
+    for (const auto& type : other_ways) {
+      person.Press("Ctrl+N");
+      FindHighStreet(person);
+      person.window.Restore(gui::PopupReason::kHotKey);
+      person.AwaitRest();
+      type(*person.window.focusWidget());
+      EXPECT_TRUE(Operator::Await([&] { return person.SearchText() == "AB2"; }));
+      person.AwaitRest();
     }
 
     // Who moves first goes on with what is there.

@@ -158,6 +158,12 @@ void CUnivInterface::ChangeDatabase(const std::string& country, int engine,
                [=](CUnivCore& core) { core.ChangeDatabase(country, engine, text); }));
 }
 
+void CUnivInterface::FollowRequest(const std::string& country, int engine,
+                                   const std::string& text) {
+  Post(Request(zelfind::CUnivTMFollowRequest,
+               [=](CUnivCore& core) { core.ChangeDatabase(country, engine, text); }));
+}
+
 void CUnivInterface::SetInitialEngine() {
   Post(Request(zelfind::CUnivTMSetInitialEngine, &CUnivCore::SetInitialEngine));
 }

@@ -54,6 +54,8 @@ class CUnivInterface : private ITMReceiver {
   void EndSearch();
   // An empty country and engine 0 keep the present ones.
   void ChangeDatabase(const std::string& country, int engine, const std::string& text);
+  // The same, but also while another such change is under way, for which ChangeDatabase is dropped.
+  void FollowRequest(const std::string& country, int engine, const std::string& text);
   void SetInitialEngine();
   void SetLayout(const std::string& name);
   KXStatus LastLayoutResult() const { return last_layout_result_; }

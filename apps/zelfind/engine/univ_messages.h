@@ -31,6 +31,7 @@ inline constexpr MessageKind
   CUnivTMClose                       {11, text::kAttemptingClose,        MessageKind::kNone, false},
   CUnivTMReset                       {12, text::kAttemptingReset,        MessageKind::kRefreshAlways},
   CUnivTMChangeDatabase              {15, text::kAttemptingChange,       MessageKind::kRefreshAlways, false, CThreadMessage::kDropIfRunning},
+  CUnivTMFollowRequest               {15, text::kAttemptingChange,       MessageKind::kRefreshAlways, false},
   CUnivTMGetState                    {16, text::kAttemptingRefresh,      MessageKind::kQuiet, false},
   CUnivTMSetEngineOption             {18, text::kAttemptingOption,       MessageKind::kRefreshOnSuccess, false},
   CUnivTMNewSearchText               {19, text::kAttemptingSearch,       MessageKind::kRefreshOnSuccess},

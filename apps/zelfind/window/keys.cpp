@@ -40,6 +40,12 @@ bool CZimDlg::event(QEvent* event) {
 
 // Sees the events of the whole program.
 bool CZimDlg::eventFilter(QObject* receiver, QEvent* event) {
+  if (event->type() == QEvent::InputMethod) {
+    // What a dead key or an input method has composed is a letter like any other.
+    const QString letters = static_cast<QInputMethodEvent*>(event)->commitString();
+    QKeyEvent key(QEvent::KeyPress, Qt::Key_unknown, Qt::NoModifier, letters);
+    return !letters.isEmpty() && eventFilter(receiver, &key);
+  }
   if (manager_.IsReconnecting()) return HoldBack(receiver, event);
   const QEvent::Type type = event->type();
   const bool is_key = type == QEvent::KeyPress || type == QEvent::KeyRelease;
@@ -122,11 +128,12 @@ bool CZimDlg::TakeKey(QWidget* receiver, QKeyEvent* key) {
   return true;
 }
 
-// A letter begins a new search; a key that moves or erases goes on with the one on show. True when
-// the key has to wait until an address has gone.
+// A letter or a pasted text begins a new search; a key that moves or erases goes on with the one on
+// show. True when the key has to wait until an address has gone.
 bool CZimDlg::LeaveEarlierSearch(const QKeyEvent& key) {
-  const bool goes_on = key.key() >= Qt::Key_Tab && key.key() <= Qt::Key_PageDown;
-  if (!goes_on && !zelfind::IsText(key)) return false;
+  const bool brings_text = zelfind::IsText(key) || key.matches(QKeySequence::Paste);
+  const bool goes_on = !brings_text && key.key() >= Qt::Key_Tab && key.key() <= Qt::Key_PageDown;
+  if (!goes_on && !brings_text) return false;
   visit_.shows_earlier_search = false;
   const bool is_blank =
       !shows_address_ && search_->GetSearchText().empty() && bridge_.State().history.empty();

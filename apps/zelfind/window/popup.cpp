@@ -159,32 +159,46 @@ void CZimDlg::ReadPopupRequest(std::string& section, std::string& sub_section) {
 void CZimDlg::FollowRequest(const std::string& layout, const std::string& data_set) {
   const Choices now = {bridge_.State().layout.name, manager_.CurrentDataSet().code,
                        bridge_.State().engine};
-  const bool has_layout = KXStrMatch(now.layout.c_str(), request_.layout.c_str());
-  const bool has_data_set = now.data_set == request_.data_set;
+  // The engine may not have come to what the last request asked for. `now` is then older than that.
+  const bool awaits_layout = std::exchange(awaits_choices_, false);
+  const bool awaits_data = awaits_layout && !request_.data_set.empty();
+  const bool has_layout = !awaits_layout && KXStrMatch(now.layout.c_str(), request_.layout.c_str());
+  const bool has_data_set = awaits_data || now.data_set == request_.data_set;
   Choices own = now;
-  if (has_layout) own.layout = before_request_.layout;
+  if (has_layout || awaits_layout) own.layout = before_request_.layout;
   if (has_data_set) own.data_set = before_request_.data_set;
   if (has_layout || has_data_set) own.engine = before_request_.engine;
 
-  const bool is_refused = layout == request_.layout && bridge_.LastLayoutResult() != 0;
+  const bool is_refused =
+      !awaits_layout && layout == request_.layout && bridge_.LastLayoutResult() != 0;
   before_request_ = own;
   request_ = {layout, data_set};
-  const std::string& wanted = data_set.empty() ? own.data_set : data_set;
-  if (own.engine != now.engine || wanted != now.data_set) {
+  const bool has_engine = !awaits_data && own.engine == now.engine;
+  if (!has_engine || WantedDataSet() != now.data_set) {
     // A search that another request began is of no use here.
-    if (own.engine != now.engine || own.data_set != now.data_set) NewSearch();
-    const bool is_done = Request(gui::Text(text::kFailedToSwitchCountry, wanted), [&] {
-      bridge_.ChangeDatabase(wanted, own.engine, search_->GetSearchText());
-    });
-    if (!is_done) return;
+    if (!has_engine || own.data_set != now.data_set) NewSearch();
+    if (!ChooseData()) return;
   }
 
-  const auto change_to = [&](const std::string& name) {
-    Request(gui::Text(text::kFailedToFollowLayout, name), [&] { bridge_.SetLayout(name); });
-  };
   const bool is_there = KXStrMatch(own.layout.c_str(), layout.c_str());
-  if (own.layout != now.layout) change_to(own.layout);
-  if (!layout.empty() && !is_refused && !is_there) change_to(layout);
+  if (awaits_layout || own.layout != now.layout) ChooseLayout(own.layout);
+  if (!layout.empty() && !is_refused && !is_there) ChooseLayout(layout);
+}
+
+const std::string& CZimDlg::WantedDataSet() const {
+  return request_.data_set.empty() ? before_request_.data_set : request_.data_set;
+}
+
+bool CZimDlg::ChooseData() {
+  awaits_choices_ = true;
+  return Request(gui::Text(text::kFailedToSwitchCountry, WantedDataSet()), [this] {
+    bridge_.FollowRequest(WantedDataSet(), before_request_.engine, search_->GetSearchText());
+  });
+}
+
+void CZimDlg::ChooseLayout(const std::string& name) {
+  awaits_choices_ = true;
+  Request(gui::Text(text::kFailedToFollowLayout, name), [&] { bridge_.SetLayout(name); });
 }
 
 // Chooses between the search that was left and the text of the request.
@@ -216,7 +230,8 @@ bool CZimDlg::MayAcceptDirectly(const CUnivState& state) const {
       (state.engine != KX_ENGINE_VERIFICATION || state.verification_level == KX_VERIFY_VERIFIED);
   const bool accepts = state.layout.paste_query && state.layout.direct_accept;
   return accepts && !layout_dialog_open_ && visit_.reason != PopupReason::kOrdinary &&
-         state.HasFinalAddress() && !visit_.shows_earlier_address && is_certain;
+         state.HasFinalAddress() && is_certain && !visit_.shows_earlier_search &&
+         !visit_.shows_earlier_address;
 }
 
 void CZimDlg::AcceptDirectly() {

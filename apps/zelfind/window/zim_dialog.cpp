@@ -343,7 +343,11 @@ void CZimDlg::BeginAnew() {
 void CZimDlg::CancelSearch() {
   visit_.enter_is_pending = visit_.takes_only_result = false;
   type_ahead_.Drop();
-  if (busy_) Request(gui::Text(text::kFailedToHalt), [this] { bridge_.CancelAll(); });
+  if (!busy_ || !Request(gui::Text(text::kFailedToHalt), [this] { bridge_.CancelAll(); })) return;
+  // That has also dropped what the visit's hot key had asked for and the engine had not begun.
+  if (!awaits_choices_ || !ChooseData()) return;
+  ChooseLayout(before_request_.layout);
+  if (!request_.layout.empty()) ChooseLayout(request_.layout);
 }
 
 void CZimDlg::SelectEngine(int engine) {

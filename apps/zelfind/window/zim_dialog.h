@@ -147,6 +147,9 @@ class CZimDlg : public QMainWindow {
   void AfterMinimising();
   void ReadPopupRequest(std::string& section, std::string& sub_section);
   void FollowRequest(const std::string& layout, const std::string& data_set);
+  const std::string& WantedDataSet() const;
+  bool ChooseData();
+  void ChooseLayout(const std::string& name);
   void HandlePopupMode();
   bool MayAcceptDirectly(const CUnivState& state) const;
   void AcceptDirectly();
@@ -202,8 +205,9 @@ class CZimDlg : public QMainWindow {
     std::string layout, data_set;
     int engine = 0;
   };
-  Choices before_request_;  // what the last visit found
-  Choices request_;         // and what it was to have instead; its engine is not used
+  Choices before_request_;       // what the last visit found
+  Choices request_;              // and what it was to have instead; its engine is not used
+  bool awaits_choices_ = false;  // the engine has not come to them yet
   std::optional<gui::PopupReason> next_visit_;  // that a hot key asked for during a paste
   bool layout_dialog_open_ = false;
   bool in_other_program_ = false;  // keys are being typed into it
