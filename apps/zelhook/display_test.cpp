@@ -103,6 +103,16 @@ TEST(HotKey, ReleasedAtOnceDoesNotSendTheTargetIntoItsMenuBar) {
   EXPECT_EQ("12 High Street", editor.TextOnceItIs("12 High Street"));
 }
 
+TEST(HotKey, CountsOnceHoweverLongItIsHeldDown) {
+  const TestDisplay display;
+  PopupProgram program("Finder", kAlt | 'Q');
+  ASSERT_EQ("ready 1", program.Next());
+  EXPECT_EQ(0, RunProgram({"xdotool", "keydown", "alt", "keydown", "q", "sleep", "1", "keyup", "q",
+                           "keyup", "alt"}));
+  EXPECT_THAT(program.Next(), testing::StartsWith("restore"));
+  EXPECT_FALSE(program.HasNext());
+}
+
 TEST(HotKey, WhatIsTypedWaitsForTheWindowAlsoWhileTheWindowManagerIsSlow) {
   TestDisplay display;
   TestForm editor;

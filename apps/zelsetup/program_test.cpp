@@ -150,9 +150,11 @@ TEST_F(SetupProgram, AfterASaveThePageShowsWhatOthersHaveWritten) {
 
     person.Open("United Kingdom/Orders");
     person.Control(CLytProp::kCommentId).setFocus();
+    person.Type("For");
     copy_.Set("Orders", "GBRAddressLine1", "W45,O11");
     person.Press("Ctrl+S");
-    EXPECT_TRUE(person.Control(CLytProp::kCommentId).hasFocus()) << "for what is typed on";
+    person.Type(" orders");
+    EXPECT_EQ(person.Control<QLineEdit>(CLytProp::kCommentId).text(), "For orders");
 
     person.Open("Layout Manager");
     copy_.Set("Bills", "GBRConfigured", "200");

@@ -1,5 +1,6 @@
 #include "apps/zelsetup/window/main_frame.h"
 
+#include <QAbstractItemView>
 #include <QActionGroup>
 #include <QApplication>
 #include <QCloseEvent>
@@ -8,6 +9,7 @@
 #include <QScreen>
 #include <QSplitter>
 #include <QStatusBar>
+#include <QTextEdit>
 #include <QToolBar>
 #include <QVBoxLayout>
 
@@ -59,6 +61,36 @@ void SetPrompt(QAction& action, const QString& prompt) {
   action.setStatusTip(prompt.section(u'\n', 0, 0));
   action.setWhatsThis(action.statusTip());
   action.setToolTip(keys.isEmpty() ? tip : tip + " (" + keys + ")");
+}
+
+// Those that take the focus, always in the same order.
+QList<QWidget*> ControlsOf(const QWidget* page) {
+  if (page == nullptr) return {};
+  QList<QWidget*> controls = page->findChildren<QWidget*>();
+  controls.removeIf([page](const QWidget* control) {
+    return control->focusPolicy() == Qt::NoFocus || control->window() != page->window();
+  });
+  return controls;
+}
+
+// The caret in a text, or the row in a list.
+int PlaceIn(const QWidget& control) {
+  if (auto* field = qobject_cast<const QLineEdit*>(&control)) return field->cursorPosition();
+  if (auto* text = qobject_cast<const QTextEdit*>(&control)) return text->textCursor().position();
+  auto* list = qobject_cast<const QAbstractItemView*>(&control);
+  return list != nullptr ? list->currentIndex().row() : 0;
+}
+
+void GoTo(QWidget& control, int place) {
+  if (auto* field = qobject_cast<QLineEdit*>(&control)) {
+    field->setCursorPosition(std::min(place, static_cast<int>(field->text().size())));
+  } else if (auto* text = qobject_cast<QTextEdit*>(&control)) {
+    QTextCursor caret = text->textCursor();
+    caret.setPosition(std::min(place, text->document()->characterCount() - 1));
+    text->setTextCursor(caret);
+  } else if (auto* list = qobject_cast<QAbstractItemView*>(&control)) {
+    list->setCurrentIndex(list->model()->index(place, 0));
+  }
 }
 
 }  // namespace
@@ -272,22 +304,23 @@ bool CMainFrame::Save() {
   const gui::WaitCursor wait;
   statusBar()->clearMessage();
   const QStringList path = tree_->PathOfShown();
-  const bool is_on_page = page_ != nullptr && page_->isAncestorOf(focusWidget());
-  const int control = is_on_page ? gui::ControlId(focusWidget()) : 0;
+  const QList<QWidget*> controls = ControlsOf(page_);
+  const qsizetype focus = controls.indexOf(focusWidget());
+  const int place = focus >= 0 ? PlaceIn(*focusWidget()) : 0;
   if (model_.Save() != 0) return false;
   if (model_.OthersHaveWritten()) {
     tree_->ShowPath(path);
-    if (is_on_page) TakeFocusBack(control);
+    // What is typed on must go on in the page, which has been made anew.
+    const QList<QWidget*> new_controls = ControlsOf(page_);
+    if (focus >= 0 && new_controls.size() == controls.size()) {
+      new_controls[focus]->setFocus();
+      GoTo(*new_controls[focus], place);
+    } else if (focus >= 0 && page_ != nullptr) {
+      page_->TakeFocus();
+    }
   }
   statusBar()->showMessage(gui::QtText(text::kConfigurationSaved), kSavedMessageTime);
   return true;
-}
-
-// What is typed on after a save must not reach the tree because the page was made anew.
-void CMainFrame::TakeFocusBack(int control) {
-  QWidget* same = gui::FindControl(page_, control);
-  const bool takes_keys = same != nullptr && same->focusPolicy() != Qt::NoFocus;
-  takes_keys ? same->setFocus() : page_->TakeFocus();
 }
 
 void CMainFrame::EditKeywords() {

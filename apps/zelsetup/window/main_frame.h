@@ -56,7 +56,6 @@ class CMainFrame final : public QMainWindow, public zelsetup::EditorHost {
   void Execute(int id);
   void ExecuteOnConfiguration(int id);
   bool Save();
-  void TakeFocusBack(int control);
   void EditKeywords();
   void SwitchPane();
 

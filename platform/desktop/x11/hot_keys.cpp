@@ -233,12 +233,16 @@ std::optional<KeyPress> HotKeys::TakePress() {
     if (event && event->response_type == XCB_KEY_PRESS) {
       const auto& key = reinterpret_cast<const xcb_key_press_event_t&>(*event);
       is_frozen_ = true;
-      if (const std::optional<KeyPress> press = PressIn(key)) {
+      // A key that stays down comes up and goes down again and again, in no time.
+      const bool is_repeat = key.detail == last_release_.detail && key.time == last_release_.time;
+      const std::optional<KeyPress> press = PressIn(key);
+      if (press && !is_repeat) {
         HoldKeyboard(key);
         return press;
       }
-      if (expected_ != XCB_NONE) early_keys_.push_back(key);
+      if (!press && expected_ != XCB_NONE) early_keys_.push_back(key);
     } else if (event && event->response_type == XCB_KEY_RELEASE) {
+      last_release_ = reinterpret_cast<const xcb_key_release_event_t&>(*event);
       is_frozen_ |= holding_until_.has_value();
     } else if (event && (TypeOf(*event) == XCB_FOCUS_IN || TypeOf(*event) == XCB_FOCUS_OUT)) {
       has_gone_ |= TakesFocus(*event);

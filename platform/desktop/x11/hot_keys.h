@@ -48,6 +48,7 @@ class HotKeys {
   std::vector<Grabbed> grabs_;
   bool map_changed_ = false;
   bool is_frozen_ = false;  // the server waits for our word on the last key
+  xcb_key_release_event_t last_release_ = {};
 
   // From the press of a hot key until the window that it pops up can take what is typed.
   std::optional<std::chrono::steady_clock::time_point> holding_until_;
