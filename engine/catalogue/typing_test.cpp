@@ -273,6 +273,47 @@ TEST(TypedownList, FindsABuildingAndNotTheFirmInIt) {
               testing::ElementsAre(testing::StartsWith("Market House, 42 High Street")));
 }
 
+// What follows an address is typed letter by letter too: its town, its postcode, its street.
+TEST(KeyByKey, AFurtherKeyNeverLosesTheAddress) {
+  const TestKernel kernel;
+  const struct {
+    const char *map, *list, *text, *address;  // no list: in single line
+  } cases[] = {
+      {"FRX", "", "3 avenue de la gare 96100 villexemple", "3 Avenue de la Gare"},
+      {"FRX", "", "3 rue de l eglise villexemple", "3 Rue de l"},
+      {"DEU", "", "bahnhofstrasse 8 musterstadt", "Bahnhofstra\xDF\x65 8"},
+      {"USA", "", "9 vineyard rd exampleville ca 93999", "9 Vineyard Rd"},
+      {"USA", "", "urb las muestras 4 calle 2", "4 Calle 2"},
+      {"USA", "", "rr 1 box 18 anytown", "Box 18"},
+      {"CAN", "", "maple tower 11-400 king st w sampleville on k9z 4b7", "400 King St W"},
+      {"IRL", "", "3 sample road, dublin 4", "3 Sample Road"},
+      {"GBR", "samplebury", "8 jubilee crescent samplebury ab2 4np", "8 Jubilee Crescent"},
+      {"AUG", "sampleton", "creekside 210 hume track", "Creekside, 210"},
+      {"NZL", "queen street, sampleton", "unit 3, 14 queen street", "Unit 3, 14"},
+  };
+  for (const auto& one : cases) {
+    const bool is_place =
+        one.list[0] != '\0' && std::string_view(one.list).find(' ') == std::string_view::npos;
+    TestSearch search({.map = one.map,
+                       .engine = is_place ? kTypedownEngine : kSingleLineEngine,
+                       .catalogue = &catalogue::Everything()});
+    search.Search(is_place ? "" : one.list);
+    if (is_place) search.Refine(one.list);
+    if (one.list[0] != '\0') search.Ask(UFStepIn{search.instance, 0});
+    const std::string text = one.text;
+    bool was_found = false;
+    for (size_t end = 1; end <= text.size(); ++end) {
+      const std::string typed = text.substr(0, end);
+      const Lines list = one.list[0] != '\0' ? search.Refine(typed) : search.Search(typed);
+      const bool is_found = std::ranges::any_of(
+          list, [&](const std::string& line) { return line.find(one.address) != line.npos; });
+      EXPECT_TRUE(is_found || !was_found) << typed;
+      was_found = is_found;
+    }
+    EXPECT_TRUE(was_found) << text;
+  }
+}
+
 INSTANTIATE_TEST_SUITE_P(Samples, Typing,
                          testing::Values("AUS", "CAN", "DEU", "FRX", "GBN", "IRL", "LPG", "SGP",
                                          "USN"),

@@ -12,6 +12,7 @@
 #include "engine/indexes/dictionary/word_search.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace single_line {
 namespace {
@@ -65,13 +66,27 @@ bool MayBeMistypedName(Parts parts) {
          std::ranges::count(parts, CutText::Kind::kUnknown, &CutText::Part::kind) > 0;
 }
 
+// Whether the last word may still be typed.
+bool MayBeUnfinished(const Task& line) {
+  const Item& last = line.terms.back();
+  const bool is_exact =
+      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
+  return !is_exact && !line.request.ends_with_comma && line.extra == nullptr &&
+         last.filter.empty() && !last.text.empty() &&
+         (kernel::IsAlnum(last.text.back()) || last.text.back() == '\'');
+}
+
 class LineReadings {
  public:
   KXStatus Cut(const Task& line) {
-    for (uint16_t number = 0; number < line.terms.size(); ++number) {
-      const Item& item = line.terms[number];
-      CutText cut{line.instance.index.get(), item.text, line.instance.habits,
-                  &line.watch.Deadline(), &line.watch.Work()};
+    for (const Item& item : line.terms) {
+      const uint16_t number = line.ItemOf(item);
+      CutText cut{.instance = line.instance.index.get(),
+                  .text = item.text,
+                  .habits = line.instance.habits,
+                  .may_be_unfinished = &item == &line.terms.back() && MayBeUnfinished(line),
+                  .deadline = &line.watch.Deadline(),
+                  .work = &line.watch.Work()};
       // "Apt 5 12395" is a unit and a postcode, and "AB1 2CZ" no house 2 in AB1.
       const bool may_be_cut = item.filter.empty() && by_name.Size() < kMostTerms &&
                               !line.IsUnit(item) && !line.IsClearPostcode(item);
@@ -148,22 +163,17 @@ KXStatus SearchDespite(const Task& line, const Item* doubted, bool* has_found_al
   if (is_exact || doubted == nullptr || line.terms.size() < kFewestTerms) return 0;
   constexpr dictionary::FilterElement kPlaces[] = {{datafiles::kPlace}};
   Reading rest;
-  uint16_t item_of_doubted = 0;
-  for (uint16_t term = 0; term < line.terms.size(); ++term) {
-    const uint16_t item = line.items_of_terms.empty() ? term : line.items_of_terms[term];
-    if (&line.terms[term] == doubted) {
-      item_of_doubted = item;
-      continue;
-    }
+  for (const Item& term : line.terms) {
+    if (&term == doubted) continue;
     // In the place of the wrong town there has to be another one.
-    const bool is_place = &line.terms[term] + 1 == doubted && !line.HasFormOfPostcode(*doubted);
-    Item kept = line.terms[term];
+    const bool is_place = &term + 1 == doubted && !line.HasFormOfPostcode(*doubted);
+    Item kept = term;
     if (is_place && kept.filter.empty()) kept.filter.assign(std::begin(kPlaces), std::end(kPlaces));
-    rest.Add(kept, item);
+    rest.Add(kept, line.ItemOf(term));
   }
   Task task = rest.TaskFor(line);
   task.doubted = doubted;
-  task.item_of_doubted = item_of_doubted;
+  task.item_of_doubted = line.ItemOf(*doubted);
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));
   *has_found_all = search.HasFoundAll();
@@ -200,14 +210,9 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
 KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
                                   bool* has_found_all) {
   const Item& last = line.terms.back();
-  const size_t last_word = last.text.size() - kernel::WordStart(last.text, last.text.size());
-  const bool is_exact =
-      (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
-  const bool may_be_unfinished = (line.terms.size() > 1 || last_word >= kShortestLoneStart) &&
-                                 !line.request.ends_with_comma && line.extra == nullptr &&
-                                 last.filter.empty() &&
-                                 kernel::IsAlnum(kernel::CharAt(last.text, last.text.size() - 1));
-  if (is_exact || !may_be_unfinished || !line.outbox.IsEmpty()) return 0;
+  const auto letters = static_cast<size_t>(std::ranges::count_if(last.text, kernel::IsAnyLetter));
+  const bool says_enough = line.terms.size() > 1 || letters >= kShortestLoneStart;
+  if (!says_enough || !MayBeUnfinished(line)) return 0;
   if (!as_typed.MayFailByOnly(line.terms.size() - 1)) return 0;
   std::vector<Item> terms(line.terms.begin(), line.terms.end());
   terms.back().text += '*';
@@ -216,16 +221,59 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
   if (has_house) terms.back().filter.assign(std::begin(kNamedHouses), std::end(kNamedHouses));
   Task task = line;
   task.terms = terms;
-  // Behind a street comes its town, rather than one of its firms that is called like the town.
+  task.only_if_all_fits = !line.outbox.IsEmpty();
+  // Behind a street comes its town, rather than one of its firms that is called like the town. The
+  // postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
   if (terms.size() > 1 && last.filter.empty()) {
-    terms.back().filter.assign(std::begin(kTowns), std::end(kTowns));
-    TermSearch search(task);
-    RETURN_IF_ERROR(search.Run(line.request.differences));
-    *has_found_all = search.HasFoundAll();
+    for (const dictionary::FilterElement& next : kTowns) {
+      if (next.object == datafiles::kPlace && letters == 0) continue;
+      terms.back().filter = {next};
+      TermSearch search(task);
+      RETURN_IF_ERROR(search.Run(line.request.differences));
+      *has_found_all = search.HasFoundAll();
+      if (*has_found_all) return 0;
+      task.only_if_all_fits = !line.outbox.IsEmpty();
+    }
     // The B of "2 chemin du Moulin 96210 b" is no 2 bis.
-    if (*has_found_all || last_word < 2) return 0;
+    if (last.text.size() < 2 || task.only_if_all_fits) return 0;
     terms.back().filter.clear();
   }
+  TermSearch search(task);
+  RETURN_IF_ERROR(search.Run(line.request.differences));
+  *has_found_all = search.HasFoundAll();
+  return 0;
+}
+
+// The last letter or digit of "hauptstr. 5 m" and "3 avenue de la gare 96100 v" begins the town,
+// and may not cost the house.
+KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
+  const Item& last = line.terms.back();
+  const std::string_view text = last.text;
+  const size_t letter = kernel::WordStart(text, text.size());
+  if (letter == 0 || letter + 1 < text.size() || !MayBeUnfinished(line)) return 0;
+  // Of "Rose House 25 h" it begins the street of number 25.
+  size_t start = letter;
+  const size_t before = kernel::WordStart(text, letter - 1);
+  const Item number{std::string(text.substr(before, letter - 1 - before))};
+  const bool is_house = kernel::IsDigit(kernel::CharAt(number.text, 0)) &&
+                        !line.HasFormOfPostcode(number) &&
+                        !line.instance.habits->number_follows_street;
+  if (is_house) start = before;
+  Item next{std::string(text.substr(start)) + '*'};
+  if (!is_house) next.filter.assign(std::begin(kTowns), std::end(kTowns));
+  const std::string_view rest = text.substr(0, start);
+  if (std::ranges::none_of(rest, kernel::IsAnyLetter) && line.terms.size() == 1) return 0;
+
+  Reading begun;
+  for (const Item& term : line.terms.first(line.terms.size() - 1)) {
+    begun.Add(term, line.ItemOf(term));
+  }
+  if (!rest.empty()) begun.Add({std::string(kernel::Trim(rest))}, line.ItemOf(last));
+  begun.Add(next, line.ItemOf(last));
+  LineReadings readings;
+  RETURN_IF_ERROR(readings.Cut(begun.TaskFor(line)));
+  Task task = readings.by_name.TaskFor(line);
+  task.only_if_all_fits = true;
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));
   *has_found_all = search.HasFoundAll();
@@ -312,6 +360,8 @@ KXStatus SearchDictionary(const Task& line) {
   RETURN_IF_ERROR(readings.Cut(line));
   RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, as_typed, &has_found_all));
   if (has_found_all) return 0;
+  RETURN_IF_ERROR(SearchBeforeLastLetter(line, &has_found_all));
+  if (has_found_all) return 0;
 
   if (readings.by_name.Size() > line.terms.size()) {
     const Task task = readings.by_name.TaskFor(line);
@@ -329,13 +379,20 @@ KXStatus SearchDictionary(const Task& line) {
     if (readings.before_places.Size() < readings.by_name.Size()) ways.push_back(&before_places);
     ways.push_back(&by_name);
     for (uint16_t differences = least; differences <= most; ++differences) {
+      bool is_convinced = false;
       for (TermSearch* way : ways) {
         RETURN_IF_ERROR(way->Run(differences));
-        if (way->IsConvinced()) return 0;
+        if (way->HasFoundAll()) return 0;
+        is_convinced = way->IsConvinced();
+        if (is_convinced) break;
       }
-      if (differences > least) continue;
+      if (differences > least) {
+        if (is_convinced) return 0;
+        continue;
+      }
+      // There is a house 3 in Musterstadt, but not in Muster: "hauptstr. 3 muster".
       RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, &has_found_all));
-      if (has_found_all) return 0;
+      if (has_found_all || is_convinced) return 0;
       RETURN_IF_ERROR(SearchDespitePostcodeOrState(task, by_name, &has_found_all));
       if (has_found_all) return 0;
     }

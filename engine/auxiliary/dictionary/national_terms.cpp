@@ -145,9 +145,12 @@ void SplitAtRuralBox(std::string& term) {
   const size_t letters = kernel::SkipWhile(term, 0, kernel::IsAnyLetter);
   const size_t number = kernel::SkipBlanks(term, letters);
   const size_t end = kernel::SkipWhile(term, number, kernel::IsDigit);
-  const std::string_view text = term;
+  const std::string_view text = term, box = " box ";
   const bool is_route = end > number && IsListedIn(kRouteTypes, text.substr(0, letters));
-  if (is_route && kernel::StartsWithNoCase(text.substr(end), " box ")) term[end] = ',';
+  if (!is_route || !kernel::StartsWithNoCase(text.substr(end), box)) return;
+  const size_t behind = kernel::SkipWhile(text, end + box.size(), kernel::IsDigit);
+  term[end] = ',';
+  if (behind < term.size() && term[behind] == ' ') term[behind] = ',';
 }
 
 void SplitAtPostcode(const LineRules& rules, std::string& term) {

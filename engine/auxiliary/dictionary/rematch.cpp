@@ -349,7 +349,8 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
     // House" if the building has one.
     const bool is_alone =
         !piece.match->TookPart() && (HasFoundHouse() || PrecedesBuilding(piece.term));
-    const bool is_in_building = piece.match->TookPart() && piece.match->object == kPremise;
+    const bool is_in_building = piece.match->TookPart() && piece.match->object == kPremise &&
+                                NumbersOf(piece.term).Find(Counts::kUnit) == nullptr;
     return is_alone || is_in_building || FollowsUnitWord(piece.term, *number) ||
            !LL2HasTag(data, own);
   }
@@ -442,6 +443,10 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet) {
     fit.lacks_house = true;
   }
+  // People know their town better than its postcode.
+  const bool is_other_place = covered == 0 && piece.IsOfPlace();
+  fit.is_in_another_district |=
+      is_other_place && !task_.HasFormOfPostcode({std::string(piece.text)});
   if (covered == 0 && is_of_premise && NumbersOf(piece.term).AreAll()) {
     // A run that lacks "Unit 9" is listed all the same.
     const std::string_view name = ElementName(data, {kPremise, piece.match->level});

@@ -19,7 +19,8 @@ struct Fit {
   unsigned score = 0;                   // up to 100 for each term of which something was left
   bool is_perfect = true;               // nothing below could fit better
   bool by_other_name = false;
-  bool lacks_house = false;  // of the number that was typed with the street
+  bool lacks_house = false;             // of the number that was typed with the street
+  bool is_in_another_district = false;  // "Dublin 4" in Dublin 6W
   // A term whose words stand in a premise, but whose number is another's: the 13 of "13 bis" in 12
   // BIS, or the 2a of "Flat 2a" in the Garden Flat.
   std::optional<uint16_t> of_another_premise = {};

@@ -152,13 +152,14 @@ class ResultMaker {
   KXStatus Finish() {
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
 
+    const Fit& fit = best_.front().fit;
+    const bool accounts_for_all = fit.uncovered == fit.passed_over;
+    if (task_.only_if_all_fits && !accounts_for_all) return 0;
     const Rank rank = BKGBestScore();
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
     if (!may_mistake_name) {
-      const Fit& fit = best_.front().fit;
-      const bool accounts_for_all = fit.uncovered == fit.passed_over;
       has_found_all_ |= accounts_for_all;
       is_convinced_ |= accounts_for_all || std::ranges::none_of(report_->terms, differs);
     }
@@ -200,9 +201,12 @@ class ResultMaker {
     if (own.fit.is_perfect || data_.Tree().FirstChild(item, &child) != 0) return 0;
 
     seen_.clear();
-    RETURN_IF_ERROR(ScanFor(item, leftovers_.Text()));
+    const std::string text = leftovers_.Text();
+    RETURN_IF_ERROR(ScanFor(item, text));
     const std::vector<std::string_view> words = leftovers_.Words();
-    if (best_.front().fit.uncovered == 0 || words.size() == 1) return 0;
+    // "9 Grande Rue, 9" has the 9 twice.
+    const bool is_one_word = words.size() == 1 && text.size() == words.front().size() + 1;
+    if (best_.front().fit.uncovered == 0 || is_one_word) return 0;
     // A scan wants all its words, but a name or a remark may stand beside the house number.
     for (const std::string_view word : words) RETURN_IF_ERROR(ScanFor(item, word));
     return 0;
@@ -300,7 +304,8 @@ class ResultMaker {
     });
     // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
     const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
-    return {static_cast<uint16_t>(whole_terms + fit.covered), static_cast<uint16_t>(left)};
+    const auto matched = whole_terms + fit.covered - fit.is_in_another_district;
+    return {static_cast<uint16_t>(std::max<ptrdiff_t>(matched, 0)), static_cast<uint16_t>(left)};
   }
 
   uint16_t ScoreOf(const Candidate& candidate) const {

@@ -111,6 +111,11 @@ struct Task {
   bool IsClearPostcode(const Item& term) const;
   // "Flat 2", "3rd Floor"
   bool IsUnit(const Item& term) const;
+  // Which item of the request one of the terms is, or was cut from.
+  uint16_t ItemOf(const Item& term) const {
+    const auto number = static_cast<uint16_t>(&term - terms.data());
+    return items_of_terms.empty() ? number : items_of_terms[number];
+  }
 
   BKGInstance& instance;
   const BKGSearchRequest& request;
@@ -125,6 +130,8 @@ struct Task {
   uint16_t item_of_doubted = 0;
   // Terms that are only looked for below what the others name, and not in the dictionary.
   std::vector<uint16_t> below = {};
+  // Other results are known already.
+  bool only_if_all_fits = false;
 };
 
 // Searches the dictionary for the terms of a task as they stand, and hands all results to the

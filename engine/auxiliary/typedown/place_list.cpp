@@ -339,13 +339,27 @@ size_t EndOfFirstWords(std::string_view text) {
   return end;
 }
 
+// Whether what begins at `start` may be a place that is still being typed: "12 High Street a". The
+// a of "12 a" is an addition, the h of "Rose House 25 h" begins a street, and "unit 2" is a unit.
+bool MayBeginPlace(const house_numbers::Habits& habits, std::string_view text, size_t start) {
+  using house_numbers::Counts;
+  const house_numbers::TypedNumbers numbers(habits, text);
+  const house_numbers::Number* number = numbers.At(start);
+  const bool is_addition = number != nullptr && number->value.data() != text.data() + start;
+  const bool may_be_place =
+      number == nullptr || number->counts == Counts::kNothing ||
+      (number->counts == Counts::kHouse && (!is_addition || habits.number_follows_street));
+  return may_be_place && !house_numbers::TypedNumbers(habits, text.substr(0, start)).AreAll();
+}
+
 KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, std::string_view& text) {
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
   const char* typed_end = text.data() + text.size();
   // The longest name goes first: "Sample" alone also begins the county of "Newport Sample".
   for (size_t start = StartOfLastWords(text); start < text.size();) {
-    const std::string_view before = kernel::Trim(text.substr(0, start));
     const std::string_view last = text.substr(start);
-    const bool is_finished = last.data() + last.size() != typed_end || !before.ends_with(',');
+    const bool is_finished =
+        last.data() + last.size() != typed_end || !MayBeginPlace(habits, text, start);
     bool says_where = false;
     RETURN_IF_ERROR(SaysWhere(task, place, last, is_finished, &says_where));
     if (says_where) {
@@ -383,6 +397,19 @@ KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_vi
 KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text) {
   RETURN_IF_ERROR(CutPlacesBehind(task, place, text));
   return CutPlaceInFront(task, place, text);
+}
+
+std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text) {
+  constexpr size_t kShortestClear = 3;
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view last = text.substr(start);
+  const bool says_nothing =
+      std::ranges::all_of(last, kernel::IsAnyLetter) &&
+      (last.size() < kShortestClear || house_numbers::MayNameUnit(last)) &&
+      MayBeginPlace(house_numbers::HabitsOf(instance.settings.data_set), text, start);
+  return says_nothing
+             ? text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)))
+             : text;
 }
 
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply) {

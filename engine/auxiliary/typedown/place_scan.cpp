@@ -28,9 +28,10 @@ class PlaceScan {
     constexpr ptrdiff_t kFewestLetters = 3;  // of a name, without which too much would fit
     const std::string finished = text + ' ';
     const house_numbers::TypedNumbers numbers(habits_, text), finished_numbers(habits_, finished);
-    const bool has_name =
-        !numbers.AreAll() && std::ranges::count_if(text, kernel::IsAnyLetter) >= kFewestLetters;
-    has_more_ |= numbers.AreAll();  // "apt 5" waits for its street
+    const ptrdiff_t letters = std::ranges::count_if(text, kernel::IsAnyLetter);
+    const bool has_name = !numbers.AreAll() && letters >= kFewestLetters;
+    // "apt 5" waits for its street, and "th" for a letter more.
+    has_more_ |= numbers.AreAll() || (letters > 0 && letters < kFewestLetters);
     if (!has_name) return 0;
     numbers_ = &numbers;
     finished_numbers_ = &finished_numbers;

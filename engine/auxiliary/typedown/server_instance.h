@@ -86,6 +86,9 @@ struct Task {
 // Takes off the ends of a text what says where the place lies that was stepped into: in Anytown,
 // "12 High Street, Anytown, AB1 2CD" is 12 High Street.
 [[nodiscard]] KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text);
+// The text without a last word that says nothing yet: of "12 High Street, Anytown ab" a postcode is
+// still to come, and of "12 High Street fla" a flat.
+std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text);
 // Leaves out the entries that lie elsewhere, unless all do.
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply);
 

@@ -301,7 +301,9 @@ KXStatus FindNames(const Task& task, TIXStepRequest& step) {
   return 0;
 }
 
-KXStatus TIGConstrainedSearch(Task& task) {
+namespace {
+
+KXStatus FindTyped(Task& task) {
   using Scope = Task::Scope;
   RETURN_IF_ERROR(SearchWithin(task));
   if (HasFound(task.reply)) return 0;
@@ -327,6 +329,20 @@ KXStatus TIGConstrainedSearch(Task& task) {
   std::string around = task.request.text;
   around.replace(static_cast<size_t>(name.data() - task.request.text.data()), name.size(), " ");
   if (found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
+  return 0;
+}
+
+}  // namespace
+
+KXStatus TIGConstrainedSearch(Task& task) {
+  RETURN_IF_ERROR(FindTyped(task));
+  TIGSearchRequest request = task.request;
+  request.text = WithoutBegunWord(task.instance, task.request.text);
+  if (task.reply.total != 0 || request.text.size() == task.request.text.size()) return 0;
+  TIGReply reply;
+  Task other{task.instance, request, task.progress, reply};
+  RETURN_IF_ERROR(FindTyped(other));
+  if (HasFound(reply)) task.reply = std::move(reply);
   return 0;
 }
 

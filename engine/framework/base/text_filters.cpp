@@ -133,23 +133,4 @@ std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed
   return text != as_typed ? text : "";
 }
 
-std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCode> elements,
-                           std::string_view text) {
-  std::array<LL2MatchItem, 64> room;
-  size_t count = 0;
-  LL2MatchDataWithOptions(address, text, room, &count, {.elements = elements, .whole_words = true});
-  std::string rest(text);
-  for (const LL2MatchItem& item : std::span(room).first(count)) {
-    const bool fits =
-        (item.flags & datafiles::kMatchKinds) != 0 && (item.flags & datafiles::kMatchRepeated) == 0;
-    const std::string_view name = text.substr(item.start, item.length);
-    // The 3 of "3, 12 High Street" is not the one of Avenue 3.
-    const bool is_house =
-        item.object == datafiles::kPremise && (item.flags & datafiles::kMatchWhole) != 0;
-    const bool is_name = is_house || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
-    if (fits && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
-  }
-  return rest != text ? rest : "";
-}
-
 }  // namespace framework

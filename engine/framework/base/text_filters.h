@@ -26,9 +26,4 @@ bool ShortensEndOfStreet(const settings::TextFilter& rule);
 std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
                           uint32_t left_out = 0);
 
-// The text with blanks for what fits these elements of the address, so that only what else was
-// typed is left. Empty where nothing fits.
-std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCode> elements,
-                           std::string_view text);
-
 }  // namespace framework

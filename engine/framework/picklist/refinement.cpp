@@ -415,6 +415,31 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
   if (refined.entries.empty() && has_letter_apart) refine(false);
 }
 
+// The text with blanks for what fits these elements of the address, so that only what else was
+// typed is left: the 12 of "12 high str". Empty where nothing fits.
+std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCode> elements,
+                           const house_numbers::TypedNumbers& typed) {
+  std::array<LL2MatchItem, 64> room;
+  size_t count = 0;
+  const std::string_view text = typed.Text();
+  LL2MatchDataWithOptions(address, text, room, &count, {.elements = elements});
+  std::string rest(text);
+  for (const LL2MatchItem& item : std::span(room).first(count)) {
+    const std::string_view name = text.substr(item.start, item.length);
+    // The 3 of "3, 12 High Street" is not the one of Avenue 3.
+    const bool is_house = item.object == kPremise && (item.flags & kMatchWhole) != 0;
+    // The s of "12 s" begins Station Road, but that of "flat s" is a flat.
+    const house_numbers::Number* number = typed.At(item.start);
+    const bool is_begun = item.start + item.length == text.size() && item.start > 0 &&
+                          kernel::IsAnyLetter(name.front()) &&
+                          (number == nullptr || number->counts == house_numbers::Counts::kHouse);
+    const bool is_name =
+        is_house || is_begun || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
+    if (Counts(item) && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
+  }
+  return rest != text ? rest : "";
+}
+
 }  // namespace
 
 std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list,
@@ -424,10 +449,11 @@ std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list
     if (element.object != kCountry) known.push_back(element);
   }
   if (known.empty()) return {};
-  std::string rest = WithoutNamesOf(address, known, text);
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(context.code);
+  std::string rest = WithoutNamesOf(address, known, {habits, text});
   if (rest.empty() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
-    if (!like_data.empty()) rest = WithoutNamesOf(address, known, like_data);
+    if (!like_data.empty()) rest = WithoutNamesOf(address, known, {habits, like_data});
   }
   kernel::CollapseBlanks(rest);
   const size_t start = kernel::SkipWhile(rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });

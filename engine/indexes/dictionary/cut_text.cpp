@@ -25,6 +25,7 @@ constexpr int kName = 10;
 constexpr int kNumberOfBuilding = 6;
 // "High Street 12" is possible, but "High Street 2998" ends with a postcode.
 constexpr int kNumberBehind = 1, kPostcodeBehind = 10;
+constexpr int kUnfinished = 3;
 constexpr int kTypeInFront = 12, kPostcodeInFront = 12;
 constexpr int kUnknownWord = 25, kUnknownType = 11, kUnknownNumber = 5;
 
@@ -34,6 +35,7 @@ class TextCutter {
       : instance_(*request.instance),
         text_(request.text),
         habits_(*request.habits),
+        may_be_unfinished_(request.may_be_unfinished),
         pace_(request.deadline, instance_.progress, request.work) {
     for (size_t start = kernel::SkipBlanks(text_, 0); start < text_.size();) {
       const size_t end = kernel::WordEnd(text_, start);
@@ -99,6 +101,15 @@ class TextCutter {
     const bool is_house_letter = start == 0 && end == 1 && BKSIsLoneLetter(Stretch(start, end));
     if (is_house_letter) way->cost = kName;
 
+    // "K9Z 4B" begins a postcode, and "Newport Sam" a town. One word begins too many.
+    const bool may_go_on = may_be_unfinished_ && end == words_.size() && end - start > 1;
+    if (way->cost >= kNoName && may_go_on) {
+      const std::string begun = std::string(Stretch(start, end)) + '*';
+      RETURN_IF_ERROR(LookUp(start, end, begun, way));
+      // But not the Gare de Villexemple in "avenue de la Gare Villex".
+      way->cost = way->kind == Kind::kPlace ? way->cost + kUnfinished : kNoName;
+    }
+
     const Word& last = words_[end - 1];
     const size_t name = start + words_[start].is_number;
     const bool begins_with_type = name + 1 < end && words_[name].is_type && !last.is_type;
@@ -118,7 +129,10 @@ class TextCutter {
   }
 
   KXStatus LookUp(size_t start, size_t end, Way* way) {
-    const BKSSearchTerm term{.text = Stretch(start, end)};
+    return LookUp(start, end, Stretch(start, end), way);
+  }
+  KXStatus LookUp(size_t start, size_t end, std::string_view text, Way* way) {
+    const BKSSearchTerm term{.text = text};
     for (const BKSIndex& index : instance_.indexes) {
       const Dictionary* dictionary = ChooseDictionary(index.file, term);
       if (dictionary == nullptr) continue;
@@ -130,7 +144,8 @@ class TextCutter {
         if (end - start == 1 && reading.text.front() == kSeparator) {
           words_[start].is_type = true;
         } else {
-          RETURN_IF_ERROR(LookUpReading(index, *dictionary, reading, end - start, way));
+          const bool is_begun = text.ends_with('*');
+          RETURN_IF_ERROR(LookUpReading(index, *dictionary, reading, end - start, is_begun, way));
         }
       }
     }
@@ -138,7 +153,7 @@ class TextCutter {
   }
 
   KXStatus LookUpReading(const BKSIndex& index, const Dictionary& dictionary,
-                         const BKSDictTerm& reading, size_t words, Way* way) {
+                         const BKSDictTerm& reading, size_t words, bool is_begun, Way* way) {
     found_.clear();
     // "Rue de la Gare Villexemple" is no Gare de Villexemple, though the street be an avenue.
     const WordPattern pattern{.text = reading.text,
@@ -147,9 +162,9 @@ class TextCutter {
     const size_t length = reading.text.size() - reading.text.ends_with('*');
     for (const FoundWord& word : found_) {
       const bool has_other_type = word.differences == BKSTermMatch::kReserve;
-      const bool has_further_qualifiers = word.length != length;
+      const bool has_further_qualifiers = !is_begun && word.length != length;
       if (has_further_qualifiers && !has_other_type) continue;
-      if (words == words_.size() && !has_other_type) is_one_name_ = true;
+      if (!is_begun && words == words_.size() && !has_other_type) is_one_name_ = true;
       const BKSDataRecord record(index.file, word.data);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
@@ -205,6 +220,7 @@ class TextCutter {
   BKInstance_t& instance_;
   const std::string_view text_;
   const house_numbers::Habits& habits_;
+  const bool may_be_unfinished_;
   Pace pace_;
   std::vector<Word> words_;
   std::vector<Way> ways_;  // from each word on

@@ -187,6 +187,7 @@ struct CutText {
   BKInstance_t* instance;
   std::string_view text;
   const house_numbers::Habits* habits;          // of the country
+  bool may_be_unfinished = false;               // its last word
   const Clock::time_point* deadline = nullptr;  // as in a search
   indexes::SearchWork* work = nullptr;
 

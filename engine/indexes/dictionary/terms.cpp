@@ -81,6 +81,9 @@ class TermReader {
       const bool is_dropped = (flags & Qualifier::kDropped) != 0;
       const bool is_nested = reading.has_qualifier || !reading.aside.empty();
       const bool more_follows = at + match.words < words_.size();
+      // "l eglise" is one word in the dictionary, "leglise".
+      const bool is_elided = is_dropped && match.qualifier->text.size() == 1;
+      if (is_elided && more_follows) continue;
       const bool is_doubtful = (flags & Qualifier::kOptional) != 0 || match.differences > 0 ||
                                match.words > 1 ||
                                ((flags & Qualifier::kNeverFirst) != 0 && is_nested && more_follows);

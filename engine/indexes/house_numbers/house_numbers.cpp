@@ -1,6 +1,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "engine/datafiles/records/range.h"
 #include "kernel/text/scanning.h"
@@ -140,6 +141,10 @@ const Habits& HabitsOf(std::string_view data_set) {
 
 bool NamesUnit(std::string_view word) { return kUnitWords.Has(word); }
 bool NamesFloor(std::string_view word) { return kFloorWords.Has(word); }
+bool MayNameUnit(std::string_view begun) {
+  auto is_begun = [&](std::string_view word) { return kernel::StartsWithNoCase(word, begun); };
+  return std::ranges::any_of(kUnits, is_begun) || std::ranges::any_of(kFloors, is_begun);
+}
 bool StartsWithOrdinal(std::string_view text) {
   constexpr size_t kLength = 2;
   const size_t digits = DigitsAt(text), end = digits + kLength;
@@ -696,10 +701,18 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
 
 namespace {
 
+// "1" begins 12, and "#05-1" begins #05-12.
 bool BeginsRun(std::string_view typed, Runs data) {
-  if (typed == "0") return true;  // of "05", which has lost it here
   for (std::string_view run = data.Next(); !run.empty(); run = data.Next()) {
-    if (kernel::StartsWithNoCase(run, typed)) return true;
+    Runs own{typed}, rest = data;
+    std::string_view mine = own.Next(), theirs = run;
+    for (std::string_view next = own.Next(); !next.empty() && IsSame(mine, theirs);) {
+      mine = std::exchange(next, own.Next());
+      theirs = rest.Next();
+    }
+    const bool is_last = mine.data() + mine.size() == typed.data() + typed.size();
+    // Of "05" the zero is lost here.
+    if (is_last && (mine == "0" || kernel::StartsWithNoCase(theirs, mine))) return true;
   }
   return false;
 }
@@ -772,7 +785,11 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
       const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
       const bool is_begun = is_unfinished && BeginsRun(number.value, Runs{own});
       const bool is_open = is_begun || number.MayBeRange() || own.empty();
-      const bool is_another = fit == Fit::kOtherAddition || (fit == Fit::kNone && !is_open);
+      // The h of "Sample House, 16 h" may begin the street.
+      const bool may_begin_name =
+          ends_text && IsLetter(number.addition) && *(number.addition.data() - 1) == ' ';
+      const bool is_another =
+          (fit == Fit::kOtherAddition && !may_begin_name) || (fit == Fit::kNone && !is_open);
       if (is_another && !IsFlatOfNamed(typed, number, premise)) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
       if (!HasUnit(habits, number, is_unfinished, premise)) return false;

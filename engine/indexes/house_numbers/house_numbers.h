@@ -131,6 +131,8 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(std::string_view word);
 bool NamesFloor(std::string_view word);
+// Whether a word that is still being typed may become one of them.
+bool MayNameUnit(std::string_view begun);
 
 // Whether a text begins with a number and its ending, which are one word: "1st", "22nd Street", but
 // not "12St John's Road".
