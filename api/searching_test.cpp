@@ -226,6 +226,12 @@ TEST_P(Searching, SagorasEntriesAreAddressesWithoutAScore) {
   const TestCaller other(*configuration_);
   other.Restore(caller.Detail(0, KX_DETAIL_MONIKER));
   EXPECT_EQ(other.Lines(), lines);
+
+  // So is a street, which comes back without its own text in front.
+  ASSERT_EQ(KX_EndSearch(caller), 0);
+  caller.Type("broadway new sample");
+  other.Restore(caller.Detail(0, KX_DETAIL_MONIKER));
+  EXPECT_EQ(other.Lines(), caller.Lines());
 }
 
 TEST_P(Searching, SagoraKeepsToTheConstraintOfTheOptionOrElseOfTheSettings) {

@@ -63,7 +63,7 @@ zelsetup::Hooks QuestionsOfTheModel() {
 const gui::Product CSplitApp::kProduct = {.name = "ZELSETUP",
                                           .version = "7.28",
                                           .revision = ":90 :1.130.1.30",
-                                          .configuration_file = "Vurived.ini",
+                                          .configuration_file = "vurived.ini",
                                           .start_flags = kEditorStartFlags};
 
 CSplitApp::CSplitApp() = default;

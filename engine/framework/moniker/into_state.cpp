@@ -45,15 +45,6 @@ KXStatus FetchReferred(UFInstance& instance, const UFMonikerAddress& address, UF
   return 0;
 }
 
-// An entry that is final where the data end no address was accepted as typed.
-void RestoreFinal(UFMatch& referred, const std::string& text) {
-  const bool ends_address = OpenRun(*referred.ptData) == nullptr &&
-                            (referred.Is(entry::kBottom) || LeafFlags(*referred.ptData) != 0 ||
-                             referred.ptData->FindObject(datafiles::kPlaceholder) != nullptr);
-  referred.dwFlags |= entry::kBottom;
-  if (!ends_address && referred.sExtraText.empty()) AcceptRestored(referred, text);
-}
-
 KXStatus RestoreEntry(UFInstance& instance, const UFMoniker& moniker) {
   UFMatch* referred = nullptr;
   RETURN_IF_ERROR(FetchReferred(instance, moniker.addresses[0], &referred));
@@ -65,7 +56,7 @@ KXStatus RestoreEntry(UFInstance& instance, const UFMoniker& moniker) {
     if (needs_number) {
       referred->dwFlags |= entry::kCantSelect;
     } else if ((moniker.header.flags & UFMonikerHeader::kBottom) != 0) {
-      RestoreFinal(*referred, referred->sPicklist);
+      referred->dwFlags |= entry::kBottom;
     } else {
       referred->dwFlags &= ~entry::kBottom;
     }

@@ -44,6 +44,13 @@ void RestoreAlias(const UFMonikerAddress::Alias& alias, UFMatch& match) {
   if (IsAlternativeName(tag->sTagData, alias.match_number)) match.dwFlags |= entry::kAliasMatch;
 }
 
+// Makes an entry from the data stand for a text that was accepted as typed below it.
+void AcceptRestored(UFMatch& match, std::string_view typed) {
+  match.dwFlags = entry::kBottom | entry::kForced;
+  match.sExtraText = typed.substr(0, kLongestEntryText);
+  ForgetOpenRange(match);
+}
+
 void MonikerAddRetention(const UFMonikerAddress::Retained& input, UFMatch& match) {
   if (input.level == kTypedTextLevel && input.tag == kAcceptedTag) {
     return AcceptRestored(match, input.text);
@@ -59,12 +66,6 @@ void MonikerAddRetention(const UFMonikerAddress::Retained& input, UFMatch& match
 }
 
 }  // namespace
-
-void AcceptRestored(UFMatch& match, std::string_view typed) {
-  match.dwFlags = entry::kBottom | entry::kForced;
-  match.sExtraText = typed.substr(0, kLongestEntryText);
-  ForgetOpenRange(match);
-}
 
 std::string ShortenedSearchText(std::string_view text, size_t most) {
   std::vector<std::string> terms(1);

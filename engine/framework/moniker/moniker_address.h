@@ -16,9 +16,6 @@ void MonikerAddressIntoMatch(const UFMonikerAddress& address, UFMatch& match);
 
 namespace framework {
 
-// Makes an entry from the data stand for a text that was accepted as typed below it.
-void AcceptRestored(UFMatch& match, std::string_view typed);
-
 // The text in at most so many characters: its longest terms are cut, or emptied.
 std::string ShortenedSearchText(std::string_view text, size_t most);
 
