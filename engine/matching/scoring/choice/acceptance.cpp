@@ -153,6 +153,7 @@ KXStatus SLGAcceptCandidate(SLGInstance& instance, matching::ScoredCandidate& ca
                             .tie_direction = candidate.tie_direction}))
     return 0;
 
+  candidate.is_stored = true;
   if (instance.trace.Detail()) instance.trace.Write("\n[Address stored as best match to date]\n");
   const bool is_for_result = candidate.IsForResult(instance);
   match.position = candidate.origin.position;

@@ -37,6 +37,7 @@ struct ScoredCandidate {
   bool essential = false;     // the rule of that name held
   uint16_t out_of_order = 0;  // elements that were charged for it
   int tie_direction = 0;
+  bool is_stored = false;  // as the best match
 };
 
 }  // namespace matching

@@ -46,19 +46,55 @@ bool HasOneNameForSeveral(const Contender& winner, const Contender& loser) {
 
 // --- All of the town.
 
-// The winner has all that the loser has taken and, by its exact name, more of the place.
+// The winner has all that the loser has taken and, by its exact name, more of the place. A state
+// does not make up for that: "Port Example, NY" is the Port Example of California, and not Sample
+// Falls.
 bool HasMoreOfPlace(const SLGInstance& instance, const Contender& winner, const Contender& loser) {
   bool has_more = false;
   const bool has_all = std::ranges::all_of(loser.match.map, [&](const SLGMapEntry& taken) {
-    return std::ranges::any_of(winner.match.map, [&](const SLGMapEntry& own) {
-      if (own.element.object != taken.element.object || !Encloses(own, taken)) return false;
-      has_more |= own.element.object == datafiles::kPlace &&
-                  own.characters.Length() > taken.characters.Length() &&
-                  IsExactMapping(instance, own);
-      return true;
-    });
+    const bool is_state = taken.element.object == datafiles::kPlace && taken.element.level == 0;
+    return is_state || std::ranges::any_of(winner.match.map, [&](const SLGMapEntry& own) {
+             if (own.element.object != taken.element.object || !Encloses(own, taken)) return false;
+             has_more |= own.element.object == datafiles::kPlace &&
+                         own.characters.Length() > taken.characters.Length() &&
+                         IsExactMapping(instance, own);
+             return true;
+           });
   });
   return has_all && has_more;
+}
+
+// --- All of the street.
+
+bool StandBesideEachOther(const SLGMapEntry& a, const SLGMapEntry& b) {
+  constexpr int kBlank = 1;
+  const auto follows = [](const Span& x, const Span& y) {
+    return x.first > y.last && x.first <= y.last + 1 + kBlank;
+  };
+  return SameElement(a.element, b.element) && a.token == b.token &&
+         (follows(a.characters, b.characters) || follows(b.characters, a.characters));
+}
+
+// The winner has all that the loser has taken, and a word beside the street as well.
+bool HasMoreOfStreet(const Contender& winner, const Contender& loser) {
+  if (winner.figures.street_coverage <= loser.figures.street_coverage ||
+      winner.figures.mismatches > loser.figures.mismatches)
+    return false;
+  const MapView own = winner.match.map, other = loser.match.map;
+  const bool has_all = std::ranges::all_of(other, [&](const SLGMapEntry& taken) {
+    return std::ranges::any_of(own, [&](const SLGMapEntry& entry) {
+      return entry.element.object == taken.element.object && Encloses(entry, taken);
+    });
+  });
+  return has_all && std::ranges::any_of(own, [&](const SLGMapEntry& entry) {
+           const auto is_beside = [&](const SLGMapEntry& next) {
+             return StandBesideEachOther(entry, next);
+           };
+           return entry.element.object == datafiles::kStreet &&
+                  std::ranges::any_of(own, is_beside) &&
+                  std::ranges::none_of(
+                      other, [&](const SLGMapEntry& taken) { return Encloses(taken, entry); });
+         });
 }
 
 // --- Blanks.
@@ -102,6 +138,9 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   if (HasOneNameForSeveral(best, candidate)) return -1;
   if (HasMoreOfPlace(instance, candidate, best)) return 1;
   if (HasMoreOfPlace(instance, best, candidate)) return -1;
+
+  if (HasMoreOfStreet(candidate, best)) return 1;
+  if (HasMoreOfStreet(best, candidate)) return -1;
 
   const bool are_alike = own.score == stored.score && own.deficit == stored.deficit;
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;

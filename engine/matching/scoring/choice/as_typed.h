@@ -4,6 +4,7 @@
 //   1 Manor Cottages     all of it is a house of that name, but not 1 Manor Road
 //   Rose Garden House    is one name, and not the flat Rose in Garden House
 //   18 Road, Dublin 4    is there also when its flat is not, and no house 18 in Dublin 6
+//   104 Main St S        is in S Main St, which the data keep in another order
 //   Bell Mount Street    is no Bellmount Street, though blanks earn no points
 #pragma once
 

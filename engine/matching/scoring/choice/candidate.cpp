@@ -201,8 +201,9 @@ KXStatus CandidateAgainstBest::Compare() {
                              !(scored_.origin.compare_records &&
                                SLGRecordsShareFlaggedElement(scored_.record, best_.record));
   if (IsBetterInSomeRespect(reason != nullptr || is_as_typed))
-    return SLGAcceptCandidate(instance_, scored_, best_match_);
-  if (!is_equivalent) return 0;
+    RETURN_IF_ERROR(SLGAcceptCandidate(instance_, scored_, best_match_));
+  // What seemed better may have turned out as doubtful as the best.
+  if (scored_.is_stored || !is_equivalent) return 0;
   if (const int direction = ChooseBetweenEquals(instance_, candidate_, best_); direction != 0) {
     return direction > 0 ? SLGAcceptCandidate(instance_, scored_, best_match_) : 0;
   }

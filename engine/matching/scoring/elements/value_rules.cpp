@@ -170,7 +170,7 @@ class ValueJudge {
         SameElement(element_, kTopPlace)) {
       if (grade_ != MatchGrade::kWholeToken) score_ = 0;
     } else if (options_.Country().letters_are_words && IsStreet() && task_.text.size() == 1) {
-      if (TypedWord().size() > 1) score_ = 0;
+      if (HoldsValueWithin()) score_ = 0;
     } else if (traits_.coverage != nullptr) {
       SLGScoreCoverageDowngrade(*traits_.coverage);
     }
@@ -200,6 +200,15 @@ class ValueJudge {
            !traits_.SmallStringExact;
   }
 
+  // Whether the typed word is longer than the value. The North for an N is another form of it, and
+  // no word that holds the letter.
+  bool HoldsValueWithin() const {
+    const size_t length = TypedWord().size();
+    const bool is_form = alignment_.input_span.Length() == 1 &&
+                         alignment_.characters.Length() == static_cast<int>(length);
+    return length > task_.text.size() && !is_form;
+  }
+
   bool IsRefusedShortValue() const {
     const CountryTraits& country = options_.Country();
     if (country.short_words_are_codes) return IsRefusedAsCode();
@@ -207,7 +216,7 @@ class ValueJudge {
 
     constexpr size_t kLongestShortValue = 3;
     const size_t length = task_.text.size();
-    if (length > kLongestShortValue || TypedWord().size() <= length) return false;
+    if (length > kLongestShortValue || !HoldsValueWithin()) return false;
     // A letter that was typed alone anywhere in the token has been preferred by the alignment.
     if (length == 1) {
       return IsStreet() || SameElement(element_, {datafiles::kPremise, 0, 1});
