@@ -283,20 +283,9 @@ bool IsPartOfStreetInFull(const LeftOver& left_over) {
 
 // "Smith & Sons" for the firm of Smith & Sons Builders.
 bool NamesOwnFirm(const LeftOver& left_over) {
-  return left_over.IsWholeToken() && !SLHHasDigit(left_over.text) &&
+  return !left_over.gap.inside && !SLHHasDigit(left_over.text) &&
          kernel::HoldsWords(datafiles::ElementName(left_over.record, "O11"_element),
                             left_over.text);
-}
-
-// The "de la" of "Rue de la Gare" at Rue Gare.
-bool IsLinkWithinStreet(const LeftOver& left_over) {
-  const SLGMapEntry *left = left_over.Left(), *right = left_over.Right();
-  if (left == nullptr || right == nullptr || !SameElement(left->element, right->element))
-    return false;
-  for (std::string_view rest = left_over.text; !kernel::Trim(rest).empty();) {
-    if (!settings::HasWord(left_over.instance.Settings().StreetPrep, TakeWord(rest))) return false;
-  }
-  return true;
 }
 
 // "Unit B" for a house that has the suffix B.
@@ -387,13 +376,15 @@ const Excuse* FindExcuse(const LeftOver& left_over) {
 }
 
 bool RepeatsPlace(const LL2Data& record, std::string_view text) {
+  text = kernel::Trim(text);
   const LL2Object* places = record.FindObject(datafiles::kPlace);
   if (places == nullptr) return false;
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
       const std::string_view name = datafiles::FirstName(tag.sTagData);
-      return level.number > 0 && !name.empty() && kernel::HoldsWords(name, text) &&
-             kernel::HoldsWords(text, name);
+      if (name.empty() || text.empty() || !kernel::HoldsWords(name, text)) return false;
+      const std::string_view end = name.substr(name.size() - std::min(name.size(), text.size()));
+      return level.number > 0 ? kernel::HoldsWords(text, name) : kernel::EqualNoCase(end, text);
     });
   });
 }
@@ -408,6 +399,16 @@ bool IsTypeBeforeName(const LeftOver& left_over) {
   const std::string_view word = TakeWord(rest);
   return TypeLeadsName(left_over, street) && kernel::Trim(rest).empty() &&
          StandsForType(left_over.instance, type, word) && !TypeWasTyped(left_over, street);
+}
+
+bool IsLinkWithinStreet(const LeftOver& left_over) {
+  const SLGMapEntry *left = left_over.Left(), *right = left_over.Right();
+  if (left == nullptr || right == nullptr || !SameElement(left->element, right->element))
+    return false;
+  for (std::string_view rest = left_over.text; !kernel::Trim(rest).empty();) {
+    if (!settings::HasWord(left_over.instance.Settings().StreetPrep, TakeWord(rest))) return false;
+  }
+  return true;
 }
 
 bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street) {

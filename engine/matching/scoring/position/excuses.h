@@ -38,7 +38,8 @@ struct Excuse {
 
 // Null when the text is to be listed.
 const Excuse* FindExcuse(const LeftOver& left_over);
-// Whether the text is the whole name of a place of the address, typed once more.
+// Whether the text is the whole name of a place of the address, typed once more, or that of its
+// county without the first words: "Durham" for County Durham, "Sussex" for East Sussex.
 bool RepeatsPlace(const LL2Data& record, std::string_view text);
 
 // Whether the type of the street comes first, as in Rue Haute.
@@ -47,6 +48,8 @@ bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street);
 bool TypeWasTyped(const LeftOver& left_over, const DDFElementCode& street);
 // Whether the text is the "Ruue" of "5 Ruue Haute", for Rue Haute.
 bool IsTypeBeforeName(const LeftOver& left_over);
+// Whether the text is the "de la" of "Rue de la Gare" at Rue Gare.
+bool IsLinkWithinStreet(const LeftOver& left_over);
 // For a street whose type was not: the text without the words that stand for it, such as the
 // "Rllad" of "Station Rllad".
 std::string WithoutStreetType(const LeftOver& left_over, const DDFElementCode& street);

@@ -28,7 +28,11 @@ const Gaps& GapsOf(const RuleTerm& term) {
 bool Holds(const RuleTerm& term, SpanTest test, const Gap* gap, size_t from) {
   if (gap == nullptr || from >= gap->to) return false;
   const SLGToken& token = term.tokens[gap->token];
-  return token.objects != 0 && test(term.instance, token, from, gap->to);
+  const auto is_part_of_street = [&] {
+    const LeftOver rest = {term.instance, term.record, term.map, *gap, TextOf(term.tokens, *gap)};
+    return IsTypeBeforeName(rest) || IsLinkWithinStreet(rest);
+  };
+  return token.objects != 0 && test(term.instance, token, from, gap->to) && !is_part_of_street();
 }
 
 bool SLGMapHasWordsBefore(const RuleTerm& term, SpanTest test) {
@@ -48,9 +52,7 @@ bool SLGMapHasWordsBefore(const RuleTerm& term, SpanTest test) {
       continue;
     }
     const Gap* gap = GapLeftOf(GapsOf(term), term.map, i);
-    return gap != nullptr && Holds(term, test, gap, gap->from) &&
-           !IsTypeBeforeName(
-               {term.instance, term.record, term.map, *gap, TextOf(term.tokens, *gap)});
+    return gap != nullptr && Holds(term, test, gap, gap->from);
   }
   return false;
 }
