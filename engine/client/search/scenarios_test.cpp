@@ -360,6 +360,19 @@ TEST_F(Scenarios, TheOnlyFlatOfAHouseIsNotSureUnlessItWasTyped) {
   }
 }
 
+TEST_F(Scenarios, ANewZealandFlatIsToldFromItsBuilding) {
+  Install("NZL", "@set NZL date=15/03/2026\n@order\nL2 S2 C1 P1 P2 P3\n" +
+                     samples::SettingsLine("newzealand", "nzl") +
+                     "@data\n"
+                     "L21:Sampleford; S21:Hill^Road; C11:5996; P11:15; P32:Flat^2\n"
+                     "; P11:17; P21:Rose House\n"
+                     "@dictionary\n");
+  const TestClient client({.map = "NZL", .scripted = false});
+  EXPECT_EQ(client.Search("15 Hill Road,Sampleford"), "R5");
+  EXPECT_EQ(client.Search("2/15 Hill Road,Sampleford"), "R9");
+  EXPECT_EQ(client.Search("17 Hill Road,Sampleford"), "R9");
+}
+
 TEST_F(Scenarios, EachCountryWritesItsOwnWay) {
   struct Country {
     const char* map;

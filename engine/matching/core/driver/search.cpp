@@ -153,18 +153,18 @@ void DropUntypedFlats(SLGMatch& match) {
   match.data.objects.RemoveIf([](const LL2Object& object) { return object.levels.empty(); });
 }
 
-// Whether the record has a flat or floor of the house, and none was typed.
-bool HasUntypedFlat(const SLGMatch& match) {
+// Whether the record has a flat or floor of the house, in that level or below, and none was typed.
+bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
   const LL2Object* premises = match.data.FindObject(datafiles::kPremise);
-  const auto is_flat = [](const LL2Level& level) { return level.number > 0; };
+  const auto is_flat = [&](const LL2Level& level) { return level.number >= first_level; };
   if (premises == nullptr || std::ranges::none_of(premises->levels, is_flat) ||
       (match.match_flags & MatchFlags::kNameMatched) != 0) {
     return false;
   }
-  return std::ranges::none_of(match.map, [](const SLGMapEntry& entry) {
+  return std::ranges::none_of(match.map, [&](const SLGMapEntry& entry) {
     const DDFElementCode& typed = entry.element;
     return typed.object == datafiles::kOrganisation ||
-           (typed.object == datafiles::kPremise && typed.level > 0);
+           (typed.object == datafiles::kPremise && typed.level >= first_level);
   });
 }
 
@@ -199,8 +199,8 @@ void LowerConfidenceByCountry(const SLGInstance& instance, SLGMatch& best) {
 }
 
 bool IsUntypedFlat(const SLGInstance& instance, const SLGMatch& match) {
-  return instance.options.Country().flats_need_typing && !IsPartialOrAmbiguous(match) &&
-         HasUntypedFlat(match);
+  const uint16_t first_level = instance.options.Country().first_flat_level;
+  return first_level != 0 && !IsPartialOrAmbiguous(match) && HasUntypedFlat(match, first_level);
 }
 
 void AdjustOutcome(SLGInstance& instance) {

@@ -151,8 +151,9 @@ struct CountryTraits {
   bool forms_are_equal = false;
   // The only number of the input stays with the unit that it has matched first.
   bool units_keep_numbers = false;
-  // Whoever types only the house may mean another flat than the one that the data have there.
-  bool flats_need_typing = false;
+  // Whoever types only the house may mean another flat than the one that the data have there. From
+  // this level of premises on they are flats, and above it buildings; 0: the house is enough.
+  uint16_t first_flat_level = 0;
   // Without its number a house may be any of several.
   bool houses_need_numbers = false;
   // Left-over words without a digit are not looked for below a street when certified.
@@ -233,6 +234,7 @@ inline constexpr auto kCountries = [] {
        .postcodes_share_localities = true,
        .units_precede_house = true,
        .units_have_standard_words = true,
+       .first_flat_level = 2,
        .own_rules_break_ties = true},
       {.kind = kCan,
        .batch_needs_certified_engine = true,
@@ -247,17 +249,18 @@ inline constexpr auto kCountries = [] {
        .parts_share_a_name = true,
        .hash_counts_units = true,
        .fl_is_floor = true,
-       .flats_need_typing = true,
+       .first_flat_level = 1,
        .boxes_are_noted = true,
        .looks_below_each_step = true,
        .notes_corrections = true,
        .last_retained_level = 4},
-      {.kind = kDeu, .type_ends_street_word = true, .flats_need_typing = true},
-      {.kind = kDnk, .flats_need_typing = true},
+      {.kind = kDeu, .type_ends_street_word = true, .first_flat_level = 1},
+      {.kind = kDnk, .first_flat_level = 1},
       {.kind = kEsp,
        .street_type_comes_first = true,
        .street_type_is_unsure = true,
-       .door_ends_address = true},
+       .door_ends_address = true,
+       .first_flat_level = 1},
       {.kind = kFra,
        .towns_have_cedex = true,
        .street_type_comes_first = true,
@@ -293,7 +296,7 @@ inline constexpr auto kCountries = [] {
        .postcode_is_a_street = true,
        .streets_follow_names = true,
        .either_street_has_numbers = true,
-       .flats_need_typing = true,
+       .first_flat_level = 1,
        .boxes_can_be_partial = true,
        .boxes_are_noted = true,
        .looks_below_each_step = true,
@@ -302,7 +305,7 @@ inline constexpr auto kCountries = [] {
        .villages_are_addresses = true,
        .letters_are_words = true,
        .skip_chars_are_blanks = true,
-       .flats_need_typing = true,
+       .first_flat_level = 1,
        .houses_need_numbers = true,
        .coverage_outweighs_mismatches = true,
        .weak_streets_earn_nothing = true,
@@ -313,16 +316,18 @@ inline constexpr auto kCountries = [] {
        .postcode_is_a_street = true,
        .streets_follow_names = true,
        .either_street_has_numbers = true,
-       .flats_need_typing = true,
+       .first_flat_level = 1,
        .houses_are_called_like_villages = true,
        .own_rules_break_ties = true},
-      {.kind = kLux, .flats_need_typing = true},
+      {.kind = kLux, .first_flat_level = 1},
+      {.kind = kNzg, .first_flat_level = 1},
       {.kind = kNzl,
        .has_many_streets = true,
        .streets_follow_names = true,
        .blanks_part_streets = true,
        .units_precede_house = true,
        .letters_follow_digits = true,
+       .first_flat_level = 2,
        .own_rules_break_ties = true},
       {.kind = kSgp,
        .has_floors_and_units = true,
@@ -358,7 +363,7 @@ inline constexpr auto kCountries = [] {
        .hash_is_any_unit = true,
        .fl_is_floor = true,
        .units_are_named = true,
-       .flats_need_typing = true,
+       .first_flat_level = 1,
        .box_numbers_are_looked_up = true,
        .streets_are_scored_first = true,
        .looks_below_each_step = true,

@@ -34,8 +34,14 @@ void SLGCountryCANDowngrade(SLGInstance& instance) {
   constexpr uint32_t kCorrections = kTownAndProvince | CheckFlags::kStreet |
                                     CheckFlags::kOrganisation | CheckFlags::kNumber |
                                     CheckFlags::kPostalCode;
+  constexpr uint32_t kMayBeLeftOut = CheckFlags::kState | CheckFlags::kPostalCode;
   LowerEachMatch(instance.search, [](SLGMatch& match) {
-    SLGDowngradeByFlags(match, kCorrections, 2, kTownAndProvince);
+    // What was not typed has not been corrected. A wrong province would be left over, and a town
+    // that was misspelt needs the postal code.
+    const bool is_clean =
+        match.figures.deficit == 0 && (match.check_flags & CheckFlags::kCity) == 0;
+    const uint32_t untyped = is_clean ? kMayBeLeftOut : 0;
+    SLGDowngradeByFlags(match, kCorrections & ~untyped, 2, kTownAndProvince);
   });
 }
 

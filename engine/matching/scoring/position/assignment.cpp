@@ -295,7 +295,7 @@ class CellAssigner {
     if (!IsExactMapping(instance_, entry)) return;
     if (!cell.equivalent_form) {
       ++figures_.exact_mappings;
-    } else if (options.Country().flats_need_typing) {
+    } else if (options.Country().first_flat_level != 0) {
       NotePremiseText(cell);
     }
   }
