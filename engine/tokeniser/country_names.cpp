@@ -250,10 +250,14 @@ class CountrySpotter {
 
       const CityState* city = FindCityState(key, country->kind);
       const bool is_only_town = city != nullptr && city->is_only_town;
-      if (search_.keep_within && !is_only_town && MayBelongTo(text.substr(0, at), key)) {
+      const bool is_part = MayBelongTo(text.substr(0, at), key);
+      if (search_.name != CountryName::kLeaves && !is_only_town && is_part) {
         block_.country_within = text.substr(at);
         return country;
       }
+      const bool stands_alone = search_.cut && at == 0 && key.size() > kLongestCode && !city;
+      if (stands_alone && search_.name == CountryName::kStays) return country;
+      if (stands_alone) block_.country_alone = text;
       if (precedes_postcode && !TOKSplitToken(block_, {index, text.size()})) return country;
       if (search_.cut) CutName(index, at, city);
       return country;
@@ -269,7 +273,8 @@ class CountrySpotter {
     }
 
     TOKToken& token = block_.tokens[index];
-    const bool may_be_town = city != nullptr && (city->is_only_town || search_.keep_within) &&
+    const bool may_be_town = city != nullptr &&
+                             (city->is_only_town || search_.name != CountryName::kLeaves) &&
                              !(index > 0 && HasTown(block_.tokens[index - 1].text, city->name));
     if (may_be_town) {
       if (!city->is_only_town) block_.country_within = token.text;

@@ -20,7 +20,7 @@ struct CountrySearch {
   const HomeCountry* home = nullptr;              // whose conflicts are heeded,
   std::span<const TOKCountryRow> installed = {};  // but not against these countries
   bool cut = false;                               // the words found leave the search,
-  bool keep_within = false;                       // but not where they may belong to a longer name
+  CountryName name = CountryName::kLeaves;        // with the names that do not stay
   bool cities = false;                            // a foreign city of the home country is enough
 };
 

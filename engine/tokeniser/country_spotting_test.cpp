@@ -66,8 +66,9 @@ TEST(CountryNames, AreKeptForTheDataWhereTheyMayBelongToALongerName) {
   };
   for (const auto& [kind, row, kept] : rows) {
     TestTokeniser tokeniser(kind);
-    TOKTokenise request{
-        .instance = tokeniser.instance.get(), .text = row.input, .keep_country_within = true};
+    TOKTokenise request{.instance = tokeniser.instance.get(),
+                        .text = row.input,
+                        .country = CountryName::kStaysWithin};
     EXPECT_EQ(TOKDispatch(request), 0);
     EXPECT_EQ(tokeniser.Tokens(), row.tokens);
     EXPECT_EQ(tokeniser.instance->block.country_within, kept) << row.input;

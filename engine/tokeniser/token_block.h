@@ -48,6 +48,7 @@ struct TOKToken : tokeniser::InputPiece {
   bool consumed = false;  // it is not searched: a country, or taken over by another token
   bool po_box = false;
   bool continued = false;  // the next token was split off it
+  bool region = false;     // a state or province, which rules have cut out of its line
   bool retained = false;   // a retention pattern has cut it out and named its element
 
   uint32_t Objects() const { return determined.mask | user.mask; }
@@ -82,6 +83,7 @@ struct TOKTokenBlock {
   DataSetKind country = DataSetKind::kUnknown;  // that the input names
   std::string country_code;
   std::string country_within;  // its name, where that has stayed as the end of a longer text
+  std::string country_alone;   // its name, where that was a whole part and has left the search
   std::string euro_prefix;     // taken off the postcode: the D of D-10115
   TOKPostcodeInfo postcode;
   uint16_t box_types = 0;  // a bit for the tag of each kind of PO box that was found

@@ -148,7 +148,7 @@ KXStatus TOKDispatch(TOKTokenise& request) {
                                 .data_set = instance.kind,
                                 .home = tokeniser::HomeOf(*instance.countries, instance.kind),
                                 .cut = true,
-                                .keep_within = request.keep_country_within},
+                                .name = request.country},
                                instance.block));
     for (TOKToken& token : instance.block.tokens) {
       tokeniser::ExpandWildcards(token.determined, *instance.elements);

@@ -86,15 +86,26 @@ struct TOKCreateInstance {
 };
 [[nodiscard]] KXStatus TOKDispatch(TOKCreateInstance& request);
 
+namespace tokeniser {
+
+// What becomes of the country's name. A place may be called so: "Roissy en France", or the village
+// of Wales. Only the data can tell: `country_within` and `country_alone` of the block say that
+// there is something to ask them.
+enum class CountryName {
+  kLeaves,
+  kStaysWithin,  // as the end of a longer text
+  kStays
+};
+
+}  // namespace tokeniser
+
 // Fills the block anew, and takes the name of the data set's own country out of it.
 struct TOKTokenise {
   TOKInstance* instance;
   std::string_view text;    // lines with commas between them
   bool keep_lines = false;  // they will be rebuilt, so a lone letter does not join the line before
   bool trace = false;
-  // The name stays where it may belong to the words before it, as in "Roissy en France". Only the
-  // data can tell: the block's `country_within` says that there is something to ask them.
-  bool keep_country_within = false;
+  tokeniser::CountryName country = tokeniser::CountryName::kLeaves;
 };
 [[nodiscard]] KXStatus TOKDispatch(TOKTokenise& request);
 

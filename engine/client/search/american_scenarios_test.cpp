@@ -72,11 +72,19 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"123 Main St, 12395", kMain},
           {"123 Main St, Anytown, NY 12394", "R5 123 Main St Anytown NY 12395-1021"},
           {"123 Main St, Anytown, NY 12394-1021", "R5 123 Main St Anytown NY 12395-1021"},
+          {"123 Main St Anytown NY 12394", "R5 123 Main St Anytown NY 12395-1021"},
+          {"100 Main St, Port Example, NY", "R5 100 Main St Port Example CA 93998-6101 + NY"},
+          {"102 Main St Sample Falls NY 12395", "R5 102 Main St Sample Falls NY 12394-1002"},
           {"123 Mian St, Anytwon, NY", "R5 123 Main St Anytown NY 12395-1021"},
           {"104 Main St, Anytown, NY 12395", "R9 104 Main St Anytown NY 12395-1003"},
           {"104 N Main Street, Anytown, NY 12395", "R9 104 N Main St Anytown NY 12395-1103"},
           {"104 South Main St, Anytown, NY 12395", "R9 104 S Main St Anytown NY 12395-1203"},
+          {"104 Main St S, Anytown, NY 12395", "R9 104 S Main St Anytown NY 12395-1203"},
           {"510 5th Avenue West, Anytown, NY 12395", "R9 510 5th Ave W Anytown NY 12395-1412"},
+          {"510 5 Ave W Anytown NY", "R9 510 5th Ave W Anytown NY 12395-1412"},
+          {"20 42 St, New Sample, NY", "R5R5"},
+          {"RR 2 Box 15 Anytown", "R9 RR 2 Box 15 Anytown NY 12396-3315"},
+          {"RR 2 Box 15 Anytown NY 12395", "R5 RR 2 Box 15 Anytown NY 12396-3315"},
           {"4 Mills Lane, Anytown, NY 12396", "R9 4 Mills Ln Anytown NY 12396-3112"},
           {"RR 1 Box 7, Anytown, NY, 12396", "R9 RR 1 Box 7 Anytown NY 12396-3207"},
           {"Urb Las Muestras, 5 Calle 1, San Ejemplo, PR 00999",
@@ -120,7 +128,10 @@ TEST_F(AmericanScenarios, ATypeInFullIsItsShortFormAndNoOther) {
           {"20 Elm Road, Anytown, NY", "R5 20 Elm St Anytown NY 12395-1501 + Road"},
           {"20 Elm St 2nd Floor, Anytown NY", "R5 20 Elm St Anytown NY 12395-1501 + 2nd Floor"}});
   Expect(Client("CAN"),
-         {{"4 R Principale, Saint-Exemple QC", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"}});
+         {{"4 R Principale, Saint-Exemple QC", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
+          {"104 Main St, Sampleville ON", "R5R5"},  // N or S
+          {"104 North Main St, Sampleville", "R9 104 Main St N Sampleville ON K9Z 4A1"},
+          {"104 Main St S Sampleville ON K9Z 4A1", "R5 104 Main St S Sampleville ON K9Z 4A2"}});
 }
 
 TEST_F(AmericanScenarios, ADirectionIsNotMistakenForAName) {
@@ -205,7 +216,7 @@ TEST_F(AmericanScenarios, Canada) {
   Expect(
       Client("CAN"),
       {{"Unit 3, 400 King St W, Sampleville, Ontario",
-        "R5 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
+        "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
        {"3-400 King Street West, Sampleville ON K9Z 4B7",
         "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
        {"apt 9, 400 King St W, Sampleville ON K9Z 4B7",
@@ -227,7 +238,7 @@ TEST_F(AmericanScenarios, Canada) {
        {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"1520 RR 2 Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},
-       {"104 Main Street North Sampleville ON K9Z 4A1", "R5 104 Main St N Sampleville ON K9Z 4A1"},
+       {"104 Main Street North Sampleville ON K9Z 4A1", "R9 104 Main St N Sampleville ON K9Z 4A1"},
        {"104 Main St N, Suite 77, Sampleville ON",
         "R5 104 Main St N Sampleville ON K9Z 4A1 + Suite 77"},
        {"1000 boulevard Echantillon, Saint-Exemple QC J9Z 2E7",

@@ -155,18 +155,23 @@ TEST_F(Choice, AnAmericanHouseIsNotLookedForInAnotherStreetThanTheTypedOne) {
 }
 
 TEST_F(Choice, ANameMayEndWithTheCountrysAndACountyMayBeShort) {
-  Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1\n" +
-                     samples::SettingsLine("british", "gbr") +
-                     "@data\n"
-                     "L21:Merry England; S11:Park^Road; C11:AB1 1AA; P11:5\n"
-                     "L21:Merry; S11:Park^Road; C11:AB1 2AA; P11:5\n"
-                     "L11:Cambridgeshire; L21:Ely; S11:Park^Road; C11:AB1 3AA; P11:5\n"
-                     "@dictionary\nbuiltin=yes\n");
+  Install("GBR",
+          "@set GBR date=15/03/2026\n@order\nL1 L2 L3 S1 C1 P1\n" +
+              samples::SettingsLine("british", "gbr") +
+              "@data\n"
+              "L21:Merry England; S11:Park^Road; C11:AB1 1AA; P11:5\n"
+              "L21:Merry; S11:Park^Road; C11:AB1 2AA; P11:5\n"
+              "L11:Cambridgeshire; L21:Ely; S11:Park^Road; C11:AB1 3AA; P11:5\n"
+              "L11:South Yorkshire; L21:Sheffield; L31:Wales; S11:Park^Road; C11:AB1 4AA; P11:5\n"
+              "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{
            {"5 Park Road,Merry England", "R9 5 Park Road|Merry England|AB1 1AA []"},
            {"5 Park Road,Merry,England", "R9 5 Park Road|Merry|AB1 2AA []"},
            {"5 Park Road,Ely,Cambs", "R9 5 Park Road|Ely|AB1 3AA []"},
+           {"5 Park Road,Wales,Sheffield,Yorkshire", "R9 5 Park Road|Wales|Sheffield|AB1 4AA []"},
+           {"9 Park Road,Wales", "P5 Park Road|Wales|Sheffield|AB1 4AA [9]"},
+           {"5 Park Road,Merry,Wales", "R9 5 Park Road|Merry|AB1 2AA []"},
            {"5 Park Road,Ely England", "R9 5 Park Road|Ely|AB1 3AA []"},
            {"5 Park Road,Ely,Bank of England", "R5 5 Park Road|Ely|AB1 3AA [Bank of England]"}}) {
     const std::string code = client.Search(row.input);

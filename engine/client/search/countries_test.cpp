@@ -131,7 +131,8 @@ TEST_F(Countries, FrenchAddressesAreNotTakenForTheirLookalikes) {
 
 TEST_F(Countries, AFrenchStreetIsFoundBetweenANameAndItsTown) {
   Expect("FRX", "", {},
-         {{"Palais Rose 3 avenue de la Gare Villexemple",
+         {{"3 avenue de Gare Villexemple", "R5 3 Avenue de la Gare|96100 Villexemple"},
+          {"Palais Rose 3 avenue de la Gare Villexemple",
            "R5 3 Avenue de la Gare|96100 Villexemple [Palais Rose]"},
           {"Palais Rose 2 chemin du Moulin Saint-Modèle",
            "R5 2 Chemin du Moulin|96210 Saint-Modèle [Palais Rose]"},
@@ -177,6 +178,7 @@ TEST_F(Countries, NewZealandAddressesAreGradedAsTheyWereTyped) {
         "P5 15 Hill Road|Mount Sample|Sampleton 5996 [Flat 9] 20"},
        {"16 Queen Street, Sampleton 5998", "P5 16 Queen Street|Sampleton 5998 20"},
        {"2-14 Queen Street, Sampleton 5998", "R9 Unit 2|14 Queen Street|Sampleton 5998 30"},
+       {"3 queen street sampleton rd 2", "R5 3 Queen Street|Sampleton 5998 [rd 2] 30"},
        {"112 Mill Road, RD 1, Sampleton", "R9 112 Mill Road|RD 1|Sampleton 5971 30"},
        {"112 Mill Road, Sampleton 5971", "R9 112 Mill Road|RD 1|Sampleton 5971 30"},
        {"3 Beach Road, Te Tauira, Sampleton", "R9 3 Beach Road|Example Bay|Sampleton 5997 30"},
@@ -278,6 +280,18 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        // There is a house 18 in Dublin 6W too, which has no flats.
        {"Apt 12, 18 Sample Road, Dublin 4", "O5 18 Sample Road|Samplesbridge|Dublin 4 [Apt 12]"},
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
+}
+
+// Beside the postcode of another place the words alone must tell where the street ends.
+TEST_F(Countries, ALineWithoutCommasIsReadAsTheOneWithThem) {
+  Expect("GBR", "", {},
+         {{"12 High Street Anytown AB2 4JA", "R5 12 High Street|Anytown|AB1 2CD"},
+          {"8 Market Place Newport Sample EH97 1SD",
+           "R5 8 Market Place|Old Town|Newport Sample|EH97 2SE"},
+          {"Mill Farm Samplebury AB2 5LW", "R5 Mill Farm|Sample Green|Samplebury|AB2 5LX"}});
+  Expect("IRL", "", {},
+         {{"Hillview Knocksample Z45 A2F2",
+           "R5 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"}});
 }
 
 // A house has several doors to the left.

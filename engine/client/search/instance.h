@@ -42,9 +42,10 @@ struct SearchState {
   std::optional<SLCMatch> placeholder;
   std::vector<uint32_t> looked_up;
 
-  protocol::ResultMessage result;  // without its matches
-  std::vector<SLCMatch> matches;   // the best first
-  bool list_mode = false;          // they are a pick list, not a final address
+  protocol::ResultMessage result;               // without its matches
+  std::vector<SLCMatch> matches;                // the best first
+  std::vector<protocol::UnusedItem> unmatched;  // the input that they lack, wherever it has gone
+  bool list_mode = false;                       // they are a pick list, not a final address
 };
 
 }  // namespace search_client

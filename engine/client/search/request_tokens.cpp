@@ -69,6 +69,19 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   text.replace(text.size() - road.size() + code.size(), 1, " Route ");
 }
 
+// "20 W 42 St" is in 42nd St.
+void WriteOutOrdinal(std::string& text, const ClientSettings& settings) {
+  bool has_further_number = false;  // most lines have none, and need not be read
+  for (size_t at = 0; (at = text.find(' ', at)) != std::string::npos;) {
+    has_further_number |= kernel::IsDigit(kernel::CharAt(text, ++at));
+  }
+  const size_t end = has_further_number ? SLCBareOrdinal(settings, text) : 0;
+  if (end == 0) return;
+  const char tens = kernel::CharAt(text, end - 2), digit = text[end - 1];
+  const bool is_th = tens == '1' || !kernel::IsAmong(digit, "123");
+  text.insert(end, is_th ? "th" : digit == '1' ? "st" : digit == '2' ? "nd" : "rd");
+}
+
 // The street of "RMB 12 High Street" is no part of the box, whose kind the tokeniser may not know.
 void SplitStreetFromBox(SLCInstance& instance) {
   TOKTokenBlock& block = instance.Block();
@@ -80,6 +93,19 @@ void SplitStreetFromBox(SLCInstance& instance) {
   }
 }
 
+// The data find the box of "RR 2 Box 15" and its route by a word of each.
+void SplitBoxFromRoute(TOKTokenBlock& block) {
+  for (size_t index = 0; index < block.tokens.size(); ++index) {
+    const TOKToken& token = block.tokens[index];
+    const std::string_view box =
+        token.consumed || token.po_box ? std::string_view() : SLCRuralBox(token.text);
+    if (box.empty()) continue;
+    const auto start = static_cast<size_t>(box.data() - token.text.data());
+    TOKSplitToken(block, {index, start + box.size()});
+    TOKSplitToken(block, {index, start});
+  }
+}
+
 // Where commas part the address, its last part is taken for the town alone. So a part that holds
 // the street too is split. Beside a postcode the engine can tell the two apart by itself.
 void SplitStreetFromTown(SLCInstance& instance) {
@@ -88,10 +114,16 @@ void SplitStreetFromTown(SLCInstance& instance) {
   if (block.postcode.token || instance.settings.Is(DataSetKind::kSgp, DataSetKind::kSgf)) return;
   const auto is_searched = [](const TOKToken& token) { return !token.consumed; };
   auto last = std::find_if(block.tokens.rbegin(), block.tokens.rend(), is_searched);
-  // A state or county may have been split off its end already. In a city-state that is the town.
+  // A state, county or rural delivery may have been split off its end already. In a city-state that
+  // is the town.
   const bool is_city =
       instance.settings.Is(DataSetKind::kSgp, DataSetKind::kSgf, DataSetKind::kLux);
-  while (!is_city && last != block.tokens.rend() && last->determined.IsOnly(datafiles::kPlace) &&
+  const bool has_deliveries = instance.settings.Is(DataSetKind::kNzl, DataSetKind::kNzg);
+  const auto is_cut_off = [&](const TOKToken& token) {
+    return token.determined.IsOnly(datafiles::kPlace) ||
+           (has_deliveries && token.determined.IsOnly(datafiles::kStreet));
+  };
+  while (!is_city && last != block.tokens.rend() && is_cut_off(*last) &&
          last + 1 != block.tokens.rend() && (last + 1)->continued) {
     ++last;
   }
@@ -299,8 +331,12 @@ KXStatus SLCPrepareTokens(SLCInstance& instance) {
   if (instance.settings.Is(DataSetKind::kNzl, DataSetKind::kNzg)) SLCPrepareNzTokens(instance);
   RETURN_IF_ERROR(RunTokeniser<TOKLocatePostcode>(instance));
   if (instance.settings.Is(DataSetKind::kUsa)) {
-    for (TOKToken& token : instance.Tokens()) WriteOutRoute(token.text, *instance.settings.common);
+    for (TOKToken& token : instance.Tokens()) {
+      WriteOutRoute(token.text, *instance.settings.common);
+      WriteOutOrdinal(token.text, instance.settings);
+    }
   }
+  if (instance.settings.Is(DataSetKind::kUsa)) SplitBoxFromRoute(instance.Block());
   SplitStreetFromTown(instance);
   return RulesAfterPostcode(instance);
 }

@@ -22,6 +22,7 @@ namespace search_client {
 namespace {
 
 using protocol::SearchMode;
+using tokeniser::CountryName;
 
 void TraceSearch(const SLCInstance& instance, std::string_view text, std::string_view more = {},
                  std::string_view end = {}) {
@@ -151,14 +152,12 @@ KXStatus SearchTokens(SLCInstance& instance, bool has_content) {
   return 0;
 }
 
-enum class CountryWithin { kStays, kLeaves };
-
-KXStatus SearchText(SLCInstance& instance, std::string_view text, CountryWithin country) {
+KXStatus SearchText(SLCInstance& instance, std::string_view text, CountryName country) {
   const ClientSettings& settings = instance.settings;
   instance.search = {};
   TraceSearch(instance, "\n\nSearching on: ", text, "\n\n");
   TOKTokenise tokenise{instance.tokeniser.get(), text, KeepsInputLines(settings),
-                       (KXTraceFlags & kTraceTokens) != 0, country == CountryWithin::kStays};
+                       (KXTraceFlags & kTraceTokens) != 0, country};
   RETURN_IF_ERROR(TOKDispatch(tokenise));
   instance.search.has_tokens = !instance.Tokens().empty();
   // Where the layout says what each line is, their order means nothing.
@@ -171,34 +170,32 @@ KXStatus SearchText(SLCInstance& instance, std::string_view text, CountryWithin 
   return MakeMatches(instance);
 }
 
-// The text in which a comma may be missing, when there is no postcode to go by: the one with the
-// house or, without any, the last. None when its street has been parted from what follows already.
+// The text in which a comma may be missing: the one with the house or, without any, the last. None
+// when its street has been parted from what follows already. Beside a postcode the engine finds the
+// street by itself, unless the line ends in another town than the postcode's.
 const TOKToken* TextToPart(const SLCInstance& instance) {
   const TOKTokenBlock& block = instance.Block();
-  if (block.postcode.token || block.all_lines_in_layout) return nullptr;
+  const std::vector<TOKToken>& tokens = block.tokens;
+  if (block.all_lines_in_layout) return nullptr;
+  // A region or postcode that rules have cut out leaves street and town together.
+  const auto is_text_at = [&](size_t index) {
+    return index < tokens.size() && !tokens[index].region && block.postcode.token != index;
+  };
   const TOKToken* found = nullptr;
-  bool follows_split = false;
-  for (const TOKToken& token : block.tokens) {
-    const bool is_part = follows_split || token.continued;
-    follows_split = token.continued;
-    if (token.consumed) continue;
-    found = is_part ? nullptr : &token;
-    if (SLCNamesHouse(instance.settings, token.text)) break;
+  bool is_first = true, follows_split = false;
+  for (size_t index = 0; index < tokens.size(); ++index) {
+    const TOKToken& token = tokens[index];
+    const bool was_split = std::exchange(follows_split, token.continued && is_text_at(index));
+    if (token.consumed || !is_text_at(index)) continue;
+    const bool has_house = SLCNamesHouse(instance.settings, token.text);
+    const bool needs_street =
+        was_split || (block.postcode.token && !has_house && !std::exchange(is_first, false));
+    const bool is_parted = (token.continued && is_text_at(index + 1)) ||
+                           (needs_street && SLCStreetEnd(instance.settings, token.text) == 0);
+    found = is_parted ? nullptr : &token;
+    if (has_house && !block.postcode.token) break;
   }
   return found;
-}
-
-// Whether nothing was found but, at most, a place that has not taken all of the text.
-bool IsLeftOver(const SLCInstance& instance, const TOKToken& text) {
-  const auto index = &text - instance.Tokens().data();
-  return std::ranges::all_of(instance.search.matches, [&](const SLCMatch& match) {
-    const bool is_partial =
-        match.code == MatchCode::kPartial || match.code == MatchCode::kPartialWithPostcode;
-    return !match.WasFound() ||
-           (is_partial && std::ranges::any_of(match.unused, [&](const protocol::UnusedItem& item) {
-              return item.token == index;
-            }));
-  });
 }
 
 bool HasFound(const SLCInstance& instance) {
@@ -219,9 +216,7 @@ bool LeavesHouse(const SLCInstance& instance, const house_numbers::TypedNumbers&
     }
     return false;
   };
-  return std::ranges::any_of(instance.search.matches, [&](const SLCMatch& match) {
-    return std::ranges::any_of(match.unused, has_house);
-  });
+  return std::ranges::any_of(instance.search.unmatched, has_house);
 }
 
 // What a search leaves behind. It can be put back after another search.
@@ -241,69 +236,108 @@ struct Answer {
 
 // How good an answer is, and whether it leaves over what may be the country's name.
 struct Quality {
-  Quality(const SLCInstance& instance, std::string_view country) {
-    const auto letters = [](std::string_view text) {
-      return std::ranges::count_if(text, kernel::IsAlnum);
-    };
+  Quality(const SLCInstance& instance, std::string_view country = {}) {
     std::ptrdiff_t left_over = 0;
-    for (const SLCMatch& match : instance.search.matches) {
-      for (const protocol::UnusedItem& item : match.unused) {
-        const std::string_view text =
-            item.text.empty() ? instance.Tokens()[item.token].text : item.text;
-        const bool has_country = kernel::FindNoCase(text, country) != std::string_view::npos;
-        leaves_country |= has_country;
-        country_stands_alone |= kernel::EqualNoCase(text, country);
-        left_over += letters(text) - (has_country ? letters(country) : 0);
-      }
-    }
+    const auto count = [&](const protocol::UnusedItem& item) {
+      const std::string_view text =
+          item.text.empty() ? instance.Tokens()[item.token].text : item.text;
+      const bool has_country =
+          !country.empty() && kernel::FindNoCase(text, country) != std::string_view::npos;
+      leaves_country |= has_country;
+      country_stands_alone |= has_country && kernel::EqualNoCase(text, country);
+      left_over += Letters(text) - (has_country ? Letters(country) : 0);
+    };
+    std::ranges::for_each(instance.search.unmatched, count);
     if (!HasFound(instance)) return;
     const SLCMatch& best = instance.search.matches.front();
     rank = {best.IsFull(), best.confidence, -left_over};
     is_sure = best.IsFull() && best.confidence == kFullConfidence && !leaves_country;
+  }
+  static std::ptrdiff_t Letters(std::string_view text) {
+    return std::ranges::count_if(text, kernel::IsAlnum);
   }
 
   std::tuple<bool, uint16_t, std::ptrdiff_t> rank = {false, 0, PTRDIFF_MIN};
   bool is_sure = false, leaves_country = false, country_stands_alone = false;
 };
 
-// "Merry England" may be a place, or Merry in England. The data tell which.
-KXStatus SearchWithoutCountry(SLCInstance& instance, std::string_view text) {
-  const std::string country = instance.Block().country_within;
+// "Merry England" may be a place, or Merry in England, and Wales a village. The data tell which.
+KXStatus AskForCountry(SLCInstance& instance, std::string_view text, CountryName& name) {
+  const TOKTokenBlock& block = instance.Block();
+  const bool has_left = block.country_within.empty();
+  const std::string country = has_left ? block.country_alone : block.country_within;
+  if (country.empty()) return 0;
   const Quality within(instance, country);
   if (within.is_sure) return 0;
   Answer answer(instance);
-  RETURN_IF_ERROR(SearchText(instance, text, CountryWithin::kLeaves));
-  const bool is_country = within.country_stands_alone
-                              ? HasFound(instance)
-                              : Quality(instance, country).rank > within.rank;
-  if (!is_country) answer.PutBack(instance);
+  const CountryName other = has_left ? CountryName::kStays : CountryName::kLeaves;
+  RETURN_IF_ERROR(SearchText(instance, text, other));
+  const bool is_better = within.country_stands_alone
+                             ? HasFound(instance)
+                             : Quality(instance, country).rank > within.rank;
+  if (is_better) name = other;
+  if (!is_better) answer.PutBack(instance);
   return 0;
 }
 
-// Tries the commas that may be missing in that part of the text. A whole address is better than a
-// place.
-KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, size_t part) {
+// Whether words of that text are left over.
+bool LeavesWords(const SLCInstance& instance, const TOKToken& part) {
+  const auto index = &part - instance.Tokens().data();
+  const auto is_word_of_part = [&](const protocol::UnusedItem& item) {
+    return item.token == index &&
+           (item.text.empty() || std::ranges::any_of(item.text, kernel::IsAnyLetter));
+  };
+  return std::ranges::any_of(instance.search.unmatched, is_word_of_part);
+}
+
+// The places of the text where a comma may be missing, the likeliest first, if the answer asks for
+// one.
+std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view text) {
+  const bool has_found = HasFound(instance);
+  if (has_found && instance.search.unmatched.empty()) return {};
+  const TOKToken* part = TextToPart(instance);
+  if (part == nullptr) return {};
+  const bool has_postcode = instance.Block().postcode.token.has_value();
+  const bool has_address = std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull);
+  if (has_found && ((has_address && !has_postcode) || !LeavesWords(instance, *part))) return {};
+
+  size_t start = 0;
+  for (size_t commas = 0; commas < part->piece; ++commas) start = text.find(',', start) + 1;
+  std::string_view joined = text.substr(start, text.find(',', start) - start);
+  if (const size_t at = joined.find(part->raw); at != joined.npos) {
+    joined = joined.substr(at, part->raw.size());
+    start += at;
+  }
+  std::vector<size_t> commas = SLCMissingCommas(instance.settings, joined);
+  // The postcode has led to an address or place, but it may be another's than the town's.
+  if (has_found && has_postcode && commas.size() > 1) commas.resize(1);
+  for (size_t& comma : commas) comma += start;
+  return commas;
+}
+
+// An address that was typed without commas is looked for with them. A whole address is better than
+// a place.
+KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, CountryName country) {
   // The engine reports after each piece of work. Of a million addresses, one that can be found is
   // found within 700 reports, and a line of any other words would go on for thousands.
   constexpr uint32_t kMostReports = 1000;
-  size_t start = 0;
-  for (size_t commas = 0; commas < part; ++commas) start = text.find(',', start) + 1;
-  const std::string_view joined = text.substr(start, text.find(',', start) - start);
+  const std::vector<size_t> commas = CommasToTry(instance, text);
+  if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(
-      house_numbers::HabitsOf(instance.settings.data_set_code), joined);
+      house_numbers::HabitsOf(instance.settings.data_set_code), text);
 
   const uint32_t limit = instance.request.time_limit, started = KXTickCount();
-  const CountryWithin country =
-      instance.Block().country_within.empty() ? CountryWithin::kLeaves : CountryWithin::kStays;
-  bool has_found = HasFound(instance);
+  Quality best_quality(instance);
   Answer best(instance);
-  for (const size_t comma : SLCMissingCommas(instance.settings, joined)) {
+  for (const size_t comma : commas) {
     const bool is_late = limit != 0 && KXTickCount() - started > limit;
     if (is_late || instance.reports > kMostReports) break;
-    RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(start + comma, ", "), country));
-    if (!HasFound(instance) || LeavesHouse(instance, numbers)) continue;
+    RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(comma, ", "), country));
+    const Quality quality(instance);
+    if (quality.rank <= best_quality.rank || LeavesHouse(instance, numbers)) continue;
     if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
-    if (!std::exchange(has_found, true)) best = Answer(instance);
+    best_quality = quality;
+    best = Answer(instance);
   }
   best.PutBack(instance);
   return 0;
@@ -323,12 +357,10 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   instance.reports = 0;
-  RETURN_IF_ERROR(SearchText(instance, search.text, CountryWithin::kStays));
-  if (!instance.Block().country_within.empty())
-    RETURN_IF_ERROR(SearchWithoutCountry(instance, search.text));
-  const TOKToken* joined = TextToPart(instance);
-  if (joined != nullptr && IsLeftOver(instance, *joined))
-    RETURN_IF_ERROR(SearchWithComma(instance, search.text, joined->piece));
+  CountryName country = CountryName::kStaysWithin;
+  RETURN_IF_ERROR(SearchText(instance, search.text, country));
+  RETURN_IF_ERROR(AskForCountry(instance, search.text, country));
+  RETURN_IF_ERROR(SearchWithComma(instance, search.text, country));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;

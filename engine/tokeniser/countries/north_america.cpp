@@ -78,6 +78,7 @@ bool SplitRegion(TOKTokenBlock& block, const Regions& regions, size_t index, boo
                 {index, match->end - match->start, kind,
                  ReplaceBy({elements.data(), is_code ? 1 : elements.size()}),
                  kind == ItemKind::kUser ? Without(kRegionCode) : ReplaceBy(regions.behind)});
+  block.tokens[index].region = true;
   return true;
 }
 

@@ -40,6 +40,7 @@ class StreetReader {
       return IsOneOf(word, {"of", "de", "du", "des"});
     };
     std::vector<size_t> commas;
+    if (const size_t end = End(); end > 0) commas.push_back(end);
     const Number* house = NumberFollows() ? nullptr : numbers_.House();
     for (const Number& number : numbers_.All()) {
       const bool is_behind = house != nullptr && PlaceOf(number.whole) > PlaceOf(house->whole);
@@ -62,6 +63,15 @@ class StreetReader {
     }
     if (house != nullptr && PlaceOf(house->whole) > 0) commas.push_back(PlaceOf(house->whole));
     return commas;
+  }
+
+  size_t BareOrdinal() const {
+    const Number* house = numbers_.House();
+    std::string_view rest = house == nullptr ? "" : Behind(*house);
+    std::string_view word = TakeWord(rest);
+    while (!rest.empty() && IsDirection(word)) word = TakeWord(rest);
+    const bool is_number = !word.empty() && std::ranges::all_of(word, kernel::IsDigit);
+    return is_number && IsType(TakeWord(rest)) ? PlaceOf(word) + word.size() : 0;
   }
 
   bool HasHouse() const {
@@ -213,8 +223,23 @@ class StreetReader {
 
 }  // namespace
 
+std::string_view SLCRuralBox(std::string_view text) {
+  for (std::string_view rest = text; !rest.empty();) {
+    const std::string_view box = TakeWord(rest);
+    const bool is_rural = box.data() > text.data() && kernel::EqualNoCase(box, "Box");
+    const std::string_view number = is_rural ? TakeWord(rest) : "";
+    if (std::ranges::any_of(number, kernel::IsDigit))
+      return {box.data(), number.data() + number.size()};
+  }
+  return {};
+}
+
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
   return StreetReader(settings, text).HasHouse();
+}
+
+size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text) {
+  return StreetReader(settings, text).BareOrdinal();
 }
 
 std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text) {

@@ -21,6 +21,12 @@ size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text);
 // with one.
 std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text);
 
+// Where the number of a street ends that lacks its ending, as in "20 W 42 St", or 0.
+size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text);
+
+// The "Box 15" of "RR 2 Box 15 Anytown", which stands for a house, or nothing.
+std::string_view SLCRuralBox(std::string_view text);
+
 // Whether a house number and the name of its street stand in the text: "12 High Street", but not
 // "Flat 12".
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text);

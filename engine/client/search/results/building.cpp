@@ -97,7 +97,8 @@ void RestoreTypedText(const SLCInstance& instance, const protocol::UnusedItem& i
   }
 }
 
-void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
+void DecodeMatch(const SLCInstance& instance, SLCMatch& match,
+                 std::vector<protocol::UnusedItem>& unmatched) {
   for (protocol::UnusedItem& item : match.unused) {
     const TOKToken& token = instance.Tokens()[item.token];
     if (!item.text.empty()) {
@@ -110,6 +111,7 @@ void DecodeMatch(const SLCInstance& instance, SLCMatch& match) {
     item.text = token.raw.substr(0, protocol::kLongestTokenText);
     std::erase(item.text, '"');
   }
+  unmatched.insert(unmatched.end(), match.unused.begin(), match.unused.end());
   std::ranges::copy_if(match.unused, std::back_inserter(match.joined), IsConsumed);
   std::erase_if(match.unused, IsConsumed);
 
@@ -131,7 +133,7 @@ KXStatus SLCDecodeResultBlock(SLCInstance& instance) {
   for (protocol::Match& sent : search.result.matches) {
     SLCMatch& match = search.matches.emplace_back();
     static_cast<protocol::Match&>(match) = std::move(sent);
-    DecodeMatch(instance, match);
+    DecodeMatch(instance, match, search.unmatched);
   }
   search.result.matches.clear();
   if (!search.matches.empty()) {
@@ -292,6 +294,7 @@ KXStatus SLCBuildResults(SLCInstance& instance) {
 KXStatus MakeMatches(SLCInstance& instance) {
   SearchState& search = instance.search;
   search.matches.clear();
+  search.unmatched.clear();
   const KXStatus status = kernel::AtDoor([&]() -> KXStatus {
     if (search.has_block) {
       RETURN_IF_ERROR(SLCDecodeResultBlock(instance));
