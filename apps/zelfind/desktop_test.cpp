@@ -138,6 +138,7 @@ TEST_F(AtTheDesk, TheHotKeyPutsTheWindowAwayWithItsDropDownOpen) {
     ASSERT_TRUE(Operator::Await([] { return QApplication::activePopupWidget() != nullptr; }));
     const TestProcess alt({"xdotool", "keydown", "alt"});
     EXPECT_TRUE(Operator::Await([] { return QApplication::activePopupWidget() == nullptr; }));
+    QGuiApplication::sync();  // the list has had all keys, and lets go of them only now
     const TestProcess letter({"xdotool", "key", "q", "keyup", "alt"});
     EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
   });

@@ -1,5 +1,7 @@
 // A program that can be popped up: test_popup NAME KEY_CODE LAYOUT. It prints a line when it is
 // ready and one for each message, and shows or hides its window as it is told.
+#include <unistd.h>
+
 #include <cstdio>
 
 #include "platform/desktop/desktop.h"
@@ -29,6 +31,10 @@ int main(int argc, char** argv) {
   const xcb_window_t window = xcb_generate_id(x.Get());
   xcb_create_window(x.Get(), XCB_COPY_FROM_PARENT, window, x.Root(), 0, 0, 200, 100, 0,
                     XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+  // As toolkits do. Whoever keeps typing for the window looks whether this process is alive.
+  const auto process = static_cast<uint32_t>(getpid());
+  xcb_change_property(x.Get(), XCB_PROP_MODE_REPLACE, window, x.Atom("_NET_WM_PID"),
+                      XCB_ATOM_CARDINAL, 32, 1, &process);
   x.Sync();
   const int defined = KXPopupDefine(argv[1], std::atoi(argv[2]), argv[3]);
   KXPopupWindow(window);
