@@ -25,6 +25,8 @@ class SearchWork {
     left_ -= std::min(left_, steps);
     return left_ > 0;
   }
+  // Whether it could go on after these, which are not done yet.
+  bool CouldDo(uint64_t steps) const { return steps < left_; }
 
  private:
   uint64_t left_ = kMostSteps;

@@ -49,8 +49,8 @@ struct Hit {
 
 // Calls take(hit) for the term's occurrences that touch the stretches.
 template <typename Take>
-KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretches stretches,
-                    Take take) {
+KXStatus ForEachHit(Search& search, Pace& pace, uint16_t number, bool with_reserve,
+                    Stretches stretches, Take take) {
   const Term& term = search.terms[number];
   if (term.HasOwnPositions()) {
     for (const std::vector<Interval>& list : term.input->lists) {
@@ -64,7 +64,7 @@ KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretche
   }
   const BKSDictMatch* match = nullptr;
   const RecordReader::Visit visit = [&](const Group& group, const Occurrence& at) {
-    RETURN_IF_ERROR(search.pace.Step());
+    RETURN_IF_ERROR(pace.Step());
     if (!match->MayBe(group.Object())) return 0;
     const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
     return take({match->non_indexed_word, at, number, match->index, match->differences,
@@ -73,11 +73,23 @@ KXStatus ForEachHit(Search& search, uint16_t number, bool with_reserve, Stretche
   for (const BKSDictMatch& next : term.matches) {
     if (next.IsReserve() && !with_reserve) continue;
     match = &next;
-    RETURN_IF_ERROR(search.pace.Step());
+    RETURN_IF_ERROR(pace.Step());
     RecordReader& records = search.instance.indexes[next.index].records;
     RETURN_IF_ERROR(records.Read(next.record, term.input->filter, stretches, visit));
   }
   return 0;
+}
+
+// To keep each hit of "2*" in a whole county takes long, only to see that there are too many. So
+// where that is possible they are counted first.
+KXStatus CountHits(Search& search, const TermSize& term, bool with_reserve, Stretches stretches,
+                   size_t* count) {
+  auto can_keep = [&](size_t hits) { return search.pace.CouldStep(hits * kStepsOfHit); };
+  *count = 0;
+  if (can_keep(term.entries)) return 0;
+  Pace free_of_charge;
+  return ForEachHit(search, free_of_charge, term.term, with_reserve, stretches,
+                    [&](const Hit&) { return can_keep(++*count) ? 0 : kTooManyMatches; });
 }
 
 // How many of the terms read so far cover each base position.
@@ -130,7 +142,11 @@ KXStatus BKSCollateGroups(Search& search, const Meeting& meeting, std::vector<Hi
   auto terms_left = static_cast<int>(meeting.terms.size());
   for (const TermSize& next : meeting.terms) {
     const auto known = static_cast<ptrdiff_t>(hits.size());
-    RETURN_IF_ERROR(ForEachHit(search, next.term, meeting.with_reserve, stretches, keep));
+    size_t count = 0;
+    RETURN_IF_ERROR(CountHits(search, next, meeting.with_reserve, stretches, &count));
+    hits.reserve(hits.size() + count);
+    RETURN_IF_ERROR(
+        ForEachHit(search, search.pace, next.term, meeting.with_reserve, stretches, keep));
     std::ranges::stable_sort(hits.begin() + known, hits.end(), {}, &Hit::Node);
     coverage.Add({hits.begin() + known, hits.end()});
     std::ranges::inplace_merge(hits, hits.begin() + known, {}, &Hit::Node);

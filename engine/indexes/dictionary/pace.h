@@ -23,6 +23,7 @@ class Pace {
     return steps_ - steps_at_look_ < kStepsBetweenLooks ? 0 : Look();
   }
   size_t Steps() const { return steps_; }
+  bool CouldStep(size_t steps) const { return work_ == nullptr || work_->CouldDo(steps); }
 
  private:
   static constexpr size_t kStepsBetweenLooks = 50;
