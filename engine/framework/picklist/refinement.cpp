@@ -255,9 +255,11 @@ bool Refiner::TakesAnyText(const UFMatch& source) const {
 }
 
 // An entry of which everything is known already still shows its number, and "12A" may be the line
-// of two elements. Some data have their hyphens typed as blanks.
+// of two elements. Some data have their hyphens typed as blanks. Of a run the line says only what
+// stands before its numbers: "PO Box 1 ... 50" is there for "po b".
 bool Refiner::BeginsLineOf(const UFMatch& source) const {
-  if (typed_line_.empty() || OpenRun(*source.ptData) != nullptr) return false;
+  const bool has_digit = std::ranges::any_of(typed_line_, kernel::IsDigit);
+  if (typed_line_.empty() || (has_digit && OpenRun(*source.ptData) != nullptr)) return false;
   std::array<char, kLongestEntryText> line;
   const std::string_view shown = std::string_view(source.sPicklist).substr(0, line.size());
   const size_t length = Normalise(shown, TextKind::kData, line.data());

@@ -105,6 +105,10 @@ TEST(Road, AnEntryIsFoundByTheLineThatItShows) {
   search.Select("LPG");
   search.Search("high street");
   EXPECT_THAT(search.Refine("14a-1"), ElementsAre(StartsWith("14A-16B")));
+  search.Select("CAN");
+  search.Search("sampleville");
+  search.StepIn("Sampleville");
+  EXPECT_THAT(search.Refine("po b"), ElementsAre(StartsWith("PO Box 1 ... 40")));
 }
 
 TEST(Road, AListAboveTheThresholdIsSearchedByTheServer) {
