@@ -69,6 +69,14 @@ void WriteOutRoute(std::string& text, const DDFCommonRecord& common) {
   text.replace(text.size() - road.size() + code.size(), 1, " Route ");
 }
 
+// "Hauptstr.5" is "Hauptstr 5", but P.O.Box and "1.tv" stay.
+void OpenBehindAbbreviations(std::string& text) {
+  for (size_t dot = 0; (dot = text.find('.', dot)) != std::string::npos; ++dot) {
+    const size_t letters = dot - kernel::SkipBackWhile(text, dot, kernel::IsAnyLetter);
+    if (letters > 1 && kernel::IsAlnum(kernel::CharAt(text, dot + 1))) text[dot] = ' ';
+  }
+}
+
 // "20 W 42 St" is in 42nd St.
 void WriteOutOrdinal(std::string& text, const ClientSettings& settings) {
   bool has_further_number = false;  // most lines have none, and need not be read
@@ -322,7 +330,10 @@ std::string SLCApplySubstitutions(std::span<const Conversion> conversions, std::
 
 KXStatus SLCPrepareTokens(SLCInstance& instance) {
   // "Hauptstr. 5 / 3" is "Hauptstr. 5/3".
-  for (TOKToken& token : instance.Tokens()) tokeniser::CloseUpSeparators(token.text, "/");
+  for (TOKToken& token : instance.Tokens()) {
+    tokeniser::CloseUpSeparators(token.text, "/");
+    OpenBehindAbbreviations(token.text);
+  }
   if (instance.settings.RetainPremises) RETURN_IF_ERROR(SLCRetainPremises(instance));
   RETURN_IF_ERROR(RulesBeforeBoxes(instance));
   RETURN_IF_ERROR(RunTokeniser<TOKFindPOBoxes>(instance));

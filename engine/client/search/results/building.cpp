@@ -60,7 +60,9 @@ std::string TextAsTyped(const SLCInstance& instance, uint16_t token, std::string
   if (instance.Tokens()[token].po_box && text == instance.Tokens()[token].text) return typed;
   const std::vector<protocol::Token>& tokens = instance.request.tokens;
   const auto sent = std::ranges::find(tokens, token, &protocol::Token::index);
-  if (sent == tokens.end() || kernel::FindNoCase(typed, text) != std::string::npos) return text;
+  const size_t at_once = kernel::FindNoCase(typed, text);
+  if (at_once != std::string::npos) return typed.substr(at_once, text.size());
+  if (sent == tokens.end()) return text;
 
   const auto language = static_cast<uint16_t>(instance.settings.common->language);
   const std::string folded = kernel::Fold(0, language, sent->text);
