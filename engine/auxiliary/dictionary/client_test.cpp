@@ -149,7 +149,8 @@ TEST_F(SingleLine, NeedsNoCommas) {
           {"99 high street anytown", "High Street Anytown 66 [99]"},
           {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});
   Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple 100"}});
-  Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"}});
+  Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"},
+                 {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"}});
   engine_.shown = "P21 P11 S11 L31";
   Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown 100"},
                  {"104 main st, anytown ny 12395 usa", "104 Main St Anytown 100"},
@@ -171,6 +172,14 @@ TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
   Expect("GBR", {{"12 new high street, anytown", "12 High Street Anytown 80 [new]"}});
   Expect("DEU", {{"hauptstr. 3 fo, musterstadt", "3 Hauptstraße Musterstadt 95 [fo]"}});
   Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample 73"}});
+}
+
+// Nor does a wrong postcode cost the house, though its street may have that postcode too.
+TEST_F(SingleLine, TellsThatThePostcodeIsAnother) {
+  Expect("FRX",
+         {{"3 rue de l'eglise 96200 villexemple", "3 Rue de l'Église Villexemple 95 [96200]"}});
+  Expect("NLD", {{"hoofdstraat 7 9999 xb voorbeeldstad",
+                  "7 Hoofdstraat Voorbeeldstad 95 [9999 xb]|Hoofdstraat Voorbeeldstad 75 [7]"}});
 }
 
 // What the dictionary does not know is looked for below the street or town.

@@ -147,9 +147,13 @@ uint16_t MostTermsMissing(const Task& task) {
 
 // The last term that can only be a postcode: house numbers come first.
 const Item* FindPostcode(const Task& task) {
+  auto has_number = [](const Item& term) {
+    return std::ranges::any_of(term.text, kernel::IsDigit);
+  };
   for (size_t term = task.terms.size(); term-- > 1;) {
     const Item& item = task.terms[term];
-    const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(item.text.front());
+    const bool may_be_number = term + 1 < task.terms.size() && kernel::IsDigit(item.text.front()) &&
+                               std::ranges::none_of(task.terms.first(term), has_number);
     if (may_be_number ? task.IsClearPostcode(item) : task.HasFormOfPostcode(item)) return &item;
   }
   return nullptr;
@@ -392,9 +396,10 @@ KXStatus SearchDictionary(const Task& line) {
       }
       // There is a house 3 in Musterstadt, but not in Muster: "hauptstr. 3 muster".
       RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, &has_found_all));
-      if (has_found_all || is_convinced) return 0;
+      // The other side of a Dutch street has another postcode, which lacks the house.
+      if (has_found_all || (is_convinced && FindPostcode(task) == nullptr)) return 0;
       RETURN_IF_ERROR(SearchDespitePostcodeOrState(task, by_name, &has_found_all));
-      if (has_found_all) return 0;
+      if (has_found_all || is_convinced) return 0;
     }
     RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
     if (by_name.IsConvinced()) return 0;

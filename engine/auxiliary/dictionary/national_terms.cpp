@@ -59,7 +59,22 @@ class AustralianSplitter {
   };
 
   void CutBefore(size_t word) {
-    if (CharAt(term_, word - 1) == ' ') term_[word - 1] = ',';
+    if (word > 0 && term_[word - 1] == ' ') term_[word - 1] = ',';
+  }
+
+  // "2, 14 High Street" for "High Street 2/14", but not for "Rose House 2/14".
+  void PutUnitInFront() {
+    const std::string_view text = std::string_view(term_).substr(0, number_);
+    const size_t start = text.find_last_of(',') + 1;  // of the term, or of the text
+    const std::string name(kernel::Trim(text.substr(start)));
+    const std::string_view last =
+        std::string_view(name).substr(kernel::WordStart(name, name.size()));
+    const bool is_street = !name.empty() && std::ranges::none_of(name, kernel::IsDigit) &&
+                           !IsListedIn(kSubPremises, last);
+    if (!is_street) return;
+    const std::string numbers = term_.substr(number_, end_ - number_);
+    term_.replace(start, end_ - start, numbers + " " + name);
+    end_ = start + numbers.size() + 1 + name.size();
   }
 
   Word TakeNumber(std::string_view number) {
@@ -82,6 +97,8 @@ class AustralianSplitter {
         (before_ == Word::kLevel && !is_last) || (before_ == Word::kState && is_postcode)) {
       CutBefore(start_);
     }
+    if (before_ == Word::kNumber) PutUnitInFront();
+    number_ = start_;
     return Word::kNumber;
   }
 
@@ -111,7 +128,7 @@ class AustralianSplitter {
 
   std::string& term_;
   size_t start_ = 0, end_ = 0;  // of the word
-  size_t state_ = 0;
+  size_t state_ = 0, number_ = 0;
   Word before_ = Word::kNothing;
 };
 

@@ -366,7 +366,7 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
 }
 
 // Whether all words of a parted number are covered. Of "9/14" the house is enough, as it may lack
-// the unit; of "#20-03" the 20 is not.
+// the unit; of "#20-03" the 20 is not. A term with but a unit, "whg 4", may be missing.
 bool Leftovers::HasEnoughOf(const Piece& piece, uint32_t covered) {
   using house_numbers::Counts;
   auto is_covered = [&](size_t word) { return (covered >> word & 1) != 0; };
@@ -381,7 +381,8 @@ bool Leftovers::HasEnoughOf(const Piece& piece, uint32_t covered) {
       if (piece.NumberOf(other) == number && is_covered(other)) return false;
     }
   }
-  return has_house || !lacks_word;
+  const bool is_unit = std::ranges::count(piece.numbers, Counts::kHouse, &Number::counts) == 0;
+  return has_house || !lacks_word || (covered == 0 && is_unit);
 }
 
 void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {

@@ -108,6 +108,9 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
   if (level == nullptr) return {};
   const std::string_view searched = SearchedText(term, match.non_indexed_word);
   const std::string name = ForComparing(FindClosestName(*level, searched).text);
+  // A postcode with another digit is that of other people.
+  const bool has_name = ForComparing(searched).find(name) != std::string::npos;
+  if (match.object == datafiles::kPostcode && !has_name) return searched;
   const unsigned distance = BKSEditDistance(ForComparing(searched), name);
 
   std::string_view longest;

@@ -312,10 +312,7 @@ class Reader {
   }
 
   // "Hauptstr. 5/3" is number 5, and "Calle Mayor 2/1" number 2.
-  bool HouseGoesFirst(const Word& first, const Word& last) const {
-    return habits_.number_follows_street && first.start > 0 && numbers_.All().empty() &&
-           Next(last).text.empty();
-  }
+  bool HouseGoesFirst() const { return habits_.number_follows_street && numbers_.All().empty(); }
 
   // "2 / 14" and "5 - 7", with blanks around the mark. Returns 0 for anything else.
   size_t ReadApart(const Word& word, const Word& mark) {
@@ -323,7 +320,7 @@ class Reader {
     const Word last = Next(mark);
     if (digits + 1 < word.text.size() || !IsDigit(CharAt(last.text, 0))) return 0;
     if (NamesFloor(Next(last).text)) return 0;  // "Hauptstr. 5 / 2. Stock"
-    if (mark.text == "/" && HouseGoesFirst(word, last)) {
+    if (mark.text == "/" && HouseGoesFirst()) {
       Add(Counts::kHouse, word.start, word.end, {.value = word.text});
       return Add(Counts::kUnit, last.start, last.end, {.value = last.text});
     }
@@ -395,7 +392,7 @@ class Reader {
       const size_t at = word.start + stroke;
       const std::string_view first = word.text.substr(0, stroke);
       const std::string_view second = word.text.substr(stroke + 1);
-      if (HasLetterInside(second) || HouseGoesFirst(word, word)) {
+      if (HasLetterInside(second) || HouseGoesFirst()) {
         Add(Counts::kHouse, word.start, at, {.value = first});
         return Add(Counts::kUnit, at + 1, word.end, {.value = second});
       }

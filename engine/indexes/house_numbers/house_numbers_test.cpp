@@ -71,6 +71,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "12 No Man's Land", "house 12"},
       {"AUS", "2 / 14 High Street", "unit 2, house 14"},
       {"DEU", "Hauptstr. 5/3", "house 5, unit 3"},
+      {"NLD", "Hoofdstraat 12/3 Proefdam", "house 12, unit 3"},
       {"ESP", "Calle Mayor 5 / 3", "house 5, unit 3"},
       {"DEU", "Hauptstr. 5 / 2. Stock", "house 5, floor 2"},
       {"DEU", "Hauptstr. 5/2. Stock", "house 5, floor 2"},
