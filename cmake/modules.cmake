@@ -24,6 +24,9 @@ if(ZEL_UNITY)
   target_compile_options(zel_options INTERFACE
     $<$<COMPILE_LANG_AND_ID:CXX,GNU>:--param=inline-unit-growth=100>)
 endif()
+# Functions that begin with a cache line take as long wherever the linker puts them.
+target_compile_options(zel_options INTERFACE
+  $<$<AND:$<CONFIG:Release>,$<COMPILE_LANG_AND_ID:CXX,GNU>>:-falign-functions=64>)
 target_include_directories(zel_options INTERFACE ${CMAKE_SOURCE_DIR})
 
 # Tests and fuzz targets may drop a status: a set-up that fails shows in the checks behind it.

@@ -80,6 +80,11 @@ void InsertElement(std::vector<DDFElementCode>& list, const DDFElementCode& code
   auto key = [](const DDFElementCode& entry) {
     return std::tie(entry.object, entry.level, entry.tag, entry.item);
   };
+  // Most lists are made in this order.
+  if (list.empty() || key(list.back()) < key(code)) {
+    list.push_back(code);
+    return;
+  }
   auto place = std::lower_bound(
       list.begin(), list.end(), code,
       [&](const DDFElementCode& a, const DDFElementCode& b) { return key(a) < key(b); });

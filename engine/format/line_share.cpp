@@ -22,7 +22,7 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
     }
     if (values.Get(i, line).text.empty()) continue;
     if (previous != nullptr && item.last_line > line &&
-        DDFIsBreakPair(layout.variation, previous->element, item.element)) {
+        DDFIsBreakPair(*layout.variation, previous->element, item.element)) {
       broken = true;
       ++kept_lines;
     }
@@ -51,7 +51,7 @@ size_t LineShare::Count(const FMTLayoutSpec& layout, ItemValues& values, size_t 
       static_cast<size_t>(std::ranges::count(range, false, &FMTLayoutLine::is_constant));
   const size_t lines = left > kept_lines ? left - kept_lines : 1;
   const size_t all = totals_.back();
-  const size_t target = layout.variation.evenFill ? all / lines : (all + lines - 1) / lines;
+  const size_t target = layout.variation->evenFill ? all / lines : (all + lines - 1) / lines;
   // The first group is taken whole, however large it is.
   const auto beyond = std::upper_bound(totals_.begin() + 1, totals_.end(), target);
   return std::max(due, *(beyond - 1));

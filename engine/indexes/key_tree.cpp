@@ -2,6 +2,8 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
+#include <utility>
 
 #include "engine/indexes/collation.h"
 #include "kernel/bytes.h"
@@ -41,10 +43,8 @@ class Unscrambler {
   std::array<uint8_t, UINT8_MAX + kNumberSize> record_;
 };
 
-// The bytes are those of one record. Its own characters go to the end of `texts`, behind room for
-// the shared ones.
-bool DecodeRecord(std::span<const uint8_t> bytes, bool has_values, KeyRecord& record,
-                  std::string& texts) {
+// The bytes are those of one record. The characters are only its own, without the shared ones.
+bool DecodeRecord(std::span<const uint8_t> bytes, bool has_values, KeyRecord& record) {
   ByteReader reader(bytes);
   reader.U8();
   const uint8_t marks = reader.U8();
@@ -55,11 +55,10 @@ bool DecodeRecord(std::span<const uint8_t> bytes, bool has_values, KeyRecord& re
   if (!reader.Ok()) return false;
 
   const std::span<const uint8_t> rest = bytes.subspan(reader.Position());
-  const auto end = std::ranges::find(rest, uint8_t{0});
-  const size_t length = record.shared + static_cast<size_t>(end - rest.begin());
+  record.characters = reinterpret_cast<const char*>(rest.data());
+  const size_t length = record.shared + strnlen(record.characters, rest.size());
   if (length > kMaxKeyLength) return false;
   record.length = static_cast<uint8_t>(length);
-  texts.append(record.shared, '\0').append(rest.begin(), end);
   return true;
 }
 
@@ -73,7 +72,7 @@ uint64_t KeysInFullChild(const KeyTree& tree, size_t level) {
 
 bool KeyNode::Read(const KeyTree& tree, uint32_t offset, bool first_only) {
   count_ = size_ = 0;
-  texts_.clear();
+  unscrambled_.clear();
   if (offset > tree.bytes.size()) return false;
   Unscrambler unscrambler;
   for (bool more = true; more;) {
@@ -85,23 +84,32 @@ bool KeyNode::Read(const KeyTree& tree, uint32_t offset, bool first_only) {
 
     if (count_ == records_.size()) records_.emplace_back();
     KeyRecord& record = records_[count_++];
-    if (!DecodeRecord(bytes, tree.has_values, record, texts_)) return false;
+    if (!DecodeRecord(bytes, tree.has_values, record)) return false;
+    if (tree.is_scrambled) unscrambled_.append(record.characters, record.length - record.shared);
     size_ += bytes.size();
     more = first_only ? record.shared != 0 : (bytes[1] & kRecordIsLast) == 0;
   }
-  return CompleteTexts();
+  return CompleteTexts(tree.is_scrambled);
 }
 
 // From the last record, which shares nothing, to the first.
-bool KeyNode::CompleteTexts() {
-  char* text = texts_.data() + texts_.size();
+bool KeyNode::CompleteTexts(bool are_unscrambled) {
+  size_t length = 0;
+  for (const KeyRecord& record : Records()) length += record.length;
+  if (texts_.size() < length) texts_.resize(length);
+
+  char* text = texts_.data();
+  const char* unscrambled = unscrambled_.data() + unscrambled_.size();
   std::string_view following;
   for (size_t i = count_; i-- > 0;) {
     KeyRecord& record = records_[i];
     if (record.shared > following.size()) return false;
-    text -= record.length;
+    const size_t own_length = size_t{record.length} - record.shared;
+    unscrambled -= are_unscrambled ? own_length : 0;
     following.copy(text, record.shared);
-    record.characters = text;
+    std::copy_n(are_unscrambled ? unscrambled : record.characters, own_length,
+                text + record.shared);
+    record.characters = std::exchange(text, text + record.length);
     following = record.Text();
   }
   return true;

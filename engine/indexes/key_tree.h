@@ -78,10 +78,11 @@ class KeyNode {
 
  private:
   bool Read(const KeyTree& tree, uint32_t offset, bool first_only);
-  bool CompleteTexts();
+  bool CompleteTexts(bool are_unscrambled);
 
   std::vector<KeyRecord> records_;
-  std::string texts_;  // of the records, one behind the other
+  std::string texts_;        // of the records, one behind the other
+  std::string unscrambled_;  // the characters that are their own, where the file has others
   size_t count_ = 0, size_ = 0;
 };
 

@@ -137,6 +137,7 @@ class CountrySpotter {
   }
 
   KXStatus ByEuroPostcode(TOKToken& token, std::optional<Country>& country) {
+    if (std::ranges::none_of(token.text, kernel::IsDigit)) return 0;
     const PostcodePatterns patterns(search_.postcodes, search_.data_set);
     const std::string_view text = token.text;
     for (size_t at = 0; at < text.size();

@@ -32,13 +32,15 @@ void ChangeItems(TokenItems& list, const ItemChange& change) {
 void AddElements(TokenItems& list, const DDFElementTable& table, uint32_t objects, uint32_t levels,
                  uint32_t tags) {
   if (list.IsUnrestricted()) list.mask = 0;
+  constexpr size_t kUsualItems = 24;
+  list.items.reserve(std::max(list.items.size(), kUsualItems));
   for (uint16_t object = 0; object < datafiles::kObjectTypes; ++object) {
     if ((objects & ObjectBit(object)) == 0) continue;
     for (uint16_t level = 0, count = DDFLevelCount(table, object); level < count; ++level) {
-      if ((levels & BitsOf(level)) == 0) continue;
+      const DDFElementTable::Level& row = table.objects[object].levels[level];
+      if ((levels & BitsOf(level)) == 0 || !row.defined) continue;
       for (uint16_t tag = 0, end = DDFTagCount(table, object, level); tag < end; ++tag) {
-        const DDFElementCode code = {object, level, tag};
-        if ((tags & BitsOf(tag)) != 0 && DDFLocateElement(table, code)) list.Add(code);
+        if ((tags & BitsOf(tag)) != 0 && row.tags[tag].defined) list.Add({object, level, tag});
       }
     }
   }

@@ -180,6 +180,14 @@ size_t EditDistance(std::string_view a, std::string_view b) {
   constexpr size_t kLimit = 128;
   a = a.substr(0, kLimit);
   b = b.substr(0, kLimit);
+  // What both begin or end with parts them no further.
+  const auto differ = std::ranges::mismatch(a, b);
+  a.remove_prefix(static_cast<size_t>(differ.in1 - a.begin()));
+  b.remove_prefix(static_cast<size_t>(differ.in2 - b.begin()));
+  while (!a.empty() && !b.empty() && a.back() == b.back()) {
+    a.remove_suffix(1);
+    b.remove_suffix(1);
+  }
   // Distances of the beginning of a, so far, from every beginning of b.
   std::array<uint8_t, kLimit + 1> row;
   std::iota(row.begin(), row.begin() + b.size() + 1, uint8_t{0});

@@ -204,7 +204,7 @@ class BKCInstance final : public UFEngineClient {
       for (std::string& shape : init.postcode_templates) shape = shape.substr(0, kZipLength);
     }
     if (create.layout != nullptr) {
-      for (const settings::OrderEntry& entry : create.layout->variation.orders.normal) {
+      for (const settings::OrderEntry& entry : create.layout->variation->orders.normal) {
         if (entry.element.object == datafiles::kPremise)
           init.premise_order.push_back(entry.element);
       }

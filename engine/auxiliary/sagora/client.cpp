@@ -231,7 +231,7 @@ class ITMInstance final : public UFEngineClient {
         .match_limit = limit_,
         .time_limit = is_shorter || time_limit_ == 0 ? request.time_limit : time_limit_,
         .term_lists = lists,
-        .mode = request.layout != nullptr ? request.layout->variation.value : 0,
+        .mode = request.layout != nullptr ? request.layout->variation->value : 0,
         .constraint = constraint.applies ? request.constraint : std::string_view()};
     const KXStatus status = TQEDispatch(search);
     if (status == tarquesh::kTimedOut && KXComponentLogLevel(kComponentSagora, 2)) {

@@ -270,8 +270,9 @@ TEST_F(Sagora, TakesTheNumbersOfHouseAndUnitForEachOtherWhereTheFormOfAddressAll
   UFEngineCreate create{.data_map = {environment, HKHFindDataMap("AUS", environment->maps)}};
   ASSERT_EQ(ITMDispatch(create), 0);
   FMTLayoutSpec layout;
+  layout.variation = std::make_shared<settings::Variation>();
   for (const uint32_t mode : {0, 2}) {
-    layout.variation.value = mode;
+    layout.variation->value = mode;
     UFEngineSearch search{.text = "14/2 high st sampleton nsw", .layout = &layout};
     EXPECT_EQ(create.client->Dispatch(search), 0);
     UFEngineResult first;

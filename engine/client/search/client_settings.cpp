@@ -104,6 +104,7 @@ class SettingsReader {
   KXStatus Read() {
     settings_.verification = create_.number == framework::kVerificationEngine;
     settings_.data_set_code = map_.base->name.substr(0, kCountryCodeLength);
+    settings_.numbers = &house_numbers::HabitsOf(settings_.data_set_code);
     settings_.kind = TOKLookupCountry(map_.base->name).kind;  // as the engine does
     settings_.language = create_.language;
     RETURN_IF_ERROR(ChooseSources());
@@ -115,6 +116,9 @@ class SettingsReader {
     if (settings_.Is(DataSetKind::kNzl)) ReadNewZealandKeys();
     if (settings_.Is(DataSetKind::kUsa)) ReadUnitedStatesKeys();
     DescribeDataSet();
+    for (const settings::TextFilter& filter : settings_.TokenFilters()) {
+      settings_.needs_of_filters.push_back(filter.needs);
+    }
     return 0;
   }
 
@@ -340,7 +344,7 @@ class SettingsReader {
                           items(datafiles::kPoBox),    items(datafiles::kStreet)};
 
     const settings::Variation& variation =
-        create_.layout != nullptr ? create_.layout->variation
+        create_.layout != nullptr ? *create_.layout->variation
                                   : FMTGetLayoutRules(*create_.formatter).variations.front();
     settings_.default_order = DDFGetItemOrder(variation, false, settings::SubPremiseFormat::kNone);
     settings_.batch_order = variation.orders.batch;

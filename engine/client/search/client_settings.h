@@ -15,6 +15,7 @@
 #include "engine/client/protocol/search_message.h"
 #include "engine/client/search/settings_source.h"
 #include "engine/framework/base/engine_client.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/settings/records/brenvik_record.h"
 #include "engine/settings/records/client_record.h"
 #include "engine/settings/records/common_record.h"
@@ -32,7 +33,8 @@ struct Conversion {
 // What the engine is told stands in the base.
 struct ClientSettings : protocol::CreateMessage {
   DataSetKind kind = DataSetKind::kUnknown;
-  std::string language;     // "044"
+  std::string language;  // "044"
+  const house_numbers::Habits* numbers = &house_numbers::HabitsOf({});
   std::string map_section;  // of the element table
   KXIni input_layout;       // at its section
 
@@ -42,6 +44,12 @@ struct ClientSettings : protocol::CreateMessage {
   std::shared_ptr<const DDFElementTable> element_table;
   std::shared_ptr<const settings::PickListRecord> prompts;
   std::shared_ptr<const DDFBrenvikRecord> filters;
+  // What each filter for tokens needs. Few tokens have it, so most filters need not be looked at.
+  std::vector<settings::CharacterSet> needs_of_filters;
+
+  const std::vector<settings::TextFilter>& TokenFilters() const {
+    return Certification ? filters->filters : filters->nonCertFilters;
+  }
 
   // Of the request.
   std::optional<uint32_t> VerMaxFlattenedMatches;  // with VerOverrideMaxMatches

@@ -323,8 +323,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, CountryNa
   constexpr uint32_t kMostReports = 1000;
   const std::vector<size_t> commas = CommasToTry(instance, text);
   if (commas.empty()) return 0;
-  const house_numbers::TypedNumbers numbers(
-      house_numbers::HabitsOf(instance.settings.data_set_code), text);
+  const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
 
   const uint32_t limit = instance.request.time_limit, started = KXTickCount();
   Quality best_quality(instance);

@@ -114,6 +114,10 @@ class FilterPass {
         text_(text),
         characters_(text) {}
 
+  bool MayApply(settings::CharacterSet needs) const {
+    return characters_.MayHaveAll(needs) || (in_north_america_ && StartsWithNumber());
+  }
+
   void Apply(const TextFilter& filter, FilteredToken& result) {
     // "!# Box" is "Box" where no number stands before it.
     std::string_view variant = filter.pattern;
@@ -179,10 +183,12 @@ class FilterPass {
            });
   }
 
+  bool StartsWithNumber() const { return kernel::IsDigit(CharAt(text_, 0)); }
+
   // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
     const bool is_tried = (filter.flags & TextFilter::kE) != 0 &&
-                          filter.object == datafiles::kStreet && kernel::IsDigit(CharAt(text_, 0));
+                          filter.object == datafiles::kStreet && StartsWithNumber();
     if (!is_tried) return std::nullopt;
     const size_t start = kernel::WordStart(text_, text_.size());
     const auto [shorter, longer] = std::minmax({filter.pattern.size(), text_.size() - start});
@@ -239,8 +245,8 @@ class FilterPass {
     const std::string_view before = kernel::Trim(std::string_view(text_).substr(0, place.start));
     const std::string_view word_before = before.substr(kernel::WordStart(before, before.size()));
     return text_.size() < kLongestFilteredText && !IsWritten(place.start, place.end) &&
-           !MayBeTown(filter, word_before) && !EndsInName(filter, word_before) &&
-           SLCFilterContextOk(filter, *settings_.filters, text_, place);
+           SLCFilterContextOk(filter, *settings_.filters, text_, place) &&
+           !MayBeTown(filter, word_before) && !EndsInName(filter, word_before);
   }
 
   // Returns the end of what was written.
@@ -363,8 +369,12 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   const DDFBrenvikRecord& record = *settings.filters;
   FilteredToken result;
   FilterPass pass(settings, token.text);
-  for (const TextFilter& filter : settings.Certification ? record.filters : record.nonCertFilters) {
-    if (FilterSuitsToken(filter, token, settings.kind)) pass.Apply(filter, result);
+  const std::vector<TextFilter>& filters = settings.TokenFilters();
+  for (size_t i = 0; i < filters.size(); ++i) {
+    if (pass.MayApply(settings.needs_of_filters[i]) &&
+        FilterSuitsToken(filters[i], token, settings.kind)) {
+      pass.Apply(filters[i], result);
+    }
   }
 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());

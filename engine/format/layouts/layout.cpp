@@ -48,7 +48,7 @@ std::unique_ptr<FMTLayoutSpec> CopyLayout(const FMTLayoutSpec& layout,
   for (const DDFElementCode& element : picked) {
     leave_out(element);
     if (!apply_mappings) continue;
-    for (const settings::ConditionalFormat& entry : layout.variation.conditional) {
+    for (const settings::ConditionalFormat& entry : layout.variation->conditional) {
       if (SameElement(entry.element, element)) leave_out(entry.substitute);
     }
   }
@@ -64,7 +64,7 @@ std::unique_ptr<FMTLayoutSpec> CopyLayout(const FMTLayoutSpec& layout,
 }  // namespace format
 
 uint16_t FMTGetLayoutVariation(const FMTLayoutSpec& layout, const settings::Variation** variation) {
-  if (variation != nullptr) *variation = &layout.variation;
+  if (variation != nullptr) *variation = layout.variation.get();
   return layout.variation_index;
 }
 
@@ -130,7 +130,7 @@ bool FMTLayoutShowsElement(const FMTLayoutSpec& layout, const DDFElementCode& el
 
 bool FMTFindConditionalMapping(const FMTLayoutSpec& layout, const DDFElementCode& element,
                                DDFElementCode* target) {
-  for (const settings::ConditionalFormat& entry : layout.variation.conditional) {
+  for (const settings::ConditionalFormat& entry : layout.variation->conditional) {
     if (!SameElement(entry.element, element)) continue;
     *target = entry.substitute;
     return true;

@@ -126,7 +126,7 @@ struct FMTLayoutSpec {
   uint16_t variation_index = 0;
   // The data set's rules as this layout changes them. `conditional` only has the entries that hold
   // for this layout.
-  settings::Variation variation;
+  std::shared_ptr<settings::Variation> variation;  // shared by copies, as it stays once loaded
 
   std::string element_separator;  // empty: a blank; at most 7 characters
   std::string line_terminator;    // at most 7 characters

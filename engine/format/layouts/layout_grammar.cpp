@@ -93,7 +93,7 @@ AddenzaReference::Found FindAddenzaItem(const DDFElementTable& table, std::strin
 LineParser::LineParser(const FMTInstance& instance, FMTLayoutSpec& layout)
     : instance_(instance),
       layout_(layout),
-      order_(DDFGetItemOrder(layout.variation, layout.retention, layout.sub_premise_format)),
+      order_(DDFGetItemOrder(*layout.variation, layout.retention, layout.sub_premise_format)),
       placed_(order_.size()) {}
 
 KXStatus LineParser::ParseLine(uint16_t line, std::string_view text) {
@@ -236,7 +236,7 @@ KXStatus LineParser::AddLiteral(std::string_view text) {
 
 // An element that a line names. The flowing ones in front of it in the order end here.
 KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
-  std::optional<size_t> place = DDFFindItemOrderEntry(layout_.variation, order_, item.element);
+  std::optional<size_t> place = DDFFindItemOrderEntry(*layout_.variation, order_, item.element);
   if (place) placed_[*place] = true;
   if (flowing_) {
     const uint16_t first = std::min(flow_start_, line_);
@@ -246,7 +246,7 @@ KXStatus LineParser::AddNamedItem(FMTLayoutItem item) {
     // The parts of a street, each with a line of its own, stand for the whole of it.
     DDFElementCode whole = item.element;
     whole.item = kAnyElement;
-    place = DDFFindItemOrderEntry(layout_.variation, order_, whole);
+    place = DDFFindItemOrderEntry(*layout_.variation, order_, whole);
   }
   if (place) {
     position_ = *place + 1;

@@ -50,7 +50,7 @@ SubPremiseFormat ReadSubPremiseFormat(LayoutKeys& keys) {
 
 // What the lines are read by, and the layout's single values.
 void ReadOptions(LayoutKeys& keys, FMTLayoutSpec& layout) {
-  const settings::Variation& variation = layout.variation;
+  const settings::Variation& variation = *layout.variation;
   const bool picklist = layout.purpose == FMTPurpose::kPicklist;
   layout.TabSeparatePostcode = keys.Flag("TabSeparatePostcode");
   if (!picklist || variation.retentionInPicklist) {
@@ -74,7 +74,7 @@ void ReadOptions(LayoutKeys& keys, FMTLayoutSpec& layout) {
   layout.MultiValueDPSeparator = usable ? value_separator : '|';
 
   layout.ConditionalFormat = kernel::Upper(keys.Text("ConditionalFormat", 255));
-  std::erase_if(layout.variation.conditional, [&](const settings::ConditionalFormat& entry) {
+  std::erase_if(layout.variation->conditional, [&](const settings::ConditionalFormat& entry) {
     return layout.ConditionalFormat.find(entry.word) == std::string::npos;
   });
 }
@@ -90,7 +90,7 @@ KXStatus ReadLines(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec&
   RETURN_IF_ERROR(parser.Finish());
   if (std::none_of(layout.items.begin(), layout.items.end(),
                    [](const FMTLayoutItem& item) { return item.IsFixed(); })) {
-    layout.variation.evenFill = false;
+    layout.variation->evenFill = false;
   }
   return 0;
 }
@@ -113,7 +113,7 @@ std::string SeparatorText(LayoutKeys& keys, const FMTLayoutSpec& layout) {
       if (std::string text = keys.Text(kKeys[kind]); IsBraceForm(text)) return text;
     }
     for (size_t kind : kinds) {
-      const std::string& text = layout.variation.separators[kind];
+      const std::string& text = layout.variation->separators[kind];
       if (IsBraceForm(text)) return text;
     }
     return {};
@@ -126,7 +126,7 @@ std::string SeparatorText(LayoutKeys& keys, const FMTLayoutSpec& layout) {
 }
 
 KXStatus ReadSeparators(const FMTInstance& instance, LayoutKeys& keys, FMTLayoutSpec& layout) {
-  settings::Variation& variation = layout.variation;
+  settings::Variation& variation = *layout.variation;
   variation.separateElements = keys.CheckedFlag("SeparateElements", true);
   if (variation.separateElements) {
     const std::string text = SeparatorText(keys, layout);
@@ -251,7 +251,7 @@ KXStatus AllocateSpec(const FMTInstance& instance, const LayoutSource& source,
   spec->lines.resize(static_cast<size_t>(lines));
   spec->purpose = source.purpose;
   spec->variation_index = static_cast<uint16_t>(index);
-  spec->variation = variations[index];
+  spec->variation = std::make_shared<settings::Variation>(variations[index]);
   if (KXStatus status = Build(instance, keys, *spec); status != 0) {
     return KXReportError(status, ("Layout: " + name).c_str());
   }

@@ -154,11 +154,11 @@ TEST_F(LayoutKeysTest, ChangesTheItemsThatAreMeant) {
 
 TEST_F(LayoutKeysTest, KeepsTheRulesOfOtherLayouts) {
   ASSERT_EQ(Load("AddressLineCount=2\nSeparateElements=No\nTerminateLines=Yes\n"), 0);
-  EXPECT_FALSE(Layout().variation.evenFill);  // no line has a fixed item
+  EXPECT_FALSE(Layout().variation->evenFill);  // no line has a fixed item
   ASSERT_EQ(Load("AddressLineCount=2\nAddressLine2=C11\n"), 0);
-  EXPECT_TRUE(Layout().variation.evenFill);
-  EXPECT_TRUE(Layout().variation.separateElements);
-  EXPECT_FALSE(Layout().variation.terminateLines);
+  EXPECT_TRUE(Layout().variation->evenFill);
+  EXPECT_TRUE(Layout().variation->separateElements);
+  EXPECT_FALSE(Layout().variation->terminateLines);
 }
 
 TEST_F(LayoutKeysTest, FindsWhatConditionsShowInstead) {

@@ -204,7 +204,7 @@ void WriteElement(const ValueSource& source, Wanted wanted, uint16_t line_width,
 }
 
 void WriteCountry(const FMTLayoutSpec& layout, uint16_t tag, std::string& text) {
-  const auto& texts = layout.variation.countryTexts;
+  const auto& texts = layout.variation->countryTexts;
   if (tag == 0 || tag == kAnyElement) {
     text = layout.LocalCountryName;
   } else if (tag <= texts.size()) {

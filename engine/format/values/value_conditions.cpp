@@ -51,7 +51,7 @@ bool Holds(const ConditionalFormat& entry, uint32_t item_flags, const UFElementD
 
 const ConditionalFormat* FindCondition(const FMTLayoutSpec& layout, const FMTLayoutItem& item,
                                        const UFElementData& data) {
-  for (const ConditionalFormat& entry : layout.variation.conditional) {
+  for (const ConditionalFormat& entry : layout.variation->conditional) {
     if (entry.element == item.element && Holds(entry, item.flags, data)) return &entry;
   }
   return nullptr;
@@ -68,7 +68,7 @@ uint16_t FMTResolveItemTag(const FMTLayoutSpec& layout, const UFElementLevel& le
     if (found == layout.items.end()) return kAnyElement;
     item = &*found;
   }
-  if (layout.variation.conditional.empty()) return kAnyElement;
+  if (layout.variation->conditional.empty()) return kAnyElement;
   UFElementData only;
   UFAppendLevelCopy(only, level, object);
   const settings::ConditionalFormat* entry = format::FindCondition(layout, *item, only);

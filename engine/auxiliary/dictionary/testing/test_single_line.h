@@ -31,7 +31,7 @@ class TestSingleLine {
     DDFGetRecord<DDFLayoutRules> rules{mapping->view.settings.get()};
     ASSERT_EQ(0, DDFDispatch(rules));
     FMTLayoutSpec layout;
-    layout.variation = rules.record->variations.at(0);
+    layout.variation = std::make_shared<settings::Variation>(rules.record->variations.at(0));
     UFEngineCreate create{.connection = server.connection.get(),
                           .data_map = {mapping, mapping->view.data_map},
                           .data_settings = mapping->view.settings,

@@ -24,7 +24,7 @@ class StreetReader {
       : shared_(*settings.shared),
         filters_(*settings.filters),
         text_(text),
-        numbers_(house_numbers::HabitsOf(settings.data_set_code), text) {}
+        numbers_(*settings.numbers, text) {}
 
   size_t End() const {
     if (NumberFollows()) return BehindNumber();
@@ -235,7 +235,7 @@ std::string_view SLCRuralBox(std::string_view text) {
 }
 
 bool SLCNamesHouse(const ClientSettings& settings, std::string_view text) {
-  return StreetReader(settings, text).HasHouse();
+  return std::ranges::any_of(text, kernel::IsDigit) && StreetReader(settings, text).HasHouse();
 }
 
 size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text) {

@@ -18,11 +18,17 @@ class OtherNames {
       : instance_(instance), best_(instance.search.best), steps_(instance.search.steps) {}
 
   bool Exist() {
+    const SLGMapEntry* exact = nullptr;
     return std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
       const uint16_t object = entry.element.object;
       const bool is_place = object == datafiles::kPlace;
       if (!is_place && object != datafiles::kStreet && object != datafiles::kPostcode) return false;
-      if (IsExact(best_.data, best_.map, entry)) return false;
+      // Each sub-item of an element has its entry.
+      if (exact != nullptr && SameElement(exact->element, entry.element)) return false;
+      if (IsExact(best_.data, best_.map, entry)) {
+        exact = &entry;
+        return false;
+      }
       if (is_place) return IsNameOfOtherPlace(entry);
       return IsNameElsewhere(entry) || (object == datafiles::kStreet && IsNameInTown(entry));
     });

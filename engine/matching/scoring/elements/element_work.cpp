@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cassert>
+#include <utility>
 
 #include "engine/matching/scoring/elements/thresholds.h"
 
@@ -151,13 +152,8 @@ SLGRetainedScoreList::Slot& SLGRetainedScoreList::SlotFor(const Key& key, std::s
   }
   std::unique_ptr<Slot>& slot = slots_[hash >> (64 - kSlotBits)];
   if (slot == nullptr) slot = std::make_unique<Slot>();
+  if (std::exchange(slot->clearings, clearings_) != clearings_) slot->key.token_serial = 0;
   return *slot;
-}
-
-void SLGRetainedScoreList::Clear() {
-  for (const std::unique_ptr<Slot>& slot : slots_) {
-    if (slot != nullptr) slot->key.token_serial = 0;
-  }
 }
 
 }  // namespace matching

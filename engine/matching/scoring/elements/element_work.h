@@ -163,15 +163,17 @@ class SLGRetainedScoreList {
     std::string text;
     SLGWordMatch cell;
     bool box_tried = false;
+    uint64_t clearings = 0;  // of the list, when the slot was last asked for
   };
 
   // The slot in which that score is, if it is kept at all.
   Slot& SlotFor(const Key& key, std::string_view text);
-  void Clear();
+  void Clear() { ++clearings_; }
 
  private:
   static constexpr int kSlotBits = 9;
   std::array<std::unique_ptr<Slot>, size_t{1} << kSlotBits> slots_;
+  uint64_t clearings_ = 0;
 };
 
 struct ElementWork {

@@ -31,7 +31,6 @@ class TokenIndexer {
       : instance_(instance),
         table_(*instance.tables.equivalences),
         text_(token.text),
-        numbers_(*instance.options.numbers, token.text),
         may_have_house_(token.MayHold(kHouseNumber)),
         index_(token.units) {}
 
@@ -105,15 +104,21 @@ class TokenIndexer {
   }
 
   bool MayBeHouse(size_t offset) const {
-    const house_numbers::Number* number = numbers_.At(offset);
-    return number == nullptr || numbers_.MayBeHouse(*number, instance_.request.has_house_number);
+    const house_numbers::Number* number = TypedNumberAt(offset);
+    return number == nullptr || numbers_->MayBeHouse(*number, instance_.request.has_house_number);
   }
   // An end of a range must be a whole number: the 6 of a Dutch "2-6" is an addition. Only houses
   // are numbered on, so "#08-12", "Flat 2-4" and a ZIP+4 code are no ranges.
   bool MayEndRange(size_t offset) const {
-    const house_numbers::Number* number = may_have_house_ ? numbers_.At(offset) : nullptr;
+    const house_numbers::Number* number = may_have_house_ ? TypedNumberAt(offset) : nullptr;
     return number != nullptr && number->counts == house_numbers::Counts::kHouse &&
            number->addition.empty();
+  }
+
+  // They are read when the first is met: most texts have none.
+  const house_numbers::Number* TypedNumberAt(size_t offset) const {
+    if (!numbers_) numbers_.emplace(*instance_.options.numbers, text_);
+    return numbers_->At(offset);
   }
 
   // The separator and the greater number behind a number.
@@ -246,7 +251,7 @@ class TokenIndexer {
   const SLGInstance& instance_;
   const EquivalenceTable& table_;
   const std::string_view text_;
-  const house_numbers::TypedNumbers numbers_;
+  mutable std::optional<house_numbers::TypedNumbers> numbers_;
   const bool may_have_house_;
   UnitIndex& index_;
   Equivalence carried_ = kNoEquivalence;
