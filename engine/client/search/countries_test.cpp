@@ -288,6 +288,8 @@ TEST_F(Countries, ALineWithoutCommasIsReadAsTheOneWithThem) {
          {{"12 High Street Anytown AB2 4JA", "R5 12 High Street|Anytown|AB1 2CD"},
           {"8 Market Place Newport Sample EH97 1SD",
            "R5 8 Market Place|Old Town|Newport Sample|EH97 2SE"},
+          {"100 Quarry Road, Newport Sample, EH97 1SD",
+           "P5 Newport Sample|EH97 1SD [100 Quarry Road]"},
           {"Mill Farm Samplebury AB2 5LW", "R5 Mill Farm|Sample Green|Samplebury|AB2 5LX"}});
   Expect("IRL", "", {},
          {{"Hillview Knocksample Z45 A2F2",

@@ -182,18 +182,19 @@ const TOKToken* TextToPart(const SLCInstance& instance) {
     return index < tokens.size() && !tokens[index].region && block.postcode.token != index;
   };
   const TOKToken* found = nullptr;
-  bool is_first = true, follows_split = false;
+  bool is_first = true, has_house = false, follows_split = false;
   for (size_t index = 0; index < tokens.size(); ++index) {
     const TOKToken& token = tokens[index];
     const bool was_split = std::exchange(follows_split, token.continued && is_text_at(index));
     if (token.consumed || !is_text_at(index)) continue;
-    const bool has_house = SLCNamesHouse(instance.settings, token.text);
-    const bool needs_street =
-        was_split || (block.postcode.token && !has_house && !std::exchange(is_first, false));
+    if (has_house) return block.postcode.token ? nullptr : found;
+
+    has_house = SLCNamesHouse(instance.settings, token.text);
+    const bool was_first = std::exchange(is_first, false);
+    const bool needs_street = was_split || (block.postcode.token && !has_house && !was_first);
     const bool is_parted = (token.continued && is_text_at(index + 1)) ||
                            (needs_street && SLCStreetEnd(instance.settings, token.text) == 0);
     found = is_parted ? nullptr : &token;
-    if (has_house && !block.postcode.token) break;
   }
   return found;
 }
@@ -309,8 +310,9 @@ std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view te
     start += at;
   }
   std::vector<size_t> commas = SLCMissingCommas(instance.settings, joined);
-  // The postcode has led to an address or place, but it may be another's than the town's.
-  if (has_found && has_postcode && commas.size() > 1) commas.resize(1);
+  // Beside a postcode any words are soon found, so only a comma that the street asks for is tried.
+  const bool has_street = SLCStreetEnd(instance.settings, joined) > 0;
+  if (has_postcode && (has_found || has_street) && commas.size() > 1) commas.resize(1);
   for (size_t& comma : commas) comma += start;
   return commas;
 }
