@@ -1,6 +1,9 @@
 #include "gui/framework/paste/key_output.h"
 
+#include <algorithm>
+#include <cstdlib>
 #include <sstream>
+#include <thread>
 
 #include "gui/framework/paste/hook_library.h"
 #include "gui/framework/paste/paste.h"
@@ -10,8 +13,15 @@
 namespace gui {
 namespace {
 
-// Java's windows need 20 ms, and more than 50 on a busy machine.
-constexpr uint16_t kTimeToMoveFocus = 100;
+// Java's windows need 20 ms, and more than 50 on a busy machine. Where several programs want each
+// processor, all of them take their turns.
+uint16_t TimeToMoveFocus() {
+  constexpr double kUsualTime = 100, kMostTurns = 5;
+  double waiting = 0;
+  getloadavg(&waiting, 1);
+  const double turns = waiting / std::max(std::thread::hardware_concurrency(), 1u);
+  return static_cast<uint16_t>(kUsualTime * std::clamp(turns, 1.0, kMostTurns));
+}
 
 }  // namespace
 
@@ -35,7 +45,7 @@ TypingSettings TypingSettings::Read(PasteSection& section,
     settings.special_delay = delay_in(key_delay);
   } else if (target && TheDesktop().IsSlowToMoveFocus(target->id)) {
     settings.special_key = "Tab";
-    settings.special_delay = std::max(settings.key_delay, kTimeToMoveFocus);
+    settings.special_delay = std::max(settings.key_delay, TimeToMoveFocus());
   }
   return settings;
 }
