@@ -149,12 +149,15 @@ TEST(Batch, ReadsTheInputAsTheLayoutOfItsCallerSays) {
 }
 
 // Only the library verifies French addresses for an operator.
-TEST(Verification, OffersAFrenchStreetOfAnotherType) {
+TEST(Verification, OffersAFrenchStreetOfAnotherTypeAndTheHousesOfOneThatLacksTheNumber) {
   const TestConfiguration configuration;
   const TestCaller caller(configuration, "FRX", KX_ENGINE_VERIFICATION);
   EXPECT_THAT(
       AnswerTo(caller, "9 rue de la Gare, Villexemple"),
       testing::AllOf(testing::StartsWith("0 R5"), testing::HasSubstr("|9 Avenue de la Gare|")));
+  caller.Type("99 Rue de l'Eglise, 96100 Villexemple");
+  EXPECT_THAT(caller.StepIn(), testing::IsSupersetOf({"1 ... 15   [odd]", "12 BIS"}));
+  EXPECT_THAT(caller.Type("3"), testing::ElementsAre("3"));
 }
 
 TEST(PickLists, OfferNobodyWhoIsOnlyInASuppressionSet) {

@@ -48,6 +48,10 @@ bool HoldsPosition(const LL2Data& address, uint32_t position);
 // The entry flags that the deepest level gives: address leaf, and end of a base address.
 uint32_t LeafFlags(const LL2Data& address);
 
+// Whether the level is a typed number that the street lacks. The houses below have other numbers.
+inline bool IsTypedHouse(uint16_t object, const LL2Level& level) {
+  return object == datafiles::kPremise && level.number == 0 && level.dwPos == 0;
+}
 // Whether a level of an additional set spells out one member of a range of the base data.
 inline bool StandsForMember(const datafiles::LevelData& level) {
   return (level.wAdsFlags & datafiles::kLevelMerged) != 0 &&

@@ -18,6 +18,7 @@ void CompleteMatchedElements(UFInstance& instance, const LL2Data* above) {
 
   for (const LL2Object& object : above->objects) {
     for (const LL2Level& level : object.levels) {
+      if (IsTypedHouse(object.type, level)) continue;
       for (const LL2RangeItem& run : level.range.items) {
         if (!run.psMatch.empty()) AddMatchedElement(list, datafiles::ElementOf(run));
       }

@@ -13,7 +13,10 @@ using Position = UFStepLevel::Position;
 
 // The entries below an address learn which of its names were typed, and what the data do not say.
 void CarryDown(UFPicklist& list, const LL2Data* above) {
-  const LL2Data carried = above != nullptr ? datafiles::CarriedLevels(*above) : LL2Data{};
+  LL2Data carried = above != nullptr ? datafiles::CarriedLevels(*above) : LL2Data{};
+  for (LL2Object& object : carried.objects) {
+    object.levels.RemoveIf([&](const LL2Level& level) { return IsTypedHouse(object.type, level); });
+  }
   for (const auto& below : list.entries) {
     if (below->Is(entry::kSpecial) || below->ptData == nullptr) continue;
     CarryMatchNumbers(*below, *below->ptData);
