@@ -290,6 +290,7 @@ TEST_F(Countries, ALineWithoutCommasIsReadAsTheOneWithThem) {
            "R5 8 Market Place|Old Town|Newport Sample|EH97 2SE"},
           {"100 Quarry Road, Newport Sample, EH97 1SD",
            "P5 Newport Sample|EH97 1SD [100 Quarry Road]"},
+          {"The Old School Glen Example", "R9 The Old School|Glen Example|G79 4TT"},
           {"Mill Farm Samplebury AB2 5LW", "R5 Mill Farm|Sample Green|Samplebury|AB2 5LX"}});
   Expect("IRL", "", {},
          {{"Hillview Knocksample Z45 A2F2",

@@ -199,8 +199,12 @@ const TOKToken* TextToPart(const SLCInstance& instance) {
   return found;
 }
 
+// A batch search returns its refusals too.
+bool IsAccepted(const SLCMatch& match) { return match.WasFound() && match.confidence > 0; }
+bool IsAddress(const SLCMatch& match) { return match.IsFull() && match.confidence > 0; }
+
 bool HasFound(const SLCInstance& instance) {
-  return std::ranges::any_of(instance.search.matches, &SLCMatch::WasFound);
+  return std::ranges::any_of(instance.search.matches, IsAccepted);
 }
 
 // Whether what may be the number of the house is left over: "997 Rue Haute Escalier 5" is not
@@ -251,7 +255,7 @@ struct Quality {
     std::ranges::for_each(instance.search.unmatched, count);
     if (!HasFound(instance)) return;
     const SLCMatch& best = instance.search.matches.front();
-    rank = {best.IsFull(), best.confidence, -left_over};
+    rank = {IsAddress(best), best.confidence, -left_over};
     is_sure = best.IsFull() && best.confidence == kFullConfidence && !leaves_country;
   }
   static std::ptrdiff_t Letters(std::string_view text) {
@@ -299,7 +303,7 @@ std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view te
   const TOKToken* part = TextToPart(instance);
   if (part == nullptr) return {};
   const bool has_postcode = instance.Block().postcode.token.has_value();
-  const bool has_address = std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull);
+  const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
   if (has_found && ((has_address && !has_postcode) || !LeavesWords(instance, *part))) return {};
 
   size_t start = 0;
@@ -336,7 +340,7 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, CountryNa
     RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(comma, ", "), country));
     const Quality quality(instance);
     if (quality.rank <= best_quality.rank || LeavesHouse(instance, numbers)) continue;
-    if (std::ranges::any_of(instance.search.matches, &SLCMatch::IsFull)) return 0;
+    if (std::ranges::any_of(instance.search.matches, IsAddress)) return 0;
     best_quality = quality;
     best = Answer(instance);
   }
