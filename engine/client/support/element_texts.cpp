@@ -153,7 +153,7 @@ void SLHClearAllLevelExtras(LL2Data& data) {
   }
 }
 
-bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type, const LL2Object** object) {
+bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type) {
   const LL2Object* deepest = nullptr;
   uint32_t highest = 0;
   for (const LL2Object& each : data.objects) {
@@ -163,7 +163,6 @@ bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type, const LL2Object** ob
       highest = level.dwPos;
     }
   }
-  if (object != nullptr) *object = deepest;
   return deepest != nullptr && deepest->type == type;
 }
 

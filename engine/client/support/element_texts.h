@@ -49,7 +49,7 @@ inline void SLHClearLevelExtra(LL2Level& level) { level.ancillary.clear(); }
 void SLHClearAllLevelExtras(LL2Data& data);
 
 // Whether the level with the highest position belongs to an object of the type.
-bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type, const LL2Object** object = nullptr);
+bool SLHDeepestObjectIs(const LL2Data& data, uint16_t type);
 
 // The positions of the record's levels, ascending and without a closing 0. Returns that of the +4
 // code of an uncertified United States address, otherwise 0.

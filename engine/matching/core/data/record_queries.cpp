@@ -79,12 +79,6 @@ uint32_t SLGRangeMemberIndex(const LL2Range& range, bool skip_blank) {
   return datafiles::kNoMember;
 }
 
-void SLGAddSupplementElements(SLGMatch& match, const LL2Data& data, const LL2RangeItem* run) {
-  LL2Data supplement = data;
-  if (run != nullptr) datafiles::ExpandRange(supplement, *run);
-  match.supplements.push_back(std::move(supplement));
-}
-
 void SLGRecordRemoveObjects(LL2Data& data, uint32_t objects) {
   for (LL2Object& object : data.objects) {
     object.levels.RemoveIf([&](const LL2Level& level) {

@@ -60,11 +60,6 @@ bool SLGWalkElements(const LL2Data& data, Visit visit) {
   return false;
 }
 
-// Adds a copy of the record to the match's supplements; with a run, one in which the run's member
-// stands as ordinary elements.
-void SLGAddSupplementElements(SLGMatch& match, const LL2Data& data,
-                              const LL2RangeItem* run = nullptr);
-
 // --- Cutting.
 
 // Removes the objects of the types that the bits name, and the ranges that stand for them.

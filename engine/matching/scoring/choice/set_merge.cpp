@@ -121,7 +121,7 @@ KXStatus GatherRecords(SLGInstance& instance, const Positions& positions, SLGMat
     } else {
       RETURN_IF_ERROR(instance.data.tree->GetDataAt(position, &record));
     }
-    SLGAddSupplementElements(whole, record);
+    whole.supplements.push_back(record);
 
     // The name is chosen again when the whole is scored.
     SLGRecordRemoveObjects(record, ObjectBit(datafiles::kName));
