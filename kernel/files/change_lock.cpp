@@ -20,7 +20,7 @@ namespace {
 // The folders that this thread has locked, as descriptors.
 thread_local std::vector<int> locked_folders;
 
-bool IsSameFolder(int a, int b) {
+bool AreOneFolder(int a, int b) {
   struct stat first, second;
   return fstat(a, &first) == 0 && fstat(b, &second) == 0 && first.st_dev == second.st_dev &&
          first.st_ino == second.st_ino;
@@ -36,7 +36,7 @@ ChangeLock::ChangeLock(const std::string& full_name) {
   const std::filesystem::path file = std::filesystem::weakly_canonical(host_path, missing);
   folder_ = open(file.parent_path().c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
   if (folder_ == -1) return;
-  const auto is_locked = [this](int locked) { return IsSameFolder(locked, folder_); };
+  const auto is_locked = [this](int locked) { return AreOneFolder(locked, folder_); };
   if (std::ranges::any_of(locked_folders, is_locked)) return;
   // A file system without such locks lets everybody go on.
   const bool is_free = TryForSomeSeconds([&] {

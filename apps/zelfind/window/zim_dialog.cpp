@@ -348,6 +348,9 @@ void CZimDlg::CancelSearch() {
   if (!awaits_choices_ || !ChooseData()) return;
   ChooseLayout(before_request_.layout);
   if (!request_.layout.empty()) ChooseLayout(request_.layout);
+  if (visit_.reason != gui::PopupReason::kOrdinary) {
+    Request({}, [this] { bridge_.SetInitialEngine(); });
+  }
 }
 
 void CZimDlg::SelectEngine(int engine) {
