@@ -162,6 +162,7 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"GBR", "anytown", "xyz", "", kTypeTooMany},
       {"GBR", "anytown", "p.o. b", "", kTypeTooMany},
       {"GBR", "anytown", "pob78", "78;"},
+      {"GBR", "anytown", "box 7", "", kContinueTyping},
       {"FRX", "villexemple", "bp 77", "77;"},
       {"GBR", "anytown", "anytown t",
        "44 High Street Anytown Town Council;44 High Street Anytown Town Council;"},

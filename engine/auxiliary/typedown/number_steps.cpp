@@ -134,7 +134,9 @@ class NumberRetry {
       return !name.empty() && key.starts_with(name) &&
              kernel::IsDigit(kernel::CharAt(key, name.size()));
     };
-    return std::ranges::any_of(kBoxForms, has_number) ||
+    // "Box 7" alone; that of "RR 1 Box 7" is another.
+    const bool is_all = text.data() == typed_.data();
+    return (is_all && has_number("BOX")) || std::ranges::any_of(kBoxForms, has_number) ||
            std::ranges::any_of(task_.instance.settings.po_box_types, has_number);
   }
   // "Lo" lists streets as long as there are any.
