@@ -316,7 +316,9 @@ std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view te
   std::vector<size_t> commas = SLCMissingCommas(instance.settings, joined);
   // Beside a postcode any words are soon found, so only a comma that the street asks for is tried.
   const bool has_street = SLCStreetEnd(instance.settings, joined) > 0;
-  if (has_postcode && (has_found || has_street) && commas.size() > 1) commas.resize(1);
+  if (has_postcode && (has_found || has_street) && !commas.empty()) {
+    commas = {commas.front()};
+  }
   for (size_t& comma : commas) comma += start;
   return commas;
 }
