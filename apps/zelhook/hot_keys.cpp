@@ -17,7 +17,8 @@ namespace hook {
 namespace {
 
 constexpr std::chrono::milliseconds kGrabRetry(1000);
-constexpr std::chrono::milliseconds kLongestStart(5000), kLongestEnd(1000);
+constexpr std::chrono::seconds kLongestStart(5);
+constexpr std::chrono::milliseconds kLongestEnd(1000);
 constexpr std::chrono::milliseconds kPauseBeforeSuccessor(100);
 
 // What the listener tells through its life line: first whether the new key is its own, and at last
@@ -45,6 +46,17 @@ void CloseFilesExcept(int kept) {
   constexpr int kFirst = STDERR_FILENO + 1;
   if (kept > kFirst) close_range(kFirst, static_cast<unsigned>(kept - 1), 0);
   close_range(static_cast<unsigned>(kept + 1), ~0U, 0);
+}
+
+// Another thread may have held a lock when this process was copied, which then nobody gives back. A
+// listener that hangs so is killed, and gets a successor.
+void EndUnlessStarted() {
+  std::signal(SIGALRM, SIG_DFL);
+  sigset_t signals;
+  sigemptyset(&signals);
+  sigaddset(&signals, SIGALRM);
+  sigprocmask(SIG_UNBLOCK, &signals, nullptr);
+  alarm(static_cast<unsigned>(kLongestStart.count()));
 }
 
 // Who waits for keys sees nothing else, so the end of the life line comes as a signal.
@@ -90,12 +102,15 @@ void Listen(PopupTable& table, desktop::Desktop& desktop, const std::vector<Repl
   setsid();                 // Ctrl+Z in a terminal stops the program alone
   prctl(PR_SET_NAME, "zelhook");
   CloseFilesExcept(life_line);
+  EndUnlessStarted();
 
   const std::unique_ptr<desktop::Desktop> desktop = desktop::Open();
   listening_desktop = desktop.get();
   EndWith(life_line);
   for (ReplayKeyCode key : keys) desktop->Grab(key);
-  const bool is_told = Say(life_line, desktop->Grab(new_key) ? Word::kGrabbed : Word::kNotGrabbed);
+  const bool is_grabbed = desktop->Grab(new_key);
+  alarm(0);
+  const bool is_told = Say(life_line, is_grabbed ? Word::kGrabbed : Word::kNotGrabbed);
   if (is_told && desktop->HasDisplay()) Listen(table, *desktop, keys);
   desktop->ReleaseGrabs();
   Say(life_line, Word::kLeaves);
@@ -108,7 +123,8 @@ bool HotKeyListener::Add(ReplayKeyCode key) {
   Stop();
   if (!Start(key)) return false;
   pollfd answer = {life_line_, POLLIN, 0};
-  const bool has_answer = poll(&answer, 1, static_cast<int>(kLongestStart.count())) > 0;
+  const std::chrono::milliseconds longest = kLongestStart;
+  const bool has_answer = poll(&answer, 1, static_cast<int>(longest.count())) > 0;
   const bool is_grabbed = has_answer && Hear(life_line_) == Word::kGrabbed;
 
   owner_ = getpid();
