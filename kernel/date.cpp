@@ -1,7 +1,6 @@
 #include "kernel/date.h"
 
 #include <algorithm>
-#include <chrono>
 #include <cstdio>
 #include <ctime>
 
@@ -182,15 +181,23 @@ void KXTimeStampText(char* out) {
 
 namespace {
 
-const int64_t process_start = kernel::SteadyMilliseconds();
+const kernel::RoughClock::time_point process_start = kernel::RoughClock::now();
 
 }  // namespace
 
 uint32_t KXTickCount() {
-  return static_cast<uint32_t>(kernel::SteadyMilliseconds() - process_start);
+  const auto passed = kernel::RoughClock::now() - process_start;
+  return static_cast<uint32_t>(
+      std::chrono::duration_cast<std::chrono::milliseconds>(passed).count());
 }
 
 namespace kernel {
+
+RoughClock::time_point RoughClock::now() {
+  timespec time;
+  clock_gettime(CLOCK_MONOTONIC_COARSE, &time);
+  return time_point(std::chrono::seconds(time.tv_sec) + std::chrono::nanoseconds(time.tv_nsec));
+}
 
 std::string DateText(const char* picture, const KXDate& date) {
   std::string text;

@@ -1,6 +1,7 @@
 // Calendar dates, their texts by pictures ("dd/mm/yyyy"), time stamps and the millisecond tick.
 #pragma once
 
+#include <chrono>
 #include <string>
 
 #include "kernel/types.h"
@@ -33,10 +34,23 @@ void KXDateFormatStd(char* out, int kind, uint16_t day, uint16_t month, uint16_t
 // Local time as "hh:mm:ss dd/mm/yy"; out holds at least 32 bytes.
 void KXTimeStampText(char* out);
 
-// Milliseconds since the first kernel start of the process; wraps, so subtract unsigned.
+// Milliseconds since the first kernel start of the process; wraps, so subtract unsigned. It is as
+// rough as kernel::RoughClock.
 uint32_t KXTickCount();
 
 namespace kernel {
+
+// For limits that a search looks at hundreds of times: it is read in a tenth of the time that the
+// standard clock takes, and moves on every few milliseconds.
+struct RoughClock {
+  using duration = std::chrono::nanoseconds;
+  using rep = duration::rep;
+  using period = duration::period;
+  using time_point = std::chrono::time_point<RoughClock>;
+  static constexpr bool is_steady = true;
+
+  static time_point now();
+};
 
 std::string DateText(const char* picture, const KXDate& date);
 // Milliseconds that never wrap.

@@ -12,6 +12,7 @@
 #include "engine/framework/server/mapping_data.h"
 #include "engine/framework/server/match_list.h"
 #include "engine/indexes/search_work.h"
+#include "kernel/date.h"
 
 struct UFGlueInstance {
   LL2Search& Data() const { return *mapping->opened; }
@@ -31,10 +32,10 @@ struct UFGlueInstance {
   std::vector<uint16_t> pwSortOrder;
   std::vector<DDFElementCode> ptItemOrder;
   std::vector<DDFElementCode> scoring_order;
-  bool bStepIn = false;                                  // nothing was typed
-  std::chrono::steady_clock::time_point dwCallbackTime;  // no progress message before it
-  uint32_t dwStartPos = 0;                               // where progress was last looked at
-  uint16_t wSearchUnder = 0;                             // the object stepped into
+  bool bStepIn = false;                           // nothing was typed
+  kernel::RoughClock::time_point dwCallbackTime;  // no progress message before it
+  uint32_t dwStartPos = 0;                        // where progress was last looked at
+  uint16_t wSearchUnder = 0;                      // the object stepped into
   uint32_t hits = 0;
   uint32_t scans = 0;
   indexes::SearchWork work;  // what is left

@@ -194,7 +194,7 @@ KXStatus USGMatchCallback(UFGlueInstance& glue, const LL2ScanHit& hit) {
 
 // Now and then tells the client that work goes on; kScanCancelled once the client has answered.
 KXStatus LookForClient(UFGlueInstance& glue) {
-  if (const auto now = std::chrono::steady_clock::now(); now >= glue.dwCallbackTime) {
+  if (const auto now = kernel::RoughClock::now(); now >= glue.dwCallbackTime) {
     static constexpr uint8_t kEmptyText[] = {0};
     glue.dwCallbackTime = now + glue.progress_interval;
     const KXStatus sent = COMDispatch(COMReply{.connection = glue.connection,
@@ -223,7 +223,7 @@ void BeginRequest(UFGlueInstance& glue, uint32_t threshold, bool step_in) {
   glue.hits = glue.scans = 0;
   glue.work = indexes::SearchWork(kMostSteps);
   // Once for the request: one of many short scans would never be long enough to be reported.
-  glue.dwCallbackTime = std::chrono::steady_clock::now() + glue.progress_interval;
+  glue.dwCallbackTime = kernel::RoughClock::now() + glue.progress_interval;
 }
 
 KXStatus ScanBelow(UFGlueInstance& glue, LL2ScanRequest scan) {

@@ -13,7 +13,6 @@
 // header gives -1012, a damaged trie or record -8755.
 #pragma once
 
-#include <chrono>
 #include <functional>
 #include <memory>
 #include <span>
@@ -24,6 +23,7 @@
 #include "engine/indexes/dictionary/number_tests.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/search_work.h"
+#include "kernel/date.h"
 #include "kernel/types.h"
 
 struct BKInstance_t;
@@ -72,7 +72,7 @@ struct Interval {
   uint32_t start = 0, end = 0;
 };
 
-using Clock = std::chrono::steady_clock;
+using Clock = kernel::RoughClock;
 
 struct InstanceCloser {
   void operator()(BKInstance_t* instance) const;
