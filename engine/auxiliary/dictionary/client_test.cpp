@@ -150,7 +150,8 @@ TEST_F(SingleLine, NeedsNoCommas) {
           {"7 station road anytown ring twice", "7 Station Road Anytown 75 [ring twice]"}});
   Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple 100"}});
   Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"},
-                 {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"}});
+                 {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"},
+                 {"high street 14 2998", "14 High Street Sampleton 100"}});
   engine_.shown = "P21 P11 S11 L31";
   Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown 100"},
                  {"104 main st, anytown ny 12395 usa", "104 Main St Anytown 100"},
@@ -209,6 +210,8 @@ TEST_F(SingleLine, FindsNamesThatAreStillBeingTyped) {
                  {"7 s*, anytown", "7 Station Road Anytown 100"}});
   Expect("FRX", {{"14 rue de l'egl", "14 Rue de l'Église Villexemple 100"},
                  {"r. ate", "Rue des Ateliers Villexemple 100"}});
+  // Number 3B is no number 3, whatever may follow.
+  Expect("LUX", {{"rue de l'eglise 3b", "Rue de l'Église Modelange 50 [3b]"}});
 }
 
 TEST_F(SingleLine, FindsPeopleInAdditionalSets) {

@@ -265,14 +265,14 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   if (is_house) start = before;
   Item next{std::string(text.substr(start)) + '*'};
   if (!is_house) next.filter.assign(std::begin(kTowns), std::end(kTowns));
-  const std::string_view rest = text.substr(0, start);
+  const std::string_view rest = kernel::Trim(text.substr(0, start));
   if (std::ranges::none_of(rest, kernel::IsAnyLetter) && line.terms.size() == 1) return 0;
 
   Reading begun;
   for (const Item& term : line.terms.first(line.terms.size() - 1)) {
     begun.Add(term, line.ItemOf(term));
   }
-  if (!rest.empty()) begun.Add({std::string(kernel::Trim(rest))}, line.ItemOf(last));
+  if (!rest.empty()) begun.Add({std::string(rest)}, line.ItemOf(last));
   begun.Add(next, line.ItemOf(last));
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(begun.TaskFor(line)));

@@ -97,7 +97,9 @@ class AustralianSplitter {
         (before_ == Word::kLevel && !is_last) || (before_ == Word::kState && is_postcode)) {
       CutBefore(start_);
     }
-    if (before_ == Word::kNumber) PutUnitInFront();
+    // But "High Street 14 2998" ends with a postcode.
+    const bool is_whole_postcode = is_postcode && number.size() == 4;
+    if (before_ == Word::kNumber && !is_whole_postcode) PutUnitInFront();
     number_ = start_;
     return Word::kNumber;
   }

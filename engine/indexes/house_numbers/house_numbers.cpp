@@ -444,6 +444,8 @@ class Reader {
       return Add(Counts::kHouse, start, word.end, house);
     }
     if (ending.starts_with('-') || ending.starts_with('/')) ending.remove_prefix(1);
+    // The b of "3b*" is one even if more may follow.
+    if (ending.size() > 1 && ending.ends_with('*')) ending.remove_suffix(1);
     house.addition = ending;
     const bool may_be_house =
         ending.size() <= 1 || IsOneOf(ending, kAdditions) || habits_.hyphen == Hyphen::kAddition;
