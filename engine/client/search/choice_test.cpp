@@ -167,6 +167,7 @@ TEST_F(Choice, ANameMayEndWithTheCountrysAndACountyMayBeShort) {
   const TestClient client({.scripted = false});
   for (const Row& row : std::initializer_list<Row>{
            {"5 Park Road,Merry England", "R9 5 Park Road|Merry England|AB1 1AA []"},
+           {"5 Park Road Merry England", "R9 5 Park Road|Merry England|AB1 1AA []"},
            {"5 Park Road,Merry,England", "R9 5 Park Road|Merry|AB1 2AA []"},
            {"5 Park Road,Ely,Cambs", "R9 5 Park Road|Ely|AB1 3AA []"},
            {"5 Park Road,Wales,Sheffield,Yorkshire", "R9 5 Park Road|Wales|Sheffield|AB1 4AA []"},

@@ -65,6 +65,7 @@ TEST_F(Countries, FrenchAddressesAreFoundAndCalledReliable) {
         "R5 3 Avenue de la Gare|96100 Villexemple reliable"},
        {"3 Grande Rue, Saint-Modèle 96", "R9 3 Grande Rue|96210 Saint-Modèle reliable"},
        {"3 Grande Rue, Saint-Modèle-les-Bains", "R9 3 Grande Rue|96210 Saint-Modèle reliable"},
+       {"3 Grande Rue Saint-Modèle France", "R9 3 Grande Rue|96210 Saint-Modèle reliable"},
        {"Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple, 96100 Villexemple",
         "R9 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple reliable"},
        {"4 Le Petit Modèle, 96100 Villexemple", "R5 4 Le Petit Modèle|96100 Villexemple reliable"},

@@ -177,16 +177,17 @@ const TOKToken* TextToPart(const SLCInstance& instance) {
   const TOKTokenBlock& block = instance.Block();
   const std::vector<TOKToken>& tokens = block.tokens;
   if (block.all_lines_in_layout) return nullptr;
-  // A region or postcode that rules have cut out leaves street and town together.
+  // A country, region or postcode that rules have cut out leaves street and town together.
   const auto is_text_at = [&](size_t index) {
-    return index < tokens.size() && !tokens[index].region && block.postcode.token != index;
+    return index < tokens.size() && !tokens[index].consumed && !tokens[index].region &&
+           block.postcode.token != index;
   };
   const TOKToken* found = nullptr;
   bool is_first = true, has_house = false, follows_split = false;
   for (size_t index = 0; index < tokens.size(); ++index) {
     const TOKToken& token = tokens[index];
     const bool was_split = std::exchange(follows_split, token.continued && is_text_at(index));
-    if (token.consumed || !is_text_at(index)) continue;
+    if (!is_text_at(index)) continue;
     if (has_house) return block.postcode.token ? nullptr : found;
 
     has_house = SLCNamesHouse(instance.settings, token.text);
@@ -266,21 +267,27 @@ struct Quality {
   bool is_sure = false, leaves_country = false, country_stands_alone = false;
 };
 
+// Whether the time for all searches of the request is over.
+bool IsLate(const SLCInstance& instance) {
+  const uint32_t limit = instance.request.time_limit;
+  return limit != 0 && KXTickCount() - instance.begun > limit;
+}
+
 // "Merry England" may be a place, or Merry in England, and Wales a village. The data tell which.
-KXStatus AskForCountry(SLCInstance& instance, std::string_view text, CountryName& name) {
+KXStatus SearchWithCountry(SLCInstance& instance, std::string_view text) {
+  RETURN_IF_ERROR(SearchText(instance, text, CountryName::kStaysWithin));
   const TOKTokenBlock& block = instance.Block();
   const bool has_left = block.country_within.empty();
   const std::string country = has_left ? block.country_alone : block.country_within;
   if (country.empty()) return 0;
   const Quality within(instance, country);
-  if (within.is_sure) return 0;
+  if (within.is_sure || IsLate(instance)) return 0;
   Answer answer(instance);
   const CountryName other = has_left ? CountryName::kStays : CountryName::kLeaves;
   RETURN_IF_ERROR(SearchText(instance, text, other));
   const bool is_better = within.country_stands_alone
                              ? HasFound(instance)
                              : Quality(instance, country).rank > within.rank;
-  if (is_better) name = other;
   if (!is_better) answer.PutBack(instance);
   return 0;
 }
@@ -325,7 +332,7 @@ std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view te
 
 // An address that was typed without commas is looked for with them. A whole address is better than
 // a place.
-KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, CountryName country) {
+KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   // The engine reports after each piece of work. Of a million addresses, one that can be found is
   // found within 700 reports, and a line of any other words would go on for thousands.
   constexpr uint32_t kMostReports = 1000;
@@ -333,13 +340,11 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text, CountryNa
   if (commas.empty()) return 0;
   const house_numbers::TypedNumbers numbers(*instance.settings.numbers, text);
 
-  const uint32_t limit = instance.request.time_limit, started = KXTickCount();
   Quality best_quality(instance);
   Answer best(instance);
   for (const size_t comma : commas) {
-    const bool is_late = limit != 0 && KXTickCount() - started > limit;
-    if (is_late || instance.reports > kMostReports) break;
-    RETURN_IF_ERROR(SearchText(instance, std::string(text).insert(comma, ", "), country));
+    if (IsLate(instance) || instance.reports > kMostReports) break;
+    RETURN_IF_ERROR(SearchWithCountry(instance, std::string(text).insert(comma, ", ")));
     const Quality quality(instance);
     if (quality.rank <= best_quality.rank || LeavesHouse(instance, numbers)) continue;
     if (std::ranges::any_of(instance.search.matches, IsAddress)) return 0;
@@ -364,10 +369,9 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   if (settings.verification) settings.search_mode = SearchModeOf(instance.layout);
   static_cast<protocol::SearchOptions&>(instance.request) = OptionsOf(instance, search);
   instance.reports = 0;
-  CountryName country = CountryName::kStaysWithin;
-  RETURN_IF_ERROR(SearchText(instance, search.text, country));
-  RETURN_IF_ERROR(AskForCountry(instance, search.text, country));
-  RETURN_IF_ERROR(SearchWithComma(instance, search.text, country));
+  instance.begun = KXTickCount();
+  RETURN_IF_ERROR(SearchWithCountry(instance, search.text));
+  RETURN_IF_ERROR(SearchWithComma(instance, search.text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;
