@@ -113,7 +113,10 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
 
 void Leftovers::TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match) {
   auto is_known = [&](const Piece& piece) { return piece.text.data() == words.data(); };
-  if (pieces_.size() == kMostPieces || std::ranges::any_of(pieces_, is_known)) return;
+  const bool says_nothing = !kernel::HasAlnum(words);  // a piece would have no words
+  if (says_nothing || pieces_.size() == kMostPieces || std::ranges::any_of(pieces_, is_known)) {
+    return;
+  }
   AddPiece(term, words, match);
   pieces_.back().is_passed_over = true;
   SortPieces();
