@@ -54,6 +54,7 @@ KXStatus ReadEuroPostcodes(KXIni& file, const Country& country, CountryData& dat
     EuroPostcode& euro = data.euro_postcodes.emplace_back();
     euro.country = country;
     euro.prefix = parts[0];
+    data.longest_euro_prefix = std::max(data.longest_euro_prefix, euro.prefix.size());
     euro.format.pattern = parts[1];
   }
   return 0;

@@ -39,6 +39,7 @@ struct CountryData {
   CountriesByName codes, names;
   std::map<std::string, HomeCountry, std::less<>> homes;  // by code
   std::vector<EuroPostcode> euro_postcodes;
+  size_t longest_euro_prefix = 0;
 };
 
 // Null when the file does not know the country.

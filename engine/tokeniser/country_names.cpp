@@ -147,6 +147,7 @@ class CountrySpotter {
       });
       if (separator == text.size()) break;
       const std::string_view prefix = text.substr(at, separator - at);
+      if (prefix.size() > search_.countries.longest_euro_prefix) continue;
       for (const EuroPostcode& euro : search_.countries.euro_postcodes) {
         if (prefix.size() != euro.prefix.size() || !kernel::EqualNoCase(prefix, euro.prefix)) {
           continue;

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <cassert>
-#include <utility>
 
 #include "engine/matching/scoring/elements/thresholds.h"
 
@@ -152,7 +151,6 @@ SLGRetainedScoreList::Slot& SLGRetainedScoreList::SlotFor(const Key& key, std::s
   }
   std::unique_ptr<Slot>& slot = slots_[hash >> (64 - kSlotBits)];
   if (slot == nullptr) slot = std::make_unique<Slot>();
-  if (std::exchange(slot->clearings, clearings_) != clearings_) slot->key.token_serial = 0;
   return *slot;
 }
 

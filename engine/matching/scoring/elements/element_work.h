@@ -155,6 +155,7 @@ class SLGRetainedScoreList {
     UnitRange avoid;
     uint16_t threshold_set = 0;
     uint16_t circumstances = 0;  // bits for what else has a say
+    uint32_t clearings = 0;      // of the list, when the score was kept
 
     friend bool operator==(const Key&, const Key&) = default;
   };
@@ -163,17 +164,17 @@ class SLGRetainedScoreList {
     std::string text;
     SLGWordMatch cell;
     bool box_tried = false;
-    uint64_t clearings = 0;  // of the list, when the slot was last asked for
   };
 
   // The slot in which that score is, if it is kept at all.
   Slot& SlotFor(const Key& key, std::string_view text);
   void Clear() { ++clearings_; }
+  uint32_t Clearings() const { return clearings_; }
 
  private:
   static constexpr int kSlotBits = 9;
   std::array<std::unique_ptr<Slot>, size_t{1} << kSlotBits> slots_;
-  uint64_t clearings_ = 0;
+  uint32_t clearings_ = 0;
 };
 
 struct ElementWork {

@@ -33,7 +33,8 @@ SLGRetainedScoreList::Key CacheKey(const MatrixScoring& scoring, const SLGScoreE
           .avoid = entry.avoid,
           .threshold_set = scoring.instance.search.threshold_set,
           .circumstances = static_cast<uint16_t>(names << 3 | all_or_nothing << 2 |
-                                                 is_organisation << 1 | scoring.input_has_care_of)};
+                                                 is_organisation << 1 | scoring.input_has_care_of),
+          .clearings = scoring.work.score_cache.Clearings()};
 }
 
 }  // namespace
