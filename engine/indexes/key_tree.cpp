@@ -136,7 +136,12 @@ KXStatus KeyTreeSearch::Walk(Task& task, uint32_t offset, size_t level) {
   if (level == kMaxTreeLevels) return kReadFailed;
   if (level == nodes_.size()) nodes_.emplace_back();
   KeyNode& node = nodes_[level];
-  if (!node.Read(task.tree, offset)) return kReadFailed;
+  const uint8_t* root = level == 0 ? task.tree.bytes.data() : nullptr;
+  if (root == nullptr || root != root_) {
+    if (level == 0) root_ = nullptr;
+    if (!node.Read(task.tree, offset)) return kReadFailed;
+    if (level == 0) root_ = root;
+  }
   task.bytes_read += node.Size();
   if (task.bytes_read > task.tree.bytes.size()) return kReadFailed;
 

@@ -86,7 +86,8 @@ class KeyNode {
   size_t count_ = 0, size_ = 0;
 };
 
-// Finds the keys that begin with a text. It keeps its memory for the next search.
+// Finds the keys that begin with a text. For the next search it keeps its memory and the root, so a
+// tree's bytes must stay for as long as it lives.
 class KeyTreeSearch {
  public:
   // Gets each key in ascending order, and counts it in the total if it wants to. Anything but 0
@@ -103,7 +104,8 @@ class KeyTreeSearch {
   struct Task;
   KXStatus Walk(Task& task, uint32_t offset, size_t level);
 
-  std::deque<KeyNode> nodes_;  // one for each level
+  std::deque<KeyNode> nodes_;      // one for each level
+  const uint8_t* root_ = nullptr;  // whose records the first node holds
 };
 
 }  // namespace indexes

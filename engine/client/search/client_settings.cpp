@@ -117,7 +117,9 @@ class SettingsReader {
     if (settings_.Is(DataSetKind::kUsa)) ReadUnitedStatesKeys();
     DescribeDataSet();
     for (const settings::TextFilter& filter : settings_.TokenFilters()) {
-      settings_.needs_of_filters.push_back(filter.needs);
+      const bool is_type =
+          (filter.flags & settings::TextFilter::kE) != 0 && filter.object == datafiles::kStreet;
+      settings_.needs_of_filters.push_back({filter.needs, is_type ? filter.pattern.size() : 0});
     }
     return 0;
   }

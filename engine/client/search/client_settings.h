@@ -45,7 +45,11 @@ struct ClientSettings : protocol::CreateMessage {
   std::shared_ptr<const settings::PickListRecord> prompts;
   std::shared_ptr<const DDFBrenvikRecord> filters;
   // What each filter for tokens needs. Few tokens have it, so most filters need not be looked at.
-  std::vector<settings::CharacterSet> needs_of_filters;
+  struct FilterNeeds {
+    settings::CharacterSet characters;
+    size_t street_type = 0;  // the length of a type that ends a street, which may be misspelt
+  };
+  std::vector<FilterNeeds> needs_of_filters;
 
   const std::vector<settings::TextFilter>& TokenFilters() const {
     return Certification ? filters->filters : filters->nonCertFilters;

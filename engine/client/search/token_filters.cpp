@@ -112,10 +112,12 @@ class FilterPass {
       : settings_(settings),
         in_north_america_(settings.Is(DataSetKind::kUsa, DataSetKind::kCan)),
         text_(text),
-        characters_(text) {}
+        characters_(text),
+        last_word_(LastWord()) {}
 
-  bool MayApply(settings::CharacterSet needs) const {
-    return characters_.MayHaveAll(needs) || (in_north_america_ && StartsWithNumber());
+  bool MayApply(const ClientSettings::FilterNeeds& needs) const {
+    return characters_.MayHaveAll(needs.characters) ||
+           (in_north_america_ && MayBeMisspelt(needs.street_type));
   }
 
   void Apply(const TextFilter& filter, FilteredToken& result) {
@@ -183,16 +185,20 @@ class FilterPass {
            });
   }
 
-  bool StartsWithNumber() const { return kernel::IsDigit(CharAt(text_, 0)); }
+  // Whether the last word may be such a type with one letter wrong.
+  bool MayBeMisspelt(size_t street_type) const {
+    const auto [shorter, longer] = std::minmax({street_type, last_word_});
+    return shorter >= kShortestFuzzyStreetType && longer <= shorter + 1 &&
+           kernel::IsDigit(CharAt(text_, 0));
+  }
+  size_t LastWord() const { return text_.size() - kernel::WordStart(text_, text_.size()); }
 
   // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
-    const bool is_tried = (filter.flags & TextFilter::kE) != 0 &&
-                          filter.object == datafiles::kStreet && StartsWithNumber();
-    if (!is_tried) return std::nullopt;
-    const size_t start = kernel::WordStart(text_, text_.size());
-    const auto [shorter, longer] = std::minmax({filter.pattern.size(), text_.size() - start});
-    if (shorter < kShortestFuzzyStreetType || longer > shorter + 1) return std::nullopt;
+    const bool is_type =
+        (filter.flags & TextFilter::kE) != 0 && filter.object == datafiles::kStreet;
+    if (!is_type || !MayBeMisspelt(filter.pattern.size())) return std::nullopt;
+    const size_t start = text_.size() - last_word_;
     const size_t distance =
         kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
     return distance <= 1 && !IsStreetType(std::string_view(text_).substr(start))
@@ -258,6 +264,7 @@ class FilterPass {
     const size_t old_length = place.end - place.start, end = place.start + form.size();
     text_.replace(place.start, old_length, form);
     characters_ = settings::CharacterSet(text_);
+    last_word_ = LastWord();
     for (protocol::ReplacedWord& word : words_) {
       if (word.position < place.end) continue;
       word.position = static_cast<uint16_t>(word.position - old_length + form.size());
@@ -274,6 +281,7 @@ class FilterPass {
   const bool in_north_america_;
   std::string text_;
   settings::CharacterSet characters_;
+  size_t last_word_;  // its length
   std::vector<protocol::ReplacedWord> words_;
   bool has_full_form_ = false;
 };
