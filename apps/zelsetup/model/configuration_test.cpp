@@ -392,6 +392,19 @@ TEST_F(Editing, WhatOthersHaveWrittenForALineFollowsItToItsNewNumber) {
   EXPECT_EQ(copy_.Value("Orders", "GBRPasteConvert4"), "");
 }
 
+TEST_F(Editing, WhatIsSaidOfALineFollowsItWhereOthersHaveMovedIt) {
+  OpenAndSettle();
+  copy_.Set("Orders", "GBRAddressLine3", "W60");
+  copy_.Set("Orders", "GBRAddressLine4", "W30,TTown,L21");
+  copy_.Set("Orders", "GBRAddressLine5", "W10,TPostcode,C11");
+  copy_.Set("Orders", "GBRAddressLine6", "W10,TEasting,GBRGRD.EASTING");
+  copy_.Set("Orders", "GBRAddressLineCount", "6");
+  editor_.Layout("GBR", "Orders").address_lines[2].after.text = "{Enter}";
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("Orders", "GBRPasteLine3"), "");
+  EXPECT_EQ(copy_.Value("Orders", "GBRPasteLine4"), "{Enter}");
+}
+
 TEST_F(Editing, NothingIsLostThatIsWrittenInTheMiddleOfASave) {
   OpenAndSettle();
   const std::string name = copy_.folder.Path("kxwserve.ini");

@@ -107,7 +107,7 @@ KXStatus MoveKeysOfLines(SectionKeys keys, const std::vector<Lines>& lines_after
   return 0;
 }
 
-// Where an edit has moved lines, what was said of them under their old numbers moves along.
+// Where one side has moved lines, what the other says of them under their old numbers moves along.
 KXStatus FollowLines(const KXIni& edited, const std::string& section, const KXIni& origin,
                      const KXIni& current) {
   for (const std::string& key : kernel::IniKeys(edited, section.c_str())) {
@@ -116,9 +116,13 @@ KXStatus FollowLines(const KXIni& edited, const std::string& section, const KXIn
     const auto keys_in = [&](const KXIni& text) {
       return SectionKeys(text, section, key.substr(0, count));
     };
-    const std::vector<Lines> lines = AddressLines(keys_in(edited));
-    if (AddressLines(keys_in(origin)) == lines) continue;
-    RETURN_IF_ERROR(MoveKeysOfLines(keys_in(current), lines));
+    const std::vector<Lines> before = AddressLines(keys_in(origin));
+    const std::vector<Lines> others = AddressLines(keys_in(current));
+    std::vector<Lines> lines = AddressLines(keys_in(edited));
+    const bool is_edited = lines != before;
+    if (!is_edited && (others == before || others.empty())) continue;
+    if (!is_edited) lines = others;
+    RETURN_IF_ERROR(MoveKeysOfLines(keys_in(is_edited ? current : edited), lines));
     RETURN_IF_ERROR(MoveKeysOfLines(keys_in(origin), lines));
   }
   return 0;
@@ -192,10 +196,10 @@ KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current) {
   for (const std::string& section : kernel::IniSections(origin)) {
     if (!HasSection(edited, section)) KXIniDeleteSection(current, section.c_str());
   }
-  const KXIni moved_origin = CopyOf(origin);
+  const KXIni moved_origin = CopyOf(origin), moved_edited = CopyOf(edited);
   for (const std::string& section : kernel::IniSections(edited)) {
-    RETURN_IF_ERROR(FollowLines(edited, section, moved_origin, current));
-    RETURN_IF_ERROR(ApplyToSection(moved_origin, edited, current, section));
+    RETURN_IF_ERROR(FollowLines(moved_edited, section, moved_origin, current));
+    RETURN_IF_ERROR(ApplyToSection(moved_origin, moved_edited, current, section));
   }
   return 0;
 }

@@ -10,8 +10,8 @@ KXIni CopyOf(const KXIni& text);
 
 // Makes the changes that lead from `origin` to `edited` in `current`, and no others. Where somebody
 // else has changed the same key, the edit wins. The address lines of a layout count as one key, and
-// what is said of a line goes where the edit has moved it. Of lists such as DataMappings each entry
-// is merged by itself.
+// what is said of a line goes where either side has moved it. Of lists such as DataMappings each
+// entry is merged by itself.
 [[nodiscard]] KXStatus ApplyEdits(const KXIni& origin, const KXIni& edited, KXIni& current);
 
 }  // namespace zelsetup
