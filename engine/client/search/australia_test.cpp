@@ -131,7 +131,11 @@ constexpr Case kSampleCases[] = {
      "R5 Exchange Tower|Level 2|20 Market Square|Sampleton NSW 2998"},
     {"20 Market Square,Sampleton NSW", "R5 Exchange Tower|20 Market Square|Sampleton NSW 2998"},
 
-    {"230 Creek Road,Sampleton NSW 2998", "R9 230 Creek Road|Exampleton NSW 2997", Aus::kBordering},
+    // Next door is another locality than was typed, and found without commas too.
+    {"230 Creek Road,Sampleton NSW 2998", "R5 230 Creek Road|Exampleton NSW 2997", Aus::kBordering},
+    {"230 Creek Road Sampleton NSW 2998", "R5 230 Creek Road|Exampleton NSW 2997", Aus::kBordering},
+    {"100 George Street Sampleton NSW 2998", "P5 George Street|Sampleton NSW 2998",
+     Aus::kLocalityMatch},
     // Sampleton has 5-7, so the 5 of Exampleton is not meant.
     {"5 High Street,Sampleton NSW 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
     {"7 High Street,Sampleton 2998", "R5 Sampleton Bakery|5-7 High Street|Sampleton NSW 2998"},
@@ -210,7 +214,7 @@ TEST_F(Australia, LookalikesAreToldApartOrRefused) {
   const Case cases[] = {
       {"4 Pier Road,Port Example VIC 3997", "R9 4 Jetty Road|Port Example VIC 3997",
        Aus::kRescored},
-      {"3 Rabbit Lane,Highmoor VIC 3995", "R9 3 Sandy Lane|Dunefield VIC 3997",
+      {"3 Rabbit Lane,Highmoor VIC 3995", "R5 3 Sandy Lane|Dunefield VIC 3997",
        Aus::kRescored | Aus::kBordering},
       // Two neighbours have it.
       {"5 Border Road,Port Example VIC 3997", "K0", Aus::kAmbiguous},
@@ -264,7 +268,7 @@ TEST_F(Australia, GeocodedDataHaveTheUsualStages) {
   const TestClient client(Real("AUG"));
   for (const Row& row : std::initializer_list<Row>{
            {"12 Hihg Street Sampleton VIC 3998", "R9 12 High Street|Sampleton VIC 3998"},
-           {"12 High Street,Exampleton NSW", "R9 12 High Street|Sampleton NSW 2998"},
+           {"12 High Street,Exampleton NSW", "R5 12 High Street|Sampleton NSW 2998"},
            {"1B/14 High St,Sampleton NSW", "R9 Unit 1B|14 High Street|Sampleton NSW 2998"},
            {"Unit 9,12 High St,Sampleton NSW", "R5 Unit 9|12 High Street|Sampleton NSW 2998"},
            {"210 Old Hume Track,Sampleton NSW", "R9 Creekside|210 Hume Track|Sampleton NSW 2998"},

@@ -346,8 +346,10 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
     if (IsLate(instance) || instance.reports > kMostReports) break;
     RETURN_IF_ERROR(SearchWithCountry(instance, std::string(text).insert(comma, ", ")));
     const Quality quality(instance);
-    if (quality.rank <= best_quality.rank || LeavesHouse(instance, numbers)) continue;
-    if (std::ranges::any_of(instance.search.matches, IsAddress)) return 0;
+    const bool has_address = std::ranges::any_of(instance.search.matches, IsAddress);
+    const bool is_other_house = has_address && LeavesHouse(instance, numbers);
+    if (quality.rank <= best_quality.rank || is_other_house) continue;
+    if (has_address) return 0;
     best_quality = quality;
     best = Answer(instance);
   }

@@ -49,6 +49,10 @@ std::string MatchedName(const LL2Data& data, const DDFElementCode& element) {
   return name;
 }
 
+bool NamesNeighbour(const LL2Data& data, bool is_postal) {
+  return !MatchedName(data, is_postal ? kBorderingLocality : kOtherLocality).empty();
+}
+
 // The neighbour that is typed as it is written, where the engine may have taken it for a misspelt
 // name of the address's own locality: Exampleton for Sampleton.
 std::string_view TypedNeighbour(const TOKTokenBlock& block, const LL2Data& data) {
@@ -117,6 +121,12 @@ void FinishAustralianMatch(const SLCInstance& instance, SLCMatch& match) {
     if (settings.RetainBorderingLocality) {
       is_postal ? australia::RetainPostalBordering(instance.Block(), match)
                 : australia::RetainGeocodedBordering(match);
+    } else if (australia::NamesNeighbour(match.data, is_postal)) {
+      // An address next door is found, but in another locality than was typed.
+      SLCFlagWithCap(
+          instance.request.masks.element, match.element_flags,
+          is_postal ? ElementFlags::Aus::kBordering : ElementFlags::Aug::kBorderingSupplied,
+          kDoubtfulConfidence, match.confidence);
     }
   }
 

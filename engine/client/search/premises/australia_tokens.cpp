@@ -132,6 +132,7 @@ class BoundarySearch {
   }
 
   void SplitBehindState(size_t index, size_t length) {
+    block_.tokens[index].region = true;
     if (TOKSplitToken(block_, {index, length, ItemKind::kDetermined, ReplaceBy({&kState, 1}),
                                ReplaceBy(elements_.localities)})) {
       const bool is_word = kernel::IsAnyLetter(block_.tokens[index + 1].text[0]);
