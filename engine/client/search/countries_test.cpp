@@ -355,7 +355,9 @@ TEST_F(Countries, ADutchPostcodeStandsInForTheTown) {
   Expect("NLD", "", {},
          {{"Hoofdstraat 1, 9999XA", "R9 Hoofdstraat 1|9999 XA Voorbeeldstad"},
           {"Hoofdstraatje 1, 9999XA", "R5 Hoofdstraat 1|9999 XA Voorbeeldstad"},
-          {"Hoofdstraat 12, 9999 XA", "R5 Hoofdstraat 12|9999 XB Voorbeeldstad"}});
+          {"Hoofdstraat 12, 9999 XA", "R5 Hoofdstraat 12|9999 XB Voorbeeldstad"},
+          // The "ins" of the street is no bis.
+          {"Prinsenweg 5, Proefdam", "Q9 Prinsenweg 5|Proefdam"}});
 }
 
 TEST_F(Countries, AGazetteerKeepsTheLetterOfANumberApart) {

@@ -151,11 +151,20 @@ class ListConverter {
   void Remark(uint32_t line, const std::string& text) {
     report_.remarks.push_back(InputError(list_.string() + ":" + std::to_string(line), text).what());
   }
+  // "BMW AG" and "2. OG" are written so, unless the whole row is in capitals.
+  static bool MayKeepCapitals(const Kind& kind, const ListedAddress& address) {
+    const bool may_be_short =
+        kind.name == &ListedAddress::firm || kind.name == &ListedAddress::part;
+    return HasOwnCapitals(address.*kind.name) ||
+           (may_be_short && HasOwnCapitals(address.street.empty() ? address.town : address.street));
+  }
   // The name with capitals, and a street's type, as lists should have them.
-  std::string InFull(const Kind& kind, const std::string& name) const {
+  std::string InFull(const Kind& kind, const ListedAddress& address) const {
+    const std::string& name = address.*kind.name;
     // Provinces go by their codes.
     if (kind.name == &ListedAddress::county && !country_.provinces.empty()) return name;
-    const std::string full = HasOwnCapitals(name) ? name : WithCapitals(name, country_.small_words);
+    const std::string full =
+        MayKeepCapitals(kind, address) ? name : WithCapitals(name, country_.small_words);
     return kind.name == &ListedAddress::street ? streets_->InFull(full) : full;
   }
 
@@ -206,8 +215,7 @@ void ListConverter::ReadRows() {
     }
     const ListedAddress& address = added.address;
     for (Kind& kind : kinds_) {
-      const std::string& name = address.*kind.name;
-      if (HasOwnCapitals(name)) kind.spellings.Note(InFull(kind, name));
+      if (MayKeepCapitals(kind, address)) kind.spellings.Note(InFull(kind, address));
     }
   }
 }
@@ -220,8 +228,7 @@ void ListConverter::Unify(Row& row) {
   };
   ListedAddress& address = row.address;
   for (const Kind& kind : kinds_) {
-    std::string& name = address.*kind.name;
-    change(name, kind.spellings.Best(InFull(kind, name)));
+    change(address.*kind.name, kind.spellings.Best(InFull(kind, address)));
   }
   row.changes.insert(row.changes.end(), address.doubts.begin(), address.doubts.end());
   address.number = country_.number_follows_street ? kernel::Lower(address.number)

@@ -197,22 +197,26 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Swords; S11:Main Street; P11:5\n");
   EXPECT_EQ(Addresses("Address\n\"5 Main Street, Dublin, K67 V0FA\"\n", "IRL"),
             "L21:Dublin; S11:Main Street; C11:K67 V0FA; P11:5\n");
-  EXPECT_EQ(Addresses("Straße und Hausnummer;Adresszusatz;PLZ;Ort\n"
+  EXPECT_EQ(Addresses("Straße + Hausnr.;Adresszusatz;PLZ;Ort\n"
                       "Straße des 17. Juni 5 A;Hinterhaus;1067;Weißbach\n"
                       "HAUPTSTR. 7, Whg 3;;D-01067;WEISSBACH\n"
-                      "Hauptstraße 9;;;Weißbach\n",
+                      "Hauptstrasse 9;2. OG;;Weißbach\n"
+                      "Straße 12 5;;;Weißbach\n",
                       "DEU"),
             "L21:Weißbach; S11:Straße des 17. Juni; C11:01067; P11:5a; P21:Hinterhaus\n"
             "L21:Weißbach; S11:Hauptstraße; C11:01067; P11:7; P21:Whg 3\n"
-            "L21:Weißbach; S11:Hauptstraße; C11:01067; P11:9\n");
-  EXPECT_EQ(Addresses("Straat;Huisnummer;Toevoeging;Postcode;Plaats\n"
+            "L21:Weißbach; S11:Hauptstraße; C11:01067; P11:9; P21:2. OG\n"
+            "L21:Weißbach; S11:Straße 12; P11:5\n");
+  EXPECT_EQ(Addresses("Straat;Huisnr./toev.;Toevoeging;Postcode;Plaats\n"
                       "Plein 1940;12;3;9999xa;Proefdam\n"
                       "Plein 1940;14 HS;;;Proefdam\n"
-                      "Plein 1940;16a;;9999 XA;Proefdam\n",
+                      "Plein 1940;16a;;9999 XA;Proefdam\n"
+                      "Plein 1940 18;;;9999 XA;Proefdam\n",
                       "NLD"),
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:12^3\n"
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:14^hs\n"
-            "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:16^A\n");
+            "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:16^A\n"
+            "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:18\n");
 }
 
 TEST_F(List, LeavesASetThatWasWrittenByHand) {

@@ -47,7 +47,6 @@ constexpr struct {
                     {"houseno", kPremise},
                     {"housenameornumber", kPremise},
                     {"housenamenumber", kPremise},
-                    {"buildingnumber", kPremise},
                     {"streetnumber", kPremise},
                     {"address", kLine},
                     {"addressline", kLine},
@@ -62,7 +61,6 @@ constexpr struct {
                     {"suburb", kVillage},
                     {"district", kVillage},
                     {"town", kTown},
-                    {"towncity", kTown},
                     {"city", kTown},
                     {"posttown", kTown},
                     {"postcode", kCode},
@@ -84,24 +82,20 @@ constexpr struct {
                     {"nr", kPremise},
                     {"adresse", kLine},
                     {"anschrift", kLine},
-                    {"strasenr", kLine},
-                    {"strassenr", kLine},
-                    {"strasehausnummer", kLine},
-                    {"strasehausnr", kLine},
-                    {"straseundhausnummer", kLine},
                     {"strase", kRoad},
                     {"strasse", kRoad},
+                    {"str", kRoad},
                     {"ortsteil", kVillage},
                     {"ort", kTown},
                     {"stadt", kTown},
                     {"wohnort", kTown},
-                    {"plzort", kTown},
                     {"plz", kCode},
                     {"postleitzahl", kCode},
                     // Dutch
                     {"bedrijf", kFirm},
                     {"bedrijfsnaam", kFirm},
                     {"toevoeging", kFlat},
+                    {"toev", kFlat},
                     {"huisnummertoevoeging", kFlat},
                     {"huisnummer", kPremise},
                     {"huisnr", kPremise},
@@ -121,14 +115,47 @@ constexpr struct {
                     {"municipalite", kTown},
                     {"codepostal", kCode}};
 
-ListColumns::Use UseOf(std::string_view name) {
-  std::string letters;
-  for (char c : name) {
-    if (kernel::IsAnyLetter(c)) letters += kernel::ToLower(kernel::FoldUpper(c));
-  }
+ListColumns::Use UseOfWord(std::string_view letters) {
   const auto* found =
       std::ranges::find(kColumnNames, letters, [](const auto& row) { return row.name; });
   return found != std::end(kColumnNames) ? found->use : kUnused;
+}
+
+// Also of "Straße und Hausnr.", "Huisnr. + toev." and "PLZ / Ort": a street with its house is a
+// line, and a postcode with its town is read like a town that begins with one.
+ListColumns::Use UseOf(std::string_view name) {
+  constexpr std::string_view kBetween[] = {"and", "or",   "with", "und", "u",    "oder",
+                                           "mit", "inkl", "en",   "met", "incl", "et"};
+  std::string letters, word;
+  ListColumns::Use use = kNameless;  // until a word has told
+  const auto end_word = [&] {
+    const std::string ended = std::exchange(word, {});
+    if (ended.empty() || std::ranges::count(kBetween, ended) > 0) return;
+    const ListColumns::Use next = UseOfWord(ended);
+    const auto are = [&](ListColumns::Use one, ListColumns::Use other) {
+      return (use == one && next == other) || (use == other && next == one);
+    };
+    if (are(kRoad, kPremise)) {
+      use = kLine;
+    } else if (are(kCode, kTown)) {
+      use = kTown;
+    } else if (are(kPremise, kFlat)) {
+      use = kPremise;
+    } else if (use != next) {
+      use = use == kNameless ? next : kUnused;
+    }
+  };
+  for (char c : name) {
+    if (kernel::IsAnyLetter(c)) {
+      word += kernel::ToLower(kernel::FoldUpper(c));
+      letters += word.back();
+    } else {
+      end_word();
+    }
+  }
+  end_word();
+  const ListColumns::Use whole = UseOfWord(letters);
+  return whole != kUnused || use == kNameless ? whole : use;
 }
 
 void AppendPart(std::string& text, std::string_view added) {
@@ -326,8 +353,8 @@ class PartReader {
     bool may_be_house;        // a mere number
   };
 
-  // "Hauptstr. 5 Hinterhaus". The house is the first of the last numbers: that of "Straße des 17.
-  // Juni 135" is 135. With the house in a column of its own, "Plein 1940" has none.
+  // "Hauptstr. 5 Hinterhaus". The house is the first of the last numbers, unless that is the
+  // street's. With the house in a column of its own, "Plein 1944" has none.
   void ReadBehindStreet(const house_numbers::TypedNumbers& numbers, bool is_road) {
     const std::string_view text = numbers.Text();
     if (is_road && has_own_house_) return AddName(text, true);
@@ -339,7 +366,16 @@ class PartReader {
     for (const Number& number : numbers.All()) {
       if (number.counts != Counts::kHouse) continue;
       const std::string_view between = text.substr(end, start_of(number) - end);
-      if (house == nullptr || std::ranges::any_of(between, kernel::IsAnyLetter)) house = &number;
+      const bool is_behind_street_number =
+          house != nullptr && kernel::Trim(between).empty() &&
+          EndsStreet(*house, kernel::Trim(text.substr(0, start_of(*house))));
+      if (is_behind_street_number) {
+        address_.doubts.push_back(std::string(text) + " to number " + std::string(number.whole));
+      }
+      if (house == nullptr || is_behind_street_number ||
+          std::ranges::any_of(between, kernel::IsAnyLetter)) {
+        house = &number;
+      }
       end = start_of(number) + number.whole.size();
     }
     const bool has_unit = numbers.Find(Counts::kUnit) || numbers.Find(Counts::kFloor);
@@ -350,6 +386,13 @@ class PartReader {
     AddName(text.substr(0, start_of(*house)), true);
     address_.number = HouseNumber(*house);
     AppendPart(address_.part, kernel::Trim(text.substr(start_of(*house) + house->whole.size())));
+  }
+
+  // The 1944 of "Plein 1944 85", the 12 of "Straße 12 5", and the 7 of "Q 7 24".
+  bool EndsStreet(const Number& number, std::string_view name) const {
+    constexpr int kFirstYear = 1500, kLastYear = 2099;
+    const int value = ValueOf(number.value);
+    return (value >= kFirstYear && value <= kLastYear) || name.size() == 1 || streets_.IsType(name);
   }
 
   // The 7 of "99 Highway 7, Unit 2" and "Concession Rd 7 E": a number at the end of a name, whose
@@ -500,7 +543,11 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
         break;
       case kFlat:
         if (country_.number_follows_street) {
-          if (kernel::IsDigit(cell[0])) cell.insert(0, std::string(country_.flat) + " ");
+          // "2. OG" is no flat of that number.
+          const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country_.data_set),
+                                                    cell);
+          const bool is_flat = kernel::IsDigit(cell[0]) && numbers.Find(Counts::kFloor) == nullptr;
+          if (is_flat) cell.insert(0, std::string(country_.flat) + " ");
           AppendPart(address.part, std::string(kernel::Trim(cell)));
           break;
         }

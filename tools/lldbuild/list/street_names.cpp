@@ -75,8 +75,12 @@ StreetNames::StreetNames(const ListCountry& country, const SettingsText& setting
       if (row[0].starts_with('[')) is_of_streets = row[0] == "[STREETS]";
       // "E,Straße,Str."
       const bool is_ending = is_of_streets && row.size() == 3 && row[0] == "E";
-      if (is_ending)
-        endings_.push_back({kernel::Lower(row[1]), kernel::Lower(WithoutPoint(row[2]))});
+      if (!is_ending) continue;
+      const std::string full = kernel::Lower(row[1]);
+      endings_.push_back({full, kernel::Lower(WithoutPoint(row[2]))});
+      // "strasse"
+      const std::string plain = kernel::Fold(0, country.language, full);
+      if (plain != full) endings_.push_back({full, plain});
     }
     return;
   }
@@ -114,6 +118,13 @@ bool StreetNames::HasType(std::string_view street) const {
   return false;
 }
 
+bool StreetNames::IsType(std::string_view word) const {
+  const std::string small = kernel::Lower(WithoutPoint(word));
+  return std::ranges::any_of(endings_, [&](const Ending& ending) {
+    return small == ending.full || small == ending.abbreviated;
+  });
+}
+
 std::string StreetNames::InFull(const std::string& street) const {
   if (country_.streets == Streets::kWhole) return WithWholeEnding(street);
   std::vector<std::string> parts = Parts(street);
@@ -132,8 +143,8 @@ std::string StreetNames::WithWholeEnding(const std::string& street) const {
   for (const auto& [full, abbreviated] : endings_) {
     if (small.ends_with(full) || !small.ends_with(abbreviated)) continue;
     const size_t start = text.size() - abbreviated.size();
-    const bool is_word = start == 0 || text[start - 1] == ' ';
-    return std::string(text.substr(0, start)) + (is_word ? Capital(full) : full);
+    const bool has_capital = text[start] != small[start];  // "Lange Str." and "Max-Planck-Str."
+    return std::string(text.substr(0, start)) + (has_capital ? Capital(full) : full);
   }
   return street;
 }

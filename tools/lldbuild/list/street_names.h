@@ -22,6 +22,8 @@ class StreetNames {
 
   // Whether a name can be none but a street's.
   bool HasType(std::string_view street) const;
+  // Whether a word is nothing but the type of streets that are named by one word: "Straße"
+  bool IsType(std::string_view word) const;
   // "High Street" for "High St.", and for Canada "Main St" for "Main Street"
   std::string InFull(const std::string& street) const;
   // The parts of a name in full: "High" and "Street"
