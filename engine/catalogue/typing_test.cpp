@@ -273,6 +273,33 @@ TEST(TypedownList, FindsABuildingAndNotTheFirmInIt) {
               testing::ElementsAre(testing::StartsWith("Market House, 42 High Street")));
 }
 
+// A letter that ends the text begins the street or a place, or it is the house's.
+TEST(TypedownList, TakesALetterForTheHouseWhereItBeginsNoName) {
+  const TestKernel kernel;
+  constexpr struct {
+    const char *map, *place, *text, *first;  // "" for no address
+  } kCases[] = {
+      {"GBR", "anytown", "high street 12 b", ""},
+      {"GBR", "anytown", "high street 12 a", "12 High Street"},
+      {"GBR", "anytown", "market house, 42 h", "Market House, 42 High Street"},
+      {"GBR", "anytown", "market house, 42 b", ""},
+      {"DEU", "musterstadt", "hauptstr 3 b", ""},
+      {"DEU", "musterstadt", "hauptstr 3 m", "Hauptstra\xDF\x65 3"},
+  };
+  for (const auto& test : kCases) {
+    TestSearch search(
+        {.map = test.map, .engine = kTypedownEngine, .catalogue = &catalogue::Everything()});
+    search.Search("");
+    search.Refine(test.place);
+    search.Ask(UFStepIn{search.instance, 0});
+    const Lines list = search.Refine(test.text);
+    const std::string first = list.empty() ? "" : list.front();
+    EXPECT_THAT(first, *test.first != '\0' ? testing::StartsWith(test.first)
+                                           : testing::StartsWith("No matches"))
+        << test.text;
+  }
+}
+
 // What follows an address is typed letter by letter too: its town, its postcode, its street.
 TEST(KeyByKey, AFurtherKeyNeverLosesTheAddress) {
   const TestKernel kernel;

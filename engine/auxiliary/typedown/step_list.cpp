@@ -332,16 +332,27 @@ KXStatus FindTyped(Task& task) {
   return 0;
 }
 
+// Number 3, for the "hauptstr 3 b" that may have become a place.
+void LeaveOutNeighbours(const Task& task, TIGReply& reply) {
+  const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
+                                          task.request.text);
+  reply.total -= static_cast<uint32_t>(std::erase_if(reply.entries, [&](const PickEntry& entry) {
+    return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
+  }));
+}
+
 }  // namespace
 
 KXStatus TIGConstrainedSearch(Task& task) {
   RETURN_IF_ERROR(FindTyped(task));
+  LeaveOutNeighbours(task, task.reply);
   TIGSearchRequest request = task.request;
   request.text = WithoutBegunWord(task.instance, task.request.text);
   if (task.reply.total != 0 || request.text.size() == task.request.text.size()) return 0;
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(FindTyped(other));
+  LeaveOutNeighbours(task, reply);
   if (HasFound(reply)) task.reply = std::move(reply);
   return 0;
 }

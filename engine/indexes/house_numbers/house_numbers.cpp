@@ -770,6 +770,33 @@ bool IsFlatOfNamed(const TypedNumbers& typed, Number number, const LL2Data& prem
          HasUnit(typed.ReadBy(), number, false, premise);
 }
 
+// Whether the street or a place of the record, under any of its names, begins with the letter.
+bool HasNameFrom(char letter, const LL2Data& premise) {
+  auto begins_so = [&](const LL2Tag& tag) {
+    constexpr char kNames[] = {datafiles::kNextGroup, datafiles::kNextName};
+    const std::string_view names = tag.sTagData;
+    for (size_t at = 0; at < names.size(); ++at) {
+      const bool is_start = at == 0 || std::ranges::count(kNames, names[at - 1]) > 0;
+      if (is_start && kernel::FoldUpper(names[at]) == kernel::FoldUpper(letter)) return true;
+    }
+    return false;
+  };
+  return std::ranges::any_of(premise.objects, [&](const LL2Object& object) {
+    const bool may_follow = object.type == datafiles::kStreet || object.type == datafiles::kPlace;
+    return may_follow && std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+             return std::ranges::any_of(level.tags, begins_so);
+           });
+  });
+}
+
+// The h of "Sample House, 16 h" may begin the High Street. A letter that begins nothing there is
+// the house's.
+bool MayGoOnWithName(const TypedNumbers& typed, const Number& house, const LL2Data& premise) {
+  const std::string_view letter = house.addition, text = typed.Text();
+  return IsLetter(letter) && *(letter.data() - 1) == ' ' &&
+         letter.data() + 1 == text.data() + text.size() && HasNameFrom(letter.front(), premise);
+}
+
 }  // namespace
 
 bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
@@ -784,11 +811,9 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
       const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
       const bool is_begun = is_unfinished && BeginsRun(number.value, Runs{own});
       const bool is_open = is_begun || number.MayBeRange() || own.empty();
-      // The h of "Sample House, 16 h" may begin the street.
-      const bool may_begin_name =
-          ends_text && IsLetter(number.addition) && *(number.addition.data() - 1) == ' ';
-      const bool is_another =
-          (fit == Fit::kOtherAddition && !may_begin_name) || (fit == Fit::kNone && !is_open);
+      const bool is_neighbour =
+          fit == Fit::kOtherAddition && !MayGoOnWithName(typed, number, premise);
+      const bool is_another = is_neighbour || (fit == Fit::kNone && !is_open);
       if (is_another && !IsFlatOfNamed(typed, number, premise)) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
       if (!HasUnit(habits, number, is_unfinished, premise)) return false;
@@ -801,6 +826,10 @@ bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
   const Number* house = typed.House();
   return house != nullptr && IsAddition(house->addition) &&
          CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition;
+}
+
+bool IsSurelyNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
+  return IsNeighbour(typed, premise) && !MayGoOnWithName(typed, *typed.House(), premise);
 }
 
 }  // namespace house_numbers

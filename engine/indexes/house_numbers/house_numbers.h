@@ -158,5 +158,7 @@ Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premi
 bool MayName(const TypedNumbers& typed, const LL2Data& premise);
 // Whether the record is the neighbour's: it has the house that was typed, but not its letter.
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise);
+// The same, unless the letter may begin the street or a place of the record: "Sample House, 16 h".
+bool IsSurelyNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 
 }  // namespace house_numbers
