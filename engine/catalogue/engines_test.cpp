@@ -10,6 +10,7 @@ namespace {
 
 using testing::Contains;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::Not;
 using testing::SizeIs;
 using testing::StartsWith;
@@ -330,7 +331,7 @@ TEST(SingleLine, AFlatThatIsForcedOnAHouseStandsInItsAddress) {
     search.StepIn("");
     search.StepIn(house);
     search.Refine("flat 9#");
-    EXPECT_THAT(search.Address(), testing::HasSubstr(address));
+    EXPECT_THAT(search.Address(), HasSubstr(address));
   }
 }
 
@@ -346,6 +347,23 @@ TEST(SingleLine, AFlatOfAnotherHouseDoesNotHideTheHouseThatWasTyped) {
               ElementsAre(StartsWith("12 High Street")));
   EXPECT_THAT(search.Search("flat 2, 99 high street, anytown"),
               ElementsAre(StartsWith("High Street, Anytown")));
+}
+
+TEST(SingleLine, AFlatWithALetterIsNotTheOneWithout) {
+  TestSearch search({.catalogue = &catalogue::Everything()});
+  for (const auto& [map, line, house, other] :
+       {std::tuple("USA", "200 main st apt 4b anytown", "200 Main St,", "Apt 4,"),
+        {"USA", "200 main st #4b anytown", "200 Main St,", "Apt 4,"},
+        {"USA", "200 main st #48 anytown", "200 Main St,", "Apt 4,"},
+        {"USA", "60 broadway fl 3a", "60 Broadway,", "Fl 3,"},
+        {"CAN", "5b-400 king st w", "Maple Tower, 400 King St W", "5-400"},
+        {"NZL", "3b/14 queen st sampleton", "14 Queen Street", "Unit 3,"},
+        {"AUS", "unit 2b 14 high st sampleton nsw", "14 High Street", "Unit 2,"}}) {
+    SCOPED_TRACE(line);
+    search.Select(map);
+    EXPECT_THAT(search.Search(line),
+                AllOf(Contains(StartsWith(house)), Not(Contains(HasSubstr(other)))));
+  }
 }
 
 TEST(KeyFinderSearch, FindsAnAddressByItsTelephoneNumber) {

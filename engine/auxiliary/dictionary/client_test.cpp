@@ -121,7 +121,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"990036 #03-05", "36 #03-05 Contoh Avenue 3 100"}});
   Expect("DEU", {{"haupt* nr. 3, musterstadt", "3 Hauptstraße Musterstadt 100"},
                  {"hauptstr. 5/3, musterstadt", "5 Hauptstraße Musterstadt 83 [3]"},
-                 {"hauptstr. 2/2a, musterstadt", "2 Hauptstraße Musterstadt 77 [2 a]"}});
+                 {"hauptstr. 2/2a, musterstadt", "2 Hauptstraße Musterstadt 77 [2a]"}});
   engine_.shown = "P21 P11 B11 S11 L31 C21";
   Expect("USA", {{"104 Main Street, Anytown, NY 12395", "104 Main St Anytown 1003 100"},
                  {"104 north main st, 12395", "104 N Main St Anytown 1103 100"},

@@ -88,11 +88,11 @@ std::string WithUnitApart(const house_numbers::TypedNumbers& numbers) {
   };
   auto stands_apart = [&](const Number& number) {
     if (number.counts == Counts::kFloor) return habits.has_sides || has_door(number);
-    // "B" and "1F2", but neither "2" nor "2B".
+    // "#4", "B" and "1F2", but neither "Apt 2" nor "Apt 2B".
     const size_t letter = kernel::SkipWhile(number.value, 0, kernel::IsDigit);
     const bool has_letter = letter == 0 || (letter + 1 < number.value.size() &&
                                             kernel::IsAnyLetter(number.value[letter]));
-    return number.counts == Counts::kUnit && (has_plain_units || has_letter);
+    return number.counts == Counts::kUnit && (has_plain_units || has_letter || number.word == "#");
   };
   const auto unit = std::ranges::find_if(all, stands_apart);
   const bool has_postcode = has_plain_units && all.size() > 1;

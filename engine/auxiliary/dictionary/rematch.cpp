@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <bit>
 #include <tuple>
+#include <utility>
 
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/scan_hit.h"
@@ -66,14 +67,18 @@ bool Leftovers::Piece::IsHouseNumber() const {
   return match->TookPart() && !IsOfPlace() && std::ranges::any_of(text, kernel::IsDigit);
 }
 
+bool Leftovers::Piece::HasPartOf(const Number& number, uint32_t covered) const {
+  for (size_t word = 0; word < words.size(); ++word) {
+    if (NumberOf(word) == &number && (covered >> word & 1) != 0) return true;
+  }
+  return false;
+}
+
 // The "unit" of "unit 1b" where the data have but 1B.
 bool Leftovers::Piece::IsWordOfFoundUnit(size_t word, uint32_t covered) const {
   const Number* number = NumberOf(word);
-  if (number == nullptr || number->word.data() != words[word].data()) return false;
-  for (size_t other = 0; other < words.size(); ++other) {
-    if (NumberOf(other) == number && (covered >> other & 1) != 0) return true;
-  }
-  return false;
+  return number != nullptr && number->word.data() == words[word].data() &&
+         HasPartOf(*number, covered);
 }
 
 uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
@@ -322,6 +327,12 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   const bool is_addition =
       item.level == 0 && item.tag > 0 && house_numbers::IsAddition(FirstName(text));
   const bool is_house = item.level == 0 && (item.tag == 0 || is_addition);
+  // "Apartment 5" is no Apartment 1, and 4B not the neighbour's 4.
+  const bool is_other_unit =
+      !is_house &&
+      house_numbers::CompareUnit(*task_.instance.habits, *number, data,
+                                 {item.object, item.level, item.tag}) < Fit::kMoreInData;
+  if (is_other_unit) return false;
 
   if (number->counts != Counts::kHouse) {
     const Number* house = NumbersOf(piece.term).House();
@@ -332,19 +343,13 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
     const std::string_view first = text.substr(0, text.find_first_of(" \x11\x07"));
     const bool is_other_kind = number->counts == Counts::kFloor && !number->word.empty() &&
                                house_numbers::NamesUnit(first);
-    // "Apartment 5" is no Apartment 1, wherever its number stands in the text.
-    Number anywhere = *number;
-    anywhere.counts = Counts::kDoor;
-    const bool is_one = !ElementName(data, {item.object, item.level, item.tag}).empty();
-    const bool is_other_number =
-        is_one && house_numbers::Compare(*task_.instance.habits, anywhere, text) == Fit::kNone;
     // The 2 of "2º dcha" is not that of 2º A.
     const bool has_door =
         number != &piece.numbers.back() && number[1].counts == Counts::kDoor &&
         house_numbers::Compare(*task_.instance.habits, *number, text) == Fit::kMoreInData;
     const bool is_other_door =
         has_door && house_numbers::Compare(*task_.instance.habits, number[1], text) == Fit::kNone;
-    return !is_house && !is_other_kind && !is_other_number && !is_other_door;
+    return !is_house && !is_other_kind && !is_other_door;
   }
   const DDFElementCode own = {kPremise, 0, 0};
   if (!is_house) {
@@ -379,10 +384,9 @@ bool Leftovers::HasEnoughOf(const Piece& piece, uint32_t covered) {
     has_house |= is_covered(i) && number != nullptr && number->counts == Counts::kHouse;
     if (is_covered(i)) continue;
     lacks_word = true;
-    if (number == nullptr || number->counts != Counts::kUnit) return false;
-    for (size_t other = 0; other < piece.words.size(); ++other) {
-      if (piece.NumberOf(other) == number && is_covered(other)) return false;
-    }
+    const bool is_missing_unit =
+        number != nullptr && number->counts == Counts::kUnit && !piece.HasPartOf(*number, covered);
+    if (!is_missing_unit) return false;
   }
   const bool is_unit = std::ranges::count(piece.numbers, Counts::kHouse, &Number::counts) == 0;
   return has_house || !lacks_word || (covered == 0 && is_unit);
@@ -436,12 +440,17 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   fit.score += score;
   fit.is_perfect = fit.is_perfect && score == kFullScore;
   std::string rest;
+  const Number* last_left = nullptr;
   for (size_t i = 0; i < piece.words.size(); ++i) {
     const bool is_covered = (covered >> i & 1) != 0;
     ++(is_covered ? fit.covered : fit.uncovered);
     fit.passed_over += !is_covered && piece.is_passed_over;
-    const bool is_left = !is_covered && !piece.IsWordOfFoundUnit(i, covered);
-    if (is_left) (rest += rest.empty() ? "" : " ") += piece.words[i];
+    if (is_covered || piece.IsWordOfFoundUnit(i, covered)) continue;
+    // "4b" stays one word also where its parts were looked for.
+    const Number* number = piece.is_parted ? piece.NumberOf(i) : nullptr;
+    const bool is_whole = number != nullptr && !piece.HasPartOf(*number, covered);
+    if (is_whole && number == std::exchange(last_left, number)) continue;
+    (rest += rest.empty() ? "" : " ") += is_whole ? number->whole : piece.words[i];
   }
   const bool is_of_premise = piece.match->TookPart() && piece.match->object == kPremise;
   if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet) {

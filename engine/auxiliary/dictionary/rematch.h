@@ -75,6 +75,8 @@ class Leftovers {
     bool IsOfPlace() const;
     // The 12 of "12 High Street" is no part of a postcode or of Route 12.
     bool IsHouseNumber() const;
+    // Whether any of the covered words is the number's.
+    bool HasPartOf(const house_numbers::Number& number, uint32_t covered) const;
     bool IsWordOfFoundUnit(size_t word, uint32_t covered) const;
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };

@@ -661,17 +661,27 @@ Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
   return Fit::kNone;
 }
 
-Fit CompareRun(const Habits& habits, const Number& typed, const LL2Range& range) {
+Fit CompareRun(const Habits& habits, const Number& typed, const LL2Range& range, uint8_t level) {
   using datafiles::kNoMember;
   Fit best = Fit::kNone;
   for (const LL2RangeItem& item : range.items) {
     const DDFElementCode element = datafiles::ElementOf(item);
-    if (element.object != datafiles::kPremise || element.level != 0) continue;
+    if (element.object != datafiles::kPremise || element.level != level) continue;
     const uint32_t member = datafiles::MemberOfText(range, item, typed.value);
     if (member == kNoMember) continue;
     const datafiles::MemberText number(item, member);
     const std::string ending = datafiles::MemberEnding(range, item, member);
     best = std::max(best, CompareRuns(habits, typed, Runs{number.View(), ending}));
+  }
+  return best;
+}
+Fit CompareWithRuns(const Habits& habits, const Number& typed, const LL2Data& premise,
+                    uint8_t level) {
+  Fit best = Fit::kNone;
+  const LL2Object* runs = premise.FindObject(datafiles::kRange);
+  if (runs == nullptr) return best;
+  for (const LL2Level& of_runs : runs->levels) {
+    best = std::max(best, CompareRun(habits, typed, of_runs.range, level));
   }
   return best;
 }
@@ -685,17 +695,17 @@ Fit Compare(const Habits& habits, const Number& typed, std::string_view data) {
 Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premise) {
   const std::string_view number = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
   const std::string_view beside = datafiles::ElementName(premise, {datafiles::kPremise, 0, 1});
-  if (!number.empty()) {
-    return CompareRuns(habits, typed,
-                       Runs{number, IsAddition(beside) ? beside : std::string_view()});
-  }
-  const LL2Object* runs = premise.FindObject(datafiles::kRange);
-  Fit best = Fit::kNone;
-  if (runs == nullptr) return best;
-  for (const LL2Level& level : runs->levels) {
-    best = std::max(best, CompareRun(habits, typed, level.range));
-  }
-  return best;
+  if (number.empty()) return CompareWithRuns(habits, typed, premise, 0);
+  return CompareRuns(habits, typed, Runs{number, IsAddition(beside) ? beside : std::string_view()});
+}
+
+Fit CompareUnit(const Habits& habits, const Number& typed, const LL2Data& premise,
+                DDFElementCode element) {
+  Number anywhere = typed;
+  anywhere.counts = Counts::kDoor;
+  const std::string_view name = datafiles::ElementName(premise, element);
+  return name.empty() ? CompareWithRuns(habits, anywhere, premise, element.level)
+                      : Compare(habits, anywhere, name);
 }
 
 namespace {

@@ -16,6 +16,8 @@
 #include <string_view>
 #include <vector>
 
+#include "kernel/element_code.h"
+
 struct LL2Data;
 
 namespace house_numbers {
@@ -152,6 +154,9 @@ enum class Fit : uint8_t {
 Fit Compare(const Habits& habits, const Number& typed, std::string_view data);
 // With the house of a record: its number and what the data keep beside it, or the run that has it.
 Fit CompareHouse(const Habits& habits, const Number& typed, const LL2Data& premise);
+// With a unit or floor of a record, wherever its number stands in the element's text.
+Fit CompareUnit(const Habits& habits, const Number& typed, const LL2Data& premise,
+                DDFElementCode element);
 
 // Whether a text that is still being typed may name the premise: its house, units and floors are
 // those of the record, or the last one begins so.
