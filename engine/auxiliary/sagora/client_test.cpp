@@ -230,6 +230,7 @@ TEST_F(Sagora, TellsOfAUnitThatTheDataLack) {
     const char *map, *text, *unit;
   } cases[] = {{"FRX", "4 rue des ateliers appartement 7 96100 villexemple", "appartement 7"},
                {"FRX", "2e etage 27 rue du general exemple 96100 villexemple", "2e etage"},
+               {"NZL", "3b/14 queen st sampleton", "3b"},
                {"AUS", "14 high street level 2 sampleton nsw", "Level 2"}};
   for (const auto& c : cases) {
     UFEngineCreate create{.data_map = {environment, HKHFindDataMap(c.map, environment->maps)}};

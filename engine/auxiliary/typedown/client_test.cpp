@@ -200,6 +200,9 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"USA", "anytown", "200 main street #2", "200 Apt 2 Main St;"},
       {"USA", "anytown", "200 main st apt", "", kTypeTooMany},
       {"USA", "anytown", "200 main st apt 99", "", kNoMatches},
+      {"USA", "anytown", "200 main st apt 4b", "", kNoMatches},
+      {"USA", "anytown", "200 main st 4b", "", kNoMatches},
+      {"NZL", "sampleton", "3b/14 queen", "", kNoMatches},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.text);

@@ -661,17 +661,20 @@ Fit CompareRuns(const Habits& habits, const Number& typed, Runs data) {
   return Fit::kNone;
 }
 
+Fit CompareMember(const Habits& habits, const Number& typed, const LL2Range& range,
+                  const LL2RangeItem& run) {
+  const uint32_t member = datafiles::MemberOfText(range, run, typed.value);
+  if (member == datafiles::kNoMember) return Fit::kNone;
+  const datafiles::MemberText number(run, member);
+  const std::string ending = datafiles::MemberEnding(range, run, member);
+  return CompareRuns(habits, typed, Runs{number.View(), ending});
+}
 Fit CompareRun(const Habits& habits, const Number& typed, const LL2Range& range, uint8_t level) {
-  using datafiles::kNoMember;
   Fit best = Fit::kNone;
-  for (const LL2RangeItem& item : range.items) {
-    const DDFElementCode element = datafiles::ElementOf(item);
+  for (const LL2RangeItem& run : range.items) {
+    const DDFElementCode element = datafiles::ElementOf(run);
     if (element.object != datafiles::kPremise || element.level != level) continue;
-    const uint32_t member = datafiles::MemberOfText(range, item, typed.value);
-    if (member == kNoMember) continue;
-    const datafiles::MemberText number(item, member);
-    const std::string ending = datafiles::MemberEnding(range, item, member);
-    best = std::max(best, CompareRuns(habits, typed, Runs{number.View(), ending}));
+    best = std::max(best, CompareMember(habits, typed, range, run));
   }
   return best;
 }
@@ -749,8 +752,13 @@ bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
         !typed.word.empty() && typed.word != "#" &&
         (typed.counts == Counts::kFloor ? NamesUnit(first) : NamesFloor(first));
     if (is_other_kind) return false;  // "Suite 2" is not on Level 2
-    return Compare(habits, typed, name) >= Fit::kMoreInData ||
-           (is_unfinished && BeginsRun(typed.value, Runs{name}));
+    // The data may have words for units that nobody else knows: "Shed 10".
+    Runs behind_word{name};
+    const bool has_word =
+        element.level > 0 && behind_word.Next().size() > 1 && IsAnyLetter(name[0]);
+    const bool is_same = Compare(habits, typed, name) >= Fit::kMoreInData ||
+                         (has_word && CompareRuns(habits, typed, behind_word) >= Fit::kMoreInData);
+    return is_same || (is_unfinished && BeginsRun(typed.value, Runs{name}));
   };
   for (const LL2Object& object : premise.objects) {
     for (const LL2Level& level : object.levels) {
@@ -763,8 +771,7 @@ bool HasUnit(const Habits& habits, const Number& typed, bool is_unfinished,
         const std::string_view words =
             run.ptTag.empty() ? std::string_view() : std::string_view(run.ptTag.front().sTagData);
         if (IsOtherKind(typed, Runs{words}.Next())) continue;
-        const uint32_t member = datafiles::MemberOfText(level.range, run, typed.value);
-        if (member != datafiles::kNoMember) return true;
+        if (CompareMember(habits, typed, level.range, run) >= Fit::kMoreInData) return true;
         if (is_unfinished && BeginsMember(level.range, run, typed.value)) return true;
       }
     }
@@ -827,6 +834,14 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
       if (is_another && !IsFlatOfNamed(typed, number, premise)) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
       if (!HasUnit(habits, number, is_unfinished, premise)) return false;
+    } else if (IsAddition(number.addition)) {
+      // The 4b of "200 Main St 4b" is not the flat 4.
+      Number unit = number, other = number;
+      unit.counts = other.counts = Counts::kUnit;
+      other.addition = {};
+      const bool is_neighbour =
+          !HasUnit(habits, unit, false, premise) && HasUnit(habits, other, false, premise);
+      if (is_neighbour) return false;
     }
   }
   return true;

@@ -172,6 +172,9 @@ bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t posi
 // Without found positions the record is that of the hit itself.
 void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
                        const LL2Data& data);
+// Whether the record has the unit or floor that a term names; nothing when it names none. "Flat 3"
+// may be Unit 3 of the data, but neither the third floor nor Flat 3b.
+std::optional<bool> TQEHasUnit(const Search& search, const TQETerm& term, const LL2Data& data);
 // A result that so far only knows its hit.
 TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit);
 // Chooses in each run without a choice the member that a term names; false when one stays open.

@@ -146,14 +146,8 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   const uint16_t taken = TakenRoles(search, result.data);
   size_t words = 0;
   uint16_t group = 0;
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(search.profile.code);
-  // "Flat 3" may be Unit 3 of the data, but not the third floor.
   auto is_left = [&](const TQETerm& term) {
-    const bool is_number = term.text.find_first_not_of("0123456789") == term.text.npos;
-    const std::string text = (is_number ? "#" : "") + term.text + ' ';
-    const house_numbers::TypedNumbers unit(habits, text);
-    if (!Has(term, kSubPremise) || unit.All().empty()) return !Has(term, taken);
-    return !house_numbers::MayName(unit, result.data);
+    return !TQEHasUnit(search, term, result.data).value_or(Has(term, taken));
   };
   auto collect = [&](const TQETerm& term, std::string_view text) {
     if (text.ends_with('*')) text.remove_suffix(1);

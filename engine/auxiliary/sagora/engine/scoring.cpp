@@ -33,6 +33,12 @@ bool StartsIn(const LL2MatchItem& found, const ScanItem& item) {
 
 // --- Whether the house number was found as one.
 
+// Whether the number of a house may be a unit's in the data, and the other way round.
+bool MayStandAnywhere(const Search& search) {
+  constexpr uint32_t kLenientModes[] = {2, 3, 4, 6};
+  return std::ranges::count(kLenientModes, search.request.mode) > 0;
+}
+
 struct PositionsCheck {
   bool passed = false;
   bool premise_exact = false;  // the house has the number too, though a unit took it
@@ -138,8 +144,7 @@ class PositionsWalk {
 PositionsCheck TQECheckScanPositions(const Scan& scan, std::span<LL2MatchItem> found,
                                      const LL2Data& data) {
   PositionsCheck check = PositionsWalk(scan, found, data).Run();
-  constexpr uint32_t kLenientModes[] = {2, 3, 4, 6};
-  check.passed |= std::ranges::count(kLenientModes, scan.search.request.mode) > 0;
+  check.passed |= MayStandAnywhere(scan.search);
   return check;
 }
 
@@ -338,16 +343,28 @@ bool IsNeighbour(const Scan& scan, const LL2Data& data) {
          house_numbers::CompareHouse(habits, house, data) == house_numbers::Fit::kOtherAddition;
 }
 
-// "Flat 3" may be Unit 3 of the data, but not the third floor.
 bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
-  const house_numbers::Habits& habits = house_numbers::HabitsOf(scan.search.profile.code);
+  const bool is_any = MayStandAnywhere(scan.search) && !scan.bare_unit;
+  if (is_any || (scan.left_out & kSubPremise) != 0) return true;
   return std::ranges::all_of(scan.Terms(), [&](const TQETerm& term) {
-    const std::string unit = term.text + ' ';  // which is not still being typed
-    return !Has(term, kSubPremise) || house_numbers::MayName({habits, unit}, data);
+    return TQEHasUnit(scan.search, term, data).value_or(true);
   });
 }
 
 }  // namespace
+
+std::optional<bool> TQEHasUnit(const Search& search, const TQETerm& term, const LL2Data& data) {
+  if (!Has(term, kSubPremise)) return std::nullopt;
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(search.profile.code);
+  std::string unit = term.text + ' ';  // which is not still being typed
+  // The 3 of "3/15" and the 10 of "Shed 10" are units', though nothing says so to others.
+  if (const house_numbers::TypedNumbers read(habits, unit); read.House() != nullptr) {
+    unit.insert(static_cast<size_t>(read.House()->whole.data() - unit.data()), "#");
+  }
+  const house_numbers::TypedNumbers numbers(habits, unit);
+  if (numbers.All().empty()) return std::nullopt;
+  return house_numbers::MayName(numbers, data);
+}
 
 bool ChooseTypedMembers(const TQETermList& terms, LL2Data& data) {
   bool all_chosen = true;
@@ -389,7 +406,7 @@ void TQEScoreCandidate(Scan& scan, std::optional<std::span<LL2MatchItem>> found,
   const auto accepts = search.profile.accepts;
   if (accepts != nullptr && !accepts(data, scan.Terms(), scan.hit.matches)) return;
   if (DeepestWithFlag(data, kLevelSuppressed) != 0) return;
-  if (found && (IsNeighbour(scan, data) || (scan.bare_unit && !HasTypedUnits(scan, data)))) return;
+  if (found && (IsNeighbour(scan, data) || !HasTypedUnits(scan, data))) return;
 
   const std::span<LL2MatchItem> items = found.value_or(std::span<LL2MatchItem>());
   PositionsCheck check;
