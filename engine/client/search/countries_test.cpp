@@ -293,9 +293,54 @@ TEST_F(Countries, ALineWithoutCommasIsReadAsTheOneWithThem) {
            "P5 Newport Sample|EH97 1SD [100 Quarry Road]"},
           {"The Old School Glen Example", "R9 The Old School|Glen Example|G79 4TT"},
           {"Mill Farm Samplebury AB2 5LW", "R5 Mill Farm|Sample Green|Samplebury|AB2 5LX"}});
+  Expect("WLS", "", {},
+         {{"Hill Farm St Example", "R5 Fferm y Bryn|Llanenghraifft|Trefsampl|AB7 2AB"},
+          {"6 Church Street St Example Sampletown",
+           "R9 6 Stryd yr Eglwys|Llanenghraifft|Trefsampl|AB7 2AA"}});
   Expect("IRL", "", {},
          {{"Hillview Knocksample Z45 A2F2",
            "R5 Hillview|Knocksample|Ballysample|Co. Sample|Z45 A2F1"}});
+}
+
+// Where numbers follow their street, more than the number may stand before the town.
+TEST_F(Countries, WhatStandsBeforeTheTownMayBelongToTheHouse) {
+  Expect("DNK", "", {},
+         {{"Mølleåvej 12 kl Eksempelsted", "R9 Mølleåvej 12, kl|Sønder Eksempel|1098 Eksempelsted"},
+          {"Havnegade 9 bag Prøveby", "R5 Havnegade 9|1099 Prøveby [bag]"}});
+  Expect(
+      "DEU", "", {},
+      {{"Am Mühlbach 7 Hinterhaus Musterstadt", "R9 Am Mühlbach 7|Hinterhaus|05999 Musterstadt"}});
+  Expect("NLD", "", {},
+         {{"Hoofdstraat 19 hs Voorbeeldstad", "R9 Hoofdstraat 19-hs|9999 XA Voorbeeldstad"},
+          {"Burgemeester van Voorbeeldlaan 12, 3 hoog, Voorbeeldstad",
+           "R9 Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad"},
+          {"Hoofdstraat 5, 3 hoog, Voorbeeldstad",
+           "R5 Hoofdstraat 5|9999 XA Voorbeeldstad [3 hoog]"}});
+}
+
+TEST_F(Countries, AUnitMayStandOnEitherSideOfItsStreet) {
+  const struct {
+    const char *map, *typed, *answer;
+  } kRows[] = {
+      {"GBR", "25 High Street, Flat 3, Anytown",
+       "R9 Flat 3, Rose House|25 High Street|Anytown|AB1 2CD"},
+      {"GBR", "9 Castle Terrace Flat 1F2 Newport Sample",
+       "R9 1F2|9 Castle Terrace|Newport Sample|EH97 1SA"},
+      {"GBR", "25 High Street, 3, Anytown", "R5 Flat 3, Rose House|25 High Street|Anytown|AB1 2CD"},
+      {"WLS", "12 Station Road Flat 1 Sampletown", "R9 Fflat 1|12 Heol yr Orsaf|Trefsampl|AB7 1AB"},
+      {"IRL", "18 Sample Road Apt 2 Dublin 4",
+       "R9 Apartment 2|18 Sample Road|Samplesbridge|Dublin 4|D04 Z1A3"},
+      {"AUS", "14 High Street, Unit 2, Sampleton NSW 2998",
+       "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
+      {"AUG", "14 High Street, Unit 1A, Sampleton NSW 2998",
+       "R9 Unit 1A|14 High Street|Sampleton NSW 2998"},
+      {"NZL", "14 Queen Street Unit 3 Sampleton", "R9 Unit 3|14 Queen Street|Sampleton 5998"},
+      {"NZG", "14 Queen Street, Unit 2, Sampleton", "R9 Unit 2|14 Queen Street|Sampleton 5998"},
+      {"LUX", "6 rue de l'Église, étage 2, Modelange",
+       "R9 Étage 2|6, Rue de l'Église|9991 Modelange"},
+      {"DEU", "Hinterhaus, Am Mühlbach 7, Musterstadt",
+       "R9 Am Mühlbach 7|Hinterhaus|05999 Musterstadt"}};
+  for (const auto& [map, typed, answer] : kRows) Expect(map, "", {}, {{typed, answer}});
 }
 
 // A house has several doors to the left.
@@ -312,7 +357,7 @@ TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {
           {"35 Contoh Avenue 3 #02-02", "P5 35 Contoh Avenue 3|#02-02|Singapore 990035"},
           {"10 Sample Quay", "P9 10 Sample Quay|Singapore 991010"},
           {"Unit #20-02, 10 Sample Quay",
-           "R5 Example Shipping|10 Sample Quay|#20-02|Singapore 991010"}});
+           "R9 Example Shipping|10 Sample Quay|#20-02|Singapore 991010"}});
 }
 
 TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {

@@ -150,7 +150,7 @@ void SplitStreetFromTown(SLCInstance& instance) {
   // "Mill Farm, Bury St Edmunds" names a saint. If it does not, the search is made again.
   const std::string_view street = kernel::Trim(std::string_view(last->text).substr(0, end));
   const bool may_be_saint =
-      !is_first && !SLCNamesHouse(instance.settings, street) &&
+      !SLCNamesHouse(instance.settings, street) &&
       kernel::EqualNoCase(street.substr(kernel::WordStart(street, street.size())), "St");
   if (end > 0 && !may_be_saint) TOKSplitToken(block, {index, end});
 }

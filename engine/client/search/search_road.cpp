@@ -302,11 +302,27 @@ bool LeavesWords(const SLCInstance& instance, const TOKToken& part) {
   return std::ranges::any_of(instance.search.unmatched, is_word_of_part);
 }
 
+// Where words end that stand before the town and are left over, or 0: the "hs" of "Hoofdstraat 19
+// hs Voorbeeldstad" may belong to the house.
+size_t EndOfWordsBeforeTown(const SLCInstance& instance, std::string_view text) {
+  for (const protocol::UnusedItem& item : instance.search.unmatched) {
+    const std::string_view token = instance.Tokens()[item.token].text;
+    const bool begins_token = item.token > 0 && !item.text.empty() &&
+                              token.size() > item.text.size() && token.starts_with(item.text);
+    const size_t at = begins_token ? text.rfind(token) : text.npos;
+    if (at != text.npos) return at + item.text.size();
+  }
+  return 0;
+}
+
 // The places of the text where a comma may be missing, the likeliest first, if the answer asks for
 // one.
 std::vector<size_t> CommasToTry(const SLCInstance& instance, std::string_view text) {
   const bool has_found = HasFound(instance);
   if (has_found && instance.search.unmatched.empty()) return {};
+  if (has_found && !instance.Block().postcode.token) {
+    if (const size_t end = EndOfWordsBeforeTown(instance, text); end > 0) return {end};
+  }
   const TOKToken* part = TextToPart(instance);
   if (part == nullptr) return {};
   const bool has_postcode = instance.Block().postcode.token.has_value();
@@ -357,6 +373,17 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
+// In the Netherlands the data may have "12, 3 hoog" as 12-3.
+KXStatus SearchWithFloorInNumber(SLCInstance& instance, std::string_view text) {
+  if (instance.search.unmatched.empty() && HasFound(instance)) return 0;
+  const std::string other = house_numbers::WithFloorAsAddition({*instance.settings.numbers, text});
+  if (other.empty() || IsLate(instance)) return 0;
+  Answer answer(instance);
+  RETURN_IF_ERROR(SearchWithCountry(instance, other));
+  if (!Quality(instance).is_sure) answer.PutBack(instance);
+  return 0;
+}
+
 }  // namespace
 
 KXStatus SendSettings(SLCInstance& instance) {
@@ -374,6 +401,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   instance.begun = KXTickCount();
   RETURN_IF_ERROR(SearchWithCountry(instance, search.text));
   RETURN_IF_ERROR(SearchWithComma(instance, search.text));
+  RETURN_IF_ERROR(SearchWithFloorInNumber(instance, search.text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;

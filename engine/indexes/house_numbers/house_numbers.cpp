@@ -565,6 +565,23 @@ std::string WithUnitFirst(const TypedNumbers& numbers) {
       .append(text.substr(end));
 }
 
+std::string WithFloorAsAddition(const TypedNumbers& numbers) {
+  const Number *house = numbers.House(), *floor = numbers.Find(Counts::kFloor);
+  const bool has_both = house != nullptr && floor != nullptr && house->addition.empty();
+  if (numbers.ReadBy().hyphen != Hyphen::kAddition || !has_both) return {};
+  const std::string_view text = numbers.Text();
+  const auto house_end =
+      static_cast<size_t>(house->whole.data() - text.data()) + house->whole.size();
+  const auto start = static_cast<size_t>(floor->whole.data() - text.data());
+  const bool adjoins = house_end <= start &&
+                       kernel::SkipWhile(text, house_end, std::not_fn(kernel::IsAlnum)) == start;
+  if (!adjoins) return {};
+  return std::string(text.substr(0, house_end))
+      .append("-")
+      .append(floor->value)
+      .append(text.substr(start + floor->whole.size()));
+}
+
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   std::vector<std::string> writings;
   for (const std::string& text :

@@ -116,6 +116,17 @@ TEST(HouseNumbers, MayStandBeforeOrBehindTheUnit) {
   EXPECT_EQ(with_unit_first("GBR", "25, 2 High St"), "");
 }
 
+TEST(HouseNumbers, OfTheNetherlandsHaveTheFloorAsTheirAddition) {
+  auto joined = [](const char* data_set, const char* typed) {
+    return WithFloorAsAddition({HabitsOf(data_set), typed});
+  };
+  EXPECT_EQ(joined("NLD", "Gracht 12 3 hoog, Stad"), "Gracht 12-3, Stad");
+  EXPECT_EQ(joined("NLD", "Gracht 12, 2e verdieping"), "Gracht 12-2");
+  EXPECT_EQ(joined("NLD", "Gracht 12 A, 3 hoog"), "");
+  EXPECT_EQ(joined("NLD", "3 hoog, Gracht 12"), "");
+  EXPECT_EQ(joined("DEU", "Gasse 12, 3. Stock"), "");
+}
+
 TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
   constexpr struct {
     const char *data_set, *typed, *number, *beside;

@@ -210,19 +210,6 @@ bool HasNumberOf(std::string_view text, std::string_view word) {
 
 // --- The rows.
 
-// A gazetteer may know "Flat 2" as 2, and Singapore "Unit #05-12" as #05-12.
-bool IsWordOfBareFlat(const LeftOver& left_over) {
-  const SLGMapEntry* flat = left_over.Right();
-  if (!Is(flat, datafiles::kPremise)) return false;
-  const std::string_view word = kernel::Trim(left_over.text);
-  const std::string_view known =
-      SLGFindElement(left_over.record, flat->element, {.ranges = true}).value_or("");
-  const bool is_bare =
-      known.starts_with('#') || (flat->element.level > 0 && kernel::IsDigit(CharAt(known, 0)));
-  return is_bare && !SLHHasDigit(word) && word.find(' ') == std::string_view::npos &&
-         SLGTextIsPremiseItem(left_over.instance, word) && !HasFloorWord(left_over.instance, word);
-}
-
 bool IsOtherPostcode(const LeftOver& left_over) {
   const bool stands_apart =
       left_over.IsWholeToken() ||
@@ -373,6 +360,20 @@ const Excuse* FindExcuse(const LeftOver& left_over) {
   const auto row =
       std::ranges::find_if(kExcuses, [&](const Excuse& excuse) { return excuse.holds(left_over); });
   return row != std::end(kExcuses) ? row : nullptr;
+}
+
+bool IsWordOfBareFlat(const LeftOver& left_over) {
+  const SLGMapEntry* flat = left_over.Right();
+  if (!Is(flat, datafiles::kPremise)) return false;
+  const std::string_view word = kernel::Trim(left_over.text);
+  const std::string_view known =
+      SLGFindElement(left_over.record, flat->element, {.ranges = true}).value_or("");
+  // Of "Unit 3" the 3 is the second part.
+  const DDFElementCode& code = flat->element;
+  const bool is_whole = code.item == kAnyElement || code.item == 0;
+  const bool is_bare = known.starts_with('#') || (code.level > 0 && is_whole && SLHHasDigit(known));
+  return is_bare && !SLHHasDigit(word) && word.find(' ') == std::string_view::npos &&
+         SLGTextIsPremiseItem(left_over.instance, word) && !HasFloorWord(left_over.instance, word);
 }
 
 bool RepeatsPlace(const LL2Data& record, std::string_view text) {

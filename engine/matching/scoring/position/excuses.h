@@ -38,6 +38,9 @@ struct Excuse {
 
 // Null when the text is to be listed.
 const Excuse* FindExcuse(const LeftOver& left_over);
+// Whether the text is the "Flat" of "Flat 2" for a gazetteer that knows it as 2, of "Flat 1F2" in
+// Scotland, or the "Unit" of "Unit #05-12" in Singapore.
+bool IsWordOfBareFlat(const LeftOver& left_over);
 // Whether the text is the whole name of a place of the address, typed once more, or that of its
 // county without the first words: "Durham" for County Durham, "Sussex" for East Sussex.
 bool RepeatsPlace(const LL2Data& record, std::string_view text);

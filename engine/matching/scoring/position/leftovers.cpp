@@ -7,6 +7,7 @@
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/text/spans.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/element_order.h"
@@ -55,6 +56,12 @@ class LeftoverJudge {
       return deficit_;
     }
     ListGaps(tokens_, map_, gaps_);
+    std::erase_if(gaps_, [&](const Gap& gap) {
+      const bool precedes_flat = gap.right < map_.size() && Is(gap.right, datafiles::kPremise) &&
+                                 !SameElement(map_[gap.right].element, kHouseNumber);
+      return precedes_flat &&
+             IsWordOfBareFlat({instance_, record_, map_, gap, TextOf(tokens_, gap)});
+    });
     ChargeUnusedText();
     FindPremisePart();
     if (!options_.Country().postcodes_share_localities) ChargeUnusedNumbers(every_gap);
