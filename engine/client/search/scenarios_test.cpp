@@ -262,6 +262,9 @@ TEST_F(Scenarios, AStateRouteIsNoUSRoute) {
     EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected)));
   }
   EXPECT_NE(client.Search("12 Route 7,Sampleford,NY 12345"), "R9");
+  // Nor is it lost without its ZIP Code and state.
+  client.Search("12 NY-7 Sampleford");
+  EXPECT_THAT(client.Lines(), testing::StartsWith("12 State Route 7"));
 }
 
 TEST_F(Scenarios, AFloorIsNoFlat) {

@@ -126,7 +126,8 @@ std::string WithAdditionJoined(const TypedNumbers& numbers);
 // "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
 // other text, and where nobody does.
 std::string WithUnitFirst(const TypedNumbers& numbers);
-// "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other text.
+// "Gracht 12-3" for "Gracht 12, 3 hoog", where a house has such additions. Empty for any other
+// text.
 std::string WithFloorAsAddition(const TypedNumbers& numbers);
 // The text in these ways, where they differ from how it was typed. What they find must be compared
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.

@@ -137,8 +137,7 @@ class StreetReader {
       const bool is_type = is_route || IsType(word);
       // "6 Church Street St Example"
       const bool is_saint = follows_type && !rest.empty() && kernel::EqualNoCase(word, "St");
-      const bool goes_on =
-          follows_type && !is_saint && (is_type || is_number || IsDirection(word));
+      const bool goes_on = follows_type && !is_saint && (is_type || is_number || IsDirection(word));
 
       // In "856 Route 15 Jericho" the type stands right behind the house number.
       const bool may_be_type = has_name || (is_route && is_numbered);

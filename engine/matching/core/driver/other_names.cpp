@@ -30,11 +30,12 @@ class OtherNames {
         return false;
       }
       if (is_place) return IsNameOfOtherPlace(entry);
-      return IsNameElsewhere(entry) || (object == datafiles::kStreet && IsNameInTown(entry));
+      return IsNameElsewhere(entry, object) ||
+             (object == datafiles::kStreet && IsNameInTown(entry));
     });
   }
 
-  bool IsOnlyNumberInOtherStreet() {
+  uint32_t MissedForNumberAlone() {
     const auto vouches = [&](const SLGMapEntry& entry) {
       const DDFElementCode& element = entry.element;
       const bool is_name = element.object == datafiles::kOrganisation ||
@@ -43,11 +44,15 @@ class OtherNames {
       return is_name ||
              (element.object == datafiles::kPostcode && IsExact(best_.data, best_.map, entry));
     };
-    return std::ranges::none_of(best_.map, vouches) &&
-           std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
-             return entry.element.object == datafiles::kStreet &&
-                    !IsExact(best_.data, best_.map, entry) && IsNameElsewhere(entry);
-           });
+    if (std::ranges::any_of(best_.map, vouches)) return 0;
+    for (const SLGMapEntry& entry : best_.map) {
+      const bool is_other_street =
+          entry.element.object == datafiles::kStreet && !IsExact(best_.data, best_.map, entry);
+      if (!is_other_street) continue;
+      if (IsNameElsewhere(entry, datafiles::kStreet)) return ObjectBit(datafiles::kStreet);
+      if (IsNameElsewhere(entry, datafiles::kPlace)) return ObjectBit(datafiles::kPlace);
+    }
+    return 0;
   }
 
  private:
@@ -104,8 +109,7 @@ class OtherNames {
            own->levels.front().dwPos == other->levels.front().dwPos;
   }
 
-  bool IsNameElsewhere(const SLGMapEntry& slip) {
-    const uint16_t object = slip.element.object;
+  bool IsNameElsewhere(const SLGMapEntry& slip, uint16_t object) {
     LL2Data& record = instance_.data.finders->step_record;
     bool is_elsewhere = false;
     for (const Step& step : steps_) {
@@ -113,7 +117,7 @@ class OtherNames {
         return mapped.token == slip.token && mapped.element.object == object;
       });
       if (entry == step.map.end() || !TakesAsMuch(step, *entry, slip) ||
-          (object == datafiles::kStreet && !SharesPlaces(step)) ||
+          (object != datafiles::kPostcode && !SharesPlaces(step)) ||
           instance_.data.tree->GetDataAt(step.position, &record) != 0 ||
           !IsExact(record, step.map, *entry)) {
         continue;
@@ -197,8 +201,8 @@ class OtherNames {
 
 bool SLGBestHasOtherName(SLGInstance& instance) { return OtherNames(instance).Exist(); }
 
-bool SLGBestIsInOtherStreet(SLGInstance& instance) {
-  return OtherNames(instance).IsOnlyNumberInOtherStreet();
+uint32_t SLGBestIsInOtherStreet(SLGInstance& instance) {
+  return OtherNames(instance).MissedForNumberAlone();
 }
 
 }  // namespace matching

@@ -1,6 +1,8 @@
 // Slips that are none: the best match forgives a letter, but what was typed exists as well.
 #pragma once
 
+#include <cstdint>
+
 struct SLGInstance;
 
 namespace matching {
@@ -15,6 +17,9 @@ bool SLGBestHasOtherName(SLGInstance& instance);
 // Whether only a house number speaks for the best match, in a street that is not the typed one,
 // while the stages have met that as well. "35 Eden Walk" is not 35 Eden Street then: Eden Walk has
 // no such number. A postcode, a firm or the name of a building would speak for the match.
-bool SLGBestIsInOtherStreet(SLGInstance& instance);
+//
+// The typed one may be no street but a village: "16, Samplesbridge" is not 16 Sample Road. Gives
+// the bit of that object, or 0.
+uint32_t SLGBestIsInOtherStreet(SLGInstance& instance);
 
 }  // namespace matching

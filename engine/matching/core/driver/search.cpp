@@ -117,9 +117,7 @@ constexpr uint32_t kAllPartialLevels =
 
 uint32_t PartialLevelsToConsider(SLGInstance& instance) {
   const bool is_wanted = instance.search.consider_partials || !instance.search.best.HasRecord();
-  const uint32_t levels = is_wanted                          ? kAllPartialLevels
-                          : SLGBestIsInOtherStreet(instance) ? ObjectBit(datafiles::kStreet)
-                                                             : 0;
+  const uint32_t levels = is_wanted ? kAllPartialLevels : SLGBestIsInOtherStreet(instance);
   return RulesOfCountry(instance.options.kind).PartialLevels(instance, levels);
 }
 

@@ -59,12 +59,32 @@ bool HasWord(std::string_view text, std::string_view wanted) {
   return false;
 }
 
+// A road that the data may have as State Route 66: "NY Route 66" and "SR 66".
+struct NumberedRoad {
+  std::string_view state, number;
+};
+NumberedRoad RoadOf(std::string_view text) {
+  constexpr std::string_view kRoads[] = {"Route", "Rte", "Rt", "Highway", "Hwy", "SR"};
+  std::string_view before, word;
+  while (!text.empty()) {
+    const std::string_view number = TakeWord(text);
+    const bool is_numbered =
+        kernel::IsDigit(CharAt(number, 0)) &&
+        std::ranges::any_of(kRoads, [&](std::string_view road) { return EqualNoCase(word, road); });
+    if (is_numbered) return {before, number};
+    before = std::exchange(word, number);
+  }
+  return {};
+}
+
 std::string_view TypedState(const Tokens& tokens) {
-  std::string_view state;
+  std::string_view state, state_of_road;
   for (const SLGToken& token : tokens) {
     if (IsOnlyElement(token, kState)) state = token.filtered_text;
+    const std::string_view own = RoadOf(token.text).state;
+    if (own.size() == kStateLetters && !EqualNoCase(own, "US")) state_of_road = own;
   }
-  return state.substr(0, kStateLetters);
+  return state.empty() ? state_of_road : state.substr(0, kStateLetters);
 }
 
 // --- Accepting the input as it stands.
@@ -283,6 +303,11 @@ class Search {
       for (size_t i = 0; is_meant && i < tokens_.size(); ++i) {
         if (tokens_[i].MayBe(datafiles::kPoBox)) continue;
         RETURN_IF_ERROR(StepWithToken(step, tokens_[i], tokens_[i].bare_text));
+        const std::string_view road = RoadOf(tokens_[i].text).number;
+        if (road.empty()) continue;
+        RETURN_IF_ERROR(
+            SLGTypedownStepWithText(instance_, step, std::string("State Route ").append(road)));
+        RETURN_IF_ERROR(CheckTime());
       }
     }
     return LookBelowSteps();

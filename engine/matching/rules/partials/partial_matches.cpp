@@ -317,7 +317,7 @@ KXStatus SLGConsiderPartials(SLGInstance& instance, uint32_t levels) {
       (wants(datafiles::kPoBox) && options.Country().boxes_can_be_partial)) {
     RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kPremiseLevel,
                                             options.Country().villages_are_addresses, &is_final));
-    if (is_final && !SLGBestIsInOtherStreet(instance)) return 0;
+    if (is_final && SLGBestIsInOtherStreet(instance) == 0) return 0;
   }
   if (wants(datafiles::kStreet))
     RETURN_IF_ERROR(SLGConsiderPartialLevel(instance, kStreetLevel, false, &is_final));

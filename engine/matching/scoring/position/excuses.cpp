@@ -365,15 +365,16 @@ const Excuse* FindExcuse(const LeftOver& left_over) {
 bool IsWordOfBareFlat(const LeftOver& left_over) {
   const SLGMapEntry* flat = left_over.Right();
   if (!Is(flat, datafiles::kPremise)) return false;
-  const std::string_view word = kernel::Trim(left_over.text);
-  const std::string_view known =
-      SLGFindElement(left_over.record, flat->element, {.ranges = true}).value_or("");
   // Of "Unit 3" the 3 is the second part.
   const DDFElementCode& code = flat->element;
-  const bool is_whole = code.item == kAnyElement || code.item == 0;
-  const bool is_bare = known.starts_with('#') || (code.level > 0 && is_whole && SLHHasDigit(known));
-  return is_bare && !SLHHasDigit(word) && word.find(' ') == std::string_view::npos &&
-         SLGTextIsPremiseItem(left_over.instance, word) && !HasFloorWord(left_over.instance, word);
+  if (code.item != kAnyElement && code.item > 0) return false;
+  const std::string_view word = kernel::Trim(left_over.text);
+  if (word.empty() || SLHHasDigit(word) || word.find(' ') != word.npos) return false;
+  const std::string_view known =
+      SLGFindElement(left_over.record, code, {.ranges = true}).value_or("");
+  const bool is_bare = known.starts_with('#') || (code.level > 0 && SLHHasDigit(known));
+  return is_bare && SLGTextIsPremiseItem(left_over.instance, word) &&
+         !HasFloorWord(left_over.instance, word);
 }
 
 bool RepeatsPlace(const LL2Data& record, std::string_view text) {
