@@ -1,6 +1,7 @@
 #include "tools/lldbuild/list/list_country.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -134,6 +135,16 @@ constexpr ListCountry kCountries[] = {
      .small_words = " aan bij de den der en het in op te ten ter van voor ",
      .number_follows_street = true}};
 
+// "BC" for "B.C.", and the letters of today for those that are still written.
+std::string CodeOf(std::string_view province) {
+  constexpr std::pair<std::string_view, std::string_view> kOldCodes[] = {
+      {"PQ", "QC"}, {"PEI", "PE"}, {"NF", "NL"}, {"NFLD", "NL"}, {"NWT", "NT"}};
+  std::string code = kernel::Upper(province);
+  std::erase_if(code, [](char c) { return kernel::IsAmong(c, ". "); });
+  const auto* old = std::ranges::find(kOldCodes, code, [](const auto& row) { return row.first; });
+  return old != std::end(kOldCodes) ? std::string(old->second) : code;
+}
+
 // "Cork" for "Co. Cork", "Co.Cork" and "County Cork".
 std::string_view WithoutCounty(std::string_view name) {
   for (std::string_view word : {"County ", "Co.", "Co "}) {
@@ -163,8 +174,11 @@ std::string ListCountry::PostcodeOf(std::string_view text) const {
     const auto fits = [](char c, char wanted) {
       return c == wanted || (wanted == '*' && c != ' ');
     };
-    if (std::ranges::equal(form, plain, fits))
-      return blank == whole.npos ? code : code.insert(blank, " ");
+    const bool has_hyphen = blank < code.size() && code[blank] == '-';  // "K7Z-4A1"
+    if (has_hyphen) plain.insert(blank, "-");
+    if (!std::ranges::equal(form, plain, fits)) continue;
+    if (has_hyphen) code.erase(blank, 1);
+    return blank == whole.npos ? code : code.insert(blank, " ");
   }
   return {};
 }
@@ -190,11 +204,11 @@ Provinces::Provinces(std::string_view rows) {
 
 const std::vector<std::string>* Provinces::Find(std::string_view text) const {
   const std::string_view wanted = WithoutCounty(text);
+  const std::string code = CodeOf(text);
   for (const std::vector<std::string>& names : provinces_) {
-    if (std::ranges::any_of(names, [&](const auto& name) {
-          return kernel::EqualFold(WithoutCounty(name), wanted);
-        }))
-      return &names;
+    const bool is_named = std::ranges::any_of(
+        names, [&](const auto& name) { return kernel::EqualFold(WithoutCounty(name), wanted); });
+    if (is_named || names.front() == code) return &names;
   }
   return nullptr;
 }

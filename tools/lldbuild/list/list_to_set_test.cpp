@@ -155,7 +155,8 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
                       "\"11, rue des Pins Ouest, unit\u00E9 2\",Saint-Exemple,QC,\n"
                       "13 5e Avenue,St-Exemple,QC,\n"
                       "15 Route 132 app. B,Saint-Exemple,QC,\n"
-                      "17 The Esplanade,Sampleville,ON,\n",
+                      "17 The Esplanade,Sampleville,ON,\n"
+                      "19 St. Clair Way South,Sampleville,O.N.,K9Z-4A1\n",
                       "CAN"),
             "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:12; P21:Unit^3\n"
             "L31:Sampleville; S11:^Main^St^N; C11:K9Z 4A1; P11:14; P21:Unit^2\n"
@@ -164,7 +165,8 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L31:Saint-Exemple; S11:Rue^des Pins^ ^O; P11:11; P21:Unit^2\n"
             "L31:Saint-Exemple; S11:Avenue^5e; P11:13\n"
             "L31:Saint-Exemple; S11:^Route 132; P11:15; P21:Unit^B\n"
-            "L31:Sampleville; S11:^The Esplanade; P11:17\n");
+            "L31:Sampleville; S11:^The Esplanade; P11:17\n"
+            "L31:Sampleville; S11:^St. Clair Way^ ^S; C11:K9Z 4A1; P11:19\n");
   EXPECT_THAT(folder_.Read("own.set"),
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
   EXPECT_EQ(Addresses("Address,Suburb,State,Postcode\n"

@@ -45,11 +45,10 @@ constexpr struct {
                     {"no", kPremise},
                     {"housenumber", kPremise},
                     {"houseno", kPremise},
-                    {"housenameornumber", kPremise},
-                    {"housenamenumber", kPremise},
                     {"streetnumber", kPremise},
                     {"address", kLine},
                     {"addressline", kLine},
+                    {"postaladdress", kLine},
                     {"line", kLine},
                     {"streetaddress", kLine},
                     {"street", kRoad},
@@ -65,12 +64,15 @@ constexpr struct {
                     {"posttown", kTown},
                     {"postcode", kCode},
                     {"postalcode", kCode},
+                    {"pcode", kCode},
+                    {"postal", kCode},
                     {"zip", kCode},
                     {"zipcode", kCode},
                     {"eircode", kCode},
                     {"province", kCounty},
                     {"prov", kCounty},
                     {"state", kCounty},
+                    {"territory", kCounty},
                     {"county", kCounty},
                     // German
                     {"firma", kFirm},
@@ -121,26 +123,30 @@ ListColumns::Use UseOfWord(std::string_view letters) {
   return found != std::end(kColumnNames) ? found->use : kUnused;
 }
 
-// Also of "Straße und Hausnr.", "Huisnr. + toev." and "PLZ / Ort": a street with its house is a
-// line, and a postcode with its town is read like a town that begins with one.
+// Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
+// house is a line, and a postcode with its town is read like a town that begins with one.
 ListColumns::Use UseOf(std::string_view name) {
-  constexpr std::string_view kBetween[] = {"and", "or",   "with", "und", "u",    "oder",
-                                           "mit", "inkl", "en",   "met", "incl", "et"};
+  constexpr std::string_view kSayNothing[] = {"and", "or",   "of",   "with", "und",
+                                              "u",   "oder", "mit",  "en",   "et",
+                                              "met", "inkl", "incl", "name", "code"};
+  constexpr struct {
+    ListColumns::Use one, other, both;
+  } kPairs[] = {{kRoad, kPremise, kLine},
+                {kRoad, kLine, kLine},
+                {kCode, kTown, kTown},
+                {kVillage, kTown, kTown},
+                {kPremise, kFlat, kPremise}};
   std::string letters, word;
   ListColumns::Use use = kNameless;  // until a word has told
   const auto end_word = [&] {
     const std::string ended = std::exchange(word, {});
-    if (ended.empty() || std::ranges::count(kBetween, ended) > 0) return;
+    if (ended.empty() || std::ranges::count(kSayNothing, ended) > 0) return;
     const ListColumns::Use next = UseOfWord(ended);
-    const auto are = [&](ListColumns::Use one, ListColumns::Use other) {
-      return (use == one && next == other) || (use == other && next == one);
-    };
-    if (are(kRoad, kPremise)) {
-      use = kLine;
-    } else if (are(kCode, kTown)) {
-      use = kTown;
-    } else if (are(kPremise, kFlat)) {
-      use = kPremise;
+    const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
+      return (use == each.one && next == each.other) || (use == each.other && next == each.one);
+    });
+    if (pair != std::end(kPairs)) {
+      use = pair->both;
     } else if (use != next) {
       use = use == kNameless ? next : kUnused;
     }

@@ -59,7 +59,8 @@ std::string_view DirectionOf(std::string_view word) {
   } kDirections[] = {{"north", "N"},      {"south", "S"},      {"east", "E"},
                      {"west", "W"},       {"northeast", "NE"}, {"northwest", "NW"},
                      {"southeast", "SE"}, {"southwest", "SW"}, {"nord", "N"},
-                     {"sud", "S"},        {"est", "E"},        {"ouest", "O"}};
+                     {"sud", "S"},        {"est", "E"},        {"ouest", "O"},
+                     {"nth", "N"},        {"sth", "S"}};
   for (const auto& [name, letters] : kDirections) {
     if (kernel::EqualNoCase(word, name) || kernel::EqualNoCase(word, letters)) return letters;
   }
@@ -112,7 +113,7 @@ bool StreetNames::HasType(std::string_view street) const {
       return TypeBehind(street) != nullptr;
     case Streets::kCanadian: {
       const std::vector<std::string> parts = CanadianParts(street);
-      return parts.size() > 2 || !parts[0].empty();
+      return !parts[0].empty() || (parts.size() > 2 && !parts[2].empty());
     }
   }
   return false;
@@ -154,16 +155,19 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
   if (country_.streets == Streets::kCanadian) return CanadianParts(street);
   if (country_.streets == Streets::kWhole || TypeBehind(street) == nullptr) return {street};
 
-  // "High", "Street" and "North" for "High St N"
+  // "High", "Street" and "North" for "High St N"; "Station Rise" and "North" for "Station Rise Nth"
   std::vector<std::string> parts;
   std::string_view name = street;
   const std::string_view before = WithoutLastWord(name);
-  if (!DirectionOf(LastWord(name)).empty() && TypeBehind(before) != nullptr) {
+  if (!DirectionOf(LastWord(name)).empty() && before.find(' ') != before.npos) {
     parts.push_back(Capital(TypeBehind(name)->full));
     name = before;
   }
-  parts.insert(parts.begin(), Capital(TypeBehind(name)->full));
-  parts.insert(parts.begin(), std::string(WithoutLastWord(name)));
+  if (const Type* type = TypeBehind(name)) {
+    parts.insert(parts.begin(), Capital(type->full));
+    name = WithoutLastWord(name);
+  }
+  parts.insert(parts.begin(), std::string(name));
   return parts;
 }
 
@@ -173,7 +177,8 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
 std::vector<std::string> StreetNames::CanadianParts(std::string_view street) const {
   std::string_view name = street, behind_first = street;
   const std::string_view first = kernel::TakeWord(behind_first);
-  const Type* front = behind_first.empty() ? nullptr : TypeOf(first);
+  const bool is_saint = kernel::EqualNoCase(WithoutPoint(first), "St");  // "St. Clair Trail"
+  const Type* front = behind_first.empty() || is_saint ? nullptr : TypeOf(first);
   const std::string front_in_full = Capital(front != nullptr ? front->full : std::string(first));
 
   const std::string_view direction = DirectionOf(LastWord(name));
@@ -202,10 +207,10 @@ std::vector<std::string> StreetNames::CanadianParts(std::string_view street) con
     parts[0] = front_in_full;
     parts[1] = kernel::Trim(name.substr(first.size()));
   } else {
-    return {"", std::string(street)};
+    parts[1] = name;
   }
   if (has_direction) parts[3] = direction;
-  while (parts.back().empty()) parts.pop_back();
+  while (parts.size() > 1 && parts.back().empty()) parts.pop_back();
   return parts;
 }
 
