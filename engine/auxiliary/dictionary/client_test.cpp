@@ -90,7 +90,8 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
           {"rue de l'eglise 96100", "Rue de l'Église Villexemple 100"},
           {"3 rue de l'eglise, 96210 st modele", "3 Rue de l'Église Saint-Modèle 100"}});
   // House 7 has no flats.
-  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]"}});
+  Expect("CAN", {{"2-7 lakeshore dr, sampleville", "7 Lakeshore Dr 83 [2]"},
+                 {"3-15a church st, sample bay", "Apt 3 15A Church St 96"}});
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
                   "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 95 [9999 XA]"}});

@@ -187,7 +187,17 @@ void Leftovers::ReadNumbers(Piece& piece) const {
   }
 }
 
-bool Leftovers::PartNumbers() {
+// Whether a number that has a letter at it stands beside another one: "6/129a".
+bool Leftovers::Piece::HasLetterBesideNumber() const {
+  return numbers.size() > 1 && std::ranges::any_of(numbers, [](const Number& number) {
+           return number.addition.size() == 1 &&
+                  number.addition.data() == number.value.data() + number.value.size();
+         });
+}
+
+bool Leftovers::PartNumbers(Parts parts) {
+  const bool keeps_letters = parts == Parts::kNumbers;
+  if (keeps_letters && std::ranges::none_of(pieces_, &Piece::HasLetterBesideNumber)) return false;
   for (Piece& piece : pieces_) {
     if (piece.IsOfPlace()) continue;
     std::string& text = parted_.emplace_back();
@@ -204,8 +214,12 @@ bool Leftovers::PartNumbers() {
       if (piece.number_of_word[i] == kNoNumber) add(piece.words[i], kNoNumber);
       const char* end = piece.words[i].data() + piece.words[i].size();
       for (; done < piece.numbers.size() && piece.numbers[done].whole.data() < end; ++done) {
-        house_numbers::ForEachRun(piece.numbers[done],
-                                  [&](std::string_view run) { add(run, done); });
+        const Number& number = piece.numbers[done];
+        if (keeps_letters && number.addition.size() == 1) {
+          add(std::string(number.value).append(number.addition), done);
+          continue;
+        }
+        house_numbers::ForEachRun(number, [&](std::string_view run) { add(run, done); });
       }
     }
     if (text == piece.text || piece.numbers.empty()) {

@@ -41,9 +41,11 @@ class Leftovers {
   void Take(std::span<const BKSTermMatch> matches);
   // Words that the dictionary has passed over in a term that it found.
   void TakePassedOver(uint16_t term, std::string_view words, const BKSTermMatch& match);
+  // What stays together of "6/129a": "6 129a", or only runs of digits and letters, "6 129 a".
+  enum class Parts { kNumbers, kRuns };
   // Reads "17-a" as "17 a", "2/20" as "2 20" and "Flat 2a" as "2 a" until the next Take, for data
   // that keep these apart or have no word for flats. False when there is no such number.
-  bool PartNumbers();
+  bool PartNumbers(Parts parts);
   // All words with blanks between them, and each by itself.
   std::string Text() const;
   std::vector<std::string_view> Words() const;
@@ -77,6 +79,7 @@ class Leftovers {
     bool IsHouseNumber() const;
     // Whether any of the covered words is the number's.
     bool HasPartOf(const house_numbers::Number& number, uint32_t covered) const;
+    bool HasLetterBesideNumber() const;
     bool IsWordOfFoundUnit(size_t word, uint32_t covered) const;
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };

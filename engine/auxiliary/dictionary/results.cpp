@@ -212,16 +212,20 @@ class ResultMaker {
     return 0;
   }
 
-  // The second reading counts only where it accounts for all parts of a number.
+  // Another reading counts only where it accounts for all parts of a number.
   KXStatus TryPartedNumbers(uint32_t item) {
     auto is_perfect = [](const Candidate& candidate) { return candidate.fit.is_perfect; };
-    if (std::ranges::any_of(best_, is_perfect) || !leftovers_.PartNumbers()) return 0;
-    std::vector<Candidate> as_typed = std::move(best_);
-    RETURN_IF_ERROR(Rematch(item));
-    leftovers_.Take(terms_);
-    std::erase_if(best_,
-                  [](const Candidate& candidate) { return candidate.fit.is_parted_in_vain; });
-    if (best_.empty()) best_ = std::move(as_typed);
+    if (std::ranges::any_of(best_, is_perfect)) return 0;
+    for (const Leftovers::Parts parts : {Leftovers::Parts::kNumbers, Leftovers::Parts::kRuns}) {
+      if (!leftovers_.PartNumbers(parts)) continue;
+      std::vector<Candidate> as_typed = std::move(best_);
+      RETURN_IF_ERROR(Rematch(item));
+      leftovers_.Take(terms_);
+      std::erase_if(best_,
+                    [](const Candidate& candidate) { return candidate.fit.is_parted_in_vain; });
+      if (!best_.empty()) return 0;
+      best_ = std::move(as_typed);
+    }
     return 0;
   }
 
