@@ -56,6 +56,16 @@ TEST_F(AmericanScenarios, AFloorIsNoApartment) {
         "R9 60 Broadway Fl 3 New Sample NY 12393-4103"}});
 }
 
+TEST_F(AmericanScenarios, AnApartment4BIsNotNumber4) {
+  // A partial match leaves the apartment to be chosen.
+  Expect(Client("USA"),
+         {{"200 Main St Apt 4B Anytown NY", "P5"},
+          {"60 Broadway Fl 3 A New Sample NY", "P5"},
+          {"#4-B 200 Main St Anytown NY", "R5 200 Main St Anytown NY 12395-2000 + #4-B"}});
+  Expect(Client("CAN"), {{"5B-400 King St W Sampleville ON",
+                          "R5 Maple Tower 400 King St W Sampleville ON K9Z 4B7 + 5B"}});
+}
+
 TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
   constexpr char kMain[] = "R9 123 Main St Anytown NY 12395-1021";
   Expect(Client("USA"),

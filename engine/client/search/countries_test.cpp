@@ -362,6 +362,27 @@ TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {
            "R9 Example Shipping|10 Sample Quay|#20-02|Singapore 991010"}});
 }
 
+// Somebody else lives at number 3.
+TEST_F(Countries, AFlat3BIsNotNumber3) {
+  Expect(
+      "GBR", "", {},
+      {{"Flat 3B, 25 High Street, Anytown",
+        "R5 Rose House|25 High Street|Anytown|AB1 2CD [Flat 3B]"},
+       {"Flat 3 B 25 High St Anytown", "R5 Rose House|25 High Street|Anytown|AB1 2CD [Flat 3 B]"}});
+  Expect("NZL", "", {},
+         {{"Unit 3B 14 Queen Street Sampleton", "R5 14 Queen Street|Sampleton 5998 [Unit 3B]"}});
+  Expect("AUS", "", {},
+         {{"Flat 3B 16 High St Sampleton NSW",
+           "R5 Sample House|Flat 3B|16 High Street|Sampleton NSW 2998"},
+          {"2B/14 High St Sampleton NSW", "P5 14 High Street|Sampleton NSW 2998 [2B]"}});
+  Expect("LUX", "", {},
+         {{"6 rue de l'Eglise étage 2B Modelange",
+           "P5 6, Rue de l'Église|9991 Modelange [étage 2B]"}});
+  Expect("LPG", "", {},
+         {{"Flat 2a, Rose House, High Street, Anytown",
+           "R9 2A|Rose House|High Street|Anytown|AB1 2CD"}});
+}
+
 TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
   Expect(
       "DEU", "CleaningAction=E", {},

@@ -184,7 +184,9 @@ TEST(Match, RangesOfFlatsAndLetters) {
   LL2Data data = TestRecord("P11:12; S11:High Street");
   AddTestRange(data, {kPremise, 1, 0}, 1, 1, 8, "Flat\x11");
   EXPECT_TRUE(Match(data, "Flat 3 12 High Street").Matched());
-  EXPECT_FALSE(Match(data, "Flat 9 12 High Street").Matched());
+  EXPECT_TRUE(Match(data, "3rd 12 High Street").Matched());
+  for (const char* another : {"Flat 9 12 High Street", "Flat 3B 12 High Street"})
+    EXPECT_FALSE(Match(data, another).Matched()) << another;
   // One range is only one flat.
   EXPECT_FALSE(Match(data, "3 4 High Street").Matched());
 

@@ -96,7 +96,10 @@ uint32_t FitMember(std::string_view word, bool unfinished, const MatchOptions& o
   if (digits.size() < word.size()) {
     const std::string_view ending = word.substr(digits.size());
     const bool has_letter = kernel::IsLetter(ending.front());
-    const bool is_another = has_letter && options.exact_members && flags != 0 &&
+    // Somebody else lives at Flat 3 than at the 3B that was typed, but the 3rd Floor is Floor 3.
+    const bool must_be_whole =
+        options.exact_members || (ElementOf(item).level > 0 && ending.size() == 1);
+    const bool is_another = has_letter && must_be_whole && flags != 0 &&
                             !kernel::EqualNoCase(ending, MemberEnding(range, item, *member));
     if (is_another) return 0;
     if (flags != 0) flags |= has_letter ? kMatchSuffix : kMatchPart;

@@ -155,6 +155,12 @@ bool StartsWithOrdinal(std::string_view text) {
   return IsSame(text.substr(digits, kLength),
                 kEndings[is_teen || last >= std::size(kEndings) ? 0 : last]);
 }
+bool MayGoOn(std::string_view behind) {
+  const size_t mark = behind.starts_with(' ') || behind.starts_with('-') ? 1 : 0;
+  const bool stands_apart = mark > 0 && behind[0] == ' ';
+  return IsAnyLetter(CharAt(behind, mark)) &&
+         !(stands_apart && kernel::IsAlnum(CharAt(behind, mark + 1)));
+}
 bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
 
 // Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
@@ -297,6 +303,13 @@ class Reader {
     return ReadUnit(Counts::kUnit, word.start, word.text.substr(0, 1), number);
   }
 
+  // "Apt 4 B, 200 Main St", but not "Apt 4 N Main St".
+  bool IsLetterOfUnit(const Word& word) const {
+    constexpr char kLast = 'M';
+    return IsLetter(word.text) && kernel::FoldUpper(word.text.front()) <= kLast &&
+           !(habits_.has_directions && IsOneOf(word.text, kDirections));
+  }
+
   // "Unit 2/14" goes on with the house.
   size_t ReadUnit(Counts counts, size_t start, std::string_view word, const Word& number) {
     const size_t stroke = number.text.find('/');
@@ -304,7 +317,12 @@ class Reader {
         stroke != number.text.npos ? number.text.substr(stroke + 1) : std::string_view();
     const bool has_house = IsDigit(CharAt(behind, 0));
     if (!has_house && !NamesUnit(behind) && !NamesFloor(behind)) {
-      return Add(counts, start, number.end, {.word = word, .value = number.text});
+      const Word next = Next(number);
+      const bool has_letter =
+          IsDigit(CharAt(number.text, number.text.size() - 1)) && IsLetterOfUnit(next);
+      if (!has_letter) return Add(counts, start, number.end, {.word = word, .value = number.text});
+      return Add(counts, start, next.end,
+                 {.word = word, .value = number.text, .addition = next.text});
     }
     const size_t at = static_cast<size_t>(number.text.data() - text_.data()) + stroke;
     Add(counts, start, at, {.word = word, .value = number.text.substr(0, stroke)});
@@ -629,6 +647,13 @@ const Number* TypedNumbers::At(size_t place) const {
     return place >= start && place < start + number.whole.size();
   });
   return found != All().end() ? &*found : nullptr;
+}
+
+bool TypedNumbers::GoesOnBehind(size_t place) const {
+  const Number* number = At(place);
+  if (number == nullptr) return false;
+  const std::string_view last = number->addition.empty() ? number->value : number->addition;
+  return last.data() + last.size() > text_.data() + place + 1;
 }
 
 namespace {

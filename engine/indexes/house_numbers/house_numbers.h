@@ -92,6 +92,9 @@ class TypedNumbers {
   // The number that covers this place of the text, or null: so a reader that goes through a text by
   // itself learns what the digits in front of it are.
   const Number* At(size_t place) const;
+  // Whether a number has more than the digits up to this place: the 4 of "Apt 4B" and "4 B" names
+  // somebody else's flat.
+  bool GoesOnBehind(size_t place) const;
 
  private:
   friend class Reader;
@@ -142,6 +145,9 @@ bool MayNameUnit(std::string_view begun);
 // Whether a text begins with a number and its ending, which are one word: "1st", "22nd Street", but
 // not "12St John's Road".
 bool StartsWithOrdinal(std::string_view text);
+
+// Whether digits may have a letter in the text behind them; otherwise no number need be read.
+bool MayGoOn(std::string_view behind);
 
 // Whether a text is what stands behind a house number: "A", "bis".
 bool IsAddition(std::string_view text);

@@ -37,6 +37,8 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "12 High Street 1st Floor", "house 12, floor 1"},
       {"GBR", "12 High Street, AB1 2CD", "house 12, nothing 2 +CD"},
       {"GBR", "Flat B 14 Station Rd", "unit B, house 14"},
+      {"GBR", "Flat 4 B, 25 High St", "unit 4 +B, house 25"},
+      {"USA", "200 Main St Apt 4 N", "house 200, unit 4"},
       {"AUS", "31 E K Avenue", "house 31"},
       {"AUS", "U3, 12 High St", "unit 3, house 12"},
       {"AUS", "#3 12 High St", "unit 3, house 12"},

@@ -204,8 +204,8 @@ void UnusedAddressInput::ListStartOfToken(const LeftOver& left_over) {
   const SLGMapEntry& first = map_.front();
   const SLGToken& token = left_over.Token();
   std::string_view text = left_over.text;
-  while (!text.empty() && (kernel::IsSpace(text.back()) || text.back() == ','))
-    text.remove_suffix(1);
+  const auto only_joins = [](char c) { return kernel::IsSpace(c) || kernel::IsAmong(c, ",-"); };
+  while (!text.empty() && only_joins(text.back())) text.remove_suffix(1);
 
   const auto units = std::ranges::count_if(token.units.units, [&](const InputUnit& unit) {
     return unit.characters.first < text.size();

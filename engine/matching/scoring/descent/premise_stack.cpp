@@ -129,11 +129,12 @@ void SetAdditionsApart(SLGPremiseStackEntry& entry) {
   if (end > 0 && kernel::IsAnyLetter(CharAt(text, end))) text.insert(end, 1, ' ');
 }
 
-// A Canadian "C-9" is apartment C of number 9.
+// A Canadian "C-9" is apartment C of number 9, and "5B-9" apartment 5B.
 void SetApartmentsApart(SLGPremiseStackEntry& entry) {
   std::string& text = entry.text;
   for (size_t at = 1; at + 1 < text.size(); ++at) {
-    const bool is_letter = kernel::IsAnyLetter(text[at - 1]) && kernel::StartsWord(text, at - 1);
+    const size_t start = kernel::SkipBackWhile(text, at - 1, kernel::IsDigit);
+    const bool is_letter = kernel::IsAnyLetter(text[at - 1]) && kernel::StartsWord(text, start);
     if (text[at] == '-' && is_letter && kernel::IsDigit(text[at + 1])) text[at] = ' ';
   }
 }

@@ -1,8 +1,10 @@
 #include "engine/matching/scoring/elements/value_rules.h"
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/client/support/numbers.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
@@ -45,7 +47,8 @@ class ValueJudge {
     Grade(leaves_input);
     ApplyCoverageRules();
     score_ = std::min(score_, kFullScore);
-    if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName() || IsAnotherFlat())
+    if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName() || IsAnotherFlat() ||
+        IsPartOfNumber())
       score_ = 0;
     if (score_ > 0 && IsName()) ApplyNameRules();
     if (!options_.Country().untyped_words_are_free) SLGScoreUnmatchedWordsDowngrade();
@@ -317,6 +320,27 @@ class ValueJudge {
                            lacks(std::span(start, 1), is_typed_number, task_.value);
     return is_longer || (lacks(task_.value, is_known_number, typed) &&
                          lacks(typed, is_typed_number, task_.value));
+  }
+
+  // "Apt 4B" is not Apt 4, where somebody else lives. A house without its letter is still the best
+  // that the data have, and is judged by what is left over.
+  bool IsPartOfNumber() const {
+    const std::string_view text = task_.token.text;
+    const size_t last = alignment_.characters.last;
+    const bool may_go_on =
+        element_.object == datafiles::kPremise &&
+        !SameElement(element_, {datafiles::kPremise, 0, 0}) && kernel::IsDigit(text[last]) &&
+        house_numbers::MayGoOn(text.substr(last + 1)) && !NextItemFollows(text.substr(last + 1));
+    return may_go_on && house_numbers::TypedNumbers(*options_.numbers, text).GoesOnBehind(last);
+  }
+
+  // The A of flat "2^A" is scored by itself.
+  bool NextItemFollows(std::string_view typed) const {
+    if (task_.entry.item + 1 >= task_.entry.item_count) return false;
+    const std::string_view next =
+        datafiles::SubItem(datafiles::FirstName(task_.entry.text), task_.entry.item + 1);
+    typed.remove_prefix(kernel::SkipWhile(typed, 0, std::not_fn(kernel::IsAlnum)));
+    return kernel::StartsWithNoCase(typed, next);
   }
 
   // --- Names of people.
