@@ -185,6 +185,10 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       {"AUS", "sampleton", "1 High Street, Sampleton VIC 3998", "1 High Street;"},
       {"CAN", "saint-exemple", "case postale 7", "7;"},
       {"DEU", "musterstadt", "beispielhausen, dorfstr 1", "1 Dorfstraße;"},
+      // A short form is the long one also with something behind it.
+      {"AUS", "sampleton", "wattle ct lot 9", "18 Wattle Court;"},
+      {"AUS", "sampleton", "3 station rd s", "3 Station Road South;"},
+      {"NZL", "sampleton", "queen st east 5", "5 Queen Street East;"},
       {"DEU", "musterstadt", "05998 dorfstr 3", "3 Dorfstraße;"},
       // Without a street.
       {"GBR", "anytown", "flat 2, rose house", "25 Flat 2 High Street;"},

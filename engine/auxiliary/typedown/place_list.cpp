@@ -340,7 +340,8 @@ size_t EndOfFirstWords(std::string_view text) {
 }
 
 // Whether what begins at `start` may be a place that is still being typed: "12 High Street a". The
-// a of "12 a" is an addition, the h of "Rose House 25 h" begins a street, and "unit 2" is a unit.
+// a of "12 a" is an addition, the h of "Rose House 25 h" begins a street, "unit 2" is a unit, and
+// the first number is the house's.
 bool MayBeginPlace(const house_numbers::Habits& habits, std::string_view text, size_t start) {
   using house_numbers::Counts;
   const house_numbers::TypedNumbers numbers(habits, text);
@@ -348,18 +349,20 @@ bool MayBeginPlace(const house_numbers::Habits& habits, std::string_view text, s
   const bool is_addition = number != nullptr && number->value.data() != text.data() + start;
   const bool may_be_place =
       number == nullptr || number->counts == Counts::kNothing ||
-      (number->counts == Counts::kHouse && (!is_addition || habits.number_follows_street));
+      (number->counts == Counts::kHouse &&
+       (is_addition ? habits.number_follows_street : number != numbers.House()));
   return may_be_place && !house_numbers::TypedNumbers(habits, text.substr(0, start)).AreAll();
 }
 
-KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, std::string_view& text) {
+KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_begun,
+                         std::string_view& text) {
   const house_numbers::Habits& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
   const char* typed_end = text.data() + text.size();
   // The longest name goes first: "Sample" alone also begins the county of "Newport Sample".
   for (size_t start = StartOfLastWords(text); start < text.size();) {
     const std::string_view last = text.substr(start);
-    const bool is_finished =
-        last.data() + last.size() != typed_end || !MayBeginPlace(habits, text, start);
+    const bool is_finished = !may_be_begun || last.data() + last.size() != typed_end ||
+                             !MayBeginPlace(habits, text, start);
     bool says_where = false;
     RETURN_IF_ERROR(SaysWhere(task, place, last, is_finished, &says_where));
     if (says_where) {
@@ -394,8 +397,9 @@ KXStatus CutPlaceInFront(Task& task, const TIXStageResult& place, std::string_vi
 
 }  // namespace
 
-KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text) {
-  RETURN_IF_ERROR(CutPlacesBehind(task, place, text));
+KXStatus CutPlaces(Task& task, const TIXStageResult& place, bool may_be_begun,
+                   std::string_view& text) {
+  RETURN_IF_ERROR(CutPlacesBehind(task, place, may_be_begun, text));
   return CutPlaceInFront(task, place, text);
 }
 

@@ -31,6 +31,7 @@ KXStatus TIGOpenIndex(COMConnection& client, TIGInstance& instance) {
   RETURN_IF_ERROR(DDFDispatch(filters));
   framework::AbbreviatedWords abbreviations;
   RETURN_IF_ERROR(abbreviations.Read(USGGetMappingData(*mapping).settings.get()));
+  abbreviations.AddStreetTypes(*filters.record);
 
   instance.places = nullptr;
   instance.filters = std::move(filters.record);

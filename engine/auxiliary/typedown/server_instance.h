@@ -84,8 +84,10 @@ struct Task {
                               std::span<const std::string_view> places, bool* lies_there);
 
 // Takes off the ends of a text what says where the place lies that was stepped into: in Anytown,
-// "12 High Street, Anytown, AB1 2CD" is 12 High Street.
-[[nodiscard]] KXStatus CutPlaces(Task& task, const TIXStageResult& place, std::string_view& text);
+// "12 High Street, Anytown, AB1 2CD" is 12 High Street. The last name there may still be being
+// typed, if that is wanted: the s of "3 Station Road s" begins Sampleton as well as South.
+[[nodiscard]] KXStatus CutPlaces(Task& task, const TIXStageResult& place, bool may_be_begun,
+                                 std::string_view& text);
 // The text without a last word that says nothing yet: of "12 High Street, Anytown ab" a postcode is
 // still to come, and of "12 High Street fla" a flat.
 std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text);

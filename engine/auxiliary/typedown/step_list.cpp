@@ -238,13 +238,13 @@ bool HasFound(const TIGReply& reply) {
 }
 
 // Takes off the end of the text what says where the place lies.
-KXStatus CutPlace(Task& task, std::string_view& text) {
+KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
   int32_t index = 0;
   RETURN_IF_ERROR(FindPlace(task, &index));
   const std::vector<TIXStageResult>* places = task.instance.places;
   if (places == nullptr || index < 0 || index >= std::ssize(*places)) return 0;
   const TIXStageResult place = (*places)[static_cast<size_t>(index)];
-  return CutPlaces(task, place, text);
+  return CutPlaces(task, place, may_be_begun, text);
 }
 
 // "Nicholas Street" is in St Nicholas Street, "plaza esp" in Plaza de España and "5e avenue" in
@@ -303,32 +303,41 @@ KXStatus FindNames(const Task& task, TIXStepRequest& step) {
 
 namespace {
 
-KXStatus FindTyped(Task& task) {
+// Looks for the name, which is the text without what says where it lies.
+KXStatus FindName(Task& task, std::string_view name, bool* found) {
   using Scope = Task::Scope;
-  RETURN_IF_ERROR(SearchWithin(task));
-  if (HasFound(task.reply)) return 0;
-  std::string_view name = task.request.text;
-  RETURN_IF_ERROR(CutPlace(task, name));
   std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
-
-  bool found = false;
   if (name != task.request.text)
-    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, &found));
-  for (size_t i = 0; i < spellings.size() && !found; ++i) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings[i], Scope::kBeginningsOfNames, &found));
+    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, found));
+  for (size_t i = 0; i < spellings.size() && !*found; ++i) {
+    RETURN_IF_ERROR(SearchInstead(task, spellings[i], Scope::kBeginningsOfNames, found));
   }
-  if (!found) RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWithinNames, &found));
-  if (!found && !spellings.empty()) {
-    RETURN_IF_ERROR(SearchInstead(task, spellings.front(), Scope::kWithinNames, &found));
+  if (!*found) RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWithinNames, found));
+  if (!*found && !spellings.empty()) {
+    RETURN_IF_ERROR(SearchInstead(task, spellings.front(), Scope::kWithinNames, found));
   }
-  if (!found && task.request.box_retry) {
+  if (!*found && task.request.box_retry) {
     const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
     spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
-    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWholePlace, &found, spellings));
+    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWholePlace, found, spellings));
   }
   std::string around = task.request.text;
   around.replace(static_cast<size_t>(name.data() - task.request.text.data()), name.size(), " ");
-  if (found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
+  if (*found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
+  return 0;
+}
+
+KXStatus FindTyped(Task& task) {
+  RETURN_IF_ERROR(SearchWithin(task));
+  bool found = HasFound(task.reply);
+  std::string_view tried;
+  for (const bool may_be_begun : {false, true}) {
+    if (found) return 0;
+    std::string_view name = task.request.text;
+    RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
+    if (name != tried) RETURN_IF_ERROR(FindName(task, name, &found));
+    tried = name;
+  }
   return 0;
 }
 
