@@ -80,6 +80,7 @@ KXStatus OpenServerFile(LSTState& state, std::string name) {
     }
     RETURN_IF_ERROR(KXIniOpen(state.server, name.c_str()));
   }
+  state.serverAsRead = kernel::IniCopy(state.server);
   state.serverPath = kernel::IniFileName(name.c_str());
   return 0;
 }

@@ -54,6 +54,23 @@ TEST_F(Wizard, SetsUpALineAndKeepsWhatTheEditorSavedMeanwhile) {
                               labels));
 }
 
+TEST_F(Wizard, FollowsALineThatTheEditorHasMovedMeanwhile) {
+  Work([&] {
+    SetUpTowns();
+    KXIni others = kernel::IniFromText(SampleServerText());
+    ASSERT_EQ(KXIniSetStr(others, "Orders", "GBRAddressLine3", "W10,TPostcode,C11"), 0);
+    ASSERT_EQ(KXIniSetStr(others, "Orders", "GBRAddressLine4", "W30,TTown,L21"), 0);
+    folder.Write("kxwserve.ini", kernel::IniToText(others));
+    Click("Save...");
+    Answer();
+    EXPECT_THAT(Items(kLines), ElementsAre("Line 4: Town"));
+    Click("Exit");
+  });
+  EXPECT_THAT(SavedMappings(), IsEmpty());
+  EXPECT_THAT(SavedMappings("GBRPasteConvert4"), Contains("Samplebury = {home}S"));
+  EXPECT_THAT(Saved("zelpaste.ini", "Orders", "GBR04AddressLine"), ElementsAre("W30,TTown,L21"));
+}
+
 TEST_F(Wizard, BackFollowsTheWayTakenAndCancelWritesNothing) {
   Work([&] {
     Click("New...");

@@ -390,6 +390,15 @@ KXIni IniFromText(std::string_view text) {
   return ini;
 }
 
+KXIni IniCopy(const KXIni& ini) {
+  if (!ini.text) return IniFromText("");
+  KXIni copy;
+  copy.text = ini.text;
+  // An empty copy would be saved as one.
+  if (KXIniCopyText(copy) != 0) throw std::bad_alloc();
+  return copy;
+}
+
 std::string IniToText(const KXIni& ini) {
   if (!ini.text) return {};
   std::shared_lock guard(ini.text->lock);

@@ -112,6 +112,8 @@ void KernelIniPush(KXIni ini, std::string_view full_name);
 
 // A view on a text given as it is: for settings that arrive by message and for tests.
 KXIni IniFromText(std::string_view text);
+// A view on a copy of the text, for edits that others must not see.
+KXIni IniCopy(const KXIni& ini);
 // The whole text, lines ended by a line feed.
 std::string IniToText(const KXIni& ini);
 // Tells the whole text from others. It is worked out once for a text that nobody changes.

@@ -25,6 +25,8 @@ inline constexpr char kNewInstalledDataKey[] = "NewInstalledData";
 inline constexpr char kPreviousInstalledDataKey[] = "PreviousInstalledData";
 inline constexpr char kAllInstalledDataKey[] = "AllInstalledData";
 inline constexpr char kDataMappingsKey[] = "DataMappings";
+// The program's own hot key, and behind it those of layouts.
+inline constexpr char kHotKeyList[] = "HotKey";
 
 // Fields are trimmed and of any length.
 struct InstalledDataLine {

@@ -1,5 +1,9 @@
 #include "apps/zelpaste/logic/line_settings.h"
 
+#include <map>
+#include <set>
+
+#include "apps/zelpaste/logic/item_analysis.h"
 #include "kernel/error.h"
 #include "kernel/files/file.h"
 #include "kernel/program/start.h"
@@ -33,6 +37,42 @@ std::optional<uint32_t> LineOfKey(const LSTCountry& country, std::string_view ke
   const auto line = static_cast<uint32_t>(kernel::ToLong(key.substr(digits, end - digits)));
   if (!kernel::EqualNoCase(key.substr(0, end), LinePrefix(country, line))) return std::nullopt;
   return line;
+}
+
+// Where each of the lines stands now that still pastes into a list box. An editor may have moved it
+// since its text was stored.
+std::map<uint32_t, uint32_t> PlacesNow(const LSTState& state, const std::set<uint32_t>& lines) {
+  KXIni server = CountryKeys(state);
+  const auto is_converted = [&](uint32_t line) {
+    return KXIniGetBool(server, state.layout.c_str(), PasteConvertKey(line).c_str(), false);
+  };
+  const auto stored = [&](uint32_t line) {
+    KXIni own = WithPrefix(state.own, LinePrefix(state.country, line));
+    return kernel::IniValue(own, state.layout.c_str(), kStoredLineKey);
+  };
+
+  std::map<uint32_t, uint32_t> places;
+  std::set<uint32_t> free;
+  for (const LSTPasteLine& line : state.ghListPastelines) {
+    if (is_converted(line.number)) free.insert(line.number);
+  }
+  const auto take = [&](auto fits) {
+    for (const uint32_t line : lines) {
+      if (places.contains(line)) continue;
+      const auto place =
+          std::ranges::find_if(free, [&](uint32_t candidate) { return fits(line, candidate); });
+      if (place == free.end()) continue;
+      places[line] = *place;
+      free.erase(place);
+    }
+  };
+  const auto has_text = [&](uint32_t line, uint32_t place) {
+    return stored(line) == CurrentAddressLine(state, place);
+  };
+  take([&](uint32_t line, uint32_t place) { return line == place && has_text(line, place); });
+  take([&](uint32_t line, uint32_t place) { return has_text(line, place); });
+  take([&](uint32_t line, uint32_t place) { return line == place; });
+  return places;
 }
 
 int32_t HighestContents(const LSTState& state) {
@@ -137,14 +177,30 @@ KXStatus LSTPruneLineKeys(LSTState& state) {
   using namespace zelpaste;
   if (!state.hasLayouts) return 0;
   const KXAllocating what("Cannot create list hDeletions");
-  KXIni own = WithPrefix(state.own, ""), server = CountryKeys(state);
+  KXIni own = WithPrefix(state.own, "");
   const char* layout = state.layout.c_str();
 
-  for (const std::string& key : kernel::IniKeys(own, layout)) {
-    const std::optional<uint32_t> line = LineOfKey(state.country, key);
-    if (line && !KXIniGetBool(server, layout, PasteConvertKey(*line).c_str(), false)) {
-      RETURN_IF_ERROR(KXIniSetStr(own, layout, key.c_str(), nullptr));
+  const std::vector<std::string> keys = kernel::IniKeys(own, layout);
+  std::set<uint32_t> lines;
+  for (const std::string& key : keys) {
+    if (const auto line = LineOfKey(state.country, key)) lines.insert(*line);
+  }
+  const std::map<uint32_t, uint32_t> places = PlacesNow(state, lines);
+
+  std::vector<std::pair<std::string, std::vector<std::string>>> moved;
+  for (const std::string& key : keys) {
+    const auto line = LineOfKey(state.country, key);
+    const auto place = line ? places.find(*line) : places.end();
+    if (!line || (place != places.end() && place->second == *line)) continue;
+    if (place != places.end()) {
+      const std::string name = key.substr(LinePrefix(state.country, *line).size());
+      moved.emplace_back(LinePrefix(state.country, place->second) + name,
+                         kernel::IniLines(own, layout, key.c_str()));
     }
+    RETURN_IF_ERROR(KXIniSetStr(own, layout, key.c_str(), nullptr));
+  }
+  for (const auto& [key, value] : moved) {
+    RETURN_IF_ERROR(kernel::IniSetLines(own, layout, key.c_str(), value));
   }
   return 0;
 }

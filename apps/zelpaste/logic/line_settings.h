@@ -20,7 +20,8 @@
 void LSTReadLineKeys(LSTState& state);
 // Of wizardLine, from workKeys, contentsIndex and addressLine.
 [[nodiscard]] KXStatus LSTWriteLineKeys(LSTState& state);
-// Forgets the lines of the chosen layout that no longer paste into a list box.
+// What is remembered of a line of the chosen layout goes where another program has moved the line,
+// and is forgotten once the line no longer pastes into a list box. Reads ghListPastelines.
 [[nodiscard]] KXStatus LSTPruneLineKeys(LSTState& state);
 
 // Contents count from 1. Empty ones are not written.

@@ -128,6 +128,7 @@ TEST_F(OwnFile, ALineIsRememberedAsLongAsItHasMappings) {
   state_.contentsIndex = 4;
   ASSERT_EQ(LSTWriteLineKeys(state_), 0);
   ASSERT_EQ(LSTWriteMappings(state_), 0);
+  LSTBuildPasteLineList(state_);
   ASSERT_EQ(LSTPruneLineKeys(state_), 0);
   EXPECT_EQ(kernel::IniToText(state_.own),
             others +
@@ -249,6 +250,9 @@ TEST_F(Mappings, NoLineIsWrittenThatWouldSelectAWrongEntry) {
 }
 
 TEST_F(Mappings, SavingChangesOnlyItsKeysInTheFileAsItIsNow) {
+  Open(
+      "[KXDefault]\nDataMappings=GBR,UK,GBR\n[Orders]\nGBRPasteConvert4=Yes\n+B = "
+      "x\n[Gone]\nA=1\n");
   state_.ghListMapping = {{"A", "{home}", "A"}};
   ASSERT_EQ(LSTWriteMappings(state_), 0);
   state_.selectedLine.number = 4;
@@ -269,6 +273,41 @@ TEST_F(Mappings, SavingChangesOnlyItsKeysInTheFileAsItIsNow) {
                               "+A = {home}\n[New]\nA=1\n"));
   EXPECT_THAT(missing, ElementsAre("Gone"));
   EXPECT_THAT(state_.unsaved, IsEmpty());
+}
+
+TEST_F(Mappings, TheyGoWhereTheEditorHasMovedTheirLine) {
+  state_.ghListMapping = {{"A", "{home}", "A"}};
+  ASSERT_EQ(LSTWriteMappings(state_), 0);
+  state_.workKeys.down = "j";
+  state_.addressLine = "W30,TTown,L21";
+  ASSERT_EQ(LSTWriteLineKeys(state_), 0);
+  state_.wizardLine.number = 4;
+  state_.ghListMapping = {{"B", "{home}", "B"}};
+  ASSERT_EQ(LSTWriteMappings(state_), 0);
+
+  KXIni others = kernel::IniCopy(state_.serverAsRead);
+  for (const auto& [key, value] : {std::pair("GBRAddressLineCount", "5"),
+                                   {"GBRAddressLine3", "W60"},
+                                   {"GBRAddressLine4", "W30,TTown,L21"},
+                                   {"GBRAddressLine5", "W20,GBRGRD.Easting"}}) {
+    ASSERT_EQ(kernel::IniSetLines(others, "Orders", key, {value}), 0);
+  }
+  kernel_.folder.Write("kxwserve.ini", kernel::IniToText(others));
+
+  Texts missing;
+  ASSERT_EQ(SaveServerFile(state_, &missing), 0);
+  EXPECT_THAT(missing, ElementsAre("Orders, line 4"));
+  const auto saved = [&](const char* key) {
+    return kernel::IniLines(state_.server, "Orders", key);
+  };
+  EXPECT_THAT(saved("GBRPasteConvert3"), IsEmpty());
+  EXPECT_THAT(saved("GBRPasteConvert4"), ElementsAre("Yes", "A = {home}"));
+
+  LSTBuildPasteLineList(state_);
+  ASSERT_EQ(LSTPruneLineKeys(state_), 0);
+  state_.selectedLine.number = 4;
+  LSTReadLineKeys(state_);
+  EXPECT_EQ(state_.storedKeys.down, "j");
 }
 
 class GenerationThreads : public OnTheSample {

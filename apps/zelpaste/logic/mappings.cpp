@@ -3,6 +3,8 @@
 #include "apps/zelpaste/logic/line_settings.h"
 #include "kernel/error.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/ini/merging.h"
+#include "kernel/ini/section_keys.h"
 #include "kernel/logs/log.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -97,15 +99,19 @@ std::string OutputFor(std::string_view entry) {
   return output;
 }
 
-KXStatus SetUnsavedKey(const KXIni& file, const UnsavedKey& change) {
-  KXIni keys = WithPrefix(file, "");
-  return kernel::IniSetLines(keys, change.layout.c_str(), change.key.c_str(), change.lines);
+KXStatus SetPasteConvert(LSTState& state, uint32_t line, std::vector<std::string> lines) {
+  const UnsavedKey change = {state.layout, state.country.id, line, std::move(lines)};
+  std::erase_if(state.unsaved, [&](const UnsavedKey& other) { return other.IsOfSameLine(change); });
+  state.unsaved.push_back(change);
+  return kernel::SectionKeys(state.server, change.layout, change.country)
+      .Set(PasteConvertKey(line), change.lines);
 }
 
-KXStatus SetPasteConvert(LSTState& state, uint32_t line, std::vector<std::string> lines) {
-  state.unsaved.push_back(
-      {state.layout, state.country.id + PasteConvertKey(line), std::move(lines)});
-  return SetUnsavedKey(state.server, state.unsaved.back());
+// The line may have another number by now.
+bool HasMappings(const KXIni& file, const UnsavedKey& change) {
+  kernel::SectionKeys keys(file, change.layout);
+  return std::ranges::any_of(kernel::IniKeys(file, change.layout.c_str()),
+                             [&](const std::string& key) { return keys.All(key) == change.lines; });
 }
 
 }  // namespace
@@ -137,22 +143,32 @@ bool FitsItsLine(const LSTMapping& mapping) {
   return LineOf(mapping).size() <= kLongestMappingLine;
 }
 
-KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layouts) {
+KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing) {
   if (state.unsaved.empty()) return 0;
   const kernel::ChangeLock lock(state.serverPath);
   RETURN_IF_ERROR(lock.Status());
   KXIni file;
   RETURN_IF_ERROR(KXIniOpen(file, state.serverPath.c_str()));
 
-  for (const UnsavedKey& change : state.unsaved) {
-    if (KXIniHasSection(file, change.layout.c_str())) {
-      RETURN_IF_ERROR(SetUnsavedKey(file, change));
-    } else if (!change.lines.empty() && std::ranges::count(*missing_layouts, change.layout) == 0) {
-      missing_layouts->push_back(change.layout);
-    }
+  KXIni before = kernel::IniCopy(state.serverAsRead), edited = kernel::IniCopy(state.server);
+  for (const std::string& layout : kernel::IniSections(edited)) {
+    if (KXIniHasSection(file, layout.c_str())) continue;
+    KXIniDeleteSection(before, layout.c_str());
+    KXIniDeleteSection(edited, layout.c_str());
   }
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, file));
   RETURN_IF_ERROR(KXIniSave(file, state.serverPath.c_str()));
+
+  for (const UnsavedKey& change : state.unsaved) {
+    if (change.lines.empty() || HasMappings(file, change)) continue;
+    const bool has_layout = KXIniHasSection(file, change.layout.c_str());
+    const std::string name =
+        change.layout + (has_layout ? ", line " + std::to_string(change.line) : "");
+    if (std::ranges::count(*missing, name) == 0) missing->push_back(name);
+  }
   state.unsaved.clear();
+  state.server = file;
+  state.serverAsRead = kernel::IniCopy(file);
   return 0;
 }
 

@@ -48,8 +48,9 @@ bool FitsItsLine(const LSTMapping& mapping);
 // before.
 [[nodiscard]] KXStatus MoveMappingsOfOthers(LSTState& state);
 
-// Reads the file again and changes only the unsaved keys in it, so that what other programs have
-// saved meanwhile stays. Layouts that are no longer there are not brought back, but named.
-[[nodiscard]] KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing_layouts);
+// Reads the file again and makes the edits in that, so that what other programs have saved
+// meanwhile stays, and a line that they have moved keeps its mappings. Afterwards `server` is the
+// new file. Layouts and lines that are no longer there are not brought back, but named.
+[[nodiscard]] KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing);
 
 }  // namespace zelpaste

@@ -36,11 +36,16 @@ namespace zelpaste {
 
 enum class Mode { kNoWizard = 0, kNew = 1, kConfigure = 2 };
 
-// A key of the server's file that has been set but not saved. Without lines it has been deleted.
+// The mappings of a paste line that have been set but not saved. Without lines they were deleted.
 struct UnsavedKey {
   std::string layout;
-  std::string key;  // with its prefix
+  std::string country;  // its id
+  uint32_t line = 0;
   std::vector<std::string> lines;
+
+  bool IsOfSameLine(const UnsavedKey& other) const {
+    return layout == other.layout && country == other.country && line == other.line;
+  }
 };
 
 }  // namespace zelpaste
@@ -48,6 +53,7 @@ struct UnsavedKey {
 struct LSTState {
   // Keys are looked up in these only where they are named, never in [KXDefault] instead.
   KXIni server;
+  KXIni serverAsRead;  // without the edits since
   KXIni own;
   KXIni dataSetSettings;  // of the country; without a text when they could not be read
   std::string serverPath, ownPath;

@@ -1,5 +1,7 @@
 // The program's first window: which lines of a layout paste into list boxes, and the commands that
 // change and save that.
+#include <algorithm>
+
 #include "apps/zelpaste/logic/line_settings.h"
 #include "apps/zelpaste/logic/lists.h"
 #include "apps/zelpaste/logic/mappings.h"
@@ -85,7 +87,7 @@ class MainForm : public Window {
     if (control == kNew) return RunWizard(Mode::kNew, "Add configuration");
     if (control == kConfigure) return RunWizard(Mode::kConfigure, "Edit configuration");
     if (control == kDelete) return Delete();
-    if (control == kSave) Save();
+    if (control == kSave) return Save();
     if (control == kHelp) OnHelp();
     // Not a result: a program with a hot key would only be put away by one.
     if (control == kExit && MayExit()) forms::ReleaseFocus();
@@ -97,17 +99,25 @@ class MainForm : public Window {
     Enable(kCountries, state_.hasCountries);
     Enable(kSave, state_.hasCountries);
 
-    LSTBuildLayoutList(state_);
     LoadDataSetSettings(state_);
+    state_.layout.clear();
+    return ShowLayouts();
+  }
+
+  // With the one that was chosen, if it is still there.
+  KXStatus ShowLayouts() {
+    LSTBuildLayoutList(state_);
+    const auto chosen = std::ranges::find(state_.ghLayoutList, state_.layout);
     Enable(kLayouts, state_.hasLayouts);
-    Show(kLayouts, layouts_);
+    Show(kLayouts, layouts_,
+         chosen == state_.ghLayoutList.end() ? 0 : chosen - state_.ghLayoutList.begin());
     return LSTSelectLayout();
   }
 
   KXStatus LSTSelectLayout() {
     state_.layout = state_.ghLayoutList[Selected(kLayouts)];
-    RETURN_IF_ERROR(LSTPruneLineKeys(state_));
     LSTBuildPasteLineList(state_);
+    RETURN_IF_ERROR(LSTPruneLineKeys(state_));
 
     ghMainPaste = PasteLinesWhere(state_, true);
     Enable(kNew, ghMainPaste.size() < state_.ghListPastelines.size());
@@ -143,10 +153,13 @@ class MainForm : public Window {
 
   // The mappings are worth having without the program's own file, which may lie where its user
   // must not write.
-  void Save() {
+  KXStatus Save() {
+    const uint64_t shown = kernel::IniFingerprint(state_.server);
+    std::vector<std::string> missing;
+    const KXStatus status = SaveServerFile(state_, &missing);
+    // Before the own file is saved: what it says of a line moves with the line.
+    if (kernel::IniFingerprint(state_.server) != shown) RETURN_IF_ERROR(ShowLayouts());
     const KXStatus own_status = KXIniSave(state_.own, state_.ownPath.c_str());
-    std::vector<std::string> missing_layouts;
-    const KXStatus status = SaveServerFile(state_, &missing_layouts);
 
     if (status != 0) {
       Warn("Listbox pasting configuration save failed.\n\n" +
@@ -154,11 +167,11 @@ class MainForm : public Window {
                "\n\nThe file is as it was, and your changes are still here.\n"
                "Remove the cause and save again.",
            "Save error");
-    } else if (!missing_layouts.empty()) {
+    } else if (!missing.empty()) {
       Warn(
-          "Another program has removed or renamed these layouts, so\n"
-          "their listbox pasting could not be saved:\n\n" +
-              kernel::Join(missing_layouts, "\n") + "\n\nEverything else has been saved.",
+          "Another program has removed or renamed these, so their\n"
+          "listbox pasting could not be saved:\n\n" +
+              kernel::Join(missing, "\n") + "\n\nEverything else has been saved.",
           "Save error");
     } else if (own_status != 0) {
       Warn(
@@ -169,6 +182,7 @@ class MainForm : public Window {
     } else {
       Inform("Listbox pasting configuration saved successfully.", "Save");
     }
+    return 0;
   }
 
   static std::string DescribeFailure(const std::string& file, KXStatus status) {

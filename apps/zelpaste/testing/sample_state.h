@@ -24,6 +24,7 @@ class OnTheSample : public testing::Test {
     state_ = {};
     state_.serverPath = kernel_.folder.Write("kxwserve.ini", server_text);
     state_.server = kernel::IniFromText(server_text);
+    state_.serverAsRead = kernel::IniFromText(server_text);
     state_.own = kernel::IniFromText("");
     LSTBuildCountryList(state_);
 

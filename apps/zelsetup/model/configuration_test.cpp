@@ -2,15 +2,10 @@
 #include <gmock/gmock.h>
 #include <signal.h>
 
-#include <atomic>
-#include <thread>
-
 #include "apps/zelsetup/model/testing/test_editor.h"
 #include "engine/transport/housekeeping/server_config.h"
-#include "kernel/files/change_lock.h"
 #include "kernel/list.h"
 #include "kernel/text/text.h"
-#include "kernel/thread.h"
 
 namespace zelsetup {
 namespace {
@@ -407,27 +402,7 @@ TEST_F(Editing, WhatIsSaidOfALineFollowsItWhereOthersHaveMovedIt) {
 
 TEST_F(Editing, NothingIsLostThatIsWrittenInTheMiddleOfASave) {
   OpenAndSettle();
-  const std::string name = copy_.folder.Path("kxwserve.ini");
-  std::atomic<bool> is_over = false;
-  Lines written;
-  std::thread installer([&] {
-    const KXThreadAttachment attached;
-    while (!is_over) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(10));
-      const kernel::ChangeLock lock(name);
-      KXIni file = kernel::IniFromText(copy_.Text());
-      written.push_back("Key" + std::to_string(written.size()));
-      EXPECT_EQ(kernel::IniSetLines(file, "Installer", written.back().c_str(), {"1"}), 0);
-      EXPECT_EQ(KXIniSave(file, name.c_str()), 0);
-    }
-  });
-  for (int i = 0; i < 8; ++i) {
-    editor_.Layout("GBR", "Orders").comment = std::to_string(i);
-    EXPECT_EQ(model_.Save(), 0);
-  }
-  is_over = true;
-  installer.join();
-  EXPECT_EQ(kernel::IniKeys(kernel::IniFromText(copy_.Text()), "Installer"), written);
+  EXPECT_THAT(KeysLostDuringSaves(copy_, editor_), IsEmpty());
 }
 
 TEST_F(Editing, CopyRenameAndDeleteLeaveTheKeysOfALongerIdAlone) {

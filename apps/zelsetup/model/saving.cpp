@@ -4,7 +4,6 @@
 #include <set>
 
 #include "apps/zelsetup/model/configuration.h"
-#include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/servers.h"
 #include "apps/zelsetup/model/texts.h"
 #include "engine/transport/housekeeping/server_config.h"
@@ -12,6 +11,7 @@
 #include "gui/framework/base/error_log.h"
 #include "kernel/error.h"
 #include "kernel/files/path.h"
+#include "kernel/ini/merging.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/program/start.h"
 #include "kernel/text/text.h"
@@ -75,7 +75,7 @@ KXStatus CCfgConfiguration::Save() {
 }
 
 KXStatus CCfgConfiguration::SaveToServers() {
-  KXIni sent = CopyOf(remote_.PrivateCopy());
+  KXIni sent = kernel::IniCopy(remote_.PrivateCopy());
   KXIniDeleteSection(sent, kPreviewSection);
   others_have_written_ = false;
   RETURN_IF_ERROR(Send(common_, sent));
@@ -91,13 +91,13 @@ KXStatus CCfgConfiguration::FetchCurrentText(KXIni& current) {
 KXStatus CCfgConfiguration::ChangeServerKeys(const std::function<KXStatus(KXIni&)>& change) {
   KXIni current;
   RETURN_IF_ERROR(FetchCurrentText(current));
-  const KXIni before = CopyOf(current);
+  const KXIni before = kernel::IniCopy(current);
   RETURN_IF_ERROR(change(current));
   const KXStatus status = Send(before, current);
   // What some servers have taken must not be undone by the next save.
   if (status != 0 && status != kNotMirrored) return status;
 
-  RETURN_IF_ERROR(ApplyEdits(before, current, others_));
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, current, others_));
   SectionKeys now(others_, kDefaultSection);
   for (const KXIni& text : {remote_.PrivateCopy(), common_}) {
     SectionKeys keys(text, kDefaultSection);
@@ -111,8 +111,8 @@ KXStatus CCfgConfiguration::Send(const KXIni& origin, const KXIni& edited) {
   for (SharedFile& file : files_) {
     results.push_back(TakeInChanges(file, others_, others_have_written_));
   }
-  KXIni text = CopyOf(others_);
-  RETURN_IF_ERROR(ApplyEdits(origin, edited, text));
+  KXIni text = kernel::IniCopy(others_);
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(origin, edited, text));
 
   Lines refused;
   if (IsClientServer()) {

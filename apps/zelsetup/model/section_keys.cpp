@@ -31,38 +31,6 @@ std::string SectionOf(std::string_view layout_name) {
   return std::string(IsDefaultLayoutName(layout_name) ? kDefaultSection : layout_name);
 }
 
-SectionKeys::SectionKeys(const KXIni& configuration, std::string_view section_or_layout,
-                         const std::string& prefix, uint32_t mode)
-    : section_(SectionOf(section_or_layout)) {
-  view_.text = configuration.text;
-  KXIniSetKeyPrefix(view_, prefix.c_str());
-  KXIniSetMode(view_, mode);
-}
-
-Lines SectionKeys::All(const std::string& key) {
-  return kernel::IniLines(view_, section_.c_str(), key.c_str());
-}
-
-Lines SectionKeys::List(const std::string& key) {
-  Lines lines = All(key);
-  if (lines.size() == 1 && lines.front().empty()) lines.clear();
-  return lines;
-}
-
-std::string SectionKeys::Text(const std::string& key, std::string_view fallback) {
-  return kernel::IniValue(view_, section_.c_str(), key.c_str(), fallback);
-}
-
-int32_t SectionKeys::Number(const std::string& key, int32_t fallback) {
-  const std::string written = Text(key);
-  return written.empty() ? fallback : kernel::ToLong(written);
-}
-
-KXStatus SectionKeys::Set(const std::string& key, const Lines& lines) {
-  if (All(key) == lines) return 0;
-  return kernel::IniSetLines(view_, section_.c_str(), key.c_str(), lines);
-}
-
 std::vector<HotKeyEntry> ReadHotKeys(const KXIni& configuration) {
   std::vector<HotKeyEntry> entries;
   for (const std::string& line : SectionKeys(configuration, kDefaultSection).List(kHotKeyList)) {

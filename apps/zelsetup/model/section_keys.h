@@ -1,5 +1,4 @@
-// The keys of one section under one prefix. Section, prefix and mode are state of a KXIni, which
-// is easily left wrong for the next reader; each of these objects has a view of its own instead.
+// The keys of layouts, and the list of hot keys.
 //
 // A layout is the keys with its data mapping's id in front, in the section of its name:
 //
@@ -16,7 +15,8 @@
 #include <vector>
 
 #include "apps/zelsetup/model/key_sequence.h"
-#include "kernel/ini/ini.h"
+#include "kernel/ini/section_keys.h"
+#include "kernel/ini/server_keys.h"
 
 namespace zelsetup {
 
@@ -24,33 +24,17 @@ using Lines = std::vector<std::string>;
 
 inline constexpr char kDefaultSection[] = "KXDefault";
 inline constexpr char kPreviewSection[] = "KXFormatPreview";
-// Of the default section: the program's own hot key, and behind it those of layouts.
-inline constexpr char kHotKeyList[] = "HotKey";
+using kernel::kHotKeyList;
 
 inline bool IsDefaultLayoutName(std::string_view name) { return name.starts_with('<'); }
 // "< Default >" stands for KXDefault, any other name for itself.
 std::string SectionOf(std::string_view layout_name);
 
-class SectionKeys {
+class SectionKeys : public kernel::SectionKeys {
  public:
-  // Writes reach everybody who shares the text.
   SectionKeys(const KXIni& configuration, std::string_view section_or_layout,
-              const std::string& prefix = {}, uint32_t mode = kIniNoDefault);
-
-  // None when the key is absent.
-  Lines All(const std::string& key);
-  // The same, but a key without a value has no lines either.
-  Lines List(const std::string& key);
-  bool Has(const std::string& key) { return !All(key).empty(); }
-  std::string Text(const std::string& key, std::string_view fallback = {});
-  int32_t Number(const std::string& key, int32_t fallback);
-
-  // No lines delete the key. A key that has these lines already is not touched.
-  [[nodiscard]] KXStatus Set(const std::string& key, const Lines& lines);
-
- private:
-  KXIni view_;
-  std::string section_;
+              const std::string& prefix = {}, uint32_t mode = kIniNoDefault)
+      : kernel::SectionKeys(configuration, SectionOf(section_or_layout), prefix, mode) {}
 };
 
 // A line of HotKey. The program's own has neither section nor mapping.

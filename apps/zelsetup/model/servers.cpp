@@ -7,7 +7,6 @@
 #include <system_error>
 #include <thread>
 
-#include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/texts.h"
 #include "engine/transport/housekeeping/edited_config.h"
 #include "engine/transport/housekeeping/server_config.h"
@@ -15,6 +14,7 @@
 #include "gui/framework/base/exception.h"
 #include "gui/framework/comms/comms_client.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/ini/merging.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/text/text.h"
 #include "kernel/thread.h"
@@ -43,7 +43,7 @@ bool IsChanged(const SharedFile& file, const KXIni& current) {
   if (!file.seen || kernel::IniSections(current).empty()) return false;
   const std::string now = kernel::IniToText(current);
   if (kernel::IniToText(*file.seen) == now) return false;
-  const KXIni before = CopyOf(*file.seen);
+  const KXIni before = kernel::IniCopy(*file.seen);
   return KeepOwnKeys(file, current, before) == 0 && kernel::IniToText(before) != now;
 }
 
@@ -79,7 +79,7 @@ KXStatus ReadFileAt(const std::string& address, CHkcRemote& remote) {
 }
 
 // Reads a file that is about to be changed. While `lock` lives, no other program of this computer
-// writes it; a server's file can only be read and written soon after one another.
+// writes it. A server takes only the changes to what it was read from.
 KXStatus ReadToChange(const std::string& address, CHkcRemote& remote,
                       std::optional<kernel::ChangeLock>& lock) {
   if (kernel::EqualNoCase(address, kLocalAddress)) {
@@ -165,9 +165,9 @@ KXStatus TakeInChanges(SharedFile& file, KXIni& configuration, bool& found) {
   if (IsChanged(file, current)) {
     found = true;
     // What belongs to its machine is of no use to the others.
-    const KXIni before = CopyOf(*file.seen);
+    const KXIni before = kernel::IniCopy(*file.seen);
     RETURN_IF_ERROR(KeepOwnKeys(file, current, before));
-    RETURN_IF_ERROR(ApplyEdits(before, current, configuration));
+    RETURN_IF_ERROR(kernel::ApplyIniEdits(before, current, configuration));
   }
   file.seen = current;
   return 0;
@@ -178,18 +178,18 @@ KXStatus WriteSharedFile(SharedFile& file, const KXIni& configuration, Lines& re
   CHkcRemote remote;
   RETURN_IF_ERROR(ReadToChange(file.address, remote, lock));
   const KXIni current = remote.ServedText();
-  KXIni text = CopyOf(configuration);
+  KXIni text = kernel::IniCopy(configuration);
   // Another server may have kept the save waiting since this file was seen.
   const bool is_changed = IsChanged(file, current);
   if (is_changed) {
-    text = CopyOf(current);
-    RETURN_IF_ERROR(ApplyEdits(*file.seen, configuration, text));
+    text = kernel::IniCopy(current);
+    RETURN_IF_ERROR(kernel::ApplyIniEdits(*file.seen, configuration, text));
   }
   if (!kernel::IniSections(current).empty()) RETURN_IF_ERROR(KeepOwnKeys(file, current, text));
   if (!remote.Connection()->InProcess()) RETURN_IF_ERROR(TakeOutRefused(current, text, refused));
   RETURN_IF_ERROR(remote.ReplaceServedText(text));
   // The next save then finds what the others have written, and takes it to all servers.
-  file.seen = is_changed ? CopyOf(configuration) : remote.ServedText();
+  file.seen = kernel::IniCopy(is_changed ? configuration : text);
   return 0;
 }
 
@@ -205,7 +205,7 @@ KXStatus WriteLockOn(const std::string& address, bool locked) {
   std::optional<kernel::ChangeLock> lock;
   CHkcRemote remote;
   RETURN_IF_ERROR(ReadToChange(address, remote, lock));
-  const KXIni text = CopyOf(remote.ServedText());
+  const KXIni text = kernel::IniCopy(remote.ServedText());
   RETURN_IF_ERROR(SetLockIn(text, locked));
   return remote.ReplaceServedText(text);
 }

@@ -129,7 +129,14 @@ TEST_F(ServerThreads, ASaveKeepsWhatOthersHaveWrittenOnAnyServerAndTakesItToAll)
                   ElementsAre("gbr,/of/the/first", testing::_, "gbr,/of/the/third"));
     }
     EXPECT_FALSE(editor.model.IsModified());
+    EXPECT_EQ(editor.model.OthersHaveWritten(), edit == "First");
   }
+}
+
+TEST_F(ServerThreads, NothingIsLostThatIsWrittenInTheMiddleOfASave) {
+  TestEditor editor(settings_);
+  ASSERT_EQ(editor.Open(), 0);
+  EXPECT_THAT(KeysLostDuringSaves(servers_[1].copy, editor), IsEmpty());
 }
 
 TEST_F(ServerThreads, ARefusedPasteFileIsNamedAndTheOtherEditsGetThrough) {

@@ -3,7 +3,6 @@
 #include <utility>
 
 #include "apps/zelsetup/model/configuration.h"
-#include "apps/zelsetup/model/merging.h"
 #include "apps/zelsetup/model/servers.h"
 #include "apps/zelsetup/model/texts.h"
 #include "engine/format/addenza/addenza_server.h"
@@ -129,8 +128,8 @@ KXStatus CCfgConfiguration::ChooseServer(SharedConnection& connection) {
 
 KXStatus CCfgConfiguration::BeginWithServedText() {
   RETURN_IF_ERROR(remote_.CopyServedText());
-  common_ = CopyOf(remote_.ServedText());
-  others_ = CopyOf(common_);
+  common_ = kernel::IniCopy(remote_.ServedText());
+  others_ = kernel::IniCopy(common_);
   for (SharedFile& file : files_) {
     if (file.address == server_address_) file.seen = remote_.ServedText();
   }

@@ -9,9 +9,11 @@
 #include "engine/transport/housekeeping/data_sets.h"
 #include "engine/transport/housekeeping/environment.h"
 #include "engine/transport/housekeeping/server_config.h"
+#include "engine/transport/housekeeping/transfer_form.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/ini/merging.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
@@ -158,6 +160,14 @@ std::string HiddenSections(const KXIni& current, KXIni& edited) {
   return hidden;
 }
 
+// Of a whole file, what a client gets to see.
+KXStatus TakeSections(const KXIni& file, KXIni& sections) {
+  ByteWriter message;
+  HKSWriteSettings(file, message);
+  ByteReader in(message.View());
+  return HKSReadSettings(in, sections);
+}
+
 // Whether both name the same data, and the same maps of them.
 bool HaveSameData(KXIni a, KXIni b) {
   for (const char* key : {kernel::kInstalledDataKey, "AddressBookData"}) {
@@ -191,12 +201,19 @@ std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& e
   return refused;
 }
 
-KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
+KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   RETURN_IF_ERROR(CheckSections(edited));
   const kernel::ChangeLock lock(HKSServerConfigName());
   RETURN_IF_ERROR(lock.Status());
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
+  const KXIni sent = edited;
+  if (seen.text) {
+    KXIni before;
+    RETURN_IF_ERROR(TakeSections(seen, before));
+    RETURN_IF_ERROR(TakeSections(current, edited));
+    RETURN_IF_ERROR(kernel::ApplyIniEdits(before, sent, edited));
+  }
   if (!from_this_process) {
     for (const RefusedSetting& setting : RefusedSettings(current, edited)) {
       return KXReportError(kInvalidConfiguration, setting.reason);
@@ -205,8 +222,10 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process) {
     // Layouts can be saved also while a disk with data is away.
     if (!HaveSameData(edited, current)) RETURN_IF_ERROR(HKSTryConfiguration(edited));
   }
-  return HKSWriteServerConfig(kernel::IniFromText(
-      OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited)));
+  RETURN_IF_ERROR(HKSWriteServerConfig(kernel::IniFromText(
+      OpeningLines(current) + kernel::IniToText(edited) + HiddenSections(current, edited))));
+  seen = sent;
+  return 0;
 }
 
 }  // namespace housekeeping

@@ -22,7 +22,9 @@ struct RefusedSetting {
 // What a client on another machine may not set, unless `current` has it already.
 std::vector<RefusedSetting> RefusedSettings(const KXIni& current, const KXIni& edited);
 
+// `seen` is what the client has read or written last, if anything, and then what it has written
+// now. Only the changes from there to `edited` are made, so what others have written since stays.
 // -4886 for a paste file that only a client of this process may set, and then nothing is changed.
-[[nodiscard]] KXStatus SaveEditedConfig(KXIni edited, bool from_this_process);
+[[nodiscard]] KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen);
 
 }  // namespace housekeeping

@@ -24,6 +24,7 @@ constexpr uint32_t kSettingsForm = 3;  // the parameter of replies that hold set
 // What is kept for each client.
 struct HKGConnectionContext {
   std::shared_ptr<const HKSDataEnvironment> environment;
+  KXIni seen_configuration;  // as the client has read or written it last
 };
 
 HKGConnectionContext& HKGGetContext(COMConnection& client) {
@@ -89,6 +90,7 @@ KXStatus HKGServeServerConfig(COMConnection& client, const COMMessage& request) 
   if (environment == nullptr) {
     return KXReportError(kNoConfiguration, "Missing server configuration file");
   }
+  HKGGetContext(client).seen_configuration = environment->configuration;
   ByteReader in(request.bytes);
   return SendContent(
       {.connection = &client, .code = kServerConfigReply, .parameter = kSettingsForm},
@@ -121,7 +123,8 @@ KXStatus HKGWriteServerConfig(COMConnection& client, const COMMessage& request) 
   KXIni edited;
   RETURN_IF_ERROR(HKSReadSettings(in, edited));
   if (client.AskedAt() < found_locked) return KXReportError(kFileInUse, "kxwserve.ini");
-  const KXStatus status = SaveEditedConfig(std::move(edited), client.InProcess());
+  const KXStatus status = SaveEditedConfig(std::move(edited), client.InProcess(),
+                                           HKGGetContext(client).seen_configuration);
   if (status == kFileInUse) found_locked = kernel::SteadyMilliseconds();
   return status;
 }

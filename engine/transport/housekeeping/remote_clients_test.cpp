@@ -35,6 +35,7 @@ class RemoteClientThreads : public testing::Test {
     program_ = {std::move(connect.connection), std::move(create.client)};
   }
   KXIni Configuration() const {
+    EXPECT_EQ(HKCDispatch(HKCRefresh{.client = program_.client.get()}), 0);
     HKCGetServerConfig request{.client = program_.client.get()};
     EXPECT_EQ(HKCDispatch(request), 0);
     return request.configuration;
@@ -64,6 +65,21 @@ TEST_F(RemoteClientThreads, WritesLayoutsButNoNamesOfLogsOrLibraries) {
                                   "InstalledData="));
   EXPECT_THAT(written, HasSubstr("Comment=edited"));
   EXPECT_THAT(written, Not(HasSubstr("planted")));
+}
+
+TEST_F(RemoteClientThreads, ChangeOnlyWhatTheyHaveEdited) {
+  KXIni edited = Configuration();
+  for (const char* comment : {"first", "second"}) {
+    const std::string others = std::string("\r\n[") + comment + "]\r\nKey=1\r\n";
+    installation_.folder.Write("kxwserve.ini", installation_.folder.Read("kxwserve.ini") + others);
+    ASSERT_EQ(KXIniSetStr(edited, "Letter", "Comment", comment), 0);
+    ASSERT_EQ(HKCDispatch(HKCWriteServerConfig{program_.client.get(), edited}), 0);
+  }
+  const std::string written = installation_.folder.Read("kxwserve.ini");
+  EXPECT_THAT(written, StartsWith("; Kept by hand.\r\n[KXDefault]"));
+  for (const char* kept : {"Comment=second", "[first]", "[second]"}) {
+    EXPECT_THAT(written, HasSubstr(kept));
+  }
 }
 
 TEST_F(RemoteClientThreads, CannotAimAPasteFileAtOtherFiles) {

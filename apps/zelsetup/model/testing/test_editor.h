@@ -4,16 +4,20 @@
 #include <signal.h>
 #include <sys/resource.h>
 
+#include <atomic>
 #include <map>
 #include <string>
+#include <thread>
 #include <vector>
 
 #include "apps/zelsetup/model/configuration.h"
 #include "apps/zelsetup/model/testing/test_installation.h"
 #include "gui/framework/base/error_log.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/program/start.h"
 #include "kernel/testing/test_kernel.h"
 #include "kernel/text/text.h"
+#include "kernel/thread.h"
 
 namespace zelsetup {
 
@@ -104,5 +108,35 @@ class TestEditor {
   const std::string file_;
   gui::ErrorPresenter presenter_before_;
 };
+
+// An installer writes key after key into the file while the editor saves again and again. Gives the
+// keys that are missing at the end.
+inline Lines KeysLostDuringSaves(const SampleCopy& copy, TestEditor& editor) {
+  const std::string name = copy.folder.Path("kxwserve.ini");
+  std::atomic<bool> is_over = false;
+  Lines written;
+  std::thread installer([&] {
+    const KXThreadAttachment attached;
+    while (!is_over) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(10));
+      const kernel::ChangeLock lock(name);
+      const KXIni file = kernel::IniFromText(copy.Text());
+      written.push_back("Key" + std::to_string(written.size()));
+      EXPECT_EQ(SectionKeys(file, "Installer").Set(written.back(), {"1"}), 0);
+      KXIni view = file;
+      EXPECT_EQ(KXIniSave(view, name.c_str()), 0);
+    }
+  });
+  for (int i = 0; i < 8; ++i) {
+    editor.Layout("GBR", "Orders").comment = std::to_string(i);
+    EXPECT_EQ(editor.model.Save(), 0);
+  }
+  is_over = true;
+  installer.join();
+
+  std::erase_if(
+      written, [&](const std::string& key) { return copy.Value("Installer", key.c_str()) == "1"; });
+  return written;
+}
 
 }  // namespace zelsetup
