@@ -170,14 +170,13 @@ void WriteOutFractions(std::string& text) {
 class DefaultItems {
  public:
   DefaultItems(const ClientSettings& settings, const TOKTokenBlock& block)
-      : tokens_(block.tokens), postcode_(block.postcode) {
+      : settings_(settings), tokens_(block.tokens), postcode_(block.postcode) {
     for (size_t index = 0; index < block.tokens.size(); ++index) {
       const TOKToken& token = block.tokens[index];
       if (names_ == index && token.user.IsOnly(datafiles::kName)) ++names_;
       if (token.consumed) continue;
       ++count_;
       last_ = index;
-      if (!house_ && SLCNamesHouse(settings, token.text)) house_ = index;
     }
     // "9999 XA 17": the postcode stands for the street.
     const size_t next = postcode_.token ? *postcode_.token + 1 : block.tokens.size();
@@ -195,13 +194,22 @@ class DefaultItems {
   // An address ends with its place, which may share its line with the postcode, and with the house
   // too if nobody could tell where the street ends.
   bool IsOnlyPlace(size_t index, size_t position) const {
-    if (count_ < 2 || position + 2 < count_ || house_ == index) return false;
+    if (count_ < 2 || position + 2 < count_) return false;
     if (number_behind_postcode_ && index == *postcode_.token + 1) return false;
     const bool postcode_follows =
         postcode_.split && postcode_.token == last_ && count_ > 2 && !HoldsRoute(index);
     const bool begins_line =
         postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
-    return position + 1 == count_ || postcode_follows || begins_line;
+    return (position + 1 == count_ || postcode_follows || begins_line) && !HoldsStreet(index);
+  }
+
+  // The first token with a house number has its street too.
+  bool HoldsStreet(size_t index) const {
+    const auto names_house = [&](const TOKToken& token) {
+      return !token.consumed && SLCNamesHouse(settings_, token.text);
+    };
+    const auto token = tokens_.begin() + static_cast<std::ptrdiff_t>(index);
+    return names_house(*token) && std::none_of(tokens_.begin(), token, names_house);
   }
 
   // The "RR 2 Anytown ON" of an address that was typed without commas.
@@ -210,11 +218,11 @@ class DefaultItems {
            std::ranges::any_of(tokens_[index].text, kernel::IsDigit);
   }
 
+  const ClientSettings& settings_;
   const std::vector<TOKToken>& tokens_;
   const TOKPostcodeInfo& postcode_;
   size_t count_ = 0, last_ = 0;
-  std::optional<size_t> house_;  // the first token with a house number and its street
-  size_t names_ = 0;             // tokens at the start that hold only names
+  size_t names_ = 0;  // tokens at the start that hold only names
   bool number_behind_postcode_ = false;
 };
 

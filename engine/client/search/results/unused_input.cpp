@@ -307,18 +307,22 @@ void ListWordsAmidPostcode(const TOKTokenBlock& block, SLCMatch& match) {
     }
     return rest;
   };
-  std::string typed, taken;  // by all tokens; by those that were searched for as a postcode
-  for (const TOKToken& token : block.tokens) {
-    typed.append(token.raw).append(" ");
-    if (IsPostcode(token)) taken.append(token.raw).append(" ");
-  }
-  // The fields of a form come in quotes.
-  std::erase(typed, '"');
-  std::erase(taken, '"');
   // The second half of a ZIP+4 is seldom typed.
   const std::string_view own = std::string_view(match.postcode).substr(0, match.postcode.find('-'));
+  if (own.empty()) return;
+  // By the tokens that were searched for as a postcode, or by all. The fields of a form come in
+  // quotes.
+  const auto text_typed = [&](bool as_postcode) {
+    std::string text;
+    for (const TOKToken& token : block.tokens) {
+      if (!as_postcode || IsPostcode(token)) text.append(token.raw).append(" ");
+    }
+    std::erase(text, '"');
+    return text;
+  };
+  const std::string taken = text_typed(true);
   const bool is_as_typed = match.unused.empty() && kernel::EqualNoCase(kernel::Trim(taken), own);
-  if (own.empty() || is_as_typed || !without(own, typed).empty()) return;
+  if (is_as_typed || !without(own, text_typed(false)).empty()) return;
 
   // The engine knows the others as they were joined to a postcode, "AB112 2CD", or a half of the
   // postcode as theirs, "AB1 Flat 3". A postcode without halves may be the number of a house too.

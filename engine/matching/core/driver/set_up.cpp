@@ -90,6 +90,21 @@ void JoinCedexTokens(SLGInstance& instance) {
   }
 }
 
+// Whether the 12 of "Flat 12 High Street" has to be the flat's, because the house has another
+// number. Nobody asks where no number stands behind a word.
+bool HasHouseBesideFlat(const SLGInstance& instance, std::span<const protocol::Token> tokens) {
+  const auto may_name_flat = [](const protocol::Token& sent) {
+    const auto begins_word = [](char c) { return c == '#' || kernel::IsAnyLetter(c); };
+    const auto word = std::ranges::find_if(sent.text, begins_word);
+    return std::any_of(word, sent.text.end(), kernel::IsDigit) && sent.MayHold(kHouseNumber);
+  };
+  const auto has_house = [&](const protocol::Token& sent) {
+    return std::ranges::any_of(sent.text, kernel::IsDigit) && sent.MayHold(kHouseNumber) &&
+           house_numbers::TypedNumbers(*instance.options.numbers, sent.text).House() != nullptr;
+  };
+  return std::ranges::any_of(tokens, may_name_flat) && std::ranges::any_of(tokens, has_house);
+}
+
 Tokens& ListOfClass(Request& request, protocol::TokenClass token_class) {
   if (token_class == protocol::TokenClass::kName) return request.name_tokens;
   return token_class == protocol::TokenClass::kKey ? request.key_tokens : request.tokens;
@@ -140,11 +155,7 @@ void SLGTakeSearchRequest(SLGInstance& instance, const protocol::SearchMessage& 
   request.name_tokens.Clear();
   request.key_tokens.Clear();
 
-  request.has_house_number = std::ranges::any_of(message.tokens, [&](const protocol::Token& sent) {
-    return sent.MayHold(matching::kHouseNumber) &&
-           std::ranges::any_of(sent.text, kernel::IsDigit) &&
-           house_numbers::TypedNumbers(*instance.options.numbers, sent.text).House() != nullptr;
-  });
+  request.has_house_number = matching::HasHouseBesideFlat(instance, message.tokens);
   for (const protocol::Token& sent : message.tokens) {
     SLGInitToken(instance, matching::ListOfClass(request, sent.Class()).Add(), sent);
   }

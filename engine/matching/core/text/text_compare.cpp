@@ -83,6 +83,15 @@ void SLGTextNextValuePart(std::string_view& rest, matching::ValuePart& part,
   }
 }
 
+bool matching::HaveSameLetters(std::string_view a, std::string_view b) {
+  for (size_t i = 0, j = 0;; ++i, ++j) {
+    while (i < a.size() && !IsAlnum(a[i])) ++i;
+    while (j < b.size() && !IsAlnum(b[j])) ++j;
+    if (i >= a.size() || j >= b.size()) return i >= a.size() && j >= b.size();
+    if (kernel::ToUpper(a[i]) != kernel::ToUpper(b[j])) return false;
+  }
+}
+
 matching::ValuePart matching::NameOfText(std::string_view text, uint16_t number) {
   ValuePart part;
   while (!text.empty()) {

@@ -36,6 +36,9 @@ namespace matching {
 // A name of an element's text by its number; empty when there are fewer.
 ValuePart NameOfText(std::string_view text, uint16_t number);
 
+// Whether the texts differ at most in case and punctuation.
+bool HaveSameLetters(std::string_view a, std::string_view b);
+
 // The text with its separators as people write them: "High^Street\Old^Road".
 std::string ReadableText(std::string_view text);
 

@@ -73,6 +73,7 @@ bool MatchesMappedInput(const SLGInstance& instance, MapView map, std::span<cons
   }
 
   UseStandardUnitWord(options, element, typed);
+  if (kernel::EqualNoCase(known, typed)) return true;  // most often
   ReduceForComparison(instance, element, known);
   ReduceForComparison(instance, element, typed);
   const bool is_zip =

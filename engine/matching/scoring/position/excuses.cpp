@@ -312,6 +312,11 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
         first_unit < token.units.units.size() && token.units.units[first_unit].is_range;
     Gap gap = {.token = entry.token, .right = static_cast<uint16_t>(i + 1), .inside = true};
     const size_t start = kernel::SkipBackWhile(text, entry.characters.first, IsAlnum);
+    // Most often the element was typed as the data write it.
+    const DDFElementCode whole = {entry.element.object, entry.element.level, entry.element.tag};
+    const auto name = SLGFindElement(record, whole, {.ranges = true});
+    const std::string_view typed = text.substr(std::min(start, text.size()), last + 1 - start);
+    if (name && !SLHHasDigit(typed) && HaveSameLetters(*name, typed)) continue;
     for (size_t from = start, to = 0; from <= last; from = to + 1) {
       to = SkipWhile(text, from, IsAlnum);
       // At either end something of the word has matched, but perhaps only the "le" of Zorble, and

@@ -18,7 +18,7 @@
 namespace matching {
 namespace {
 
-// The element's text and the input mapped to it, in upper case. They last until the next are made.
+// The element's text and the input mapped to it. They last until the next are made.
 struct TermTexts {
   TermTexts(const RuleTerm& term, const DDFElementCode& element, std::string_view between = "")
       : known(term.instance.scratch.data_text), typed(term.instance.scratch.input_text) {
@@ -26,7 +26,6 @@ struct TermTexts {
     // An American street has its direction first, most often an empty one.
     known.erase(0, kernel::SkipBlanks(known, 0));
     entry = CopyMappedText(term.tokens, term.map, element, typed, between);
-    Change([](std::string& text) { std::ranges::transform(text, text.begin(), kernel::ToUpper); });
   }
 
   bool AreComplete() const { return !known.empty() && !typed.empty(); }
@@ -34,6 +33,9 @@ struct TermTexts {
   void Change(Edit edit) {
     edit(known);
     edit(typed);
+  }
+  void ToUpper() {
+    Change([](std::string& text) { std::ranges::transform(text, text.begin(), kernel::ToUpper); });
   }
   void KeepAlphanumerics() {
     Change([](std::string& text) { std::erase_if(text, [](char c) { return !IsAlnum(c); }); });
@@ -161,6 +163,7 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms form
 
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
   TermTexts texts(term, term.element);
+  texts.ToUpper();
   if (expanded && !SLGScoreExpandAbbreviation(texts.known) &&
       !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
     return false;
@@ -197,15 +200,18 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   TermTexts texts(term, element, in_forms ? " " : "");
   if (texts.known.empty()) return true;
   if (texts.typed.empty()) return false;
+  // "No. 12" is number 12 where the settings say that the word adds nothing.
+  const bool has_idle_word = texts.entry->equivalent_form && element.object == datafiles::kPremise;
+  const bool as_written = term.instance.options.Country().names_are_compared_as_written;
+  const bool only_letters_count = !as_written && !in_forms && !has_idle_word;
+  if (only_letters_count && HaveSameLetters(texts.known, texts.typed)) return true;
+
+  texts.ToUpper();
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
-  if (term.instance.options.Country().names_are_compared_as_written)
-    return IsExactInAustralia(term, element, texts);
+  if (as_written) return IsExactInAustralia(term, element, texts);
   texts.KeepAlphanumerics();
-  // "No. 12" is number 12 where the settings say that the word adds nothing.
-  if (texts.entry->equivalent_form && element.object == datafiles::kPremise) {
-    texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
-  }
+  if (has_idle_word) texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
   return IsSameText(term, texts.known, texts.typed);
 }
 
@@ -270,6 +276,7 @@ bool SLGScriptTermExactText(const RuleTerm& term) {
 
 std::string_view TypedInFormsOfData(const RuleTerm& term) {
   TermTexts texts(term, term.element, " ");
+  texts.ToUpper();
   TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll);
   return texts.typed;
 }
@@ -296,6 +303,7 @@ bool SLGScriptTermPremiseRange(const RuleTerm& term) {
   if (term.element.object != datafiles::kPremise || !IsScoredElement(term.element)) return false;
   TermTexts texts(term, term.element);
   if (!texts.AreComplete()) return true;
+  texts.ToUpper();
   SLHSqueezeSpaces(texts.known);
   SLGStripSpaces(texts.typed);
   const PremiseEnds known = ReadPremiseEnds(term, texts.known);

@@ -205,15 +205,15 @@ class TokenIndexer {
 
   Occurrence& AddSilently(const SLGEquivLookupResult& found) {
     const Span characters = index_.units.back().characters;
-    return index_.occurrences.emplace_back(
-        Occurrence{.equivalence = found.equivalence,
-                   .second = found.second,
-                   .spelling = found.spelling,
-                   .rule = found.rule,
-                   .unit = static_cast<uint8_t>(index_.units.size() - 1),
-                   .characters = characters,
-                   .place = found.place,
-                   .may_be_house = !found.place.numeric || MayBeHouse(characters.last)});
+    return index_.occurrences.emplace_back(Occurrence{
+        .equivalence = found.equivalence,
+        .second = found.second,
+        .spelling = found.spelling,
+        .rule = found.rule,
+        .unit = static_cast<uint8_t>(index_.units.size() - 1),
+        .characters = characters,
+        .place = found.place,
+        .may_be_house = !found.place.numeric || !may_have_house_ || MayBeHouse(characters.last)});
   }
 
   Occurrence& Add(const SLGEquivLookupResult& found, std::string_view typed) {
