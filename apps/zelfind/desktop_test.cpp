@@ -45,6 +45,13 @@ class AtTheDesk : public testing::Test {
     return !person.window.IsUp() && seen && (seen->minimised || !person.window.isVisible());
   }
 
+  // In place of this computer's own data. For what comes before the session.
+  void SearchAt(const TestPort& server) const {
+    std::string settings = installation_.folder.Read("vurived.ini");
+    settings.insert(settings.find('\n') + 1, "ServerAddress=" + server.Address() + "\n");
+    installation_.folder.Write("vurived.ini", settings);
+  }
+
   void PopUp(Operator& person) const {
     display_->Press("alt+q");
     ASSERT_TRUE(Operator::Await([&] { return person.window.IsUp() && person.IsReadyForTyping(); }));
@@ -322,13 +329,26 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
   });
 }
 
+TEST_F(AtTheDesk, EscPutsTheWindowAwayAlsoWhileTheServerHangs) {
+  const TestPort port;
+  const RunningServer server(port.Place());
+  SearchAt(port);
+  Session(TestDisplay::kWithWindowManager, [&](Operator& person) {
+    PopUp(person);
+    server.Freeze();
+    display_->Type("any");
+    ASSERT_TRUE(Operator::Await([&] { return person.window.IsBusy(); }));
+    display_->Press("Escape");
+    display_->Press("Escape");
+    EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    server.Thaw();
+  });
+}
+
 TEST_F(AtTheDesk, WhatAHotKeyBringsEndsWithItsVisitAlsoWhereTheServerIsSlow) {
   const TestPort port;
   const RunningServer server(port.Place());
-  std::string settings = installation_.folder.Read("vurived.ini");
-  settings.insert(settings.find('\n') + 1, "ServerAddress=" + port.Address() + "\n");
-  installation_.folder.Write("vurived.ini", settings);
-
+  SearchAt(port);
   Session(TestDisplay::kWithWindowManager, [&](Operator& person) {
     const TestForm form(5, "sample bakery, anytown");
     const auto is_up = [&] { return person.window.IsUp() && person.window.isActiveWindow(); };

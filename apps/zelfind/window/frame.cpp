@@ -188,7 +188,7 @@ void CZimDlg::OnCommand(int id) {
     case command::kTrayOpen:
       return popup_.IsUp() ? popup_.BringUp() : Restore(gui::PopupReason::kOrdinary);
     case command::kEscape:
-      return busy_ ? CancelSearch() : Minimise();
+      return busy_ && !is_stopping_ ? CancelSearch() : Minimise();
 
     case command::kNewSearch:
       return NewSearch();

@@ -344,6 +344,7 @@ void CZimDlg::CancelSearch() {
   visit_.enter_is_pending = visit_.takes_only_result = false;
   type_ahead_.Drop();
   if (!busy_ || !Request(gui::Text(text::kFailedToHalt), [this] { bridge_.CancelAll(); })) return;
+  is_stopping_ = true;
   // That has also dropped what the visit's hot key had asked for and the engine had not begun.
   if (!awaits_choices_ || !ChooseData()) return;
   ChooseLayout(before_request_.layout);
@@ -381,6 +382,7 @@ void CZimDlg::ShowOneLineAddress(const std::string& text) {
 
 void CZimDlg::BeginBusy(Indicator indicator) {
   busy_ = true;
+  is_stopping_ = false;
   if (shows_address_) type_ahead_.Hold();
   typing_timer_.stop();
   if (indicator == Indicator::kSoon) busy_timer_.start(kIndicatorSoon);

@@ -184,6 +184,7 @@ class CZimDlg : public QMainWindow {
   std::atomic<bool> dispatch_due_ = false;
   bool busy_ = false;
   bool searches_text_ = false;  // is what the engine is busy with
+  bool is_stopping_ = false;    // it was told to stop, which a server that hangs may not let it
 
   // The search on show:
   std::string first_text_;     // with which it began
