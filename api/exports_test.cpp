@@ -1,5 +1,7 @@
 // What the exported functions do with bad arguments, small buffers and calls out of order; the
 // library's start and end; its options and texts.
+#include <unistd.h>
+
 #include <climits>
 #include <span>
 #include <utility>
@@ -322,23 +324,33 @@ TEST(Library, AProgramBringsItsOwnSettingsAndAnotherFileTheLayouts) {
   KXKernelStop(0);
 }
 
-TEST(Library, TracesItsCallsAndLogsItsPools) {
-  const TestConfiguration configuration(
-      "AppTraceLevel=3\nComponentLog=KXUPIDATA,2\n+KXUPICONNECTION,2\n+KXUPIMEMORY,3\n");
-  configuration.folder.Write("kxapi.ini",
-                             "[KXDefault]\nApiFile=" + configuration.folder.Path("api"));
-  setenv("PATH", configuration.folder.Path().c_str(), 1);
-  TestCaller(configuration).Find(kHighStreetSearch);
-  KX_Shutdown();
-  EXPECT_THAT(configuration.folder.Read("api.log"),
-              HasSubstr("! Function: KX_Search\n!     Handle (viHandle) -> 1\n"
-                        "!     Search string (vsSearch) -> '12 high street, anytown'\n"
-                        "!     return 0\n"));
-  for (const char* line : {"Refresh server data : Never visited", "Connected to server: KXLOCAL:",
-                           "DATA:GBR   (H) VER:20260315 (H) ENG:SL (H)",
-                           "MemBlocks:", "---- CDataResourceStore Dump ----", "Close connection"}) {
-    EXPECT_THAT(configuration.Log(), HasSubstr(line));
+[[noreturn]] void CheckTraceAndLogOfASearch() {
+  {
+    const TestConfiguration configuration(
+        "AppTraceLevel=3\nComponentLog=KXUPIDATA,2\n+KXUPICONNECTION,2\n+KXUPIMEMORY,3\n");
+    configuration.folder.Write("kxapi.ini",
+                               "[KXDefault]\nApiFile=" + configuration.folder.Path("api"));
+    setenv("PATH", configuration.folder.Path().c_str(), 1);
+    TestCaller(configuration).Find(kHighStreetSearch);
+    KX_Shutdown();
+    EXPECT_THAT(configuration.folder.Read("api.log"),
+                HasSubstr("! Function: KX_Search\n!     Handle (viHandle) -> 1\n"
+                          "!     Search string (vsSearch) -> '12 high street, anytown'\n"
+                          "!     return 0\n"));
+    for (const char* line :
+         {"Refresh server data : Never visited",
+          "Connected to server: KXLOCAL:", "DATA:GBR   (H) VER:20260315 (H) ENG:SL (H)",
+          "MemBlocks:", "---- CDataResourceStore Dump ----", "Close connection"}) {
+      EXPECT_THAT(configuration.Log(), HasSubstr(line));
+    }
   }
+  _exit(testing::Test::HasFailure() ? 1 : 0);
+}
+
+// In a process of its own: the first call of a process settles whether it is traced.
+TEST(Library, TracesItsCallsAndLogsItsPools) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  EXPECT_EXIT(CheckTraceAndLogOfASearch(), testing::ExitedWithCode(0), "");
 }
 
 }  // namespace

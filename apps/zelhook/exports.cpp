@@ -24,7 +24,7 @@ struct Library {
 
   std::mutex popup_lock;
   hook::PopupTable table{memory};
-  std::unique_ptr<desktop::Desktop> popup_desktop = desktop::Open();
+  std::unique_ptr<desktop::Desktop> popup_desktop;
   std::optional<hook::HotKeyListener> listener;
 
   std::mutex replay_lock;
@@ -71,13 +71,16 @@ auto WithPopups(Work work) {
   return WithLibrary(&Library::popup_lock, work);
 }
 
+// A display that was not there yet, or has been started anew, is found by the next call.
+desktop::Desktop& Reachable(std::unique_ptr<desktop::Desktop>& held) {
+  if (!held || !held->HasDisplay()) held = desktop::Open();
+  return *held;
+}
+
 template <typename Work>
 auto WithReplay(Work work) {
   return WithLibrary(&Library::replay_lock, [&](Library& library) {
-    if (!library.replay) {
-      library.replay_desktop = desktop::Open();
-      library.replay.emplace(library.memory, *library.replay_desktop);
-    }
+    if (!library.replay) library.replay.emplace(library.memory, Reachable(library.replay_desktop));
     return work(*library.replay);
   });
 }
@@ -142,7 +145,7 @@ void KXPopupReset() {
 uintptr_t KXPopupActivateExt(const char* name, uint16_t mode, const char* layout,
                              const char* search) {
   return WithPopups([&](Library& library) {
-    return library.table.Activate(*library.popup_desktop, name, mode, layout, search);
+    return library.table.Activate(Reachable(library.popup_desktop), name, mode, layout, search);
   });
 }
 
@@ -153,7 +156,7 @@ uintptr_t KXPopupActivate(const char* name, uint16_t mode) {
 intptr_t ScanPopupKeys(int code, uintptr_t virtual_key, intptr_t flags) {
   if (code < 0 || code == kOnlyLookedAt || (flags & kFlagReleased) != 0) return 0;
   return WithPopups([&](Library& library) {
-    desktop::Desktop& desktop = *library.popup_desktop;
+    desktop::Desktop& desktop = Reachable(library.popup_desktop);
     const ReplayKeyCode key = (virtual_key & desktop::kVirtualKeyBits) |
                               ((flags & kFlagAltHeld) != 0 ? desktop::kAlt : 0) |
                               (desktop.HeldModifiers() & ~desktop::kAlt);
@@ -163,8 +166,10 @@ intptr_t ScanPopupKeys(int code, uintptr_t virtual_key, intptr_t flags) {
 }
 
 int KXReplayBegin(uint16_t delay, uint32_t special_key, uint16_t special_delay) {
-  return WithReplay(
-      [&](hook::Replay& replay) { return replay.Begin(delay, special_key, special_delay); });
+  return WithLibrary(&Library::replay_lock, [&](Library& library) {
+    library.replay.emplace(library.memory, Reachable(library.replay_desktop));
+    return library.replay->Begin(delay, special_key, special_delay);
+  });
 }
 
 int KXReplayKey(uint32_t key) {

@@ -9,7 +9,11 @@ namespace {
 
 class X11Desktop : public Desktop {
  public:
-  bool HasDisplay() override { return x_.IsOpen(); }
+  // One that has gone is only noticed when it is asked something.
+  bool HasDisplay() override {
+    x_.Sync();
+    return x_.IsOpen();
+  }
   bool HasWindowManager() override { return x11::HasWindowManager(x_); }
   bool IsWayland() override {
     const char* name = std::getenv("WAYLAND_DISPLAY");
