@@ -273,6 +273,33 @@ TEST(TypedownList, FindsABuildingAndNotTheFirmInIt) {
               testing::ElementsAre(testing::StartsWith("Market House, 42 High Street")));
 }
 
+// A postcode or district of a town is a step further, and a postcode with a number an address.
+TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
+  const TestKernel kernel;
+  const struct {
+    const char *map, *place, *text;
+    Lines list;
+  } cases[] = {
+      {"GBR", "anytown", "ab1 3ef", {"Station Road >", "Station Hotel"}},
+      {"GBR", "ab1 3ef", "7", {"7 Station Road|AB1 3EF"}},
+      {"GBR", "samplebury", "ab2 4ja high street 12", {"12 High Street|AB2 4JA"}},
+      {"NLD", "voorbeeldstad", "18 9999xb", {"Hoofdstraat 18, 9999 XB >"}},
+      // The client does not know what lies there without a street.
+      {"GBR",
+       "samplebury",
+       "sample green",
+       {"<Addresses with no street> >", "Ford Road >", "Green Lane >"}},
+  };
+  for (const auto& one : cases) {
+    TestSearch search(
+        {.map = one.map, .engine = kTypedownEngine, .catalogue = &catalogue::Everything()});
+    search.Search("");
+    search.Refine(one.place);
+    search.Ask(UFStepIn{search.instance, 0});
+    EXPECT_EQ(search.Refine(one.text), one.list) << one.text;
+  }
+}
+
 // A letter that ends the text begins the street or a place, or it is the house's.
 TEST(TypedownList, TakesALetterForTheHouseWhereItBeginsNoName) {
   const TestKernel kernel;

@@ -80,14 +80,23 @@ class NumberRetry {
       number.append(" ").append(next);
       street = behind_fraction;
     }
-    if (street.empty()) {
-      AskForMore();
-      return 0;
-    }
+    if (street.empty()) return TryNumberAlone(number);
     RETURN_IF_ERROR(FindNumber(number, street));
     const bool has_letter = kernel::SkipWhile(street, 0, kernel::IsAnyLetter) == 1;
     const bool may_have_addition = step_.request.total == 0 && (has_letter || !knows_street_);
     return may_have_addition ? TryAddition(number, street) : 0;
+  }
+
+  // A postcode and a number are an address already; in a town the number waits for its street.
+  KXStatus TryNumberAlone(const std::string& number) {
+    const LL2Search& data = *task_.instance.data;
+    const bool is_postcode =
+        std::ranges::all_of(step_.request.result->objects, [&](const TIXDataObject& object) {
+          return data.Tree().Object(object.position) == datafiles::kPostcode;
+        });
+    if (is_postcode) RETURN_IF_ERROR(FindNumber(number, {}));
+    if (step_.matches.empty()) AskForMore();
+    return 0;
   }
 
   // "9 bis, Rue Haute" and "24 C Rue Haute".

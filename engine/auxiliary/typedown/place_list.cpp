@@ -272,34 +272,71 @@ KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
 
 namespace {
 
+bool IsAtOrBelow(const LL2Data& data, const TIXStageResult& place) {
+  return std::ranges::any_of(data.objects, [&](const LL2Object& object) {
+    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+      return std::ranges::count(place.objects, level.dwPos, &TIXDataObject::position) > 0;
+    });
+  });
+}
+
+}  // namespace
+
+KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place, std::string_view text,
+                          uint32_t limit, std::vector<TIXStageResult>* found) {
+  std::vector<TIXStageResult>& results = *task.instance.places;
+  std::vector<TIXStageResult> listed = std::exchange(results, {});  // the steps count in them
+  TIXSearchRequest search{task.instance.index.get(), text, limit};
+  const KXStatus status = TIXDispatch(search);
+  *found = std::exchange(results, std::move(listed));
+  RETURN_IF_ERROR(status);
+
+  LL2Data data;
+  for (TIXStageResult& result : *found) {
+    std::vector<TIXDataObject> within;
+    for (TIXDataObject& object : result.objects) {
+      RETURN_IF_ERROR(ReadNode(task.instance, object.position, data));
+      const bool is_itself =
+          std::ranges::count(place.objects, object.position, &TIXDataObject::position) > 0;
+      if (!is_itself && IsAtOrBelow(data, place)) within.push_back(std::move(object));
+    }
+    result.objects = std::move(within);
+  }
+  std::erase_if(*found, [](const TIXStageResult& result) { return result.objects.empty(); });
+  return 0;
+}
+
+KXStatus KeepEntriesBelow(TIGInstance& instance, const TIXStageResult& place, TIGReply& reply) {
+  LL2Data data;
+  const size_t before = reply.entries.size();
+  for (PickEntry& entry : reply.entries) {
+    std::vector<EntryObject> below;
+    for (EntryObject& object : entry.objects) {
+      RETURN_IF_ERROR(ReadNode(instance, object.position, data));
+      if (IsAtOrBelow(data, place)) below.push_back(std::move(object));
+    }
+    entry.objects = std::move(below);
+  }
+  std::erase_if(reply.entries, [](const PickEntry& entry) { return entry.objects.empty(); });
+  reply.total -= static_cast<uint32_t>(before - reply.entries.size());
+  return 0;
+}
+
+namespace {
+
 // Whether the text is a postcode within the place. Many countries have it below the streets, so
 // that the record of the place lacks it.
 KXStatus IsPostcodeIn(Task& task, const TIXStageResult& place, std::string_view text,
                       bool is_finished, bool* lies_there) {
   if (task.instance.IsUsa()) (void)SplitPlusFour(text);
-  std::vector<TIXStageResult>& results = *task.instance.places;
-  std::vector<TIXStageResult> listed = std::exchange(results, {});  // the steps count in them
-  TIXSearchRequest search{task.instance.index.get(), text, 0};
-  if (!is_finished) search.limit = task.request.limit;
-  auto is_above = [&](const LL2Level& level) {
-    return std::ranges::count(place.objects, level.dwPos, &TIXDataObject::position) > 0;
-  };
-  auto find = [&]() -> KXStatus {
-    RETURN_IF_ERROR(TIXDispatch(search));
-    LL2Data data;
-    for (const TIXStageResult& found : *search.results) {
-      for (const TIXDataObject& object : found.objects) {
-        RETURN_IF_ERROR(ReadNode(task.instance, object.position, data));
-        const LL2Object* above = data.FindObject(datafiles::kPlace);
-        *lies_there |= data.objects.front().type == datafiles::kPostcode && above != nullptr &&
-                       std::ranges::any_of(above->levels, is_above);
-      }
-    }
-    return 0;
-  };
-  const KXStatus status = find();
-  results = std::move(listed);
-  return status;
+  std::vector<TIXStageResult> found;
+  const uint32_t limit = is_finished ? 0 : task.request.limit;
+  RETURN_IF_ERROR(FindPlacesWithin(task, place, text, limit, &found));
+  const datafiles::JoinedTree& tree = task.instance.data->Tree();
+  *lies_there |= std::ranges::any_of(found, [&](const TIXStageResult& result) {
+    return tree.Object(result.objects.front().position) == datafiles::kPostcode;
+  });
+  return 0;
 }
 
 KXStatus SaysWhere(Task& task, const TIXStageResult& place, std::string_view text, bool is_finished,

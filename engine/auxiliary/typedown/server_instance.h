@@ -91,6 +91,14 @@ struct Task {
 // The text without a last word that says nothing yet: of "12 High Street, Anytown ab" a postcode is
 // still to come, and of "12 High Street fla" a flat.
 std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text);
+// The places and postcodes within a place that begin with a text; with the limit 0 only those of
+// that very name.
+[[nodiscard]] KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place,
+                                        std::string_view text, uint32_t limit,
+                                        std::vector<TIXStageResult>* found);
+// Leaves out what does not lie below the place.
+[[nodiscard]] KXStatus KeepEntriesBelow(TIGInstance& instance, const TIXStageResult& place,
+                                        TIGReply& reply);
 // Leaves out the entries that lie elsewhere, unless all do.
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply);
 

@@ -13,6 +13,7 @@
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace typedown {
 namespace {
@@ -237,13 +238,22 @@ bool HasFound(const TIGReply& reply) {
   return reply.total != 0 && reply.total != kTotalOfUnfinishedText;
 }
 
-// Takes off the end of the text what says where the place lies.
-KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
+// The place that was stepped into, or null.
+KXStatus PlaceOf(const Task& task, const TIXStageResult** place) {
   int32_t index = 0;
   RETURN_IF_ERROR(FindPlace(task, &index));
   const std::vector<TIXStageResult>* places = task.instance.places;
-  if (places == nullptr || index < 0 || index >= std::ssize(*places)) return 0;
-  const TIXStageResult place = (*places)[static_cast<size_t>(index)];
+  const bool is_listed = places != nullptr && index >= 0 && index < std::ssize(*places);
+  *place = is_listed ? &(*places)[static_cast<size_t>(index)] : nullptr;
+  return 0;
+}
+
+// Takes off the end of the text what says where the place lies.
+KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
+  const TIXStageResult* listed = nullptr;
+  RETURN_IF_ERROR(PlaceOf(task, &listed));
+  if (listed == nullptr) return 0;
+  const TIXStageResult place = *listed;
   return CutPlaces(task, place, may_be_begun, text);
 }
 
@@ -327,9 +337,60 @@ KXStatus FindName(Task& task, std::string_view name, bool* found) {
   return 0;
 }
 
+KXStatus FindTyped(Task& task);
+
+// A postcode or district that is typed in the list of its town is another step: "9999 XB 18" is 18
+// in that postcode.
+KXStatus StepFurther(Task& task, std::string_view name, std::string_view rest, bool* found) {
+  const TIXStageResult* place = nullptr;
+  RETURN_IF_ERROR(PlaceOf(task, &place));
+  if (place == nullptr || !kernel::HasAlnum(name)) return 0;
+  std::vector<TIXStageResult> named;
+  RETURN_IF_ERROR(FindPlacesWithin(task, TIXStageResult(*place), name, 0, &named));
+  if (named.empty()) return 0;
+
+  named.resize(1);
+  const TIXStageResult inner = named.front();
+  TIGSearchRequest request = task.request;
+  request.text = rest;
+  request.index = 0;
+  request.parents.clear();
+  for (const TIXDataObject& object : inner.objects) request.parents.push_back({object.position});
+  TIGReply reply;
+  Task other{task.instance, request, task.progress, reply};
+  std::vector<TIXStageResult>& places = *task.instance.places;
+  std::swap(places, named);
+  const KXStatus status = FindTyped(other);
+  std::swap(places, named);
+  RETURN_IF_ERROR(status);
+  RETURN_IF_ERROR(KeepEntriesBelow(task.instance, inner, reply));
+  if (!kernel::HasAlnum(rest)) reply.needs_more_text = false;  // all of the place is listed
+  *found = HasFound(reply);
+  if (*found) task.reply = std::move(reply);
+  return 0;
+}
+
+// The place may stand before or behind what is looked for in it.
+KXStatus StepFurtherByPart(Task& task, bool* found) {
+  constexpr size_t kMostWords = 4;
+  const std::string_view text = kernel::Trim(task.request.text);
+  auto is_between = [](char c) { return !kernel::IsAlnum(c); };
+  size_t end = 0, start = text.size();
+  for (size_t words = 0; words < kMostWords && !*found; ++words) {
+    end = kernel::WordEnd(text, kernel::SkipWhile(text, end, is_between));
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, is_between));
+    if (start == 0 || end == text.size()) return 0;
+    RETURN_IF_ERROR(StepFurther(task, text.substr(0, end), text.substr(end), found));
+    if (!*found)
+      RETURN_IF_ERROR(StepFurther(task, text.substr(start), text.substr(0, start), found));
+  }
+  return 0;
+}
+
 KXStatus FindTyped(Task& task) {
   RETURN_IF_ERROR(SearchWithin(task));
   bool found = HasFound(task.reply);
+  if (!found) RETURN_IF_ERROR(StepFurther(task, task.request.text, {}, &found));
   std::string_view tried;
   for (const bool may_be_begun : {false, true}) {
     if (found) return 0;
@@ -338,7 +399,7 @@ KXStatus FindTyped(Task& task) {
     if (name != tried) RETURN_IF_ERROR(FindName(task, name, &found));
     tried = name;
   }
-  return 0;
+  return found ? 0 : StepFurtherByPart(task, &found);
 }
 
 // Number 3, for the "hauptstr 3 b" that may have become a place.

@@ -211,6 +211,11 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   return status;
 }
 
+bool HidesAddresses(const UFPicklist& list) {
+  return std::ranges::any_of(list.entries,
+                             [](const auto& held) { return held->Is(entry::kNoStreet); });
+}
+
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
@@ -261,7 +266,11 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     if (text.starts_with('#')) other = text.substr(1);
     if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
-  if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);
+  // Nor does the client know the houses without a street, which may lie in the district typed.
+  const bool may_lack_some = RefinesTypedownsList(instance) && HidesAddresses(*instance.crude);
+  if ((found_nothing && RefinesTypedownsList(instance)) || may_lack_some) {
+    status = AskTypedown(instance, text);
+  }
   TraceDump(instance, "ufout_UFRefine");
   return status;
 }
