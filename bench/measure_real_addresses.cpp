@@ -299,7 +299,7 @@ class Measurement {
 int main(int argc, char** argv) {
   std::map<std::string, std::string> options = {
       {"--sets", ""}, {"--engines", ""}, {"--kinds", ""}, {"--failures", ""}, {"--keep", ""}};
-  bool is_understood = argc % 2 == 0;
+  bool is_understood = argc % 2 == 0 && argv[1][0] != '-';
   for (int i = 2; is_understood && i < argc; i += 2) {
     is_understood = options.contains(argv[i]);
     options[argv[i]] = argv[i + 1];

@@ -230,7 +230,9 @@ std::string Provinces::TakeFrom(std::string& text, bool may_be_all) const {
   size_t end = text.size();  // of what stands before it: of "Kinsale Co. Cork" not "Kinsale Co."
   for (size_t start = text.size(); start > 0;) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
-    const std::vector<std::string>* found = Find(std::string_view(text).substr(start));
+    const std::string_view last = std::string_view(text).substr(start);
+    const bool is_short = last.ends_with('.');  // "Ont."
+    const std::vector<std::string>* found = is_short ? FindAlsoShort(last) : Find(last);
     if (found == nullptr || (start == 0 && !may_be_all)) continue;
     code = found->front();
     end = start;

@@ -110,10 +110,8 @@ class ListConverter {
     ReadRows();
     for (Row& row : rows_) Unify(row);
     ShareCounties();
-    if (country_.postcodes_of != Postcodes::kAddresses) {
-      ShareCodes();
-      TakeNeighboursCodes();
-    }
+    ShareCodes();
+    if (country_.postcodes_of != Postcodes::kAddresses) TakeNeighboursCodes();
     std::string text = Head();
     for (Row& row : rows_) AddLine(row, text);
     Write(text);
@@ -262,13 +260,17 @@ void ListConverter::ShareCounties() {
   }
 }
 
-// The flats of a house that lack the postcode have that of the others.
+// The flats of a house that lack the postcode have that of the others, unless each has its own.
 void ListConverter::ShareCodes() {
   std::unordered_map<std::string, std::string> codes;  // by house; empty when there are several
-  const auto house_of = [](const ListedAddress& address) {
-    return kernel::Join({address.county, address.town, address.locality, address.street,
-                         address.house, address.number},
-                        "|");
+  const auto house_of = [&](const ListedAddress& address) {
+    std::string house = kernel::Join({address.county, address.town, address.locality,
+                                      address.street, address.house, address.number},
+                                     "|");
+    if (country_.postcodes_of == Postcodes::kAddresses) {
+      house += kernel::Join({"", address.part, address.unit, address.firm}, "|");
+    }
+    return house;
   };
   for (const Row& row : rows_) {
     const std::string& code = row.address.postcode;

@@ -169,6 +169,8 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L31:Sampleville; S11:^St. Clair Way^ ^S; C11:K9Z 4A1; P11:19\n");
   EXPECT_THAT(folder_.Read("own.set"),
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
+  EXPECT_EQ(Addresses("Full address\n\"5 Main St, North Sampleville, Ont. K9Z 4A1\"\n", "CAN"),
+            "L31:North Sampleville; S11:^Main^St; C11:K9Z 4A1; P11:5\n");
   EXPECT_EQ(Addresses("Address,Suburb,State,Postcode\n"
                       "6/8 High St E,Wattle Flat,Victoria,3999\n"
                       "10 High Street East,WATTLE FLAT,VIC,\n"
@@ -189,6 +191,7 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Whangarei; L31:Tikipunga; S21:Rata^Street; C11:0112; P11:16; P32:Unit^5\n");
   EXPECT_EQ(Addresses("Address 1,Address 2,Town,County,Eircode\n"
                       "Apt. 7,\"Mill House, 12 Main St\",Kinsale,Co.Cork,p17wfc5\n"
+                      "Apartment 7,\"Mill House, 12 Main Street\",Kinsale,Cork,\n"
                       "Apt. 8,\"Mill House, 12 Main St\",KINSALE,COUNTY CORK,\n"
                       "\"Hillview, Knockbrack\",,Kinsale Co. Cork,,\n",
                       "IRL"),

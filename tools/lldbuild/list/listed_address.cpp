@@ -126,9 +126,9 @@ ListColumns::Use UseOfWord(std::string_view letters) {
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
 // house is a line, and a postcode with its town is read like a town that begins with one.
 ListColumns::Use UseOf(std::string_view name) {
-  constexpr std::string_view kSayNothing[] = {"and", "or",   "of",   "with", "und",
-                                              "u",   "oder", "mit",  "en",   "et",
-                                              "met", "inkl", "incl", "name", "code"};
+  constexpr std::string_view kSayNothing[] = {"and",  "or",   "of",   "with", "und", "u",
+                                              "oder", "mit",  "en",   "et",   "met", "inkl",
+                                              "incl", "name", "code", "full"};
   constexpr struct {
     ListColumns::Use one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine},
@@ -255,7 +255,10 @@ std::string TakePostcode(std::string& text, const ListCountry& country) {
   size_t end = 0;
   for (int words = 0; words < 2; ++words) {
     end = kernel::WordEnd(text, kernel::SkipBlanks(text, end));
-    const std::string code = country.PostcodeOf(std::string_view(text).substr(0, end));
+    // A sheet that joins "01067" and "Dresden" writes "1067 Dresden".
+    const std::string_view first = std::string_view(text).substr(0, end);
+    const std::string code =
+        country.number_follows_street ? country.PostcodeInColumn(first) : country.PostcodeOf(first);
     if (code.empty()) continue;
     text.erase(0, end);
     kernel::TrimInPlace(text);

@@ -43,6 +43,14 @@ bool IsFrenchType(std::string_view word) {
   return std::ranges::count(kTypes, small) > 0;
 }
 
+// Words that are short for others, but are no types in front: "St. Clair Trail", "North Bay".
+bool BeginsName(std::string_view word) {
+  constexpr std::string_view kWords[] = {"st",    "saint", "great", "upper",
+                                         "lower", "mount", "mt",    "park"};
+  const std::string small = kernel::Lower(WithoutPoint(word));
+  return std::ranges::count(kWords, small) > 0 || !DirectionOf(word).empty();
+}
+
 // "5e" and "1re".
 bool IsFrenchOrdinal(std::string_view word) {
   const std::string ending(word.substr(kernel::SkipWhile(word, 0, kernel::IsDigit)));
@@ -177,8 +185,7 @@ std::vector<std::string> StreetNames::Parts(const std::string& street) const {
 std::vector<std::string> StreetNames::CanadianParts(std::string_view street) const {
   std::string_view name = street, behind_first = street;
   const std::string_view first = kernel::TakeWord(behind_first);
-  const bool is_saint = kernel::EqualNoCase(WithoutPoint(first), "St");  // "St. Clair Trail"
-  const Type* front = behind_first.empty() || is_saint ? nullptr : TypeOf(first);
+  const Type* front = behind_first.empty() || BeginsName(first) ? nullptr : TypeOf(first);
   const std::string front_in_full = Capital(front != nullptr ? front->full : std::string(first));
 
   const std::string_view direction = DirectionOf(LastWord(name));
