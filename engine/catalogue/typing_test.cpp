@@ -300,8 +300,9 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
   }
 }
 
-// A letter that ends the text begins the street or a place, or it is the house's.
-TEST(TypedownList, TakesALetterForTheHouseWhereItBeginsNoName) {
+// A letter that ends the text begins the street or a place, or it is the house's; and a box has a
+// type as well as a number.
+TEST(TypedownList, OffersNoNeighbour) {
   const TestKernel kernel;
   constexpr struct {
     const char *map, *place, *text, *first;  // "" for no address
@@ -312,6 +313,10 @@ TEST(TypedownList, TakesALetterForTheHouseWhereItBeginsNoName) {
       {"GBR", "anytown", "market house, 42 b", ""},
       {"DEU", "musterstadt", "hauptstr 3 b", ""},
       {"DEU", "musterstadt", "hauptstr 3 m", "Hauptstra\xDF\x65 3"},
+      {"AUS", "sampleton", "gpo box 12", ""},
+      {"AUS", "sampleton", "private bag 12", "Sampleton Shire Council, Private Bag 12"},
+      {"CAN", "sampleville", "rr 1 box 7", ""},
+      {"FRX", "villexemple", "po box 77", "BP 77"},
   };
   for (const auto& test : kCases) {
     TestSearch search(

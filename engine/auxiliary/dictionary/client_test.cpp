@@ -42,9 +42,7 @@ const std::vector<Case> kBritishCases = {
     {"12 high street anytown ab9 9zz", "12 High Street Anytown 80 [ab9 9zz]"},
     {"99 high street, anytown, ab9 9zz", "High Street Anytown 55 [99] [ab9 9zz]"},
     {"7 tsation raod, anytown, ab1 3ef", "7 Station Road Anytown 77 [tsation raod]"},
-    {"station hotel, station hotel",
-     "14 Station Hotel Station Road Anytown 97|Station Hotel 14 Station Hotel Station Road Anytown "
-     "100"},
+    {"station hotel", "Station Hotel 14 Station Hotel Station Road Anytown 100"},
     {"hilltop@P", "Hilltop Hill Lane Anytown 100"},
     {"vicarage@S", ""},
     {"", ""},
@@ -133,6 +131,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                   "104 Main St Anytown 1003 55 [n] [apt 2]|"
                   "104 N Main St Anytown 1103 75 [apt 2]|"
                   "104 S Main St Anytown 1203 55 [apt 2]"},
+                 {"rr 3, box 7, anytown", "Anytown 3207 75 [rr 3]"},
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
 
@@ -152,6 +151,7 @@ TEST_F(SingleLine, NeedsNoCommas) {
   Expect("FRX", {{"14 rue de l'eglise 96100 villexemple", "14 Rue de l'Église Villexemple 100"}});
   Expect("AUS", {{"14 high st sampleton nsw 2998", "14 High Street Sampleton 100"},
                  {"high street 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"},
+                 {"high street 2/1402, sampleton vic", "High Street Sampleton 60 [2] [1402]"},
                  {"high street 14 2998", "14 High Street Sampleton 100"}});
   engine_.shown = "P21 P11 S11 L31";
   Expect("USA", {{"104 north main st anytown ny 12395", "104 N Main St Anytown 100"},

@@ -338,8 +338,10 @@ KXStatus SearchForUnitsBelow(const Task& line, bool* has_found_all) {
 KXStatus SearchForUnknownBelow(const Task& line) {
   TermSearch as_typed(line);
   RETURN_IF_ERROR(as_typed.Run(line.request.differences));
+  std::vector<uint16_t> unknown = as_typed.UnknownTerms();
+  std::erase_if(unknown, [&](uint16_t term) { return line.IsRoute(line.terms[term]); });
   bool has_found_all = false;
-  return SearchBelow(line, as_typed.UnknownTerms(), &has_found_all);
+  return SearchBelow(line, std::move(unknown), &has_found_all);
 }
 
 }  // namespace

@@ -152,6 +152,12 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
   text.Change(WithoutHouseWords(text.Numbers()));
   text.Change(WithUnitApart(text.Numbers()));
+  const bool is_australian =
+      IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
+  if (is_australian) text.Change(WithUnitBeforeStreet(text.Numbers()));
+  if (IsOneOf(rules.kind, DataSetKind::kUsa, DataSetKind::kCan)) {
+    text.Change(WithRuralBoxApart(text.Numbers().Text()));
+  }
   std::string term;
   ForEachPart(text.Numbers().Text(), [&](std::string_view part) {
     term.append(term.empty() ? "" : ",").append(BKCApplyTermRules(rules, part));
@@ -163,13 +169,8 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   term = text.Take();
   // A rule parts a term with this character, since it cannot hold a comma.
   std::ranges::replace(term, rules.brenvik->itemSeparator, ',');
-  if (rules.kind == DataSetKind::kUsa) {
-    BKCSplitAtSubPremises(*rules.common, term);
-    SplitAtRuralBox(term);
-  }
-  if (IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue)) {
-    BKCSplitAustralianTerm(term);
-  }
+  if (rules.kind == DataSetKind::kUsa) BKCSplitAtSubPremises(*rules.common, term);
+  if (is_australian) BKCSplitAustralianTerm(term);
   SplitAtPostcode(rules, term);
   // These would end the term on its way to the server.
   std::ranges::replace_if(

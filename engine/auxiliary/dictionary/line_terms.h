@@ -48,10 +48,14 @@ std::string BKCApplyTermRules(const LineRules& rules, std::string_view term);
 // the fourth word on "200 N Main st,apt 5".
 void BKCSplitAustralianTerm(std::string& term);
 void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
-// Likewise "RR 1,Box 7": the route is a street, and the box a house along it.
-void SplitAtRuralBox(std::string& term);
-// And "Anytown,AB1 2CD" or "AB1 2CD,12 High St", where a postcode has both letters and digits;
+// Likewise "Anytown,AB1 2CD" or "AB1 2CD,12 High St", where a postcode has both letters and digits;
 // where no house number can lead, also "05999,Hauptstr 4".
 void SplitAtPostcode(const LineRules& rules, std::string& term);
+
+// "RR 1,Box 7": the route is a street, and the box a house along it.
+std::string WithRuralBoxApart(std::string_view text);
+// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Empty for
+// any other text.
+std::string WithUnitBeforeStreet(const house_numbers::TypedNumbers& numbers);
 
 }  // namespace single_line

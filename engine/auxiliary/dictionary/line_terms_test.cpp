@@ -86,6 +86,9 @@ TEST(LineTerms, AreSplitByNationalHabits) {
       {"5 12 Smith St", "5|12 Smith St|"},
       {"Mount Sample NSW 2996", "Mount Sample|NSW|2996|"},
       {"Sampleton vic,NSW 2998", "Sampleton|vic|NSW 2998|"},
+      {"High Street 2/1402,Rose House 2/14 High Street",
+       "2/1402 High Street|Rose House 2/14 High Street|"},
+      {"High Street 14 2998", "High Street 14|2998|"},
       {"12 Long Wa Wa Rd,Unit 5", "12 Long Wa Wa Rd|Unit 5|"}};
   for (const auto& [text, terms] : kCases) EXPECT_EQ(TermsOf(australia, text), terms);
 

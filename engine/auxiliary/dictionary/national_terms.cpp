@@ -22,7 +22,6 @@ constexpr std::string_view kSubPremises =
     " Stu Suite Se Tenancy Tncy Tower Twr Townhouse Tnhs Unit U Vault Vlt Villa Vlla Ward Warehouse"
     " We Workshop Wshp Lot ";
 constexpr std::string_view kLevels = " Basement B G LG Lot Lobby LB Mezzanine M Rear Rooftop UG ";
-constexpr std::string_view kRouteTypes = " HC RR ";
 
 bool IsListedIn(std::string_view list, std::string_view word) {
   return kernel::FindNoCase(list, " " + std::string(word) + " ") != std::string_view::npos;
@@ -62,21 +61,6 @@ class AustralianSplitter {
     if (word > 0 && term_[word - 1] == ' ') term_[word - 1] = ',';
   }
 
-  // "2, 14 High Street" for "High Street 2/14", but not for "Rose House 2/14".
-  void PutUnitInFront() {
-    const std::string_view text = std::string_view(term_).substr(0, number_);
-    const size_t start = text.find_last_of(',') + 1;  // of the term, or of the text
-    const std::string name(kernel::Trim(text.substr(start)));
-    const std::string_view last =
-        std::string_view(name).substr(kernel::WordStart(name, name.size()));
-    const bool is_street = !name.empty() && std::ranges::none_of(name, kernel::IsDigit) &&
-                           !IsListedIn(kSubPremises, last);
-    if (!is_street) return;
-    const std::string numbers = term_.substr(number_, end_ - number_);
-    term_.replace(start, end_ - start, numbers + " " + name);
-    end_ = start + numbers.size() + 1 + name.size();
-  }
-
   Word TakeNumber(std::string_view number) {
     size_t next = kernel::SkipBlanks(term_, end_);
     if (BKSIsFraction(std::string_view(term_).substr(next))) {
@@ -97,10 +81,6 @@ class AustralianSplitter {
         (before_ == Word::kLevel && !is_last) || (before_ == Word::kState && is_postcode)) {
       CutBefore(start_);
     }
-    // But "High Street 14 2998" ends with a postcode.
-    const bool is_whole_postcode = is_postcode && number.size() == 4;
-    if (before_ == Word::kNumber && !is_whole_postcode) PutUnitInFront();
-    number_ = start_;
     return Word::kNumber;
   }
 
@@ -130,13 +110,32 @@ class AustralianSplitter {
 
   std::string& term_;
   size_t start_ = 0, end_ = 0;  // of the word
-  size_t state_ = 0, number_ = 0;
+  size_t state_ = 0;
   Word before_ = Word::kNothing;
 };
 
 }  // namespace
 
 void BKCSplitAustralianTerm(std::string& term) { AustralianSplitter(term).Run(); }
+
+std::string WithUnitBeforeStreet(const house_numbers::TypedNumbers& numbers) {
+  using house_numbers::Counts;
+  const std::span<const house_numbers::Number> all = numbers.All();
+  const bool are_both = all.size() > 1 && all[0].counts == Counts::kUnit && all[0].word.empty() &&
+                        all[1].counts == Counts::kHouse;
+  if (!are_both) return {};
+  const std::string_view typed = numbers.Text();
+  const auto start = static_cast<size_t>(all[0].whole.data() - typed.data());
+  const auto end = static_cast<size_t>(all[1].whole.data() - typed.data()) + all[1].whole.size();
+  const std::string_view name = kernel::Trim(typed.substr(0, start));
+  const std::string_view last = name.substr(kernel::WordStart(name, name.size()));
+  // Of "Rose House 2/14 High Street" the street is still to come.
+  if (!kernel::HasAlnum(name) || IsListedIn(kSubPremises, last)) return {};
+  return std::string(typed.substr(start, end - start))
+      .append(" ")
+      .append(name)
+      .append(typed.substr(end));
+}
 
 void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
   constexpr size_t kFewestWords = 5, kFirstWord = 3;
@@ -160,16 +159,19 @@ void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
   }
 }
 
-void SplitAtRuralBox(std::string& term) {
-  const size_t letters = kernel::SkipWhile(term, 0, kernel::IsAnyLetter);
-  const size_t number = kernel::SkipBlanks(term, letters);
-  const size_t end = kernel::SkipWhile(term, number, kernel::IsDigit);
-  const std::string_view text = term, box = " box ";
-  const bool is_route = end > number && IsListedIn(kRouteTypes, text.substr(0, letters));
-  if (!is_route || !kernel::StartsWithNoCase(text.substr(end), box)) return;
+std::string WithRuralBoxApart(std::string_view text) {
+  const std::string_view box = " box ";
+  const size_t letters = kernel::SkipWhile(text, 0, kernel::IsAnyLetter);
+  const size_t number = kernel::SkipBlanks(text, letters);
+  const size_t end = kernel::SkipWhile(text, number, kernel::IsDigit);
+  const bool has_both = house_numbers::NamesRoute(text.substr(0, end)) &&
+                        kernel::StartsWithNoCase(text.substr(end), box);
+  if (!has_both) return {};
   const size_t behind = kernel::SkipWhile(text, end + box.size(), kernel::IsDigit);
-  term[end] = ',';
-  if (behind < term.size() && term[behind] == ' ') term[behind] = ',';
+  std::string parts(text);
+  parts[end] = ',';
+  if (CharAt(text, behind) == ' ') parts[behind] = ',';
+  return parts;
 }
 
 void SplitAtPostcode(const LineRules& rules, std::string& term) {

@@ -256,13 +256,15 @@ std::string Leftovers::Text() const {
 // The items of a piece, the best first: the longest, the most exact, and for a street's number the
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
-  constexpr DDFElementCode kPostcodes[] = {{kPostcode}};
+  constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
   const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
   if (task_.IsClearPostcode(task_.terms[piece.term])) {
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
+  } else if (task_.IsRoute(task_.terms[piece.term])) {
+    options.elements = kStreetNames;  // nor that of "RR 2"
   } else if (piece.IsOfOwnElement()) {
     options.elements = own;
   } else if (piece.IsHouseNumber()) {
@@ -443,9 +445,10 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     taken_.push_back(item);
   }
 
-  // "12 Xyz Street" is not 12 High Street for its other words.
-  const bool is_name =
-      std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(task_.terms[piece.term]);
+  // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.
+  const Item& term = task_.terms[piece.term];
+  const bool is_name = task_.IsRoute(term) ||
+                       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && std::popcount(covered) < std::ssize(piece.words)) {
     taken_.resize(taken_before);
     covered = score = 0;

@@ -60,6 +60,7 @@ class ResultMaker {
     if (status == kNoSuchPosition) return KXReportError(dictionary::kDamaged);
     RETURN_IF_ERROR(status);
     items_.assign(shown.begin(), shown.end());
+    for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(item));
     terms_.assign(report.terms.begin(), report.terms.end());
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
@@ -104,6 +105,29 @@ class ResultMaker {
   bool IsConvinced() const { return is_convinced_; }
 
  private:
+  // The Station Hotel is a building, and the one firm in it. Both are found by that name, and would
+  // be listed twice.
+  KXStatus TakeFirmForItsBuilding(uint32_t& item) {
+    const JoinedTree& tree = data_.Tree();
+    uint32_t firm = 0, end = 0;
+    const bool may_be_called_so = tree.Object(item) == kPremise &&
+                                  tree.FirstChild(item, &firm) == 0 &&
+                                  tree.Object(firm) == kOrganisation;
+    if (!may_be_called_so) return 0;
+    RETURN_IF_ERROR(data_.SubtreeEnd(item, &end));
+    if (end != firm + 1) return 0;
+    RETURN_IF_ERROR(data_.GetDataAt(firm, &record_));
+    const std::string_view name = ElementName(record_, {kOrganisation});
+    const LL2Object* premise = record_.FindObject(kPremise);
+    const bool is_called_so =
+        premise != nullptr && std::ranges::any_of(premise->levels, [&](const LL2Level& level) {
+          return std::ranges::any_of(
+              level.tags, [&](const LL2Tag& tag) { return FirstName(tag.sTagData) == name; });
+        });
+    if (is_called_so) item = firm;
+    return 0;
+  }
+
   bool CheckMatchPosVisited(uint32_t item) {
     KXAllocating what("CheckMatchPosVisited");
     uint64_t terms = 0;
@@ -411,6 +435,8 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
 
 // Boxes stand here for the number, which is set aside only where it can be a premise's or a box's.
 constexpr dictionary::FilterElement kStreets[] = {{kStreet}, {kPoBox}};
+// Here the number stays in the name, or "RR 3" would be Box 3 on RR 1.
+constexpr dictionary::FilterElement kRoutes[] = {{kStreet}};
 
 // The s of "7 s*" begins a street: there are houses 7 all over Sampleshire.
 bool BeginsStreet(std::string_view term) {
@@ -434,6 +460,10 @@ bool Task::HasFormOfPostcode(const Item& term) const {
 }
 bool Task::IsClearPostcode(const Item& term) const {
   return std::ranges::any_of(term.text, kernel::IsAnyLetter) && HasFormOfPostcode(term);
+}
+bool Task::IsRoute(const Item& term) const {
+  return instance.habits->has_directions && term.filter.empty() &&
+         house_numbers::NamesRoute(term.text);
 }
 bool Task::IsUnit(const Item& term) const {
   const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
@@ -460,6 +490,10 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
+    if (task_.IsRoute(item)) {
+      term.filter = kRoutes;
+      term.max_differences = 0;  // RR 1 is no misspelt RR 3
+    }
   }
 
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;

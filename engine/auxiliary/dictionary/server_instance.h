@@ -111,6 +111,8 @@ struct Task {
   bool IsClearPostcode(const Item& term) const;
   // "Flat 2", "3rd Floor"
   bool IsUnit(const Item& term) const;
+  // "RR 2"
+  bool IsRoute(const Item& term) const;
   // Which item of the request one of the terms is, or was cut from.
   uint16_t ItemOf(const Item& term) const {
     const auto number = static_cast<uint16_t>(&term - terms.data());

@@ -224,14 +224,17 @@ TEST_F(Sagora, GivesNoNeighbourForANumberThatIsNotThere) {
   }
 }
 
-TEST_F(Sagora, TellsOfAUnitThatTheDataLack) {
+TEST_F(Sagora, TellsWhatTheAddressLacks) {
   const auto environment = HKSAcquireDataEnvironment();
   const struct {
-    const char *map, *text, *unit;
+    const char *map, *text, *unused;
   } cases[] = {{"FRX", "4 rue des ateliers appartement 7 96100 villexemple", "appartement 7"},
                {"FRX", "2e etage 27 rue du general exemple 96100 villexemple", "2e etage"},
                {"NZL", "3b/14 queen st sampleton", "3b"},
-               {"AUS", "14 high street level 2 sampleton nsw", "Level 2"}};
+               {"AUS", "14 high street level 2 sampleton nsw", "Level 2"},
+               {"AUS", "high street 12b sampleton", "12b"},
+               {"AUS", "1 high st sampleton nsw 3999", "3999"},
+               {"AUS", "1 high st sampleton qld 2998", "qld"}};
   for (const auto& c : cases) {
     UFEngineCreate create{.data_map = {environment, HKHFindDataMap(c.map, environment->maps)}};
     ASSERT_EQ(ITMDispatch(create), 0);
@@ -240,7 +243,7 @@ TEST_F(Sagora, TellsOfAUnitThatTheDataLack) {
     UFEngineResult first;
     EXPECT_EQ(create.client->Dispatch(first), 0);
     ASSERT_EQ(first.unused_input.size(), 1U) << c.text;
-    EXPECT_EQ(first.unused_input[0].text, c.unit);
+    EXPECT_EQ(first.unused_input[0].text, c.unused);
   }
 }
 

@@ -15,11 +15,16 @@ constexpr DDFElementCode kAnyBox = {kPoBox};
 // Reports the boxes at the place that fit the step's text.
 KXStatus ScanPlace(Task& task, const Step& step, const LL2ScanCallback& found) {
   const JoinedTree& tree = task.instance.data->Tree();
+  // The search text says only "PO Box", which stands for all types.
+  auto take = [&](const LL2ScanHit& hit) {
+    const bool is_other = step.box_type && hit.items.front().tag != *step.box_type;
+    return is_other ? 0 : found(hit);
+  };
   LL2ScanRequest scan{.search = task.instance.data,
                       .text = step.text,
                       .elements = {&kAnyBox, 1},
                       .po_box_types = task.instance.settings.po_box_types,
-                      .callback = found,
+                      .callback = take,
                       .progress = task.progress.ForScans()};
   uint32_t scanned_up_to = 0;  // a town may hold a district of the same name
   for (const TIXDataObject& parent : step.request.result->objects) {

@@ -3,6 +3,7 @@
 // number. A text that may still become one of these forms asks for more instead of finding nothing.
 #include <algorithm>
 #include <functional>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -25,7 +26,6 @@ constexpr size_t kDigitWithin = 3;  // characters of the text, for it to begin w
 constexpr size_t kLongestAddition = 6;  // "quater"
 constexpr DDFElementCode kHouseNumber = {datafiles::kPremise, 0};
 constexpr std::string_view kBoxForms[] = {"PO BOX", "POB"};
-constexpr std::string_view kRuralRoutes[] = {"HC", "PSC", "RR"};
 
 bool IsFraction(std::string_view word) {
   const size_t stroke = word.find('/');
@@ -137,16 +137,26 @@ class NumberRetry {
 
   // "PO Box 77", "BP 77" and "Locked Bag 4001".
   bool IsBox(std::string_view text) const {
-    const std::string key = KeyOfBox(text);
-    auto has_number = [&](std::string_view type) {
-      const std::string name = KeyOfBox(type);
-      return !name.empty() && key.starts_with(name) &&
-             kernel::IsDigit(kernel::CharAt(key, name.size()));
-    };
     // "Box 7" alone; that of "RR 1 Box 7" is another.
     const bool is_all = text.data() == typed_.data();
-    return (is_all && has_number("BOX")) || std::ranges::any_of(kBoxForms, has_number) ||
-           std::ranges::any_of(task_.instance.settings.po_box_types, has_number);
+    return (is_all && HasNumber(text, "BOX")) || IsOrdinaryBox(text) || TypeOfBox(text).has_value();
+  }
+  static bool HasNumber(std::string_view text, std::string_view type) {
+    const std::string key = KeyOfBox(text), name = KeyOfBox(type);
+    return !name.empty() && key.starts_with(name) &&
+           kernel::IsDigit(kernel::CharAt(key, name.size()));
+  }
+  static bool IsOrdinaryBox(std::string_view text) {
+    return std::ranges::any_of(kBoxForms,
+                               [&](std::string_view form) { return HasNumber(text, form); });
+  }
+  // Which of the data set's types the text names.
+  std::optional<size_t> TypeOfBox(std::string_view text) const {
+    const std::vector<std::string>& types = task_.instance.settings.po_box_types;
+    const auto named =
+        std::ranges::find_if(types, [&](const std::string& type) { return HasNumber(text, type); });
+    if (named == types.end()) return {};
+    return static_cast<size_t>(named - types.begin());
   }
   // "Lo" lists streets as long as there are any.
   bool MayBecomeBox() const {
@@ -162,21 +172,23 @@ class NumberRetry {
     return key;
   }
 
-  // Also "Sample Post Shop, PO Box 77".
+  // Also "Sample Post Shop, PO Box 77", but not "RR 1 PO Box 7".
   KXStatus TryBox() {
+    const auto name_end =
+        static_cast<size_t>(std::ranges::find_if(typed_, kernel::IsDigit) - typed_.begin());
     size_t start = 0;
-    while (start < typed_.size() &&
+    while (start < name_end &&
            !(kernel::StartsWord(typed_, start) && IsBox(typed_.substr(start)))) {
       ++start;
     }
-    if (start == typed_.size()) {
+    if (start == name_end) {
       if (MayBecomeBox()) AskForMore();
       return 0;
     }
-    const auto digit =
-        std::find_if(typed_.begin() + static_cast<ptrdiff_t>(start), typed_.end(), kernel::IsDigit);
-    const std::string_view number(digit, typed_.end());
-    step_.text = "PO Box " + std::string(kernel::Trim(number.substr(0, kLongestNumberWord + 1)));
+    const std::string_view number = typed_.substr(name_end, kLongestNumberWord + 1);
+    step_.text = "PO Box " + std::string(kernel::Trim(number));
+    step_.box_type = TypeOfBox(typed_.substr(start));
+    if (!step_.box_type) step_.box_type = TypeOfBox(step_.text);  // of "POB 7"
     step_.request.step_flags = kBoxes;
     return task_.instance.ScansForBoxes() ? 0 : AddNumberedBoxes(task_, step_);
   }
@@ -200,9 +212,8 @@ class NumberRetry {
       if (first.empty() || MayBeginRuralRoute(first)) AskForMore();
       return 0;
     }
-    auto is_first = [&](std::string_view route) { return kernel::EqualNoCase(route, first); };
-    if (std::ranges::none_of(kRuralRoutes, is_first)) return 0;
     const std::string route = std::string(first).append(" ").append(TakeWord(rest));
+    if (!house_numbers::NamesRoute(route)) return 0;
     if (kernel::EqualNoCase(TakeWord(rest), "BOX") && !rest.empty()) {
       task_.reply.needs_more_text = true;  // a further digit names another box
       return FindNumber("BOX " + std::string(TakeWord(rest)), route);

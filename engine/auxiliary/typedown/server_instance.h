@@ -131,6 +131,8 @@ struct Step {
   std::vector<StepMatch> matches = {};
   std::string text = {};    // typed, or made of that for a search for boxes
   std::string street = {};  // the part of it that names the street
+  // Of the boxes that are meant, in the order of the data set's types; none: any.
+  std::optional<size_t> box_type = {};
 
   uint32_t Kind() const { return request.step_flags & kKindMask; }
 };

@@ -55,6 +55,7 @@ constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 // Of streets that have a letter for a name: "5 C Street".
 constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
                                                 "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
+constexpr std::string_view kRoutes[] = {"RR", "HC", "PSC"};
 constexpr std::string_view kFrenchOrdinals[] = {"E", "ER", "RE", "EME", "IEME"};
 constexpr std::string_view kFrenchNumberedStreets[] = {"AVENUE", "AVE",       "AV",   "RUE",
                                                        "RANG",   "BOULEVARD", "BOUL", "LIGNE"};
@@ -145,6 +146,12 @@ bool MayNameUnit(std::string_view begun) {
   auto is_begun = [&](std::string_view word) { return kernel::StartsWithNoCase(word, begun); };
   return std::ranges::any_of(kUnits, is_begun) || std::ranges::any_of(kFloors, is_begun);
 }
+bool NamesRoute(std::string_view text) {
+  const size_t letters = kernel::SkipWhile(text, 0, IsAnyLetter);
+  const size_t number = kernel::SkipBlanks(text, letters);
+  return number < text.size() && number + DigitsAt(text.substr(number)) == text.size() &&
+         IsOneOf(text.substr(0, letters), kRoutes);
+}
 bool StartsWithOrdinal(std::string_view text) {
   constexpr size_t kLength = 2;
   const size_t digits = DigitsAt(text), end = digits + kLength;
@@ -215,6 +222,11 @@ class Reader {
     if (IsDigit(word.text.front())) return ReadDigits(word);
     if (habits_.has_sides) {
       if (const size_t end = ReadLowFloor(word, Next(word)); end > 0) return end;
+    }
+    if (habits_.has_directions && IsOneOf(word.text, kRoutes)) {
+      const Word number = Next(word);
+      if (!IsDigit(CharAt(number.text, 0))) return word.end;
+      return Add(Counts::kNothing, word.start, number.end, {.value = number.text});
     }
     const bool is_floor = NamesFloor(word.text);
     const bool is_unit =

@@ -149,6 +149,9 @@ bool StartsWithOrdinal(std::string_view text);
 // Whether digits may have a letter in the text behind them; otherwise no number need be read.
 bool MayGoOn(std::string_view behind);
 
+// Whether a text is a rural route of North America. Its number is part of the name: "RR 2".
+bool NamesRoute(std::string_view text);
+
 // Whether a text is what stands behind a house number: "A", "bis".
 bool IsAddition(std::string_view text);
 

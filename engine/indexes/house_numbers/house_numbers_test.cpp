@@ -48,6 +48,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"USA", "200 1/2 main st", "house 200 +1/2"},
       {"USA", "5 C Street NW", "house 5"},
       {"USA", "12 N 5th Ave", "house 12, nothing 5"},
+      {"USA", "RR 2 Box 15", "nothing 2, house 15"},
       {"CAN", "3-10 rue de l'eglise", "unit 3, house 10"},
       {"CAN", "B-9 Lakeshore Dr", "unit B, house 9"},
       {"CAN", "12 5e Avenue", "house 12, nothing 5"},

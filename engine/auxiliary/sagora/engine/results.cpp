@@ -66,16 +66,10 @@ KXStatus ScanRemainingHits(Search& search) {
 
 // --- Order and limit.
 
-auto NamesLeftOver(const TQEMatch& match) {
-  return std::ranges::count_if(match.unmatched, [](std::string_view text) {
-    return std::ranges::none_of(text, kernel::IsDigit);
-  });
-}
-
 // Of the houses of a street the firm or building that was typed comes first.
 bool RanksBefore(const TQEMatch& a, const TQEMatch& b) {
-  return std::tuple(b.total_score, a.variant_matches, NamesLeftOver(a)) <
-         std::tuple(a.total_score, b.variant_matches, NamesLeftOver(b));
+  return std::tuple(b.total_score, a.variant_matches, a.names_left_over) <
+         std::tuple(a.total_score, b.variant_matches, b.names_left_over);
 }
 
 // The members of a run share its position but are different addresses.
@@ -142,7 +136,8 @@ bool BeginsName(const TQETerm& term, const LL2Data& data) {
 void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   KXAllocating what("TQE: Unable to allocate unmatched text");
   if (result.first_matched_term == TQEMatch::kNone) return;
-  const TQETermList& terms = search.blocks[result.block].terms;
+  const Block& block = search.blocks[result.block];
+  const TQETermList& terms = block.terms;
   const uint16_t taken = TakenRoles(search, result.data);
   size_t words = 0;
   uint16_t group = 0;
@@ -168,9 +163,24 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     const size_t blank = first.text.rfind(' ', result.offset - 1U);
     if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
   }
-  // "200 Main St Apt 99" has its unit behind the street.
-  for (const TQETerm& term : std::span(terms).subspan(result.first_matched_term + 1U)) {
-    if (Has(term, kSubPremise) && is_left(term)) collect(term, term.text);
+  result.names_left_over = std::ranges::count_if(result.unmatched, [](std::string_view text) {
+    return std::ranges::none_of(text, kernel::IsDigit);
+  });
+
+  // "200 Main St Apt 99" has its unit behind the street, "High Street 12b" its house, and a town,
+  // state or postcode may be wrong.
+  const bool has_house =
+      result.data.FindObject(kPremise) != nullptr || result.data.FindObject(kRange) != nullptr;
+  auto is_unused = [&](size_t place, const TQETerm& term) {
+    if (Has(term, kSubPremise)) return is_left(term);
+    if (Has(term, kHouseNumber)) return !has_house;
+    return result.missing_terms.Has(place) && !BeginsName(term, result.data);
+  };
+  for (size_t i = result.first_matched_term + 1U; i < terms.size(); ++i) {
+    if (is_unused(i, terms[i])) collect(terms[i], terms[i].text);
+  }
+  if (block.partial_term && is_unused(terms.size(), *block.partial_term)) {
+    collect(*block.partial_term, block.partial_term->text);
   }
 }
 
@@ -188,7 +198,7 @@ void TQEFinishResults(Search& search) {
   }
   std::ranges::stable_sort(results, RanksBefore);
   auto leaves_name = [&](const TQEMatch& result) {
-    return NamesLeftOver(results.front()) == 0 && NamesLeftOver(result) > 0 &&
+    return results.front().names_left_over == 0 && result.names_left_over > 0 &&
            result.total_score == results.front().total_score;
   };
   std::erase_if(results, leaves_name);

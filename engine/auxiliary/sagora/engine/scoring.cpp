@@ -397,6 +397,15 @@ TQEMatch MatchOfHit(const Search& search, const TQEDictHit& hit) {
   match.has_names_as_typed =
       hit.term_score >= kFullScore * (block.dictionary_terms + block.partial_term.has_value());
   match.first_matched_term = hit.first_matched_term;
+  // Another postcode is no misspelt one.
+  auto is_there = [](const BKSTermMatch& found) {
+    return found.TookPart() && (found.object != kPostcode || found.differences == 0);
+  };
+  auto found = hit.matches.begin();
+  for (size_t term = 0; term < block.terms.size() && found != hit.matches.end(); ++term) {
+    if (!Has(block.terms[term], kScanned) && !is_there(*found++)) match.missing_terms.Add(term);
+  }
+  if (hit.partial_missed) match.missing_terms.Add(block.terms.size());
   return match;
 }
 

@@ -53,6 +53,17 @@ using TQETermList = std::vector<TQETerm>;  // one reading of the input
 struct TQEMatch {
   static constexpr uint16_t kNone = 255;
 
+  // Of the first terms of a reading.
+  class TermSet {
+   public:
+    void Add(size_t term) { bits_ |= term < kMost ? uint64_t{1} << term : 0; }
+    bool Has(size_t term) const { return term < kMost && (bits_ >> term & 1) != 0; }
+
+   private:
+    static constexpr size_t kMost = 64;
+    uint64_t bits_ = 0;
+  };
+
   LL2Data data;
   size_t block = 0;  // the reading and pass that found it
   bool unresolved_range = false;
@@ -72,7 +83,9 @@ struct TQEMatch {
   // The first term that was matched, and where in its text the match begins.
   uint16_t first_matched_term = kNone, offset = kNone;
   uint32_t extra_flags = 0;
-  std::vector<std::string> unmatched = {};  // what was typed before that
+  TermSet missing_terms = {};               // that the dictionary did not find there
+  ptrdiff_t names_left_over = 0;            // of what stands before the first term that was matched
+  std::vector<std::string> unmatched = {};  // what was typed, but is not in the address
 };
 
 struct TQECreateRequest {
