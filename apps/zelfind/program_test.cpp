@@ -559,6 +559,8 @@ TEST_F(Program, AListThatIsLostWithItsServerBeginsAgainWithItsFirstText) {
     EXPECT_TRUE(Operator::Await([&] { return person.Selected() == "Anytown"; }));
     EXPECT_EQ(person.SearchText(), "anytown");
     EXPECT_THAT(person.Status(), HasSubstr("server"));
+    person.Search("samples");
+    EXPECT_EQ(person.SearchText(), "samples") << "what follows is not mixed with it";
   });
 }
 

@@ -184,7 +184,11 @@ void CZimDlg::KeepTextOfLostSearch() {
   visit_.typed = false;
   if (shows_address_) return;
   const bool is_first = search_->HistoryShown() || bridge_.State().history.empty();
-  if (!is_first || search_->GetSearchText().empty()) search_->SetSearchText(first_text_);
+  if (!is_first || search_->GetSearchText().empty()) {
+    search_->SetSearchText(first_text_);
+    // The operator was beyond that text already, and does not go on writing it.
+    visit_.shows_earlier_search = true;
+  }
   const std::string text = search_->GetSearchText();
   visit_.typed = !text.empty();
   lost_again_ = text == std::exchange(lost_text_, text);
