@@ -15,6 +15,7 @@ constexpr int kLeastOverlap = 100;  // pixels, in width and in height
 constexpr int kNoPlacement = -1;
 constexpr int kDefaultEdge = 300;
 constexpr int kFarthestEdge = 1 << 20;  // keeps the sums of a damaged store from overflowing
+constexpr double kPartOfScreen = 0.95;  // which leaves room for the window's frame
 // Values of ShowCmd.
 constexpr int kShowNormal = 1, kShowMaximised = 3;
 
@@ -45,12 +46,17 @@ bool RestorePlacement(QWidget& window) {
                       kFarthestEdge);
   };
   const int top = read("NormTop", kNoPlacement), left = read("NormLeft", 0);
-  const QRect place(left, top, read("NormRight", kDefaultEdge) - left,
-                    read("NormBottom", kDefaultEdge) - top);
+  QRect place(left, top, read("NormRight", kDefaultEdge) - left,
+              read("NormBottom", kDefaultEdge) - top);
   if (top == kNoPlacement || !IsWithinReach(place)) return false;
 
-  window.setGeometry(
-      QRect(place.topLeft(), place.size().boundedTo(window.screen()->virtualSize())));
+  const QRect area = window.screen()->availableVirtualGeometry();
+  if (place.size().boundedTo(area.size()) != place.size()) {
+    // The screen has become smaller, or its letters larger.
+    place.setSize(place.size().boundedTo(area.size() * kPartOfScreen));
+    place.moveCenter(area.center());
+  }
+  window.setGeometry(place);
   if (read("ShowCmd", kShowNormal) == kShowMaximised) window.setWindowState(Qt::WindowMaximized);
   return true;
 }

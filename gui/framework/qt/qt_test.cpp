@@ -171,6 +171,12 @@ TEST(Placement, ComesBackUnlessItIsOffTheScreen) {
     EXPECT_EQ(RestorePlacement(after), overlap == 100);
     EXPECT_EQ(after.geometry(), QRect(edge - 100, 40, 300, 200));
   }
+
+  // As after a change to a smaller screen.
+  before.setGeometry(100, 40, edge + 300, 200);
+  ASSERT_TRUE(SavePlacement(before));
+  ASSERT_TRUE(RestorePlacement(after));
+  EXPECT_TRUE(QApplication::primaryScreen()->availableGeometry().contains(after.geometry()));
 }
 
 }  // namespace
