@@ -442,17 +442,20 @@ class Reader {
     return ReadHouse(word);
   }
 
-  // "16 A High Street", but not "5 C Street", "31 E K Avenue" or "12 O Connell Street".
+  // "16 A High Street" and "16 A St Johns Road", but not "5 C Street", "31 E K Avenue" or "12 O
+  // Connell Street".
   bool IsLetterOfHouse(const Word& word) const {
     constexpr char kLast = 'M', kTer = 'T';
     const Word behind = Next(word);
     if (!IsLetter(word.text) || behind.text.empty()) return IsLetter(word.text);
     // French streets begin with their types. Americans have so many letters for names that one word
     // is rather a misspelt type.
-    const bool names_street =
-        IsLetter(behind.text) ||
-        (!habits_.has_french_ordinals && IsOneOf(behind.text, kTypesOfLetters)) ||
-        (habits_.has_directions && Next(behind).text.empty());
+    const auto is_type = [](const Word& type) { return IsOneOf(type.text, kTypesOfLetters); };
+    const Word name = Next(behind);
+    const bool is_saint = IsSame(behind.text, "ST") && !name.text.empty() && is_type(Next(name));
+    const bool names_street = IsLetter(behind.text) ||
+                              (!habits_.has_french_ordinals && is_type(behind) && !is_saint) ||
+                              (habits_.has_directions && name.text.empty());
     const char letter = kernel::FoldUpper(word.text.front());
     return !names_street && (letter <= kLast || (habits_.has_bis && letter == kTer));
   }

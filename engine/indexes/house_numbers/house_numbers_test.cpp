@@ -31,6 +31,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"GBR", "2/20 high street", "unit 2, house 20"},
       {"GBR", "12b high st", "house 12 +b"},
       {"GBR", "16 A High Street", "house 16 +A"},
+      {"GBR", "16 A St Johns Road", "house 16 +A"},
       {"GBR", "12 O Connell Street", "house 12"},
       {"GBR", "5-7 High Street", "house 5 to 7"},
       {"GBR", "2nd Floor, 12 High St", "floor 2, house 12"},
