@@ -280,6 +280,8 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        {"Apt 3, 99 Sample Road, Dublin 4", "O5 Sample Road|Samplesbridge|Dublin 4 [Apt 3|99]"},
        // There is a house 18 in Dublin 6W too, which has no flats.
        {"Apt 12, 18 Sample Road, Dublin 4", "O5 18 Sample Road|Samplesbridge|Dublin 4 [Apt 12]"},
+       {"12 Main Street, Ballysample, Co. Example",
+        "R5 12 Main Street|Ballysample|Co. Sample|Z45 A1D3"},
        // Samplesbridge is the village, and not the Sample Road of another district.
        {"16, Samplesbridge, Dublin 4", "O5 Samplesbridge|Dublin 4 [16]"},
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});
@@ -345,6 +347,37 @@ TEST_F(Countries, AUnitMayStandOnEitherSideOfItsStreet) {
   for (const auto& [map, typed, answer] : kRows) Expect(map, "", {}, {{typed, answer}});
 }
 
+// Who types another floor than the one that the data have gets the building.
+TEST_F(Countries, AnotherFloorIsNotTheOnlyOneThatIsKnown) {
+  Expect("NZL", "", {},
+         {{"Level 3, Harbour House, 20 Queen Street, Sampleton",
+           "P5 Harbour House|20 Queen Street|Sampleton 5998 [Level 3]"}});
+  Expect("LUX", "", {},
+         {{"6 rue de l'Église, 3e étage, Modelange",
+           "P5 6, Rue de l'Église|9991 Modelange [3e étage]"}});
+}
+
+TEST_F(Countries, GermanTownsShareTheBeginningOfTheirNames) {
+  std::string streets;
+  for (const char* name : {"Am Berg", "Bergstraße", "Gartenweg", "Markt", "Mühlweg", "Lindenweg",
+                           "Nordring", "Ostring", "Parkweg", "Ringstraße", "Südring"}) {
+    streets += "; S11:" + std::string(name) + "; P11:{1..9}\n";
+  }
+  Install("DEU", "@set DEU date=15/03/2026\n@order\nX1 L2 C1 S1 P1\n" +
+                     samples::SettingsLine("deu", "deu") +
+                     "@data\nX11:Deutschland; L21:Neustadt; C11:01844; S11:Schulweg; P11:1\n" +
+                     streets +
+                     "X11:Deutschland; L21:Neustadt am Fluss; C11:67433; S11:Markt; P11:{1..9}\n"
+                     "; S11:Hauptstraße; P11:{1..9}\n"
+                     "X11:Deutschland; L21:St. Muster; C11:66386; S11:Markt; P11:{1..9}\n"
+                     "@dictionary\n");
+  Expect("DEU", "", {},
+         {{"Markt 5, Neustadt", "R9 Markt 5|01844 Neustadt"},
+          {"Markt 5, 67433 Neustadt", "R5 Markt 5|67433 Neustadt am Fluss"},
+          {"Hauptstr. 5, Neustadt", "O5 Neustadt [Hauptstr. 5]"},
+          {"Markt 5, Sankt Muster", "R9 Markt 5|66386 St. Muster"}});
+}
+
 // A house has several doors to the left.
 TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
   Expect("DNK", "", {},
@@ -357,6 +390,7 @@ TEST_F(Countries, InSingaporeABlockIsFoundWithoutItsUnit) {
   Expect("SGP", "", {},
          {{"Blk 35 Contoh Avenue 3 #02-01", "R9 35 Contoh Avenue 3|#02-01|Singapore 990035"},
           {"35 Contoh Avenue 3 #02-02", "P5 35 Contoh Avenue 3|#02-02|Singapore 990035"},
+          {"990035 #02-01", "R5 35 Contoh Avenue 3|#02-01|Singapore 990035"},
           {"10 Sample Quay", "P9 10 Sample Quay|Singapore 991010"},
           {"Unit #20-02, 10 Sample Quay",
            "R9 Example Shipping|10 Sample Quay|#20-02|Singapore 991010"}});

@@ -167,9 +167,14 @@ bool HasUntypedFlat(const SLGMatch& match, uint16_t first_level = 1) {
 }
 
 // Who types another flat than the only one that the data have gets the building.
-void LeaveOutOtherFlat(SLGMatch& match) {
-  const uint32_t building = SLGGetLevelPosition(match.data, datafiles::kPremise, 0);
-  const bool is_other = building != 0 && match.figures.deficit > 0 && HasUntypedFlat(match);
+void LeaveOutOtherFlat(const SLGInstance& instance, SLGMatch& match) {
+  const uint16_t first_level = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
+  uint32_t building = 0;
+  for (uint16_t level = first_level; building == 0 && level-- > 0;) {
+    building = SLGGetLevelPosition(match.data, datafiles::kPremise, level);
+  }
+  const bool is_other =
+      building != 0 && match.figures.deficit > 0 && HasUntypedFlat(match, first_level);
   if (!is_other) return;
   SLGScorePruneItemsAfter(match.data, building);
   match.position = building;
@@ -222,7 +227,7 @@ void AdjustOutcome(SLGInstance& instance) {
     best.figures.confidence = std::min(best.figures.confidence, kAverageConfidence);
   }
   LowerConfidenceByCountry(instance, best);
-  if (!IsPartialOrAmbiguous(best) && best.HasRecord()) LeaveOutOtherFlat(best);
+  if (!IsPartialOrAmbiguous(best) && best.HasRecord()) LeaveOutOtherFlat(instance, best);
   if (best.figures.confidence == kHighConfidence &&
       (best.result_flags & ResultFlags::kAmbiguous) == 0 &&
       (IsUntypedFlat(instance, best) || SLGBestHasOtherName(instance))) {

@@ -6,6 +6,7 @@
 #include "engine/matching/core/stages/announce.h"
 #include "engine/matching/core/stages/typedown_words.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/rules/partials/partial_positions.h"
 #include "engine/matching/scoring/descent/steps.h"
 #include "engine/matching/scoring/descent/tree_points.h"
 #include "engine/matching/scoring/descent/word_test.h"
@@ -130,6 +131,7 @@ KXStatus SLGTypedownStepEntries(SLGInstance& instance, IndexStep step,
     if (!has_streets && (is_step_itself || instance.options.Country().ranks_stages_itself))
       continue;
 
+    const size_t steps_before = instance.search.steps.size();
     for (size_t index = tokens.last + 1; index-- > 0 && !IsOver(instance);) {
       const SLGToken& token = instance.request.tokens[index];
       const std::optional<uint32_t> kind = KindOfStep(token, entry);
@@ -138,6 +140,14 @@ KXStatus SLGTypedownStepEntries(SLGInstance& instance, IndexStep step,
       std::string_view text = token.text;
       if (index == tokens.last) text = text.substr(0, tokens.length_of_last);
       RETURN_IF_ERROR(StepWithToken(instance, step, entry, token, kernel::Trim(text)));
+    }
+    // Of an unknown street in a town with many, at least the town is known.
+    const bool is_only_place = entry.exact && !is_step_itself && !IsOver(instance) &&
+                               instance.search.steps.size() == steps_before;
+    for (const TIXDataObject& node : entry.objects) {
+      if (is_only_place)
+        RETURN_IF_ERROR(SLGPartialAddPosition(instance, ObjectBit(datafiles::kPlace),
+                                              node.position & ~datafiles::kPositionMark));
     }
   }
   return 0;

@@ -6,6 +6,7 @@
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/scoring/position/assignment.h"
+#include "kernel/text/text.h"
 
 namespace matching {
 namespace {
@@ -62,6 +63,32 @@ bool HasMoreOfPlace(const SLGInstance& instance, const Contender& winner, const 
            });
   });
   return has_all && has_more;
+}
+
+// --- The town of the postcode.
+
+// The loser is in the town that was typed, and the winner, of the typed postcode, in one whose
+// longer name begins with it.
+bool IsInTownOfPostcode(const SLGInstance& instance, const Contender& winner,
+                        const Contender& loser) {
+  const Figures &own = winner.figures, &other = loser.figures;
+  if (own.postcode.total <= other.postcode.total || own.street.total < other.street.total ||
+      own.premise.total < other.premise.total) {
+    return false;
+  }
+  const LL2Object* places = winner.record.FindObject(datafiles::kPlace);
+  return places != nullptr && std::ranges::any_of(loser.match.map, [&](const SLGMapEntry& town) {
+           if (town.element.object != datafiles::kPlace || !IsExactMapping(instance, town))
+             return false;
+           const std::string_view typed =
+               std::string_view(instance.request.tokens[town.token].text)
+                   .substr(town.characters.first, town.characters.Length());
+           return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
+             const std::string_view name =
+                 level.tags.empty() ? "" : datafiles::FirstName(level.tags.front().sTagData);
+             return name.size() > typed.size() && kernel::HoldsWords(name, typed);
+           });
+         });
 }
 
 // --- All of the street.
@@ -136,6 +163,8 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 
   if (HasOneNameForSeveral(candidate, best)) return 1;
   if (HasOneNameForSeveral(best, candidate)) return -1;
+  if (IsInTownOfPostcode(instance, candidate, best)) return 1;
+  if (IsInTownOfPostcode(instance, best, candidate)) return -1;
   if (HasMoreOfPlace(instance, candidate, best)) return 1;
   if (HasMoreOfPlace(instance, best, candidate)) return -1;
 

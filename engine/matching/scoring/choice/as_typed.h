@@ -5,6 +5,7 @@
 //   Rose Garden House    is one name, and not the flat Rose in Garden House
 //   18 Road, Dublin 4    is there also when its flat is not, and no house 18 in Dublin 6
 //   104 Main St S        is in S Main St, which the data keep in another order
+//   67433 Neustadt       is Neustadt an der Weinstraße, as 01844 Neustadt has another postcode
 //   Bell Mount Street    is no Bellmount Street, though blanks earn no points
 #pragma once
 

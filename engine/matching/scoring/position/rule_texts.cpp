@@ -129,7 +129,7 @@ enum class Forms { kAll, kSingleWords };
 // Another form of a word is no slip: "West Hill" is written "W Hill" where the data has it so, and
 // "US Route 7" "US Highway 7". Says whether there was one.
 bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms forms) {
-  static constexpr std::string_view kBetweenWords = " -";  // "Saint-Jean"
+  static constexpr std::string_view kBetweenWords = " -.";  // "Saint-Jean", "St. Jean"
   // The form at a word's start, which may be several words. 0 when the word is in no form.
   const auto read_form = [&](const std::string& text, size_t at, SLGEquivLookupResult& form) {
     form = table.Lookup(std::string_view(text).substr(at), Reading::kWordStart);
@@ -137,8 +137,11 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms form
     const bool ends_word = end >= text.size() || kernel::IsAmong(text[end], kBetweenWords);
     return ends_word ? std::min(end, text.size()) - at : 0;
   };
-  const auto skip_word = [](const std::string& text, size_t& at) {
-    at = std::min(text.find_first_of(kBetweenWords, at), text.size() - 1) + 1;
+  const auto next_word = [](const std::string& text, size_t at) {
+    return std::min(text.find_first_not_of(kBetweenWords, at), text.size());
+  };
+  const auto skip_word = [&](const std::string& text, size_t& at) {
+    at = next_word(text, std::min(text.find_first_of(kBetweenWords, at), text.size()));
   };
   bool is_changed = false;
   for (size_t k = 0, t = 0; k < texts.known.size() && t < texts.typed.size();) {
@@ -151,8 +154,8 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms form
     if (length > 0 && typed_length > 0 && is_allowed && MeanTheSame(known, typed)) {
       is_changed |= texts.known.compare(k, length, texts.typed, t, typed_length) != 0;
       texts.typed.replace(t, typed_length, texts.known, k, length);
-      k += length + 1;
-      t += length + 1;
+      k = next_word(texts.known, k + length);
+      t = next_word(texts.typed, t + length);
     } else {
       skip_word(texts.known, k);
       skip_word(texts.typed, t);
@@ -168,6 +171,9 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
       !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {
     return false;
   }
+  // Kildare stands for Co. Kildare, and Sussex for East Sussex.
+  const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
+  if (is_region && kernel::HoldsWords(texts.known, texts.typed)) return true;
   const Options& options = term.instance.options;
   if (options.Country().names_are_compared_as_written) {
     return SLGTextWithinDistance(texts, NormaliseAustralianTexts(options, term.element, texts),
