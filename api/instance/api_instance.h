@@ -160,6 +160,8 @@ class CApiInstance {
 
   // Settings.
   CConfig config_;
+  std::optional<std::string> constrained_data_;  // those that `constraint_` was read for
+  std::string constraint_;
   bool program_settings_ = false;
   std::string system_prefix_;
   bool informational_prompts_ = true;

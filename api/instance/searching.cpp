@@ -54,19 +54,24 @@ KXStatus CApiInstance::SearchWorker(const std::string& text) {
   return connection_->Search(text, parameters);
 }
 
-// Read for each search, because it holds only for the data that it was read for.
+// The settings stay as they were when the instance was opened, but the data have one each.
 KXStatus CApiInstance::ReadConstraint(std::string* constraint) {
+  if (constrained_data_ == GetResultData()) {
+    *constraint = constraint_;
+    return 0;
+  }
   CConfig settings = config_;
   KXIniSetKeyPrefix(settings.ini, GetResultData().c_str());
   KXIniSetMode(settings.ini, kIniPlainKeysToo);
   const std::string value = settings.Text("Constraint");
-  if (value.empty()) return 0;
-  if (!KXStrMatch("???,*", value.c_str())) {
+  if (!value.empty() && !KXStrMatch("???,*", value.c_str())) {
     return KXReportError(
         KX_ERR_BAD_PARAMETER,
         "Constraint incorrect. Expecting 'ElementCode,Constraint' e.g. L11,NY,MA: '" + value + "'");
   }
-  *constraint = GetResultData() + "," + value;
+  constraint_ = value.empty() ? "" : GetResultData() + "," + value;
+  constrained_data_ = GetResultData();
+  *constraint = constraint_;
   return 0;
 }
 

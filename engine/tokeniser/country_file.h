@@ -2,10 +2,13 @@
 // Its own comments describe its keys. The process reads it once for all who hold it.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
-#include <set>
 #include <string>
+#include <string_view>
+#include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 #include "engine/settings/records/tokeniser_record.h"
@@ -21,12 +24,18 @@ struct Country {
 
 // Names are compared by their letters and digits alone, without case or accents.
 std::string NameKey(std::string_view name);
-using CountriesByName = std::map<std::string, Country, std::less<>>;
+struct HashOfKey {
+  using is_transparent = void;
+  size_t operator()(std::string_view key) const { return std::hash<std::string_view>()(key); }
+};
+// Every word of a typed line is looked up.
+using CountriesByName = std::unordered_map<std::string, Country, HashOfKey, std::equal_to<>>;
 
 // What holds while a user works with the data of one country.
 struct HomeCountry {
   CountriesByName foreign_cities;
-  std::set<std::string, std::less<>> conflicts;  // places at home that sound like countries
+  // Places at home that sound like countries.
+  std::unordered_set<std::string, HashOfKey, std::equal_to<>> conflicts;
 };
 
 struct EuroPostcode {
@@ -36,7 +45,8 @@ struct EuroPostcode {
 };
 
 struct CountryData {
-  CountriesByName codes, names;
+  std::map<std::string, Country, std::less<>> codes;
+  CountriesByName names;
   std::map<std::string, HomeCountry, std::less<>> homes;  // by code
   std::vector<EuroPostcode> euro_postcodes;
   size_t longest_euro_prefix = 0;

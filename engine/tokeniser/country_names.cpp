@@ -236,11 +236,12 @@ class CountrySpotter {
     const std::string_view text = std::string_view(whole).substr(0, EndOfName(whole));
     const bool precedes_postcode = text.size() < whole.size();
     const std::string key_of_all = NameKey(text);
-    for (size_t at = 0; at < text.size();
-         at = kernel::SkipBlanks(text, kernel::WordEnd(text, at))) {
-      const auto length = std::ranges::count_if(text.substr(at), kernel::IsAlnum);
-      std::string_view key =
-          std::string_view(key_of_all).substr(key_of_all.size() - static_cast<size_t>(length));
+    size_t next = 0, key_start = 0;
+    for (size_t at = 0; at < text.size(); at = next) {
+      next = kernel::SkipBlanks(text, kernel::WordEnd(text, at));
+      std::string_view key = std::string_view(key_of_all).substr(key_start);
+      key_start +=
+          static_cast<size_t>(std::ranges::count_if(text.substr(at, next - at), kernel::IsAlnum));
       const bool is_own = precedes_postcode && IsOwnName(names, key);
       // The DE of "DE 19801" is a state, but "NY USA 12395" names its country.
       if (precedes_postcode && !is_own && key.size() < kShortestNameBeforePostcode) break;

@@ -112,12 +112,13 @@ class FilterPass {
       : settings_(settings),
         in_north_america_(settings.Is(DataSetKind::kUsa, DataSetKind::kCan)),
         text_(text),
-        characters_(text),
-        last_word_(LastWord()) {}
+        characters_(text) {
+    MeasureLastWord();
+  }
 
   bool MayApply(const ClientSettings::FilterNeeds& needs) const {
     return characters_.MayHaveAll(needs.characters) ||
-           (in_north_america_ && MayBeMisspelt(needs.street_type));
+           (may_end_misspelt_ && MayBeMisspelt(needs.street_type));
   }
 
   void Apply(const TextFilter& filter, FilteredToken& result) {
@@ -135,7 +136,7 @@ class FilterPass {
       at = applies ? Replace(filter, *place, result) : place->start + 1;
       was_found = was_found || applies;
     }
-    if (was_found || !in_north_america_) return;
+    if (was_found || !may_end_misspelt_) return;
     if (const auto place = MisspeltStreetType(filter); place && Fits(filter, *place)) {
       Replace(filter, *place, result);
       result.fuzzy_street = true;
@@ -185,13 +186,15 @@ class FilterPass {
            });
   }
 
-  // Whether the last word may be such a type with one letter wrong.
+  void MeasureLastWord() {
+    last_word_ = text_.size() - kernel::WordStart(text_, text_.size());
+    may_end_misspelt_ = in_north_america_ && kernel::IsDigit(CharAt(text_, 0));
+  }
+  // Whether it may be a type of that length with one letter wrong.
   bool MayBeMisspelt(size_t street_type) const {
     const auto [shorter, longer] = std::minmax({street_type, last_word_});
-    return shorter >= kShortestFuzzyStreetType && longer <= shorter + 1 &&
-           kernel::IsDigit(CharAt(text_, 0));
+    return shorter >= kShortestFuzzyStreetType && longer <= shorter + 1;
   }
-  size_t LastWord() const { return text_.size() - kernel::WordStart(text_, text_.size()); }
 
   // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
@@ -218,7 +221,7 @@ class FilterPass {
     std::string_view type = kernel::TakeWord(rest);
     if (std::ranges::any_of(type, kernel::IsDigit)) type = kernel::TakeWord(rest);
     return IsOneOf(kFrenchTypes, type) ||
-           (IsStreetType(type) && IsOneOf(kFrenchLinks, kernel::TakeWord(rest)));
+           (IsOneOf(kFrenchLinks, kernel::TakeWord(rest)) && IsStreetType(type));
   }
 
   // A town may be called Sample Falls: without a house number, only the usual types make a street.
@@ -264,7 +267,7 @@ class FilterPass {
     const size_t old_length = place.end - place.start, end = place.start + form.size();
     text_.replace(place.start, old_length, form);
     characters_ = settings::CharacterSet(text_);
-    last_word_ = LastWord();
+    MeasureLastWord();
     for (protocol::ReplacedWord& word : words_) {
       if (word.position < place.end) continue;
       word.position = static_cast<uint16_t>(word.position - old_length + form.size());
@@ -281,7 +284,8 @@ class FilterPass {
   const bool in_north_america_;
   std::string text_;
   settings::CharacterSet characters_;
-  size_t last_word_;  // its length
+  size_t last_word_ = 0;           // its length
+  bool may_end_misspelt_ = false;  // in the type of a street, which follows a number
   std::vector<protocol::ReplacedWord> words_;
   bool has_full_form_ = false;
 };
@@ -386,7 +390,8 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   }
 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());
-  sent.bare_text = SLCCleanPunctuation(settings, pass.BareText());
+  sent.bare_text =
+      pass.Words().empty() ? sent.filtered_text : SLCCleanPunctuation(settings, pass.BareText());
   // A name that is left open comes back as it was typed.
   const bool is_name = protocol::ClassOfToken(token.user.mask) == protocol::TokenClass::kName;
   sent.text = record.removePunctuation && !is_name ? sent.filtered_text

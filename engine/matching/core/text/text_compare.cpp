@@ -85,6 +85,11 @@ void SLGTextNextValuePart(std::string_view& rest, matching::ValuePart& part,
 
 bool matching::HaveSameLetters(std::string_view a, std::string_view b) {
   for (size_t i = 0, j = 0;; ++i, ++j) {
+    // Most texts that agree do so to the letter.
+    while (i < a.size() && j < b.size() && a[i] == b[j]) {
+      ++i;
+      ++j;
+    }
     while (i < a.size() && !IsAlnum(a[i])) ++i;
     while (j < b.size() && !IsAlnum(b[j])) ++j;
     if (i >= a.size() || j >= b.size()) return i >= a.size() && j >= b.size();

@@ -45,6 +45,7 @@ bool SLGMapHasWordsBefore(const RuleTerm& term, SpanTest test) {
     const SLGMapEntry& entry = term.map[i];
     if (!EntryIs(entry, term.element)) continue;
     const bool begins_token = i == 0 || term.map[i - 1].token != entry.token;
+    if (begins_token && entry.characters.first == 0) return false;
     std::string& known = term.instance.scratch.data_text;
     SLHGetElementText(term.record, term.element, known);
     if (begins_token && SLGCareOfElementTest(term.instance, term.tokens[entry.token],
@@ -63,7 +64,9 @@ bool SLGMapHasWordsAfter(const RuleTerm& term, SpanTest test) {
   if (entry == nullptr || object == datafiles::kPremise || IsAllOfItsToken(object)) return false;
 
   size_t from = entry->characters.last + size_t{1};
-  if (object != datafiles::kName) from = SkipWhile(term.tokens[entry->token].text, from, IsAlnum);
+  const std::string_view text = term.tokens[entry->token].text;
+  if (object != datafiles::kName) from = SkipWhile(text, from, IsAlnum);
+  if (from >= text.size()) return false;
   return Holds(term, test,
                GapRightOf(GapsOf(term), term.map, static_cast<size_t>(entry - term.map.data())),
                from);
