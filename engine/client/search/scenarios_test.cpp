@@ -267,6 +267,17 @@ TEST_F(Scenarios, AStateRouteIsNoUSRoute) {
   EXPECT_THAT(client.Lines(), testing::StartsWith("12 State Route 7"));
 }
 
+TEST_F(Scenarios, AnOrdinalMayBeAWordOrANumber) {
+  const TestClient client(
+      {.map = "USA", .engine = framework::kVerificationEngine, .scripted = false});
+  for (const Row& row :
+       std::initializer_list<Row>{{"500 Fifth Avenue East,Anytown,NY", "500 5th Ave E"},
+                                  {"20 East Forty-Second Street,New Sample,NY", "20 E 42nd St"}}) {
+    EXPECT_EQ(client.Search(row.input), "R9") << row.input;
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected)));
+  }
+}
+
 TEST_F(Scenarios, AFloorIsNoFlat) {
   struct Floor {
     const char *map, *typed, *lines, *unused;

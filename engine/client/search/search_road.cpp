@@ -4,6 +4,7 @@
 #include <utility>
 
 #include "engine/client/protocol/lookup_message.h"
+#include "engine/client/search/premises/ordinals.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/request_tokens.h"
 #include "engine/client/search/results/building.h"
@@ -373,14 +374,19 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
   return 0;
 }
 
-// In the Netherlands the data may have "12, 3 hoog" as 12-3.
-KXStatus SearchWithFloorInNumber(SLCInstance& instance, std::string_view text) {
+// What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, and "Fifth
+// Avenue" as 5th Avenue.
+KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   if (instance.search.unmatched.empty() && HasFound(instance)) return 0;
-  const std::string other = house_numbers::WithFloorAsAddition({*instance.settings.numbers, text});
-  if (other.empty() || IsLate(instance)) return 0;
-  Answer answer(instance);
-  RETURN_IF_ERROR(SearchWithCountry(instance, other));
-  if (!Quality(instance).is_sure) answer.PutBack(instance);
+  for (const std::string& other :
+       {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
+        SLCWithOtherOrdinal(text)}) {
+    if (other.empty() || IsLate(instance)) continue;
+    Answer answer(instance);
+    RETURN_IF_ERROR(SearchWithCountry(instance, other));
+    if (Quality(instance).is_sure) return 0;
+    answer.PutBack(instance);
+  }
   return 0;
 }
 
@@ -401,7 +407,7 @@ KXStatus SLCSearch(SLCInstance& instance, const UFEngineSearch& search) {
   instance.begun = KXTickCount();
   RETURN_IF_ERROR(SearchWithCountry(instance, search.text));
   RETURN_IF_ERROR(SearchWithComma(instance, search.text));
-  RETURN_IF_ERROR(SearchWithFloorInNumber(instance, search.text));
+  RETURN_IF_ERROR(SearchOtherWritings(instance, search.text));
   const bool verified = instance.search.result.status == protocol::ResultStatus::kVerified;
   if (settings.verification && verified) USGCountSearch();
   return 0;

@@ -1,0 +1,13 @@
+// English ordinals in the names of streets: the data may have Fifth Avenue where "5th Avenue" was
+// typed, and 42nd Street for "Forty-Second Street".
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace search_client {
+
+// The text with its first ordinal in the other writing. Empty when it has none up to the 99th.
+std::string SLCWithOtherOrdinal(std::string_view text);
+
+}  // namespace search_client
