@@ -92,7 +92,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"3-15a church st, sample bay", "Apt 3 15A Church St 96"}});
   // The postcode is that of the other side of the street.
   Expect("NLD", {{"Hoofdstraat 12, 9999 XA Voorbeeldstad",
-                  "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 95 [9999 XA]"}});
+                  "Hoofdstraat Voorbeeldstad 75 [12]|12 Hoofdstraat Voorbeeldstad 85 [9999 XA]"}});
   // Whoever mistakes the state is sure of the street.
   Expect("AUS", {{"unit 1, 44 collins parade, sampleton nsw",
                   "Unit 1 44 Collins Parade Sampleton 86 [nsw]"}});
@@ -127,6 +127,11 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"12395-1003", "104 Main St Anytown 1003 100"},
                  {"200 Main St Apt 5, Anytown", "Apt 5 200 Main St Anytown 2005 100"},
                  {"3 elm st apt 5, 12395", "Elm St Anytown 50 [3] [apt 5]"},
+                 // South Main St, or the first letter of the St.
+                 {"108 main s, anytown ny", "108 S Main St Anytown 1205 97"},
+                 {"108 main s",
+                  "108 Main St Port Example 6105 100|108 Main St Anytown 1005 100|108 S Main St "
+                  "Anytown 1205 95|108 Main St Sample Falls 1005 100"},
                  {"104 n main st apt 2, anytown",
                   "104 Main St Anytown 1003 55 [n] [apt 2]|"
                   "104 N Main St Anytown 1103 75 [apt 2]|"
@@ -181,7 +186,11 @@ TEST_F(SingleLine, TellsThatThePostcodeIsAnother) {
   Expect("FRX",
          {{"3 rue de l'eglise 96200 villexemple", "3 Rue de l'Église Villexemple 95 [96200]"}});
   Expect("NLD", {{"hoofdstraat 7 9999 xb voorbeeldstad",
-                  "7 Hoofdstraat Voorbeeldstad 95 [9999 xb]|Hoofdstraat Voorbeeldstad 75 [7]"}});
+                  "7 Hoofdstraat Voorbeeldstad 85 [9999 xb]|Hoofdstraat Voorbeeldstad 75 [7]"},
+                 {"hoofdstraat 7, 9999 xb",
+                  "7 Hoofdstraat Voorbeeldstad 80 [9999 xb]|Hoofdstraat Voorbeeldstad 66 [7]"}});
+  Expect("GBR", {{"40 high street, ab1 2cd",
+                  "High Street Anytown 66 [40]|40 High Street Anytown 80 [ab1 2cd]"}});
 }
 
 // What the dictionary does not know is looked for below the street or town.

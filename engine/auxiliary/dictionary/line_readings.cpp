@@ -248,6 +248,14 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
   return 0;
 }
 
+// The s of "108 main s" is South Main St, and begins Main St.
+bool EndsWithBegunDirection(const Task& line) {
+  const std::string_view text = line.terms.back().text;
+  const size_t start = kernel::WordStart(text, text.size());
+  return line.instance.habits->has_directions && start > 0 && start + 1 == text.size() &&
+         kernel::IsAnyLetter(text[start]) && MayBeUnfinished(line);
+}
+
 // The last letter or digit of "hauptstr. 5 m" and "3 avenue de la gare 96100 v" begins the town,
 // and may not cost the house.
 KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
@@ -352,10 +360,13 @@ KXStatus SearchDictionary(const Task& line) {
       std::min(line.request.max_differences, static_cast<uint16_t>(dictionary::kMostDifferences));
   TermSearch as_typed(line);
   RETURN_IF_ERROR(as_typed.Run(least));
-  if (as_typed.HasFoundAll()) return 0;
-
   KXAllocating what("BKG: unable to allocate search terms");
   bool has_found_all = false;
+  if (as_typed.HasFoundAll()) {
+    return EndsWithBegunDirection(line) ? SearchWithUnfinishedTerm(line, as_typed, &has_found_all)
+                                        : 0;
+  }
+
   RETURN_IF_ERROR(SearchWithUnitFirst(line, &has_found_all));
   if (has_found_all) return 0;
   RETURN_IF_ERROR(SearchForUnitsBelow(line, &has_found_all));

@@ -485,7 +485,9 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     if (is_house || !name.empty()) fit.of_another_premise = piece.term;
   }
   if (piece.is_parted && !HasEnoughOf(piece, covered)) fit.is_parted_in_vain = true;
-  const bool is_whole_term = covered == 0 && !piece.match->TookPart();
+  // Another postcode is told whole, though its first half may be right.
+  const bool is_whole_term =
+      !rest.empty() && !piece.match->TookPart() && (covered == 0 || task_.IsClearPostcode(term));
   if (!rest.empty()) fit.unmatched.push_back({piece.term, is_whole_term ? "" : std::move(rest)});
 }
 

@@ -73,7 +73,7 @@ class ResultMaker {
 
   // Of "13 bis" the dictionary finds 12 BIS, of "Flat 2a" the Garden Flat, and of "Flat 2, 12 High
   // Street" the Flat 2 of number 25. Where nothing better was found, what is around such a premise
-  // is the answer.
+  // is the answer. And the even side of a Dutch street has another postcode than its odd houses.
   KXStatus LeaveOtherPremises() {
     for (const auto& [item, other] : std::exchange(others_, {})) {
       if (has_found_all_) return 0;
@@ -81,8 +81,10 @@ class ResultMaker {
       uint32_t around = 0;  // the deepest node that something else names
       for (BKSTermMatch& term : terms_) {
         const auto index = static_cast<size_t>(&term - terms_.data());
-        const bool is_left =
-            term.object == kPremise && (term.level > 0 || leftovers_.NumbersOf(index).AreAll());
+        const bool is_left = other.is_across
+                                 ? term.object == kPostcode
+                                 : term.object == kPremise &&
+                                       (term.level > 0 || leftovers_.NumbersOf(index).AreAll());
         if (is_left) term = {};
         if (term.TookPart()) around = std::max(around, term.range_start + other.shift);
       }
@@ -96,6 +98,7 @@ class ResultMaker {
       TakePassedOver();
       RETURN_IF_ERROR(Rematch(around));
       RETURN_IF_ERROR(TryPartedNumbers(around));
+      if (other.is_across && best_.front().fit.lacks_house) continue;
       RETURN_IF_ERROR(Finish());
     }
     return 0;
@@ -160,6 +163,11 @@ class ResultMaker {
       return 0;
     }
     answered_.insert(item);
+    const bool may_be_across = best_.front().fit.lacks_house &&
+                               std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
+    if (may_be_across) {
+      others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index], true});
+    }
     return Finish();
   }
 
@@ -404,10 +412,12 @@ class ResultMaker {
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
-  // Premises that have but the words of a term, with what was found there.
+  // Premises that have but the words of a term, and streets that lack the house where the postcode
+  // is that of the typed one, with what was found there.
   struct Other {
     std::vector<BKSTermMatch> terms;
-    uint32_t shift;  // from the positions in the terms to those of the data
+    uint32_t shift;          // from the positions in the terms to those of the data
+    bool is_across = false;  // the house may be in the same street, with another postcode
   };
   std::map<uint32_t, Other> others_;
   std::set<uint32_t> answered_;  // items, or what is around them
