@@ -372,11 +372,11 @@ KXStatus StepFurther(Task& task, std::string_view name, std::string_view rest, b
 
 // The place may stand before or behind what is looked for in it.
 KXStatus StepFurtherByPart(Task& task, bool* found) {
-  constexpr size_t kMostWords = 4;
+  constexpr size_t kMostWordsOfPlace = 4;
   const std::string_view text = kernel::Trim(task.request.text);
   auto is_between = [](char c) { return !kernel::IsAlnum(c); };
   size_t end = 0, start = text.size();
-  for (size_t words = 0; words < kMostWords && !*found; ++words) {
+  for (size_t words = 0; words < kMostWordsOfPlace && !*found; ++words) {
     end = kernel::WordEnd(text, kernel::SkipWhile(text, end, is_between));
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, is_between));
     if (start == 0 || end == text.size()) return 0;
