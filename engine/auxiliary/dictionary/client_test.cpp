@@ -144,6 +144,8 @@ TEST_F(SingleLine, NeedsNoCommas) {
   Expect("GBR",
          {{"12 high street anytown", "12 High Street Anytown 100"},
           {"a chapel row anytown", "A Chapel Row Anytown 100"},
+          {"b chapel row anytown", "B Chapel Row Anytown 100"},
+          {"ab12cd12", "12 High Street Anytown 100"},
           {"12 hihg st anytown", "12 High Street Anytown 86"},
           {"12 high street anytwn", "12 High Street Anytown 93"},
           {"12 hihg street anytwn", "12 High Street Anytown 80"},
@@ -171,7 +173,8 @@ TEST_F(SingleLine, NeedsNoCommas) {
   // The street is not in front of the Gare de Villexemple, nor a postcode the house's number.
   Expect("FRX", {{"3 avenue de la gare villexemple", "3 Avenue de la Gare Villexemple 100"},
                  {"96100 rue de l'eglise 3", "3 Rue de l'Église Villexemple 100"}});
-  Expect("DEU", {{"05999 hauptstr. 3", "3 Hauptstraße Musterstadt 100"}});
+  Expect("DEU", {{"05999 hauptstr. 3", "3 Hauptstraße Musterstadt 100"},
+                 {"hauptstr. 2 ab musterstadt", "2ab Hauptstraße Musterstadt 100"}});
   Expect("GBR", {{"25/2 high st anytown", "Flat 2 25 High Street Anytown 96"}});
 }
 

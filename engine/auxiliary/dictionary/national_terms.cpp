@@ -183,6 +183,15 @@ void SplitAtPostcode(const LineRules& rules, std::string& term) {
            (!may_be_house || std::ranges::any_of(part, kernel::IsAnyLetter)) &&
            BKSMatchPostcodeTemplate(part, rules.brenvik->spotPostcode);
   };
+  // "9999xa17b" lacks the blank in front of its house.
+  constexpr size_t kShortest = 5, kLongest = 8;
+  for (size_t house = kShortest; house <= std::min(kLongest, text.size()); ++house) {
+    if (!kernel::IsDigit(CharAt(text, house))) continue;
+    const std::string_view postcode = text.substr(0, house);
+    if (!std::ranges::any_of(postcode, kernel::IsAnyLetter) || !is_postcode(postcode)) continue;
+    term.insert(house, ",");
+    return;
+  }
   size_t start = text.size(), end = 0;
   for (size_t words = 0; words < kMostWords; ++words) {
     start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));

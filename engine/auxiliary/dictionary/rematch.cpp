@@ -67,6 +67,11 @@ bool Leftovers::Piece::IsHouseNumber() const {
   return match->TookPart() && !IsOfPlace() && std::ranges::any_of(text, kernel::IsDigit);
 }
 
+bool Leftovers::Piece::IsLetterOfHouse() const {
+  return is_passed_over && match->object == kStreet && text.size() == 1 &&
+         kernel::IsAnyLetter(text.front());
+}
+
 bool Leftovers::Piece::HasPartOf(const Number& number, uint32_t covered) const {
   for (size_t word = 0; word < words.size(); ++word) {
     if (NumberOf(word) == &number && (covered >> word & 1) != 0) return true;
@@ -257,6 +262,7 @@ std::string Leftovers::Text() const {
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
   constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
+  constexpr DDFElementCode kNumbers[] = {{kPremise, 0, 0}};
   const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
@@ -267,6 +273,8 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
     options.elements = kStreetNames;  // nor that of "RR 2"
   } else if (piece.IsOfOwnElement()) {
     options.elements = own;
+  } else if (piece.IsLetterOfHouse()) {
+    options.elements = kNumbers;
   } else if (piece.IsHouseNumber()) {
     const bool ends_term = task_.terms[piece.term].text.ends_with(piece.text);
     options.elements = std::span(kHouses).first(ends_term ? 3 : 2);
@@ -290,6 +298,17 @@ bool Leftovers::IsTaken(const LL2MatchItem& item) const {
         other.member != kNoMember && item.member != kNoMember && other.member != item.member;
     return other.position == item.position && (is_same || is_other_member);
   });
+}
+
+// The ab of "Hauptstr. 2 ab", if there is a house 2ab. Returns its bit among the words, or 0.
+uint32_t Leftovers::AdditionIn(const Piece& piece, const LL2Data& data) const {
+  const std::optional<Number> house = house_numbers::HouseWithWordBehind(NumbersOf(piece.term));
+  if (!house) return 0;
+  const auto word = std::ranges::find(piece.words, house->addition);
+  const bool is_there = word != piece.words.end() &&
+                        house_numbers::CompareHouse(*task_.instance.habits, *house, data) ==
+                            house_numbers::Fit::kWhole;
+  return is_there ? 1u << (word - piece.words.begin()) : 0;
 }
 
 bool Leftovers::HasFoundHouse() const {
@@ -413,7 +432,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   unsigned score = 0;
   const size_t taken_before = taken_.size();
   // Of what the dictionary has passed over only a house's number can still be found.
-  const bool is_lost = piece.is_passed_over && !piece.IsHouseNumber();
+  const bool is_lost = piece.is_passed_over && !piece.IsHouseNumber() && !piece.IsLetterOfHouse();
   for (LL2MatchItem& item : is_lost ? std::span<LL2MatchItem>() : FindItems(piece, data)) {
     const uint32_t words = piece.WordsOf(item) & ~covered;
     if ((item.flags & kMatchKinds) == 0 || words == 0 || IsTaken(item)) continue;
@@ -443,6 +462,12 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     item.flags &= ~kMatchRepeated;
     item.start += piece.term * static_cast<uint32_t>(dictionary::kLongestTerm);
     taken_.push_back(item);
+  }
+
+  if (std::popcount(covered) < std::ssize(piece.words)) {
+    const uint32_t addition = AdditionIn(piece, data) & ~covered;
+    covered |= addition;
+    if (addition != 0) score += kFullScore;
   }
 
   // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.

@@ -77,6 +77,8 @@ class Leftovers {
     bool IsOfPlace() const;
     // The 12 of "12 High Street" is no part of a postcode or of Route 12.
     bool IsHouseNumber() const;
+    // The b of "b Chapel Row", where the houses have letters.
+    bool IsLetterOfHouse() const;
     // Whether any of the covered words is the number's.
     bool HasPartOf(const house_numbers::Number& number, uint32_t covered) const;
     bool HasLetterBesideNumber() const;
@@ -91,6 +93,7 @@ class Leftovers {
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
   bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
                   const LL2Data& data) const;
+  uint32_t AdditionIn(const Piece& piece, const LL2Data& data) const;
   bool HasFoundHouse() const;
   bool FollowsUnitWord(size_t term, const house_numbers::Number& number) const;
   bool PrecedesBuilding(size_t term) const;
