@@ -247,6 +247,7 @@ TEST_F(AmericanScenarios, Canada) {
        {"9 rue des Pins Est, Saint-Exemple QC", "O5"},
        {"1520 RR 2, Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"1520 RR 2 Sampleville ON K0Z 1S0", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
+       {"1520 RR 2 Sampleville ON", "R9 1520 RR 2 Sampleville ON K0Z 1S0"},
        {"CP 12, Saint-Exemple QC J9Z 3A1", "R9 PO Box 12 Saint-Exemple QC J9Z 3A1"},
        {"104 Main Street North Sampleville ON K9Z 4A1", "R9 104 Main St N Sampleville ON K9Z 4A1"},
        {"104 Main St N, Suite 77, Sampleville ON",

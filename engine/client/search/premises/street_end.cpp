@@ -131,6 +131,10 @@ class StreetReader {
     bool has_name = false, has_type = false, follows_type = false, is_numbered = false;
     for (std::string_view rest = text_; !rest.empty();) {
       const std::string_view word = TakeWord(rest);
+      if (const size_t route = BehindRoute(word, rest); route > 0) {
+        end = route;
+        break;
+      }
       const bool is_number = IsNumber(word);
       const bool is_route = IsOneOf(word, {"Route", "Rte", "Rt", "Highway", "Hwy"}) &&
                             kernel::IsDigit(kernel::CharAt(rest, 0));
@@ -155,6 +159,16 @@ class StreetReader {
     if (end > 0) end = BehindUnits(end);
     const std::string_view town = text_.substr(end);
     return town.empty() || IsDirection(town) ? 0 : end;
+  }
+
+  // "1520 RR 2 | Sampleville", but not "RR 2 Box 15".
+  size_t BehindRoute(std::string_view word, std::string_view rest) const {
+    if (!kernel::IsDigit(kernel::CharAt(rest, 0))) return 0;
+    const std::string_view number = TakeWord(rest);
+    const size_t end = PlaceOf(number) + number.size();
+    const bool is_route =
+        house_numbers::NamesRoute(text_.substr(PlaceOf(word), end - PlaceOf(word)));
+    return is_route && !kernel::EqualNoCase(TakeWord(rest), "Box") ? end : 0;
   }
 
   // "25 High Street Flat 2 | Anytown"
