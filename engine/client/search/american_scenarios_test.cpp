@@ -66,6 +66,24 @@ TEST_F(AmericanScenarios, AnApartment4BIsNotNumber4) {
                           "R5 Maple Tower 400 King St W Sampleville ON K9Z 4B7 + 5B"}});
 }
 
+TEST_F(AmericanScenarios, AnotherDirectionIsLeftOver) {
+  Expect(Client("USA"),
+         {{"20 Elm St North, Anytown NY", "R5 20 Elm St Anytown NY 12395-1501 + North"}});
+  Expect(Client("CAN"),
+         {{"402 King St E Sampleville ON", "R5 402 King St W Sampleville ON K9Z 4B8 + E"},
+          {"402 East King St Sampleville ON", "R5 402 King St W Sampleville ON K9Z 4B8 + East"}});
+}
+
+TEST_F(AmericanScenarios, AStateMayBeShortened) {
+  Expect(Client("USA"), {{"1050 Ocean Blvd Exampleville Calif.",
+                          "R9 1050 Ocean Blvd Exampleville CA 93999-5006"}});
+  Expect(
+      Client("CAN"),
+      {{"4 rue Principale Saint-Exemple P.Q.", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
+       {"4 rue Principale Saint-Exemple Qu\xE9.", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
+       {"12 rue de l'Eglise Sample Bay N.-B.", "R9 12 Church St Sample Bay NB E9Z 1B2"}});
+}
+
 TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
   constexpr char kMain[] = "R9 123 Main St Anytown NY 12395-1021";
   Expect(Client("USA"),

@@ -194,8 +194,10 @@ const TOKToken* TextToPart(const SLCInstance& instance) {
     has_house = SLCNamesHouse(instance.settings, token.text);
     const bool was_first = std::exchange(is_first, false);
     const bool needs_street = was_split || (block.postcode.token && !has_house && !was_first);
-    const bool is_parted = (token.continued && is_text_at(index + 1)) ||
-                           (needs_street && SLCStreetEnd(instance.settings, token.text) == 0);
+    const bool was_parted =
+        token.continued && is_text_at(index + 1) && !SLCMayEndSooner(instance.settings, token.text);
+    const bool is_parted =
+        was_parted || (needs_street && SLCStreetEnd(instance.settings, token.text) == 0);
     found = is_parted ? nullptr : &token;
   }
   return found;

@@ -2,6 +2,7 @@
 // cut out of it; unit numbers are tidied (USA), and rural routes leave the first token (Canada).
 #include <array>
 
+#include "engine/tokeniser/regions.h"
 #include "engine/tokeniser/tokeniser.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
@@ -32,6 +33,7 @@ struct RegionName {
 };
 
 struct Regions {
+  const DDFCommonRecord& common;
   std::vector<RegionName> names;
   std::span<const DDFElementCode> behind;  // what the rest of their line may be
 
@@ -43,13 +45,33 @@ struct Regions {
 struct RegionMatch {
   size_t start = 0, end = 0;
   DDFElementCode element;
+  bool is_short = false;  // "Qué.", which may stand for any of its names
 };
+
+// Of "Nouveau-Brunswick" they are NB, and of "Terre-Neuve-et-Labrador" TNL.
+bool AreInitials(std::string_view letters, std::string_view name) {
+  for (size_t at = 0; at < name.size(); ++at) {
+    const bool is_initial = kernel::IsAnyLetter(name[at]) &&
+                            !kernel::IsAlnum(CharAt(name, at - 1)) &&
+                            kernel::ToUpper(name[at]) == name[at];
+    if (!is_initial) continue;
+    if (letters.empty() || kernel::FoldUpper(letters[0]) != kernel::FoldUpper(name[at]))
+      return false;
+    letters.remove_prefix(1);
+  }
+  return letters.empty();
+}
 
 // The region that ends last in the text, with all its words: "West Virginia" is not "Virginia".
 std::optional<RegionMatch> FindRegion(const Regions& regions, std::string_view text) {
   std::optional<RegionMatch> found;
   for (size_t start = text.size(); start-- > 0;) {
     if (!kernel::StartsWord(text, start)) continue;
+    const std::string_view word = text.substr(start, kernel::WordEnd(text, start) - start);
+    const size_t word_end = start + word.size();
+    if (!found && word.ends_with('.') && IsShortRegion(regions.common, word)) {
+      found = {start, word_end, kRegionCode[0], true};
+    }
     for (const RegionName& name : regions.names) {
       const size_t end = start + name.text.size();
       const bool fits = end > start && kernel::IsBlankOrEnd(text, end) &&
@@ -70,8 +92,10 @@ bool SplitRegion(TOKTokenBlock& block, const Regions& regions, size_t index, boo
   if (!match) return false;
 
   // New York is the state or its city. Only a code cannot be a town.
-  const std::array elements = {match->element, Place(2, 0), Place(2, 1)};
-  const bool is_code = match->element == kRegionCode[0];
+  const std::array elements = match->is_short
+                                  ? std::array{Place(0, 0), Place(0, 1), Place(0, 2)}
+                                  : std::array{match->element, Place(2, 0), Place(2, 1)};
+  const bool is_code = match->element == kRegionCode[0] && !match->is_short;
   const ItemKind kind = token.Kind();
   if (match->start > 0 && !TOKSplitToken(block, {index++, match->start})) return true;
   TOKSplitToken(block,
@@ -142,6 +166,28 @@ void SplitFirstToken(TOKTokenBlock& block, std::span<const std::string> words) {
 }  // namespace
 }  // namespace tokeniser
 
+bool tokeniser::IsShortRegion(const DDFCommonRecord& common, std::string_view word) {
+  constexpr size_t kLongest = 8, kShortestBeginning = 3;
+  const bool has_point = word.find('.') != word.npos;
+  if (word.size() < kRegionCodeLength || word.size() > kLongest) return false;
+  std::string letters(word);
+  std::erase_if(letters, [](char c) { return !kernel::IsAnyLetter(c); });
+  const auto is_code = [&](std::string_view code) { return kernel::EqualNoCase(letters, code); };
+  const auto shortens = [&](std::string_view name) {
+    return AreInitials(letters, name) ||
+           (letters.size() >= kShortestBeginning && name.size() > letters.size() &&
+            kernel::EqualFold(name.substr(0, letters.size()), letters));
+  };
+  return std::ranges::any_of(common.usStates,
+                             [&](const DDFCommonRecord::State& state) {
+                               return is_code(state.code) || (has_point && shortens(state.name));
+                             }) ||
+         std::ranges::any_of(common.canProvinces, [&](const DDFCommonRecord::Province& province) {
+           return is_code(province.code) ||
+                  (has_point && (shortens(province.englishName) || shortens(province.frenchName)));
+         });
+}
+
 KXStatus TOKDispatch(TOKRulesUSA& request) {
   return kernel::AtDoor([&] {
     TOKInstance& instance = *request.instance;
@@ -150,7 +196,7 @@ KXStatus TOKDispatch(TOKRulesUSA& request) {
       tokeniser::TidyUnitNumbers(token.text, ++number, *request.premise_words, instance.trace);
     }
 
-    tokeniser::Regions states = {{}, tokeniser::kBehindState};
+    tokeniser::Regions states = {*instance.common, {}, tokeniser::kBehindState};
     for (const DDFCommonRecord::State& state : instance.common->usStates) {
       states.AddCode(state.code);
       states.names.push_back({state.name, tokeniser::kEnglishRegionName});
@@ -163,7 +209,7 @@ KXStatus TOKDispatch(TOKRulesUSA& request) {
 KXStatus TOKDispatch(TOKRulesCAN& request) {
   return kernel::AtDoor([&] {
     TOKInstance& instance = *request.instance;
-    tokeniser::Regions provinces = {{}, tokeniser::kBehindProvince};
+    tokeniser::Regions provinces = {*instance.common, {}, tokeniser::kBehindProvince};
     for (const DDFCommonRecord::Province& province : instance.common->canProvinces) {
       provinces.AddCode(province.code);
       provinces.names.push_back({province.englishName, tokeniser::kEnglishRegionName});

@@ -2,6 +2,7 @@
 
 #include "engine/client/search/token_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/tokeniser/regions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -21,7 +22,8 @@ bool HasLetter(std::string_view text) { return std::ranges::any_of(text, kernel:
 class StreetReader {
  public:
   StreetReader(const ClientSettings& settings, std::string_view text)
-      : shared_(*settings.shared),
+      : common_(*settings.common),
+        shared_(*settings.shared),
         filters_(*settings.filters),
         text_(text),
         numbers_(*settings.numbers, text) {}
@@ -50,19 +52,31 @@ class StreetReader {
       }
     }
 
-    size_t cut = WordBefore(text_.size());
-    const bool may_be_town = MayBeTown(text_.substr(cut));
-    for (size_t words = 1; may_be_town && words <= kMostWords; ++words) {
+    const size_t town_end = EndOfTown();
+    size_t cut = WordBefore(town_end);
+    const bool may_be_town = MayBeTown(kernel::Trim(text_.substr(cut, town_end - cut)));
+    for (size_t words = 0; may_be_town && words < kMostWords;) {
       if (!HasLetter(text_.substr(0, cut))) break;
       std::string_view rest = text_.substr(cut);
       const size_t before = WordBefore(cut);
       const std::string_view word = kernel::Trim(text_.substr(before, cut - before));
-      const bool is_bound = is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
-      if (!is_bound && !is_link(TakeWord(rest))) commas.push_back(cut);
+      // In French the St of "St Modele les Bains" stands for no street.
+      const bool is_saint = numbers_.ReadBy().type_leads && IsOneOf(word, {"St", "Ste"});
+      const bool is_bound = is_saint || is_link(word) || IsOneOf(word, {"The", "La", "Le", "Les"});
+      const Number* number = numbers_.At(cut);  // of "Fl 3 A" none may be parted
+      const bool is_whole = number == nullptr || PlaceOf(number->whole) == cut;
+      if (!is_bound && is_whole && !is_link(TakeWord(rest))) commas.push_back(cut);
+      words += is_saint ? 0 : 1;
       cut = before;
     }
     if (house != nullptr && PlaceOf(house->whole) > 0) commas.push_back(PlaceOf(house->whole));
     return commas;
+  }
+
+  // "étage 2" is no place.
+  bool MayEndSooner() const {
+    const size_t end = BeforeLastName();
+    return end > 0 && std::ranges::none_of(text_.substr(end), kernel::IsDigit);
   }
 
   size_t BareOrdinal() const {
@@ -97,6 +111,16 @@ class StreetReader {
   size_t EndBefore(std::string_view rest) const { return text_.size() - rest.size(); }
   size_t WordBefore(size_t end) const {
     return kernel::WordStart(text_, kernel::SkipBackWhile(text_, end, kernel::IsSpace));
+  }
+
+  bool IsRegion(std::string_view word) const {
+    return word.size() == kStateCode || tokeniser::IsShortRegion(common_, word);
+  }
+  // In North America a state or province may follow.
+  size_t EndOfTown() const {
+    const size_t last = WordBefore(text_.size());
+    const bool has_regions = !common_.usStates.empty() || !common_.canProvinces.empty();
+    return has_regions && IsRegion(kernel::Trim(text_.substr(last))) ? last : text_.size();
   }
 
   // Not the 42nd of a street.
@@ -192,7 +216,7 @@ class StreetReader {
     const size_t end = EndBefore(rest);
     const std::string_view town = TakeWord(rest), state = TakeWord(rest);
     const bool has_town = !town.empty() && MayBeTown(town);
-    const bool is_all = rest.empty() && (state.empty() || state.size() == kStateCode);
+    const bool is_all = rest.empty() && (state.empty() || IsRegion(state));
     return has_town && is_all ? end : 0;
   }
 
@@ -213,11 +237,11 @@ class StreetReader {
   size_t BeforeLastName() const {
     std::string_view rest = text_;
     if (IsNumber(rest.substr(0, kernel::WordEnd(rest, 0)))) TakeWord(rest);
-    if (!IsType(TakeWord(rest)) || !MayBeTown(text_.substr(WordBefore(text_.size())))) return 0;
+    if (!IsType(TakeWord(rest))) return 0;
 
-    const size_t name = EndBefore(rest);
-    size_t town = WordBefore(text_.size());
-    if (text_.size() - town == kStateCode) town = WordBefore(town);
+    const size_t name = EndBefore(rest), end = EndOfTown();
+    size_t town = WordBefore(end);
+    if (!MayBeTown(kernel::Trim(text_.substr(town, end - town)))) return 0;
     while (town > name) {
       const size_t before = WordBefore(town);
       const std::string_view word = kernel::Trim(text_.substr(before, town - before));
@@ -231,6 +255,7 @@ class StreetReader {
     return 0;
   }
 
+  const DDFCommonRecord& common_;
   const DDFVelmoraSharedSettings& shared_;
   const DDFBrenvikRecord& filters_;
   const std::string_view text_;
@@ -260,6 +285,10 @@ size_t SLCBareOrdinal(const ClientSettings& settings, std::string_view text) {
 
 std::vector<size_t> SLCMissingCommas(const ClientSettings& settings, std::string_view text) {
   return StreetReader(settings, text).MissingCommas();
+}
+
+bool SLCMayEndSooner(const ClientSettings& settings, std::string_view street) {
+  return StreetReader(settings, street).MayEndSooner();
 }
 
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text) {

@@ -16,6 +16,10 @@ namespace search_client {
 // 0 when the text names no street, or no town behind it.
 size_t SLCStreetEnd(const ClientSettings& settings, std::string_view text);
 
+// Whether a street that was parted from its town by the last of these may have words of the town:
+// the "Sample" of "rue Haute Sample | Bay".
+bool SLCMayEndSooner(const ClientSettings& settings, std::string_view street);
+
 // Where a comma may be missing when none of that tells. "4 The Strand Newport Sample" may end in
 // Sample or Newport Sample, "5 Rue Haute Atelier" in a workshop, and "Annexe 5 Rue Haute" begin
 // with one.

@@ -118,13 +118,7 @@ class Check {
     return entry != settings_.abbreviations.end() && squeezed.starts_with(Squeezed(entry->second));
   }
 
-  // The first resource list of the retention rules holds the directions.
-  bool IsDirection(std::string_view word) const {
-    const auto& lists = settings_.retention.resources;
-    return !lists.empty() && std::ranges::any_of(lists.front(), [&](const auto& entry) {
-      return Squeezed(entry.word) == Squeezed(word);
-    });
-  }
+  bool IsDirection(std::string_view word) const { return SLGIsDirection(settings_, word); }
 
   bool IsLeftOver(std::string_view word) const {
     const uint16_t token = FindEntry(map_, kName)->token;
@@ -203,6 +197,15 @@ class Check {
 }  // namespace typed_street
 }  // namespace
 }  // namespace matching
+
+bool SLGIsDirection(const DDFVelmoraSettings& settings, std::string_view word) {
+  using matching::typed_street::Squeezed;
+  // The first resource list of the retention rules holds the directions.
+  const auto& lists = settings.retention.resources;
+  return !lists.empty() && std::ranges::any_of(lists.front(), [&](const auto& entry) {
+    return Squeezed(entry.word) == Squeezed(word);
+  });
+}
 
 bool SLGCountryStreetCheck(const SLGInstance& instance, const LL2Data& record,
                            matching::MapView map) {

@@ -3,10 +3,16 @@
 // as "North Main Street" or "N. Main St." for N Main St.
 #pragma once
 
+#include <string_view>
+
 #include "engine/matching/core/types/match_map.h"
 
+struct DDFVelmoraSettings;
 struct LL2Data;
 struct SLGInstance;
+
+// Whether a word is one of the directions that a North American street may have.
+bool SLGIsDirection(const DDFVelmoraSettings& settings, std::string_view word);
 
 // True for a record without a street. The words come from Abbreviations and Translations.
 bool SLGCountryStreetCheck(const SLGInstance& instance, const LL2Data& record,

@@ -16,6 +16,7 @@
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/rules/countries/singapore.h"
+#include "engine/matching/rules/countries/street_check.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "kernel/error.h"
 #include "kernel/text/text.h"
@@ -309,7 +310,12 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   // its own.
   const bool replaces_type =
       lacks_type && !SLHHasDigit(text) && (!before || TypeLeadsName(left_over, element));
-  const bool is_no_line = IsOfPlace(entry) || replaces_type || left_over.gap.inside;
+  // Nor is the E of "400 King St E", where there is only a King St W.
+  const SLGMapEntry* next = left_over.Right();
+  const bool adjoins_street = IsStreet(entry) || (next != nullptr && IsStreet(*next));
+  const bool is_direction = adjoins_street && options_.Country().street_begins_with_direction &&
+                            SLGIsDirection(instance_.Settings(), text);
+  const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction || left_over.gap.inside;
   const bool is_kept =
       ends_with_rural_premise || (!is_no_line && JoinElement(left_over, entry, text, before));
   const bool is_beside_street =
