@@ -417,6 +417,41 @@ TEST_F(Countries, AFlat3BIsNotNumber3) {
            "R9 2A|Rose House|High Street|Anytown|AB1 2CD"}});
 }
 
+TEST_F(Countries, ANumberIsKnownInItsOtherWritings) {
+  Expect("SGP", "", {},
+         {{"35 Contoh Avenue 3 #5-12", "R9 35 Contoh Avenue 3|#05-12|Singapore 990035"},
+          {"#2-1 Blk 35 Contoh Ave 3", "R9 35 Contoh Avenue 3|#02-01|Singapore 990035"}});
+  Expect(
+      "GBR", "", {},
+      {{"Flat 02 25 High Street Anytown", "R9 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"}});
+  Expect("DEU", "", {},
+         {{"Hauptstr 2 ab Musterstadt", "R9 Hauptstraße 2ab|05999 Musterstadt"},
+          {"Hauptstr 2 abc Musterstadt", "R5 Hauptstraße 2|05999 Musterstadt [abc]"}});
+  Expect("NLD", "", {},
+         {{"Burgemeester van Voorbeeldlaan 12 III Voorbeeldstad",
+           "R5 Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad"}});
+  Expect("AUS", "", {},
+         {{"S2 L2 20 Market Sq Sampleton NSW",
+           "R9 Example Architects|Exchange Tower|Suite 2, Level 2|20 Market Square|Sampleton NSW "
+           "2998"},
+          {"F3 16 High St Sampleton NSW",
+           "R9 Sample House|Flat 3|16 High Street|Sampleton NSW 2998"}});
+  Expect("NZL", "", {},
+         {{"F2 15 Hill Road Sampleton", "R9 Flat 2|15 Hill Road|Mount Sample|Sampleton 5996"}});
+}
+
+TEST_F(Countries, AFlatIsKnownByTheNameOfItsHouse) {
+  Expect("GBR", "", {},
+         {{"2 Rose House High Street Anytown",
+           "R9 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"}});
+  Expect("LPG", "", {},
+         {{"Flat 2 25 High Street Anytown", "P5 High Street|Anytown|AB1 2CD [Flat 2 25]"}});
+  Expect("FRX", "", {},
+         {{"12B rue de l Eglise 96100 Villexemple", "R9 12 BIS Rue de l'Église|96100 Villexemple"},
+          {"2bis chemin du Moulin St Modele les Bains",
+           "R9 2 BIS Chemin du Moulin|96210 Saint-Modèle"}});
+}
+
 TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {
   Expect(
       "DEU", "CleaningAction=E", {},

@@ -16,11 +16,11 @@ using kernel::IsDigit;
 using Hyphen = Habits::Hyphen;
 
 constexpr Habits kHabits[] = {
-    {.data_set = "AUS", .unit_goes_first = true},
-    {.data_set = "AUG", .unit_goes_first = true},
-    {.data_set = "AUE", .unit_goes_first = true},
-    {.data_set = "NZL", .unit_goes_first = true},
-    {.data_set = "NZG", .unit_goes_first = true},
+    {.data_set = "AUS", .unit_goes_first = true, .has_short_units = true},
+    {.data_set = "AUG", .unit_goes_first = true, .has_short_units = true},
+    {.data_set = "AUE", .unit_goes_first = true, .has_short_units = true},
+    {.data_set = "NZL", .unit_goes_first = true, .has_short_units = true},
+    {.data_set = "NZG", .unit_goes_first = true, .has_short_units = true},
     {.data_set = "CAN",
      .hyphen = Hyphen::kUnitAndHouse,
      .has_directions = true,
@@ -44,6 +44,7 @@ constexpr std::string_view kUnits[] = {
     "LOT",     "SPACE",     "TRLR",     "BLDG",        "FFLAT",     "LOGEMENT",    "PORTE",
     "UNITE",   "UNIT\xC9",  "BATIMENT", "B\xC2TIMENT", "BAT",       "B\xC2T",      "ESCALIER",
     "ENTREE",  "ENTR\311E"};
+constexpr std::string_view kShortUnits[] = {"F", "S"};  // "F3" is Flat 3, "S2" Suite 2
 constexpr std::string_view kFloors[] = {
     "FLOOR", "FLR", "FL",   "LEVEL",  "LVL",        "STOREY", "ETAGE",     "SAL",
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
@@ -52,6 +53,8 @@ constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapor
 constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",    "NUM",
                                          "NUMBER", "NUMERO", "N\xDAMERO", "NUM\xC9RO"};
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
+// The floors of a Dutch house: "12 III" is 12-3.
+constexpr std::string_view kRomanFloors[] = {"I", "II", "III", "IV"};
 // Of streets that have a letter for a name: "5 C Street".
 constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
                                                 "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
@@ -261,11 +264,14 @@ class Reader {
       const Word house = is_glued ? WordFrom(word.start + name_end) : Next(word);
       return IsDigit(CharAt(house.text, 0)) ? ReadHouse(house, word.start) : word.end;
     }
-    // "U3" and "Apt.5"
-    if (!is_glued || !(IsSame(name, "U") || NamesUnit(name))) return word.end;
+    // "U3", "Apt.5" and, in Australia, "L2"
+    const bool is_short_floor = habits_.has_short_units && IsSame(name, "L");
+    const bool is_short_unit =
+        IsSame(name, "U") || (habits_.has_short_units && IsOneOf(name, kShortUnits));
+    if (!is_glued || !(is_short_floor || is_short_unit || NamesUnit(name))) return word.end;
     Word number = word;
     number.text.remove_prefix(name_end);
-    return ReadUnit(Counts::kUnit, word.start, name, number);
+    return ReadUnit(is_short_floor ? Counts::kFloor : Counts::kUnit, word.start, name, number);
   }
 
   // The NR of "NR2 0AB", "D04 NR12" and "9999 NR 17" says nothing of the digits behind it.
@@ -460,6 +466,15 @@ class Reader {
     return !names_street && (letter <= kLast || (habits_.has_bis && letter == kTer));
   }
 
+  // The "ab" of a German "2 ab" and the "III" of a Dutch "12 III", but not the town of "2 Au".
+  bool IsLongAddition(std::string_view word) const {
+    constexpr char kLast = 'D';
+    if (habits_.hyphen == Hyphen::kAddition) return IsOneOf(word, kRomanFloors);
+    return habits_.number_follows_street && word.size() == 2 && IsAnyLetter(word[0]) &&
+           kernel::FoldUpper(word[0]) < kernel::FoldUpper(word[1]) &&
+           kernel::FoldUpper(word[1]) <= kLast;
+  }
+
   size_t ReadHouse(const Word& word) { return ReadHouse(word, word.start); }
   size_t ReadHouse(const Word& word, size_t start) {
     const size_t digits = DigitsAt(word.text);
@@ -480,15 +495,15 @@ class Reader {
     // The b of "3b*" is one even if more may follow.
     if (ending.size() > 1 && ending.ends_with('*')) ending.remove_suffix(1);
     house.addition = ending;
-    const bool may_be_house =
-        ending.size() <= 1 || IsOneOf(ending, kAdditions) || habits_.hyphen == Hyphen::kAddition;
+    const bool may_be_house = ending.size() <= 1 || IsOneOf(ending, kAdditions) ||
+                              IsLongAddition(ending) || habits_.hyphen == Hyphen::kAddition;
     if (!may_be_house) return Add(Counts::kNothing, start, word.end, house);
 
     const Word next = Next(word);
     const bool is_direction = habits_.has_directions && IsOneOf(next.text, kDirections);
-    const bool is_addition =
-        ending.empty() && !is_direction &&
-        (IsLetterOfHouse(next) || IsOneOf(next.text, kAdditions) || IsFraction(next.text));
+    const bool is_addition = ending.empty() && !is_direction &&
+                             (IsLetterOfHouse(next) || IsOneOf(next.text, kAdditions) ||
+                              IsFraction(next.text) || IsLongAddition(next.text));
     if (!is_addition) return Add(Counts::kHouse, start, word.end, house);
     house.addition = next.text;
     return Add(Counts::kHouse, start, next.end, house);
@@ -569,7 +584,10 @@ std::string WithPartsApart(const TypedNumbers& numbers) {
 
 std::string WithAdditionJoined(const TypedNumbers& numbers) {
   const Number* house = numbers.House();
-  if (house == nullptr || !IsLetter(house->addition)) return {};
+  const bool has_letters = house != nullptr && !house->addition.empty() &&
+                           house->addition.size() <= 2 &&
+                           std::ranges::all_of(house->addition, IsAnyLetter);
+  if (!has_letters) return {};
   const std::string_view text = numbers.Text();
   const auto value_end =
       static_cast<size_t>(house->value.data() - text.data()) + house->value.size();
@@ -693,6 +711,12 @@ namespace {
 bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view data) {
   if (std::ranges::equal(UsualName(typed), data, {}, kernel::FoldUpper, kernel::FoldUpper)) {
     return true;
+  }
+  if (habits.hyphen == Hyphen::kAddition) {
+    const auto floor = std::ranges::find_if(
+        kRomanFloors, [&](std::string_view roman) { return IsSame(typed, roman); });
+    const auto number = static_cast<char>('1' + (floor - std::begin(kRomanFloors)));
+    return floor != std::end(kRomanFloors) && data == std::string_view(&number, 1);
   }
   return habits.has_bis && IsLetter(typed) && IsOneOf(data, kAdditions) &&
          kernel::FoldUpper(typed[0]) == kernel::FoldUpper(data[0]);

@@ -35,6 +35,7 @@ struct Habits {
   bool has_french_streets = false;     // it is a word in "5e Avenue", otherwise the house
   bool has_sides = false;              // "1. th": the door to the right on the first floor
   bool unit_goes_first = false;        // "2/25" is unit 2 of 25, and never house 2
+  bool has_short_units = false;        // "F3", "S2" and "L2" are units, as "U3" is everywhere
   bool type_leads = false;             // a street begins with its type: "Rue Haute"
   bool number_follows_street = false;  // "Hauptstr. 5/3": house 5, and no 05999 in front
 };

@@ -5,6 +5,7 @@
 #include "engine/datafiles/records/element_data.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "kernel/text/text.h"
 
@@ -13,10 +14,19 @@ namespace {
 
 // --- All that was typed is this address.
 
+// "2 Rose House" needs no number of the house, which its name says too.
+bool IsHouseTyped(const Contender& address) {
+  constexpr uint16_t kOneUntyped = 90;
+  const uint16_t untyped = address.figures.premise_deficit;
+  return untyped == 0 ||
+         (untyped <= kOneUntyped && FindEntry(address.match.map, "P12"_element) != nullptr &&
+          FindEntry(address.match.map, kHouseNumber) == nullptr);
+}
+
 bool IsAllThatWasTyped(const SLGInstance& instance, const Contender& address) {
   const Figures& figures = address.figures;
-  return figures.confidence == kHighConfidence && figures.deficit == 0 &&
-         figures.premise_deficit == 0 && !address.match.map.empty() &&
+  return figures.confidence == kHighConfidence && figures.deficit == 0 && IsHouseTyped(address) &&
+         !address.match.map.empty() &&
          std::ranges::all_of(address.match.map, [&](const SLGMapEntry& entry) {
            return IsExactMapping(instance, entry);
          });

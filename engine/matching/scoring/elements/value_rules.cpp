@@ -322,25 +322,41 @@ class ValueJudge {
                          lacks(typed, is_typed_number, task_.value));
   }
 
-  // "Apt 4B" is not Apt 4, where somebody else lives. A house without its letter is still the best
-  // that the data have, and is judged by what is left over.
+  // "Apt 4B" is not Apt 4, where somebody else lives, nor "2 abc" the house 2ab. A house without
+  // the typed letter is still the best that the data have, and is judged by what is left over.
   bool IsPartOfNumber() const {
     const std::string_view text = task_.token.text;
     const size_t last = alignment_.characters.last;
-    const bool may_go_on =
-        element_.object == datafiles::kPremise &&
-        !SameElement(element_, {datafiles::kPremise, 0, 0}) && kernel::IsDigit(text[last]) &&
-        house_numbers::MayGoOn(text.substr(last + 1)) && !NextItemFollows(text.substr(last + 1));
-    return may_go_on && house_numbers::TypedNumbers(*options_.numbers, text).GoesOnBehind(last);
+    if (element_.object != datafiles::kPremise || last >= text.size()) return false;
+    const std::string_view rest = text.substr(last + 1);
+    if (!kernel::IsDigit(text[last])) {
+      return kernel::IsDigit(kernel::CharAt(task_.text, 0)) && kernel::IsAnyLetter(text[last]) &&
+             kernel::IsAnyLetter(kernel::CharAt(rest, 0));
+    }
+    if (NextItemFollows(rest)) return false;
+    if (SameElement(element_, {datafiles::kPremise, 0, 0})) return OtherItemFollows(rest);
+    // Nor is Flat 2 the flat "2^A".
+    if (element_.level > 0 && house_numbers::IsAddition(NextItem())) return true;
+    return house_numbers::MayGoOn(rest) &&
+           house_numbers::TypedNumbers(*options_.numbers, text).GoesOnBehind(last);
   }
 
-  // The A of flat "2^A" is scored by itself.
-  bool NextItemFollows(std::string_view typed) const {
-    if (task_.entry.item + 1 >= task_.entry.item_count) return false;
-    const std::string_view next =
-        datafiles::SubItem(datafiles::FirstName(task_.entry.text), task_.entry.item + 1);
-    typed.remove_prefix(kernel::SkipWhile(typed, 0, std::not_fn(kernel::IsAlnum)));
-    return kernel::StartsWithNoCase(typed, next);
+  // The A of house "17^A" is scored by itself.
+  std::string_view NextItem() const {
+    return task_.entry.item + 1 < task_.entry.item_count
+               ? datafiles::SubItem(datafiles::FirstName(task_.entry.text), task_.entry.item + 1)
+               : std::string_view();
+  }
+  bool NextItemFollows(std::string_view rest) const {
+    rest.remove_prefix(kernel::SkipWhile(rest, 0, std::not_fn(kernel::IsAlnum)));
+    return !NextItem().empty() && kernel::StartsWithNoCase(rest, NextItem());
+  }
+  // The "ha" of "19 ha" for the house 19-hs, or the 4 of "12-4" for 12-3.
+  bool OtherItemFollows(std::string_view rest) const {
+    const bool is_joined = rest.starts_with('-');
+    rest.remove_prefix(is_joined ? 1 : kernel::SkipBlanks(rest, 0));
+    const size_t length = kernel::SkipWhile(rest, 0, kernel::IsAlnum);
+    return length > 0 && length <= NextItem().size() && (is_joined || kernel::IsAnyLetter(rest[0]));
   }
 
   // --- Names of people.

@@ -188,6 +188,16 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
 
 // --- Exact texts.
 
+// "#5-12" is #05-12, and Flat 03 is Flat 3.
+void DropLeadingZeros(std::string& text) {
+  for (size_t at = 0; at < text.size(); ++at) {
+    const bool begins_number = kernel::IsDigit(text[at]) && !kernel::IsDigit(CharAt(text, at - 1));
+    while (begins_number && text[at] == '0' && kernel::IsDigit(CharAt(text, at + 1))) {
+      text.erase(at, 1);
+    }
+  }
+}
+
 enum class Writing { kAsTyped, kInFormsOfData };
 
 // The client sends accented letters as plain ones, and some as two: Bækkevej as BAEKKEVEJ, which is
@@ -213,6 +223,7 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (only_letters_count && HaveSameLetters(texts.known, texts.typed)) return true;
 
   texts.ToUpper();
+  if (element.object == datafiles::kPremise) texts.Change(DropLeadingZeros);
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
   if (as_written) return IsExactInAustralia(term, element, texts);
