@@ -1,6 +1,8 @@
 #include "engine/datafiles/scans/search_text.h"
 
+#include <algorithm>
 #include <bit>
+#include <span>
 
 #include "engine/datafiles/records/range.h"
 #include "kernel/program/language.h"
@@ -224,9 +226,13 @@ void SearchText::PrepareWord(SearchWord& word) {
   word.wildcards = word.text.find_first_of("?*") != std::string_view::npos;
   word.alternative_count = 0;
   for (const Abbreviation& pair : options_.abbreviations) {
-    if (word.alternative_count == std::size(word.alternatives)) break;
-    if (word.text == pair.brief) word.alternatives[word.alternative_count++] = pair.full;
-    if (word.text == pair.full) word.alternatives[word.alternative_count++] = pair.brief;
+    const std::string_view other = word.text == pair.brief  ? pair.full
+                                   : word.text == pair.full ? pair.brief
+                                                            : word.text;
+    const auto known = std::span(word.alternatives).first(word.alternative_count);
+    if (other == word.text || std::ranges::count(known, other) > 0) continue;
+    if (known.size() == std::size(word.alternatives)) break;
+    word.alternatives[word.alternative_count++] = other;
   }
   constexpr uint64_t kAll = ~uint64_t{0};
   beginnings_[kAccented] = kAll;  // such letters can be written in several ways
