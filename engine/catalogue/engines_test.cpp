@@ -119,6 +119,13 @@ TEST_F(TypedownSearch, AnUnknownStreetIsAcceptedInItsPlace) {
   EXPECT_EQ(Address(), "Zinc Road|Anytown");
 }
 
+TEST_F(TypedownSearch, WhatIsToBeAcceptedAsTypedIsNotReplacedByWhatIsFound) {
+  Search("");
+  Refine("samplebury");
+  StepIn("Samplebury");
+  EXPECT_THAT(Refine("rose cottage#"), ElementsAre("rose cottage"));
+}
+
 // A caller that keeps no search between its requests gets everywhere by monikers.
 TEST_F(TypedownSearch, MonikersLeadToTheBoxesAndToAllMatchesOfARestoredPlace) {
   constexpr uint32_t kFlags = search_flag::kInformationEntries | typedown::kWantsStates;

@@ -52,7 +52,7 @@ Lines MergeLists(const Lines& origin, const Lines& edited, Lines current, bool h
     if (!lacks(origin, line) || !lacks(current, line) || (line.empty() && !current.empty()))
       continue;
     std::erase_if(current, [&](const std::string& other) {
-      return has_ids && lacks(edited, other) && EqualNoCase(FirstField(other), FirstField(line));
+      return has_ids && EqualNoCase(FirstField(other), FirstField(line)) && lacks(edited, other);
     });
     current.insert(current.begin() + std::min(place, current.size()), line);
   }

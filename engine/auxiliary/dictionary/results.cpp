@@ -257,6 +257,7 @@ class ResultMaker {
                     [](const Candidate& candidate) { return candidate.fit.is_parted_in_vain; });
       if (!best_.empty()) return 0;
       best_ = std::move(as_typed);
+      TakePassedOver();
     }
     return 0;
   }

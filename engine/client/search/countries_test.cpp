@@ -447,7 +447,8 @@ TEST_F(Countries, AFlatIsKnownByTheNameOfItsHouse) {
   Expect("LPG", "", {},
          {{"Flat 2 25 High Street Anytown", "P5 High Street|Anytown|AB1 2CD [Flat 2 25]"}});
   Expect("FRX", "", {},
-         {{"12B rue de l Eglise 96100 Villexemple", "R9 12 BIS Rue de l'Église|96100 Villexemple"},
+         {{"Bat B, 12 rue de l Eglise 96100 Villexemple",
+           "R5 12 Rue de l'Église|96100 Villexemple [Bat B]"},
           {"2bis chemin du Moulin St Modele les Bains",
            "R9 2 BIS Chemin du Moulin|96210 Saint-Modèle"}});
 }

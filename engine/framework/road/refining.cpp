@@ -267,7 +267,8 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
   // Nor does the client know the houses without a street, which may lie in the district typed.
-  const bool may_lack_some = RefinesTypedownsList(instance) && HidesAddresses(*instance.crude);
+  const bool may_lack_some = status == 0 && !IsForced(instance, text) &&
+                             RefinesTypedownsList(instance) && HidesAddresses(*instance.crude);
   if ((found_nothing && RefinesTypedownsList(instance)) || may_lack_some) {
     status = AskTypedown(instance, text);
   }

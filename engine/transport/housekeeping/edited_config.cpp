@@ -208,7 +208,8 @@ KXStatus SaveEditedConfig(KXIni edited, bool from_this_process, KXIni& seen) {
   KXIni current;
   RETURN_IF_ERROR(HKSReadServerConfig(current));
   const KXIni sent = edited;
-  if (seen.text) {
+  // One that the engine refuses is replaced as a whole.
+  if (seen.text && HKSTryConfiguration(current) == 0) {
     KXIni before;
     RETURN_IF_ERROR(TakeSections(seen, before));
     RETURN_IF_ERROR(TakeSections(current, edited));
