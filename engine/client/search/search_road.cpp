@@ -203,6 +203,10 @@ const TOKToken* TextToPart(const SLCInstance& instance) {
   return found;
 }
 
+std::string_view TextOf(const SLCInstance& instance, const protocol::UnusedItem& item) {
+  return item.text.empty() ? std::string_view(instance.Tokens()[item.token].text) : item.text;
+}
+
 // A batch search returns its refusals too.
 bool IsAccepted(const SLCMatch& match) { return match.WasFound() && match.confidence > 0; }
 bool IsAddress(const SLCMatch& match) { return match.IsFull() && match.confidence > 0; }
@@ -215,7 +219,7 @@ bool HasFound(const SLCInstance& instance) {
 // number 5.
 bool LeavesHouse(const SLCInstance& instance, const house_numbers::TypedNumbers& numbers) {
   const auto has_house = [&](const protocol::UnusedItem& item) {
-    std::string_view rest = item.text.empty() ? instance.Tokens()[item.token].text : item.text;
+    std::string_view rest = TextOf(instance, item);
     while (!rest.empty()) {
       const std::string_view word = kernel::TakeWord(rest);
       for (const house_numbers::Number& number : numbers.All()) {
@@ -248,8 +252,7 @@ struct Quality {
   Quality(const SLCInstance& instance, std::string_view country = {}) {
     std::ptrdiff_t left_over = 0;
     const auto count = [&](const protocol::UnusedItem& item) {
-      const std::string_view text =
-          item.text.empty() ? instance.Tokens()[item.token].text : item.text;
+      const std::string_view text = TextOf(instance, item);
       const bool has_country =
           !country.empty() && kernel::FindNoCase(text, country) != std::string_view::npos;
       leaves_country |= has_country;
@@ -377,12 +380,18 @@ KXStatus SearchWithComma(SLCInstance& instance, std::string_view text) {
 }
 
 // What the data may write in another way: "12, 3 hoog" as 12-3 in the Netherlands, and "Fifth
-// Avenue" as 5th Avenue.
+// Avenue" as 5th Avenue. An ordinal that is not left over was found as it was typed.
 KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
-  if (instance.search.unmatched.empty() && HasFound(instance)) return 0;
+  const bool has_found = HasFound(instance);
+  const auto& left_over = instance.search.unmatched;
+  if (left_over.empty() && has_found) return 0;
+  const auto has_ordinal = [&](const protocol::UnusedItem& item) {
+    return !SLCWithOtherOrdinal(TextOf(instance, item)).empty();
+  };
+  const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
-        SLCWithOtherOrdinal(text)}) {
+        misses_ordinal ? SLCWithOtherOrdinal(text) : std::string()}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
