@@ -197,6 +197,8 @@ KXStatus Renumber(SectionKeys& keys, size_t count, const std::vector<Line>& line
 
 }  // namespace
 
+bool HasLayout(SectionKeys keys) { return keys.Number(kLineCountKey, 0) > 0; }
+
 KXStatus NumberLinesAlike(SectionKeys origin, SectionKeys edited, SectionKeys current) {
   SectionKeys* const keys[kVersions] = {&origin, &edited, &current};
   Layout layouts[kVersions];
@@ -208,9 +210,10 @@ KXStatus NumberLinesAlike(SectionKeys origin, SectionKeys edited, SectionKeys cu
   if (layouts[kOrigin] == layouts[kEdited] && layouts[kOrigin] == layouts[kCurrent]) return 0;
 
   const std::vector<Line> lines = MergedLines(layouts);
-  // No layout is without lines: each side has removed what the other has kept.
-  if (lines.empty()) return 0;
   for (const Version version : {kOrigin, kEdited, kCurrent}) {
+    // No layout is without lines. Where each side has removed what the other has kept, those of the
+    // edit are all new.
+    if (lines.empty() && version == kEdited) continue;
     RETURN_IF_ERROR(Renumber(*keys[version], layouts[version].formats.size(), lines, version));
   }
   return 0;

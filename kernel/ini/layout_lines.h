@@ -17,6 +17,9 @@ namespace kernel {
 
 inline constexpr char kLineCountKey[] = "AddressLineCount";
 
+// The keys are those of one section under the prefix of one data mapping.
+bool HasLayout(SectionKeys keys);
+
 // Numbers the lines of one layout alike in all three texts, so that its keys can be compared one by
 // one: the text that two programs began with, one program's edits, and what the other has made of
 // it. Afterwards each has the lines that the merged layout shall have; one that a text lacks has no

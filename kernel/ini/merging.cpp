@@ -6,6 +6,7 @@
 #include "kernel/error.h"
 #include "kernel/ini/layout_lines.h"
 #include "kernel/ini/server_keys.h"
+#include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -66,15 +67,40 @@ bool IsEdited(const KXIni& origin, const KXIni& edited, const std::string& secti
   });
 }
 
-// A section may hold a layout for each data mapping.
-KXStatus NumberAllLinesAlike(const KXIni& origin, const KXIni& edited, const KXIni& current,
-                             const std::string& section) {
+// Beside a mapping GBRA, GBRAComment is no key of GBR, but GBRAddressLine1 is.
+Lines KeysOfMapping(Lines keys, const std::string& mapping, const Lines& mappings) {
+  const auto is_of = [](const std::string& key, const std::string& id) {
+    return StartsWithNoCase(key, id) && (CharClass(CharAt(key, id.size())) & kCharUpper) != 0;
+  };
+  std::erase_if(keys, [&](const std::string& key) {
+    return !is_of(key, mapping) || std::ranges::any_of(mappings, [&](const std::string& other) {
+      return other.size() > mapping.size() && is_of(key, other);
+    });
+  });
+  return keys;
+}
+
+// A section may hold a layout for each data mapping. Of one that somebody else has removed, its
+// editor keeps all: nothing of it counts as known from before.
+KXStatus MatchLayouts(const KXIni& origin, const KXIni& edited, const KXIni& current,
+                      const std::string& section) {
+  Lines mappings;
   for (const std::string& key : IniKeys(edited, section.c_str())) {
     const size_t count = FindNoCase(key, kLineCountKey);
-    if (count == key.npos) continue;
-    const std::string mapping = key.substr(0, count);
-    RETURN_IF_ERROR(NumberLinesAlike({origin, section, mapping}, {edited, section, mapping},
-                                     {current, section, mapping}));
+    if (count != key.npos) mappings.push_back(key.substr(0, count));
+  }
+  SectionKeys before(origin, section), now(edited, section);
+  for (const std::string& mapping : mappings) {
+    if (mapping.empty() || HasLayout({current, section, mapping})) {
+      RETURN_IF_ERROR(NumberLinesAlike({origin, section, mapping}, {edited, section, mapping},
+                                       {current, section, mapping}));
+      continue;
+    }
+    const Lines keys = KeysOfMapping(KeysOf(origin, edited, section), mapping, mappings);
+    const bool is_edited = std::ranges::any_of(
+        keys, [&](const std::string& key) { return before.All(key) != now.All(key); });
+    if (!is_edited) continue;
+    for (const std::string& key : keys) RETURN_IF_ERROR(before.Set(key, {}));
   }
   return 0;
 }
@@ -83,7 +109,7 @@ KXStatus ApplyToSection(const KXIni& origin, const KXIni& edited, KXIni& current
                         const std::string& section) {
   // Of a layout that somebody else has removed, its editor keeps all.
   const bool is_whole = !HasSection(current, section);
-  if (!is_whole) RETURN_IF_ERROR(NumberAllLinesAlike(origin, edited, current, section));
+  if (!is_whole) RETURN_IF_ERROR(MatchLayouts(origin, edited, current, section));
 
   SectionKeys before(origin, section), now(edited, section), target(current, section);
   for (const std::string& key : KeysOf(edited, origin, section)) {

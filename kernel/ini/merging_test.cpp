@@ -58,12 +58,25 @@ TEST(Merging, EachLineOfALayoutIsMergedWhateverItsNumberIs) {
       {"S L /A", "S L C /A", "S:F2 L /A /B", "S:F2 L C /A /B"},
       {"S L C", "S L /A", "S:F2 L C", "S:F2 L /A"},
       {"S L C", "S L:Enter C", "", "S L:Enter C"},
+      {"S L", "S:Enter", "L:F2", "S:Enter"},
   };
   for (const auto& [origin, edited, others, merged] : kCases) {
     KXIni current = *others != 0 ? LayoutOf(others) : IniFromText("[Other]\nKey=1\n");
     ASSERT_EQ(ApplyIniEdits(LayoutOf(origin), LayoutOf(edited), current), 0);
     EXPECT_EQ(LinesOf(current), merged) << origin << " | " << edited << " | " << others;
   }
+}
+
+// Only the layout of GBR has been edited.
+TEST(Merging, ALayoutThatSomebodyElseHasRemovedComesBackWholeOrNotAtAll) {
+  constexpr char kOther[] = "[Orders]\nNote=1\n";
+  const std::string removed = "GBRConfigured=1\nGBRAddressLineCount=2\nGBRAddressLine1=S\n";
+  const std::string unedited = "GBRAConfigured=1\nGBRAAddressLineCount=1\nGBRAAddressLine1=S\n";
+  const std::string origin = kOther + removed + unedited;
+  KXIni current = IniFromText(kOther);
+  ASSERT_EQ(ApplyIniEdits(IniFromText(origin), IniFromText(origin + "GBRPasteLine2=x\n"), current),
+            0);
+  EXPECT_EQ(IniToText(current), IniToText(IniFromText(kOther + removed + "GBRPasteLine2=x\n")));
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include "apps/zelpaste/logic/item_analysis.h"
 #include "kernel/error.h"
 #include "kernel/files/file.h"
+#include "kernel/ini/layout_lines.h"
 #include "kernel/ini/server_keys.h"
 #include "kernel/logs/log.h"
 #include "kernel/program/start.h"
@@ -14,7 +15,6 @@ namespace zelpaste {
 namespace {
 
 constexpr char kPreviewSection[] = "KXFormatPreview";
-constexpr char kLineCountKey[] = "AddressLineCount";
 // Pasting counts its lines in 16 bits.
 constexpr int32_t kMostPasteLines = UINT16_MAX;
 
@@ -105,7 +105,7 @@ void LSTBuildLayoutList(LSTState& state) {
   for (const std::string& section : kernel::IniSections(state.server)) {
     const bool is_offered = state.hasCountries && !kernel::EqualNoCase(section, kPreviewSection) &&
                             KXIniGetLong(keys, section.c_str(), "Configured", 0) > 0 &&
-                            KXIniGetLong(keys, section.c_str(), kLineCountKey, 0) > 0;
+                            kernel::HasLayout({state.server, section, state.country.id});
     if (is_offered) state.ghLayoutList.push_back(section);
   }
 
@@ -122,7 +122,7 @@ void LSTBuildPasteLineList(LSTState& state) {
   KXIni keys = CountryKeys(state);
   const char* layout = state.layout.c_str();
   const uint32_t count =
-      std::clamp(KXIniGetLong(keys, layout, kLineCountKey, 0), 0, kMostPasteLines);
+      std::clamp(KXIniGetLong(keys, layout, kernel::kLineCountKey, 0), 0, kMostPasteLines);
   for (uint32_t number = 1; number <= count; ++number) {
     LSTPasteLine line = {
         .number = number,

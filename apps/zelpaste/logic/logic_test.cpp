@@ -250,28 +250,35 @@ TEST_F(Mappings, NoLineIsWrittenThatWouldSelectAWrongEntry) {
 }
 
 TEST_F(Mappings, SavingChangesOnlyItsKeysInTheFileAsItIsNow) {
-  Open(
-      "[KXDefault]\nDataMappings=GBR,UK,GBR\n[Orders]\nGBRPasteConvert4=Yes\n+B = "
-      "x\n[Gone]\nA=1\n");
+  const std::string orders = "[Orders]\nGBRAddressLineCount=4\n";
+  Open("[KXDefault]\nDataMappings=GBR,UK,GBR\n" + orders +
+           "GBRPasteConvert4=Yes\n+B = x\n[Gone]\nGBRAddressLineCount=3\n"
+           "[Shared]\nGBRAddressLineCount=3\n",
+       "GBR");
   state_.ghListMapping = {{"A", "{home}", "A"}};
   ASSERT_EQ(LSTWriteMappings(state_), 0);
   state_.selectedLine.number = 4;
   ASSERT_EQ(LSTDeleteMappings(state_), 0);
-  state_.layout = "Gone";
-  ASSERT_EQ(LSTWriteMappings(state_), 0);
+  for (const char* removed : {"Gone", "Shared"}) {
+    state_.layout = removed;
+    ASSERT_EQ(LSTWriteMappings(state_), 0);
+  }
 
   Texts missing;
   std::filesystem::remove(state_.serverPath);
   EXPECT_EQ(SaveServerFile(state_, &missing), kFileNotFound);
 
-  kernel_.folder.Write(
-      "kxwserve.ini",
-      "; Mine\n[Orders]\nGBRPasteConvert4=Yes\n+B = x\nGBRPasteConvert1=Yes\n[New]\nA=1\n");
+  const std::string others = "[New]\nA=1\n[Shared]\nUSAAddressLineCount=3\n";
+  kernel_.folder.Write("kxwserve.ini", "; Mine\n" + orders +
+                                           "GBRPasteConvert4=Yes\n+B = x\n"
+                                           "GBRPasteConvert1=Yes\n" +
+                                           others);
   ASSERT_EQ(SaveServerFile(state_, &missing), 0);
-  EXPECT_EQ(kernel_.folder.Read("kxwserve.ini"),
-            kernel::FileLines("; Mine\n[Orders]\nGBRPasteConvert1=Yes\nGBRPasteConvert3=Yes\n"
-                              "+A = {home}\n[New]\nA=1\n"));
-  EXPECT_THAT(missing, ElementsAre("Gone"));
+  EXPECT_EQ(
+      kernel_.folder.Read("kxwserve.ini"),
+      kernel::FileLines("; Mine\n" + orders +
+                        "GBRPasteConvert1=Yes\nGBRPasteConvert3=Yes\n+A = {home}\n" + others));
+  EXPECT_THAT(missing, ElementsAre("Gone", "Shared"));
   EXPECT_THAT(state_.unsaved, IsEmpty());
 }
 

@@ -3,6 +3,7 @@
 #include "apps/zelpaste/logic/line_settings.h"
 #include "kernel/error.h"
 #include "kernel/files/change_lock.h"
+#include "kernel/ini/layout_lines.h"
 #include "kernel/ini/merging.h"
 #include "kernel/ini/section_keys.h"
 #include "kernel/logs/log.h"
@@ -150,20 +151,26 @@ KXStatus SaveServerFile(LSTState& state, std::vector<std::string>* missing) {
   KXIni file;
   RETURN_IF_ERROR(KXIniOpen(file, state.serverPath.c_str()));
 
-  KXIni before = kernel::IniCopy(state.serverAsRead), edited = kernel::IniCopy(state.server);
-  for (const std::string& layout : kernel::IniSections(edited)) {
-    if (KXIniHasSection(file, layout.c_str())) continue;
-    KXIniDeleteSection(before, layout.c_str());
-    KXIniDeleteSection(edited, layout.c_str());
+  // Somebody else may have removed the layout since.
+  const auto has_layout = [&](const UnsavedKey& change) {
+    return kernel::HasLayout({file, change.layout, change.country});
+  };
+  const KXIni edited = kernel::IniCopy(state.server);
+  for (const UnsavedKey& change : state.unsaved) {
+    if (has_layout(change)) continue;
+    const std::string key = PasteConvertKey(change.line);
+    kernel::SectionKeys before(state.serverAsRead, change.layout, change.country);
+    RETURN_IF_ERROR(
+        kernel::SectionKeys(edited, change.layout, change.country).Set(key, before.All(key)));
   }
-  RETURN_IF_ERROR(kernel::ApplyIniEdits(before, edited, file));
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(state.serverAsRead, edited, file));
   RETURN_IF_ERROR(KXIniSave(file, state.serverPath.c_str()));
 
   for (const UnsavedKey& change : state.unsaved) {
-    if (change.lines.empty() || HasMappings(file, change)) continue;
-    const bool has_layout = KXIniHasSection(file, change.layout.c_str());
+    const bool is_saved = has_layout(change) && HasMappings(file, change);
+    if (change.lines.empty() || is_saved) continue;
     const std::string name =
-        change.layout + (has_layout ? ", line " + std::to_string(change.line) : "");
+        change.layout + (has_layout(change) ? ", line " + std::to_string(change.line) : "");
     if (std::ranges::count(*missing, name) == 0) missing->push_back(name);
   }
   state.unsaved.clear();

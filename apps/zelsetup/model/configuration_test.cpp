@@ -560,6 +560,16 @@ TEST_F(Editing, AFileThatTheEngineRefusesGivesTheEnginesReasonAndStaysWhole) {
   EXPECT_EQ(copy_.Text(), before);
 }
 
+TEST_F(Editing, ASaveReplacesAFileThatHasBecomeOneThatTheEngineRefuses) {
+  OpenAndSettle();
+  const std::string once = copy_.Value("KXDefault", "InstalledData");
+  copy_.Set("KXDefault", "InstalledData", (once + "\n" + once).c_str());
+  editor_.Layout("GBR", "Orders").comment = "Sound again";
+  ASSERT_EQ(model_.Save(), 0);
+  EXPECT_EQ(copy_.Value("KXDefault", "InstalledData"), once);
+  EXPECT_EQ(copy_.Value("Orders", "GBRComment"), "Sound again");
+}
+
 TEST_F(Editing, DamagedLayoutsAreNamedAndSavedAsTheyWere) {
   copy_.SetText(copy_.Text() +
                 "[No lines]\nGBRConfigured=200\nGBRAddressLine1=W9\n"
