@@ -56,6 +56,8 @@ TEST_F(ClientTest, EachTypedOccurrenceIsAccountedFor) {
       {"GBR", all, "Sample and Daughters Solicitors, High Street, Anytown",
        "Sample & Daughters Solicitors|Market House|42 High Street|Anytown|AB1 2CE + "},
       {"NLD", all, "Dijkweg 3, 9998 Rear ZA Proefdam", "Dijkweg 3|9998 ZA Proefdam + Rear"},
+      {"NLD", all, "Burgemeester Rear van Voorbeeldlaan 12-3, Voorbeeldstad",
+       "Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad + Burgemeester Rear"},
       {"DNK", all, "Havnegade 9, 1632 960012 1099 Proeveby",
        "Havnegade 9|1099 Prøveby + 1632|960012 1099"},
       {"AUS", no_unit, "Unit 12, 12 High Street, Sampleton NSW 2998",

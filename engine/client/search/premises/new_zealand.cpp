@@ -189,8 +189,9 @@ class NewZealandTokens {
     for (size_t at = 0; at < text.size() && forms < kMostFloorWords; ++at) {
       const auto form_end = kernel::StartsWord(text, at) ? FloorFormEnd(text, at) : std::nullopt;
       if (!form_end) continue;
-      // "5 Queen Street Level 9": what is split off is looked at next.
-      if (forms == 0 && SLCNamesHouse(settings_, text.substr(0, at))) {
+      // "5 Queen Street Level 9", "Harbour House Level 2": what is split off is looked at next.
+      const std::string_view before = text.substr(0, at);
+      if (forms == 0 && at > 0 && (!SLHHasDigit(before) || SLCNamesHouse(settings_, before))) {
         TOKSplitToken(block_, {index, at});
         return;
       }

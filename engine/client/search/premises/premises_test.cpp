@@ -199,6 +199,8 @@ TEST_F(Premises, OfNewZealandAreSplit) {
            {"1234 Mill Road RD 1 Sampleton", "1234|Mill Road|RD 1|Sampleton"},
            {"112 Mill Rd,2 R.D.,Sampleton", "112 Mill Rd|RD 2|Sampleton"},
            {"Unit 2 Level 3 14 Queen Street,Sampleton", "Unit 2 Level 3|14 Queen Street|Sampleton"},
+           {"Rose House Level 3 14 Queen Street,Sampleton",
+            "Rose House|Level 3|14 Queen Street|Sampleton"},
            {"LEVEL 3,14 Queen Street,Sampleton", "LEVEL 3|14 Queen Street|Sampleton"}}) {
     EXPECT_EQ(Split(client, row.input), row.expected);
   }

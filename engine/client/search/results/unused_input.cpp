@@ -218,9 +218,10 @@ class ShownInput {
     const std::vector<std::string_view> parts = support::PartsOf(text);
     const auto take = [&](std::string_view part) { return shown_.Take(part); };
     if (is_cut_) return std::ranges::all_of(parts, take);
-    const auto number =
-        std::ranges::find_if(parts, [](std::string_view part) { return kernel::IsDigit(part[0]); });
-    return number != parts.end() ? take(*number) : std::ranges::any_of(parts, take);
+    const auto by = [&](auto is_number) { return std::ranges::find_if(parts, is_number); };
+    auto number = by([](std::string_view part) { return kernel::IsDigit(part[0]); });
+    if (number == parts.end()) number = by([](std::string_view part) { return part.size() == 1; });
+    return number != parts.end() ? take(*number) : std::ranges::all_of(parts, take);
   }
 
  private:

@@ -206,9 +206,10 @@ class ScanMatch {
     Candidate candidate = descent_.CandidateAt(position);
     bool is_new = false;
     RETURN_IF_ERROR(AdmitCandidate(instance_, hit.data->data_set, candidate, &is_new));
-    if (!is_new) return 0;
-
     const ScanPath path = hit.items;
+    // A ZIP+4 may have led to the house before.
+    if (!is_new) return NotePremise(path);
+
     RETURN_IF_ERROR(NotePartialsAbove(path));
     RETURN_IF_ERROR(TakeBuildingsAbove(path));
     const LL2MatchItem& node = path.front();
