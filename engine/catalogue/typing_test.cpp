@@ -289,6 +289,10 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
        "samplebury",
        "sample green",
        {"<Addresses with no street> >", "Ford Road >", "Green Lane >"}},
+      {"GBR", "anytown", "chapel row a", {"A Chapel Row|AB1 3HN"}},
+      {"AUS", "sampleton", "high st vic 12", {"12 High Street VIC|3998"}},
+      {"USA", "anytown", "main street north 104", {"104 N Main St|12395-1103"}},
+      {"NZL", "example bay", "beach rd 10b", {"Flat B, 10 Beach Road|5997"}},
   };
   for (const auto& one : cases) {
     TestSearch search(
@@ -296,6 +300,27 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
     search.Search("");
     search.Refine(one.place);
     search.Ask(UFStepIn{search.instance, 0});
+    EXPECT_EQ(search.Refine(one.text), one.list) << one.text;
+  }
+}
+
+// Whoever has looked at the list before typing finds no less in it.
+TEST(TypedownList, KeepsWhatFitsTheTextBesideTheStreets) {
+  const TestKernel kernel;
+  const struct {
+    const char *place, *text;
+    Lines list;
+  } cases[] = {
+      {"Samplebury", "mi", {"Mill Farm, Sample Green|AB2 5LX"}},
+      {"Samplebury", "high street", {"High Street >", "The Red Lion"}},
+      {"Anytown", "chapel row a", {"A Chapel Row|AB1 3HN", "Chapel Row >"}},
+  };
+  for (const auto& one : cases) {
+    TestSearch search(
+        {.map = "GBR", .engine = kTypedownEngine, .catalogue = &catalogue::Everything()});
+    search.Search("");
+    search.Refine(one.place);
+    search.StepIn(one.place);
     EXPECT_EQ(search.Refine(one.text), one.list) << one.text;
   }
 }

@@ -56,6 +56,7 @@ class NumberRetry {
     if (step_.Kind() != kBoxes) RETURN_IF_ERROR(TryHouseNumber());
     if (task_.instance.IsUsa() && step_.Kind() != kBoxes) RETURN_IF_ERROR(TryRuralRoute());
     if (is_missing()) RETURN_IF_ERROR(TryNumberBehindStreet());
+    if (is_missing()) RETURN_IF_ERROR(TryLetterBehindStreet());
     if (may_be_box) RETURN_IF_ERROR(TryBox());
 
     std::string_view rest = typed_;
@@ -128,6 +129,17 @@ class NumberRetry {
     std::string_view addition = typed_.substr(start);
     TakeWord(addition);
     if (step_.matches.empty() && addition.size() > 1) step_.request.total = total;
+    return 0;
+  }
+
+  // "Chapel Row A"
+  KXStatus TryLetterBehindStreet() {
+    const size_t letter = kernel::WordStart(typed_, typed_.size());
+    const bool is_one = letter + 1 == typed_.size() && kernel::IsAnyLetter(typed_.back());
+    const std::string_view street = kernel::Trim(typed_.substr(0, letter));
+    if (!is_one || street.empty()) return 0;
+    RETURN_IF_ERROR(FindNumber(std::string(typed_.substr(letter)), street));
+    if (step_.matches.empty()) step_.request.total = 0;
     return 0;
   }
 

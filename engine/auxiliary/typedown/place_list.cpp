@@ -300,25 +300,10 @@ KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place, std::string_v
           std::ranges::count(place.objects, object.position, &TIXDataObject::position) > 0;
       if (!is_itself && IsAtOrBelow(data, place)) within.push_back(std::move(object));
     }
+    result.is_narrowed = within.size() < result.objects.size();
     result.objects = std::move(within);
   }
   std::erase_if(*found, [](const TIXStageResult& result) { return result.objects.empty(); });
-  return 0;
-}
-
-KXStatus KeepEntriesBelow(TIGInstance& instance, const TIXStageResult& place, TIGReply& reply) {
-  LL2Data data;
-  const size_t before = reply.entries.size();
-  for (PickEntry& entry : reply.entries) {
-    std::vector<EntryObject> below;
-    for (EntryObject& object : entry.objects) {
-      RETURN_IF_ERROR(ReadNode(instance, object.position, data));
-      if (IsAtOrBelow(data, place)) below.push_back(std::move(object));
-    }
-    entry.objects = std::move(below);
-  }
-  std::erase_if(reply.entries, [](const PickEntry& entry) { return entry.objects.empty(); });
-  reply.total -= static_cast<uint32_t>(before - reply.entries.size());
   return 0;
 }
 

@@ -96,9 +96,6 @@ std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view 
 [[nodiscard]] KXStatus FindPlacesWithin(Task& task, const TIXStageResult& place,
                                         std::string_view text, uint32_t limit,
                                         std::vector<TIXStageResult>* found);
-// Leaves out what does not lie below the place.
-[[nodiscard]] KXStatus KeepEntriesBelow(TIGInstance& instance, const TIXStageResult& place,
-                                        TIGReply& reply);
 // Leaves out the entries that lie elsewhere, unless all do.
 void KeepEntriesIn(const TIGInstance& instance, std::string_view places, TIGReply& reply);
 

@@ -108,6 +108,28 @@ TEST_F(TypedownServer, TakesAnyText) {
   }
 }
 
+// A village of that name elsewhere has more streets than can be listed.
+TEST(TypedownPlaces, AVillageWithinATownIsNotItsNamesakeElsewhere) {
+  const TestKernel kernel;
+  const std::string folder = kernel.folder.Path();
+  std::string input = "@set GBR date=15/03/2026\n@order\nL1 L2 L3 S1 P1\n" +
+                      samples::SettingsLine("british", "gbr") +
+                      "@data\n"
+                      "L11:Kent; L21:Alphaton; L31:Greenford; S11:Ash Road; P11:1\n"
+                      "L11:Kent; L21:Alphaton; S11:Beech Road; P11:1\n";
+  for (char c = 'A'; c <= 'Z'; ++c) {
+    input += kernel::Format("L11:Kent; L21:Betaton; L31:Greenford; S11:%c Street; P11:1\n", c);
+  }
+  ASSERT_EQ("", lldbuild::BuildDataSet(kernel.folder.Write("gbr.set", input), folder).error);
+  kernel.folder.Write("kxwserve.ini", "[KXDefault]\nInstalledData=gbr," + folder +
+                                          "\nDataMappings=GBR,Twins,GBR\n");
+  TestTypedown td("KXLOCAL:", folder);
+  td.Open("GBR");
+  td.Type("alphaton");
+  td.StepIn();
+  EXPECT_EQ("Ash Road", td.Type("greenford"));
+}
+
 TEST(TypedownServerLarge, RepliesStayBoundedAndScansCanBeCancelled) {
   const TestKernel kernel;
   const std::string folder = kernel.folder.Path();

@@ -14,13 +14,10 @@ namespace {
 // Each of them is another search.
 constexpr size_t kMostSpellings = 16;
 
-struct ShortForm {
-  std::string_view brief, full;
-};
 // Data write these either way, whatever the country, and so do people.
-constexpr ShortForm kShortForms[] = {{"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"},
-                                     {"s/", "sur "},  {"&", "and"},      {"N", "North"},
-                                     {"S", "South"},  {"E", "East"},     {"W", "West"}};
+constexpr datafiles::Abbreviation kShortForms[] = {
+    {"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"}, {"s/", "sur "}, {"&", "and"},
+    {"N", "North"},  {"S", "South"},    {"E", "East"},   {"W", "West"}};
 
 bool IsWholeWord(std::string_view text, size_t start, size_t end) {
   const bool goes_on =
@@ -95,7 +92,50 @@ class SpellingList {
   std::vector<std::string> spellings_;
 };
 
+bool IsSameWord(std::string_view word, std::string_view other) {
+  bool is_whole = false;
+  return TIXCollateCompare(word, other, &is_whole) == 0 && is_whole;
+}
+
+bool HasWord(std::string_view name, std::string_view word, bool may_be_begun) {
+  auto ends_word = [parts = word.find('-') == word.npos](char c) {
+    return kernel::IsSpace(c) || (parts && c == '-');
+  };
+  for (size_t at = 0; at < name.size(); ++at) {
+    if (!kernel::IsAlnum(name[at]) || kernel::IsAlnum(kernel::CharAt(name, at - 1))) continue;
+    const size_t end = kernel::SkipWhile(name, at, std::not_fn(ends_word));
+    bool is_whole = false;
+    const int order = TIXCollateCompare(word, name.substr(at, end - at), &is_whole);
+    if (order == 0 && (is_whole || may_be_begun)) return true;
+  }
+  return false;
+}
+
 }  // namespace
+
+TypedWords::TypedWords(std::string_view text,
+                       std::span<const datafiles::Abbreviation> abbreviations) {
+  while (kernel::HasAlnum(text)) {
+    const std::string_view typed = kernel::TakeWord(text);
+    std::vector<std::string_view> other_forms;
+    for (const auto& pairs :
+         {abbreviations, std::span<const datafiles::Abbreviation>(kShortForms)}) {
+      for (const auto& [brief, full] : pairs) {
+        if (IsSameWord(typed, full)) other_forms.push_back(brief);
+        if (IsSameWord(typed, brief)) other_forms.push_back(full);
+      }
+    }
+    words_.push_back({typed, std::move(other_forms)});
+  }
+}
+
+bool TypedWords::AreIn(std::string_view name) const {
+  return std::ranges::all_of(words_, [&](const Word& word) {
+    return HasWord(name, word.typed, &word == &words_.back()) ||
+           std::ranges::any_of(word.other_forms,
+                               [&](std::string_view form) { return HasWord(name, form, false); });
+  });
+}
 
 std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed) {
   // "528, North Street" is 528 North Street.

@@ -1,10 +1,12 @@
 // Other ways to write a name that was typed, for a text with which no name of the data begins.
 #pragma once
 
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "engine/datafiles/scans/match.h"
 #include "engine/settings/records/brenvik_record.h"
 
 namespace typedown {
@@ -15,5 +17,21 @@ namespace typedown {
 //   webster ro     webster Rd        the last word may still be being typed
 //   saint albans   St albans         and the other way round
 std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed);
+
+// The words of a typed text, to be found in a name in any order and with others between them:
+// "Nicholas Street" is in St Nicholas Street, and "main street north" in N Main St.
+class TypedWords {
+ public:
+  // Both texts must outlive it.
+  TypedWords(std::string_view text, std::span<const datafiles::Abbreviation> abbreviations);
+  bool AreIn(std::string_view name) const;
+
+ private:
+  struct Word {
+    std::string_view typed;
+    std::vector<std::string_view> other_forms;
+  };
+  std::vector<Word> words_;  // only the last one may be unfinished
+};
 
 }  // namespace typedown

@@ -257,28 +257,6 @@ KXStatus CutPlace(Task& task, bool may_be_begun, std::string_view& text) {
   return CutPlaces(task, place, may_be_begun, text);
 }
 
-// "Nicholas Street" is in St Nicholas Street, "plaza esp" in Plaza de España and "5e avenue" in
-// Avenue 5e. Only the last word may be unfinished.
-bool HasWords(std::string_view name, std::string_view typed) {
-  while (kernel::HasAlnum(typed)) {
-    const std::string_view word = kernel::TakeWord(typed);
-    auto ends_word = [parts = word.find('-') == word.npos](char c) {
-      return kernel::IsSpace(c) || (parts && c == '-');
-    };
-    auto begins_here = [&](size_t at) {
-      if (!kernel::IsAlnum(name[at]) || kernel::IsAlnum(kernel::CharAt(name, at - 1))) return false;
-      const size_t end = kernel::SkipWhile(name, at, std::not_fn(ends_word));
-      bool is_whole = false;
-      const int order = TIXCollateCompare(word, name.substr(at, end - at), &is_whole);
-      return order == 0 && (is_whole || typed.empty());
-    };
-    size_t at = 0;
-    while (at < name.size() && !begins_here(at)) ++at;
-    if (at == name.size()) return false;
-  }
-  return true;
-}
-
 // Replaces the reply, if the other text finds something.
 KXStatus SearchInstead(Task& task, std::string_view text, Task::Scope scope, bool* found,
                        std::span<const std::string> spellings = {}) {
@@ -304,8 +282,9 @@ KXStatus FindNames(const Task& task, TIXStepRequest& step) {
   all.text = {};
   all.limit = kHighestLimit;
   RETURN_IF_ERROR(TIXDispatch(all));
+  const TypedWords typed(step.text, task.instance.abbreviations.All());
   std::erase_if(*all.matches,
-                [&](const TIXReturnMatch& match) { return !HasWords(match.text, step.text); });
+                [&](const TIXReturnMatch& match) { return !typed.AreIn(match.text); });
   step.total = static_cast<uint32_t>(all.matches->size());
   if (step.total > step.limit) step.matches->clear();
   return 0;
@@ -363,7 +342,6 @@ KXStatus StepFurther(Task& task, std::string_view name, std::string_view rest, b
   const KXStatus status = FindTyped(other);
   std::swap(places, named);
   RETURN_IF_ERROR(status);
-  RETURN_IF_ERROR(KeepEntriesBelow(task.instance, inner, reply));
   if (!kernel::HasAlnum(rest)) reply.needs_more_text = false;  // all of the place is listed
   *found = HasFound(reply);
   if (*found) task.reply = std::move(reply);
@@ -387,6 +365,28 @@ KXStatus StepFurtherByPart(Task& task, bool* found) {
   return 0;
 }
 
+// In "high st vic 12", what says where the street lies stands before the house's number.
+KXStatus FindWithHouseFirst(Task& task, bool* found) {
+  const std::string_view text = kernel::Trim(task.request.text);
+  const house_numbers::TypedNumbers numbers(
+      house_numbers::HabitsOf(task.instance.settings.data_set), text);
+  const house_numbers::Number* house = numbers.House();
+  if (house == nullptr || !text.ends_with(house->whole)) return 0;
+  const std::string_view before = text.substr(0, text.size() - house->whole.size());
+  std::string_view street = before;
+  RETURN_IF_ERROR(CutPlace(task, false, street));
+  if (street.size() == before.size() || !kernel::HasAlnum(street)) return 0;
+
+  TIGSearchRequest request = task.request;
+  request.text = std::string(house->whole).append(" ").append(before);
+  TIGReply reply;
+  Task other{task.instance, request, task.progress, reply};
+  RETURN_IF_ERROR(FindTyped(other));
+  *found = HasFound(reply);
+  if (*found) task.reply = std::move(reply);
+  return 0;
+}
+
 KXStatus FindTyped(Task& task) {
   RETURN_IF_ERROR(SearchWithin(task));
   bool found = HasFound(task.reply);
@@ -399,6 +399,7 @@ KXStatus FindTyped(Task& task) {
     if (name != tried) RETURN_IF_ERROR(FindName(task, name, &found));
     tried = name;
   }
+  if (!found) RETURN_IF_ERROR(FindWithHouseFirst(task, &found));
   return found ? 0 : StepFurtherByPart(task, &found);
 }
 

@@ -102,6 +102,8 @@ class Refiner {
   void NoteMatchedNames(UFMatch& added) const;
   bool ChooseTypedMember(UFMatch& added) const;
   void RefineBelowRange(const UFMatch& range_entry);
+  bool NamesOnlyPlaceOf(const UFMatch& source);
+  void RefineWithoutStreet(const UFMatch& all);
   void LeaveMemberTo(const UFMatch& household, const UFMatch& range_entry);
 
   const ListContext& context_;
@@ -376,11 +378,36 @@ void Refiner::LeaveMemberTo(const UFMatch& household, const UFMatch& range_entry
   });
 }
 
+bool Refiner::NamesOnlyPlaceOf(const UFMatch& source) {
+  return source.ptData != nullptr && Match(*source.ptData) &&
+         std::ranges::all_of(items_, [](const LL2MatchItem& item) {
+           return !Counts(item) || item.object == kPlace || item.object == kPostcode;
+         });
+}
+
+// "mill" finds the farm itself, but what lies in a district that was typed stays together.
+void Refiner::RefineWithoutStreet(const UFMatch& all) {
+  const Entries& addresses = all.children.entries;
+  shown_ = {};
+  const bool all_lie_there =
+      !addresses.empty() && std::ranges::all_of(addresses, [&](const auto& address) {
+        return NamesOnlyPlaceOf(*address);
+      });
+  if (all_lie_there) {
+    Add(all);
+    return;
+  }
+  const size_t before = refined_.entries.size();
+  for (const auto& address : addresses) Refine(*address);
+  for (size_t i = before; i < refined_.entries.size(); ++i) ForgetText(*refined_.entries[i]);
+}
+
 void Refiner::Refine(const UFMatch& source) {
   if (source.Is(entry::kDummyPoBox)) {
     if (NamesPoBoxType()) Add(source);
     return;
   }
+  if (source.ptData == nullptr && source.Is(entry::kNoStreet)) RefineWithoutStreet(source);
   if (source.ptData == nullptr || source.Is(entry::kInformational | entry::kErrorMessage)) return;
   if (typed_.empty() || TakesAnyText(source)) {
     Add(source);
@@ -452,8 +479,10 @@ std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list
   }
   if (known.empty()) return {};
   const house_numbers::Habits& habits = house_numbers::HabitsOf(context.code);
-  std::string rest = WithoutNamesOf(address, known, {habits, text});
-  if (rest.empty() && context.filters != nullptr) {
+  const house_numbers::TypedNumbers typed(habits, text);
+  std::string rest = WithoutNamesOf(address, known, typed);
+  // The filters would part "10b", and its b be taken for Beach Road.
+  if (rest.empty() && !typed.AreAll() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
     if (!like_data.empty()) rest = WithoutNamesOf(address, known, {habits, like_data});
   }

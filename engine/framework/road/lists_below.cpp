@@ -90,6 +90,19 @@ KXStatus OpenRange(UFInstance& instance, UFMatch& range) {
   return 0;
 }
 
+KXStatus FillChildList(UFInstance& instance, UFMatch& chosen) {
+  if (chosen.Is(entry::kRange)) {
+    RETURN_IF_ERROR(OpenRange(instance, chosen));
+  } else if (chosen.children.entries.empty()) {
+    return FetchList(instance, {.positions = chosen.pdwDataObject, .address = chosen.ptData.get()});
+  }
+
+  const bool may_have_residents =
+      chosen.Is(entry::kPerson | entry::kAddressLeaf) && !IsPlainRange(chosen);
+  if (may_have_residents && instance.data->code != "AUS") GroupNamesOfList(instance);
+  return FinishList(instance, chosen.ptData.get());
+}
+
 }  // namespace
 
 KXStatus FetchList(UFInstance& instance, const StepTarget& target) {
@@ -110,17 +123,15 @@ KXStatus FetchList(UFInstance& instance, const StepTarget& target) {
   return FinishList(instance, target.address);
 }
 
-KXStatus OpenChildList(UFInstance& instance, UFMatch& chosen) {
-  if (chosen.Is(entry::kRange)) {
-    RETURN_IF_ERROR(OpenRange(instance, chosen));
-  } else if (chosen.children.entries.empty()) {
-    return FetchList(instance, {.positions = chosen.pdwDataObject, .address = chosen.ptData.get()});
-  }
-
-  const bool may_have_residents =
-      chosen.Is(entry::kPerson | entry::kAddressLeaf) && !IsPlainRange(chosen);
-  if (may_have_residents && instance.data->code != "AUS") GroupNamesOfList(instance);
-  return FinishList(instance, chosen.ptData.get());
+KXStatus OpenChildList(UFInstance& instance, UFPicklist& list, UFMatch& chosen) {
+  UFPicklist& below = chosen.children;
+  below.ptStepFrom = &chosen;
+  below.ptParent = &list;
+  const bool was_empty = below.entries.empty();
+  const VisitingList visit(instance, below);
+  const KXStatus status = FillChildList(instance, chosen);
+  if (status != 0 && was_empty) below.Release();
+  return status;
 }
 
 }  // namespace framework

@@ -9,6 +9,7 @@
 #include "engine/framework/picklist/refinement.h"
 #include "engine/framework/road/road.h"
 #include "engine/framework/trace_dump.h"
+#include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace framework {
@@ -133,6 +134,17 @@ KXStatus FetchBelowRanges(UFInstance& instance, UFPicklist& list) {
   return 0;
 }
 
+// Behind the entry for the addresses without a street, nobody has looked yet.
+KXStatus FetchAddressesWithoutStreet(UFInstance& instance, UFPicklist& list) {
+  for (const auto& held : list.entries) {
+    const bool is_known = held->children.extent() != Extent::kUnknown;
+    if (held->Is(entry::kNoStreet) && held->ptData == nullptr && !is_known) {
+      RETURN_IF_ERROR(OpenChildList(instance, list, *held));
+    }
+  }
+  return 0;
+}
+
 // "pob12" and "p.o. box 12" are "PO Box 12"; "Poble Nou 12" is not.
 std::string WithPoBoxSpeltOut(std::string_view typed) {
   std::string text(typed);
@@ -144,11 +156,39 @@ std::string WithPoBoxSpeltOut(std::string_view typed) {
   return is_box ? "PO Box " + text.substr(number) : std::string(kernel::Trim(typed));
 }
 
+// The a of "chapel row a" may begin its postcode, or be the house A there.
+KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
+  const std::string_view text = kernel::Trim(refined.sSearch);
+  const size_t letter = kernel::WordStart(text, text.size());
+  if (letter == 0 || letter + 1 != text.size() || !kernel::IsAnyLetter(text.back())) return 0;
+  const std::string_view name = kernel::Trim(text.substr(0, letter));
+  const auto street = std::ranges::find_if(refined.entries, [&](const auto& held) {
+    return held->ptData != nullptr && HasStreet(*held->ptData) &&
+           kernel::EqualNoCase(held->sPicklist, name);
+  });
+  if (street == refined.entries.end()) return 0;
+
+  UFPicklist houses;
+  houses.ptStepFrom = street->get();
+  houses.ptParent = &refined;
+  const VisitingList visit(instance, houses);
+  RETURN_IF_ERROR(SearchAtServer(instance, {.text = std::string(text.substr(letter)),
+                                            .positions = (*street)->pdwDataObject,
+                                            .elements = {{datafiles::kPremise, 0}},
+                                            .threshold = instance.options.dwThreshold,
+                                            .matching_option = instance.data->bExpandRanges}));
+  for (auto& house : houses.entries) refined.Add(std::move(house));
+  houses.entries.clear();
+  return 0;
+}
+
 KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view text,
                         UFPicklist& refined) {
   RETURN_IF_ERROR(FetchBelowRanges(instance, list));
+  RETURN_IF_ERROR(FetchAddressesWithoutStreet(instance, list));
   const ListContext context = ListContextOf(instance);
   RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(text), refined));
+  if (RefinesTypedownsList(instance)) RETURN_IF_ERROR(AddHouseOfLetter(instance, refined));
   refined.dwMatches = HeldAddresses(refined);
   refined.Filled(Extent::kWhole);
 
@@ -211,11 +251,6 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   return status;
 }
 
-bool HidesAddresses(const UFPicklist& list) {
-  return std::ranges::any_of(list.entries,
-                             [](const auto& held) { return held->Is(entry::kNoStreet); });
-}
-
 }  // namespace
 
 bool RefinesTypedownsList(const UFInstance& instance) {
@@ -266,12 +301,7 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     if (text.starts_with('#')) other = text.substr(1);
     if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
-  // Nor does the client know the houses without a street, which may lie in the district typed.
-  const bool may_lack_some = status == 0 && !IsForced(instance, text) &&
-                             RefinesTypedownsList(instance) && HidesAddresses(*instance.crude);
-  if ((found_nothing && RefinesTypedownsList(instance)) || may_lack_some) {
-    status = AskTypedown(instance, text);
-  }
+  if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);
   TraceDump(instance, "ufout_UFRefine");
   return status;
 }

@@ -90,8 +90,8 @@ struct StepTarget {
   std::string_view plus_four = {};  // typed already: it chooses the member of ranges that have it
 };
 [[nodiscard]] KXStatus FetchList(UFInstance& instance, const StepTarget& target);
-// Makes the current list, which is the entry's child list, ready to be shown.
-[[nodiscard]] KXStatus OpenChildList(UFInstance& instance, UFMatch& entry);
+// Makes the child list of an entry of the list ready to be shown. The current list stays so.
+[[nodiscard]] KXStatus OpenChildList(UFInstance& instance, UFPicklist& list, UFMatch& entry);
 
 // --- server_results.cpp: these give entries neither order nor texts.
 

@@ -80,19 +80,8 @@ KXStatus ShowAll(UFInstance& instance, UFPicklist& list, UFMatch& offer, uint32_
 }
 
 KXStatus StepIntoAddress(UFInstance& instance, UFPicklist& list, UFMatch& address) {
+  RETURN_IF_ERROR(OpenChildList(instance, list, address));
   UFPicklist& below = address.children;
-  below.ptStepFrom = &address;
-  below.ptParent = &list;
-  const bool was_empty = below.entries.empty();
-  KXStatus status = 0;
-  {
-    const VisitingList visit(instance, below);
-    status = OpenChildList(instance, address);
-  }
-  if (status != 0) {
-    if (was_empty) below.Release();
-    return status;
-  }
   CarryDown(below, address.ptData.get());
   instance.current = &below;
   UFStepLevelPush(instance.steps, UFStepLevel::kFramework, Position::kNew);

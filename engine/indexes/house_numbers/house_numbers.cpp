@@ -885,6 +885,16 @@ bool IsFlatOfNamed(const TypedNumbers& typed, Number number, const LL2Data& prem
          HasUnit(typed.ReadBy(), number, false, premise);
 }
 
+// "10b": Flat B in house 10, where there is no house 10b.
+bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise) {
+  if (!IsLetter(house.addition) || habits.has_bis) return false;
+  const Number flat{.counts = Counts::kUnit, .value = house.addition};
+  Number alone = house;
+  alone.addition = {};
+  return CompareHouse(habits, alone, premise) == Fit::kWhole &&
+         HasUnit(habits, flat, false, premise);
+}
+
 // Whether the street or a place of the record, under any of its names, begins with the letter.
 bool HasNameFrom(char letter, const LL2Data& premise) {
   auto begins_so = [&](const LL2Tag& tag) {
@@ -929,7 +939,9 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
       const bool is_neighbour =
           fit == Fit::kOtherAddition && !MayGoOnWithName(typed, number, premise);
       const bool is_another = is_neighbour || (fit == Fit::kNone && !is_open);
-      if (is_another && !IsFlatOfNamed(typed, number, premise)) return false;
+      const bool is_flat = is_another && (IsFlatOfNamed(typed, number, premise) ||
+                                          IsFlatOfLetter(habits, number, premise));
+      if (is_another && !is_flat) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
       if (!HasUnit(habits, number, is_unfinished, premise)) return false;
     } else if (IsAddition(number.addition)) {
@@ -948,7 +960,8 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise) {
   const Number* house = typed.House();
   return house != nullptr && IsAddition(house->addition) &&
-         CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition;
+         CompareHouse(typed.ReadBy(), *house, premise) == Fit::kOtherAddition &&
+         !IsFlatOfLetter(typed.ReadBy(), *house, premise);
 }
 
 bool IsSurelyNeighbour(const TypedNumbers& typed, const LL2Data& premise) {

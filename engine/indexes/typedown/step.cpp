@@ -2,6 +2,7 @@
 // organisations or PO boxes that begin with a text. Each list of the place is searched by halving,
 // so a keystroke reads a few dozen names however long the list is.
 #include <algorithm>
+#include <deque>
 
 #include "engine/indexes/typedown/instance.h"
 #include "kernel/error.h"
@@ -106,6 +107,29 @@ class ListSearch {
  private:
   using Entries = std::span<const uint32_t>;
 
+  bool LiesInResult(uint32_t position) const {
+    return std::ranges::any_of(request_.result->objects, [&](const TIXDataObject& object) {
+      return AreOnOnePath(object.position, position);
+    });
+  }
+
+  // A street may lie above the postcode that was stepped into.
+  bool AreOnOnePath(uint32_t one, uint32_t other) const {
+    const auto [upper, deeper] = std::minmax(one, other);
+    return LiesAtOrBelow(instance_.search->Tree(), deeper, upper);
+  }
+
+  Entries WithinResult(const TIXBitmap& bitmap, Entries entries) {
+    if (!request_.result->is_narrowed) return entries;
+    const TIXIndex& index = instance_.indexes[bitmap.index];
+    std::vector<uint32_t>& within = narrowed_.emplace_back();
+    for (const uint32_t number : entries) {
+      const TableEntry entry = index.area.Entry(bitmap.kind, number);
+      if (LiesInResult(index.Shown(entry.position))) within.push_back(number);
+    }
+    return within;
+  }
+
   // The entries of a list that begin with the text.
   struct Selection {
     const TIXBitmap* bitmap;
@@ -146,6 +170,7 @@ class ListSearch {
     Entries entries = bitmap.entries;
     TakeWhile(bitmap, entries, [](int order, bool) { return order > 0; });
     Entries found = TakeWhile(bitmap, entries, [](int order, bool) { return order == 0; });
+    found = WithinResult(bitmap, found);
     const Entries exact = TakeWhile(bitmap, found, [](int, bool is_exact) { return is_exact; });
     return {&bitmap, exact, found};
   }
@@ -173,9 +198,8 @@ class ListSearch {
   void ListWithinResult(const TIXReturnMatch& match) {
     --request_.total;
     for (const TIXDataObject& object : request_.result->objects) {
-      const auto [upper, deeper] = std::minmax(object.position, match.position);
-      if (!LiesAtOrBelow(instance_.search->Tree(), deeper, upper)) continue;
-      instance_.matches.emplace_back(match).position = deeper;
+      if (!AreOnOnePath(object.position, match.position)) continue;
+      instance_.matches.emplace_back(match).position = std::max(object.position, match.position);
       ++request_.total;
     }
   }
@@ -210,6 +234,7 @@ class ListSearch {
   const std::string_view text_;
   const uint32_t limit_;
   std::vector<Selection> selections_;
+  std::deque<std::vector<uint32_t>> narrowed_;
   uint32_t nameless_ = 0;
   bool is_damaged_ = false;
 };

@@ -111,6 +111,9 @@ struct TIXStageResult {
   bool exact = false;
   std::vector<TIXLinkInfo> links = {};
   uint32_t parent_position = 0;  // for the typedown server
+  // Some places of the name were left out of the objects, but the links still lead to what lies
+  // there.
+  bool is_narrowed = false;
 };
 
 // A street, organisation or box that a step lists.
