@@ -52,6 +52,7 @@ TEST(HouseNumbers, AreToldFromUnitsFloorsAndWords) {
       {"USA", "Apt 104, 98 Main St", "unit 104, house 98"},
       {"USA", "200 1/2 main st", "house 200 +1/2"},
       {"USA", "5 C Street NW", "house 5"},
+      {"USA", "104 a n main st", "house 104 +a"},
       {"USA", "12 N 5th Ave", "house 12, nothing 5"},
       {"USA", "RR 2 Box 15", "nothing 2, house 15"},
       {"CAN", "3-10 rue de l'eglise", "unit 3, house 10"},

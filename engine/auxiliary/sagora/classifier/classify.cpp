@@ -436,8 +436,18 @@ class Line {
     const bool has_word = at > 0 && IsFree(at - 1) && IsIn(tables_->units, at - 1);
     const std::string word = has_word ? *tables_->units.Find(words_[at - 1].key) + ' ' : "";
     Take({at - has_word, at + 1}, kSubPremise, word + std::string(unit));
-    Take({at, at + 1}, kPremise, std::string(house));
+    TakeHouse(at, *number, std::string(house));
     premise_ = at;
+  }
+
+  // With the letter behind it: "12 a".
+  void TakeHouse(size_t at, const Number& number, std::string text = {}) {
+    size_t end = at + 1;
+    while (GoesOn(end) && NumberAt(end) == &number) ++end;
+    if (house_numbers::IsAddition(number.addition)) {
+      text.assign(number.value).append(number.addition);
+    }
+    Take({at, end}, kPremise, std::move(text));
   }
 
   // The first number that is no part of a street's name, as those of "Route 66" and "Rue du 8 Mai".
@@ -471,16 +481,7 @@ class Line {
     if (Is(Country::kAustralia) && at > 0 && IsFree(at - 1) && words_[at - 1].key == "LOT") {
       return Take({at - 1, at + 1}, kPremise);
     }
-    if (!Is(Country::kFrance)) {
-      const Number& number = *NumberAt(at);
-      size_t end = at + 1;
-      while (GoesOn(end) && NumberAt(end) == &number) ++end;
-      std::string text;
-      if (house_numbers::IsAddition(number.addition)) {
-        text.append(number.value).append(number.addition);
-      }
-      return Take({at, end}, kPremise, std::move(text));
-    }
+    if (!Is(Country::kFrance)) return TakeHouse(at, *NumberAt(at));
     // The French data keep the "B" of 12B apart, like the "bis" of 12 bis.
     const size_t digits = IsOneLetter(key.substr(key.size() - 1)) ? key.size() - 1 : key.size();
     Take({at, at + 1}, kPremise, key.substr(0, digits));

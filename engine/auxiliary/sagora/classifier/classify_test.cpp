@@ -24,6 +24,7 @@ TEST(Classifier, ReadsOrdinaryAddressesRightAtTheFirstTry) {
     const char *data_set, *input, *reading;
   } cases[] = {
       {"AUS", "2/14 high st sampleton nsw 2998", "1:2|2:14|4:high st|5:sampleton|8:nsw|6:2998"},
+      {"AUS", "2/14 a high st sampleton", "1:2|2:14a|4:high st|5:sampleton"},
       {"AUS", "unit 2/14 high st sampleton", "1:Unit 2|2:14|4:high st|5:sampleton"},
       {"AUG", "U 2 5-7 Station Road North Port Example",
        "1:Unit 2|2:5-7|4:Station Road North|5:Port Example"},
