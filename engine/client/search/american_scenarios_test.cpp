@@ -81,6 +81,7 @@ TEST_F(AmericanScenarios, AStateMayBeShortened) {
       Client("CAN"),
       {{"4 rue Principale Saint-Exemple P.Q.", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
        {"4 rue Principale Saint-Exemple Qu\xE9.", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
+       {"12 Church St, Sample Bay, N. Bruns.", "R9 12 Church St Sample Bay NB E9Z 1B2"},
        {"12 rue de l'Eglise Sample Bay N.-B.", "R9 12 Church St Sample Bay NB E9Z 1B2"}});
 }
 

@@ -145,6 +145,7 @@ const Habits& HabitsOf(std::string_view data_set) {
 
 bool NamesUnit(std::string_view word) { return kUnitWords.Has(word); }
 bool NamesFloor(std::string_view word) { return kFloorWords.Has(word); }
+bool NamesNumber(std::string_view word) { return kNumberWords.Has(word); }
 bool MayNameUnit(std::string_view begun) {
   auto is_begun = [&](std::string_view word) { return kernel::StartsWithNoCase(word, begun); };
   return std::ranges::any_of(kUnits, is_begun) || std::ranges::any_of(kFloors, is_begun);

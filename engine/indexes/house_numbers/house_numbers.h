@@ -144,6 +144,7 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(std::string_view word);
 bool NamesFloor(std::string_view word);
+bool NamesNumber(std::string_view word);  // the "No" of "No 12"
 // Whether a word that is still being typed may become one of them.
 bool MayNameUnit(std::string_view begun);
 

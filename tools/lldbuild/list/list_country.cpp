@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "engine/tokeniser/regions.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
@@ -135,16 +136,6 @@ constexpr ListCountry kCountries[] = {
      .small_words = " aan bij de den der en het in op te ten ter van voor ",
      .number_follows_street = true}};
 
-// "BC" for "B.C.", and the letters of today for those that are still written.
-std::string CodeOf(std::string_view province) {
-  constexpr std::pair<std::string_view, std::string_view> kOldCodes[] = {
-      {"PQ", "QC"}, {"PEI", "PE"}, {"NF", "NL"}, {"NFLD", "NL"}, {"NWT", "NT"}};
-  std::string code = kernel::Upper(province);
-  std::erase_if(code, [](char c) { return kernel::IsAmong(c, ". "); });
-  const auto* old = std::ranges::find(kOldCodes, code, [](const auto& row) { return row.first; });
-  return old != std::end(kOldCodes) ? std::string(old->second) : code;
-}
-
 // "Cork" for "Co. Cork", "Co.Cork" and "County Cork".
 std::string_view WithoutCounty(std::string_view name) {
   for (std::string_view word : {"County ", "Co.", "Co "}) {
@@ -204,7 +195,7 @@ Provinces::Provinces(std::string_view rows) {
 
 const std::vector<std::string>* Provinces::Find(std::string_view text) const {
   const std::string_view wanted = WithoutCounty(text);
-  const std::string code = CodeOf(text);
+  const std::string code = tokeniser::RegionCode(text);
   for (const std::vector<std::string>& names : provinces_) {
     const bool is_named = std::ranges::any_of(
         names, [&](const auto& name) { return kernel::EqualFold(WithoutCounty(name), wanted); });
@@ -214,14 +205,14 @@ const std::vector<std::string>* Provinces::Find(std::string_view text) const {
 }
 
 const std::vector<std::string>* Provinces::FindAlsoShort(std::string_view text) const {
-  constexpr size_t kShortest = 3;
-  if (text.ends_with('.')) text.remove_suffix(1);
-  if (const auto* found = Find(text); found != nullptr || text.size() < kShortest) return found;
-  const auto begins_so = [&](const std::vector<std::string>& names) {
-    return std::ranges::any_of(
-        names, [&](const auto& name) { return kernel::StartsWithNoCase(name, text); });
+  if (const auto* found = Find(text)) return found;
+  const std::string_view wanted = WithoutCounty(text);
+  const auto is_meant = [&](const std::vector<std::string>& names) {
+    return std::ranges::any_of(names, [&](const auto& name) {
+      return tokeniser::ShortensRegion(wanted, WithoutCounty(name));
+    });
   };
-  const auto found = std::ranges::find_if(provinces_, begins_so);
+  const auto found = std::ranges::find_if(provinces_, is_meant);
   return found != provinces_.end() ? &*found : nullptr;
 }
 

@@ -344,7 +344,8 @@ std::string ListConverter::NumberElement(const std::string& number) const {
       kernel::SkipWhile(number, end, [](char c) { return kernel::IsAmong(c, " -/,"); }));
   if (addition.empty()) return AsElement("P11", {number});
   const bool is_roman = addition.find_first_not_of('i') == addition.npos;
-  if (is_roman || addition.size() == 1) addition = kernel::Upper(addition);
+  const bool begins_with_letter = addition.size() == 1 || addition.find('-') == 1;
+  if (is_roman || begins_with_letter) addition = kernel::Upper(addition);
   return AsElement("P11", {number.substr(0, end), addition});
 }
 

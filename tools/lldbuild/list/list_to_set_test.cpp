@@ -19,6 +19,7 @@ class List : public testing::Test {
     folder_.Write("settings/own.ini", "");
     folder_.Write("settings/can.ini",
                   "[Common]\nCANProvinceList=ON,Ontario,Ontario\n+QC,Quebec,Québec\n"
+                  "+AB,Alberta,Alberta\n+NB,New Brunswick,Nouveau-Brunswick\n"
                   "[Dictionary]\nQualifier=street,st\n+boulevard,blvd\n+avenue,ave\n+route,rte\n"
                   "+esplanade,esp\n");
     folder_.Write("settings/australian.ini", "[Dictionary]\nQualifier+=east,e\n");
@@ -171,6 +172,12 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
               HasSubstr("X11:Canada; X12:CAN; L11:ON; L12:Ontario; L13:Ontario; L31:Sampleville"));
   EXPECT_EQ(Addresses("Full address\n\"5 Main St, North Sampleville, Ont. K9Z 4A1\"\n", "CAN"),
             "L31:North Sampleville; S11:^Main^St; C11:K9Z 4A1; P11:5\n");
+  for (std::string_view code : {"Alta.;AB", "Alta;AB", "N.-B.;NB", "New Bruns.;NB", "PQ;QC"}) {
+    const size_t end = code.find(';');
+    Addresses("Address,City,Province\n5 Main St,Sampleville," + std::string(code.substr(0, end)),
+              "CAN");
+    EXPECT_THAT(folder_.Read("own.set"), HasSubstr("L11:" + std::string(code.substr(end + 1))));
+  }
   EXPECT_EQ(Addresses("Address,Suburb,State,Postcode\n"
                       "6/8 High St E,Wattle Flat,Victoria,3999\n"
                       "10 High Street East,WATTLE FLAT,VIC,\n"
@@ -222,6 +229,27 @@ TEST_F(List, IsReadAsItsCountryWritesAddresses) {
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:14^hs\n"
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:16^A\n"
             "L21:Proefdam; S11:Plein 1940; C11:9999 XA; P11:18\n");
+}
+
+TEST_F(List, KnowsItsColumnsByTheirNames) {
+  for (std::string_view flat :
+       {"Unit Number", "ApartmentNumber", "Flat #", "Apt. no", "No of flat"}) {
+    const std::string names = std::string(flat) + ",House No.,Street,Town\n";
+    EXPECT_THAT(Addresses(names + "2,14,High St,Wexcombe\n"), HasSubstr("P11:14; P21:")) << flat;
+  }
+  for (std::string_view house : {"Street #", "housenumber", "Flat/House", "Civic number"}) {
+    const std::string names = std::string(house) + ",Street,Town\n";
+    EXPECT_THAT(Addresses(names + "14,High St,Wexcombe\n"), HasSubstr("Street; P11:14\n")) << house;
+  }
+  for (std::string_view line : {"Street & No.", "Straße Nr.", "Address (number and street)"}) {
+    const std::string names = std::string(line) + ",Town,Customer no.\n";
+    EXPECT_THAT(Addresses(names + "14 High St,Wexcombe,9\n"), HasSubstr("Street; P11:14\n"))
+        << line;
+  }
+  EXPECT_THAT(Addresses("Straat,Huisnummer,Huisletter,Toevoeging,Plaats\n"
+                        "Plein 1940,5,A,2,Proefdam\n",
+                        "NLD"),
+              HasSubstr("P11:5^A-2\n"));
 }
 
 TEST_F(List, LeavesASetThatWasWrittenByHand) {

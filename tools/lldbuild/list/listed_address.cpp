@@ -23,36 +23,26 @@ constexpr struct {
   std::string_view name;
   ListColumns::Use use;
 } kColumnNames[] = {{"company", kFirm},
-                    {"companyname", kFirm},
                     {"organisation", kFirm},
-                    {"organisationname", kFirm},
                     {"organization", kFirm},
                     {"firm", kFirm},
                     {"business", kFirm},
-                    {"businessname", kFirm},
-                    {"flat", kFlat},
-                    {"flatnumber", kFlat},
-                    {"flatno", kFlat},
-                    {"unit", kFlat},
-                    {"apartment", kFlat},
                     {"subbuilding", kFlat},
-                    {"subbuildingname", kFlat},
                     {"house", kPremise},
-                    {"housename", kPremise},
+                    {"door", kPremise},
+                    {"civic", kPremise},
                     {"building", kPremise},
-                    {"buildingname", kPremise},
-                    {"number", kPremise},
-                    {"no", kPremise},
-                    {"housenumber", kPremise},
-                    {"houseno", kPremise},
+                    {"premise", kPremise},
+                    {"property", kPremise},
                     {"streetnumber", kPremise},
+                    {"streetno", kPremise},
+                    {"bldg", kPremise},
                     {"address", kLine},
                     {"addressline", kLine},
                     {"postaladdress", kLine},
                     {"line", kLine},
                     {"streetaddress", kLine},
                     {"street", kRoad},
-                    {"streetname", kRoad},
                     {"road", kRoad},
                     {"thoroughfare", kRoad},
                     {"locality", kVillage},
@@ -63,6 +53,8 @@ constexpr struct {
                     {"city", kTown},
                     {"posttown", kTown},
                     {"postcode", kCode},
+                    {"post", kCode},
+                    {"p", kCode},
                     {"postalcode", kCode},
                     {"pcode", kCode},
                     {"postal", kCode},
@@ -76,12 +68,9 @@ constexpr struct {
                     {"county", kCounty},
                     // German
                     {"firma", kFirm},
-                    {"wohnung", kFlat},
                     {"adresszusatz", kFlat},
                     {"zusatz", kFlat},
-                    {"hausnummer", kPremise},
-                    {"hausnr", kPremise},
-                    {"nr", kPremise},
+                    {"haus", kPremise},
                     {"adresse", kLine},
                     {"anschrift", kLine},
                     {"strase", kRoad},
@@ -91,6 +80,7 @@ constexpr struct {
                     {"ort", kTown},
                     {"stadt", kTown},
                     {"wohnort", kTown},
+                    {"wohnungs", kFlat},
                     {"plz", kCode},
                     {"postleitzahl", kCode},
                     // Dutch
@@ -98,70 +88,115 @@ constexpr struct {
                     {"bedrijfsnaam", kFirm},
                     {"toevoeging", kFlat},
                     {"toev", kFlat},
+                    {"huisletter", kFlat},
                     {"huisnummertoevoeging", kFlat},
-                    {"huisnummer", kPremise},
-                    {"huisnr", kPremise},
+                    {"huis", kPremise},
                     {"adres", kLine},
                     {"straat", kRoad},
-                    {"straatnaam", kRoad},
+                    {"openbareruimte", kRoad},
                     {"plaats", kTown},
                     {"woonplaats", kTown},
                     {"stad", kTown},
                     // French
                     {"entreprise", kFirm},
                     {"societe", kFirm},
-                    {"appartement", kFlat},
-                    {"numero", kPremise},
+                    {"civique", kPremise},
                     {"rue", kRoad},
                     {"ville", kTown},
                     {"municipalite", kTown},
                     {"codepostal", kCode}};
 
-ListColumns::Use UseOfWord(std::string_view letters) {
+// It is the house's, unless the name speaks of a unit: "Apartment No".
+bool SaysNumber(std::string_view word) {
+  return word == "n" || word == "nummer" || house_numbers::NamesNumber(word);
+}
+
+ListColumns::Use UseOfWord(std::string_view word) {
   const auto* found =
-      std::ranges::find(kColumnNames, letters, [](const auto& row) { return row.name; });
-  return found != std::end(kColumnNames) ? found->use : kUnused;
+      std::ranges::find(kColumnNames, word, [](const auto& row) { return row.name; });
+  if (found != std::end(kColumnNames)) return found->use;
+  if (SaysNumber(word)) return kPremise;
+  if (house_numbers::NamesUnit(word) || house_numbers::NamesFloor(word)) return kFlat;
+  for (std::string_view ending : {"name", "naam", "number", "nummer", "no", "nr"}) {
+    if (word.size() == ending.size() || !word.ends_with(ending)) continue;
+    const ListColumns::Use use = UseOfWord(word.substr(0, word.size() - ending.size()));
+    if (use == kFlat || use == kPremise || ending.starts_with("na")) return use;
+  }
+  return kUnused;
+}
+
+// Lower case without accents: "StreetName", "P/code" and "Unit #" have two words.
+std::vector<std::string> WordsOf(std::string_view name) {
+  std::vector<std::string> words = {""};
+  char last = ' ';
+  for (char c : name) {
+    const bool starts_word = kernel::ToLower(c) != c && kernel::ToUpper(last) != last;
+    if (!kernel::IsAnyLetter(c) || starts_word) words.emplace_back();
+    last = c;
+    if (kernel::IsAnyLetter(c)) {
+      words.back() += kernel::ToLower(kernel::FoldUpper(c));
+    } else if (c == '#') {
+      words.back() = "no";
+      words.emplace_back();
+    } else if (kernel::IsAmong(c, "/+&,")) {
+      words.back() = "and";
+      words.emplace_back();
+    }
+  }
+  std::erase(words, "");
+  return words;
 }
 
 // Also of "Straße und Hausnr.", "Huisnr. + toev.", "PLZ / Ort" and "Suburb/Town". A street with its
 // house is a line, and a postcode with its town is read like a town that begins with one.
 ListColumns::Use UseOf(std::string_view name) {
-  constexpr std::string_view kSayNothing[] = {"and",  "or",   "of",   "with", "und", "u",
-                                              "oder", "mit",  "en",   "et",   "met", "inkl",
-                                              "incl", "name", "code", "full"};
+  constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
+                                        "mit", "en", "et",   "met", "inkl", "incl"};
+  constexpr std::string_view kSayNothing[] = {"of",   "d",    "de",      "name",
+                                              "code", "full", "mailing", "residential"};
   constexpr struct {
     ListColumns::Use one, other, both;
-  } kPairs[] = {{kRoad, kPremise, kLine},
-                {kRoad, kLine, kLine},
-                {kCode, kTown, kTown},
-                {kVillage, kTown, kTown},
-                {kPremise, kFlat, kPremise}};
-  std::string letters, word;
+  } kPairs[] = {{kRoad, kPremise, kLine}, {kRoad, kFlat, kLine},      {kRoad, kLine, kLine},
+                {kLine, kPremise, kLine}, {kLine, kFlat, kLine},      {kCode, kTown, kTown},
+                {kVillage, kTown, kTown}, {kPremise, kFlat, kPremise}};
   ListColumns::Use use = kNameless;  // until a word has told
-  const auto end_word = [&] {
-    const std::string ended = std::exchange(word, {});
-    if (ended.empty() || std::ranges::count(kSayNothing, ended) > 0) return;
-    const ListColumns::Use next = UseOfWord(ended);
+  bool is_number = false, is_joined = false, has_parts = false;
+  std::string letters;
+
+  for (const std::string& word : WordsOf(name)) {
+    letters += word;
+    if (std::ranges::count(kSayNothing, word) > 0) continue;
+    if (std::ranges::count(kJoin, word) > 0) {
+      is_joined = has_parts = true;
+      continue;
+    }
+    const ListColumns::Use next = UseOfWord(word);
+    const bool is_unit_number =
+        !is_joined && ((use == kFlat && SaysNumber(word)) || (is_number && next == kFlat));
     const auto* pair = std::ranges::find_if(kPairs, [&](const auto& each) {
       return (use == each.one && next == each.other) || (use == each.other && next == each.one);
     });
-    if (pair != std::end(kPairs)) {
+    is_number = use == kNameless && SaysNumber(word);
+    if (is_unit_number) {
+      use = kFlat;
+    } else if (pair != std::end(kPairs)) {
       use = pair->both;
     } else if (use != next) {
       use = use == kNameless ? next : kUnused;
     }
-  };
-  for (char c : name) {
-    if (kernel::IsAnyLetter(c)) {
-      word += kernel::ToLower(kernel::FoldUpper(c));
-      letters += word.back();
-    } else {
-      end_word();
-    }
+    is_joined = false;
   }
-  end_word();
-  const ListColumns::Use whole = UseOfWord(letters);
+
+  const ListColumns::Use whole = has_parts ? kUnused : UseOfWord(letters);
   return whole != kUnused || use == kNameless ? whole : use;
+}
+
+// "Suite" for a column "Suite no.", whose fields hold mere numbers.
+std::string UnitWordOf(std::string_view name) {
+  for (const std::string& word : WordsOf(name)) {
+    if (house_numbers::NamesUnit(word) || house_numbers::NamesFloor(word)) return word;
+  }
+  return {};
 }
 
 void AppendPart(std::string& text, std::string_view added) {
@@ -176,9 +211,9 @@ int ValueOf(std::string_view digits) {
 }
 
 std::string UnitType(std::string_view word, const ListCountry& country) {
-  constexpr std::string_view kFlats[] = {"",     "#",           "U",         "FLAT",
-                                         "FLT",  "APT",         "APARTMENT", "APP",
-                                         "APPT", "APPARTEMENT", "UNITE",     "UNIT\xC9"};
+  constexpr std::string_view kFlats[] = {"",      "#",         "U",      "FLAT", "FLT",
+                                         "APT",   "APARTMENT", "APP",    "APPT", "APPARTEMENT",
+                                         "UNITE", "UNIT\xC9",  "WOHNUNG"};
   std::string type = kernel::Upper(word);
   if (std::ranges::count(kFlats, type) > 0) return std::string(country.flat);
   return type.substr(0, 1) + kernel::Lower(type.substr(1));
@@ -492,6 +527,7 @@ class PartReader {
 ListColumns::ListColumns(const ListRow& first, const ListCountry& country) : country_(country) {
   for (const std::string& name : first.cells) {
     uses_.push_back(name.empty() ? kNameless : UseOf(name));
+    units_.push_back(UnitType(UnitWordOf(name), country));
     // British addresses do without their county.
     if (uses_.back() == kCounty && country.provinces.empty()) uses_.back() = kUnused;
     if (uses_.back() == kUnused) unused_.push_back(name);
@@ -556,11 +592,11 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
           const house_numbers::TypedNumbers numbers(house_numbers::HabitsOf(country_.data_set),
                                                     cell);
           const bool is_flat = kernel::IsDigit(cell[0]) && numbers.Find(Counts::kFloor) == nullptr;
-          if (is_flat) cell.insert(0, std::string(country_.flat) + " ");
-          AppendPart(address.part, std::string(kernel::Trim(cell)));
+          if (is_flat) cell.insert(0, units_[column] + " ");
+          AppendPart(address.part, kernel::Trim(cell));
           break;
         }
-        if (kernel::IsDigit(cell[0]) || cell.size() == 1) cell.insert(0, "Flat ");
+        if (kernel::IsDigit(cell[0]) || cell.size() == 1) cell.insert(0, units_[column] + " ");
         [[fallthrough]];
       default:
         for (std::string_view part : kernel::Split(cell, ',')) {
@@ -625,9 +661,12 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
   if (!address.unit.empty() && country_.unit == country_.part) {
     AppendPart(address.part, address.unit_type + " " + std::exchange(address.unit, {}));
   }
-  // Where houses have no units, their numbers have additions.
+  // Where houses have no units, their numbers have additions: "5 A-2".
   if (country_.unit.empty() && !address.part.empty()) {
-    address.number.append(" ").append(std::exchange(address.part, {}));
+    std::string additions = std::exchange(address.part, {});
+    for (size_t at = 0; (at = additions.find(", ")) != additions.npos;)
+      additions.replace(at, 2, "-");
+    address.number.append(" ").append(additions);
   }
   return address;
 }

@@ -57,6 +57,7 @@ class ListColumns {
  private:
   const ListCountry& country_;
   std::vector<Use> uses_;            // by column
+  std::vector<std::string> units_;   // by column, what a mere number in it counts: "Flat"
   std::vector<std::string> unused_;  // names of the others
   bool has_names_ = true;
 };

@@ -114,7 +114,7 @@ class StreetReader {
   }
 
   bool IsRegion(std::string_view word) const {
-    return word.size() == kStateCode || tokeniser::IsShortRegion(common_, word);
+    return word.size() == kStateCode || !tokeniser::FindShortRegion(common_, word).empty();
   }
   // In North America a state or province may follow.
   size_t EndOfTown() const {
