@@ -70,7 +70,8 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
     RETURN_IF_ERROR(BKSBuildTerms(*look_up.dictionary, *term.input, rules,
                                   search.request.matching_engine_search, &look_up.readings));
     for (const BKSDictTerm& reading : look_up.readings) TraceReading(reading);
-    // Texts that begin alike are found sooner one after the other.
+    // Texts that begin alike are found sooner one after the other, if they may differ.
+    if (term.differences == 0) continue;
     std::ranges::sort(look_up.readings, {}, [](const BKSDictTerm& reading) {
       return std::pair(reading.differences, std::string_view(reading.text));
     });
@@ -96,6 +97,7 @@ unsigned NameDifferences(const Search& search, const BKSDictTerm& reading) {
 
 KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& dictionary,
                        const BKSDictTerm& reading, Term& term) {
+  KXAllocating what("BKS: unable to allocate dictionary matches");
   const WordPattern pattern{reading.text, reading.differences, reading.with_reserve,
                             NameDifferences(search, reading)};
   std::span<const FoundWord> found;
@@ -103,11 +105,10 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
       search.instance.recent_words.Find(dictionary.words, pattern, search.pace, &found));
   const std::string* aside = nullptr;
   if (!found.empty() && !reading.non_indexed_word.empty()) {
-    KXAllocating what("BKS: unable to store non-indexed word");
+    KXAllocating name("BKS: unable to store non-indexed word");
     aside = &*search.instance.non_indexed_words.insert(reading.non_indexed_word).first;
   }
   RETURN_IF_ERROR(search.pace.Step(found.size()));
-  KXAllocating what("BKS: unable to allocate dictionary matches");
   if (term.matches.empty()) term.matches.reserve(found.size());
   const bool is_prefix = term.input->text.find('*', 1) != std::string_view::npos;
   for (const FoundWord& word : found) {

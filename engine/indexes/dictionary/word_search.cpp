@@ -54,6 +54,7 @@ class TrieWalk {
   using Nodes = std::vector<std::pair<size_t, State>>;
 
   KXStatus Run() {
+    if (plain_length_ > 0) return RunFromPlainLetters();
     State start;
     Bits reached(1);
     for (unsigned d = 0; d <= differences_; ++d, reached |= reached << 1) {
@@ -128,6 +129,37 @@ class TrieWalk {
     return 0;
   }
 
+  // Where only one letter can follow, the walk goes straight down, until a node has more than that.
+  KXStatus RunFromPlainLetters() {
+    size_t offset = 0;
+    State state;
+    for (;;) {
+      BKSTrieNode node(trie_, offset);
+      if (!node.Ok()) return Damaged();
+      const std::string_view letters = text_.substr(state.letters, plain_length_ - state.letters);
+      const unsigned taken = node.IsChain() ? node.Size() : 1;
+      if (taken > letters.size() || node.Children() == 0) break;
+
+      RETURN_IF_ERROR(pace_.Step(1));
+      size_t child = 0;
+      if (node.IsChain()) {
+        for (unsigned i = 0; i < taken; ++i) {
+          if (node.Character(i) != static_cast<uint8_t>(letters[i])) return 0;
+        }
+        child = node.ReadChild(0);
+      } else {
+        const unsigned number = node.Find(static_cast<uint8_t>(letters[0]));
+        if (number == node.Size()) return 0;
+        child = node.ReadChild(number);
+      }
+      if (!node.Ok()) return Damaged();
+      offset = child;
+      state.letters += taken;
+    }
+    state.reached[0].set(state.letters);
+    return Visit(offset, state);
+  }
+
   KXStatus VisitChain(size_t offset, BKSTrieNode& node, const State& before) {
     State state;
     for (unsigned i = 0; i < node.Size(); ++i) {
@@ -144,18 +176,7 @@ class TrieWalk {
     return node.Ok() ? Visit(child, state) : Damaged();
   }
 
-  // The branch of the only letter that can follow.
-  KXStatus VisitOnly(BKSTrieNode& node, const State& before) {
-    const auto letter = static_cast<uint8_t>(text_[before.letters]);
-    const unsigned number = node.Find(letter);
-    State state;
-    if (number == node.Size() || !Advance(before, letter, state)) return 0;
-    const size_t child = node.ReadChild(number);
-    return node.Ok() ? Visit(child, state) : Damaged();
-  }
-
   KXStatus VisitBranch(BKSTrieNode& node, const State& before) {
-    if (before.letters < plain_length_) return VisitOnly(node, before);
     std::array<size_t, kMostChildren> children;
     bool knows_children = false;
     // Most letters fit nowhere in the pattern, and these all lead to one state.
@@ -226,7 +247,6 @@ KXStatus RecentWords::Walk(const Trie& trie, const WordPattern& pattern, Pace& p
 
 KXStatus RecentWords::Find(const Trie& trie, const WordPattern& pattern, Pace& pace,
                            std::span<const FoundWord>* words) {
-  KXAllocating what("BKS: unable to allocate dictionary matches");
   slots_.resize(kSlots);
   const size_t hash = std::hash<std::string_view>()(pattern.text) + pattern.differences;
   Slot& slot = slots_[hash % kSlots];
