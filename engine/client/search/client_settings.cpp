@@ -119,7 +119,8 @@ class SettingsReader {
     for (const settings::TextFilter& filter : settings_.TokenFilters()) {
       const bool is_type =
           (filter.flags & settings::TextFilter::kE) != 0 && filter.object == datafiles::kStreet;
-      settings_.needs_of_filters.push_back({filter.needs, is_type ? filter.pattern.size() : 0});
+      settings_.needs_of_filters.push_back(
+          {filter.needs, is_type ? ClientSettings::LengthBit(filter.pattern.size()) : 0});
     }
     return 0;
   }

@@ -44,10 +44,11 @@ struct ClientSettings : protocol::CreateMessage {
   std::shared_ptr<const DDFElementTable> element_table;
   std::shared_ptr<const settings::PickListRecord> prompts;
   std::shared_ptr<const DDFBrenvikRecord> filters;
+  static uint64_t LengthBit(size_t length) { return length < 64 ? uint64_t{1} << length : 0; }
   // What each filter for tokens needs. Few tokens have it, so most filters need not be looked at.
   struct FilterNeeds {
     settings::CharacterSet characters;
-    size_t street_type = 0;  // the length of a type that ends a street, which may be misspelt
+    uint64_t street_type = 0;  // LengthBit of a type that ends a street, which may be misspelt
   };
   std::vector<FilterNeeds> needs_of_filters;
 

@@ -117,8 +117,7 @@ class FilterPass {
   }
 
   bool MayApply(const ClientSettings::FilterNeeds& needs) const {
-    return characters_.MayHaveAll(needs.characters) ||
-           (may_end_misspelt_ && MayBeMisspelt(needs.street_type));
+    return characters_.MayHaveAll(needs.characters) || (needs.street_type & misspelt_types_) != 0;
   }
 
   void Apply(const TextFilter& filter, FilteredToken& result) {
@@ -136,7 +135,7 @@ class FilterPass {
       at = applies ? Replace(filter, *place, result) : place->start + 1;
       was_found = was_found || applies;
     }
-    if (was_found || !may_end_misspelt_) return;
+    if (was_found || misspelt_types_ == 0) return;
     if (const auto place = MisspeltStreetType(filter); place && Fits(filter, *place)) {
       Replace(filter, *place, result);
       result.fuzzy_street = true;
@@ -188,19 +187,22 @@ class FilterPass {
 
   void MeasureLastWord() {
     last_word_ = text_.size() - kernel::WordStart(text_, text_.size());
-    may_end_misspelt_ = in_north_america_ && kernel::IsDigit(CharAt(text_, 0));
-  }
-  // Whether it may be a type of that length with one letter wrong.
-  bool MayBeMisspelt(size_t street_type) const {
-    const auto [shorter, longer] = std::minmax({street_type, last_word_});
-    return shorter >= kShortestFuzzyStreetType && longer <= shorter + 1;
+    misspelt_types_ = 0;
+    const bool may_end_misspelt = in_north_america_ && kernel::IsDigit(CharAt(text_, 0)) &&
+                                  last_word_ >= kShortestFuzzyStreetType;
+    if (!may_end_misspelt) return;
+    for (size_t length = std::max(last_word_ - 1, kShortestFuzzyStreetType);
+         length <= last_word_ + 1; ++length) {
+      misspelt_types_ |= ClientSettings::LengthBit(length);
+    }
   }
 
   // "12 Main Stret": the last word, one letter off. But a Valley is no misspelt Alley.
   std::optional<VariantPlace> MisspeltStreetType(const TextFilter& filter) const {
     const bool is_type =
         (filter.flags & TextFilter::kE) != 0 && filter.object == datafiles::kStreet;
-    if (!is_type || !MayBeMisspelt(filter.pattern.size())) return std::nullopt;
+    const uint64_t length = ClientSettings::LengthBit(filter.pattern.size());
+    if (!is_type || (length & misspelt_types_) == 0) return std::nullopt;
     const size_t start = text_.size() - last_word_;
     const size_t distance =
         kernel::EditDistance(kernel::Upper(text_.substr(start)), kernel::Upper(filter.pattern));
@@ -284,8 +286,9 @@ class FilterPass {
   const bool in_north_america_;
   std::string text_;
   settings::CharacterSet characters_;
-  size_t last_word_ = 0;           // its length
-  bool may_end_misspelt_ = false;  // in the type of a street, which follows a number
+  size_t last_word_ = 0;  // its length
+  // The lengths of street types that it may be with one letter wrong, where it follows a number.
+  uint64_t misspelt_types_ = 0;
   std::vector<protocol::ReplacedWord> words_;
   bool has_full_form_ = false;
 };

@@ -197,19 +197,23 @@ size_t PlaceAmongSorted(const Entries& entries, size_t next, EntryOrder& order) 
   return low;
 }
 
-}  // namespace
-
 // By insertion, because what decides depends on the pair: the comparison is no strict order, which
 // the standard algorithms would need.
-void SortPicklist(const ListContext& context, UFPicklist& list, SortOptions options) {
+void SortEntries(const ListContext& context, UFPicklist& list, bool second_pass) {
   KXAllocating what("Allocating sort index array");
-  EntryOrder order(context, list, options.second_pass);
+  EntryOrder order(context, list, second_pass);
   Entries& entries = list.entries;
   for (size_t next = 1; next < entries.size(); ++next) {
     const auto place = static_cast<ptrdiff_t>(PlaceAmongSorted(entries, next, order));
     const auto moved = entries.begin() + static_cast<ptrdiff_t>(next);
     std::rotate(entries.begin() + place, moved, moved + 1);
   }
+}
+
+}  // namespace
+
+void SortPicklist(const ListContext& context, UFPicklist& list, SortOptions options) {
+  if (list.entries.size() > 1) SortEntries(context, list, options.second_pass);
   if (options.merge && !context.expand_ranges) MergeRangeDuplicates(context, list);
 }
 

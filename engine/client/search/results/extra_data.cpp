@@ -77,6 +77,15 @@ void BuildReferences(const ClientSettings& settings, const SLCMatch& match, cons
   for (const protocol::SuppressionResult& result : suppression) add(result.match);
 }
 
+// Eight hexadecimal digits. Every American address has them, and a format would be slow.
+std::string TextOfFlags(uint32_t flags) {
+  std::string digits(8, '0');
+  for (size_t at = digits.size(); flags != 0; flags >>= 4) {
+    digits[--at] = "0123456789abcdef"[flags & 0xF];
+  }
+  return digits;
+}
+
 }  // namespace
 
 std::string SLCCheckValueText(DataSetKind kind, const TOKTokenBlock& block,
@@ -113,7 +122,7 @@ void AddFindings(const SLCInstance& instance, std::string_view barcode, SLCMatch
                            match.forwarding, takes_items ? &*match.forwarding_data : nullptr);
 
   if (settings.verification && settings.Is(DataSetKind::kUsa, DataSetKind::kCan)) {
-    SLHAddElementText(match.data, false, kFirstFinding, kernel::Format("%08x", match.check_flags));
+    SLHAddElementText(match.data, false, kFirstFinding, TextOfFlags(match.check_flags));
   }
   for (const protocol::KeyResult& key : result.keys) datafiles::MergeData(match.data, key.data);
 }

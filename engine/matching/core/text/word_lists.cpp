@@ -115,10 +115,12 @@ bool SLGWordListFuzzyContains(std::span<const settings::TolerantWord> words,
   if (text.empty()) return false;
   const std::string typed = FuzzyForm(text);
   for (size_t index = 0; index < words.size(); ++index) {
-    if (index > 0 && kernel::EqualNoCase(words[index].word, words[index - 1].word)) continue;
-    if (kernel::EditDistance(typed, FuzzyForm(words[index].word)) <= words[index].tolerance) {
-      return true;
-    }
+    const auto& [word, tolerance] = words[index];
+    const auto [shorter, longer] =
+        std::minmax({typed.size(), std::min(word.size(), kLongestFuzzyText)});
+    if (longer - shorter > tolerance) continue;
+    if (index > 0 && kernel::EqualNoCase(word, words[index - 1].word)) continue;
+    if (kernel::EditDistance(typed, FuzzyForm(word)) <= tolerance) return true;
   }
   return false;
 }

@@ -27,6 +27,14 @@ using kernel::StartsWithNoCase;
 using settings::AbbreviatedWord;
 
 std::string Squeezed(std::string_view text) { return kernel::Upper(SLGRemoveChar(text, ' ')); }
+// Whether that is the text squeezed.
+bool IsSqueezed(std::string_view squeezed, std::string_view text) {
+  size_t at = 0;
+  const auto goes_on = [&](char c) {
+    return c == ' ' || (at < squeezed.size() && kernel::ToUpper(c) == squeezed[at++]);
+  };
+  return std::ranges::all_of(text, goes_on) && at == squeezed.size();
+}
 
 // The length of "N." or, for NW, of "NW." or "N.W." at the start of the text; else 0.
 size_t DottedLength(std::string_view text, std::string_view direction) {
@@ -113,7 +121,7 @@ class Check {
 
   bool StartsWithFullForm(std::string_view squeezed, std::string_view direction) const {
     const auto entry = std::ranges::find_if(settings_.abbreviations, [&](const auto& each) {
-      return Squeezed(each.first) == direction;
+      return IsSqueezed(direction, each.first);
     });
     return entry != settings_.abbreviations.end() && squeezed.starts_with(Squeezed(entry->second));
   }
@@ -199,11 +207,12 @@ class Check {
 }  // namespace matching
 
 bool SLGIsDirection(const DDFVelmoraSettings& settings, std::string_view word) {
-  using matching::typed_street::Squeezed;
   // The first resource list of the retention rules holds the directions.
   const auto& lists = settings.retention.resources;
-  return !lists.empty() && std::ranges::any_of(lists.front(), [&](const auto& entry) {
-    return Squeezed(entry.word) == Squeezed(word);
+  if (lists.empty() || !kernel::IsLetter(matching::CharAt(word, 0))) return false;
+  const std::string squeezed = matching::typed_street::Squeezed(word);
+  return std::ranges::any_of(lists.front(), [&](const auto& entry) {
+    return matching::typed_street::IsSqueezed(squeezed, entry.word);
   });
 }
 

@@ -57,16 +57,16 @@ bool IsMisspelt(std::string_view known, std::string_view word) {
   return 2 * found > known.size();
 }
 
-// The word of a street's name that is its type; without one, the last.
+// The word of a street's name that is its type, if there is one.
 std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
   const auto ends_word = [](char c) { return c == ' ' || c == datafiles::kNextItem; };
-  std::string_view type;
-  while (!name.empty() && !IsStreetType(instance, type)) {
+  while (!name.empty()) {
     const size_t end = static_cast<size_t>(std::ranges::find_if(name, ends_word) - name.begin());
-    type = name.substr(0, end);
+    const std::string_view word = name.substr(0, end);
+    if (IsStreetType(instance, word)) return word;
     name.remove_prefix(std::min(end + 1, name.size()));
   }
-  return IsStreetType(instance, type) ? type : std::string_view();
+  return {};
 }
 
 bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {

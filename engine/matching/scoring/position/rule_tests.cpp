@@ -46,11 +46,13 @@ bool SLGMapHasWordsBefore(const RuleTerm& term, SpanTest test) {
     if (!EntryIs(entry, term.element)) continue;
     const bool begins_token = i == 0 || term.map[i - 1].token != entry.token;
     if (begins_token && entry.characters.first == 0) return false;
-    std::string& known = term.instance.scratch.data_text;
-    SLHGetElementText(term.record, term.element, known);
-    if (begins_token && SLGCareOfElementTest(term.instance, term.tokens[entry.token],
-                                             entry.characters.first, term.element, known)) {
-      continue;
+    if (begins_token) {
+      std::string& known = term.instance.scratch.data_text;
+      SLHGetElementText(term.record, term.element, known);
+      if (SLGCareOfElementTest(term.instance, term.tokens[entry.token], entry.characters.first,
+                               term.element, known)) {
+        continue;
+      }
     }
     const Gap* gap = GapLeftOf(GapsOf(term), term.map, i);
     return gap != nullptr && Holds(term, test, gap, gap->from);

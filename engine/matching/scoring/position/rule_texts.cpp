@@ -217,13 +217,16 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (texts.known.empty()) return true;
   if (texts.typed.empty()) return false;
   // "No. 12" is number 12 where the settings say that the word adds nothing.
-  const bool has_idle_word = texts.entry->equivalent_form && element.object == datafiles::kPremise;
+  const bool is_premise = element.object == datafiles::kPremise;
+  const bool has_idle_word = texts.entry->equivalent_form && is_premise;
   const bool as_written = term.instance.options.Country().names_are_compared_as_written;
-  const bool only_letters_count = !as_written && !in_forms && !has_idle_word;
-  if (only_letters_count && HaveSameLetters(texts.known, texts.typed)) return true;
+  // Most texts agree as they stand.
+  const bool agree = as_written ? !is_premise && kernel::EqualNoCase(texts.known, texts.typed)
+                                : !has_idle_word && HaveSameLetters(texts.known, texts.typed);
+  if (agree && !in_forms) return true;
 
   texts.ToUpper();
-  if (element.object == datafiles::kPremise) texts.Change(DropLeadingZeros);
+  if (is_premise) texts.Change(DropLeadingZeros);
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
   if (as_written) return IsExactInAustralia(term, element, texts);
