@@ -329,6 +329,26 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
   });
 }
 
+TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    {
+      const TestForm form(5);
+      PopUp(person);
+      display_->Press("alt+p");
+      EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with("Orders"); }));
+      EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
+      display_->Press("alt+q");
+      EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    }
+    const TestForm form(5, "sample bakery, anytown");
+    PopUp(person);
+    display_->Type("12 hi");
+    ASSERT_TRUE(Operator::Await([&] { return person.SearchText() == "12 hi"; }));
+    display_->Press("alt+p");
+    EXPECT_TRUE(Operator::Await([&] { return form.Text() == kBakery; })) << form.Text();
+  });
+}
+
 TEST_F(AtTheDesk, EscPutsTheWindowAwayAlsoWhileTheServerHangs) {
   const TestPort port;
   const RunningServer server(port.Place());
@@ -450,6 +470,20 @@ TEST_F(OnTheDesktop, EndsWhenToldToDuringItsStart) {
   }));
   program_->Signal(SIGTERM);
   EXPECT_EQ(program_->Wait(), 0);
+}
+
+// It doesn't wait until the connection is given up, and says by its status that it was held up.
+TEST_F(OnTheDesktop, EndsWhenToldToWhileItsServerHangs) {
+  const TestPort port;
+  const RunningServer server(port.Place());
+  const TestInstallation client("ServerAddress=" + port.Address() + "\n");
+  program_.emplace(client.Command());
+  ASSERT_TRUE(display_.PutsWindowAway(program_->Id()));
+  server.Freeze();
+  display_.Press("alt+q");
+  ASSERT_TRUE(Eventually([this] { return HasFocus(); }));
+  program_->Signal(SIGTERM);
+  EXPECT_EQ(program_->Wait(), EXIT_FAILURE);
 }
 
 TEST_F(OnTheDesktop, ASecondStartBringsTheFirstForward) {

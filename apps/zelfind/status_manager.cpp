@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <QScopedValueRollback>
 #include <algorithm>
+#include <cstdlib>
 
 #include "apps/zelfind/texts.h"
 #include "apps/zelfind/window/zim_dialog.h"
@@ -15,6 +16,7 @@
 #include "gui/framework/paste/forms_extension.h"
 #include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/controls.h"
+#include "gui/framework/qt/start.h"
 #include "gui/framework/qt/text.h"
 #include "kernel/error.h"
 #include "kernel/logs/log.h"
@@ -26,6 +28,7 @@ namespace {
 constexpr char kUserLayer[] = "UserIni";
 constexpr KXStatus kNoSearchMode = -3002;
 constexpr uint32_t kBetweenEvents = 20;  // milliseconds
+constexpr uint32_t kLongestEnd = 2000;
 
 constexpr KXStatus kFirstOwnCode = -3400;
 // From that code downwards.
@@ -67,6 +70,8 @@ std::string CStatusManager::FirstServer(const Layers& layers) {
 CStatusManager::~CStatusManager() {
   bridge_.SetSink(nullptr);
   if (started_) SaveUiSettings();
+  // Nothing can be lost any more, and a server that hangs would hold the end up for half a minute.
+  if (!bridge_.Close(kLongestEnd)) std::_Exit(EXIT_FAILURE);
 }
 
 std::string CStatusManager::GetErrorText(KXStatus code) {
@@ -75,6 +80,7 @@ std::string CStatusManager::GetErrorText(KXStatus code) {
 }
 
 KXStatus CStatusManager::Initialise(const Start& start) {
+  const gui::EndsAtOnce until_started;
   CErrorLog& log = CErrorLog::Instance();
   user_file_ = start.user_file;
   Layers layers;

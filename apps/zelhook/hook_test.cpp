@@ -41,7 +41,7 @@ TEST_F(PopupTest, ModesPostWhatTheWindowsStateCallsFor) {
       {minimised, kPopupMinimise, {}, ""},
       {up, kPopupShow, {{PopupCommand::kRestore, PopupReason::kActivateOnly}}, ""},
       {minimised, kPopupShow, {{PopupCommand::kRestore, PopupReason::kRequest}}, "Orders"},
-      {up, kPopupToggle, {{PopupCommand::kMinimise}}, ""},
+      {up, kPopupToggle, {{PopupCommand::kMinimise, PopupReason::kHotKey}}, "Orders"},
       {up, kPopupToggle, {{PopupCommand::kRestore, PopupReason::kHotKey}}, "Orders", 8},
       {hidden, kPopupToggle, {{PopupCommand::kRestore, PopupReason::kHotKey}}, "Orders"},
       {hidden, kPopupClose, {{PopupCommand::kClose}}, ""},

@@ -108,7 +108,10 @@ bool PopupTable::PopupActivateWindow(desktop::Desktop& desktop, desktop::WindowI
 
   switch (mode) {
     case kPopupMinimise:
-      return window->minimised || post(PopupCommand::kMinimise);
+      // A program may follow the key of another layout instead, and says so to nobody.
+      if (is_toggle) Store(request);
+      return window->minimised ||
+             post(PopupCommand::kMinimise, is_toggle ? PopupReason::kHotKey : PopupReason::kNone);
     case kPopupShow:
       if (is_up && !is_toggle) return post(PopupCommand::kRestore, PopupReason::kActivateOnly);
       Store(request);

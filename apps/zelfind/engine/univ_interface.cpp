@@ -28,7 +28,7 @@ CUnivInterface::CUnivInterface() : handle_(Messages().AddReceiver(*this)) {
 
 CUnivInterface::~CUnivInterface() {
   SetSink(nullptr);
-  if (core_ != nullptr) Close();
+  Close();
   Messages().RemoveReceiver(handle_);
 }
 
@@ -70,7 +70,7 @@ auto CUnivInterface::Ask(const Kind& kind, Work work) {
 bool CUnivInterface::Open(const std::string& program_file, const std::string& explicit_file,
                           const std::string& section, const std::string& country,
                           bool strict_country, int engine) {
-  if (core_ != nullptr) Close();
+  Close();
   core_ = std::make_unique<CUnivCore>();
   core_handle_ = core_->Handle();
   Post(Request(zelfind::CUnivTMOpen, [=](CUnivCore& core) {
@@ -79,23 +79,25 @@ bool CUnivInterface::Open(const std::string& program_file, const std::string& ex
   return WaitForCore();
 }
 
-void CUnivInterface::Close() {
-  const auto wait_past_failures = [this] {
-    for (bool is_idle = false; !is_idle;) {
+bool CUnivInterface::Close(uint32_t longest_wait) {
+  const auto wait_past_failures = [&] {
+    for (;;) {
       try {
-        is_idle = WaitForCore();
+        return WaitForCore(longest_wait);
       } catch (const COrvoException&) {
         // Nobody cares any more for what has failed.
       }
     }
   };
+  if (core_ == nullptr) return true;
   CancelAll();
-  wait_past_failures();
+  if (!wait_past_failures()) return false;
   Post(Request(zelfind::CUnivTMClose, &CUnivCore::Close));
-  wait_past_failures();
+  if (!wait_past_failures()) return false;
   core_handle_ = 0;
   core_.reset();
   Messages().FlushMessages(handle_);
+  return true;
 }
 
 void CUnivInterface::Refresh() {

@@ -35,7 +35,8 @@ class CUnivInterface : private ITMReceiver {
   bool Open(const std::string& program_file, const std::string& explicit_file,
             const std::string& section, const std::string& country, bool strict_country,
             int engine);
-  void Close();
+  // False when the engine is still at work after that time, as while its server hangs.
+  bool Close(uint32_t longest_wait = CThreadMessageSwitch::kForever);
   // Once this has returned, the sink before is called no more.
   void SetSink(IUnivEventSink* sink);
   const CUnivState& State() const { return state_; }

@@ -82,9 +82,20 @@ void CZimDlg::ConnectPopup() {
   popup_.on_restore = [this](PopupReason reason) {
     in_other_program_ ? void(next_visit_ = reason) : Restore(reason);
   };
-  popup_.on_minimise = unless_typing(&CZimDlg::Minimise);
+  popup_.on_minimise = unless_typing(&CZimDlg::LeaveOrFollowHotKey);
   popup_.on_minimised = unless_typing(&CZimDlg::AfterMinimising);
   popup_.on_close = unless_typing(&CZimDlg::Close);
+}
+
+// In this window a hot key puts it away, unless the key belongs to another layout than the one that
+// the window came up for. That key does here what it does in the program behind.
+void CZimDlg::LeaveOrFollowHotKey() {
+  const gui::PopupRequest wanted = gui::WaitingPopupRequest();
+  const bool is_known = kernel::EqualNoCase(wanted.layout, request_.layout) &&
+                        kernel::EqualNoCase(wanted.data_set, request_.data_set);
+  if (!wanted.layout.empty() && !is_known) return Restore(PopupReason::kHotKey);
+  KXFmxResetPopupRequest();
+  Minimise();
 }
 
 void CZimDlg::Minimise() {

@@ -143,6 +143,7 @@ class CZimDlg : public QMainWindow {
 
   // popup.cpp
   void ConnectPopup();
+  void LeaveOrFollowHotKey();
   void PutAway(KXWindow target);
   void AfterMinimising();
   void ReadPopupRequest(std::string& section, std::string& sub_section);

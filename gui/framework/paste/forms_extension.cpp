@@ -97,6 +97,7 @@ KXStatus KXFmxStartDll(const char* name, const char* version, const char* revisi
 
 void KXFmxStopApp(KXStatus status) {
   KXFmxUnloadHookLibrary();
+  gui::SetDesktop(nullptr);  // a program that starts again may have another display
   if (KXStartCount() != 0) KXKernelAbort(status);
 }
 
@@ -178,11 +179,16 @@ std::string KXFmxWindowTitle(KXWindow window) {
   return found ? kernel::FromUtf8(found->title) : std::string();
 }
 
+gui::PopupRequest gui::WaitingPopupRequest() {
+  return {ReadFromRequest(TheHook().section), ReadFromRequest(TheHook().sub_section)};
+}
+
 KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch) {
   const KXWindow target = KXFmxFindTargetWindow();
-  if (section.empty()) section = ReadFromRequest(TheHook().section);
+  const gui::PopupRequest request = gui::WaitingPopupRequest();
+  if (section.empty()) section = request.layout;
   if (section.empty()) section = KXFmxWindowTitle(target);
-  if (sub_section.empty()) sub_section = ReadFromRequest(TheHook().sub_section);
+  if (sub_section.empty()) sub_section = request.data_set;
   if (!fetch || !KXGetProgramInfo().search_text.empty()) return 0;
 
   if (const std::string search = ReadFromRequest(TheHook().query); !search.empty()) {

@@ -46,6 +46,12 @@ void KXFmxResetPopupRequest();
 
 namespace gui {
 
+// What a hot key or zelshow asks for. Both are empty for the program's own key.
+struct PopupRequest {
+  std::string layout, data_set;
+};
+PopupRequest WaitingPopupRequest();
+
 // What KXFmxStartApp adds to the start of the kernel, for a program that has started it itself.
 [[nodiscard]] KXStatus StartFormsExtension();
 

@@ -15,6 +15,7 @@
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/keys.h"
 #include "gui/framework/qt/placement.h"
+#include "gui/framework/qt/start.h"
 #include "gui/framework/qt/testing/test_application.h"
 #include "gui/framework/qt/text.h"
 
@@ -157,6 +158,22 @@ TEST(Commands, WhatIsTypedAfterATapOnAltOrAMenuArrives) {
   QTest::keyClick(menu, Qt::Key_Escape);
   QTest::keyClicks(QApplication::focusWidget(), "view");
   EXPECT_EQ(edit->text(), "12 view");
+}
+
+TEST(ContextMenu, OpensByShiftF10Too) {
+  const TestUser user;
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const std::shared_ptr<void> qt = StartQt("test");
+  QWidget window;
+  window.setFocusPolicy(Qt::StrongFocus);
+  window.setContextMenuPolicy(Qt::CustomContextMenu);
+  int opened = 0;
+  QObject::connect(&window, &QWidget::customContextMenuRequested, [&] { ++opened; });
+  window.show();
+  ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+  window.setFocus();
+  QTest::keyClick(window.windowHandle(), Qt::Key_F10, Qt::ShiftModifier);
+  EXPECT_EQ(opened, 1);
 }
 
 TEST(Placement, ComesBackUnlessItIsOffTheScreen) {

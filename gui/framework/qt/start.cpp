@@ -4,13 +4,17 @@
 #include <unistd.h>
 
 #include <QApplication>
+#include <QContextMenuEvent>
+#include <QKeyEvent>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QWidget>
 #include <QWindow>
 #include <cerrno>
 #include <clocale>
 #include <csignal>
 #include <cstdio>
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <vector>
@@ -26,6 +30,7 @@ constexpr int kFailedStatus = 255;
 
 const char* starting_program = "";
 int signal_pipe[2] = {-1, -1};
+volatile std::sig_atomic_t ends_at_once = 0;
 
 struct ExitCommand {
   std::function<void()> run;
@@ -43,6 +48,7 @@ void EndWithoutDisplay(QtMsgType type, const QMessageLogContext&, const QString&
 }
 
 void NoteSignal(int) {
+  if (ends_at_once != 0) _exit(EXIT_SUCCESS);
   const int error = errno;
   [[maybe_unused]] const ssize_t written = write(signal_pipe[1], "", 1);
   errno = error;
@@ -97,6 +103,31 @@ class BlockedWindows : public QObject {
       window->setFlag(Qt::WindowDoesNotAcceptFocus, is_blocked);
     }
     return false;
+  }
+};
+
+// Of the two keys that open a context menu, Qt knows only Menu on X. Controls that record keys take
+// both.
+class ContextMenuKey : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() != QEvent::KeyPress || !receiver->isWindowType()) return false;
+    const auto* key = static_cast<QKeyEvent*>(event);
+    QWidget* control = QApplication::focusWidget();
+    const bool is_meant = key->key() == Qt::Key_F10 && key->modifiers() == Qt::ShiftModifier;
+    if (!is_meant || control == nullptr || QApplication::activePopupWidget() != nullptr) {
+      return false;
+    }
+    QKeyEvent question(QEvent::ShortcutOverride, key->key(), key->modifiers());
+    question.ignore();
+    QCoreApplication::sendEvent(control, &question);
+    if (question.isAccepted()) return false;
+
+    QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
+    QCoreApplication::sendEvent(receiver, &menu);
+    return true;
   }
 };
 
@@ -157,6 +188,7 @@ std::shared_ptr<void> StartQt(const char* name) {
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setWindowIcon(ProgramIcon());
   qApp->installEventFilter(new BlockedWindows(qApp));
+  qApp->installEventFilter(new ContextMenuKey(qApp));
   return qt;
 }
 
@@ -180,6 +212,10 @@ void RunEventLoop() {
 void SetExitCommand(std::function<void()> exit) {
   kernel::OfProcess<ExitCommand>().run = std::move(exit);
 }
+
+EndsAtOnce::EndsAtOnce() { ends_at_once = 1; }
+
+EndsAtOnce::~EndsAtOnce() { ends_at_once = 0; }
 
 void SetLogOutQuestion(std::function<bool()> may_end) {
   kernel::OfProcess<ExitCommand>().may_log_out = std::move(may_end);

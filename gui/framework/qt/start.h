@@ -25,6 +25,15 @@ void RunEventLoop();
 // without it quit that loop. It must end the loop by QCoreApplication::exit, since quit would call
 // it again.
 void SetExitCommand(std::function<void()> exit);
+// While it lives, a signal ends the program at once: it may wait for a server that hangs, and has
+// nothing to lose yet.
+class EndsAtOnce {
+ public:
+  EndsAtOnce();
+  ~EndsAtOnce();
+  EndsAtOnce(const EndsAtOnce&) = delete;
+  EndsAtOnce& operator=(const EndsAtOnce&) = delete;
+};
 // Asked at log-out, if the desktop allows questions. False calls the log-out off; true ends the
 // event loop at once, without the exit command.
 void SetLogOutQuestion(std::function<bool()> may_end);
