@@ -50,15 +50,21 @@ inline constexpr uint16_t kWordDataSize = 4;
 
 // The characters that a trie can hold.
 struct Alphabet {
-  Alphabet() = default;
-  explicit Alphabet(const BKSCharMap& map) {
+  static constexpr uint16_t kNoCode = 256;
+
+  Alphabet() { codes.fill(kNoCode); }
+  explicit Alphabet(const BKSCharMap& map) : Alphabet() {
     for (unsigned c = 0; c < map.size(); ++c) {
-      if (map[c] == c) characters[size++] = static_cast<uint8_t>(c);
+      if (map[c] != c) continue;
+      codes[c] = static_cast<uint16_t>(size);
+      characters[size++] = static_cast<uint8_t>(c);
     }
     code_bits = size > 1 ? static_cast<unsigned>(std::bit_width(size - 1)) : 0;
   }
+  uint16_t CodeOf(char c) const { return codes[static_cast<uint8_t>(c)]; }
 
   std::array<uint8_t, 256> characters = {};  // by code
+  std::array<uint16_t, 256> codes;           // by character
   unsigned size = 0, code_bits = 0;
 };
 
@@ -97,40 +103,63 @@ class BKSTrieNode {
 
   // The characters of the chain, or that of each child.
   unsigned Size() const { return size_; }
-  uint8_t Character(unsigned number) const {
+  uint8_t Character(unsigned number) const { return trie_.alphabet.characters[Code(number)]; }
+  unsigned Code(unsigned number) const {
     const unsigned bits = trie_.alphabet.code_bits;
-    if (bits == 0) return trie_.alphabet.characters[0];
+    if (bits == 0) return 0;
     const unsigned bit = number * bits, byte = bit / 8;
     const unsigned window = codes_[byte] * 256u + (byte + 1 < codes_.size() ? codes_[byte + 1] : 0);
-    return trie_.alphabet.characters[window >> (16 - bits - bit % 8) & ((1u << bits) - 1)];
+    return window >> (16 - bits - bit % 8) & ((1u << bits) - 1);
   }
 
-  // All of them at once, which is quicker than one by one.
-  void ReadCharacters(std::span<uint8_t> characters) const {
-    ForEachCharacter([&](unsigned number, uint8_t character) {
-      characters[number] = character;
-      return true;
-    });
+  // All of them, which is quicker than one by one, until `visit` returns false. Returns how many it
+  // has seen before.
+  template <typename Visit>
+  unsigned ForEachCode(Visit visit) const {
+    const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
+    const uint8_t *next = codes_.data(), *end = next + codes_.size();
+    uint64_t window = 0;  // its lowest bits are still to be read
+    unsigned unread = 0, number = 0;
+    for (; number < size_; ++number) {
+      if (unread < bits && end - next >= 4) {
+        window = window << 32 | (uint32_t{next[0]} << 24 | uint32_t{next[1]} << 16 |
+                                 uint32_t{next[2]} << 8 | next[3]);
+        next += 4;
+        unread += 32;
+      } else if (unread < bits) {
+        window = window << 8 | *next++;
+        unread += 8;
+      }
+      unread -= bits;
+      if (!visit(number, static_cast<unsigned>(window >> unread) & mask)) break;
+    }
+    return number;
   }
-  // The number of one of them, or Size() when it is not there.
-  unsigned Find(uint8_t wanted) const {
-    return ForEachCharacter([&](unsigned, uint8_t character) { return character != wanted; });
+  // The number of a character, or Size() when it is not there.
+  unsigned Find(char wanted) const {
+    return ForEachCode([wanted = trie_.alphabet.CodeOf(wanted)](unsigned, unsigned code) {
+      return code != wanted;
+    });
   }
 
   // One of the following three, once: the offset of each child, or of one, or the data at the end
   // of a chain without a child.
   void ReadChildren(std::span<size_t> offsets) {
+    ByteReader bytes = bytes_;  // one of its own stays in the registers
     size_t distance = 0;
-    for (unsigned i = 0; i < children_; ++i) offsets[i] = distance += DecompressNumber(bytes_);
-    for (unsigned i = 0; i < children_; ++i) offsets[i] += bytes_.Position();
+    for (unsigned i = 0; i < children_; ++i) offsets[i] = distance += DecompressNumber(bytes);
+    for (unsigned i = 0; i < children_; ++i) offsets[i] += bytes.Position();
+    bytes_ = bytes;
   }
   size_t ReadChild(unsigned number) {
+    ByteReader bytes = bytes_;
     size_t distance = 0;
     for (unsigned i = 0; i < children_; ++i) {
-      const uint32_t from_last = DecompressNumber(bytes_);
+      const uint32_t from_last = DecompressNumber(bytes);
       if (i <= number) distance += from_last;
     }
-    return distance + bytes_.Position();
+    bytes_ = bytes;
+    return distance + bytes.Position();
   }
   uint32_t NextData() {
     const uint32_t data = bytes_.U32();
@@ -139,24 +168,6 @@ class BKSTrieNode {
   }
 
  private:
-  // Until `visit` returns false; returns how many it has seen before.
-  template <typename Visit>
-  unsigned ForEachCharacter(Visit visit) const {
-    const unsigned bits = trie_.alphabet.code_bits, mask = (1u << bits) - 1;
-    const uint8_t* next = codes_.data();
-    unsigned window = 0, unread = 0;  // the lowest bits of the window are still to be read
-    unsigned number = 0;
-    for (; number < size_; ++number) {
-      if (unread < bits) {
-        window = window << 8 | *next++;
-        unread += 8;
-      }
-      unread -= bits;
-      if (!visit(number, trie_.alphabet.characters[window >> unread & mask])) break;
-    }
-    return number;
-  }
-
   const dictionary::Trie& trie_;
   ByteReader bytes_;
   std::span<const uint8_t> codes_;

@@ -25,6 +25,7 @@ class TrieWalk {
         text_(pattern.text),
         pace_(pace),
         found_(found),
+        separator_(trie.alphabet.CodeOf(kSeparator)),
         differences_(std::min(pattern.differences, kMostDifferences)),
         name_differences_(std::min(pattern.name_differences, differences_)),
         nodes_left_(trie.bytes.size()) {
@@ -38,13 +39,18 @@ class TrieWalk {
     }
     length_ = text.size();
     whole_ = ~(~Bits() << (length_ + 1));
+    Bits wildcards;
     for (size_t i = 0; i < length_; ++i) {
-      (text[i] == '?' ? wildcards_ : places_[static_cast<uint8_t>(text[i])]).set(i + 1);
+      (text[i] == '?' ? wildcards : places_[trie.alphabet.CodeOf(text[i])]).set(i + 1);
+    }
+    has_wildcards_ = wildcards.any();
+    for (unsigned code = 0; has_wildcards_ && code < Alphabet::kNoCode; ++code) {
+      places_[code] |= wildcards;
     }
     const size_t name_length = std::min(text.find(kSeparator), length_);
     if (pattern.with_reserve && name_length > 0) name_end_.set(name_length);
     start_length_ = std::min(name_length, kLongestStart);
-    if (differences_ == 0 && wildcards_.none()) {
+    if (differences_ == 0 && !has_wildcards_) {
       plain_length_ =
           std::min({pattern.text.find('*'), length_, pattern.with_reserve ? name_length : length_});
     }
@@ -66,7 +72,7 @@ class TrieWalk {
   // The same in two steps. Up to the end of its first letters a walk does not depend on what
   // follows them, unless the differences reach beyond it at once. "?" would lead to too many nodes.
   size_t StartLength() const {
-    const bool can_part = differences_ > 0 && start_length_ > differences_ && wildcards_.none();
+    const bool can_part = differences_ > 0 && start_length_ > differences_ && !has_wildcards_;
     return can_part ? start_length_ : 0;
   }
   KXStatus FindStart(Nodes* nodes) {
@@ -86,10 +92,10 @@ class TrieWalk {
   static constexpr size_t kMostChildren = 127;
 
   // Both return whether a word can still be found. The two states may be the same.
-  bool Advance(const State& from, uint8_t letter, State& to) const {
+  bool Advance(const State& from, unsigned code, State& to) const {
     to.is_reserve = from.is_reserve ||
-                    (letter == kSeparator && (from.reached[name_differences_] & name_end_).any());
-    return Follow(from, places_[letter] | wildcards_, to);
+                    (code == separator_ && (from.reached[name_differences_] & name_end_).any());
+    return Follow(from, places_[code], to);
   }
   bool Follow(const State& from, const Bits& fitting, State& to) const {
     to.letters = from.letters + 1;
@@ -144,11 +150,11 @@ class TrieWalk {
       size_t child = 0;
       if (node.IsChain()) {
         for (unsigned i = 0; i < taken; ++i) {
-          if (node.Character(i) != static_cast<uint8_t>(letters[i])) return 0;
+          if (node.Code(i) != trie_.alphabet.CodeOf(letters[i])) return 0;
         }
         child = node.ReadChild(0);
       } else {
-        const unsigned number = node.Find(static_cast<uint8_t>(letters[0]));
+        const unsigned number = node.Find(letters[0]);
         if (number == node.Size()) return 0;
         child = node.ReadChild(number);
       }
@@ -163,7 +169,7 @@ class TrieWalk {
   KXStatus VisitChain(size_t offset, BKSTrieNode& node, const State& before) {
     State state;
     for (unsigned i = 0; i < node.Size(); ++i) {
-      if (!Advance(i == 0 ? before : state, node.Character(i), state)) return 0;
+      if (!Advance(i == 0 ? before : state, node.Code(i), state)) return 0;
       // Only a whole chain can be read again.
       if (EndsStart(state)) return KeepNode(offset, before);
     }
@@ -177,21 +183,34 @@ class TrieWalk {
   }
 
   KXStatus VisitBranch(BKSTrieNode& node, const State& before) {
-    std::array<size_t, kMostChildren> children;
-    bool knows_children = false;
     // Most letters fit nowhere in the pattern, and these all lead to one state.
     State misfit, fit;
     misfit.is_reserve = before.is_reserve;
     const bool takes_misfits = Follow(before, {}, misfit);
     const Bits next = before.reached[differences_] << 1;
-    std::array<uint8_t, kMostChildren> letters;
-    node.ReadCharacters(letters);
-    for (unsigned i = 0; i < node.Size(); ++i) {
-      const uint8_t letter = letters[i];
-      const bool is_misfit = letter != kSeparator && (next & (places_[letter] | wildcards_)).none();
-      if (is_misfit ? !takes_misfits : !Advance(before, letter, fit)) continue;
-      if (!std::exchange(knows_children, true)) node.ReadChildren(children);
-      RETURN_IF_ERROR(node.Ok() ? Visit(children[i], is_misfit ? misfit : fit) : Damaged());
+    const auto is_misfit = [&](unsigned code) {
+      return code != separator_ && (next & places_[code]).none();
+    };
+    struct Branch {
+      uint8_t number, code;
+    };
+    std::array<Branch, kMostChildren> followed;
+    unsigned count = 0;
+    node.ForEachCode([&](unsigned number, unsigned code) {
+      if (takes_misfits || !is_misfit(code)) {
+        followed[count++] = {static_cast<uint8_t>(number), static_cast<uint8_t>(code)};
+      }
+      return true;
+    });
+    if (count == 0) return 0;
+
+    std::array<size_t, kMostChildren> children;
+    node.ReadChildren(children);
+    if (!node.Ok()) return Damaged();
+    for (const auto& [number, code] : std::span(followed).first(count)) {
+      const bool fits = !is_misfit(code);
+      if (fits && !Advance(before, code, fit)) continue;
+      RETURN_IF_ERROR(Visit(children[number], fits ? fit : misfit));
     }
     return 0;
   }
@@ -202,13 +221,15 @@ class TrieWalk {
   const std::string_view text_;
   Pace& pace_;
   std::vector<FoundWord>& found_;
+  const unsigned separator_;  // its code
   const unsigned differences_, name_differences_;
   size_t nodes_left_;
   size_t length_ = 0, start_length_ = 0;
-  size_t plain_length_ = 0;       // of the first letters, where nothing else fits
-  Nodes* start_nodes_ = nullptr;  // keeps the nodes at which the walk is to end
-  std::array<Bits, 256> places_;  // where the pattern has each character
-  Bits wildcards_, whole_, open_, name_end_;
+  size_t plain_length_ = 0;                         // of the first letters, where nothing else fits
+  Nodes* start_nodes_ = nullptr;                    // keeps the nodes at which the walk is to end
+  std::array<Bits, Alphabet::kNoCode + 1> places_;  // where a character fits the pattern, by code
+  Bits whole_, open_, name_end_;
+  bool has_wildcards_ = false;
 };
 
 }  // namespace

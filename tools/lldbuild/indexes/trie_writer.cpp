@@ -18,10 +18,7 @@ struct PlannedNode {
 class TriePlan {
  public:
   TriePlan(std::span<const TrieWord> words, const dictionary::Alphabet& alphabet)
-      : words_(words), code_bits_(alphabet.code_bits) {
-    for (unsigned code = 0; code < alphabet.size; ++code) {
-      codes_[alphabet.characters[code]] = static_cast<uint8_t>(code);
-    }
+      : words_(words), alphabet_(alphabet) {
     nodes_.push_back({0, static_cast<uint32_t>(words.size()), 0, 0});
     for (size_t number = 0; number < nodes_.size(); ++number) Divide(number);
   }
@@ -86,7 +83,7 @@ class TriePlan {
 
     packed_.Clear();
     auto pack = [&](uint32_t word, size_t place) {
-      packed_.Bits(codes_[static_cast<uint8_t>(words_[word].text[place])], code_bits_);
+      packed_.Bits(alphabet_.CodeOf(words_[word].text[place]), alphabet_.code_bits);
     };
     if (node.chain > 0) {
       out.U8(static_cast<uint8_t>((node.children > 0 ? dictionary::kChainGoesOn : 0) |
@@ -107,8 +104,7 @@ class TriePlan {
   }
 
   std::span<const TrieWord> words_;
-  unsigned code_bits_;
-  std::array<uint8_t, 256> codes_ = {};
+  const dictionary::Alphabet& alphabet_;
   std::vector<PlannedNode> nodes_;  // level by level
   std::vector<uint32_t> from_end_;  // of each node its own bytes and all behind them
   BitWriter packed_;
