@@ -66,6 +66,14 @@ void CDataStore::BookDataError(KXStatus code) {
   if (code != 0 && count < kMostDataErrors) error_count_ = count + 1;
 }
 
+CServerRankItem CDataStore::Rank() const {
+  CServerRankItem rank = description_.rank;
+  rank.data_error_level = DataErrorLevel(error_code_);
+  rank.data_error_count = error_count_;
+  rank.data_in_use = IsInUse();
+  return rank;
+}
+
 void CDataStore::LogCreation() const {
   if (!KXComponentLogLevel(KXUPIDATA, api::kLogDumps) &&
       !KXComponentLogLevel(KXUPIRESOURCES, api::kLogDumps)) {
@@ -106,11 +114,8 @@ CDataResourceStore::Borrowed CDataResourceStore::AcquireDataSet(const CDataSigna
   return Borrowed(loan.resource, {this});
 }
 
-std::vector<CSimpleDataSet> CDataResourceStore::CollectDataList(const CServerRefList& servers,
-                                                                std::string_view id,
-                                                                bool newest_only) {
-  KXAllocating what("Create copy of data resource");
-  Lock lock(*this);
+std::vector<const CDataStore*> CDataResourceStore::Find(Lock& lock, const CServerRefList& servers,
+                                                        std::string_view id, bool newest_only) {
   std::vector<const CDataStore*> records;
   ForEachRecord(lock, [&](const CDataStore& record, const CDataSignature& signature) {
     const bool wanted = record.valid && !(newest_only && record.outdated_) &&
@@ -126,16 +131,30 @@ std::vector<CSimpleDataSet> CDataResourceStore::CollectDataList(const CServerRef
       *same = &record;
     }
   });
+  return records;
+}
 
+std::vector<CSimpleDataSet> CDataResourceStore::CollectDataList(const CServerRefList& servers,
+                                                                std::string_view id,
+                                                                bool newest_only) {
+  KXAllocating what("Create copy of data resource");
+  Lock lock(*this);
   std::vector<CSimpleDataSet> sets;
-  for (const CDataStore* record : records) {
+  for (const CDataStore* record : Find(lock, servers, id, newest_only)) {
     CSimpleDataSet& set = sets.emplace_back(record->description_);
     set.status = record->error_code_;
-    set.rank.data_error_level = DataErrorLevel(set.status);
-    set.rank.data_error_count = record->error_count_;
-    set.rank.data_in_use = record->IsInUse();
+    set.rank = record->Rank();
   }
   return sets;
+}
+
+std::vector<CServerRankItem> CDataResourceStore::CollectRanks(const CServerRefList& servers,
+                                                              std::string_view id) {
+  KXAllocating what("Create copy of data resource");
+  Lock lock(*this);
+  std::vector<CServerRankItem> ranks;
+  for (const CDataStore* record : Find(lock, servers, id, false)) ranks.push_back(record->Rank());
+  return ranks;
 }
 
 void CDataResourceStore::CountFailure(CServer& server, std::string_view id) {

@@ -39,6 +39,8 @@ class CDataStore : public CResource<CDataSignature> {
  private:
   friend class CDataResourceStore;
 
+  CServerRankItem Rank() const;
+
   // Borrowers reach these without the lock of the store.
   std::atomic<KXStatus> error_code_ = 0;
   std::atomic<uint16_t> error_count_ = 0;  // 0 to 10
@@ -66,6 +68,8 @@ class CDataResourceStore : private CResourceStore<CDataStore> {
   // only if a server still has it.
   std::vector<CSimpleDataSet> CollectDataList(const CServerRefList& servers, std::string_view id,
                                               bool newest_only);
+  // Only what these servers are ranked by for the map of the ID: each search asks.
+  std::vector<CServerRankItem> CollectRanks(const CServerRefList& servers, std::string_view id);
   // Selecting these data has failed on that server.
   void CountFailure(CServer& server, std::string_view id);
 
@@ -77,6 +81,8 @@ class CDataResourceStore : private CResourceStore<CDataStore> {
  private:
   template <typename Visit>
   void ForEachRecord(Lock& lock, Visit visit);
+  std::vector<const CDataStore*> Find(Lock& lock, const CServerRefList& servers,
+                                      std::string_view id, bool newest_only);
   void ExpireOldDatasets(Lock& lock, const CServer& server);
   void DumpRecords(Lock& lock, bool detailed);
 

@@ -170,26 +170,27 @@ KXStatus CResourceManager::ConnectToOneOf(const CServerRefList& servers,
                                           const CUFSignature& signature,
                                           const CConnectionOptions& options,
                                           CUFResourceStore::Borrowed* connection) {
-  std::vector<CSimpleDataSet> sets;
-  RETURN_IF_ERROR(GetDataList(servers, signature.data.value, refresh::kRevisitBad, false, &sets));
-  if (sets.empty()) return KXReportError(KX_ERR_DATA_UNAVAILABLE, signature.data.value);
+  RETURN_IF_ERROR(RefreshServerData(servers, refresh::kRevisitBad));
+  std::vector<CServerRankItem> items = data_.CollectRanks(servers, signature.data.value);
+  if (items.empty()) return KXReportError(KX_ERR_DATA_UNAVAILABLE, signature.data.value);
 
-  std::vector<CServerRankItem> items;
-  for (const CSimpleDataSet& set : sets) items.push_back(set.rank);
   const auto ranked = CServerRankList::RankByData(std::move(items), settings_.load_sharing);
   if (AppTraceLevel() > 1) ranked.Dump();
   return connections_.AcquireConnection(signature, ranked.Servers(), options, connection);
 }
 
-KXStatus CResourceManager::GetDataList(const CServerRefList& servers, std::string_view id,
-                                       uint32_t flags, bool newest_only,
-                                       std::vector<CSimpleDataSet>* sets) {
+KXStatus CResourceManager::RefreshServerData(const CServerRefList& servers, uint32_t flags) {
   const bool first_is_down =
       settings_.load_sharing && servers.size() > 1 && servers.front()->Read().InRetryWait();
-  RETURN_IF_ERROR(refresh_.RefreshServerData(
+  return refresh_.RefreshServerData(
       first_is_down ? CServerRankList::RankByServers(servers, nullptr, true).Servers() : servers,
-      flags));
-  *sets = data_.CollectDataList(servers, id, newest_only);
+      flags);
+}
+
+KXStatus CResourceManager::GetDataList(const CServerRefList& servers, uint32_t flags,
+                                       std::vector<CSimpleDataSet>* sets) {
+  RETURN_IF_ERROR(RefreshServerData(servers, flags));
+  *sets = data_.CollectDataList(servers, {}, true);
   return 0;
 }
 
@@ -200,7 +201,7 @@ KXStatus CResourceManager::GetDataSets(api::ServerChoice& choice,
   KXStatus status = 0;
   sets->clear();
   for (const auto& servers : Attempts(choice, settings_.equal_servers || !settings_.load_sharing)) {
-    status = GetDataList(servers, {}, flags, true, sets);
+    status = GetDataList(servers, flags, sets);
     if (status != 0 || sets->empty()) continue;
 
     CServer* first = sets->front().rank.server;
@@ -223,7 +224,7 @@ std::string CResourceManager::ChooseData(api::ServerChoice& choice,
   };
   for (const CServerRefList& server : Attempts(choice, true)) {
     std::vector<CSimpleDataSet> sets;
-    if (GetDataList(server, {}, flags, true, &sets) != 0 || sets.empty()) continue;
+    if (GetDataList(server, flags, &sets) != 0 || sets.empty()) continue;
     choice.preferred.Set(server.front());
     return std::ranges::min_element(sets, {}, drawbacks)->id;
   }

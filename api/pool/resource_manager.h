@@ -81,8 +81,8 @@ class CResourceManager {
   std::atomic<bool> shutdown_if_inactive;
 
  private:
-  [[nodiscard]] KXStatus GetDataList(const CServerRefList& servers, std::string_view id,
-                                     uint32_t flags, bool newest_only,
+  [[nodiscard]] KXStatus RefreshServerData(const CServerRefList& servers, uint32_t flags);
+  [[nodiscard]] KXStatus GetDataList(const CServerRefList& servers, uint32_t flags,
                                      std::vector<CSimpleDataSet>* sets);
   [[nodiscard]] KXStatus ConnectToOneOf(const CServerRefList& servers,
                                         const CUFSignature& signature,
