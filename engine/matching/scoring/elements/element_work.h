@@ -185,6 +185,7 @@ struct ElementWork {
   std::vector<ConflictPair> pairs, duplicate_pairs;
 
   std::vector<ValueUnit> value_units, pass_units;
+  std::string value;  // whose units those are
   std::vector<AlignmentNode> nodes;
   std::string value_text, member_value, member;
   SLGRetainedScoreList score_cache;

@@ -23,11 +23,11 @@ bool IsUntyped(SLGInstance& instance, const SLGScoreEntry& entry, std::string_vi
                                  .request = request,
                                  .from_left = true,
                                  .input_has_care_of = false};
-  SLGSplitValueWords(table, item, work.value_units);
   return std::ranges::all_of(instance.request.tokens, [&](const SLGToken& token) {
-    return !TokenMayBe(token, entry.element) ||
-           IsHopeless(table, work.value_units, token.units, least_useful) ||
-           ValueScorer(scoring, entry, token, least_useful).SLGScoreEntryValue().score <
+    if (!TokenMayBe(token, entry.element)) return true;
+    ReadValue(table, item, work);
+    return IsHopeless(table, work.value_units, token.units, least_useful) ||
+           ValueScorer(scoring, entry, token, /*least_useful=*/0).SLGScoreEntryValue().score <
                least_useful;
   });
 }

@@ -82,6 +82,12 @@ SLGWordMatch ScoreInFull(const MatrixScoring& scoring, size_t entry, size_t toke
   return ValueScorer(scoring, free, scoring.tokens[token], 0).SLGScoreEntryValue();
 }
 
+void ReadValue(const EquivalenceTable& table, std::string_view text, ElementWork& work) {
+  if (text == work.value) return;
+  SLGSplitValueWords(table, text, work.value_units);
+  work.value = text;
+}
+
 // Most texts have nothing to do with most tokens, and this spares their alignment.
 bool IsHopeless(const EquivalenceTable& table, std::span<const ValueUnit> value,
                 const UnitIndex& token, int least_useful) {
@@ -206,7 +212,7 @@ std::string_view ValueScorer::Prepare(std::string_view text) {
 bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
   text = Prepare(text);
   cell_.comma = text.find(',') != std::string_view::npos;
-  SLGSplitValueWords(*instance_.tables.equivalences, text, work_.value_units);
+  ReadValue(*instance_.tables.equivalences, text, work_);
   if (work_.value_units.size() > traits_.most_units) return false;
 
   auto is_exact = [&] { return cell_.score >= traits_.exact; };
