@@ -293,6 +293,19 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
       {"AUS", "sampleton", "high st vic 12", {"12 High Street VIC|3998"}},
       {"USA", "anytown", "main street north 104", {"104 N Main St|12395-1103"}},
       {"NZL", "example bay", "beach rd 10b", {"Flat B, 10 Beach Road|5997"}},
+      {"CAN", "sample bay", "harbour office 22 water st", {"Harbour Office, 22 Water St|E9Z 1B1"}},
+      {"DEU",
+       "musterstadt",
+       "gartnerei, beispielhausen, dorfstr 12",
+       {"G\xE4rtnerei Gr\xFCn, Beispielhausen, Dorfstra\xDF\x65 12, 05998"}},
+      // On the way to a street, a town and a floor.
+      {"USA", "anytown", "1 h", {"1 Hilltop Rd|12396-3001"}},
+      {"FRX", "villexemple", "3 impasse des lylas 96100 v", {"3 Impasse des Lylas, 96100"}},
+      {"DNK", "1099", "havnegade 7 s", {"Continue typing (too many matches)"}},
+      {"AUS",
+       "sampleton",
+       "1 high street sa",
+       {"1 High Street NSW|2998", "1 High Street VIC|3998"}},
   };
   for (const auto& one : cases) {
     TestSearch search(
@@ -313,7 +326,9 @@ TEST(TypedownList, KeepsWhatFitsTheTextBesideTheStreets) {
   } cases[] = {
       {"Samplebury", "mi", {"Mill Farm, Sample Green|AB2 5LX"}},
       {"Samplebury", "high street", {"High Street >", "The Red Lion"}},
+      {"Samplebury", "church street samplebury", {"Church Street >", "Cloister Mews >"}},
       {"Anytown", "chapel row a", {"A Chapel Row|AB1 3HN", "Chapel Row >"}},
+      {"Anytown", "high street f", {"Continue typing (too many matches)"}},
   };
   for (const auto& one : cases) {
     TestSearch search(

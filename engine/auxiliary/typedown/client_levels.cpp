@@ -15,10 +15,12 @@ constexpr int32_t kRestoredPlace = -2;  // as the index of a step
 
 KXStatus OutcomeOf(const UTDLevel& level) { return level.was_cancelled ? typedown::kCancelled : 0; }
 
-// "12" waits for its street, but "xyz" is no name that anybody knows.
+// "12" waits for its street and "high street f" for a flat, but "xyz" is no name that anybody
+// knows.
 bool HasFound(const UTDLevel& level) {
-  const bool has_number = std::ranges::any_of(level.text, kernel::IsDigit);
-  return level.listed > 0 || (level.needs_more_text ? has_number : level.total > 0);
+  const bool may_go_on =
+      std::ranges::any_of(level.text, [](char c) { return kernel::IsDigit(c) || c == ' '; });
+  return level.listed > 0 || (level.needs_more_text ? may_go_on : level.total > 0);
 }
 
 // Whether the framework has, or had before a text was typed, all that lies in the place.

@@ -96,7 +96,7 @@ class NumberRetry {
           return data.Tree().Object(object.position) == datafiles::kPostcode;
         });
     if (is_postcode) RETURN_IF_ERROR(FindNumber(number, {}));
-    if (step_.matches.empty()) AskForMore();
+    if (!is_postcode || step_.matches.empty()) AskForMore();
     return 0;
   }
 

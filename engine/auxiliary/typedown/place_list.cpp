@@ -362,18 +362,18 @@ size_t EndOfFirstWords(std::string_view text) {
 }
 
 // Whether what begins at `start` may be a place that is still being typed: "12 High Street a". The
-// a of "12 a" is an addition, the h of "Rose House 25 h" begins a street, "unit 2" is a unit, and
-// the first number is the house's.
+// a of "12 a" is an addition, unless a place may follow the number, the h of "Rose House 25 h"
+// begins a street, "unit 2" is a unit, and the first number is the house's.
 bool MayBeginPlace(const house_numbers::Habits& habits, std::string_view text, size_t start) {
   using house_numbers::Counts;
   const house_numbers::TypedNumbers numbers(habits, text);
   const house_numbers::Number* number = numbers.At(start);
-  const bool is_addition = number != nullptr && number->value.data() != text.data() + start;
-  const bool may_be_place =
-      number == nullptr || number->counts == Counts::kNothing ||
-      (number->counts == Counts::kHouse &&
-       (is_addition ? habits.number_follows_street : number != numbers.House()));
-  return may_be_place && !house_numbers::TypedNumbers(habits, text.substr(0, start)).AreAll();
+  if (house_numbers::TypedNumbers(habits, text.substr(0, start)).AreAll()) return false;
+  if (number == nullptr || number->counts == Counts::kNothing) return true;
+  const bool is_addition = number->value.data() != text.data() + start;
+  const bool is_of_house = number == numbers.House();
+  return is_addition ? !is_of_house || habits.number_follows_street
+                     : !is_of_house && number->counts == Counts::kHouse;
 }
 
 KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_begun,
@@ -423,6 +423,32 @@ KXStatus CutPlaces(Task& task, const TIXStageResult& place, bool may_be_begun,
                    std::string_view& text) {
   RETURN_IF_ERROR(CutPlacesBehind(task, place, may_be_begun, text));
   return CutPlaceInFront(task, place, text);
+}
+
+KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& text,
+                       std::string& places) {
+  for (size_t start = 0; start < text.size(); start = kernel::SkipBlanks(text, start)) {
+    const std::string_view rest = std::string_view(text).substr(start);
+    size_t length = 0;
+    for (size_t words = 0; words < kMostWords; ++words) {
+      length = kernel::WordEnd(rest, kernel::SkipBlanks(rest, length));
+    }
+    // The longest name goes first.
+    std::string_view name;
+    bool says_where = false;
+    while (length > 0 && !says_where) {
+      name = rest.substr(0, kernel::SkipBackWhile(rest, length, std::not_fn(kernel::IsAlnum)));
+      length = kernel::SkipBackWhile(rest, kernel::WordStart(rest, length), kernel::IsSpace);
+      if (!name.empty()) RETURN_IF_ERROR(SaysWhere(task, place, name, true, &says_where));
+    }
+    if (says_where) {
+      places.append(" ").append(name);
+      text.erase(start, name.size());
+    } else {
+      start = kernel::WordEnd(text, start);
+    }
+  }
+  return 0;
 }
 
 std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text) {

@@ -15,6 +15,8 @@ namespace {
 constexpr uint64_t kMostSteps = 150'000;
 constexpr uint32_t kLargePlace = 4096;  // nodes, above which a scan looks its words up
 constexpr uint64_t kStepsOfLookUp = 40'000;
+// Of a name, without which too much would fit.
+constexpr ptrdiff_t kFewestLetters = 2, kFewestInLargePlace = 3;
 constexpr KXStatus kEnoughFound = 1;
 
 class PlaceScan {
@@ -25,14 +27,10 @@ class PlaceScan {
         habits_(house_numbers::HabitsOf(task.instance.settings.data_set)) {}
 
   KXStatus Find(const std::string& text) {
-    constexpr ptrdiff_t kFewestLetters = 3;  // of a name, without which too much would fit
     const std::string finished = text + ' ';
     const house_numbers::TypedNumbers numbers(habits_, text), finished_numbers(habits_, finished);
-    const ptrdiff_t letters = std::ranges::count_if(text, kernel::IsAnyLetter);
-    const bool has_name = !numbers.AreAll() && letters >= kFewestLetters;
-    // "apt 5" waits for its street, and "th" for a letter more.
-    has_more_ |= numbers.AreAll() || (letters > 0 && letters < kFewestLetters);
-    if (!has_name) return 0;
+    has_more_ |= numbers.AreAll();  // "apt 5" waits for its street
+    if (numbers.AreAll() || !kernel::HasAlnum(text)) return 0;
     numbers_ = &numbers;
     finished_numbers_ = &finished_numbers;
 
@@ -49,9 +47,11 @@ class PlaceScan {
 
   // Flat 1 goes before the flats 10 to 19.
   void ListIn(Step& step) {
-    task_.reply.needs_more_text = has_more_ || (!whole_.empty() && !begun_.empty());
+    const bool has_both = !whole_.empty() && !begun_.empty();
     step.matches = std::move(whole_.empty() ? begun_ : whole_);
-    if (step.matches.size() > task_.request.limit) step.matches.clear();
+    const bool are_too_many = step.matches.size() > task_.request.limit;
+    task_.reply.needs_more_text = has_more_ || has_both || are_too_many;
+    if (are_too_many) step.matches.clear();
     step.request.total = step.matches.empty() && task_.reply.needs_more_text
                              ? kTotalOfUnfinishedText
                              : static_cast<uint32_t>(step.matches.size());
@@ -62,7 +62,9 @@ class PlaceScan {
     uint32_t place_end = 0;
     RETURN_IF_ERROR(task_.instance.data->SubtreeEnd(place, &place_end));
     const bool is_large = place_end - place > kLargePlace;
-    if (is_large && !work_.Do(kStepsOfLookUp)) {
+    const ptrdiff_t letters = std::ranges::count_if(text, kernel::IsAnyLetter);
+    if (letters < (is_large ? kFewestInLargePlace : kFewestLetters) ||
+        (is_large && !work_.Do(kStepsOfLookUp))) {
       has_more_ = true;  // nobody knows
       return 0;
     }

@@ -88,6 +88,9 @@ struct Task {
 // typed, if that is wanted: the s of "3 Station Road s" begins Sampleton as well as South.
 [[nodiscard]] KXStatus CutPlaces(Task& task, const TIXStageResult& place, bool may_be_begun,
                                  std::string_view& text);
+// Takes the whole names of such places out of the text, wherever they stand in it.
+[[nodiscard]] KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& text,
+                                     std::string& places);
 // The text without a last word that says nothing yet: of "12 High Street, Anytown ab" a postcode is
 // still to come, and of "12 High Street fla" a flat.
 std::string_view WithoutBegunWord(const TIGInstance& instance, std::string_view text);

@@ -292,12 +292,19 @@ KXStatus FindNames(const Task& task, TIXStepRequest& step) {
 
 namespace {
 
-// Looks for the name, which is the text without what says where it lies.
+// Leaves out what lies elsewhere than the text says around the name.
+void KeepEntriesAround(Task& task, std::string_view name) {
+  std::string around = task.request.text;
+  around.replace(static_cast<size_t>(name.data() - task.request.text.data()), name.size(), " ");
+  if (kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
+}
+
+// Looks for a name, which is the text without what says where it lies, as people write it.
 KXStatus FindName(Task& task, std::string_view name, bool* found) {
   using Scope = Task::Scope;
-  std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
   if (name != task.request.text)
     RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, found));
+  const std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
   for (size_t i = 0; i < spellings.size() && !*found; ++i) {
     RETURN_IF_ERROR(SearchInstead(task, spellings[i], Scope::kBeginningsOfNames, found));
   }
@@ -305,14 +312,18 @@ KXStatus FindName(Task& task, std::string_view name, bool* found) {
   if (!*found && !spellings.empty()) {
     RETURN_IF_ERROR(SearchInstead(task, spellings.front(), Scope::kWithinNames, found));
   }
-  if (!*found && task.request.box_retry) {
-    const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
-    spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
-    RETURN_IF_ERROR(SearchInstead(task, name, Scope::kWholePlace, found, spellings));
-  }
-  std::string around = task.request.text;
-  around.replace(static_cast<size_t>(name.data() - task.request.text.data()), name.size(), " ");
-  if (*found && kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
+  if (*found) KeepEntriesAround(task, name);
+  return 0;
+}
+
+// The same for what is no name of a list: a building without its street, a house without one.
+KXStatus FindAnywhere(Task& task, std::string_view name, bool* found) {
+  if (!task.request.box_retry) return 0;
+  std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
+  const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
+  spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
+  RETURN_IF_ERROR(SearchInstead(task, name, Task::Scope::kWholePlace, found, spellings));
+  if (*found) KeepEntriesAround(task, name);
   return 0;
 }
 
@@ -365,25 +376,23 @@ KXStatus StepFurtherByPart(Task& task, bool* found) {
   return 0;
 }
 
-// In "high st vic 12", what says where the street lies stands before the house's number.
-KXStatus FindWithHouseFirst(Task& task, bool* found) {
-  const std::string_view text = kernel::Trim(task.request.text);
-  const house_numbers::TypedNumbers numbers(
-      house_numbers::HabitsOf(task.instance.settings.data_set), text);
-  const house_numbers::Number* house = numbers.House();
-  if (house == nullptr || !text.ends_with(house->whole)) return 0;
-  const std::string_view before = text.substr(0, text.size() - house->whole.size());
-  std::string_view street = before;
-  RETURN_IF_ERROR(CutPlace(task, false, street));
-  if (street.size() == before.size() || !kernel::HasAlnum(street)) return 0;
-
+// What says where the place lies may also stand in the middle: "high st vic 12".
+KXStatus FindWithoutPlaces(Task& task, bool* found) {
+  const TIXStageResult* listed = nullptr;
+  RETURN_IF_ERROR(PlaceOf(task, &listed));
+  if (listed == nullptr) return 0;
   TIGSearchRequest request = task.request;
-  request.text = std::string(house->whole).append(" ").append(before);
+  std::string places;
+  RETURN_IF_ERROR(TakeOutPlaces(task, TIXStageResult(*listed), request.text, places));
+  if (places.empty() || !kernel::HasAlnum(request.text)) return 0;
+
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(FindTyped(other));
   *found = HasFound(reply);
-  if (*found) task.reply = std::move(reply);
+  if (!*found) return 0;
+  task.reply = std::move(reply);
+  KeepEntriesIn(task.instance, places, task.reply);
   return 0;
 }
 
@@ -391,25 +400,32 @@ KXStatus FindTyped(Task& task) {
   RETURN_IF_ERROR(SearchWithin(task));
   bool found = HasFound(task.reply);
   if (!found) RETURN_IF_ERROR(StepFurther(task, task.request.text, {}, &found));
-  std::string_view tried;
+  // The last word may still become a place: the sa of "1 high street sa" is no Sample House.
+  std::vector<std::string_view> names;
   for (const bool may_be_begun : {false, true}) {
     if (found) return 0;
     std::string_view name = task.request.text;
     RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
-    if (name != tried) RETURN_IF_ERROR(FindName(task, name, &found));
-    tried = name;
+    if (!names.empty() && name == names.front()) break;
+    names.push_back(name);
+    RETURN_IF_ERROR(FindName(task, name, &found));
   }
-  if (!found) RETURN_IF_ERROR(FindWithHouseFirst(task, &found));
+  for (size_t i = 0; i < names.size() && !found; ++i) {
+    RETURN_IF_ERROR(FindAnywhere(task, names[i], &found));
+  }
+  if (!found) RETURN_IF_ERROR(FindWithoutPlaces(task, &found));
   return found ? 0 : StepFurtherByPart(task, &found);
 }
 
-// Number 3, for the "hauptstr 3 b" that may have become a place.
-void LeaveOutNeighbours(const Task& task, TIGReply& reply) {
+// Number 3, for the "hauptstr 3 b" that may have become a place. True when there were any.
+bool LeaveOutNeighbours(const Task& task, TIGReply& reply) {
   const house_numbers::TypedNumbers typed(house_numbers::HabitsOf(task.instance.settings.data_set),
                                           task.request.text);
-  reply.total -= static_cast<uint32_t>(std::erase_if(reply.entries, [&](const PickEntry& entry) {
+  const auto left_out = std::erase_if(reply.entries, [&](const PickEntry& entry) {
     return entry.data && house_numbers::IsSurelyNeighbour(typed, *entry.data);
-  }));
+  });
+  reply.total -= static_cast<uint32_t>(left_out);
+  return left_out > 0;
 }
 
 }  // namespace
@@ -423,8 +439,15 @@ KXStatus TIGConstrainedSearch(Task& task) {
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(FindTyped(other));
-  LeaveOutNeighbours(task, reply);
-  if (HasFound(reply)) task.reply = std::move(reply);
+  const bool has_house = LeaveOutNeighbours(task, reply);
+  if (HasFound(reply)) {
+    task.reply = std::move(reply);
+  } else if (has_house && house_numbers::MayBeginFloor(
+                              house_numbers::HabitsOf(task.instance.settings.data_set),
+                              std::string_view(task.request.text).substr(request.text.size()))) {
+    task.reply.needs_more_text = true;
+    task.reply.total = kTotalOfUnfinishedText;
+  }
   return 0;
 }
 

@@ -1,6 +1,7 @@
 // The framework's own refinement: which list a text is refined from, and whether that is done at
 // the client, by the server, or by accepting the text as it is typed.
 #include <algorithm>
+#include <functional>
 
 #include "engine/datafiles/scans/charmap.h"
 #include "engine/framework/picklist/entry_order.h"
@@ -42,9 +43,7 @@ bool NeedsTypedown(const UFInstance& instance, const UFPicklist& list, std::stri
   if (TypedownHasMore(instance, list)) return true;
 
   // Only the engine finds "12 hi", "PO Box 7" and "RR 1 Box 7", however few the streets are.
-  const size_t digit = text.find_first_of("0123456789");
-  const bool names_number = digit != text.npos && (digit > 0 || text.find(' ') != text.npos);
-  return names_number && RefinesTypedownsList(instance);
+  return std::ranges::any_of(text, kernel::IsDigit) && RefinesTypedownsList(instance);
 }
 
 // The first list of other engines lies below no position that the server could search.
@@ -177,8 +176,14 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
                                             .elements = {{datafiles::kPremise, 0}},
                                             .threshold = instance.options.dwThreshold,
                                             .matching_option = instance.data->bExpandRanges}));
-  for (auto& house : houses.entries) refined.Add(std::move(house));
-  houses.entries.clear();
+  const house_numbers::Number number{.counts = house_numbers::Counts::kHouse,
+                                     .value = text.substr(letter)};
+  const house_numbers::Habits& habits = house_numbers::HabitsOf(instance.data->code);
+  for (auto& house : houses.entries) {
+    const bool is_meant = house_numbers::CompareHouse(habits, number, *house->ptData) ==
+                          house_numbers::Fit::kWhole;  // and no Annexe
+    if (is_meant) refined.Add(std::move(house));
+  }
   return 0;
 }
 
@@ -200,17 +205,34 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
   return FormatTexts(context, refined);
 }
 
-// "200 Main St Apt 5" in the list of Main St.
-KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
+// The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
+// list of Main St.
+std::string OwnPartOf(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
   const auto held = std::ranges::find_if(
       list.entries, [](const auto& match) { return match->ptData != nullptr; });
-  if (held == list.entries.end()) return 0;
-  const std::string text =
-      WithoutKnownNames(ListContextOf(instance), list, *(*held)->ptData, refined.sSearch);
+  if (held == list.entries.end()) return {};
+  return WithoutKnownNames(ListContextOf(instance), list, *(*held)->ptData, text);
+}
+
+KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
+  const std::string text = OwnPartOf(instance, list, refined.sSearch);
   if (text.empty()) return 0;
   RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
   KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
   return 0;
+}
+
+// A street behind which the town was typed is that street, though firms in it may have the town's
+// name: "high street, anytown".
+std::string WithoutPlaceBehind(const UFInstance& instance, const UFPicklist& list,
+                               const std::string& text) {
+  if (!RefinesTypedownsList(instance) || text.find(' ') == text.npos) return text;
+  std::string own = OwnPartOf(instance, list, text);
+  own.resize(kernel::SkipBackWhile(own, own.size(), std::not_fn(kernel::IsAlnum)));
+  const bool is_entry = !own.empty() && std::ranges::any_of(list.entries, [&](const auto& held) {
+    return kernel::EqualNoCase(held->sPicklist, own);
+  });
+  return is_entry ? own : text;
 }
 
 KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text,
@@ -218,7 +240,8 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
   UFPicklist& refined = BeginRefinement(instance, list, text);
   if (answerer == Answerer::kPerson) return AddForcedEntry(instance, refined);
   if (answerer == Answerer::kClient) {
-    RETURN_IF_ERROR(RefineAtClient(instance, list, refined.sSearch, refined));
+    const std::string name = WithoutPlaceBehind(instance, list, refined.sSearch);
+    RETURN_IF_ERROR(RefineAtClient(instance, list, name, refined));
     if (refined.entries.empty()) RETURN_IF_ERROR(RefineByOwnNames(instance, list, refined));
     if (!refined.entries.empty()) return 0;
     answerer = WhoMayKnowMore(instance, list);

@@ -150,6 +150,12 @@ bool MayNameUnit(std::string_view begun) {
   auto is_begun = [&](std::string_view word) { return kernel::StartsWithNoCase(word, begun); };
   return std::ranges::any_of(kUnits, is_begun) || std::ranges::any_of(kFloors, is_begun);
 }
+bool MayBeginFloor(const Habits& habits, std::string_view begun) {
+  const std::string_view word = kernel::Trim(begun);
+  auto is_begun = [&](std::string_view name) { return kernel::StartsWithNoCase(name, word); };
+  return habits.has_sides && !word.empty() &&
+         (std::ranges::any_of(kLowFloors, is_begun) || std::ranges::any_of(kSides, is_begun));
+}
 bool NamesRoute(std::string_view text) {
   const size_t letters = kernel::SkipWhile(text, 0, IsAnyLetter);
   const size_t number = kernel::SkipBlanks(text, letters);
@@ -888,6 +894,30 @@ bool IsFlatOfNamed(const TypedNumbers& typed, Number number, const LL2Data& prem
          HasUnit(typed.ReadBy(), number, false, premise);
 }
 
+// Whether what was taken for a unit belongs to a name: "Villa P" begins Villa Prueba, and in
+// "Harbour Office 22" is no office 22 but that house.
+bool IsPartOfName(const Habits& habits, Number number, bool is_unfinished, const LL2Data& premise) {
+  if (number.word.empty()) return false;
+  const std::string_view own = datafiles::ElementName(premise, {datafiles::kPremise, 0, 0});
+  number.counts = Counts::kHouse;
+  const bool may_be_house = CompareHouse(habits, number, premise) >= Fit::kMoreInData ||
+                            (is_unfinished && BeginsRun(number.value, Runs{own}));
+  auto has_it = [&](const LL2Tag& tag) {
+    std::string name(datafiles::FirstName(tag.sTagData));
+    std::ranges::replace(name, datafiles::kNextItem, ' ');
+    const size_t last_word = kernel::SkipBackWhile(name, name.size(), kernel::IsAlnum);
+    const bool ends_so = kernel::EqualNoCase(std::string_view(name).substr(last_word), number.word);
+    return (may_be_house && ends_so) ||
+           (IsLetter(number.value) && kernel::FindNoCase(name, number.whole) != name.npos);
+  };
+  return std::ranges::any_of(premise.objects, [&](const LL2Object& object) {
+    return std::ranges::any_of(object.levels, [&](const LL2Level& level) {
+      const bool is_unit = object.type == datafiles::kPremise && level.number > 0;
+      return !is_unit && std::ranges::any_of(level.tags, has_it);
+    });
+  });
+}
+
 // "10b": Flat B in house 10, where there is no house 10b.
 bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise) {
   if (!IsLetter(house.addition) || habits.has_bis) return false;
@@ -898,14 +928,25 @@ bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& pr
          HasUnit(habits, flat, false, premise);
 }
 
-// Whether the street or a place of the record, under any of its names, begins with the letter.
-bool HasNameFrom(char letter, const LL2Data& premise) {
+// Whether the street or a place of the record, under any of its names, begins with the letter. The
+// m of "104 m" begins both Main St and N Main St.
+bool HasNameFrom(char letter, const Habits& habits, const LL2Data& premise) {
+  constexpr size_t kLongestDirection = 2;
   auto begins_so = [&](const LL2Tag& tag) {
-    constexpr char kNames[] = {datafiles::kNextGroup, datafiles::kNextName};
-    const std::string_view names = tag.sTagData;
-    for (size_t at = 0; at < names.size(); ++at) {
-      const bool is_start = at == 0 || std::ranges::count(kNames, names[at - 1]) > 0;
-      if (is_start && kernel::FoldUpper(names[at]) == kernel::FoldUpper(letter)) return true;
+    size_t passed = 0;  // letters of the name
+    bool is_start = true;
+    for (const char c : std::string_view(tag.sTagData)) {
+      if (c == datafiles::kNextGroup || c == datafiles::kNextName) {
+        passed = 0;
+        is_start = true;
+      } else if (c == datafiles::kNextItem) {
+        is_start = passed == 0 || (habits.has_directions && passed <= kLongestDirection);
+      } else if (is_start && kernel::FoldUpper(c) == kernel::FoldUpper(letter)) {
+        return true;
+      } else {
+        is_start = false;
+        ++passed;
+      }
     }
     return false;
   };
@@ -917,12 +958,13 @@ bool HasNameFrom(char letter, const LL2Data& premise) {
   });
 }
 
-// The h of "Sample House, 16 h" may begin the High Street. A letter that begins nothing there is
-// the house's.
-bool MayGoOnWithName(const TypedNumbers& typed, const Number& house, const LL2Data& premise) {
-  const std::string_view letter = house.addition, text = typed.Text();
+// The h of "Sample House, 16 h" may begin the High Street. A letter that begins nothing there
+// belongs to the number.
+bool MayGoOnWithName(const TypedNumbers& typed, const Number& number, const LL2Data& premise) {
+  const std::string_view letter = number.addition, text = typed.Text();
   return IsLetter(letter) && *(letter.data() - 1) == ' ' &&
-         letter.data() + 1 == text.data() + text.size() && HasNameFrom(letter.front(), premise);
+         letter.data() + 1 == text.data() + text.size() &&
+         HasNameFrom(letter.front(), typed.ReadBy(), premise);
 }
 
 }  // namespace
@@ -946,7 +988,12 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
                                           IsFlatOfLetter(habits, number, premise));
       if (is_another && !is_flat) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
-      if (!HasUnit(habits, number, is_unfinished, premise)) return false;
+      Number unit = number;
+      if (MayGoOnWithName(typed, number, premise)) unit.addition = {};
+      const bool is_there =
+          HasUnit(habits, unit, is_unfinished, premise) ||
+          (house == nullptr && IsPartOfName(habits, unit, is_unfinished, premise));
+      if (!is_there) return false;
     } else if (IsAddition(number.addition)) {
       // The 4b of "200 Main St 4b" is not the flat 4.
       Number unit = number, other = number;

@@ -148,6 +148,10 @@ bool NamesNumber(std::string_view word);  // the "No" of "No 12"
 // Whether a word that is still being typed may become one of them.
 bool MayNameUnit(std::string_view begun);
 
+// Whether a word behind a house's number may become its floor or door, which have no other word
+// there: the s of "Havnegade 7 s".
+bool MayBeginFloor(const Habits& habits, std::string_view begun);
+
 // Whether a text begins with a number and its ending, which are one word: "1st", "22nd Street", but
 // not "12St John's Road".
 bool StartsWithOrdinal(std::string_view text);
