@@ -135,8 +135,12 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"104 n main st apt 2, anytown",
                   "104 Main St Anytown 1003 55 [n] [apt 2]|"
                   "104 N Main St Anytown 1103 75 [apt 2]|"
-                  "104 S Main St Anytown 1203 55 [apt 2]"},
-                 {"rr 3, box 7, anytown", "Anytown 3207 75 [rr 3]"},
+                  "104 S Main St Anytown 1203 55 [n] [apt 2]"},
+                 // Box 7 is on RR 1.
+                 {"rr 3, box 7, anytown", "Anytown 33 [rr 3] [box 7]"},
+                 {"box 7 rr 3 anytown", "Anytown 33 [box 7] [rr 3]"},
+                 {"104 queen st, anytown ny", "Anytown 66 [104 queen st]"},
+                 {"200 main e, anytown", "200 Main St Anytown 73 [e]"},
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
 
@@ -194,6 +198,34 @@ TEST_F(SingleLine, TellsThatThePostcodeIsAnother) {
                   "7 Hoofdstraat Voorbeeldstad 80 [9999 xb]|Hoofdstraat Voorbeeldstad 66 [7]"}});
   Expect("GBR", {{"40 high street, ab1 2cd",
                   "High Street Anytown 66 [40]|40 High Street Anytown 80 [ab1 2cd]"}});
+}
+
+// Neither the flat nor the firm of another house is what was typed with a house that is not there.
+TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
+  Expect("GBR",
+         {{"flat 2, 99 hihg street, anytown", "High Street Anytown 40 [flat 2] [99]"},
+          {"flat 2, 99 old high street, anytown", "High Street Anytown 35 [flat 2] [99] [old]"},
+          {"40, anytown, ab1 2cd",
+           "High Street Anytown 66 [40]|40 High Street Anytown 93 [ab1 2cd]"}});
+  Expect("AUS", {{"2/15 old high street, sampleton nsw", "High Street Sampleton 60 [2] [15 old]"},
+                 {"acme pty ltd 2/14 high street, sampleton",
+                  "Unit 2 14 High Street Sampleton 76 [acme pty ltd]"},
+                 {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton 95"},
+                 {"high street 2 14", "Unit 2 14 High Street Sampleton 93"}});
+  Expect("ESP",
+         {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo 33 [calle nueva 2] [1 Izda]"}});
+  Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3 100"}});
+  Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"}});
+}
+
+TEST_F(SingleLine, FindsSomethingOfEachLine) {
+  // The street is in the next town.
+  Expect("GBR", {{"12 church street, anytown", "Church Street Samplebury 33 [12] [anytown]"}});
+  Expect("DEU", {{"firma muster hauptstr. 4 musterstadt",
+                  "4 Hauptstraße Musterstadt 60 [firma] [muster]"}});
+  // The firm is no misspelt Villexemple.
+  Expect("FRX", {{"sarl exemple 3 rue de l'eglise villexemple",
+                  "3 Rue de l'Église Villexemple 83 [sarl exemple]"}});
 }
 
 // What the dictionary does not know is looked for below the street or town.

@@ -160,7 +160,8 @@ const Item* FindPostcode(const Task& task) {
 }
 
 // Looks for the rest of a line as it was typed, without a term that may be wrong.
-KXStatus SearchDespite(const Task& line, const Item* doubted, bool* has_found_all) {
+KXStatus SearchDespite(const Task& line, const TermSearch& as_typed, const Item* doubted,
+                       bool* has_found_all) {
   constexpr size_t kFewestTerms = 3;  // a street and its town say enough
   const bool is_exact =
       (line.request.flags & kExactIntensity) != 0 || line.request.max_differences == 0;
@@ -178,6 +179,9 @@ KXStatus SearchDespite(const Task& line, const Item* doubted, bool* has_found_al
   Task task = rest.TaskFor(line);
   task.doubted = doubted;
   task.item_of_doubted = line.ItemOf(*doubted);
+  std::vector<std::string> streets;
+  if (line.HasFormOfPostcode(*doubted)) RETURN_IF_ERROR(as_typed.StreetsFound(&streets));
+  task.streets_of_doubted = streets;
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));
   *has_found_all = search.HasFoundAll();
@@ -192,12 +196,13 @@ KXStatus SearchDespitePostcodeOrState(const Task& line, const TermSearch& as_typ
   const Item* postcode = FindPostcode(line);
   if (postcode != nullptr) {
     const auto term = static_cast<size_t>(postcode - line.terms.data());
-    return as_typed.MayFailByOnly(term) ? SearchDespite(line, postcode, has_found_all) : 0;
+    return as_typed.MayFailByOnly(term) ? SearchDespite(line, as_typed, postcode, has_found_all)
+                                        : 0;
   }
   const Item& last = line.terms.back();
   const bool may_be_state = as_typed.UnknownTerms().empty() && last.filter.empty() &&
                             std::ranges::none_of(last.text, kernel::IsDigit);
-  return may_be_state ? SearchDespite(line, &last, has_found_all) : 0;
+  return may_be_state ? SearchDespite(line, as_typed, &last, has_found_all) : 0;
 }
 
 // A term may only be missing when no typing error explains it. Otherwise the swapped letters of
@@ -292,22 +297,38 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   return 0;
 }
 
-// "25/2 High Street" may be flat 2 of number 25.
-bool HasUnitBehindHouse(const Task& line) {
-  return std::ranges::any_of(line.terms, [&](const Item& term) {
-    return !house_numbers::WithUnitFirst({*line.instance.habits, term.text}).empty();
-  });
+// Of "High Street 2" and "14" the 2 may be a unit where units go first: then the street is the
+// 14's.
+bool GiveStreetToNext(const Task& line, Item& street, Item& next) {
+  const house_numbers::Habits& habits = *line.instance.habits;
+  const house_numbers::TypedNumbers numbers(habits, street.text), of_next(habits, next.text);
+  const house_numbers::Number* unit = numbers.House();
+  const bool ends_street =
+      unit != nullptr && !numbers.AreAll() && street.text.ends_with(unit->whole);
+  const bool is_house =
+      of_next.AreAll() && of_next.House() != nullptr && !line.HasFormOfPostcode(next);
+  if (!habits.unit_goes_first || !ends_street || !is_house) return false;
+  const size_t name_end = street.text.size() - unit->whole.size();
+  next.text.append(" ").append(street.text, 0, name_end);
+  street.text.erase(0, name_end);
+  return true;
 }
-KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
+
+// "25/2 High Street" may be flat 2 of number 25. Empty where no term may be meant so.
+std::vector<Item> TermsWithUnitFirst(const Task& line) {
   std::vector<Item> terms(line.terms.begin(), line.terms.end());
   bool is_other = false;
-  for (Item& term : terms) {
-    const std::string text = house_numbers::WithUnitFirst({*line.instance.habits, term.text});
-    if (text.empty()) continue;
-    term.text = text;
-    is_other = true;
+  for (size_t term = 0; term < terms.size(); ++term) {
+    const std::string text =
+        house_numbers::WithUnitFirst({*line.instance.habits, terms[term].text});
+    if (!text.empty()) terms[term].text = text;
+    is_other |= !text.empty() || (term > 0 && GiveStreetToNext(line, terms[term - 1], terms[term]));
   }
-  if (!is_other) return 0;
+  return is_other ? terms : std::vector<Item>();
+}
+KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
+  const std::vector<Item> terms = TermsWithUnitFirst(line);
+  if (terms.empty()) return 0;
   Task task = line;
   task.terms = terms;
   TermSearch search(task);
@@ -352,6 +373,16 @@ KXStatus SearchForUnknownBelow(const Task& line) {
   return SearchBelow(line, std::move(unknown), &has_found_all);
 }
 
+// "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
+// nothing.
+KXStatus SearchForAnything(const Task& line) {
+  TermSearch search(line);
+  for (uint16_t missing = 1; missing < line.terms.size() && line.outbox.IsEmpty(); ++missing) {
+    RETURN_IF_ERROR(search.Run(line.request.max_differences, missing));
+  }
+  return 0;
+}
+
 }  // namespace
 
 KXStatus SearchDictionary(const Task& line) {
@@ -385,7 +416,7 @@ KXStatus SearchDictionary(const Task& line) {
     RETURN_IF_ERROR(SearchForUnitsBelow(task, &has_found_all));
     if (has_found_all) return 0;
     TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
-    if (HasUnitBehindHouse(task)) {
+    if (!TermsWithUnitFirst(task).empty()) {
       RETURN_IF_ERROR(by_name.Run(least));
       if (by_name.HasFoundAll()) return 0;
       RETURN_IF_ERROR(SearchWithUnitFirst(task, &has_found_all));
@@ -419,8 +450,10 @@ KXStatus SearchDictionary(const Task& line) {
   }
   if (!as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
   RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
-  const bool may_lack_term = line.outbox.IsEmpty() && most > 0;
-  return may_lack_term ? SearchForUnknownBelow(readings.by_name.TaskFor(line)) : 0;
+  if (!line.outbox.IsEmpty() || most == 0) return 0;
+  const Task by_name = readings.by_name.TaskFor(line);
+  RETURN_IF_ERROR(SearchForUnknownBelow(by_name));
+  return SearchForAnything(by_name);
 }
 
 }  // namespace single_line

@@ -154,7 +154,7 @@ void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Lin
   text.Change(WithUnitApart(text.Numbers()));
   const bool is_australian =
       IsOneOf(rules.kind, DataSetKind::kAus, DataSetKind::kAug, DataSetKind::kAue);
-  if (is_australian) text.Change(WithUnitBeforeStreet(text.Numbers()));
+  if (is_australian) text.Change(WithUnitAtStreet(*rules.brenvik, text.Numbers()));
   if (IsOneOf(rules.kind, DataSetKind::kUsa, DataSetKind::kCan)) {
     text.Change(WithRuralBoxApart(text.Numbers().Text()));
   }

@@ -52,10 +52,11 @@ void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term);
 // where no house number can lead, also "05999,Hauptstr 4".
 void SplitAtPostcode(const LineRules& rules, std::string& term);
 
-// "RR 1,Box 7": the route is a street, and the box a house along it.
+// "RR 1,Box 7" and "Box 7,RR 1": the route is a street, and the box a house along it.
 std::string WithRuralBoxApart(std::string_view text);
-// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Empty for
-// any other text.
-std::string WithUnitBeforeStreet(const house_numbers::TypedNumbers& numbers);
+// "2/14 High Street" for "High Street 2/14": behind the street, 1402 would be a postcode. Where the
+// street follows, "Sample Pty Ltd,2/14 High Street". Empty for any other text.
+std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
+                             const house_numbers::TypedNumbers& numbers);
 
 }  // namespace single_line

@@ -76,7 +76,9 @@ TEST(LineTerms, LeaveOutWhatSaysThatANumberFollowsButKeepPostcodes) {
 }
 
 TEST(LineTerms, AreSplitByNationalHabits) {
-  const LineRules australia = RulesWith({}, DataSetKind::kAug);
+  DDFBrenvikRecord record;
+  record.filters = {{"Street", "Street", datafiles::kStreet, 0xFF, 0xFF, TextFilter::kE}};
+  const LineRules australia = RulesWith(record, DataSetKind::kAug);
   const std::pair<const char*, const char*> kCases[] = {
       {"Unit 5 12 Smith St", "Unit 5|12 Smith St|"},
       {"Level 2 Suite 3 12 1/2 Smith St", "Level 2|Suite 3|12 1/2 Smith St|"},
@@ -87,7 +89,9 @@ TEST(LineTerms, AreSplitByNationalHabits) {
       {"Mount Sample NSW 2996", "Mount Sample|NSW|2996|"},
       {"Sampleton vic,NSW 2998", "Sampleton|vic|NSW 2998|"},
       {"High Street 2/1402,Rose House 2/14 High Street",
-       "2/1402 High Street|Rose House 2/14 High Street|"},
+       "2/1402 High Street|Rose House|2/14 High Street|"},
+      {"High Street 2/14 St Kilda", "2/14 High Street St Kilda|"},
+      {"High Street 2 14 Sampleton", "2|14 High Street Sampleton|"},
       {"High Street 14 2998", "High Street 14|2998|"},
       {"12 Long Wa Wa Rd,Unit 5", "12 Long Wa Wa Rd|Unit 5|"}};
   for (const auto& [text, terms] : kCases) EXPECT_EQ(TermsOf(australia, text), terms);

@@ -3,6 +3,7 @@
 #include <span>
 
 #include "engine/auxiliary/dictionary/line_terms.h"
+#include "engine/framework/base/text_filters.h"
 #include "engine/indexes/dictionary/number_tests.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -114,27 +115,48 @@ class AustralianSplitter {
   Word before_ = Word::kNothing;
 };
 
+// Whether one of the words is a street's type. The first one is only when it is alone: "Esplanade",
+// but not "St Kilda".
+bool NamesStreet(const DDFBrenvikRecord& record, std::string_view text) {
+  const std::string_view words = kernel::Trim(text);
+  for (size_t end = 0; end < words.size();) {
+    const size_t start = kernel::SkipBlanks(words, end);
+    end = kernel::WordEnd(words, start);
+    const bool may_be_type = start > 0 || end == words.size();
+    if (may_be_type && framework::NamesStreetType(record, words.substr(start, end - start))) {
+      return true;
+    }
+  }
+  return false;
+}
+
 }  // namespace
 
 void BKCSplitAustralianTerm(std::string& term) { AustralianSplitter(term).Run(); }
 
-std::string WithUnitBeforeStreet(const house_numbers::TypedNumbers& numbers) {
+std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
+                             const house_numbers::TypedNumbers& numbers) {
   using house_numbers::Counts;
   const std::span<const house_numbers::Number> all = numbers.All();
-  const bool are_both = all.size() > 1 && all[0].counts == Counts::kUnit && all[0].word.empty() &&
-                        all[1].counts == Counts::kHouse;
-  if (!are_both) return {};
+  if (all.size() < 2 || !all[0].word.empty() || all[1].counts != Counts::kHouse) return {};
   const std::string_view typed = numbers.Text();
   const auto start = static_cast<size_t>(all[0].whole.data() - typed.data());
   const auto end = static_cast<size_t>(all[1].whole.data() - typed.data()) + all[1].whole.size();
+  const std::string_view both = typed.substr(start, end - start), rest = typed.substr(end);
   const std::string_view name = kernel::Trim(typed.substr(0, start));
   const std::string_view last = name.substr(kernel::WordStart(name, name.size()));
-  // Of "Rose House 2/14 High Street" the street is still to come.
-  if (!kernel::HasAlnum(name) || IsListedIn(kSubPremises, last)) return {};
-  return std::string(typed.substr(start, end - start))
-      .append(" ")
-      .append(name)
-      .append(typed.substr(end));
+  if (!kernel::HasAlnum(name)) return {};
+  if (all[0].counts == Counts::kUnit) {
+    if (NamesStreet(record, rest)) return std::string(name).append(",").append(typed.substr(start));
+    if (IsListedIn(kSubPremises, last)) return {};
+  } else {
+    // "High Street 2 14 Sampleton". At the end of a line a postcode may begin.
+    const bool has_blank = both.size() == all[0].whole.size() + 1 + all[1].whole.size() &&
+                           kernel::HasAlnum(rest) && !NamesStreet(record, rest) &&
+                           !BKSMatchPostcodeTemplate(all[1].whole, record.spotPostcode);
+    if (!has_blank || !framework::NamesStreetType(record, last)) return {};
+  }
+  return std::string(both).append(" ").append(name).append(rest);
 }
 
 void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
@@ -160,14 +182,20 @@ void BKCSplitAtSubPremises(const DDFCommonRecord& common, std::string& term) {
 }
 
 std::string WithRuralBoxApart(std::string_view text) {
-  const std::string_view box = " box ";
-  const size_t letters = kernel::SkipWhile(text, 0, kernel::IsAnyLetter);
-  const size_t number = kernel::SkipBlanks(text, letters);
-  const size_t end = kernel::SkipWhile(text, number, kernel::IsDigit);
-  const bool has_both = house_numbers::NamesRoute(text.substr(0, end)) &&
-                        kernel::StartsWithNoCase(text.substr(end), box);
-  if (!has_both) return {};
-  const size_t behind = kernel::SkipWhile(text, end + box.size(), kernel::IsDigit);
+  // Behind a word and its number.
+  auto end_of = [&](size_t start) {
+    const size_t number =
+        kernel::SkipBlanks(text, kernel::SkipWhile(text, start, kernel::IsAnyLetter));
+    return kernel::SkipWhile(text, number, kernel::IsDigit);
+  };
+  const size_t end = end_of(0), next = kernel::SkipBlanks(text, end), behind = end_of(next);
+  const std::string_view first = text.substr(0, end), second = text.substr(next, behind - next);
+  auto is_box = [](std::string_view part) {
+    return kernel::StartsWithNoCase(part, "box ") && kernel::IsDigit(part.back());
+  };
+  const bool has_both = (house_numbers::NamesRoute(first) && is_box(second)) ||
+                        (is_box(first) && house_numbers::NamesRoute(second));
+  if (!has_both || next == end) return {};
   std::string parts(text);
   parts[end] = ',';
   if (CharAt(text, behind) == ' ') parts[behind] = ',';
@@ -190,6 +218,16 @@ void SplitAtPostcode(const LineRules& rules, std::string& term) {
     const std::string_view postcode = text.substr(0, house);
     if (!std::ranges::any_of(postcode, kernel::IsAnyLetter) || !is_postcode(postcode)) continue;
     term.insert(house, ",");
+    return;
+  }
+  // Nor does "rue Haute75011 Paris" have one in front of its postcode.
+  constexpr size_t kFewestDigits = 4;
+  for (size_t digits = 1; digits < text.size(); ++digits) {
+    if (!kernel::IsDigit(text[digits]) || !kernel::IsAnyLetter(text[digits - 1])) continue;
+    const std::string_view rest = text.substr(digits, kernel::WordEnd(text, digits) - digits);
+    const bool may_be_house = rest.size() < kFewestDigits;
+    if (may_be_house || !BKSMatchPostcodeTemplate(rest, rules.brenvik->spotPostcode)) continue;
+    term.insert(digits, ",");
     return;
   }
   size_t start = text.size(), end = 0;

@@ -5,6 +5,7 @@
 #include <tuple>
 #include <utility>
 
+#include "engine/auxiliary/dictionary/term_score.h"
 #include "engine/datafiles/records/range.h"
 #include "engine/datafiles/scans/scan_hit.h"
 #include "kernel/text/scanning.h"
@@ -104,6 +105,52 @@ std::string_view Leftovers::SetAside(size_t term, const BKSTermMatch& match) con
   return has_word ? number->whole : match.non_indexed_word;
 }
 
+// Which of the numbers in several terms is the house's: the one beside the street, found or not, or
+// else the last of those that stand alone. "2, 15 Old High Street" names number 15, whatever house
+// 2 there is, and "Hauptstr. 15, 2" too.
+void Leftovers::FindHouse() {
+  enum Place { kNowhere, kAlone, kBesideName, kBesideStreet };
+  const bool follows_street = task_.instance.habits->number_follows_street;
+  auto is_bare_street = [&](size_t term) {
+    return term < matches_.size() && matches_[term].object == kStreet &&
+           matches_[term].non_indexed_word.empty();
+  };
+  house_ = nullptr;
+  Place best = kNowhere;
+  bool has_building = false;
+  for (size_t term = 0; term < matches_.size(); ++term) {
+    const house_numbers::TypedNumbers& numbers = NumbersOf(term);
+    const BKSTermMatch& match = matches_[term];
+    // The 35 of "Contoh Avenue 3 35".
+    const auto aside = std::ranges::find(numbers.All(), match.non_indexed_word, &Number::whole);
+    const Number* house = aside != numbers.All().end() ? &*aside : numbers.House();
+    has_building |=
+        (match.object == kPremise || match.object == kOrganisation) && !numbers.AreAll();
+    if (house == nullptr) continue;
+    const bool leads = house->whole.data() == numbers.Text().data();
+    Place place = kNowhere;
+    if (numbers.AreAll()) {
+      place = is_bare_street(follows_street ? term - 1 : term + 1) ? kBesideStreet : kAlone;
+    } else if (match.object == kStreet && !match.non_indexed_word.empty()) {
+      place = kBesideStreet;
+    } else if (!match.TookPart() && leads != follows_street) {
+      place = kBesideName;
+    }
+    const bool is_better = place > best || (place == best && !follows_street);
+    if (place == kNowhere || !is_better || task_.HasFormOfPostcode(task_.terms[term])) continue;
+    house_ = house;
+    best = place;
+  }
+  bool has_street = false, has_postcode = false;
+  for (size_t term = 0; term < matches_.size(); ++term) {
+    has_street |= matches_[term].object == kStreet;
+    has_postcode |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
+  }
+  is_street_unknown_ = best == kBesideName && !has_street && !has_postcode;
+  // "7 Eleven, Unit 2, Long Drive" names no house 7.
+  may_lack_number_ = has_building || (best == kBesideName && has_street);
+}
+
 void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   matches_ = matches;
   pieces_.clear();
@@ -113,6 +160,7 @@ void Leftovers::Take(std::span<const BKSTermMatch> matches) {
   for (size_t term = typed_.size(); term < task_.terms.size(); ++term) {
     typed_.emplace_back(*task_.instance.habits, task_.terms[term].text);
   }
+  FindHouse();
   for (uint16_t term = 0; term < matches.size() && pieces_.size() < kMostPieces; ++term) {
     const BKSTermMatch& match = matches[term];
     if (match.state == BKSTermMatch::State::kMatched) continue;
@@ -141,6 +189,9 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
     start += word.size() + 1;
   }
   if (piece.words.empty()) return;
+  piece.names_street =
+      !match.TookPart() && (task_.IsRoute(task_.terms[term]) ||
+                            (is_street_unknown_ && house_ == NumbersOf(term).House()));
   piece.leads_name = match.TookPart() && NumbersOf(term).House() != nullptr &&
                      task_.terms[term].text.starts_with(piece.text);
   ReadNumbers(piece);
@@ -149,8 +200,8 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
 
 void Leftovers::SortPieces() {
   std::ranges::sort(pieces_, {}, [](const Piece& piece) {
-    return std::tuple(!piece.IsOfOwnElement(), !piece.IsHouseNumber(), !piece.match->TookPart(),
-                      piece.term);
+    return std::tuple(!piece.names_street, !piece.IsOfOwnElement(), !piece.IsHouseNumber(),
+                      !piece.match->TookPart(), piece.term);
   });
 }
 
@@ -179,6 +230,10 @@ void Leftovers::ReadNumbers(Piece& piece) const {
     }
   } else {
     piece.numbers.assign(whole.begin(), whole.end());
+    // The lone 2 of "2, 14 High Street" is a unit's.
+    const Number* house = NumbersOf(piece.term).House();
+    const bool is_unit = house != nullptr && house != house_ && NumbersOf(piece.term).AreAll();
+    if (is_unit) piece.numbers[house - whole.data()].counts = house_numbers::Counts::kUnit;
   }
   for (size_t i = 0; i < piece.words.size(); ++i) {
     const std::string_view word = piece.words[i];
@@ -204,7 +259,8 @@ bool Leftovers::PartNumbers(Parts parts) {
   const bool keeps_letters = parts == Parts::kNumbers;
   if (keeps_letters && std::ranges::none_of(pieces_, &Piece::HasLetterBesideNumber)) return false;
   for (Piece& piece : pieces_) {
-    if (piece.IsOfPlace()) continue;
+    // "HC 1" without its word would be RR 1.
+    if (piece.IsOfPlace() || task_.IsRoute(task_.terms[piece.term])) continue;
     std::string& text = parted_.emplace_back();
     std::vector<size_t> ends;
     NumberOfWord numbers;
@@ -311,12 +367,6 @@ uint32_t Leftovers::AdditionIn(const Piece& piece, const LL2Data& data) const {
   return is_there ? 1u << (word - piece.words.begin()) : 0;
 }
 
-bool Leftovers::HasFoundHouse() const {
-  return std::ranges::any_of(taken_, [](const LL2MatchItem& item) {
-    return item.object == kPremise && item.level == 0 && item.tag == 0;
-  });
-}
-
 // "flat 2 high street" may have been cut into "flat" and "2 high street".
 bool Leftovers::FollowsUnitWord(size_t term, const Number& number) const {
   const std::span<const uint16_t> items = task_.items_of_terms;
@@ -330,6 +380,14 @@ bool Leftovers::FollowsUnitWord(size_t term, const Number& number) const {
 bool Leftovers::PrecedesBuilding(size_t term) const {
   return term + 1 < matches_.size() && matches_[term + 1].TookPart() &&
          matches_[term + 1].object == kPremise;
+}
+
+// Whether the line names a house, and the record has another one. Unit 2 of a retail park is not
+// that of "Flat 2, 99 Hihg Street" either.
+bool Leftovers::IsInAnotherHouse(const LL2Data& data) const {
+  return house_ != nullptr && (!may_lack_number_ || HasHouseNumber(data)) &&
+         house_numbers::CompareHouse(*task_.instance.habits, *house_, data) ==
+             house_numbers::Fit::kNone;
 }
 
 // Whether the element may be what a word of a number names. Where a house has a number of its own,
@@ -370,11 +428,7 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   if (is_other_unit) return false;
 
   if (number->counts != Counts::kHouse) {
-    const Number* house = NumbersOf(piece.term).House();
-    const bool is_elsewhere =
-        house != nullptr && HasHouseNumber(data) &&
-        house_numbers::CompareHouse(*task_.instance.habits, *house, data) == Fit::kNone;
-    if (is_elsewhere) return false;
+    if (IsInAnotherHouse(data)) return false;
     const std::string_view first = text.substr(0, text.find_first_of(" \x11\x07"));
     const bool is_other_kind = number->counts == Counts::kFloor && !number->word.empty() &&
                                house_numbers::NamesUnit(first);
@@ -388,10 +442,8 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   }
   const DDFElementCode own = {kPremise, 0, 0};
   if (!is_house) {
-    // The lone 2 of "2, 14 High Street" is a unit's once the 14 is the house, and that of "2 Rose
-    // House" if the building has one.
-    const bool is_alone =
-        !piece.match->TookPart() && (HasFoundHouse() || PrecedesBuilding(piece.term));
+    // The lone 2 of "2 Rose House" is a unit's if the building has one.
+    const bool is_alone = !piece.match->TookPart() && PrecedesBuilding(piece.term);
     const bool is_in_building = piece.match->TookPart() && piece.match->object == kPremise &&
                                 NumbersOf(piece.term).Find(Counts::kUnit) == nullptr;
     return is_alone || is_in_building || FollowsUnitWord(piece.term, *number) ||
@@ -440,6 +492,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     if (!MayBeMeant(piece, first, item, data)) continue;
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
+    if (fit.lacks_street && item.object != kPlace && item.object != kOrganisation) continue;
     covered |= words;
     const Number* number = piece.NumberOf(first);
     const bool is_member = (item.flags & kMatchMember) != 0 && item.level == 0 && item.tag == 0;
@@ -472,11 +525,13 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
 
   // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.
   const Item& term = task_.terms[piece.term];
-  const bool is_name = task_.IsRoute(term) ||
-                       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
+  const bool is_name =
+      (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data))) ||
+      (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && std::popcount(covered) < std::ssize(piece.words)) {
     taken_.resize(taken_before);
     covered = score = 0;
+    fit.lacks_street = fit.lacks_street || piece.names_street;
   }
   score /= static_cast<unsigned>(piece.words.size());
   fit.score += score;
@@ -507,7 +562,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     const std::string_view name = ElementName(data, {kPremise, piece.match->level});
     const house_numbers::Number& number = NumbersOf(piece.term).All().front();
     const bool is_house = number.counts == house_numbers::Counts::kHouse;
-    if (is_house || !name.empty()) fit.of_another_premise = piece.term;
+    const bool is_another = is_house || !name.empty() || IsInAnotherHouse(data);
+    if (is_another) fit.of_another_premise = piece.term;
   }
   if (piece.is_parted && !HasEnoughOf(piece, covered)) fit.is_parted_in_vain = true;
   // Another postcode is told whole, though its first half may be right.

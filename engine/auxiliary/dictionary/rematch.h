@@ -20,6 +20,7 @@ struct Fit {
   bool is_perfect = true;               // nothing below could fit better
   bool by_other_name = false;
   bool lacks_house = false;             // of the number that was typed with the street
+  bool lacks_street = false;            // so that nothing there is what was typed with it
   bool is_in_another_district = false;  // "Dublin 4" in Dublin 6W
   // A term whose words stand in a premise, but whose number is another's: the 13 of "13 bis" in 12
   // BIS, or the 2a of "Flat 2a" in the Garden Flat.
@@ -67,7 +68,8 @@ class Leftovers {
     std::vector<house_numbers::Number> numbers = {};
     NumberOfWord number_of_word = {};
     bool is_parted = false, is_passed_over = false;
-    bool leads_name = false;  // the 7 of "7 Hinterhaus"
+    bool names_street = false;  // that the dictionary has not found: "RR 3", "12 Xyz Street"
+    bool leads_name = false;    // the 7 of "7 Hinterhaus"
 
     const house_numbers::Number* NumberOf(size_t word) const {
       return number_of_word[word] != kNoNumber ? &numbers[number_of_word[word]] : nullptr;
@@ -86,15 +88,16 @@ class Leftovers {
     uint32_t WordsOf(const LL2MatchItem& item) const;
   };
 
+  void FindHouse();
   void AddPiece(uint16_t term, std::string_view text, const BKSTermMatch& match);
   void SortPieces();
   std::string_view SetAside(size_t term, const BKSTermMatch& match) const;
   void ReadNumbers(Piece& piece) const;
   std::span<LL2MatchItem> FindItems(const Piece& piece, const LL2Data& data);
+  bool IsInAnotherHouse(const LL2Data& data) const;
   bool MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& item,
                   const LL2Data& data) const;
   uint32_t AdditionIn(const Piece& piece, const LL2Data& data) const;
-  bool HasFoundHouse() const;
   bool FollowsUnitWord(size_t term, const house_numbers::Number& number) const;
   bool PrecedesBuilding(size_t term) const;
   bool IsTaken(const LL2MatchItem& item) const;
@@ -104,7 +107,10 @@ class Leftovers {
   const Task& task_;
   std::vector<house_numbers::TypedNumbers> typed_;
   std::span<const BKSTermMatch> matches_;
-  std::vector<Piece> pieces_;       // those that can fit the fewest elements first
+  const house_numbers::Number* house_ = nullptr;  // that the whole line names
+  bool is_street_unknown_ = false;                // the one that was typed with it
+  bool may_lack_number_ = false;                  // a building that is known by its name
+  std::vector<Piece> pieces_;                     // those that can fit the fewest elements first
   std::deque<std::string> parted_;  // the texts of pieces that are not as they were typed
   std::array<LL2MatchItem, 64> found_;
   std::vector<LL2MatchItem> taken_;  // `start` counts through the whole line

@@ -79,13 +79,16 @@ class ResultMaker {
       if (has_found_all_) return 0;
       terms_ = other.terms;
       uint32_t around = 0;  // the deepest node that something else names
+      // Box 7 of RR 1 is somebody else's than that of RR 3.
+      auto is_left = [&](const BKSTermMatch& term) {
+        if (other.is_across) return term.object == kPostcode;
+        if (other.lacks_street) return IsPremise(term);
+        return term.object == kPremise &&
+               (term.level > 0 ||
+                leftovers_.NumbersOf(static_cast<size_t>(&term - terms_.data())).AreAll());
+      };
       for (BKSTermMatch& term : terms_) {
-        const auto index = static_cast<size_t>(&term - terms_.data());
-        const bool is_left = other.is_across
-                                 ? term.object == kPostcode
-                                 : term.object == kPremise &&
-                                       (term.level > 0 || leftovers_.NumbersOf(index).AreAll());
-        if (is_left) term = {};
+        if (is_left(term)) term = {};
         if (term.TookPart()) around = std::max(around, term.range_start + other.shift);
       }
       if (around == 0 || !answered_.insert(around).second) continue;
@@ -100,6 +103,15 @@ class ResultMaker {
       RETURN_IF_ERROR(TryPartedNumbers(around));
       if (other.is_across && best_.front().fit.lacks_house) continue;
       RETURN_IF_ERROR(Finish());
+    }
+    return 0;
+  }
+
+  KXStatus StreetsFound(std::vector<std::string>* streets) {
+    for (const uint32_t item : answered_) {
+      RETURN_IF_ERROR(task_.watch.Look(indexes::SearchWork::kStepsOfAddress));
+      RETURN_IF_ERROR(data_.GetDataAt(item, &record_));
+      streets->emplace_back(ElementName(record_, {kStreet}));
     }
     return 0;
   }
@@ -156,10 +168,14 @@ class ResultMaker {
     RETURN_IF_ERROR(TryPartedNumbers(item));
     const bool is_elsewhere = IsFlatOfAnotherHouse();
     if (is_elsewhere) flats_elsewhere_.insert(item);
-    const bool is_other = best_.front().fit.of_another_premise || IsUnitOfAnotherLetter() ||
+    const Fit& fit = best_.front().fit;
+    const bool is_in_other_street = fit.lacks_street && std::ranges::any_of(terms_, IsPremise);
+    const bool is_other = is_in_other_street || fit.of_another_premise || IsUnitOfAnotherLetter() ||
                           (is_elsewhere && HasHouseNumber(best_.front().data));
     if (is_other) {
-      others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index]});
+      others_.try_emplace(item, Other{.terms = terms_,
+                                      .shift = task_.instance.shifts[report_->index],
+                                      .lacks_street = fit.lacks_street});
       return 0;
     }
     answered_.insert(item);
@@ -171,10 +187,21 @@ class ResultMaker {
     return Finish();
   }
 
+  // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
+  bool IsNamedBetter(const BKSTermMatch& term) const {
+    return term.TookPart() && std::ranges::any_of(terms_, [&](const BKSTermMatch& other) {
+             return std::tie(other.object, other.level, other.range_start) ==
+                        std::tie(term.object, term.level, term.range_start) &&
+                    other.differences < term.differences;
+           });
+  }
+
   void TakePassedOver() {
     for (uint16_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = terms_[i];
-      const std::string_view words = BKGPassedOver(task_.terms[i].text, term, record_);
+      const std::string_view words = IsNamedBetter(term)
+                                         ? std::string_view(task_.terms[i].text)
+                                         : BKGPassedOver(task_.terms[i].text, term, record_);
       if (words.empty()) continue;
       term.state = BKSTermMatch::State::kTextLeft;
       leftovers_.TakePassedOver(i, words, term);
@@ -184,6 +211,8 @@ class ResultMaker {
   KXStatus Finish() {
     if (task_.extra != nullptr) RETURN_IF_ERROR(BKGMatchExtraItem());
 
+    if (!task_.streets_of_doubted.empty()) LeaveOtherStreets();
+    if (best_.empty()) return 0;
     const Fit& fit = best_.front().fit;
     const bool accounts_for_all = fit.uncovered == fit.passed_over;
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
@@ -202,10 +231,27 @@ class ResultMaker {
     return 0;
   }
 
-  // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is no reason to end the search
-  // before it has tried the street without the flat, where number 12 may be.
+  // Where a line has but a number, its postcode says which street is meant.
+  void LeaveOtherStreets() {
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      const uint16_t object = terms_[i].object;
+      const bool names_address = terms_[i].TookPart() && object != kPlace && object != kPostcode &&
+                                 !leftovers_.NumbersOf(i).AreAll();
+      if (names_address) return;
+    }
+    std::erase_if(best_, [&](const Candidate& candidate) {
+      return std::ranges::count(task_.streets_of_doubted, ElementName(candidate.data, {kStreet})) ==
+             0;
+    });
+  }
+
+  // "Flat 2, 12 High Street" meets at Flat 2 of number 25 too. That is no reason to end the
+  // search before it has tried the street without the flat, where number 12 may be.
   bool IsFlatOfAnotherHouse() const {
     return best_.front().fit.lacks_house && std::ranges::any_of(report_->terms, IsFlat);
+  }
+  static bool IsPremise(const BKSTermMatch& term) {
+    return term.object == kPremise || term.object == kPoBox;
   }
   static bool IsFlat(const BKSTermMatch& term) {
     return term.TookPart() && term.object == kPremise && term.level > 0;
@@ -413,12 +459,13 @@ class ResultMaker {
   Leftovers leftovers_;
   std::set<std::tuple<uint32_t, int32_t, uint64_t>> visited_;
   std::set<uint32_t> flats_elsewhere_;
-  // Premises that have but the words of a term, and streets that lack the house where the postcode
-  // is that of the typed one, with what was found there.
+  // Premises that have but the words of a term, and streets that lack the house where the
+  // postcode is that of the typed one, with what was found there.
   struct Other {
     std::vector<BKSTermMatch> terms;
     uint32_t shift;          // from the positions in the terms to those of the data
     bool is_across = false;  // the house may be in the same street, with another postcode
+    bool lacks_street = false;
   };
   std::map<uint32_t, Other> others_;
   std::set<uint32_t> answered_;  // items, or what is around them
@@ -444,7 +491,8 @@ uint16_t MostDifferences(const Task& task, std::string_view term) {
   return static_cast<uint16_t>(task.terms.size() > kFewTerms ? (most + 1) / 2 : most);
 }
 
-// Boxes stand here for the number, which is set aside only where it can be a premise's or a box's.
+// Boxes stand here for the number, which is set aside only where it can be a premise's or a
+// box's.
 constexpr dictionary::FilterElement kStreets[] = {{kStreet}, {kPoBox}};
 // Here the number stays in the name, or "RR 3" would be Box 3 on RR 1.
 constexpr dictionary::FilterElement kRoutes[] = {{kStreet}};
@@ -486,6 +534,9 @@ TermSearch::TermSearch(const Task& task)
 TermSearch::~TermSearch() = default;
 bool TermSearch::HasFoundAll() const { return results_->HasFoundAll(); }
 bool TermSearch::IsConvinced() const { return results_->IsConvinced(); }
+KXStatus TermSearch::StreetsFound(std::vector<std::string>* streets) const {
+  return results_->StreetsFound(streets);
+}
 bool TermSearch::MayFailByOnly(size_t term) const {
   return task_.request.differences > 0 ||
          std::ranges::all_of(unknown_terms_, [&](uint16_t unknown) { return unknown == term; });
@@ -519,7 +570,9 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
                        .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
   RETURN_IF_ERROR(BKSDispatch(search));
   unknown_terms_ = std::move(search.unknown_terms);
-  return results_->LeaveOtherPremises();
+  // What is around others is no better than what was found for the whole line.
+  const bool is_known = max_missing > 0 && !task_.outbox.IsEmpty();
+  return is_known ? 0 : results_->LeaveOtherPremises();
 }
 
 }  // namespace single_line

@@ -130,6 +130,9 @@ struct Task {
   // A term that is left out because it may be wrong, and its item.
   const Item* doubted = nullptr;
   uint16_t item_of_doubted = 0;
+  // Those that have the doubted postcode. A number alone, "40, Anytown, AB1 2CD", is in one of
+  // them.
+  std::span<const std::string> streets_of_doubted = {};
   // Terms that are only looked for below what the others name, and not in the dictionary.
   std::vector<uint16_t> below = {};
   // Other results are known already.
@@ -153,6 +156,8 @@ class TermSearch {
   // other one that needs it. Where none may differ, changing this term is no use otherwise.
   bool MayFailByOnly(size_t term) const;
   const std::vector<uint16_t>& UnknownTerms() const { return unknown_terms_; }
+  // The names of the streets of what was found.
+  [[nodiscard]] KXStatus StreetsFound(std::vector<std::string>* streets) const;
 
  private:
   Task task_;

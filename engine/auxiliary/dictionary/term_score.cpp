@@ -99,20 +99,10 @@ bool StandsInAddress(const LL2Data& data, std::string_view words) {
   return false;
 }
 
-}  // namespace
-
-std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
-  if (!match.TookPart() || match.differences == 0) return {};
-  LL2Object* object = data.FindObject(match.object);
-  LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
-  if (level == nullptr) return {};
-  const std::string_view searched = SearchedText(term, match.non_indexed_word);
-  const std::string name = ForComparing(FindClosestName(*level, searched).text);
-  // A postcode with another digit is that of other people.
-  const bool has_name = ForComparing(searched).find(name) != std::string::npos;
-  if (match.object == datafiles::kPostcode && !has_name) return searched;
+// The longest words without which the text would be closer to the name by all their letters.
+std::string_view WordsLeftOut(std::string_view searched, const std::string& name, size_t most,
+                              const LL2Data& data) {
   const unsigned distance = BKSEditDistance(ForComparing(searched), name);
-
   std::string_view longest;
   size_t most_letters = 0;
   for (size_t start = 0; start < searched.size();) {
@@ -121,7 +111,7 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
       end = kernel::WordEnd(searched, kernel::SkipBlanks(searched, end));
       const std::string_view words = searched.substr(start, end - start);
       const size_t letters = LettersAndDigits(words).size();
-      if (letters > match.differences) break;
+      if (letters > most) break;
       const std::string rest =
           ForComparing(searched.substr(0, start)) + ForComparing(searched.substr(end));
       const bool is_left_out = letters > most_letters && !rest.empty() &&
@@ -134,6 +124,65 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
     start = kernel::SkipBlanks(searched, kernel::WordEnd(searched, start));
   }
   return kernel::Trim(longest);
+}
+
+// Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
+bool StandsFor(std::string_view part, std::string_view word) {
+  if (kernel::HoldsWords(part, word)) return true;
+  const std::string letters = ForComparing(word), full = ForComparing(part);
+  if (letters.empty() || 2 * BKSEditDistance(letters, full) <= full.size()) return true;
+  size_t found = 0;
+  for (const char letter : full) found += found < letters.size() && letters[found] == letter;
+  return found == letters.size() && full.front() == letters.front();
+}
+
+// The words behind or in front of a name that are none of it: the E that Main St lacks.
+std::string_view WordsBeside(std::string_view name, std::string_view typed) {
+  const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
+  std::string_view beside;
+  for (const std::string_view word : kernel::Split(typed, ' ')) {
+    const bool is_of_name = std::ranges::any_of(
+        parts, [&](std::string_view part) { return !part.empty() && StandsFor(part, word); });
+    // The 11 of "Place du 11 Novembre" may be spelt out.
+    const bool is_number = std::ranges::any_of(word, kernel::IsDigit);
+    if (is_of_name || is_number || word.empty()) {
+      if (!beside.empty()) break;
+    } else {
+      const char* start = beside.empty() ? word.data() : beside.data();
+      beside = {start, word.data() + word.size()};
+    }
+  }
+  return beside;
+}
+
+}  // namespace
+
+std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
+  if (!match.TookPart() || match.differences == 0) return {};
+  LL2Object* object = data.FindObject(match.object);
+  LL2Level* level = object != nullptr ? object->FindLevel(match.level) : nullptr;
+  if (level == nullptr) return {};
+  const std::string_view searched = SearchedText(term, match.non_indexed_word);
+  const std::string_view closest = FindClosestName(*level, searched).text;
+  const std::string name = ForComparing(closest);
+  // A postcode with another digit is that of other people.
+  const bool has_name = ForComparing(searched).find(name) != std::string::npos;
+  if (match.object == datafiles::kPostcode && !has_name) return searched;
+  return match.differences == BKSTermMatch::kReserve
+             ? WordsBeside(closest, searched)
+             : WordsLeftOut(searched, name, match.differences, data);
+}
+
+bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {
+  auto is_misspelt = [&](std::string_view part) {
+    const std::string full = ForComparing(part);
+    return std::ranges::any_of(kernel::Split(typed, ' '), [&](std::string_view word) {
+      return 2 * BKSEditDistance(ForComparing(word), full) <= full.size() + 1;
+    });
+  };
+  const std::string_view name = datafiles::ElementName(data, {datafiles::kStreet});
+  return !name.empty() &&
+         std::ranges::all_of(kernel::Split(name, datafiles::kNextItem), is_misspelt);
 }
 
 unsigned BKGTermScore(std::string_view term, std::string_view name, unsigned differences) {

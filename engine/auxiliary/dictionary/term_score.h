@@ -26,4 +26,8 @@ TermScores BKGMatchTermToElements(std::span<const Item> terms,
                                   std::span<const BKSTermMatch> matches,
                                   const BKGInitRequest& settings, LL2Data& data);
 
+// Whether the record's street may be the one that was typed, though so much is wrong that no search
+// found it: each word of its name is one of those, at most half of its letters changed.
+bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data);
+
 }  // namespace single_line

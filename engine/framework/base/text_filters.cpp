@@ -110,6 +110,16 @@ bool ShortensEndOfStreet(const TextFilter& rule) {
          (rule.pattern.size() >= kClearLength || rule.pattern.ends_with('.'));
 }
 
+bool WritesOutStreetType(const TextFilter& rule) {
+  return rule.object == datafiles::kStreet && (rule.flags & TextFilter::kE) != 0;
+}
+
+bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word) {
+  return std::ranges::any_of(record.filters, [&](const TextFilter& rule) {
+    return WritesOutStreetType(rule) && kernel::EqualNoCase(rule.pattern, word);
+  });
+}
+
 std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
                           uint32_t left_out) {
   std::string text(typed);

@@ -20,6 +20,11 @@ void ApplyTextFilter(const DDFBrenvikRecord& record, const settings::TextFilter&
 // be marked by a full stop, or Viborg would be a street.
 bool ShortensEndOfStreet(const settings::TextFilter& rule);
 
+// Whether the rule writes out the type of a street, "Street" for "St" or for itself.
+bool WritesOutStreetType(const settings::TextFilter& rule);
+// Whether a word is such a type, in full or short.
+bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word);
+
 // The name of a street or place as the data have it: "12 Station Road" for "12 station rd.". Empty
 // when no filter applies. Filters for the places that are left out, flags of TextFilter, do not act
 // there: West Hill is "W Hl" in American data, but may also be "W Hill" or "West Hl".

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/datafiles/scans/charmap.h"
+#include "engine/framework/base/text_filters.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
@@ -27,7 +28,7 @@ void AbbreviatedWords::AddStreetTypes(const DDFBrenvikRecord& filters) {
   };
   for (const auto* rules : {&filters.filters, &filters.nonCertFilters}) {
     for (const TextFilter& rule : *rules) {
-      const bool is_type = rule.object == datafiles::kStreet && (rule.flags & TextFilter::kE) != 0;
+      const bool is_type = WritesOutStreetType(rule);
       if (!is_type || !is_word(rule.pattern) || !is_word(rule.replacement)) continue;
       pairs_.push_back({Normalised(rule.pattern), Normalised(rule.replacement)});
     }

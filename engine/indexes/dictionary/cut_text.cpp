@@ -210,7 +210,9 @@ class TextCutter {
     bool has_name = false;
     for (size_t word = start; word < end; ++word) {
       has_name = has_name || !(words_[word].is_number || words_[word].is_type);
-      if (word + 1 < end && !(has_name && words_[word].is_type)) continue;
+      // The W of "12 Quene St W" belongs to the type.
+      const bool goes_on = word + 2 == end && words_[word + 1].is_type;
+      if (word + 1 < end && (goes_on || !(has_name && words_[word].is_type))) continue;
       parts->push_back({Stretch(start, word + 1)});
       start = word + 1;
       has_name = false;

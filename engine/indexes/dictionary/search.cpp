@@ -56,6 +56,16 @@ void MarkTerms(Search& search) {
   search.threshold = std::max(counted - missing, 0);
 }
 
+// Of a name two letters may be wrong, as in "Oka Avenue", or half of them: Queen Street is no
+// misspelt Main Street. The matching engine judges whole addresses, and needs every such word.
+uint8_t MostDifferences(const BKSDictTerm& reading) {
+  constexpr size_t kAlways = 2;
+  const size_t length = reading.text.size() - reading.text.ends_with('*');
+  const size_t name_length = std::min(reading.text.find(kSeparator), length);
+  const size_t most = std::max(kAlways, (name_length + 1) / 2);
+  return static_cast<uint8_t>(std::min<size_t>(reading.differences, most));
+}
+
 // `room` is the number of readings that this pass of the search may still look up.
 KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
   term.look_ups.clear();
@@ -69,7 +79,10 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
                           .most_readings = room};
     RETURN_IF_ERROR(BKSBuildTerms(*look_up.dictionary, *term.input, rules,
                                   search.request.matching_engine_search, &look_up.readings));
-    for (const BKSDictTerm& reading : look_up.readings) TraceReading(reading);
+    for (BKSDictTerm& reading : look_up.readings) {
+      if (!search.request.matching_engine_search) reading.differences = MostDifferences(reading);
+      TraceReading(reading);
+    }
     // Texts that begin alike are found sooner one after the other, if they may differ.
     if (term.differences == 0) continue;
     std::ranges::sort(look_up.readings, {}, [](const BKSDictTerm& reading) {

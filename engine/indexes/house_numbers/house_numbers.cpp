@@ -609,7 +609,11 @@ std::string WithAdditionJoined(const TypedNumbers& numbers) {
 std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers) {
   constexpr size_t kFewestLetters = 2, kMostLetters = 3;
   const Number* house = numbers.House();
-  if (house == nullptr || !house->addition.empty() || !house->last.empty()) return std::nullopt;
+  if (house == nullptr || !house->last.empty()) return std::nullopt;
+  if (!house->addition.empty()) {
+    const bool stands_apart = house->addition.data()[-1] == ' ';
+    return stands_apart ? std::optional(*house) : std::nullopt;
+  }
   const std::string_view text = numbers.Text();
   const auto start = static_cast<size_t>(house->whole.data() - text.data());
   const size_t blank = start + house->whole.size();

@@ -128,7 +128,7 @@ std::string WithoutUnits(const TypedNumbers& numbers);
 std::string WithPartsApart(const TypedNumbers& numbers);
 // A text with the letter at its house, "17b" for "17 b". Empty when none stands apart.
 std::string WithAdditionJoined(const TypedNumbers& numbers);
-// The house with the short word behind it, where it has no other addition: the "2 ab" of "Hauptstr.
+// The house with the short word behind it, if that may be its addition: the "2 ab" of "Hauptstr.
 // 2 ab". Only the data can tell whether they have such a house, which CompareHouse finds whole.
 std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers);
 // "2/25 High St" for the "25/2 High St" of those who write a flat behind its house. Empty for any
