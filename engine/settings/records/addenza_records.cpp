@@ -122,7 +122,7 @@ void ReadRecord(const Request& request, AddenzaDataSet& record) {
 
 void ReadRecord(const Request& request, KeyFinderRecord& record) {
   SectionReader section(request, "KeyFinderPreProcessor");
-  if (section.Exists()) ReadKeys(section, kKeyFinderKeys, record);
+  ReadKeys(section, kKeyFinderKeys, record);  // the data of most countries have no such section
 }
 
 }  // namespace settings

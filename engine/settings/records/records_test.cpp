@@ -422,6 +422,7 @@ TEST(KeyFinderRecord, TellsNoDiallingCodesFromAnEmptyList) {
   EXPECT_EQ(load("InternationalDiallingCodes=+44,0044\n")->dialCodes, (Words{"+44", "0044"}));
   EXPECT_EQ(load("InternationalDiallingCodes=+44\nTPSFPSInternationalDiallingCodes=\n")->dialCodes,
             Words());
+  EXPECT_FALSE(LoadRecord<KeyFinderRecord>(OpenSettings("[Common]\n"))->dialCodes);
 }
 
 TEST(PickListRecord, ReadsPromptsByLine) {
