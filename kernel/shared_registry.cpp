@@ -91,10 +91,6 @@ void Release(Slot& slot, const SHRRelease& request) {
 
 }  // namespace
 
-KXStatus SHRRequest(SHROpen&) { return KXRegisterLibrary("KXSHULD", "0.02", "1.68-"); }
-
-KXStatus SHRRequest(SHRClose&) { return 0; }
-
 KXStatus SHRRequest(SHRAcquire& request) {
   request.object = nullptr;
   Slot* slot = FindSlot(request.slot);

@@ -15,10 +15,6 @@ inline constexpr uint16_t kSlotDeliveryPoint = 13;
 inline constexpr uint16_t kSlotExtraData = 20;
 inline constexpr uint16_t kSlotAddressBook = 21;
 
-// Brackets a module's use of the registry; the objects do not depend on it.
-struct SHROpen {};
-struct SHRClose {};
-
 struct SHRAcquire {
   uint16_t slot = 0;
   std::string key;  // compared exactly
@@ -40,7 +36,5 @@ struct SHRRelease {
   void* object = nullptr;
 };
 
-[[nodiscard]] KXStatus SHRRequest(SHROpen& request);
 [[nodiscard]] KXStatus SHRRequest(SHRAcquire& request);
 [[nodiscard]] KXStatus SHRRequest(SHRRelease& request);
-[[nodiscard]] KXStatus SHRRequest(SHRClose& request);

@@ -267,14 +267,7 @@ struct UFPromptSetLines {
 };
 [[nodiscard]] KXStatus UFDispatch(UFPromptSetLines& request);
 
-// For engines that ask field by field: how many prompts there are, the view that takes the values,
-// and which prompt it is for.
-struct UFPromptCount {
-  UFInstance* instance;
-
-  uint32_t count = 0;
-};
-[[nodiscard]] KXStatus UFDispatch(UFPromptCount& request);
+// For engines that ask field by field: the view that takes the values, and which prompt it is for.
 struct UFGetPromptView {
   UFInstance* instance;
   uint32_t word = 0;  // the caller's own: another one asks for a new view

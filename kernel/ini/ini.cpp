@@ -119,52 +119,6 @@ bool CanBeKey(std::string_view key) {
          std::strchr("[;+", key[0]) == nullptr;
 }
 
-// An enumeration goes on behind the name given last, wherever that stands now, or where it stood
-// should it have been deleted.
-uint32_t GoOn(const KXIni::Place& last, uint32_t found) {
-  if (last.name.empty()) return 0;
-  return found != IniText::kNone ? found + 1 : last.position;
-}
-
-// Steps to the next section or key; false after the last. Its name stands in the view's place.
-bool NextSection(KXIni& ini, bool restart) {
-  if (restart) ini.next_section = {};
-  if (!ini.text) return false;
-  std::shared_lock guard(ini.text->lock);
-  const IniText& text = *ini.text;
-  KXIni::Place& place = ini.next_section;
-  for (uint32_t i = GoOn(place, text.FindSection(place.name, Exact(ini))); i < text.SectionCount();
-       ++i) {
-    std::string_view name = text.SectionName(i);
-    if (!Exact(ini)) name = kernel::Trim(name);
-    if (name.empty() || text.FindSection(name, Exact(ini)) != i) continue;
-    place = {std::string(name), i};
-    return true;
-  }
-  return false;
-}
-
-bool NextKey(KXIni& ini, bool restart) {
-  if (restart) {
-    ini.next_key = {};
-    ini.key_section = ini.section;
-  }
-  if (!ini.text) return false;
-  std::shared_lock guard(ini.text->lock);
-  const IniText& text = *ini.text;
-  const uint32_t section = text.FindSection(ini.key_section, Exact(ini));
-  if (section == IniText::kNone) return false;
-  KXIni::Place& place = ini.next_key;
-  for (uint32_t i = GoOn(place, text.FindKey(section, place.name)); i < text.LineCount(section);
-       ++i) {
-    std::string_view key = text.Key(section, i);
-    if (key.empty() || text.FindKey(section, key) != i) continue;
-    place = {std::string(key), i};
-    return true;
-  }
-  return false;
-}
-
 }  // namespace
 
 // Loading and saving.
@@ -353,18 +307,6 @@ bool KXIniHasSection(KXIni& ini, const char* name) {
   return EnterSection(*ini.text, ini, name) != IniText::kNone;
 }
 
-bool KXIniNextSection(KXIni& ini, bool restart, char* out, size_t size) {
-  if (!NextSection(ini, restart)) return false;
-  kernel::CopyText(out, ini.next_section.name, size);
-  return true;
-}
-
-bool KXIniNextKey(KXIni& ini, bool restart, char* out, size_t size) {
-  if (!NextKey(ini, restart)) return false;
-  kernel::CopyText(out, ini.next_key.name, size);
-  return true;
-}
-
 void KXIniCurrentSection(KXIni& ini, const char* section) { ini.section = OrEmpty(section); }
 
 namespace kernel {
@@ -440,19 +382,28 @@ std::vector<std::string> IniLines(KXIni& ini, const char* section, const char* k
 
 std::vector<std::string> IniSections(const KXIni& ini) {
   std::vector<std::string> names;
-  KXIni view = ini;
-  for (bool restart = true; NextSection(view, restart); restart = false) {
-    names.push_back(view.next_section.name);
+  if (!ini.text) return names;
+  std::shared_lock guard(ini.text->lock);
+  const IniText& text = *ini.text;
+  for (uint32_t i = 0; i < text.SectionCount(); ++i) {
+    std::string_view name = text.SectionName(i);
+    if (!Exact(ini)) name = Trim(name);
+    if (!name.empty() && text.FindSection(name, Exact(ini)) == i) names.emplace_back(name);
   }
   return names;
 }
 
 std::vector<std::string> IniKeys(const KXIni& ini, const char* section) {
   std::vector<std::string> names;
-  KXIni view = ini;
-  if (*OrEmpty(section) != 0) view.section = section;
-  for (bool restart = true; NextKey(view, restart); restart = false) {
-    names.push_back(view.next_key.name);
+  if (!ini.text) return names;
+  std::shared_lock guard(ini.text->lock);
+  const IniText& text = *ini.text;
+  const char* name = *OrEmpty(section) != 0 ? section : ini.section.c_str();
+  const uint32_t place = text.FindSection(name, Exact(ini));
+  if (place == IniText::kNone) return names;
+  for (uint32_t i = 0; i < text.LineCount(place); ++i) {
+    const std::string_view key = text.Key(place, i);
+    if (!key.empty() && text.FindKey(place, key) == i) names.emplace_back(key);
   }
   return names;
 }

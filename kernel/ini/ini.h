@@ -34,13 +34,6 @@ struct KXIni {
   // kept by name, so edits through another view cannot make them point elsewhere.
   std::string value_section, value_key;
   uint32_t value_line = 0;
-  // Where an enumeration stands: the name given last, and its position should it be deleted.
-  struct Place {
-    std::string name;
-    uint32_t position = 0;
-  };
-  Place next_section, next_key;
-  std::string key_section;
   // Of the kernel's own configuration: the file, and how many have opened it.
   std::string kernel_file;
   uint32_t kernel_uses = 0;
@@ -84,8 +77,6 @@ void KXIniDeleteSection(KXIni& ini, const char* name);
 // section.
 char* KXIniGetSectionText(KXIni& ini, const char* name);
 bool KXIniHasSection(KXIni& ini, const char* name);
-bool KXIniNextSection(KXIni& ini, bool restart, char* out, size_t size);
-bool KXIniNextKey(KXIni& ini, bool restart, char* out, size_t size);
 void KXIniCurrentSection(KXIni& ini, const char* section);
 
 // The kernel's own configuration: a stack of loaded texts whose top serves every call below.

@@ -182,25 +182,6 @@ TEST(Ini, SectionsAreCopiedAddedAndDeletedWhole) {
   EXPECT_EQ(IniToText(ini), "[B]\nKey=2\n[New]\nKey=1\n;note\n\n[Ends]\nA=1B=2\n");
 }
 
-TEST(Ini, EnumerationsGoOnWhileSectionsAreEdited) {
-  KXIni ini = IniFromText("[From]\nA=1\nB=2\nA=3\nC=4\n[To]\nX=0\n[Z]\n");
-  char key[16], section[16];
-  KXIniCurrentSection(ini, "From");
-  for (bool restart = true; KXIniNextKey(ini, restart, key, sizeof key); restart = false) {
-    std::string value = IniValue(ini, "From", key);
-    EXPECT_EQ(KXIniSetStr(ini, "To", key, value.c_str()), 0);
-    if (*key == 'B') KXIniSetStr(ini, "From", key, nullptr);
-  }
-  EXPECT_EQ(IniToText(ini), "[From]\nA=1\nA=3\nC=4\n[To]\nX=0\nA=1\nB=2\nC=4\n[Z]\n");
-  std::string seen;
-  for (bool restart = true; KXIniNextSection(ini, restart, section, sizeof section);
-       restart = false) {
-    seen += section;
-    if (*section == 'T') KXIniDeleteSection(ini, section);
-  }
-  EXPECT_EQ(seen, "FromToZ");
-}
-
 TEST(Ini, ViewsShareEditsUntilOneTakesATextOfItsOwn) {
   KXIni first = IniFromText("[A]\nKey=old"), second = first;
   KXIniSetStr(first, "A", "Key", "edited");

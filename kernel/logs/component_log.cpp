@@ -173,11 +173,6 @@ bool KXComponentLogLevel(uint32_t component, uint32_t level) {
   return levels[std::min(component, kComponents - 1)].load(std::memory_order_relaxed) >= level;
 }
 
-bool KXComponentLogLevel(const char* component, uint32_t level) {
-  std::optional<uint32_t> number = ComponentNumber(kernel::OrEmpty(component));
-  return number && KXComponentLogLevel(*number, level);
-}
-
 KXStatus KXComponentSetLevel(uint32_t component, uint32_t level) {
   ForgetLevelsAtStop();
   ComponentLog& log = TheComponentLog();

@@ -64,7 +64,6 @@ enum KXComponent : uint32_t {
 
 // One relaxed read: ask it before a text is put together.
 bool KXComponentLogLevel(uint32_t component, uint32_t level);
-bool KXComponentLogLevel(const char* component, uint32_t level);
 KXStatus KXComponentSetLevel(uint32_t component, uint32_t level);
 // Reads ComponentLog, AuditLog and AuditMode; none: from the kernel's configuration file.
 [[nodiscard]] KXStatus KXComponentLogConfig(KXIni* ini);

@@ -163,8 +163,6 @@ TEST(ComponentLog, TakesLevelsFromSettingsButKeepsThoseOfTheProgram) {
   EXPECT_EQ(levels(), "0000");
   configure("ComponentLog=kxupidata, 2\n+58,1\n+nothing,9\n");
   EXPECT_EQ(levels(), "2010");
-  EXPECT_TRUE(KXComponentLogLevel("KXUPIDATA", 2));
-  EXPECT_FALSE(KXComponentLogLevel("nothing", 1));
   KXComponentSetLevel(kComponentTcp, 3);
   configure("Other=1\n");
   EXPECT_EQ(levels(), "2310");

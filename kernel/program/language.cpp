@@ -176,11 +176,6 @@ const char* KXResStringPtr(const char* const* table, uint32_t number) {
   return *table;
 }
 
-int KXResString(const char* const* table, uint32_t number, char* buffer, size_t size) {
-  const char* text = KXResStringPtr(table, number);
-  return text != nullptr ? CopyCut(text, buffer, size) : 0;
-}
-
 int KXResString(int group, uint32_t number, char* buffer, size_t size) {
   Resources& resources = LanguageResources();
   std::lock_guard guard(resources.lock);

@@ -49,7 +49,6 @@ const char* KXDayName(int day);
 // Texts ended by null, numbered from 0.
 const char* KXResStringPtr(const char* const* table, uint32_t number);
 // Non-zero on success. A text ending in "~" that is cut keeps the "~" as its last character.
-int KXResString(const char* const* table, uint32_t number, char* buffer, size_t size);
 int KXResString(int group, uint32_t number, char* buffer, size_t size);
 // A group of the library's language resource file, or -1.
 int _ResModule(const char* group, const char* version);

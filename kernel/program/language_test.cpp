@@ -63,21 +63,10 @@ TEST_F(Languages, ChangeNamesAndTellTheModules) {
   KXListDestroy(list);
 }
 
-TEST_F(Languages, CutStringsOfATable) {
-  const char* const table[] = {"Cancel", "Address~", nullptr};
-  char buffer[5] = "old";
-  EXPECT_EQ(KXResString(table, 2, buffer, sizeof(buffer)), 0);
-  EXPECT_EQ(KXResString(table, 7, buffer, sizeof(buffer)), 0);
-  EXPECT_STREQ(buffer, "old");
-  EXPECT_NE(KXResString(table, 0, buffer, sizeof(buffer)), 0);
-  EXPECT_STREQ(buffer, "Canc");
-  EXPECT_NE(KXResString(table, 1, buffer, sizeof(buffer)), 0);
-  EXPECT_STREQ(buffer, "Add~");
-}
-
 TEST_F(Languages, ReadTheStringsOfTheLanguageFile) {
   TestFolder folder;
-  folder.Write("kerneltest.044", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Next\\n\\\\\\tdisk\r\n");
+  folder.Write("kerneltest.044",
+               "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Next\\n\\\\\\tdisk\r\n9=Address~\r\n");
   folder.Write("kerneltest.033", "KXResource\r\n[KIRES]\r\nVersion=1\r\n7=Suivant C:\\data\r\n");
   folder.Write("kerneltest.049", "[KIRES]\r\nVersion=1\r\n7=Weiter\r\n");
   TestKernel kernel("ProgDir=" + folder.Path() + "\r\n");
@@ -92,6 +81,9 @@ TEST_F(Languages, ReadTheStringsOfTheLanguageFile) {
   EXPECT_EQ(string(33, 7), "Suivant C:\\data");
   EXPECT_EQ(string(49, 7), "Next\n\\\tdisk");  // its file lacks the mark
   EXPECT_EQ(string(44, 8), "none");
+  char cut[5];
+  EXPECT_NE(KXResString(group, 9, cut, sizeof(cut)), 0);
+  EXPECT_STREQ(cut, "Add~");
   EXPECT_EQ(_ResModule("KIRES", "2"), -1);
   EXPECT_EQ(_ResModule("OTHER", "1"), -1);
   EXPECT_THAT(kernel.Log(), HasSubstr("! Resource version mismatch KIRES\n"));

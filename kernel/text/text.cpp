@@ -32,10 +32,6 @@ char* KXStrCat(char* out, const char* source, size_t size) {
   return KXStrCopy(out + used, source, size - used);
 }
 
-char* KXStrTrimCopy(char* out, const char* source, size_t size) {
-  return kernel::CopyText(out, kernel::Trim(OrEmpty(source)), size);
-}
-
 const char* KXStrToken(char* out, const char* source, size_t size, char delimiter) {
   source = OrEmpty(source);
   if (delimiter != ' ') {

@@ -14,8 +14,6 @@
 // buffer.
 char* KXStrCopy(char* out, const char* source, size_t size);
 char* KXStrCat(char* out, const char* source, size_t size);
-// Without leading and trailing white space; out may be the source.
-char* KXStrTrimCopy(char* out, const char* source, size_t size = SIZE_MAX);
 
 // Copies the next token and returns what follows it, or null after the last one, which is copied
 // all the same: loop on the token, not on the result. A blank as delimiter stands for any white

@@ -26,10 +26,6 @@ TEST(Text, CopiesAreCutAtTheSizeAndGiveTheirEnd) {
   EXPECT_STREQ(out, "abcd");
   KXStrCopy(out, nullptr, sizeof(out));
   EXPECT_STREQ(out, "");
-
-  char padded[] = " \t one two \r\n";
-  KXStrTrimCopy(padded, padded);
-  EXPECT_STREQ(padded, "one two");
 }
 
 std::vector<std::string> Tokens(const char* text, char delimiter) {

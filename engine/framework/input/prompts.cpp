@@ -210,15 +210,6 @@ KXStatus UFDispatch(UFPromptSetLines& request) {
   });
 }
 
-KXStatus UFDispatch(UFPromptCount& request) {
-  using namespace framework;
-  return WithInstance(request.instance, Needs::kEngine, [&](UFInstance& instance) {
-    const KXStatus status = CountPrompts(instance);
-    request.count = instance.prompts.count;
-    return status;
-  });
-}
-
 KXStatus UFDispatch(UFGetPromptView& request) {
   using namespace framework;
   request.view = nullptr;

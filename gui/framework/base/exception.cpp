@@ -37,10 +37,6 @@ void ThrowIfError(KXStatus code, const std::string& text) {
   if (gui::IsError(code)) throw COrvoException(code, text, false);
 }
 
-void ThrowIfNegative(KXStatus code, const std::string& text) {
-  if (code < 0) throw COrvoException(code, text, false);
-}
-
 bool ThrowIf(bool condition, KXStatus code, const std::string& text) {
   if (condition) throw COrvoException(code, text, true);
   return false;

@@ -45,7 +45,6 @@ int LastSystemError();
 }  // namespace gui
 
 void ThrowIfError(KXStatus code, const std::string& text);
-void ThrowIfNegative(KXStatus code, const std::string& text);
 bool ThrowIf(bool condition, KXStatus code, const std::string& text);
 
 template <typename... Inserts>

@@ -79,13 +79,6 @@ void CIniEnv::SetSection(const char* name, bool all_lower) {
   if (all_lower && lower_ != nullptr) lower_->SetSection(name, true);
 }
 
-std::string CIniEnv::SetKeyPrefix(const char* prefix, bool all_lower) {
-  std::string before = GetKeyPrefix();
-  if (ini_ != nullptr) KXIniSetKeyPrefix(*ini_, prefix);
-  if (all_lower && lower_ != nullptr) lower_->SetKeyPrefix(prefix, true);
-  return before;
-}
-
 uint32_t CIniEnv::SetIniFlags(uint32_t bits, bool all_lower) {
   if (all_lower && lower_ != nullptr) lower_->SetIniFlags(bits, true);
   return ini_ != nullptr ? KXIniSetMode(*ini_, bits) : 0;

@@ -71,8 +71,7 @@ class CIniEnv {
 
   void SetSection(const char* name, bool all_lower = false);
   const char* GetSection() const { return section_.empty() ? nullptr : section_.c_str(); }
-  // These two return what was set before.
-  std::string SetKeyPrefix(const char* prefix, bool all_lower = false);
+  // Returns what was set before.
   uint32_t SetIniFlags(uint32_t bits, bool all_lower = false);
   std::string GetKeyPrefix() const;
 
