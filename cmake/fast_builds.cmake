@@ -3,8 +3,13 @@
 
 find_program(CCACHE ccache)
 if(CCACHE)
-  # With paths relative to the tree, a second checkout builds from the cache of the first.
-  set(CMAKE_CXX_COMPILER_LAUNCHER env CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1
+  # With paths relative to the tree, a second checkout builds from the cache of the first. Names of
+  # headers that the compiler escapes are never made relative: the second would watch the first's.
+  set(shared_cache CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} CCACHE_NOHASHDIR=1)
+  if(CMAKE_SOURCE_DIR MATCHES "[ #$]")
+    set(shared_cache)
+  endif()
+  set(CMAKE_CXX_COMPILER_LAUNCHER env ${shared_cache}
       CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
       CCACHE_DEPEND=1 CCACHE_INODECACHE=1 ${CCACHE})
   set(CMAKE_C_COMPILER_LAUNCHER ${CMAKE_CXX_COMPILER_LAUNCHER})
