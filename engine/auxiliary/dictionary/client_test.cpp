@@ -215,7 +215,13 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("ESP",
          {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo 33 [calle nueva 2] [1 Izda]"}});
   Expect("SGP", {{"contoh avenue 3 35 #05-12", "35 #05-12 Contoh Avenue 3 100"}});
-  Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"}});
+  Expect("DEU", {{"hauptstr. 2 ab", "2ab Hauptstraße Musterstadt 100"},
+                 {"hauptstr.3 musterstadt", "3 Hauptstraße Musterstadt 100"}});
+  Expect("NLD",
+         {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad 95"}});
+  Expect("AUS", {{"gpo box 12, sampleton vic", "Sampleton 70 [12]"}});
+  Expect("FRX", {{"bp 77, villexemple cedex", "Villexemple 50 [BP 77]"}});
+  Expect("GBR", {{"9 (1f1) castle terrace", "9 Castle Terrace Newport Sample 86"}});
 }
 
 TEST_F(SingleLine, FindsSomethingOfEachLine) {

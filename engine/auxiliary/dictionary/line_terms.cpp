@@ -59,6 +59,19 @@ class TermText {
 
 // These rewrite a term, and return an empty text where there is nothing to change.
 
+// "Hauptstr. 3" for "Hauptstr.3": rules for the end of a word look for a blank behind it.
+std::string WithPointsEnded(std::string_view typed) {
+  if (typed.find('.') == typed.npos) return {};
+  std::string text;
+  for (size_t at = 0; at < typed.size(); ++at) {
+    text += typed[at];
+    const bool ends_word = typed[at] == '.' && at > 0 && kernel::IsAnyLetter(typed[at - 1]) &&
+                           kernel::IsDigit(kernel::CharAt(typed, at + 1));
+    if (ends_word) text += ' ';
+  }
+  return text;
+}
+
 // "12 High Street" for "No. 12 High Street", and "35 Contoh Ave" for "Blk 35 Contoh Ave".
 std::string WithoutHouseWords(const house_numbers::TypedNumbers& numbers) {
   std::string text;
@@ -150,6 +163,7 @@ std::string WithNumberInFront(const house_numbers::TypedNumbers& numbers) {
 
 void AddTerm(const LineRules& rules, std::string_view typed, bool ends_line, Line& line) {
   TermText text(*rules.habits, kernel::Trim(typed.substr(0, dictionary::kLongestTerm)));
+  text.Change(WithPointsEnded(text.Numbers().Text()));
   text.Change(WithoutHouseWords(text.Numbers()));
   text.Change(WithUnitApart(text.Numbers()));
   const bool is_australian =

@@ -126,7 +126,7 @@ void Leftovers::FindHouse() {
     const Number* house = aside != numbers.All().end() ? &*aside : numbers.House();
     has_building |=
         (match.object == kPremise || match.object == kOrganisation) && !numbers.AreAll();
-    if (house == nullptr) continue;
+    if (house == nullptr || house->counts != house_numbers::Counts::kHouse) continue;
     const bool leads = house->whole.data() == numbers.Text().data();
     Place place = kNowhere;
     if (numbers.AreAll()) {
@@ -194,6 +194,11 @@ void Leftovers::AddPiece(uint16_t term, std::string_view text, const BKSTermMatc
                             (is_street_unknown_ && house_ == NumbersOf(term).House()));
   piece.leads_name = match.TookPart() && NumbersOf(term).House() != nullptr &&
                      task_.terms[term].text.starts_with(piece.text);
+  piece.names_box =
+      !match.TookPart() &&
+      std::ranges::any_of(task_.instance.box_types, [&](const std::string& type) {
+        return !type.empty() && kernel::FindNoCase(piece.text, type + " ") != piece.text.npos;
+      });
   ReadNumbers(piece);
   pieces_.push_back(std::move(piece));
 }
@@ -318,7 +323,7 @@ std::string Leftovers::Text() const {
 // house before the flat.
 std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& data) {
   constexpr DDFElementCode kPostcodes[] = {{kPostcode}}, kStreetNames[] = {{kStreet}};
-  constexpr DDFElementCode kNumbers[] = {{kPremise, 0, 0}};
+  constexpr DDFElementCode kNumbers[] = {{kPremise, 0, 0}}, kBoxes[] = {{kPoBox}};
   const DDFElementCode own[] = {{piece.match->object, piece.match->level}};
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
@@ -327,6 +332,8 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
   } else if (task_.IsRoute(task_.terms[piece.term])) {
     options.elements = kStreetNames;  // nor that of "RR 2"
+  } else if (piece.names_box) {
+    options.elements = kBoxes;
   } else if (piece.IsOfOwnElement()) {
     options.elements = own;
   } else if (piece.IsLetterOfHouse()) {
@@ -526,6 +533,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.
   const Item& term = task_.terms[piece.term];
   const bool is_name =
+      piece.names_box ||
       (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && std::popcount(covered) < std::ssize(piece.words)) {
@@ -565,6 +573,10 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     const bool is_another = is_house || !name.empty() || IsInAnotherHouse(data);
     if (is_another) fit.of_another_premise = piece.term;
   }
+  // Nor is a firm's box that of another one.
+  const bool is_other_box = covered == 0 && piece.match->object == kPoBox &&
+                            piece.IsOfOwnElement() && !ElementName(data, {kPoBox}).empty();
+  if (is_other_box) fit.of_another_premise = piece.term;
   if (piece.is_parted && !HasEnoughOf(piece, covered)) fit.is_parted_in_vain = true;
   // Another postcode is told whole, though its first half may be right.
   const bool is_whole_term =

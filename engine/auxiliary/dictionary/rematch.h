@@ -69,6 +69,7 @@ class Leftovers {
     NumberOfWord number_of_word = {};
     bool is_parted = false, is_passed_over = false;
     bool names_street = false;  // that the dictionary has not found: "RR 3", "12 Xyz Street"
+    bool names_box = false;     // nor this one: "GPO Box 12"
     bool leads_name = false;    // the 7 of "7 Hinterhaus"
 
     const house_numbers::Number* NumberOf(size_t word) const {

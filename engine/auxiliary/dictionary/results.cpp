@@ -83,9 +83,10 @@ class ResultMaker {
       auto is_left = [&](const BKSTermMatch& term) {
         if (other.is_across) return term.object == kPostcode;
         if (other.lacks_street) return IsPremise(term);
-        return term.object == kPremise &&
-               (term.level > 0 ||
-                leftovers_.NumbersOf(static_cast<size_t>(&term - terms_.data())).AreAll());
+        return term.object == kPoBox ||
+               (term.object == kPremise &&
+                (term.level > 0 ||
+                 leftovers_.NumbersOf(static_cast<size_t>(&term - terms_.data())).AreAll()));
       };
       for (BKSTermMatch& term : terms_) {
         if (is_left(term)) term = {};
