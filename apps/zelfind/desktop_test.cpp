@@ -349,6 +349,26 @@ TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
   });
 }
 
+TEST_F(AtTheDesk, ThatHotKeyFillsInTheFormInUseAlsoWhereAnotherHasComeBehindTheWindow) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    const TestForm stranger(5, "12 high street, anytown");
+    const TestForm form(5, "sample bakery, anytown");
+    PopUp(person);
+    // Window managers put a window that opens by itself right behind the one in use.
+    const auto raise = [](desktop::WindowId window) {
+      TestProcess({"xdotool", "windowraise", std::to_string(window)}).Wait();
+    };
+    raise(stranger.Window());
+    raise(person.window.winId());
+    ASSERT_TRUE(Operator::Await([&] { return KXFmxFindTargetWindow() == stranger.Window(); }));
+
+    display_->Press("alt+p");
+    EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    EXPECT_EQ(form.TextOnceItIs(kBakery), kBakery);
+    EXPECT_EQ(stranger.Text(), "12 high street, anytown||||");
+  });
+}
+
 TEST_F(AtTheDesk, EscPutsTheWindowAwayAlsoWhileTheServerHangs) {
   const TestPort port;
   const RunningServer server(port.Place());

@@ -158,11 +158,12 @@ void CZimDlg::Restore(PopupReason reason) {
   bridge_.EndDeferRefresh();
 }
 
-// The other program still has the focus, and may be made to copy the text to search for.
+// The other program may be made to copy the text to search for.
 void CZimDlg::ReadPopupRequest(std::string& section, std::string& sub_section) {
   const QScopedValueRollback querying(in_other_program_, true);
   const PasteSettings paste_settings(manager_);
-  KXFmxGetPopupRequestEx(section, sub_section, visit_.reason != PopupReason::kOrdinary);
+  KXFmxGetPopupRequestEx(section, sub_section, visit_.reason != PopupReason::kOrdinary,
+                         popup_.UsersWindow());
 }
 
 // What a request brings holds for its visit. The next one finds what was there before, or what the

@@ -183,8 +183,8 @@ gui::PopupRequest gui::WaitingPopupRequest() {
   return {ReadFromRequest(TheHook().section), ReadFromRequest(TheHook().sub_section)};
 }
 
-KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch) {
-  const KXWindow target = KXFmxFindTargetWindow();
+KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch,
+                                KXWindow target) {
   const gui::PopupRequest request = gui::WaitingPopupRequest();
   if (section.empty()) section = request.layout;
   if (section.empty()) section = KXFmxWindowTitle(target);

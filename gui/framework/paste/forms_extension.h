@@ -37,8 +37,10 @@ bool KXFmxActivateWindow(KXWindow window);
 std::string KXFmxWindowTitle(KXWindow window);
 
 // Fills those of the two that are empty. With `fetch` it also finds the text to search for, which
-// is then KXGetProgramInfo().search_text, by the settings that are the kernel's at that moment.
-KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch);
+// is then KXGetProgramInfo().search_text, by the settings that are the kernel's at that moment. The
+// target is the window that the text is for.
+KXStatus KXFmxGetPopupRequestEx(std::string& section, std::string& sub_section, bool fetch,
+                                KXWindow target = KXFmxFindTargetWindow());
 inline KXStatus KXFmxGetPopupRequest(std::string& section, std::string& sub_section) {
   return KXFmxGetPopupRequestEx(section, sub_section, true);
 }

@@ -77,12 +77,13 @@ bool PopupWindow::StartWaiting() {
 }
 
 void PopupWindow::BringUp() {
+  const KXWindow users_window = UsersWindow();
   is_up_ = true;
   minimise_when_exposed_ = false;
   if (desktop_ != nullptr) {
     const KXWindow active = desktop_->ActiveWindow();
     if (active != Id()) active_at_popup_ = active;
-    users_window_ = KXFmxFindTargetWindow();
+    users_window_ = users_window;
     user_is_elsewhere_ = false;
     if (window_.isVisible()) desktop_->MoveToCurrentWorkspace(Id());
   }
@@ -125,6 +126,12 @@ void PopupWindow::Hide() {
   if (!HasTray()) return Minimise();
   is_up_ = false;
   window_.hide();
+}
+
+KXWindow PopupWindow::UsersWindow() const {
+  if (desktop_ == nullptr) return 0;
+  const bool is_known = is_up_ && users_window_ != 0 && desktop_->ActiveWindow() == Id();
+  return is_known ? users_window_ : KXFmxFindTargetWindow();
 }
 
 KXWindow PopupWindow::Target() const {

@@ -36,10 +36,13 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   bool IsUp() const { return is_up_; }
   bool CanBePutAway() const;
 
+  // The window that the user works in or, in this one, was last in. Another that has come to lie
+  // behind this one since is not meant.
+  KXWindow UsersWindow() const;
   // The window to paste into: the one behind this, if typing can reach it. 0 when there is none.
   KXWindow Target() const;
-  // The window that the user was last in, whatever has come to lie behind this one since. 0 once
-  // after that has closed: another is not the user's choice until the user has been told.
+  // The user's window. 0 once after that has closed: another is not the user's choice until the
+  // user has been told.
   KXWindow TargetOfPaste();
   // A key that is still down would go on repeating in the window that gets the focus next.
   void WaitUntilKeysAreUp() const;
