@@ -384,12 +384,12 @@ FilteredToken SLCDetermineTokenObject(const ClientSettings& settings, TOKToken& 
   const DDFBrenvikRecord& record = *settings.filters;
   FilteredToken result;
   FilterPass pass(settings, token.text);
-  const std::vector<TextFilter>& filters = settings.TokenFilters();
-  for (size_t i = 0; i < filters.size(); ++i) {
-    if (pass.MayApply(settings.needs_of_filters[i]) &&
-        FilterSuitsToken(filters[i], token, settings.kind)) {
-      pass.Apply(filters[i], result);
+  auto filter = settings.TokenFilters().begin();
+  for (const ClientSettings::FilterNeeds& needs : settings.needs_of_filters) {
+    if (pass.MayApply(needs) && FilterSuitsToken(*filter, token, settings.kind)) {
+      pass.Apply(*filter, result);
     }
+    ++filter;
   }
 
   sent.filtered_text = SLCCleanPunctuation(settings, pass.Text());
