@@ -311,7 +311,10 @@ KXStatus CStatusManager::Settle() {
     try {
       // A server that hangs takes half a minute to give up.
       const uint32_t pause = reconnecting_ ? kBetweenEvents : CThreadMessageSwitch::kForever;
-      while (!bridge_.WaitForCore(pause)) QCoreApplication::processEvents();
+      while (!bridge_.WaitForCore(pause)) {
+        QCoreApplication::processEvents();
+        if (is_ending_) return last;
+      }
       bridge_.DispatchPending();
       return last;
     } catch (const COrvoException& error) {
@@ -348,7 +351,7 @@ void CStatusManager::ConnectionLost(KXStatus code, const std::string& text) {
       code = Reconnect(code);
     }
     const bool is_put_away = was_on_show && !is_on_show();
-    if (code == 0 || is_put_away) break;
+    if (code == 0 || is_put_away || is_ending_) break;
     if (gui::Ask(dialog_, again) == gui::Answer::kNo) {
       dialog_->Close();
       Settle();

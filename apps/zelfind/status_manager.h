@@ -52,6 +52,8 @@ class CStatusManager : public IUnivEventSink {
   void ConnectionLost(KXStatus code, const std::string& text);
   // The window then stays alive, but makes no requests.
   bool IsReconnecting() const { return reconnecting_; }
+  // From now on nothing waits for the server.
+  void PrepareToEnd() { is_ending_ = true; }
 
   void OnStateChanged(CUnivState& state) override;
   void OnOneLineAddress(const std::string& text) override;
@@ -77,7 +79,7 @@ class CStatusManager : public IUnivEventSink {
   std::string user_file_;
   CIniRegistry choices_;  // as the program found them: another copy may have saved its own since
   DataSet data_set_;
-  bool started_ = false, reconnecting_ = false;
+  bool started_ = false, reconnecting_ = false, is_ending_ = false;
 
   std::mutex dialog_lock_;  // held to change the pointer, and by the engine's thread to use it
   CZimDlg* dialog_ = nullptr;

@@ -49,8 +49,9 @@ struct CommandLine {
 };
 
 KXStatus ReadCommandLine(int argc, char** argv, CommandLine& line) {
-  const std::string here[] = {""};
-  (void)kernel::FindSettings(here, kernel::kServerConfigurationFile, &line.server_file);
+  // The current folder's, or else the one that the other programs use.
+  const std::string places[] = {"", KXProgramDir()};
+  (void)kernel::FindSettings(places, kernel::kServerConfigurationFile, &line.server_file);
   kernel::ArgumentReader reader(argc, argv, kOwnOptions);
   std::string option, value;
   while (const KXStatus argument = reader.Next(&option, &value)) {

@@ -144,6 +144,7 @@ void CZimDlg::Start() {
 }
 
 void CZimDlg::Exit() {
+  manager_.PrepareToEnd();
   CancelSearch();
   help_.Close();
   if (isVisible()) gui::SavePlacement(*this);
