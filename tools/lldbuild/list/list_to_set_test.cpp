@@ -246,6 +246,12 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
     EXPECT_THAT(Addresses(names + "14 High St,Wexcombe,9\n"), HasSubstr("Street; P11:14\n"))
         << line;
   }
+  // The street may be spread over several columns.
+  EXPECT_THAT(
+      Addresses("Number,Street name,Street type,Street direction,Town\n14,Main,St,N,Wexcombe\n"),
+      HasSubstr("S11:Main St N; P11:14"));
+  EXPECT_THAT(Addresses("Number,Street type,Street name,Municipality\n14,Rue,Haute,Wexcombe\n"),
+              HasSubstr("S11:Rue Haute; P11:14"));
   EXPECT_THAT(Addresses("Straat,Huisnummer,Huisletter,Toevoeging,Plaats\n"
                         "Plein 1940,5,A,2,Proefdam\n",
                         "NLD"),

@@ -35,6 +35,7 @@ constexpr struct {
                     {"premise", kPremise},
                     {"property", kPremise},
                     {"streetnumber", kPremise},
+                    {"numberfirst", kPremise},
                     {"streetno", kPremise},
                     {"bldg", kPremise},
                     {"address", kLine},
@@ -43,15 +44,22 @@ constexpr struct {
                     {"line", kLine},
                     {"streetaddress", kLine},
                     {"street", kRoad},
+                    {"streettype", kRoadPart},
+                    {"streettypecode", kRoadPart},
+                    {"streetsuffix", kRoadPart},
+                    {"streetdirection", kRoadPart},
+                    {"roadtype", kRoadPart},
                     {"road", kRoad},
                     {"thoroughfare", kRoad},
                     {"locality", kVillage},
+                    {"dependentlocality", kVillage},
                     {"village", kVillage},
                     {"suburb", kVillage},
                     {"district", kVillage},
                     {"town", kTown},
                     {"city", kTown},
                     {"posttown", kTown},
+                    {"municipality", kTown},
                     {"postcode", kCode},
                     {"post", kCode},
                     {"p", kCode},
@@ -65,6 +73,7 @@ constexpr struct {
                     {"prov", kCounty},
                     {"state", kCounty},
                     {"territory", kCounty},
+                    {"stateabbreviation", kCounty},
                     {"county", kCounty},
                     // German
                     {"firma", kFirm},
@@ -559,6 +568,7 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
   };
   std::vector<Part> parts;
   bool has_road = false;
+  std::string road_start;  // the "Rue" of a column before "Principale"
   const auto forget = [&](const std::string& cell) {
     address.doubts.push_back(cell + " to nothing, as its column has no name");
   };
@@ -586,6 +596,15 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
       case kCode:
         AppendPart(address.postcode, cell);
         break;
+      case kRoadPart: {
+        const auto road = std::ranges::find(parts, kRoad, &Part::use);
+        if (road != parts.end()) {
+          road->text.append(" ").append(cell);
+        } else {
+          road_start += cell + " ";
+        }
+        break;
+      }
       case kFlat:
         if (country_.number_follows_street) {
           // "2. OG" is no flat of that number.
@@ -599,6 +618,7 @@ ListedAddress ListColumns::Read(const ListRow& row, const StreetNames& streets,
         if (kernel::IsDigit(cell[0]) || cell.size() == 1) cell.insert(0, units_[column] + " ");
         [[fallthrough]];
       default:
+        if (uses_[column] == kRoad) cell.insert(0, std::exchange(road_start, {}));
         for (std::string_view part : kernel::Split(cell, ',')) {
           if (!part.empty()) parts.push_back({std::string(part), uses_[column]});
         }

@@ -39,6 +39,7 @@ class ListColumns {
     kPremise,
     kLine,
     kRoad,
+    kRoadPart,  // its type or direction
     kVillage,
     kTown,
     kCounty,
