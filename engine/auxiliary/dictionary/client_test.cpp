@@ -141,6 +141,7 @@ TEST_F(SingleLine, FindsAddressesAsOtherCountriesWriteThem) {
                  {"box 7 rr 3 anytown", "Anytown 33 [box 7] [rr 3]"},
                  {"104 queen st, anytown ny", "Anytown 66 [104 queen st]"},
                  {"200 main e, anytown", "200 Main St Anytown 73 [e]"},
+                 {"500 6th ave e, anytown", "500 5th Ave E Anytown 1401 93 [6th]"},
                  {"po box 7, 12395", "7 Anytown 0007 100"}});
 }
 
@@ -205,6 +206,7 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("GBR",
          {{"flat 2, 99 hihg street, anytown", "High Street Anytown 40 [flat 2] [99]"},
           {"flat 2, 99 old high street, anytown", "High Street Anytown 35 [flat 2] [99] [old]"},
+          {"flat b, 16 staton raod, samplebury", "Station Road Samplebury 35 [flat b] [16]"},
           {"40, anytown, ab1 2cd",
            "High Street Anytown 66 [40]|40 High Street Anytown 93 [ab1 2cd]"}});
   Expect("AUS", {{"2/15 old high street, sampleton nsw", "High Street Sampleton 60 [2] [15 old]"},

@@ -65,7 +65,10 @@ bool Leftovers::Piece::IsOfPlace() const {
 }
 
 bool Leftovers::Piece::IsHouseNumber() const {
-  return match->TookPart() && !IsOfPlace() && std::ranges::any_of(text, kernel::IsDigit);
+  const bool is_of_street = is_passed_over && !numbers.empty() &&
+                            numbers.front().counts == house_numbers::Counts::kNothing;
+  return match->TookPart() && !IsOfPlace() && !is_of_street &&
+         std::ranges::any_of(text, kernel::IsDigit);
 }
 
 bool Leftovers::Piece::IsLetterOfHouse() const {
@@ -534,7 +537,8 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   const Item& term = task_.terms[piece.term];
   const bool is_name =
       piece.names_box ||
-      (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data))) ||
+      (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) ||
+                              (HasHouseNumber(data) && IsInAnotherHouse(data)))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
   if (is_name && std::popcount(covered) < std::ssize(piece.words)) {
     taken_.resize(taken_before);

@@ -126,14 +126,20 @@ std::string_view WordsLeftOut(std::string_view searched, const std::string& name
   return kernel::Trim(longest);
 }
 
+// Whether the first letter and others of a word, in their order, make the short form.
+bool IsShortFor(std::string_view brief, std::string_view full) {
+  size_t found = 0;
+  for (const char letter : full) found += found < brief.size() && brief[found] == letter;
+  return !brief.empty() && found == brief.size() && full.front() == brief.front();
+}
+
 // Whether a word is a part of a name, in full, short or misspelt: "Street", "str", "s".
 bool StandsFor(std::string_view part, std::string_view word) {
   if (kernel::HoldsWords(part, word)) return true;
   const std::string letters = ForComparing(word), full = ForComparing(part);
   if (letters.empty() || 2 * BKSEditDistance(letters, full) <= full.size()) return true;
-  size_t found = 0;
-  for (const char letter : full) found += found < letters.size() && letters[found] == letter;
-  return found == letters.size() && full.front() == letters.front();
+  // Either may be the short one, but the S of S Main St is no "Street".
+  return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
 }
 
 // The words behind or in front of a name that are none of it: the E that Main St lacks.
@@ -155,6 +161,27 @@ std::string_view WordsBeside(std::string_view name, std::string_view typed) {
   return beside;
 }
 
+std::vector<std::string_view> RunsOfDigits(std::string_view text) {
+  std::vector<std::string_view> runs;
+  for (size_t at = 0; at < text.size(); ++at) {
+    const size_t end = kernel::SkipWhile(text, at, kernel::IsDigit);
+    if (end > at) runs.push_back(text.substr(at, end - at));
+    at = end;
+  }
+  return runs;
+}
+
+// The word with a number, where the name has only others: the 6th that is not 5th Ave.
+std::string_view OtherNumber(std::string_view name, std::string_view typed) {
+  const std::vector<std::string_view> own = RunsOfDigits(name), given = RunsOfDigits(typed);
+  const bool is_other =
+      !own.empty() && !given.empty() && std::ranges::find_first_of(given, own) == given.end();
+  if (!is_other) return {};
+  const auto at = static_cast<size_t>(given.front().data() - typed.data());
+  const size_t start = kernel::WordStart(typed, at);
+  return typed.substr(start, kernel::WordEnd(typed, at) - start);
+}
+
 }  // namespace
 
 std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match, LL2Data& data) {
@@ -168,6 +195,10 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
   // A postcode with another digit is that of other people.
   const bool has_name = ForComparing(searched).find(name) != std::string::npos;
   if (match.object == datafiles::kPostcode && !has_name) return searched;
+  if (match.object == datafiles::kStreet) {
+    const std::string_view other = OtherNumber(closest, searched);
+    if (!other.empty()) return other;
+  }
   return match.differences == BKSTermMatch::kReserve
              ? WordsBeside(closest, searched)
              : WordsLeftOut(searched, name, match.differences, data);
