@@ -374,11 +374,14 @@ KXStatus SearchForUnknownBelow(const Task& line) {
 }
 
 // "Dijkweg 3, Voorbeeldstad", where that street is in the next town: each of the two is better than
-// nothing.
+// nothing. A misspelt one is not: the France of another country's address would be Prance Gardens.
 KXStatus SearchForAnything(const Task& line) {
-  TermSearch search(line);
+  constexpr uint16_t kFewestForAnyTerms = 1;  // with none, those that are found have to meet
+  Task task = line;
+  task.only_as_typed = true;
+  TermSearch search(task);
   for (uint16_t missing = 1; missing < line.terms.size() && line.outbox.IsEmpty(); ++missing) {
-    RETURN_IF_ERROR(search.Run(line.request.max_differences, missing));
+    RETURN_IF_ERROR(search.Run(kFewestForAnyTerms, missing));
   }
   return 0;
 }

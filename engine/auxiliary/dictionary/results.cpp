@@ -217,8 +217,9 @@ class ResultMaker {
     const Fit& fit = best_.front().fit;
     const bool accounts_for_all = fit.uncovered == fit.passed_over;
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
-    const Rank rank = BKGBestScore();
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
+    if (task_.only_as_typed && std::ranges::any_of(report_->terms, differs)) return 0;
+    const Rank rank = BKGBestScore();
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
     if (!may_mistake_name) {

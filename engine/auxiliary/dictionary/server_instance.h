@@ -137,6 +137,8 @@ struct Task {
   std::vector<uint16_t> below = {};
   // Other results are known already.
   bool only_if_all_fits = false;
+  // A misspelt name is none of the line's.
+  bool only_as_typed = false;
 };
 
 // Searches the dictionary for the terms of a task as they stand, and hands all results to the
