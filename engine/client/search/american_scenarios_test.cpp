@@ -68,15 +68,19 @@ TEST_F(AmericanScenarios, AnApartment4BIsNotNumber4) {
 
 TEST_F(AmericanScenarios, AnotherDirectionIsLeftOver) {
   Expect(Client("USA"),
-         {{"20 Elm St North, Anytown NY", "R5 20 Elm St Anytown NY 12395-1501 + North"}});
+         {{"20 Elm St North, Anytown NY", "R5 20 Elm St Anytown NY 12395-1501 + North"},
+          // There is such a street, which has no 118.
+          {"118 S Main St, Anytown, NY 12395", "P5"}});
   Expect(Client("CAN"),
          {{"402 King St E Sampleville ON", "R5 402 King St W Sampleville ON K9Z 4B8 + E"},
           {"402 East King St Sampleville ON", "R5 402 King St W Sampleville ON K9Z 4B8 + East"}});
 }
 
 TEST_F(AmericanScenarios, AStateMayBeShortened) {
-  Expect(Client("USA"), {{"1050 Ocean Blvd Exampleville Calif.",
-                          "R9 1050 Ocean Blvd Exampleville CA 93999-5006"}});
+  Expect(Client("USA"),
+         {{"1050 Ocean Blvd Exampleville Calif.", "R9 1050 Ocean Blvd Exampleville CA 93999-5006"},
+          // As Virginia is not West Virginia.
+          {"104 Main St, Anytown, York", "R5 104 Main St Anytown NY 12395-1003 + York"}});
   Expect(
       Client("CAN"),
       {{"4 rue Principale Saint-Exemple P.Q.", "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
@@ -190,6 +194,8 @@ TEST_F(AmericanScenarios, AFlatIsFoundOrItsBuilding) {
        {"200 Main St Apt 55, Anytown, NY 12395", "R5 200 Main St Anytown NY 12395-2000 + Apt 55"},
        {"200 Main St Ste 900, Anytown, NY 12395",
         "R9 Example Insurance 200 Main St Ste 900 Anytown NY 12395-2099"},
+       {"200 Main St Unit 5, Anytown, NY 12395",
+        "R5 200 Main St Apt 5 Anytown NY 12395-2005 + Unit"},
        {"30 Elm St, Anytown, NY 12395", "P9"},
        {"30 Elm St Apt B, Anytown, NY 12395", "R9 30 Elm St Apt B Anytown NY 12395-1507"}});
 }

@@ -112,8 +112,8 @@ TEST_F(Countries, FrenchInputThatTheDataLacksIsKept) {
           {"Le Petit Modèle, 96100 Villexemple", "R5 Le Petit Modèle|96100 Villexemple reliable"},
           {"987 La Chapelle, 96210 Saint-Modèle",
            "R5 987 La Chapelle|96210 Saint-Modèle reliable number"},
-          {"12 T rue de l'Eglise, 96100 Villexemple",
-           "R5 12 T Rue de l'Église|96100 Villexemple unreliable suffix"},
+          {"12 C rue de l'Eglise, 96100 Villexemple",
+           "R5 12 C Rue de l'Église|96100 Villexemple unreliable suffix"},
           {"ZI Nord 3 Grande Rue CIDEX 12, 96210 Saint-Modèle",
            "R5 3 Grande Rue|96210 Saint-Modèle [ZI Nord|CIDEX 12] reliable"}});
 }
@@ -429,7 +429,7 @@ TEST_F(Countries, ANumberIsKnownInItsOtherWritings) {
           {"Hauptstr 2 abc Musterstadt", "R5 Hauptstraße 2|05999 Musterstadt [abc]"}});
   Expect("NLD", "", {},
          {{"Burgemeester van Voorbeeldlaan 12 III Voorbeeldstad",
-           "R5 Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad"}});
+           "R9 Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad"}});
   Expect("AUS", "", {},
          {{"S2 L2 20 Market Sq Sampleton NSW",
            "R9 Example Architects|Exchange Tower|Suite 2, Level 2|20 Market Square|Sampleton NSW "
@@ -440,17 +440,31 @@ TEST_F(Countries, ANumberIsKnownInItsOtherWritings) {
          {{"F2 15 Hill Road Sampleton", "R9 Flat 2|15 Hill Road|Mount Sample|Sampleton 5996"}});
 }
 
-TEST_F(Countries, AFlatIsKnownByTheNameOfItsHouse) {
-  Expect("GBR", "", {},
-         {{"2 Rose House High Street Anytown",
-           "R9 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"}});
+TEST_F(Countries, AHouseIsKnownByItsName) {
+  Expect(
+      "GBR", "", {},
+      {{"2 Rose House High Street Anytown", "R9 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"},
+       {"7 Rose House, High Street, Anytown", "R5 Rose House|25 High Street|Anytown|AB1 2CD [7]"},
+       {"Suite 3, 25 High Street, Anytown",
+        "R5 Flat 3, Rose House|25 High Street|Anytown|AB1 2CD [Suite]"},
+       {"Ivy Cottage, Samplebury", "R5 Ivy Cottage|Green Lane|Sample Green|Samplebury|AB2 5LW"},
+       {"Holly Cottage, Samplebury", "O5 Samplebury [Holly Cottage]"},
+       {"Vicarage, Church Street, Samplebury", "R9 The Vicarage|Church Street|Samplebury|AB2 4JB"},
+       {"The Grand Hotel, 101 Marine Parade, Newport Sample",
+        "R9 Grand Hotel|101 Marine Parade|Newport Sample|EH97 1SD"}});
   Expect("LPG", "", {},
          {{"Flat 2 25 High Street Anytown", "P5 High Street|Anytown|AB1 2CD [Flat 2 25]"}});
   Expect("FRX", "", {},
          {{"Bat B, 12 rue de l Eglise 96100 Villexemple",
            "R5 12 Rue de l'Église|96100 Villexemple [Bat B]"},
-          {"2bis chemin du Moulin St Modele les Bains",
+          {"2B chemin du Moulin St Modele les Bains",
            "R9 2 BIS Chemin du Moulin|96210 Saint-Modèle"}});
+}
+
+TEST_F(Countries, AStreetWithoutTheTypedNumberIsNotAnotherStreet) {
+  Expect("NZL", "", {},
+         {{"11 Queen Street East, Sampleton 5998", "P5 Queen Street East|Sampleton 5998 [11]"},
+          {"11 Queen Street, Sampleton 5998", "R9 11 Queen Street|Sampleton 5998"}});
 }
 
 TEST_F(Countries, TheHouseIsTheNumberBesideItsStreet) {

@@ -142,7 +142,7 @@ TEST_F(Scenarios, WhatIsTypedBelowTheStreetIsNotLost) {
 
 TEST_F(Scenarios, AnUnknownHouseLeavesTheTownAndNoneOfItsVillages) {
   const TestClient client({.scripted = false});
-  EXPECT_EQ(client.Search("The Vicarage,Samplebury"), "O5");
+  EXPECT_EQ(client.Search("The Rectory,Samplebury"), "O5");
   EXPECT_EQ(client.Lines(), "Samplebury");
 }
 

@@ -55,6 +55,7 @@ constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 // The floors of a Dutch house: "12 III" is 12-3.
 constexpr std::string_view kRomanFloors[] = {"I", "II", "III", "IV"};
+constexpr std::string_view kFloorDigits = "1234";
 // Of streets that have a letter for a name: "5 C Street".
 constexpr std::string_view kTypesOfLetters[] = {"ST", "STREET", "AVE", "AVENUE", "RD", "ROAD",
                                                 "PL", "PLACE",  "LN",  "LANE",   "CT", "COURT"};
@@ -179,6 +180,19 @@ bool MayGoOn(std::string_view behind) {
          !(stands_apart && kernel::IsAlnum(CharAt(behind, mark + 1)));
 }
 bool IsAddition(std::string_view text) { return IsLetter(text) || IsOneOf(text, kAdditions); }
+
+std::string_view AdditionInFull(const Habits& habits, std::string_view addition) {
+  if (habits.hyphen == Habits::Hyphen::kAddition) {
+    for (size_t i = 0; i < std::size(kRomanFloors); ++i) {
+      if (IsSame(addition, kRomanFloors[i])) return kFloorDigits.substr(i, 1);
+    }
+  }
+  if (!habits.has_bis || !IsLetter(addition)) return {};
+  for (const std::string_view full : kAdditions) {
+    if (kernel::FoldUpper(addition[0]) == full[0]) return full;
+  }
+  return {};
+}
 
 // Goes through the words of a text. Words end at blanks and commas, and a full stop behind one is
 // left out: "1." is 1.
@@ -722,14 +736,8 @@ bool IsSameRun(const Habits& habits, std::string_view typed, std::string_view da
   if (std::ranges::equal(UsualName(typed), data, {}, kernel::FoldUpper, kernel::FoldUpper)) {
     return true;
   }
-  if (habits.hyphen == Hyphen::kAddition) {
-    const auto floor = std::ranges::find_if(
-        kRomanFloors, [&](std::string_view roman) { return IsSame(typed, roman); });
-    const auto number = static_cast<char>('1' + (floor - std::begin(kRomanFloors)));
-    return floor != std::end(kRomanFloors) && data == std::string_view(&number, 1);
-  }
-  return habits.has_bis && IsLetter(typed) && IsOneOf(data, kAdditions) &&
-         kernel::FoldUpper(typed[0]) == kernel::FoldUpper(data[0]);
+  const std::string_view full = AdditionInFull(habits, typed);
+  return !full.empty() && IsSame(data, full);
 }
 
 // "3rd floor" is no Apt 3, nor "Suite 2" on Level 2; but "fl" may begin "Flat".

@@ -164,6 +164,9 @@ bool NamesRoute(std::string_view text);
 
 // Whether a text is what stands behind a house number: "A", "bis".
 bool IsAddition(std::string_view text);
+// What a short one stands for, where people shorten them: BIS for the B of "12B" in France, and 3
+// for the III of a Dutch "12 III". Empty for any other.
+std::string_view AdditionInFull(const Habits& habits, std::string_view addition);
 
 // How a typed number fits a premise.
 enum class Fit : uint8_t {

@@ -5,6 +5,7 @@
 #include "engine/datafiles/search_instance.h"
 #include "engine/matching/core/data/finders.h"
 #include "engine/matching/core/data/typedown_lookup.h"
+#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/core/types/instance.h"
 #include "engine/matching/scoring/position/rule_texts.h"
 #include "kernel/text/scanning.h"
@@ -36,15 +37,17 @@ class OtherNames {
   }
 
   uint32_t MissedForNumberAlone() {
-    const auto vouches = [&](const SLGMapEntry& entry) {
+    const auto is_name = [&](const SLGMapEntry& entry) {
       const DDFElementCode& element = entry.element;
-      const bool is_name = element.object == datafiles::kOrganisation ||
-                           element.object == datafiles::kName ||
-                           (element.object == datafiles::kPremise && element.tag != 0);
-      return is_name ||
-             (element.object == datafiles::kPostcode && IsExact(best_.data, best_.map, entry));
+      return element.object == datafiles::kOrganisation || element.object == datafiles::kName ||
+             (element.object == datafiles::kPremise && element.tag != 0);
     };
-    if (std::ranges::any_of(best_.map, vouches)) return 0;
+    if (std::ranges::any_of(best_.map, is_name)) return 0;
+    if (IsInPartOfStreet()) return ObjectBit(datafiles::kStreet);
+    const auto is_right_postcode = [&](const SLGMapEntry& entry) {
+      return entry.element.object == datafiles::kPostcode && IsExact(best_.data, best_.map, entry);
+    };
+    if (std::ranges::any_of(best_.map, is_right_postcode)) return 0;
     for (const SLGMapEntry& entry : best_.map) {
       const bool is_other_street =
           entry.element.object == datafiles::kStreet && !IsExact(best_.data, best_.map, entry);
@@ -93,12 +96,54 @@ class OtherNames {
   }
 
   // Each place that was typed for the best match must be the step's too.
-  bool SharesPlaces(const Step& step) const {
+  bool SharesPlaces(const Step& step) const { return Shares(step, datafiles::kPlace); }
+  bool Shares(const Step& step, uint16_t object) const {
     return std::ranges::all_of(best_.map, [&](const SLGMapEntry& typed) {
-      return typed.element.object != datafiles::kPlace ||
+      return typed.element.object != object ||
              std::ranges::any_of(step.map, [&](const SLGMapEntry& entry) {
-               return entry.token == typed.token && entry.element.object == datafiles::kPlace;
+               return entry.token == typed.token && entry.element.object == object;
              });
+    });
+  }
+
+  // Whether words are left over beside the street that belong to the name of another.
+  bool IsInPartOfStreet() {
+    const TokensView tokens = instance_.request.tokens;
+    Gaps& gaps = instance_.scratch.gaps;
+    ListGaps(tokens, best_.map, gaps);
+    for (size_t i = 0; i < best_.map.size() && !gaps.empty(); ++i) {
+      if (best_.map[i].element.object != datafiles::kStreet) continue;
+      const auto has_words = [&](const Gap* gap) {
+        return gap != nullptr && kernel::HasAlnum(TextOf(tokens, *gap));
+      };
+      const bool has_rest =
+          has_words(GapLeftOf(gaps, best_.map, i)) || has_words(GapRightOf(gaps, best_.map, i));
+      if (has_rest && IsExact(best_.data, best_.map, best_.map[i]))
+        return IsPartOfOtherStreet(best_.map[i]);
+    }
+    return false;
+  }
+
+  // "11 Queen Street East" is not 11 Queen Street where there is a Queen Street East, though it has
+  // no such number. The North of "1 High Road North Hero" is the town's.
+  bool IsPartOfOtherStreet(const SLGMapEntry& street) {
+    const std::ptrdiff_t letters = TypedFor(best_.map, street).letters;
+    LL2Data& record = instance_.data.finders->step_record;
+    return std::ranges::any_of(steps_, [&](const Step& step) {
+      const auto entry = std::ranges::find_if(step.map, [&](const SLGMapEntry& mapped) {
+        return mapped.token == street.token && SameElement(mapped.element, street.element);
+      });
+      if (entry == step.map.end()) return false;
+      const TypedText taken = TypedFor(step.map, *entry);
+      const bool takes_other_words = std::ranges::any_of(best_.map, [&](const SLGMapEntry& other) {
+        return other.token == street.token && !SameElement(other.element, street.element) &&
+               other.characters.first <= taken.span.last &&
+               other.characters.last >= taken.span.first;
+      });
+      return taken.letters > letters && !takes_other_words && TakesAsMuch(step, *entry, street) &&
+             SharesPlaces(step) && Shares(step, datafiles::kPostcode) &&
+             instance_.data.tree->GetDataAt(step.position, &record) == 0 &&
+             IsExact(record, step.map, *entry);
     });
   }
 

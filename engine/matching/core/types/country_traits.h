@@ -65,6 +65,8 @@ struct CountryTraits {
   bool cities_have_other_names = false;
   // By each dictionary search, and one place alone is not enough.
   bool all_places_must_be_met = false;
+  // Virginia is not West Virginia, though Sussex is East Sussex.
+  bool regions_are_states = false;
   // NSW is one letter from many things, so it is looked up as it stands.
   bool knows_states_by_code = false;
   // All but exact, whatever the settings say.
@@ -217,6 +219,7 @@ inline constexpr auto kCountries = [] {
        .delivers_to_streets = true,
        .has_many_streets = true,
        .postcodes_share_localities = true,
+       .regions_are_states = true,
        .knows_states_by_code = true,
        .names_are_compared_as_written = true,
        .units_precede_house = true,
@@ -227,11 +230,12 @@ inline constexpr auto kCountries = [] {
        .ranks_stages_itself = true,
        .untyped_words_are_free = true,
        .premises_share_thresholds = true},
-      {.kind = kAue, .neighbours_tag = 1},
+      {.kind = kAue, .neighbours_tag = 1, .regions_are_states = true},
       {.kind = kAug,
        .neighbours_tag = 1,
        .has_many_streets = true,
        .postcodes_share_localities = true,
+       .regions_are_states = true,
        .units_precede_house = true,
        .units_have_standard_words = true,
        .first_flat_level = 2,
@@ -239,6 +243,7 @@ inline constexpr auto kCountries = [] {
       {.kind = kCan,
        .batch_needs_certified_engine = true,
        .leaves_are_final = true,
+       .regions_are_states = true,
        .street_begins_with_direction = true,
        .short_values_are_words = true,
        .letters_are_words = true,
@@ -350,6 +355,7 @@ inline constexpr auto kCountries = [] {
        .has_many_streets = true,
        .cities_cross_counties = true,
        .cities_have_other_names = true,
+       .regions_are_states = true,
        .has_zip_codes = true,
        .street_type_is_tried_once = true,
        .street_begins_with_direction = true,

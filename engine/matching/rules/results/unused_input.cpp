@@ -228,6 +228,7 @@ void UnusedAddressInput::ListStartOfToken(const LeftOver& left_over) {
     is_open = true;
     if (SplitsCareOf()) flags |= UnusedFlags::kCareOf;
   }
+  is_open = is_open && !IsOtherWordOfFlat(left_over);
   Write(token, text, flags | (is_open ? UnusedFlags::kOpen : UnusedFlags::kPartlySpent));
 }
 
@@ -315,7 +316,8 @@ void UnusedAddressInput::SLGResultEncodeTokenText(const LeftOver& left_over,
   const bool adjoins_street = IsStreet(entry) || (next != nullptr && IsStreet(*next));
   const bool is_direction = adjoins_street && options_.Country().street_begins_with_direction &&
                             SLGIsDirection(instance_.Settings(), text);
-  const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction || left_over.gap.inside;
+  const bool is_no_line = IsOfPlace(entry) || replaces_type || is_direction ||
+                          left_over.gap.inside || IsOtherWordOfFlat(left_over);
   const bool is_kept =
       ends_with_rural_premise || (!is_no_line && JoinElement(left_over, entry, text, before));
   const bool is_beside_street =

@@ -1,11 +1,13 @@
 #include "engine/matching/scoring/choice/as_typed.h"
 
 #include <algorithm>
+#include <optional>
 
 #include "engine/datafiles/records/element_data.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/types/element_literal.h"
+#include "engine/matching/core/types/gaps.h"
 #include "engine/matching/scoring/position/assignment.h"
 #include "kernel/text/text.h"
 
@@ -14,19 +16,34 @@ namespace {
 
 // --- All that was typed is this address.
 
+std::string_view TypedFor(const SLGInstance& instance, const SLGMapEntry& entry) {
+  return std::string_view(instance.request.tokens[entry.token].text)
+      .substr(entry.characters.first, entry.characters.Length());
+}
+
+// Whether the entry has been typed as a name, and not as a number.
+bool IsTypedName(const SLGInstance& instance, const SLGMapEntry& entry) {
+  const std::string_view typed = TypedFor(instance, entry);
+  return std::ranges::none_of(typed, kernel::IsDigit) && SLGTextHasTwoLetters(typed);
+}
+
 // "2 Rose House" needs no number of the house, which its name says too.
-bool IsHouseTyped(const Contender& address) {
+bool IsHouseTyped(const SLGInstance& instance, const Contender& address) {
   constexpr uint16_t kOneUntyped = 90;
   const uint16_t untyped = address.figures.premise_deficit;
-  return untyped == 0 ||
-         (untyped <= kOneUntyped && FindEntry(address.match.map, "P12"_element) != nullptr &&
-          FindEntry(address.match.map, kHouseNumber) == nullptr);
+  if (untyped == 0) return true;
+  const uint16_t first_flat = std::max<uint16_t>(instance.options.Country().first_flat_level, 1);
+  const auto names_house = [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPremise && entry.element.level < first_flat;
+  };
+  return untyped <= kOneUntyped && std::ranges::any_of(address.match.map, names_house) &&
+         FindEntry(address.match.map, kHouseNumber) == nullptr;
 }
 
 bool IsAllThatWasTyped(const SLGInstance& instance, const Contender& address) {
   const Figures& figures = address.figures;
-  return figures.confidence == kHighConfidence && figures.deficit == 0 && IsHouseTyped(address) &&
-         !address.match.map.empty() &&
+  return figures.confidence == kHighConfidence && figures.deficit == 0 &&
+         IsHouseTyped(instance, address) && !address.match.map.empty() &&
          std::ranges::all_of(address.match.map, [&](const SLGMapEntry& entry) {
            return IsExactMapping(instance, entry);
          });
@@ -52,6 +69,39 @@ bool HasOneNameForSeveral(const Contender& winner, const Contender& loser) {
     const auto enclosed =
         std::ranges::count_if(parts, [&](const SLGMapEntry& part) { return Encloses(name, part); });
     return enclosed > 1 && names.size() + enclosed - 1 == parts.size();
+  });
+}
+
+// --- The house of the name.
+
+// The words before an entry in its token, when they are a number alone: the 7 of "7 Rose House".
+std::optional<Span> NumberBefore(const SLGInstance& instance, const SLGMapEntry& name) {
+  const std::string_view text = instance.request.tokens[name.token].text;
+  const std::string_view before = kernel::Trim(text.substr(0, name.characters.first));
+  if (before.empty() || !std::ranges::all_of(before, kernel::IsDigit)) return std::nullopt;
+  const auto first = static_cast<uint8_t>(before.data() - text.data());
+  return Span{first, static_cast<uint8_t>(first + before.size() - 1)};
+}
+
+// The winner is the house that is called so, and the loser only has the number before the name,
+// which may be a flat's.
+bool HasNameBehindNumber(const SLGInstance& instance, const Contender& winner,
+                         const Contender& loser) {
+  if (winner.figures.input_coverage <= loser.figures.input_coverage) return false;
+  const SLGMapEntry* house = FindEntry(loser.match.map, kHouseNumber);
+  const bool is_refused = winner.figures.confidence == kLowConfidence;
+  if (house == nullptr || is_refused || winner.figures.street.total < loser.figures.street.total ||
+      winner.figures.place.total < loser.figures.place.total) {
+    return false;
+  }
+  return std::ranges::any_of(winner.match.map, [&](const SLGMapEntry& name) {
+    if (name.element.object != datafiles::kPremise || name.token != house->token) return false;
+    const std::optional<Span> number = NumberBefore(instance, name);
+    return number && number->first == house->characters.first && IsTypedName(instance, name) &&
+           IsExactMapping(instance, name) &&
+           std::ranges::none_of(loser.match.map, [&](const SLGMapEntry& taken) {
+             return taken.token == name.token && taken.characters.last >= name.characters.first;
+           });
   });
 }
 
@@ -90,9 +140,7 @@ bool IsInTownOfPostcode(const SLGInstance& instance, const Contender& winner,
   return places != nullptr && std::ranges::any_of(loser.match.map, [&](const SLGMapEntry& town) {
            if (town.element.object != datafiles::kPlace || !IsExactMapping(instance, town))
              return false;
-           const std::string_view typed =
-               std::string_view(instance.request.tokens[town.token].text)
-                   .substr(town.characters.first, town.characters.Length());
+           const std::string_view typed = TypedFor(instance, town);
            return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
              const std::string_view name =
                  level.tags.empty() ? "" : datafiles::FirstName(level.tags.front().sTagData);
@@ -153,8 +201,7 @@ int OtherwiseSpaced(const SLGInstance& instance, const Contender& address) {
     if (tag == nullptr || entry.equivalent_form) return false;
     std::string_view name = NameOfText(tag->sTagData, entry.name_number).text;
     if (entry.element.item != kAnyElement) name = datafiles::SubItem(name, entry.element.item);
-    const std::string_view typed = std::string_view(instance.request.tokens[entry.token].text)
-                                       .substr(entry.characters.first, entry.characters.Length());
+    const std::string_view typed = TypedFor(instance, entry);
     return !name.empty() && CountWords(name) != CountWords(typed);
   }));
 }
@@ -171,6 +218,8 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
       IsAllThatWasTyped(instance, best))
     return -1;
 
+  if (HasNameBehindNumber(instance, candidate, best)) return 1;
+  if (HasNameBehindNumber(instance, best, candidate)) return -1;
   if (HasOneNameForSeveral(candidate, best)) return 1;
   if (HasOneNameForSeveral(best, candidate)) return -1;
   if (IsInTownOfPostcode(instance, candidate, best)) return 1;
@@ -183,6 +232,22 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 
   const bool are_alike = own.score == stored.score && own.deficit == stored.deficit;
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
+}
+
+bool IsNamedWithItsPlace(const SLGInstance& instance, MapView map) {
+  bool has_name = false, has_place = false;
+  for (const SLGMapEntry& entry : map) {
+    const uint16_t object = entry.element.object;
+    const bool is_name = (object == datafiles::kPremise || object == datafiles::kOrganisation) &&
+                         IsTypedName(instance, entry);
+    if ((!is_name && object != datafiles::kPlace) || !IsExactMapping(instance, entry)) return false;
+    (is_name ? has_name : has_place) = true;
+  }
+  if (!has_name || !has_place) return false;
+  Gaps& gaps = instance.scratch.gaps;
+  ListGaps(instance.request.tokens, map, gaps);
+  return std::ranges::none_of(
+      gaps, [&](const Gap& gap) { return kernel::HasAlnum(TextOf(instance.request.tokens, gap)); });
 }
 
 }  // namespace matching

@@ -2,6 +2,7 @@
 // more of them, although it may have taken only the words that suit it.
 //
 //   1 Manor Cottages     all of it is a house of that name, but not 1 Manor Road
+//   7 Rose House         is that house also when it has no flat 7, and not 7 High Street
 //   Rose Garden House    is one name, and not the flat Rose in Garden House
 //   18 Road, Dublin 4    is there also when its flat is not, and no house 18 in Dublin 6
 //   104 Main St S        is in S Main St, which the data keep in another order
@@ -16,5 +17,9 @@ namespace matching {
 // Positive when the input speaks for the candidate, negative for the best, 0 when it does not
 // decide. A candidate whose unmatched input has not been counted yet is taken to have none.
 int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best);
+
+// Whether the input is the whole name of a house or firm and that of its place, and nothing else:
+// for "Ivy Cottage, Samplebury" no other street can have been meant.
+bool IsNamedWithItsPlace(const SLGInstance& instance, MapView map);
 
 }  // namespace matching

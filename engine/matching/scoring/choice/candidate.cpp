@@ -6,6 +6,7 @@
 
 #include <algorithm>
 
+#include "engine/client/protocol/match_flags.h"
 #include "engine/matching/core/data/address_place.h"
 #include "engine/matching/core/data/precedence.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -75,7 +76,9 @@ class CandidateAgainstBest {
   const char* ReasonToLookFurther() const;
   int TieDirection() const;
   bool PassesOnCounts() const;
-  bool IsWhatWasTyped() const { return ChooseAsTyped(instance_, candidate_, best_) > 0; }
+  bool IsWhatWasTyped() const {
+    return scored_.essential && ChooseAsTyped(instance_, candidate_, best_) > 0;
+  }
   bool IsBetterInSomeRespect(bool may_be_better) const;
   bool SetsDecide() const { return !instance_.options.Country().sets_decide_on_boxes_alone; }
 
@@ -310,10 +313,16 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
   match.figures.confidence = kHighConfidence;
   match.figures.is_box =
       !rules.POBoxMatch.empty() && scored.RuleHolds(instance, "POBoxMatch", rules.POBoxMatch);
-  scored.essential =
-      !TakesOtherNumberForHouse(instance, match.map) &&
-      (rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
-                                                   ScoredCandidate::Confidence::kMayFall));
+  if (!TakesOtherNumberForHouse(instance, match.map)) {
+    scored.essential =
+        rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
+                                                    ScoredCandidate::Confidence::kMayFall);
+    // The town may have further houses of that name.
+    if (!scored.essential && IsNamedWithItsPlace(instance, match.map)) {
+      scored.essential = true;
+      match.match_flags |= MatchFlags::kPreferredFailed;
+    }
+  }
   const KXStatus status = CandidateAgainstBest(instance, scored, *best).Compare();
   if (instance.trace.Detail()) instance.trace.Write("\n\n");
   return status;

@@ -10,12 +10,15 @@
 
 #include <algorithm>
 
+#include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
 
 namespace matching {
 namespace {
+
+constexpr std::string_view kArticle = "The ";
 
 // Which of an element's names the running stage admits.
 StageFilter::Names AdmittedNames(const SLGInstance& instance, uint16_t object) {
@@ -191,7 +194,19 @@ void ValueScorer::SLGScoreTitleGender(std::string_view title) {
   }
 }
 
+// For "Old Forge, Ford Road" the data may have The Old Forge. The name must be all that stands at
+// the start of the token, as Rose Cottage is not The Cottage.
+bool ValueScorer::LacksArticle(std::string_view text) const {
+  const uint16_t object = entry_.element.object;
+  const bool may_have_one = object == datafiles::kPremise || object == datafiles::kOrganisation;
+  if (!may_have_one || !kernel::StartsWithNoCase(text, kArticle)) return false;
+  text.remove_prefix(kArticle.size());
+  return kernel::StartsWithNoCase(token_.text, text) &&
+         !IsAlnum(CharAt(token_.text, text.size()));
+}
+
 std::string_view ValueScorer::Prepare(std::string_view text) {
+  if (LacksArticle(text)) text.remove_prefix(kArticle.size());
   if (traits_.ScoreSkipCareOf && scoring_.input_has_care_of) text = SLGCareOfSkip(instance_, text);
   const bool blanks_skip_chars = instance_.options.Country().skip_chars_are_blanks;
   if (!whole_token_ && !blanks_skip_chars) return text;

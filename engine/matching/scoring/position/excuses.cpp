@@ -7,7 +7,9 @@
 #include <span>
 #include <utility>
 
+#include "engine/client/support/element_texts.h"
 #include "engine/client/support/numbers.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/element_search.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
@@ -221,6 +223,10 @@ bool IsOtherPostcode(const LeftOver& left_over) {
   return own && IsLikePostcode(datafiles::FirstName(*own), left_over.Token().text);
 }
 
+bool IsMostOf(std::string_view name, std::string_view text) {
+  return 2 * std::ranges::count_if(text, IsAlnum) >= std::ranges::count_if(name, IsAlnum);
+}
+
 // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool", and the town's county.
 bool NamesOwnPlace(const LeftOver& left_over) {
   const LL2Object* places = left_over.record.FindObject(datafiles::kPlace);
@@ -234,8 +240,8 @@ bool NamesOwnPlace(const LeftOver& left_over) {
       return entry != nullptr && SameElement(entry->element, state);
     };
     return is_state(left_over.Left()) || is_state(left_over.Right()) ||
-           2 * std::ranges::count_if(left_over.text, IsAlnum) >=
-               std::ranges::count_if(datafiles::FirstName(tag.sTagData), IsAlnum);
+           (IsMostOf(datafiles::FirstName(tag.sTagData), left_over.text) &&
+            NamesRegion(left_over.instance, tag.sTagData, left_over.text));
   };
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
@@ -289,6 +295,7 @@ bool NamesOwnSuffix(const LeftOver& left_over) {
 }
 
 constexpr Excuse kExcuses[] = {
+    {"the article of a name", IsArticleOfName},
     {"the misspelt type of the street whose name follows", IsTypeBeforeName},
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
     {"the address has another postcode", IsOtherPostcode},
@@ -367,6 +374,27 @@ const Excuse* FindExcuse(const LeftOver& left_over) {
   return row != std::end(kExcuses) ? row : nullptr;
 }
 
+bool IsArticleOfName(const LeftOver& left_over) {
+  constexpr size_t kLongest = 5;  // with a blank on either side
+  return left_over.text.size() <= kLongest &&
+         kernel::EqualNoCase(kernel::Trim(left_over.text), "The") && !left_over.gap.inside &&
+         (Is(left_over.Right(), datafiles::kPremise) || Is(left_over.Right(), datafiles::kStreet) ||
+          Is(left_over.Right(), datafiles::kOrganisation));
+}
+
+bool IsOtherWordOfFlat(const LeftOver& left_over) {
+  const SLGMapEntry* flat = left_over.Right();
+  const bool is_number_of_flat =
+      Is(flat, datafiles::kPremise) && !left_over.gap.inside &&
+      kernel::IsDigit(CharAt(left_over.Token().text, flat->characters.first));
+  if (!is_number_of_flat || !house_numbers::NamesUnit(kernel::Trim(left_over.text))) return false;
+  const DDFElementCode& code = flat->element;
+  std::string known;
+  SLHGetElementText(left_over.record, {code.object, code.level, code.tag}, known);
+  std::string_view rest = known;
+  return house_numbers::NamesUnit(TakeWord(rest));
+}
+
 bool IsWordOfBareFlat(const LeftOver& left_over) {
   const SLGMapEntry* flat = left_over.Right();
   if (!Is(flat, datafiles::kPremise)) return false;
@@ -382,16 +410,25 @@ bool IsWordOfBareFlat(const LeftOver& left_over) {
          !HasFloorWord(left_over.instance, word);
 }
 
-bool RepeatsPlace(const LL2Data& record, std::string_view text) {
+bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text) {
+  text = kernel::Trim(text);
+  if (!kernel::HoldsWords(region, text)) return false;
+  return !instance.options.Country().regions_are_states ||
+         (IsMostOf(region, text) && kernel::EqualFold(region.substr(0, text.size()), text));
+}
+
+bool RepeatsPlace(const SLGInstance& instance, const LL2Data& record, std::string_view text) {
   text = kernel::Trim(text);
   const LL2Object* places = record.FindObject(datafiles::kPlace);
   if (places == nullptr) return false;
+  const bool has_states = instance.options.Country().regions_are_states;
   return std::ranges::any_of(places->levels, [&](const LL2Level& level) {
     return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
       const std::string_view name = datafiles::FirstName(tag.sTagData);
       if (name.empty() || text.empty() || !kernel::HoldsWords(name, text)) return false;
       const std::string_view end = name.substr(name.size() - std::min(name.size(), text.size()));
-      return level.number > 0 ? kernel::HoldsWords(text, name) : kernel::EqualNoCase(end, text);
+      if (level.number > 0) return kernel::HoldsWords(text, name);
+      return has_states ? NamesRegion(instance, name, text) : kernel::EqualNoCase(end, text);
     });
   });
 }

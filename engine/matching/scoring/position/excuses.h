@@ -38,12 +38,19 @@ struct Excuse {
 
 // Null when the text is to be listed.
 const Excuse* FindExcuse(const LeftOver& left_over);
+// Whether the text is the "The" of "The Grand Hotel", where the data have a Grand Hotel.
+bool IsArticleOfName(const LeftOver& left_over);
+// Whether the text is the "Unit" of "Unit 5", where the data have Apt 5.
+bool IsOtherWordOfFlat(const LeftOver& left_over);
 // Whether the text is the "Flat" of "Flat 2" for a gazetteer that knows it as 2, of "Flat 1F2" in
 // Scotland, or the "Unit" of "Unit #05-12" in Singapore.
 bool IsWordOfBareFlat(const LeftOver& left_over);
+// Whether the text names the region, perhaps in fewer words: "Sussex" for East Sussex, and
+// "Newfoundland" for Newfoundland and Labrador, but not "Virginia" for West Virginia.
+bool NamesRegion(const SLGInstance& instance, std::string_view region, std::string_view text);
 // Whether the text is the whole name of a place of the address, typed once more, or that of its
 // county without the first words: "Durham" for County Durham, "Sussex" for East Sussex.
-bool RepeatsPlace(const LL2Data& record, std::string_view text);
+bool RepeatsPlace(const SLGInstance& instance, const LL2Data& record, std::string_view text);
 
 // Whether the type of the street comes first, as in Rue Haute.
 bool TypeLeadsName(const LeftOver& left_over, const DDFElementCode& street);

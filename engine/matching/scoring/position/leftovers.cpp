@@ -57,10 +57,10 @@ class LeftoverJudge {
     }
     ListGaps(tokens_, map_, gaps_);
     std::erase_if(gaps_, [&](const Gap& gap) {
+      const LeftOver left_over = {instance_, record_, map_, gap, TextOf(tokens_, gap)};
       const bool precedes_flat = gap.right < map_.size() && Is(gap.right, datafiles::kPremise) &&
                                  !SameElement(map_[gap.right].element, kHouseNumber);
-      return precedes_flat &&
-             IsWordOfBareFlat({instance_, record_, map_, gap, TextOf(tokens_, gap)});
+      return (precedes_flat && IsWordOfBareFlat(left_over)) || IsArticleOfName(left_over);
     });
     ChargeUnusedText();
     FindPremisePart();
@@ -103,7 +103,7 @@ class LeftoverJudge {
 
   // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool" costs nothing.
   bool IsPlaceTypedAgain(std::span<const Gap> gaps) const {
-    return RepeatsPlace(record_, TextOfAll(gaps));
+    return RepeatsPlace(instance_, record_, TextOfAll(gaps));
   }
 
   void ChargeUnusedText() {

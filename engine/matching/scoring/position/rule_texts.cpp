@@ -7,10 +7,12 @@
 
 #include "engine/client/support/element_texts.h"
 #include "engine/client/support/numbers.h"
+#include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/matching/core/data/map_queries.h"
 #include "engine/matching/core/text/premise_range.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
 #include "kernel/text/text.h"
@@ -173,7 +175,7 @@ bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule,
   }
   // Kildare stands for Co. Kildare, and Sussex for East Sussex.
   const bool is_region = term.element.object == datafiles::kPlace && term.element.level == 0;
-  if (is_region && kernel::HoldsWords(texts.known, texts.typed)) return true;
+  if (is_region && NamesRegion(term.instance, texts.known, texts.typed)) return true;
   const Options& options = term.instance.options;
   if (options.Country().names_are_compared_as_written) {
     return SLGTextWithinDistance(texts, NormaliseAustralianTexts(options, term.element, texts),
@@ -196,6 +198,22 @@ void DropLeadingZeros(std::string& text) {
       text.erase(at, 1);
     }
   }
+}
+
+// "Old Forge" is how people write The Old Forge.
+void DropArticle(std::string& text) {
+  constexpr std::string_view kArticle = "THE ";
+  if (text.starts_with(kArticle)) text.erase(0, kArticle.size());
+}
+
+// "12 III" is the Dutch house 12-3, and the B of "12B" the French BIS.
+bool IsSameNumber(const Options& options, std::string_view known, std::string_view typed) {
+  const house_numbers::Habits& habits = *options.numbers;
+  if (kernel::EqualFold(house_numbers::AdditionInFull(habits, typed), known)) return true;
+  if (habits.hyphen != house_numbers::Habits::Hyphen::kAddition) return false;
+  const house_numbers::TypedNumbers numbers(habits, typed);
+  return numbers.House() != nullptr &&
+         house_numbers::Compare(habits, *numbers.House(), known) == house_numbers::Fit::kWhole;
 }
 
 enum class Writing { kAsTyped, kInFormsOfData };
@@ -226,7 +244,11 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (agree && !in_forms) return true;
 
   texts.ToUpper();
-  if (is_premise) texts.Change(DropLeadingZeros);
+  if (is_premise) {
+    if (IsSameNumber(term.instance.options, texts.known, texts.typed)) return true;
+    texts.Change(DropLeadingZeros);
+  }
+  if (is_premise || element.object == datafiles::kOrganisation) texts.Change(DropArticle);
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
   if (as_written) return IsExactInAustralia(term, element, texts);

@@ -154,11 +154,26 @@ class TokenIndexer {
       meaning.equivalence = extra;
       Add(meaning, typed);
     }
+    AddAdditionInFull(found, typed);
     if (end) {
       AddRange(low, *end);
     } else if (found.length > 1 && (found.flags & FormFlags::kByLetters) != 0) {
       AddLetters(found, offset);
     }
+  }
+
+  // The B of "12B" is BIS too in France, but not that of "Bat B".
+  void AddAdditionInFull(SLGEquivLookupResult found, std::string_view typed) {
+    if (!instance_.options.numbers->has_bis || !may_have_house_ || found.place.numeric) return;
+    const std::string_view full = house_numbers::AdditionInFull(*instance_.options.numbers, typed);
+    if (full.empty()) return;
+    const house_numbers::Number* number =
+        TypedNumberAt(static_cast<size_t>(typed.data() - text_.data()));
+    const bool is_addition = number != nullptr && number->addition.data() == typed.data() &&
+                             number->counts == house_numbers::Counts::kHouse;
+    if (!is_addition) return;
+    found.equivalence = table_.LookupAt(full, 0).equivalence;
+    Add(found, typed);
   }
 
   // "12-16" stands for the houses of one side of the street, unless the settings say all.
