@@ -267,7 +267,7 @@ TEST_F(AmericanScenarios, Canada) {
         "R9 4 Rue Principale Saint-Exemple QC J9Z 2E4"},
        {"10 rue de l'Eglise app 3, St-Exemple QC J9Z 2E5",
         "R9 3-10 Rue de l'\xC9glise Saint-Exemple QC J9Z 2E5"},
-       {"3 rue Water, Baie-Exemple NB", "R5 3 Water St Sample Bay NB E9Z 1B1"},
+       {"3 rue Water, Baie-Exemple NB", "R9 3 Water St Sample Bay NB E9Z 1B1"},
        {"506 5e Avenue, Saint-Exemple QC", "R9 506 5e Avenue Saint-Exemple QC J9Z 2E6"},
        {"7 rue des Pins Ouest, Saint-Exemple QC", "R9 7 Rue des Pins O Saint-Exemple QC J9Z 2E9"},
        {"9 rue des Pins Est, Saint-Exemple QC", "O5"},

@@ -448,6 +448,7 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
        {"Suite 3, 25 High Street, Anytown",
         "R5 Flat 3, Rose House|25 High Street|Anytown|AB1 2CD [Suite]"},
        {"Ivy Cottage, Samplebury", "R5 Ivy Cottage|Green Lane|Sample Green|Samplebury|AB2 5LW"},
+       {"Flat 2, Rose House, Anytown", "R5 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"},
        {"Holly Cottage, Samplebury", "O5 Samplebury [Holly Cottage]"},
        {"Vicarage, Church Street, Samplebury", "R9 The Vicarage|Church Street|Samplebury|AB2 4JB"},
        {"The Grand Hotel, 101 Marine Parade, Newport Sample",
@@ -457,6 +458,8 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
   Expect("FRX", "", {},
          {{"Bat B, 12 rue de l Eglise 96100 Villexemple",
            "R5 12 Rue de l'Église|96100 Villexemple [Bat B]"},
+          {"Boulangerie Modèle, 96100 Villexemple",
+           "R5 Boulangerie Modèle|14 Rue de l'Église|96100 Villexemple"},
           {"2B chemin du Moulin St Modele les Bains",
            "R9 2 BIS Chemin du Moulin|96210 Saint-Modèle"}});
 }
@@ -494,7 +497,8 @@ TEST_F(Countries, AStreetThatTheDataLackIsNotTakenForItsNeighbour) {
          {{"Hauptstr. 2a, 05999 Musterstadt", "R9 Hauptstraße 2a|05999 Musterstadt"},
           {"Haupstrasse 3, 05999 Musterstadt", "R5 Hauptstraße 3|05999 Musterstadt"},
           {"Bahnhofstr. 4, 05998 Musterstadt", "R5 Bahnhofstraße 4|05999 Musterstadt"},
-          {"Gartenstr. 3, 05999 Musterstadt", "P5 05999 Musterstadt [Gartenstr. 3]"}});
+          {"Gartenstr. 3, 05999 Musterstadt", "P5 05999 Musterstadt [Gartenstr. 3]"},
+          {"Gartenstr. 3, Beispielhausen", "O5 Beispielhausen|Musterstadt [Gartenstr. 3]"}});
   Expect("DNK", "", {},
          {{"Havnegade 9, 1099 Prøveby", "R9 Havnegade 9|1099 Prøveby"},
           {"Strandgade 9, 1099 Prøveby", "P5 1099 Prøveby [Strandgade 9]"}});

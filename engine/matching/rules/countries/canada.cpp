@@ -5,6 +5,7 @@
 #include "engine/matching/rules/countries/countries.h"
 #include "engine/matching/rules/countries/north_america.h"
 #include "engine/matching/scoring/choice/contest.h"
+#include "engine/matching/scoring/position/assignment.h"
 #include "engine/matching/scoring/position/position_score.h"
 
 namespace matching {
@@ -26,6 +27,10 @@ void SLGCountryCANCheckMatch(const SLGInstance& instance, const LL2Data& record,
   FlagIfUnmatched(instance, record, match, "P12"_element, CheckFlags::kOrganisation);
   FlagIfUnmatched(instance, record, match, "C11"_element, CheckFlags::kPostalCode);
   CheckStreetAndCity(instance, record, match);
+  // A town with a French name has two that are right.
+  const SLGMapEntry* other_name = FindEntry(match.map, "L32"_element);
+  if (other_name != nullptr && IsExactMapping(instance, *other_name))
+    match.check_flags &= ~CheckFlags::kCity;
   if (IsProvinceUnmatched(instance, record, match.map)) match.check_flags |= CheckFlags::kState;
 }
 

@@ -234,20 +234,21 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
 }
 
-bool IsNamedWithItsPlace(const SLGInstance& instance, MapView map) {
-  bool has_name = false, has_place = false;
-  for (const SLGMapEntry& entry : map) {
+bool IsNamedInFull(const SLGInstance& instance, MapView map) {
+  const auto is_name = [&](const SLGMapEntry& entry) {
     const uint16_t object = entry.element.object;
-    const bool is_name = (object == datafiles::kPremise || object == datafiles::kOrganisation) &&
-                         IsTypedName(instance, entry);
-    if ((!is_name && object != datafiles::kPlace) || !IsExactMapping(instance, entry)) return false;
-    (is_name ? has_name : has_place) = true;
-  }
-  if (!has_name || !has_place) return false;
+    return (object == datafiles::kPremise || object == datafiles::kOrganisation) &&
+           IsTypedName(instance, entry);
+  };
+  if (std::ranges::none_of(map, is_name) || FindEntryOfObject(map, datafiles::kPlace) == nullptr)
+    return false;
   Gaps& gaps = instance.scratch.gaps;
   ListGaps(instance.request.tokens, map, gaps);
-  return std::ranges::none_of(
-      gaps, [&](const Gap& gap) { return kernel::HasAlnum(TextOf(instance.request.tokens, gap)); });
+  return std::ranges::all_of(
+             map, [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); }) &&
+         std::ranges::none_of(gaps, [&](const Gap& gap) {
+           return kernel::HasAlnum(TextOf(instance.request.tokens, gap));
+         });
 }
 
 }  // namespace matching

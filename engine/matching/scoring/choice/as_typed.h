@@ -18,8 +18,8 @@ namespace matching {
 // decide. A candidate whose unmatched input has not been counted yet is taken to have none.
 int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best);
 
-// Whether the input is the whole name of a house or firm and that of its place, and nothing else:
-// for "Ivy Cottage, Samplebury" no other street can have been meant.
-bool IsNamedWithItsPlace(const SLGInstance& instance, MapView map);
+// Whether the input names a house or firm and its place, and all of it is right: for "Ivy Cottage,
+// Samplebury" no other street can have been meant.
+bool IsNamedInFull(const SLGInstance& instance, MapView map);
 
 }  // namespace matching

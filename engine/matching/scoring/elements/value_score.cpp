@@ -201,8 +201,7 @@ bool ValueScorer::LacksArticle(std::string_view text) const {
   const bool may_have_one = object == datafiles::kPremise || object == datafiles::kOrganisation;
   if (!may_have_one || !kernel::StartsWithNoCase(text, kArticle)) return false;
   text.remove_prefix(kArticle.size());
-  return kernel::StartsWithNoCase(token_.text, text) &&
-         !IsAlnum(CharAt(token_.text, text.size()));
+  return kernel::StartsWithNoCase(token_.text, text) && !IsAlnum(CharAt(token_.text, text.size()));
 }
 
 std::string_view ValueScorer::Prepare(std::string_view text) {
