@@ -624,7 +624,10 @@ std::optional<Number> HouseWithWordBehind(const TypedNumbers& numbers) {
   constexpr size_t kFewestLetters = 2, kMostLetters = 3;
   const Number* house = numbers.House();
   if (house == nullptr || !house->last.empty()) return std::nullopt;
-  if (!house->addition.empty()) return *house;
+  if (!house->addition.empty()) {
+    const bool is_apart = !IsDigit(house->addition.data()[-1]);  // "12 III" and "12-III"
+    return is_apart ? std::optional(*house) : std::nullopt;
+  }
   const std::string_view text = numbers.Text();
   const auto start = static_cast<size_t>(house->whole.data() - text.data());
   const size_t blank = start + house->whole.size();

@@ -136,6 +136,17 @@ TEST(HouseNumbers, OfTheNetherlandsHaveTheFloorAsTheirAddition) {
   EXPECT_EQ(joined("DEU", "Gasse 12, 3. Stock"), "");
 }
 
+TEST(HouseNumbers, MayHaveAnAdditionThatStandsApart) {
+  auto addition = [](const char* data_set, const char* typed) {
+    const std::optional<Number> house = HouseWithWordBehind({HabitsOf(data_set), typed});
+    return house ? house->addition : std::string_view();
+  };
+  EXPECT_EQ(addition("DEU", "Hauptstr. 2 ab"), "ab");
+  EXPECT_EQ(addition("NLD", "Laan 12-III"), "III");
+  // Its letter is no word: every flat of 6A would be as good as the one that was typed.
+  EXPECT_EQ(addition("AUS", "6A High Street"), "");
+}
+
 TEST(HouseNumbers, FitThePremiseTheyNameAndNotItsNeighbour) {
   constexpr struct {
     const char *data_set, *typed, *number, *beside;
