@@ -291,6 +291,8 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
        {"<Addresses with no street> >", "Ford Road >", "Green Lane >"}},
       {"GBR", "anytown", "chapel row a", {"A Chapel Row|AB1 3HN"}},
       {"AUS", "sampleton", "high st vic 12", {"12 High Street VIC|3998"}},
+      {"AUS", "sampleton", "station rd nth 3", {"3 Station Road North NSW|2998"}},
+      {"DEU", "musterstadt", "hauptstr.11", {"Hauptstra\xDF\x65 11, 05999"}},
       {"USA", "anytown", "main street north 104", {"104 N Main St|12395-1103"}},
       {"NZL", "example bay", "beach rd 10b", {"Flat B, 10 Beach Road|5997"}},
       {"CAN", "sample bay", "harbour office 22 water st", {"Harbour Office, 22 Water St|E9Z 1B1"}},

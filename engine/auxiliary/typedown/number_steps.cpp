@@ -112,11 +112,12 @@ class NumberRetry {
     return 0;
   }
 
-  // "Hauptstraße 7" and "Hoofdstraat 17 a", as much of Europe writes it.
+  // "Hauptstraße 7", "Hauptstr.7" and "Hoofdstraat 17 a", as much of Europe writes it.
   KXStatus TryNumberBehindStreet() {
     size_t start = typed_.size();
     auto begins_number = [&] {
-      return kernel::IsDigit(kernel::CharAt(typed_, start)) && kernel::StartsWord(typed_, start);
+      return kernel::IsDigit(kernel::CharAt(typed_, start)) &&
+             (kernel::StartsWord(typed_, start) || kernel::CharAt(typed_, start - 1) == '.');
     };
     while (start > 0 && !begins_number()) --start;
     const std::string_view street = kernel::Trim(typed_.substr(0, start));

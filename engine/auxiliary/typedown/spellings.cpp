@@ -16,8 +16,9 @@ constexpr size_t kMostSpellings = 16;
 
 // Data write these either way, whatever the country, and so do people.
 constexpr datafiles::Abbreviation kShortForms[] = {
-    {"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"}, {"s/", "sur "}, {"&", "and"},
-    {"N", "North"},  {"S", "South"},    {"E", "East"},   {"W", "West"}};
+    {"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"}, {"s/", "sur "},
+    {"&", "and"},    {"N", "North"},    {"S", "South"},  {"E", "East"},
+    {"W", "West"},   {"Nth", "North"},  {"Sth", "South"}};
 
 bool IsWholeWord(std::string_view text, size_t start, size_t end) {
   const bool goes_on =
