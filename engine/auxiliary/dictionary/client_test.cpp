@@ -213,6 +213,7 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
                  {"acme pty ltd 2/14 high street, sampleton",
                   "Unit 2 14 High Street Sampleton 76 [acme pty ltd]"},
                  {"sampleton high street 3/14", "Unit 3 14 High Street Sampleton 95"},
+                 {"high st 2/14 sampleton", "Unit 2 14 High Street Sampleton 95"},
                  {"high street 2 14", "Unit 2 14 High Street Sampleton 93"}});
   Expect("ESP",
          {{"calle nueva 2, 1 izda, villaejemplo", "Villaejemplo 33 [calle nueva 2] [1 Izda]"}});

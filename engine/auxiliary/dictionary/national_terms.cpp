@@ -148,7 +148,9 @@ std::string WithUnitAtStreet(const DDFBrenvikRecord& record,
   if (!kernel::HasAlnum(name)) return {};
   if (all[0].counts == Counts::kUnit) {
     if (NamesStreet(record, rest)) return std::string(name).append(",").append(typed.substr(start));
-    if (IsListedIn(kSubPremises, last)) return {};
+    // "St 2/14" is a store, but "High St 2/14" has a street.
+    const bool names_street = last.size() < name.size() && framework::NamesStreetType(record, last);
+    if (IsListedIn(kSubPremises, last) && !names_street) return {};
   } else {
     // "High Street 2 14 Sampleton". At the end of a line a postcode may begin.
     const bool has_blank = both.size() == all[0].whole.size() + 1 + all[1].whole.size() &&
