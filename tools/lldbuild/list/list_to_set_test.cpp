@@ -241,7 +241,8 @@ TEST_F(List, KnowsItsColumnsByTheirNames) {
     const std::string names = std::string(house) + ",Street,Town\n";
     EXPECT_THAT(Addresses(names + "14,High St,Wexcombe\n"), HasSubstr("Street; P11:14\n")) << house;
   }
-  for (std::string_view line : {"Street & No.", "Straße Nr.", "Address (number and street)"}) {
+  for (std::string_view line :
+       {"Street & No.", "Straße Nr.", "Billing address (number and street)"}) {
     const std::string names = std::string(line) + ",Town,Customer no.\n";
     EXPECT_THAT(Addresses(names + "14 High St,Wexcombe,9\n"), HasSubstr("Street; P11:14\n"))
         << line;

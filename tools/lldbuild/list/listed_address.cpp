@@ -161,8 +161,8 @@ std::vector<std::string> WordsOf(std::string_view name) {
 ListColumns::Use UseOf(std::string_view name) {
   constexpr std::string_view kJoin[] = {"and", "or", "with", "und", "u",    "oder",
                                         "mit", "en", "et",   "met", "inkl", "incl"};
-  constexpr std::string_view kSayNothing[] = {"of",   "d",    "de",      "name",
-                                              "code", "full", "mailing", "residential"};
+  constexpr std::string_view kSayNothing[] = {"of",   "d",       "de",      "name",       "code",
+                                              "full", "billing", "mailing", "residential"};
   constexpr struct {
     ListColumns::Use one, other, both;
   } kPairs[] = {{kRoad, kPremise, kLine}, {kRoad, kFlat, kLine},      {kRoad, kLine, kLine},
