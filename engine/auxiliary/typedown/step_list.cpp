@@ -299,12 +299,17 @@ void KeepEntriesAround(Task& task, std::string_view name) {
   if (kernel::HasAlnum(around)) KeepEntriesIn(task.instance, around, task.reply);
 }
 
-// Looks for a name, which is the text without what says where it lies, as people write it.
-KXStatus FindName(Task& task, std::string_view name, bool* found) {
+// What may be looked for: the text without what says where it lies.
+struct TypedName {
+  std::string_view name;
+  std::vector<std::string> spellings;
+};
+
+KXStatus FindName(Task& task, const TypedName& typed, bool* found) {
   using Scope = Task::Scope;
+  const auto& [name, spellings] = typed;
   if (name != task.request.text)
     RETURN_IF_ERROR(SearchInstead(task, name, Scope::kBeginningsOfNames, found));
-  const std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
   for (size_t i = 0; i < spellings.size() && !*found; ++i) {
     RETURN_IF_ERROR(SearchInstead(task, spellings[i], Scope::kBeginningsOfNames, found));
   }
@@ -317,9 +322,9 @@ KXStatus FindName(Task& task, std::string_view name, bool* found) {
 }
 
 // The same for what is no name of a list: a building without its street, a house without one.
-KXStatus FindAnywhere(Task& task, std::string_view name, bool* found) {
+KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
   if (!task.request.box_retry) return 0;
-  std::vector<std::string> spellings = OtherSpellings(*task.instance.filters, name);
+  auto& [name, spellings] = typed;
   const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
   spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
   RETURN_IF_ERROR(SearchInstead(task, name, Task::Scope::kWholePlace, found, spellings));
@@ -401,14 +406,14 @@ KXStatus FindTyped(Task& task) {
   bool found = HasFound(task.reply);
   if (!found) RETURN_IF_ERROR(StepFurther(task, task.request.text, {}, &found));
   // The last word may still become a place: the sa of "1 high street sa" is no Sample House.
-  std::vector<std::string_view> names;
+  std::vector<TypedName> names;
   for (const bool may_be_begun : {false, true}) {
     if (found) return 0;
     std::string_view name = task.request.text;
     RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
-    if (!names.empty() && name == names.front()) break;
-    names.push_back(name);
-    RETURN_IF_ERROR(FindName(task, name, &found));
+    if (!names.empty() && name == names.front().name) break;
+    names.push_back({name, OtherSpellings(*task.instance.filters, name)});
+    RETURN_IF_ERROR(FindName(task, names.back(), &found));
   }
   for (size_t i = 0; i < names.size() && !found; ++i) {
     RETURN_IF_ERROR(FindAnywhere(task, names[i], &found));

@@ -226,7 +226,12 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
 // name: "high street, anytown".
 std::string WithoutPlaceBehind(const UFInstance& instance, const UFPicklist& list,
                                const std::string& text) {
-  if (!RefinesTypedownsList(instance) || text.find(' ') == text.npos) return text;
+  const bool begins_with_entry =
+      RefinesTypedownsList(instance) && std::ranges::any_of(list.entries, [&](const auto& held) {
+        return held->sPicklist.size() < text.size() &&
+               kernel::StartsWithNoCase(text, held->sPicklist);
+      });
+  if (!begins_with_entry) return text;
   std::string own = OwnPartOf(instance, list, text);
   own.resize(kernel::SkipBackWhile(own, own.size(), std::not_fn(kernel::IsAlnum)));
   const bool is_entry = !own.empty() && std::ranges::any_of(list.entries, [&](const auto& held) {
