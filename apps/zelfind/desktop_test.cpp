@@ -121,6 +121,9 @@ TEST_F(AtTheDesk, WhatWasTypedOutlastsEscapeAndTheHotKey) {
       PopUp(person);
       EXPECT_EQ(person.SearchText(), "anyt");
     }
+    // The desktop still shows the window when the second key arrives.
+    EXPECT_EQ(0, TestProcess({"xdotool", "key", "--delay", "1", "Escape", "alt+q"}).Wait());
+    EXPECT_TRUE(Operator::Await([&] { return person.IsReadyForTyping(); }));
     EXPECT_EQ(editor.Text(), "");
   });
 }

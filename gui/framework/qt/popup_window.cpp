@@ -188,7 +188,10 @@ void PopupWindow::Receive(const desktop::PopupMessage& message) {
   if (message.command == desktop::PopupCommand::kClose) return on_close();
   key_time_ = message.time;
 
-  if (message.command == desktop::PopupCommand::kMinimise) return on_minimise();
+  if (message.command == desktop::PopupCommand::kMinimise) {
+    // Right after Escape the desktop may still show the window, and the key is to bring it back.
+    return is_up_ ? on_minimise() : on_restore(PopupReason::kHotKey);
+  }
   if (message.command != desktop::PopupCommand::kRestore) return;
   // The hot key closes a message that is in front: it has been read, and asks nothing.
   const auto* text = qobject_cast<QMessageBox*>(QApplication::activeModalWidget());
