@@ -134,6 +134,7 @@ TEST_F(AmericanScenarios, AnAddressGetsItsPlusFour) {
           {"4 Main St, Anytown, NY 12395", "P5"},
           {"104 Main St, Anytown, NY 12395-1009", "R9 104 Main St Anytown NY 12395-1003"},
           {"999 Main St, Anytown, NY 12395", "P5"},
+          {"540 Fifth Avenue West, Anytown, NY", "P5"},
           {"100 Main Rear St, Anytown, NY 12395-1001", "P5"},
           {"123 Pine St, Anytown, NY 12395", ""}});
 }

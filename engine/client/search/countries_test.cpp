@@ -451,6 +451,8 @@ TEST_F(Countries, AHouseIsKnownByItsName) {
        {"Flat 2, Rose House, Anytown", "R5 Flat 2, Rose House|25 High Street|Anytown|AB1 2CD"},
        {"Holly Cottage, Samplebury", "O5 Samplebury [Holly Cottage]"},
        {"Vicarage, Church Street, Samplebury", "R9 The Vicarage|Church Street|Samplebury|AB2 4JB"},
+       {"The Grand Hotel, Newport Sample",
+        "R5 Grand Hotel|101 Marine Parade|Newport Sample|EH97 1SD"},
        {"The Grand Hotel, 101 Marine Parade, Newport Sample",
         "R9 Grand Hotel|101 Marine Parade|Newport Sample|EH97 1SD"}});
   Expect("LPG", "", {},

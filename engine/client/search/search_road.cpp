@@ -395,7 +395,10 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));
-    if (Quality(instance).is_sure) return 0;
+    // Where there was nothing, a street without the number helps too: "540 Fifth Avenue".
+    const bool has_more =
+        !has_found && HasFound(instance) && !std::ranges::any_of(left_over, has_ordinal);
+    if (has_more || Quality(instance).is_sure) return 0;
     answer.PutBack(instance);
   }
   return 0;

@@ -9,6 +9,7 @@
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/gaps.h"
 #include "engine/matching/scoring/position/assignment.h"
+#include "engine/matching/scoring/position/excuses.h"
 #include "kernel/text/text.h"
 
 namespace matching {
@@ -234,7 +235,7 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
 }
 
-bool IsNamedInFull(const SLGInstance& instance, MapView map) {
+bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const auto is_name = [&](const SLGMapEntry& entry) {
     const uint16_t object = entry.element.object;
     return (object == datafiles::kPremise || object == datafiles::kOrganisation) &&
@@ -247,7 +248,8 @@ bool IsNamedInFull(const SLGInstance& instance, MapView map) {
   return std::ranges::all_of(
              map, [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); }) &&
          std::ranges::none_of(gaps, [&](const Gap& gap) {
-           return kernel::HasAlnum(TextOf(instance.request.tokens, gap));
+           const std::string_view text = TextOf(instance.request.tokens, gap);
+           return kernel::HasAlnum(text) && !IsArticleOfName({instance, record, map, gap, text});
          });
 }
 

@@ -20,6 +20,6 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
 
 // Whether the input names a house or firm and its place, and all of it is right: for "Ivy Cottage,
 // Samplebury" no other street can have been meant.
-bool IsNamedInFull(const SLGInstance& instance, MapView map);
+bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map);
 
 }  // namespace matching

@@ -318,7 +318,7 @@ KXStatus GenericScoreResult(SLGInstance& instance, LL2Data& record,
         rules.Essential.empty() || scored.RuleHolds(instance, "Essential", rules.Essential,
                                                     ScoredCandidate::Confidence::kMayFall);
     // The town may have further houses of that name.
-    if (!scored.essential && IsNamedInFull(instance, match.map)) {
+    if (!scored.essential && IsNamedInFull(instance, record, match.map)) {
       scored.essential = true;
       match.match_flags |= MatchFlags::kPreferredFailed;
     }
