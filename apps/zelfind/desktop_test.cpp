@@ -352,19 +352,25 @@ TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
   });
 }
 
-TEST_F(AtTheDesk, ThatHotKeyFillsInTheFormInUseAlsoWhereAnotherHasComeBehindTheWindow) {
+TEST_F(AtTheDesk, AWindowThatHasComeBehindThisOneGetsNeitherKeysNorAnAddress) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     const TestForm stranger(5, "12 high street, anytown");
     const TestForm form(5, "sample bakery, anytown");
-    PopUp(person);
     // Window managers put a window that opens by itself right behind the one in use.
-    const auto raise = [](desktop::WindowId window) {
-      TestProcess({"xdotool", "windowraise", std::to_string(window)}).Wait();
+    const auto pop_up_before_stranger = [&] {
+      PopUp(person);
+      const std::string window = std::to_string(person.window.winId());
+      TestProcess(
+          {"xdotool", "windowraise", std::to_string(stranger.Window()), "windowraise", window})
+          .Wait();
+      ASSERT_TRUE(Operator::Await([&] { return KXFmxFindTargetWindow() == stranger.Window(); }));
     };
-    raise(stranger.Window());
-    raise(person.window.winId());
-    ASSERT_TRUE(Operator::Await([&] { return KXFmxFindTargetWindow() == stranger.Window(); }));
+    pop_up_before_stranger();
+    display_->Press("Escape");
+    ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    EXPECT_EQ(display_->Desktop().ActiveWindow(), form.Window());
 
+    pop_up_before_stranger();
     display_->Press("alt+p");
     EXPECT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
     EXPECT_EQ(form.TextOnceItIs(kBakery), kBakery);

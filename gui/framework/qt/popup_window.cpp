@@ -136,7 +136,7 @@ KXWindow PopupWindow::UsersWindow() const {
 
 KXWindow PopupWindow::Target() const {
   if (desktop_ == nullptr) return 0;
-  const KXWindow target = KXFmxFindTargetWindow();
+  const KXWindow target = UsersWindow();
   // Under Wayland the window in use may be one that X cannot see, and the first behind it a
   // stranger.
   return !desktop_->IsWayland() || target == active_at_popup_ ? target : 0;

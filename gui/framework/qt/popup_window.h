@@ -39,7 +39,7 @@ class PopupWindow : public QObject, private QAbstractNativeEventFilter {
   // The window that the user works in or, in this one, was last in. Another that has come to lie
   // behind this one since is not meant.
   KXWindow UsersWindow() const;
-  // The window to paste into: the one behind this, if typing can reach it. 0 when there is none.
+  // The window to go back to: the user's, if typing can reach it. 0 when there is none.
   KXWindow Target() const;
   // The user's window. 0 once after that has closed: another is not the user's choice until the
   // user has been told.
