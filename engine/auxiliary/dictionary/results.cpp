@@ -75,7 +75,8 @@ class ResultMaker {
   // Street" the Flat 2 of number 25. Where nothing better was found, what is around such a premise
   // is the answer. And the even side of a Dutch street has another postcode than its odd houses.
   KXStatus LeaveOtherPremises() {
-    for (const auto& [item, other] : std::exchange(others_, {})) {
+    for (const auto& entry : std::exchange(others_, {})) {
+      const Other& other = entry.second;
       if (has_found_all_) return 0;
       terms_ = other.terms;
       uint32_t around = 0;  // the deepest node that something else names
