@@ -429,7 +429,9 @@ TEST_F(Countries, ANumberIsKnownInItsOtherWritings) {
           {"Hauptstr 2 abc Musterstadt", "R5 Hauptstraße 2|05999 Musterstadt [abc]"}});
   Expect("NLD", "", {},
          {{"Burgemeester van Voorbeeldlaan 12 III Voorbeeldstad",
-           "R9 Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad"}});
+           "R9 Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad"},
+          {"Burgemeester van Voorbeeldlaan 3 Voorbeeldstad",
+           "P5 Burgemeester van Voorbeeldlaan|9999 XC Voorbeeldstad [3]"}});
   Expect("AUS", "", {},
          {{"S2 L2 20 Market Sq Sampleton NSW",
            "R9 Example Architects|Exchange Tower|Suite 2, Level 2|20 Market Square|Sampleton NSW "
