@@ -508,6 +508,7 @@ TEST_F(OnTheDesktop, EndsWhenToldToWhileItsServerHangs) {
   const TestInstallation client("ServerAddress=" + port.Address() + "\n");
   program_.emplace(client.Command());
   ASSERT_TRUE(display_.PutsWindowAway(program_->Id()));
+  const TestForm other;  // by then the program has done with its start, and waits for keys only
   server.Freeze();
   display_.Press("alt+q");
   ASSERT_TRUE(Eventually([this] { return HasFocus(); }));
