@@ -89,7 +89,7 @@ class PostcodeLocator {
 
         const PostcodeCandidate match = {*found, &format, token};
         TraceMatch(match, text);
-        if (token == 0 && (!match.IsPerfect() || IsAmericanHouseNumber(match))) continue;
+        if ((token == 0 && !match.IsPerfect()) || CountsHouse(match)) continue;
         if (IsPartOfBritishPremise(match) || TakesWordForHalf(match, text)) continue;
         if (!best || IsBetterPostcode(match, *best)) best = match;
         if (best->IsPerfect()) return 0;
@@ -107,11 +107,21 @@ class PostcodeLocator {
                           match.mistakes, match.clean ? "Yes" : "No");
   }
 
-  // The 10856 of "10856 Main St" is no ZIP code, though it comes first.
-  bool IsAmericanHouseNumber(const PostcodeCandidate& match) const {
+  // The 10856 of "10856 Main St" and "10856, Main St" is no ZIP code; that of "10856, 12 Main St"
+  // is. Elsewhere houses have no such numbers, or the postcode leads its town.
+  bool CountsHouse(const PostcodeCandidate& match) const {
+    const bool has_long_numbers =
+        IsOneOf(instance_.kind, DataSetKind::kUsa, DataSetKind::kAus, DataSetKind::kAug,
+                DataSetKind::kAue, DataSetKind::kNzl, DataSetKind::kNzg);
+    if (!has_long_numbers || match.start > 0) return false;
+
     const std::string& text = block_.tokens[match.token].text;
-    return instance_.kind == DataSetKind::kUsa && match.start == 0 &&
-           kernel::SkipBlanks(text, match.end) < text.size();
+    const bool is_first = match.token == 0, is_last = match.token + 1 == block_.tokens.size();
+    if (kernel::SkipBlanks(text, match.end) < text.size()) return is_first || !is_last;
+    const auto has_number = [](const TOKToken& token) {
+      return !token.consumed && std::ranges::any_of(token.text, kernel::IsDigit);
+    };
+    return is_first && std::none_of(block_.tokens.begin() + 1, block_.tokens.end(), has_number);
   }
 
   // "Unit B2", "21st Century House" and "Flat B2, 1st Floor" hold what looks like a postcode, and

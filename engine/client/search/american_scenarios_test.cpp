@@ -285,6 +285,16 @@ TEST_F(AmericanScenarios, Canada) {
        {"999 Main St N, Sampleville ON K9Z 4A1", "P5"}});
 }
 
+TEST_F(AmericanScenarios, APostcodeInFrontIsNoHouseNumberNorTheOtherWayRound) {
+  Expect(Client("CAN"), {{"K9Z 4B7, Maple Tower, 400 King St W, Sampleville ON",
+                          "R9 Maple Tower 400 King St W Sampleville ON K9Z 4B7"}});
+  Expect(Client("USA"),
+         {{"12395, 200 Main St, Apt 5, Anytown NY", "R9 200 Main St Apt 5 Anytown NY 12395-2005"},
+          {"10120, East St, Port Example CA", "R9 10120 East St Port Example CA 93998-6401"},
+          {"Acme Inc, 10120 East St, Port Example, CA",
+           "R5 10120 East St Port Example CA 93998-6401 + Acme Inc"}});
+}
+
 TEST_F(AmericanScenarios, SingaporeKeepsFloorAndUnit) {
   Expect(Client("SGF"), {{"35 Contoh Avenue 3 #05-12, Singapore 990035",
                           "R9 35 Contoh Avenue 3 #05-12 Singapore 990035"},

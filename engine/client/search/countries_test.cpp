@@ -347,6 +347,15 @@ TEST_F(Countries, AUnitMayStandOnEitherSideOfItsStreet) {
   for (const auto& [map, typed, answer] : kRows) Expect(map, "", {}, {{typed, answer}});
 }
 
+// Databases have the columns of an address in any order.
+TEST_F(Countries, TheTownMayComeFirst) {
+  Expect("DNK", "", {},
+         {{"1099 Prøveby, Havnegade 7, st th", "R5 Havnegade 7, st th|1099 Prøveby"}});
+  Expect("FRX", "", {},
+         {{"96100 Villexemple, Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple",
+           "R5 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple"}});
+}
+
 // Who types another floor than the one that the data have gets the building.
 TEST_F(Countries, AnotherFloorIsNotTheOnlyOneThatIsKnown) {
   Expect("NZL", "", {},

@@ -182,6 +182,7 @@ class DefaultItems {
     const size_t next = postcode_.token ? *postcode_.token + 1 : block.tokens.size();
     number_behind_postcode_ =
         next < block.tokens.size() && kernel::IsDigit(kernel::CharAt(block.tokens[next].text, 0));
+    place_may_lead_ = PlaceMayLead();
   }
 
   // The position counts only tokens that are not consumed.
@@ -196,11 +197,24 @@ class DefaultItems {
   bool IsOnlyPlace(size_t index, size_t position) const {
     if (count_ < 2 || position + 2 < count_) return false;
     if (number_behind_postcode_ && index == *postcode_.token + 1) return false;
+    if (place_may_lead_) return false;
     const bool postcode_follows =
         postcode_.split && postcode_.token == last_ && count_ > 2 && !HoldsRoute(index);
     const bool begins_line =
         postcode_.token == index && (postcode_.flags & PostcodeFlags::kSplitOff) != 0;
     return (position + 1 == count_ || postcode_follows || begins_line) && !HoldsStreet(index);
+  }
+
+  // "1099 Prøveby, Havnegade 7, st th" ends with a flat.
+  bool PlaceMayLead() const {
+    if (!postcode_.token || tokens_[*postcode_.token].piece != tokens_.front().piece) return false;
+    const auto leads = [&](const TOKToken& token) {
+      return !token.consumed && token.piece == tokens_.front().piece;
+    };
+    const auto names_house = [&](const TOKToken& token) {
+      return leads(token) && SLCNamesHouse(settings_, token.text);
+    };
+    return std::ranges::count_if(tokens_, leads) > 1 && std::ranges::none_of(tokens_, names_house);
   }
 
   // The first token with a house number has its street too.
@@ -223,7 +237,7 @@ class DefaultItems {
   const TOKPostcodeInfo& postcode_;
   size_t count_ = 0, last_ = 0;
   size_t names_ = 0;  // tokens at the start that hold only names
-  bool number_behind_postcode_ = false;
+  bool number_behind_postcode_ = false, place_may_lead_ = false;
 };
 
 // The postcode has been looked for, so a token that is not it, is none.
