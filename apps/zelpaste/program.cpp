@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/zelpaste/logic/line_settings.h"
 #include "apps/zelpaste/pages/session.h"
 #include "kernel/error.h"
 #include "kernel/files/current_folder.h"
@@ -62,16 +63,6 @@ KXStatus ReadCommandLine(int argc, char** argv, CommandLine& line) {
   return 0;
 }
 
-// Where there is no file, the kernel has named the place for one. A file that is there but cannot
-// be read is an error, since the first save would replace it.
-KXStatus OpenOwnFile(LSTState& state) {
-  state.ownPath = KXKernelIniFile();
-  const KXStatus status = KXIniOpen(state.own, state.ownPath.c_str());
-  if (status != kFileNotFound) return status;
-  KXLogWrite(("Default INI file not found: " + state.ownPath + "\n\n").c_str());
-  return KXIniOpen(state.own, nullptr);
-}
-
 KXStatus OpenServerFile(LSTState& state, std::string name) {
   if (name.empty() || KXIniOpen(state.server, name.c_str()) != 0) {
     KXLogWrite(("INI file not found: " + name + "\n\n").c_str());
@@ -95,7 +86,9 @@ KXStatus RunSession(int argc, char** argv) {
   }
 
   Session session;
-  RETURN_IF_ERROR(OpenOwnFile(session.state));
+  // Where there is no file, the kernel has named the place for one.
+  session.state.ownPath = KXKernelIniFile();
+  RETURN_IF_ERROR(ReadOwnFile(session.state));
   RETURN_IF_ERROR(OpenServerFile(session.state, line.server_file));
   forms::DefinePicture("wizard", "magic");
   forms::DefinePicture("wizard2", "list-ul");

@@ -5,7 +5,10 @@
 
 #include "apps/zelpaste/logic/item_analysis.h"
 #include "kernel/error.h"
+#include "kernel/files/change_lock.h"
 #include "kernel/files/file.h"
+#include "kernel/ini/merging.h"
+#include "kernel/logs/log.h"
 #include "kernel/program/start.h"
 #include "kernel/text/plain_text.h"
 #include "kernel/text/scanning.h"
@@ -80,7 +83,49 @@ int32_t HighestContents(const LSTState& state) {
   return KXIniGetLong(own, KXKernelSection(), kContentsCountKey, 0);
 }
 
+// A file that is there but cannot be read is an error, since the next save would replace it.
+KXStatus OpenOwnFile(const std::string& path, KXIni& file) {
+  const KXStatus status = KXIniOpen(file, path.c_str());
+  if (status != kFileNotFound) return status;
+  KXLogWrite(("Default INI file not found: " + path + "\n\n").c_str());
+  return KXIniOpen(file, nullptr);
+}
+
 }  // namespace
+
+KXStatus ReadOwnFile(LSTState& state) {
+  KXIni file;
+  RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file));
+  KXIni merged = kernel::IniCopy(file);
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(state.ownAsRead, state.own, merged));
+  state.own = merged;
+  state.ownAsRead = file;
+  return 0;
+}
+
+KXStatus SaveOwnFile(LSTState& state) {
+  const kernel::ChangeLock lock(state.ownPath);
+  RETURN_IF_ERROR(lock.Status());
+  KXIni file;
+  RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file));
+  RETURN_IF_ERROR(kernel::ApplyIniEdits(state.ownAsRead, state.own, file));
+  RETURN_IF_ERROR(KXIniSave(file, state.ownPath.c_str()));
+  // Without the others' lines: LSTPruneLineKeys would forget them, since `server` is older.
+  state.ownAsRead = kernel::IniCopy(state.own);
+  return 0;
+}
+
+KXStatus ReadNewContents(LSTState& state) {
+  LSTState file, before;
+  RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file.own));
+  before.own = state.ownAsRead;
+  for (uint32_t number = ContentsCount(state) + 1; number <= ContentsCount(file); ++number) {
+    const std::vector<std::string> entries = LSTReadListboxLayout(file, number);
+    RETURN_IF_ERROR(LSTWriteListboxLayout(state, entries, number));
+    RETURN_IF_ERROR(LSTWriteListboxLayout(before, entries, number));
+  }
+  return 0;
+}
 
 uint32_t ContentsCount(const LSTState& state) {
   return std::clamp<int32_t>(HighestContents(state), 0, kMostContents);

@@ -159,6 +159,36 @@ TEST_F(OwnFile, ContentsComeBackAsTheyWereAndTheirCountNeverFalls) {
   EXPECT_THAT(LSTReadListboxLayout(state_, 2), IsEmpty());
 }
 
+TEST_F(OwnFile, TwoCopiesOfTheProgramKeepWhatTheOtherHasStored) {
+  LSTState other = state_;
+  for (LSTState* copy : {&state_, &other}) {
+    copy->ownPath = kernel_.folder.Path("zelpaste.ini");
+    ASSERT_EQ(ReadOwnFile(*copy), 0);
+  }
+  const auto set_up = [](LSTState& copy, uint32_t line, const Texts& entries) {
+    ASSERT_EQ(ReadNewContents(copy), 0);
+    copy.wizardLine.number = line;
+    copy.contentsIndex = ContentsCount(copy) + 1;
+    ASSERT_EQ(LSTWriteListboxLayout(copy, entries, copy.contentsIndex), 0);
+    ASSERT_EQ(LSTWriteLineKeys(copy), 0);
+    ASSERT_EQ(LSTWriteMappings(copy), 0);
+    ASSERT_EQ(SaveOwnFile(copy), 0);
+    LSTBuildPasteLineList(copy);
+    ASSERT_EQ(LSTPruneLineKeys(copy), 0);
+  };
+  set_up(other, 4, {"AB1"});
+  set_up(state_, 3, kTowns);
+  set_up(other, 1, {"Acme"});
+
+  ASSERT_EQ(ReadOwnFile(state_), 0);
+  for (const auto& [line, entries] :
+       {std::pair<uint32_t, Texts>{4, {"AB1"}}, {3, kTowns}, {1, {"Acme"}}}) {
+    state_.selectedLine.number = line;
+    LSTReadLineKeys(state_);
+    EXPECT_EQ(LSTReadListboxLayout(state_, state_.contentsIndex), entries) << line;
+  }
+}
+
 TEST_F(OwnFile, ImportTakesPlainTextOfEitherCharacterSet) {
   const std::pair<std::string, Texts> kCases[] = {
       {"K\xF6ln\r\n\r\nBonn", {"K\xF6ln", "Bonn"}},
@@ -205,6 +235,10 @@ TEST_F(Mappings, LoadingRemakesKeysAndLeavesOutWhatCannotBeUsed) {
   Set("GBRPasteConvert3", {"No", "* = x"});
   LSTLoadMappings(state_);
   EXPECT_EQ(state_.ghListMapping.size(), kTowns.size());
+  EXPECT_TRUE(AreAllIdentical(state_.ghListMapping));
+
+  ASSERT_EQ(LSTWriteListboxLayout(state_, {"", "  a=b "}, 1), 0);
+  LSTResetMappings(state_);
   EXPECT_TRUE(AreAllIdentical(state_.ghListMapping));
 }
 

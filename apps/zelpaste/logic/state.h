@@ -54,7 +54,7 @@ struct LSTState {
   // Keys are looked up in these only where they are named, never in [KXDefault] instead.
   KXIni server;
   KXIni serverAsRead;  // without the edits since
-  KXIni own;
+  KXIni own, ownAsRead;
   KXIni dataSetSettings;  // of the country; without a text when they could not be read
   std::string serverPath, ownPath;
   std::vector<zelpaste::UnsavedKey> unsaved;

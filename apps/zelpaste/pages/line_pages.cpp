@@ -117,7 +117,7 @@ class WizardForm10 : public Page {
 
   int32_t OnNext() override {
     if (!MayLeaveOutLongMappings()) return 0;
-    SaveOwnFile();
+    SaveLineKeys();
 
     // The mappings may be moving to another line.
     const bool has_moved =
@@ -148,9 +148,9 @@ class WizardForm10 : public Page {
   }
 
   // The mappings are worth having without it, so a failure stops nothing.
-  void SaveOwnFile() {
+  void SaveLineKeys() {
     KXStatus status = LSTWriteLineKeys(state_);
-    if (status == 0) status = KXIniSave(state_.own, state_.ownPath.c_str());
+    if (status == 0) status = SaveOwnFile(state_);
     if (status == 0) return;
     Warn("Error while saving settings to INI file.   \"" + state_.ownPath +
              "\"\n\nError: " + LogFailure("Error while saving to INI.", status) +

@@ -158,8 +158,11 @@ class MainForm : public Window {
     std::vector<std::string> missing;
     const KXStatus status = SaveServerFile(state_, &missing);
     // Before the own file is saved: what it says of a line moves with the line.
-    if (kernel::IniFingerprint(state_.server) != shown) RETURN_IF_ERROR(ShowLayouts());
-    const KXStatus own_status = KXIniSave(state_.own, state_.ownPath.c_str());
+    if (kernel::IniFingerprint(state_.server) != shown) {
+      (void)ReadOwnFile(state_);  // a failure shows when saving
+      RETURN_IF_ERROR(ShowLayouts());
+    }
+    const KXStatus own_status = SaveOwnFile(state_);
 
     if (status != 0) {
       Warn("Listbox pasting configuration save failed.\n\n" +

@@ -56,6 +56,7 @@ void AfterChooseLinePage(LSTState& state) {
 
 KXStatus RunPages(Session& session) {
   LSTState& state = session.state;
+  (void)ReadNewContents(state);  // a failure shows at the finish
   RememberContents(state);
   std::vector<PageMaker> ghWizardTrail = {state.mode == Mode::kNew ? NewIntroPage
                                                                    : NewKeepLinePage};
