@@ -149,29 +149,33 @@ class EditMapForm : public Window {
     Enable(kSelect, !state_.ghOutputText.empty());
   }
 
-  static bool Refuse(const char* text, const char* title) {
+  // The keyboard goes to the field that has to be changed.
+  bool Refuse(ControlId field, const char* text, const char* title) const {
     Warn(text, title);
+    if (IsEnabled(field)) FRMSetFocus(form_, field);
     return false;
   }
 
-  static bool IsUsable(const LSTMapping& mapping) {
+  bool IsUsable(const LSTMapping& mapping) const {
     if (mapping.output.find('=') != std::string::npos) {
-      return Refuse("You cannot use the = character in the Orvo output.\nPlease remove.",
+      return Refuse(kOutput, "You cannot use the = character in the Orvo output.\nPlease remove.",
                     "Illegal character");
     }
     if (mapping.output.empty()) {
-      return Refuse("You must specify text in the Orvo output field.", "Empty field");
+      return Refuse(kOutput, "You must specify text in the Orvo output field.", "Empty field");
     }
     if (HasMisplacedWildcard(mapping.output)) {
       return Refuse(
+          kOutput,
           "You can only use the * character at the end of the Orvo output.\nPlease remove.",
           "Illegal character");
     }
     if (mapping.keys.empty()) {
-      return Refuse("You must specify text in the mapping field.", "Empty field");
+      return Refuse(kKeys, "You must specify text in the mapping field.", "Empty field");
     }
     return FitsItsLine(mapping) ||
-           Refuse("The output and its keypresses are too long to be stored.", "Mapping too long");
+           Refuse(kOutput, "The output and its keypresses are too long to be stored.",
+                  "Mapping too long");
   }
 
   bool Store() {
@@ -184,7 +188,8 @@ class EditMapForm : public Window {
     if (position_) mappings.erase(mappings.begin() + *position_);
     const std::optional<size_t> added = AddMapping(mappings, mapping);
     if (!added)
-      return Refuse("Entry already exists.\nPlease change Orvo output.", "Duplicate entry");
+      return Refuse(kOutput, "Entry already exists.\nPlease change Orvo output.",
+                    "Duplicate entry");
 
     state_.ghListMapping = std::move(mappings);
     position_ = added;

@@ -81,6 +81,7 @@ class GenerateForm : public Window {
         !Agrees(
             "The search level is deep.\nThis will take a very long time to complete.\n\nContinue?",
             "Do you wish to continue?", /*icon=*/0)) {
+      FRMSetFocus(form_, kDepth);
       return 0;
     }
 
