@@ -130,9 +130,14 @@ TEST_F(Wizard, KeysThatCannotMoveASelectionAreRefused) {
     Click("Use first character indexing");
     Next();
     EXPECT_FALSE(IsAsked());
-    CancelWizard();
-    Click("Exit");
+    Next();
+    AddEntry("Anytown");
+    AddEntry("  Old Anytown");
+    Next(2);
+    Click("Finish");
+    SaveAndExit();
   });
+  EXPECT_THAT(SavedMappings(), Contains("Old Anytown = {tab 2}{down 1}"));
 }
 
 TEST_F(Wizard, MappingsMoveToAnotherLineWithNewKeys) {
@@ -281,8 +286,9 @@ TEST_F(Wizard, AMappingIsCheckedBeforeItIsStored) {
     for (const auto& [output, keys, message] : kCases) {
       Fill("Orvo output:", output);
       Fill(kKeysField, keys);
-      Click("Ok");
+      Press("Return");
       EXPECT_THAT(Answer().text, StartsWith(message));
+      EXPECT_TRUE(keys == std::string("x") ? HasFocus("Orvo output:") : HasFocus(kKeysField));
     }
     Fill("Orvo output:", "New*");
     Click("Map to listbox item:");
@@ -343,6 +349,7 @@ TEST_F(Wizard, GeneratedOutputsAreComparedAndOffered) {
     Press("Up");
     Press("Return");
     EXPECT_THAT(Answer(forms::kNo).text, StartsWith("The search level is deep."));
+    EXPECT_TRUE(HasFocus(kDepthField));
     Click("Cancel");
     EXPECT_THAT(EmptyText("Sorted Orvo output"), HasSubstr("Generate"));
 

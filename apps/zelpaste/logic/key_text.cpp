@@ -111,6 +111,11 @@ bool TakeKeys(std::string_view pattern, std::string& text) {
 
 char InitialOf(std::string_view entry) { return kernel::ToUpper(CharAt(entry, 0)); }
 
+// An entry that is blank at its start has no character to jump by, and is stepped to.
+bool IsJumpedTo(std::string_view entry, const LSTTraversalKeys& traversal) {
+  return traversal.indexing && !entry.empty() && !kernel::IsSpace(entry.front());
+}
+
 // The selection stays where it is when no other entry has the initial.
 size_t NextWithInitial(std::span<const std::string> entries, size_t from, char initial) {
   for (size_t step = 1; step < entries.size(); ++step) {
@@ -187,22 +192,24 @@ int32_t LSTSimulateKeys(std::span<const std::string> entries, const LSTTraversal
   std::optional<char> initial;
   for (uint32_t moves = 0; !rest.empty(); ++moves) {
     if (moves > kMostMoves) return kNoEntry;
+    const bool is_jump = traversal.indexing && (initial || rest.front() != '{');
     if (TakeKeys(traversal.first, rest)) {
       selected = 0;
       was_at_first = true;
-    } else if (traversal.indexing) {
+    } else if (is_jump) {
       // Different characters in a row make many list boxes search for a word instead.
       if (initial.value_or(InitialOf(rest)) != InitialOf(rest)) return kNoEntry;
       initial = InitialOf(rest);
       selected = NextWithInitial(entries, selected, *initial);
       rest.erase(0, 1);
-    } else if (TakeKeys(traversal.up, rest)) {
+    } else if (!traversal.indexing && TakeKeys(traversal.up, rest)) {
       if (selected-- == 0) return kNoEntry;
     } else if (!TakeKeys(traversal.down, rest) || ++selected == entries.size()) {
       return kNoEntry;
     }
   }
-  return was_at_first ? static_cast<int32_t>(selected) : kNoEntry;
+  const bool is_reached = selected == 0 || initial || !IsJumpedTo(entries[selected], traversal);
+  return was_at_first && is_reached ? static_cast<int32_t>(selected) : kNoEntry;
 }
 
 std::string LSTMakeKeys(std::span<const std::string> entries, const LSTTraversalKeys& traversal,
@@ -212,9 +219,8 @@ std::string LSTMakeKeys(std::span<const std::string> entries, const LSTTraversal
   std::string keys = traversal.first;
   if (entry == 0) return keys;
 
-  // An entry that is blank at its start has no character to jump by.
-  const char initial = InitialOf(entries[entry]);
-  if (traversal.indexing && initial != '\0' && !kernel::IsSpace(initial)) {
+  if (IsJumpedTo(entries[entry], traversal)) {
+    const char initial = InitialOf(entries[entry]);
     for (const std::string& passed : entries.subspan(1, entry)) {
       if (InitialOf(passed) == initial) keys += initial;
     }

@@ -88,7 +88,12 @@ TEST(KeyText, MadeKeysSelectTheirEntry) {
 }
 
 TEST(KeyText, ABlankEntryIsSteppedTo) {
-  EXPECT_EQ(LSTMakeKeys(std::vector<std::string>{"A", "B", ""}, {}, 2), "{home}{down 2}");
+  const std::vector<std::string> regions = {"A", "  B", ""};
+  for (const int32_t entry : {1, 2}) {
+    const std::string keys = LSTMakeKeys(regions, {}, entry);
+    EXPECT_EQ(keys, "{home}{down " + std::to_string(entry) + "}");
+    EXPECT_EQ(LSTSimulateKeys(regions, {}, keys), entry);
+  }
 }
 
 TEST(KeyText, OtherKeysSelectWhatAListBoxWould) {

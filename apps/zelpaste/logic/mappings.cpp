@@ -136,7 +136,7 @@ bool HasMisplacedWildcard(std::string_view output) {
 
 bool AreAllIdentical(const std::vector<LSTMapping>& mappings) {
   return std::ranges::all_of(mappings, [](const LSTMapping& mapping) {
-    return !mapping.entry.empty() && kernel::EqualNoCase(mapping.entry, mapping.output);
+    return kernel::EqualNoCase(OutputFor(mapping.entry), mapping.output);
   });
 }
 

@@ -96,7 +96,9 @@ class WizardForm4 : public Page {
     for (const Field& field : kFields) {
       const std::string keys = TrimmedText(field.id);
       const char* objection = ObjectionTo(keys, field.id != kFirst);
-      if (objection != nullptr && IsEnabled(field.id)) {
+      // The down key is needed with indexing too, for entries that begin with a blank.
+      if (objection != nullptr && !IsEnabled(field.id)) continue;
+      if (objection != nullptr) {
         Warn(std::string("Paste text for ") + field.name + " item is not valid" + objection,
              "Invalid input");
         FRMSetFocus(form_, field.id);
