@@ -8,6 +8,7 @@
 #include <QLineEdit>
 #include <QMainWindow>
 #include <QMenuBar>
+#include <QPlainTextEdit>
 #include <QScreen>
 
 #include "gui/framework/base/app_common.h"
@@ -174,6 +175,17 @@ TEST(ContextMenu, OpensByShiftF10Too) {
   window.setFocus();
   QTest::keyClick(window.windowHandle(), Qt::Key_F10, Qt::ShiftModifier);
   EXPECT_EQ(opened, 1);
+}
+
+TEST(TextBox, NothingIsDraggedOutOfIt) {
+  const TestUser user;
+  setenv("QT_QPA_PLATFORM", "offscreen", 1);
+  const std::shared_ptr<void> qt = StartQt("test");
+  QPlainTextEdit box("12 High Street");
+  box.show();
+  box.selectAll();
+  QTest::mousePress(box.viewport(), Qt::LeftButton, {}, box.cursorRect().center());
+  EXPECT_FALSE(box.textCursor().hasSelection());
 }
 
 TEST(Placement, ComesBackUnlessItIsOffTheScreen) {

@@ -6,8 +6,10 @@
 #include <QApplication>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
+#include <QPlainTextEdit>
 #include <QSessionManager>
 #include <QSocketNotifier>
+#include <QTextEdit>
 #include <QWidget>
 #include <QWindow>
 #include <cerrno>
@@ -78,6 +80,12 @@ void AnswerLogOut(QSessionManager& desktop) {
       qApp, [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
 }
 
+// A desktop that restores its last session would start the program without its options and with one
+// of Qt's, which it does not know.
+void AskForNoRestart(QSessionManager& desktop) {
+  desktop.setRestartHint(QSessionManager::RestartNever);
+}
+
 // The desktop ends a program by an event that closes its windows, which some windows survive.
 class SessionEnd : public QObject {
  public:
@@ -128,6 +136,31 @@ class ContextMenuKey : public QObject {
     QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
     QCoreApplication::sendEvent(receiver, &menu);
     return true;
+  }
+};
+
+// When selected text is drawn out of its box quickly, Qt begins one drag after another, and nothing
+// else can be done. So a press ends the selection, and there is nothing to drag.
+class TextDrags : public QObject {
+ public:
+  using QObject::QObject;
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() != QEvent::MouseButtonPress) return false;
+    const auto* press = static_cast<QMouseEvent*>(event);
+    if (press->button() != Qt::LeftButton || press->modifiers() != Qt::NoModifier) return false;
+    EndSelection(qobject_cast<QTextEdit*>(receiver->parent()));
+    EndSelection(qobject_cast<QPlainTextEdit*>(receiver->parent()));
+    return false;
+  }
+
+ private:
+  template <typename Box>
+  static void EndSelection(Box* box) {
+    if (box == nullptr) return;
+    QTextCursor cursor = box->textCursor();
+    cursor.clearSelection();
+    box->setTextCursor(cursor);
   }
 };
 
@@ -187,8 +220,10 @@ std::shared_ptr<void> StartQt(const char* name) {
   // Qt has taken the user's locale, but files and messages write numbers in one way only.
   std::setlocale(LC_NUMERIC, "C");
   QApplication::setWindowIcon(ProgramIcon());
+  QObject::connect(qApp, &QGuiApplication::saveStateRequest, AskForNoRestart);
   qApp->installEventFilter(new BlockedWindows(qApp));
   qApp->installEventFilter(new ContextMenuKey(qApp));
+  qApp->installEventFilter(new TextDrags(qApp));
   return qt;
 }
 
