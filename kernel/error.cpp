@@ -305,7 +305,8 @@ void KXFatalError(const char* text) {
   static std::atomic<bool> dying = false;
   if (dying.exchange(true)) _exit(kExitCode);
   KXLogFlushForExit();
-  LogForUser(text);
+  // On standard error too, since the window that is to show it may fail.
+  kernel::LogLine(text, kernel::kToLog | kernel::kToConsole);
   if (KXFatalExitHook hook = fatal_exit_hook) hook();
   if (KXMessageHook show = message_hook) show(text);
   _exit(kExitCode);

@@ -14,6 +14,7 @@
 #include "apps/forms/minimising.h"
 #include "apps/forms/run_loop.h"
 #include "gui/framework/paste/forms_extension.h"
+#include "gui/framework/qt/ask.h"
 #include "gui/framework/qt/start.h"
 #include "kernel/error.h"
 #include "kernel/ini/ini.h"
@@ -102,6 +103,7 @@ void WithdrawHooks() {
 void BeforeFatalExit() {
   WithdrawHooks();
   KXFmxUnloadHookLibrary();
+  gui::ShowLastWords();
 }
 
 KXStatus StartLibrary() {

@@ -7,11 +7,13 @@
 #include <QMessageBox>
 #include <QPushButton>
 #include <QStyle>
+#include <QThread>
 
 #include "gui/framework/base/app_common.h"
 #include "gui/framework/qt/controls.h"
 #include "gui/framework/qt/icons.h"
 #include "gui/framework/qt/text.h"
+#include "kernel/error.h"
 
 namespace gui {
 namespace {
@@ -94,6 +96,13 @@ Answer Ask(QWidget* parent, const Question& question) {
     if (buttons[i] == box.clickedButton()) return question.answers[i];
   }
   return question.answers.back();
+}
+
+void ShowLastWords() {
+  KXSetMessageHook([](const char* words) {
+    const bool has_windows = qApp != nullptr && QThread::currentThread() == qApp->thread();
+    if (has_windows) Tell(nullptr, ToQt(words), Tone::kError);
+  });
 }
 
 QString AskFile(QWidget* parent, const FileQuestion& question) {

@@ -32,6 +32,9 @@ inline void Tell(QWidget* parent, const QString& text, Tone tone = Tone::kWarnin
   Ask(parent, {text, tone});
 }
 
+// For KXSetFatalExitHook: a box with the error that ends the program.
+void ShowLastWords();
+
 struct FileQuestion {
   enum Kind { kOpen, kSave, kFolder } kind = kOpen;
   QString title = {}, start = {};

@@ -53,16 +53,6 @@ uint16_t KernelIsWarning(KXStatus code) {
   return app != nullptr ? app->IsWarningCode(code) : 0;
 }
 
-// All other errors are shown by the error log, so the kernel may show its own only when it gives
-// up.
-void ShowLastWords() {
-  KXSetMessageHook([](const char* words) {
-    std::fprintf(stderr, "%s\n", qUtf8Printable(gui::ToQt(words)));
-    const bool has_windows = qApp != nullptr && QThread::currentThread() == qApp->thread();
-    if (has_windows) gui::Tell(nullptr, gui::ToQt(words), gui::Tone::kError);
-  });
-}
-
 }  // namespace
 
 bool gui::AnswersOnConsole(const Product& product, int argc, char** argv) {
@@ -113,7 +103,9 @@ COrvoApp::COrvoApp() {
   running_app = this;
   gui::SetErrorPresenter(CMessageBox::Present);
   gui::InstallPasteServices();
-  KXSetFatalExitHook(ShowLastWords);
+  // All other errors are shown by the error log, so the kernel may show its own only when it gives
+  // up.
+  KXSetFatalExitHook(gui::ShowLastWords);
 }
 
 COrvoApp::~COrvoApp() {
