@@ -26,9 +26,7 @@ inline constexpr uint32_t kSkippedByCtrlTab = 0x20000;
 inline constexpr uint32_t kCentred = 0x40000;
 inline constexpr uint32_t kRelative = 0x80000;  // its place counts from the last active form
 inline constexpr uint32_t kFillsScreen = 0x200000;
-// These three are set by the library.
-inline constexpr uint32_t kHasBackground = 0x4000000, kHasOpaqueBackground = 0x8000000,
-                          kHasTextInput = 0x10000000;
+inline constexpr uint32_t kHasTextInput = 0x10000000;  // set by the library
 
 // ---- All controls
 
@@ -68,9 +66,6 @@ inline constexpr uint32_t kEllipsis = 0x80000;
 
 // ---- Pictures. With an alignment an image keeps its size; without, it is stretched.
 
-inline constexpr uint32_t kTiled = 0x10000;
-inline constexpr uint32_t kTransparent = 0x20000;  // where it is white
-inline constexpr uint32_t kBlackIsTransparent = 0x80000;
 // Also for lists: with 0 rows or columns it takes the form's whole height or width.
 inline constexpr uint32_t kFillsForm = 0x40000;
 

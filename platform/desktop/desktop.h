@@ -84,7 +84,6 @@ class Desktop {
   virtual bool HasWindowManager() { return false; }
   // Under Wayland, only programs that still use X are seen and reached.
   virtual bool IsWayland() { return false; }
-  virtual bool CanSendKeys() { return false; }
 
   // The programs' main windows and dialogs, from the top down.
   virtual std::vector<Window> Windows() { return {}; }

@@ -23,13 +23,6 @@ constexpr int kButtonPadding = 2, kBoxCells = 4;  // beside the caption, in cell
 template <typename Widget>
 class Button : public Widget, public Control {
  public:
-  void SetCaption(std::string_view text) {
-    caption_ = text;
-    Widget::setText(
-        Caption(kind == kButton ? text : text.substr(0, text.find_last_not_of(' ') + 1)));
-    form.window->Rearrange();
-  }
-
   bool ShowPushed(bool pushed) override {
     Widget::setDown(pushed);
     return true;
@@ -46,7 +39,8 @@ class Button : public Widget, public Control {
  protected:
   Button(const Request& request, Kind its_kind, std::string_view caption)
       : Control(request, its_kind, *this) {
-    SetCaption(caption);
+    if (kind != kButton) caption = caption.substr(0, caption.find_last_not_of(' ') + 1);
+    Widget::setText(Caption(caption));
   }
 
   // Qt would move the focus by its own idea of what lies near.
@@ -78,8 +72,6 @@ class Button : public Widget, public Control {
     if (neighbour != nullptr) FRMSetFocus(&form, neighbour->id);
     return neighbour != nullptr;
   }
-
-  std::string caption_;
 };
 
 class PushButton : public Button<QPushButton> {
@@ -102,8 +94,6 @@ class PushButton : public Button<QPushButton> {
     return PushOrMove(code == key::kEnter ? key::kSpace : code);
   }
   void Push() override { Post(form, id, kPressed); }
-  std::optional<std::string> Text() const override { return caption_; }
-  void SetText(std::string_view caption) override { SetCaption(caption); }
 };
 
 template <typename Widget>

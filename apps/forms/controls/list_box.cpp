@@ -159,7 +159,6 @@ class ListBox : public QTableView, public ItemList {
     ShowSelection();
   }
   void keyPressEvent(QKeyEvent*) override {}
-  void keyboardSearch(const QString&) override {}
   void mouseReleaseEvent(QMouseEvent*) override {}
 
   void mousePressEvent(QMouseEvent* event) override {

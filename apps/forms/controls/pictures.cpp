@@ -43,15 +43,6 @@ QImage ImageInFolder(const std::string& name) {
   return {};
 }
 
-QImage WithTransparent(const QImage& source, QRgb colour) {
-  QImage image = source.convertToFormat(QImage::Format_ARGB32);
-  for (int y = 0; y < image.height(); ++y) {
-    auto* line = reinterpret_cast<QRgb*>(image.scanLine(y));
-    std::replace(line, line + image.width(), colour, QRgb{0});
-  }
-  return image;
-}
-
 class Picture : public QWidget, public Control {
  public:
   explicit Picture(const Request& request) : Control(request, kPicture, *this) {
@@ -61,16 +52,10 @@ class Picture : public QWidget, public Control {
 
   // No name is a picture of nothing.
   bool Load(std::string_view name) {
-    name_ = name;
-    image_ = name.empty() ? QImage() : ImageInFolder(name_);
-    if (Has(kTransparent)) {
-      image_ =
-          WithTransparent(image_, QColor(Has(kBlackIsTransparent) ? Qt::black : Qt::white).rgb());
-    }
+    if (!name.empty()) image_ = ImageInFolder(std::string(name));
     const auto& defined = kernel::OfProcess<DefinedPictures>().icons;
     const auto icon = defined.find(name);
-    icon_ = icon != defined.end() ? gui::Icon(icon->second, gui::Tone::kInformation) : QIcon();
-    update();
+    if (icon != defined.end()) icon_ = gui::Icon(icon->second, gui::Tone::kInformation);
     return name.empty() || !image_.isNull() || !icon_.isNull();
   }
 
@@ -78,10 +63,6 @@ class Picture : public QWidget, public Control {
   QRect Place(const Grid& grid) const override {
     return FillsForm() ? grid.Box(cells, 0)
                        : grid.Box(cells, bits).adjusted(0, 0, 0, -TheMetrics().HalfStep());
-  }
-  std::optional<std::string> Text() const override { return name_; }
-  void SetText(std::string_view name) override {
-    if (name != name_) Load(name);
   }
 
  protected:
@@ -101,7 +82,6 @@ class Picture : public QWidget, public Control {
   }
 
   void PaintImage(QPainter& painter) const {
-    if (Has(kTiled)) return painter.fillRect(rect(), image_);
     painter.drawImage(Has(kAlignBits) ? Centred(image_.size().boundedTo(size())) : rect(), image_);
   }
 
@@ -115,7 +95,6 @@ class Picture : public QWidget, public Control {
     icon_.paint(&painter, Centred({side, side}));
   }
 
-  std::string name_;
   QImage image_;
   QIcon icon_;
 };
@@ -162,10 +141,6 @@ KXStatus FRMAddBitmap(FormHandle form, forms::ControlId id, uint32_t style, int 
   RETURN_IF_ERROR(CheckForm(form));
   auto picture = std::make_unique<Picture>(Request{form, id, style, {row, column, rows, columns}});
   if (!picture->Load(name)) return KXReportError(kOutOfMemory, std::string(name));
-
-  if (picture->FillsForm()) {
-    form->style |= kHasBackground | (picture->Has(kTransparent) ? 0 : kHasOpaqueBackground);
-  }
   Adopt(std::move(picture));
   return 0;
 }

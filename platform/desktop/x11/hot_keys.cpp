@@ -153,6 +153,7 @@ xcb_window_t HotKeys::StopExpecting() {
 }
 
 void HotKeys::KeepTypingFor(xcb_window_t window) {
+  if (!holding_until_) return;  // the press came to somebody else
   const std::optional<Window> expected = Describe(x_, window);
   expected_ = window;
   has_gone_ = false;

@@ -19,7 +19,6 @@ class X11Desktop : public Desktop {
     const char* name = std::getenv("WAYLAND_DISPLAY");
     return name != nullptr && *name != '\0';
   }
-  bool CanSendKeys() override { return keyboard_.CanSendKeys(); }
 
   std::vector<Window> Windows() override { return x11::Windows(x_); }
   std::optional<Window> Describe(WindowId id) override { return x11::Describe(x_, id); }
