@@ -282,6 +282,8 @@ TEST_F(AmericanScenarios, Canada) {
        {"1000 boulevard Echantillon, Saint-Exemple QC J9Z 2E7",
         "R5 Assurances Exemple Centre Mod\xE8le 300-1000 Boulevard \xC9"
         "chantillon Saint-Exemple QC J9Z 2E7"},
+       {"Apt 3, 15A Church St, Saint-Exemple, NB E9Z 1B2",
+        "R5 3-15A Church St Sample Bay NB E9Z 1B2 + Saint-Exemple"},
        {"999 Main St N, Sampleville ON K9Z 4A1", "P5"}});
 }
 

@@ -85,24 +85,33 @@ std::optional<Span> NumberBefore(const SLGInstance& instance, const SLGMapEntry&
 }
 
 // The winner is the house that is called so, and the loser only has the number before the name,
-// which may be a flat's.
+// which may be a flat's. Of the name it has at most a part: "7 Hilltop" is not 7 Hill Lane.
 bool HasNameBehindNumber(const SLGInstance& instance, const Contender& winner,
                          const Contender& loser) {
   if (winner.figures.input_coverage <= loser.figures.input_coverage) return false;
   const SLGMapEntry* house = FindEntry(loser.match.map, kHouseNumber);
   const bool is_refused = winner.figures.confidence == kLowConfidence;
-  if (house == nullptr || is_refused || winner.figures.street.total < loser.figures.street.total ||
-      winner.figures.place.total < loser.figures.place.total) {
+  if (house == nullptr || is_refused || winner.figures.place.total < loser.figures.place.total)
     return false;
-  }
   return std::ranges::any_of(winner.match.map, [&](const SLGMapEntry& name) {
     if (name.element.object != datafiles::kPremise || name.token != house->token) return false;
+    const auto is_within_name = [&](const SLGMapEntry& taken) {
+      return Encloses(name, taken) && taken.characters.Length() < name.characters.Length();
+    };
+    const auto is_beside_name = [&](const SLGMapEntry& taken) {
+      return taken.token != name.token || taken.characters.last < name.characters.first;
+    };
     const std::optional<Span> number = NumberBefore(instance, name);
     return number && number->first == house->characters.first && IsTypedName(instance, name) &&
            IsExactMapping(instance, name) &&
-           std::ranges::none_of(loser.match.map, [&](const SLGMapEntry& taken) {
-             return taken.token == name.token && taken.characters.last >= name.characters.first;
-           });
+           std::ranges::all_of(loser.match.map,
+                               [&](const SLGMapEntry& taken) {
+                                 return is_within_name(taken) || is_beside_name(taken);
+                               }) &&
+           (winner.figures.street.total >= loser.figures.street.total ||
+            std::ranges::all_of(loser.match.map, [&](const SLGMapEntry& taken) {
+              return taken.element.object != datafiles::kStreet || is_within_name(taken);
+            }));
   });
 }
 

@@ -38,6 +38,18 @@ bool IsStreetType(const SLGInstance& instance, std::string_view word) {
           SLGWordListFuzzyContains(types.tolerant, plain));
 }
 
+constexpr size_t kShortestPart = 3;
+
+// What a word has beside another that it begins or ends with: the Top of Hilltop for Hill. Empty
+// when that is no word, as in Stations.
+std::string_view WordBeside(std::string_view known, std::string_view word) {
+  const size_t length = known.size();
+  if (length < kShortestPart || word.size() < length + kShortestPart) return {};
+  if (kernel::EqualFold(word.substr(0, length), known)) return word.substr(length);
+  const size_t rest = word.size() - length;
+  return kernel::EqualFold(word.substr(rest), known) ? word.substr(0, rest) : std::string_view();
+}
+
 // The word begins like the other, and more than half of that one's letters follow in order. Three
 // letters allow one error: "Rear" is no Rue.
 bool IsMisspelt(std::string_view known, std::string_view word) {
@@ -47,6 +59,7 @@ bool IsMisspelt(std::string_view known, std::string_view word) {
     return !own.empty() && typed.starts_with(own[0]) &&
            (kernel::EditDistance(own, typed) <= 1 || std::ranges::is_permutation(own, typed));
   }
+  if (!WordBeside(known, word).empty()) return false;
   size_t found = 0, at = 0;
   for (const char letter : known) {
     size_t next = at;
@@ -59,16 +72,18 @@ bool IsMisspelt(std::string_view known, std::string_view word) {
   return 2 * found > known.size();
 }
 
-// The word of a street's name that is its type, if there is one.
+// The word of a street's name that is its type, if there is one: the Close of "St Example's Close".
 std::string_view TypeOf(const SLGInstance& instance, std::string_view name) {
   const auto ends_word = [](char c) { return c == ' ' || c == datafiles::kNextItem; };
+  std::string_view type;
   while (!name.empty()) {
     const size_t end = static_cast<size_t>(std::ranges::find_if(name, ends_word) - name.begin());
     const std::string_view word = name.substr(0, end);
-    if (IsStreetType(instance, word)) return word;
+    if (IsStreetType(instance, word)) type = word;
+    if (!type.empty() && instance.options.Country().street_type_comes_first) break;
     name.remove_prefix(std::min(end + 1, name.size()));
   }
-  return {};
+  return type;
 }
 
 bool MeansSame(const SLGEquivLookupResult& a, const SLGEquivLookupResult& b) {
@@ -85,23 +100,33 @@ bool StandsForType(const SLGInstance& instance, std::string_view type, std::stri
     return IsMisspelt(other, word) && MeansSame(forms.LookupAt(type, 0), forms.LookupAt(other, 0));
   };
   const settings::DescriptorList& types = instance.tables.shared->streetDesc;
+  // An Avenue is no misspelt Lane.
+  if (SLGWordListContains(types.plain, kernel::Upper(word))) return forms.AreFormsOfOne(type, word);
   return IsMisspelt(type, word) || std::ranges::any_of(types.plain, is_form) ||
          std::ranges::any_of(types.tolerant, is_form, &settings::TolerantWord::word);
 }
 
-// Whether one word may be meant by the other: misspelt, cut short, or typed without a blank.
+// Whether one word may be meant by the other: misspelt or cut short.
 bool MayMean(std::string_view known, std::string_view word) {
   if (kernel::EqualFold(known, word)) return true;
   if (SLHHasDigit(word)) return false;
-  constexpr size_t kShortestPart = 3;
   const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
                     typed = kernel::Upper(kernel::Fold(0, 0, word));
-  const bool is_glued =
-      own.size() >= kShortestPart && (typed.starts_with(own) || typed.ends_with(own));
   const size_t errors = 2 * kernel::EditDistance(own, typed),
                length = std::max(own.size(), typed.size());
-  return is_glued || own.starts_with(typed) || errors < length ||
+  return own.starts_with(typed) || errors < length ||
          (errors == length && own.size() >= kShortestPart && own[0] == typed[0]);
+}
+
+// Whether a word stands in the text, but for the one between the two characters.
+bool HasWordBeside(std::string_view text, size_t from, size_t to, std::string_view word) {
+  for (size_t start = 0, end = 0; start < text.size(); start = end + 1) {
+    end = SkipWhile(text, start, IsAlnum);
+    const bool is_other = end <= from || start >= to;
+    if (is_other && end > start && kernel::EqualFold(text.substr(start, end - start), word))
+      return true;
+  }
+  return false;
 }
 
 // The type at the end of Hauptstrasse.
@@ -130,7 +155,8 @@ bool HasOtherJoinedType(const SLGInstance& instance, std::string_view known,
 }
 
 // The length of what begins with this word of the text and stands in the other as well: as it is,
-// in another form ("US Route" for US Highway), or perhaps misspelt. 0 when nothing does.
+// in another form ("US Route" for US Highway), or perhaps misspelt or without a blank. 0 when
+// nothing does: for a Town Council, the Top of "Top Town Council" is no misspelt Town.
 size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::string_view text,
                       size_t at) {
   const std::string_view word = text.substr(at, SkipWhile(text, at, IsAlnum) - at);
@@ -147,12 +173,17 @@ size_t LengthInCommon(const SLGInstance& instance, std::string_view known, std::
     for (size_t start = 0, end = 0; start < known.size(); start = end + 1) {
       end = SkipWhile(known, start, IsAlnum);
       const std::string_view other = known.substr(start, end - start);
-      if (other.empty()) continue;
+      const bool is_same = kernel::EqualFold(other, word);
+      if (other.empty() || (!is_same && HasWordBeside(text, at, at + word.size(), other))) continue;
       if (by_type) {
         if (IsStreetType(instance, other) && StandsForType(instance, other, word))
           return word.size();
       } else if (is_form && MeansSame(unit, instance.tables.equivalences->LookupAt(known, start))) {
         return unit.length;
+      } else if (is_same) {
+        return word.size();
+      } else if (const std::string_view beside = WordBeside(other, word); !beside.empty()) {
+        if (LengthInCommon(instance, known, beside, 0) == beside.size()) return word.size();
       } else if (MayMean(other, word) && !HasOtherJoinedType(instance, other, word)) {
         return word.size();
       }
@@ -322,7 +353,8 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
     // Most often the element was typed as the data write it.
     const DDFElementCode whole = {entry.element.object, entry.element.level, entry.element.tag};
     const auto name = SLGFindElement(record, whole, {.ranges = true});
-    const std::string_view typed = text.substr(std::min(start, text.size()), last + 1 - start);
+    const std::string_view typed =
+        text.substr(std::min(start, text.size()), SkipWhile(text, last + 1, IsAlnum) - start);
     if (name && !SLHHasDigit(typed) && HaveSameLetters(*name, typed)) continue;
     for (size_t from = start, to = 0; from <= last; from = to + 1) {
       to = SkipWhile(text, from, IsAlnum);
@@ -330,8 +362,11 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       // of a range only one number.
       const bool is_end = from == start || to > last;
       if (from == to) continue;
+      const std::string_view word = text.substr(from, to - from);
+      // The top of "Hilltop", of which Hill has matched.
+      const bool has_more = (from < entry.characters.first || to > last + 1) && !SLHHasDigit(word);
       // Most often the last word, or the only one, has matched whole: there is nothing to look up.
-      if (to > last && entry.score == kFullScore && !is_range) break;
+      if (to > last && entry.score == kFullScore && !is_range && !has_more) break;
       const std::string known = TextsOver(record, map, entry.token, from, to);
       // The A of "Avenue 88 A" is not short for Avenue.
       const bool ends_number =
@@ -341,8 +376,7 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
         to = from + length;
         continue;
       }
-      const bool has_matched =
-          entry.score == kFullScore || HasNumberOf(known, text.substr(from, to - from));
+      const bool has_matched = (entry.score == kFullScore && !has_more) || HasNumberOf(known, word);
       if (is_end && has_matched && !is_range) continue;
       if (gap.size() == 0) gap.from = static_cast<uint16_t>(from);
       gap.to = static_cast<uint16_t>(to);
