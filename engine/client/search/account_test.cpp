@@ -56,6 +56,7 @@ TEST_F(ClientTest, EachTypedOccurrenceIsAccountedFor) {
       {"GBR", all, "Sample and Daughters Solicitors, High Street, Anytown",
        "Sample & Daughters Solicitors|Market House|42 High Street|Anytown|AB1 2CE + "},
       {"NLD", all, "Dijkweg 3, 9998 Rear ZA Proefdam", "Dijkweg 3|9998 ZA Proefdam + Rear"},
+      {"NLD", all, "Hoofdstraat 19a, Voorbeeldstad", "Hoofdstraat, Voorbeeldstad + 19a"},
       {"NLD", all, "Burgemeester Rear van Voorbeeldlaan 12-3, Voorbeeldstad",
        "Burgemeester van Voorbeeldlaan|12-3|9999 XC Voorbeeldstad + Burgemeester Rear"},
       {"DNK", all, "Havnegade 9, 1632 960012 1099 Proeveby",
