@@ -116,6 +116,14 @@ TEST_P(Searching, TypedownHasAListFromTheStartAndRefinesAtEveryKey) {
   }
 }
 
+TEST_P(Searching, TypedownListsWhoLivesInAHouseOfARun) {
+  const TestCaller caller(Configured(), "GBN", KX_ENGINE_TYPEDOWN);
+  caller.Type("anytown");
+  caller.StepIn();
+  EXPECT_THAT(caller.Type("12 high"), ElementsAre(StartsWith("12 High Street")));
+  EXPECT_THAT(caller.StepIn(), ElementsAre("12", "Mr Alex Sample"));
+}
+
 TEST_P(Searching, ANewTypedownModeChangesTheListThatIsShown) {
   constexpr int32_t kOrganisations = 2;
   const TestCaller caller(Configured(), "GBR", KX_ENGINE_TYPEDOWN);

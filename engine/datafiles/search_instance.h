@@ -109,6 +109,8 @@ class LL2Search {
                                         bool* found);
   // Whether an address ends at the position, with nothing but names or placeholders below.
   [[nodiscard]] KXStatus IsComplete(uint32_t position, bool* complete) const;
+  // Whether additional sets have something below their copies of a range's member, as residents.
+  [[nodiscard]] KXStatus HasMoreAtMember(uint32_t position, uint32_t member, bool* more) const;
   // Adds the nodes by which additional sets say more about each position or range member; those get
   // kNoMember. Both lists stay parallel, ascending and without repeats.
   [[nodiscard]] KXStatus ExpandResultPositions(std::vector<uint32_t>* positions,

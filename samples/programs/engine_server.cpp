@@ -38,17 +38,19 @@ void AllowAllDescriptors() {
   setrlimit(RLIMIT_NOFILE, &limit);
 }
 
-// False when the person asked for help instead.
-bool ReadArguments(int argc, char** argv, std::string* address) {
+enum class Wish { kServe, kHelp, kVersion };
+
+Wish ReadArguments(int argc, char** argv, std::string* address) {
   std::string option, value;
-  bool serve = true;
+  Wish wish = Wish::kServe;
   KXCmdLineBegin(argc, argv, nullptr);
   while (KXStatus argument = KXCmdLineNextArg(&option, &value)) {
     if (argument == kArgumentPlain) *address = value;
-    if (argument == kArgumentHelp) serve = false;
+    if (argument == kArgumentHelp) wish = Wish::kHelp;
+    if (argument == kArgumentKernel && option == "VERSION") wish = Wish::kVersion;
   }
   KXCmdLineEnd();
-  return serve;
+  return wish;
 }
 
 // ComponentLog and AppTraceLevel say what goes to the log besides errors.
@@ -103,11 +105,12 @@ int main(int argc, char** argv) {
 
   KXStatus status = KXKernelStartArgs("engine_server", "1.00", "(1)", 0, argc, argv);
   std::string address = "localhost:1777";
-  if (ReadArguments(argc, argv, &address)) {
+  const Wish wish = ReadArguments(argc, argv, &address);
+  if (wish == Wish::kServe) {
     if (status == 0) status = ReadLogSettings();
     if (status == 0) status = Serve(address, stop_signals);
     Advise(status, address);
-  } else {
+  } else if (wish == Wish::kHelp) {  // the kernel's start has printed the version
     std::puts(
         "engine_server [-INI:FILE] [host:port]\n"
         "  Without an address: localhost:1777. \"*:1777\" lets other machines in.\n"

@@ -146,16 +146,23 @@ class StepList {
     return hit.items.front().position;
   }
 
-  // What the first node below an entry says of it.
-  uint32_t FlagsFromBelow(const StepMatch& match) const {
+  // What lies below an entry says of it.
+  KXStatus AddFlagsFromBelow(const StepMatch& match, uint32_t& flags) const {
     const uint32_t position = match.found.position;
     uint32_t child = 0;
-    if (tree_.FirstChild(position, &child) != 0) return kBottom;
+    if (tree_.FirstChild(position, &child) != 0) {
+      flags |= kBottom;
+      return 0;
+    }
     const uint16_t own = tree_.Object(position), below = tree_.Object(child);
-    if (below == kName && own != kName) return kAddressLeaf;
-    // Below a run, additional sets only repeat its houses; what the base data have there is more.
+    if (below == kName && own != kName) flags |= kAddressLeaf;
+    // Below a run, additional sets repeat its houses; what the base data have there is more.
     const bool is_repeated = below == kPremise && child >= tree_.PositionLimit();
-    return is_repeated && own == kRange && match.member != kNoMember ? kBottom : 0;
+    if (!is_repeated || own != kRange || match.member == kNoMember) return 0;
+    bool has_more = false;
+    RETURN_IF_ERROR(task_.instance.data->HasMoreAtMember(position, match.member, &has_more));
+    if (!has_more) flags |= kBottom;
+    return 0;
   }
 
   KXStatus Add(const StepMatch& match) {
@@ -167,7 +174,7 @@ class StepList {
     if (LL2Object* runs = data.FindObject(kRange); runs != nullptr && match.member != kNoMember) {
       ChooseMember(runs->levels.front().range, match.member);
     }
-    if (!match.is_ready) entry.flags |= FlagsFromBelow(match);
+    if (!match.is_ready) RETURN_IF_ERROR(AddFlagsFromBelow(match, entry.flags));
     if ((entry.flags & kIsBox) != 0) entry.text.clear();
 
     // A street whose postcode lies below one of its houses is still only the street.

@@ -129,6 +129,15 @@ KXStatus LL2Search::IsComplete(uint32_t position, bool* complete) const {
   return status;
 }
 
+KXStatus LL2Search::HasMoreAtMember(uint32_t position, uint32_t member, bool* more) const {
+  *more = false;
+  return VisitLinked(position, member, true, [&](const JoinedTree::Part& part, uint32_t own) {
+    uint32_t child = 0;
+    *more = *more || tree_.FirstChild(own + part.shift, &child) == 0;
+    return 0;
+  });
+}
+
 KXStatus LL2Search::ExpandResultPositions(std::vector<uint32_t>* positions,
                                           std::vector<uint32_t>* members) const {
   std::vector<std::pair<uint32_t, uint32_t>> results;
