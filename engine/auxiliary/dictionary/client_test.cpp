@@ -227,6 +227,30 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("GBR", {{"9 (1f1) castle terrace", "9 Castle Terrace Newport Sample 86"}});
 }
 
+// A street or town that exists is no misspelt other one; where the two do not meet, one is left.
+TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
+  Expect("GBR", {{"3 mill lane, samplebury", "3 Mill Lane Anytown 66 [samplebury]"},
+                 {"1 market place anytown", "1 Market Place Newport Sample 80 [anytown]"},
+                 {"64 high street newport sample",
+                  "High Street Anytown 33 [64] [newport sample]|High Street Samplebury 33 [64] "
+                  "[newport sample]"}});
+  Expect("USA", {{"7 maple dr, new sample", "7 Maple Dr Sample 80 [new sample]"},
+                 {"18 harbor dr, anytown", "18 Harbor Dr Example 66 [anytown]"},
+                 {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"}});
+  Expect("DEU", {{"hinterhaus am mühlbach 7 köln-muster",
+                  "Hinterhaus 7 Am Mühlbach Musterstadt 75 [koeln-muster]"}});
+}
+
+// A unit lies in its house also where it has no number, and "14b" may be Flat B in number 14.
+TEST_F(SingleLine, FindsUnitsInTheirHouses) {
+  Expect("DEU", {{"am mühlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt 100"},
+                 {"am mühlbach 9 hinterhaus", "Am Mühlbach Musterstadt 50 [9 hinterhaus]"}});
+  Expect("GBR",
+         {{"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
+          {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 83"}});
+  Expect("AUS", {{"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 80"}});
+}
+
 TEST_F(SingleLine, FindsSomethingOfEachLine) {
   // The street is in the next town.
   Expect("GBR", {{"12 church street, anytown", "Church Street Samplebury 33 [12] [anytown]"}});

@@ -268,6 +268,10 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   const std::string_view text = last.text;
   const size_t letter = kernel::WordStart(text, text.size());
   if (letter == 0 || letter + 1 < text.size() || !MayBeUnfinished(line)) return 0;
+  // That of "44 Collins Parade Unit 3" says which unit.
+  const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
+  const house_numbers::Number* last_number = numbers.At(letter);
+  if (last_number != nullptr && !last_number->word.empty()) return 0;
   // Of "Rose House 25 h" it begins the street of number 25.
   size_t start = letter;
   const size_t before = kernel::WordStart(text, letter - 1);

@@ -90,11 +90,19 @@ bool Leftovers::Piece::IsWordOfFoundUnit(size_t word, uint32_t covered) const {
          HasPartOf(*number, covered);
 }
 
+// Of a word without digits at most the l of "l'Église" may be left: "Saint-Modèle" is no "Modèle".
 uint32_t Leftovers::Piece::WordsOf(const LL2MatchItem& item) const {
+  constexpr ptrdiff_t kMostLettersLeft = 1;
+  const std::string_view matched = text.substr(item.start, item.length);
   uint32_t bits = 0;
   for (size_t i = 0; i < words.size(); ++i) {
-    const auto start = static_cast<size_t>(words[i].data() - text.data());
-    if (start < item.start + item.length && item.start < start + words[i].size()) bits |= 1u << i;
+    const char *start = std::max(words[i].data(), matched.data()),
+               *end = std::min(words[i].data() + words[i].size(), matched.data() + matched.size());
+    if (start >= end) continue;
+    const bool is_name = std::ranges::none_of(words[i], kernel::IsDigit);
+    const ptrdiff_t left = std::ranges::count_if(words[i], kernel::IsAnyLetter) -
+                           std::count_if(start, end, kernel::IsAnyLetter);
+    if (!is_name || left <= kMostLettersLeft) bits |= 1u << i;
   }
   return bits;
 }
@@ -132,8 +140,13 @@ void Leftovers::FindHouse() {
     if (house == nullptr || house->counts != house_numbers::Counts::kHouse) continue;
     const bool leads = house->whole.data() == numbers.Text().data();
     Place place = kNowhere;
-    if (numbers.AreAll()) {
-      place = is_bare_street(follows_street ? term - 1 : term + 1) ? kBesideStreet : kAlone;
+    // Of "Am Mühlbach 9 Hinterhaus" the 9 may have been cut from its street.
+    const bool is_at_street = (follows_street ? leads : numbers.Text().ends_with(house->whole)) &&
+                              is_bare_street(follows_street ? term - 1 : term + 1);
+    if (is_at_street) {
+      place = kBesideStreet;
+    } else if (numbers.AreAll()) {
+      place = kAlone;
     } else if (match.object == kStreet && !match.non_indexed_word.empty()) {
       place = kBesideStreet;
     } else if (!match.TookPart() && leads != follows_street) {
@@ -145,8 +158,10 @@ void Leftovers::FindHouse() {
     best = place;
   }
   bool has_street = false, has_postcode = false;
+  is_street_found_ = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
     has_street |= matches_[term].object == kStreet;
+    is_street_found_ |= matches_[term].object == kStreet && matches_[term].differences == 0;
     has_postcode |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
   }
   is_street_unknown_ = best == kBesideName && !has_street && !has_postcode;
@@ -392,10 +407,14 @@ bool Leftovers::PrecedesBuilding(size_t term) const {
          matches_[term + 1].object == kPremise;
 }
 
-// Whether the line names a house, and the record has another one. Unit 2 of a retail park is not
-// that of "Flat 2, 99 Hihg Street" either.
+// Whether the line names a house, and the record has another one. Unit 2 of a retail park, which
+// has no houses, may be that of "Unit 2, 5 Long Drive", but not that of "Flat 2, 99 Hihg Street".
 bool Leftovers::IsInAnotherHouse(const LL2Data& data) const {
-  return house_ != nullptr && (!may_lack_number_ || HasHouseNumber(data)) &&
+  const LL2Object* premise = data.FindObject(kPremise);
+  const bool stands_in_street =
+      is_street_found_ && premise != nullptr && premise->FindLevel(0) == nullptr;
+  const bool may_lack_number = may_lack_number_ || stands_in_street;
+  return house_ != nullptr && (!may_lack_number || HasHouseNumber(data)) &&
          house_numbers::CompareHouse(*task_.instance.habits, *house_, data) ==
              house_numbers::Fit::kNone;
 }
@@ -409,7 +428,9 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   using house_numbers::Fit;
   const Number* number = piece.NumberOf(word);
   const bool says_nothing = number == nullptr || number->counts == Counts::kNothing;
-  if (says_nothing) return true;
+  // The Hinterhaus of number 7 is not that of number 9.
+  const bool is_unit = item.object == kPremise && item.level > 0;
+  if (says_nothing) return !is_unit || !HasHouseNumber(data) || !IsInAnotherHouse(data);
   // The 3 of "Flat 3" is neither in the postcode AB1 3EF nor a number that the data only note.
   const bool is_noted = item.object != kOrganisation && item.object != kStreet &&
                         item.object != kPoBox && item.object != kPremise;
@@ -430,6 +451,9 @@ bool Leftovers::MayBeMeant(const Piece& piece, size_t word, const LL2MatchItem& 
   const bool is_addition =
       item.level == 0 && item.tag > 0 && house_numbers::IsAddition(FirstName(text));
   const bool is_house = item.level == 0 && (item.tag == 0 || is_addition);
+  if (piece.is_parted && house_numbers::IsFlatOfLetter(*task_.instance.habits, *number, data)) {
+    return true;
+  }
   // "Apartment 5" is no Apartment 1, and 4B not the neighbour's 4.
   const bool is_other_unit =
       !is_house &&
@@ -536,7 +560,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.
   const Item& term = task_.terms[piece.term];
   const bool is_name =
-      piece.names_box ||
+      piece.names_box || (!piece.match->TookPart() && piece.match->names_other_place) ||
       (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) ||
                               (HasHouseNumber(data) && IsInAnotherHouse(data)))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
@@ -562,13 +586,17 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     (rest += rest.empty() ? "" : " ") += is_whole ? number->whole : piece.words[i];
   }
   const bool is_of_premise = piece.match->TookPart() && piece.match->object == kPremise;
+  const bool is_of_unit = is_of_premise && piece.match->level > 0;
   if (covered == 0 && piece.IsHouseNumber() && piece.match->object == kStreet) {
     fit.lacks_house = true;
   }
   // People know their town better than its postcode.
   const bool is_other_place = covered == 0 && piece.IsOfPlace();
-  fit.is_in_another_district |=
-      is_other_place && !task_.HasFormOfPostcode({std::string(piece.text)});
+  fit.is_in_another_district |= is_other_place && !piece.match->names_other_place &&
+                                !task_.HasFormOfPostcode({std::string(piece.text)});
+  if (covered == 0 && is_of_unit && HasHouseNumber(data) && IsInAnotherHouse(data)) {
+    fit.of_another_premise = piece.term;
+  }
   if (covered == 0 && is_of_premise && NumbersOf(piece.term).AreAll()) {
     // A run that lacks "Unit 9" is listed all the same.
     const std::string_view name = ElementName(data, {kPremise, piece.match->level});

@@ -201,7 +201,7 @@ class ResultMaker {
   void TakePassedOver() {
     for (uint16_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = terms_[i];
-      const std::string_view words = IsNamedBetter(term)
+      const std::string_view words = term.IsLikeOtherPlace() || IsNamedBetter(term)
                                          ? std::string_view(task_.terms[i].text)
                                          : BKGPassedOver(task_.terms[i].text, term, record_);
       if (words.empty()) continue;
@@ -216,7 +216,8 @@ class ResultMaker {
     if (!task_.streets_of_doubted.empty()) LeaveOtherStreets();
     if (best_.empty()) return 0;
     const Fit& fit = best_.front().fit;
-    const bool accounts_for_all = fit.uncovered == fit.passed_over;
+    const bool accounts_for_all = fit.uncovered == fit.passed_over &&
+                                  std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, differs)) return 0;
@@ -429,7 +430,9 @@ class ResultMaker {
     if (task_.items_of_terms.empty()) return;
     auto name = [&](UnmatchedText& each, const std::string& term, uint16_t item) {
       each.term = item;
-      if (each.text.empty() && term != task_.request.items[item].text) each.text = term;
+      const std::string_view typed =
+          term.ends_with('*') ? std::string_view(term).substr(0, term.size() - 1) : term;
+      if (each.text.empty() && typed != task_.request.items[item].text) each.text = typed;
     };
     for (UnmatchedText& each : unmatched) {
       name(each, task_.terms[each.term].text, task_.items_of_terms[each.term]);

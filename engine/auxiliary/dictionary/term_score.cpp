@@ -207,8 +207,10 @@ std::string_view BKGPassedOver(std::string_view term, const BKSTermMatch& match,
 bool MayBeMisspeltStreet(std::string_view typed, const LL2Data& data) {
   auto is_misspelt = [&](std::string_view part) {
     const std::string full = ForComparing(part);
+    // The Dr of "18 Harbor Dr" is no misspelt RR.
+    const size_t most = full.size() > 2 ? (full.size() + 1) / 2 : 0;
     return std::ranges::any_of(kernel::Split(typed, ' '), [&](std::string_view word) {
-      return 2 * BKSEditDistance(ForComparing(word), full) <= full.size() + 1;
+      return BKSEditDistance(ForComparing(word), full) <= most;
     });
   };
   const std::string_view name = datafiles::ElementName(data, {datafiles::kStreet});

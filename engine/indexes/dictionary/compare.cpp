@@ -63,7 +63,7 @@ class Comparison {
     });
   }
 
-  KXStatus Measure(const Term& term, TermSize& size) {
+  KXStatus Measure(Term& term, TermSize& size) {
     if (term.HasOwnPositions()) {
       for (const auto& list : term.input->lists) size.entries += list.size();
       size.is_sub_premise = false;
@@ -74,10 +74,12 @@ class Comparison {
       const BKSDataRecord record(search_.instance.indexes[match.index].file, match.record);
       if (!record.Ok()) return ReportDamagedRecord();
       for (const Group& group : record.Groups()) {
-        if (!group.IsWanted(term.input->filter) || !match.MayBe(group.Object())) continue;
+        const uint8_t object = group.Object();
+        if (!group.IsWanted(term.input->filter) || !term.MayBe(match, object)) continue;
         size.entries += group.count;
-        if (group.Object() != datafiles::kPremise || group.Level() == 0)
-          size.is_sub_premise = false;
+        const bool may_judge = !search_.request.matching_engine_search;
+        if (may_judge && match.IsNameOf(object)) term.named_objects |= 1u << object;
+        if (object != datafiles::kPremise || group.Level() == 0) size.is_sub_premise = false;
       }
     }
     return 0;

@@ -44,10 +44,10 @@ struct BKSDictMatch {
   bool type_leads = false;  // the term has types of streets in front of the name
 
   bool IsReserve() const { return differences == BKSTermMatch::kReserve; }
-  // "Mill Lane Anytown" is neither Anytown nor Anytown Station, as another street's type is left
-  // out only for a street.
-  bool MayBe(uint8_t object) const {
-    return !IsReserve() || !type_leads || object == datafiles::kStreet;
+  // Whether the typed text is all that such an element is called. "12 Anytown" is no town.
+  bool IsNameOf(uint8_t object) const {
+    return differences == 0 && !has_further_qualifiers &&
+           (non_indexed_word == nullptr || object == datafiles::kStreet);
   }
 };
 
@@ -66,12 +66,21 @@ struct Term {
   bool HasOwnPositions() const { return (input->flags & kOwnPositions) != 0; }
   bool IsFound() const { return HasOwnPositions() || !matches.empty(); }
   bool CanRelax() const { return is_searched && differences < max_differences; }
+  bool Names(uint8_t object) const { return (named_objects >> object & 1) != 0; }
+  bool MayBe(const BKSDictMatch& match, uint8_t object) const {
+    // "Mill Lane Anytown" is neither Anytown nor Anytown Station, as another street's type is left
+    // out only for a street.
+    if (match.IsReserve()) return !match.type_leads || object == datafiles::kStreet;
+    // Where there is a Mill Lane, it is no misspelt Mill Farm.
+    return match.differences == 0 || named_objects == 0 || Names(object);
+  }
 
   const BKSSearchTerm* input = nullptr;
   bool is_searched = false;
   bool is_expected = false;  // in the index, unlike a house number
   bool is_due = false;       // it has not been looked up with its present differences
   unsigned differences = 0, max_differences = 0;
+  uint32_t named_objects = 0;    // a bit for each that has an element of exactly that name
   std::vector<LookUp> look_ups;  // by index
   std::vector<BKSDictMatch> matches;
 };

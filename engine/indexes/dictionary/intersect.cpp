@@ -65,7 +65,7 @@ KXStatus ForEachHit(Search& search, Pace& pace, uint16_t number, bool with_reser
   const BKSDictMatch* match = nullptr;
   const RecordReader::Visit visit = [&](const Group& group, const Occurrence& at) {
     RETURN_IF_ERROR(pace.Step());
-    if (!match->MayBe(group.Object())) return 0;
+    if (!term.MayBe(*match, group.Object())) return 0;
     const bool is_additional = (search.instance.indexes[match->index].flags & kRunningValues) != 0;
     return take({match->non_indexed_word, at, number, match->index, match->differences,
                  group.Object(), group.Level(), is_additional, match->has_further_qualifiers});
@@ -249,7 +249,11 @@ class TreeSweep {
     if (only_places && expected < search_.expected && !PlacesSuffice()) return 0;
 
     for (size_t term = 0; term < chosen_.size(); ++term) {
-      report_[term] = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
+      BKSTermMatch& match = report_[term];
+      match = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
+      const bool is_in_it =
+          match.TookPart() && (match.object != datafiles::kPlace || match.differences == 0);
+      match.names_other_place = search_.terms[term].Names(datafiles::kPlace) && !is_in_it;
     }
     return Report(taken, is_best_reading);
   }

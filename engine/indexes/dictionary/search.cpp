@@ -126,6 +126,8 @@ KXStatus LookUpReading(Search& search, uint16_t index, const Dictionary& diction
   const bool is_prefix = term.input->text.find('*', 1) != std::string_view::npos;
   for (const FoundWord& word : found) {
     BKSDictMatch match{word.data, index, word.differences, aside};
+    // What lacks its type has been found without differences: Sample Falls is in no Maple Drive.
+    if (match.IsReserve() && reading.differences > 0 && term.named_objects != 0) continue;
     match.type_leads = reading.type_leads && !search.request.matching_engine_search;
     if (!match.IsReserve()) {
       match.differences += reading.qualifier_errors;

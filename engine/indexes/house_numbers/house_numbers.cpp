@@ -930,7 +930,8 @@ bool IsPartOfName(const Habits& habits, Number number, bool is_unfinished, const
   });
 }
 
-// "10b": Flat B in house 10, where there is no house 10b.
+}  // namespace
+
 bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise) {
   if (!IsLetter(house.addition) || habits.has_bis) return false;
   const Number flat{.counts = Counts::kUnit, .value = house.addition};
@@ -939,6 +940,8 @@ bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& pr
   return CompareHouse(habits, alone, premise) == Fit::kWhole &&
          HasUnit(habits, flat, false, premise);
 }
+
+namespace {
 
 // Whether the street or a place of the record, under any of its names, begins with the letter. The
 // m of "104 m" begins both Main St and N Main St.

@@ -188,7 +188,10 @@ Fit CompareUnit(const Habits& habits, const Number& typed, const LL2Data& premis
 bool MayName(const TypedNumbers& typed, const LL2Data& premise);
 // Whether the record is the neighbour's: it has the house that was typed, but not its letter.
 bool IsNeighbour(const TypedNumbers& typed, const LL2Data& premise);
-// The same, unless the letter may begin the street or a place of the record: "Sample House, 16 h".
+// "10b": whether the record is Flat B in house 10, or a run of flats that has it.
+bool IsFlatOfLetter(const Habits& habits, const Number& house, const LL2Data& premise);
+// The same as IsNeighbour, unless the letter may begin the street or a place of the record: "Sample
+// House, 16 h".
 bool IsSurelyNeighbour(const TypedNumbers& typed, const LL2Data& premise);
 
 }  // namespace house_numbers
