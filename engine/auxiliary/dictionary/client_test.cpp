@@ -223,7 +223,8 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
   Expect("NLD",
          {{"van voorbeeldlaan 12 iii", "12 3 Burgemeester van Voorbeeldlaan Voorbeeldstad 95"}});
   Expect("AUS", {{"gpo box 12, sampleton vic", "Sampleton 70 [12]"}});
-  Expect("FRX", {{"bp 77, villexemple cedex", "Villexemple 50 [BP 77]"}});
+  Expect("FRX", {{"bp 78, villexemple cedex", "Villexemple 60 [BP 78]"},
+                 {"bp 77, villexemple cedex", "77 Villexemple 75 [cedex]"}});
   Expect("GBR", {{"9 (1f1) castle terrace", "9 Castle Terrace Newport Sample 86"}});
 }
 
@@ -231,12 +232,19 @@ TEST_F(SingleLine, LeavesTheNumbersOfAnotherHouse) {
 TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
   Expect("GBR", {{"3 mill lane, samplebury", "3 Mill Lane Anytown 66 [samplebury]"},
                  {"1 market place anytown", "1 Market Place Newport Sample 80 [anytown]"},
+                 {"3 mill lane, sampleury",
+                  "3 Hill Lane Anytown 71 [sampleury]|3 Mill Lane Anytown 78 [sampleury]"},
                  {"64 high street newport sample",
                   "High Street Anytown 33 [64] [newport sample]|High Street Samplebury 33 [64] "
                   "[newport sample]"}});
   Expect("USA", {{"7 maple dr, new sample", "7 Maple Dr Sample 80 [new sample]"},
                  {"18 harbor dr, anytown", "18 Harbor Dr Example 66 [anytown]"},
-                 {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"}});
+                 {"3 calle 2, sample falls", "3 Calle 2 San Ejemplo 66 [sample falls]"},
+                 {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample 72 [new sample]"},
+                 {"3 e oak ct, anytown", "3 Oak Ave Sample 71 [e]|3 Oak Ct Sample 73 [e]"},
+                 {"500 e fifth ave", "500 5th Ave E Sample 60|500 5th Ave W Sample 60 [e]"}});
+  Expect("CAN", {{"1520 rr 2, sample bay", "1520 66 [sample bay]"}});
+  Expect("AUS", {{"high street, anytown", "High Street Exampleton 100"}});
   Expect("DEU", {{"hinterhaus am mühlbach 7 köln-muster",
                   "Hinterhaus 7 Am Mühlbach Musterstadt 75 [koeln-muster]"}});
 }
@@ -245,10 +253,17 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
 TEST_F(SingleLine, FindsUnitsInTheirHouses) {
   Expect("DEU", {{"am mühlbach 7 hinterhaus", "Hinterhaus 7 Am Mühlbach Musterstadt 100"},
                  {"am mühlbach 9 hinterhaus", "Am Mühlbach Musterstadt 50 [9 hinterhaus]"}});
-  Expect("GBR",
-         {{"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
-          {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 83"}});
+  Expect(
+      "GBR",
+      {{"apt f the old maltings, anyt", "Unit F The Old Maltings Station Road Anytown 93"},
+       {"2f1 9 castle terrace glen example", "9 Castle Terrace Newport Sample 75 [glen example]"},
+       {"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
+       {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 83"}});
   Expect("AUS", {{"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 80"}});
+  // Of that street only number 21 has an Eircode.
+  Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
+  Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"}});
+  Expect("LPG", {{"rose house, high street, ab1 2", "Rose House High Street Anytown 100"}});
 }
 
 TEST_F(SingleLine, FindsSomethingOfEachLine) {

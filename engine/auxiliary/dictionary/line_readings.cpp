@@ -10,6 +10,7 @@
 
 #include "engine/auxiliary/dictionary/server_instance.h"
 #include "engine/indexes/dictionary/word_search.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
@@ -213,6 +214,14 @@ KXStatus SearchWithMissingTerms(const Task& task, TermSearch& search) {
   return search.Run(task.request.max_differences, missing);
 }
 
+std::vector<uint16_t> UnitsOf(const Task& line) {
+  std::vector<uint16_t> units;
+  for (uint16_t term = 0; term < line.terms.size(); ++term) {
+    if (line.IsUnit(line.terms[term])) units.push_back(term);
+  }
+  return units;
+}
+
 // Of "6 Gemini Close, Charl" the town is still being typed, and of "32 rue vol" the street. That
 // comes before typing errors, which would make "40 High Street, Ross" a pub called The Rose rather
 // than number 40 in Ross On Wye, and lead to Rue du Val rather than Rue Volta.
@@ -230,6 +239,9 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
   if (has_house) terms.back().filter.assign(std::begin(kNamedHouses), std::end(kNamedHouses));
   Task task = line;
   task.terms = terms;
+  task.needs_last = true;
+  task.below = UnitsOf(line);
+  std::erase(task.below, line.terms.size() - 1);
   task.only_if_all_fits = !line.outbox.IsEmpty();
   // Behind a street comes its town, rather than one of its firms that is called like the town. The
   // postcodes follow: in Ireland the d of "3 Sample Road, d" begins those of its neighbours.
@@ -294,6 +306,7 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(begun.TaskFor(line)));
   Task task = readings.by_name.TaskFor(line);
+  task.needs_last = true;
   task.only_if_all_fits = true;
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));
@@ -330,8 +343,20 @@ std::vector<Item> TermsWithUnitFirst(const Task& line) {
   }
   return is_other ? terms : std::vector<Item>();
 }
-KXStatus SearchWithUnitFirst(const Task& line, bool* has_found_all) {
-  const std::vector<Item> terms = TermsWithUnitFirst(line);
+// "500 5th Ave" for "500 Fifth Ave", and the other way round. Empty where no term has an ordinal.
+std::vector<Item> TermsWithOtherOrdinal(const Task& line) {
+  std::vector<Item> terms(line.terms.begin(), line.terms.end());
+  bool is_other = false;
+  for (Item& term : terms) {
+    const std::string text = house_numbers::WithOtherOrdinal(term.text);
+    if (!text.empty()) term.text = text;
+    is_other |= !text.empty();
+  }
+  return is_other ? terms : std::vector<Item>();
+}
+
+// Searches the line as it may also be written. No terms: it may not.
+KXStatus SearchInstead(const Task& line, const std::vector<Item>& terms, bool* has_found_all) {
   if (terms.empty()) return 0;
   Task task = line;
   task.terms = terms;
@@ -360,11 +385,24 @@ KXStatus SearchBelow(const Task& line, std::vector<uint16_t> terms, bool* has_fo
 
 // The data may have another word for the unit of "apt 2, sample road", or none.
 KXStatus SearchForUnitsBelow(const Task& line, bool* has_found_all) {
-  std::vector<uint16_t> units;
-  for (uint16_t term = 0; term < line.terms.size(); ++term) {
-    if (line.IsUnit(line.terms[term])) units.push_back(term);
+  return SearchBelow(line, UnitsOf(line), has_found_all);
+}
+
+// People write "BP 77, 75011 Paris Cedex 11" also where the box is in Paris itself.
+KXStatus SearchWithoutCedex(const Task& line, bool* has_found_all) {
+  constexpr std::string_view kCedex = " cedex";
+  Reading apart;
+  std::vector<uint16_t> below;
+  for (const Item& term : line.terms) {
+    const size_t cedex = std::min(kernel::FindNoCase(term.text, kCedex), term.text.size());
+    Item town = term;
+    town.text.resize(cedex);
+    apart.Add(town, line.ItemOf(term));
+    if (cedex == term.text.size()) continue;
+    below.push_back(static_cast<uint16_t>(apart.Size()));
+    apart.Add({term.text.substr(cedex + 1)}, line.ItemOf(term));
   }
-  return SearchBelow(line, std::move(units), has_found_all);
+  return SearchBelow(apart.TaskFor(line), std::move(below), has_found_all);
 }
 
 // "bakery, high street": the dictionary knows the Sample Bakery only by its first word.
@@ -405,10 +443,13 @@ KXStatus SearchDictionary(const Task& line) {
                                         : 0;
   }
 
-  RETURN_IF_ERROR(SearchWithUnitFirst(line, &has_found_all));
+  RETURN_IF_ERROR(SearchInstead(line, TermsWithUnitFirst(line), &has_found_all));
+  if (has_found_all) return 0;
+  RETURN_IF_ERROR(SearchInstead(line, TermsWithOtherOrdinal(line), &has_found_all));
   if (has_found_all) return 0;
   RETURN_IF_ERROR(SearchForUnitsBelow(line, &has_found_all));
   if (has_found_all) return 0;
+  RETURN_IF_ERROR(SearchWithoutCedex(line, &has_found_all));
   RETURN_IF_ERROR(SearchDespitePostcodeOrState(line, as_typed, &has_found_all));
   if (has_found_all) return 0;
   LineReadings readings;
@@ -422,11 +463,13 @@ KXStatus SearchDictionary(const Task& line) {
     const Task task = readings.by_name.TaskFor(line);
     RETURN_IF_ERROR(SearchForUnitsBelow(task, &has_found_all));
     if (has_found_all) return 0;
+    RETURN_IF_ERROR(SearchWithoutCedex(task, &has_found_all));
     TermSearch by_name(task), before_places(readings.before_places.TaskFor(line));
-    if (!TermsWithUnitFirst(task).empty()) {
+    for (const std::vector<Item>& terms : {TermsWithUnitFirst(task), TermsWithOtherOrdinal(task)}) {
+      if (terms.empty()) continue;
       RETURN_IF_ERROR(by_name.Run(least));
       if (by_name.HasFoundAll()) return 0;
-      RETURN_IF_ERROR(SearchWithUnitFirst(task, &has_found_all));
+      RETURN_IF_ERROR(SearchInstead(task, terms, &has_found_all));
       if (has_found_all) return 0;
     }
     std::vector<TermSearch*> ways;

@@ -247,6 +247,15 @@ void Leftovers::ReadNumbers(Piece& piece) const {
         number.counts = same->counts;
         next = same + 1;
       }
+      // The 7e of "7e rue des Pins" is no ordinal, as the street has its name without it.
+      const std::string_view ending = number.whole.substr(number.value.size());
+      const bool is_house = !piece.is_passed_over && piece.match->object == kStreet &&
+                            number.counts == house_numbers::Counts::kNothing &&
+                            house_numbers::IsAddition(ending);
+      if (is_house) {
+        number.counts = house_numbers::Counts::kHouse;
+        number.addition = ending;
+      }
       // The data may have words for units that nobody else knows: "Shed 10".
       const bool is_unit = piece.IsOfOwnElement() && number.counts == house_numbers::Counts::kHouse;
       if (is_unit) number.counts = house_numbers::Counts::kUnit;
@@ -346,7 +355,9 @@ std::span<LL2MatchItem> Leftovers::FindItems(const Piece& piece, const LL2Data& 
   MatchOptions options{.po_box_types = task_.instance.box_types,
                        .abbreviations = task_.instance.abbreviations.All(),
                        .whole_words = true};
-  if (task_.IsClearPostcode(task_.terms[piece.term])) {
+  const bool is_of_postcode = piece.match->TookPart() && piece.match->object == kPostcode &&
+                              kernel::IsDigit(piece.text.front());
+  if (is_of_postcode || task_.IsClearPostcode(task_.terms[piece.term])) {
     options.elements = kPostcodes;  // the 2 of "AB1 2CD" is no house
   } else if (task_.IsRoute(task_.terms[piece.term])) {
     options.elements = kStreetNames;  // nor that of "RR 2"
@@ -527,6 +538,9 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
     if (fit.lacks_street && item.object != kPlace && item.object != kOrganisation) continue;
+    // "New Sample" is neither the Sample Bakery nor Sample in New York.
+    const bool is_elsewhere = !piece.match->TookPart() && piece.match->names_other;
+    if (is_elsewhere && std::popcount(words) < std::ssize(piece.words)) continue;
     covered |= words;
     const Number* number = piece.NumberOf(first);
     const bool is_member = (item.flags & kMatchMember) != 0 && item.level == 0 && item.tag == 0;
@@ -560,7 +574,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   // "12 Xyz Street" is not 12 High Street for its other words, nor "RR 3" RR 1.
   const Item& term = task_.terms[piece.term];
   const bool is_name =
-      piece.names_box || (!piece.match->TookPart() && piece.match->names_other_place) ||
+      piece.names_box ||
       (piece.names_street && (task_.IsRoute(term) || !MayBeMisspeltStreet(term.text, data) ||
                               (HasHouseNumber(data) && IsInAnotherHouse(data)))) ||
       (std::ranges::count(task_.below, piece.term) > 0 && !task_.IsUnit(term));
@@ -592,7 +606,7 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   }
   // People know their town better than its postcode.
   const bool is_other_place = covered == 0 && piece.IsOfPlace();
-  fit.is_in_another_district |= is_other_place && !piece.match->names_other_place &&
+  fit.is_in_another_district |= is_other_place && !piece.match->names_other &&
                                 !task_.HasFormOfPostcode({std::string(piece.text)});
   if (covered == 0 && is_of_unit && HasHouseNumber(data) && IsInAnotherHouse(data)) {
     fit.of_another_premise = piece.term;

@@ -62,6 +62,7 @@ class ResultMaker {
     items_.assign(shown.begin(), shown.end());
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(item));
     terms_.assign(report.terms.begin(), report.terms.end());
+    if (task_.needs_last && !terms_.back().TookPart()) return 0;
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
@@ -118,6 +119,7 @@ class ResultMaker {
     return 0;
   }
 
+  bool HasFoundAny() const { return !answered_.empty(); }
   bool HasFoundAll() const { return has_found_all_; }
   bool IsConvinced() const { return is_convinced_; }
 
@@ -180,12 +182,13 @@ class ResultMaker {
                                       .lacks_street = fit.lacks_street});
       return 0;
     }
-    answered_.insert(item);
     const bool may_be_across = best_.front().fit.lacks_house &&
                                std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
     if (may_be_across) {
       others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index], true});
+      if (HasMetOtherHouse()) return 0;
     }
+    answered_.insert(item);
     return Finish();
   }
 
@@ -261,15 +264,31 @@ class ResultMaker {
     return term.TookPart() && term.object == kPremise && term.level > 0;
   }
 
-  // Unit G is no misspelt Unit A.
+  // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so. A whole one is that
+  // house's, whatever number was typed with it.
+  bool HasMetOtherHouse() const {
+    auto length = [](std::string_view text) {
+      return std::ranges::count_if(text, kernel::IsAlnum);
+    };
+    const auto of_house = length(ElementName(best_.front().data, {kPostcode}));
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      const bool is_whole =
+          terms_[i].object == kPostcode && length(task_.terms[i].text) >= of_house;
+      if (is_whole || terms_[i].object == kPremise || terms_[i].object == kOrganisation)
+        return false;
+    }
+    return HasHouseNumber(best_.front().data);
+  }
+
+  // Unit G is no misspelt Unit A, nor the flat 2F1 the flat GF1.
   bool IsUnitOfAnotherLetter() const {
     for (size_t i = 0; i < terms_.size(); ++i) {
       const BKSTermMatch& term = terms_[i];
       const bool differs = term.TookPart() && term.object == kPremise && term.differences > 0;
       const house_numbers::TypedNumbers& typed = leftovers_.NumbersOf(i);
-      if (differs && typed.AreAll() && kernel::IsAnyLetter(typed.All().front().value.front())) {
-        return true;
-      }
+      if (!differs || !typed.AreAll()) continue;
+      const house_numbers::Number& number = typed.All().front();
+      if (number.word.empty() || kernel::IsAnyLetter(number.value.front())) return true;
     }
     return false;
   }
@@ -530,6 +549,12 @@ bool Task::IsRoute(const Item& term) const {
   return instance.habits->has_directions && term.filter.empty() &&
          house_numbers::NamesRoute(term.text);
 }
+bool Task::HoldsRoute(const Item& term) const {
+  const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
+  return instance.habits->has_directions &&
+         std::ranges::any_of(numbers.All(), house_numbers::NamesRoute,
+                             &house_numbers::Number::whole);
+}
 bool Task::IsUnit(const Item& term) const {
   const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
   return numbers.AreAll() && numbers.House() == nullptr;
@@ -545,7 +570,9 @@ KXStatus TermSearch::StreetsFound(std::vector<std::string>* streets) const {
 }
 bool TermSearch::MayFailByOnly(size_t term) const {
   return task_.request.differences > 0 ||
-         std::ranges::all_of(unknown_terms_, [&](uint16_t unknown) { return unknown == term; });
+         std::ranges::all_of(unknown_terms_, [&](uint16_t unknown) {
+           return unknown == term || task_.IsUnit(task_.terms[unknown]);
+         });
 }
 
 KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
@@ -558,10 +585,9 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
-    if (task_.IsRoute(item)) {
-      term.filter = kRoutes;
-      term.max_differences = 0;  // RR 1 is no misspelt RR 3
-    }
+    if (task_.IsRoute(item)) term.filter = kRoutes;
+    // RR 1 is no misspelt RR 3, nor Apt 1 the postcode AB1.
+    if (task_.HoldsRoute(item) || task_.IsUnit(item)) term.max_differences = 0;
   }
 
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
@@ -577,7 +603,8 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   RETURN_IF_ERROR(BKSDispatch(search));
   unknown_terms_ = std::move(search.unknown_terms);
   // What is around others is no better than what was found for the whole line.
-  const bool is_known = max_missing > 0 && !task_.outbox.IsEmpty();
+  const bool is_known = (max_missing > 0 && !task_.outbox.IsEmpty()) ||
+                        (!task_.below.empty() && results_->HasFoundAny());
   return is_known ? 0 : results_->LeaveOtherPremises();
 }
 

@@ -113,6 +113,7 @@ struct Task {
   bool IsUnit(const Item& term) const;
   // "RR 2"
   bool IsRoute(const Item& term) const;
+  bool HoldsRoute(const Item& term) const;  // "1520 RR 2"
   // Which item of the request one of the terms is, or was cut from.
   uint16_t ItemOf(const Item& term) const {
     const auto number = static_cast<uint16_t>(&term - terms.data());
@@ -137,6 +138,8 @@ struct Task {
   std::vector<uint16_t> below = {};
   // Other results are known already.
   bool only_if_all_fits = false;
+  // The dictionary has to know the last term, which is still being typed.
+  bool needs_last = false;
   // A misspelt name is none of the line's.
   bool only_as_typed = false;
 };

@@ -14,6 +14,8 @@ constexpr unsigned kPerDifference = 20, kMostScoredDifferences = 4;
 // "Main St" also finds Main St North, which must not come first.
 constexpr unsigned kForFurtherQualifiers = 10;
 constexpr unsigned kForLowConfidence = 5;
+// "3 e oak ct" finds all that is called Oak, and Oak Ct should come first.
+constexpr unsigned kForOtherType = 5;
 // "The Bell, The Bell" means the inn in the house of its name, not the house twice.
 constexpr unsigned kForSameElement = 5;
 
@@ -142,6 +144,15 @@ bool StandsFor(std::string_view part, std::string_view word) {
   return IsShortFor(letters, full) || (full.size() > 1 && IsShortFor(full, letters));
 }
 
+// Whether a text ends with a word that is no part of a name, as the ct that Oak Ave lacks.
+bool EndsWithOther(std::string_view typed, std::string_view name) {
+  const std::string_view last = typed.substr(kernel::WordStart(typed, typed.size()));
+  const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
+  return last.size() > 1 && std::ranges::none_of(parts, [&](std::string_view part) {
+           return !part.empty() && StandsFor(part, last);
+         });
+}
+
 // The words behind or in front of a name that are none of it: the E that Main St lacks.
 std::string_view WordsBeside(std::string_view name, std::string_view typed) {
   const std::vector<std::string_view> parts = kernel::Split(name, datafiles::kNextItem);
@@ -248,6 +259,9 @@ TermScores BKGMatchTermToElements(std::span<const Item> terms,
     if (name.number > 0) scores.by_other_name = true;
 
     scores.sum += BKGTermScore(term, name.text, match.differences);
+    const bool has_other_type =
+        match.differences == BKSTermMatch::kReserve && EndsWithOther(term, name.text);
+    if (has_other_type) scores.sum -= kForOtherType;
     if (is_repeated) scores.sum -= kForSameElement;
     if (match.has_further_qualifiers) scores.sum -= kForFurtherQualifiers;
     if (level != nullptr && BKGLowConfidenceCheck(settings, match.object, *level, term)) {

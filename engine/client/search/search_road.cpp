@@ -4,7 +4,6 @@
 #include <utility>
 
 #include "engine/client/protocol/lookup_message.h"
-#include "engine/client/search/premises/ordinals.h"
 #include "engine/client/search/premises/street_end.h"
 #include "engine/client/search/request_tokens.h"
 #include "engine/client/search/results/building.h"
@@ -12,6 +11,7 @@
 #include "engine/framework/base/flags.h"
 #include "engine/framework/server/mapping_data.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 #include "engine/transport/transport.h"
 #include "kernel/error.h"
 #include "kernel/logs/engine_log.h"
@@ -386,12 +386,12 @@ KXStatus SearchOtherWritings(SLCInstance& instance, std::string_view text) {
   const auto& left_over = instance.search.unmatched;
   if (left_over.empty() && has_found) return 0;
   const auto has_ordinal = [&](const protocol::UnusedItem& item) {
-    return !SLCWithOtherOrdinal(TextOf(instance, item)).empty();
+    return !house_numbers::WithOtherOrdinal(TextOf(instance, item)).empty();
   };
   const bool misses_ordinal = !has_found || std::ranges::any_of(left_over, has_ordinal);
   for (const std::string& other :
        {house_numbers::WithFloorAsAddition({*instance.settings.numbers, text}),
-        misses_ordinal ? SLCWithOtherOrdinal(text) : std::string()}) {
+        misses_ordinal ? house_numbers::WithOtherOrdinal(text) : std::string()}) {
     if (other.empty() || IsLate(instance)) continue;
     Answer answer(instance);
     RETURN_IF_ERROR(SearchWithCountry(instance, other));

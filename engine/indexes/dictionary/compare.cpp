@@ -79,6 +79,10 @@ class Comparison {
         size.entries += group.count;
         const bool may_judge = !search_.request.matching_engine_search;
         if (may_judge && match.IsNameOf(object)) term.named_objects |= 1u << object;
+        if (object == datafiles::kPlace) {
+          term.differences_of_place =
+              std::min<unsigned>(term.differences_of_place, match.differences);
+        }
         if (object != datafiles::kPremise || group.Level() == 0) size.is_sub_premise = false;
       }
     }

@@ -100,11 +100,11 @@ struct BKSTermMatch {
   // The node that carries the name, and the last one below it.
   uint32_t range_start = 0, range_end = 0;
   bool has_further_qualifiers = false;  // "Main St" has found Main St North
-  bool names_other_place = false;       // one of exactly that name, in which the position is not
+  bool names_other = false;  // a street or place of exactly that name, where the position is not
 
   bool TookPart() const { return differences != kNone; }
   // "Anytown" has found Old Town, though there is an Anytown.
-  bool IsLikeOtherPlace() const { return TookPart() && names_other_place; }
+  bool IsLikeOtherPlace() const { return TookPart() && names_other; }
 };
 
 struct BKSMatchReport {

@@ -80,8 +80,9 @@ struct Term {
   bool is_expected = false;  // in the index, unlike a house number
   bool is_due = false;       // it has not been looked up with its present differences
   unsigned differences = 0, max_differences = 0;
-  uint32_t named_objects = 0;    // a bit for each that has an element of exactly that name
-  std::vector<LookUp> look_ups;  // by index
+  uint32_t named_objects = 0;  // a bit for each that has an element of exactly that name
+  unsigned differences_of_place = BKSTermMatch::kNone;  // of the place that is called most like it
+  std::vector<LookUp> look_ups;                         // by index
   std::vector<BKSDictMatch> matches;
 };
 

@@ -251,9 +251,11 @@ class TreeSweep {
     for (size_t term = 0; term < chosen_.size(); ++term) {
       BKSTermMatch& match = report_[term];
       match = chosen_[term] != nullptr ? chosen_[term]->AsTermMatch() : BKSTermMatch();
-      const bool is_in_it =
-          match.TookPart() && (match.object != datafiles::kPlace || match.differences == 0);
-      match.names_other_place = search_.terms[term].Names(datafiles::kPlace) && !is_in_it;
+      const Term& typed = search_.terms[term];
+      const bool is_in_it = match.TookPart() && (match.object != datafiles::kPlace ||
+                                                 match.differences <= typed.differences_of_place);
+      match.names_other = !is_in_it && (match.TookPart() || typed.Names(datafiles::kPlace) ||
+                                        typed.Names(datafiles::kStreet));
     }
     return Report(taken, is_best_reading);
   }
@@ -280,7 +282,9 @@ class TreeSweep {
   }
 
   bool IsPlace(const Hit& hit) const {
-    return hit.object == datafiles::kPlace ||
+    const bool is_country =
+        hit.object == datafiles::kCountry && !search_.request.matching_engine_search;
+    return hit.object == datafiles::kPlace || is_country ||
            (hit.object == datafiles::kPostcode && (index_flags_ & kPostcodeIsPlace) != 0);
   }
 

@@ -5,9 +5,9 @@
 #include <string>
 #include <string_view>
 
-namespace search_client {
+namespace house_numbers {
 
 // The text with its first ordinal in the other writing. Empty when it has none up to the 99th.
-std::string SLCWithOtherOrdinal(std::string_view text);
+std::string WithOtherOrdinal(std::string_view text);
 
-}  // namespace search_client
+}  // namespace house_numbers

@@ -1,4 +1,4 @@
-#include "engine/client/search/premises/ordinals.h"
+#include "engine/indexes/house_numbers/ordinals.h"
 
 #include <algorithm>
 #include <iterator>
@@ -8,7 +8,7 @@
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
-namespace search_client {
+namespace house_numbers {
 namespace {
 
 constexpr std::string_view kOrdinals[] = {
@@ -71,14 +71,14 @@ std::string InDigits(size_t number) {
 
 }  // namespace
 
-std::string SLCWithOtherOrdinal(std::string_view text) {
+std::string WithOtherOrdinal(std::string_view text) {
   constexpr size_t kEnding = 2;
   for (size_t at = 0; at < text.size(); ++at) {
     if (!kernel::StartsWord(text, at)) continue;
     const std::string_view rest = text.substr(at);
     std::string other;
     size_t length = 0;
-    if (house_numbers::StartsWithOrdinal(rest)) {
+    if (StartsWithOrdinal(rest)) {
       const size_t digits = kernel::SkipWhile(rest, 0, kernel::IsDigit);
       length = digits + kEnding;
       if (digits <= 2) other = InWords(static_cast<size_t>(kernel::ToLong(rest.substr(0, digits))));
@@ -93,4 +93,4 @@ std::string SLCWithOtherOrdinal(std::string_view text) {
   return {};
 }
 
-}  // namespace search_client
+}  // namespace house_numbers
