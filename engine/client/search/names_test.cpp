@@ -1,6 +1,7 @@
 // Names that differ from the typed ones, in every country: one slip is forgiven, another name is
 // never a sure answer, and a street is found by every form of its type.
 #include "engine/client/search/testing/test_client.h"
+#include "samples/testing/settings_line.h"
 
 namespace search_client {
 namespace {
@@ -53,6 +54,30 @@ TEST_F(Names, AStreetIsFoundByTheFormsOfItsType) {
     const TestClient client({.map = row.map, .engine = row.engine, .scripted = false});
     EXPECT_THAT(client.Search(row.typed), testing::EndsWith("9")) << row.typed;
     EXPECT_THAT(client.Lines(), testing::HasSubstr(row.line));
+  }
+}
+
+// Streets are named after people, whose given names few write out.
+TEST_F(Names, AStreetIsFoundByInitials) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL2 S1 C1 P1\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L21:Sampleford; S11:John Example^Street; C11:AB1 1AA; P11:5\n"
+                     "; S11:Jane Example^Street; C11:AB1 1AB; P11:5\n"
+                     "; S11:Mary Ann Sample^Road; C11:AB1 1AC; P11:5\n"
+                     "; S11:Charles de Exemple^Road; C11:AB1 1AD; P11:5\n"
+                     "; S11:Oakley Park^Road; C11:AB1 1AE; P11:5\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.scripted = false});
+  for (const Row& row :
+       std::initializer_list<Row>{{"5 J. Example St,Sampleford,AB1 1AB", "5 Jane Example Street"},
+                                  {"5 J. Example St,Sampleford", "Sampleford"},  // one or the other
+                                  {"5 M. A. Sample Rd,Sampleford", "5 Mary Ann Sample Road"},
+                                  {"5 M.A. Sample Rd Sampleford", "5 Mary Ann Sample Road"},
+                                  {"5 Ch. de Exemple Rd,Sampleford", "5 Charles de Exemple Road"},
+                                  {"5 Oak Park Road,Sampleford", "Sampleford"}}) {
+    client.Search(row.input);
+    EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected))) << row.input;
   }
 }
 

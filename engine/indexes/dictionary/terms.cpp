@@ -43,7 +43,8 @@ class TermReader {
 
   struct Reading {
     std::string name = {};
-    std::string qualifiers = {};  // from the separator on
+    std::string with_initials = {};  // the name, "v*hugo"; empty where no rule asks for it
+    std::string qualifiers = {};     // from the separator on
     std::string_view aside = {};
     unsigned errors = 0;
     bool leaves_word_out = false;
@@ -51,6 +52,7 @@ class TermReader {
     bool has_word_in_place = false;  // that could be a qualifier
     bool ends_with_aside = false;
     bool ends_with_name = false;  // and not with its type
+    bool ends_with_initial = false;
   };
 
   bool IsFull() const {
@@ -63,6 +65,7 @@ class TermReader {
       if (words_.size() > 1 && !words_[next].number.empty() && TakeNumber(next, reading)) continue;
       reading.name += SpeltOut(next);
       reading.ends_with_name = true;
+      if (rules_.initials_stand_for_names) AddPerhapsInitial(words_[next].text, reading);
       reading.has_word_in_place |=
           std::ranges::count(words_[next].qualifiers, 0, &BKSQualifierMatch::differences) > 0;
     }
@@ -156,6 +159,17 @@ class TermReader {
     return true;
   }
 
+  // "V", "Ch" or the "JJ" of "J.J. Rousseau".
+  static void AddPerhapsInitial(std::string_view word, Reading& reading) {
+    constexpr size_t kMostLetters = 2;
+    reading.ends_with_initial =
+        word.size() <= kMostLetters && std::ranges::none_of(word, kernel::IsDigit);
+    for (const char letter : word) {
+      reading.with_initials += letter;
+      if (reading.ends_with_initial) reading.with_initials += '*';
+    }
+  }
+
   std::string_view SpeltOut(size_t at) const {
     if ((rules_.index_flags & kCompassWords) != 0 && at == 0 && words_.size() > 1) {
       for (const auto& [brief, full] : kCompass) {
@@ -191,6 +205,18 @@ class TermReader {
     if (is_prefix || !reading.qualifiers.empty()) term.text += '*';
     term.with_reserve = !is_prefix && (rules_.index_flags & kNoReserveMatches) == 0;
 
+    Keep(std::move(term));
+
+    // Somebody's initial is never the last word of the name.
+    const bool has_initials = reading.with_initials.find('*') != std::string::npos;
+    if (!has_initials || reading.ends_with_initial || is_open_) return;
+    Keep({.text =
+              reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),
+          .non_indexed_word = std::string(reading.aside),
+          .qualifier_errors = static_cast<uint8_t>(reading.errors + 1)});
+  }
+
+  void Keep(BKSDictTerm term) {
     const auto same = std::ranges::find_if(readings_, [&](const BKSDictTerm& known) {
       return known.text == term.text && known.non_indexed_word == term.non_indexed_word;
     });
@@ -288,6 +314,7 @@ KXStatus BKSBuildTerms(const Dictionary& dictionary, const BKSSearchTerm& term, 
   rules.sets_numbers_aside = matching_engine_search || term.filter.empty() ||
                              std::ranges::any_of(term.filter, has_numbers);
   rules.with_qualifiers = !is_person;
+  rules.initials_stand_for_names = matching_engine_search && !is_person;
   rules.type_may_lead = (term.flags & kTypeMayLead) != 0;
   RETURN_IF_ERROR(BKSPrepareTermWords(dictionary, text, rules, readings));
   rules.with_qualifiers = true;

@@ -35,8 +35,9 @@ struct TermRules {
   unsigned differences = 0;
   bool with_qualifiers = true;
   bool sets_numbers_aside = true;
-  bool type_may_lead = false;    // the "*" of "r. vol*" also stands for more letters of the name
-  bool every_qualifier = false;  // leaves out the readings in which one stays in its place
+  bool type_may_lead = false;  // the "*" of "r. vol*" also stands for more letters of the name
+  bool initials_stand_for_names = false;  // "v hugo" is also looked up as "v*hugo"
+  bool every_qualifier = false;           // leaves out the readings in which one stays in its place
   size_t most_readings = kMostTerms;
 };
 

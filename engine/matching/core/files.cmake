@@ -21,6 +21,7 @@ list(APPEND folder_sources
   driver/replies.cpp
   driver/set_up.cpp
   stages/typedown_words.cpp
+  text/given_names.cpp
   text/premise_range.cpp
   text/term_texts.cpp
   text/text_tools.cpp

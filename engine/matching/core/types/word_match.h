@@ -29,6 +29,7 @@ inline constexpr uint16_t kPlainPass = 0;
 inline constexpr uint16_t kDataAbbreviationPass = 1;   // its single letters are initials
 inline constexpr uint16_t kInputAbbreviationPass = 2;  // the input holds its initials
 inline constexpr uint16_t kSkipWordsPass = 3;          // whole words of it may be missing
+inline constexpr uint16_t kGivenNamesPass = 4;         // these are as short as they were typed
 
 // A text in Scratch::member_texts.
 struct MemberTextRef {

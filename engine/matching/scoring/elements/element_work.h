@@ -187,7 +187,7 @@ struct ElementWork {
   std::vector<ValueUnit> value_units, pass_units;
   std::string value;  // whose units those are
   std::vector<AlignmentNode> nodes;
-  std::string value_text, member_value, member;
+  std::string value_text, member_value, member, shortened;
   SLGRetainedScoreList score_cache;
 
   std::deque<ElementTraits> traits;

@@ -47,6 +47,8 @@ class ValueJudge {
     Grade(leaves_input);
     ApplyCoverageRules();
     score_ = std::min(score_, kFullScore);
+    // "V. Hugo" may be another, and all else must fit.
+    if (task_.pass == kGivenNamesPass) score_ = score_ < kFullScore ? 0 : traits_.exact - 1;
     if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName() || IsAnotherFlat() ||
         IsPartOfNumber())
       score_ = 0;

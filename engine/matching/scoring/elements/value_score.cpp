@@ -6,10 +6,13 @@
 //   ScoreInputAbbreviations  its initials were typed: "Sample Water Board" matches "SWB"
 //   ScoreSkipWords           its words need not all be there: "Sample Water Board", "Sample Board"
 //   ScoreOrgSpecial          its words may stand in any order
+//
+// The given names of a street may be short wherever it is: "V. Hugo" is near to Victor Hugo.
 #include "engine/matching/scoring/elements/value_score.h"
 
 #include <algorithm>
 
+#include "engine/matching/core/text/given_names.h"
 #include "engine/matching/core/text/text_tools.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "kernel/text/characters.h"
@@ -250,7 +253,18 @@ bool ValueScorer::SLGScoreValuePasses(std::string_view text) {
     taken |= RunPass(text, kSkipWordsPass);
   }
   if (traits_.ScoreOrgSpecial && !is_exact()) ScoreAsWordSet(text);
+  const bool may_be_person = SameElement(entry_.element, {datafiles::kStreet, 0, 0});
+  if (may_be_person && token_.units.has_short_word && !is_exact()) {
+    taken |= ScoreWithShortNames(text);
+  }
   return taken;
+}
+
+bool ValueScorer::ScoreWithShortNames(std::string_view text) {
+  std::string& shortened = work_.shortened;
+  if (!ShortenGivenNames(text, token_.text, shortened)) return false;
+  ReadValue(*instance_.tables.equivalences, shortened, work_);
+  return RunPass(shortened, kGivenNamesPass);
 }
 
 bool ValueScorer::RunPass(std::string_view text, uint16_t pass) {

@@ -44,6 +44,7 @@ class ValueScorer {
   bool LacksArticle(std::string_view text) const;
   std::string_view Prepare(std::string_view text);
   bool RunPass(std::string_view text, uint16_t pass);
+  bool ScoreWithShortNames(std::string_view text);
   std::span<const ValueUnit> UnitsForPass(uint16_t pass, UnitRange window);
   bool SLGScoreValueSpan(const AlignmentTask& task);
   void NoteAlternatives(const Alignment& best);

@@ -168,6 +168,7 @@ bool TakeFormsOfData(const EquivalenceTable& table, TermTexts& texts, Forms form
 
 bool KeepsConstraint(const RuleTerm& term, const settings::ItemConstraint& rule, bool expanded) {
   TermTexts texts(term, term.element);
+  if (expanded && texts.entry->pass == kGivenNamesPass) return true;
   texts.ToUpper();
   if (expanded && !SLGScoreExpandAbbreviation(texts.known) &&
       !TakeFormsOfData(*term.instance.tables.equivalences, texts, Forms::kAll)) {

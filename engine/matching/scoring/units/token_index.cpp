@@ -6,6 +6,7 @@
 #include <tuple>
 
 #include "engine/indexes/house_numbers/house_numbers.h"
+#include "engine/matching/core/text/given_names.h"
 #include "engine/matching/core/text/word_lists.h"
 #include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/core/types/instance.h"
@@ -247,6 +248,7 @@ class TokenIndexer {
   }
 
   void Finish() {
+    index_.has_short_word = HasShortWord(text_);
     std::ranges::sort(index_.occurrences, {}, [](const Occurrence& occurrence) {
       return std::tuple(occurrence.equivalence, occurrence.unit, occurrence.part);
     });

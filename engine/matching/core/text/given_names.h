@@ -1,0 +1,17 @@
+// Streets are named after people, whose given names few write out: "12 rue V. Hugo", "J.J. Rousseau
+// St", "av. Ch. de Gaulle".
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace matching {
+
+// Whether one or two letters stand before another word of the typed text.
+bool HasShortWord(std::string_view typed);
+
+// Writes the name with its given names as short as they were typed: "V Hugo" for Victor Hugo. False
+// when none of them was shortened. The last word of a name is never taken for one.
+bool ShortenGivenNames(std::string_view name, std::string_view typed, std::string& shortened);
+
+}  // namespace matching
