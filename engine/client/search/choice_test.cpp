@@ -150,8 +150,10 @@ TEST_F(Choice, AnAmericanHouseIsNotLookedForInAnotherStreetThanTheTypedOne) {
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client(
       {.map = "USA", .engine = framework::kVerificationEngine, .scripted = false});
-  EXPECT_EQ(client.Search("42 Bay St,Anytown NY"), "P5");
-  EXPECT_EQ(client.Unused(), "42");
+  for (const char* typed : {"42 Bay St,Anytown NY", "42 Bay St,Anytown NY 12395"}) {
+    EXPECT_EQ(client.Search(typed), "P5") << typed;
+    EXPECT_EQ(client.Unused(), "42");
+  }
 }
 
 TEST_F(Choice, ANameMayEndWithTheCountrysAndACountyMayBeShort) {

@@ -81,6 +81,27 @@ TEST_F(Names, AStreetIsFoundByInitials) {
   }
 }
 
+// Each is an even number, as the houses are.
+TEST_F(Names, ANumberedStreetIsNoOther) {
+  Install("CAN",
+          "@set CAN date=15/03/2026\n@order\nX1 L1 L3 S1 C1 P1\n" +
+              samples::SettingsLine("can", "can") +
+              "@data\n"
+              "X11:Canada; L11:ON; L31:Sampleville; S11:^6th^Ave; C11:K9Z 4A1; P11:{2..20/2}\n"
+              "; S11:^8th^Ave; C11:K9Z 4A2; P11:{2..40/2}\n"
+              "X11:Canada; L11:QC; L31:Exemple; S11:Avenue^6e; C11:J9Z 2E4; P11:{2..40/2}\n"
+              "@dictionary\n");
+  const TestClient client({.map = "CAN", .engine = kVerification, .scripted = false});
+  for (const Row& row : std::initializer_list<Row>{{"12 6th Ave,Sampleville ON", "R9"},
+                                                   {"12 Sixth Ave,Sampleville ON", "R9"},
+                                                   {"30 6th Ave,Sampleville ON", "O5"},
+                                                   {"30 10th Ave,Sampleville ON", "K0"},
+                                                   {"12 6e Avenue,Exemple QC", "R9"},
+                                                   {"12 8e Avenue,Exemple QC", "K0"}}) {
+    EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
+  }
+}
+
 // "Village" and "Fort" are types too, where the type stands behind the name.
 TEST_F(Names, AStreetOfQuebecEndsInItsName) {
   Install("CAN",

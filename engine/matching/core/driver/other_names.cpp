@@ -44,10 +44,10 @@ class OtherNames {
     };
     if (std::ranges::any_of(best_.map, is_name)) return 0;
     if (IsInPartOfStreet()) return ObjectBit(datafiles::kStreet);
-    const auto is_right_postcode = [&](const SLGMapEntry& entry) {
+    // One that both streets share says nothing, as a ZIP code does.
+    speaks_by_postcode_ = std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
       return entry.element.object == datafiles::kPostcode && IsExact(best_.data, best_.map, entry);
-    };
-    if (std::ranges::any_of(best_.map, is_right_postcode)) return 0;
+    });
     for (const SLGMapEntry& entry : best_.map) {
       const bool is_other_street =
           entry.element.object == datafiles::kStreet && !IsExact(best_.data, best_.map, entry);
@@ -163,6 +163,7 @@ class OtherNames {
       });
       if (entry == step.map.end() || !TakesAsMuch(step, *entry, slip) ||
           (object != datafiles::kPostcode && !SharesPlaces(step)) ||
+          (speaks_by_postcode_ && !Shares(step, datafiles::kPostcode)) ||
           instance_.data.tree->GetDataAt(step.position, &record) != 0 ||
           !IsExact(record, step.map, *entry)) {
         continue;
@@ -240,6 +241,7 @@ class OtherNames {
   SLGInstance& instance_;
   const SLGMatch& best_;
   const datafiles::ReusedList<Step>& steps_;
+  bool speaks_by_postcode_ = false;  // for the best match
 };
 
 }  // namespace

@@ -158,7 +158,9 @@ bool ValueScorer::IsFollowedByHouse(size_t start, const NumberForm& typed) const
   const size_t next = SkipWhile(text, end, [](char c) { return kernel::IsSpace(c) || c == '/'; });
   const std::string_view house = LeadingDigits(text.substr(next));
   const bool begins_street = std::ranges::any_of(work_.entries, [&](const SLGScoreEntry& entry) {
-    return entry.element.object == datafiles::kStreet && LeadingDigits(entry.text) == house;
+    const std::string_view name = datafiles::FirstName(entry.text);
+    return entry.element.object == datafiles::kStreet &&
+           LeadingDigits(datafiles::SubItem(name, entry.item)) == house;
   });
   return !house.empty() && !begins_street &&
          SLGRangeMemberOk(entry_, ValueOfDigits(house)) != datafiles::kNoMember;

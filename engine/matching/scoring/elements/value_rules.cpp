@@ -50,7 +50,7 @@ class ValueJudge {
     // "V. Hugo" may be another, and all else must fit.
     if (task_.pass == kGivenNamesPass) score_ = score_ < kFullScore ? 0 : traits_.exact - 1;
     if (IsInexactSmallString() || IsRefusedShortValue() || IsInexactName() || IsAnotherFlat() ||
-        IsPartOfNumber())
+        LacksOrdinal() || IsPartOfNumber())
       score_ = 0;
     if (score_ > 0 && IsName()) ApplyNameRules();
     if (!options_.Country().untyped_words_are_free) SLGScoreUnmatchedWordsDowngrade();
@@ -287,30 +287,39 @@ class ValueJudge {
     return distance > 2 || (distance == 2 && !std::ranges::is_permutation(known, typed));
   }
 
+  bool IsTypedNumber(const InputUnit& unit) const {
+    return kernel::IsDigit(task_.token.text[unit.characters.first]);
+  }
+  bool IsKnownNumber(const ValueUnit& unit) const {
+    return kernel::IsDigit(task_.text[unit.offset]);
+  }
+
+  // What matched, and the unit on either side.
+  std::span<const InputUnit> UnitsAround() const {
+    const size_t first = std::max(alignment_.input_span.first - 1, 0);
+    const size_t end = std::min(alignment_.input_span.last + size_t{2}, index_.units.size());
+    return std::span(index_.units).subspan(first, end - first);
+  }
+
+  // Whether some number stands there more often than among the others.
+  template <typename Units, typename Test, typename Others>
+  static bool HasFurther(const Units& units, const Test& is_number, const Others& others) {
+    return std::ranges::any_of(units, [&](const auto& unit) {
+      const auto is_same = [&](const auto& other) { return other.equivalence == unit.equivalence; };
+      return is_number(unit) &&
+             std::ranges::count_if(units, is_same) > std::ranges::count_if(others, is_same);
+    });
+  }
+
   // GF3 is no slip for GF1: where the flat has one number, another was typed.
   bool IsAnotherFlat() const {
     const bool is_flat = element_.object == datafiles::kPremise && element_.level > 0;
     if (!is_flat || alignment_.exact == units_) return false;
     if (IsOtherwiseCalled()) return true;
 
-    const auto is_typed_number = [&](const InputUnit& unit) {
-      return kernel::IsDigit(task_.token.text[unit.characters.first]);
-    };
-    const auto is_known_number = [&](const ValueUnit& unit) {
-      return kernel::IsDigit(task_.text[unit.offset]);
-    };
-    const size_t first = std::max(alignment_.input_span.first - 1, 0);
-    const size_t end = std::min(alignment_.input_span.last + size_t{2}, index_.units.size());
-    const auto typed = std::span(index_.units).subspan(first, end - first);
-    const auto lacks = [](const auto& units, const auto& is_number, const auto& others) {
-      return std::ranges::any_of(units, [&](const auto& unit) {
-        const auto is_same = [&](const auto& other) {
-          return other.equivalence == unit.equivalence;
-        };
-        return is_number(unit) &&
-               std::ranges::count_if(units, is_same) > std::ranges::count_if(others, is_same);
-      });
-    };
+    const auto is_typed_number = [&](const InputUnit& unit) { return IsTypedNumber(unit); };
+    const auto is_known_number = [&](const ValueUnit& unit) { return IsKnownNumber(unit); };
+    const std::span<const InputUnit> typed = UnitsAround();
     // 3F1 has all of GF1 but its floor.
     const std::string_view text = task_.token.text;
     const size_t word = kernel::SkipBackWhile(text, alignment_.characters.first, kernel::IsAlnum);
@@ -319,9 +328,19 @@ class ValueJudge {
     const bool is_longer = word < alignment_.characters.first && kernel::IsDigit(text[word]) &&
                            start != typed.end() &&
                            std::ranges::any_of(task_.value, is_known_number) &&
-                           lacks(std::span(start, 1), is_typed_number, task_.value);
-    return is_longer || (lacks(task_.value, is_known_number, typed) &&
-                         lacks(typed, is_typed_number, task_.value));
+                           HasFurther(std::span(start, 1), is_typed_number, task_.value);
+    return is_longer || (HasFurther(task_.value, is_known_number, typed) &&
+                         HasFurther(typed, is_typed_number, task_.value));
+  }
+
+  // 6th Avenue is no slip for 5th Avenue, nor is Seventh, though it ends alike.
+  bool LacksOrdinal() const {
+    if (!IsStreet() || alignment_.exact == units_) return false;
+    const auto is_ordinal = [&](const ValueUnit& unit) {
+      return unit.number == 0 && IsKnownNumber(unit) &&
+             kernel::IsAnyLetter(CharAt(task_.text, unit.length));
+    };
+    return HasFurther(task_.value, is_ordinal, UnitsAround());
   }
 
   // "Apt 4B" is not Apt 4, where somebody else lives, nor "2 abc" the house 2ab. A house without
