@@ -95,9 +95,9 @@ TEST_F(Names, ANumberedStreetIsNoOther) {
   for (const Row& row : std::initializer_list<Row>{{"12 6th Ave,Sampleville ON", "R9"},
                                                    {"12 Sixth Ave,Sampleville ON", "R9"},
                                                    {"30 6th Ave,Sampleville ON", "O5"},
-                                                   {"30 10th Ave,Sampleville ON", "K0"},
+                                                   {"30 10th Ave,Sampleville ON", ""},
                                                    {"12 6e Avenue,Exemple QC", "R9"},
-                                                   {"12 8e Avenue,Exemple QC", "K0"}}) {
+                                                   {"12 8e Avenue,Exemple QC", ""}}) {
     EXPECT_EQ(client.Search(row.input), row.expected) << row.input;
   }
 }

@@ -35,6 +35,8 @@ KXStatus RulesAfterPostcode(SLCInstance& instance) {
       return RunTokeniser<TOKRulesFRX>(instance);
     case DataSetKind::kCan:
       return RunTokeniser<TOKRulesCAN>(instance);
+    case DataSetKind::kDnk:  // the floor may only now stand apart from its town
+      return RunTokeniser<TOKRulesDNK>(instance);
     case DataSetKind::kGbr:
     case DataSetKind::kLpg:
       return RunTokeniser<TOKRulesGBR>(instance, std::string_view(settings.separators));

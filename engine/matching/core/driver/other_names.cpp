@@ -45,9 +45,7 @@ class OtherNames {
     if (std::ranges::any_of(best_.map, is_name)) return 0;
     if (IsInPartOfStreet()) return ObjectBit(datafiles::kStreet);
     // One that both streets share says nothing, as a ZIP code does.
-    speaks_by_postcode_ = std::ranges::any_of(best_.map, [&](const SLGMapEntry& entry) {
-      return entry.element.object == datafiles::kPostcode && IsExact(best_.data, best_.map, entry);
-    });
+    speaks_by_postcode_ = HasRightPostcode(best_.data, best_.map);
     for (const SLGMapEntry& entry : best_.map) {
       const bool is_other_street =
           entry.element.object == datafiles::kStreet && !IsExact(best_.data, best_.map, entry);
@@ -67,6 +65,12 @@ class OtherNames {
   }
   bool IsExact(const LL2Data& record, MapView map, const SLGMapEntry& entry) const {
     return SLGScriptTermExactText(TermOf(record, map, entry));
+  }
+
+  bool HasRightPostcode(const LL2Data& record, MapView map) const {
+    return std::ranges::any_of(map, [&](const SLGMapEntry& entry) {
+      return entry.element.object == datafiles::kPostcode && IsExact(record, map, entry);
+    });
   }
 
   // What went to the entry's element in its token.
@@ -163,8 +167,8 @@ class OtherNames {
       });
       if (entry == step.map.end() || !TakesAsMuch(step, *entry, slip) ||
           (object != datafiles::kPostcode && !SharesPlaces(step)) ||
-          (speaks_by_postcode_ && !Shares(step, datafiles::kPostcode)) ||
           instance_.data.tree->GetDataAt(step.position, &record) != 0 ||
+          (speaks_by_postcode_ && !HasRightPostcode(record, step.map)) ||
           !IsExact(record, step.map, *entry)) {
         continue;
       }
