@@ -45,6 +45,13 @@ class AmericanScenarios : public testing::Test {
   const TestKernel kernel{"LogErrors=Yes\nEwsDirectory=" ZEL_SAMPLE_DATA "\n"};
 };
 
+// It has no number 9, as Oak Avenue has, and both have the ZIP Code.
+TEST_F(AmericanScenarios, AStreetIsNoOtherOfItsZipCode) {
+  const TestClient client = Client("USA");
+  EXPECT_EQ(client.Search("9 Oak Ct,Anytown,NY 12395"), "P5");
+  EXPECT_EQ(client.Unused(), "9");
+}
+
 TEST_F(AmericanScenarios, AFloorIsNoApartment) {
   Expect(
       Client("USA"),

@@ -108,7 +108,7 @@ constexpr Case kSampleCases[] = {
     {"PO Box 1001,Anytown NSW 2999", "P5 Anytown NSW 2999"},
 
     {"2/14 High St,Sampleton NSW 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},
-    {"12 Station Road South,Sampleton NSW 2998", "P5 Station Road|Sampleton NSW 2998",
+    {"12 Station Road South,Sampleton NSW 2998", "P5 Station Road South|Sampleton NSW 2998",
      Aus::kLocalityMatch},
     {"14 High Street,Sampleton NSW 3998", "P5 14 High Street|Sampleton NSW 2998"},
     {"2/14 High Street Sampleton 2998", "R9 Unit 2|14 High Street|Sampleton NSW 2998"},

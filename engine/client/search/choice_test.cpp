@@ -132,8 +132,8 @@ TEST_F(Choice, AnUmlautTellsStreetsApart) {
   for (const auto& [typed, answer] :
        std::initializer_list<Row>{{"Bakkevej 4,1098 Eksempelsted", "R9 Bakkevej 4"},
                                   {"Bækkevej 4,1098 Eksempelsted", "R9 Bækkevej 4"},
-                                  {"Bækkevej 1,1098 Eksempelsted", "R5 "},
-                                  {"Bakkevej 9,1098 Eksempelsted", "R5 "}}) {
+                                  {"Bækkevej 1,1098 Eksempelsted", "P5 Bækkevej"},
+                                  {"Bakkevej 9,1098 Eksempelsted", "P5 Bakkevej"}}) {
     const std::string code = client.Search(kernel::FromUtf8(typed));
     EXPECT_THAT(kernel::ToUtf8(code + " " + client.Lines()),
                 testing::StartsWith(std::string(answer)))
@@ -150,10 +150,8 @@ TEST_F(Choice, AnAmericanHouseIsNotLookedForInAnotherStreetThanTheTypedOne) {
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client(
       {.map = "USA", .engine = framework::kVerificationEngine, .scripted = false});
-  for (const char* typed : {"42 Bay St,Anytown NY", "42 Bay St,Anytown NY 12395"}) {
-    EXPECT_EQ(client.Search(typed), "P5") << typed;
-    EXPECT_EQ(client.Unused(), "42");
-  }
+  EXPECT_EQ(client.Search("42 Bay St,Anytown NY"), "P5");
+  EXPECT_EQ(client.Unused(), "42");
 }
 
 TEST_F(Choice, ANameMayEndWithTheCountrysAndACountyMayBeShort) {
