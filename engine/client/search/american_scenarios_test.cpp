@@ -261,6 +261,8 @@ TEST_F(AmericanScenarios, Canada) {
       Client("CAN"),
       {{"Unit 3, 400 King St W, Sampleville, Ontario",
         "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
+       {"Unit 3, Maple Tower, 400 King St W, Sampleville ON",
+        "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
        {"3-400 King Street West, Sampleville ON K9Z 4B7",
         "R9 Maple Tower, 3-400 King St W Sampleville ON K9Z 4B7"},
        {"apt 9, 400 King St W, Sampleville ON K9Z 4B7",

@@ -348,6 +348,12 @@ TEST_F(Countries, AUnitMayStandOnEitherSideOfItsStreet) {
 }
 
 // Databases have the columns of an address in any order.
+TEST_F(Countries, ThePostcodeStandsInForTheTown) {
+  Expect("DEU", "", {}, {{"Hauptstr. 5, 05999", "R9 Hauptstraße 5|05999 Musterstadt"}});
+  Expect("DNK", "", {}, {{"Havnegade 7, 1. th, 1099", "R9 Havnegade 7, 1 th|1099 Prøveby"}});
+  Expect("AUS", "", {}, {{"No. 12 High Street, 2998", "R9 12 High Street|Sampleton NSW 2998"}});
+}
+
 TEST_F(Countries, TheTownMayComeFirst) {
   Expect("DNK", "", {},
          {{"1099 Prøveby, Havnegade 7, st th", "R5 Havnegade 7, st th|1099 Prøveby"}});

@@ -252,9 +252,9 @@ bool IsExact(const RuleTerm& term, const DDFElementCode& element, Writing writin
   if (is_premise || element.object == datafiles::kOrganisation) texts.Change(DropArticle);
   const EquivalenceTable& table = *term.instance.tables.equivalences;
   if (in_forms && !TakeFormsOfData(table, texts, Forms::kSingleWords)) return false;
+  if (has_idle_word) texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
   if (as_written) return IsExactInAustralia(term, element, texts);
   texts.KeepAlphanumerics();
-  if (has_idle_word) texts.typed.erase(0, SkipWhile(texts.typed, 0, kernel::IsAnyLetter));
   return IsSameText(term, texts.known, texts.typed);
 }
 
