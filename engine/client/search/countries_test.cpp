@@ -250,7 +250,7 @@ L21:Lobbyton; S21:King^Street; C11:5810; P11:4; P12:A; P21:Rose House
   setenv("KXWSERVE", folder.c_str(), 1);
   Expect("NZL", "Certification=Yes", kNewZealandFlags,
          {{"PO Box 7, Lobbyton 5840", "R9 PO Box 7|Lobbyton|Lobbyton 5840 10"},
-          {"PO Box 7, 5840", "R5 PO Box 7|Lobbyton|Lobbyton 5840 30"},
+          {"PO Box 7, 5840", "R9 PO Box 7|Lobbyton|Lobbyton 5840 30"},
           {"4A King Street, Lobbyton 5810", "R9 Rose House|4A King Street|Lobbyton 5810 20"}});
   unsetenv("KXWSERVE");
 }
