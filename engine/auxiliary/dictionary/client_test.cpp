@@ -259,7 +259,7 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
        {"2f1 9 castle terrace glen example", "9 Castle Terrace Newport Sample 75 [glen example]"},
        {"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
        {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 83"}});
-  Expect("AUS", {{"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 80"}});
+  Expect("AUS", {{"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 86"}});
   // Of that street only number 21 has an Eircode.
   Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
   Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"}});
@@ -286,6 +286,7 @@ TEST_F(SingleLine, NeedsOneNameThatItKnows) {
 TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
   Expect("GBR", {{"25 high street, a", "25 Rose House High Street Anytown 100"},
                  {"25 high street, a,", "25 Rose House High Street Anytown 66 [a]"},
+                 {"12 high street, ab1 2", "12 High Street Anytown 100"},
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});

@@ -283,7 +283,9 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   // That of "44 Collins Parade Unit 3" says which unit.
   const house_numbers::TypedNumbers numbers(*line.instance.habits, text);
   const house_numbers::Number* last_number = numbers.At(letter);
-  if (last_number != nullptr && !last_number->word.empty()) return 0;
+  const bool is_unit = last_number != nullptr && !last_number->word.empty() &&
+                       last_number->value.data() == text.data() + letter;
+  if (is_unit) return 0;
   // Of "Rose House 25 h" it begins the street of number 25.
   size_t start = letter;
   const size_t before = kernel::WordStart(text, letter - 1);
@@ -306,7 +308,6 @@ KXStatus SearchBeforeLastLetter(const Task& line, bool* has_found_all) {
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(begun.TaskFor(line)));
   Task task = readings.by_name.TaskFor(line);
-  task.needs_last = true;
   task.only_if_all_fits = true;
   TermSearch search(task);
   RETURN_IF_ERROR(search.Run(line.request.differences));

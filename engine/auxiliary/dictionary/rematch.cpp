@@ -193,6 +193,8 @@ void Leftovers::TakePassedOver(uint16_t term, std::string_view words, const BKST
   if (says_nothing || pieces_.size() == kMostPieces || std::ranges::any_of(pieces_, is_known)) {
     return;
   }
+  const bool is_whole_term = words.size() == task_.terms[term].text.size();
+  if (is_whole_term) std::erase_if(pieces_, [&](const Piece& piece) { return piece.term == term; });
   AddPiece(term, words, match);
   pieces_.back().is_passed_over = true;
   SortPieces();
@@ -587,17 +589,20 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
   fit.score += score;
   fit.is_perfect = fit.is_perfect && score == kFullScore;
   std::string rest;
-  const Number* last_left = nullptr;
+  const Number *last_left = nullptr, *last_found = nullptr;
   for (size_t i = 0; i < piece.words.size(); ++i) {
     const bool is_covered = (covered >> i & 1) != 0;
-    ++(is_covered ? fit.covered : fit.uncovered);
+    // The 02 and 03 of "#02-03" are no more than the whole.
+    const Number* parted = piece.is_parted ? piece.NumberOf(i) : nullptr;
+    const bool is_counted = is_covered && parted != nullptr && parted == last_found;
+    if (!is_counted) ++(is_covered ? fit.covered : fit.uncovered);
+    if (is_covered) last_found = parted;
     fit.passed_over += !is_covered && piece.is_passed_over;
     if (is_covered || piece.IsWordOfFoundUnit(i, covered)) continue;
     // "4b" stays one word also where its parts were looked for.
-    const Number* number = piece.is_parted ? piece.NumberOf(i) : nullptr;
-    const bool is_whole = number != nullptr && !piece.HasPartOf(*number, covered);
-    if (is_whole && number == std::exchange(last_left, number)) continue;
-    (rest += rest.empty() ? "" : " ") += is_whole ? number->whole : piece.words[i];
+    const bool is_whole = parted != nullptr && !piece.HasPartOf(*parted, covered);
+    if (is_whole && parted == std::exchange(last_left, parted)) continue;
+    (rest += rest.empty() ? "" : " ") += is_whole ? parted->whole : piece.words[i];
   }
   const bool is_of_premise = piece.match->TookPart() && piece.match->object == kPremise;
   const bool is_of_unit = is_of_premise && piece.match->level > 0;

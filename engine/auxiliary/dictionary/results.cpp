@@ -14,6 +14,7 @@
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "kernel/error.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace single_line {
 namespace {
@@ -62,7 +63,7 @@ class ResultMaker {
     items_.assign(shown.begin(), shown.end());
     for (uint32_t& item : items_) RETURN_IF_ERROR(TakeFirmForItsBuilding(item));
     terms_.assign(report.terms.begin(), report.terms.end());
-    if (task_.needs_last && !terms_.back().TookPart()) return 0;
+    if (task_.needs_last && !HasFoundLast()) return 0;
     leftovers_.Take(terms_);
     for (const uint32_t item : items_) {
       if (!CheckMatchPosVisited(item)) RETURN_IF_ERROR(BKGProcessMatch(item));
@@ -104,7 +105,8 @@ class ResultMaker {
       TakePassedOver();
       RETURN_IF_ERROR(Rematch(around));
       RETURN_IF_ERROR(TryPartedNumbers(around));
-      if (other.is_across && best_.front().fit.lacks_house) continue;
+      const bool is_known = other.is_across && answered_.contains(entry.first);
+      if (is_known && best_.front().fit.lacks_house) continue;
       RETURN_IF_ERROR(Finish());
     }
     return 0;
@@ -182,14 +184,21 @@ class ResultMaker {
                                       .lacks_street = fit.lacks_street});
       return 0;
     }
-    const bool may_be_across = best_.front().fit.lacks_house &&
-                               std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
-    if (may_be_across) {
+    const bool lacks_house = best_.front().fit.lacks_house &&
+                             std::ranges::count(terms_, kPostcode, &BKSTermMatch::object) > 0;
+    const bool has_postcode = lacks_house && HasWholePostcode();
+    const bool is_other_house = lacks_house && !has_postcode && HasMetOtherHouse();
+    if (has_postcode || is_other_house) {
       others_.try_emplace(item, Other{terms_, task_.instance.shifts[report_->index], true});
-      if (HasMetOtherHouse()) return 0;
     }
+    if (is_other_house) return 0;
     answered_.insert(item);
     return Finish();
+  }
+
+  // Of a name that is still being typed, as "New Sampl", each word may stand somewhere below.
+  bool HasFoundLast() const {
+    return terms_.back().TookPart() || task_.terms.back().text.find(' ') == std::string::npos;
   }
 
   // "SARL Exemple, Rue Haute, Villexemple" does not name its town twice.
@@ -202,6 +211,12 @@ class ResultMaker {
   }
 
   void TakePassedOver() {
+    // Muster is more like "Musterst", which begins Musterstadt all the same.
+    BKSTermMatch& last = terms_.back();
+    const bool is_begun = last.IsLikeOtherPlace() &&
+                          kernel::StartsWithNoCase(ElementName(record_, {last.object, last.level}),
+                                                   task_.terms.back().text);
+    if (is_begun) last.names_other = false;
     for (uint16_t i = 0; i < terms_.size(); ++i) {
       BKSTermMatch& term = terms_[i];
       const std::string_view words = term.IsLikeOtherPlace() || IsNamedBetter(term)
@@ -219,6 +234,10 @@ class ResultMaker {
     if (!task_.streets_of_doubted.empty()) LeaveOtherStreets();
     if (best_.empty()) return 0;
     const Fit& fit = best_.front().fit;
+    // The ek of "Havnegade 7, ek" begins a town, and no firm in number 17.
+    const bool is_elsewhere =
+        task_.needs_last && fit.lacks_house && terms_.back().object == kOrganisation;
+    if (is_elsewhere) return 0;
     const bool accounts_for_all = fit.uncovered == fit.passed_over &&
                                   std::ranges::none_of(terms_, &BKSTermMatch::IsLikeOtherPlace);
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
@@ -264,20 +283,23 @@ class ResultMaker {
     return term.TookPart() && term.object == kPremise && term.level > 0;
   }
 
-  // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so. A whole one is that
-  // house's, whatever number was typed with it.
-  bool HasMetOtherHouse() const {
+  // Half a postcode, or one that is still being typed, is no wrong one.
+  bool HasWholePostcode() const {
     auto length = [](std::string_view text) {
       return std::ranges::count_if(text, kernel::IsAlnum);
     };
-    const auto of_house = length(ElementName(best_.front().data, {kPostcode}));
+    const auto own = length(ElementName(best_.front().data, {kPostcode}));
     for (size_t i = 0; i < terms_.size(); ++i) {
-      const bool is_whole =
-          terms_[i].object == kPostcode && length(task_.terms[i].text) >= of_house;
-      if (is_whole || terms_[i].object == kPremise || terms_[i].object == kOrganisation)
-        return false;
+      if (terms_[i].object == kPostcode && length(task_.terms[i].text) >= own) return true;
     }
-    return HasHouseNumber(best_.front().data);
+    return false;
+  }
+  // "13 Sample Road, D6W" meets at number 21 too, whose Eircode begins so.
+  bool HasMetOtherHouse() const {
+    auto names_house = [](const BKSTermMatch& term) {
+      return term.object == kPremise || term.object == kOrganisation;
+    };
+    return HasHouseNumber(best_.front().data) && std::ranges::none_of(terms_, names_house);
   }
 
   // Unit G is no misspelt Unit A, nor the flat 2F1 the flat GF1.
@@ -315,8 +337,7 @@ class ResultMaker {
 
   // Another reading counts only where it accounts for all parts of a number.
   KXStatus TryPartedNumbers(uint32_t item) {
-    auto is_perfect = [](const Candidate& candidate) { return candidate.fit.is_perfect; };
-    if (std::ranges::any_of(best_, is_perfect)) return 0;
+    if (best_.front().fit.is_perfect || best_.front().fit.uncovered == 0) return 0;
     for (const Leftovers::Parts parts : {Leftovers::Parts::kNumbers, Leftovers::Parts::kRuns}) {
       if (!leftovers_.PartNumbers(parts)) continue;
       std::vector<Candidate> as_typed = std::move(best_);
@@ -522,6 +543,8 @@ constexpr dictionary::FilterElement kStreets[] = {{kStreet}, {kPoBox}};
 // Here the number stays in the name, or "RR 3" would be Box 3 on RR 1.
 constexpr dictionary::FilterElement kRoutes[] = {{kStreet}};
 
+constexpr dictionary::FilterElement kUnits[] = {{kPremise}};
+
 // The s of "7 s*" begins a street: there are houses 7 all over Sampleshire.
 bool BeginsStreet(std::string_view term) {
   constexpr size_t kLetterAndStar = 2;
@@ -550,9 +573,9 @@ bool Task::IsRoute(const Item& term) const {
          house_numbers::NamesRoute(term.text);
 }
 bool Task::HoldsRoute(const Item& term) const {
+  if (!instance.habits->has_directions) return false;
   const house_numbers::TypedNumbers numbers(*instance.habits, term.text);
-  return instance.habits->has_directions &&
-         std::ranges::any_of(numbers.All(), house_numbers::NamesRoute,
+  return std::ranges::any_of(numbers.All(), house_numbers::NamesRoute,
                              &house_numbers::Number::whole);
 }
 bool Task::IsUnit(const Item& term) const {
@@ -586,8 +609,9 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
     if (task_.IsRoute(item)) term.filter = kRoutes;
-    // RR 1 is no misspelt RR 3, nor Apt 1 the postcode AB1.
-    if (task_.HoldsRoute(item) || task_.IsUnit(item)) term.max_differences = 0;
+    if (term.max_differences == 0) continue;
+    if (task_.HoldsRoute(item)) term.max_differences = 0;  // RR 1 is no misspelt RR 3
+    if (task_.IsUnit(item) && item.filter.empty()) term.filter = kUnits;  // nor Apt 1 AB1
   }
 
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
