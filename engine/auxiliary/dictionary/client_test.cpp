@@ -259,7 +259,9 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
        {"2f1 9 castle terrace glen example", "9 Castle Terrace Newport Sample 75 [glen example]"},
        {"unit 2 5 long drive", "Unit 2 Long Drive Anytown 75 [5]"},
        {"14b station road, samplebury", "Flat B 14 Carlton Court Station Road Samplebury 83"}});
-  Expect("AUS", {{"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 86"}});
+  Expect("AUS", {{"exchange tower 20 market square suite 2",
+                  "Suite 2 20 Exchange Tower Market Square Sampleton 90"},
+                 {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 86"}});
   // Of that street only number 21 has an Eircode.
   Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
   Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"}});
@@ -290,7 +292,9 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
-  // The town, and not the Sampleton District Council.
+  // The town, and not the Eksempel Rederi of another house.
+  Expect("DNK", {{"havnegade 7, st th, ek", "st 7 Havnegade Prøveby 75 [ek]"}});
+  // Nor the Sampleton District Council.
   Expect("NZL", {{"14 queen street samp", "14 Sampleton 100"}});
   // The letter begins a town, and is not the B of 2 bis.
   Expect("FRX", {{"2 chemin du moulin, 96210 b",
