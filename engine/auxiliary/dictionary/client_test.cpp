@@ -189,6 +189,11 @@ TEST_F(SingleLine, KeepsWhatItTakesForATypingMistake) {
   Expect("USA", {{"530 e 5th ave, anytown", "530 5th Ave E Sample 73"}});
 }
 
+// The postcode and the number are enough, though there is such a street elsewhere.
+TEST_F(SingleLine, FindsTheHouseByItsPostcode) {
+  Expect("GBR", {{"3 green lane, anytown, ab1 3hj", "3 Mill Lane Anytown 77 [green lane]"}});
+}
+
 // Nor does a wrong postcode cost the house, though its street may have that postcode too.
 TEST_F(SingleLine, TellsThatThePostcodeIsAnother) {
   Expect("FRX",

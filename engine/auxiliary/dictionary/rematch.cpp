@@ -157,14 +157,14 @@ void Leftovers::FindHouse() {
     house_ = house;
     best = place;
   }
-  bool has_street = false, has_postcode = false;
-  is_street_found_ = false;
+  bool has_street = false;
+  is_street_found_ = has_postcode_ = false;
   for (size_t term = 0; term < matches_.size(); ++term) {
     has_street |= matches_[term].object == kStreet;
     is_street_found_ |= matches_[term].object == kStreet && matches_[term].differences == 0;
-    has_postcode |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
+    has_postcode_ |= matches_[term].object == kPostcode && task_.IsClearPostcode(task_.terms[term]);
   }
-  is_street_unknown_ = best == kBesideName && !has_street && !has_postcode;
+  is_street_unknown_ = best == kBesideName && !has_street && !has_postcode_;
   // "7 Eleven, Unit 2, Long Drive" names no house 7.
   may_lack_number_ = has_building || (best == kBesideName && has_street);
 }
@@ -540,11 +540,15 @@ void Leftovers::ComparePiece(const Piece& piece, LL2Data& data, Fit& fit) {
     // A term that the dictionary has left, "Flat 2", must not lead away from the house typed.
     if (fit.lacks_house && !piece.match->TookPart() && item.object == kPremise) continue;
     if (fit.lacks_street && item.object != kPlace && item.object != kOrganisation) continue;
-    // "New Sample" is neither the Sample Bakery nor Sample in New York.
-    const bool is_elsewhere = !piece.match->TookPart() && piece.match->names_other;
+    // "New Sample" is neither the Sample Bakery nor Sample in New York. But a house is known by its
+    // postcode too, whatever street was typed with it.
+    const Number* number = piece.NumberOf(first);
+    const bool is_house_of_postcode =
+        has_postcode_ && number != nullptr && number->counts == house_numbers::Counts::kHouse;
+    const bool is_elsewhere =
+        !piece.match->TookPart() && piece.match->names_other && !is_house_of_postcode;
     if (is_elsewhere && std::popcount(words) < std::ssize(piece.words)) continue;
     covered |= words;
-    const Number* number = piece.NumberOf(first);
     const bool is_member = (item.flags & kMatchMember) != 0 && item.level == 0 && item.tag == 0;
     if (is_member && number != nullptr && number->counts == house_numbers::Counts::kHouse) {
       // The members of 2A ... 8A are all of "2A", and more than "2".

@@ -111,6 +111,7 @@ class Leftovers {
   const house_numbers::Number* house_ = nullptr;  // that the whole line names
   bool is_street_unknown_ = false;                // the one that was typed with it
   bool is_street_found_ = false;                  // as it was typed
+  bool has_postcode_ = false;                     // a clear one, which the data know
   bool may_lack_number_ = false;                  // a building that is known by its name
   std::vector<Piece> pieces_;                     // those that can fit the fewest elements first
   std::deque<std::string> parted_;  // the texts of pieces that are not as they were typed
