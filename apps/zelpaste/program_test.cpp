@@ -54,6 +54,22 @@ TEST_F(Wizard, SetsUpALineAndKeepsWhatTheEditorSavedMeanwhile) {
                               labels));
 }
 
+TEST_F(Wizard, WhoComesBackToTheWindowFindsWhatTheEditorHasSavedMeanwhile) {
+  InstallTownMappings();
+  const std::string labels =
+      "[Labels]\nGBRConfigured=200\nGBRAddressLineCount=1\nGBRAddressLine1=L21\n";
+  Work([&] {
+    folder.Write("kxwserve.ini",
+                 folder.Read("kxwserve.ini") + "GBRPasteConvert1=Yes\n+Acme = {home}\n" + labels);
+    Press("F1");
+    Press("Esc");
+    EXPECT_THAT(Items("Layout:"), ElementsAre("Orders", "Labels"));
+    EXPECT_THAT(Items(kLines), ElementsAre("Line 1: Organisation", "Line 3: Town"));
+    EXPECT_EQ(Text(kLines), "Line 3: Town");
+    Click("Exit");
+  });
+}
+
 TEST_F(Wizard, FollowsALineThatTheEditorHasMovedMeanwhile) {
   Work([&] {
     SetUpTowns();

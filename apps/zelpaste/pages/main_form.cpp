@@ -77,7 +77,10 @@ class MainForm : public Window {
   void OnHelp() override { session_.help.LSTShowHelp(); }
 
   int32_t OnChanged(ControlId control) override {
-    if (control == kCountries) return LSTSelectCountry();
+    if (control == kCountries) {
+      state_.layout.clear();
+      return LSTSelectCountry();
+    }
     if (control == kLayouts) return LSTSelectLayout();
     state_.selectedLine = ghMainPaste[Selected(kLines)];
     return 0;
@@ -94,18 +97,52 @@ class MainForm : public Window {
     return 0;
   }
 
+  int32_t OnEvent(ControlId control, forms::Event event, intptr_t parameter) override {
+    // Posted, since the window also comes back in the middle of a command that has asked something.
+    if (event == forms::kFormActivated) FRMPostEvent(form_, control, forms::kOwnEvent, 0);
+    if (event == forms::kOwnEvent) return ShowWhatOthersSaved();
+    return Window::OnEvent(control, event, parameter);
+  }
+
+  // With a hot key the program runs for days beside the editor. What is not saved here stays, and
+  // is joined with the file by Save.
+  KXStatus ShowWhatOthersSaved() {
+    const bool is_idle =
+        !state_.layout.empty() && state_.mode == Mode::kNoWizard && state_.unsaved.empty();
+    const KXErrorSuppression a_file_that_cannot_be_read_shows_when_saving;
+    KXIni file;
+    if (!is_idle || KXIniOpen(file, state_.serverPath.c_str()) != 0 ||
+        kernel::IniFingerprint(file) == kernel::IniFingerprint(state_.server)) {
+      return 0;
+    }
+    state_.server = file;
+    state_.serverAsRead = kernel::IniCopy(file);
+    return ShowFiles();
+  }
+
+  // With the country, the layout and the line that were chosen, if they are still there.
+  KXStatus ShowFiles() {
+    (void)ReadOwnFile(state_);  // a failure shows when saving
+    const uint32_t line = state_.selectedLine.number;
+    LSTBuildCountryList(state_);
+    const auto chosen = std::ranges::find(state_.ghCountryList, state_.country.id, &LSTCountry::id);
+    Show(kCountries, countries_,
+         chosen == state_.ghCountryList.end() ? 0 : chosen - state_.ghCountryList.begin());
+    RETURN_IF_ERROR(LSTSelectCountry());
+
+    const auto selected = std::ranges::find(ghMainPaste, line, &LSTPasteLine::number);
+    if (selected == ghMainPaste.end()) return 0;
+    Show(kLines, lines_, selected - ghMainPaste.begin());
+    state_.selectedLine = *selected;
+    return 0;
+  }
+
   KXStatus LSTSelectCountry() {
     state_.country = state_.ghCountryList[Selected(kCountries)];
     Enable(kCountries, state_.hasCountries);
     Enable(kSave, state_.hasCountries);
-
     LoadDataSetSettings(state_);
-    state_.layout.clear();
-    return ShowLayouts();
-  }
 
-  // With the one that was chosen, if it is still there.
-  KXStatus ShowLayouts() {
     LSTBuildLayoutList(state_);
     const auto chosen = std::ranges::find(state_.ghLayoutList, state_.layout);
     Enable(kLayouts, state_.hasLayouts);
@@ -158,10 +195,7 @@ class MainForm : public Window {
     std::vector<std::string> missing;
     const KXStatus status = SaveServerFile(state_, &missing);
     // Before the own file is saved: what it says of a line moves with the line.
-    if (kernel::IniFingerprint(state_.server) != shown) {
-      (void)ReadOwnFile(state_);  // a failure shows when saving
-      RETURN_IF_ERROR(ShowLayouts());
-    }
+    if (kernel::IniFingerprint(state_.server) != shown) RETURN_IF_ERROR(ShowFiles());
     const KXStatus own_status = SaveOwnFile(state_);
 
     if (status != 0) {
