@@ -52,6 +52,10 @@ std::string TextArgument(const char* name, const char* text);
 // Reports and returns kNotPossible unless the caller kept the rule.
 [[nodiscard]] KXStatus Require(bool is_kept, const char* rule);
 inline bool IsGiven(const char* text) { return text != nullptr && *text != '\0'; }
+// To the kernel no section means the one that it used last.
+[[nodiscard]] inline KXStatus RequireSection(const char* section) {
+  return Require(IsGiven(section), "No section");
+}
 
 // The lines of a text, empty ones included; an empty text is one empty line.
 Lines LinesOf(std::string_view text);

@@ -75,7 +75,8 @@ int32_t KXIsi_IniOpen(intptr_t* file, intptr_t* settings, const char* path) {
     RETURN_IF_ERROR(lock.Status());
     std::string name;
     KXFileHandle handle;
-    RETURN_IF_ERROR(KXFileOpen(&name, nullptr, path, nullptr, kForThisProgramOnly, &handle));
+    const KXStatus status = KXFileOpen(&name, nullptr, path, nullptr, kForThisProgramOnly, &handle);
+    RETURN_IF_ERROR(ReportedIfMissing(status, kernel::OrEmpty(path)));
     OpenFile opened{std::move(name), kernel::File(handle)};
     handles.files[++handles.last] = std::move(opened);
     *file = handles.last;
@@ -121,6 +122,7 @@ int32_t KXIsi_IniGetString(intptr_t settings, const char* section, const char* k
     KXIni* text = SettingsBehind(settings);
     RETURN_IF_ERROR(RequireOpen(text));
     RETURN_IF_ERROR(Require(value != nullptr, "No place for the value"));
+    RETURN_IF_ERROR(RequireSection(section));
     const Lines lines = kernel::IniLines(*text, section, keyword);
     if (lines.empty()) return KXISI_ERR_NO_VALUE;
 
@@ -140,6 +142,7 @@ int32_t KXIsi_IniDeleteString(intptr_t settings, const char* section, const char
   return TracedAndLogged("KXIsi_IniDeleteString", keyword, [&] {
     KXIni* text = SettingsBehind(settings);
     RETURN_IF_ERROR(RequireOpen(text));
+    RETURN_IF_ERROR(RequireSection(section));
     return KXIniSetStr(*text, section, keyword, nullptr);
   });
 }
@@ -151,6 +154,7 @@ int32_t KXIsi_IniCopySetting(intptr_t source, intptr_t target, const char* secti
     KXIni* to = SettingsBehind(target);
     RETURN_IF_ERROR(RequireOpen(from));
     RETURN_IF_ERROR(RequireOpen(to));
+    RETURN_IF_ERROR(RequireSection(section));
     const Lines lines = kernel::IniLines(*from, section, keyword);
     if (lines.empty()) return KXISI_ERR_NO_VALUE;
     return kernel::IniSetLines(*to, section, keyword, lines);

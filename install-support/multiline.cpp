@@ -10,6 +10,7 @@ KXStatus SetValueText(KXIni* settings, const char* section, const char* keyword,
   return TracedAndLogged("KXIsi_IniSetString", keyword, [&] {
     Log("%s", kernel::OrEmpty(text));
     RETURN_IF_ERROR(Require(settings != nullptr && text != nullptr, "No settings or no value"));
+    RETURN_IF_ERROR(RequireSection(section));
     return kernel::IniSetLines(*settings, section, keyword, LinesOf(text));
   });
 }

@@ -19,6 +19,14 @@ Lines FilledLines(KXIni& configuration, const char* key) {
   return lines;
 }
 
+// A new line takes the place of its country's: one that lacks something would take data away.
+KXStatus RequireWhole(const std::string& line, LineForm form) {
+  const bool has_code = kernel::FirstField(line).size() == kCodeLength;
+  return Require(has_code && !_ParseDataInfo(line, form).sDataDir.empty(),
+                 form == LineForm::kData ? "A data line reads GBR,folder"
+                                         : "A country line reads GBR,name,folder/GBR");
+}
+
 // An empty list leaves the key alone.
 KXStatus WriteListToIniEnv(KXIni& configuration, const char* key, const Lines& lines) {
   return lines.empty() ? 0 : kernel::IniSetLines(configuration, KXDefaultSection(), key, lines);
@@ -96,7 +104,7 @@ int32_t KXIsi_UpdateKxwserveV5(const char* path, const char* data_line, int32_t 
     const bool joins_all = static_cast<uint16_t>(KXApiArgIntIn("_iAID", aid)) == 1;
     const bool waits = static_cast<uint16_t>(KXApiArgIntIn("_iNID", nid)) != 0;
     RETURN_IF_ERROR(Require(is_in_use != waits && joins_all, "The ids do not go together"));
-    RETURN_IF_ERROR(Require(!line.empty(), "No data line"));
+    RETURN_IF_ERROR(RequireWhole(line, LineForm::kData));
 
     const char* key = waits ? kernel::kNewInstalledDataKey : kernel::kInstalledDataKey;
     return ChangeFile(file, OpenConfiguration,
@@ -110,7 +118,7 @@ int32_t KXIsi_UpdateKxwserve(const char* folder, const char* country_line) {
     const KXStatus status = kernel::AtDoor([&] {
       const std::string configuration_folder = TextArgument("_vsPath", folder);
       const std::string line = TextArgument("_vsData", country_line);
-      RETURN_IF_ERROR(Require(!line.empty(), "No country line"));
+      RETURN_IF_ERROR(RequireWhole(line, LineForm::kCountry));
 
       std::string path;
       RETURN_IF_ERROR(ConfigurationIn(configuration_folder, &path));

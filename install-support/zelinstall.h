@@ -8,9 +8,10 @@
  *   KXIsi_UpdateKxwserveV5("/etc/zel/kxwserve.ini", "GBR,/srv/data", 1, 1, 0);
  *   KXIsi_Shutdown();
  *
- * Add the mapping first, and stop when that fails: it looks at all the files, and the data in use
- * stay in use until the data line is there. Only data that are to wait are recorded first, so that
- * their mapping can be searched meanwhile.
+ * Add the mapping first, and stop when that fails: it looks at all the files. The data in use stay
+ * in use until the data line is there, but as GBR_0001 if they lack one of the new sets; so add
+ * that line at once. Only data that are to wait are recorded first, so that their mapping can be
+ * searched meanwhile.
  *
  * Results. Functions return 0 or a negative code; KXErrorMessage has its text and KXErrorHistory
  * the details. A null or empty argument that is needed gives KXISI_ERR_NOT_POSSIBLE. A function
@@ -80,7 +81,8 @@ int32_t KXIsi_IniOpen(intptr_t* file, intptr_t* settings, const char* path);
 int32_t KXIsi_IniSave(intptr_t file, intptr_t settings);
 /* Does not save. */
 void KXIsi_IniClose(intptr_t file, intptr_t settings);
-/* KXISI_ERR_NO_VALUE and an empty text when the keyword is absent. */
+/* KXISI_ERR_NO_VALUE and an empty text when the keyword is absent. A text that fills the buffer may
+ * have been cut, so change lists with KXIsi_IniAddString and KXIsi_IniRemoveStrings. */
 int32_t KXIsi_IniGetString(intptr_t settings, const char* section, const char* keyword, char* value,
                            uint16_t size);
 /* Replaces the value with all its lines; makes the section if need be. */
@@ -139,7 +141,9 @@ int32_t KXIsi_CheckIniForData(const char* folder, const char* code, int32_t sear
                               char found_code[KXISI_CODE_SIZE], char data_folder[KXISI_FOLDER_SIZE],
                               char base_folder[KXISI_FOLDER_SIZE], int32_t* flags);
 /* Records a data line in place of its country's: as in use (`id` not 0) or as waiting to be put in
- * use (`nid` not 0), never both. `aid` must be 1: the line also joins the list of all data. */
+ * use (`nid` not 0), never both. `aid` must be 1: the line also joins the list of all data. Copy
+ * the additional sets first: a mapping cannot be searched while the folder lacks one of its sets.
+ */
 int32_t KXIsi_UpdateKxwserveV5(const char* path, const char* data_line, int32_t id, int32_t aid,
                                int32_t nid);
 /* Records a country line in place of its country's; as waiting, if the file names a server. */

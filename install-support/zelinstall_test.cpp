@@ -98,6 +98,7 @@ TEST_F(Zelinstall, EditsValuesOfSeveralLinesAndLeavesTheRestAlone) {
 
   EXPECT_EQ(value("Data", 12), "GBR,C:\\Data");
   EXPECT_EQ(value("Absent"), "-8100");
+  EXPECT_EQ(KXIsi_IniSetString(settings, "", "Data", "lost"), KXISI_ERR_NOT_POSSIBLE);
   EXPECT_EQ(KXIsi_IniRemoveStrings(settings, "KXDefault", "Data", "usa,d:\\data\nGBR"), 0);
   EXPECT_EQ(value("Data"), "GBR,C:\\Data\n\n" + long_line);
   EXPECT_EQ(KXIsi_IniAddString(settings, "KXDefault", "Data", "gbr,c:\\data\nFRA,E:\nFRA,E:"), 0);
@@ -157,6 +158,10 @@ TEST_F(Zelinstall, RecordsDataInPlaceOfItsCountrys) {
   const std::string far = "USA,/" + std::string(2000, 'u');
   Configure("InstalledData=" + far + "\n+\n+gbr,C:\\Old\nAllInstalledData=GBR,D:\n");
   EXPECT_EQ(KXIsi_UpdateKxwserveV5(path, "GBR,D:", 1, 1, 1), KXISI_ERR_NOT_POSSIBLE);
+  for (const char* line : {"GBR", "GBR,", "GBRNAM,D:", ",D:"}) {
+    EXPECT_EQ(KXIsi_UpdateKxwserveV5(path, line, 1, 1, 0), KXISI_ERR_NOT_POSSIBLE) << line;
+    EXPECT_EQ(KXIsi_UpdateKxwserve(folder.Path().c_str(), line), KXISI_ERR_NOT_POSSIBLE) << line;
+  }
   EXPECT_EQ(KXIsi_UpdateKxwserveV5(path, "GBR,D:", 1, 1, 0), 0);
   EXPECT_EQ(KXIsi_UpdateKxwserveV5(path, "GBR,E:", 0, 1, 1), 0);
   EXPECT_EQ(Configured(), "InstalledData=GBR,D:\n+" + far +
@@ -284,9 +289,13 @@ TEST_F(Zelinstall, NamesAMissingFileAndHasATextForEachOfItsCodes) {
   char text[256];
   EXPECT_EQ(KXIsi_DataVintage(text, folder.Path("gone.dts").c_str(), nullptr),
             KXISI_ERR_FILE_NOT_FOUND);
+  intptr_t file, settings;
+  EXPECT_EQ(KXIsi_IniOpen(&file, &settings, folder.Path("gone.ini").c_str()),
+            KXISI_ERR_FILE_NOT_FOUND);
+  KXIsi_IniClose(file, settings);
   std::string history;
   for (int i = 0; KXErrorHistory(1, i, text, sizeof text) == 0; ++i) history += text;
-  EXPECT_THAT(history, HasSubstr("gone.dts"));
+  EXPECT_THAT(history, testing::AllOf(HasSubstr("gone.dts"), HasSubstr("gone.ini")));
   for (const int32_t code : {KXISI_ERR_BAD_LINE, KXISI_ERR_NO_INTERCEPT, KXISI_ERR_NO_VALUE}) {
     KXErrorMessage(code, text, sizeof text);
     EXPECT_THAT(text, Not(HasSubstr(std::to_string(code))));
