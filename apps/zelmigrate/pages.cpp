@@ -202,6 +202,7 @@ class MIGInputPage : public Page {
     if (chosen >= KXListCount(candidates_)) return;
     run_.input_name = kernel::ListTexts(candidates_)[chosen];
     FRMSetValue(form_, kInputField, run_.input_name);
+    FRMSetFocus(form_, kInputField);  // where Enter goes on; in the list it would choose again
   }
 
   KXList* const candidates_;
@@ -276,7 +277,8 @@ class MIGOutputPage : public Page {
   bool Import() {
     FRMSetStatusText(form_, kQuestionStatus, "Proceeding with import...");
     FRMShowWaitCursor();
-    if (MIGOpenFiles(run_) != 0) {
+    // The log comes last: who leaves without an import keeps the log of the one before.
+    if (MIGOpenFiles(run_) != 0 || MIGOpenLog(run_) != 0) {
       FRMSetStatusText(form_, kLastingStatus | kWarningStatus, "Problem opening files");
       FRMSetFocus(form_, kOutputField);
       return false;

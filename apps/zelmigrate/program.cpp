@@ -152,13 +152,13 @@ KXStatus Migrate(int argc, char** argv) {
     run.is_quiet = run.is_forced = false;
   }
 
-  RETURN_IF_ERROR(MIGOpenLog(run));
   run.is_default_output = files.size() < 2;
   run.output_name =
       WithExtension(run.is_default_output ? kernel::kServerConfigurationFile : files[1], "ini");
   if (run.is_interactive) return MIGRunInteractive(run);
 
   run.input_name = files[0];
+  RETURN_IF_ERROR(MIGOpenLog(run));
   KXStatus status = MIGOpenFiles(run);
   if (status == 0) status = MIGConvertFile(run);
   if (!run.is_quiet) ShowOutcome(run.log, status);

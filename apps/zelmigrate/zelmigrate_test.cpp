@@ -171,7 +171,7 @@ TEST_F(Zelmigrate, ThePagesImportAFileThatWasFoundAndShowTheLog) {
     user.Choose("The following standard configuration files were found:", 0);
     EXPECT_EQ(user.Text("Input File:"), found);
     user.Screenshot("migrate-input");
-    user.Click("Next>");
+    user.Press("Return");
 
     EXPECT_EQ(user.Status(), "Name of output V6 configuration");
     EXPECT_EQ(user.Text("Backup:"), folder.Path("kxwserve.bak"));
@@ -204,6 +204,7 @@ TEST_F(Zelmigrate, ThePagesImportAFileThatWasFoundAndShowTheLog) {
 
 TEST_F(Zelmigrate, ThePagesAskForAnOutputFileAndCanBeLeft) {
   std::filesystem::rename("kxwserve.ini", "other.ini");
+  folder.Write("kwimport.log", "of the import before");
   FormUser user(FormUser::Look::kLargeFont);
   const int32_t result = user.Run(Pages, [&] {
     user.Answer();
@@ -227,6 +228,7 @@ TEST_F(Zelmigrate, ThePagesAskForAnOutputFileAndCanBeLeft) {
   });
   EXPECT_EQ(result, migration::kAbandon);
   EXPECT_EQ(folder.Read("other.ini"), before);
+  EXPECT_EQ(folder.Read("kwimport.log"), "of the import before");
 }
 
 }  // namespace

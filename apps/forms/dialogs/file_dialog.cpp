@@ -82,6 +82,7 @@ int32_t AskDesktopForFile(const FileRequest& request, std::string* result) {
                              QtFilter(request.types)};
   // The question has to be about the name with its extension, so it is asked here.
   question.confirm_overwrite = false;
+  question.extension = gui::ToQt(request.extension);
   {
     const KXErrorSuppression any_start_will_do;
     std::string start;

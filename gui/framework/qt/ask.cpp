@@ -50,6 +50,7 @@ class ArrowCursor {
 QString AskExistingFile(QWidget* parent, const FileQuestion& question) {
   QFileDialog dialog(parent, question.title, question.start, question.filter);
   dialog.setFileMode(QFileDialog::ExistingFile);
+  dialog.setDefaultSuffix(question.extension);
   if (!question.button.isEmpty()) dialog.setLabelText(QFileDialog::Accept, question.button);
   return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles().value(0) : QString();
 }

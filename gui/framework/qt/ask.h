@@ -40,7 +40,8 @@ struct FileQuestion {
   QString title = {}, start = {};
   QString filter = {};  // "Settings (*.ini);;All files (*)"
   bool confirm_overwrite = true;
-  QString button = {};  // for kOpen: the text of the button that accepts, if not the usual one
+  QString button = {};     // for kOpen: the text of the button that accepts, if not the usual one
+  QString extension = {};  // for kOpen: "ini" finds "old.ini" when "old" is typed
 };
 // Empty when the person cancelled.
 QString AskFile(QWidget* parent, const FileQuestion& question);
