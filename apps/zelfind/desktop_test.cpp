@@ -332,6 +332,19 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
   });
 }
 
+TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
+  Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
+    for (const auto& [wanted, title] : {std::pair("Letter,FRX", "France - < Default >"),
+                                        std::pair("Orders,XYZ", "United Kingdom - Orders")}) {
+      EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", wanted}).Wait(), 0);
+      EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with(title); }))
+          << person.Title();
+      display_->Press("Escape");
+      ASSERT_TRUE(Operator::Await([&] { return IsPutAway(person); }));
+    }
+  });
+}
+
 TEST_F(AtTheDesk, TheHotKeyOfAnotherLayoutTakesTheWindowForItsJob) {
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
     {

@@ -17,6 +17,7 @@ constexpr char kUsage[] =
 
 Brings up the window of a running program, zelfind for example, and ends with 0 when it was found.
   MODE     1 brings it up, 0 minimises it, 3 does what its hot key does, 4 closes it
+           A window that is open already gets LAYOUT and SEARCH only with 3.
   LAYOUT   and COUNTRY hold for this visit: "Orders,GBR"
   SEARCH   the text to search for
   -Q       says nothing when there is no such program

@@ -144,6 +144,7 @@ void CZimDlg::Restore(PopupReason reason) {
   if (std::exchange(is_delivered_, false)) NewSearch();
   std::string section, sub_section;
   ReadPopupRequest(section, sub_section);
+  if (IsUnknownDataSet(sub_section)) sub_section.clear();
 
   bridge_.BeginDeferRefresh();
   FollowRequest(section, kernel::Upper(sub_section));
@@ -164,6 +165,15 @@ void CZimDlg::ReadPopupRequest(std::string& section, std::string& sub_section) {
   const PasteSettings paste_settings(manager_);
   KXFmxGetPopupRequestEx(section, sub_section, visit_.reason != PopupReason::kOrdinary,
                          popup_.UsersWindow());
+}
+
+// The engine would refuse it and keep what the last visit had asked for.
+bool CZimDlg::IsUnknownDataSet(const std::string& code) const {
+  const std::vector<std::string>& known =
+      bridge_.State().data_sets;  // none before the first answer
+  return !known.empty() && std::ranges::none_of(known, [&](const std::string& data_set) {
+    return kernel::EqualNoCase(CTokeniser(data_set).Field(0), code);
+  });
 }
 
 // What a request brings holds for its visit. The next one finds what was there before, or what the

@@ -147,6 +147,7 @@ class CZimDlg : public QMainWindow {
   void PutAway(KXWindow target);
   void AfterMinimising();
   void ReadPopupRequest(std::string& section, std::string& sub_section);
+  bool IsUnknownDataSet(const std::string& code) const;
   void FollowRequest(const std::string& layout, const std::string& data_set);
   const std::string& WantedDataSet() const;
   bool ChooseData();
