@@ -168,6 +168,13 @@ TEST(Migration, AHotKeyFindsALayoutWithACommaInItsName) {
   EXPECT_EQ(import.Value("GBRAddressLine1", "Imported-Letters_ UK"), "L21");
 }
 
+TEST(Migration, WarnsOfAHotKeyThatAnotherLayoutLoses) {
+  Import import("[A]\nAddressLines=1\nLine1=TOWN\nHotkey=ALT+U\n",
+                std::string(kOneMapping) + "HotKey=ALT+Q\n+Alt+U [Orders,GBR]\n");
+  EXPECT_EQ(import.Counts(), "0E 1W");
+  EXPECT_THAT(import.Logged(), HasSubstr("too: \"Alt+U [Orders,GBR]\""));
+}
+
 TEST(Migration, ASecondImportLeavesNoListOfTheFirstOne) {
   const std::string layout = "[A]\nAddressLines=1\nLine1=TOWN\n";
   Import first(layout + "Capitalise=TOWN\n");

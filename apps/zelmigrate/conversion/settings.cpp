@@ -41,6 +41,12 @@ void MIGAddHotKey(Layout& layout, const std::string& key, std::vector<std::strin
   // A file that is imported again has left its entry already.
   if (std::ranges::count(hot_keys, entry) == 0) hot_keys.push_back(entry);
   layout.log.Write("\n\nNOTE: Layout specific hotkey added -- \"" + key + "\"");
+
+  for (const std::string& other : hot_keys) {
+    if (other == entry || !kernel::StartsWithNoCase(other, key + " ")) continue;
+    layout.log.Warning("This hotkey belongs to another layout too: \"" + other +
+                       "\"\n               The last one in the list of hotkeys gets it.");
+  }
 }
 
 KXStatus ConvertHotKey(Layout& layout) {
