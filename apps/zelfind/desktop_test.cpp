@@ -333,10 +333,14 @@ TEST_F(AtTheDesk, AnAddressThatWasLeftIsNotPastedUnseenByTheNextPopUp) {
 }
 
 TEST_F(AtTheDesk, ARequestForDataThatAreNotThereFindsTheOperatorsOwn) {
+  struct Request {
+    const char *wanted, *title;
+  };
   Session(TestDisplay::kWithWindowManager, [this](Operator& person) {
-    for (const auto& [wanted, title] : {std::pair("Letter,FRX", "France - < Default >"),
-                                        std::pair("Orders,XYZ", "United Kingdom - Orders")}) {
-      EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", wanted}).Wait(), 0);
+    for (const auto& request : {Request{"Letter,FRX", "France - < Default >"},
+                                Request{"Orders,XYZ", "United Kingdom - Orders"}}) {
+      const char* title = request.title;
+      EXPECT_EQ(TestProcess({ZEL_BIN "/zelshow", "-Q", "1", "", request.wanted}).Wait(), 0);
       EXPECT_TRUE(Operator::Await([&] { return person.Title().ends_with(title); }))
           << person.Title();
       display_->Press("Escape");
