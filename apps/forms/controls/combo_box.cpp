@@ -68,7 +68,6 @@ class ComboBox : public QComboBox, public ItemList {
   }
 
  protected:
-  int ItemsInView() const override { return maxVisibleItems(); }
   int WidthInView() const override { return view()->viewport()->width(); }
 
   // Tab takes the item under the bar and goes on.

@@ -143,21 +143,6 @@ void ItemList::RepaintTitle() {
   if (title_ != nullptr) title_->update();
 }
 
-std::optional<int> ItemList::ItemAfterKey(ReplayKeyCode code) const {
-  const int selected = *Number(), last = items.Count() - 1;
-  const int page = std::max(ItemsInView() - 1, 1);
-  const std::pair<ReplayKeyCode, int> targets[] = {{key::kUp, selected - 1},
-                                                   {key::kDown, selected + 1},
-                                                   {key::kPageUp, selected - page},
-                                                   {key::kPageDown, selected + page},
-                                                   {key::kHome, 0},
-                                                   {key::kEnd, last}};
-  for (const auto& [its_key, target] : targets) {
-    if (its_key == code) return std::min(std::max(target, 0), last);
-  }
-  return std::nullopt;
-}
-
 QRect ItemList::Extent(const Grid& grid) const {
   const QRect place = Place(grid);
   return title_ != nullptr && !title_->isHidden() ? place | TitleAbove(place) : place;
@@ -259,13 +244,6 @@ KXStatus FRMSetList(FormHandle form, forms::ControlId id, KXList* list, int32_t 
   ItemList* control = nullptr;
   RETURN_IF_ERROR(FindControl(form, id, &control));
   control->SetList(list, selected);
-  return 0;
-}
-
-KXStatus FRMListKey(FormHandle form, forms::ControlId id, ReplayKeyCode key) {
-  ItemList* control = nullptr;
-  RETURN_IF_ERROR(FindControl(form, id, &control));
-  if (const std::optional<int> item = control->ItemAfterKey(key)) control->SetNumber(*item);
   return 0;
 }
 

@@ -42,8 +42,6 @@ class ItemList : public Control {
   virtual void SetList(KXList* list, int32_t selected);
   void SetColumns(std::span<const Column> columns);
   void SetTitle(std::string_view title);
-  // The item that a key leads to from the selected one; none for other keys.
-  std::optional<int> ItemAfterKey(ReplayKeyCode code) const;
 
   // `shown` has the item's place and state.
   virtual void PaintItem(QPainter& painter, const QStyleOptionViewItem& shown, int item);
@@ -67,7 +65,6 @@ class ItemList : public Control {
   std::vector<Field> FieldsOf(const QString& line) const;
   void RepaintTitle();
 
-  virtual int ItemsInView() const = 0;
   virtual int WidthInView() const = 0;
   virtual int ScrolledBy() const { return 0; }
   // For a list that marks parts of an item before the program has been asked.

@@ -110,6 +110,22 @@ class ListBox : public QTableView, public ItemList {
     }
   }
 
+  // The item that a key leads to from the selected one; none for other keys.
+  std::optional<int> ItemAfterKey(ReplayKeyCode code) const {
+    const int last = items.Count() - 1;
+    const int page = std::max(ItemsInView() - 1, 1);
+    const std::pair<ReplayKeyCode, int> targets[] = {{key::kUp, selected_ - 1},
+                                                     {key::kDown, selected_ + 1},
+                                                     {key::kPageUp, selected_ - page},
+                                                     {key::kPageDown, selected_ + page},
+                                                     {key::kHome, 0},
+                                                     {key::kEnd, last}};
+    for (const auto& [its_key, target] : targets) {
+      if (its_key == code) return std::min(std::max(target, 0), last);
+    }
+    return std::nullopt;
+  }
+
   void SetEmptyText(const QString& text) {
     empty_text_ = text;
     DescribeIfEmpty();
@@ -117,7 +133,6 @@ class ListBox : public QTableView, public ItemList {
   }
 
  protected:
-  int ItemsInView() const override { return viewport()->height() / RowHeight(); }
   int WidthInView() const override { return viewport()->width(); }
   int ScrolledBy() const override { return horizontalScrollBar()->value(); }
   void PrepareHighlight(Highlight& highlight) const override {
@@ -181,6 +196,8 @@ class ListBox : public QTableView, public ItemList {
   }
 
  private:
+  int ItemsInView() const { return viewport()->height() / RowHeight(); }
+
   // For those who have the screen read aloud.
   void DescribeIfEmpty() { setAccessibleDescription(items.Count() == 0 ? empty_text_ : QString()); }
 
@@ -330,6 +347,13 @@ KXStatus FRMAddListBox(FormHandle form, forms::ControlId id, uint32_t style, int
                                        std::move(formatter));
   box->SetList(list, kNoItem);
   Adopt(std::move(box));
+  return 0;
+}
+
+KXStatus FRMListKey(FormHandle form, forms::ControlId id, ReplayKeyCode key) {
+  forms::ListBox* box = nullptr;
+  RETURN_IF_ERROR(FindControl(form, id, &box));
+  if (const std::optional<int> item = box->ItemAfterKey(key)) box->SetNumber(*item);
   return 0;
 }
 
