@@ -110,7 +110,7 @@ void KXCAddrLineBox::RemoveCurrent() {
 
 QString KXCAddrLineBox::EmptyLineText() const { return gui::QtText(text::kAutomaticLine); }
 
-QString KXCAddrLineBox::NoLinesText() const { return gui::QtText(text::kNoLines); }
+QString KXCAddrLineBox::EndText() const { return gui::QtText(text::kEndMarker); }
 
 // The items hold only what screen readers say: drawRow paints from the grid.
 void KXCAddrLineBox::ShowLines() {
@@ -130,8 +130,7 @@ void KXCAddrLineBox::ShowLines() {
     for (int entry = 0; entry <= grid_.LastEntry(row); ++entry) width += EntryWidth({row, entry});
     widest = std::max(widest, width);
   }
-  topLevelItem(LineCount())
-      ->setText(kNumber, LineCount() > 0 ? gui::QtText(text::kEndMarker) : NoLinesText());
+  topLevelItem(LineCount())->setText(kNumber, EndText());
 
   SetRowHeight(gui::Lines(this, kLineRowHeight));
   for (const Column column : {kNumber, kWidth}) {
@@ -410,6 +409,7 @@ void CAddenzaLineBox::SetItemsAvailable(bool available) {
   ShowLines();
 }
 
-QString CAddenzaLineBox::NoLinesText() const {
+QString CAddenzaLineBox::EndText() const {
+  if (LineCount() > 0) return KXCAddrLineBox::EndText();
   return gui::QtText(items_available_ ? text::kNoLines : text::kNoAddenzaInstalled);
 }

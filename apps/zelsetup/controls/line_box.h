@@ -49,8 +49,8 @@ class KXCAddrLineBox : public CListCtrlEx {
 
  protected:
   virtual QString EmptyLineText() const;
-  // In the place of the end marker when there is no line.
-  virtual QString NoLinesText() const;
+  // What stands behind the last line.
+  virtual QString EndText() const;
   // The Delete key, and dragging out of the box.
   virtual void RemoveItem() { RemoveCurrent(); }
   void ShowLines();
@@ -102,7 +102,7 @@ class CAddenzaLineBox : public KXCAddrLineBox {
 
  protected:
   QString EmptyLineText() const override { return {}; }
-  QString NoLinesText() const override;
+  QString EndText() const override;
   void RemoveItem() override { on_remove_item ? on_remove_item() : RemoveCurrent(); }
 
  private:
