@@ -74,8 +74,6 @@ class CHkcRemote : public CIniEnv {
   [[nodiscard]] KXStatus GetDataSetSettings(const HKHDataSet& set, KXIni& settings) const;
 
  private:
-  using CIniEnv::Open;
-
   void SelectNothing();
   // Should the server refuse the new text, it gets back what was there before.
   [[nodiscard]] KXStatus Replace(const KXIni* before, const KXIni& configuration);

@@ -25,7 +25,7 @@ inline constexpr KXStatus kIniSectionNotFound = -4206;
 inline constexpr KXStatus kIniMirrorFailed = -4207;
 inline constexpr KXStatus kIniRegistryError = -4208;
 
-// Flags of Open.
+// Flags with which a layer is opened.
 inline constexpr uint32_t kLayerCreate = 1, kLayerReadOnly = 2;
 
 enum class IniMode { kStore = 0, kLoad = 1, kDefaults = 2, kNothing = 3, kLoadFromLower = 4 };
@@ -54,9 +54,6 @@ class CIniEnv {
   KXIni* GetIni() const { return ini_; }
   [[nodiscard]] KXStatus CheckWritable() const;
 
-  // These throw COrvoException.
-  virtual void Open(const std::string& /*name*/, uint32_t /*flags*/) {}
-  virtual void Save() {}
   virtual void Close() { Detach(); }
   // Reads pass over a layer that says so.
   virtual bool IsSkipped() const { return false; }

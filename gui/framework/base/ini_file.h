@@ -7,11 +7,12 @@
 
 class CIniFile : public CIniEnv {
  public:
-  // A file that is only to be read, is missing and cannot be created gives an empty layer.
-  void Open(const std::string& name, uint32_t flags) override;
+  // Open and Save throw COrvoException. A file that is only to be read, is missing and cannot be
+  // created gives an empty layer.
+  void Open(const std::string& name, uint32_t flags);
   void Close() override;
   // Replaces the file as a whole, or leaves it as it was.
-  void Save() override;
+  void Save();
   // The same for a layer that was opened read-only.
   void SaveReadOnly();
   void SetMode(IniMode mode) override;

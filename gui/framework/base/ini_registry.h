@@ -6,13 +6,13 @@
 
 class CIniRegistry : public CIniEnv {
  public:
-  // The path lies below the program's own key, unless it begins with "\". Nothing is written before
-  // Save, so a store that cannot be written still serves.
-  void Open(const std::string& path, uint32_t flags) override;
+  // Open and Save throw COrvoException. The path lies below the program's own key, unless it begins
+  // with "\". Nothing is written before Save, so a store that cannot be written still serves.
+  void Open(const std::string& path, uint32_t flags);
   void Close() override;
   // Writes what was changed since Open or the last Save. Another copy of the program may have saved
   // the rest meanwhile.
-  void Save() override;
+  void Save();
 
  private:
   KXIni text_;
