@@ -26,13 +26,6 @@ std::unique_ptr<desktop::Desktop>& DesktopInUse() {
   return desktop;
 }
 
-// The kernel was started with its configuration kept, whether or not the caller asked for that.
-KXStatus FinishStart(KXStatus kernel_status, uint32_t callers_flags) {
-  const KXStatus status = kernel_status != 0 ? kernel_status : gui::StartFormsExtension();
-  if ((callers_flags & kStartKeepIni) == 0) KXKernelIniClose();
-  return status;
-}
-
 bool DefineEntry(ReplayKeyCode key, const char* section) {
   // A press of its hot key would keep the whole keyboard waiting for a program that Ctrl+Z stopped.
   if (key != 0) std::signal(SIGTSTP, SIG_IGN);
@@ -81,29 +74,17 @@ KXStatus gui::StartFormsExtension() {
 
 KXStatus KXFmxStartApp(const char* name, const char* version, const char* revision, uint32_t flags,
                        int argc, char** argv, const char* section) {
-  return FinishStart(KXKernelStartArgs(name, version, revision, flags | kStartKeepIni, argc, argv,
-                                       nullptr, section),
-                     flags);
-}
-
-KXStatus KXFmxStartDll(const char* name, const char* version, const char* revision, uint32_t flags,
-                       const char* ini_file, const char* section) {
-  // A kernel that runs already loads no configuration for us, so there is none to release.
-  const uint32_t kept = KXStartCount() != 0 ? kStartKeepIni : 0;
-  return FinishStart(
-      KXKernelStart(name, version, revision, flags | kStartKeepIni, ini_file, section),
-      flags | kept);
+  KXStatus status = KXKernelStartArgs(name, version, revision, flags | kStartKeepIni, argc, argv,
+                                      nullptr, section);
+  if (status == 0) status = gui::StartFormsExtension();
+  if ((flags & kStartKeepIni) == 0) KXKernelIniClose();
+  return status;
 }
 
 void KXFmxStopApp(KXStatus status) {
   KXFmxUnloadHookLibrary();
   gui::SetDesktop(nullptr);  // a program that starts again may have another display
   if (KXStartCount() != 0) KXKernelAbort(status);
-}
-
-void KXFmxStopDll(KXStatus status) {
-  KXFmxUnloadHookLibrary();
-  KXKernelStop(status);
 }
 
 bool KXFmxHasHookLibrary() { return TheHook().define != nullptr; }

@@ -15,10 +15,7 @@ using KXWindow = uintptr_t;
 // No section stands for the kernel's default.
 [[nodiscard]] KXStatus KXFmxStartApp(const char* name, const char* version, const char* revision,
                                      uint32_t flags, int argc, char** argv, const char* section);
-[[nodiscard]] KXStatus KXFmxStartDll(const char* name, const char* version, const char* revision,
-                                     uint32_t flags, const char* ini_file, const char* section);
 void KXFmxStopApp(KXStatus status);
-void KXFmxStopDll(KXStatus status);
 bool KXFmxHasHookLibrary();
 void KXFmxUnloadHookLibrary();
 

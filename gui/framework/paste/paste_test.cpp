@@ -300,13 +300,16 @@ TEST_F(PasteTest, HotKeysComeFromTheSettingsOrTheRememberedKey) {
 // The test program stands beside the real library.
 TEST(FormsExtension, LoadsTheHookLibraryOnlyWhenAskedTo) {
   const TestFolder folder;
-  const std::string ini = folder.Write("test.ini", "[KXDefault]\nHomeDir=" + folder.Path() + "\n");
+  std::string program = "test";
+  std::string ini =
+      "-INI:" + folder.Write("test.ini", "[KXDefault]\nHomeDir=" + folder.Path() + "\n");
+  char* arguments[] = {program.data(), ini.data(), nullptr};
   for (const uint32_t flag : {0u, kStartHotKey}) {
     ASSERT_EQ(
-        0, KXFmxStartDll("test", "1.00", "(1)", flag | kStartIgnoreEnvironment, ini.c_str(), ""));
+        0, KXFmxStartApp("test", "1.00", "(1)", flag | kStartIgnoreEnvironment, 2, arguments, ""));
     EXPECT_EQ(flag != 0, KXFmxHasHookLibrary());
     EXPECT_EQ(flag != 0, gui::TheHook().replay_end != nullptr);
-    KXFmxStopDll(0);
+    KXFmxStopApp(0);
     EXPECT_FALSE(KXFmxHasHookLibrary());
     EXPECT_EQ(0u, KXStartCount());
   }
