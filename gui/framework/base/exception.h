@@ -58,11 +58,6 @@ void ThrowIfNegative(KXStatus code, gui::TextId id, const Inserts&... inserts) {
 }
 
 template <typename... Inserts>
-void ShowIfError(KXStatus code, gui::TextId id, const Inserts&... inserts) {
-  if (gui::IsError(code)) throw COrvoException(code, true, id, inserts...);
-}
-
-template <typename... Inserts>
 bool ThrowIf(bool condition, KXStatus code, gui::TextId id, const Inserts&... inserts) {
   if (condition) throw COrvoException(code, true, id, inserts...);
   return false;

@@ -19,7 +19,6 @@ class CListCtrlEx : public QTreeWidget {
   // In pixels; 0 gives rows of one and a half lines.
   void SetRowHeight(int height);
   int RowHeight() const;
-  int GetColumnCount() const { return columnCount(); }
   // The new width, or -1 when there is no such column.
   int AutoSizeColumn(int column);
   void AutoSizeColumns();
