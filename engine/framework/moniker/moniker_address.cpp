@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/datafiles/records/range.h"
 #include "kernel/error.h"
 
 namespace framework {
@@ -23,6 +24,18 @@ std::string RangeTextOf(const LL2Data& address) {
   const bool further = chosen == &range.items.front() && range.items.size() > 1;
   if (further && text.size() < UFMonikerAddress::kLongestRangeText) text += kFurtherRuns;
   return text;
+}
+
+// The record that says which member of a run the entry is. House 12 of a run and a resident there
+// may be a group, and what these have in common is the number without the run.
+const LL2Data& RecordWithRun(const UFMatch& match) {
+  auto names_member = [&](const auto& child) {
+    const LL2RangeItem* run = child->ptData != nullptr ? ChosenRun(*child->ptData) : nullptr;
+    return run != nullptr && !ElementName(*match.ptData, ElementOf(*run)).empty();
+  };
+  const auto child = std::ranges::find_if(match.children.entries, names_member);
+  return match.heads_group && child != match.children.entries.end() ? *(*child)->ptData
+                                                                    : *match.ptData;
 }
 
 void RestoreMember(std::string_view text, UFMatch& match) {
@@ -104,7 +117,7 @@ UFMonikerAddress MonikerAddressFromMatch(const UFMatch& match, bool with_parents
   if (with_parents && has_premises && parent != nullptr) address.parents = parent->pdwDataObject;
   if (match.ptData == nullptr) return address;
 
-  address.range_text = RangeTextOf(*match.ptData);
+  address.range_text = RangeTextOf(RecordWithRun(match));
   for (const LL2Object& object : match.ptData->objects) {
     for (const LL2Level& level : object.levels) {
       for (const LL2Tag& tag : level.tags) {

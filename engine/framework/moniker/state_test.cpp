@@ -65,6 +65,16 @@ TEST(Monikers, OfAFlatListLeadToTheAddressBesideItsResidents) {
   EXPECT_EQ(second.StepIn("7"), residents);
 }
 
+TEST(Monikers, OfAHouseOfARunLeadToItsOwnResidentsInHierarchicalListsToo) {
+  const TestSetup hierarchical{.map = "GBN", .settings = "[Override.PickList]\nPicklistConfig=1\n"};
+  TestSearch first(hierarchical), second(hierarchical);
+  first.Search("high street anytown");
+  first.StepIn("High Street");
+  first.StepIn("2 ... 20");
+  second.Search(MonikerOf(first, first.IndexOf("12")), kRestoring);
+  EXPECT_THAT(second.StepIn("12"), ElementsAre("12", "Mr Alex Sample"));
+}
+
 TEST(Monikers, ARunThatIsNotExpandedStillNeedsItsNumber) {
   const TestSetup closed{.settings = "[Override.Common]\nExpandableRanges=No\n"};
   TestSearch first(closed), second(closed);
