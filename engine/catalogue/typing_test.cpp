@@ -282,6 +282,10 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
   } cases[] = {
       {"GBR", "anytown", "ab1 3ef", {"Station Road >", "Station Hotel"}},
       {"GBR", "ab1 3ef", "7", {"7 Station Road|AB1 3EF"}},
+      {"NZL", "5997", "12", {"12 Beach Road|5997 >", "12 Pohutukawa Drive|5997"}},
+      {"NLD", "9999 xa", "12", {"No matches"}},
+      {"GBR", "ab1 2cd", "rose house, high street", {"Rose House, 25 High Street|AB1 2CD >"}},
+      {"AUS", "2998", "unit 2", {"Unit 2, 14 High Street|2998"}},
       {"GBR", "samplebury", "ab2 4ja high street 12", {"12 High Street|AB2 4JA"}},
       {"NLD", "voorbeeldstad", "18 9999xb", {"Hoofdstraat 18, 9999 XB >"}},
       // The client does not know what lies there without a street.
@@ -295,6 +299,11 @@ TEST(TypedownList, GoesOnInThePostcodeOrDistrictTyped) {
       {"DEU", "musterstadt", "hauptstr.11", {"Hauptstra\xDF\x65 11, 05999"}},
       {"USA", "anytown", "main street north 104", {"104 N Main St|12395-1103"}},
       {"NZL", "example bay", "beach rd 10b", {"Flat B, 10 Beach Road|5997"}},
+      {"NZL", "sampleton", "valley road 20 rd2", {"20 Valley Road, RD 2|5972"}},
+      {"AUS", "sampleton", "5-7 high st", {"5-7 High Street NSW|2998 >"}},
+      {"SGP", "singapore", "contoh ave 3 35 #05-12", {"35 Contoh Avenue 3, #05-12|990035"}},
+      {"CAN", "saint-exemple", "10 eglise app 4", {"4-10 Rue de l'\xC9glise|J9Z 2E5"}},
+      {"FRX", "saint-modele", "chapelle", {"La Chapelle, 96210 >"}},
       {"CAN", "sample bay", "harbour office 22 water st", {"Harbour Office, 22 Water St|E9Z 1B1"}},
       {"DEU",
        "musterstadt",
@@ -331,6 +340,11 @@ TEST(TypedownList, KeepsWhatFitsTheTextBesideTheStreets) {
       {"Samplebury", "church street samplebury", {"Church Street >", "Cloister Mews >"}},
       {"Anytown", "chapel row a", {"A Chapel Row|AB1 3HN", "Chapel Row >"}},
       {"Anytown", "high street f", {"Continue typing (too many matches)"}},
+      {"Anytown", "flat", {"Continue typing (too many matches)"}},
+      // The county is Sampleshire.
+      {"Anytown",
+       "high street sample",
+       {"High Street >", "Sample Bakery", "Sample & Daughters Solicitors"}},
   };
   for (const auto& one : cases) {
     TestSearch search(
@@ -358,6 +372,8 @@ TEST(TypedownList, OffersNoNeighbour) {
       {"AUS", "sampleton", "gpo box 12", ""},
       {"AUS", "sampleton", "private bag 12", "Sampleton Shire Council, Private Bag 12"},
       {"CAN", "sampleville", "rr 1 box 7", ""},
+      {"CAN", "sampleville", "105 main st s, sampleville", ""},
+      {"USA", "anytown", "12 oak ct", ""},
       {"FRX", "villexemple", "po box 77", "BP 77"},
   };
   for (const auto& test : kCases) {

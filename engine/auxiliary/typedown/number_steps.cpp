@@ -8,6 +8,7 @@
 #include <utility>
 
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/auxiliary/typedown/spellings.h"
 #include "engine/framework/base/text_filters.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "kernel/text/scanning.h"
@@ -61,7 +62,7 @@ class NumberRetry {
 
     std::string_view rest = typed_;
     TakeWord(rest);
-    if (rest.empty() && step_.matches.size() != 1) AskForMore();
+    if (rest.empty() && step_.matches.size() != 1 && !was_answered_) AskForMore();
     return 0;
   }
 
@@ -90,13 +91,14 @@ class NumberRetry {
 
   // A postcode and a number are an address already; in a town the number waits for its street.
   KXStatus TryNumberAlone(const std::string& number) {
-    const LL2Search& data = *task_.instance.data;
-    const bool is_postcode =
-        std::ranges::all_of(step_.request.result->objects, [&](const TIXDataObject& object) {
-          return data.Tree().Object(object.position) == datafiles::kPostcode;
-        });
-    if (is_postcode) RETURN_IF_ERROR(FindNumber(number, {}));
-    if (!is_postcode || step_.matches.empty()) AskForMore();
+    if (!IsPostcode(task_.instance, *step_.request.result)) {
+      AskForMore();
+      return 0;
+    }
+    number_ends_text_ = true;
+    RETURN_IF_ERROR(FindNumber(number, {}));
+    number_ends_text_ = false;
+    was_answered_ = !step_.matches.empty() || !task_.reply.needs_more_text;
     return 0;
   }
 
@@ -206,17 +208,6 @@ class NumberRetry {
     return task_.instance.ScansForBoxes() ? 0 : AddNumberedBoxes(task_, step_);
   }
 
-  // "RR 1 Box 7" for "RR1 Box7"
-  static std::string WithNumbersApart(std::string_view text) {
-    std::string spaced;
-    for (const char c : text) {
-      const bool begins_number =
-          kernel::IsDigit(c) && !spaced.empty() && kernel::IsAnyLetter(spaced.back());
-      (spaced += begins_number ? " " : "") += c;
-    }
-    return spaced;
-  }
-
   KXStatus TryRuralRoute() {
     const std::string spaced = WithNumbersApart(typed_);
     std::string_view rest = spaced;
@@ -243,6 +234,12 @@ class NumberRetry {
     streets.option_flags = task_.request.option_flags;
     RETURN_IF_ERROR(FindNames(task_, streets));
     knows_street_ = knows_street_ || streets.total > 0;
+    const bool ends_text = text.data() + text.size() == typed_.data() + typed_.size();
+    task_.names_street |=
+        ends_text && std::ranges::any_of(*streets.matches, [&](const TIXReturnMatch& match) {
+          bool is_whole = false;
+          return TIXCollateCompare(text, match.text, &is_whole) == 0 && is_whole;
+        });
     const size_t listed = streets.matches->size();
     if (streets.total > listed) {
       step_.request.total += streets.total;
@@ -273,13 +270,16 @@ class NumberRetry {
     const bool has_more = house != nullptr && (numbers.All().size() > 1 || !numbers.AreAll());
     if (has_more) return 0;
 
-    auto is_meant = [&](const LL2ScanHit& hit) {
-      if (house == nullptr) return IsWholeNumber(hit);
+    auto fit_of = [&](const LL2ScanHit& hit) {
+      if (house == nullptr) return IsWholeNumber(hit) ? Fit::kWhole : Fit::kNone;
       const Fit fit = house_numbers::CompareHouse(habits, *house, *hit.data);
       // The 6 of a Dutch 2-6 is an addition.
       const bool may_be_range = house->MayBeRange() && house->addition.empty();
-      return fit >= Fit::kMoreInData || (fit != Fit::kNone && may_be_range);
+      return fit == Fit::kOtherAddition && !may_be_range ? Fit::kNone : fit;
     };
+    // The very house goes first, and the 5 of "5-7" is meant only where no house has that number.
+    std::vector<StepMatch> like_it, in_range;
+    const size_t before = step_.matches.size();
     std::set<uint32_t> scanned;
     for (const TIXReturnMatch& street : streets) {
       if ((street.flags & kWithoutKey) != 0 || !scanned.insert(street.position).second) continue;
@@ -290,17 +290,25 @@ class NumberRetry {
                           .elements = {&kHouseNumber, 1},
                           .progress = task_.progress.ForScans()};
       scan.callback = [&](const LL2ScanHit& hit) {
-        if (!is_meant(hit)) {
+        const Fit fit = fit_of(hit);
+        if (fit == Fit::kNone) {
           // Behind the street, a further digit names another house.
           const bool may_go_on = house == nullptr || house->addition.empty();
           task_.reply.needs_more_text |= number_ends_text_ && may_go_on;
           return 0;
         }
         const LL2MatchItem& item = hit.items.front();
-        step_.matches.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
+        std::vector<StepMatch>& found = fit == Fit::kWhole        ? step_.matches
+                                        : fit == Fit::kMoreInData ? like_it
+                                                                  : in_range;
+        found.push_back({{"", item.position, street.flags | kFoundByScan}, item.member});
         return 0;
       };
       RETURN_IF_ERROR(LL2Dispatch(scan));
+    }
+    std::ranges::move(like_it, std::back_inserter(step_.matches));
+    if (step_.matches.size() == before) {
+      std::ranges::move(in_range, std::back_inserter(step_.matches));
     }
     return 0;
   }
@@ -325,6 +333,7 @@ class NumberRetry {
   const std::string_view typed_;
   bool knows_street_ = false;  // one of the names tried with a number
   bool number_ends_text_ = false;
+  bool was_answered_ = false;  // by all houses of that number
 };
 
 }  // namespace

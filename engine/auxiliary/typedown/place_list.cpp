@@ -257,6 +257,12 @@ KXStatus ReadNode(TIGInstance& instance, uint32_t position, LL2Data& data) {
   return data.objects.empty() ? KXReportError(kReadFailed, "TIG : place without data") : 0;
 }
 
+bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result) {
+  return std::ranges::all_of(result.objects, [&](const TIXDataObject& object) {
+    return instance.data->Tree().Object(object.position) == datafiles::kPostcode;
+  });
+}
+
 KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,
                 std::span<const std::string_view> places, bool* lies_there) {
   LL2Data data;
@@ -384,6 +390,7 @@ KXStatus CutPlacesBehind(Task& task, const TIXStageResult& place, bool may_be_be
   for (size_t start = StartOfLastWords(text); start < text.size();) {
     const std::string_view last = text.substr(start);
     const bool is_finished = !may_be_begun || last.data() + last.size() != typed_end ||
+                             kernel::Trim(last).ends_with(',') ||
                              !MayBeginPlace(habits, text, start);
     bool says_where = false;
     RETURN_IF_ERROR(SaysWhere(task, place, last, is_finished, &says_where));
@@ -443,7 +450,8 @@ KXStatus TakeOutPlaces(Task& task, const TIXStageResult& place, std::string& tex
     }
     if (says_where) {
       places.append(" ").append(name);
-      text.erase(start, name.size());
+      // Behind the comma nobody takes the s of "105 main st s sampleville" for a place's beginning.
+      text.replace(start, name.size(), start + name.size() == text.size() ? "," : "");
     } else {
       start = kernel::WordEnd(text, start);
     }

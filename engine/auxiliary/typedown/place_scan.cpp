@@ -2,11 +2,14 @@
 // without a street, a building without its street, and the parts of an address in any order. The
 // data's index of words leads the scan, so that it reads little even in a city.
 #include <algorithm>
+#include <deque>
 
 #include "engine/auxiliary/typedown/server_instance.h"
+#include "engine/datafiles/scans/charmap.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 #include "engine/indexes/search_work.h"
 #include "kernel/text/scanning.h"
+#include "kernel/text/text.h"
 
 namespace typedown {
 namespace {
@@ -19,18 +22,45 @@ constexpr uint64_t kStepsOfLookUp = 40'000;
 constexpr ptrdiff_t kFewestLetters = 2, kFewestInLargePlace = 3;
 constexpr KXStatus kEnoughFound = 1;
 
+// In "Rue de l'Église" the article is part of the word, and few people type it: words that may
+// stand for each other, with those of one text.
+class FrenchWords {
+ public:
+  FrenchWords(const house_numbers::Habits& habits, std::string_view text,
+              std::span<const datafiles::Abbreviation> others)
+      : pairs_(others.begin(), others.end()) {
+    if (!habits.HasFrenchNames()) return;
+    std::string typed(text);
+    LL2NormaliseText(typed, datafiles::TextKind::kSearch);
+    for (std::string_view rest = typed; !rest.empty();) {
+      const std::string& word = words_.emplace_back(kernel::TakeWord(rest));
+      if (word.empty() || !kernel::IsAmong(word.front(), "AEHIOUY")) continue;
+      for (const std::string_view article : {"L", "D"}) {
+        pairs_.push_back({word, words_.emplace_back(article).append(word)});
+      }
+    }
+  }
+  std::span<const datafiles::Abbreviation> All() const { return pairs_; }
+
+ private:
+  std::deque<std::string> words_;
+  std::vector<datafiles::Abbreviation> pairs_;
+};
+
 class PlaceScan {
  public:
   PlaceScan(Task& task, const TIXStageResult& place)
       : task_(task),
         place_(place),
-        habits_(house_numbers::HabitsOf(task.instance.settings.data_set)) {}
+        habits_(house_numbers::HabitsOf(task.instance.settings.data_set)),
+        is_postcode_(IsPostcode(task.instance, place)) {}
 
   KXStatus Find(const std::string& text) {
     const std::string finished = text + ' ';
     const house_numbers::TypedNumbers numbers(habits_, text), finished_numbers(habits_, finished);
-    has_more_ |= numbers.AreAll();  // "apt 5" waits for its street
-    if (numbers.AreAll() || !kernel::HasAlnum(text)) return 0;
+    const bool waits_for_street = numbers.AreAll() && !is_postcode_;  // "apt 5"
+    has_more_ |= waits_for_street;
+    if (waits_for_street || !kernel::HasAlnum(text)) return 0;
     numbers_ = &numbers;
     finished_numbers_ = &finished_numbers;
 
@@ -63,8 +93,8 @@ class PlaceScan {
     RETURN_IF_ERROR(task_.instance.data->SubtreeEnd(place, &place_end));
     const bool is_large = place_end - place > kLargePlace;
     const ptrdiff_t letters = std::ranges::count_if(text, kernel::IsAnyLetter);
-    if (letters < (is_large ? kFewestInLargePlace : kFewestLetters) ||
-        (is_large && !work_.Do(kStepsOfLookUp))) {
+    const ptrdiff_t fewest = is_large ? kFewestInLargePlace : is_postcode_ ? 0 : kFewestLetters;
+    if (letters < fewest || (is_large && !work_.Do(kStepsOfLookUp))) {
       has_more_ = true;  // nobody knows
       return 0;
     }
@@ -72,11 +102,13 @@ class PlaceScan {
                                          {datafiles::kOrganisation},
                                          {datafiles::kStreet},
                                          {datafiles::kPlace}};
+    const FrenchWords words(habits_, text, task_.instance.abbreviations.All());
     LL2ScanRequest scan{.search = task_.instance.data,
                         .start = place,
                         .text = text,
                         .elements = kNamed,
-                        .abbreviations = task_.instance.abbreviations.All()};
+                        .abbreviations = words.All(),
+                        .with_street = true};  // "rose house, high street" in a postcode
     scan.callback = [this](const LL2ScanHit& hit) {
       Take(hit);
       const bool may_go_on =
@@ -107,6 +139,7 @@ class PlaceScan {
   Task& task_;
   const TIXStageResult& place_;
   const house_numbers::Habits& habits_;
+  const bool is_postcode_;
   const house_numbers::TypedNumbers* numbers_ = nullptr;           // of the text
   const house_numbers::TypedNumbers* finished_numbers_ = nullptr;  // if no digit follows
   indexes::SearchWork work_{kMostSteps};

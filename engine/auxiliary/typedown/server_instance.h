@@ -65,6 +65,9 @@ struct Task {
   // Where a step looks for its text.
   enum class Scope : uint8_t { kBeginningsOfNames, kWithinNames, kWholePlace } scope = {};
   std::span<const std::string> spellings = {};  // other ones of the text, for the whole place
+  // Whether a street is called what the text has behind a number: then the ct of "12 oak ct" says
+  // what is meant, and is no word that has only been begun.
+  bool names_street = false;
 
   TIXConstraint Constraint() const {
     return {request.constraint, instance.mapping->view.base->name};
@@ -78,6 +81,9 @@ struct Task {
 
 // Reads the record of a node. A client may name the root, which has none: that is an error.
 [[nodiscard]] KXStatus ReadNode(TIGInstance& instance, uint32_t position, LL2Data& data);
+
+// Whether a result is a postcode. There a number or a flat is enough to find an address.
+bool IsPostcode(const TIGInstance& instance, const TIXStageResult& result);
 
 // Whether one of the places or postcodes that a result stands for lies in all of these.
 [[nodiscard]] KXStatus LiesIn(TIGInstance& instance, const TIXStageResult& result,

@@ -16,9 +16,9 @@ constexpr size_t kMostSpellings = 16;
 
 // Data write these either way, whatever the country, and so do people.
 constexpr datafiles::Abbreviation kShortForms[] = {
-    {"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"}, {"s/", "sur "},
-    {"&", "and"},    {"N", "North"},    {"S", "South"},  {"E", "East"},
-    {"W", "West"},   {"Nth", "North"},  {"Sth", "South"}};
+    {"St", "Saint"}, {"Ste", "Sainte"}, {"Mt", "Mount"},  {"s/", "sur "},
+    {"&", "and"},    {"N", "North"},    {"S", "South"},   {"E", "East"},
+    {"W", "West"},   {"Nth", "North"},  {"Sth", "South"}, {"Hse", "House"}};
 
 bool IsWholeWord(std::string_view text, size_t start, size_t end) {
   const bool goes_on =
@@ -98,16 +98,23 @@ bool IsSameWord(std::string_view word, std::string_view other) {
   return TIXCollateCompare(word, other, &is_whole) == 0 && is_whole;
 }
 
-bool HasWord(std::string_view name, std::string_view word, bool may_be_begun) {
+// `taken` has a bit for each word of the name that another typed word fits: the s of "main st s"
+// is not the St of N Main St.
+bool HasWord(std::string_view name, std::string_view word, bool may_be_begun, uint64_t& taken) {
   auto ends_word = [parts = word.find('-') == word.npos](char c) {
     return kernel::IsSpace(c) || (parts && c == '-');
   };
+  uint64_t place = 1;
   for (size_t at = 0; at < name.size(); ++at) {
     if (!kernel::IsAlnum(name[at]) || kernel::IsAlnum(kernel::CharAt(name, at - 1))) continue;
     const size_t end = kernel::SkipWhile(name, at, std::not_fn(ends_word));
     bool is_whole = false;
     const int order = TIXCollateCompare(word, name.substr(at, end - at), &is_whole);
-    if (order == 0 && (is_whole || may_be_begun)) return true;
+    if (order == 0 && (is_whole || may_be_begun) && (taken & place) == 0) {
+      taken |= place;
+      return true;
+    }
+    place <<= 1;
   }
   return false;
 }
@@ -131,11 +138,23 @@ TypedWords::TypedWords(std::string_view text,
 }
 
 bool TypedWords::AreIn(std::string_view name) const {
+  uint64_t taken = 0;
   return std::ranges::all_of(words_, [&](const Word& word) {
-    return HasWord(name, word.typed, &word == &words_.back()) ||
-           std::ranges::any_of(word.other_forms,
-                               [&](std::string_view form) { return HasWord(name, form, false); });
+    return HasWord(name, word.typed, &word == &words_.back(), taken) ||
+           std::ranges::any_of(word.other_forms, [&](std::string_view form) {
+             return HasWord(name, form, false, taken);
+           });
   });
+}
+
+std::string WithNumbersApart(std::string_view text) {
+  std::string spaced;
+  for (const char c : text) {
+    const bool begins_number =
+        kernel::IsDigit(c) && !spaced.empty() && kernel::IsAnyLetter(spaced.back());
+    (spaced += begins_number ? " " : "") += c;
+  }
+  return spaced;
 }
 
 std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed) {

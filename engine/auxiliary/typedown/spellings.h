@@ -18,6 +18,9 @@ namespace typedown {
 //   saint albans   St albans         and the other way round
 std::vector<std::string> OtherSpellings(const DDFBrenvikRecord& filters, std::string_view typed);
 
+// "RR 1 Box 7" for "RR1 Box7"
+std::string WithNumbersApart(std::string_view text);
+
 // The words of a typed text, to be found in a name in any order and with others between them:
 // "Nicholas Street" is in St Nicholas Street, and "main street north" in N Main St.
 class TypedWords {

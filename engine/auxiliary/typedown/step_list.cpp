@@ -334,6 +334,7 @@ KXStatus FindAnywhere(Task& task, TypedName& typed, bool* found) {
   auto& [name, spellings] = typed;
   const auto& habits = house_numbers::HabitsOf(task.instance.settings.data_set);
   spellings.push_back(house_numbers::WithUnitFirst({habits, name}));
+  if (std::string apart = WithNumbersApart(name); apart != name) spellings.push_back(apart);
   RETURN_IF_ERROR(SearchInstead(task, name, Task::Scope::kWholePlace, found, spellings));
   if (*found) KeepEntriesAround(task, name);
   return 0;
@@ -416,6 +417,7 @@ KXStatus FindTyped(Task& task) {
   std::vector<TypedName> names;
   for (const bool may_be_begun : {false, true}) {
     if (found) return 0;
+    if (may_be_begun && task.names_street) break;
     std::string_view name = task.request.text;
     RETURN_IF_ERROR(CutPlace(task, may_be_begun, name));
     if (!names.empty() && name == names.front().name) break;
@@ -447,7 +449,8 @@ KXStatus TIGConstrainedSearch(Task& task) {
   LeaveOutNeighbours(task, task.reply);
   TIGSearchRequest request = task.request;
   request.text = WithoutBegunWord(task.instance, task.request.text);
-  if (task.reply.total != 0 || request.text.size() == task.request.text.size()) return 0;
+  const bool is_clear = task.names_street || request.text.size() == task.request.text.size();
+  if (task.reply.total != 0 || is_clear) return 0;
   TIGReply reply;
   Task other{task.instance, request, task.progress, reply};
   RETURN_IF_ERROR(FindTyped(other));

@@ -48,7 +48,7 @@ class Scan {
         fit_(
             memory, [this](auto& code, auto text) { return WordsOfText(code, text); },
             [this](auto object, auto& level) { return WordsOfLevel(object, level); }),
-        hit_(memory, text_, request.start, IsMatchKind()) {}
+        hit_(memory, text_, request.start, Above()) {}
 
   KXStatus Run();
 
@@ -56,6 +56,11 @@ class Scan {
   bool HasText() const { return text_.WordCount() > 0; }
   bool IsMatchKind() const {
     return request_.kind == ScanKind::kMatches || request_.kind == ScanKind::kTermMatches;
+  }
+  TypedAbove Above() const {
+    return IsMatchKind()          ? TypedAbove::kEverything
+           : request_.with_street ? TypedAbove::kItsStreet
+                                  : TypedAbove::kNothing;
   }
 
   uint32_t WordsOfText(const DDFElementCode& code, std::string_view text) const;
@@ -100,10 +105,11 @@ KXStatus Scan::Run() {
     complete_ = kListed;
   }
   KXStatus status = 0;
-  if (IsMatchKind() && HasText()) {
+  if (Above() != TypedAbove::kNothing && HasText()) {
     TreePath path;
     status = tree_.PathTo(request_.start, &path);
     for (size_t i = 0; i < path.depth && status == 0; ++i) {
+      if (!MayBeTyped(Above(), tree_.Object(path.positions[i]))) continue;
       const JoinedTree::Part& above = *tree_.PartOf(path.positions[i]);
       PathState fits = 0;
       status = FindFits(above, path.positions[i] - above.shift, &fits);

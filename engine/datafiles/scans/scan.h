@@ -51,6 +51,7 @@ struct LL2ScanRequest {
   std::span<const DDFElementCode> secondary_elements = {};
   std::span<const std::string> po_box_types = {};
   std::span<const datafiles::Abbreviation> abbreviations = {};
+  bool with_street = false;  // the text may also name the street that the start lies in
   bool whole_words = false;
   uint8_t word_tolerance = 0;
   bool exact_members = false;

@@ -50,8 +50,9 @@ bool HitBuilder::Match() {
   MatchItems matches(memory_.found);
   for (const LL2Object& object : memory_.data.objects) {
     for (const LL2Level& level : object.levels) {
-      if (with_start_ || level.dwPos > start_)
+      if (level.dwPos > start_ || MayBeTyped(above_, object.type)) {
         text_.MatchLevel(memory_.data, object.type, level, matches);
+      }
     }
   }
   if (text_.Choose(matches.All()) != text_.AllWords()) return false;

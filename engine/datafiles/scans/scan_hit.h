@@ -38,11 +38,16 @@ void ForEachPathLevel(const LL2Data& data, uint32_t start, Visit visit) {
 // Chooses, in the record, the members of ranges that the items found; gives the text of the first.
 std::string_view ChooseFoundMembers(LL2Data& data, std::span<const LL2MatchItem> items);
 
+// Which elements at and above the start the text may name too.
+enum class TypedAbove : uint8_t { kNothing, kItsStreet, kEverything };
+inline bool MayBeTyped(TypedAbove above, uint16_t object) {
+  return above == TypedAbove::kEverything || (above == TypedAbove::kItsStreet && object == kStreet);
+}
+
 class HitBuilder {
  public:
-  // With `with_start` the elements at and above the start count as typed text too.
-  HitBuilder(ScanMemory& memory, const SearchText& text, uint32_t start, bool with_start)
-      : memory_(memory), text_(text), start_(start), with_start_(with_start) {}
+  HitBuilder(ScanMemory& memory, const SearchText& text, uint32_t start, TypedAbove above)
+      : memory_(memory), text_(text), start_(start), above_(above) {}
 
   // Makes the items of the record in memory.data. False when it does not fit the whole text.
   bool Match();
@@ -51,7 +56,7 @@ class HitBuilder {
   ScanMemory& memory_;
   const SearchText& text_;
   uint32_t start_;
-  bool with_start_;
+  TypedAbove above_;
 };
 
 }  // namespace datafiles

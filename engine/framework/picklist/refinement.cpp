@@ -389,11 +389,9 @@ bool Refiner::NamesOnlyPlaceOf(const UFMatch& source) {
 void Refiner::RefineWithoutStreet(const UFMatch& all) {
   const Entries& addresses = all.children.entries;
   shown_ = {};
-  const bool all_lie_there =
-      !addresses.empty() && std::ranges::all_of(addresses, [&](const auto& address) {
-        return NamesOnlyPlaceOf(*address);
-      });
-  if (all_lie_there) {
+  const bool all_lie_there = std::ranges::all_of(
+      addresses, [&](const auto& address) { return NamesOnlyPlaceOf(*address); });
+  if (all_lie_there && addresses.size() > 1) {
     Add(all);
     return;
   }
@@ -447,11 +445,12 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
 // The text with blanks for what fits these elements of the address, so that only what else was
 // typed is left: the 12 of "12 high str". Empty where nothing fits.
 std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCode> elements,
-                           const house_numbers::TypedNumbers& typed) {
+                           const house_numbers::TypedNumbers& typed, bool whole_names) {
   std::array<LL2MatchItem, 64> room;
   size_t count = 0;
   const std::string_view text = typed.Text();
-  LL2MatchDataWithOptions(address, text, room, &count, {.elements = elements});
+  LL2MatchDataWithOptions(address, text, room, &count,
+                          {.elements = elements, .whole_words = whole_names});
   std::string rest(text);
   for (const LL2MatchItem& item : std::span(room).first(count)) {
     const std::string_view name = text.substr(item.start, item.length);
@@ -472,7 +471,7 @@ std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCod
 }  // namespace
 
 std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list,
-                              const LL2Data& address, std::string_view text) {
+                              const LL2Data& address, std::string_view text, bool whole_names) {
   std::vector<DDFElementCode> known;
   for (const DDFElementCode& element : list.ptMatchedElem) {
     if (element.object != kCountry) known.push_back(element);
@@ -480,11 +479,11 @@ std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list
   if (known.empty()) return {};
   const house_numbers::Habits& habits = house_numbers::HabitsOf(context.code);
   const house_numbers::TypedNumbers typed(habits, text);
-  std::string rest = WithoutNamesOf(address, known, typed);
+  std::string rest = WithoutNamesOf(address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
   if (rest.empty() && !typed.AreAll() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
-    if (!like_data.empty()) rest = WithoutNamesOf(address, known, {habits, like_data});
+    if (!like_data.empty()) rest = WithoutNamesOf(address, known, {habits, like_data}, whole_names);
   }
   kernel::CollapseBlanks(rest);
   const size_t start = kernel::SkipWhile(rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });

@@ -187,12 +187,49 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
   return 0;
 }
 
+// The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
+// list of Main St.
+std::string OwnPartOf(const UFInstance& instance, const UFPicklist& list, std::string_view text,
+                      bool whole_names = false) {
+  const auto held = std::ranges::find_if(
+      list.entries, [](const auto& match) { return match->ptData != nullptr; });
+  if (held == list.entries.end()) return {};
+  return WithoutKnownNames(ListContextOf(instance), list, *(*held)->ptData, text, whole_names);
+}
+
+// The entry that a text names with the place where it lies: "high street, anytown".
+const UFMatch* EntryBeforePlace(const UFInstance& instance, const UFPicklist& list,
+                                std::string_view text, bool place_is_whole) {
+  const bool begins_with_entry =
+      RefinesTypedownsList(instance) && std::ranges::any_of(list.entries, [&](const auto& held) {
+        return held->sPicklist.size() < text.size() &&
+               kernel::StartsWithNoCase(text, held->sPicklist);
+      });
+  if (!begins_with_entry) return nullptr;
+  std::string own = OwnPartOf(instance, list, text, place_is_whole);
+  own.resize(kernel::SkipBackWhile(own, own.size(), std::not_fn(kernel::IsAlnum)));
+  const auto named = std::ranges::find_if(list.entries, [&](const auto& held) {
+    return !own.empty() && kernel::EqualNoCase(held->sPicklist, own);
+  });
+  return named != list.entries.end() ? named->get() : nullptr;
+}
+
+// In "high street sample" a county may have been begun as well as the name of a firm there.
+void AddEntryBeforePlace(const UFInstance& instance, const UFPicklist& list, UFPicklist& refined) {
+  const UFMatch* named = EntryBeforePlace(instance, list, refined.sSearch, false);
+  const bool is_new = named != nullptr && std::ranges::none_of(refined.entries, [&](auto& held) {
+                        return held->KeyPosition() == named->KeyPosition();
+                      });
+  if (is_new) refined.Add(CopyEntry(*named, Children::kCopy));
+}
+
 KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view text,
                         UFPicklist& refined) {
   RETURN_IF_ERROR(FetchBelowRanges(instance, list));
   RETURN_IF_ERROR(FetchAddressesWithoutStreet(instance, list));
   const ListContext context = ListContextOf(instance);
   RETURN_IF_ERROR(RefineEntries(context, list, WithPoBoxSpeltOut(text), refined));
+  AddEntryBeforePlace(instance, list, refined);
   if (RefinesTypedownsList(instance)) RETURN_IF_ERROR(AddHouseOfLetter(instance, refined));
   refined.dwMatches = HeldAddresses(refined);
   refined.Filled(Extent::kWhole);
@@ -205,15 +242,6 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
   return FormatTexts(context, refined);
 }
 
-// The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
-// list of Main St.
-std::string OwnPartOf(const UFInstance& instance, const UFPicklist& list, std::string_view text) {
-  const auto held = std::ranges::find_if(
-      list.entries, [](const auto& match) { return match->ptData != nullptr; });
-  if (held == list.entries.end()) return {};
-  return WithoutKnownNames(ListContextOf(instance), list, *(*held)->ptData, text);
-}
-
 KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
   const std::string text = OwnPartOf(instance, list, refined.sSearch);
   if (text.empty()) return 0;
@@ -222,30 +250,14 @@ KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& re
   return 0;
 }
 
-// A street behind which the town was typed is that street, though firms in it may have the town's
-// name: "high street, anytown".
-std::string WithoutPlaceBehind(const UFInstance& instance, const UFPicklist& list,
-                               const std::string& text) {
-  const bool begins_with_entry =
-      RefinesTypedownsList(instance) && std::ranges::any_of(list.entries, [&](const auto& held) {
-        return held->sPicklist.size() < text.size() &&
-               kernel::StartsWithNoCase(text, held->sPicklist);
-      });
-  if (!begins_with_entry) return text;
-  std::string own = OwnPartOf(instance, list, text);
-  own.resize(kernel::SkipBackWhile(own, own.size(), std::not_fn(kernel::IsAlnum)));
-  const bool is_entry = !own.empty() && std::ranges::any_of(list.entries, [&](const auto& held) {
-    return kernel::EqualNoCase(held->sPicklist, own);
-  });
-  return is_entry ? own : text;
-}
-
 KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view text,
                     Answerer answerer) {
   UFPicklist& refined = BeginRefinement(instance, list, text);
   if (answerer == Answerer::kPerson) return AddForcedEntry(instance, refined);
   if (answerer == Answerer::kClient) {
-    const std::string name = WithoutPlaceBehind(instance, list, refined.sSearch);
+    // Firms in a street may have the town's name.
+    const UFMatch* named = EntryBeforePlace(instance, list, refined.sSearch, true);
+    const std::string& name = named != nullptr ? named->sPicklist : refined.sSearch;
     RETURN_IF_ERROR(RefineAtClient(instance, list, name, refined));
     if (refined.entries.empty()) RETURN_IF_ERROR(RefineByOwnNames(instance, list, refined));
     if (!refined.entries.empty()) return 0;

@@ -982,11 +982,38 @@ bool MayGoOnWithName(const TypedNumbers& typed, const Number& number, const LL2D
          HasNameFrom(letter.front(), typed.ReadBy(), premise);
 }
 
+// The 3 of "Contoh Avenue 3 35", but not the first 1 of "1 Calle 1".
+bool IsOfStreet(const TypedNumbers& typed, const Number& number, const LL2Data& premise) {
+  const std::string_view text = typed.Text();
+  const auto start = static_cast<size_t>(number.whole.data() - text.data());
+  const size_t before = kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum));
+  const LL2Object* streets = premise.FindObject(datafiles::kStreet);
+  if (before == 0 || !IsAnyLetter(text[before - 1]) || streets == nullptr) return false;
+  return std::ranges::any_of(streets->levels, [&](const LL2Level& level) {
+    return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+      Runs name{datafiles::FirstName(tag.sTagData)};
+      name.Next();
+      for (std::string_view run = name.Next(); !run.empty(); run = name.Next()) {
+        if (IsSame(run, WithoutZeros(number.whole))) return true;
+      }
+      return false;
+    });
+  });
+}
+
+// The house's number, if the text has one, where it is compared with that address.
+const Number* HouseIn(const TypedNumbers& typed, const LL2Data& premise) {
+  const auto house = std::ranges::find_if(typed.All(), [&](const Number& number) {
+    return number.counts == Counts::kHouse && !IsOfStreet(typed, number, premise);
+  });
+  return house != typed.All().end() ? &*house : nullptr;
+}
+
 }  // namespace
 
 bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
   const Habits& habits = typed.ReadBy();
-  const Number* house = typed.House();
+  const Number* house = HouseIn(typed, premise);
   for (const Number& number : typed.All()) {
     const bool ends_text =
         number.whole.data() + number.whole.size() == typed.Text().data() + typed.Text().size();

@@ -38,6 +38,8 @@ struct Habits {
   bool has_short_units = false;        // "F3", "S2" and "L2" are units, as "U3" is everywhere
   bool type_leads = false;             // a street begins with its type: "Rue Haute"
   bool number_follows_street = false;  // "Hauptstr. 5/3": house 5, and no 05999 in front
+
+  bool HasFrenchNames() const { return has_french_ordinals || has_french_streets; }
 };
 const Habits& HabitsOf(std::string_view data_set);
 
