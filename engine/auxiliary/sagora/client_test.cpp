@@ -147,6 +147,12 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
   } cases[] = {
       {"FRX", "96100 villexemple, 4 rue de l'eglise", "4 Rue de l'Église 96100 Villexemple"},
       {"USA", "104 main anytown", "104 Main St Anytown NY 12395-1003"},
+      {"USA", "104 main st n anytown ny", "104 N Main St Anytown NY 12395-1103"},
+      {"USA", "urb villa prueba, 1 calle 1, san ejemplo",
+       "Urb Villa Prueba 1 Calle 1 San Ejemplo PR 00999-7201"},
+      {"USA", "1 calle 1, urb villa prueba, san ejemplo",
+       "Urb Villa Prueba 1 Calle 1 San Ejemplo PR 00999-7201"},
+      {"NZL", "10b beach road, example bay", "Flat B 10 Beach Road Example Bay Sampleton 5997"},
   };
   for (const auto& c : cases) EXPECT_EQ(Find(c.map, c.text).at(0), c.address) << c.text;
 }

@@ -24,7 +24,7 @@ struct TypeRow {
 constexpr TypeRow kUSA[] = {
     {kSubPremise, "P21", "P21"},
     {kPremise, "P11", "P11"},
-    {kPremiseName, "O11", "O11"},
+    {kPremiseName, "O11 L41", "O11"},
     {kStreet, "S11", "S11"},
     {kTown, "L31", "L31"},
     {kPostcode, "C11", "C11"},

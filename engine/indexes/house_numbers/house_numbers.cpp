@@ -688,6 +688,17 @@ std::vector<std::string> OtherWritings(const TypedNumbers& numbers) {
   return numbers.All().empty() ? std::vector<std::string>() : writings;
 }
 
+std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
+  const size_t first_end = street.find(' '), last = street.rfind(' ') + 1;
+  if (!habits.has_directions || last == 0) return {};
+  const std::string_view begin = street.substr(0, first_end), end = street.substr(last);
+  if (IsOneOf(end, kDirections)) {
+    return std::string(end).append(" ").append(street.substr(0, last - 1));
+  }
+  if (!IsOneOf(begin, kDirections)) return {};
+  return std::string(street.substr(first_end + 1)).append(" ").append(begin);
+}
+
 bool TypedNumbers::AreAll() const {
   auto length = [](std::string_view text) { return std::ranges::count_if(text, kernel::IsAlnum); };
   auto covered = length("");

@@ -143,6 +143,10 @@ std::string WithFloorAsAddition(const TypedNumbers& numbers);
 // by MayName, as "2 a" also fits a house 2 with the postcode AB1.
 std::vector<std::string> OtherWritings(const TypedNumbers& numbers);
 
+// "n main st" for "main st n", and the other way round, where streets have directions. Empty for a
+// text without one.
+std::string WithDirectionMoved(const Habits& habits, std::string_view street);
+
 // Whether a word says that the number beside it is a unit's ("Apt") or a floor's ("Level").
 bool NamesUnit(std::string_view word);
 bool NamesFloor(std::string_view word);

@@ -160,7 +160,8 @@ inline bool Has(const TQETerm& term, uint16_t flags) { return (term.flags & flag
 bool TQEAcceptCandidate(const Search& search, const TQEDictHit& hit);
 bool TQECheckPartialTerm(const TQETerm& partial_term, TQEDictHit& hit);
 // Clears to_check when the name is too far from the term.
-uint16_t TQETermScore(const TQETerm& term, const BKSTermMatch& match, TQEDictHit& hit);
+uint16_t TQETermScore(const Search& search, const TQETerm& term, const BKSTermMatch& match,
+                      TQEDictHit& hit);
 // Whether an address ends at the position with nothing below it.
 bool IsAddressAt(const TQEInstance& instance, const LL2Data& data, uint32_t position);
 

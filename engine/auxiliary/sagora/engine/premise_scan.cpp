@@ -48,7 +48,7 @@ void JoinTerm(Scan& scan, uint16_t index) {
   const bool has_letter = house != nullptr && house_numbers::IsAddition(house->addition);
   if (scan.letter_apart && Has(term, kHouseNumber) && has_letter) {
     text = house_numbers::WithPartsApart(numbers);
-    scan.elements.push_back({kPremise, 0});
+    scan.elements.push_back({kPremise});
   }
   if (scan.bare_unit && Has(term, kSubPremise) && !numbers.All().empty()) {
     text = std::string(numbers.All().front().value);
@@ -75,7 +75,7 @@ void TakeMatchedTerm(Scan& scan, uint16_t index, const BKSTermMatch& match) {
   scan.matched_unit |= role.mark == kSubPremise;
   if (role.number_like || role.mark == kSubPremise) return JoinTerm(scan, index);
   scan.hit.first_matched_term = std::min(scan.hit.first_matched_term, index);
-  scan.hit.term_score += TQETermScore(term, match, scan.hit);
+  scan.hit.term_score += TQETermScore(scan.search, term, match, scan.hit);
 }
 
 // A number that the hit's own record has is found as surely as one that a scan finds.
@@ -270,8 +270,8 @@ KXStatus AttemptSplits(Scan& scan, bool is_dash_mode) {
 }
 
 // A scan finds only what has all of its text, so there are further tries: with the letter of 16A
-// as an element of its own, with "Flat 2" as any unit of that number, and without a name or a unit
-// that would hide the house.
+// as an element or a flat of its own, with "Flat 2" as any unit of that number, and without a name
+// or a unit that would hide the house.
 KXStatus AttemptOtherwise(const Scan& whole) {
   constexpr struct {
     bool letter_apart = false, bare_unit = false;

@@ -133,6 +133,11 @@ bool BeginsName(const TQETerm& term, const LL2Data& data) {
   return begins;
 }
 
+ptrdiff_t CountNames(std::span<const std::string> texts) {
+  return std::ranges::count_if(
+      texts, [](std::string_view text) { return std::ranges::none_of(text, kernel::IsDigit); });
+}
+
 void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   KXAllocating what("TQE: Unable to allocate unmatched text");
   if (result.first_matched_term == TQEMatch::kNone) return;
@@ -163,9 +168,7 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
     const size_t blank = first.text.rfind(' ', result.offset - 1U);
     if (blank != first.text.npos) collect(first, kernel::Trim(first.text.substr(0, blank)));
   }
-  result.names_left_over = std::ranges::count_if(result.unmatched, [](std::string_view text) {
-    return std::ranges::none_of(text, kernel::IsDigit);
-  });
+  result.names_left_over = CountNames(result.unmatched);
 
   // "200 Main St Apt 99" has its unit behind the street, "High Street 12b" its house, and a town,
   // state or postcode may be wrong.
@@ -182,6 +185,8 @@ void TQEAddUnmatchedTerms(const Search& search, TQEMatch& result) {
   if (block.partial_term && is_unused(terms.size(), *block.partial_term)) {
     collect(*block.partial_term, block.partial_term->text);
   }
+  // Behind its equals that have all names.
+  if (CountNames(result.unmatched) > 0 && result.average_score > 1) --result.average_score;
 }
 
 // --- The end.

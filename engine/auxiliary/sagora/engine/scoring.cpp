@@ -340,7 +340,8 @@ bool IsNeighbour(const Scan& scan, const LL2Data& data) {
   const auto next = std::next(number);
   if (next != terms.end() && house_numbers::IsAddition(next->text)) house.addition = next->text;
   return !house.MayBeRange() &&
-         house_numbers::CompareHouse(habits, house, data) == house_numbers::Fit::kOtherAddition;
+         house_numbers::CompareHouse(habits, house, data) == house_numbers::Fit::kOtherAddition &&
+         !house_numbers::IsFlatOfLetter(habits, house, data);
 }
 
 bool HasTypedUnits(const Scan& scan, const LL2Data& data) {
