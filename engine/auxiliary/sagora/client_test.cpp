@@ -146,6 +146,9 @@ TEST_F(Sagora, PutsFirstWhatFitsBest) {
     const char *map, *text, *address;
   } cases[] = {
       {"FRX", "96100 villexemple, 4 rue de l'eglise", "4 Rue de l'Église 96100 Villexemple"},
+      {"FRX", "4 rue de l'eglise villexemple 96100", "4 Rue de l'Église 96100 Villexemple"},
+      {"USA", "9 calle 1, urb villa prueba",
+       "Urb Villa Prueba 9 Calle 1 San Ejemplo PR 00999-7209"},
       {"USA", "104 main anytown", "104 Main St Anytown NY 12395-1003"},
       {"USA", "104 main st n anytown ny", "104 N Main St Anytown NY 12395-1103"},
       {"USA", "urb villa prueba, 1 calle 1, san ejemplo",

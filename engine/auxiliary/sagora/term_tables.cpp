@@ -26,7 +26,7 @@ constexpr TypeRow kUSA[] = {
     {kPremise, "P11", "P11"},
     {kPremiseName, "O11 L41", "O11"},
     {kStreet, "S11", "S11"},
-    {kTown, "L31", "L31"},
+    {kTown, "L31 L41", "L31"},
     {kPostcode, "C11", "C11"},
     {kPoBox, "B11", "B11", kComplete},
     {kState, "L1", "L11"},

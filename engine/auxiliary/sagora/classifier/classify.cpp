@@ -691,7 +691,14 @@ class Line {
     if (may_follow_town && postcode_ == 0) OfferWithTownBefore(runs, readings);
     const Line before = *this;
     for (size_t i = 0; i < *street; ++i) TakeName(runs[i]);
-    for (const size_t end : ends_here ? std::vector{run.end} : EndsOfStreet(run)) {
+    std::vector<size_t> ends = EndsOfStreet(run);
+    if (ends_here) {
+      // "Rue Haute Villexemple 96100"
+      const bool may_end_with_town = run.end == postcode_ && run.end + 1 == words_.size();
+      ends.resize(may_end_with_town ? ends.size() : 0);
+      ends.insert(ends.begin(), run.end);
+    }
+    for (const size_t end : ends) {
       if (IsMereType({run.first, end})) continue;
       Line line = *this;
       line.Take({run.first, end}, kStreet);
