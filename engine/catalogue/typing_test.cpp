@@ -407,6 +407,7 @@ TEST(KeyByKey, AFurtherKeyNeverLosesTheAddress) {
       {"GBR", "samplebury", "8 jubilee crescent samplebury ab2 4np", "8 Jubilee Crescent"},
       {"AUG", "sampleton", "creekside 210 hume track", "Creekside, 210"},
       {"NZL", "queen street, sampleton", "unit 3, 14 queen street", "Unit 3, 14"},
+      {"DEU", "dorfstr, beispielhausen", "dorfstr. 3, 05998", "3"},
   };
   for (const auto& one : cases) {
     const bool is_place =

@@ -461,8 +461,14 @@ std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCod
     const bool is_begun = item.start + item.length == text.size() && item.start > 0 &&
                           kernel::IsAnyLetter(name.front()) &&
                           (number == nullptr || number->counts == house_numbers::Counts::kHouse);
+    // Many postcodes are mere digits, of which all or, behind the house's number, the first are
+    // there.
+    const bool is_postcode =
+        item.object == kPostcode &&
+        ((item.flags & kMatchWhole) != 0 || (item.start + item.length == text.size() &&
+                                             typed.House() != nullptr && number != typed.House()));
     const bool is_name =
-        is_house || is_begun || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
+        is_house || is_begun || is_postcode || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
     if (Counts(item) && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
   }
   return rest != text ? rest : "";
@@ -481,9 +487,14 @@ std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list
   const house_numbers::TypedNumbers typed(habits, text);
   std::string rest = WithoutNamesOf(address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
-  if (rest.empty() && !typed.AreAll() && context.filters != nullptr) {
+  if (!typed.AreAll() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
-    if (!like_data.empty()) rest = WithoutNamesOf(address, known, {habits, like_data}, whole_names);
+    std::string other = like_data.empty()
+                            ? std::string()
+                            : WithoutNamesOf(address, known, {habits, like_data}, whole_names);
+    auto letters = [](std::string_view of) { return std::ranges::count_if(of, kernel::IsAlnum); };
+    const bool has_less = !other.empty() && (rest.empty() || letters(other) < letters(rest));
+    if (has_less) rest = std::move(other);
   }
   kernel::CollapseBlanks(rest);
   const size_t start = kernel::SkipWhile(rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });
