@@ -55,6 +55,25 @@ TEST_F(Choice, ABritishNameIsTheOneThatWasTypedBlanksIncluded) {
        {"1 Glenview Road,Sampleford", "R9 1 Glenview Road"}});
 }
 
+// Two towns have one name.
+TEST_F(Choice, AHouseIsNotSureWhenTheInputFitsAnotherToo) {
+  Install("GBR", "@set GBR date=15/03/2026\n@order\nL1 L2 S1 C1 P1 P2\n" +
+                     samples::SettingsLine("british", "gbr") +
+                     "@data\n"
+                     "L11:Kent; L21:Newport; S11:High^Street; C11:AB1 2CD; P11:5-7\n"
+                     "; P11:9\n"
+                     "; P11:12; P21:Flat^1\n"
+                     "L11:Devon; L21:Newport; S11:High^Street; C11:EX7 2CD; P11:7\n"
+                     "; P11:12\n"
+                     "@dictionary\nbuiltin=yes\n");
+  const TestClient client({.map = "GBR", .scripted = false});
+  EXPECT_EQ(client.Search("7 High Street, Newport"), "R5");
+  EXPECT_EQ(client.Search("12 High Street, Newport"), "R5");
+  EXPECT_EQ(client.Search("9 High Street, Newport"), "R9");
+  EXPECT_EQ(client.Search("7 High Street, Newport, Devon"), "R9");
+  EXPECT_EQ(client.Search("7 High Street, Newport, EX7 2CD"), "R9");
+}
+
 TEST_F(Choice, ANewZealandNameIsTheOneThatWasTypedBlanksIncluded) {
   ExpectInBothOrders("NZL", "L2 S2 P1\n" + samples::SettingsLine("newzealand", "nzl"),
                      {"S21:Glen View^Road; P11:1", "S21:Glenview^Road; P11:1"},

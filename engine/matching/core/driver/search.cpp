@@ -230,7 +230,8 @@ void AdjustOutcome(SLGInstance& instance) {
   if (!IsPartialOrAmbiguous(best) && best.HasRecord()) LeaveOutOtherFlat(instance, best);
   if (best.figures.confidence == kHighConfidence &&
       (best.result_flags & ResultFlags::kAmbiguous) == 0 &&
-      (IsUntypedFlat(instance, best) || SLGBestHasOtherName(instance))) {
+      ((search.fits_elsewhere && best.figures.name_score == 0) || IsUntypedFlat(instance, best) ||
+       SLGBestHasOtherName(instance))) {
     best.match_flags |= MatchFlags::kFlaggedClose;
     best.figures.confidence = kAverageConfidence;
   }

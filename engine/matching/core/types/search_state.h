@@ -97,6 +97,8 @@ struct SearchValues {
   bool consider_partials = false;  // although there is a best match
   bool best_is_ambiguous = false;  // the best match came from a step that is ambiguous
   uint32_t best_position = 0;
+  uint32_t fitting_town = 0;    // of the last house that is all of the input; see NoteFittingHouse
+  bool fits_elsewhere = false;  // another town has such a house too
   InterimBest interim;
 
   // For the head of the reply.

@@ -8,6 +8,7 @@
 #include "engine/matching/rules/australia/secondary.h"
 #include "engine/matching/rules/results/element_flags.h"
 #include "engine/matching/scoring/choice/acceptance.h"
+#include "engine/matching/scoring/choice/as_typed.h"
 #include "engine/matching/scoring/choice/candidate.h"
 #include "engine/matching/scoring/position/element_match.h"
 #include "engine/matching/scoring/position/element_order.h"
@@ -32,6 +33,7 @@ class Acceptance {
     if (!PointKindAllows() || !SecondaryAllows()) return;
     ++search_.candidates;
     if (match_.figures.score == 0) return;
+    NoteFittingHouse(instance_, scored_.record, match_);
 
     match_.figures.confidence = kHighConfidence;
     if (!BoxTypeAllows() ||

@@ -244,6 +244,30 @@ int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const
   return are_alike ? OtherwiseSpaced(instance, best) - OtherwiseSpaced(instance, candidate) : 0;
 }
 
+void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMatch& match) {
+  SearchState& search = instance.search;
+  const MapView map = match.map;
+  if (search.fits_elsewhere || match.figures.street.total != kFullScore ||
+      FindEntry(map, kHouseNumber) == nullptr)
+    return;
+  size_t typed = 0, taken = 0;
+  for (const SLGToken& token : instance.request.tokens) typed += token.units.units.size();
+  for (const SLGMapEntry& entry : map) taken += entry.input_span.Length();
+  const auto is_exact = [&](const SLGMapEntry& entry) { return IsExactMapping(instance, entry); };
+  if (taken < typed || !std::ranges::all_of(map, is_exact)) return;
+
+  // Who lives in a village of the town types its name.
+  const LL2Object* places = record.FindObject(datafiles::kPlace);
+  if (places == nullptr) return;
+  const LL2Level& town = places->levels.front();
+  const auto is_of_town = [&](const SLGMapEntry& entry) {
+    return entry.element.object == datafiles::kPlace && entry.element.level == town.number;
+  };
+  if (std::ranges::none_of(map, is_of_town)) return;
+  search.fits_elsewhere = search.fitting_town != 0 && search.fitting_town != town.dwPos;
+  search.fitting_town = town.dwPos;
+}
+
 bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map) {
   const auto is_name = [&](const SLGMapEntry& entry) {
     const uint16_t object = entry.element.object;

@@ -18,6 +18,10 @@ namespace matching {
 // decide. A candidate whose unmatched input has not been counted yet is taken to have none.
 int ChooseAsTyped(const SLGInstance& instance, const Contender& candidate, const Contender& best);
 
+// Notes the town of a house that is all of the input, and whether another town has one as well: "12
+// High Street, Newport" may be in two towns of that name, though one has only flats at number 12.
+void NoteFittingHouse(SLGInstance& instance, const LL2Data& record, const SLGMatch& match);
+
 // Whether the input names a house or firm and its place, and all of it is right: for "Ivy Cottage,
 // Samplebury" no other street can have been meant.
 bool IsNamedInFull(const SLGInstance& instance, const LL2Data& record, MapView map);
