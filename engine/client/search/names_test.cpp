@@ -67,6 +67,7 @@ TEST_F(Names, AStreetIsFoundByInitials) {
                      "; S11:Mary Ann Sample^Road; C11:AB1 1AC; P11:5\n"
                      "; S11:Charles de Exemple^Road; C11:AB1 1AD; P11:5\n"
                      "; S11:Oakley Park^Road; C11:AB1 1AE; P11:5\n"
+                     "; S11:South Sample^Road; C11:AB1 1AF; P11:9\n"
                      "@dictionary\nbuiltin=yes\n");
   const TestClient client({.scripted = false});
   for (const Row& row :
@@ -75,7 +76,8 @@ TEST_F(Names, AStreetIsFoundByInitials) {
                                   {"5 M. A. Sample Rd,Sampleford", "5 Mary Ann Sample Road"},
                                   {"5 M.A. Sample Rd Sampleford", "5 Mary Ann Sample Road"},
                                   {"5 Ch. de Exemple Rd,Sampleford", "5 Charles de Exemple Road"},
-                                  {"5 Oak Park Road,Sampleford", "Sampleford"}}) {
+                                  {"5 Oak Park Road,Sampleford", "Sampleford"},
+                                  {"9 S Sample Rd,Sampleford", "9 South Sample Road"}}) {
     client.Search(row.input);
     EXPECT_THAT(client.Lines(), testing::StartsWith(std::string(row.expected))) << row.input;
   }
@@ -176,14 +178,16 @@ TEST_F(Names, AWordOfThreeLettersMustBeExact) {
 }
 
 TEST_F(Names, ATownMayBeCalledLikeItsState) {
-  Install("USA",
-          "@set USA date=15/03/2026\n@order\nX1 L1 L3 C1 S1 P1\n"
-          "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
-          "/usa.ini\"\n@data\n"
-          "X11:United States; L11:NY; L12:New York; L31:New York; C11:12345; S11:^Main^St; P11:12\n"
-          "@dictionary\n");
+  Install(
+      "USA",
+      "@set USA date=15/03/2026\n@order\nX1 L1 L3 C1 S1 P1\n"
+      "@settings file=\"" SAMPLE_SETTINGS "/common.ini\" \"" SAMPLE_SETTINGS
+      "/usa.ini\"\n@data\n"
+      "X11:United States; L11:NY; L12:New York; L31:New York; C11:12345; S11:^Main^St; P11:12\n"
+      "X11:United States; L11:NY; L12:New York; L31:La Sample; C11:12346; S11:^Main^St; P11:12\n"
+      "@dictionary\n");
   const TestClient client({.map = "USA", .engine = kVerification, .scripted = false});
-  for (const char* town : {"New York", "New York,NY", "New York,New York"}) {
+  for (const char* town : {"New York", "New York,NY", "New York,New York", "La Sample"}) {
     EXPECT_EQ(client.Search(std::string("12 Main St,") + town), "R9") << town;
   }
 }

@@ -51,8 +51,11 @@ std::optional<RegionMatch> FindRegion(const DDFCommonRecord& common, std::string
     const auto look_for = [&](std::string_view name, DDFElementCode element,
                               std::string_view code) {
       const size_t end = start + name.size();
-      const bool fits = end > start && kernel::IsBlankOrEnd(text, end) && is_longer(end) &&
-                        kernel::EqualFold(text.substr(start, name.size()), name);
+      // "Isle La Motte" does not lie in Louisiana, nor De Soto in Delaware.
+      const bool is_article =
+          (name == "LA" || name == "DE") && kernel::SkipBlanks(text, end) < text.size();
+      const bool fits = end > start && kernel::IsBlankOrEnd(text, end) && !is_article &&
+                        is_longer(end) && kernel::EqualFold(text.substr(start, name.size()), name);
       if (fits) found = {start, end, element, code};
     };
     for (const DDFCommonRecord::State& state : common.usStates) {

@@ -87,6 +87,16 @@ std::string_view SLGTextAfterInnerPremise(const SLGInstance& instance, std::stri
   return after;
 }
 
+// The A of "5 A High St" belongs to the house, but the S of "46 S Clerk St" to South Clerk Street.
+std::string_view WithLetterBefore(std::string_view whole, std::string_view cleaned) {
+  if (cleaned.size() >= whole.size() || !whole.ends_with(cleaned)) return {};
+  const std::string_view before = kernel::Trim(whole.substr(0, whole.size() - cleaned.size()));
+  const size_t letter = before.size() - 1;  // wraps around where nothing is before
+  return kernel::IsAnyLetter(CharAt(before, letter)) && kernel::StartsWord(before, letter)
+             ? whole.substr(static_cast<size_t>(before.data() - whole.data()) + letter)
+             : std::string_view();
+}
+
 void FindExtraTerm(SLGInstance& instance, size_t index) {
   SLGToken& token = instance.request.tokens[index];
   std::string& extra = token.extra_term_text;
@@ -131,7 +141,13 @@ bool SLGCountryReformatToken(SLGInstance& instance, size_t index) {
   }
 
   const matching::CountryRules& rules = matching::RulesOfCountry(instance.options.kind);
+  const std::string whole = token.term_text;
   rules.CleanTerm(instance, token.term_text);
+  if (!token.has_extra_term) {
+    token.extra_term_text = matching::WithLetterBefore(whole, token.term_text);
+    token.has_extra_term = !token.extra_term_text.empty();
+    if (token.has_extra_term) return true;
+  }
   if (token.has_extra_term) rules.CleanTerm(instance, token.extra_term_text);
   return token.has_extra_term;
 }

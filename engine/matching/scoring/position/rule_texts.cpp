@@ -12,6 +12,7 @@
 #include "engine/matching/core/text/premise_range.h"
 #include "engine/matching/core/text/text_compare.h"
 #include "engine/matching/core/text/text_tools.h"
+#include "engine/matching/core/types/element_literal.h"
 #include "engine/matching/scoring/position/excuses.h"
 #include "engine/matching/scoring/position/leftovers.h"
 #include "engine/matching/scoring/units/equivalence_table.h"
@@ -310,8 +311,11 @@ void NoteTypedLetter(const RuleTerm& term, const SLGMapEntry& entry, const Premi
 
 bool SLGScriptTermExactText(const RuleTerm& term) {
   return !ForEachOpenElement(term.element, [&](const DDFElementCode& element) {
-    // "Park Wlk" is how Park Walk is written, whatever the type's short form.
-    const bool may_be_short = element.object == datafiles::kStreet;
+    // "Park Wlk" is how Park Walk is written, whatever the type's short form, and "Park Hse" Park
+    // House.
+    const bool may_be_short = element.object == datafiles::kStreet ||
+                              element.object == datafiles::kOrganisation ||
+                              SameElement(element, "P12"_element);
     return !IsExact(term, element, Writing::kAsTyped) &&
            !(may_be_short && IsExact(term, element, Writing::kInFormsOfData));
   });
