@@ -7,6 +7,7 @@
 #include "engine/datafiles/records/element_data.h"
 #include "engine/indexes/dictionary/edit_distance.h"
 #include "engine/indexes/dictionary/term_words.h"
+#include "engine/indexes/given_names.h"
 #include "kernel/error.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/text.h"
@@ -161,9 +162,7 @@ class TermReader {
 
   // "V", "Ch" or the "JJ" of "J.J. Rousseau".
   static void AddPerhapsInitial(std::string_view word, Reading& reading) {
-    constexpr size_t kMostLetters = 2;
-    reading.ends_with_initial =
-        word.size() <= kMostLetters && std::ranges::none_of(word, kernel::IsDigit);
+    reading.ends_with_initial = indexes::MayBeShortName(word);
     for (const char letter : word) {
       reading.with_initials += letter;
       if (reading.ends_with_initial) reading.with_initials += '*';

@@ -1,13 +1,12 @@
 #include "engine/matching/core/text/given_names.h"
 
+#include "engine/indexes/given_names.h"
 #include "kernel/text/characters.h"
 #include "kernel/text/scanning.h"
 #include "kernel/text/text.h"
 
 namespace matching {
 namespace {
-
-constexpr size_t kMostLetters = 2;
 
 // Takes the next run of letters off the text; empty when there is none.
 std::string_view TakeLetters(std::string_view& text) {
@@ -26,7 +25,7 @@ bool BeginsWith(std::string_view name, std::string_view letters) {
 // Jean-Jacques, for the next name too; empty when there is none.
 std::string_view ShortFormOf(std::string_view name, std::string_view next, std::string_view typed) {
   for (std::string_view word; !(word = TakeLetters(typed)).empty();) {
-    if (word.size() > kMostLetters || word.size() >= name.size()) continue;
+    if (!indexes::MayBeShortName(word) || word.size() >= name.size()) continue;
     const bool are_two = word.size() == 2 && !next.empty() && BeginsWith(next, word.substr(1));
     if (BeginsWith(name, word) || (are_two && BeginsWith(name, word.substr(0, 1)))) return word;
   }
@@ -37,7 +36,7 @@ std::string_view ShortFormOf(std::string_view name, std::string_view next, std::
 
 bool HasShortWord(std::string_view typed) {
   for (std::string_view word; !(word = TakeLetters(typed)).empty();) {
-    if (word.size() <= kMostLetters && kernel::HasAlnum(typed)) return true;
+    if (indexes::MayBeShortName(word) && kernel::HasAlnum(typed)) return true;
   }
   return false;
 }

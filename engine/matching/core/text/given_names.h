@@ -1,5 +1,5 @@
-// Streets are named after people, whose given names few write out: "12 rue V. Hugo", "J.J. Rousseau
-// St", "av. Ch. de Gaulle".
+// The given names of those after whom streets are named, as scoring compares them: see
+// engine/indexes/given_names.h.
 #pragma once
 
 #include <string>
