@@ -248,6 +248,12 @@ TEST_F(SingleLine, TakesNoNameThatExistsForAnother) {
                  {"apt 4 200 main st, new sample", "Apt 4 200 Main St Sample 72 [new sample]"},
                  {"3 e oak ct, anytown", "3 Oak Ave Sample 71 [e]|3 Oak Ct Sample 73 [e]"},
                  {"500 e fifth ave", "500 5th Ave E Sample 60|500 5th Ave W Sample 60 [e]"}});
+  // Newport Sample has no such street, and Anytown is also called Newtown.
+  Expect("GBR", {{"high street, newport", "High Street Anytown 70 [newport]"},
+                 {"12 high street, newton", "12 High Street Anytown 93"}});
+  Expect("USA", {{"1030 ocean blvd, sample faalls", "1030 Ocean Blvd Example 50 [sample] [faalls]"},
+                 {"525 5th ave e, sample falls",
+                  "5th Ave E Sample 33 [525] [sample falls]|Sample 50 [525 5th ave e]"}});
   Expect("CAN", {{"1520 rr 2, sample bay", "1520 66 [sample bay]"}});
   Expect("AUS", {{"high street, anytown", "High Street Exampleton 100"}});
   Expect("DEU", {{"hinterhaus am mühlbach 7 köln-muster",
@@ -269,6 +275,8 @@ TEST_F(SingleLine, FindsUnitsInTheirHouses) {
                  {"44 collins parade unit 3", "Unit 3 44 Collins Parade Sampleton 86"}});
   // Of that street only number 21 has an Eircode.
   Expect("IRL", {{"13 sample road, d6w", "Sample Road Dublin 66 [13]"}});
+  Expect("ESP", {{"calle mayor 2 1º 9",
+                  "2 Calle Mayor San Ejemplo 66 [1 9]|2 Calle Mayor Villaejemplo 66 [1 9]"}});
   Expect("FRX", {{"7e rue de l'eglise, villexemple", "Rue de l'Église Villexemple 66 [7e]"}});
   Expect("LPG", {{"rose house, high street, ab1 2", "Rose House High Street Anytown 100"}});
 }
@@ -297,6 +305,9 @@ TEST_F(SingleLine, KeepsItsListWhileTheNextTermIsTyped) {
                  {"sample bakery, 40 h", "Sample Bakery 40 High Street Anytown 75 [h]"},
                  // No typing error: that would score less.
                  {"12 high street, samplebu", "12 High Street Samplebury 100"}});
+  // The street may be misspelt meanwhile.
+  Expect("GBR", {{"25 hihg street, any", "25 Rose House High Street Anytown 86"},
+                 {"8 market pllace, eh", "8 Market Place Newport Sample 93"}});
   // The town, and not the Eksempel Rederi of another house.
   Expect("DNK", {{"havnegade 7, st th, ek", "st 7 Havnegade Prøveby 75 [ek]"}});
   // Nor the Sampleton District Council.

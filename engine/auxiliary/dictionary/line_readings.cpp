@@ -60,11 +60,15 @@ class Reading {
   std::vector<uint16_t> items_;  // of each term
 };
 
+// As letters of the name, the 1 and 9 of "Calle Mayor 2 1º 9" would cost the house 2.
 bool MayBeMistypedName(Parts parts) {
+  auto is_unknown_name = [](const CutText::Part& part) {
+    return part.kind == CutText::Kind::kUnknown &&
+           std::ranges::any_of(part.text, kernel::IsAnyLetter);
+  };
   size_t words = 0;
   for (const CutText::Part& part : parts) words += 1 + std::ranges::count(part.text, ' ');
-  return words <= kMostWordsOfName &&
-         std::ranges::count(parts, CutText::Kind::kUnknown, &CutText::Part::kind) > 0;
+  return words <= kMostWordsOfName && std::ranges::any_of(parts, is_unknown_name);
 }
 
 // Whether the last word may still be typed.
@@ -226,12 +230,12 @@ std::vector<uint16_t> UnitsOf(const Task& line) {
 // comes before typing errors, which would make "40 High Street, Ross" a pub called The Rose rather
 // than number 40 in Ross On Wye, and lead to Rue du Val rather than Rue Volta.
 KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
-                                  bool* has_found_all) {
+                                  uint16_t differences, bool* has_found_all) {
   const Item& last = line.terms.back();
   const auto letters = static_cast<size_t>(std::ranges::count_if(last.text, kernel::IsAnyLetter));
   const bool says_enough = line.terms.size() > 1 || letters >= kShortestLoneStart;
   if (!says_enough || !MayBeUnfinished(line)) return 0;
-  if (!as_typed.MayFailByOnly(line.terms.size() - 1)) return 0;
+  if (differences == 0 && !as_typed.MayFailByOnly(line.terms.size() - 1)) return 0;
   std::vector<Item> terms(line.terms.begin(), line.terms.end());
   terms.back().text += '*';
   // By itself "5 cal" is no house 5 anywhere in Caledonia.
@@ -250,7 +254,8 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
       if (next.object == datafiles::kPlace && letters == 0) continue;
       terms.back().filter = {next};
       TermSearch search(task);
-      RETURN_IF_ERROR(search.Run(line.request.differences));
+      RETURN_IF_ERROR(search.Run(differences));
+      if (search.LastNamesPlace()) line.instance.begun_place = last.text;
       *has_found_all = search.HasFoundAll();
       if (*has_found_all) return 0;
       task.only_if_all_fits = !line.outbox.IsEmpty();
@@ -260,7 +265,7 @@ KXStatus SearchWithUnfinishedTerm(const Task& line, const TermSearch& as_typed,
     terms.back().filter.clear();
   }
   TermSearch search(task);
-  RETURN_IF_ERROR(search.Run(line.request.differences));
+  RETURN_IF_ERROR(search.Run(differences));
   *has_found_all = search.HasFoundAll();
   return 0;
 }
@@ -435,13 +440,15 @@ KXStatus SearchDictionary(const Task& line) {
   const uint16_t least = line.request.differences;
   const auto most =
       std::min(line.request.max_differences, static_cast<uint16_t>(dictionary::kMostDifferences));
+  line.instance.begun_place.clear();
   TermSearch as_typed(line);
   RETURN_IF_ERROR(as_typed.Run(least));
   KXAllocating what("BKG: unable to allocate search terms");
   bool has_found_all = false;
   if (as_typed.HasFoundAll()) {
-    return EndsWithBegunDirection(line) ? SearchWithUnfinishedTerm(line, as_typed, &has_found_all)
-                                        : 0;
+    return EndsWithBegunDirection(line)
+               ? SearchWithUnfinishedTerm(line, as_typed, least, &has_found_all)
+               : 0;
   }
 
   RETURN_IF_ERROR(SearchInstead(line, TermsWithUnitFirst(line), &has_found_all));
@@ -455,7 +462,7 @@ KXStatus SearchDictionary(const Task& line) {
   if (has_found_all) return 0;
   LineReadings readings;
   RETURN_IF_ERROR(readings.Cut(line));
-  RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, as_typed, &has_found_all));
+  RETURN_IF_ERROR(SearchWithUnfinishedTerm(line, as_typed, least, &has_found_all));
   if (has_found_all) return 0;
   RETURN_IF_ERROR(SearchBeforeLastLetter(line, &has_found_all));
   if (has_found_all) return 0;
@@ -490,7 +497,7 @@ KXStatus SearchDictionary(const Task& line) {
         continue;
       }
       // There is a house 3 in Musterstadt, but not in Muster: "hauptstr. 3 muster".
-      RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, &has_found_all));
+      RETURN_IF_ERROR(SearchWithUnfinishedTerm(task, by_name, least, &has_found_all));
       // The other side of a Dutch street has another postcode, which lacks the house.
       if (has_found_all || (is_convinced && FindPostcode(task) == nullptr)) return 0;
       RETURN_IF_ERROR(SearchDespitePostcodeOrState(task, by_name, &has_found_all));
@@ -499,12 +506,15 @@ KXStatus SearchDictionary(const Task& line) {
     RETURN_IF_ERROR(SearchWithMissingTerms(task, by_name));
     if (by_name.IsConvinced()) return 0;
   }
-  if (!as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
+  if (readings.may_be_as_typed && !as_typed.IsConvinced()) RETURN_IF_ERROR(as_typed.Run(most));
   RETURN_IF_ERROR(SearchWithMissingTerms(line, as_typed));
   if (!line.outbox.IsEmpty() || most == 0) return 0;
   const Task by_name = readings.by_name.TaskFor(line);
   RETURN_IF_ERROR(SearchForUnknownBelow(by_name));
-  return SearchForAnything(by_name);
+  RETURN_IF_ERROR(SearchForAnything(by_name));
+  // Of "25 Hihg Street, Any" the street is misspelt, and the town still being typed.
+  return line.outbox.IsEmpty() ? SearchWithUnfinishedTerm(by_name, as_typed, most, &has_found_all)
+                               : 0;
 }
 
 }  // namespace single_line

@@ -243,6 +243,7 @@ class ResultMaker {
     if (task_.only_if_all_fits && !accounts_for_all) return 0;
     auto differs = [](const BKSTermMatch& term) { return term.TookPart() && term.differences > 0; };
     if (task_.only_as_typed && std::ranges::any_of(report_->terms, differs)) return 0;
+    if (HasLeftHouseForMisspeltFirm()) return 0;
     const Rank rank = BKGBestScore();
     // "Alex Sample" is but three letters from the surname Example.
     const bool may_mistake_name = differs(report_->terms.front()) && task_.MayBeginWithWholeName();
@@ -255,6 +256,18 @@ class ResultMaker {
                                                : task_.outbox.LeaveOut());
     }
     return 0;
+  }
+
+  // The Faalls of "1030 Ocean Blvd, Sample Faalls" is no Falls Diner in another street.
+  bool HasLeftHouseForMisspeltFirm() const {
+    bool has_left_house = false, has_misspelt_firm = false;
+    for (size_t i = 0; i < terms_.size(); ++i) {
+      const BKSTermMatch& term = terms_[i];
+      has_left_house |=
+          !term.TookPart() && term.names_other && leftovers_.NumbersOf(i).House() != nullptr;
+      has_misspelt_firm |= term.TookPart() && term.differences > 0 && term.object == kOrganisation;
+    }
+    return has_left_house && has_misspelt_firm;
   }
 
   // Where a line has but a number, its postcode says which street is meant.
@@ -426,8 +439,12 @@ class ResultMaker {
   Rank BKGBestScore() const {
     const Fit& fit = best_.front().fit;
     // The "st. tv" of "Havnegade 9, st. tv" does not make number 7 better, which has such a flat.
+    // Where anything will do, a street is as good as the town that it is not in, also without its
+    // house.
     const auto whole_terms = std::ranges::count_if(terms_, [&](const BKSTermMatch& term) {
-      return term.state == BKSTermMatch::State::kMatched && !(fit.lacks_house && IsFlat(term));
+      const bool is_found =
+          term.state == BKSTermMatch::State::kMatched || (task_.only_as_typed && term.TookPart());
+      return is_found && !(fit.lacks_house && IsFlat(term));
     });
     // Nor does the N of "102 N Main St, Apt 2" make 102 Main St better, which lacks it.
     const int left = fit.covered > 0 ? fit.uncovered - fit.passed_over : 0;
@@ -608,6 +625,10 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
     if (item.filter.empty() && BeginsStreet(item.text)) term.filter = kStreets;
     term.differences = task_.request.differences;
     term.max_differences = std::min(MostDifferences(task_, item.text), max_differences);
+    // There is no end to the names that begin nearly like "any".
+    if (task_.needs_last && &item == &task_.terms.back()) {
+      term.max_differences = std::min(term.max_differences, term.differences);
+    }
     if (task_.IsRoute(item)) term.filter = kRoutes;
     if (term.max_differences == 0) continue;
     if (task_.HoldsRoute(item)) term.max_differences = 0;  // RR 1 is no misspelt RR 3
@@ -615,6 +636,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
   }
 
   for (const uint16_t term : task_.below) terms[term].flags |= dictionary::kSkipTerm;
+  if (terms.back().text == instance.begun_place) terms.back().flags |= dictionary::kBeginsPlace;
 
   instance.match = [this](BKSMatchReport& report) { return results_->BKGMatchCallback(report); };
   KXBKSSearch_t search{.instance = instance.index.get(),
@@ -626,6 +648,7 @@ KXStatus TermSearch::Run(uint16_t max_differences, uint16_t max_missing) {
                        .exact_engine_intensity = (task_.request.flags & kExactIntensity) != 0};
   RETURN_IF_ERROR(BKSDispatch(search));
   unknown_terms_ = std::move(search.unknown_terms);
+  last_names_place_ = search.last_names_place;
   // What is around others is no better than what was found for the whole line.
   const bool is_known = (max_missing > 0 && !task_.outbox.IsEmpty()) ||
                         (!task_.below.empty() && results_->HasFoundAny());

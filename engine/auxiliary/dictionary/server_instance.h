@@ -31,6 +31,8 @@ struct BKGInstance {
   // Of the search that is running.
   std::function<KXStatus()> progress;
   std::function<KXStatus(BKSMatchReport&)> match;
+  // The last term, if towns begin so: "Newport" may be Newport Pagnell, and is no misspelt Newtown.
+  std::string begun_place;
 };
 
 namespace single_line {
@@ -161,12 +163,15 @@ class TermSearch {
   // other one that needs it. Where none may differ, changing this term is no use otherwise.
   bool MayFailByOnly(size_t term) const;
   const std::vector<uint16_t>& UnknownTerms() const { return unknown_terms_; }
+  // Whether there is a place called like the last term, wherever it is.
+  bool LastNamesPlace() const { return last_names_place_; }
   // The names of the streets of what was found.
   [[nodiscard]] KXStatus StreetsFound(std::vector<std::string>* streets) const;
 
  private:
   Task task_;
   std::vector<uint16_t> unknown_terms_;
+  bool last_names_place_ = false;
   std::unique_ptr<class ResultMaker> results_;
 };
 

@@ -53,6 +53,7 @@ inline constexpr uint32_t kCompassWords = 0x200;  // "n main" is searched as "no
 // Flags of a term. The last three count on the first term only.
 inline constexpr uint32_t kSkipTerm = 0x100;
 inline constexpr uint32_t kTypeMayLead = 0x200;      // "r. vol*" finds what "vol* rue" would
+inline constexpr uint32_t kBeginsPlace = 0x400;      // places begin so: what is like it is another
 inline constexpr uint32_t kOwnPositions = 0x1000;    // the term brings lists in place of a text
 inline constexpr uint32_t kAlwaysExpected = 0x2000;  // even when it looks like a house number
 inline constexpr uint32_t kRelaxAfterReserve = 0x4000;
@@ -173,6 +174,8 @@ struct KXBKSSearch_t {
 
   // The terms of which no index has a word, though they are expected there.
   std::vector<uint16_t> unknown_terms = {};
+  // Whether there is a place that is called exactly like the last term, wherever it is.
+  bool last_names_place = false;
 };
 [[nodiscard]] KXStatus BKSDispatch(KXBKSSearch_t& request);
 

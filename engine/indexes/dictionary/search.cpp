@@ -47,6 +47,7 @@ void MarkTerms(Search& search) {
         term.HasOwnPositions() || (term.is_searched && IsExpectedText(search, input));
     term.differences = std::min<unsigned>(input.differences, kMostDifferences);
     term.max_differences = std::min<unsigned>(input.max_differences, kMostDifferences);
+    if ((input.flags & kBeginsPlace) != 0) term.differences_of_place = 0;
     search.expected += term.is_expected;
     if (input.differences != 0) search.is_exact = false;
   }
@@ -207,6 +208,7 @@ KXStatus BKSSearch(BKInstance_t& instance, KXBKSSearch_t& request) {
     const bool is_unknown = search.terms[term].is_expected && !search.terms[term].IsFound();
     if (is_unknown) request.unknown_terms.push_back(term);
   }
+  request.last_names_place = search.terms.back().differences_of_place == 0;
   return status;
 }
 
