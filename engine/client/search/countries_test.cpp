@@ -347,19 +347,22 @@ TEST_F(Countries, AUnitMayStandOnEitherSideOfItsStreet) {
   for (const auto& [map, typed, answer] : kRows) Expect(map, "", {}, {{typed, answer}});
 }
 
-// Databases have the columns of an address in any order.
 TEST_F(Countries, ThePostcodeStandsInForTheTown) {
   Expect("DEU", "", {}, {{"Hauptstr. 5, 05999", "R9 Hauptstraße 5|05999 Musterstadt"}});
   Expect("DNK", "", {}, {{"Havnegade 7, 1. th, 1099", "R9 Havnegade 7, 1 th|1099 Prøveby"}});
   Expect("AUS", "", {}, {{"No. 12 High Street, 2998", "R9 12 High Street|Sampleton NSW 2998"}});
+  Expect("AUG", "", {}, {{"No. 5-7 High Street, 2998", "R9 5-7 High Street|Sampleton NSW 2998"}});
 }
 
+// Databases have the columns of an address in any order.
 TEST_F(Countries, TheTownMayComeFirst) {
   Expect("DNK", "", {},
          {{"1099 Prøveby, Havnegade 7, st th", "R5 Havnegade 7, st th|1099 Prøveby"}});
   Expect("FRX", "", {},
          {{"96100 Villexemple, Entrée B, Résidence Les Tilleuls, 25 rue du Général Exemple",
            "R5 Entrée B|Résidence Les Tilleuls|25 Rue du Général Exemple|96100 Villexemple"}});
+  Expect("AUS", "", {},
+         {{"NSW 2998, 1 High Street, Sampleton", "R5 1 High Street|Sampleton NSW 2998"}});
 }
 
 // Who types another floor than the one that the data have gets the building.
@@ -397,6 +400,8 @@ TEST_F(Countries, GermanTownsShareTheBeginningOfTheirNames) {
 TEST_F(Countries, ADanishDoorIsToldWithItsFloor) {
   Expect("DNK", "", {},
          {{"Havnegade 7, stuen tv, Prøveby", "R9 Havnegade 7, st tv|1099 Prøveby"},
+          {"Havnegaed 7, st tv, Prøeby", "R9 Havnegade 7, st tv|1099 Prøveby"},
+          {"Havnegade no. 9, Prøveby", "R5 Havnegade 9|1099 Prøveby"},
           {"Havnegade 7, 2. tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [2. tv]"},
           {"Havnegade 7 tv, Prøveby", "P5 Havnegade 7|1099 Prøveby [tv]"}});
 }

@@ -50,8 +50,8 @@ constexpr std::string_view kFloors[] = {
     "STOCK", "OG",  "PISO", "PLANTA", "VERDIEPING", "HOOG",   "STOCKWERK", "OBERGESCHOSS"};
 constexpr std::string_view kBlocks[] = {"BLK", "BLOCK"};  // a house in Singapore
 // "No 12" is 12.
-constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",    "NUM",
-                                         "NUMBER", "NUMERO", "N\xDAMERO", "NUM\xC9RO"};
+constexpr std::string_view kNumbers[] = {"NO",     "NR",     "N\xBA",     "N\xB0",     "NUM",
+                                         "NUMBER", "NUMERO", "N\xDAMERO", "NUM\xC9RO", "NUMMER"};
 constexpr std::string_view kAdditions[] = {"BIS", "TER", "QUATER", "QUINQUIES"};
 // The floors of a Dutch house: "12 III" is 12-3.
 constexpr std::string_view kRomanFloors[] = {"I", "II", "III", "IV"};

@@ -261,7 +261,10 @@ bool IsMostOf(std::string_view name, std::string_view text) {
 // The second "Liverpool" of "44 Dovecot Place, Liverpool, Liverpool", and the town's county.
 bool NamesOwnPlace(const LeftOver& left_over) {
   const LL2Object* places = left_over.record.FindObject(datafiles::kPlace);
-  const bool may_be_place = left_over.gap.right > 0 || Is(left_over.Right(), datafiles::kPlace);
+  // Some begin with "NY 12395".
+  const size_t next = left_over.gap.right;
+  const bool may_be_place = next > 0 || Is(left_over.Right(), datafiles::kPlace) ||
+                            (!left_over.map.empty() && Is(&left_over.map[0], datafiles::kPostcode));
   if (places == nullptr || !may_be_place || SLHHasDigit(left_over.text)) return false;
   const uint16_t neighbours = left_over.instance.options.Country().neighbours_tag;
   // The New of "New High Street" does not name New South Wales, but that of "New Suoth Wales" does.
@@ -325,10 +328,20 @@ bool NamesOwnSuffix(const LeftOver& left_over) {
          kernel::EqualNoCase(rest, datafiles::ElementName(left_over.record, kSuffix));
 }
 
+// The "No." of "No. 12".
+bool IsWordBeforeNumber(const LeftOver& left_over) {
+  const SLGMapEntry* house = left_over.Right();
+  std::string_view rest = left_over.text;
+  return Is(house, datafiles::kPremise) && house_numbers::NamesNumber(TakeWord(rest)) &&
+         !std::ranges::any_of(rest, IsAlnum) &&
+         kernel::IsDigit(CharAt(left_over.Token().text, house->characters.first));
+}
+
 constexpr Excuse kExcuses[] = {
     {"the article of a name", IsArticleOfName},
     {"the misspelt type of the street whose name follows", IsTypeBeforeName},
     {"the word of a flat that the data know by its number alone", IsWordOfBareFlat},
+    {"the word before a number", IsWordBeforeNumber},
     {"the address has another postcode", IsOtherPostcode},
     {"a place of the address, typed once more", NamesOwnPlace},
     {"the street of the address, typed once more", NamesOwnStreet},
@@ -363,6 +376,8 @@ void AddSkippedWords(const SLGInstance& instance, const LL2Data& record, MapView
       const bool is_end = from == start || to > last;
       if (from == to) continue;
       const std::string_view word = text.substr(from, to - from);
+      // The "No." of "No. 5-7", which is one range.
+      if (is_range && house_numbers::NamesNumber(word)) continue;
       // The top of "Hilltop", of which Hill has matched.
       const bool has_more = (from < entry.characters.first || to > last + 1) && !SLHHasDigit(word);
       // Most often the last word, or the only one, has matched whole: there is nothing to look up.
