@@ -91,11 +91,55 @@ KXStatus OpenOwnFile(const std::string& path, KXIni& file) {
   return KXIniOpen(file, nullptr);
 }
 
+// For each line that is remembered, with the number of its contents.
+template <typename Work>
+void ForEachContentsKey(KXIni& own, const Work& work) {
+  for (const std::string& layout : kernel::IniSections(own)) {
+    for (const std::string& key : kernel::IniKeys(own, layout.c_str())) {
+      if (!key.ends_with(kContentsKey)) continue;
+      work(layout, key, static_cast<uint32_t>(KXIniGetLong(own, layout.c_str(), key.c_str(), 0)));
+    }
+  }
+}
+
+KXStatus RenumberContents(LSTState& state, uint32_t number, uint32_t new_number) {
+  RETURN_IF_ERROR(LSTWriteListboxLayout(state, LSTReadListboxLayout(state, number), new_number));
+  if (state.contentsIndex == number) state.contentsIndex = new_number;
+
+  KXIni own = WithPrefix(state.own, "");
+  KXStatus status = 0;
+  ForEachContentsKey(own, [&](const std::string& layout, const std::string& key, uint32_t its) {
+    if (its != number || status != 0) return;
+    status = KXIniSetLong(own, layout.c_str(), key.c_str(), new_number);
+  });
+  return status;
+}
+
+// Contents that another copy has stored since keep their number. Those that this one has made under
+// the same number move behind them.
+KXStatus TakeNewContents(LSTState& state, const KXIni& text) {
+  LSTState file, before;
+  file.own = text;
+  before.own = state.ownAsRead;
+  for (uint32_t number = ContentsCount(before) + 1; number <= ContentsCount(file); ++number) {
+    const std::vector<std::string> theirs = LSTReadListboxLayout(file, number);
+    const std::vector<std::string> ours = LSTReadListboxLayout(state, number);
+    if (!theirs.empty() && !ours.empty() && theirs != ours) {
+      const uint32_t last = std::max(ContentsCount(state), ContentsCount(file));
+      RETURN_IF_ERROR(RenumberContents(state, number, last + 1));
+    }
+    RETURN_IF_ERROR(LSTWriteListboxLayout(state, theirs, number));
+    RETURN_IF_ERROR(LSTWriteListboxLayout(before, theirs, number));
+  }
+  return 0;
+}
+
 }  // namespace
 
 KXStatus ReadOwnFile(LSTState& state) {
   KXIni file;
   RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file));
+  if (state.own.text) RETURN_IF_ERROR(TakeNewContents(state, file));
   KXIni merged = kernel::IniCopy(file);
   RETURN_IF_ERROR(kernel::ApplyIniEdits(state.ownAsRead, state.own, merged));
   state.own = merged;
@@ -108,6 +152,7 @@ KXStatus SaveOwnFile(LSTState& state) {
   RETURN_IF_ERROR(lock.Status());
   KXIni file;
   RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file));
+  RETURN_IF_ERROR(TakeNewContents(state, file));
   RETURN_IF_ERROR(kernel::ApplyIniEdits(state.ownAsRead, state.own, file));
   RETURN_IF_ERROR(KXIniSave(file, state.ownPath.c_str()));
   // Without the others' lines: LSTPruneLineKeys would forget them, since `server` is older.
@@ -116,15 +161,9 @@ KXStatus SaveOwnFile(LSTState& state) {
 }
 
 KXStatus ReadNewContents(LSTState& state) {
-  LSTState file, before;
-  RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file.own));
-  before.own = state.ownAsRead;
-  for (uint32_t number = ContentsCount(state) + 1; number <= ContentsCount(file); ++number) {
-    const std::vector<std::string> entries = LSTReadListboxLayout(file, number);
-    RETURN_IF_ERROR(LSTWriteListboxLayout(state, entries, number));
-    RETURN_IF_ERROR(LSTWriteListboxLayout(before, entries, number));
-  }
-  return 0;
+  KXIni file;
+  RETURN_IF_ERROR(OpenOwnFile(state.ownPath, file));
+  return TakeNewContents(state, file);
 }
 
 uint32_t ContentsCount(const LSTState& state) {
@@ -156,16 +195,12 @@ std::vector<StoredLine> LinesWithEditedContents(const LSTState& state) {
 
   KXIni own = WithPrefix(state.own, "");
   std::vector<StoredLine> lines;
-  for (const std::string& layout : kernel::IniSections(own)) {
-    for (const std::string& key : kernel::IniKeys(own, layout.c_str())) {
-      if (!key.ends_with(kContentsKey)) continue;
-      const auto number = static_cast<uint32_t>(KXIniGetLong(own, layout.c_str(), key.c_str(), 0));
-      if (std::ranges::count(edited, number) == 0) continue;
-      for (const LSTCountry& country : state.ghCountryList) {
-        if (const auto line = LineOfKey(country, key)) lines.push_back({country, layout, *line});
-      }
+  ForEachContentsKey(own, [&](const std::string& layout, const std::string& key, uint32_t number) {
+    if (std::ranges::count(edited, number) == 0) return;
+    for (const LSTCountry& country : state.ghCountryList) {
+      if (const auto line = LineOfKey(country, key)) lines.push_back({country, layout, *line});
     }
-  }
+  });
   return lines;
 }
 

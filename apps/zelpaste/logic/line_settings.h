@@ -33,10 +33,10 @@ std::vector<std::string> LSTReadListboxLayout(const LSTState& state, uint32_t nu
 namespace zelpaste {
 
 // The program may run twice, so these keep what another copy has saved meanwhile. Reading keeps the
-// edits that are not saved yet.
+// edits that are not saved yet. New contents of two copies never share a number.
 [[nodiscard]] KXStatus ReadOwnFile(LSTState& state);
 [[nodiscard]] KXStatus SaveOwnFile(LSTState& state);
-// Only the contents that are new, so that no number is given twice.
+// Only the contents that are new.
 [[nodiscard]] KXStatus ReadNewContents(LSTState& state);
 
 inline constexpr uint32_t kMostContents = 32;

@@ -165,20 +165,25 @@ TEST_F(OwnFile, TwoCopiesOfTheProgramKeepWhatTheOtherHasStored) {
     copy->ownPath = kernel_.folder.Path("zelpaste.ini");
     ASSERT_EQ(ReadOwnFile(*copy), 0);
   }
-  const auto set_up = [](LSTState& copy, uint32_t line, const Texts& entries) {
+  const auto begin = [](LSTState& copy, uint32_t line, const Texts& entries) {
     ASSERT_EQ(ReadNewContents(copy), 0);
     copy.wizardLine.number = line;
     copy.contentsIndex = ContentsCount(copy) + 1;
     ASSERT_EQ(LSTWriteListboxLayout(copy, entries, copy.contentsIndex), 0);
+  };
+  const auto finish = [](LSTState& copy) {
     ASSERT_EQ(LSTWriteLineKeys(copy), 0);
     ASSERT_EQ(LSTWriteMappings(copy), 0);
     ASSERT_EQ(SaveOwnFile(copy), 0);
     LSTBuildPasteLineList(copy);
     ASSERT_EQ(LSTPruneLineKeys(copy), 0);
   };
-  set_up(other, 4, {"AB1"});
-  set_up(state_, 3, kTowns);
-  set_up(other, 1, {"Acme"});
+  begin(other, 4, {"AB1"});
+  begin(state_, 3, kTowns);
+  finish(other);
+  finish(state_);
+  begin(other, 1, {"Acme"});
+  finish(other);
 
   ASSERT_EQ(ReadOwnFile(state_), 0);
   for (const auto& [line, entries] :
