@@ -62,6 +62,23 @@ TEST_F(OnADisplay, ThatNeedsNoWindowManager) {
   UseTheDialog();
 }
 
+TEST_F(OnADisplay, WhatIsTypedWhileADialogClosesGoesToNoOtherProgram) {
+  Start(TestDisplay::kWithWindowManager);
+  ASSERT_TRUE(IsActive("Main"));
+  display_->Press("alt+m");
+  ASSERT_TRUE(IsActive("More"));
+  const desktop::WindowId dialog = display_->Desktop().ActiveWindow();
+  const TestForm editor;
+  ASSERT_TRUE(display_->Desktop().Activate(dialog));
+  ASSERT_TRUE(IsActive("More"));
+
+  display_->Press("Return");
+  display_->Type("typed");
+  ASSERT_TRUE(Says("more \n"));
+  EXPECT_TRUE(IsActive("Main"));
+  EXPECT_EQ("", editor.Text());
+}
+
 TEST_F(OnADisplay, AResidentProgramWaitsForItsHotKeyAfterEachResult) {
   Start(TestDisplay::kWithWindowManager, {"-HOTKEY:Alt+K"});
   const TestForm editor;

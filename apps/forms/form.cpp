@@ -156,6 +156,11 @@ void FRMShowForm(FormHandle form) {
 void FRMHideForm(FormHandle form) {
   if (!IsAlive(form)) return;
   form->shown = false;
+  // Else the desktop would pass the keyboard to another program until the next form is up.
+  const bool has_keyboard = form->window->isActiveWindow() || form->window->AwaitsActivation();
+  if (has_keyboard && form->owner != nullptr && form->owner->shown) {
+    form->owner->window->activateWindow();
+  }
   form->window->hide();
   PassFocusOn(*form);
 }
