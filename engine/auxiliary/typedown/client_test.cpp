@@ -197,6 +197,8 @@ TEST_F(TypedownClient, FindsNumbersOrAsksForMore) {
       // Units, which people write before the house or behind the street.
       {"NZL", "sampleton", "3/14 queen", "14 Unit 3 Queen Street;"},
       {"NZL", "sampleton", "unit 3, 14 queen", "14 Unit 3 Queen Street;"},
+      {"NZL", "sampleton", "3, 14 queen", "14 Unit 3 Queen Street;"},
+      {"NZL", "sampleton", "99, 14 queen", "", kNoMatches},
       {"GBR", "anytown", "flat 3", "", kTypeTooMany},
       {"CAN", "sampleville", "3-400 king", "400 Unit 3 King St W;"},
       {"GBR", "anytown", "25/2 high street", "25 Flat 2 High Street;"},

@@ -917,6 +917,17 @@ bool IsFlatOfNamed(const TypedNumbers& typed, Number number, const LL2Data& prem
          HasUnit(typed.ReadBy(), number, false, premise);
 }
 
+// "1, 14 High Street": the flat of a house whose number follows.
+bool IsFlatBeforeHouse(const TypedNumbers& typed, const Number& number, const LL2Data& premise) {
+  const bool has_house = std::ranges::any_of(typed.All(), [&](const Number& other) {
+    return other.whole.data() > number.whole.data() && other.counts == Counts::kHouse &&
+           CompareHouse(typed.ReadBy(), other, premise) == Fit::kWhole;
+  });
+  Number unit = number;
+  unit.counts = Counts::kUnit;
+  return has_house && HasUnit(typed.ReadBy(), unit, false, premise);
+}
+
 // Whether what was taken for a unit belongs to a name: "Villa P" begins Villa Prueba, and in
 // "Harbour Office 22" is no office 22 but that house.
 bool IsPartOfName(const Habits& habits, Number number, bool is_unfinished, const LL2Data& premise) {
@@ -1038,6 +1049,7 @@ bool MayName(const TypedNumbers& typed, const LL2Data& premise) {
           fit == Fit::kOtherAddition && !MayGoOnWithName(typed, number, premise);
       const bool is_another = is_neighbour || (fit == Fit::kNone && !is_open);
       const bool is_flat = is_another && (IsFlatOfNamed(typed, number, premise) ||
+                                          IsFlatBeforeHouse(typed, number, premise) ||
                                           IsFlatOfLetter(habits, number, premise));
       if (is_another && !is_flat) return false;
     } else if (number.counts != Counts::kHouse && number.counts != Counts::kNothing) {
