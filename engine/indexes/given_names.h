@@ -10,14 +10,16 @@
 
 namespace indexes {
 
-// Whether the word may stand for a given name, or for two. Most lines have none, and need no
-// further search.
+// Whether the word may stand for a given name, or for two: no link word, and no Saint. Most lines
+// have none, and need no further search.
 inline bool MayBeShortName(std::string_view word) {
   constexpr size_t kMostLetters = 2;
-  constexpr std::string_view kLinks[] = {"DE", "DU", "LA", "LE", "ET", "EN", "AU", "EL", "OF"};
+  constexpr std::string_view kOthers[] = {"DE", "DU", "LA", "LE", "ET",
+                                          "EN", "AU", "EL", "OF", "ST"};
   return !word.empty() && word.size() <= kMostLetters &&
          std::ranges::all_of(word, kernel::IsAnyLetter) &&
-         std::ranges::none_of(kLinks, [&](auto link) { return kernel::EqualNoCase(word, link); });
+         std::ranges::none_of(kOthers,
+                              [&](auto other) { return kernel::EqualNoCase(word, other); });
 }
 
 }  // namespace indexes

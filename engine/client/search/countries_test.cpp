@@ -281,7 +281,7 @@ TEST_F(Countries, IrishAddressesNeedNeitherNumberNorEircode) {
        // There is a house 18 in Dublin 6W too, which has no flats.
        {"Apt 12, 18 Sample Road, Dublin 4", "O5 18 Sample Road|Samplesbridge|Dublin 4 [Apt 12]"},
        {"12 Main Street, Ballysample, Co. Example",
-        "R5 12 Main Street|Ballysample|Co. Sample|Z45 A1D3"},
+        "R5 12 Main Street|Ballysample|Co. Sample|Z45 A1D3 [Example]"},
        // Samplesbridge is the village, and not the Sample Road of another district.
        {"16, Samplesbridge, Dublin 4", "O5 Samplesbridge|Dublin 4 [16]"},
        {"77 Station Road, Examplestown", "O5 Station Road|Examplestown|Co. Sample [77]"}});

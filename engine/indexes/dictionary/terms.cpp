@@ -212,7 +212,8 @@ class TermReader {
     Keep({.text =
               reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),
           .non_indexed_word = std::string(reading.aside),
-          .qualifier_errors = static_cast<uint8_t>(reading.errors + 1)});
+          .qualifier_errors = static_cast<uint8_t>(reading.errors + 1),
+          .has_initials = true});
   }
 
   void Keep(BKSDictTerm term) {

@@ -112,10 +112,14 @@ bool MayMean(std::string_view known, std::string_view word) {
   if (SLHHasDigit(word)) return false;
   const std::string own = kernel::Upper(kernel::Fold(0, 0, known)),
                     typed = kernel::Upper(kernel::Fold(0, 0, word));
-  const size_t errors = 2 * kernel::EditDistance(own, typed),
+  if (own.starts_with(typed)) return true;
+  const size_t errors = kernel::EditDistance(own, typed),
                length = std::max(own.size(), typed.size());
-  return own.starts_with(typed) || errors < length ||
-         (errors == length && own.size() >= kShortestPart && own[0] == typed[0]);
+  const bool begin_alike = own[0] == typed[0];
+  if (2 * errors == length) return begin_alike && own.size() >= kShortestPart;
+  // A first letter is seldom wrong together with another one: Coach is no misspelt Beach.
+  return 2 * errors < length &&
+         (begin_alike || errors <= 1 || std::ranges::is_permutation(own, typed));
 }
 
 // Whether a word stands in the text, but for the one between the two characters.
