@@ -160,22 +160,28 @@ class TermReader {
     return true;
   }
 
-  // "V", "Ch" or the "JJ" of "J.J. Rousseau".
-  static void AddPerhapsInitial(std::string_view word, Reading& reading) {
-    reading.ends_with_initial = indexes::MayBeShortName(word);
+  // "V", "Ch" or the "JJ" of "J.J. Rousseau". The N of "N Main St" is North.
+  void AddPerhapsInitial(std::string_view word, Reading& reading) const {
+    reading.ends_with_initial = indexes::MayBeShortName(word) && CompassWord(word).empty();
     for (const char letter : word) {
       reading.with_initials += letter;
       if (reading.ends_with_initial) reading.with_initials += '*';
     }
   }
 
-  std::string_view SpeltOut(size_t at) const {
-    if ((rules_.index_flags & kCompassWords) != 0 && at == 0 && words_.size() > 1) {
-      for (const auto& [brief, full] : kCompass) {
-        if (kernel::EqualNoCase(brief, words_[at].text)) return full;
-      }
+  // North for N, or nothing.
+  std::string_view CompassWord(std::string_view word) const {
+    if ((rules_.index_flags & kCompassWords) == 0) return {};
+    for (const auto& [brief, full] : kCompass) {
+      if (kernel::EqualNoCase(brief, word)) return full;
     }
-    return words_[at].text;
+    return {};
+  }
+
+  std::string_view SpeltOut(size_t at) const {
+    const bool may_lead = at == 0 && words_.size() > 1;
+    const std::string_view full = may_lead ? CompassWord(words_[at].text) : std::string_view();
+    return full.empty() ? words_[at].text : full;
   }
 
   void Add(const Reading& reading) {
@@ -206,8 +212,9 @@ class TermReader {
 
     Keep(std::move(term));
 
-    // Somebody's initial is never the last word of the name.
-    const bool has_initials = reading.with_initials.find('*') != std::string::npos;
+    // Somebody's initial is never the last word of the name, and VT Route 15 is named after nobody.
+    const bool has_initials = reading.with_initials.find('*') != std::string::npos &&
+                              std::ranges::none_of(reading.with_initials, kernel::IsDigit);
     if (!has_initials || reading.ends_with_initial || is_open_) return;
     Keep({.text =
               reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),
