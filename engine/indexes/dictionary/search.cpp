@@ -87,7 +87,7 @@ KXStatus PrepareLookUps(const Search& search, Term& term, size_t& room) {
     // Texts that begin alike are found sooner one after the other, if they may differ.
     if (term.differences == 0) continue;
     std::ranges::sort(look_up.readings, {}, [](const BKSDictTerm& reading) {
-      return std::tuple(reading.has_initials, reading.differences, std::string_view(reading.text));
+      return std::pair(reading.differences, std::string_view(reading.text));
     });
   }
   size_t most = 0;
@@ -172,12 +172,6 @@ KXStatus LookUpTerm(Search& search, Term& term) {
   for (uint16_t index = 0; index < term.look_ups.size(); ++index) {
     const Term::LookUp& look_up = term.look_ups[index];
     for (const BKSDictTerm& reading : look_up.readings) {
-      // St James Road is nobody's initials where it exists.
-      const bool is_superfluous =
-          reading.has_initials && std::ranges::any_of(term.matches, [&](const BKSDictMatch& match) {
-            return match.index == index && match.differences == 0 && !match.IsReserve();
-          });
-      if (is_superfluous) continue;
       RETURN_IF_ERROR(LookUpReading(search, index, *look_up.dictionary, reading, term));
     }
   }

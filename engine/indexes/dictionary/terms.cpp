@@ -219,8 +219,7 @@ class TermReader {
     Keep({.text =
               reading.with_initials + reading.qualifiers + (reading.qualifiers.empty() ? "" : "*"),
           .non_indexed_word = std::string(reading.aside),
-          .qualifier_errors = static_cast<uint8_t>(reading.errors + 1),
-          .has_initials = true});
+          .qualifier_errors = static_cast<uint8_t>(reading.errors + 1)});
   }
 
   void Keep(BKSDictTerm term) {

@@ -23,7 +23,6 @@ struct BKSDictTerm {
   uint8_t qualifier_errors = 0;
   bool with_reserve = false;
   bool type_leads = false;
-  bool has_initials = false;  // "v*hugo", which is dear to look up
 
   friend bool operator==(const BKSDictTerm&, const BKSDictTerm&) = default;
 };
