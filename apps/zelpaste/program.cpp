@@ -47,6 +47,7 @@ void ShowUsage() {
 struct CommandLine {
   std::string server_file;
   bool wants_usage = false;
+  bool wants_version = false;  // which the kernel's start has shown
 };
 
 KXStatus ReadCommandLine(int argc, char** argv, CommandLine& line) {
@@ -58,6 +59,7 @@ KXStatus ReadCommandLine(int argc, char** argv, CommandLine& line) {
   while (const KXStatus argument = reader.Next(&option, &value)) {
     if (argument < 0) return KXReportError(argument, value);
     if (argument == kArgumentOwn) line.server_file = value;
+    if (argument == kArgumentKernel && option == "VERSION") line.wants_version = true;
     if (argument == kArgumentPlain || argument == kArgumentHelp) line.wants_usage = true;
   }
   return 0;
@@ -80,6 +82,7 @@ KXStatus OpenServerFile(LSTState& state, std::string name) {
 KXStatus RunSession(int argc, char** argv) {
   CommandLine line;
   RETURN_IF_ERROR(ReadCommandLine(argc, argv, line));
+  if (line.wants_version) return 0;
   if (line.wants_usage) {
     ShowUsage();
     return 0;

@@ -78,6 +78,14 @@ std::map<uint32_t, uint32_t> PlacesNow(const LSTState& state, const std::set<uin
   return places;
 }
 
+// If not, another copy may be about to save mappings of the line, so its keys stay in the file.
+bool WasDeletedHere(const LSTState& state, uint32_t line) {
+  const UnsavedKey deletion = {state.layout, state.country.id, line, {}};
+  return std::ranges::any_of(state.unsaved, [&](const UnsavedKey& change) {
+    return change.IsOfSameLine(deletion) && change.lines.empty();
+  });
+}
+
 int32_t HighestContents(const LSTState& state) {
   KXIni own = WithPrefix(state.own, "");
   return KXIniGetLong(own, KXKernelSection(), kContentsCountKey, 0);
@@ -258,6 +266,7 @@ KXStatus LSTPruneLineKeys(LSTState& state) {
   if (!state.hasLayouts) return 0;
   const KXAllocating what("Cannot create list hDeletions");
   KXIni own = WithPrefix(state.own, "");
+  KXIni as_read = WithPrefix(state.ownAsRead, "");
   const char* layout = state.layout.c_str();
 
   const std::vector<std::string> keys = kernel::IniKeys(own, layout);
@@ -278,6 +287,8 @@ KXStatus LSTPruneLineKeys(LSTState& state) {
                          kernel::IniLines(own, layout, key.c_str()));
     }
     RETURN_IF_ERROR(KXIniSetStr(own, layout, key.c_str(), nullptr));
+    if (place != places.end() || WasDeletedHere(state, *line)) continue;
+    RETURN_IF_ERROR(KXIniSetStr(as_read, layout, key.c_str(), nullptr));
   }
   for (const auto& [key, value] : moved) {
     RETURN_IF_ERROR(kernel::IniSetLines(own, layout, key.c_str(), value));

@@ -194,6 +194,37 @@ TEST_F(OwnFile, TwoCopiesOfTheProgramKeepWhatTheOtherHasStored) {
   }
 }
 
+TEST_F(OwnFile, ALineIsRememberedUntilTheCopyThatMadeItSavesItsMappings) {
+  state_.ownPath = kernel_.folder.Path("zelpaste.ini");
+  ASSERT_EQ(ReadOwnFile(state_), 0);
+  LSTState other = state_;
+  other.own = other.ownAsRead = {};
+  state_.workKeys.down = "j";
+  ASSERT_EQ(LSTWriteLineKeys(state_), 0);
+  ASSERT_EQ(LSTWriteMappings(state_), 0);
+  ASSERT_EQ(SaveOwnFile(state_), 0);
+
+  const auto read_and_save = [&] {
+    ASSERT_EQ(KXIniOpen(other.server, other.serverPath.c_str()), 0);
+    ASSERT_EQ(ReadOwnFile(other), 0);
+    LSTBuildPasteLineList(other);
+    ASSERT_EQ(LSTPruneLineKeys(other), 0);
+    ASSERT_EQ(SaveOwnFile(other), 0);
+    LSTReadLineKeys(other);
+  };
+  read_and_save();
+  EXPECT_EQ(other.storedKeys.down, "{down}");
+  Texts missing;
+  ASSERT_EQ(SaveServerFile(state_, &missing), 0);
+  read_and_save();
+  EXPECT_EQ(other.storedKeys.down, "j");
+
+  ASSERT_EQ(LSTDeleteMappings(other), 0);
+  ASSERT_EQ(LSTPruneLineKeys(other), 0);
+  ASSERT_EQ(SaveOwnFile(other), 0);
+  EXPECT_THAT(kernel_.folder.Read("zelpaste.ini"), Not(HasSubstr("ItemDown")));
+}
+
 TEST_F(OwnFile, ImportTakesPlainTextOfEitherCharacterSet) {
   const std::pair<std::string, Texts> kCases[] = {
       {"K\xF6ln\r\n\r\nBonn", {"K\xF6ln", "Bonn"}},
