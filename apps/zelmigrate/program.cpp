@@ -65,6 +65,7 @@ void MIGFillBuildMarkTable(const char** table) {
 struct Arguments {
   std::vector<std::string> files;
   bool wants_usage = false;
+  bool wants_version = false;  // which the kernel's start has shown
 };
 
 // False for a letter that is no option.
@@ -103,6 +104,7 @@ Arguments ReadArguments(int argc, char** argv, Run& run) {
   std::string option, value;
   for (KXStatus kind; (kind = reader.Next(&option, &value)) > 0;) {
     if (kind == kArgumentPlain) arguments.files.push_back(value);
+    if (kind == kArgumentKernel && option == "VERSION") arguments.wants_version = true;
     if (kind == kArgumentHelp || (kind == kArgumentOwn && !TakeOption(option[0], run))) {
       arguments.wants_usage = true;
     }
@@ -141,7 +143,8 @@ std::string Reason(KXStatus status) {
 
 KXStatus Migrate(int argc, char** argv) {
   Run run;
-  const auto [files, wants_usage] = ReadArguments(argc, argv, run);
+  const auto [files, wants_usage, wants_version] = ReadArguments(argc, argv, run);
+  if (wants_version) return 0;
   if (wants_usage || files.size() > 2) {
     FRMMessageBox(kUsage, "Command line usage", forms::kOkBox);
     return kUsageShown;

@@ -116,7 +116,7 @@ TEST_F(Zelmigrate, AnEditorMayHaveSavedTheFilesInUtf8) {
   EXPECT_THAT(folder.Read("kxwserve.ini"), HasSubstr("[Imported-K\xF6ln]\r\nUKMComment"));
 }
 
-TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
+TEST_F(Zelmigrate, ARunThatFailsOrOnlyAnswersSaysSoAndChangesNothing) {
   folder.Write("none.ini", "No sections.\n");
   const struct {
     const char* preparation;
@@ -125,6 +125,7 @@ TEST_F(Zelmigrate, ARunThatFailsSaysWhyAndChangesNothing) {
     const char* said;
   } cases[] = {
       {"true", "a b c", 1, "ZELMIGRATE: [-Q] [-F|-S]"},
+      {"true", "-version", 0, "ZELMIGRATE 2.01"},
       {"true", "-help", 1, "-X enables extended logging"},
       {"true", "-Z old_layouts", 255, "zelmigrate: "},
       {"true", "", 1, "display"},
