@@ -129,6 +129,13 @@ TEST(Layouts, AreThoseThatFitTheDataMap) {
   search.Select("USA");
   EXPECT_THAT(LayoutNames(search),
               ElementsAre("( Orvo standard layout )", "< Default >", "One line"));
+  EXPECT_THAT(search.kernel.Log(), testing::IsEmpty());
+}
+
+TEST(Layouts, AreMissedByNobodyWithoutAWordInTheLog) {
+  TestSearch search({.layouts = "[Form]\nGBRAddressLineCount=1\nGBRAddressLine1=GBRXYZ.Name\n"});
+  EXPECT_THAT(LayoutNames(search), ElementsAre("( Orvo standard layout )"));
+  EXPECT_THAT(search.kernel.Log(), HasSubstr("GBRXYZ.Name"));
 }
 
 constexpr char kOwnLayouts[] = R"([KXDefault]

@@ -60,18 +60,25 @@ KXIni LayoutSections(const UFInstance& instance, const Selection& data) {
   return ini;
 }
 
-// Null for a section that is no layout for these data.
+// Null for a section that is no layout for these data. A mistake in one that is meant for them is
+// reported, since the section will be missing among the layouts.
 std::unique_ptr<FMTLayoutSpec> LoadSection(const Selection& data, const KXIni& ini,
                                            const std::string& section, const std::string& prefix,
                                            FMTPurpose purpose) {
-  const KXErrorSuppression quiet;
   FMTLoadLayout load{.instance = data.formatter.get(),
                      .configuration = &ini,
                      .name = section,
                      .prefix = prefix,
                      .purpose = purpose,
                      .quiet = true};
-  if (FMTDispatch(load) == kOutOfMemory) throw std::bad_alloc();
+  KXStatus status;
+  {
+    const KXErrorSuppression quiet;
+    status = FMTDispatch(load);
+  }
+  if (status == kOutOfMemory) throw std::bad_alloc();
+  const bool is_no_layout = status == format::kNoLines || status == format::kOtherCountry;
+  if (status != 0 && !is_no_layout) (void)FMTDispatch(load);  // loading it again reports it
   return std::move(load.layout);
 }
 
