@@ -65,6 +65,7 @@ TEST(Environment, SaysWhyALineGivesNoMap) {
     const char* reason;
   } cases[] = {
       {"A,Unknown,GBR+NONE", "Unable to locate data set 'NONE' for data map 'A'"},
+      {"A,Unknown,GBR+NONE", "(NONE at "},
       {"B,Not in step,GBR+USA",
        "Unable to add Subsidiary set 'USA' to data mapping 'B' (Dual Search Files out of sync or "
        "unavailable)"},
