@@ -99,6 +99,7 @@ Identifier=TST
 Contents=Address
 [TSTNAM]
 Contents=Names
+CacheValueADSData=size
 [Common]
 DataLanguage=44
 [Velmroa]
@@ -112,8 +113,8 @@ AddressLine5=L11
   EXPECT_THAT(
       report.remarks,
       testing::ElementsAre(
-          HasSubstr(":20: [Velmroa]: warning: no program reads this section"),
-          HasSubstr(":23: [Variation1] DefaultItmOrder: warning: no program reads this key"),
+          HasSubstr(":21: [Velmroa]: warning: no program reads this section"),
+          HasSubstr(":24: [Variation1] DefaultItmOrder: warning: no program reads this key"),
           HasSubstr(":6: warning: L11 KENT is another one than Kent of line 5"),
           HasSubstr(":7: warning: 12/14 is one P11 with two names"),
           HasSubstr(":8: warning: S11 Elan Road is another one than Élan^Road of line 7"),

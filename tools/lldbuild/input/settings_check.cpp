@@ -34,6 +34,8 @@ constexpr std::string_view kOtherKeys[] = {
     "Copyright", "CompatibleSet", "Contents", "AllowedEngines", "BaseSynchronisation",
     "SynchroniseFiles", "ADSFiles", "DSFiles", "DPFiles", "SDPFiles", "KFXFiles", "AddressBooks",
     "DPSets",
+    // of additional sets, which are not always compiled with their base set
+    "CacheValueADSIndex", "CacheValueADSBitmaps", "CacheValueADSDeltaDelta", "CacheValueADSData",
     // what the compiler itself takes
     "Qualifier", "Ignore", "Omit", "Apart", "Keywords",
     // layouts
