@@ -491,18 +491,26 @@ TEST_F(TcpServerThreads, AHundredClientsThatVanishLeaveNothing) {
 
 TEST_F(TcpServerThreads, WithoutDescriptorsClientsAreTurnedAwayUntilThereAreSome) {
   Start({});
+  witness_ = nullptr;
+  EXPECT_TRUE(Eventually([&] { return Clients() == 0; }));
   KXTCPHandle socket = -1;
   ASSERT_EQ(KXTCPOpenSocket(0, {}, &socket), 0);
   const Peer one_too_many(socket);
-  LimitDescriptors(100);
   std::vector<Peer> others;
-  while ((socket = dup(one_too_many.Handle())) >= 0) others.emplace_back(socket);
-  // Nobody makes room while the only other client waits for its answer.
+  // Nobody makes room while the only other client waits for its first answer. One that had waited
+  // long before, as on a busy machine, would.
   Register(300, 300, [&](COMConnection&, const COMMessage&) {
+    LimitDescriptors(100);
+    // Other threads may still give some back, as from looking up a client's name.
+    for (int round = 0; round < 20; ++round) {
+      while ((socket = dup(one_too_many.Handle())) >= 0) others.emplace_back(socket);
+      std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
     EXPECT_EQ(KXTCPConnect(one_too_many.Handle(), Loopback(port_)), 0);
     one_too_many.ExpectHangUp();
     return 0;
   });
+  witness_ = Connect();
   EXPECT_EQ(COMDispatch(COMTransact{witness_.get(), 300}), 0);
   ExpectAnswers();
   others.clear();
