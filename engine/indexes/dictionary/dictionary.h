@@ -48,7 +48,8 @@ inline constexpr uint32_t kReadWhole = 0x20;
 inline constexpr uint32_t kRunningValues = 0x40;  // the index of an additional set
 inline constexpr uint32_t kPlacesSuffice = 0x80;  // as kPlacesAlone, for every search
 inline constexpr uint32_t kPostcodeIsPlace = 0x100;
-inline constexpr uint32_t kCompassWords = 0x200;  // "n main" is searched as "north main"
+inline constexpr uint32_t kCompassWords = 0x200;        // "n main" is searched as "north main"
+inline constexpr uint32_t kShortWordsAreCodes = 0x400;  // N, SW and VT are nobody's initials
 
 // Flags of a term. The last three count on the first term only.
 inline constexpr uint32_t kSkipTerm = 0x100;

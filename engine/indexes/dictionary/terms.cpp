@@ -160,9 +160,11 @@ class TermReader {
     return true;
   }
 
-  // "V", "Ch" or the "JJ" of "J.J. Rousseau". The N of "N Main St" is North.
+  // "V", "Ch" or the "JJ" of "J.J. Rousseau". Where directions lead, the N of "N Main St" is North.
   void AddPerhapsInitial(std::string_view word, Reading& reading) const {
-    reading.ends_with_initial = indexes::MayBeShortName(word) && CompassWord(word).empty();
+    const bool is_code = (rules_.index_flags & kShortWordsAreCodes) != 0 &&
+                         (word.size() > 1 || !CompassWord(word).empty());
+    reading.ends_with_initial = !is_code && indexes::MayBeShortName(word);
     for (const char letter : word) {
       reading.with_initials += letter;
       if (reading.ends_with_initial) reading.with_initials += '*';
@@ -170,8 +172,7 @@ class TermReader {
   }
 
   // North for N, or nothing.
-  std::string_view CompassWord(std::string_view word) const {
-    if ((rules_.index_flags & kCompassWords) == 0) return {};
+  static std::string_view CompassWord(std::string_view word) {
     for (const auto& [brief, full] : kCompass) {
       if (kernel::EqualNoCase(brief, word)) return full;
     }
@@ -179,7 +180,7 @@ class TermReader {
   }
 
   std::string_view SpeltOut(size_t at) const {
-    const bool may_lead = at == 0 && words_.size() > 1;
+    const bool may_lead = at == 0 && words_.size() > 1 && (rules_.index_flags & kCompassWords) != 0;
     const std::string_view full = may_lead ? CompassWord(words_[at].text) : std::string_view();
     return full.empty() ? words_[at].text : full;
   }

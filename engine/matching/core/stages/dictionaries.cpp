@@ -52,8 +52,8 @@ KXStatus OpenMainDictionary(SLGInstance& instance, Dictionaries& dictionaries) {
     return KXReportError(support::kDictionaryNotOpened, "Opening Brenvik");
   }
 
-  const BKSIndexFlags flags =
-      instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
+  BKSIndexFlags flags = instance.Settings().postcodeAsPlace ? dictionary::kPostcodeIsPlace : 0;
+  if (instance.options.Country().short_words_are_codes) flags |= dictionary::kShortWordsAreCodes;
   framework::MapDictionaries main =
       framework::DictionariesOf(*instance.data.map, *instance.data.tree, flags);
   dictionaries.shifts = std::move(main.shifts);
