@@ -119,6 +119,11 @@ bool NamesStreetType(const DDFBrenvikRecord& record, std::string_view word) {
     return WritesOutStreetType(rule) && kernel::EqualNoCase(rule.pattern, word);
   });
 }
+bool MayNameStreetType(const DDFBrenvikRecord& record, std::string_view begun) {
+  return std::ranges::any_of(record.filters, [&](const TextFilter& rule) {
+    return WritesOutStreetType(rule) && kernel::StartsWithNoCase(rule.pattern, begun);
+  });
+}
 
 std::string SpeltLikeData(const DDFBrenvikRecord& record, std::string_view typed,
                           uint32_t left_out) {

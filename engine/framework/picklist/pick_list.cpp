@@ -54,7 +54,9 @@ const UFPicklist& CrudestList(const UFPicklist& list) {
 UFPicklist& ListToRefineFrom(UFPicklist& list, std::string_view text) {
   UFPicklist *from = &list, *whole = nullptr;
   for (; RefinedFrom(*from) != nullptr; from = from->ptCrude) {
-    if (from->extent() == Extent::kWhole && text.starts_with(from->sSearch)) whole = from;
+    // What has found nothing may only have been begun: the postcode of "flat 2, 25 ab1".
+    const bool holds_all = from->extent() == Extent::kWhole && !from->entries.empty();
+    if (holds_all && text.starts_with(from->sSearch)) whole = from;
   }
   return whole == nullptr || from->extent() == Extent::kWhole ? *from : *whole;
 }

@@ -443,9 +443,11 @@ void RefineAll(const ListContext& context, const UFPicklist& list, std::string_v
 }
 
 // The text with blanks for what fits these elements of the address, so that only what else was
-// typed is left: the 12 of "12 high str". Empty where nothing fits.
-std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCode> elements,
-                           const house_numbers::TypedNumbers& typed, bool whole_names) {
+// typed is left: the 12 of "12 high str". None where nothing fits.
+std::optional<std::string> WithoutNamesOf(const LL2Data& address,
+                                          std::span<const DDFElementCode> elements,
+                                          const house_numbers::TypedNumbers& typed,
+                                          bool whole_names) {
   std::array<LL2MatchItem, 64> room;
   size_t count = 0;
   const std::string_view text = typed.Text();
@@ -458,7 +460,7 @@ std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCod
     const bool is_house = item.object == kPremise && (item.flags & kMatchWhole) != 0;
     // The s of "12 s" begins Station Road, but that of "flat s" is a flat.
     const house_numbers::Number* number = typed.At(item.start);
-    const bool is_begun = item.start + item.length == text.size() && item.start > 0 &&
+    const bool is_begun = item.start + item.length == text.size() &&
                           kernel::IsAnyLetter(name.front()) &&
                           (number == nullptr || number->counts == house_numbers::Counts::kHouse);
     // Many postcodes are mere digits, of which all or, behind the house's number, the first are
@@ -471,13 +473,28 @@ std::string WithoutNamesOf(const LL2Data& address, std::span<const DDFElementCod
         is_house || is_begun || is_postcode || std::ranges::count_if(name, kernel::IsAnyLetter) > 1;
     if (Counts(item) && is_name) rest.replace(item.start, name.size(), name.size(), ' ');
   }
-  return rest != text ? rest : "";
+  return rest != text ? std::optional(std::move(rest)) : std::nullopt;
+}
+
+// Where the last word begins, if it says nothing yet: "flat" has no number, and the tc of "9 castle
+// tc" will be Terrace.
+size_t StartOfBegunWord(const ListContext& context, std::string_view text, bool follows_name) {
+  const size_t start = kernel::WordStart(text, text.size());
+  const std::string_view word = text.substr(start);
+  const bool may_be_type =
+      follows_name && context.filters != nullptr && MayNameStreetType(*context.filters, word);
+  const bool says_nothing =
+      std::ranges::all_of(word, kernel::IsAnyLetter) &&
+      (house_numbers::MayNameUnit(word) || may_be_type) &&
+      house_numbers::TypedNumbers(house_numbers::HabitsOf(context.code), text).At(start) == nullptr;
+  return says_nothing ? start : text.size();
 }
 
 }  // namespace
 
-std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list,
-                              const LL2Data& address, std::string_view text, bool whole_names) {
+std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
+                                             const LL2Data& address, std::string_view text,
+                                             bool whole_names) {
   std::vector<DDFElementCode> known;
   for (const DDFElementCode& element : list.ptMatchedElem) {
     if (element.object != kCountry) known.push_back(element);
@@ -485,20 +502,25 @@ std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list
   if (known.empty()) return {};
   const house_numbers::Habits& habits = house_numbers::HabitsOf(context.code);
   const house_numbers::TypedNumbers typed(habits, text);
-  std::string rest = WithoutNamesOf(address, known, typed, whole_names);
+  std::optional<std::string> rest = WithoutNamesOf(address, known, typed, whole_names);
   // The filters would part "10b", and its b be taken for Beach Road.
   if (!typed.AreAll() && context.filters != nullptr) {
     const std::string like_data = SpeltLikeData(*context.filters, text);
-    std::string other = like_data.empty()
-                            ? std::string()
-                            : WithoutNamesOf(address, known, {habits, like_data}, whole_names);
+    std::optional<std::string> other;
+    if (!like_data.empty())
+      other = WithoutNamesOf(address, known, {habits, like_data}, whole_names);
     auto letters = [](std::string_view of) { return std::ranges::count_if(of, kernel::IsAlnum); };
-    const bool has_less = !other.empty() && (rest.empty() || letters(other) < letters(rest));
-    if (has_less) rest = std::move(other);
+    if (other && (!rest || letters(*other) < letters(*rest))) rest = std::move(other);
   }
-  kernel::CollapseBlanks(rest);
-  const size_t start = kernel::SkipWhile(rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });
-  return kernel::HasAlnum(rest) ? rest.substr(start) : std::string();
+  if (!whole_names) {
+    const std::string_view left = kernel::Trim(rest ? std::string_view(*rest) : text);
+    const size_t end = StartOfBegunWord(context, left, rest.has_value());
+    if (end < left.size()) rest = std::string(left.substr(0, end));
+  }
+  if (!rest) return {};
+  kernel::CollapseBlanks(*rest);
+  const size_t start = kernel::SkipWhile(*rest, 0, [](char c) { return kernel::IsAmong(c, " ,"); });
+  return kernel::HasAlnum(*rest) ? rest->substr(start) : std::string();
 }
 
 std::string_view LeadingPremise(std::string_view data_set, std::string_view text) {

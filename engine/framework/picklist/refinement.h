@@ -2,6 +2,8 @@
 // refinement, with the premise that the text chooses in a range, and scored anew.
 #pragma once
 
+#include <optional>
+
 #include "engine/framework/picklist/list_context.h"
 #include "engine/indexes/house_numbers/house_numbers.h"
 
@@ -14,11 +16,11 @@ namespace framework {
                                      std::string_view text, UFPicklist& refined);
 
 // The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
-// list of that street. Empty where it names nothing of it, or nothing else. Its last word may be
-// the beginning of a name, unless only whole names are wanted.
-std::string WithoutKnownNames(const ListContext& context, const UFPicklist& list,
-                              const LL2Data& address, std::string_view text,
-                              bool whole_names = false);
+// list of that street, and nothing for "main". None where it names nothing of it. Its last word may
+// be the beginning of a name, unless only whole names are wanted.
+std::optional<std::string> WithoutKnownNames(const ListContext& context, const UFPicklist& list,
+                                             const LL2Data& address, std::string_view text,
+                                             bool whole_names = false);
 
 // "12", "12A" or "5-7" when further words follow it; else empty. "25 flat 9" may fit nothing in a
 // street, but its number leads the way.

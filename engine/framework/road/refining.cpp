@@ -189,8 +189,8 @@ KXStatus AddHouseOfLetter(UFInstance& instance, UFPicklist& refined) {
 
 // The text without what all of the list has in common: "200 Apt 5" for "200 Main St Apt 5" in the
 // list of Main St.
-std::string OwnPartOf(const UFInstance& instance, const UFPicklist& list, std::string_view text,
-                      bool whole_names = false) {
+std::optional<std::string> OwnPartOf(const UFInstance& instance, const UFPicklist& list,
+                                     std::string_view text, bool whole_names = false) {
   const auto held = std::ranges::find_if(
       list.entries, [](const auto& match) { return match->ptData != nullptr; });
   if (held == list.entries.end()) return {};
@@ -206,7 +206,7 @@ const UFMatch* EntryBeforePlace(const UFInstance& instance, const UFPicklist& li
                kernel::StartsWithNoCase(text, held->sPicklist);
       });
   if (!begins_with_entry) return nullptr;
-  std::string own = OwnPartOf(instance, list, text, place_is_whole);
+  std::string own = OwnPartOf(instance, list, text, place_is_whole).value_or("");
   own.resize(kernel::SkipBackWhile(own, own.size(), std::not_fn(kernel::IsAlnum)));
   const auto named = std::ranges::find_if(list.entries, [&](const auto& held) {
     return !own.empty() && kernel::EqualNoCase(held->sPicklist, own);
@@ -243,7 +243,7 @@ KXStatus RefineAtClient(UFInstance& instance, UFPicklist& list, std::string_view
 }
 
 KXStatus RefineByOwnNames(UFInstance& instance, UFPicklist& list, UFPicklist& refined) {
-  const std::string text = OwnPartOf(instance, list, refined.sSearch);
+  const std::string text = OwnPartOf(instance, list, refined.sSearch).value_or("");
   if (text.empty()) return 0;
   RETURN_IF_ERROR(RefineAtClient(instance, list, text, refined));
   KeepNamedPremises({house_numbers::HabitsOf(instance.data->code), text}, refined);
@@ -267,6 +267,10 @@ KXStatus RefineList(UFInstance& instance, UFPicklist& list, std::string_view tex
     RETURN_IF_ERROR(ufin_SendSearchToServer(instance));
     if (list.extent() != Extent::kWhole || refined.dwMatches > 0) return 0;
   }
+  // "high" in the High Street says nothing new. Typedown has more than its list shows.
+  const bool says_nothing =
+      !RefinesTypedownsList(instance) && OwnPartOf(instance, list, refined.sSearch) == "";
+  if (says_nothing) return RefineAtClient(instance, list, {}, refined);
   const std::string_view premise = LeadingPremise(instance.data->code, refined.sSearch);
   if (premise.empty()) return 0;
   RETURN_IF_ERROR(RefineAtClient(instance, list, premise, refined));
@@ -287,8 +291,47 @@ KXStatus RefineByText(UFInstance& instance, std::string_view text, bool* found_n
   list.ptRefine.reset();
   const bool refines = answerer != Answerer::kNobody;
   const KXStatus status = refines ? RefineList(instance, list, text, answerer) : 0;
-  *found_nothing = refines && status == 0 && instance.current->entries.empty();
+  *found_nothing = refines && status == 0 && instance.current->entries.empty() &&
+                   instance.current->dwMatches == 0;
   return status;
+}
+
+bool LiesInPostcode(const UFMatch& held, std::string_view begun) {
+  const LL2Object* postcode =
+      held.ptData != nullptr ? held.ptData->FindObject(datafiles::kPostcode) : nullptr;
+  return postcode != nullptr && std::ranges::any_of(postcode->levels, [&](const LL2Level& level) {
+           return std::ranges::any_of(level.tags, [&](const LL2Tag& tag) {
+             std::string name(tag.sTagData);
+             std::erase_if(name, std::not_fn(kernel::IsAlnum));
+             return kernel::StartsWithNoCase(name, begun);
+           });
+         });
+}
+
+// "flat 2, 25 ab1 2cd": the postcode at the end, which may still be being typed, says where that
+// lies.
+KXStatus RefineInPostcode(UFInstance& instance, std::string_view text, bool* found_nothing) {
+  constexpr size_t kMostWords = 2;
+  size_t start = text.size();
+  for (size_t words = 0; words < kMostWords && *found_nothing; ++words) {
+    start = kernel::WordStart(text, kernel::SkipBackWhile(text, start, kernel::IsSpace));
+    const std::string_view own =
+        text.substr(0, kernel::SkipBackWhile(text, start, std::not_fn(kernel::IsAlnum)));
+    std::string postcode(text.substr(start));
+    std::erase_if(postcode, std::not_fn(kernel::IsAlnum));
+    if (own.empty() || postcode.empty()) return 0;
+    const UFPicklist* list = &ListToRefineFrom(*instance.current, own);
+    RETURN_IF_ERROR(RefineByText(instance, own, found_nothing));
+    UFPicklist& refined = *instance.current;
+    if (&refined == list) return 0;
+    refined.sSearch = EntryText(text);
+    if (refined.extent() != Extent::kWhole) continue;
+    std::erase_if(refined.entries,
+                  [&](const auto& held) { return !LiesInPostcode(*held, postcode); });
+    refined.dwMatches = HeldAddresses(refined);
+    *found_nothing = refined.entries.empty();
+  }
+  return 0;
 }
 
 }  // namespace
@@ -341,7 +384,11 @@ KXStatus ufout_UFRefine(UFInstance& instance, std::string_view text) {
     if (text.starts_with('#')) other = text.substr(1);
     if (!other.empty()) status = RefineByText(instance, other, &found_nothing);
   }
-  if (found_nothing && RefinesTypedownsList(instance)) status = AskTypedown(instance, text);
+  if (found_nothing && RefinesTypedownsList(instance)) {
+    status = AskTypedown(instance, text);
+  } else if (found_nothing) {
+    status = RefineInPostcode(instance, text, &found_nothing);
+  }
   TraceDump(instance, "ufout_UFRefine");
   return status;
 }

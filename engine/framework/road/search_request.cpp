@@ -140,6 +140,7 @@ KXStatus SearchInAnySpelling(UFInstance& instance, wire::Search& request) {
   return 0;
 }
 
+// Clears a text that only says what the list has in common.
 KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search& request) {
   auto is_done = [&] { return instance.current->dwMatches > 0 || request.text.empty(); };
   RETURN_IF_ERROR(SearchInAnySpelling(instance, request));
@@ -152,11 +153,15 @@ KXStatus SearchForText(UFInstance& instance, const LL2Data* above, wire::Search&
     RETURN_IF_ERROR(SearchInAnySpelling(instance, of_flats));
     if (is_done()) return 0;
   }
-  std::string own =
+  std::optional<std::string> own =
       WithoutKnownNames(ListContextOf(instance), *instance.current, *above, request.text);
-  if (!own.empty()) {
+  if (own && own->empty()) {
+    request.text.clear();
+    return 0;
+  }
+  if (own) {
     wire::Search of_own = request;
-    of_own.text = std::move(own);
+    of_own.text = std::move(*own);
     return SearchForText(instance, above, of_own);
   }
   // The client looks for the house in a list that it holds.
@@ -234,6 +239,9 @@ KXStatus ufin_SendSearchToServer(UFInstance& instance, uint32_t under_step) {
   const LL2Data* above = start.address;
   wire::Search request = SearchFrom(instance, std::move(start), below_list);
   RETURN_IF_ERROR(SearchForText(instance, above, request));
+  if (request.text.empty()) {
+    return FetchList(instance, {.positions = request.positions, .address = above});
+  }
   if (!below_list) RETURN_IF_ERROR(SearchForWhatIsNotAsked(instance, above, request));
 
   if (list.extent() == Extent::kCounted) {

@@ -702,7 +702,10 @@ std::string WithDirectionMoved(const Habits& habits, std::string_view street) {
 bool TypedNumbers::AreAll() const {
   auto length = [](std::string_view text) { return std::ranges::count_if(text, kernel::IsAlnum); };
   auto covered = length("");
-  for (const Number& number : All()) covered += length(number.whole);
+  for (const Number& number : All()) {
+    const bool is_route = number.counts == Counts::kNothing && IsAnyLetter(number.whole.front());
+    if (!is_route) covered += length(number.whole);
+  }
   return covered > 0 && covered == length(text_);
 }
 

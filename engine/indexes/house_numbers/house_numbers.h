@@ -85,7 +85,7 @@ class TypedNumbers {
   std::span<const Number> All() const { return std::span(slots_.numbers).first(count_); }
   std::string_view Text() const { return text_; }
   const Habits& ReadBy() const { return *habits_; }
-  // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a".
+  // Whether there are numbers, and nothing besides: "13 bis", "Flat 2a", but not the street "RR 2".
   bool AreAll() const;
   // The first of that kind, or null.
   const Number* Find(Counts counts) const;
